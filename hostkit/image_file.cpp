@@ -4,34 +4,35 @@
 #include <sys/stat.h>
 #include <tiffio.h>
 
+#include <algorithm>
 #include <cerrno>
+#include <cstdio>
 #include <cstring>
 #include <memory>
 #include <new>
 #include <stdexcept>
+#include <utility>
 
 namespace dorvane {
 namespace {
 
-// The libraries below report to standard error by themselves; what the user needs to know comes
-// from here, once.
+// The libraries that decode images print to `stderr` by themselves. What the user needs to know
+// comes from here, once, so they get a file that nobody reads.
 class QuietLibraries {
  public:
-  QuietLibraries()
-      : severity_(setMsgSeverity(L_SEVERITY_NONE)),
-        tiff_errors_(TIFFSetErrorHandler(nullptr)),
-        tiff_warnings_(TIFFSetWarningHandler(nullptr)) {}
+  QuietLibraries() : nowhere_(std::fopen("/dev/null", "w")) {
+    if (nowhere_ != nullptr) std::swap(stderr, nowhere_);
+  }
   QuietLibraries(const QuietLibraries&) = delete;
   QuietLibraries& operator=(const QuietLibraries&) = delete;
   ~QuietLibraries() {
-    TIFFSetWarningHandler(tiff_warnings_);
-    TIFFSetErrorHandler(tiff_errors_);
-    setMsgSeverity(severity_);
+    if (nowhere_ == nullptr) return;
+    std::swap(stderr, nowhere_);
+    std::fclose(nowhere_);
   }
 
  private:
-  l_int32 severity_;
-  TIFFErrorHandler tiff_errors_, tiff_warnings_;
+  std::FILE* nowhere_;
 };
 
 [[noreturn]] void Fail(const std::string& path, const std::string& reason) {

@@ -53,7 +53,7 @@ PixPointer EvenlyLit(Pix* grey) {
 // The threshold lies between the greys of ink and paper (Otsu). Ink is clearly darker than paper:
 // otherwise the grain of an empty page would become ink.
 PixPointer Ink(Pix* grey) {
-  constexpr int kLowest = 80, kHighest = 165;
+  constexpr int kLowest = 80, kHighest = 172;
   constexpr float kScoreFraction = 0.1f;
   const PixPointer even = EvenlyLit(grey);
   Pix* thresholds = nullptr;
@@ -70,17 +70,24 @@ PixPointer Ink(Pix* grey) {
 
 constexpr int32_t kLowestOfScanners = 150;    // below stand screens and guesses
 constexpr int32_t kHighestOfScanners = 2400;  // above stand mistakes
-constexpr double kClearlyOther = 1.6;
+
+int32_t NearestUsual(double resolution) {
+  constexpr std::array kUsual = {75, 100, 150, 200, 300, 400, 600, 1200};
+  return *std::min_element(kUsual.begin(), kUsual.end(), [=](double a, double b) {
+    return std::abs(std::log(a / resolution)) < std::abs(std::log(b / resolution));
+  });
+}
 
 bool FarApart(double a, double b) {
-  return std::max(a, b) > kClearlyOther * std::min(a, b);
+  return std::max(a, b) > 1.5 * std::min(a, b);
 }
 
 // The resolution at which the letters of this page have the size of a book's; 0 when it has too few
 // to tell.
-int32_t TextResolution(Pix* ink) {
-  constexpr int kSmallest = 5, kLargest = 200, kFewest = 20;
-  constexpr double kLetterHeight = 0.08;  // inches; the middle one of ordinary text
+double TextResolution(Pix* ink) {
+  constexpr int kSmallest = 5, kLargest = 200;
+  constexpr size_t kFewest = 20;
+  constexpr double kLetterHeight = 0.075;  // inches; the middle one of ordinary text
   Boxa* boxes = pixConnCompBB(ink, 8);
   std::vector<int32_t> heights;
   for (l_int32 i = 0; i < boxaGetCount(boxes); ++i) {
@@ -94,30 +101,33 @@ int32_t TextResolution(Pix* ink) {
   if (heights.size() < kFewest) return 0;
   const auto middle = heights.begin() + static_cast<ptrdiff_t>(heights.size() / 2);
   std::nth_element(heights.begin(), middle, heights.end());
-  return static_cast<int32_t>(std::lround(*middle / kLetterHeight));
+  return *middle / kLetterHeight;
 }
 
 // What the file says, unless it says nothing or what cannot be true: programs write a screen's 72
-// or 96 into any file, scans too.
+// or 96 into any file, scans too. Most pictures are whole sheets, whose size tells; the letters
+// show which are not.
 Resolution PlausibleResolution(Resolution stated, Pix* ink) {
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
   const int32_t higher = std::max(stated.x, stated.y);
   if (higher >= kLowestOfScanners && higher <= kHighestOfScanners) return stated;
-  const int32_t text = TextResolution(ink);
-  const int32_t sheet = SheetResolution(pixGetWidth(ink), pixGetHeight(ink));
-  const bool one_sheet = text == 0 || !FarApart(text, sheet);
-  const int32_t estimate = one_sheet ? sheet : std::clamp(text, 72, 600);
-  if (higher > 1 && higher < kLowestOfScanners && !FarApart(higher, estimate)) return stated;
+  const double text = TextResolution(ink);
+  int32_t estimate = SheetResolution(pixGetWidth(ink), pixGetHeight(ink));
+  if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
+  if (higher > 1 && !FarApart(higher, text > 0 ? text : estimate)) return stated;
   return {estimate, estimate};
 }
 
 // ---- Square pixels ----
 
+// Pixels of ink are repeated where nothing gets smaller; all else is averaged, which leaves greys.
 PixPointer Scaled(Pix* picture, double x_scale, double y_scale) {
-  const PixPointer grey = Checked(pixConvertTo8(picture, 0));
-  return Checked(pixScaleGeneral(grey.get(), static_cast<float>(x_scale),
-                                 static_cast<float>(y_scale), 0.0f, 0));
+  const auto x = static_cast<float>(x_scale), y = static_cast<float>(y_scale);
+  if (IsPlainOneBit(picture) && x >= 1 && y >= 1) {
+    return Checked(pixScaleBySampling(picture, x, y));
+  }
+  return Checked(pixScaleGeneral(Checked(pixConvertTo8(picture, 0)).get(), x, y, 0.0f, 0));
 }
 
 void RefuseLongSides(Pix* picture) {
@@ -148,11 +158,7 @@ void PixDeleter::operator()(Pix* pix) const {
 
 int32_t SheetResolution(int32_t width, int32_t height) {
   constexpr double kSheetArea = 8.4 * 11.35;  // square inches, between A4 and Letter
-  constexpr std::array kUsual = {75, 100, 150, 200, 300, 400, 600, 1200};
-  const double exact = std::sqrt(1.0 * width * height / kSheetArea);
-  return *std::min_element(kUsual.begin(), kUsual.end(), [=](double a, double b) {
-    return std::abs(std::log(a / exact)) < std::abs(std::log(b / exact));
-  });
+  return NearestUsual(std::sqrt(1.0 * width * height / kSheetArea));
 }
 
 Resolution EvenedResolution(Resolution resolution) {
@@ -184,10 +190,9 @@ PageImage MakePageImage(PixPointer picture) {
   if (even != resolution) {
     image.x_scale = 1.0 * even.x / resolution.x;
     image.y_scale = 1.0 * even.y / resolution.y;
-    const bool one_bit = IsPlainOneBit(picture.get());
     picture = Scaled(picture.get(), image.x_scale, image.y_scale);
     RefuseLongSides(picture.get());
-    ink = one_bit ? Checked(pixThresholdToBinary(picture.get(), 128)) : Ink(picture.get());
+    ink = to_ink(picture.get());
   }
   CopyBits(ink.get(), &image);
   image.info.x_resolution = even.x;
