@@ -92,10 +92,9 @@ class Bitmap {
 
   // The same for a row of the buffer.
   uint8_t* BufferRow(int y) { return reinterpret_cast<uint8_t*>(BufferWords(y)); }
-  const uint8_t* BufferRow(int y) const {
-    return reinterpret_cast<const uint8_t*>(buffer_ + BufferIndex(y));
-  }
+  const uint8_t* BufferRow(int y) const { return reinterpret_cast<const uint8_t*>(BufferWords(y)); }
   uint32_t* BufferWords(int y) { return buffer_ + BufferIndex(y); }
+  const uint32_t* BufferWords(int y) const { return buffer_ + BufferIndex(y); }
 
   // All words, margins included.
   std::span<uint32_t> Buffer() { return {buffer_, BufferIndex(layout_.rows())}; }
