@@ -1,5 +1,9 @@
 #include "engine/bitmap/run_shape.h"
 
+#include "engine/bitmap/image_library.h"
+#include "engine/runtime/error.h"
+#include "ipcore/ip_components.h"
+
 namespace dorvane {
 namespace {
 
@@ -50,6 +54,38 @@ int64_t RunShapeArea(const RunShape& shape) {
   int64_t area = 0;
   for (const ShapeRun& run : shape.runs) area += run.Length();
   return area;
+}
+
+int RunShapeHoleCount(const RunShape& shape, int32_t least_height) {
+  const Rect& box = shape.box;
+  int32_t y = box.top;
+  const auto add_white = [&](IpRowRuns& row) {
+    int32_t white = box.left;
+    for (const ShapeRun& run : shape.Row(y)) {
+      if (run.first > white) row.Add({white, run.first - 1});
+      white = run.last + 1;
+    }
+    if (white <= box.right) row.Add({white, box.right});
+    ++y;
+    return IpNext::kGoOn;
+  };
+  int holes = 0;
+  const auto count = [&](const IpFoundComponent& white) {
+    const bool enclosed = white.left > box.left && white.top > box.top &&
+                          white.left + white.width <= box.right &&
+                          white.top + white.height <= box.bottom;
+    holes += enclosed ? 1 : 0;
+    return IpNext::kGoOn;
+  };
+  IpCcExtractor extractor(EngineIpContext());
+  const IpCcRequest request = {.first_row = box.top,
+                               .row_count = box.Height(),
+                               .least_height = std::max(1, least_height),
+                               .connectivity = IpConnectivity::kEight};
+  if (extractor.Extract(request, add_white, count) == kIpNoMemory) {
+    throw EngineStop{EngineError::kOutOfMemory};
+  }
+  return holes;
 }
 
 // Many small shapes are often added to one large one, so only the rows of `other` are merged; the

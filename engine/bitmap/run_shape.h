@@ -58,6 +58,10 @@ inline void RunShapeAppend(RunShape& shape, int32_t y, ShapeRun run) {
 
 int64_t RunShapeArea(const RunShape& shape);
 
+// The areas of white that the shape encloses and that are at least so high. White that meets only
+// at a corner is one area.
+int RunShapeHoleCount(const RunShape& shape, int32_t least_height = 1);
+
 // Adds the pixels of `other`. The two may overlap.
 void RunShapeUnion(RunShape& shape, const RunShape& other);
 

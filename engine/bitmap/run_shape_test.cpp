@@ -91,6 +91,23 @@ TEST(RunShape, TurnsExpandsAndReducesLikeItsPixels) {
   }
 }
 
+TEST(RunShape, CountsTheHolesThatItEncloses) {
+  const RunShape shape = ShapeOf(PageImage::FromText({
+      "###########",
+      "#..#...####",
+      "#..##.##...",
+      "#####.#####",
+      "#...##.####",
+      "###########",
+  }));
+  // On the left a hole of 2 rows and one of 1; in the middle one of 4 rows, part of which hangs on
+  // by a corner only; the white on the right leads out.
+  EXPECT_EQ(RunShapeHoleCount(shape), 3);
+  EXPECT_EQ(RunShapeHoleCount(shape, 2), 2);
+  EXPECT_EQ(RunShapeHoleCount(shape, 3), 1);
+  EXPECT_EQ(RunShapeHoleCount({}), 0);
+}
+
 TEST(RunShape, BoxesComeInTheOrderInWhichTheyEnd) {
   const RunShape shape = ShapeOf(PageImage::FromText({
       "##..#.##",

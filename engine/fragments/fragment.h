@@ -45,7 +45,7 @@ struct Fragment {
   // those questions.
   RegionQuery* owner = nullptr;
 
-  FragmentBox box;
+  FragmentBox box = {};
   uint32_t pixel_count = 0;
   uint32_t run_count = 0;
   int32_t seed_column = 0;  // one of its pixels
