@@ -28,10 +28,10 @@ bool MeetWithin(std::span<Rect> a, std::span<Rect> b, int32_t reach) {
 RectList RectListClose(std::span<const Rect> boxes, int32_t dx, int32_t dy) {
   if (boxes.empty()) return {};
   const RectList grown = RectListGrow(boxes, dx, dy);
-  RectList free = {RectGrown(RectListBounds(grown), 1, 1)};
-  RectListSubtractList(free, grown);
+  RectList gaps = {RectGrown(RectListBounds(grown), 1, 1)};
+  RectListSubtractList(gaps, grown);
   RectList closed = {RectListBounds(boxes)};
-  RectListSubtractList(closed, RectListGrow(free, dx, dy));
+  RectListSubtractList(closed, RectListGrow(gaps, dx, dy));
   return closed;
 }
 
