@@ -142,10 +142,10 @@ uint32_t ChrPageUGetEnabledInSet(PageHandle handle, uint32_t character_set, char
 
 // ---- HostPage ----
 
-HostPage::HostPage(PageImage image, std::string path, int32_t number)
-    : image_(image.info, std::move(image.bits)),
-      x_scale_(image.x_scale),
-      y_scale_(image.y_scale),
+HostPage::HostPage(PageScan scan, std::string path, int32_t number)
+    : image_(scan.info, std::move(scan.bits)),
+      x_scale_(scan.x_scale),
+      y_scale_(scan.y_scale),
       path_(std::move(path)),
       number_(number) {}
 

@@ -32,7 +32,7 @@ namespace dorvane {
 
 class HostPage final : public CPage {
  public:
-  explicit HostPage(PageImage image, std::string path = {}, int32_t number = 0);
+  explicit HostPage(PageScan scan, std::string path = {}, int32_t number = 0);
   ~HostPage() override;
 
   PageHandle Handle() const { return static_cast<const CPage*>(this); }

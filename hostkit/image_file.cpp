@@ -96,14 +96,14 @@ PixPointer ImageFile::Decode(int32_t number) const {
   return PixPointer(pixReadMemFromMultipageTiff(content_.data(), content_.size(), &offset));
 }
 
-PageImage ImageFile::ReadPage(int32_t number) const {
+PageScan ImageFile::ReadPage(int32_t number) const {
   const std::string page =
       PageCount() == 1 ? path_ : path_ + ", page " + std::to_string(number + 1) + ",";
   const QuietLibraries quiet;
   PixPointer picture = Decode(number);
   if (!picture) Fail(page, "is a damaged image");
   try {
-    return MakePageImage(std::move(picture));
+    return MakePageScan(std::move(picture));
   } catch (const std::runtime_error& error) {
     Fail(page, error.what());
   } catch (const std::bad_alloc&) {

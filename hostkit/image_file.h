@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "hostkit/page_image.h"
+#include "hostkit/page_scan.h"
 
 #pragma GCC visibility push(default)
 
@@ -20,7 +20,7 @@ class ImageFile {
 
   const std::string& path() const { return path_; }
   int32_t PageCount() const { return static_cast<int32_t>(page_offsets_.size()); }
-  PageImage ReadPage(int32_t number) const;  // from 0
+  PageScan ReadPage(int32_t number) const;  // from 0
 
  private:
   PixPointer Decode(int32_t number) const;

@@ -1,7 +1,7 @@
 // Any picture becomes the page image that a host shows the engine: 1 bit a pixel, with a resolution
 // that the engine takes.
-#ifndef DORVANE_HOSTKIT_PAGE_IMAGE_H_
-#define DORVANE_HOSTKIT_PAGE_IMAGE_H_
+#ifndef DORVANE_HOSTKIT_PAGE_SCAN_H_
+#define DORVANE_HOSTKIT_PAGE_SCAN_H_
 
 #include <cstdint>
 #include <memory>
@@ -11,6 +11,8 @@
 
 struct Pix;  // Leptonica's image
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 struct PixDeleter {
@@ -18,7 +20,7 @@ struct PixDeleter {
 };
 using PixPointer = std::unique_ptr<Pix, PixDeleter>;
 
-struct PageImage {
+struct PageScan {
   IMG_INFO info = {};
   std::vector<uint8_t> bits;            // rows of info.row_bytes, ink = 1
   double x_scale = 1.0, y_scale = 1.0;  // pixels here for one of the picture it was made from
@@ -27,20 +29,13 @@ struct PageImage {
 inline constexpr int32_t kLongestPageSide = 31999;  // the engine refuses more
 
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.
-PageImage MakePageImage(PixPointer picture);
-
-struct Resolution {
-  int32_t x, y;
-  bool operator==(const Resolution&) const = default;
-};
+PageScan MakePageScan(PixPointer picture);
 
 // The resolution that makes an image of this size one sheet of paper, as a scanner would call it.
 int32_t SheetResolution(int32_t width, int32_t height);
 
-// The engine wants square pixels, or twice as many one way as the other as fax machines have them.
-// Everything else becomes square here.
-Resolution EvenedResolution(Resolution resolution);
-
 }  // namespace dorvane
 
-#endif  // DORVANE_HOSTKIT_PAGE_IMAGE_H_
+#pragma GCC visibility pop
+
+#endif  // DORVANE_HOSTKIT_PAGE_SCAN_H_

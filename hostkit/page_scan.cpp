@@ -1,4 +1,4 @@
-#include "hostkit/page_image.h"
+#include "hostkit/page_scan.h"
 
 #include <leptonica/allheaders.h>
 
@@ -50,23 +50,39 @@ PixPointer EvenlyLit(Pix* grey) {
   return even ? std::move(even) : Checked(pixClone(grey));
 }
 
-// The threshold lies between the greys of ink and paper (Otsu). Ink is clearly darker than paper:
-// otherwise the grain of an empty page would become ink.
+// Half way between paper and the ordinary grey of ink: there a letter is as thick as it was
+// printed.
+int32_t InkThreshold(Pix* even) {
+  Numa* histogram = pixGetGrayHistogram(even, 1);
+  l_int32 split = 0;  // the best border between two groups of greys (Otsu)
+  numaSplitDistribution(histogram, 0.0f, &split, nullptr, nullptr, nullptr, nullptr, nullptr);
+  const auto count = [histogram](l_int32 grey) {
+    l_float32 pixels = 0;
+    numaGetFValue(histogram, grey, &pixels);
+    return static_cast<int64_t>(pixels);
+  };
+  int64_t ink = 0;
+  for (l_int32 grey = 0; grey < split; ++grey) ink += count(grey);
+  l_int32 black = 0;
+  for (int64_t darker = count(0); darker < ink / 4; darker += count(black)) ++black;
+  numaDestroy(&histogram);
+  return (black + kPaper) / 2;
+}
+
+// Ink is clearly darker than paper: otherwise the grain of an empty page would become ink.
 PixPointer Ink(Pix* grey) {
-  constexpr int kLowest = 80, kHighest = 172;
-  constexpr float kScoreFraction = 0.1f;
+  constexpr int32_t kLowest = 80, kHighest = 172;
   const PixPointer even = EvenlyLit(grey);
-  Pix* thresholds = nullptr;
-  pixOtsuAdaptiveThreshold(even.get(), pixGetWidth(grey), pixGetHeight(grey), 0, 0, kScoreFraction,
-                           &thresholds, nullptr);
-  const PixPointer owner = Checked(thresholds);
-  l_uint32 threshold = 0;
-  pixGetPixel(thresholds, 0, 0, &threshold);
-  return Checked(
-      pixThresholdToBinary(even.get(), std::clamp(static_cast<int>(threshold), kLowest, kHighest)));
+  const int32_t threshold = std::clamp(InkThreshold(even.get()), kLowest, kHighest);
+  return Checked(pixThresholdToBinary(even.get(), threshold));
 }
 
 // ---- Resolution ----
+
+struct Resolution {
+  int32_t x, y;
+  bool operator==(const Resolution&) const = default;
+};
 
 constexpr int32_t kLowestOfScanners = 150;    // below stand screens and guesses
 constexpr int32_t kHighestOfScanners = 2400;  // above stand mistakes
@@ -121,6 +137,19 @@ Resolution PlausibleResolution(Resolution stated, Pix* ink) {
 
 // ---- Square pixels ----
 
+// The engine wants square pixels, or twice as many one way as the other, as fax machines have them.
+// Everything else becomes square here.
+Resolution EvenedResolution(Resolution resolution) {
+  const auto [lower, higher] = std::minmax(resolution.x, resolution.y);
+  const bool nearly_square = 2 * (higher - lower) < lower;
+  const bool fax = (lower < 150 && higher >= 150 && higher < 250) ||
+                   (lower >= 150 && lower < 250 && higher >= 350 && higher < 475);
+  if (nearly_square || fax) return resolution;
+  // More pixels than 600 an inch only cost time, but none are taken from both ways.
+  const int32_t even = std::max(lower, std::min(higher, 600));
+  return {even, even};
+}
+
 // Pixels of ink are repeated where nothing gets smaller; all else is averaged, which leaves greys.
 PixPointer Scaled(Pix* picture, double x_scale, double y_scale) {
   const auto x = static_cast<float>(x_scale), y = static_cast<float>(y_scale);
@@ -138,16 +167,16 @@ void RefuseLongSides(Pix* picture) {
                            " a side");
 }
 
-void CopyBits(Pix* ink, PageImage* image) {
+void CopyBits(Pix* ink, PageScan* scan) {
   pixSetPadBits(ink, 0);
   const PixPointer bytes = Checked(pixEndianByteSwapNew(ink));
   const size_t row_bytes = static_cast<size_t>(pixGetWpl(ink)) * 4;
-  image->info.width = pixGetWidth(ink);
-  image->info.height = pixGetHeight(ink);
-  image->info.row_bytes = static_cast<int32_t>(row_bytes);
-  image->info.bits_per_pixel = 1;
-  image->bits.resize(row_bytes * static_cast<size_t>(image->info.height));
-  std::memcpy(image->bits.data(), pixGetData(bytes.get()), image->bits.size());
+  scan->info.width = pixGetWidth(ink);
+  scan->info.height = pixGetHeight(ink);
+  scan->info.row_bytes = static_cast<int32_t>(row_bytes);
+  scan->info.bits_per_pixel = 1;
+  scan->bits.resize(row_bytes * static_cast<size_t>(scan->info.height));
+  std::memcpy(scan->bits.data(), pixGetData(bytes.get()), scan->bits.size());
 }
 
 }  // namespace
@@ -161,18 +190,7 @@ int32_t SheetResolution(int32_t width, int32_t height) {
   return NearestUsual(std::sqrt(1.0 * width * height / kSheetArea));
 }
 
-Resolution EvenedResolution(Resolution resolution) {
-  const auto [lower, higher] = std::minmax(resolution.x, resolution.y);
-  const bool nearly_square = 2 * (higher - lower) < lower;
-  const bool fax = (lower < 150 && higher >= 150 && higher < 250) ||
-                   (lower >= 150 && lower < 250 && higher >= 350 && higher < 475);
-  if (nearly_square || fax) return resolution;
-  // More pixels than 600 an inch only cost time, but none are taken from both ways.
-  const int32_t even = std::max(lower, std::min(higher, 600));
-  return {even, even};
-}
-
-PageImage MakePageImage(PixPointer picture) {
+PageScan MakePageScan(PixPointer picture) {
   RefuseLongSides(picture.get());
   const Resolution stated = {pixGetXRes(picture.get()), pixGetYRes(picture.get())};
   if (!IsPlainOneBit(picture.get())) {
@@ -184,20 +202,20 @@ PageImage MakePageImage(PixPointer picture) {
   };
   PixPointer ink = to_ink(picture.get());
 
-  PageImage image;
+  PageScan scan;
   const Resolution resolution = PlausibleResolution(stated, ink.get());
   const Resolution even = EvenedResolution(resolution);
   if (even != resolution) {
-    image.x_scale = 1.0 * even.x / resolution.x;
-    image.y_scale = 1.0 * even.y / resolution.y;
-    picture = Scaled(picture.get(), image.x_scale, image.y_scale);
+    scan.x_scale = 1.0 * even.x / resolution.x;
+    scan.y_scale = 1.0 * even.y / resolution.y;
+    picture = Scaled(picture.get(), scan.x_scale, scan.y_scale);
     RefuseLongSides(picture.get());
     ink = to_ink(picture.get());
   }
-  CopyBits(ink.get(), &image);
-  image.info.x_resolution = even.x;
-  image.info.y_resolution = even.y;
-  return image;
+  CopyBits(ink.get(), &scan);
+  scan.info.x_resolution = even.x;
+  scan.info.y_resolution = even.y;
+  return scan;
 }
 
 }  // namespace dorvane
