@@ -1,0 +1,302 @@
+#include "engine/bitmap/bitmap.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <utility>
+
+#include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/image_library.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kLongestSide = 65'535;  // of a buffer
+
+constexpr int RoundUp(int value, int multiple) {
+  return (value + multiple - 1) / multiple * multiple;
+}
+constexpr int RoundDown(int value, int multiple) {
+  return value / multiple * multiple;
+}
+
+// Rows of an image start 64 or 32 bits apart, as `word_bits` says.
+BitmapLayout MakeLayout(int width, int height, const BitmapMargins& margins, int word_bits) {
+  BitmapLayout layout{width, height, margins, 0};
+  const auto possible = [](int size, int before, int after) {
+    return size >= 0 && size <= kLongestSide && before >= 0 && before <= kLongestSide &&
+           after >= 0 && after <= kLongestSide && size + before + after > 0 &&
+           size + before + after <= kLongestSide;
+  };
+  if (margins.left % 32 != 0 || margins.right % 32 != 0) return layout;
+  if (!possible(width, margins.left, margins.right)) return layout;
+  if (!possible(height, margins.top, margins.bottom)) return layout;
+  const int row = margins.left + RoundUp(width, word_bits) + margins.right;
+  if (row <= kLongestSide) layout.stride = row / 8;
+  return layout;
+}
+
+// The bits of the last image word that hold pixels, as a library word.
+uint32_t LastWordMask(int width) {
+  return width % 32 == 0 ? ~0u : ~0u << (32 - width % 32);
+}
+
+void ConvertWords(const uint32_t* source, uint32_t* destination, int count) {
+  for (int i = 0; i < count; ++i) destination[i] = __builtin_bswap32(source[i]);
+}
+
+}  // namespace
+
+Bitmap::Bitmap(int width, int height, const BitmapMargins& margins)
+    : Bitmap(MakeLayout(width, height, margins, 64)) {}
+
+Bitmap::Bitmap(const BitmapLayout& layout, PixelOrder order) {
+  if (layout.stride == 0) return;
+  layout_ = layout;
+  order_ = order;
+  pixels_.resize(BufferIndex(layout.rows()));
+  buffer_ = pixels_.data();
+}
+
+Bitmap::Bitmap(const BitmapLayout& layout, uint32_t* buffer, PixelOrder order) {
+  if (layout.stride == 0 || buffer == nullptr) return;
+  layout_ = layout;
+  order_ = order;
+  buffer_ = buffer;
+}
+
+Bitmap& Bitmap::operator=(Bitmap&& other) noexcept {
+  if (this == &other) return *this;
+  layout_ = std::exchange(other.layout_, {});
+  order_ = std::exchange(other.order_, PixelOrder::kEngine);
+  buffer_ = std::exchange(other.buffer_, nullptr);
+  pixels_ = std::exchange(other.pixels_, {});
+  return *this;
+}
+
+bool Bitmap::HasLibraryMargins() const {
+  const BitmapMargins& margins = layout_.margins;
+  return std::min({margins.top, margins.bottom, margins.left, margins.right}) >= kIpMargin;
+}
+
+bool Bitmap::TurnTo(PixelOrder order) const {
+  if (order_ == order) return false;
+  IpConvertRows(EngineIpContext(), buffer_ + BufferIndex(layout_.margins.top),
+                static_cast<uint32_t>(layout_.stride), layout_.height);
+  order_ = order;
+  return true;
+}
+
+Bitmap BitmapCloneBlank(const Bitmap& source) {
+  return Bitmap(source.layout(), source.order());
+}
+
+Bitmap BitmapClone(const Bitmap& source) {
+  Bitmap clone = BitmapCloneBlank(source);
+  std::ranges::copy(source.Buffer(), clone.Buffer().begin());
+  return clone;
+}
+
+Bitmap BitmapFromRows(int width, int height, const BitmapMargins& margins, const uint8_t* rows,
+                      int stride) {
+  Bitmap bitmap(width, height, margins);
+  for (int y = 0; y < bitmap.height(); ++y) {
+    std::memcpy(bitmap.Row(y), rows + ptrdiff_t{y} * stride, 4 * size_t(bitmap.words_per_row()));
+  }
+  return bitmap;
+}
+
+Bitmap BitmapCopyArea(const Bitmap& source, int x, int y, int width, int height,
+                      const BitmapMargins& margins) {
+  assert(source.order() == PixelOrder::kEngine);
+  const int first_byte = x / 8;
+  const int byte_count = width > 0 ? (x + width - 1) / 8 - first_byte + 1 : 0;
+  Bitmap copy(8 * byte_count, height, margins);
+  for (int row = 0; row < copy.height(); ++row) {
+    std::memcpy(copy.Row(row), source.Row(y + row) + first_byte, static_cast<size_t>(byte_count));
+  }
+  return copy;
+}
+
+Bitmap BitmapWrap(int width, int height, const BitmapMargins& margins, void* buffer,
+                  PixelOrder order) {
+  assert(reinterpret_cast<uintptr_t>(buffer) % 4 == 0);
+  return Bitmap(MakeLayout(width, height, margins, 32), static_cast<uint32_t*>(buffer), order);
+}
+
+Bitmap BitmapCrop(Bitmap& source, int first_row, int row_count) {
+  assert(source.order() == PixelOrder::kEngine);
+  if (first_row < 0 || row_count <= 0 || row_count > source.rows() - first_row) return {};
+  const int image_end = source.margins().top + source.height();
+  const auto margin = [row_count](int rows) {
+    return RoundDown(std::clamp(rows, 0, row_count), 32);
+  };
+  BitmapLayout layout = source.layout();
+  layout.margins.top = margin(source.margins().top - first_row);
+  layout.margins.bottom = margin(first_row + row_count - image_end);
+  layout.height = row_count - layout.margins.top - layout.margins.bottom;
+  return Bitmap(layout, source.BufferWords(first_row), PixelOrder::kEngine);
+}
+
+Bitmap BitmapNarrowMargins(Bitmap& bitmap) {
+  assert(bitmap.HasLibraryMargins());
+  BitmapLayout layout = bitmap.layout();
+  BitmapMargins& margins = layout.margins;
+  margins = {margins.top - 32, margins.bottom - 32, margins.left - 32, margins.right - 32};
+  return Bitmap(layout, bitmap.BufferWords(32) + 1, bitmap.order());
+}
+
+void BitmapClear(Bitmap& bitmap) {
+  std::ranges::fill(bitmap.Buffer(), 0);
+}
+
+void BitmapSetAll(Bitmap& bitmap) {
+  std::ranges::fill(bitmap.Buffer(), ~0u);
+}
+
+bool BitmapIsEmpty(const Bitmap& bitmap) {
+  return std::ranges::none_of(bitmap.Buffer(), [](uint32_t word) { return word != 0; });
+}
+
+void BitmapFillMargins(Bitmap& bitmap, bool value) {
+  const uint32_t fill = value ? ~0u : 0;
+  const std::span<uint32_t> buffer = bitmap.Buffer();
+  const uint32_t tail = PixelWord(~LastWordMask(bitmap.width()), bitmap.order());
+  uint32_t* margin = buffer.data();
+  for (int y = 0; y < bitmap.height(); ++y) {
+    uint32_t* const row = bitmap.Words(y);
+    std::fill(margin, row, fill);
+    margin = row + bitmap.words_per_row();
+    if (tail != 0) margin[-1] = (margin[-1] & ~tail) | (fill & tail);
+  }
+  std::fill(margin, buffer.data() + buffer.size(), fill);
+}
+
+int BitmapClearOutsideBox(Bitmap& bitmap, const Rect& box) {
+  assert(bitmap.order() == PixelOrder::kEngine);
+  const int columns = 8 * bitmap.stride();
+  if (box.IsEmpty() || box.left < 0 || box.top < 0 || box.right >= columns ||
+      box.bottom >= bitmap.rows()) {
+    return -8;
+  }
+  for (int y = 0; y < bitmap.rows(); ++y) {
+    const bool inside = y >= box.top && y <= box.bottom;
+    BitSpanClear(bitmap.BufferRow(y), 0, inside ? box.left - 1 : columns - 1);
+    if (inside) BitSpanClear(bitmap.BufferRow(y), box.right + 1, columns - 1);
+  }
+  return 0;
+}
+
+void BitmapCopyRowsOut(const Bitmap& bitmap, uint8_t* rows, int stride) {
+  for (int y = 0; y < bitmap.rows(); ++y) {
+    std::memcpy(rows + ptrdiff_t{y} * stride, bitmap.BufferRow(y), size_t(bitmap.stride()));
+  }
+}
+
+void BitmapCopyBlock(const Bitmap& source, Bitmap& destination, int source_column, int source_row,
+                     int column, int row, int byte_count, int row_count) {
+  for (int y = 0; y < row_count; ++y) {
+    std::memcpy(destination.BufferRow(row + y) + column,
+                source.BufferRow(source_row + y) + source_column, static_cast<size_t>(byte_count));
+  }
+}
+
+bool BitmapGetPixelRaw(const Bitmap& bitmap, int x, int y) {
+  assert(bitmap.order() == PixelOrder::kEngine);
+  return BitRowTest(bitmap.BufferRow(y), x);
+}
+
+void BitmapSetPixelRaw(Bitmap& bitmap, int x, int y, bool value) {
+  assert(bitmap.order() == PixelOrder::kEngine);
+  (value ? BitSpanSet : BitSpanClear)(bitmap.BufferRow(y), x, x);
+}
+
+void BitmapSetSpanRaw(Bitmap& bitmap, int first, int last, int y) {
+  assert(bitmap.order() == PixelOrder::kEngine);
+  BitSpanSet(bitmap.BufferRow(y), first, last);
+}
+
+void BitmapClipRect(int& x, int& y, int& width, int& height, const Bitmap& bitmap) {
+  const auto clip = [](int& from, int& length, int size) {
+    from = std::clamp(from, 0, std::max(size - 1, 0));
+    length = std::clamp(length, 0, size - from);
+  };
+  clip(x, width, bitmap.width());
+  clip(y, height, bitmap.height());
+}
+
+namespace {
+
+// One axis of a blit. It may begin in the margins in front of both images.
+struct BlitSpan {
+  int from, to, length;
+};
+
+BlitSpan ClipSpan(int from, int to, int length, int source_size, int source_margin,
+                  int destination_size, int destination_margin) {
+  const int skipped = std::max({0, -source_margin - from, -destination_margin - to});
+  from += skipped;
+  to += skipped;
+  return {from, to, std::min({length - skipped, source_size - from, destination_size - to})};
+}
+
+constexpr int FloorToWord(int x) {
+  return x >> 5;
+}
+
+}  // namespace
+
+int BitmapBlit(const Bitmap& source, int x, int y, int width, int height, Bitmap& destination,
+               int destination_x, int destination_y, int op) {
+  const BlitSpan columns = ClipSpan(x, destination_x, width, source.width(), source.margins().left,
+                                    destination.width(), destination.margins().left);
+  const BlitSpan rows = ClipSpan(y, destination_y, height, source.height(), source.margins().top,
+                                 destination.height(), destination.margins().top);
+  if (columns.length <= 0 || rows.length <= 0) return -1;
+
+  // Words in engine order are turned on the way, in strips that stay in the cache: those of the
+  // source into a scratch copy, those of the destination in place.
+  std::array<uint32_t, 4096> scratch;
+  const int source_word = FloorToWord(columns.from);
+  const int source_words = FloorToWord(columns.from + columns.length - 1) - source_word + 1;
+  const int word = FloorToWord(columns.to);
+  const int words = FloorToWord(columns.to + columns.length - 1) - word + 1;
+  const int strip_rows = std::max(1, static_cast<int>(scratch.size()) / source_words);
+  const bool turn_source = source.order() == PixelOrder::kEngine;
+  const bool turn_destination = destination.order() == PixelOrder::kEngine;
+
+  for (int done = 0; done < rows.length; done += strip_rows) {
+    const int count = std::min(strip_rows, rows.length - done);
+    IpBlitSource from{source.Words(rows.from + done) + source_word,
+                      static_cast<uint32_t>(source.stride())};
+    if (turn_source) {
+      for (int i = 0; i < count; ++i) {
+        ConvertWords(source.Words(rows.from + done + i) + source_word,
+                     scratch.data() + i * source_words, source_words);
+      }
+      from = {scratch.data(), static_cast<uint32_t>(4 * source_words)};
+    }
+    const auto convert_destination = [&] {
+      if (!turn_destination) return;
+      for (int i = 0; i < count; ++i) {
+        uint32_t* const row = destination.Words(rows.to + done + i) + word;
+        ConvertWords(row, row, words);
+      }
+    };
+    convert_destination();
+    IpBlit(EngineIpContext(),
+           {destination.Words(rows.to + done) + word, static_cast<uint32_t>(destination.stride())},
+           columns.to - 32 * word, 0, columns.length, count, op | kIpBlitUnbounded, from,
+           columns.from - 32 * source_word, 0);
+    convert_destination();
+  }
+  return 0;
+}
+
+int BitmapCopyRect(const Bitmap& source, int x, int y, int width, int height, Bitmap& destination,
+                   int destination_x, int destination_y) {
+  return BitmapBlit(source, x, y, width, height, destination, destination_x, destination_y,
+                    kIpBlitCopy);
+}
+
+}  // namespace dorvane

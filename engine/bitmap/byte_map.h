@@ -1,0 +1,55 @@
+// A ByteMap is the 8-bit image of one character: 0 is background, any other byte ink, and the
+// ink's values tell the pieces of the character apart. Letters carry one as their glyph, and the
+// classifiers see nothing but a ByteMap brought to a small fixed size.
+#ifndef DORVANE_ENGINE_BITMAP_BYTE_MAP_H_
+#define DORVANE_ENGINE_BITMAP_BYTE_MAP_H_
+
+#include <cstddef>
+#include <cstdint>
+
+#include "engine/runtime/engine_vector.h"
+
+namespace dorvane {
+
+struct ByteMap {
+  ByteMap() = default;
+  ByteMap(int new_width, int new_height) { Reset(new_width, new_height); }
+
+  // Takes a new size and clears every pixel. A map whose size only shrinks allocates nothing.
+  void Reset(int new_width, int new_height) {
+    width = new_width;
+    height = new_height;
+    pixels.assign(static_cast<size_t>(width) * static_cast<size_t>(height), 0);
+  }
+  bool IsEmpty() const { return pixels.empty(); }
+
+  uint8_t* Row(int y) {
+    return pixels.data() + static_cast<size_t>(y) * static_cast<size_t>(width);
+  }
+  const uint8_t* Row(int y) const {
+    return pixels.data() + static_cast<size_t>(y) * static_cast<size_t>(width);
+  }
+
+  int width = 0;
+  int height = 0;
+  EngineVector<uint8_t> pixels;  // row by row, no gaps
+  uint16_t code = 0;             // the owner's
+};
+
+// Copies the ink of `source` into `target` with its corner at (x, y), clipped.
+void ByteMapPaste(const ByteMap& source, ByteMap& target, int x, int y);
+
+// Crops the map to its ink and tells where that began. False, and no change, without ink.
+bool ByteMapInkBox(ByteMap& map, int& top, int& left);
+
+// Straightens a small slant and thins the rows to about two fifths; rows with a long run stay.
+void ByteMapDeslant(ByteMap& map);
+
+// Resamples the source into the target's size by area. How much ink makes a target pixel depends
+// on how dense and how tall the source is, so thin strokes survive and holes stay open. False, and
+// no change, when the source holds no ink.
+bool ByteMapRescale(const ByteMap& source, ByteMap& target);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_BITMAP_BYTE_MAP_H_

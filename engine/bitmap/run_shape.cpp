@@ -1,0 +1,237 @@
+#include "engine/bitmap/run_shape.h"
+
+#include "engine/bitmap/image_library.h"
+#include "engine/runtime/error.h"
+#include "ipcore/ip_components.h"
+
+namespace dorvane {
+namespace {
+
+constexpr size_t kMostRunsOfBoxes = 65'535;
+
+// Adds a run to a row that is being built from left to right in runs[row_begin] and behind it.
+void AppendJoined(EngineVector<ShapeRun>& runs, size_t row_begin, ShapeRun run) {
+  if (runs.size() > row_begin && run.first <= runs.back().last + 1) {
+    runs.back().last = std::max(runs.back().last, run.last);
+  } else {
+    runs.push_back(run);
+  }
+}
+
+void AppendMergedRow(std::span<const ShapeRun> a, std::span<const ShapeRun> b,
+                     EngineVector<ShapeRun>& runs) {
+  const size_t row_begin = runs.size();
+  auto next_a = a.begin();
+  auto next_b = b.begin();
+  while (next_a != a.end() && next_b != b.end()) {
+    AppendJoined(runs, row_begin, next_a->first <= next_b->first ? *next_a++ : *next_b++);
+  }
+  for (; next_a != a.end(); ++next_a) AppendJoined(runs, row_begin, *next_a);
+  for (; next_b != b.end(); ++next_b) AppendJoined(runs, row_begin, *next_b);
+}
+
+// Makes the shape's box include `box`, with empty rows where it has none yet.
+void CoverBox(RunShape& shape, const Rect& box) {
+  const int32_t above = std::max(0, shape.box.top - box.top);
+  const int32_t below = std::max(0, box.bottom - shape.box.bottom);
+  shape.rows.insert(shape.rows.begin(), static_cast<size_t>(above), 0);
+  shape.rows.insert(shape.rows.end(), static_cast<size_t>(below), shape.rows.back());
+  BoxUnion(shape.box, box);
+}
+
+// Puts `with` in the place of runs[begin] to runs[end - 1].
+void ReplaceRuns(EngineVector<ShapeRun>& runs, size_t begin, size_t end,
+                 std::span<const ShapeRun> with) {
+  const size_t common = std::min(end - begin, with.size());
+  const auto rest = std::copy_n(with.begin(), common, runs.begin() + begin);
+  const auto place = runs.erase(rest, runs.begin() + end);
+  runs.insert(place, with.begin() + common, with.end());
+}
+
+}  // namespace
+
+int64_t RunShapeArea(const RunShape& shape) {
+  int64_t area = 0;
+  for (const ShapeRun& run : shape.runs) area += run.Length();
+  return area;
+}
+
+int RunShapeHoleCount(const RunShape& shape, int32_t least_height) {
+  const Rect& box = shape.box;
+  int32_t y = box.top;
+  const auto add_white = [&](IpRowRuns& row) {
+    int32_t white = box.left;
+    for (const ShapeRun& run : shape.Row(y)) {
+      if (run.first > white) row.Add({white, run.first - 1});
+      white = run.last + 1;
+    }
+    if (white <= box.right) row.Add({white, box.right});
+    ++y;
+    return IpNext::kGoOn;
+  };
+  int holes = 0;
+  const auto count = [&](const IpFoundComponent& white) {
+    const bool enclosed = white.left > box.left && white.top > box.top &&
+                          white.left + white.width <= box.right &&
+                          white.top + white.height <= box.bottom;
+    holes += enclosed ? 1 : 0;
+    return IpNext::kGoOn;
+  };
+  IpCcExtractor extractor(EngineIpContext());
+  const IpCcRequest request = {.first_row = box.top,
+                               .row_count = box.Height(),
+                               .least_height = std::max(1, least_height),
+                               .connectivity = IpConnectivity::kEight};
+  if (extractor.Extract(request, add_white, count) == kIpNoMemory) {
+    throw EngineStop{EngineError::kOutOfMemory};
+  }
+  return holes;
+}
+
+// Many small shapes are often added to one large one, so only the rows of `other` are merged; the
+// runs behind them are moved as one block.
+void RunShapeUnion(RunShape& shape, const RunShape& other) {
+  if (other.IsEmpty() || &other == &shape) return;
+  if (shape.IsEmpty()) {
+    shape = other;
+    return;
+  }
+  CoverBox(shape, other.box);
+  const auto first_row = shape.rows.begin() + (other.box.top - shape.box.top);
+  const auto end_row = first_row + other.box.Height();
+  const uint32_t begin = *first_row, end = *end_row;
+
+  EngineVector<ShapeRun> merged;
+  merged.reserve(end - begin + other.runs.size());
+  uint32_t row_begin = begin;
+  int32_t y = other.box.top;
+  for (auto row = first_row + 1; row <= end_row; ++row, ++y) {
+    AppendMergedRow({&shape.runs[row_begin], *row - row_begin}, other.Row(y), merged);
+    row_begin = *row;
+    *row = begin + static_cast<uint32_t>(merged.size());
+  }
+  ReplaceRuns(shape.runs, begin, end, merged);
+  const uint32_t growth = *end_row - end;  // may wrap, and the sums with it
+  for (auto row = end_row + 1; row < shape.rows.end(); ++row) *row += growth;
+}
+
+void RunShapeRotate180(RunShape& shape, int32_t page_width, int32_t page_height) {
+  if (shape.IsEmpty()) return;
+  const Rect box = shape.box;
+  shape.box = {page_width - 1 - box.right, page_height - 1 - box.bottom, page_width - 1 - box.left,
+               page_height - 1 - box.top};
+  std::reverse(shape.runs.begin(), shape.runs.end());
+  for (ShapeRun& run : shape.runs) run = {page_width - 1 - run.last, page_width - 1 - run.first};
+  std::reverse(shape.rows.begin(), shape.rows.end());
+  const auto run_count = static_cast<uint32_t>(shape.runs.size());
+  for (uint32_t& row : shape.rows) row = run_count - row;
+}
+
+void RunShapeExpandX(RunShape& shape, int x_shift, int32_t x_offset, int32_t row_offset) {
+  if (shape.IsEmpty()) return;
+  const auto expand = [=](int32_t& first, int32_t& last) {
+    first = (first + x_offset) * (1 << x_shift);
+    last = (last + x_offset + 1) * (1 << x_shift) - 1;
+  };
+  for (ShapeRun& run : shape.runs) expand(run.first, run.last);
+  expand(shape.box.left, shape.box.right);
+  shape.box.top += row_offset;
+  shape.box.bottom += row_offset;
+}
+
+RunShape RunShapeReduce(const RunShape& shape, int x_shift, int y_shift) {
+  RunShape reduced;
+  EngineVector<ShapeRun> row;
+  for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
+    for (const ShapeRun& run : shape.Row(y)) {
+      row.push_back({run.first >> x_shift, run.last >> x_shift});
+    }
+    if (y < shape.box.bottom && (y + 1) >> y_shift == y >> y_shift) continue;
+    RunsSortMerge(row);
+    for (const ShapeRun& run : row) RunShapeAppend(reduced, y >> y_shift, run);
+    row.clear();
+  }
+  return reduced;
+}
+
+// Goes down the rows with the boxes that cross the current one. The row's runs are worked out anew
+// only where a box begins or ends.
+RunShape RectListToRunShape(std::span<const Rect> boxes) {
+  assert(RectListIsValid(boxes));
+  RectList sorted(boxes.begin(), boxes.end());
+  RectListSort(sorted);
+  const Rect bounds = RectListBounds(sorted);
+
+  RunShape shape;
+  RectList crossing;
+  EngineVector<ShapeRun> row;
+  auto next = sorted.begin();
+  bool coarse = false;
+  for (int32_t y = bounds.top; y <= bounds.bottom; ++y) {
+    bool changed = std::erase_if(crossing, [y](const Rect& box) { return box.bottom < y; }) != 0;
+    for (; next != sorted.end() && next->top <= y; ++next, changed = true) {
+      crossing.push_back(*next);
+    }
+    if (changed) {
+      row.clear();
+      for (const Rect& box : crossing) row.push_back({box.left, box.right});
+      RunsSortMerge(row);
+    }
+    if (row.empty()) continue;
+    const auto rows_left = static_cast<size_t>(bounds.bottom - y + 1);
+    coarse |= rows_left + row.size() + shape.runs.size() > kMostRunsOfBoxes;
+    if (coarse) row = {{row.front().first, row.back().last}};
+    for (const ShapeRun& run : row) RunShapeAppend(shape, y, run);
+  }
+  return shape;
+}
+
+RectList RunShapeToRectList(const RunShape& shape, int x_shift, int y_shift, int32_t x_offset,
+                            int32_t y_offset) {
+  RectList boxes;
+  RectList open, still_open;  // the stacks of the previous and the current row, from left to right
+  for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
+    auto stack = open.begin();
+    for (const ShapeRun& run : shape.Row(y)) {
+      while (stack != open.end() && stack->left < run.first) boxes.push_back(*stack++);
+      Rect box = {run.first, y, run.last, y};
+      if (stack != open.end() && stack->left == run.first) {
+        if (stack->right == run.last) {
+          box.top = stack->top;
+        } else {
+          boxes.push_back(*stack);
+        }
+        ++stack;
+      }
+      still_open.push_back(box);
+    }
+    boxes.insert(boxes.end(), stack, open.end());
+    open.swap(still_open);
+    still_open.clear();
+  }
+  boxes.insert(boxes.end(), open.begin(), open.end());
+
+  for (Rect& box : boxes) {
+    box = {(box.left + x_offset) * (1 << x_shift), (box.top + y_offset) * (1 << y_shift),
+           (box.right + x_offset + 1) * (1 << x_shift) - 1,
+           (box.bottom + y_offset + 1) * (1 << y_shift) - 1};
+  }
+  return boxes;
+}
+
+void RunsSortMerge(EngineVector<ShapeRun>& runs) {
+  if (runs.empty()) return;
+  std::sort(runs.begin(), runs.end(),
+            [](const ShapeRun& a, const ShapeRun& b) { return a.first < b.first; });
+  auto joined = runs.begin();
+  for (auto run = joined + 1; run != runs.end(); ++run) {
+    if (run->first <= joined->last + 1) {
+      joined->last = std::max(joined->last, run->last);
+    } else {
+      *++joined = *run;
+    }
+  }
+  runs.erase(joined + 1, runs.end());
+}
+
+}  // namespace dorvane

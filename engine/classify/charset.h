@@ -1,0 +1,159 @@
+// What each character code is, in the language that is being read.
+//
+// A code from 0 to 276 names a character of the engine's code page; codes from 256 on are ligatures
+// and other letters that print as one ("fi"), and are spelled out when they become readings. Every
+// classifier and word pass asks the functions below, which read the current character set. An
+// unknown code, and any code while no set is current, answers 0.
+#ifndef DORVANE_ENGINE_CLASSIFY_CHARSET_H_
+#define DORVANE_ENGINE_CLASSIFY_CHARSET_H_
+
+#include <cstdint>
+
+namespace dorvane {
+
+inline constexpr int kCharCodes = 277;
+inline constexpr int kFirstMultiLetterCode = 256;
+
+// Codes that are no characters.
+inline constexpr int kRejectedCode = 1;
+inline constexpr int kUnrecognisedCode = 2;
+inline constexpr int kLeftPieceCode = 4;  // of a broken character
+inline constexpr int kRightPieceCode = 5;
+
+enum CharClass : uint32_t {
+  kOpeningMark = 0x1,  // at the start of a word only, unless it is one of the next two
+  kClosingMark = 0x2,
+  kInnerMark = 0x4,  // may stand inside a word
+  kHyphenMark = 0x8,
+  kStandsAlone = 0x20,  // may be a word by itself
+  kAfterDigit = 0x40,   // joins a digit across a wide gap
+  kNumbering = 0x80,    // digits and what stands before numbers
+  kSentenceEnd = 0x200,
+  kBullet = 0x400,
+  kCapital = 0x800,
+  kSmallLetter = 0x1000,
+  kLetterClass = kCapital | kSmallLetter,
+  kDigit = 0x2000,
+  kLetterOrDigit = kLetterClass | kDigit,
+  kPunctuation = 0x4000,
+  kRaisedOrLowered = 0x8000,  // may be printed so
+  kLeader = 0x10000,
+  kScriptLetter = 0x20000,  // of a second alphabet, not the language's own
+  kDefined = 0x40000,
+  kTakesAccentBefore = 0x80000,
+};
+
+enum CharShape : uint16_t {
+  kSeparateParts = 0x1,
+  kBodyOfXHeight = 0x2,
+  kSmallMark = 0x4,
+  kNarrow = 0x8,
+  kOrdinaryWidth = 0x10,
+  kWide = 0x20,
+  kSameUpsideDown = 0x80,
+  kLeansRight = 0x100,
+  kSingleStroke = 0x200,  // I l 1 and the like: the set's CharCodeString
+};
+
+enum CharExtent : uint16_t {
+  kTopAtCapitalLine = 0x1,
+  kTopAboveCapital = 0x2,
+  kTopAtXLine = 0x4,
+  kTopUndecided = 0x5,
+  kTopNotAboveXLine = 0x8,
+  kTopBelowBaseline = 0x10,
+  kTopMask = 0x1f,
+  kBottomAtBaseline = 0x20,
+  kBottomAtDescender = 0x40,
+  kBottomUndecided = 0x60,
+  kBottomAboveBaseline = 0x80,
+  kBottomMask = 0xe0,
+};
+
+enum CharRole : uint16_t {
+  kTemplateSpellings = 0x1,  // readings of adaptive templates bring their kTemplateSpelling
+  kReadingSpellings = 0x2,   // readings of the classifier bring their kReadingSpelling
+  kOfferAltCode = 0x4,
+  kOfferCodeString = 0x8,
+  kOfferLostDescender = 0x10,  // after an underline was removed
+  kBlocksDigitNet = 0x40,
+  kLexiconSpelling = 0x80,
+};
+
+// Kinds of spellings.
+enum CharSpelling : uint16_t {
+  kTemplateSpelling = 0x1,
+  kReadingSpelling = 0x2,
+  kCodeStringSpelling = 0x8,  // asks for the characters of the CharCodeString instead
+  kLostDescenderSpelling = 0x10,
+  kDigraphSpelling = 0x20,  // two characters that together look like this one
+  kLexiconFirstSpelling = 0x80,
+  kSpellingUnavailable = 0x1000,
+};
+
+bool CharIsKnown(int code);  // the set recognises it
+
+// Of codes that are enabled: known ones and those they bring along.
+uint32_t CharClassGet(int code, uint32_t mask);
+inline bool CharClassTest(int code, uint32_t mask) {
+  return CharClassGet(code, mask) != 0;
+}
+bool CharRoleTest(int code, uint32_t mask);
+int CharAltCode(int code);  // the same letter in the other case
+
+// Of known codes.
+uint32_t CharShapeGet(int code, uint32_t mask);
+inline bool CharShapeTest(int code, uint32_t mask) {
+  return CharShapeGet(code, mask) != 0;
+}
+uint32_t CharExtentGet(int code, uint32_t mask);
+inline bool CharExtentTest(int code, uint32_t mask) {
+  return CharExtentGet(code, mask) != 0;
+}
+int CharStyleWord(int code);
+int CharLexByte(int code);        // equal for a letter's two cases
+int CharWeight(int code);         // pieces that the character is printed in
+int CharLookalikeKey(int code);   // the base letter of its accented forms
+int CharSecondMapping(int code);  // its accent: the place in that group, 1 to 15
+bool CharIsScriptLetter(int code);
+int CharFirstSpellingChar(int code);
+
+// The slot of the generator that offers further readings for a text; 0 for none.
+int CharCodeOfText(const char* text);
+
+// A base letter and its accented forms at positions 1 to 15; 0 where there is none.
+struct LookalikeGroup {
+  uint8_t key;
+  uint8_t members[15];
+
+  uint8_t AtPosition(int position) const { return position == 0 ? key : members[position - 1]; }
+};
+const LookalikeGroup* LookalikeGroupFind(int key);
+
+// Whether accented letters are there to be told apart: any at all, and any of the language's own.
+bool CharsetNetFlag();
+bool CharsetOption();
+
+// Walks the spellings of a code whose kind has a bit of the mask.
+//
+//   CharSpellings spellings(code, kReadingSpelling);
+//   while (spellings.Next()) use(spellings.text, spellings.weight);
+class CharSpellings {
+ public:
+  CharSpellings(int code, uint32_t kind_mask) : code_(code), kind_mask_(kind_mask) {}
+
+  bool Next();
+
+  const char* text = nullptr;
+  int weight = 0;  // pieces that the spelling is printed in
+
+ private:
+  int code_;
+  uint32_t kind_mask_;
+  int index_ = 0;
+  char single_[2] = {};
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_CHARSET_H_

@@ -1,0 +1,106 @@
+// The recognition stage's records of a word and of a text line.
+//
+// A word owns its chain of blobs, sorted by left edge, and the letters that were cut from them. A
+// line owns its reference-line estimate; its words are linked from left to right.
+#ifndef DORVANE_ENGINE_CLASSIFY_WORD_H_
+#define DORVANE_ENGINE_CLASSIFY_WORD_H_
+
+#include <cstdint>
+
+#include "engine/runtime/rect.h"
+
+namespace dorvane {
+
+struct Blob;
+struct Estimate;
+struct Letter;
+struct TextLineRec;
+
+enum WordFlag : uint32_t {
+  kPassesDone = 0x1,
+  kWordVerified = 0x2,
+  kPunctuationDone = 0x4,
+  kFontPassDone = 0x8,
+  kLetterPassDone = 0x10,
+  kKeepLetters = 0x20,  // recognise the letters that are there again
+  kLineVoteDone = 0x40,
+  kMatchedLexicon = 0x80,
+  kNewWord = 0x100,
+  kVerification200 = 0x200,
+  kSegmented = 0x800,  // letters were cut from the blobs
+  kWordFinished = 0x1000,
+  kVerification2000 = 0x2000,
+  kSpecialOrJoined = 0x4000,
+  kKeepPassResults = 0x8000,
+  kVerification20000 = 0x20000,
+  kSkipRecognition = 0x40000,
+  kTopsFitUpperLine = 0x80000,
+  kScriptMark1 = 0x100000,
+  kScriptMark2 = 0x200000,
+};
+
+// Beside these, a word's marks hold the flags of its blobs (BlobFlag).
+enum WordMark : uint16_t {
+  kLeaderWord = 0x100,
+  kNearLargeBlobs = 0x200,
+  kUnderlined = 0x1000,
+  kOutsideColumnWindow = 0x4000,
+  kRunPassesAgain = 0x8000,
+};
+
+struct WordChunk {
+  Rect box{INT16_MAX, INT16_MAX, 0, 0};
+  WordChunk* next = nullptr;
+  WordChunk* previous = nullptr;
+  WordChunk* queue_next = nullptr;
+  WordChunk* queue_previous = nullptr;
+  TextLineRec* line = nullptr;
+  Blob* blobs = nullptr;
+  Letter* letters = nullptr;
+  uint32_t flags = 0;  // WordFlag
+  uint16_t marks = 0;  // WordMark and BlobFlag
+  uint16_t zone_id = 0;
+  uint16_t font_id = 0;
+  uint16_t confidence = 0;     // the lowest of its letters, 0 when not computed
+  uint32_t template_mark = 0;  // how many templates must be learnt before the next run of passes
+  uint16_t retry_line = 0;     // 0 unset, 65535 used
+  int16_t sequence = 0;
+  uint8_t state = 0;  // of the pass runner
+  uint8_t pass_count = 0;
+  int32_t baseline_row = 0;  // 0 or less: not set
+  int8_t serif = 0;          // 1 yes, -1 no
+  int8_t italic = 0;
+  int32_t verification_class = 0;
+  uint16_t verification_flags = 0;
+  uint64_t verification_signature = 0;
+};
+
+// Gaps run from a right edge to the next left one; width and height are measured without the + 1.
+struct LineSpacing {
+  int32_t letter_gap = 0;
+  int32_t word_gap = 0;  // the smallest gap between two words
+  int32_t wide_word_gap = 0;
+  int32_t word_gap_floor = 0;
+  int32_t letter_width = 0;
+  int32_t letter_height = 0;
+  int32_t line_class = 0;
+};
+
+struct TextLineRec {
+  Rect box{INT16_MAX, INT16_MAX, 0, 0};
+  TextLineRec* next = nullptr;
+  TextLineRec* previous = nullptr;
+  Estimate* estimate = nullptr;  // null until computed
+  WordChunk* first_word = nullptr;
+  WordChunk* last_word = nullptr;
+  LineSpacing spacing;
+  uint16_t ink_density = 0;  // ink pixels in 10,000; 0 when not measured
+  bool light_ink = false;
+  bool has_voted = false;
+  uint16_t serif_votes = 0;
+  uint16_t sans_serif_votes = 0;
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_WORD_H_

@@ -1,0 +1,51 @@
+// A Blob is the recognition stage's record of one connected component of ink. Text lines hand
+// their blobs on to words, words segment them into letters, and letters refer to them.
+#ifndef DORVANE_ENGINE_LINES_BLOB_H_
+#define DORVANE_ENGINE_LINES_BLOB_H_
+
+#include <cstdint>
+
+#include "engine/bitmap/byte_map.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/runtime/rect.h"
+
+namespace dorvane {
+
+// One run of ink; both columns belong to it.
+struct Span {
+  int32_t row;
+  int32_t first;
+  int32_t last;
+};
+
+enum BlobFlag : uint16_t {
+  kBlobCut = 0x1,              // the component was cut, or continues a cut one
+  kBlobSpecialFragment = 0x4,  // comes from a fragment of type 10
+  kBlobClosedByFlush = 0x8,
+  kBlobFourConnected = 0x10,
+  kBlobSideMark = 0x20,
+  kBlobLetterSize = 0x40,  // large enough for a character
+  kBlobSplitPiece = 0x80,  // piece of a split blob; its underline may have been removed
+  kBlobEndMarker = 0x8000,
+};
+
+struct Blob {
+  Rect box;
+  Blob* next = nullptr;      // of the line's, the word's or the tracker's chain
+  EngineVector<Span> spans;  // top row first, each row from left to right
+  uint32_t pixel_count = 0;
+  uint16_t flags = 0;
+  uint16_t zone_id = 0;
+  uint16_t hole_count = 0;
+};
+
+Blob* BlobAlloc();
+void BlobFree(Blob* blob);
+
+// Paints the blob's ink into the part of the page that `frame` covers and the map shows, clipped.
+// Returns the number of pixels painted.
+int ByteMapPaintRuns(const Blob& blob, const Rect& frame, uint8_t label, ByteMap& map);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_LINES_BLOB_H_

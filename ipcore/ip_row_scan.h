@@ -1,0 +1,71 @@
+// Finding runs in a row of a packed 1-bit image: the ground floor of run encoding, component
+// extraction and run statistics. The work goes by edges, 64 pixels at a time, never by pixels.
+//
+// Column ranges and runs are the same thing here: first and last column, both included. Only the
+// words that hold the range's columns are read.
+#ifndef DORVANE_IPCORE_IP_ROW_SCAN_H_
+#define DORVANE_IPCORE_IP_ROW_SCAN_H_
+
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "ipcore/ip_context.h"
+
+namespace dorvane {
+
+struct IpRun {
+  int32_t first, last;
+
+  int32_t Length() const { return last - first + 1; }
+  bool operator==(const IpRun&) const = default;
+};
+
+// The first run that begins in `columns`, cut at their end; a run that comes in from the left
+// begins at the first column.
+std::optional<IpRun> IpFindRowExtent(const uint32_t* row, IpRun columns, bool ink);
+
+// Writes the runs of ink in `columns`, cut at both ends, and their number. With more runs than
+// records the answer is kIpRunBufferFull and the records hold the first ones.
+IpStatus IpEncodeRuns(const uint32_t* row, IpRun columns, std::span<IpRun> records, size_t* count);
+
+// Calls visit(IpRun) for each run of ink (or of white) in `columns`, cut at both ends, from left
+// to right.
+template <typename Visit>
+inline void IpVisitRuns(const uint32_t* row, IpRun columns, bool ink, Visit&& visit) {
+  if (columns.first < 0 || columns.first > columns.last) return;
+  constexpr uint64_t kAll = ~uint64_t{0};
+  const uint64_t flip = ink ? 0 : kAll;
+  const int32_t last_word = columns.last / 32;
+  uint64_t inside = kAll >> columns.first % 32;
+  uint64_t before = 0;  // the pixel left of the current word
+  int32_t start = -1;   // of the open run
+  for (int32_t word = columns.first / 32; word <= last_word; word += 2) {
+    uint64_t pixels = uint64_t{row[word]} << 32;
+    if (word < last_word) pixels |= row[word + 1];
+    const int32_t base = word * 32;
+    if (columns.last - base < 63) inside &= kAll << (63 - (columns.last - base));
+    pixels = (pixels ^ flip) & inside;
+    inside = kAll;
+
+    uint64_t edges = pixels ^ (pixels >> 1 | before << 63);
+    before = pixels & 1;
+    while (edges != 0) {
+      const int bit = std::countl_zero(edges);
+      edges ^= (uint64_t{1} << 63) >> bit;
+      if (start < 0) {
+        start = base + bit;
+      } else {
+        visit(IpRun{start, base + bit - 1});
+        start = -1;
+      }
+    }
+  }
+  if (start >= 0) visit(IpRun{start, columns.last});
+}
+
+}  // namespace dorvane
+
+#endif  // DORVANE_IPCORE_IP_ROW_SCAN_H_
