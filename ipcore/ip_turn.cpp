@@ -59,11 +59,12 @@ IpStatus TurnInPlace(IpContext* context, IpRows image, int64_t width, int64_t he
   return kIpOk;
 }
 
-// Turns a square of pixels, one word a row, about its diagonal: the off-diagonal quarters change
-// places, then those of every quarter, down to single pixels.
+// As many rows of one word as a word has pixels.
 template <int kDepth>
 using Square = std::array<uint32_t, 32 / kDepth>;
 
+// Mirrors a square at its diagonal: the quarters beside the diagonal change places, then those of
+// every quarter, down to single pixels.
 template <int kDepth>
 void Transpose(Square<kDepth>& rows) {
   constexpr int kSide = 32 / kDepth;
@@ -107,49 +108,49 @@ IpStatus TurnBands(IpContext* context, uint32_t* destination, int64_t destinatio
   return kIpOk;
 }
 
-bool SizesFit(IpRows destination, IpSourceRows source, int64_t width, int64_t height,
-              int64_t turned_width, int depth) {
-  return width >= 0 && height >= 0 && source.Hold(width, depth) &&
-         destination.Hold(turned_width, depth);
+// Hands `turn` the image's own size, once it is known to be there in both buffers.
+template <typename Turn>
+IpStatus TurnImage(IpContext* context, IpRows destination, IpSourceRows source, int32_t full_width,
+                   int32_t full_height, int depth, bool quarter, const Turn& turn) {
+  return IpForDepth(depth, [&](auto kDepth) -> IpStatus {
+    const int64_t width = int64_t{full_width} - 2 * kIpMargin;
+    const int64_t height = int64_t{full_height} - 2 * kIpMargin;
+    if (width < 0 || height < 0 || !source.Hold(width, kDepth) ||
+        !destination.Hold(quarter ? height : width, kDepth)) {
+      return kIpBadArgument;
+    }
+    if (context == nullptr) return kIpNoMemory;
+    return turn(kDepth, destination.Inside(kDepth), source.Inside(kDepth), width, height);
+  });
 }
 
 }  // namespace
 
 IpStatus IpRotate180(IpContext* context, IpRows destination, IpSourceRows source, int32_t width,
                      int32_t height, int depth) {
-  return IpForDepth(depth, [&](auto kDepth) -> IpStatus {
-    const int64_t w = int64_t{width} - 2 * kIpMargin;
-    const int64_t h = int64_t{height} - 2 * kIpMargin;
-    if (!SizesFit(destination, source, w, h, w, kDepth)) return kIpBadArgument;
-    const IpRows target = destination.Inside(kDepth);
-    const IpSourceRows image = source.Inside(kDepth);
-    return target.first == image.first ? TurnInPlace<kDepth>(context, target, w, h)
-                                       : TurnRows<kDepth>(context, target, image, w, h);
-  });
+  return TurnImage(context, destination, source, width, height, depth, false,
+                   [&](auto kDepth, IpRows to, IpSourceRows from, int64_t w, int64_t h) {
+                     return to.first == from.first ? TurnInPlace<kDepth>(context, to, w, h)
+                                                   : TurnRows<kDepth>(context, to, from, w, h);
+                   });
 }
 
 IpStatus IpRotate90Ccw(IpContext* context, IpRows destination, IpSourceRows source, int32_t width,
                        int32_t height, int depth) {
-  return IpForDepth(depth, [&](auto kDepth) -> IpStatus {
-    const int64_t w = int64_t{width} - 2 * kIpMargin;
-    const int64_t h = int64_t{height} - 2 * kIpMargin;
-    if (!SizesFit(destination, source, w, h, h, kDepth)) return kIpBadArgument;
-    const int64_t step = destination.stride / 4;
-    return TurnBands<kDepth>(context, destination.Inside(kDepth)[w - 1], -step,
-                             source.Inside(kDepth)[0], source.stride / 4, w, h);
-  });
+  return TurnImage(context, destination, source, width, height, depth, true,
+                   [&](auto kDepth, IpRows to, IpSourceRows from, int64_t w, int64_t h) {
+                     return TurnBands<kDepth>(context, to[w - 1], -int64_t{to.stride / 4}, from[0],
+                                              from.stride / 4, w, h);
+                   });
 }
 
 IpStatus IpRotate90Cw(IpContext* context, IpRows destination, IpSourceRows source, int32_t width,
                       int32_t height, int depth) {
-  return IpForDepth(depth, [&](auto kDepth) -> IpStatus {
-    const int64_t w = int64_t{width} - 2 * kIpMargin;
-    const int64_t h = int64_t{height} - 2 * kIpMargin;
-    if (!SizesFit(destination, source, w, h, h, kDepth)) return kIpBadArgument;
-    const int64_t step = source.stride / 4;
-    return TurnBands<kDepth>(context, destination.Inside(kDepth)[0], destination.stride / 4,
-                             source.Inside(kDepth)[h - 1], -step, w, h);
-  });
+  return TurnImage(context, destination, source, width, height, depth, true,
+                   [&](auto kDepth, IpRows to, IpSourceRows from, int64_t w, int64_t h) {
+                     return TurnBands<kDepth>(context, to[0], to.stride / 4, from[h - 1],
+                                              -int64_t{from.stride / 4}, w, h);
+                   });
 }
 
 }  // namespace dorvane

@@ -3,10 +3,10 @@
 //
 // `width` and `height` are the source's and count the margins. The destination of a quarter turn
 // has them swapped; it is written in whole words, so that up to 31 columns of its right margin
-// take what lies in the source's top or bottom margin.
+// take what lies in the source's top or bottom margin: white, as long as margins are kept clear.
 //
-// Kept margins clear, everything else follows: kIpBadDepth for any other depth, kIpCancelled when
-// the host ends the operation, with the destination partly written.
+// kIpBadDepth for any other depth; kIpCancelled when the progress callback ends the operation, with
+// the destination partly written.
 #ifndef DORVANE_IPCORE_IP_TURN_H_
 #define DORVANE_IPCORE_IP_TURN_H_
 

@@ -100,6 +100,7 @@ TEST_F(IpTurn, RefusesWhatItCannotTurnAndWritesNothing) {
     EXPECT_EQ(operation(&context, rows, from, INT32_MIN, full, 1), kIpBadArgument);
     EXPECT_EQ(operation(&context, {}, from, full, full, 1), kIpBadArgument);
     EXPECT_EQ(operation(&context, rows, {nullptr, 16}, full, full, 1), kIpBadArgument);
+    EXPECT_EQ(operation(nullptr, rows, from, full, full, 1), kIpNoMemory);
     EXPECT_EQ(operation(&context, {target.Buffer(), 4}, from, full, full, 1), kIpBadArgument);
     EXPECT_TRUE(target.SamePixels(PackedImage(40, 40)));
   }
