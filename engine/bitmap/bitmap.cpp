@@ -299,4 +299,14 @@ int BitmapCopyRect(const Bitmap& source, int x, int y, int width, int height, Bi
                     kIpBlitCopy);
 }
 
+void BitmapPasteTile(const Bitmap& small, Bitmap& large, int word_column, int row_block) {
+  BitmapCopyRect(small, 0, 0, small.width(), small.height(), large, 32 * word_column,
+                 32 * row_block);
+}
+
+void BitmapCopyTile(const Bitmap& large, Bitmap& small, int word_column, int row_block) {
+  BitmapCopyRect(large, 32 * word_column, 32 * row_block, small.width(), small.height(), small, 0,
+                 0);
+}
+
 }  // namespace dorvane

@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/bitmap/image_library.h"
+#include "ipcore/ip_expand.h"
+#include "ipcore/ip_reduce.h"
+
 namespace dorvane {
 namespace {
 
@@ -34,6 +38,33 @@ constexpr uint16_t DoublePixels(uint8_t byte) {
   return static_cast<uint16_t>(pixels | pixels << 1);
 }
 static_assert(DoublePixels(0x01) == 0x0003 && DoublePixels(0xA5) == 0xCC33);
+
+template <typename Operation>
+int InLibrary(const Bitmap& source, Bitmap& destination, Operation operation) {
+  PixelOrderScope source_order(source, PixelOrder::kLibrary);
+  PixelOrderScope destination_order(destination, PixelOrder::kLibrary);
+  return IpResult(operation());
+}
+
+template <typename Operation, typename... Thresholds>
+int Scale(Operation operation, int factor, const Bitmap& source, Bitmap& destination,
+          Thresholds... thresholds) {
+  assert(factor * destination.height() <= source.height() + source.margins().bottom);
+  return InLibrary(source, destination, [&] {
+    return operation(EngineIpContext(), ImageRows(destination), destination.width(),
+                     destination.height(), ImageRows(source), source.width(), thresholds...);
+  });
+}
+
+template <typename Operation>
+int Expand(Operation operation, int factor, const Bitmap& source, Bitmap& destination) {
+  assert(factor * source.width() <= destination.width() + destination.margins().right);
+  assert(factor * source.height() <= destination.height() + destination.margins().bottom);
+  return InLibrary(source, destination, [&] {
+    return operation(EngineIpContext(), BorderedRows(destination), BorderedRows(source),
+                     BorderedWidth(source), BorderedHeight(source), 1);
+  });
+}
 
 }  // namespace
 
@@ -127,6 +158,41 @@ void BitmapCombineScaled(Bitmap& full, const Bitmap& reduced, int x_shift, int y
     RasterOpWords(wide.data(), row, last + 1, code);
     row[last] = (row[last] & covered) | beyond;
   }
+}
+
+int BitmapScale(const Bitmap& source, Bitmap& destination, int threshold) {
+  return Scale(IpScale, 2, source, destination, threshold);
+}
+
+int BitmapScaleXY(const Bitmap& source, Bitmap& destination, int threshold1, int threshold2) {
+  return Scale(IpScaleXY, 4, source, destination, threshold1, threshold2);
+}
+
+int BitmapScaleXYThreshold(const Bitmap& source, Bitmap& destination, int threshold1,
+                           int threshold2, int threshold3) {
+  return Scale(IpScaleXYThreshold, 8, source, destination, threshold1, threshold2, threshold3);
+}
+
+int BitmapScaleXYThreshold2(const Bitmap& source, Bitmap& destination, int threshold1,
+                            int threshold2, int threshold3, int threshold4) {
+  return Scale(IpScaleXYThreshold2, 16, source, destination, threshold1, threshold2, threshold3,
+               threshold4);
+}
+
+int BitmapExpand2(const Bitmap& source, Bitmap& destination) {
+  return Expand(IpExpand2, 2, source, destination);
+}
+
+int BitmapExpand4(const Bitmap& source, Bitmap& destination) {
+  return Expand(IpExpand4, 4, source, destination);
+}
+
+int BitmapExpand8(const Bitmap& source, Bitmap& destination) {
+  return Expand(IpExpand8, 8, source, destination);
+}
+
+int BitmapExpand16(const Bitmap& source, Bitmap& destination) {
+  return Expand(IpExpand16, 16, source, destination);
 }
 
 }  // namespace dorvane
