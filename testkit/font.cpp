@@ -9,6 +9,7 @@
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
+#include <mutex>
 #include <stdexcept>
 
 namespace dorvane::testkit {
@@ -17,8 +18,7 @@ namespace {
 constexpr double kPointsPerInch = 72;
 constexpr char32_t kNoCode = 0xFFFFFFFF;
 
-// One for the process: FreeType keeps nothing in it that drawing changes, and it lives as long as
-// any Font can.
+// One for the process; it lives as long as any Font can.
 FT_Library Library() {
   static const FT_Library library = [] {
     FT_Library made = nullptr;
@@ -26,6 +26,20 @@ FT_Library Library() {
     return made;
   }();
   return library;
+}
+
+// Faces of one library can draw at the same time, but not be opened or closed.
+std::mutex face_list_mutex;
+
+FT_Face OpenFace(const std::string& path, FT_Long index) {
+  const std::scoped_lock lock(face_list_mutex);
+  FT_Face face = nullptr;
+  return FT_New_Face(Library(), path.c_str(), index, &face) == 0 ? face : nullptr;
+}
+
+void CloseFace(FT_Face face) {
+  const std::scoped_lock lock(face_list_mutex);
+  FT_Done_Face(face);
 }
 
 FT_Pos To26Dot6(double pixels) {
@@ -70,8 +84,8 @@ std::vector<FontFile> FindFonts(const std::string& folder) {
   std::vector<FontFile> fonts;
   for (const std::string& path : paths) {
     for (FT_Long index = 0, faces = 1; index < faces; ++index) {
-      FT_Face face = nullptr;
-      if (FT_New_Face(Library(), path.c_str(), index, &face) != 0) continue;
+      const FT_Face face = OpenFace(path, index);
+      if (face == nullptr) continue;
       faces = face->num_faces;
       if (FT_IS_SCALABLE(face) && face->charmap != nullptr &&
           face->charmap->encoding == FT_ENCODING_UNICODE && face->family_name != nullptr) {
@@ -83,7 +97,7 @@ std::vector<FontFile> FindFonts(const std::string& folder) {
                          .italic = (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0,
                          .fixed_width = FT_IS_FIXED_WIDTH(face) != 0});
       }
-      FT_Done_Face(face);
+      CloseFace(face);
     }
   }
   return fonts;
@@ -106,7 +120,9 @@ const FontFile& InstalledFont(std::string_view family, std::string_view style) {
 }
 
 struct Font::Face {
-  ~Face() { FT_Done_Face(face); }
+  ~Face() {
+    if (face != nullptr) CloseFace(face);
+  }
 
   // Brings the outline of a character into the face's slot, changed as the style wants it.
   void Load(char32_t code) {
@@ -157,7 +173,8 @@ struct Font::Face {
 Font::Font(const TextStyle& style, double dpi) : face_(std::make_unique<Face>()) {
   const FontFile& file = style.font.path.empty() ? InstalledFont("Liberation Serif") : style.font;
   const double size = style.points * dpi / kPointsPerInch;
-  if (FT_New_Face(Library(), file.path.c_str(), file.index, &face_->face) != 0 ||
+  face_->face = OpenFace(file.path, file.index);
+  if (face_->face == nullptr ||
       FT_Set_Char_Size(face_->face, To26Dot6(size * style.stretch), To26Dot6(size), 72, 72) != 0) {
     throw std::runtime_error("can't use the font " + file.path);
   }

@@ -50,6 +50,7 @@ struct DrawnText {
   std::vector<Rect> boxes;  // of the characters, tight around their ink
 };
 
+// Threads can draw at the same time, each with Fonts of its own.
 class Font {
  public:
   Font(const TextStyle& style, double dpi);

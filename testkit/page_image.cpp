@@ -1,12 +1,11 @@
 #include "testkit/page_image.h"
 
-#include <leptonica/allheaders.h>
-
 #include <algorithm>
 #include <bit>
 #include <cstring>
 #include <ostream>
-#include <stdexcept>
+
+#include "testkit/png.h"
 
 namespace dorvane::testkit {
 namespace {
@@ -106,21 +105,9 @@ PageImage PageImage::Crop(const Rect& region) const {
 }
 
 void PageImage::WritePng(const std::string& path, int dpi) const {
-  PIX* pix = pixCreate(width, height, 1);
-  if (pix == nullptr) throw std::runtime_error("no picture can be made for " + path);
-  pixSetResolution(pix, dpi, dpi);
-  for (int y = 0; y < height; ++y) {
-    l_uint32* words =
-        pixGetData(pix) + static_cast<size_t>(y) * static_cast<size_t>(pixGetWpl(pix));
-    const uint8_t* row = Row(y);
-    for (size_t i = 0; i < stride; i += 4) {
-      words[i / 4] = uint32_t{row[i]} << 24 | uint32_t{row[i + 1]} << 16 |
-                     uint32_t{row[i + 2]} << 8 | row[i + 3];
-    }
-  }
-  const bool written = pixWrite(path.c_str(), pix, IFF_PNG) == 0;
-  pixDestroy(&pix);
-  if (!written) throw std::runtime_error("can't write " + path);
+  std::vector<uint32_t> words(bytes.size() / 4);
+  for (size_t i = 0; i < bytes.size(); ++i) words[i / 4] |= uint32_t{bytes[i]} << (24 - i % 4 * 8);
+  testkit::WritePng(path, width, height, 1, words, dpi);
 }
 
 void PrintTo(const PageImage& image, std::ostream* out) {
