@@ -10,6 +10,9 @@
 namespace dorvane {
 namespace {
 
+constexpr int kOtherSize = -3;
+constexpr int kRefused = -8;
+
 // Two bytes of eight pixels each to one, the first pair on top.
 template <bool kAnd>
 constexpr uint8_t HalvePixels(uint8_t first, uint8_t second) {
@@ -49,7 +52,7 @@ int InLibrary(const Bitmap& source, Bitmap& destination, Operation operation) {
 template <typename Operation, typename... Thresholds>
 int Scale(Operation operation, int factor, const Bitmap& source, Bitmap& destination,
           Thresholds... thresholds) {
-  assert(factor * destination.height() <= source.height() + source.margins().bottom);
+  if (factor * destination.height() > source.height() + source.margins().bottom) return kRefused;
   return InLibrary(source, destination, [&] {
     return operation(EngineIpContext(), ImageRows(destination), destination.width(),
                      destination.height(), ImageRows(source), source.width(), thresholds...);
@@ -58,8 +61,10 @@ int Scale(Operation operation, int factor, const Bitmap& source, Bitmap& destina
 
 template <typename Operation>
 int Expand(Operation operation, int factor, const Bitmap& source, Bitmap& destination) {
-  assert(factor * source.width() <= destination.width() + destination.margins().right);
-  assert(factor * source.height() <= destination.height() + destination.margins().bottom);
+  if (factor * source.width() > destination.width() + destination.margins().right ||
+      factor * source.height() > destination.height() + destination.margins().bottom) {
+    return kRefused;
+  }
   return InLibrary(source, destination, [&] {
     return operation(EngineIpContext(), BorderedRows(destination), BorderedRows(source),
                      BorderedWidth(source), BorderedHeight(source), 1);
@@ -69,8 +74,8 @@ int Expand(Operation operation, int factor, const Bitmap& source, Bitmap& destin
 }  // namespace
 
 int BitmapReduce(const Bitmap& source, Bitmap& destination, RasterOpCode code) {
-  if (source.height() != destination.height()) return -3;
-  if (code != RasterOpCode::kOr && code != RasterOpCode::kAnd) return -8;
+  if (source.height() != destination.height()) return kOtherSize;
+  if (code != RasterOpCode::kOr && code != RasterOpCode::kAnd) return kRefused;
   PixelOrderScope source_order(source, PixelOrder::kEngine);
   PixelOrderScope destination_order(destination, PixelOrder::kEngine);
   const int byte_count = std::min(2 * source.words_per_row(), 4 * destination.words_per_row());
@@ -80,8 +85,10 @@ int BitmapReduce(const Bitmap& source, Bitmap& destination, RasterOpCode code) {
 }
 
 int BitmapHalveHeight(const Bitmap& source, Bitmap& destination, RasterOpCode code) {
-  if (source.words_per_row() != destination.words_per_row()) return -3;
-  assert(2 * destination.height() <= source.height() + source.margins().bottom);
+  if (source.words_per_row() != destination.words_per_row() ||
+      2 * destination.height() > source.height() + source.margins().bottom) {
+    return kOtherSize;
+  }
   PixelOrderScope order(source, destination.order());
   const int words = source.words_per_row();
   for (int y = 0; y < destination.height(); ++y) {
@@ -92,7 +99,7 @@ int BitmapHalveHeight(const Bitmap& source, Bitmap& destination, RasterOpCode co
 }
 
 int BitmapDoubleWidth(const Bitmap& source, Bitmap& destination) {
-  if (source.height() != destination.height()) return -3;
+  if (source.height() != destination.height()) return kOtherSize;
   PixelOrderScope source_order(source, PixelOrder::kEngine);
   PixelOrderScope destination_order(destination, PixelOrder::kEngine);
   const int byte_count = std::min(4 * source.words_per_row(), 2 * destination.words_per_row());
@@ -103,8 +110,10 @@ int BitmapDoubleWidth(const Bitmap& source, Bitmap& destination) {
 }
 
 int BitmapDoubleHeight(const Bitmap& source, Bitmap& destination) {
-  if (source.words_per_row() != destination.words_per_row()) return -3;
-  assert(2 * source.height() <= destination.height() + destination.margins().bottom);
+  if (source.words_per_row() != destination.words_per_row() ||
+      2 * source.height() > destination.height() + destination.margins().bottom) {
+    return kOtherSize;
+  }
   PixelOrderScope order(source, destination.order());
   for (int y = 0; y < source.height(); ++y) {
     std::copy_n(source.Words(y), source.words_per_row(), destination.Words(2 * y));

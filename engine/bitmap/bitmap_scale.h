@@ -32,7 +32,7 @@ void BitmapCombineScaled(Bitmap& full, const Bitmap& reduced, int x_shift, int y
                          RasterOpCode code);
 
 // Reduction in both directions by 2, 4, 8 and 16, one threshold for each halving: a pixel is black
-// when at least so many of its four are. 0, or -8 when the image library refuses.
+// when at least so many of its four are. 0, or -8 when the sizes do not suit each other.
 int BitmapScale(const Bitmap& source, Bitmap& destination, int threshold);
 int BitmapScaleXY(const Bitmap& source, Bitmap& destination, int threshold1, int threshold2);
 int BitmapScaleXYThreshold(const Bitmap& source, Bitmap& destination, int threshold1,
@@ -40,8 +40,8 @@ int BitmapScaleXYThreshold(const Bitmap& source, Bitmap& destination, int thresh
 int BitmapScaleXYThreshold2(const Bitmap& source, Bitmap& destination, int threshold1,
                             int threshold2, int threshold3, int threshold4);
 
-// Every pixel becomes a square of 2, 4, 8 or 16 pixels a side. Margins of 32 pixels; results as
-// above.
+// Every pixel becomes a square of 2, 4, 8 or 16 pixels a side. Margins of 32 pixels; -8 as above,
+// and for an image without pixels.
 int BitmapExpand2(const Bitmap& source, Bitmap& destination);
 int BitmapExpand4(const Bitmap& source, Bitmap& destination);
 int BitmapExpand8(const Bitmap& source, Bitmap& destination);
