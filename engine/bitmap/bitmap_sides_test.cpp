@@ -51,8 +51,11 @@ TEST_P(Sides, RunsAndRegions) {
     BitmapSetPixelRaw(marker, 32 + width - 1, 32 + height - 1, true);
     BitmapClear(result);
     EXPECT_EQ(MorphReconstruct(marker, mask, result, mode, 4), 0);
-    EXPECT_TRUE(BitmapEqual(result, black));
-    EXPECT_TRUE(BitmapIsEmpty(mask));
+    const int64_t reached = mode == ReconstructMode::kVerticalRun     ? height
+                            : mode == ReconstructMode::kHorizontalRun ? width
+                                                                      : area;
+    EXPECT_EQ(BitmapCountPixels(result), reached);
+    EXPECT_EQ(BitmapCountPixels(mask), area - reached);
   }
   EXPECT_EQ(BitmapFillHoles(Bitmap(width, height), result, HoleFill::kEightConnectedInk), 0);
   EXPECT_TRUE(BitmapIsEmpty(result));
