@@ -19,12 +19,12 @@ enum class Setting : int {
   kSmallestCharacter = 1,  // in points (5)
   kLargestCharacter = 2,   // in points (72)
 
-  // What the host is told and asked while words are recognised. These three describe the image
-  // of a word that the host gets to see; all three are locked while recognition runs.
+  // The image of a word that the host gets to see; locked while recognition runs.
   kWordImageXAspect = 3,  // (1)
   kWordImageYAspect = 4,  // (1)
   kWordImageRowBits = 5,  // rows are padded to a multiple of this (32)
-  kReportWordEvents = 6,
+
+  kReportWordEvents = 6,  // word_event.h
 
   // Deskewing. Angles in 1/32768 of a full turn; a page is turned when its skew is above one.
   kDeskewAngle = 7,        // when the document's layout matters and the page is not coarse (55)
@@ -38,13 +38,13 @@ enum class Setting : int {
   kHighestConfidence = 13,  // characters above it are written without their confidence (999)
   kLowestConfidence = 14,   // characters below it are marked in the page text
   kQueuedWordLimit = 15,    // words queued up to this sequence number are finished first (-30000)
-  kResolutionMode = 16,     // a ResolutionMode; locked from the reset of recognition on (2)
-  kSecondOpinion = 17,      // search wider and ask the second network; locked like 16 (1)
+  kResolutionMode = 16,     // a ResolutionMode; locked from D_ResetRecognition on (2)
+  kSecondOpinion = 17,      // search wider and ask the second network; locked likewise (1)
   kReportProgress = 18,     // (1)
 
   // Layout analysis.
   kDocumentLayout = 19,  // the whole document's layout matters: columns, tables, margins
-  kReserved20 = 20,
+  kReserved20 = 20,      // like all reserved ones kept for hosts that set it, and read by nobody
   kFlattenMargins = 21,  // headers and footers become ordinary text
   kKeepZoneLayout = 22,  // the layout of the zones stays as it was given (1)
   kPlainLayout = 23,     // zones are not joined by flow, captions, frames (1)
@@ -126,6 +126,12 @@ int32_t SettingGet(Setting setting);
 // Null when the text is not set. It stays with the settings.
 const char* SettingGetString(Setting setting);
 
+// True for a page of low resolution or of rough print, which is recognised with more tolerance.
+inline bool PageIsCoarse() {
+  return SettingGet(Setting::kResolutionMode) == static_cast<int32_t>(ResolutionMode::kCoarse);
+}
+
+// Forgets all texts, too: for start-up and shut-down.
 void SettingsDefaults();
 
 // Called whenever SettingsSetList or SettingsDefaults may have changed a setting.

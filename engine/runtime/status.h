@@ -59,7 +59,7 @@ enum class StatusWord : int {
   kTextDirection = 9,       // 1 horizontal, -1 vertical, 0 not known
   kPageSkew = 10,           // as measured, 32768 for a full turn
   kSkewToCorrect = 11,      // what the page still has to be turned by
-  kSkewConfidence = 12,     //
+  kSkewConfidence = 12,     // of kPageSkew
   kPageRotation = 13,       // what preprocessing has turned the page by
   kLineVote = 14,           // 2 upright, -2 upside down, 0 undecided
   kPageInverted = 15,       // 1 when most of the page is ink

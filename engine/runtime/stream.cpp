@@ -42,8 +42,12 @@ size_t ItemBytes(int32_t item_size, int32_t item_count) {
 
 }  // namespace
 
-uint32_t EngineStream::Read(void*, int32_t, int32_t) { return 0; }
-uint32_t EngineStream::Write(const void*, int32_t, int32_t) { return 0; }
+uint32_t EngineStream::Read(void*, int32_t, int32_t) {
+  return 0;
+}
+uint32_t EngineStream::Write(const void*, int32_t, int32_t) {
+  return 0;
+}
 
 MemStream::MemStream(std::span<uint8_t> block, size_t used) : block_(block), used_(used) {
   assert(used <= block.size());

@@ -14,7 +14,7 @@ enum class ZoneProperty : int {
   kClass = 1,         // a ZoneClass
   kType = 2,          // a ZoneType
   kDrawingOrder = 3,  // where zones overlap, the later one owns the pixels
-  kReserved4 = 4,
+  kReserved4 = 4,     // kept for callers, read by nobody; likewise 7
   kLexiconSet = 5,    // id of the languages, lexicons and characters it is read with
   kWordChecking = 6,  // 2: a word must be in a lexicon
   kReserved7 = 7,
@@ -33,7 +33,7 @@ enum class ZoneProperty : int {
   kMarginSide = 20,   // 0 none, 1 left, 2 right, 3 both: the zone is noise there
   kTable = 21,        // the zone that is the table of this cell; 0 or less: heads a chain itself
 
-  // Records that other modules attach; the last three live as long as the zone's lines.
+  // What other modules attach or note down.
   kRecognitionData = 23,
   kPictureRecord = 24,
   kTextLines = 26,    // the finished ones

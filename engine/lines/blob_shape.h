@@ -1,0 +1,15 @@
+// Blobs as run shapes, for the masks that zoning keeps at reduced scale.
+#ifndef DORVANE_ENGINE_LINES_BLOB_SHAPE_H_
+#define DORVANE_ENGINE_LINES_BLOB_SHAPE_H_
+
+#include "engine/bitmap/run_shape.h"
+#include "engine/lines/blob.h"
+
+namespace dorvane {
+
+// The blob's ink, reduced like a shape by RunShapeReduce.
+RunShape BlobToRunShape(const Blob& blob, int x_shift = 0, int y_shift = 0);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_LINES_BLOB_SHAPE_H_
