@@ -87,14 +87,13 @@ bool BitmapEqual(const Bitmap& a, const Bitmap& b) {
   return true;
 }
 
-void BitmapRowProfile(const Bitmap& bitmap, const Rect& box, std::span<uint32_t> profile) {
+void BitmapRowProfile(const Bitmap& bitmap, const Rect& box, std::span<int32_t> profile) {
   for (int y = box.top; y <= box.bottom; ++y) {
-    profile[static_cast<size_t>(y - box.top)] =
-        static_cast<uint32_t>(BitmapRowInkCount(bitmap, bitmap.margins().top + y));
+    profile[static_cast<size_t>(y - box.top)] = BitmapRowInkCount(bitmap, bitmap.margins().top + y);
   }
 }
 
-void BitmapColumnProfile(const Bitmap& bitmap, const Rect& box, std::span<uint32_t> profile) {
+void BitmapColumnProfile(const Bitmap& bitmap, const Rect& box, std::span<int32_t> profile) {
   PixelOrderScope order(bitmap, PixelOrder::kEngine);
   for (int y = box.top; y <= box.bottom; ++y) {
     const uint8_t* byte = bitmap.Row(y) + box.left / 8;

@@ -29,12 +29,12 @@ bool BitmapEqual(const Bitmap& a, const Bitmap& b);
 
 // Ink row by row: profile[i] becomes the ink of the whole buffer row that holds image row
 // box.top + i.
-void BitmapRowProfile(const Bitmap& bitmap, const Rect& box, std::span<uint32_t> profile);
+void BitmapRowProfile(const Bitmap& bitmap, const Rect& box, std::span<int32_t> profile);
 
 // Ink column by column, added up over the box's rows: profile[i] grows by the ink of column
 // l + i, where l is box.left rounded down to a multiple of 8. The profile's length decides how
 // many columns are looked at, in steps of 8.
-void BitmapColumnProfile(const Bitmap& bitmap, const Rect& box, std::span<uint32_t> profile);
+void BitmapColumnProfile(const Bitmap& bitmap, const Rect& box, std::span<int32_t> profile);
 
 // The image's black runs. Empty for images of 65,535 runs or more.
 RunShape BitmapToRunShape(const Bitmap& bitmap);
