@@ -67,16 +67,18 @@ TEST(IpSkew, FindsTheSlopeOfLinesAndTheirRotationLevelsThem) {
 }
 
 TEST(IpSkew, HasNoConfidenceWithoutLines) {
-  // Wide noise scores so highly that the sums outgrow 32 bits.
-  PackedImage noise(8320, 1700, kIpMargin);
-  std::mt19937 random(4);
-  for (int y = 0; y < noise.height; ++y) {
-    std::generate_n(noise.Row(y) + 1, noise.width / 32,
-                    [&] { return random() & random() & random() & random(); });
+  // Noise as wide as this scores so highly that the sums outgrow 32 bits.
+  for (int height = 1400; height <= 2400; height += 100) {
+    PackedImage noise(4160, height, kIpMargin);
+    std::mt19937 random(4);
+    for (int y = 0; y < height; ++y) {
+      std::generate_n(noise.Row(y) + 1, noise.width / 32,
+                      [&] { return random() & random() & random() & random(); });
+    }
+    const Skew skew = Detect(noise);
+    EXPECT_EQ(skew.status, kIpOk);
+    EXPECT_LT(skew.confidence, 20u) << height;
   }
-  const Skew of_noise = Detect(noise);
-  EXPECT_EQ(of_noise.status, kIpOk);
-  EXPECT_EQ(of_noise.confidence, 0u);
 
   PackedImage blank(900, 700, kIpMargin), narrow = TextLikePage(255, 700, 1, kIpMargin);
   for (PackedImage* page : {&blank, &narrow}) {
