@@ -128,7 +128,7 @@ bool Recovers(EdgeTrace& edge, StepKind disturbance, Travel& travel) {
 }
 
 // Adds what one edge travels from its first steady steps to its last ones.
-void TraceEdge(const Image& image, int32_t row, int32_t word, Travel& total) {
+void IpSkewTraceEdge(const Image& image, int32_t row, int32_t word, Travel& total) {
   std::optional<EdgeTrace> edge = EdgeTrace::From(image, row, word);
   if (!edge) return;
   Travel travel;
@@ -164,7 +164,7 @@ std::optional<int32_t> EstimateSlope(const Image& image) {
   Travel total, reached;
   for (int32_t x = 128; x < image.width + 128 && !goals.empty(); x += 256) {
     for (int32_t y = 0; y < image.height - 16 && !goals.empty(); y += 32) {
-      TraceEdge(image, y, x / 32, total);
+      IpSkewTraceEdge(image, y, x / 32, total);
       while (!goals.empty() && total.steps >= image.width / Image::kGroupPixels * goals.front()) {
         reached = total;
         goals = goals.subspan(1);
@@ -202,7 +202,7 @@ struct SampleGrid {
 
 // How sharply rows change along a slope. A row that changes in many places at once counts for far
 // more than many rows that change in a few.
-uint64_t ScoreSlope(const SampleGrid& grid, int32_t slope) {
+uint64_t IpSkewScore(const SampleGrid& grid, int32_t slope) {
   const int64_t row = grid.rows.stride / 4;
   const int64_t downhill = slope < 0 ? -row : row;
   const int32_t steepness = std::abs(slope) << grid.column_shift;
@@ -239,7 +239,7 @@ class Candidates {
 
   uint64_t Score(int32_t slope) {
     assert(count_ < tried_.size());
-    tried_[count_++] = {slope, ScoreSlope(grid_, slope)};
+    tried_[count_++] = {slope, IpSkewScore(grid_, slope)};
     return tried_[count_ - 1].score;
   }
 
@@ -307,6 +307,30 @@ std::optional<SampleGrid> SampleRows(const Image& image, int32_t low, int32_t hi
   return grid;
 }
 
+// Finds the slope between two others.
+IpStatus IpSkewSearch(IpContext* context, const Image& image, int32_t row_step, int32_t low,
+                      int32_t high, int32_t* angle, uint32_t* confidence, int x_resolution,
+                      int y_resolution) {
+  const std::optional<SampleGrid> grid = SampleRows(image, low, high, row_step);
+  if (!grid) return kIpTooLittleContent;
+  Candidates candidates(*grid);
+  const int32_t best = FindSteepestChange(candidates, low, high, row_step);
+  if (const int answer = context->progress ? context->progress(context->progress_user) : 0) {
+    return static_cast<IpStatus>(answer);
+  }
+
+  const bool square = std::abs(x_resolution - y_resolution) <= 1;
+  const int32_t rise = square ? -best : -best * x_resolution / y_resolution;
+  int32_t measured = 0;
+  if (const IpStatus status = IpAtan2Q15(context, kSlopeColumns, rise, &measured)) return status;
+  for (const int32_t distance : {-kNearProbe, kNearProbe, -kFarProbe, kFarProbe}) {
+    candidates.Score(best + distance);
+  }
+  *angle = measured;
+  *confidence = candidates.Confidence(best);
+  return kIpOk;
+}
+
 }  // namespace
 
 IpStatus IpSkewDetect(IpContext* context, IpSourceRows buffer, int32_t full_width,
@@ -315,34 +339,19 @@ IpStatus IpSkewDetect(IpContext* context, IpSourceRows buffer, int32_t full_widt
   if (x_resolution != y_resolution && (x_resolution == 0 || y_resolution == 0)) {
     return kIpBadArgument;
   }
-  const Image image{buffer.Inside(), full_width - 2 * kIpMargin, full_height - 2 * kIpMargin};
-  if (!buffer.Hold(image.width) || row_step < 1) return kIpBadArgument;
+  const int32_t width = full_width - 2 * kIpMargin, height = full_height - 2 * kIpMargin;
+  if (!buffer.Hold(width) || row_step < 1) return kIpBadArgument;
   if (context == nullptr) return kIpNoMemory;
   *angle = 0;
   *confidence = 0;
 
-  const std::optional<int32_t> estimate = EstimateSlope(image);
-  if (!estimate) return kIpOk;
+  const Image image{buffer.Inside(), width, height};
+  const std::optional<int32_t> slope = EstimateSlope(image);
+  if (!slope) return kIpOk;
   if (IpCancelled(context)) return kIpCancelled;
-  const int32_t reach = image.height > image.width / 4 ? 32 : 16;
-  const int32_t low = *estimate - reach, high = *estimate + reach;
-  const std::optional<SampleGrid> grid = SampleRows(image, low, high, row_step);
-  if (!grid) return kIpTooLittleContent;
-
-  Candidates candidates(*grid);
-  const int32_t best = FindSteepestChange(candidates, low, high, row_step);
-  if (const int answer = context->progress ? context->progress(context->progress_user) : 0) {
-    return static_cast<IpStatus>(answer);
-  }
-  const bool square = std::abs(x_resolution - y_resolution) <= 1;
-  const int32_t rise = square ? -best : -best * x_resolution / y_resolution;
-  int32_t measured = 0;
-  if (const IpStatus status = IpAtan2Q15(context, kSlopeColumns, rise, &measured)) return status;
-  for (const int32_t distance : {-kNearProbe, kNearProbe, -kFarProbe, kFarProbe})
-    candidates.Score(best + distance);
-  *angle = measured;
-  *confidence = candidates.Confidence(best);
-  return kIpOk;
+  const int32_t reach = height > width / 4 ? 32 : 16;
+  return IpSkewSearch(context, image, row_step, *slope - reach, *slope + reach, angle, confidence,
+                      x_resolution, y_resolution);
 }
 
 }  // namespace dorvane

@@ -93,6 +93,9 @@ TEST(IpSkew, TellsWhyItCannotMeasure) {
   PackedImage page = TextLikePage(900, 700, 1, kIpMargin);
   EXPECT_EQ(Detect(page, 300, 0).status, kIpBadArgument);
   EXPECT_EQ(Detect(page, 300, 0).angle, kUntouched);
+  page.stride /= 2;
+  EXPECT_EQ(Detect(page).status, kIpBadArgument);
+  page.stride *= 2;
 
   PackedImage strip = TextLikePage(900, 130, 0, kIpMargin);
   EXPECT_EQ(Detect(strip).status, kIpTooLittleContent);
