@@ -130,7 +130,12 @@ IpStatus IpColumnRunLengthMap(IpContext*, IpSourceRows source, int32_t full_widt
   for (int32_t y = 0; y < size.height; ++y) {
     const uint32_t* pixels = source.Inside()[y];
     uint32_t* row = map.Inside(kMapDepth)[y];
-    for (int64_t i = 0; i < map_words; ++i) row[i] = SpreadPixels(pixels[i / 8] << i % 8 * 4);
+    for (int64_t i = 0; i < map_words; i += 8) {
+      uint32_t word = pixels[i / 8];
+      for (int64_t j = i; j < std::min(i + 8, map_words); ++j, word <<= 4) {
+        row[j] = SpreadPixels(word);
+      }
+    }
     row[map_words - 1] &= IpLastWordMask(size.width, kMapDepth);
 
     uint8_t* lengths = lengths_of(y);
@@ -147,7 +152,8 @@ IpStatus IpColumnRunLengthMap(IpContext*, IpSourceRows source, int32_t full_widt
     uint8_t* lengths = lengths_of(y);
     const uint8_t* below = lengths_of(y + 1);
     for (int64_t x = 0; x < 4 * map_words; ++x) {
-      lengths[x] = lengths[x] != 0 && below[x] != 0 ? below[x] : lengths[x];
+      const uint8_t of_below = below[x];
+      lengths[x] = std::max<uint8_t>(lengths[x], lengths[x] != 0 ? of_below : 0);
     }
   }
   return kIpOk;
