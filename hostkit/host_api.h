@@ -72,6 +72,7 @@ static_assert(offsetof(ProgressBlock, percent) == 4 && offsetof(ProgressBlock, z
 // Right and bottom lie one pixel beyond the area, in zones and their rectangles alike.
 struct HostRect {
   int32_t left, top, right, bottom;
+  bool operator==(const HostRect&) const = default;
 };
 
 struct HostPoint {

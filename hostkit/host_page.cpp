@@ -1,0 +1,269 @@
+#include "hostkit/host_page.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <set>
+#include <stdexcept>
+#include <utility>
+
+#include "hostkit/host_text.h"
+
+namespace dorvane {
+namespace {
+
+constexpr uint16_t kUnknownCharacter = 0xFFFD;
+constexpr size_t kMostCharacterSets = 31;  // bit 0 stands for all characters
+
+std::set<PageHandle>& LivePages() {
+  static std::set<PageHandle> pages;
+  return pages;
+}
+
+constexpr std::pair<std::string_view, HostLanguage> kLanguages[] = {
+    {"english", HostLanguage::kEnglish},       {"german", HostLanguage::kGerman},
+    {"french", HostLanguage::kFrench},         {"dutch", HostLanguage::kDutch},
+    {"norwegian", HostLanguage::kNorwegian},   {"swedish", HostLanguage::kSwedish},
+    {"finnish", HostLanguage::kFinnish},       {"danish", HostLanguage::kDanish},
+    {"portuguese", HostLanguage::kPortuguese}, {"brazilian", HostLanguage::kBrazilian},
+    {"spanish", HostLanguage::kSpanish},       {"catalan", HostLanguage::kCatalan},
+    {"italian", HostLanguage::kItalian},       {"greek", HostLanguage::kGreek},
+    {"polish", HostLanguage::kPolish},         {"czech", HostLanguage::kCzech},
+    {"hungarian", HostLanguage::kHungarian},   {"romanian", HostLanguage::kRomanian},
+    {"turkish", HostLanguage::kTurkish},       {"russian", HostLanguage::kRussian},
+    {"vietnamese", HostLanguage::kVietnamese},
+};
+
+bool IsEmpty(const HostRect& rect) {
+  return rect.left >= rect.right || rect.top >= rect.bottom;
+}
+
+HostRect Union(const HostRect& a, const HostRect& b) {
+  return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+          std::max(a.bottom, b.bottom)};
+}
+
+// The smallest rectangle of whole pixels that covers the scaled one, cut to `limit`.
+HostRect ScaledWithin(const HostRect& rect, double x_scale, double y_scale, HostPoint limit) {
+  const auto scaled = [](int32_t value, double scale, double (*round)(double), int32_t most) {
+    return static_cast<int32_t>(std::clamp(round(value * scale), 0.0, 1.0 * most));
+  };
+  const auto down = [](double value) { return std::floor(value + 1e-6); };
+  const auto up = [](double value) { return std::ceil(value - 1e-6); };
+  return {scaled(rect.left, x_scale, down, limit.x), scaled(rect.top, y_scale, down, limit.y),
+          scaled(rect.right, x_scale, up, limit.x), scaled(rect.bottom, y_scale, up, limit.y)};
+}
+
+const HostPage* FindHostPage(PageHandle handle) {
+  return dynamic_cast<const HostPage*>(CPage::CheckHandle(handle));
+}
+
+}  // namespace
+
+// ---- What every page has ----
+
+CPage::CPage() {
+  LivePages().insert(this);
+}
+CPage::~CPage() {
+  LivePages().erase(this);
+}
+
+CPage* CPage::CheckHandle(PageHandle handle) {
+  if (!LivePages().contains(handle)) return nullptr;
+  return static_cast<CPage*>(const_cast<void*>(handle));
+}
+
+CPageRef::CPageRef(PageHandle handle, int32_t /*type*/) : page(CPage::CheckHandle(handle)) {}
+
+int32_t CZone::PntInZone(HostPoint point) const {
+  const auto holds = [=](const HostRect& rect) {
+    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top &&
+           point.y < rect.bottom;
+  };
+  if (rectangle_count == 0) return holds(box) ? 0 : -1;
+  const HostRect* end = rectangles + rectangle_count;
+  const HostRect* found = std::find_if(rectangles, end, holds);
+  return found == end ? -1 : static_cast<int32_t>(found - rectangles);
+}
+
+HostImage::HostImage(const IMG_INFO& info, std::vector<uint8_t> bits)
+    : info_(info), bits_(std::move(bits)) {}
+
+uint32_t HostImage::OpenData(int32_t mode) {
+  if (mode != 0) return 1;
+  data = bits_.data();
+  height = info_.height;
+  row_bytes = info_.row_bytes;
+  return 0;
+}
+
+void HostImage::CloseData() {
+  data = nullptr;
+  height = row_bytes = 0;
+}
+
+uint32_t ImgGetImg(PageHandle handle, int32_t image_index, HostImage** image) {
+  CPage* page = CPage::CheckHandle(handle);
+  *image = page == nullptr ? nullptr : page->GetImage(image_index);
+  return *image == nullptr ? 1 : 0;
+}
+
+uint32_t ImgGetArea(const HostImage* image, const HostRect* area, const HostPoint* size,
+                    IMG_INFO* info, uint8_t** bits) {
+  *bits = nullptr;
+  if (image == nullptr || area != nullptr || size != nullptr) return 1;
+  const auto source = image->bits();
+  *bits = static_cast<uint8_t*>(std::malloc(source.size()));
+  if (*bits == nullptr) return 1;
+  std::memcpy(*bits, source.data(), source.size());
+  *info = image->info();
+  return 0;
+}
+
+int32_t ChangeResToEstimated(int32_t resolution, const CPage& page) {
+  if (resolution > 1) return resolution;
+  const HostImage* image = const_cast<CPage&>(page).GetImage(kRecognitionImage);
+  return image == nullptr ? resolution : SheetResolution(image->info().width, image->info().height);
+}
+
+int32_t ChrPageGetNumberOfEnabledInSet(PageHandle handle, uint32_t character_set) {
+  const HostPage* page = FindHostPage(handle);
+  return page == nullptr ? 0 : static_cast<int32_t>(page->CharactersOf(character_set).size());
+}
+
+uint32_t ChrPageUGetEnabledInSet(PageHandle handle, uint32_t character_set, char16_t* characters) {
+  const HostPage* page = FindHostPage(handle);
+  if (page == nullptr) return 1;
+  std::ranges::copy(page->CharactersOf(character_set), characters);
+  return 0;
+}
+
+// ---- HostPage ----
+
+HostPage::HostPage(PageScan scan, std::string path, int32_t number)
+    : image_(scan.info, std::move(scan.bits)),
+      x_scale_(scan.x_scale),
+      y_scale_(scan.y_scale),
+      path_(std::move(path)),
+      number_(number) {}
+
+HostPage::~HostPage() = default;
+
+HostRect HostPage::ToFile(HostRect box) const {
+  const IMG_INFO& info = image_.info();
+  const HostPoint size = {static_cast<int32_t>(std::lround(info.width / x_scale_)),
+                          static_cast<int32_t>(std::lround(info.height / y_scale_))};
+  return ScaledWithin(box, 1 / x_scale_, 1 / y_scale_, size);
+}
+
+HostRect HostPage::Area() const {
+  return ToFile({0, 0, image_.info().width, image_.info().height});
+}
+
+CZone* HostPage::AddZone(HostRect area, uint32_t character_set) {
+  return AddZone(std::span(&area, 1), character_set);
+}
+
+CZone* HostPage::AddZone(std::span<const HostRect> rectangles, uint32_t character_set) {
+  ZoneRecord record;
+  for (const HostRect& rectangle : rectangles) {
+    const HostRect scaled =
+        ScaledWithin(rectangle, x_scale_, y_scale_, {image_.info().width, image_.info().height});
+    if (!IsEmpty(scaled)) record.rectangles.push_back(scaled);
+  }
+  if (record.rectangles.empty()) return nullptr;
+  zones_.push_back(std::move(record));
+
+  CZone& zone = zones_.back().zone;
+  const std::vector<HostRect>& area = zones_.back().rectangles;
+  zone.box = area.front();
+  for (const HostRect& rectangle : area) zone.box = Union(zone.box, rectangle);
+  zone.engine = kZoneEngineDorvane;
+  zone.rectangles = area.data();
+  zone.rectangle_count = static_cast<uint16_t>(area.size());
+  zone.character_set = character_set;
+  return &zone;
+}
+
+uint32_t HostPage::AddCharacterSet(std::u16string_view characters) {
+  if (character_sets_.size() == kMostCharacterSets) {
+    throw std::length_error("a page has at most 31 character sets");
+  }
+  character_sets_.emplace_back(characters);
+  return uint32_t{1} << character_sets_.size();
+}
+
+std::u16string HostPage::CharactersOf(uint32_t character_set) const {
+  std::set<char16_t> characters;
+  for (size_t i = 0; i < character_sets_.size(); ++i) {
+    if (character_set >> (i + 1) & 1) {
+      characters.insert(character_sets_[i].begin(), character_sets_[i].end());
+    }
+  }
+  return {characters.begin(), characters.end()};
+}
+
+void HostPage::EnableLanguage(HostLanguage language) {
+  languages_[static_cast<size_t>(language)] = 1;
+}
+
+const CZone& HostPage::OCRZone(int32_t index) const {
+  return zones_.at(static_cast<size_t>(index)).zone;
+}
+
+HostImage* HostPage::GetImage(int32_t image_index) {
+  return image_index == kRecognitionImage ? &image_ : nullptr;
+}
+
+// ---- Languages and letters ----
+
+std::optional<HostLanguage> LanguageByName(std::string_view name) {
+  for (const auto& [known, language] : kLanguages) {
+    if (known == name) return language;
+  }
+  return std::nullopt;
+}
+
+std::vector<std::string_view> LanguageNames() {
+  std::vector<std::string_view> names;
+  for (const auto& [name, language] : kLanguages) names.push_back(name);
+  return names;
+}
+
+std::string TextOf(CLetterCont& letters) {
+  int32_t count = 0;
+  const LETTER* letter = letters.GetText(&count);
+  std::u16string text;
+  for (; count > 0; --count, ++letter) {
+    text.append(std::max<size_t>(letter->space_count, 1), letter->code);
+    if (letter->flags & kLetterLineEnd) text += u'\n';
+  }
+  if (!text.empty() && text.back() != u'\n') text += u'\n';
+  return ToUtf8(text);
+}
+
+std::vector<ReadLetter> LettersOf(CLetterCont& letters, const HostPage& page) {
+  int32_t count = 0;
+  const LETTER* first = letters.GetText(&count);
+  std::vector<ReadLetter> result;
+  for (const LETTER& letter : std::span(first, static_cast<size_t>(count))) {
+    if (letter.code == u' ') continue;
+    ReadLetter read = {
+        .text = ToUtf8({&letter.code, 1}),
+        .box = page.ToFile({letter.x, letter.y, letter.x + letter.width, letter.y + letter.height}),
+        .zone = letter.zone,
+        .confidence = letter.code == kUnknownCharacter ? 0 : letter.confidence & ~kLetterUnverified,
+        .verified = (letter.confidence & kLetterUnverified) == 0,
+        .ends_line = (letter.flags & kLetterLineEnd) != 0,
+        .alternatives = {}};
+    for (int32_t i = 0; i < letter.alternative_count; ++i) {
+      read.alternatives.push_back(ToUtf8(letters.Alternative(letter, i)));
+    }
+    result.push_back(std::move(read));
+  }
+  return result;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,98 @@
+// What a program that is the host works with: it opens a file, makes zones on its pages, hands each
+// page to the module and reads the letters back.
+//
+//   ImageFile file(path);
+//   for (int32_t i = 0; i < file.PageCount(); ++i) {
+//     HostPage page(file.ReadPage(i), path, i);
+//     page.EnableLanguage(HostLanguage::kEnglish);
+//     page.AddZone(page.Area());
+//     CLetterCont letters;
+//     if (DorvaneRec(page.Handle(), ..., &letters, ...) == 0) std::cout << TextOf(letters);
+//   }
+//
+// Coordinates in this header are those of the image file, whatever size the engine's image has.
+#ifndef DORVANE_HOSTKIT_HOST_PAGE_H_
+#define DORVANE_HOSTKIT_HOST_PAGE_H_
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "hostkit/host_api.h"
+#include "hostkit/image_file.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+class HostPage final : public CPage {
+ public:
+  explicit HostPage(PageScan scan, std::string path = {}, int32_t number = 0);
+  ~HostPage() override;
+
+  PageHandle Handle() const { return static_cast<const CPage*>(this); }
+  HostRect Area() const;  // the whole page
+
+  // Adds a text zone for the engine; null when no part of it lies on the page. The zone may be
+  // changed afterwards, to stand for a picture, say.
+  CZone* AddZone(HostRect area, uint32_t character_set = kCharacterSetAll);
+  CZone* AddZone(std::span<const HostRect> rectangles, uint32_t character_set = kCharacterSetAll);
+
+  // A set for the zones of this page; several are joined with |. A page has room for 31.
+  uint32_t AddCharacterSet(std::u16string_view characters);
+  std::u16string CharactersOf(uint32_t character_set) const;  // in rising order
+
+  void EnableLanguage(HostLanguage language);
+
+  HostRect ToFile(HostRect box) const;  // from the engine's image
+
+  int32_t GetPage() const override { return number_; }
+  const char* GetPathName() const override { return path_.empty() ? nullptr : path_.c_str(); }
+  LanguageFlags GetEnabledLanguages() const override { return languages_; }
+  int32_t OCRZoneCount() const override { return static_cast<int32_t>(zones_.size()); }
+  const CZone& OCRZone(int32_t index) const override;
+  HostImage* GetImage(int32_t image_index) override;
+
+ private:
+  struct ZoneRecord {
+    CZone zone = {};
+    std::vector<HostRect> rectangles;
+  };
+
+  HostImage image_;
+  double x_scale_, y_scale_;
+  std::string path_;
+  int32_t number_;
+  std::array<uint32_t, kHostLanguageCount> languages_ = {};
+  std::deque<ZoneRecord> zones_;  // stay where they are while others are added
+  std::vector<std::u16string> character_sets_;
+};
+
+// "english", "german" ...
+std::optional<HostLanguage> LanguageByName(std::string_view name);
+std::vector<std::string_view> LanguageNames();
+
+// The page's text in UTF-8, each of its lines ended by '\n'.
+std::string TextOf(CLetterCont& letters);
+
+struct ReadLetter {
+  std::string text;
+  HostRect box;
+  int32_t zone;
+  int32_t confidence;  // percent; 0 for a character that was not recognised
+  bool verified;       // a dictionary knows its word
+  bool ends_line;
+  std::vector<std::string> alternatives;
+};
+std::vector<ReadLetter> LettersOf(CLetterCont& letters, const HostPage& page);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_HOSTKIT_HOST_PAGE_H_

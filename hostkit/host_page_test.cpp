@@ -1,0 +1,175 @@
+#include "hostkit/host_page.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+
+namespace dorvane {
+namespace {
+
+PageScan EmptyScan(int32_t width, int32_t height, int32_t resolution = 300) {
+  PageScan scan;
+  scan.info = {.width = width,
+               .height = height,
+               .x_resolution = resolution,
+               .y_resolution = resolution,
+               .row_bytes = (width + 31) / 32 * 4,
+               .unused_20 = 0,
+               .bits_per_pixel = 1,
+               .unused_26 = 0};
+  scan.bits.resize(static_cast<size_t>(scan.info.row_bytes * height));
+  return scan;
+}
+
+LETTER MakeLetter(char16_t code, uint16_t x, uint16_t flags = 0) {
+  LETTER letter = {};
+  letter.x = x;
+  letter.y = 20;
+  letter.width = 10;
+  letter.height = 30;
+  letter.code = code;
+  letter.confidence = 90;
+  letter.flags = flags;
+  return letter;
+}
+
+TEST(HostPage, HandlesEndWithTheirPages) {
+  auto page = std::make_unique<HostPage>(EmptyScan(100, 50), "book.tif", 6);
+  const PageHandle handle = page->Handle();
+  ASSERT_EQ(CPageRef(handle, 0).page, page.get());
+  EXPECT_STREQ(CPage::CheckHandle(handle)->GetPathName(), "book.tif");
+  EXPECT_EQ(CPage::CheckHandle(handle)->GetPage(), 6);
+  page.reset();
+  EXPECT_EQ(CPageRef(handle, 0).page, nullptr);
+  EXPECT_EQ(CPage::CheckHandle(nullptr), nullptr);
+  HostImage* image = nullptr;
+  EXPECT_NE(ImgGetImg(handle, kRecognitionImage, &image), 0u);
+  EXPECT_EQ(ChrPageGetNumberOfEnabledInSet(handle, 2), 0);
+}
+
+TEST(HostPage, ImageIsGivenAndCopied) {
+  PageScan scan = EmptyScan(40, 2);
+  scan.bits[8] = 0x81;
+  HostPage page(scan);
+  HostImage* image = nullptr;
+  ASSERT_EQ(ImgGetImg(page.Handle(), kRecognitionImage, &image), 0u);
+  ASSERT_EQ(image->OpenData(0), 0u);
+  EXPECT_EQ(image->height, 2);
+  EXPECT_EQ(image->data[image->row_bytes], 0x81);
+  image->CloseData();
+
+  IMG_INFO info;
+  uint8_t* bits = nullptr;
+  ASSERT_EQ(ImgGetArea(image, nullptr, nullptr, &info, &bits), 0u);
+  EXPECT_EQ(info.width, 40);
+  EXPECT_EQ(info.x_resolution, 300);
+  EXPECT_EQ(std::vector<uint8_t>(bits, bits + info.row_bytes * info.height), scan.bits);
+  kHostFree(bits);
+  EXPECT_NE(ImgGetArea(nullptr, nullptr, nullptr, &info, &bits), 0u);
+  EXPECT_EQ(bits, nullptr);
+}
+
+TEST(HostPage, MissingResolutionIsEstimated) {
+  const HostPage scanned(EmptyScan(2480, 3508, 0));
+  EXPECT_EQ(ChangeResToEstimated(0, scanned), 300);
+  EXPECT_EQ(ChangeResToEstimated(204, scanned), 204);
+}
+
+// The file's pixels were doubled sideways for the engine.
+TEST(HostPage, ZonesAndLettersAreInTheFilesPixels) {
+  PageScan scan = EmptyScan(2000, 800, 600);
+  scan.x_scale = 2;
+  HostPage page(scan);
+  EXPECT_EQ(page.Area(), (HostRect{0, 0, 1000, 800}));
+
+  const HostRect shape[] = {{100, 100, 200, 300}, {150, 300, 5000, 400}, {1000, 0, 1100, 10}};
+  const CZone* zone = page.AddZone(shape);
+  ASSERT_NE(zone, nullptr);
+  ASSERT_EQ(zone->rectangle_count, 2);
+  EXPECT_EQ(zone->box, (HostRect{200, 100, 2000, 400}));
+  EXPECT_EQ(page.AddZone({1000, 0, 1100, 10}), nullptr);
+  EXPECT_EQ(page.AddZone({50, 50, 50, 90}), nullptr);
+  for (int i = 0; i < 100; ++i) page.AddZone(page.Area());
+  EXPECT_EQ(&page.OCRZone(0), zone);
+  EXPECT_EQ(page.OCRZoneCount(), 101);
+
+  EXPECT_EQ(zone->PntInZone({200, 100}), 0);
+  EXPECT_EQ(zone->PntInZone({300, 300}), 1);
+  EXPECT_EQ(zone->PntInZone({400, 100}), -1);
+  EXPECT_EQ(zone->PntInZone({200, 300}), -1);
+
+  CLetterCont letters;
+  letters.AddLetter(MakeLetter(u'a', 301));
+  EXPECT_EQ(LettersOf(letters, page).at(0).box, (HostRect{150, 20, 156, 50}));
+}
+
+TEST(HostPage, CharacterSetsAreJoined) {
+  HostPage page(EmptyScan(10, 10));
+  const uint32_t digits = page.AddCharacterSet(u"0123456789");
+  const uint32_t hexadecimal = page.AddCharacterSet(u"FEDCBA9876");
+  EXPECT_NE(digits, kCharacterSetAll);
+  const uint32_t both = digits | hexadecimal;
+  std::u16string characters(
+      static_cast<size_t>(ChrPageGetNumberOfEnabledInSet(page.Handle(), both)), u' ');
+  EXPECT_EQ(ChrPageUGetEnabledInSet(page.Handle(), both, characters.data()), 0u);
+  EXPECT_EQ(characters, u"0123456789ABCDEF");
+  EXPECT_EQ(page.CharactersOf(digits), u"0123456789");
+  for (int i = 0; i < 29; ++i) page.AddCharacterSet(u"x");
+  EXPECT_THROW(page.AddCharacterSet(u"x"), std::length_error);
+}
+
+TEST(HostPage, LanguagesHaveNames) {
+  HostPage page(EmptyScan(10, 10));
+  for (const std::string_view name : LanguageNames()) page.EnableLanguage(*LanguageByName(name));
+  EXPECT_EQ(page.GetEnabledLanguages()[static_cast<size_t>(HostLanguage::kVietnamese)], 1u);
+  EXPECT_EQ(page.GetEnabledLanguages()[8], 0u);
+  EXPECT_EQ(LanguageByName("klingon"), std::nullopt);
+}
+
+TEST(Letters, TextHasItsSpacesAndLines) {
+  CLetterCont letters;
+  letters.AddLineEnd();  // before any letter: nothing to end
+  EXPECT_EQ(TextOf(letters), "");
+  letters.AddLetter(MakeLetter(u'é', 10, kLetterWordEnd));
+  letters.AddSpace(50, 2, false);
+  letters.AddLetter(MakeLetter(u'-', 50, kLetterLineEnd));
+  letters.AddLineEnd();
+  letters.AddLetter(MakeLetter(0xFFFD, 10));
+  EXPECT_EQ(TextOf(letters), "é  -\n\uFFFD\n");
+
+  int32_t count = 0;
+  const LETTER& space = letters.GetText(&count)[1];
+  ASSERT_EQ(count, 4);
+  EXPECT_EQ(space.x, 20);
+  EXPECT_EQ(space.width, 30);
+}
+
+TEST(Letters, AlternativesKeepTheirOrder) {
+  CLetterCont letters;
+  LETTER first = MakeLetter(u'1', 0), second = MakeLetter(u'O', 20);
+  const auto insert = [&](LETTER& letter, int32_t index, const char16_t* text) {
+    return letters.insertAltern(&letter.alternatives, &letter.alternative_count, index, text, 0);
+  };
+  EXPECT_EQ(insert(first, 0, u"l"), 0u);
+  EXPECT_EQ(insert(second, 0, u"0"), 0u);
+  EXPECT_EQ(insert(first, 1, u"I"), 0u);
+  EXPECT_EQ(insert(first, 0, u"fi"), 0u);
+  EXPECT_NE(insert(first, 4, u"x"), 0u);
+  first.confidence |= kLetterUnverified;
+  letters.AddLetter(first);
+  letters.AddLetter(second);
+
+  const HostPage page(EmptyScan(100, 100));
+  const std::vector<ReadLetter> read = LettersOf(letters, page);
+  EXPECT_EQ(read.at(0).alternatives, (std::vector<std::string>{"fi", "l", "I"}));
+  EXPECT_EQ(read.at(1).alternatives, (std::vector<std::string>{"0"}));
+  EXPECT_EQ(read[0].confidence, 90);
+  EXPECT_FALSE(read[0].verified);
+  EXPECT_TRUE(read[1].verified);
+
+  while (insert(second, 0, u"x") == 0) continue;
+  EXPECT_EQ(second.alternative_count, 255);
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,114 @@
+#include "hostkit/image_file.h"
+
+#include <leptonica/allheaders.h>
+#include <sys/stat.h>
+#include <tiffio.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <memory>
+#include <new>
+#include <stdexcept>
+#include <utility>
+
+namespace dorvane {
+namespace {
+
+// The libraries that decode images print to `stderr` by themselves. What the user needs to know
+// comes from here, once, so they get a file that nobody reads.
+class QuietLibraries {
+ public:
+  QuietLibraries() : nowhere_(std::fopen("/dev/null", "w")) {
+    if (nowhere_ != nullptr) std::swap(stderr, nowhere_);
+  }
+  QuietLibraries(const QuietLibraries&) = delete;
+  QuietLibraries& operator=(const QuietLibraries&) = delete;
+  ~QuietLibraries() {
+    if (nowhere_ == nullptr) return;
+    std::swap(stderr, nowhere_);
+    std::fclose(nowhere_);
+  }
+
+ private:
+  std::FILE* nowhere_;
+};
+
+[[noreturn]] void Fail(const std::string& path, const std::string& reason) {
+  throw std::runtime_error(path + " " + reason);
+}
+
+std::vector<uint8_t> ReadFile(const std::string& path) {
+  struct CloseFile {
+    void operator()(std::FILE* file) const { std::fclose(file); }
+  };
+  const std::unique_ptr<std::FILE, CloseFile> file(fopenU8(path.c_str(), "rb"));
+  std::vector<uint8_t> content;
+  if (file) {
+    size_t length = 0, read = 0;
+    do {
+      length += read;
+      content.resize(std::max<size_t>(length * 2, 1 << 16));
+      read = std::fread(content.data() + length, 1, content.size() - length, file.get());
+    } while (read > 0);
+    content.resize(length);
+  }
+  if (!file || std::ferror(file.get())) {
+    Fail(path, "cannot be read: " + std::string(std::strerror(errno)));
+  }
+  if (content.empty()) Fail(path, "is empty");
+  return content;
+}
+
+// Where the pages of a TIFF begin. Small versions and masks of a page are no pages of their own.
+std::vector<size_t> TiffPageOffsets(const std::string& path) {
+  std::vector<size_t> offsets;
+  TIFF* tiff = TIFFOpen(path.c_str(), "r");
+  if (tiff == nullptr) return offsets;
+  do {
+    uint32_t kind = 0;
+    TIFFGetField(tiff, TIFFTAG_SUBFILETYPE, &kind);
+    if ((kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0) {
+      offsets.push_back(TIFFCurrentDirOffset(tiff));
+    }
+  } while (TIFFReadDirectory(tiff));
+  TIFFClose(tiff);
+  return offsets;
+}
+
+}  // namespace
+
+ImageFile::ImageFile(std::string path) : path_(std::move(path)), content_(ReadFile(path_)) {
+  const QuietLibraries quiet;
+  l_int32 format = IFF_UNKNOWN;
+  // Short files would be read beyond their end in search of a format.
+  if (content_.size() >= 12) findFileFormatBuffer(content_.data(), &format);
+  if (format == IFF_UNKNOWN) Fail(path_, "is not an image that can be read");
+  is_tiff_ = L_FORMAT_IS_TIFF(format);
+  page_offsets_ = is_tiff_ ? TiffPageOffsets(path_) : std::vector<size_t>{0};
+  if (page_offsets_.empty()) Fail(path_, "is a damaged image");
+}
+
+PixPointer ImageFile::Decode(int32_t number) const {
+  if (!is_tiff_) return PixPointer(pixReadMem(content_.data(), content_.size()));
+  size_t offset = page_offsets_[static_cast<size_t>(number)];
+  return PixPointer(pixReadMemFromMultipageTiff(content_.data(), content_.size(), &offset));
+}
+
+PageScan ImageFile::ReadPage(int32_t number) const {
+  const std::string page =
+      PageCount() == 1 ? path_ : path_ + ", page " + std::to_string(number + 1) + ",";
+  const QuietLibraries quiet;
+  PixPointer picture = Decode(number);
+  if (!picture) Fail(page, "is a damaged image");
+  try {
+    return MakePageScan(std::move(picture));
+  } catch (const std::runtime_error& error) {
+    Fail(page, error.what());
+  } catch (const std::bad_alloc&) {
+    Fail(page, "needs more memory than there is");
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,240 @@
+#include "hostkit/image_file.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+#include <tiffio.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include "testkit/page_image.h"
+#include "testkit/temporary_folder.h"
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::TemporaryFolder;
+
+testkit::PageImage ToPageImage(const PageScan& scan) {
+  testkit::PageImage image(scan.info.width, scan.info.height);
+  EXPECT_EQ(image.stride, static_cast<size_t>(scan.info.row_bytes));
+  EXPECT_EQ(image.bytes.size(), scan.bits.size());
+  image.bytes = scan.bits;
+  return image;
+}
+
+int64_t DifferentPixels(const testkit::PageImage& a, const testkit::PageImage& b) {
+  testkit::PageImage difference = a;
+  for (size_t i = 0; i < a.bytes.size(); ++i) difference.bytes[i] ^= b.bytes.at(i);
+  return difference.InkCount();
+}
+
+testkit::TextPage Paragraph() {
+  return testkit::DrawPage(
+      {.width = 330, .dpi = 200},
+      {{.runs = {{"The light of a lamp falls on the left side of this page and "
+                  "hardly reaches its right side, yet nobody would call the "
+                  "right side black. Forty words are enough to tell how large "
+                  "the letters of a page are."}},
+        .width = 290}});
+}
+
+// A picture made pixel by pixel: `colour` answers the value at (x, y).
+template <class Colour>
+PixPointer Picture(int width, int height, int depth, Colour colour) {
+  PixPointer picture(pixCreate(width, height, depth));
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      pixSetPixel(picture.get(), x, y, static_cast<l_uint32>(colour(x, y)));
+    }
+  }
+  return picture;
+}
+
+TEST(ImageFile, ThresholdFollowsTheLight) {
+  const TemporaryFolder folder;
+  const testkit::TextPage text = Paragraph();
+  std::mt19937 random(5);
+  std::normal_distribution<double> grain(0, 4);
+  const PixPointer photo = Picture(text.image.width, text.image.height, 8, [&](int x, int y) {
+    const double paper = 245 - 165.0 * x / text.image.width;  // at the end darker than ink here
+    const double ink = text.ink.Row(y)[x] / 255.0;
+    return std::clamp(paper * (1 - 0.75 * ink) + grain(random), 0.0, 255.0);
+  });
+  pixSetResolution(photo.get(), 200, 200);
+  const std::string path = folder.Path("photo.png");
+  ASSERT_EQ(pixWrite(path.c_str(), photo.get(), IFF_PNG), 0);
+
+  const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
+  ASSERT_EQ(read.width, text.image.width);
+  EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 20);
+}
+
+TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndABlackBlockStaysWhole) {
+  const TemporaryFolder folder;
+  std::mt19937 random(6);
+  std::normal_distribution<double> grain(0, 5);
+  const PixPointer page = Picture(600, 600, 8, [&](int x, int y) {
+    const bool block = x >= 300 && x < 500 && y >= 300 && y < 500;
+    return std::clamp((block ? 25 : 225) + grain(random), 0.0, 255.0);
+  });
+  const std::string path = folder.Path("page.png");
+  ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
+  const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
+  EXPECT_EQ(read.InkBox(), (Rect{300, 300, 499, 499}));
+  EXPECT_EQ(read.InkCount(), 200 * 200);
+}
+
+// The hidden colour under what is transparent is black here, as programs often leave it.
+TEST(ImageFile, TransparentIsPaper) {
+  const TemporaryFolder folder;
+  const auto is_ink = [](int x, int y) { return x >= 20 && x < 40 && y >= 10 && y < 30; };
+
+  const PixPointer colour =
+      Picture(100, 60, 32, [&](int x, int y) { return is_ink(x, y) ? 0x000000FFu : 0x00000000u; });
+  pixSetSpp(colour.get(), 4);
+  const std::string colour_path = folder.Path("colour.png");
+  ASSERT_EQ(pixWrite(colour_path.c_str(), colour.get(), IFF_PNG), 0);
+
+  const PixPointer palette =
+      Picture(100, 60, 8, [&](int x, int y) { return is_ink(x, y) ? 1 : 0; });
+  PixColormap* colormap = pixcmapCreate(8);
+  pixcmapAddRGBA(colormap, 0, 0, 0, 0);
+  pixcmapAddRGBA(colormap, 0, 0, 80, 255);
+  pixcmapAddRGBA(colormap, 250, 0, 80, 255);
+  pixSetColormap(palette.get(), colormap);
+  const std::string palette_path = folder.Path("palette.png");
+  ASSERT_EQ(pixWrite(palette_path.c_str(), palette.get(), IFF_PNG), 0);
+
+  for (const std::string& path : {colour_path, palette_path}) {
+    const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
+    EXPECT_EQ(read.InkBox(), (Rect{20, 10, 39, 29})) << path;
+    EXPECT_EQ(read.InkCount(), 20 * 20) << path;
+  }
+}
+
+TEST(ImageFile, ReadsEveryPageOfATiffButTheDamagedOne) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("pages.tif");
+  std::mt19937 random(7);
+  std::vector<uintmax_t> ends;
+  for (int i = 0; i < 4; ++i) {
+    const PixPointer page = Picture(200 + i, 100, 1, [&](int, int) { return random() % 2; });
+    pixSetResolution(page.get(), 300, 300);
+    ASSERT_EQ(pixWriteTiff(path.c_str(), page.get(), IFF_TIFF_ZIP, i == 0 ? "w" : "a"), 0);
+    ends.push_back(std::filesystem::file_size(path));
+  }
+  // A small version of the last page is not a page.
+  TIFF* tiff = TIFFOpen(path.c_str(), "a");
+  TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, FILETYPE_REDUCEDIMAGE);
+  TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 8);
+  TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
+  TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
+  uint8_t row[1] = {0x55};
+  TIFFWriteScanline(tiff, row, 0);
+  TIFFClose(tiff);
+  std::fstream(path, std::ios::in | std::ios::out | std::ios::binary)
+      .seekp(static_cast<std::streamoff>(ends[0] + 200))
+      .write("damaged by a bad disk", 21);
+
+  const ImageFile file(path);
+  ASSERT_EQ(file.PageCount(), 4);
+  for (const int i : {0, 2, 3}) EXPECT_EQ(file.ReadPage(i).info.width, 200 + i);
+  try {
+    file.ReadPage(1);
+    FAIL() << "a damaged page was read";
+  } catch (const std::runtime_error& error) {
+    EXPECT_EQ(error.what(), path + ", page 2, is a damaged image");
+  }
+}
+
+TEST(ImageFile, UnreadableFilesGetOneLine) {
+  const TemporaryFolder folder;
+  const testkit::TextPage text = Paragraph();
+  text.image.WritePng(folder.Path("whole.png"));
+  std::ifstream whole(folder.Path("whole.png"), std::ios::binary);
+  std::string content(std::istreambuf_iterator<char>(whole), {});
+  std::string changed = content;
+  changed.replace(changed.size() / 2, 8, "XXXXXXXX");
+  const PixPointer wide(pixCreate(32000, 10, 1));
+  pixWrite(folder.Path("wide.png").c_str(), wide.get(), IFF_PNG);
+
+  const std::pair<std::string, std::string> cases[] = {
+      {folder.Path("none.png"), "cannot be read: No such file or directory"},
+      {folder.Path(""), "cannot be read: Is a directory"},
+      {folder.Write("empty.png", ""), "is empty"},
+      {folder.Write("short.png", "\x89PNG"), "is not an image that can be read"},
+      {folder.Write("letter.png", "Dear Sir or Madam"), "is not an image that can be read"},
+      {folder.Write("cut.png", content.substr(0, content.size() / 2)), "is a damaged image"},
+      {folder.Write("changed.png", changed), "is a damaged image"},
+      {folder.Write("bare.tif", std::string("II*\0\xFF\xFF\0\0\0\0\0\0\0\0", 14)),
+       "is a damaged image"},
+      {folder.Path("wide.png"), "is 32000 x 10 pixels; a page has at most 31999 a side"},
+  };
+  for (const auto& [path, reason] : cases) {
+    std::string message;
+    testing::internal::CaptureStderr();
+    try {
+      ImageFile(path).ReadPage(0);
+    } catch (const std::runtime_error& error) {
+      message = error.what();
+    }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << path;
+    EXPECT_EQ(message, path + " " + reason);
+  }
+}
+
+TEST(ImageFile, PagesGetAResolutionThatTheEngineTakes) {
+  struct Case {
+    const char* what;
+    int width, height, stated_x, stated_y;
+    int expected_x, expected_y, expected_width, expected_height;
+  };
+  const Case cases[] = {
+      {"a plain scan", 310, 200, 300, 300, 300, 300, 310, 200},
+      {"nearly square", 310, 200, 300, 290, 300, 290, 310, 200},
+      {"one way only", 310, 200, 300, 0, 300, 300, 310, 200},
+      {"a fax", 310, 200, 204, 98, 204, 98, 310, 200},
+      {"a fine fax", 310, 200, 204, 391, 204, 391, 310, 200},
+      {"twice as high", 310, 200, 300, 600, 600, 600, 620, 200},
+      {"half as high again", 310, 200, 200, 300, 300, 300, 465, 200},
+      {"finer than needed", 310, 200, 1200, 600, 600, 600, 155, 200},
+      {"A4 without a resolution", 2480, 3508, 0, 0, 300, 300, 2480, 3508},
+      {"A4 with a screen's", 1654, 2339, 96, 96, 200, 200, 1654, 2339},
+      {"Letter with another screen's", 1275, 1650, 72, 72, 150, 150, 1275, 1650},
+      {"a true picture of a screen", 1024, 768, 96, 96, 96, 96, 1024, 768},
+      {"nonsense", 2480, 3508, 28346, 28346, 300, 300, 2480, 3508},
+  };
+  const TemporaryFolder folder;
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const PixPointer page(pixCreate(c.width, c.height, 1));
+    pixSetXRes(page.get(), c.stated_x);
+    pixSetYRes(page.get(), c.stated_y);
+    const std::string path = folder.Path("page.tif");
+    ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_TIFF_G4), 0);
+    const PageScan scan = ImageFile(path).ReadPage(0);
+    EXPECT_EQ(scan.info.x_resolution, c.expected_x);
+    EXPECT_EQ(scan.info.y_resolution, c.expected_y);
+    EXPECT_EQ(scan.info.width, c.expected_width);
+    EXPECT_EQ(scan.info.height, c.expected_height);
+    EXPECT_EQ(scan.x_scale, 1.0 * c.expected_width / c.width);
+    EXPECT_EQ(scan.y_scale, 1.0 * c.expected_height / c.height);
+  }
+}
+
+// A cutting is no sheet: its letters tell how finely it was scanned.
+TEST(ImageFile, LettersTellTheResolutionOfACutting) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("cutting.png");
+  Paragraph().image.WritePng(path);
+  EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 200);
+  Paragraph().image.WritePng(path, 72);
+  EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 200);
+}
+
+}  // namespace
+}  // namespace dorvane

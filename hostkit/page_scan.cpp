@@ -1,0 +1,221 @@
+#include "hostkit/page_scan.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstring>
+#include <new>
+#include <stdexcept>
+#include <string>
+
+namespace dorvane {
+namespace {
+
+// Leptonica answers null when memory runs out, after it has taken a valid image.
+PixPointer Checked(Pix* pix) {
+  if (pix == nullptr) throw std::bad_alloc();
+  return PixPointer(pix);
+}
+
+bool IsPlainOneBit(Pix* picture) {
+  return pixGetDepth(picture) == 1 && pixGetColormap(picture) == nullptr;
+}
+
+// ---- From colour to ink ----
+
+// What is transparent shows white paper.
+PixPointer OnWhitePaper(PixPointer picture) {
+  if (PixColormap* colormap = pixGetColormap(picture.get())) {
+    l_int32 opaque = 1;
+    pixcmapIsOpaque(colormap, &opaque);
+    if (!opaque) picture = Checked(pixRemoveColormap(picture.get(), REMOVE_CMAP_WITH_ALPHA));
+  }
+  if (pixGetDepth(picture.get()) == 32 && pixGetSpp(picture.get()) == 4) {
+    picture = Checked(pixAlphaBlendUniform(picture.get(), 0xFFFFFF00));
+  }
+  return picture;
+}
+
+// Brings the paper to the same grey everywhere, so that one threshold serves for the whole page.
+// Light falls off slowly: each tile of the page, smaller than a word, tells how bright its paper
+// is, and a tile that is all ink takes the answer of its neighbours.
+constexpr int kPaper = 200;
+PixPointer EvenlyLit(Pix* grey) {
+  constexpr int kTileWidth = 10, kTileHeight = 15, kInkBelow = 60, kLeastPaper = 40;
+  PixPointer even(pixBackgroundNorm(grey, nullptr, nullptr, kTileWidth, kTileHeight, kInkBelow,
+                                    kLeastPaper, kPaper, 2, 1));
+  // A picture without any paper, or smaller than a tile, has no light to even out.
+  return even ? std::move(even) : Checked(pixClone(grey));
+}
+
+// Half way between paper and the ordinary grey of ink: there a letter is as thick as it was
+// printed.
+int32_t InkThreshold(Pix* even) {
+  Numa* histogram = pixGetGrayHistogram(even, 1);
+  l_int32 split = 0;  // the best border between two groups of greys (Otsu)
+  numaSplitDistribution(histogram, 0.0f, &split, nullptr, nullptr, nullptr, nullptr, nullptr);
+  const auto count = [histogram](l_int32 grey) {
+    l_float32 pixels = 0;
+    numaGetFValue(histogram, grey, &pixels);
+    return static_cast<int64_t>(pixels);
+  };
+  int64_t ink = 0;
+  for (l_int32 grey = 0; grey < split; ++grey) ink += count(grey);
+  l_int32 black = 0;
+  for (int64_t darker = count(0); darker < ink / 4; darker += count(black)) ++black;
+  numaDestroy(&histogram);
+  return (black + kPaper) / 2;
+}
+
+// Ink is clearly darker than paper: otherwise the grain of an empty page would become ink.
+PixPointer Ink(Pix* grey) {
+  constexpr int32_t kLowest = 80, kHighest = 172;
+  const PixPointer even = EvenlyLit(grey);
+  const int32_t threshold = std::clamp(InkThreshold(even.get()), kLowest, kHighest);
+  return Checked(pixThresholdToBinary(even.get(), threshold));
+}
+
+// ---- Resolution ----
+
+struct Resolution {
+  int32_t x, y;
+  bool operator==(const Resolution&) const = default;
+};
+
+constexpr int32_t kLowestOfScanners = 150;    // below stand screens and guesses
+constexpr int32_t kHighestOfScanners = 2400;  // above stand mistakes
+
+int32_t NearestUsual(double resolution) {
+  constexpr std::array kUsual = {75, 100, 150, 200, 300, 400, 600, 1200};
+  return *std::min_element(kUsual.begin(), kUsual.end(), [=](double a, double b) {
+    return std::abs(std::log(a / resolution)) < std::abs(std::log(b / resolution));
+  });
+}
+
+bool FarApart(double a, double b) {
+  return std::max(a, b) > 1.5 * std::min(a, b);
+}
+
+// The resolution at which the letters of this page have the size of a book's; 0 when it has too few
+// to tell.
+double TextResolution(Pix* ink) {
+  constexpr int kSmallest = 5, kLargest = 200;
+  constexpr size_t kFewest = 20;
+  constexpr double kLetterHeight = 0.075;  // inches; the middle one of ordinary text
+  Boxa* boxes = pixConnCompBB(ink, 8);
+  std::vector<int32_t> heights;
+  for (l_int32 i = 0; i < boxaGetCount(boxes); ++i) {
+    l_int32 width = 0, height = 0;
+    boxaGetBoxGeometry(boxes, i, nullptr, nullptr, &width, &height);
+    if (height >= kSmallest && height <= kLargest && width < 3 * height && height < 5 * width) {
+      heights.push_back(height);
+    }
+  }
+  boxaDestroy(&boxes);
+  if (heights.size() < kFewest) return 0;
+  const auto middle = heights.begin() + static_cast<ptrdiff_t>(heights.size() / 2);
+  std::nth_element(heights.begin(), middle, heights.end());
+  return *middle / kLetterHeight;
+}
+
+// What the file says, unless it says nothing or what cannot be true: programs write a screen's 72
+// or 96 into any file, scans too. Most pictures are whole sheets, whose size tells; the letters
+// show which are not.
+Resolution PlausibleResolution(Resolution stated, Pix* ink) {
+  if (stated.x <= 1) stated.x = stated.y;
+  if (stated.y <= 1) stated.y = stated.x;
+  const int32_t higher = std::max(stated.x, stated.y);
+  if (higher >= kLowestOfScanners && higher <= kHighestOfScanners) return stated;
+  const double text = TextResolution(ink);
+  int32_t estimate = SheetResolution(pixGetWidth(ink), pixGetHeight(ink));
+  if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
+  if (higher > 1 && !FarApart(higher, text > 0 ? text : estimate)) return stated;
+  return {estimate, estimate};
+}
+
+// ---- Square pixels ----
+
+// The engine wants square pixels, or twice as many one way as the other, as fax machines have them.
+// Everything else becomes square here.
+Resolution EvenedResolution(Resolution resolution) {
+  const auto [lower, higher] = std::minmax(resolution.x, resolution.y);
+  const bool nearly_square = 2 * (higher - lower) < lower;
+  const bool fax = (lower < 150 && higher >= 150 && higher < 250) ||
+                   (lower >= 150 && lower < 250 && higher >= 350 && higher < 475);
+  if (nearly_square || fax) return resolution;
+  // More pixels than 600 an inch only cost time, but none are taken from both ways.
+  const int32_t even = std::max(lower, std::min(higher, 600));
+  return {even, even};
+}
+
+// Pixels of ink are repeated where nothing gets smaller; all else is averaged, which leaves greys.
+PixPointer Scaled(Pix* picture, double x_scale, double y_scale) {
+  const auto x = static_cast<float>(x_scale), y = static_cast<float>(y_scale);
+  if (IsPlainOneBit(picture) && x >= 1 && y >= 1) {
+    return Checked(pixScaleBySampling(picture, x, y));
+  }
+  return Checked(pixScaleGeneral(Checked(pixConvertTo8(picture, 0)).get(), x, y, 0.0f, 0));
+}
+
+void RefuseLongSides(Pix* picture) {
+  const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
+  if (std::max(width, height) <= kLongestPageSide) return;
+  throw std::runtime_error("is " + std::to_string(width) + " x " + std::to_string(height) +
+                           " pixels; a page has at most " + std::to_string(kLongestPageSide) +
+                           " a side");
+}
+
+void CopyBits(Pix* ink, PageScan* scan) {
+  pixSetPadBits(ink, 0);
+  const PixPointer bytes = Checked(pixEndianByteSwapNew(ink));
+  const size_t row_bytes = static_cast<size_t>(pixGetWpl(ink)) * 4;
+  scan->info.width = pixGetWidth(ink);
+  scan->info.height = pixGetHeight(ink);
+  scan->info.row_bytes = static_cast<int32_t>(row_bytes);
+  scan->info.bits_per_pixel = 1;
+  scan->bits.resize(row_bytes * static_cast<size_t>(scan->info.height));
+  std::memcpy(scan->bits.data(), pixGetData(bytes.get()), scan->bits.size());
+}
+
+}  // namespace
+
+void PixDeleter::operator()(Pix* pix) const {
+  pixDestroy(&pix);
+}
+
+int32_t SheetResolution(int32_t width, int32_t height) {
+  constexpr double kSheetArea = 8.4 * 11.35;  // square inches, between A4 and Letter
+  return NearestUsual(std::sqrt(1.0 * width * height / kSheetArea));
+}
+
+PageScan MakePageScan(PixPointer picture) {
+  RefuseLongSides(picture.get());
+  const Resolution stated = {pixGetXRes(picture.get()), pixGetYRes(picture.get())};
+  if (!IsPlainOneBit(picture.get())) {
+    picture = OnWhitePaper(std::move(picture));
+    picture = Checked(pixConvertTo8(picture.get(), 0));
+  }
+  const auto to_ink = [](Pix* pix) {
+    return IsPlainOneBit(pix) ? Checked(pixClone(pix)) : Ink(pix);
+  };
+  PixPointer ink = to_ink(picture.get());
+
+  PageScan scan;
+  const Resolution resolution = PlausibleResolution(stated, ink.get());
+  const Resolution even = EvenedResolution(resolution);
+  if (even != resolution) {
+    scan.x_scale = 1.0 * even.x / resolution.x;
+    scan.y_scale = 1.0 * even.y / resolution.y;
+    picture = Scaled(picture.get(), scan.x_scale, scan.y_scale);
+    RefuseLongSides(picture.get());
+    ink = to_ink(picture.get());
+  }
+  CopyBits(ink.get(), &scan);
+  scan.info.x_resolution = even.x;
+  scan.info.y_resolution = even.y;
+  return scan;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,247 @@
+#include "ipcore/ip_morphology.h"
+
+#include <algorithm>
+
+#include "ipcore/ip_blit.h"
+
+namespace dorvane {
+namespace {
+
+// The image is worked in strips of rows that stay in the fastest cache. A strip is copied into one
+// flat run of pixels: its rows follow each other with so many white pixels between them that no
+// offset of the element leads from one row into another. So a shift by any offset is one shift of
+// the whole run, and the last pixel's right neighbour needs no care.
+//
+// A solid rectangle, the usual element, is built by doubling: an image joined with itself shifted
+// by 1, then by 2, then by 4, covers 8 pixels in 3 steps. Any other element takes a step a cell.
+
+constexpr int kWordBits = 32;
+constexpr int64_t kStripRows = 32;
+
+struct Dilation {
+  static constexpr uint32_t kStart = 0;
+  static constexpr uint32_t Join(uint32_t a, uint32_t b) { return a | b; }
+};
+struct Erosion {
+  static constexpr uint32_t kStart = ~0u;
+  static constexpr uint32_t Join(uint32_t a, uint32_t b) { return a & b; }
+};
+
+// The source pixels that the result at a pixel depends on lie in this box around it.
+struct Reach {
+  int64_t left, right, top, bottom;
+};
+
+// An offset of the whole image's size or more leads outside it from everywhere, so that larger
+// ones need no larger strips.
+Reach ElementReach(const IpStrel& element, bool mirrored, int64_t width, int64_t height) {
+  const auto clip = [](int64_t offset, int64_t limit) { return std::clamp(offset, -limit, limit); };
+  const int64_t left = -int64_t{element.origin_x};
+  const int64_t top = -int64_t{element.origin_y};
+  const int64_t right = left + element.width - 1;
+  const int64_t bottom = top + element.height - 1;
+  return mirrored ? Reach{clip(-right, width), clip(-left, width), clip(-bottom, height),
+                          clip(-top, height)}
+                  : Reach{clip(left, width), clip(right, width), clip(top, height),
+                          clip(bottom, height)};
+}
+
+bool IsSolid(const IpStrel& element) {
+  const int64_t count = int64_t{element.width} * element.height;
+  return std::all_of(element.cells, element.cells + count,
+                     [](uint8_t cell) { return cell == kIpCellHit; });
+}
+
+template <typename Operation>
+class Morphology {
+ public:
+  Morphology(IpContext* context, const IpStrel& element, int64_t width, int64_t height)
+      : element_(element),
+        solid_(IsSolid(element)),
+        width_(width),
+        height_(height),
+        reach_(ElementReach(element, kMirrored, width, height)),
+        row_words_(IpRowWords(width + std::max({-reach_.left, reach_.right, int64_t{0}}))),
+        above_(std::max<int64_t>(-reach_.top, 0) + 1),
+        below_(std::max<int64_t>(reach_.bottom, 0) + 1),
+        source_words_((above_ + std::min(height, kStripRows) + below_) * row_words_),
+        source_(context, static_cast<size_t>(source_words_)),
+        result_(context, static_cast<size_t>(std::min(height, kStripRows) * row_words_)) {}
+
+  IpStatus Run(IpRows destination, IpSourceRows source) {
+    if (!source_ || !result_) return kIpNoMemory;
+    for (int64_t top = 0; top < height_; top += kStripRows) {
+      const int64_t rows = std::min(kStripRows, height_ - top);
+      Load(source, top, rows);
+      std::fill_n(result_.get(), rows * row_words_, Operation::kStart);
+      if (solid_) {
+        JoinRectangle(rows);
+      } else {
+        JoinCells(rows);
+      }
+      Store(destination, top, rows);
+    }
+    return kIpOk;
+  }
+
+ private:
+  static constexpr bool kMirrored = Operation::kStart == 0;
+
+  // One more row than the element reaches above and below takes the shifts' overhang.
+  void Load(IpSourceRows source, int64_t top, int64_t rows) {
+    uint32_t* row = source_.get();
+    const int64_t image_words = IpRowWords(width_);
+    for (int64_t y = top - above_; y < top + rows + below_; ++y, row += row_words_) {
+      int64_t used = 0;
+      if (y >= 0 && y < height_) {
+        std::copy_n(source[y], image_words, row);
+        row[image_words - 1] &= IpLastWordMask(width_);
+        used = image_words;
+      }
+      std::fill_n(row + used, row_words_ - used, 0u);
+    }
+  }
+
+  void Store(IpRows destination, int64_t top, int64_t rows) const {
+    const int64_t last = IpRowWords(width_) - 1;
+    const uint32_t mask = IpLastWordMask(width_);
+    const uint32_t* row = result_.get();
+    for (int64_t y = top; y < top + rows; ++y, row += row_words_) {
+      uint32_t* target = destination[y];
+      std::copy_n(row, last, target);
+      target[last] = (target[last] & ~mask) | (row[last] & mask);
+    }
+  }
+
+  // Joins the strip, shifted by an offset, into the result.
+  template <bool kInverted>
+  void JoinShifted(int64_t rows, int64_t dx, int64_t dy) {
+    const uint32_t* shifted = source_.get() + (above_ + dy) * row_words_ + (dx >> 5);
+    uint32_t* result = result_.get();
+    const int left = static_cast<int>(dx & 31);
+    const int right = kWordBits - 1 - left;
+    for (int64_t i = 0; i < rows * row_words_; ++i) {
+      const uint32_t word = shifted[i] << left | shifted[i + 1] >> 1 >> right;
+      result[i] = Operation::Join(result[i], kInverted ? ~word : word);
+    }
+  }
+
+  void JoinCells(int64_t rows) {
+    const uint8_t* cell = element_.cells;
+    for (int y = 0; y < element_.height; ++y) {
+      for (int x = 0; x < element_.width; ++x, ++cell) {
+        const int64_t dx = std::clamp(Offset(x, element_.origin_x), reach_.left, reach_.right);
+        const int64_t dy = std::clamp(Offset(y, element_.origin_y), reach_.top, reach_.bottom);
+        if (*cell == kIpCellHit) JoinShifted<false>(rows, dx, dy);
+        if (*cell == kIpCellMiss && !kMirrored) JoinShifted<true>(rows, dx, dy);
+      }
+    }
+  }
+  static int64_t Offset(int cell, int origin) {
+    const int64_t offset = int64_t{cell} - origin;
+    return kMirrored ? -offset : offset;
+  }
+
+  void JoinRectangle(int64_t rows) {
+    const int64_t columns = reach_.right - reach_.left + 1;
+    for (int64_t covered = 1; covered < columns;) {
+      const int64_t step = std::min({covered, columns - covered, int64_t{kWordBits - 1}});
+      JoinColumns(static_cast<int>(step));
+      covered += step;
+    }
+    const int64_t lines = reach_.bottom - reach_.top + 1;
+    for (int64_t covered = 1; covered < lines;) {
+      const int64_t step = std::min(covered, lines - covered);
+      JoinRows(step);
+      covered += step;
+    }
+    JoinShifted<false>(rows, reach_.left, reach_.top);
+  }
+
+  // Joins every pixel of the strip with the one `step` columns or rows further on. The strip's last
+  // pixels have none; they lie in the overhang.
+  void JoinColumns(int step) {
+    uint32_t* strip = source_.get();
+    for (int64_t i = 0; i + 1 < source_words_; ++i) {
+      strip[i] = Operation::Join(strip[i], strip[i] << step | strip[i + 1] >> (kWordBits - step));
+    }
+  }
+  void JoinRows(int64_t step) {
+    uint32_t* row = source_.get();
+    const uint32_t* end = row + source_words_ - step * row_words_;
+    for (; row < end; row += row_words_) {
+      const uint32_t* other = row + step * row_words_;
+      for (int64_t i = 0; i < row_words_; ++i) row[i] = Operation::Join(row[i], other[i]);
+    }
+  }
+
+  const IpStrel& element_;
+  const bool solid_;
+  const int64_t width_, height_;
+  const Reach reach_;
+  const int64_t row_words_;
+  const int64_t above_, below_;  // rows of the strip before and after those computed
+  const int64_t source_words_;
+  const IpWork<uint32_t> source_;
+  const IpWork<uint32_t> result_;
+};
+
+// An element of one cell copies the image or leaves the destination as it is.
+IpStatus CopyByCell(IpContext* context, IpRows destination, IpSourceRows source, int64_t width,
+                    int64_t height, int op) {
+  return IpBlit(context, {destination.first, destination.stride}, 0, 0, static_cast<int>(width),
+                static_cast<int>(height), op | kIpBlitUnbounded, {source.first, source.stride});
+}
+
+template <typename Operation>
+IpStatus Apply(IpContext* context, IpRows destination, IpSourceRows source, int32_t full_width,
+               int32_t full_height, const IpStrel& element) {
+  const int64_t width = int64_t{full_width} - 2 * kIpMargin;
+  const int64_t height = int64_t{full_height} - 2 * kIpMargin;
+  if (width < 0 || height < 0 || !source.Hold(width) || !destination.Hold(width) ||
+      element.width < 1 || element.height < 1 || element.cells == nullptr) {
+    return kIpBadArgument;
+  }
+  if (width == 0 || height == 0) return kIpOk;
+  destination = destination.Inside();
+  source = source.Inside();
+  if (element.width == 1 && element.height == 1) {
+    const bool erosion = Operation::kStart != 0;
+    if (*element.cells == kIpCellHit) {
+      return CopyByCell(context, destination, source, width, height, kIpBlitCopy);
+    }
+    if (*element.cells == kIpCellMiss && erosion) {
+      return CopyByCell(context, destination, source, width, height, kIpBlitCopyInverted);
+    }
+    return kIpOk;
+  }
+  if (destination.first == source.first) return kIpBadArgument;
+  if (element.code != nullptr && IpQueryWordSize(context, source.first, source.stride,
+                                                 destination.first, destination.stride) == 8) {
+    return IpRunStrelCode(context, element);
+  }
+  return Morphology<Operation>(context, element, width, height).Run(destination, source);
+}
+
+}  // namespace
+
+IpStatus IpDilate(IpContext* context, IpRows destination, IpSourceRows source, int32_t width,
+                  int32_t height, const IpStrel& element) {
+  return Apply<Dilation>(context, destination, source, width, height, element);
+}
+
+IpStatus IpErode(IpContext* context, IpRows destination, IpSourceRows source, int32_t width,
+                 int32_t height, const IpStrel& element) {
+  return Apply<Erosion>(context, destination, source, width, height, element);
+}
+
+IpStatus IpClearRowPadding(IpContext*, IpRows rows, int32_t width, int32_t row_count, int depth) {
+  if (depth != 1 && depth != 2 && depth != 4 && depth != 8) return kIpBadArgument;
+  if (width < 1 || !rows.Hold(width, depth)) return kIpBadArgument;
+  const int64_t last = IpRowWords(width, depth) - 1;
+  const uint32_t mask = IpLastWordMask(width, depth);
+  for (int32_t y = 0; y < row_count && mask != ~0u; ++y) rows[y][last] &= mask;
+  return kIpOk;
+}
+
+}  // namespace dorvane
