@@ -10,6 +10,7 @@
 
 #include "engine/bitmap/bitmap.h"
 #include "engine/bitmap/run_shape.h"
+#include "ipcore/ip_run_measures.h"
 
 namespace dorvane {
 
@@ -35,6 +36,13 @@ void BitmapRowProfile(const Bitmap& bitmap, const Rect& box, std::span<int32_t> 
 // l + i, where l is box.left rounded down to a multiple of 8. The profile's length decides how
 // many columns are looked at, in steps of 8.
 void BitmapColumnProfile(const Bitmap& bitmap, const Rect& box, std::span<int32_t> profile);
+
+// Adds the lengths of the image's runs to histogram[length], of every `row_step`-th row or of all
+// columns. -8 for a counting that the image library refuses.
+int BitmapRunHistogram(const Bitmap& bitmap, std::span<int32_t> histogram, int row_step,
+                       const IpRunCounting& counting);
+int BitmapColumnRunHistogram(const Bitmap& bitmap, std::span<int32_t> histogram,
+                             const IpRunCounting& counting);
 
 // The image's black runs. Empty for images of 65,535 runs or more.
 RunShape BitmapToRunShape(const Bitmap& bitmap);

@@ -88,6 +88,20 @@ TEST(BitmapMeasures, EqualityIsOfTheImagesAlone) {
   EXPECT_FALSE(BitmapEqual(Bitmap(3, 4), Bitmap(4, 4)));
 }
 
+TEST(BitmapMeasures, RunHistogramsSeeTheImageAlone) {
+  Bitmap bitmap = BitmapFromArt({"###..#.", "#......", "###...#"});
+  InkTheMargins(bitmap);
+  const IpRunCounting counting{.edge_runs = true, .overflow = true};
+  IntProfile rows(4), alternate(4), columns(3);
+  EXPECT_EQ(BitmapRunHistogram(bitmap, rows, 1, counting), 0);
+  EXPECT_EQ(BitmapRunHistogram(bitmap, alternate, 2, counting), 0);
+  EXPECT_EQ(BitmapColumnRunHistogram(bitmap, columns, counting), 0);
+  EXPECT_EQ(rows, (IntProfile{0, 3, 0, 2}));
+  EXPECT_EQ(alternate, (IntProfile{0, 2, 0, 2}));
+  EXPECT_EQ(columns, (IntProfile{0, 6, 1}));  // the run of three among those of two
+  EXPECT_EQ(BitmapRunHistogram(bitmap, rows, 1, {IpRunMeasure::kPitch, true}), -8);
+}
+
 TEST(BitmapMeasures, TooManyRunsMakeNoShape) {
   for (const int rows : {15, 16}) {
     Bitmap bitmap(8192, rows);
