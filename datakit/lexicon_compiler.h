@@ -16,7 +16,7 @@ namespace dorvane::datakit {
 void WriteLexiconRecord(testkit::DataWriter& writer, int code_page,
                         std::span<const std::string> words);
 
-// The record of the lexicon that takes words at run time, for a recognition data file.
+// Section 'm' of a recognition data file: the lexicon that takes words at run time, with its id.
 void WriteUserLexicon(testkit::DataWriter& writer, int code_page);
 
 // A whole ".lng" file. Progress and what was made go to `report`.
