@@ -8,6 +8,7 @@
 #include "ipcore/ip_reduce.h"
 #include "ipcore/ip_rotate.h"
 #include "ipcore/ip_run_maps.h"
+#include "ipcore/ip_skew.h"
 #include "testkit/text_like_page.h"
 
 namespace dorvane {
@@ -116,6 +117,26 @@ void LeptonicaRotateInPlace(benchmark::State& state) {
 BENCHMARK(Rotate)->Arg(91)->Arg(455)->Unit(benchmark::kMicrosecond);
 BENCHMARK(LeptonicaRotate)->Arg(91)->Arg(455)->Unit(benchmark::kMicrosecond);
 BENCHMARK(LeptonicaRotateInPlace)->Arg(91)->Arg(455)->Unit(benchmark::kMicrosecond);
+
+void DetectSkew(benchmark::State& state) {
+  PackedImage page = Page();
+  for (auto _ : state) {
+    int32_t angle = 0;
+    uint32_t confidence = 0;
+    IpSkewDetect(Context(), SourceBufferOf(page), page.FullWidth(), page.FullHeight(), 4, &angle,
+                 &confidence, 300, 300);
+    benchmark::DoNotOptimize(angle);
+  }
+}
+void LeptonicaDetectSkew(benchmark::State& state) {
+  for (auto _ : state) {
+    float angle = 0, confidence = 0;
+    pixFindSkew(LeptonicaPage(), &angle, &confidence);
+    benchmark::DoNotOptimize(angle);
+  }
+}
+BENCHMARK(DetectSkew)->Unit(benchmark::kMicrosecond);
+BENCHMARK(LeptonicaDetectSkew)->Unit(benchmark::kMicrosecond);
 
 // 0: along the rows, 1: along the columns.
 void RunLengthMap(benchmark::State& state) {

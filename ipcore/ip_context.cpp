@@ -5,9 +5,15 @@
 namespace dorvane {
 namespace {
 
-void* StandardAllocate(size_t bytes, void*) { return std::malloc(bytes); }
-void* StandardAllocateZeroed(size_t count, size_t size, void*) { return std::calloc(count, size); }
-void StandardRelease(void* block, void*) { std::free(block); }
+void* StandardAllocate(size_t bytes, void*) {
+  return std::malloc(bytes);
+}
+void* StandardAllocateZeroed(size_t count, size_t size, void*) {
+  return std::calloc(count, size);
+}
+void StandardRelease(void* block, void*) {
+  std::free(block);
+}
 
 template <bool kComplement>
 void ConvertWords(const uint32_t* source, uint32_t* destination, size_t word_count) {
@@ -35,12 +41,14 @@ IpStatus IpContextSetOption(IpContext* context, bool wide_words) {
   return kIpOk;
 }
 
-uint32_t IpContextWordSize(const IpContext* context) { return context->wide_words ? 8 : 4; }
+uint32_t IpContextWordSize(const IpContext* context) {
+  return context->wide_words ? 8 : 4;
+}
 
 uint32_t IpQueryWordSize(const IpContext* context, const void* first, size_t stride,
                          const void* second, uintptr_t third) {
-  const uintptr_t low_bits = reinterpret_cast<uintptr_t>(first) | stride |
-                             reinterpret_cast<uintptr_t>(second) | third;
+  const uintptr_t low_bits =
+      reinterpret_cast<uintptr_t>(first) | stride | reinterpret_cast<uintptr_t>(second) | third;
   return (low_bits & 7) == 0 ? IpContextWordSize(context) : 4;
 }
 

@@ -11,7 +11,7 @@ constexpr int kMapDepth = 8;
 constexpr int kGreyDepth = 4;
 constexpr int kLongestRun = 255;
 
-// The size of the image inside a border; false when there is nothing to do.
+// The size of the image inside a border.
 struct InnerSize {
   InnerSize(int32_t full_width, int32_t full_height)
       : width(full_width - 2 * kIpMargin), height(full_height - 2 * kIpMargin) {}
@@ -48,6 +48,22 @@ uint32_t SpreadPixels(uint32_t word) {
   return ((word >> 28) * 0x00204081 & 0x01010101) * 0xFF;
 }
 
+// Lengths so far become one more than those above them; white stays 0, and black comes as 255.
+void CountOn(const uint8_t* __restrict above, uint8_t* __restrict lengths, int64_t count) {
+  for (int64_t i = 0; i < count; ++i) {
+    lengths[i] &= static_cast<uint8_t>(above[i] + (above[i] < kLongestRun));
+  }
+}
+
+// Lengths so far become those of the whole runs, which the row below has already.
+void TakeOver(const uint8_t* __restrict below, uint8_t* __restrict lengths, int64_t count) {
+  for (int64_t i = 0; i < count; ++i) {
+    const uint8_t length = lengths[i], of_below = below[i];
+    const uint8_t whole = length == 0 ? 0 : of_below;
+    lengths[i] = length > whole ? length : whole;
+  }
+}
+
 // The pixels of one word, black where black(first[x], second[x]) holds for the bytes of two maps.
 template <typename Black>
 uint32_t ComparePixels(const uint8_t* first, const uint8_t* second, int32_t bytes, Black black) {
@@ -64,30 +80,75 @@ uint32_t ComparePixels(const uint8_t* first, const uint8_t* second, int32_t byte
   return pixels;
 }
 
+// Grey pixels are made from a word of blocks at a time: the white pixels of all its blocks are
+// counted at once, each block in a field of its own.
+
+// Fifteen sixteenths of every byte, rounded down.
+uint32_t FifteenSixteenths(uint32_t bytes) {
+  return bytes - ((bytes + 0x0F0F0F0F) >> 4 & 0x0F0F0F0F);
+}
+
+uint32_t WhiteInNibbles(uint32_t word) {
+  const uint32_t pairs = (~word & 0x55555555) + (~word >> 1 & 0x55555555);
+  return (pairs & 0x33333333) + (pairs >> 2 & 0x33333333);
+}
+
+// `half` is 0 for the left half of the source word and 1 for the right one.
+uint32_t GreyFrom2(const uint32_t* blocks, int64_t pitch, int64_t half) {
+  uint32_t white = 0;
+  for (int line = 0; line < 2; ++line) {
+    uint32_t pairs = ~blocks[line * pitch] << 16 * half >> 16;
+    pairs = (pairs | pairs << 8) & 0x00FF00FF;
+    pairs = (pairs | pairs << 4) & 0x0F0F0F0F;
+    pairs = (pairs | pairs << 2) & 0x33333333;
+    white += (pairs & 0x11111111) + (pairs >> 1 & 0x11111111);
+  }
+  // 16 white quarters less one make 15: what a field lacks room for is gone in the end.
+  return (white << 2) - ((white + 0x33333333) >> 2 & 0x11111111);
+}
+
+uint32_t GreyFrom4(const uint32_t* blocks, int64_t pitch) {
+  uint32_t left = 0, right = 0;  // of every pair of blocks
+  for (int line = 0; line < 4; ++line) {
+    const uint32_t white = WhiteInNibbles(blocks[line * pitch]);
+    left += white >> 4 & 0x0F0F0F0F;
+    right += white & 0x0F0F0F0F;
+  }
+  return FifteenSixteenths(left) << 4 | FifteenSixteenths(right);
+}
+
+// Four pixels, in the lower half of the result.
+uint32_t GreyFrom8(const uint32_t* blocks, int64_t pitch) {
+  uint32_t white = 0;
+  for (int line = 0; line < 8; ++line) {
+    const uint32_t nibbles = WhiteInNibbles(blocks[line * pitch]);
+    white += (nibbles & 0x0F0F0F0F) + (nibbles >> 4 & 0x0F0F0F0F);
+  }
+  uint32_t grey = FifteenSixteenths(white) >> 2 & 0x0F0F0F0F;
+  grey = (grey | grey >> 4) & 0x00FF00FF;
+  return (grey | grey >> 8) & 0x0000FFFF;
+}
+
 template <int kFactor>
 IpStatus ReduceToGrey(IpRows destination, InnerSize size, IpSourceRows source) {
   if (size.IsEmpty()) return kIpOk;
-  if (!destination.Hold(size.width, kGreyDepth) || !source.Hold(int64_t{size.width} * kFactor)) {
+  const int64_t source_width = int64_t{size.width} * kFactor;
+  if (!destination.Hold(size.width, kGreyDepth) || !source.Hold(source_width)) {
     return kIpBadArgument;
   }
-  constexpr int kBlockPixels = kFactor * kFactor, kPixelsPerWord = 32 / kGreyDepth;
+  const int64_t words = IpRowWords(size.width, kGreyDepth), pitch = source.stride / 4;
   for (int32_t y = 0; y < size.height; ++y) {
     const uint32_t* blocks = source.Inside()[int64_t{y} * kFactor];
     uint32_t* row = destination.Inside(kGreyDepth)[y];
-    for (int32_t x = 0; x < size.width; x += kPixelsPerWord) {
-      uint32_t pixels = 0;
-      for (int i = 0; i < std::min(kPixelsPerWord, size.width - x); ++i) {
-        const int64_t column = int64_t{x + i} * kFactor;
-        int black = 0;
-        for (int line = 0; line < kFactor; ++line) {
-          const uint32_t word = blocks[column / 32 + int64_t{source.stride / 4} * line];
-          black += std::popcount(word << column % 32 >> (32 - kFactor));
-        }
-        const uint32_t grey = 15u * static_cast<uint32_t>(kBlockPixels - black) / kBlockPixels;
-        pixels |= grey << (32 - kGreyDepth - i * kGreyDepth);
+    for (int64_t i = 0; i < words; ++i) {
+      if constexpr (kFactor == 2) row[i] = GreyFrom2(blocks + i / 2, pitch, i % 2);
+      if constexpr (kFactor == 4) row[i] = GreyFrom4(blocks + i, pitch);
+      if constexpr (kFactor == 8) {
+        row[i] = GreyFrom8(blocks + 2 * i, pitch) << 16;
+        if (2 * i + 1 < IpRowWords(source_width)) row[i] |= GreyFrom8(blocks + 2 * i + 1, pitch);
       }
-      row[x / kPixelsPerWord] = pixels;
     }
+    row[words - 1] &= IpLastWordMask(size.width, kGreyDepth);
   }
   return kIpOk;
 }
@@ -130,25 +191,22 @@ IpStatus IpColumnRunLengthMap(IpContext*, IpSourceRows source, int32_t full_widt
   for (int32_t y = 0; y < size.height; ++y) {
     const uint32_t* pixels = source.Inside()[y];
     uint32_t* row = map.Inside(kMapDepth)[y];
-    for (int64_t i = 0; i < map_words; ++i) row[i] = SpreadPixels(pixels[i / 8] << i % 8 * 4);
+    for (int64_t i = 0; i < map_words; i += 8) {
+      uint32_t word = pixels[i / 8];
+      for (int64_t j = i; j < std::min(i + 8, map_words); ++j, word <<= 4) {
+        row[j] = SpreadPixels(word);
+      }
+    }
     row[map_words - 1] &= IpLastWordMask(size.width, kMapDepth);
 
-    uint8_t* lengths = lengths_of(y);
     if (y == 0) {
-      for (int64_t x = 0; x < 4 * map_words; ++x) lengths[x] &= 1;
+      for (int64_t i = 0; i < map_words; ++i) row[i] &= 0x01010101;
     } else {
-      const uint8_t* above = lengths_of(y - 1);
-      for (int64_t x = 0; x < 4 * map_words; ++x) {
-        lengths[x] &= static_cast<uint8_t>(above[x] + (above[x] < kLongestRun));
-      }
+      CountOn(lengths_of(y - 1), lengths_of(y), 4 * map_words);
     }
   }
   for (int32_t y = size.height - 2; y >= 0; --y) {
-    uint8_t* lengths = lengths_of(y);
-    const uint8_t* below = lengths_of(y + 1);
-    for (int64_t x = 0; x < 4 * map_words; ++x) {
-      lengths[x] = lengths[x] != 0 && below[x] != 0 ? below[x] : lengths[x];
-    }
+    TakeOver(lengths_of(y + 1), lengths_of(y), 4 * map_words);
   }
   return kIpOk;
 }

@@ -1,0 +1,78 @@
+#include "datakit/fonts.h"
+
+#include <algorithm>
+#include <span>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+namespace dorvane::datakit {
+namespace {
+
+using testkit::FontFile;
+
+// Text faces for long reading and for letters; no light, condensed, script or display faces.
+// Makers name the four styles differently.
+constexpr std::string_view kTraining[] = {
+    "Liberation Serif", "DejaVu Serif", "FreeSerif",
+    "Nimbus Roman",     "C059",         "P052",
+    "URW Bookman",      "Noto Serif",   "Charis SIL",
+    "Liberation Sans",  "DejaVu Sans",  "FreeSans",
+    "Nimbus Sans",      "URW Gothic",   "Noto Sans",
+    "Roboto",           "Open Sans",    "Liberation Mono",
+    "DejaVu Sans Mono", "FreeMono",     "Nimbus Mono PS",
+    "Courier Prime",
+};
+constexpr std::string_view kHeldOut[] = {"Caladea", "Lato"};
+
+constexpr std::string_view kStyles[] = {
+    "Regular", "Book",        "Roman",        "Italic", "Oblique",     "Book Oblique",
+    "Bold",    "Bold Italic", "Bold Oblique", "Demi",   "Demi Italic", "Demi Oblique",
+};
+
+bool IsTextStyle(const FontFile& font) {
+  // What these two call light is their regular weight; the second calls every face so.
+  if (font.family == "URW Bookman" || font.family == "Courier Prime") return true;
+  return std::find(std::begin(kStyles), std::end(kStyles), font.style) != std::end(kStyles);
+}
+
+// Some files say nothing of their style but in their names.
+FontFile WithStyle(FontFile font) {
+  const auto named = [&](const char* word) { return font.path.find(word) != std::string::npos; };
+  font.italic |= named("Italic") || named("Oblique");
+  font.bold |= named("Bold") || named("Demi");
+  return font;
+}
+
+std::string_view Format(const FontFile& font) {
+  return std::string_view(font.path).substr(font.path.rfind('.'));
+}
+
+std::vector<FontFile> FacesOf(std::span<const std::string_view> families) {
+  std::vector<FontFile> faces;
+  for (const std::string_view family : families) {
+    const size_t first = faces.size();
+    for (const FontFile& font : testkit::InstalledFonts()) {
+      if (font.family != family || !IsTextStyle(font)) continue;
+      // Some packages bring every face in several formats.
+      if (faces.size() > first && Format(font) != Format(faces[first])) continue;
+      faces.push_back(WithStyle(font));
+    }
+    if (faces.size() == first) {
+      throw std::runtime_error("font not installed: " + std::string(family) +
+                               " (datakit/packages.txt lists what is needed)");
+    }
+  }
+  return faces;
+}
+
+}  // namespace
+
+std::vector<FontFile> TrainingFonts() {
+  return FacesOf(kTraining);
+}
+std::vector<FontFile> HeldOutFonts() {
+  return FacesOf(kHeldOut);
+}
+
+}  // namespace dorvane::datakit

@@ -1,0 +1,18 @@
+// The fonts that the data is made from, and those that judge it: families kept out of the making.
+#ifndef DORVANE_DATAKIT_FONTS_H_
+#define DORVANE_DATAKIT_FONTS_H_
+
+#include <vector>
+
+#include "testkit/font.h"
+
+namespace dorvane::datakit {
+
+// Every face in regular, bold, italic and bold italic, in a fixed order. Both throw when a family
+// is not installed.
+std::vector<testkit::FontFile> TrainingFonts();
+std::vector<testkit::FontFile> HeldOutFonts();
+
+}  // namespace dorvane::datakit
+
+#endif  // DORVANE_DATAKIT_FONTS_H_

@@ -1,0 +1,118 @@
+// datakit makes the files of data/. The same fonts and word lists give the same bytes.
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <iostream>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "datakit/languages.h"
+#include "datakit/lexicon_compiler.h"
+#include "datakit/recognition_file.h"
+
+namespace dorvane::datakit {
+namespace {
+
+constexpr std::string_view kUsage =
+    "datakit [--out FOLDER] [--only FILE]...\n"
+    "Makes the recognition data: all files of FOLDER (data), or those named.\n";
+
+struct DataFile {
+  std::string_view name;
+  std::function<void(testkit::DataWriter&)> write;
+};
+
+std::vector<DataFile> DataFiles() {
+  std::vector<DataFile> files = {
+      {"charsettable.chr", [](auto& writer) { WriteCharsetTable(writer); }},
+      {"latin1.shp", [](auto& writer) { WriteRecognitionFile(writer, 1252, std::cout); }},
+  };
+  for (const Language& language : Languages()) {
+    files.push_back({language.file, [&language](auto& writer) {
+                       WriteLanguageFile(writer, language, std::cout);
+                     }});
+  }
+  return files;
+}
+
+struct Options {
+  std::filesystem::path folder = "data";
+  std::vector<std::string_view> only;
+  bool help = false;
+};
+
+Options ReadOptions(const std::vector<std::string_view>& arguments) {
+  Options options;
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    const std::string_view argument = arguments[i];
+    if (argument == "--help") {
+      options.help = true;
+    } else if ((argument == "--out" || argument == "--only") && i + 1 < arguments.size()) {
+      if (argument == "--out") options.folder = arguments[++i];
+      if (argument == "--only") options.only.push_back(arguments[++i]);
+    } else {
+      throw std::runtime_error("don't understand " + std::string(argument) + "; see --help");
+    }
+  }
+  return options;
+}
+
+// The old file stays until the new one is whole.
+void Save(const std::filesystem::path& path, const std::string& bytes) {
+  std::filesystem::path unfinished = path;
+  unfinished += ".new";
+  std::ofstream file(unfinished, std::ios::binary);
+  file << bytes;
+  file.close();
+  if (!file) throw std::runtime_error("can't write " + unfinished.string());
+  std::filesystem::rename(unfinished, path);
+}
+
+void Make(const DataFile& file, const std::filesystem::path& folder) {
+  std::cout << "== " << file.name << std::endl;
+  const auto start = std::chrono::steady_clock::now();
+  testkit::DataWriter writer;
+  file.write(writer);
+  Save(folder / file.name, writer.bytes);
+  const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
+  std::cout << writer.bytes.size() << " bytes in " << seconds.count() << " s" << std::endl;
+}
+
+void Run(const Options& options) {
+  std::vector<DataFile> files = DataFiles();
+  for (const std::string_view name : options.only) {
+    const bool exists = std::any_of(files.begin(), files.end(),
+                                    [=](const DataFile& file) { return file.name == name; });
+    if (!exists) throw std::runtime_error("makes no file " + std::string(name));
+  }
+  if (!options.only.empty()) {
+    std::erase_if(files, [&](const DataFile& file) {
+      return std::find(options.only.begin(), options.only.end(), file.name) == options.only.end();
+    });
+  }
+  std::filesystem::create_directories(options.folder);
+  for (const DataFile& file : files) Make(file, options.folder);
+}
+
+}  // namespace
+}  // namespace dorvane::datakit
+
+int main(int argc, char** argv) {
+  using namespace dorvane::datakit;
+  try {
+    const Options options = ReadOptions({argv + 1, argv + argc});
+    if (options.help) {
+      std::cout << kUsage;
+    } else {
+      Run(options);
+    }
+    return 0;
+  } catch (const std::exception& error) {
+    std::cerr << "datakit: " << error.what() << '\n';
+    return 1;
+  }
+}

@@ -1,0 +1,34 @@
+#include "datakit/recognition_file.h"
+
+#include "datakit/lexicon_compiler.h"
+#include "datakit/network_section.h"
+#include "datakit/property_table.h"
+#include "datakit/templates.h"
+#include "engine/classify/recognition_data.h"
+
+namespace dorvane::datakit {
+namespace {
+
+// Pairs of strings with weights: no pairs, and their common divisor.
+void WriteStringSection(testkit::DataWriter& writer) {
+  constexpr uint32_t kReserved = 0, kPairs = 0, kDivisor = 1;
+  writer.U32(kReserved).U32(kPairs).U16(kDivisor);
+}
+
+}  // namespace
+
+void WriteRecognitionFile(testkit::DataWriter& writer, int code_page, std::ostream& report) {
+  const CodePageCharacters characters = PropertyTable::Read().ForCodePage(code_page);
+  report << characters.characters.size() << " characters, " << characters.groups.size()
+         << " groups of accented letters\n";
+
+  const auto page = static_cast<uint32_t>(code_page);
+  writer.U32(0).U32(kRecognitionFileKind).U32(kRecognitionFileFormat).U32(0).U32(page);
+  WriteStringSection(writer.U32('c'));
+  WriteUserLexicon(writer.U32('m'), code_page);
+  WriteNetworkSection(writer.U32('n'));
+  WriteCharacterSection(writer.U32('s'), characters);
+  WriteTemplateSection(writer.U32('t'), characters, report);
+}
+
+}  // namespace dorvane::datakit

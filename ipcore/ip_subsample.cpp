@@ -1,0 +1,65 @@
+#include "ipcore/ip_subsample.h"
+
+#include <algorithm>
+
+namespace dorvane {
+namespace {
+
+// Every pair of pixels joined into one; the result is in the lower half.
+uint32_t JoinPairs(uint32_t pixels) {
+  pixels = (pixels | pixels >> 1) & 0x55555555u;
+  pixels = (pixels | pixels >> 1) & 0x33333333u;
+  pixels = (pixels | pixels >> 2) & 0x0F0F0F0Fu;
+  pixels = (pixels | pixels >> 4) & 0x00FF00FFu;
+  return (pixels | pixels >> 8) & 0x0000FFFFu;
+}
+
+// One word made of `factor` words.
+template <int kFactor>
+uint32_t Join(const uint32_t* source) {
+  if constexpr (kFactor == 1) {
+    return *source;
+  } else {
+    return JoinPairs(Join<kFactor / 2>(source)) << 16 |
+           JoinPairs(Join<kFactor / 2>(source + kFactor / 2));
+  }
+}
+
+template <int kFactor>
+void JoinRows(IpRows destination, int64_t pixel_count, int64_t row_count, IpSourceRows source) {
+  const int64_t full_words = pixel_count / 32;
+  const int64_t rest = IpRowWords(pixel_count * kFactor) - full_words * kFactor;
+  for (int64_t y = 0; y < row_count; ++y) {
+    const uint32_t* from = source[y];
+    uint32_t* to = destination[y];
+    for (int64_t i = 0; i < full_words; ++i, from += kFactor) to[i] = Join<kFactor>(from);
+    if (rest == 0) continue;
+    uint32_t last[kFactor] = {};
+    std::copy_n(from, rest, last);
+    to[full_words] = Join<kFactor>(last) & IpLastWordMask(pixel_count);
+  }
+}
+
+}  // namespace
+
+IpStatus IpSubsample2(IpContext*, IpRows destination, int32_t pixel_count, int32_t row_count,
+                      IpSourceRows source, int factor) {
+  if (pixel_count < 1) return kIpOk;
+  if (!destination.Hold(pixel_count) || !source.Hold(pixel_count, factor)) return kIpBadArgument;
+  switch (factor) {
+    case 2:
+      return JoinRows<2>(destination, pixel_count, row_count, source), kIpOk;
+    case 4:
+      return JoinRows<4>(destination, pixel_count, row_count, source), kIpOk;
+    case 8:
+      return JoinRows<8>(destination, pixel_count, row_count, source), kIpOk;
+    case 16:
+      return JoinRows<16>(destination, pixel_count, row_count, source), kIpOk;
+    case 32:
+      return JoinRows<32>(destination, pixel_count, row_count, source), kIpOk;
+    default:
+      return kIpBadDepth;
+  }
+}
+
+}  // namespace dorvane
