@@ -14,6 +14,12 @@ namespace {
 
 constexpr std::string_view kAToZ = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
 
+constexpr std::string_view kShortEnglish =
+    "a I O ad ah am an as at ax be by CD cm Co do Dr Ed ex ft go ha he hi ho id if in is it Jr kg "
+    "km "
+    "la lb ma me mm Mr Ms my no of oh OK on or ow ox oz pa PC pi pm pp so Sr St to TV UK UN up us "
+    "vs we ye";
+
 const std::vector<Language> kLanguages = {
     {.id = 1,
      .name = "English",
@@ -23,7 +29,8 @@ const std::vector<Language> kLanguages = {
      .file = "english.lng",
      .letters_by_frequency = "etaoinsrhldcumfpgwybvkxjq",
      .marks = {',', '.', '\'', '\'', '"', '"'},
-     .word_lists = {"/usr/share/dict/american-english", "/usr/share/dict/british-english"}},
+     .word_lists = {"/usr/share/dict/american-english", "/usr/share/dict/british-english"},
+     .short_words = kShortEnglish},
     // For pages whose other languages need another code page: nothing but ASCII.
     {.id = 47,
      .name = "Plain English",
@@ -33,7 +40,8 @@ const std::vector<Language> kLanguages = {
      .file = "asciieng.lng",
      .letters_by_frequency = "etaoinsrhldcumfpgwybvkxjq",
      .marks = {',', '.', '\'', '\'', '"', '"'},
-     .word_lists = {"/usr/share/dict/american-english", "/usr/share/dict/british-english"}},
+     .word_lists = {"/usr/share/dict/american-english", "/usr/share/dict/british-english"},
+     .short_words = kShortEnglish},
 };
 
 using PageCodes = std::map<char32_t, int>;

@@ -1,0 +1,306 @@
+// The engine feeds every character of a word to the automaton, its punctuation too. So the words
+// alone aren't enough: lists of marks lead into them and out of them, and numbers are words of a
+// class of their own.
+#include "datakit/lexicon_compiler.h"
+
+#include <locale.h>
+#include <wctype.h>
+
+#include <algorithm>
+#include <stdexcept>
+#include <unordered_set>
+#include <vector>
+
+#include "datakit/word_lists.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/classify/recognition_data.h"
+#include "testkit/lexicon_writer.h"
+#include "testkit/utf8.h"
+
+namespace dorvane::datakit {
+namespace {
+
+using testkit::ArcLists;
+using testkit::LexiconMap;
+
+constexpr uint8_t kUnknown = 255;
+constexpr int kFirstCharacter = 6;
+
+// --- Characters ---
+
+// Letters take the codes from 4 on. A group of letters shares one: the first as it is, the others
+// behind one to three shift codes, so those that occur most come first.
+constexpr struct {
+  int code_page;
+  std::string_view groups;
+} kLetters[] = {
+    {1252,
+     "aáàä b cç d eéèê f g h iíîï j k l m nñ oóöô p q r sš t uüúù v w x yýÿ zž "
+     "å â ã æ ë ìð œþ ø õ û ß"},
+};
+constexpr int kLastLetterCode = 148;
+
+// Marks that may stand in each other's place share a code, too.
+enum MarkCode : uint8_t {
+  kAt = 152,
+  kSign = 156,
+  kDigit = 160,
+  kHyphen = 164,
+  kApostrophe = 168,
+  kQuote = 172,
+  kClosing = 176,
+  kOpening = 180,
+};
+constexpr struct {
+  MarkCode code;
+  std::u32string_view characters;
+} kMarks[] = {
+    {kAt, U"@"},
+    {kSign, U"$£€%+/°#&=_"},
+    {kDigit, U"0123456789"},
+    {kHyphen, U"-–—"},
+    {kApostrophe, U"'‘’`´"},
+    {kQuote, U"\"“”«»"},
+    {kClosing, U")]}.,;:!?…"},
+    {kOpening, U"([{„‚¿¡"},
+};
+
+char32_t CapitalOf(char32_t letter) {
+  static const locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  return static_cast<char32_t>(towupper_l(static_cast<wint_t>(letter), locale));
+}
+
+std::u32string LetterGroups(int code_page) {
+  for (const auto& letters : kLetters) {
+    if (letters.code_page == code_page) return testkit::FromUtf8(letters.groups);
+  }
+  throw std::runtime_error("no letters for lexicons of code page " + std::to_string(code_page));
+}
+
+LexiconMap MapCharacters(int code_page) {
+  LexiconMap map;
+  map.fill(kUnknown);
+  const auto set = [&map, code_page](char32_t character, int code) {
+    const int place = CodeInPage(character, code_page);
+    if (place != 0) map[static_cast<size_t>(place)] = static_cast<uint8_t>(code);
+  };
+  int group = 4;
+  int shifts = 0;
+  for (const char32_t letter : LetterGroups(code_page)) {
+    if (letter == ' ') {
+      group += 4;
+      shifts = 0;
+      continue;
+    }
+    set(letter, group + shifts);
+    set(CapitalOf(letter), group + shifts);
+    ++shifts;
+  }
+  for (const auto& mark : kMarks) {
+    for (const char32_t character : mark.characters) set(character, mark.code);
+  }
+  return map;
+}
+
+// Words that come at run time may be Vietnamese, which puts letters where the code page has no
+// characters or rare ones.
+void MapFurtherLetters(LexiconMap& map) {
+  std::array<bool, 256> is_taken{};
+  for (const uint8_t code : map) is_taken[code] = true;
+  size_t code = 4;
+  for (size_t c = kFirstCharacter; c <= 160; ++c) {
+    if ((c >= ' ' && c < 127) || map[c] != kUnknown) continue;
+    while (is_taken[code]) ++code;
+    if (code > kLastLetterCode + 3) return;
+    map[c] = static_cast<uint8_t>(code);
+    is_taken[code] = true;
+  }
+}
+
+// Empty when the alphabet lacks a character.
+std::string CodesOf(std::string_view word, const LexiconMap& map) {
+  std::string codes;
+  for (const char character : word) {
+    const uint8_t code = map[static_cast<uint8_t>(character)];
+    if (code == kUnknown) return {};
+    codes.append(code & 3, static_cast<char>(testkit::kShiftCode));
+    codes.push_back(static_cast<char>(code & ~3));
+  }
+  return codes;
+}
+
+// --- Words ---
+
+constexpr char kHyphenCode = static_cast<char>(kHyphen);
+
+bool IsClosingMark(char code) {
+  const auto mark = static_cast<uint8_t>(code);
+  return mark == kApostrophe || mark == kQuote || mark == kClosing;
+}
+
+// The words as sorted strings of codes.
+class WordCodes {
+ public:
+  WordCodes(std::span<const std::string> words, const LexiconMap& map) {
+    for (const std::string& word : words) {
+      std::string codes = CodesOf(word, map);
+      if (!codes.empty()) known_.insert(std::move(codes));
+    }
+    for (const std::string& word : known_) {
+      if (IsMadeOfWords(word)) continue;
+      sorted_.push_back(word);
+      // With "it" and "it's" there, the way to "it's" hides the one to a quoted 'it'.
+      for (size_t i = 1; i < word.size(); ++i) {
+        if (IsClosingMark(word[i]) && Has(word.substr(0, i))) {
+          sorted_.push_back(word.substr(0, i + 1));
+        }
+      }
+    }
+    std::sort(sorted_.begin(), sorted_.end());
+    sorted_.erase(std::unique(sorted_.begin(), sorted_.end()), sorted_.end());
+  }
+
+  bool Has(std::string_view codes) const { return known_.contains(std::string(codes)); }
+  const std::vector<std::string>& sorted() const { return sorted_; }
+
+ private:
+  // Words joined by hyphens are accepted anyway.
+  bool IsMadeOfWords(std::string_view word) const {
+    size_t hyphen = word.find(kHyphenCode);
+    if (hyphen == word.npos) return false;
+    for (; hyphen != word.npos; hyphen = word.find(kHyphenCode)) {
+      if (!Has(word.substr(0, hyphen))) return false;
+      word.remove_prefix(hyphen + 1);
+    }
+    return Has(word);
+  }
+
+  std::unordered_set<std::string> known_;
+  std::vector<std::string> sorted_;
+};
+
+// The codes behind the end of a word say what classes it has: 4 for each number of a class.
+constexpr ArcLists::Arc kClassWord{0, true, ArcLists::kNone};
+constexpr ArcLists::Arc kClassNumber{8, true, ArcLists::kNone};
+
+// Numbers, with their signs and marks. Signs alone are none.
+struct NumberLists {
+  explicit NumberLists(ArcLists& lists) : number(lists.Declare()), signs(lists.Declare()) {
+    lists.Define(number, {{{0, false, lists.Add({{kClassNumber}})},
+                           {kSign, true, number},
+                           {kDigit, true, number},
+                           {kHyphen, false, number},
+                           {kClosing, true, number}}});
+    lists.Define(signs,
+                 {{{kSign, false, signs}, {kDigit, true, number}, {kClosing, false, signs}}});
+  }
+  int number;
+  int signs;
+};
+
+// All that a text between two spaces may be: words in their marks, and numbers.
+int AddLanguage(ArcLists& lists, const WordCodes& words) {
+  const NumberLists numbers(lists);
+  const int start = lists.Declare();
+  const int word_end = lists.Declare();
+  lists.Define(word_end, {{{0, false, lists.Add({{kClassWord}})},
+                           {kClosing, true, word_end},
+                           {kQuote, true, word_end},
+                           {kApostrophe, true, word_end},
+                           {kHyphen, false, start}}});
+
+  const auto make_list = [&](std::string_view read, bool ends_word,
+                             std::vector<ArcLists::Arc> arcs) {
+    if (ends_word) return arcs.empty() ? word_end : lists.Add({std::move(arcs), word_end});
+    const bool is_behind_word =
+        read.ends_with(kHyphenCode) && words.Has(read.substr(0, read.size() - 1));
+    return lists.Add({std::move(arcs), is_behind_word ? start : ArcLists::kNone});
+  };
+  const int first_letters = lists.AddWords(words.sorted(), make_list);
+  lists.Define(start, {{{kOpening, false, start},
+                        {kQuote, false, start},
+                        {kApostrophe, false, start},
+                        {kSign, false, numbers.signs},
+                        {kDigit, true, numbers.number}},
+                       first_letters});
+  return start;
+}
+
+// Addresses of mail: anything with one "@" inside.
+int AddAddresses(ArcLists& lists) {
+  const int name = lists.Declare();
+  const int host = lists.Declare();
+  ArcLists::List name_list;
+  ArcLists::List host_list{{{0, false, lists.Add({{kClassWord}})}}};
+  const auto add = [&](int code) {
+    name_list.arcs.push_back({static_cast<uint8_t>(code), false, name});
+    host_list.arcs.push_back({static_cast<uint8_t>(code), true, host});
+  };
+  for (int letter = 1; letter <= 26; ++letter) add(4 * letter);
+  for (const int mark : {kSign, kDigit, kHyphen, kApostrophe, kClosing}) add(mark);
+  name_list.arcs.push_back({kAt, false, host});
+  lists.Define(name, std::move(name_list));
+  lists.Define(host, std::move(host_list));
+  return name;
+}
+
+// --- Files ---
+
+// How the language separates digits and quotes.
+void WriteMarks(testkit::DataWriter& writer, const Language& language) {
+  constexpr int kFields = 23;
+  constexpr int kCommaBeforeSmallLetter = 7;
+  const Language::Marks& marks = language.marks;
+  const char32_t characters[] = {marks.thousands,    marks.decimal,     marks.open_single,
+                                 marks.close_single, marks.open_double, marks.close_double};
+  for (int field = 0; field < kFields; ++field) {
+    int value = field == kCommaBeforeSmallLetter;
+    if (field < 6) value = CodeInPage(characters[field], language.code_page);
+    writer.Text(std::to_string(value), 16);
+  }
+}
+
+}  // namespace
+
+void WriteLexiconRecord(testkit::DataWriter& writer, int code_page,
+                        std::span<const std::string> words) {
+  const LexiconMap map = MapCharacters(code_page);
+  ArcLists lists;
+  const int start = AddLanguage(lists, WordCodes(words, map));
+  WriteLexicon(writer, lists, start, map, {});
+}
+
+void WriteUserLexicon(testkit::DataWriter& writer, int code_page) {
+  LexiconMap map = MapCharacters(code_page);
+  const std::string only_word = CodesOf("internet", map);
+  MapFurtherLetters(map);
+  ArcLists lists;
+  const int start = lists.AddPlainWords({&only_word, 1});
+  writer.U32(kUserLexicon);
+  WriteLexicon(writer, lists, start, map, {.first_page_link = 2, .takes_words = true});
+}
+
+void WriteLanguageFile(testkit::DataWriter& writer, const Language& language,
+                       std::ostream& report) {
+  constexpr size_t kLettersByFrequency = 25;
+  const auto id = static_cast<uint32_t>(language.id);
+  writer.U32(0).U32(kLexiconFileKind).U32(kLexiconFileFormat).U32(0);
+  writer.U32(static_cast<uint32_t>(language.code_page)).U32(id);
+  writer.U32('f').Text(ToCodePage(language.letters_by_frequency, language.code_page),
+                       kLettersByFrequency);
+  WriteMarks(writer.U32('q'), language);
+
+  const std::vector<std::string> words = ReadWords(language);
+  const size_t start = writer.bytes.size();
+  WriteLexiconRecord(writer.U32('m').U32(id), language.code_page, words);
+  const size_t size = writer.bytes.size() - start;
+  report << words.size() << " words, " << static_cast<double>(size) / words.size()
+         << " bytes a word\n";
+
+  ArcLists addresses;
+  const int name = AddAddresses(addresses);
+  WriteLexicon(writer.U32(kAddressLexicon), addresses, name, MapCharacters(language.code_page), {});
+  writer.Text("0", 9).Text("0", 9);  // no words in exact spelling
+}
+
+}  // namespace dorvane::datakit

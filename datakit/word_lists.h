@@ -1,0 +1,23 @@
+// Which words a language's lexicon gets: those of its word lists without what does more harm than
+// good, and a few more.
+#ifndef DORVANE_DATAKIT_WORD_LISTS_H_
+#define DORVANE_DATAKIT_WORD_LISTS_H_
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "datakit/languages.h"
+
+namespace dorvane::datakit {
+
+// Whether a word, in UTF-8, is fit for the lexicon. The shorter a word, the more misread ones it
+// would accept; of short ones only those that the language names are.
+bool IsLexiconWord(std::string_view word, const Language& language);
+
+// Sorted, in the language's code page. Throws when a list isn't there.
+std::vector<std::string> ReadWords(const Language& language);
+
+}  // namespace dorvane::datakit
+
+#endif  // DORVANE_DATAKIT_WORD_LISTS_H_
