@@ -11,6 +11,7 @@
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/bitmap.h"
+#include "testkit/page_image.h"
 
 namespace dorvane::testkit {
 
@@ -35,6 +36,11 @@ inline Art BitmapArt(const Bitmap& bitmap) {
     for (int x = 0; x < bitmap.width(); ++x) line += BitmapGetPixel(bitmap, x, y) ? '#' : '.';
   }
   return lines;
+}
+
+inline Bitmap BitmapFromPage(const PageImage& page) {
+  return BitmapFromRows(page.width, page.height, kLibraryMargins, page.Row(0),
+                        static_cast<int>(page.stride));
 }
 
 // Blobs rather than noise: each pixel looks like its left or upper neighbour more often than not,

@@ -36,11 +36,6 @@ BitmapLayout MakeLayout(int width, int height, const BitmapMargins& margins, int
   return layout;
 }
 
-// The bits of the last image word that hold pixels, as a library word.
-uint32_t LastWordMask(int width) {
-  return width % 32 == 0 ? ~0u : ~0u << (32 - width % 32);
-}
-
 void ConvertWords(const uint32_t* source, uint32_t* destination, int count) {
   for (int i = 0; i < count; ++i) destination[i] = __builtin_bswap32(source[i]);
 }
@@ -161,7 +156,7 @@ bool BitmapIsEmpty(const Bitmap& bitmap) {
 void BitmapFillMargins(Bitmap& bitmap, bool value) {
   const uint32_t fill = value ? ~0u : 0;
   const std::span<uint32_t> buffer = bitmap.Buffer();
-  const uint32_t tail = PixelWord(~LastWordMask(bitmap.width()), bitmap.order());
+  const uint32_t tail = PixelWord(~IpLastWordMask(bitmap.width()), bitmap.order());
   uint32_t* margin = buffer.data();
   for (int y = 0; y < bitmap.height(); ++y) {
     uint32_t* const row = bitmap.Words(y);
@@ -297,6 +292,16 @@ int BitmapCopyRect(const Bitmap& source, int x, int y, int width, int height, Bi
                    int destination_x, int destination_y) {
   return BitmapBlit(source, x, y, width, height, destination, destination_x, destination_y,
                     kIpBlitCopy);
+}
+
+void BitmapPasteTile(const Bitmap& small, Bitmap& large, int word_column, int row_block) {
+  BitmapCopyRect(small, 0, 0, small.width(), small.height(), large, 32 * word_column,
+                 32 * row_block);
+}
+
+void BitmapCopyTile(const Bitmap& large, Bitmap& small, int word_column, int row_block) {
+  BitmapCopyRect(large, 32 * word_column, 32 * row_block, small.width(), small.height(), small, 0,
+                 0);
 }
 
 }  // namespace dorvane

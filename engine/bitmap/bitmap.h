@@ -211,6 +211,11 @@ int BitmapBlit(const Bitmap& source, int x, int y, int width, int height, Bitmap
 int BitmapCopyRect(const Bitmap& source, int x, int y, int width, int height, Bitmap& destination,
                    int destination_x, int destination_y);
 
+// The whole small image into the large one and out of it, at column 32 * word_column and row
+// 32 * row_block: morphology surrounds images with white this way.
+void BitmapPasteTile(const Bitmap& small, Bitmap& large, int word_column, int row_block);
+void BitmapCopyTile(const Bitmap& large, Bitmap& small, int word_column, int row_block);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_BITMAP_BITMAP_H_

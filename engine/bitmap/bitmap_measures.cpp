@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/image_library.h"
 
 namespace dorvane {
 namespace {
@@ -29,6 +30,11 @@ bool RowHasInk(const Bitmap& bitmap, int y) {
   if (last < 0) return false;
   const uint32_t* const words = bitmap.Words(y);
   return std::accumulate(words, words + last, ImageWord(bitmap, y, last), std::bit_or<>()) != 0;
+}
+
+// The library counts without a sign.
+std::span<uint32_t> Counters(std::span<int32_t> histogram) {
+  return {reinterpret_cast<uint32_t*>(histogram.data()), histogram.size()};
 }
 
 }  // namespace
@@ -87,14 +93,13 @@ bool BitmapEqual(const Bitmap& a, const Bitmap& b) {
   return true;
 }
 
-void BitmapRowProfile(const Bitmap& bitmap, const Rect& box, std::span<uint32_t> profile) {
+void BitmapRowProfile(const Bitmap& bitmap, const Rect& box, std::span<int32_t> profile) {
   for (int y = box.top; y <= box.bottom; ++y) {
-    profile[static_cast<size_t>(y - box.top)] =
-        static_cast<uint32_t>(BitmapRowInkCount(bitmap, bitmap.margins().top + y));
+    profile[static_cast<size_t>(y - box.top)] = BitmapRowInkCount(bitmap, bitmap.margins().top + y);
   }
 }
 
-void BitmapColumnProfile(const Bitmap& bitmap, const Rect& box, std::span<uint32_t> profile) {
+void BitmapColumnProfile(const Bitmap& bitmap, const Rect& box, std::span<int32_t> profile) {
   PixelOrderScope order(bitmap, PixelOrder::kEngine);
   for (int y = box.top; y <= box.bottom; ++y) {
     const uint8_t* byte = bitmap.Row(y) + box.left / 8;
@@ -103,6 +108,21 @@ void BitmapColumnProfile(const Bitmap& bitmap, const Rect& box, std::span<uint32
       for (size_t bit = 0; bit < 8; ++bit) profile[i + bit] += *byte >> (7 - bit) & 1;
     }
   }
+}
+
+int BitmapRunHistogram(const Bitmap& bitmap, std::span<int32_t> histogram, int row_step,
+                       const IpRunCounting& counting) {
+  PixelOrderScope order(bitmap, PixelOrder::kLibrary);
+  return IpResult(IpRunLengthHistogram(EngineIpContext(), ImageRows(bitmap), 0, 0, bitmap.width(),
+                                       bitmap.height(), row_step, counting, Counters(histogram)));
+}
+
+int BitmapColumnRunHistogram(const Bitmap& bitmap, std::span<int32_t> histogram,
+                             const IpRunCounting& counting) {
+  PixelOrderScope order(bitmap, PixelOrder::kLibrary);
+  return IpResult(IpColumnRunLengthHistogram(EngineIpContext(), ImageRows(bitmap), 0, 0,
+                                             bitmap.width(), bitmap.height(), counting,
+                                             Counters(histogram)));
 }
 
 RunShape BitmapToRunShape(const Bitmap& bitmap) {

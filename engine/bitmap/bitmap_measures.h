@@ -10,6 +10,7 @@
 
 #include "engine/bitmap/bitmap.h"
 #include "engine/bitmap/run_shape.h"
+#include "ipcore/ip_run_measures.h"
 
 namespace dorvane {
 
@@ -29,12 +30,19 @@ bool BitmapEqual(const Bitmap& a, const Bitmap& b);
 
 // Ink row by row: profile[i] becomes the ink of the whole buffer row that holds image row
 // box.top + i.
-void BitmapRowProfile(const Bitmap& bitmap, const Rect& box, std::span<uint32_t> profile);
+void BitmapRowProfile(const Bitmap& bitmap, const Rect& box, std::span<int32_t> profile);
 
 // Ink column by column, added up over the box's rows: profile[i] grows by the ink of column
 // l + i, where l is box.left rounded down to a multiple of 8. The profile's length decides how
 // many columns are looked at, in steps of 8.
-void BitmapColumnProfile(const Bitmap& bitmap, const Rect& box, std::span<uint32_t> profile);
+void BitmapColumnProfile(const Bitmap& bitmap, const Rect& box, std::span<int32_t> profile);
+
+// Adds the lengths of the image's runs to histogram[length], of every `row_step`-th row or of all
+// columns. -8 for a counting that the image library refuses.
+int BitmapRunHistogram(const Bitmap& bitmap, std::span<int32_t> histogram, int row_step,
+                       const IpRunCounting& counting);
+int BitmapColumnRunHistogram(const Bitmap& bitmap, std::span<int32_t> histogram,
+                             const IpRunCounting& counting);
 
 // The image's black runs. Empty for images of 65,535 runs or more.
 RunShape BitmapToRunShape(const Bitmap& bitmap);

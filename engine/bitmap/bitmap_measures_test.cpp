@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <random>
 
+#include "engine/bitmap/int_profile.h"
 #include "testkit/bitmap_art.h"
 
 namespace dorvane {
@@ -28,7 +29,7 @@ TEST(BitmapMeasures, AgreeWithSinglePixels) {
     Bitmap bitmap = RandomBitmap(width, height, random(), round % 4);
     const Art art = BitmapArt(bitmap);
     Rect bounds = {width, height, -1, -1};
-    std::vector<uint32_t> columns(size_t(width + 7) / 8 * 8), rows(static_cast<size_t>(height));
+    IntProfile columns(size_t(width + 7) / 8 * 8), rows(static_cast<size_t>(height));
     RunShape runs;
     for (int y = 0; y < height; ++y) {
       for (int x = 0; x < width; ++x) {
@@ -43,11 +44,11 @@ TEST(BitmapMeasures, AgreeWithSinglePixels) {
     }
     if (bounds.right < 0) bounds = {-1, -1, -1, -1};
 
-    std::vector<uint32_t> profile(rows.size());
+    IntProfile profile(rows.size());
     BitmapRowProfile(bitmap, {0, 0, width - 1, height - 1}, profile);
     ASSERT_EQ(profile, rows);
     int64_t ink = 0;
-    for (const uint32_t row : rows) ink += row;
+    for (const int32_t row : rows) ink += row;
     ASSERT_EQ(BitmapCountPixels(bitmap), ink);
 
     InkTheMargins(bitmap);
@@ -64,9 +65,9 @@ TEST(BitmapMeasures, AgreeWithSinglePixels) {
 
 TEST(BitmapMeasures, ColumnProfileStartsAtAWholeByte) {
   const Bitmap bitmap = BitmapFromArt({"........#.......#", "........#########"});
-  std::vector<uint32_t> profile(8, 10);
+  IntProfile profile(8, 10);
   BitmapColumnProfile(bitmap, {13, 1, 16, 1}, profile);
-  EXPECT_EQ(profile, std::vector<uint32_t>(8, 11));
+  EXPECT_EQ(profile, IntProfile(8, 11));
 }
 
 TEST(BitmapMeasures, EqualityIsOfTheImagesAlone) {
@@ -85,6 +86,20 @@ TEST(BitmapMeasures, EqualityIsOfTheImagesAlone) {
     ASSERT_FALSE(BitmapEqual(a, b));
   }
   EXPECT_FALSE(BitmapEqual(Bitmap(3, 4), Bitmap(4, 4)));
+}
+
+TEST(BitmapMeasures, RunHistogramsSeeTheImageAlone) {
+  Bitmap bitmap = BitmapFromArt({"###..#.", "#......", "###...#"});
+  InkTheMargins(bitmap);
+  const IpRunCounting counting{.edge_runs = true, .overflow = true};
+  IntProfile rows(4), alternate(4), columns(3);
+  EXPECT_EQ(BitmapRunHistogram(bitmap, rows, 1, counting), 0);
+  EXPECT_EQ(BitmapRunHistogram(bitmap, alternate, 2, counting), 0);
+  EXPECT_EQ(BitmapColumnRunHistogram(bitmap, columns, counting), 0);
+  EXPECT_EQ(rows, (IntProfile{0, 3, 0, 2}));
+  EXPECT_EQ(alternate, (IntProfile{0, 2, 0, 2}));
+  EXPECT_EQ(columns, (IntProfile{0, 6, 1}));  // the run of three among those of two
+  EXPECT_EQ(BitmapRunHistogram(bitmap, rows, 1, {IpRunMeasure::kPitch, true}), -8);
 }
 
 TEST(BitmapMeasures, TooManyRunsMakeNoShape) {

@@ -3,8 +3,15 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/bitmap/image_library.h"
+#include "ipcore/ip_expand.h"
+#include "ipcore/ip_reduce.h"
+
 namespace dorvane {
 namespace {
+
+constexpr int kOtherSize = -3;
+constexpr int kRefused = -8;
 
 // Two bytes of eight pixels each to one, the first pair on top.
 template <bool kAnd>
@@ -35,11 +42,40 @@ constexpr uint16_t DoublePixels(uint8_t byte) {
 }
 static_assert(DoublePixels(0x01) == 0x0003 && DoublePixels(0xA5) == 0xCC33);
 
+template <typename Operation>
+int InLibrary(const Bitmap& source, Bitmap& destination, Operation operation) {
+  PixelOrderScope source_order(source, PixelOrder::kLibrary);
+  PixelOrderScope destination_order(destination, PixelOrder::kLibrary);
+  return IpResult(operation());
+}
+
+template <typename Operation, typename... Thresholds>
+int Scale(Operation operation, int factor, const Bitmap& source, Bitmap& destination,
+          Thresholds... thresholds) {
+  if (factor * destination.height() > source.height() + source.margins().bottom) return kRefused;
+  return InLibrary(source, destination, [&] {
+    return operation(EngineIpContext(), ImageRows(destination), destination.width(),
+                     destination.height(), ImageRows(source), source.width(), thresholds...);
+  });
+}
+
+template <typename Operation>
+int Expand(Operation operation, int factor, const Bitmap& source, Bitmap& destination) {
+  if (factor * source.width() > destination.width() + destination.margins().right ||
+      factor * source.height() > destination.height() + destination.margins().bottom) {
+    return kRefused;
+  }
+  return InLibrary(source, destination, [&] {
+    return operation(EngineIpContext(), BorderedRows(destination), BorderedRows(source),
+                     BorderedWidth(source), BorderedHeight(source), 1);
+  });
+}
+
 }  // namespace
 
 int BitmapReduce(const Bitmap& source, Bitmap& destination, RasterOpCode code) {
-  if (source.height() != destination.height()) return -3;
-  if (code != RasterOpCode::kOr && code != RasterOpCode::kAnd) return -8;
+  if (source.height() != destination.height()) return kOtherSize;
+  if (code != RasterOpCode::kOr && code != RasterOpCode::kAnd) return kRefused;
   PixelOrderScope source_order(source, PixelOrder::kEngine);
   PixelOrderScope destination_order(destination, PixelOrder::kEngine);
   const int byte_count = std::min(2 * source.words_per_row(), 4 * destination.words_per_row());
@@ -49,8 +85,10 @@ int BitmapReduce(const Bitmap& source, Bitmap& destination, RasterOpCode code) {
 }
 
 int BitmapHalveHeight(const Bitmap& source, Bitmap& destination, RasterOpCode code) {
-  if (source.words_per_row() != destination.words_per_row()) return -3;
-  assert(2 * destination.height() <= source.height() + source.margins().bottom);
+  if (source.words_per_row() != destination.words_per_row() ||
+      2 * destination.height() > source.height() + source.margins().bottom) {
+    return kOtherSize;
+  }
   PixelOrderScope order(source, destination.order());
   const int words = source.words_per_row();
   for (int y = 0; y < destination.height(); ++y) {
@@ -61,7 +99,7 @@ int BitmapHalveHeight(const Bitmap& source, Bitmap& destination, RasterOpCode co
 }
 
 int BitmapDoubleWidth(const Bitmap& source, Bitmap& destination) {
-  if (source.height() != destination.height()) return -3;
+  if (source.height() != destination.height()) return kOtherSize;
   PixelOrderScope source_order(source, PixelOrder::kEngine);
   PixelOrderScope destination_order(destination, PixelOrder::kEngine);
   const int byte_count = std::min(4 * source.words_per_row(), 2 * destination.words_per_row());
@@ -72,8 +110,10 @@ int BitmapDoubleWidth(const Bitmap& source, Bitmap& destination) {
 }
 
 int BitmapDoubleHeight(const Bitmap& source, Bitmap& destination) {
-  if (source.words_per_row() != destination.words_per_row()) return -3;
-  assert(2 * source.height() <= destination.height() + destination.margins().bottom);
+  if (source.words_per_row() != destination.words_per_row() ||
+      2 * source.height() > destination.height() + destination.margins().bottom) {
+    return kOtherSize;
+  }
   PixelOrderScope order(source, destination.order());
   for (int y = 0; y < source.height(); ++y) {
     std::copy_n(source.Words(y), source.words_per_row(), destination.Words(2 * y));
@@ -127,6 +167,41 @@ void BitmapCombineScaled(Bitmap& full, const Bitmap& reduced, int x_shift, int y
     RasterOpWords(wide.data(), row, last + 1, code);
     row[last] = (row[last] & covered) | beyond;
   }
+}
+
+int BitmapScale(const Bitmap& source, Bitmap& destination, int threshold) {
+  return Scale(IpScale, 2, source, destination, threshold);
+}
+
+int BitmapScaleXY(const Bitmap& source, Bitmap& destination, int threshold1, int threshold2) {
+  return Scale(IpScaleXY, 4, source, destination, threshold1, threshold2);
+}
+
+int BitmapScaleXYThreshold(const Bitmap& source, Bitmap& destination, int threshold1,
+                           int threshold2, int threshold3) {
+  return Scale(IpScaleXYThreshold, 8, source, destination, threshold1, threshold2, threshold3);
+}
+
+int BitmapScaleXYThreshold2(const Bitmap& source, Bitmap& destination, int threshold1,
+                            int threshold2, int threshold3, int threshold4) {
+  return Scale(IpScaleXYThreshold2, 16, source, destination, threshold1, threshold2, threshold3,
+               threshold4);
+}
+
+int BitmapExpand2(const Bitmap& source, Bitmap& destination) {
+  return Expand(IpExpand2, 2, source, destination);
+}
+
+int BitmapExpand4(const Bitmap& source, Bitmap& destination) {
+  return Expand(IpExpand4, 4, source, destination);
+}
+
+int BitmapExpand8(const Bitmap& source, Bitmap& destination) {
+  return Expand(IpExpand8, 8, source, destination);
+}
+
+int BitmapExpand16(const Bitmap& source, Bitmap& destination) {
+  return Expand(IpExpand16, 16, source, destination);
 }
 
 }  // namespace dorvane

@@ -31,6 +31,22 @@ void RowDoubleBits(const uint8_t* source, uint8_t* destination, int byte_count);
 void BitmapCombineScaled(Bitmap& full, const Bitmap& reduced, int x_shift, int y_shift,
                          RasterOpCode code);
 
+// Reduction in both directions by 2, 4, 8 and 16, one threshold for each halving: a pixel is black
+// when at least so many of its four are. 0, or -8 when the sizes do not suit each other.
+int BitmapScale(const Bitmap& source, Bitmap& destination, int threshold);
+int BitmapScaleXY(const Bitmap& source, Bitmap& destination, int threshold1, int threshold2);
+int BitmapScaleXYThreshold(const Bitmap& source, Bitmap& destination, int threshold1,
+                           int threshold2, int threshold3);
+int BitmapScaleXYThreshold2(const Bitmap& source, Bitmap& destination, int threshold1,
+                            int threshold2, int threshold3, int threshold4);
+
+// Every pixel becomes a square of 2, 4, 8 or 16 pixels a side. Margins of 32 pixels; -8 as above,
+// and for an image without pixels.
+int BitmapExpand2(const Bitmap& source, Bitmap& destination);
+int BitmapExpand4(const Bitmap& source, Bitmap& destination);
+int BitmapExpand8(const Bitmap& source, Bitmap& destination);
+int BitmapExpand16(const Bitmap& source, Bitmap& destination);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_BITMAP_BITMAP_SCALE_H_

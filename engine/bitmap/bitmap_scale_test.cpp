@@ -66,6 +66,51 @@ TEST(BitmapScale, RefusesOtherCodesAndSizes) {
   EXPECT_EQ(BitmapDoubleHeight(source, other), -3);
 }
 
+// A block of 2 x 2 pixels, then blocks of those, and back up again.
+TEST(BitmapScale, ScalesByThresholdsAndExpands) {
+  struct Case {
+    int factor;
+    int (*reduce)(const Bitmap&, Bitmap&);
+    int (*expand)(const Bitmap&, Bitmap&);
+  };
+  const Case cases[] = {
+      {2, [](const Bitmap& s, Bitmap& d) { return BitmapScale(s, d, 3); }, BitmapExpand2},
+      {4, [](const Bitmap& s, Bitmap& d) { return BitmapScaleXY(s, d, 1, 4); }, BitmapExpand4},
+      {8, [](const Bitmap& s, Bitmap& d) { return BitmapScaleXYThreshold(s, d, 1, 1, 1); },
+       BitmapExpand8},
+      {16, [](const Bitmap& s, Bitmap& d) { return BitmapScaleXYThreshold2(s, d, 1, 1, 1, 2); },
+       BitmapExpand16},
+  };
+  const int thresholds[][4] = {{3}, {1, 4}, {1, 1, 1}, {1, 1, 1, 2}};
+  for (size_t i = 0; i < 4; ++i) {
+    const auto& [factor, reduce, expand] = cases[i];
+    const Bitmap source = RandomBitmap(factor * 37 + 1, factor * 5, 7, factor > 4 ? 2 : 40);
+    Bitmap reduced(37, 5), expanded(factor * 37, factor * 5);
+    ASSERT_EQ(reduce(source, reduced), 0);
+    Art art = BitmapArt(source);
+    for (int step = 0; 2 << step <= factor; ++step) {
+      Art half(art.size() / 2, std::string(art[0].size() / 2, '.'));
+      for (int y = 0; y < int(half.size()); ++y) {
+        for (int x = 0; x < int(half[0].size()); ++x) {
+          const int ink = Ink(art, 2 * x, 2 * y) + Ink(art, 2 * x + 1, 2 * y) +
+                          Ink(art, 2 * x, 2 * y + 1) + Ink(art, 2 * x + 1, 2 * y + 1);
+          if (ink >= thresholds[i][step]) half[size_t(y)][size_t(x)] = '#';
+        }
+      }
+      art = half;
+    }
+    EXPECT_EQ(BitmapArt(reduced), art) << factor;
+    ASSERT_EQ(expand(reduced, expanded), 0);
+    EXPECT_EQ(BitmapCountPixels(expanded), factor * factor * BitmapCountPixels(reduced));
+    Bitmap again(37, 5);
+    reduce(expanded, again);
+    EXPECT_TRUE(BitmapEqual(again, reduced)) << factor;
+    EXPECT_EQ(expanded.order(), PixelOrder::kEngine);
+  }
+  Bitmap none(0, 5), other(0, 10);
+  EXPECT_EQ(BitmapExpand2(none, other), -8);
+}
+
 TEST(BitmapScale, CombinesWithAReducedMask) {
   std::mt19937 random(2);
   for (int round = 0; round < 400; ++round) {

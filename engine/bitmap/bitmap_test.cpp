@@ -193,6 +193,16 @@ TEST(Bitmap, BlitWithinOneBitmapAndFromItsMargins) {
   EXPECT_EQ(BitmapCopyRect(Bitmap(), 0, 0, 4, 4, bitmap, 0, 0), -1);
 }
 
+TEST(Bitmap, TilesGoIntoALargerImageAndBack) {
+  const Bitmap small = RandomBitmap(45, 7, 5);
+  Bitmap large(45 + 64, 7 + 64), back(45, 7);
+  BitmapPasteTile(small, large, 1, 1);
+  EXPECT_EQ(BitmapArt(large)[32 + 3],
+            std::string(32, '.') + BitmapArt(small)[3] + std::string(32, '.'));
+  BitmapCopyTile(large, back, 1, 1);
+  EXPECT_EQ(BitmapArt(back), BitmapArt(small));
+}
+
 TEST(Bitmap, LongestSides) {
   for (const auto& [width, height] : {std::pair{31'999, 2}, std::pair{2, 31'999}}) {
     Bitmap source(width, height), destination(width, height);

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "engine/runtime/error.h"
 #include "engine/runtime/partitions.h"
 
 namespace dorvane {
@@ -27,6 +28,11 @@ constinit IpContext g_context{.memory = {Allocate, AllocateZeroed, Release}};
 
 IpContext* EngineIpContext() {
   return &g_context;
+}
+
+int IpResult(IpStatus status) {
+  if (status == kIpNoMemory) throw EngineStop{EngineError::kOutOfMemory};
+  return status == kIpOk ? 0 : -8;
 }
 
 }  // namespace dorvane

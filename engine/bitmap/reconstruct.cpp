@@ -4,10 +4,28 @@
 #include <bit>
 
 #include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/image_library.h"
 #include "engine/bitmap/raster_op.h"
+#include "ipcore/ip_seed_fill.h"
 
 namespace dorvane {
 namespace {
+
+constexpr int kMostRounds = 4;
+
+void FillByWords(const Bitmap& marker, const Bitmap& mask, Bitmap& output, ReconstructMode mode,
+                 int rounds) {
+  PixelOrderScope marker_order(marker, PixelOrder::kLibrary);
+  PixelOrderScope mask_order(mask, PixelOrder::kLibrary);
+  PixelOrderScope output_order(output, PixelOrder::kLibrary);
+  const auto fill = mode == ReconstructMode::kFourConnected ? IpSeedFill4 : IpSeedFill8;
+  uint32_t written = 1;
+  for (int round = 0; written > 0 && round < std::min(rounds, kMostRounds); ++round) {
+    const Bitmap& seed = round == 0 ? marker : output;
+    fill(EngineIpContext(), BorderedRows(output), BorderedRows(seed), BorderedRows(mask),
+         BorderedWidth(mask), BorderedHeight(mask), round == 0, &written);
+  }
+}
 
 // The plain way, for any margins: every run of the mask that is reached moves to the output at
 // once and then looks for runs of the rows above and below that touch it. Since the mask loses
@@ -134,6 +152,14 @@ int MorphReconstruct(Bitmap& marker, Bitmap& mask, Bitmap& output, ReconstructMo
     return -3;
   }
   if (rounds < 1) return -1;
+  const bool connected =
+      mode == ReconstructMode::kFourConnected || mode == ReconstructMode::kEightConnected;
+  if (connected && marker.HasLibraryMargins() && mask.HasLibraryMargins() &&
+      output.HasLibraryMargins()) {
+    FillByWords(marker, mask, output, mode, rounds);
+    BitmapMaskSubtract(output, mask);
+    return 0;
+  }
   return ReconstructPlainly(marker, mask, output, mode);
 }
 

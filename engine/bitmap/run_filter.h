@@ -1,10 +1,10 @@
-// Filters that see a bitmap as black runs: they keep, change or drop whole runs.
+// Filters that see a bitmap as black runs: they keep, change or drop whole runs, or whole
+// components by the runs they are made of.
 #ifndef DORVANE_ENGINE_BITMAP_RUN_FILTER_H_
 #define DORVANE_ENGINE_BITMAP_RUN_FILTER_H_
 
 #include "engine/bitmap/bitmap.h"
-#include "ipcore/ip_function_ref.h"
-#include "ipcore/ip_row_scan.h"
+#include "ipcore/ip_components.h"
 
 namespace dorvane {
 
@@ -13,9 +13,23 @@ namespace dorvane {
 void BitmapRunWalk(const Bitmap& source, Bitmap& destination, IpFunctionRef<bool(IpRun&)> change);
 
 // The destination becomes the source without the black runs of up to n pixels, along rows (H) or
-// columns (V). The two bitmaps have the same size and may be the same.
+// columns (V). The two bitmaps have the same size and may be the same. V needs margins of 32.
 void BitmapRunFilterH(const Bitmap& source, int n, Bitmap& destination);
 void BitmapRunFilterV(const Bitmap& source, int n, Bitmap& destination);
+
+struct LongRunSelection {
+  int least_mean_run;  // in hundredths of a pixel, each run weighted by its length
+  int longest_run;     // longer ones count as this
+  int least_height;
+  int greatest_width;
+  IpConnectivity connectivity = IpConnectivity::kEight;
+};
+
+// The components of the source that cover long enough horizontal runs in `reference`, an image of
+// twice the resolution. Sizes are in the source's pixels, runs in the reference's. No bitmap when
+// both are the same one.
+Bitmap BitmapSelectLongRunComponents(const Bitmap& source, const Bitmap& reference,
+                                     const LongRunSelection& selection);
 
 }  // namespace dorvane
 

@@ -1,0 +1,87 @@
+// Every operation on the smallest images and on the longest ones, one pixel wide or high.
+#include <gtest/gtest.h>
+
+#include <utility>
+
+#include "engine/bitmap/bitmap_depth.h"
+#include "engine/bitmap/bitmap_measures.h"
+#include "engine/bitmap/bitmap_scale.h"
+#include "engine/bitmap/bitmap_turn.h"
+#include "engine/bitmap/reconstruct.h"
+#include "engine/bitmap/run_filter.h"
+
+namespace dorvane {
+namespace {
+
+class Sides : public testing::TestWithParam<std::pair<int, int>> {
+ protected:
+  Bitmap Black() const {
+    Bitmap bitmap(width, height);
+    BitmapSetAll(bitmap);
+    BitmapFillMargins(bitmap, false);
+    return bitmap;
+  }
+
+  int width = GetParam().first, height = GetParam().second;
+  int64_t area = int64_t{width} * height;
+};
+
+TEST_P(Sides, Measures) {
+  const Bitmap black = Black();
+  const Rect whole = {0, 0, width - 1, height - 1};
+  EXPECT_EQ(BitmapCountPixels(black), area);
+  EXPECT_EQ(BitmapInkBounds(black), whole);
+  const RunShape shape = BitmapToRunShape(black);
+  EXPECT_EQ(shape.box, whole);
+  EXPECT_EQ(shape.runs.size(), size_t(height));
+}
+
+TEST_P(Sides, RunsAndRegions) {
+  const Bitmap black = Black();
+  Bitmap result(width, height);
+  BitmapRunFilterH(black, width - 1, result);
+  EXPECT_TRUE(BitmapEqual(result, black));
+  BitmapRunFilterV(black, height, result);
+  EXPECT_TRUE(BitmapIsEmpty(result));
+
+  for (const ReconstructMode mode :
+       {ReconstructMode::kFourConnected, ReconstructMode::kEightConnected,
+        ReconstructMode::kVerticalRun, ReconstructMode::kHorizontalRun}) {
+    Bitmap marker(width, height), mask = Black();
+    BitmapSetPixelRaw(marker, 32 + width - 1, 32 + height - 1, true);
+    BitmapClear(result);
+    EXPECT_EQ(MorphReconstruct(marker, mask, result, mode, 4), 0);
+    const int64_t reached = mode == ReconstructMode::kVerticalRun     ? height
+                            : mode == ReconstructMode::kHorizontalRun ? width
+                                                                      : area;
+    EXPECT_EQ(BitmapCountPixels(result), reached);
+    EXPECT_EQ(BitmapCountPixels(mask), area - reached);
+  }
+  EXPECT_EQ(BitmapFillHoles(Bitmap(width, height), result, HoleFill::kEightConnectedInk), 0);
+  EXPECT_TRUE(BitmapIsEmpty(result));
+}
+
+TEST_P(Sides, OtherScalesAndDepths) {
+  const Bitmap black = Black();
+  Bitmap doubled(2 * width, 2 * height), wide(2 * width, height), result(width, height);
+  EXPECT_EQ(BitmapExpand2(black, doubled), 0);
+  EXPECT_EQ(BitmapCountPixels(doubled), 4 * area);
+  EXPECT_EQ(BitmapScale(doubled, result, 4), 0);
+  EXPECT_TRUE(BitmapEqual(result, black));
+  EXPECT_EQ(BitmapDoubleWidth(black, wide), 0);
+  EXPECT_EQ(BitmapReduce(wide, result, RasterOpCode::kAnd), 0);
+  EXPECT_TRUE(BitmapEqual(result, black));
+  BitmapCombineScaled(doubled, black, 1, 1, RasterOpCode::kXor);
+  EXPECT_TRUE(BitmapIsEmpty(doubled));
+
+  RunLengthMapCompareRatio(BitmapRowRunLengthMap(black), BitmapColumnRunLengthMap(black), 1, 1,
+                           result);
+  EXPECT_EQ(BitmapCountPixels(result), width > height ? area : 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(All, Sides,
+                         testing::Values(std::pair{1, 1}, std::pair{31'999, 1},
+                                         std::pair{1, 31'999}));
+
+}  // namespace
+}  // namespace dorvane
