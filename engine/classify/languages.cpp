@@ -169,6 +169,11 @@ int LexiconSetLanguageSet(int id) {
   return set != nullptr ? set->language_set : 0;
 }
 
+int LexiconSetFlag(int id) {
+  const LexiconSet* set = g_languages.lexicon_sets.Find(id);
+  return set != nullptr ? set->flag : 0;
+}
+
 std::string_view LexiconSetCharFilter(int id) {
   const LexiconSet* set = g_languages.lexicon_sets.Find(id);
   if (set == nullptr || set->filters.empty()) return {};

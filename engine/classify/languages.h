@@ -69,6 +69,7 @@ EngineVector<LexiconSetEntry> LexiconSetGetItems(int id);
 std::span<const int> LexiconSetLexicons(int id);
 int LexiconSetLanguageSet(int id);              // 0 without one
 std::string_view LexiconSetCharFilter(int id);  // empty: all characters
+int LexiconSetFlag(int id);
 
 void LanguagesInit();
 void LanguagesShutdown();

@@ -1,5 +1,4 @@
 #include "engine/classify/adaptive_templates.h"
-#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/networks.h"
 #include "engine/classify/signature_classifier.h"
 #include "engine/runtime/error.h"
@@ -10,19 +9,12 @@ namespace dorvane {
 void MpdTemplateFree(MpdTemplate*) {}
 
 // Sections without a reader: a file that has them is refused.
-int LexiconSectionLoad(EngineStream&, bool) {
-  return Result(EngineError::kBadDataFile);
-}
-int LexiconHeaderRead(EngineStream&) {
-  return Result(EngineError::kBadDataFile);
-}
 int NnModelLoad(EngineStream&) {
   return Result(EngineError::kBadDataFile);
 }
 int SignatureSectionLoad(EngineStream&) {
   return Result(EngineError::kBadDataFile);
 }
-void LexiconStateFree() {}
 void NnModelFree() {}
 void SignatureSectionFree() {}
 

@@ -71,7 +71,7 @@ enum class StatusWord : int {
   kResolutionDoubled = 21,  // 0 no, 1 by rows, 2 by columns
   kZoneShapeForm = 22,      // 1 zones are polygons, 2 lists of boxes
   kCodePage = 23,           // of the recognition data, 0 when none is loaded
-  kUserLexicon = 24,        // 1 while there is one
+  kLexiconsLoaded = 24,     // 1 while words can be looked up
   kFontRecords = 28,        // counter
   kTemplateClasses = 29,    // counter: adaptive templates alive
   kRunLengthClass = 30,     // of the page: 0 not known, 1 or 2

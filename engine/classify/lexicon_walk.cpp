@@ -1,0 +1,131 @@
+#include "engine/classify/lexicon_walk.h"
+
+#include <cassert>
+
+#include "engine/classify/charset.h"
+#include "engine/runtime/status.h"
+#include "engine/runtime/trace.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kStepsPerWorkUnit = 3000;
+constexpr int kFarBehind = 200;
+constexpr int kShortWord = 4;  // the kept reading of a shorter one ends no search
+constexpr uint8_t kSoftHyphen = 173;
+
+// Without lexicons only words of these classes count.
+constexpr uint32_t kAlwaysCounted = 0x100042;
+
+// A character that the lexicon doesn't know may be written in another way there.
+bool StepCharacter(const Lexicon& lexicon, uint8_t character, LexiconCursor& cursor) {
+  if (character == kRejectedCode || character == kSoftHyphen) return true;
+  if (LexiconCursorStep(lexicon, character, cursor)) return true;
+  if (!CharRoleTest(character, kLexiconSpelling)) return false;
+  const int other = CharFirstSpellingChar(character);
+  return other != 0 && LexiconCursorStep(lexicon, other, cursor);
+}
+
+bool StepGuess(const Lexicon& lexicon, const Guess& guess, LexiconCursor& cursor) {
+  if ((guess.marks & (kKeptApart2 | kKeptApart4)) != 0) return true;
+  for (const char character : guess.Text()) {
+    if (!StepCharacter(lexicon, static_cast<uint8_t>(character), cursor)) return false;
+  }
+  return !guess.Text().empty();
+}
+
+class Walker {
+ public:
+  Walker(const LexiconSearch& search, const VerifyCandidate& candidate)
+      : search_(search),
+        has_lexicons_(StatusGet(StatusWord::kLexiconsLoaded) != 0),
+        reading_(candidate),
+        kept_(candidate) {
+    kept_.word_class = 0;
+    reading_.cost = 0;
+    reading_.penalty = 0;
+    reading_.word_class = 0;
+    reading_.negated_class = 0;
+    reading_.depth = -1;
+  }
+
+  // True when the walk was ended.
+  bool Walk(const Letter& letter, LexiconCursor cursor, bool is_covered) {
+    const int top = letter.guesses != nullptr ? letter.guesses->confidence : 0;
+    for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+      if ((guess->marks & kLexiconMayTry) == 0) continue;
+      if (search_.is_strict && top - guess->confidence > kFarBehind) return false;
+      if (is_covered) {
+        GuessSetConfidence(search_.wildcard, top, 0);
+        return Try(letter, search_.wildcard, top, cursor);
+      }
+      LexiconCursor next = cursor;
+      if (StepGuess(search_.lexicon, *guess, next) && Try(letter, *guess, top, next)) return true;
+    }
+    return false;
+  }
+
+  const VerifyCandidate& kept() const { return kept_; }
+
+ private:
+  // Goes on with one guess of a letter chosen.
+  bool Try(const Letter& letter, const Guess& guess, int top, LexiconCursor cursor) {
+    CountStep();
+    const auto loss = static_cast<uint32_t>(top - guess.confidence);
+    ++reading_.depth;
+    assert(reading_.depth < VerifyCandidate::kMaxLetters);
+    reading_.guesses[static_cast<size_t>(reading_.depth)] = &guess;
+    reading_.cost += loss;
+    const bool is_hopeless =
+        reading_.cost > kept_.cost + static_cast<uint32_t>(int32_t{kept_.penalty}) &&
+        kept_.length >= kShortWord;
+    bool ended = false;
+    if (!is_hopeless) {
+      ended = letter.next != nullptr
+                  ? Walk(*letter.next, cursor, (guess.sources & kFromVerification) != 0)
+                  : EndWord(cursor);
+    }
+    reading_.cost -= loss;
+    --reading_.depth;
+    reading_.match_flags = 0;
+    return ended;
+  }
+
+  bool EndWord(LexiconCursor cursor) {
+    const int32_t found = LexiconCursorAccept(search_.lexicon, cursor);
+    if (found == 0) return false;
+    reading_.word_class = found;
+    reading_.negated_class = 0;
+    return (has_lexicons_ || CountsAlways(found)) && search_.keep_best(reading_, kept_);
+  }
+
+  bool CountsAlways(int32_t found) const {
+    const auto classes = static_cast<uint32_t>(found);
+    if (found < 0) return ((0 - classes) & reading_.user_classes) != 0;
+    return reading_.length > 1 && (classes & kAlwaysCounted) != 0;
+  }
+
+  void CountStep() {
+    if (steps_left_-- > 0) return;
+    steps_left_ = kStepsPerWorkUnit;
+    TraceStep(TraceStepCode::kWorkUnit);
+  }
+
+  const LexiconSearch& search_;
+  const bool has_lexicons_;
+  VerifyCandidate reading_;
+  VerifyCandidate kept_;
+  int steps_left_ = kStepsPerWorkUnit;
+};
+
+}  // namespace
+
+bool LexiconWalkRun(const Letter& first, const LexiconSearch& search, VerifyCandidate& candidate) {
+  Walker walker(search, candidate);
+  const bool ended = walker.Walk(first, search.start, false);
+  if (!ended && walker.kept().word_class == 0) return false;
+  candidate = walker.kept();
+  return true;
+}
+
+}  // namespace dorvane
