@@ -50,8 +50,8 @@ class PropertyTableInEngine : public testing::Test {
   }
 };
 
-std::string Characters() {
-  std::ifstream file(DORVANE_SOURCE_DIR "/datakit/characters.txt");
+std::string FileText(const std::string& path) {
+  std::ifstream file(DORVANE_SOURCE_DIR "/" + path, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
@@ -60,7 +60,7 @@ TEST_F(PropertyTableInEngine, SaysWhatTheRowsMean) {
       "ß small normal capital/base\n"
       "á = a acute\né = e acute\ní = i acute\nñ = n tilde\nó = o acute\nç = c cedilla\n"
       "ä = a diaeresis\nÁ = A acute\nÉ = E acute\nÍ = I acute\nÑ = N tilde\n";
-  Load(PropertyTable(Characters() + accented).ForCodePage(1252));
+  Load(PropertyTable(FileText("datakit/characters.txt") + accented).ForCodePage(1252));
   const std::pair<int, const char*> kExpected[] = {
       {'A', "800 10 2 21 0 alt=a A@0 slot=0 pieces=1"},
       {'B', "800 10 1 21 41 alt=b k1=8 slot=0 pieces=1"},
@@ -163,6 +163,7 @@ TEST(PropertyTable, NamesTheRowThatIsWrong) {
 TEST_F(PropertyTableInEngine, AlphabetsReachTheEngine) {
   DataWriter writer;
   WriteCharsetTable(writer);
+  EXPECT_EQ(FileText("data/charsettable.chr"), writer.bytes) << "run datakit again";
   DataStream stream(writer.bytes);
   ASSERT_EQ(LoadCharsetTable(stream), 0);
   EXPECT_TRUE(StateHasAny(EngineState::kCharsetTableLoaded));

@@ -20,19 +20,19 @@ constexpr int RoundDown(int value, int multiple) {
   return value / multiple * multiple;
 }
 
-// Rows of an image start 64 or 32 bits apart, as `word_bits` says.
+// The image's part of a row is rounded up to a multiple of `word_bits`.
 BitmapLayout MakeLayout(int width, int height, const BitmapMargins& margins, int word_bits) {
   BitmapLayout layout{width, height, margins, 0};
-  const auto possible = [](int size, int before, int after) {
-    return size >= 0 && size <= kLongestSide && before >= 0 && before <= kLongestSide &&
-           after >= 0 && after <= kLongestSide && size + before + after > 0 &&
-           size + before + after <= kLongestSide;
+  const auto possible = [](int64_t size, int64_t before, int64_t after) {
+    const int64_t sum = size + before + after;
+    return std::min({size, before, after}) >= 0 && sum > 0 && sum <= kLongestSide;
   };
-  if (margins.left % 32 != 0 || margins.right % 32 != 0) return layout;
-  if (!possible(width, margins.left, margins.right)) return layout;
-  if (!possible(height, margins.top, margins.bottom)) return layout;
-  const int row = margins.left + RoundUp(width, word_bits) + margins.right;
-  if (row <= kLongestSide) layout.stride = row / 8;
+  if (margins.left % 32 == 0 && margins.right % 32 == 0 &&
+      possible(width, margins.left, margins.right) &&
+      possible(height, margins.top, margins.bottom)) {
+    const int row = margins.left + RoundUp(width, word_bits) + margins.right;
+    if (row <= kLongestSide) layout.stride = row / 8;
+  }
   return layout;
 }
 

@@ -4,7 +4,9 @@
 
 #include <random>
 
+#include "engine/runtime/error.h"
 #include "testkit/bitmap_art.h"
+#include "testkit/failing_heap.h"
 
 namespace dorvane {
 namespace {
@@ -43,6 +45,26 @@ TEST(RunFilter, KeepsRunsLongerThanN) {
     filter(source, n, source);
     ASSERT_EQ(BitmapArt(source), expected);
   }
+}
+
+TEST(RunFilter, WithoutMemoryTheSourceStaysAsItWas) {
+  const Bitmap source = RandomBitmap(300, 200, 1);
+  const Art art = BitmapArt(source);
+  Bitmap filtered(300, 200);
+  int refusals = 0;
+  for (bool refused = true; refused; refusals += refused) {
+    testkit::FailingHeap heap(refusals + 1);
+    try {
+      BitmapRunFilterV(source, 2, filtered);
+      refused = heap.Refused();
+      EXPECT_FALSE(refused);
+    } catch (const EngineStop& stop) {
+      EXPECT_EQ(stop.code, EngineError::kOutOfMemory);
+    }
+    ASSERT_EQ(source.order(), PixelOrder::kEngine);
+  }
+  EXPECT_GT(refusals, 0);
+  EXPECT_EQ(BitmapArt(source), art);
 }
 
 TEST(RunFilter, RunWalkAddsChangedRuns) {
