@@ -16,9 +16,8 @@ constexpr std::string_view kAToZ = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqr
 
 constexpr std::string_view kShortEnglish =
     "a I O ad ah am an as at ax be by CD cm Co do Dr Ed ex ft go ha he hi ho id if in is it Jr kg "
-    "km "
-    "la lb ma me mm Mr Ms my no of oh OK on or ow ox oz pa PC pi pm pp so Sr St to TV UK UN up us "
-    "vs we ye";
+    "km la lb ma me mm Mr Ms my no of oh OK on or ow ox oz pa PC pi pm pp so Sr St to TV UK UN up "
+    "us vs we ye";
 
 const std::vector<Language> kLanguages = {
     {.id = 1,

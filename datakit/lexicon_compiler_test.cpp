@@ -2,16 +2,15 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <fstream>
+#include <iterator>
 #include <random>
-#include <sstream>
 #include <unordered_set>
 
 #include "datakit/word_lists.h"
 #include "engine/classify/character_set.h"
-#include "engine/classify/languages.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/recognition_data.h"
 #include "engine/runtime/status.h"
 
 namespace dorvane::datakit {
@@ -130,6 +129,30 @@ TEST(LexiconCompiler, TheUserLexiconHoldsManyWords) {
     ASSERT_EQ(LexiconFind(lexicon, words[i]), words[i] == "internet");
   }
   LexiconStateFree();
+}
+
+TEST(LexiconFiles, OfTheDataFolderLoad) {
+  StatusInit();
+  StateSet(EngineState::kStarted);
+  for (const Language& language : Languages()) {
+    std::ifstream file(std::string(DORVANE_SOURCE_DIR "/data/") + std::string(language.file),
+                       std::ios::binary);
+    const std::string bytes((std::istreambuf_iterator<char>(file)), {});
+    testkit::DataStream stream(bytes);
+    ASSERT_EQ(LoadLexiconFile(stream), language.id) << language.file;
+    EXPECT_TRUE(stream.AtEnd());
+    const Lexicon* words = LexiconMapFind(language.id);
+    const Lexicon* addresses = LexiconMapFind(kAddressLexicon);
+    ASSERT_TRUE(words != nullptr && addresses != nullptr);
+    for (const char* word : {"a", "Mr.", "(house)", "it's", "xxxix", "ISO"}) {
+      EXPECT_EQ(LexiconFind(*words, word), kWord) << word;
+    }
+    EXPECT_EQ(LexiconFind(*addresses, "jo.doe-3@example.org,"), kWord);
+    EXPECT_EQ(LexiconFind(*addresses, "example.org"), 0);
+    EXPECT_EQ(LanguageMark(Setting::kDecimalSeparator), language.marks.decimal);
+    LexiconStateFree();
+  }
+  CharacterSetsFree();
 }
 
 TEST(WordLists, LeaveOutWhatMisreadWordsWouldMatch) {
