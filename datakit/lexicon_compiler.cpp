@@ -179,7 +179,7 @@ class WordCodes {
   std::vector<std::string> sorted_;
 };
 
-// The codes behind the end of a word say what classes it has: 4 for each number of a class.
+// The arcs behind the end of a word name its classes, with 4 times the class as code.
 constexpr ArcLists::Arc kClassWord{0, true, ArcLists::kNone};
 constexpr ArcLists::Arc kClassNumber{8, true, ArcLists::kNone};
 
@@ -300,7 +300,7 @@ void WriteLanguageFile(testkit::DataWriter& writer, const Language& language,
   ArcLists addresses;
   const int name = AddAddresses(addresses);
   WriteLexicon(writer.U32(kAddressLexicon), addresses, name, MapCharacters(language.code_page), {});
-  writer.Text("0", 9).Text("0", 9);  // no words in exact spelling
+  writer.Text("000000000", 9).Text("000000000", 9);  // no words in exact spelling
 }
 
 }  // namespace dorvane::datakit
