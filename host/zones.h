@@ -1,0 +1,23 @@
+// Gives the engine a zone for every zone of the page that it is to read.
+#ifndef DORVANE_HOST_ZONES_H_
+#define DORVANE_HOST_ZONES_H_
+
+#include "hostkit/host_api.h"
+
+namespace dorvane {
+
+// Text zones for this engine; all others stay with the host.
+inline bool IsReadHere(const CZone& zone) {
+  return zone.type != kZoneTypePicture && zone.engine == kZoneEngineDorvane &&
+         zone.content != kZoneContentNone;
+}
+
+// kNoTextZones when the page has none. After a refusal the zones made so far are still there.
+HostResult SetRegionIntoDorvane(PageHandle handle, const CPage& page);
+
+// The character filters that zones asked for end with their page.
+void FreeZoneFilters();
+
+}  // namespace dorvane
+
+#endif  // DORVANE_HOST_ZONES_H_
