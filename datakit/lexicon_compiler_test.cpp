@@ -7,6 +7,7 @@
 #include <random>
 #include <unordered_set>
 
+#include "datakit/property_table.h"
 #include "datakit/word_lists.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/lexicon_registry.h"
@@ -134,6 +135,10 @@ TEST(LexiconCompiler, TheUserLexiconHoldsManyWords) {
 TEST(LexiconFiles, OfTheDataFolderLoad) {
   StatusInit();
   StateSet(EngineState::kStarted);
+  testkit::DataWriter characters;
+  WriteCharacterSection(characters, PropertyTable::Read().ForCodePage(1252));
+  testkit::DataStream character_stream(characters.bytes);
+  ASSERT_EQ(CharsetSectionLoad(kDefaultLanguage, 1252, character_stream), 0);
   for (const Language& language : Languages()) {
     std::ifstream file(std::string(DORVANE_SOURCE_DIR "/data/") + std::string(language.file),
                        std::ios::binary);

@@ -541,6 +541,10 @@ bool CharacterSetSelectById(int language) {
   return set != nullptr;
 }
 
+bool HasDefaultCharacterSet() {
+  return FindSet(kDefaultLanguage) != nullptr;
+}
+
 void CharacterSetsFree() {
   while (!g_charsets.sets.empty()) FreeSet(g_charsets.sets.back());
   g_charsets.sets = {};

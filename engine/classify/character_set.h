@@ -85,6 +85,7 @@ void BuildCharacterSets(bool select);
 // all characters. Without such a set the default one serves.
 void CharacterSetSelect(int language, std::string_view filter);
 bool CharacterSetSelectById(int language);
+bool HasDefaultCharacterSet();
 
 // Frees all sets; no set is current then.
 void CharacterSetsFree();

@@ -109,7 +109,8 @@ int LoadLexiconFile(EngineStream& stream) {
   if (const int refused = ApiStateCheck(ApiCall::kLoadRecognitionData)) return refused;
   DataReader reader(stream);
   const FileHeader header = ReadHeader(reader, kLexiconFileKind, kLexiconFileFormat, true);
-  if (!header.is_sound) return Result(EngineError::kBadDataFile);
+  // A language is described in terms of the recognition data's character set.
+  if (!header.is_sound || !HasDefaultCharacterSet()) return Result(EngineError::kBadDataFile);
   ReadSections(header, "fmqs", "c", stream);
   return header.language;
 }

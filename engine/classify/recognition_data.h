@@ -22,7 +22,8 @@ inline constexpr uint16_t kLexiconFileFormat = 83;
 int LoadRecognitionData(EngineStream& stream);
 int UnloadRecognitionData();
 
-// The language of the file, whatever became of its sections, or kBadDataFile.
+// The language of the file, whatever became of its sections, or kBadDataFile. Needs the recognition
+// data's characters.
 int LoadLexiconFile(EngineStream& stream);
 
 }  // namespace dorvane
