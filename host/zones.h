@@ -15,8 +15,11 @@ inline bool IsReadHere(const CZone& zone) {
 // kNoTextZones when the page has none. After a refusal the zones made so far are still there.
 HostResult SetRegionIntoDorvane(PageHandle handle, const CPage& page);
 
-// The character filters that zones asked for end with their page.
+// A zone may allow only some characters. Their filters end with the page.
 void FreeZoneFilters();
+
+// The engine has been started anew and knows no filters.
+void ForgetZoneFilters();
 
 }  // namespace dorvane
 
