@@ -58,8 +58,6 @@ bool LoadAlphabets() {
 }
 
 bool StartEngine() {
-  ForgetLanguages();
-  ForgetZoneFilters();
   const PropertyRequest properties[] = {
       {StartupProperty::kZoneShapeForm, kZonesAreBoxes},
       {StartupProperty::kMemoryBudget, MemoryBudgetOfHost()},
@@ -105,6 +103,8 @@ HostResult EnsureEngineStarted() {
 void StopEngine() {
   if (g_life != EngineLife::kStarted) return;
   g_life = EngineLife::kLost;
+  ForgetLanguages();
+  ForgetZoneFilters();
   EngineShutdown();
   g_life = EngineLife::kStopped;
 }

@@ -373,9 +373,7 @@ bool DVN_SetUpLanguages(const CPage& page) {
 }
 
 void ForgetLanguages() {
-  g_setup.enabled = {};
-  g_setup.spelling = -1;
-  g_setup.lexicon_set = 0;
+  g_setup = {};
 }
 
 bool IsLanguageEnabled(int32_t host_language) {

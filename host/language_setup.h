@@ -10,7 +10,7 @@ namespace dorvane {
 // False when a data file is missing or damaged. The next page tries again.
 bool DVN_SetUpLanguages(const CPage& page);
 
-// The engine has been started anew and knows no languages.
+// The engine has ended, and its languages with it.
 void ForgetLanguages();
 
 // As the last page had them.

@@ -18,7 +18,7 @@ HostResult SetRegionIntoDorvane(PageHandle handle, const CPage& page);
 // A zone may allow only some characters. Their filters end with the page.
 void FreeZoneFilters();
 
-// The engine has been started anew and knows no filters.
+// The engine has ended, and its filters with it.
 void ForgetZoneFilters();
 
 }  // namespace dorvane
