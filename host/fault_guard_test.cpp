@@ -46,6 +46,7 @@ TEST(FaultGuardTest, NothingLeavesTheWork) {
 int g_signals_of_host = 0;
 
 TEST(FaultGuardTest, HandlersOfTheHostStayInForceOutsideAndForOtherThreads) {
+  g_signals_of_host = 0;
   struct sigaction ours = {}, before = {}, after = {};
   ours.sa_handler = [](int) { ++g_signals_of_host; };
   sigaction(SIGFPE, &ours, &before);

@@ -54,31 +54,59 @@ int LexiconSetOf(const CZone& zone, PageHandle page) {
   return set;
 }
 
-// The host's rectangles end one pixel behind their area.
-Rect Inclusive(const HostRect& rect) {
-  return {rect.left, rect.top, rect.right - 1, rect.bottom - 1};
+// The rectangles of a zone, each as two corners. The host's end one pixel behind their area.
+struct HostOutline {
+  explicit HostOutline(const CZone& zone) {
+    const std::span<const HostRect> rectangles(zone.rectangles, zone.rectangle_count);
+    Add(zone.box);
+    if (!rectangles.empty()) points.clear();
+    std::ranges::for_each(rectangles, [this](const HostRect& rectangle) { Add(rectangle); });
+  }
+
+  Rect box = {INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
+  std::vector<OutlinePoint> points;
+
+ private:
+  void Add(const HostRect& rectangle) {
+    const Rect area = {rectangle.left, rectangle.top, rectangle.right - 1, rectangle.bottom - 1};
+    box = {std::min(box.left, area.left), std::min(box.top, area.top),
+           std::max(box.right, area.right), std::max(box.bottom, area.bottom)};
+    points.push_back({area.left, area.top});
+    points.push_back({area.right, area.bottom});
+  }
+};
+
+HostResult AddZone(const CZone& zone, int32_t index, PageHandle page) try {
+  const HostOutline shape(zone);
+  const PropertyRequest properties[] = {
+      {ZoneProperty::kLexiconSet, LexiconSetOf(zone, page)},
+      {ZoneProperty::kClass, static_cast<int32_t>(ZoneClass::kText)},
+      {ZoneProperty::kOutputOrder, index},
+      {ZoneProperty::kInversion, static_cast<int32_t>(ZoneInversion::kNormal)},
+  };
+  const ZoneOutline outline = {shape.box, shape.points};
+  const int result = CreateZone(kNewZone, properties, &outline);
+  if (result >= 0) return HostResult::kOk;
+  TraceError("SetRegionIntoDorvane", "zone size error (%d), hPage=%p, zoneind=%d", result, page,
+             index);
+  return HostResult::kZoneRefused;
+} catch (const std::bad_alloc&) {
+  return HostResult::kOutOfMemory;
 }
 
 }  // namespace
 
 HostResult SetRegionIntoDorvane(PageHandle handle, const CPage& page) {
-  constexpr char kName[] = "SetRegionIntoDorvane";
-  TraceEntry(kName, "hPage=%p", handle);
+  TraceEntry("SetRegionIntoDorvane", "hPage=%p", handle);
   FreeZoneFilters();
-  bool found = false;
+  HostResult result = HostResult::kNoTextZones;
   for (int32_t i = 0; i < page.OCRZoneCount(); ++i) {
-    const CZone& zone = page.OCRZone(i);
-    if (!IsReadHere(zone)) continue;
-    found = true;
-    const PropertyRequest properties[] = {
-        {ZoneProperty::kLexiconSet, LexiconSetOf(zone, handle)},
-        {ZoneProperty::kClass, static_cast<int32_t>(ZoneClass::kText)},
-        {ZoneProperty::kOutputOrder, i},
-        {ZoneProperty::kInversion, static_cast<int32_t>(ZoneInversion::kNormal)},
-    };
-    (void)properties;
+    if (!IsReadHere(page.OCRZone(i))) continue;
+    result = AddZone(page.OCRZone(i), i, handle);
+    if (result != HostResult::kOk) break;
   }
-  return found ? HostResult::kOk : HostResult::kNoTextZones;
+  SetEnableSubstitutions(sts_bEnableSubstitutions);
+  return TraceReturn("SetRegionIntoDorvane", result);
 }
 
 void FreeZoneFilters() {
