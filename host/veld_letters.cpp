@@ -30,6 +30,13 @@ int32_t RightEdge(const LETTER& letter) {
   return letter.x + letter.width;
 }
 
+void SetBox(const InkMark& mark, LETTER& letter) {
+  letter.x = ToWord(mark.left);
+  letter.y = ToWord(mark.top);
+  letter.width = ToWord(mark.width);
+  letter.height = ToWord(mark.height);
+}
+
 // ---- Characters ----
 
 struct HostCharacter {
@@ -110,6 +117,7 @@ class LetterMaker {
   void StartLine(const VELD_TZONE& zone, const VELD_STLINE& line);
   void AddLetter(const VELD_CBOX& box);
   void AddLeader(const VELD_CBOX& box);
+  InkStrip LeaderStrip(const VELD_CBOX& box, int32_t font_height) const;
   void AddHyphen(const VELD_CBOX& box);
 
   LETTER NewLetter(const VELD_CBOX& box) const;
@@ -234,58 +242,57 @@ void LetterMaker::AddSpace(int32_t x, int32_t end_x, int32_t count) {
   letters_.push_back(space);
 }
 
+// A leader begins behind its letter, or where its record says when it begins the line.
+InkStrip LetterMaker::LeaderStrip(const VELD_CBOX& box, int32_t font_height) const {
+  const VELD_LEADER& leader = *box.leader;
+  InkStrip strip = {.left = 0,
+                    .width = ToPixels(leader.width, text_.x_resolution),
+                    .baseline = baseline_ + 1,
+                    .glyph_height = font_height};
+  if (box.line) {
+    const int32_t height = box.font == nullptr ? kHeightWithoutFont : box.font->height;
+    strip.glyph_height = ToPixels(height, y_resolution_) * 7 / 8;
+    strip.left = ToPixels(leader.left, text_.x_resolution) + 1;
+  } else {
+    strip.left = RightEdge(letters_.back());
+  }
+  strip.glyph_height = std::min(strip.glyph_height, strip.baseline);
+  return strip;
+}
+
 // Every dot of the leader becomes a letter.
 void LetterMaker::AddLeader(const VELD_CBOX& box) {
-  const VELD_LEADER& leader = *box.leader;
-  const bool follows_letter = !box.line;
   const bool ends_line = box.ends_line && !box.hyphen_follows;
-  LETTER letter = NewLetter(box);
-  int32_t glyph_height = letter.font_height;
-  int32_t left = 0;
-  if (follows_letter) {
-    left = RightEdge(letters_.back());
-  } else {
-    const int32_t height = box.font == nullptr ? kHeightWithoutFont : box.font->height;
-    glyph_height = ToPixels(height, y_resolution_) * 7 / 8;
-    left = ToPixels(leader.left, text_.x_resolution) + 1;
-  }
-  int32_t baseline = baseline_ + 1;
-  const InkStrip strip = {.left = left,
-                          .width = ToPixels(leader.width, text_.x_resolution),
-                          .baseline = baseline,
-                          .glyph_height = std::min(glyph_height, baseline)};
-  const auto marks = FindInkMarks(image_, strip, InkMarkKind::kLeader, leader.most_marks);
+  LETTER dot = NewLetter(box);
+  const InkStrip strip = LeaderStrip(box, dot.font_height);
+  const auto marks = FindInkMarks(image_, strip, InkMarkKind::kLeader, box.leader->most_marks);
   if (marks.empty()) {
     // The letter before the leader ends the line in its place.
-    if (follows_letter && ends_line) letters_.back().flags |= kLetterLineEnd;
+    if (!box.line && ends_line) letters_.back().flags |= kLetterLineEnd;
     return;
   }
-
-  char16_t character = kUnknownCharacter;
-  ChrConvCP2Unicode(HostCodePage::k1252, leader.character, &character);
   if (!letters_.empty() && (letters_.back().flags & kLetterLineEnd) == 0 &&
       marks[0].left - RightEdge(letters_.back()) > 3 * strip.glyph_height / 8) {
     AddSpace(RightEdge(letters_.back()), marks[0].left, 1);
-    space_is_due_ = marks.size() == 1;
+    space_is_due_ = marks.size() == 1;  // a single dot stands free on both sides
   }
+
+  char16_t character = kUnknownCharacter;
+  ChrConvCP2Unicode(HostCodePage::k1252, box.leader->character, &character);
+  SetCharacter(Simplified(character), dot);
+  const bool stands_on_baseline = dot.code != u',' && dot.code != u'-';
+  dot.confidence = kLeaderConfidence;
+  dot.baseline = ToWord(strip.baseline);
   for (const InkMark& mark : marks) {
-    LETTER dot = letter;
-    SetCharacter(Simplified(character), dot);
+    SetBox(mark, dot);
     const int32_t bottom = mark.top + mark.height;
-    if (std::abs(baseline - bottom) < strip.glyph_height / 5 && dot.code != u',' &&
-        dot.code != u'-') {
-      baseline = bottom;
+    if (stands_on_baseline && std::abs(dot.baseline - bottom) < strip.glyph_height / 5) {
+      dot.baseline = ToWord(bottom);
     }
-    dot.x = ToWord(mark.left);
-    dot.y = ToWord(mark.top);
-    dot.width = ToWord(mark.width);
-    dot.height = ToWord(mark.height);
-    dot.baseline = ToWord(baseline);
-    dot.confidence = kLeaderConfidence;
     letters_.push_back(dot);
   }
   letters_.back().flags = kLetterWordEnd | (ends_line ? kLetterLineEnd : 0);
-  baseline_ = baseline - 1;
+  baseline_ = dot.baseline - 1;
 }
 
 // The engine reads a word that is broken at a line's end as a whole; the host gets its hyphen back.
@@ -307,10 +314,7 @@ void LetterMaker::AddHyphen(const VELD_CBOX& box) {
                             .baseline = last.baseline,
                             .glyph_height = std::min(last.baseline, last.font_height)};
     for (const InkMark& mark : FindInkMarks(image_, strip, InkMarkKind::kHyphen, 1)) {
-      hyphen.x = ToWord(mark.left);
-      hyphen.y = ToWord(mark.top);
-      hyphen.width = ToWord(mark.width);
-      hyphen.height = ToWord(mark.height);
+      SetBox(mark, hyphen);
     }
   }
   letters_.push_back(hyphen);

@@ -1,5 +1,4 @@
 // recognise: prints the text of page images. It uses the module as any host does.
-#include <fcntl.h>
 #include <signal.h>
 #include <unistd.h>
 
@@ -136,7 +135,7 @@ volatile sig_atomic_t g_interrupted = 0;
 void StopOnInterrupt() {
   struct sigaction action = {};
   action.sa_handler = [](int) { g_interrupted = 1; };
-  action.sa_flags = static_cast<int>(SA_RESETHAND);
+  action.sa_flags = static_cast<int>(SA_RESETHAND | SA_RESTART);
   sigaction(SIGINT, &action, nullptr);
 }
 
