@@ -9,7 +9,7 @@
 #include "engine/api/session.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
-#include "engine/zones/zone_table.h"
+#include "engine/zones/zone_calls.h"
 #include "host/customisation.h"
 #include "host/engine_start.h"
 #include "host/fault_guard.h"

@@ -1,14 +1,14 @@
 #include "host/zones.h"
 
 #include <algorithm>
-#include <new>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/classify/character_set.h"
 #include "engine/classify/languages.h"
-#include "engine/runtime/property.h"
-#include "engine/zones/zone_table.h"
+#include "engine/runtime/error.h"
+#include "engine/zones/zone_calls.h"
 #include "host/host_log.h"
 #include "host/language_setup.h"
 
@@ -54,44 +54,35 @@ int LexiconSetOf(const CZone& zone, PageHandle page) {
   return set;
 }
 
-// The rectangles of a zone, each as two corners. The host's end one pixel behind their area.
-struct HostOutline {
-  explicit HostOutline(const CZone& zone) {
-    const std::span<const HostRect> rectangles(zone.rectangles, zone.rectangle_count);
-    Add(zone.box);
-    if (!rectangles.empty()) points.clear();
-    std::ranges::for_each(rectangles, [this](const HostRect& rectangle) { Add(rectangle); });
+// The host's rectangles end one pixel behind their area.
+ZoneOutline OutlineOf(const CZone& zone) {
+  std::span<const HostRect> rectangles(zone.rectangles, zone.rectangle_count);
+  if (rectangles.empty()) rectangles = {&zone.box, 1};
+  RectList boxes;
+  boxes.reserve(rectangles.size());
+  for (const HostRect& rectangle : rectangles) {
+    boxes.push_back({rectangle.left, rectangle.top, rectangle.right - 1, rectangle.bottom - 1});
   }
+  return boxes;
+}
 
-  Rect box = {INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
-  std::vector<OutlinePoint> points;
-
- private:
-  void Add(const HostRect& rectangle) {
-    const Rect area = {rectangle.left, rectangle.top, rectangle.right - 1, rectangle.bottom - 1};
-    box = {std::min(box.left, area.left), std::min(box.top, area.top),
-           std::max(box.right, area.right), std::max(box.bottom, area.bottom)};
-    points.push_back({area.left, area.top});
-    points.push_back({area.right, area.bottom});
+HostResult AddZone(const CZone& zone, int32_t index, PageHandle page) {
+  ZoneOutline outline;
+  try {
+    outline = OutlineOf(zone);
+  } catch (const EngineStop&) {
+    return HostResult::kOutOfMemory;
   }
-};
-
-HostResult AddZone(const CZone& zone, int32_t index, PageHandle page) try {
-  const HostOutline shape(zone);
-  const PropertyRequest properties[] = {
-      {ZoneProperty::kLexiconSet, LexiconSetOf(zone, page)},
-      {ZoneProperty::kClass, static_cast<int32_t>(ZoneClass::kText)},
-      {ZoneProperty::kOutputOrder, index},
-      {ZoneProperty::kInversion, static_cast<int32_t>(ZoneInversion::kNormal)},
-  };
-  const ZoneOutline outline = {shape.box, shape.points};
-  const int result = CreateZone(kNewZone, properties, &outline);
+  const int result = CreateZone(kNewZone,
+                                {{ZoneProperty::kLexiconSet, LexiconSetOf(zone, page)},
+                                 {ZoneProperty::kClass, ZoneClass::kText},
+                                 {ZoneProperty::kOutputOrder, index},
+                                 {ZoneProperty::kInversion, ZoneInversion::kNormal}},
+                                std::move(outline));
   if (result >= 0) return HostResult::kOk;
   TraceError("SetRegionIntoDorvane", "zone size error (%d), hPage=%p, zoneind=%d", result, page,
              index);
   return HostResult::kZoneRefused;
-} catch (const std::bad_alloc&) {
-  return HostResult::kOutOfMemory;
 }
 
 }  // namespace
