@@ -1,5 +1,4 @@
 #include "engine/classify/adaptive_templates.h"
-#include "engine/classify/networks.h"
 #include "engine/classify/signature_classifier.h"
 #include "engine/runtime/error.h"
 
@@ -9,13 +8,9 @@ namespace dorvane {
 void MpdTemplateFree(MpdTemplate*) {}
 
 // Sections without a reader: a file that has them is refused.
-int NnModelLoad(EngineStream&) {
-  return Result(EngineError::kBadDataFile);
-}
 int SignatureSectionLoad(EngineStream&) {
   return Result(EngineError::kBadDataFile);
 }
-void NnModelFree() {}
 void SignatureSectionFree() {}
 
 }  // namespace dorvane
