@@ -1,7 +1,6 @@
 #include "engine/zones/fax_decoder.h"
 
 #include <gtest/gtest.h>
-#include <tiffio.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -11,7 +10,7 @@
 #include <vector>
 
 #include "testkit/bitmap_art.h"
-#include "testkit/temporary_folder.h"
+#include "testkit/tiff_strip.h"
 
 namespace dorvane {
 namespace {
@@ -34,32 +33,8 @@ constexpr TiffCoding kCodings[] = {
      GROUP3OPT_2DENCODING | GROUP3OPT_FILLBITS},
     {"Group 4", FaxCoding::kGroup4, COMPRESSION_CCITTFAX4, 0}};
 
-// An image as one strip of a TIFF file holds it.
 Bytes Encode(const Bitmap& image, const TiffCoding& coding, uint16_t fill_order) {
-  const testkit::TemporaryFolder folder;
-  const std::string path = folder.Path("strip.tif");
-  TIFF* file = TIFFOpen(path.c_str(), "w");
-  TIFFSetField(file, TIFFTAG_IMAGEWIDTH, image.width());
-  TIFFSetField(file, TIFFTAG_IMAGELENGTH, image.height());
-  TIFFSetField(file, TIFFTAG_ROWSPERSTRIP, image.height());
-  TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, 1);
-  TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, 1);
-  TIFFSetField(file, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
-  TIFFSetField(file, TIFFTAG_FILLORDER, fill_order);
-  TIFFSetField(file, TIFFTAG_COMPRESSION, coding.compression);
-  if (coding.options != 0) TIFFSetField(file, TIFFTAG_GROUP3OPTIONS, coding.options);
-  Bytes row(static_cast<size_t>(image.width() + 7) / 8);
-  for (int y = 0; y < image.height(); ++y) {
-    std::memcpy(row.data(), image.Row(y), row.size());
-    TIFFWriteScanline(file, row.data(), static_cast<uint32_t>(y));
-  }
-  TIFFClose(file);
-
-  file = TIFFOpen(path.c_str(), "r");
-  Bytes strip(static_cast<size_t>(TIFFRawStripSize(file, 0)));
-  TIFFReadRawStrip(file, 0, strip.data(), static_cast<tmsize_t>(strip.size()));
-  TIFFClose(file);
-  return strip;
+  return testkit::TiffStrip(image, coding.compression, coding.options, fill_order);
 }
 
 // Has `available` bytes now, and more later.
