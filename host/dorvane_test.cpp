@@ -8,6 +8,7 @@
 #include <limits>
 #include <stdexcept>
 
+#include "engine/document/pending.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "hostkit/host_page.h"
@@ -19,9 +20,6 @@
 extern "C" size_t __sanitizer_get_current_allocated_bytes();
 
 namespace dorvane {
-
-extern std::string g_stub_text;
-extern int g_stub_units;
 
 namespace {
 
@@ -74,12 +72,21 @@ struct Host {
 class DorvaneTest : public testing::Test {
  protected:
   void SetUp() override {
-    g_stub_units = 300;
-    g_stub_text = VeldText().Zone(0).Line(30).Word("Two").Space().Word("words").EndLine().Page();
+    engine_.page_text =
+        VeldText().Zone(0).Line(30).Word("Two").Space().Word("words").EndLine().Page();
+    engine_.recognise = [] {
+      for (int i = 0; i < 300 && !StateHasAny(EngineState::kCancelRequested); ++i) {
+        TraceStep(TraceStepCode::kWorkUnit);
+      }
+    };
+    SetRecognitionStandIn(&engine_);
     testkit::WriteSmallData(data_);
     SetHostDataFolder(data_.Path(""));
   }
-  void TearDown() override { DorvaneQuit(); }
+  void TearDown() override {
+    DorvaneQuit();
+    SetRecognitionStandIn(nullptr);
+  }
 
   static uint32_t Read(const HostPage& page, Host host = {}) {
     CLetterCont letters;
@@ -103,6 +110,7 @@ class DorvaneTest : public testing::Test {
   static inline int g_calls = 0;
   static inline std::string g_text;
   testkit::TemporaryFolder data_;
+  RecognitionStandIn engine_;
 };
 
 TEST_F(DorvaneTest, NoFailureOfTheHostReachesTheNextPage) {
@@ -223,7 +231,7 @@ TEST_F(DorvaneTest, SavesThePageTextWhenAsked) {
   ExpectSoundPage("the start");
   ClearHostFlag("dvn_save_veld");
   std::ifstream file(data_.Path("text"), std::ios::binary);
-  EXPECT_EQ(std::string((std::istreambuf_iterator<char>(file)), {}), g_stub_text);
+  EXPECT_EQ(std::string((std::istreambuf_iterator<char>(file)), {}), engine_.page_text);
 }
 
 }  // namespace

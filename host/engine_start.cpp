@@ -18,7 +18,6 @@ namespace {
 
 constexpr int32_t kMemoryBudget = 157286400;
 constexpr int32_t kEmbeddedMemoryBudget = 6963200;  // where memory is short
-constexpr int32_t kZonesAreBoxes = static_cast<int32_t>(ZoneShapeForm::kBoxes);
 
 // An engine whose end came to grief leaves memory behind that a new one would stumble over.
 enum class EngineLife { kStopped, kStarted, kLost };
@@ -58,11 +57,9 @@ bool LoadAlphabets() {
 }
 
 bool StartEngine() {
-  const PropertyRequest properties[] = {
-      {StartupProperty::kZoneShapeForm, kZonesAreBoxes},
-      {StartupProperty::kMemoryBudget, MemoryBudgetOfHost()},
-  };
-  if (const int result = D_StartupIcr(properties); result != 0) {
+  const int result = D_StartupIcr({{StartupProperty::kZoneShapeForm, ZoneShapeForm::kBoxes},
+                                   {StartupProperty::kMemoryBudget, MemoryBudgetOfHost()}});
+  if (result != 0) {
     TraceError("DorvaneInit", "D_StartupIcr error (%d)", result);
     return false;
   }

@@ -66,7 +66,7 @@ void SaveText(std::string_view text, const char* path) {
 
 // Ends page and session, wherever a page has come to.
 void TearDown() {
-  if (StateHasAny(EngineState::kReadyToRecognize)) RecognitionTeardown(0);
+  if (StateHasAny(EngineState::kReadyToRecognize)) RecognitionTeardown(RunEnd::kDrop);
   DeleteZone(kAllZones);
   FreeZoneFilters();
   EndPage();
@@ -184,7 +184,7 @@ uint32_t PageDriver::Recognise() {
 HostResult PageDriver::GetPageText() {
   ProgressSetStep(PageStep::kPageText);
   LogStep("D_GetPageText...");
-  const int length = D_GetPageText(text_, OutputFormat::kVeld, 1);
+  const int length = D_GetPageText(text_, {.format = OutputFormat::kVeld, .page = 1});
   // What is left over found no memory.
   if (Failed("D_GetPageText", length) || PageTextPending() > 0) return HostResult::kPageTextFailed;
   if (dvn_save_veld.IsSet()) SaveText(text_.written(), dvn_save_veld.text());

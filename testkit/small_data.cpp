@@ -8,6 +8,7 @@
 #include "engine/classify/recognition_data.h"
 #include "testkit/data_writer.h"
 #include "testkit/lexicon_writer.h"
+#include "testkit/network_writer.h"
 
 namespace dorvane::testkit {
 namespace {
@@ -28,20 +29,22 @@ void WriteCharacters(DataWriter& writer) {
   }
 }
 
-// One layer of one input and one output.
-void WriteNet(DataWriter& writer) {
-  writer.U8(1).U8(0).U8(0).U8(1).U8(1).U8(0).U8(0).U16(1).U8(0);
+// They leave every confidence at the middle.
+void WriteConfidenceNets(DataWriter& writer) {
+  constexpr uint32_t kOnlyConfidenceNets = 101;
+  constexpr int kInputs = 61;
+  const NetworkLayer layer = {
+      .inputs = kInputs, .bias = {0}, .weights = std::vector<int8_t>(kInputs), .scale = 1};
+  writer.U16(kOnlyConfidenceNets);
+  for (int net = 0; net < 2; ++net) WriteNetwork(writer, {.layers = {layer}, .codes = {0}});
 }
 
 std::string RecognitionFile(uint32_t code_page) {
-  constexpr uint32_t kOnlyConfidenceNets = 101;
   DataWriter writer;
   writer.U32(0).U32(kRecognitionFileKind).U32(kRecognitionFileFormat).U32(0).U32(code_page);
   writer.U32('c').U32(0).U32(0).U16(1);
   writer.U32('m').U32(kUserLexicon).Bytes(SmallLexicon(std::vector<std::string>{"internet"}, true));
-  writer.U32('n').U16(kOnlyConfidenceNets);
-  WriteNet(writer);
-  WriteNet(writer);
+  WriteConfidenceNets(writer.U32('n'));
   WriteCharacters(writer.U32('s'));
   writer.U32('t').U32(5).U32(0);
   return writer.bytes;

@@ -4,7 +4,6 @@
 #include <bitset>
 #include <cassert>
 #include <memory>
-#include <tuple>
 
 #include "engine/runtime/error.h"
 #include "engine/runtime/pool.h"
@@ -279,6 +278,12 @@ void DeleteWhere(Matches matches) {
   Delete(doomed);
 }
 
+// What walks depend on, besides the class.
+auto PlaceOf(const ZoneRecord& record) {
+  return std::array{record.Int(Id::kDrawingOrder), record.Int(Id::kOutputOrder),
+                    record.Int(Id::kTable)};
+}
+
 bool IsTableCell(const ZoneRecord& record) {
   return record.Int(Id::kType) == static_cast<int32_t>(ZoneType::kTableCell);
 }
@@ -305,12 +310,8 @@ int ZoneUpdate(int selector, PropertyRequests requests, ZoneOutline outline, Zon
       record == nullptr ? NewRecord(zone) : nullptr, free_unused);
   if (made) record = made.get();
 
-  const auto place = [record] {
-    return std::tuple(record->Int(Id::kDrawingOrder), record->Int(Id::kOutputOrder),
-                      record->Int(Id::kTable));
-  };
   const ZoneClass old_class = record->Class();
-  const auto old_place = place();
+  const auto old_place = PlaceOf(*record);
   const int error = PropertySetAll(requests, g_table.properties, record->properties);
   if (error != 0 && made) return error;
 
@@ -321,10 +322,10 @@ int ZoneUpdate(int selector, PropertyRequests requests, ZoneOutline outline, Zon
     record->Int(Id::kShapeForm) =
         static_cast<int32_t>(has_boxes ? ZoneShapeForm::kBoxes : ZoneShapeForm::kPolygon);
   }
-  const bool is_new = made != nullptr;
+  const bool has_new_class = made != nullptr || record->Class() != old_class;
   if (made) g_table.records[static_cast<size_t>(zone)] = made.release();
-  if (is_new || record->Class() != old_class) ReleaseRecognition(*record);
-  if (is_new || record->Class() != old_class || place() != old_place) ListsChanged();
+  if (has_new_class) ReleaseRecognition(*record);
+  if (has_new_class || PlaceOf(*record) != old_place) ListsChanged();
   if (has_new_outline) CountOutlinePoints();
   if (has_new_outline && !IsTableCell(*record)) ShapesChanged();
   return error != 0 ? error : zone;
