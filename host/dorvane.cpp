@@ -25,9 +25,10 @@ uint32_t DorvaneRec(dorvane::PageHandle page, dorvane::WordChecker* checker,
                               .letters = letters,
                               .has_dots = dot_matrix != 0});
   uint32_t result = static_cast<uint32_t>(HostResult::kFault);
-  if (!dorvane::RunGuarded([&] { result = driver.Run(); })) {
+  const dorvane::WorkEnd end = dorvane::RunGuarded([&] { result = driver.Run(); });
+  if (end != dorvane::WorkEnd::kDone) {
     dorvane::TraceError("DorvaneRec", "DorvaneRec error: GPFAULT");
-    dorvane::AbandonEngine();
+    dorvane::AbandonEngine(end);
   }
   dorvane::TraceReturn("DorvaneRec", static_cast<HostResult>(result));
   return result;

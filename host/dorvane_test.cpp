@@ -9,6 +9,8 @@
 #include <stdexcept>
 
 #include "engine/document/pending.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/runtime/memory.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "hostkit/host_page.h"
@@ -17,7 +19,11 @@
 #include "testkit/small_data.h"
 #include "testkit/veld_text.h"
 
-extern "C" size_t __sanitizer_get_current_allocated_bytes();
+extern "C" {
+size_t __sanitizer_get_current_allocated_bytes();
+void __lsan_disable();
+void __lsan_enable();
+}
 
 namespace dorvane {
 
@@ -157,26 +163,39 @@ TEST_F(DorvaneTest, NoFailureOfTheHostReachesTheNextPage) {
        [] {
          return ReadSound({.call = 5, .action = [] {
                              ReportFatalStep(FatalStepCode::kOutputBuffer);
-                             return 7;
+                             return 0;
                            }});
        },
-       HostResult{7}},
+       HostResult::kPageTextFailed},
       {"an exception",
        [] {
          return ReadSound(
              {.call = 5, .action = []() -> uint32_t { throw std::runtime_error(""); }});
        },
        HostResult::kFault},
-      {"a fault",
-       [] {
-         return ReadSound(
-             {.call = 5, .action = [] { return static_cast<uint32_t>(raise(SIGSEGV)); }});
-       },
-       HostResult::kFault},
   };
   for (const auto& [what, page, expected] : cases) {
     EXPECT_EQ(page(), Code(expected)) << what;
     ExpectSoundPage(what);
+  }
+}
+
+TEST_F(DorvaneTest, AFaultEndsItsPageAlone) {
+  const int64_t used_before = MemoryUseGet().used;
+  ExpectSoundPage("the start");
+  const std::function<void()> recognise = engine_.recognise;
+  for (int round = 0; round < 3; ++round) {
+    engine_.recognise = [] {
+      const PrivatePartition scratch;
+      const EngineVector<int> numbers(1000);
+      raise(SIGSEGV);
+    };
+    __lsan_disable();  // the frames above are lost, and a few bytes of the standard library's
+    EXPECT_EQ(ReadSound(), Code(HostResult::kFault));
+    __lsan_enable();
+    EXPECT_EQ(MemoryUseGet().used, used_before);
+    engine_.recognise = recognise;
+    ExpectSoundPage("a fault");
   }
 }
 
@@ -198,6 +217,7 @@ TEST_F(DorvaneTest, StopsAtAnyProgressCall) {
 TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
   ExpectSoundPage("the start");
   for (int n = 1;; ++n) {
+    if (n % 3 == 0) DorvaneQuit();  // the page starts the engine, too
     uint32_t result;
     bool refused;
     CLetterCont letters;
@@ -209,7 +229,7 @@ TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
       result = DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
       refused = heap.Refused();
     }
-    if (!refused) break;
+    if (!refused && n % 3 == 0) break;
     if (result == 0) {
       EXPECT_EQ(TextOf(letters), "Two words\n") << n;
     } else {

@@ -1,12 +1,14 @@
 #include "host/engine_start.h"
 
+#include <optional>
+
 #include "engine/api/session.h"
 #include "engine/classify/languages.h"
+#include "engine/runtime/partitions.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/runtime/zone_property.h"
-#include "host/fault_guard.h"
 #include "host/host_log.h"
 #include "host/language_setup.h"
 #include "host/progress.h"
@@ -23,20 +25,20 @@ constexpr int32_t kEmbeddedMemoryBudget = 6963200;  // where memory is short
 enum class EngineLife { kStopped, kStarted, kLost };
 EngineLife g_life = EngineLife::kStopped;
 
-// 0 when the host doesn't set it.
-int32_t HostInteger(const char* key, bool* exists = nullptr) {
+std::optional<int32_t> HostInteger(const char* key) {
   const HostSetting* setting = nullptr;
   kHostSettingGetHandle(0, key, &setting, 0);
+  if (setting == nullptr) return std::nullopt;
   int32_t value = 0;
-  if (setting != nullptr) kHostSettingGetInt(kGetSID(), setting, &value);
-  if (exists != nullptr) *exists = setting != nullptr;
+  kHostSettingGetInt(kGetSID(), setting, &value);
   return value;
 }
 
 int32_t MemoryBudgetOfHost() {
-  const int32_t budget = HostInteger("Kernel.Ocr.DVO.Memorysize");
+  const int32_t budget = HostInteger("Kernel.Ocr.DVO.Memorysize").value_or(0);
   if (budget != 0) return budget;
-  return HostInteger("Kernel.OcrMgr.EmbeddedEngine") != 0 ? kEmbeddedMemoryBudget : kMemoryBudget;
+  const bool is_embedded = HostInteger("Kernel.OcrMgr.EmbeddedEngine").value_or(0) != 0;
+  return is_embedded ? kEmbeddedMemoryBudget : kMemoryBudget;
 }
 
 void SetInitialDvnState() {
@@ -63,17 +65,18 @@ bool StartEngine() {
     TraceError("DorvaneInit", "D_StartupIcr error (%d)", result);
     return false;
   }
+  g_life = EngineLife::kStarted;
   SetInteractionHook(C_interact);
   SetInitialDvnState();
   if (LoadAlphabets()) return true;
   TraceError("DorvaneInit", "no sound charsettable.chr in %s", HostDataPath("").c_str());
-  EngineShutdown();
+  StopEngine();
   return false;
 }
 
 // A host that unloads the module without a word, or ends, leaves the engine to this.
 struct StopAtUnload {
-  ~StopAtUnload() { AbandonEngine(); }
+  ~StopAtUnload() { RunGuarded(StopEngine); }
 };
 
 }  // namespace
@@ -85,13 +88,10 @@ HostResult EnsureEngineStarted() {
     if (g_life == EngineLife::kLost || !StartEngine()) {
       return TraceErrorReturn("DorvaneInit", HostResult::kStartFailed);
     }
-    g_life = EngineLife::kStarted;
     static StopAtUnload stop_at_unload;
   }
-  bool is_set = false;
-  const int32_t yen_sign = HostInteger("Kernel.Ocr.DVO.RecognizeYen", &is_set);
-  if (is_set) {
-    const PropertyRequest setting(Setting::kYenSign, yen_sign);
+  if (const auto yen_sign = HostInteger("Kernel.Ocr.DVO.RecognizeYen")) {
+    const PropertyRequest setting(Setting::kYenSign, *yen_sign);
     SettingsSetList({&setting, 1});
   }
   return TraceReturn("DorvaneInit", HostResult::kOk);
@@ -106,8 +106,12 @@ void StopEngine() {
   g_life = EngineLife::kStopped;
 }
 
-void AbandonEngine() noexcept {
-  if (!RunGuarded(StopEngine)) TraceError("DorvaneQuit", "the engine can't be used any more");
+void AbandonEngine(WorkEnd end) noexcept {
+  if (RunGuarded(StopEngine) != WorkEnd::kDone) {
+    TraceError("DorvaneQuit", "the engine can't be used any more");
+  } else if (end == WorkEnd::kFault) {
+    MemoryAfterFault();
+  }
 }
 
 }  // namespace dorvane

@@ -2,6 +2,7 @@
 #ifndef DORVANE_HOST_ENGINE_START_H_
 #define DORVANE_HOST_ENGINE_START_H_
 
+#include "host/fault_guard.h"
 #include "hostkit/host_api.h"
 
 namespace dorvane {
@@ -12,8 +13,8 @@ HostResult EnsureEngineStarted();
 // Frees all that the engine holds. Does nothing unless it was started.
 void StopEngine();
 
-// The same after an exception or a fault in the engine, whatever state that left.
-void AbandonEngine() noexcept;
+// The same after work in the engine that broke off, whatever state that left.
+void AbandonEngine(WorkEnd end) noexcept;
 
 }  // namespace dorvane
 

@@ -87,14 +87,14 @@ void FaultHandlers::PassOn(int signal, siginfo_t* info, void* context) const {
 
 }  // namespace
 
-bool RunGuarded(void (*work)(void* context), void* context) noexcept {
+WorkEnd RunGuarded(void (*work)(void* context), void* context) noexcept {
   FaultHandlers handlers;
-  if (sigsetjmp(handlers.way_out, 1) != 0) return false;
+  if (sigsetjmp(handlers.way_out, 1) != 0) return WorkEnd::kFault;
   try {
     work(context);
-    return true;
+    return WorkEnd::kDone;
   } catch (...) {
-    return false;
+    return WorkEnd::kException;
   }
 }
 

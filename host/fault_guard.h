@@ -8,11 +8,13 @@
 
 namespace dorvane {
 
-// False when the work did not come to its end. May be used within guarded work.
-bool RunGuarded(void (*work)(void* context), void* context) noexcept;
+enum class WorkEnd { kDone, kException, kFault };
+
+// May be used within guarded work.
+WorkEnd RunGuarded(void (*work)(void* context), void* context) noexcept;
 
 template <typename Work>
-bool RunGuarded(Work work) noexcept {
+WorkEnd RunGuarded(Work work) noexcept {
   return RunGuarded([](void* context) { (*static_cast<Work*>(context))(); }, &work);
 }
 

@@ -30,15 +30,15 @@ class ForbiddenPage {
 TEST(FaultGuardTest, NothingLeavesTheWork) {
   const ForbiddenPage page;
   for (int round = 0; round < 3; ++round) {
-    EXPECT_TRUE(RunGuarded([] {}));
-    EXPECT_FALSE(RunGuarded([] { throw std::runtime_error("lost"); }));
-    EXPECT_FALSE(RunGuarded([&] { page.Write(); }));
-    EXPECT_FALSE(RunGuarded([] { UseUpTheStack(0); }));
+    EXPECT_EQ(RunGuarded([] {}), WorkEnd::kDone);
+    EXPECT_EQ(RunGuarded([] { throw std::runtime_error("lost"); }), WorkEnd::kException);
+    EXPECT_EQ(RunGuarded([&] { page.Write(); }), WorkEnd::kFault);
+    EXPECT_EQ(RunGuarded([] { UseUpTheStack(0); }), WorkEnd::kFault);
     bool went_on = false;
-    EXPECT_TRUE(RunGuarded([&] {
-      EXPECT_FALSE(RunGuarded([&] { page.Write(); }));
+    RunGuarded([&] {
+      EXPECT_EQ(RunGuarded([&] { page.Write(); }), WorkEnd::kFault);
       went_on = true;
-    }));
+    });
     EXPECT_TRUE(went_on);
   }
 }
@@ -50,9 +50,9 @@ TEST(FaultGuardTest, HandlersOfTheHostStayInForceOutsideAndForOtherThreads) {
   struct sigaction ours = {}, before = {}, after = {};
   ours.sa_handler = [](int) { ++g_signals_of_host; };
   sigaction(SIGFPE, &ours, &before);
-  EXPECT_TRUE(RunGuarded([] { std::thread([] { raise(SIGFPE); }).join(); }));
+  EXPECT_EQ(RunGuarded([] { std::thread([] { raise(SIGFPE); }).join(); }), WorkEnd::kDone);
   EXPECT_EQ(g_signals_of_host, 1);
-  EXPECT_FALSE(RunGuarded([] { raise(SIGFPE); }));
+  EXPECT_EQ(RunGuarded([] { raise(SIGFPE); }), WorkEnd::kFault);
   EXPECT_EQ(g_signals_of_host, 1);
   sigaction(SIGFPE, &before, &after);
   EXPECT_EQ(after.sa_handler, ours.sa_handler);

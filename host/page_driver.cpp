@@ -199,7 +199,7 @@ HostResult PageDriver::MakeLetters(const CPage& page) {
   TraceLastProgress();
   ProgressSetStep(PageStep::kLetters);
   // Letters without these last touches are better than none.
-  if (!RunGuarded([&] { CheckLetters(page); })) LogStep("sh GPF");
+  if (RunGuarded([&] { CheckLetters(page); }) != WorkEnd::kDone) LogStep("sh GPF");
   return HostResult::kOk;
 }
 
