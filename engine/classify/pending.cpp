@@ -1,12 +1,8 @@
-#include "engine/classify/adaptive_templates.h"
 #include "engine/classify/networks.h"
 #include "engine/classify/signature_classifier.h"
 #include "engine/runtime/error.h"
 
 namespace dorvane {
-
-// Nothing is learnt yet, so no letter has a template.
-void MpdTemplateFree(MpdTemplate*) {}
 
 // Sections without a reader: a file that has them is refused.
 int NnModelLoad(EngineStream&) {
