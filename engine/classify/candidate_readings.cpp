@@ -170,7 +170,7 @@ void CandidateReadings::Add(const SignatureCandidate& candidate) {
     return;
   }
   sources_ = kFromClassifier;
-  if (candidate.net_code != 0) sources_ |= kFromNet;
+  if (candidate.has_net_opinion) sources_ |= kFromNet;
   if (ResegRecognizing::IsOn() && !letter_.glyph.IsEmpty()) sources_ |= kFromSegmentTest;
   style_ = {0, ItalicMark(candidate, slant_)};
   if (code < kFirstMultiLetterCode) {

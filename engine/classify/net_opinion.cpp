@@ -4,6 +4,7 @@
 
 #include "engine/classify/charset.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/net_features.h"
 #include "engine/classify/net_passes.h"
 #include "engine/classify/networks.h"
 
@@ -66,7 +67,7 @@ int NnMergeOpinion(SignatureCandidateList& list, NetOpinion opinion) {
   if (best.confidence < kLeastOpinion) return first.confidence;
 
   for (SignatureCandidate& candidate : list.candidates) {
-    candidate.net_code = static_cast<uint16_t>(opinion.net_code);
+    candidate.has_net_opinion = true;
     if (best.Claims(candidate) || second.Claims(candidate)) continue;
     candidate.confidence =
         static_cast<uint16_t>(std::min(best.confidence * 9 / 10, candidate.confidence * 3 / 4));
@@ -77,7 +78,7 @@ int NnMergeOpinion(SignatureCandidateList& list, NetOpinion opinion) {
     SignatureCandidate added;
     added.code_word = static_cast<uint16_t>(answer.code | (first.code_word & kStyleBits));
     added.confidence = static_cast<uint16_t>(answer.confidence);
-    added.net_code = static_cast<uint16_t>(opinion.net_code);
+    added.has_net_opinion = true;
     list.candidates.insert(list.candidates.begin(), added);
   };
   const bool second_is_near =
@@ -93,39 +94,35 @@ int NnMergeOpinion(SignatureCandidateList& list, NetOpinion opinion) {
 std::optional<int> NnSecondOpinion(SignatureCandidateList& list, const Letter& letter) {
   constexpr int kLeastOutput = -1000;
   const SignatureCandidate& first = list.candidates.front();
-  const CodeNet net = NnNetForCode(first.Code(), letter.box.Height() <= kSmallLetterHeight);
-  if (net.net == nullptr) return std::nullopt;
+  const NeuralNet* net = NnNetForCode(first.Code(), letter.box.Height() <= kSmallLetterHeight);
   ByteMap scratch;
-  if (!NnFeatureVector(LetterGlyph(letter, scratch)) || NnForward(*net.net) != 0) {
+  NnValues outputs;
+  if (net == nullptr || !NnForwardGlyph(*net, LetterGlyph(letter, scratch), outputs)) {
     return std::nullopt;
   }
 
-  const std::span<const int32_t> outputs = net.net->Outputs();
-  const auto find_best = [&](int besides) {
-    int best = -1;
+  constexpr size_t kNone = SIZE_MAX;
+  const auto find_best = [&](size_t besides) {
+    size_t best = kNone;
     int highest = kLeastOutput;
-    for (int i = 0; i < static_cast<int>(outputs.size()); ++i) {
-      const size_t at = static_cast<size_t>(i);
-      if (i == besides || outputs[at] <= highest || !CharIsKnown(net.net->codes[at])) continue;
+    for (size_t i = 0; i < net->codes.size(); ++i) {
+      if (i == besides || outputs[i] <= highest || !CharIsKnown(net->codes[i])) continue;
       best = i;
-      highest = outputs[at];
+      highest = outputs[i];
     }
     return best;
   };
-  const int best = find_best(-1);
-  if (best < 0) return std::nullopt;
-  const int best_code = net.net->codes[static_cast<size_t>(best)];
-  if (best_code == kUnrecognisedCode) {
+  const size_t best = find_best(kNone);
+  if (best == kNone) return std::nullopt;
+  if (net->codes[best] == kUnrecognisedCode) {
     list.candidates.clear();
     return 0;
   }
   if (first.confidence < 200) return first.confidence;
-  const int second = find_best(best);
-  if (second < 0) return std::nullopt;
-  return NnMergeOpinion(
-      list, {best_code, NnOutputToConfidence(outputs[static_cast<size_t>(best)]),
-             net.net->codes[static_cast<size_t>(second)],
-             NnOutputToConfidence(outputs[static_cast<size_t>(second)]), net.first_code});
+  const size_t second = find_best(best);
+  if (second == kNone) return std::nullopt;
+  return NnMergeOpinion(list, {net->codes[best], NnOutputToConfidence(outputs[best]),
+                               net->codes[second], NnOutputToConfidence(outputs[second])});
 }
 
 }  // namespace dorvane

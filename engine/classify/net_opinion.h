@@ -22,7 +22,6 @@ struct NetOpinion {
   int best = 0;
   int second_code = 0;
   int second = 0;
-  int net_code = 0;  // names the network in the candidates that it has confirmed
 };
 
 // Joins the opinion with the candidates and returns the best confidence.
