@@ -202,8 +202,8 @@ MatchList MpdBestMatches(Letter& letter, int limit) {
   const MpdSlot& slot = MpdCurrentSlot();
   const int width = letter.box.Width();
   const int height = letter.box.Height();
-  if (slot.alter_count == 0 || slot.cell != g_templates.cell || !HasImage(letter) ||
-      4 * height > 5 * slot.largest_height || 4 * width > 5 * slot.largest_width) {
+  if (slot.alter_count == 0 || !HasImage(letter) || 4 * height > 5 * slot.largest_height ||
+      4 * width > 5 * slot.largest_width) {
     return matches;
   }
 
@@ -426,20 +426,20 @@ Guess* MpdMergeLetterRun(const Letter& first, const Letter* end, Letter& joined)
 }  // namespace
 
 void MpdResolutionChanged(int context) {
-  const int x = RecognitionXResolution();
-  const int y = RecognitionYResolution();
+  const int x = CurrentResolution().x;
+  const int y = CurrentResolution().y;
   g_templates.cell = {std::max((x + 32) / 65, 1), std::max((y + 32) / 65, 1)};
   g_templates.width = {(x + 65) / 130, (x + 15) / 30};
   g_templates.height = {(y + 65) / 130, (y + 15) / 30};
   g_templates.scale = DistanceScale(23);
-  MpdSelectSlot(context, g_templates.cell);
+  MpdSelectSlot(context, x, y);
 }
 
 void MpdPageStart() {
   g_templates.may_rescale = MpdCurrentSlot().alter_count == 0;
   g_templates.checked_letters = 0;
   g_templates.exact_matches = 0;
-  g_templates.half_inch = RecognitionYResolution() / 2;
+  g_templates.half_inch = CurrentResolution().y / 2;
 }
 
 int MpdPrecheckLetter(Letter& letter, const WordChunk& word, int floor, int mode) {

@@ -16,7 +16,7 @@ namespace dorvane {
 struct WordChunk;
 
 // Takes over the recognition resolution. The page's resolution context, 0 to 3, has a part of the
-// store for itself.
+// store for itself, which starts anew when the context served another resolution before.
 void MpdResolutionChanged(int context);
 
 // Before the first letter of each page.

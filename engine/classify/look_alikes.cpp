@@ -57,8 +57,8 @@ class BhOutline {
     while (leg < end && Bottom(leg + 1) - Bottom(leg) <= fall) ++leg;
     if (leg >= end || leg < 1) return false;
 
-    const int rows = (stroke_ * RecognitionYResolution() + RecognitionXResolution() / 2) /
-                     RecognitionXResolution();
+    const int rows =
+        (stroke_ * CurrentResolution().y + CurrentResolution().x / 2) / CurrentResolution().x;
     const int highest_foot = last_row_ - (rows + 1) / 2;
     const int needed = (stroke_ + 1) / 2;
     int raised = 0;
@@ -103,8 +103,8 @@ Mark CommaPeriodShape(const Letter& letter) {
   std::nth_element(lengths.begin(), median, lengths.end());
 
   const int height = letter.box.Height();
-  const int y = RecognitionYResolution();
-  const int length = (height * RecognitionXResolution() + y / 2) / y;
+  const int y = CurrentResolution().y;
+  const int length = (height * CurrentResolution().x + y / 2) / y;
   const int ratio = length * 64 / *median;
   if (ratio >= 121) {
     const Span& top = blob.spans.front();

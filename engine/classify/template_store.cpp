@@ -82,19 +82,26 @@ void CountSlot(MpdSlot& slot) {
 }
 
 template <typename Test>
-void RemoveClasses(Test must_go) {
-  for (MpdSlot& slot : g_store.slots) {
-    for (MpdClass*& bucket : slot.buckets) {
-      for (MpdClass** link = &bucket; *link != nullptr;) {
-        if (must_go(**link)) {
-          FreeClass(std::exchange(*link, (*link)->next));
-        } else {
-          link = &(*link)->next;
-        }
+void RemoveClasses(MpdSlot& slot, Test must_go) {
+  for (MpdClass*& bucket : slot.buckets) {
+    for (MpdClass** link = &bucket; *link != nullptr;) {
+      if (must_go(**link)) {
+        FreeClass(std::exchange(*link, (*link)->next));
+      } else {
+        link = &(*link)->next;
       }
     }
-    CountSlot(slot);
   }
+  CountSlot(slot);
+}
+
+template <typename Test>
+void RemoveClasses(Test must_go) {
+  for (MpdSlot& slot : g_store.slots) RemoveClasses(slot, must_go);
+}
+
+bool Always(const MpdClass&) {
+  return true;
 }
 
 bool HasNoReading(const MpdClass& learnt) {
@@ -182,13 +189,13 @@ MpdSlot& MpdCurrentSlot() {
   return g_store.slots[static_cast<size_t>(g_store.current_slot)];
 }
 
-void MpdSelectSlot(int slot, MpdCellSize cell) {
+void MpdSelectSlot(int slot, int x_resolution, int y_resolution) {
   g_store.current_slot = slot;
   MpdSlot& current = MpdCurrentSlot();
-  if (current.alter_count == 0) {
-    current.cell = cell;
-    CountSlot(current);
-  }
+  if (current.x_resolution == x_resolution && current.y_resolution == y_resolution) return;
+  RemoveClasses(current, Always);
+  current.x_resolution = x_resolution;
+  current.y_resolution = y_resolution;
 }
 
 int32_t MpdNextStamp() {
@@ -265,7 +272,7 @@ void MpdDropPageTemplates() {
 }
 
 void MpdSessionEnd() {
-  RemoveClasses([](const MpdClass&) { return true; });
+  RemoveClasses(Always);
   g_store.learn_stamp = 0;
 }
 

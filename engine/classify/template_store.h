@@ -65,7 +65,8 @@ struct MpdSlot {
   static int BucketOf(int width) { return std::min(width / kBucketWidth, kBuckets - 1); }
 
   std::array<MpdClass*, kBuckets> buckets{};
-  MpdCellSize cell;  // that its glyphs were made with
+  int32_t x_resolution = 0;
+  int32_t y_resolution = 0;
   int32_t alter_count = 0;
   int32_t smallest_height = 0;
   int32_t largest_height = 0;
@@ -75,7 +76,9 @@ struct MpdSlot {
 
 inline constexpr int kMpdSlots = 4;
 MpdSlot& MpdCurrentSlot();
-void MpdSelectSlot(int slot, MpdCellSize cell);
+
+// A slot that held the glyphs of another resolution is emptied.
+void MpdSelectSlot(int slot, int x_resolution, int y_resolution);
 
 int32_t MpdNextStamp();  // rises with every letter that is learnt
 

@@ -1,8 +1,22 @@
-#include "engine/prep/dot_matrix.h"
+#include "engine/prep/preprocessing.h"
 
 namespace dorvane {
 
-// Nothing looks for dotted print yet.
+// There is no page preparation yet: pages are recognised as they come.
+int ImageProcessingStartup() {
+  return 0;
+}
+void ImageProcessingShutdown() {}
+int PrepAcquisitionReset() {
+  return 0;
+}
+void PrepPageDataFree() {}
+int PreprocessPage(uint32_t) {
+  return 0;
+}
+int PrepareRecognitionPage() {
+  return 0;
+}
 bool DotMatrixFlag() {
   return false;
 }

@@ -15,22 +15,25 @@
 namespace dorvane {
 
 struct PoolBlock {
+  // What every allocation and release touches comes first, in one cache line.
   MemPool* pool;  // null once the pool has left the block to its owner
-  PoolBlock* next;
-  PoolBlock* previous;
+  void* free_slots;
   PoolBlock* next_open;
   PoolBlock* previous_open;
-  void* free_slots;
-  size_t bytes;
-  size_t object_size;
+  int32_t live;
   int32_t slots;
-  int32_t live : 31;
-  bool owned : 1;
+  uint32_t object_size;
+  bool owned;  // by a vector
+  PoolBlock* next;
+  PoolBlock* previous;
+  size_t bytes;
   // The first slot follows: its word ends on a multiple of 16, where objects may want to start.
 };
 static_assert((sizeof(PoolBlock) + sizeof(void*)) % 16 == 0);
 
 namespace {
+
+constexpr size_t kLargestObject = INT32_MAX;
 
 constinit MemPool* g_pools = nullptr;
 
@@ -141,6 +144,7 @@ void* MemPool::AllocOwned(size_t size) {
 }
 
 PoolBlock* MemPool::AddBlock(size_t object_size, int slots) {
+  if (object_size > kLargestObject) return nullptr;
   // The guard word behind the last slot is poisoned as the next slot's word would be.
   const size_t bytes =
       sizeof(PoolBlock) + static_cast<size_t>(slots) * SlotBytes(object_size) + sizeof(void*);
@@ -149,8 +153,11 @@ PoolBlock* MemPool::AddBlock(size_t object_size, int slots) {
   if (memory == nullptr) return nullptr;
   if (!from_arena) MemoryCharge(static_cast<int64_t>(bytes));
 
-  auto* block =
-      new (memory) PoolBlock{this, {}, {}, {}, {}, {}, bytes, object_size, slots, 0, false};
+  auto* block = new (memory) PoolBlock{};
+  block->pool = this;
+  block->slots = slots;
+  block->object_size = static_cast<uint32_t>(object_size);
+  block->bytes = bytes;
   for (int i = slots - 1; i >= 0; --i) {
     void* slot = SlotAt(block, i);
     StoreWord(slot, block->free_slots);

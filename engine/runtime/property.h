@@ -9,6 +9,7 @@
 
 #include <concepts>
 #include <cstdint>
+#include <initializer_list>
 #include <optional>
 #include <span>
 #include <string>
@@ -50,6 +51,8 @@ inline constexpr int32_t kNotRead = -9876;
 
 template <typename T>
 concept PropertyId = std::is_enum_v<T>;
+template <typename T>
+concept PropertyNumber = std::integral<T> || std::is_enum_v<T>;
 
 // One value on its way into a record or out of it. A request for property 0 does nothing.
 struct PropertyRequest {
@@ -61,7 +64,7 @@ struct PropertyRequest {
   PropertyRequest() = default;
   template <PropertyId Id>
   explicit PropertyRequest(Id property) : id(static_cast<uint32_t>(property)) {}
-  template <PropertyId Id, std::integral Number>
+  template <PropertyId Id, PropertyNumber Number>
   PropertyRequest(Id property, Number number)
       : id(static_cast<uint32_t>(property)), value(static_cast<int32_t>(number)) {}
   template <PropertyId Id>
@@ -80,6 +83,14 @@ struct PropertyRequest {
 
   // Copies a text and its terminating zero into the room, as far as they fit.
   void AnswerText(std::string_view text);
+};
+
+// Requests as an argument, so that they can also be written there:
+//   ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kCaption}, {ZoneProperty::kName, "a"}});
+struct PropertyRequests : std::span<const PropertyRequest> {
+  using span::span;
+  PropertyRequests(std::initializer_list<PropertyRequest> requests)
+      : span(requests.begin(), requests.size()) {}
 };
 
 // Null for an id that is not in the table.

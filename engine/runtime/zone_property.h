@@ -74,6 +74,7 @@ enum class ZoneType : int32_t {
   kSolidBlock = 16,  // text cut from a solid part of the page
   kTable = 17,       // compound
   kTableCell = 18,
+  kCutOut = 20,  // takes its boxes out of every other zone, whatever the drawing order
 };
 
 enum class ZoneInversion : int32_t { kNormal = 0, kWhiteOnBlack = 1, kToBeTested = 2 };
@@ -87,6 +88,10 @@ enum class ZoneFlag : int32_t {
   kWordsPrepared = 0x4000,
   kFinished = 0x8000,  // all its lines have been written
 };
+
+constexpr ZoneFlag operator|(ZoneFlag a, ZoneFlag b) {
+  return static_cast<ZoneFlag>(static_cast<int32_t>(a) | static_cast<int32_t>(b));
+}
 
 // Selectors of a single zone or of the next zone in a walk. The walks go by id but for the two
 // ordered ones.

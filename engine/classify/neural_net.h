@@ -1,0 +1,49 @@
+// A NeuralNet classifies letters or weighs their confidence: one or two fully connected layers of
+// 8-bit weights, run in whole numbers.
+//
+// An output is the squashed sum of a layer's weighted inputs, from -499 to 499. All arithmetic
+// wraps at 32 bits, so a net gives the same answers everywhere. Nets don't change while they run.
+#ifndef DORVANE_ENGINE_CLASSIFY_NEURAL_NET_H_
+#define DORVANE_ENGINE_CLASSIFY_NEURAL_NET_H_
+
+#include <array>
+#include <cstdint>
+
+#include "engine/runtime/engine_vector.h"
+
+namespace dorvane {
+
+class EngineStream;
+
+// The inputs or outputs of a layer, which has at most 255 of either.
+using NnValues = std::array<int32_t, 256>;
+
+struct NnLayer {
+  int inputs = 0;
+  int outputs = 0;
+  EngineVector<int8_t> bias;     // one an output
+  EngineVector<int8_t> weights;  // a row for each output, IpMatrixStride(inputs) apart
+  uint16_t scale = 0;
+};
+
+struct NeuralNet {
+  bool IsEmpty() const { return layers.empty(); }
+  int Inputs() const { return layers.front().inputs; }
+  int Outputs() const { return layers.back().outputs; }
+
+  EngineVector<NnLayer> layers;  // the outputs of one are the inputs of the next
+  EngineVector<uint16_t> codes;  // what each output stands for
+};
+
+// Reads a net of the recognition data: 0, kBadDataFile without one or two layers, kMalformedData
+// when it ends early or its layers don't fit together.
+int NnNetLoad(EngineStream& stream, NeuralNet& net);
+
+NnValues NnForward(const NeuralNet& net, const NnValues& input);
+
+// The curve that every output passes through: odd, rising from 0 to 499, steepest at 0.
+int NnSquash(int value);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_NEURAL_NET_H_

@@ -1,0 +1,32 @@
+// The page that is being read: its image, and where it lies on the sheet.
+//
+// Acquisition fills this in, and preprocessing when it turns or replaces the image. Everybody else
+// looks the page up here. There are pixels while EngineState::kImageLoaded is set.
+#ifndef DORVANE_ENGINE_ZONES_PAGE_RECORD_H_
+#define DORVANE_ENGINE_ZONES_PAGE_RECORD_H_
+
+#include <cstdint>
+
+#include "engine/runtime/rect.h"
+
+namespace dorvane {
+
+struct PageRecord {
+  uint8_t* data = nullptr;  // the first row, in engine order; 32 rows of margin lie on either side
+  int32_t stride = 0;       // bytes from one row to the next, a multiple of 4
+  int32_t width = 0;
+  int32_t height = 0;
+  int32_t x_offset = 0;  // of the image on the sheet
+  int32_t y_offset = 0;
+  int32_t x_resolution = 0;  // in dots per inch
+  int32_t y_resolution = 0;
+
+  uint8_t* Row(int32_t y) const { return data + int64_t{y} * stride; }
+  Rect Box() const { return {0, 0, width - 1, height - 1}; }
+};
+
+PageRecord& CurrentPage();
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_ZONES_PAGE_RECORD_H_

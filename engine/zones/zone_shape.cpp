@@ -1,0 +1,75 @@
+#include "engine/zones/zone_shape.h"
+
+#include <utility>
+
+#include "engine/runtime/pool.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+Pool<OutlineShape> g_pool("zone shape", kPageLifetime, 16);
+
+constexpr ZoneAttachment<OutlineShape> kOutlineShape(ZoneProperty::kOutlineShape);
+
+}  // namespace
+
+const OutlineShape* ZoneGetOutlineShape(int zone) {
+  return kOutlineShape.Get(zone);
+}
+
+void ZoneSetOutlineShape(int zone, OutlineShape outline) {
+  if (ZoneCheck(zone) > 0) kOutlineShape.Set(zone, g_pool.New(std::move(outline)));
+}
+
+void ZoneClearOutlineShape(int zone) {
+  kOutlineShape.Set(zone, nullptr);
+}
+
+std::span<const Rect> ZoneRectList(int zone) {
+  const ZoneOutline* outline = ZoneGetOutline(zone);
+  return outline != nullptr ? std::span<const Rect>(outline->boxes) : std::span<const Rect>();
+}
+
+RectList ZoneRectListVisible(int zone) {
+  const std::span<const Rect> boxes = ZoneRectList(zone);
+  RectList visible(boxes.begin(), boxes.end());
+  const int32_t order = ZoneGetInt(zone, ZoneProperty::kDrawingOrder);
+  for (const int other : ZoneWalk(kZonesInDrawingOrder)) {
+    if (visible.empty()) break;
+    if (other == zone || !RectsOverlap(ZoneGetBox(zone), ZoneGetBox(other))) continue;
+    const ZoneType type = ZoneGetType(other);
+    if (type == ZoneType::kTableCell) continue;
+    const bool is_later = ZoneGetInt(other, ZoneProperty::kDrawingOrder) > order &&
+                          ZoneGetInt(other, ZoneProperty::kFromPicture) == 0;
+    if (is_later || type == ZoneType::kCutOut) RectListSubtractList(visible, ZoneRectList(other));
+  }
+  return visible;
+}
+
+ZoneShape ZoneGetRunShape(int zone, RunShape& built) {
+  if (ZoneGetType(zone) == ZoneType::kTableCell) return {.zone = zone};
+  if (const OutlineShape* outline = ZoneGetOutlineShape(zone)) {
+    return {zone, &outline->shape, outline->row_shift};
+  }
+  if (ZoneRectList(zone).empty()) return {.zone = zone};
+  RectList boxes = ZoneRectListVisible(zone);
+  RectListClipToRect(boxes, CurrentPage().Box());
+  built = RectListToRunShape(boxes);
+  return {zone, &built, 0};
+}
+
+void ZoneOutlineRelease(void* outline) {
+  g_pool.Free(static_cast<OutlineShape*>(outline));
+}
+
+void ZoneOutlineRotate180(int zone) {
+  OutlineShape* outline = kOutlineShape.Get(zone);
+  if (outline == nullptr) return;
+  const PageRecord& page = CurrentPage();
+  const int32_t rows = ((page.height - 1) >> outline->row_shift) + 1;
+  RunShapeRotate180(outline->shape, page.width, rows);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,42 @@
+// The pixels that belong to a zone.
+//
+// A zone of boxes owns them but for the parts that later zones cover. A zone with a polygon owns
+// what automatic zoning has found for it and left here as its OutlineShape.
+#ifndef DORVANE_ENGINE_ZONES_ZONE_SHAPE_H_
+#define DORVANE_ENGINE_ZONES_ZONE_SHAPE_H_
+
+#include <span>
+
+#include "engine/bitmap/rect_list.h"
+#include "engine/bitmap/run_shape.h"
+#include "engine/bitmap/zone_shape_rows.h"
+
+namespace dorvane {
+
+// Columns are those of the page; a row stands for 2^row_shift rows of the page.
+struct OutlineShape {
+  RunShape shape;
+  int row_shift = 0;
+};
+
+const OutlineShape* ZoneGetOutlineShape(int zone);  // null without one
+void ZoneSetOutlineShape(int zone, OutlineShape outline);
+void ZoneClearOutlineShape(int zone);
+
+// The boxes of the zone's outline; none when it is a polygon.
+std::span<const Rect> ZoneRectList(int zone);
+
+// What is left of them under zones that come later in drawing order.
+RectList ZoneRectListVisible(int zone);
+
+// The zone's shape within the page: its OutlineShape, or one that is put into `built` from its
+// boxes. Without a shape for table cells and for polygons that zoning has not seen yet.
+ZoneShape ZoneGetRunShape(int zone, RunShape& built);
+
+// For the zone table, which calls them when a zone ends or the page is turned.
+void ZoneOutlineRelease(void* outline);
+void ZoneOutlineRotate180(int zone);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_ZONES_ZONE_SHAPE_H_

@@ -1,0 +1,224 @@
+// The zone table: the regions of the page that are read, and those that are kept apart.
+//
+// The host and automatic zoning make zones; text lines, recognition and the writers walk them. A
+// zone is a number from 1 up, and what is known of it stands in its properties
+// (engine/runtime/zone_property.h):
+//
+//   const int zone = ZoneUpdate(kNewZone, {{ZoneProperty::kType, ZoneType::kCaption}}, boxes);
+//   for (const int text_zone : ZoneWalk(ZoneClass::kText)) {
+//     if (ZoneGetType(text_zone) == ZoneType::kCaption) ...
+//   }
+//
+// Functions that take a selector take a zone, or kNewZone and the walks of ZoneFind. Selector 0 is
+// the record of defaults that new zones start from. Without a zone, answers are kNoSuchZone,
+// functions that answer a pointer say null, and boxes are empty.
+#ifndef DORVANE_ENGINE_ZONES_ZONE_TABLE_H_
+#define DORVANE_ENGINE_ZONES_ZONE_TABLE_H_
+
+#include <array>
+#include <cstdint>
+#include <iterator>
+#include <span>
+#include <utility>
+
+#include "engine/bitmap/polygon.h"
+#include "engine/bitmap/rect_list.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/runtime/property.h"
+#include "engine/runtime/rect.h"
+#include "engine/runtime/zone_property.h"
+
+namespace dorvane {
+
+inline constexpr int kLastZone = 2510;
+inline constexpr int kLastHostZone = 2500;  // the others are the engine's own
+
+// Hosts see neither parked zones nor the engine's own.
+enum class ZoneView { kEngine, kHost };
+
+// What a zone covers: boxes, which may overlap, or the inside of a polygon.
+struct ZoneOutline {
+  ZoneOutline() = default;
+  ZoneOutline(RectList list);
+  ZoneOutline(EngineVector<Point> corners);
+
+  bool IsEmpty() const { return boxes.empty() && polygon.empty(); }
+
+  Rect box;  // around all of it
+  RectList boxes;
+  EngineVector<Point> polygon;
+};
+
+// --- Making and deleting zones ---
+
+// Changes a zone, or makes one where there is none. Returns its number, or an error: then there is
+// no new zone, and a known one keeps the changes before the refused one. An empty outline changes
+// nothing; another one also sets kShapeForm.
+int ZoneUpdate(int selector, PropertyRequests requests, ZoneOutline outline = {},
+               ZoneView view = ZoneView::kEngine);
+
+// Takes back the outline alone.
+void ZoneOutlineReset(int zone);
+
+// Deletes a zone, and with the head of a compound zone all the others. A table cell that layout
+// analysis still holds stays. Returns the zone's number.
+int ZoneRemove(int selector, ZoneView view = ZoneView::kEngine);
+
+void ZoneDeleteClass(ZoneClass zone_class);
+void ZonesRemoveImageZones(ZoneClass zone_class);  // those that cover the whole image
+void ZonesRemoveAll();
+
+// --- Properties ---
+
+// The zone's number, or kNoSuchZone.
+int ZoneCheck(int selector);
+
+// Values are kNoSuchZone or kNoSuchProperty where there are none; text is null.
+int32_t ZoneGetInt(int selector, ZoneProperty property);
+const char* ZoneGetString(int zone, ZoneProperty property);
+inline ZoneClass ZoneGetClass(int zone) {
+  return static_cast<ZoneClass>(ZoneGetInt(zone, ZoneProperty::kClass));
+}
+inline ZoneType ZoneGetType(int zone) {
+  return static_cast<ZoneType>(ZoneGetInt(zone, ZoneProperty::kType));
+}
+
+// Returns the zone's number. kNotAllowed for properties that are locked during recognition.
+template <PropertyNumber Number>
+int ZoneSetInt(int selector, ZoneProperty property, Number value) {
+  return ZoneUpdate(selector, {{property, value}});
+}
+
+// Reads several properties at once. Returns the zone's number.
+int ZoneFetch(int selector, std::span<PropertyRequest> requests, ZoneView view = ZoneView::kEngine);
+
+const ZoneOutline* ZoneGetOutline(int zone);
+Rect ZoneGetBox(int zone);
+
+// Flags are never locked.
+bool ZoneTestFlags(int zone, ZoneFlag flags);  // any of them
+void ZoneSetFlags(int zone, ZoneFlag flags);
+void ZoneClearFlags(int zone, ZoneFlag flags);
+
+// --- What other modules hang on zones ---
+
+void* ZoneGetProperty(int zone, ZoneProperty property);
+int ZoneSetProperty(int zone, ZoneProperty property, void* record);  // 0 or an error
+int ZoneSetReleaseCallback(ZoneProperty property, void (*release)(void* record));
+
+// The same with its type, for the module that owns the records:
+//
+//   inline constexpr ZoneAttachment<RegionQuery> kZoneRegionQuery(ZoneProperty::kRegionQuery);
+//
+//   kZoneRegionQuery.ReleaseWith<RegionQueryFree>();  // once, at start-up
+//   kZoneRegionQuery.Set(zone, query);
+//
+// A record that was set belongs to the zone. It is released when another takes its place, when the
+// zone is deleted, and with ZoneReleaseLexiconData if recognition has made it.
+template <typename Record>
+class ZoneAttachment {
+ public:
+  explicit constexpr ZoneAttachment(ZoneProperty property) : property_(property) {}
+
+  Record* Get(int zone) const { return static_cast<Record*>(ZoneGetProperty(zone, property_)); }
+  int Set(int zone, Record* record) const { return ZoneSetProperty(zone, property_, record); }
+
+  template <void (*Release)(Record*)>
+  void ReleaseWith() const {
+    ZoneSetReleaseCallback(property_, [](void* record) { Release(static_cast<Record*>(record)); });
+  }
+
+ private:
+  ZoneProperty property_;
+};
+
+// Forgets what recognition and picture output have found out about a zone.
+void ZoneReleaseLexiconData(int zone);
+
+// --- Walks ---
+
+// Goes through the zones of a class, through kEveryZone, or in one of the two orders. Whatever
+// happens to the table meanwhile, the walk goes on with what there was at its beginning; it leaves
+// out zones that have been deleted or changed their class.
+class ZoneWalk {
+ public:
+  explicit ZoneWalk(int selector);
+  explicit ZoneWalk(ZoneClass zone_class) : ZoneWalk(ZonesOf(zone_class)) {}
+
+  int Next();  // 0 at the end
+
+  class Iterator {
+   public:
+    explicit Iterator(ZoneWalk& walk) : walk_(walk), zone_(walk.Next()) {}
+    int operator*() const { return zone_; }
+    void operator++() { zone_ = walk_.Next(); }
+    bool operator==(std::default_sentinel_t) const { return zone_ == 0; }
+
+   private:
+    ZoneWalk& walk_;
+    int zone_;
+  };
+  Iterator begin() { return Iterator(*this); }
+  std::default_sentinel_t end() const { return {}; }
+
+ private:
+  int selector_;
+  size_t position_ = 0;
+  EngineVector<uint16_t> zones_;
+};
+
+// For walks over several engine calls: the next zone of a walk that the table itself keeps, or -1.
+// Any change of classes or orders starts these walks again. For kNewZone the first free number; any
+// other selector is the answer itself.
+int ZoneFind(int selector, ZoneView view = ZoneView::kEngine);
+void ZoneIterReset(int selector);  // kAllZones for all walks
+
+// Engine calls leave the table's walks as they were.
+class ZoneIterScope {
+ public:
+  ZoneIterScope();
+  ~ZoneIterScope();
+  ZoneIterScope(const ZoneIterScope&) = delete;
+  ZoneIterScope& operator=(const ZoneIterScope&) = delete;
+
+ private:
+  std::array<int, 11> positions_;
+};
+
+int ZoneClassCount(ZoneClass zone_class);
+
+// --- Compound zones ---
+
+bool ZoneTypeIsCompound(int zone);
+
+// The zones chained behind a zone that heads a table; 0 behind all others.
+int ZoneChainLength(int zone);
+
+// The first zone in the chain that covers all of the box, or 0.
+int ZoneChainFindOverlap(int zone, const Rect& box);
+
+// 1 or 0, or kNoSuchZone.
+int ZonesDifferInLexiconSet(int a, int b);
+
+// --- The table as a whole ---
+
+// What the table needs of automatic zoning.
+struct ZoneHooks {
+  void (*outlines_changed)() = nullptr;
+  int (*zones_from_labels)() = nullptr;  // settles who owns the pixels where zones overlap
+  void (*zone_again)() = nullptr;        // after the page was turned
+};
+void SetZoneHooks(const ZoneHooks& hooks);
+
+// An empty table with the defaults of the start-up properties.
+void ZoneTableInit();
+
+// Turns all zones by half a turn, together with the page.
+void ZonesRotate180();
+
+// Brings the zones' shapes up to date with a page that has been loaded. 0 or an error.
+int ZonesRefreshAfterLoad();
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_ZONES_ZONE_TABLE_H_
