@@ -1,12 +1,8 @@
-#include "engine/classify/adaptive_templates.h"
 #include "engine/classify/data_reader.h"
 #include "engine/classify/signature_classifier.h"
 #include "engine/runtime/error.h"
 
 namespace dorvane {
-
-// Nothing is learnt yet, so no letter has a template.
-void MpdTemplateFree(MpdTemplate*) {}
 
 // Nothing compares letters with templates yet. A section without any is accepted.
 int SignatureSectionLoad(EngineStream& stream) {

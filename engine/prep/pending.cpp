@@ -17,5 +17,8 @@ int PreprocessPage(uint32_t) {
 int PrepareRecognitionPage() {
   return 0;
 }
+bool DotMatrixFlag() {
+  return false;
+}
 
 }  // namespace dorvane

@@ -21,6 +21,9 @@ int PreprocessPage(uint32_t options);
 // Makes the loaded page ready for recognition: direction, skew, inversion. 0 or an error.
 int PrepareRecognitionPage();
 
+// True once a page was prepared as one that is printed in dots.
+bool DotMatrixFlag();
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PREP_PREPROCESSING_H_
