@@ -51,9 +51,9 @@ uint32_t StoppedPage(const char* call) {
 void ClearRowEnds(const IMG_INFO& info, uint8_t* bits) {
   const auto row_bytes = static_cast<size_t>(info.row_bytes);
   const auto whole = static_cast<size_t>(info.width) / 8;
+  if (whole == row_bytes) return;
   for (int32_t y = 0; y < info.height; ++y) {
     const std::span<uint8_t> row(bits + row_bytes * static_cast<size_t>(y), row_bytes);
-    if (whole == row_bytes) return;
     row[whole] &= static_cast<uint8_t>(0xFF00 >> info.width % 8);
     std::ranges::fill(row.subspan(whole + 1), uint8_t{0});
   }

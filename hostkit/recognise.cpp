@@ -197,7 +197,11 @@ void PrintLetters(CLetterCont& letters, const HostPage& page) {
     const HostRect& box = letter.box;
     std::cout << letter.text << '\t' << box.left << ',' << box.top << ',' << box.right << ','
               << box.bottom << '\t' << letter.confidence << '\t';
-    for (const std::string& alternative : letter.alternatives) std::cout << alternative << ' ';
+    const char* separator = "";
+    for (const std::string& alternative : letter.alternatives) {
+      std::cout << separator << alternative;
+      separator = " ";
+    }
     std::cout << '\n';
   }
 }
