@@ -1,10 +1,13 @@
 #include "engine/api/acquisition.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <optional>
 
+#include "engine/classify/adaptive_templates.h"
 #include "engine/document/page_document.h"
+#include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/error.h"
@@ -17,10 +20,21 @@
 namespace dorvane {
 namespace {
 
+constexpr int32_t kMaxResolution = 32'767;  // in dots per inch
+
 // Data that is no image: 16 bytes for each row, or a fixed room for the format without rows.
 constexpr int32_t kRawItem = 16;
 constexpr auto kRowlessFormat = static_cast<AcqInputFormat>(9);
 constexpr int32_t kRowlessBytes = 1'048'576;
+
+// What is learnt from the pages of a document holds for one resolution. The contexts used last are
+// kept, each in its own part of the store.
+struct ResolutionContext {
+  int32_t mode = 0;
+  int32_t x = 0;
+  int32_t y = 0;
+  uint32_t last_use = 0;
+};
 
 struct AcquisitionState {
   AcquisitionRequest request;
@@ -29,6 +43,9 @@ struct AcquisitionState {
   int32_t raw_bytes = 0;             // read so far of data that is no image
   int32_t rows_left_in_delivery = 0;
   bool is_abort_pending = false;
+
+  std::array<ResolutionContext, kMpdSlots> contexts;
+  uint32_t context_uses = 0;
 };
 
 AcquisitionState g_acquisition;
@@ -38,11 +55,12 @@ bool IsPossible(const AcquisitionRequest& r) {
     return low <= value && value <= high;
   };
   return within(r.mode, 0, 1) && within(static_cast<int32_t>(r.format), 0, 13) &&
-         r.x_resolution > 0 && r.y_resolution > 0 && within(r.rows, 1, kMaxPageSide) &&
-         within(r.width, 1, kMaxPageSide) && within(r.x_offset, 0, r.width) &&
-         within(r.y_offset, 0, r.rows) && within(r.stored, 0, 1) &&
-         r.source_stride >= r.width / 8 && within(r.rows_per_delivery, 0, r.rows) &&
-         0 <= r.export_first && r.export_first <= r.export_last;
+         within(r.x_resolution, 1, kMaxResolution) && within(r.y_resolution, 1, kMaxResolution) &&
+         within(r.rows, 1, kMaxPageSide) && within(r.width, 1, kMaxPageSide) &&
+         within(r.x_offset, 0, r.width) && within(r.y_offset, 0, r.rows) &&
+         within(r.stored, 0, 1) && r.source_stride >= r.width / 8 &&
+         within(r.rows_per_delivery, 0, r.rows) && 0 <= r.export_first &&
+         r.export_first <= r.export_last;
 }
 
 void AcqReset() {
@@ -72,7 +90,8 @@ void ForgetLastPage() {
 void LimitMeasure(int32_t length, int32_t& along, int32_t& across) {
   constexpr int64_t kTenthsInInch = 254;
   if (length * kTenthsInInch / along <= INT16_MAX) return;
-  across = static_cast<int32_t>(std::clamp<int64_t>(across * kTenthsInInch / along, 1, INT32_MAX));
+  across =
+      static_cast<int32_t>(std::clamp<int64_t>(across * kTenthsInInch / along, 1, kMaxResolution));
   along = kTenthsInInch;
 }
 
@@ -109,6 +128,21 @@ void SetUpPage(const AcquisitionRequest& request) {
   LimitMeasure(request.rows, page.y_resolution, page.x_resolution);
 }
 
+void SelectResolutionContext(int32_t x, int32_t y) {
+  auto& contexts = g_acquisition.contexts;
+  const ResolutionContext wanted{SettingGet(Setting::kResolutionMode), x, y,
+                                 ++g_acquisition.context_uses};
+  auto context = std::ranges::find_if(contexts, [&wanted](const ResolutionContext& known) {
+    return known.mode == wanted.mode && known.x == wanted.x && known.y == wanted.y;
+  });
+  if (context == contexts.end()) {
+    context = std::ranges::min_element(contexts, {}, &ResolutionContext::last_use);
+  }
+  *context = wanted;
+  SetRecognitionResolution(x, y);
+  MpdResolutionChanged(static_cast<int>(context - contexts.begin()));
+}
+
 void StartDelivery() {
   const AcquisitionRequest& request = g_acquisition.request;
   g_acquisition.rows_left_in_delivery =
@@ -126,6 +160,7 @@ int SetUpAcquisition(const AcquisitionRequest& request) {
                            request.reverses_bits};
     g_acquisition.input.emplace(request.format, layout, page.data);
   }
+  SelectResolutionContext(page.x_resolution, page.y_resolution);
   if (const int error = PrepAcquisitionReset()) return error;
   PageLinesInit();
   SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kNormal));

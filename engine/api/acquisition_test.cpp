@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/bitmap/bitmap_measures.h"
+#include "engine/classify/template_store.h"
 #include "engine/runtime/error.h"
 #include "engine/zones/page_record.h"
 #include "testkit/delivery.h"
@@ -120,6 +121,7 @@ TEST_F(Acquisition, RefusesImpossibleImages) {
       [](auto& r) { r.rows = kMaxPageSide + 1; },
       [](auto& r) { r.rows = 0; },
       [](auto& r) { r.x_resolution = 0; },
+      [](auto& r) { r.y_resolution = 40'000; },
       [](auto& r) { r.source_stride = kWidth / 8 - 1; },
       [](auto& r) { r.x_offset = -1; },
       [](auto& r) { r.y_offset = kRows + 1; },
@@ -144,11 +146,9 @@ TEST_F(Acquisition, LowersResolutionsThatMakeThePageTooLong) {
     int width, rows, x, y;
     int expected_x, expected_y;
   } cases[] = {
-      {31'999, 10, 200, 100, 254, 127},
-      {31'999, 10, 300, 300, 300, 300},
-      {10, 31'999, 300, 100, 762, 254},
-      {31'999, 10, 2, 1, 254, 127},
-      {31'999, 10, 200, 0x7FFFFFFF, 254, 0x7FFFFFFF},
+      {31'999, 10, 200, 100, 254, 127},     {31'999, 10, 300, 300, 300, 300},
+      {10, 31'999, 300, 100, 762, 254},     {31'999, 10, 2, 1, 254, 127},
+      {31'999, 10, 2, 32'767, 254, 32'767},
   };
   for (const auto& [width, rows, x, y, expected_x, expected_y] : cases) {
     ASSERT_EQ(D_ResetAcquisition({.x_resolution = x,
@@ -161,6 +161,20 @@ TEST_F(Acquisition, LowersResolutionsThatMakeThePageTooLong) {
     EXPECT_EQ(CurrentPage().y_resolution, expected_y);
     EXPECT_EQ(AbortAcquisition(), 0);
   }
+}
+
+TEST_F(Acquisition, KeepsWhatWasLearntAtTheResolutionsUsedLast) {
+  const auto part_of_store = [](int resolution) {
+    EXPECT_EQ(testkit::LoadPage(Bitmap(10, 10), resolution), 0);
+    return &MpdCurrentSlot();
+  };
+  const MpdSlot* at_200 = part_of_store(200);
+  const MpdSlot* at_300 = part_of_store(300);
+  part_of_store(400);
+  part_of_store(500);
+  EXPECT_EQ(part_of_store(200), at_200);
+  EXPECT_EQ(part_of_store(600), at_300) << "the one that was not used for longest";
+  EXPECT_EQ(part_of_store(200), at_200);
 }
 
 TEST_F(Acquisition, ReadsEveryFormatInPieces) {

@@ -1,6 +1,7 @@
 #include "engine/api/recognition.h"
 
 #include "engine/api/page_text.h"
+#include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_set.h"
 #include "engine/document/emission.h"
 #include "engine/lines/zone_lines.h"
@@ -63,6 +64,7 @@ int RecognitionZonesPrepare() {
 
 // Ends the run in any case, but for a trial that was not cancelled.
 int RecognitionWorker(ZoneSource zones, bool is_trial = false) {
+  MpdPageStart();
   StateSet(EngineState::kRecognizing);
   EmitPageText(std::move(zones));
   if (IsCancelled()) {
@@ -169,7 +171,12 @@ bool ZoneTrialRecognize(int zone, ZoneTrial& trial) {
 }
 
 void RecognitionTeardown(RunEnd end) {
-  if (end != RunEnd::kKeepTemplates) PageOutputReset();
+  if (end == RunEnd::kKeepTemplates) {
+    MpdKeepForDocument();
+  } else {
+    MpdDropPageTemplates();
+    PageOutputReset();
+  }
   EmitStateReset();
   if (end != RunEnd::kTrial) ZonesReleaseLexiconData();
   PoolsClearByLifetime(kPassLifetime);

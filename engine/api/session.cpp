@@ -3,6 +3,7 @@
 #include "engine/api/acquisition.h"
 #include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
+#include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/recognition_data.h"
@@ -72,6 +73,7 @@ void FreeSession() {
   ZonesRemoveAll();
   FreePage();
   EmitSessionEnd();
+  MpdSessionEnd();
   AcqImageBufferFree();
   PoolsReleaseEmpty(kAllLifetimes);
 }

@@ -33,5 +33,8 @@ int PrepareRecognitionPage() {
 bool PageZonedFlag() {
   return false;
 }
+bool DotMatrixFlag() {
+  return false;
+}
 
 }  // namespace dorvane

@@ -33,6 +33,9 @@ int PrepareRecognitionPage();
 // Automatic zoning has seen the page. If there are no zones then, there is nothing to read.
 bool PageZonedFlag();
 
+// True once a page was prepared as one that is printed in dots.
+bool DotMatrixFlag();
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PREP_PREPROCESSING_H_
