@@ -1,6 +1,7 @@
 #include "engine/api/page_text.h"
 
 #include "engine/document/emission.h"
+#include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -44,6 +45,11 @@ bool IsFormat(OutputFormat format) {
 
 // The column layout makes its own analysis, PDF takes the text as it is, all others need it.
 int PrepareText(OutputFormat format) {
+  constexpr int kWesternCodePage = 1252;
+  if (const int code_page = PageDocumentCodePage();
+      format == OutputFormat::kPlainText && code_page != 0 && code_page != kWesternCodePage) {
+    return Result(EngineError::kWrongCodePage);
+  }
   const bool is_analysed = StateHasAny(EngineState::kPageTextAnalysed);
   if (format == OutputFormat::kPdf) return 0;
   if (format != OutputFormat::kVeldColumns) {
@@ -88,21 +94,19 @@ int D_GetPageText(EngineStream& stream, const PageTextRequest& request) {
   return PageTextCopyTo(stream);
 }
 
-LoadedText LoadPageText(EngineStream& stream, bool starts_page) {
-  if (ApiStateCheck(ApiCall::kLoadPageText) != 0) return LoadedText::kRefused;
+int LoadPageText(EngineStream& stream, bool starts_page) {
+  if (const int refused = ApiStateCheck(ApiCall::kLoadPageText)) return refused;
   StateSet(EngineState::kLoadingPageText);
   if (starts_page) {
-    if (PageDocumentHasPage()) return LoadedText::kRefused;
+    if (PageDocumentHasPage()) return Result(EngineError::kNothingToOutput);
     VeldTextReaderReset();
   }
-  for (int byte = stream.GetByte(); byte >= 0; byte = stream.GetByte()) {
-    if (VeldTextReaderPut(static_cast<uint8_t>(byte))) {
-      VeldTextReaderReset();
-      return LoadedText::kComplete;
-    }
+  bool is_complete = false;
+  for (int byte = 0; !is_complete && (byte = stream.GetByte()) >= 0;) {
+    is_complete = VeldTextRead(static_cast<uint8_t>(byte));
   }
-  if (stream.AtEnd()) VeldTextReaderReset();
-  return LoadedText::kWantsMore;
+  if (is_complete || stream.AtEnd()) VeldTextReaderFree();
+  return is_complete ? 0 : 1;
 }
 
 int CloseOutput() {

@@ -16,13 +16,15 @@ class EngineStream;
 int D_AnalyzePageText();
 
 // The number of bytes that the stream has taken; what it has no room for stays pending
-// (PageTextPending). kNotAllowed before the analysis, kBadArgument for an unknown format,
+// (PageTextPending). kNotAllowed before the analysis, kBadArgument for an unknown format or a
+// second analysis (kVeldColumns makes its own), kWrongCodePage for plain text that is not in 1252,
 // kNothingToOutput when nothing was written or the output was closed.
 int D_GetPageText(EngineStream& stream, const PageTextRequest& request);
 
-// Builds the page's text from a stream of tagged page text, which may come in pieces.
-enum class LoadedText { kRefused, kWantsMore, kComplete };
-LoadedText LoadPageText(EngineStream& stream, bool starts_page);
+// Builds the page's text from a stream of tagged page text, which may come in pieces: 0 when the
+// page is complete, 1 when more must come, or an error; kNothingToOutput when the engine already
+// holds a page.
+int LoadPageText(EngineStream& stream, bool starts_page);
 
 // Ends the output: at once, or as soon as the writer that is at work notices.
 int CloseOutput();

@@ -1,7 +1,7 @@
 #include "engine/api/recognition.h"
 
-#include "engine/api/acquisition.h"
 #include "engine/api/page_text.h"
+#include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_set.h"
 #include "engine/document/emission.h"
 #include "engine/lines/zone_lines.h"
@@ -11,6 +11,7 @@
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
+#include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_table.h"
 
@@ -25,7 +26,7 @@ bool IsCancelled() {
 }
 
 int DataCheck() {
-  const bool has_data = StatusGet(StatusWord::kCodePage) > 0;
+  const bool has_data = StateHasAny(EngineState::kRecognitionDataLoaded);
   return has_data ? 0 : Result(EngineError::kNoRecognitionData);
 }
 
@@ -51,11 +52,11 @@ void ResetRecognitionNoCheck(int mode) {
 
 // A page without zones is read as a whole, unless automatic zoning found nothing on it.
 int RecognitionZonesPrepare() {
+  if (!StateHasAny(EngineState::kImageLoaded)) return Result(EngineError::kEmptyImage);
   ZonesRemoveImageZones(ZoneClass::kText);
   const bool has_zones =
       ZoneClassCount(ZoneClass::kText) > 0 || ZoneClassCount(ZoneClass::kPicture) > 0;
-  if (!has_zones && ZoneGetClass(0) == ZoneClass::kText &&
-      !StateHasAny(EngineState::kPageAutoZoned)) {
+  if (!has_zones && ZoneGetClass(0) == ZoneClass::kText && !PageZonedFlag()) {
     if (const int zone = AddImageZone(ZoneClass::kText); zone < 0) return zone;
   }
   return ZonesRefreshAfterLoad();
@@ -63,6 +64,7 @@ int RecognitionZonesPrepare() {
 
 // Ends the run in any case, but for a trial that was not cancelled.
 int RecognitionWorker(ZoneSource zones, bool is_trial = false) {
+  MpdPageStart();
   StateSet(EngineState::kRecognizing);
   EmitPageText(std::move(zones));
   if (IsCancelled()) {
@@ -76,7 +78,7 @@ int RecognitionWorker(ZoneSource zones, bool is_trial = false) {
 int RecognizeZoneRun(int zone, bool is_trial) {
   StatusSet(StatusWord::kZoneInWork, zone);
   const int result = RecognitionWorker(ZoneSourceSingle(zone), is_trial);
-  ZoneLinesResetAll();
+  ZoneLinesReset(zone);
   StatusSet(StatusWord::kZoneInWork, 0);
   return result;
 }
@@ -100,7 +102,7 @@ class SettingScope {
 
 int D_ResetRecognition(int mode) {
   if (const int refused = ApiStateCheck(ApiCall::kResetRecognition)) return refused;
-  if (StateHasAny(EngineState::kImageLoaded)) {
+  if (StateHasAny(EngineState::kImageLoaded) && CurrentPage().pixel_depth == 1) {
     if (const int error = PrepareRecognitionPage()) return error;
   }
   ResetRecognitionNoCheck(mode);
@@ -110,9 +112,9 @@ int D_ResetRecognition(int mode) {
 int D_Recognize() {
   if (const int refused = ApiStateCheck(ApiCall::kRecognize)) return refused;
   if (const int missing = DataCheck()) return missing;
-  ZoneIterScope walks;
-  int result = RecognitionZonesPrepare();
+  const ZoneIterScope walks;
   StateClear(EngineState::kPageAutoZoned);
+  int result = CallResult(RecognitionZonesPrepare);
   if (result == 0 && IsCancelled()) result = kCancelled;
   if (result != 0) {
     RecognitionTeardown(RunEnd::kDrop);
@@ -120,7 +122,6 @@ int D_Recognize() {
     result = RecognitionWorker(ZoneSourceTextZones());
   }
   ZoneLinesResetAll();
-  AcqFinishAbort();
   return result;
 }
 
@@ -130,7 +131,7 @@ int RecognizeZone(int zone) {
   if (ZoneGetClass(zone) != ZoneClass::kText || ZoneGetType(zone) == ZoneType::kTableCell) {
     return Result(EngineError::kNoSuchZone);
   }
-  ZoneIterScope walks;
+  const ZoneIterScope walks;
   return RecognizeZoneRun(zone, false);
 }
 
@@ -157,22 +158,27 @@ bool ZoneTrialRecognize(int zone, ZoneTrial& trial) {
   if (ZoneCheck(zone) <= 0 || ZoneGetType(zone) == ZoneType::kTableCell || DataCheck() != 0) {
     return false;
   }
-  SettingScope no_progress(Setting::kReportProgress, 0);
-  SettingScope no_host_words(Setting::kVerifyWordsByHost, 0);
+  const SettingScope no_progress(Setting::kReportProgress, 0);
+  const SettingScope no_host_words(Setting::kVerifyWordsByHost, 0);
   ResetRecognitionNoCheck(kAsCoarseAsThePage);
-  if (RecognizeZoneRun(zone, true) != 0) return false;
+  KeepZoneLines(true);
+  const int result = RecognizeZoneRun(zone, true);
+  KeepZoneLines(false);
+  if (result != 0) return false;
   trial = {StatusGet(StatusWord::kItemsRead), StatusGet(StatusWord::kCharactersCertain)};
   RecognitionTeardown(RunEnd::kTrial);
-  PageDocumentClear();
   return true;
 }
 
 void RecognitionTeardown(RunEnd end) {
-  if (end == RunEnd::kDrop) PageOutputReset();
-  EmitStateReset();
-  if (end != RunEnd::kTrial) {
-    for (const int zone : ZoneWalk(kEveryZone)) ZoneReleaseLexiconData(zone);
+  if (end == RunEnd::kKeepTemplates) {
+    MpdKeepForDocument();
+  } else {
+    MpdDropPageTemplates();
+    PageOutputReset();
   }
+  EmitStateReset();
+  if (end != RunEnd::kTrial) ZonesReleaseLexiconData();
   PoolsClearByLifetime(kPassLifetime);
   PartitionsClear(Partition::kRecognition);
   StateClear(EngineState::kCancelRequested | EngineState::kReadyToRecognize |

@@ -2,7 +2,7 @@
 //
 // Every run needs a D_ResetRecognition of its own. While it lasts, the engine calls the interaction
 // hook for each unit of work (engine/runtime/trace.h), and StopRecognition may be called from
-// there.
+// there. A run without memory leaves as an EngineStop; the engine must be shut down then.
 #ifndef DORVANE_ENGINE_API_RECOGNITION_H_
 #define DORVANE_ENGINE_API_RECOGNITION_H_
 
@@ -16,7 +16,7 @@ namespace dorvane {
 int D_ResetRecognition(int mode);
 
 // Recognises the text zones of the page, or the whole page when it has no zones. 0 or an error:
-// kNoRecognitionData, kCancelled.
+// kNoRecognitionData, kEmptyImage without a loaded image, kCancelled.
 int D_Recognize();
 
 // One text zone, or those that the source answers.

@@ -1,8 +1,10 @@
 #include "engine/api/row_input.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
+#include "engine/bitmap/bit_rows.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/stream.h"
 
@@ -10,8 +12,11 @@ namespace dorvane {
 namespace {
 
 uint8_t AcqReverseBits(uint8_t byte) {
-  // Spreads the byte over 64 bits and gathers its bits from the other end.
-  return static_cast<uint8_t>((byte * 0x0202020202ull & 0x010884422010ull) % 1023);
+  unsigned bits = byte;
+  bits = (bits >> 4 & 0x0F) | (bits & 0x0F) << 4;
+  bits = (bits >> 2 & 0x33) | (bits & 0x33) << 2;
+  bits = (bits >> 1 & 0x55) | (bits & 0x55) << 1;
+  return static_cast<uint8_t>(bits);
 }
 
 std::optional<FaxCoding> FaxCodingOf(AcqInputFormat format) {
@@ -36,8 +41,6 @@ AcqRowInput::AcqRowInput(AcqInputFormat format, const RowLayout& layout, uint8_t
     : format_(format), layout_(layout), image_(image) {
   if (const auto coding = FaxCodingOf(format)) {
     fax_.emplace(*coding, layout.width, layout.rows, layout.reverses_bits);
-  } else {
-    row_.resize(static_cast<size_t>(layout.source_stride));
   }
 }
 
@@ -46,16 +49,17 @@ void AcqRowInput::StartStrip() {
 }
 
 int AcqRowInput::ReadRows(EngineStream& stream, int most) {
-  int rows = 0;
-  for (; rows < most && rows_read_ < layout_.rows; ++rows) {
+  const int rows_before = rows_read_;
+  while (rows_read_ - rows_before < most && !IsComplete()) {
     const Read read = ReadRow(stream);
     if (read == Read::kUndecodable) return Result(EngineError::kUndecodableImage);
     if (read == Read::kPaused) break;
     ++rows_read_;
+    filled_ = 0;
   }
   // A run that goes on behind the last row belongs to another image than was announced.
   if (rows_read_ == layout_.rows && run_ > 0) return Result(EngineError::kUndecodableImage);
-  return rows;
+  return rows_read_ - rows_before;
 }
 
 AcqRowInput::Read AcqRowInput::ReadRow(EngineStream& stream) {
@@ -76,19 +80,26 @@ AcqRowInput::Read AcqRowInput::ReadRow(EngineStream& stream) {
     default:
       break;
   }
-  if (read != Read::kRow) return read;
-  // Hosts may pad their rows further than the image does.
-  std::memcpy(RowAt(rows_read_), row_.data(),
-              static_cast<size_t>(std::min(layout_.source_stride, layout_.stride)));
-  filled_ = 0;
+  if (read == Read::kRow) FinishRow();
   return read;
 }
 
+// Hosts may pad their rows further than the image does; what doesn't fit is dropped.
 AcqRowInput::Read AcqRowInput::ReadPlain(EngineStream& stream) {
-  const int32_t missing = layout_.source_stride - filled_;
-  filled_ += static_cast<int32_t>(stream.Read(row_.data() + filled_, 1, missing));
-  if (filled_ < layout_.source_stride) return Read::kPaused;
-  if (layout_.reverses_bits) std::ranges::transform(row_, row_.begin(), AcqReverseBits);
+  uint8_t dropped[256];
+  while (filled_ < layout_.source_stride) {
+    const int32_t room = layout_.stride - filled_;
+    uint8_t* to = room > 0 ? RowAt(rows_read_) + filled_ : dropped;
+    const int32_t most = room > 0 ? room : static_cast<int32_t>(sizeof(dropped));
+    const int32_t wanted = std::min(layout_.source_stride - filled_, most);
+    const auto read = static_cast<int32_t>(stream.Read(to, 1, wanted));
+    filled_ += read;
+    if (read < wanted) return Read::kPaused;
+  }
+  if (layout_.reverses_bits) {
+    uint8_t* row = RowAt(rows_read_);
+    std::transform(row, row + std::min(filled_, layout_.stride), row, AcqReverseBits);
+  }
   return Read::kRow;
 }
 
@@ -104,11 +115,10 @@ AcqRowInput::Read AcqRowInput::ReadPackBits(EngineStream& stream) {
       run_ = control >= 0 ? -(control + 1) : 1 - control;
       if (std::abs(run_) > layout_.source_stride - filled_) return Read::kUndecodable;
     } else if (run_ < 0) {
-      row_[static_cast<size_t>(filled_++)] = static_cast<uint8_t>(byte);
+      Put(byte, 1);
       ++run_;
     } else {
-      std::memset(row_.data() + filled_, byte, static_cast<size_t>(run_));
-      filled_ += run_;
+      Put(byte, run_);
       run_ = 0;
     }
   }
@@ -121,8 +131,7 @@ AcqRowInput::Read AcqRowInput::ReadCountedRuns(EngineStream& stream) {
   while (filled_ < layout_.source_stride) {
     if (run_ > 0 && value_ >= 0) {
       const int32_t count = std::min(run_, layout_.source_stride - filled_);
-      std::memset(row_.data() + filled_, ~value_, static_cast<size_t>(count));
-      filled_ += count;
+      Put(~value_, count);
       run_ -= count;
       continue;
     }
@@ -146,9 +155,31 @@ AcqRowInput::Read AcqRowInput::ReadFax(EngineStream& stream) {
       return Read::kRow;
     case FaxResult::kUndecodable:
       return Read::kUndecodable;
-    default:
-      return Read::kPaused;
+    case FaxResult::kEnd:
+      has_ended_ = true;
+      break;
+    case FaxResult::kPaused:
+      break;
   }
+  return Read::kPaused;
+}
+
+void AcqRowInput::Put(int value, int32_t count) {
+  const int32_t stored = std::min(count, layout_.stride - filled_);
+  if (stored > 0) {
+    std::memset(RowAt(rows_read_) + filled_, value, static_cast<size_t>(stored));
+  }
+  filled_ += count;
+}
+
+// Behind the last pixel the margin begins, which is blank.
+void AcqRowInput::FinishRow() {
+  const int32_t end = 8 * layout_.stride;
+  if (layout_.width < end) BitSpanClear(RowAt(rows_read_), layout_.width, end - 1);
+}
+
+uint8_t* AcqRowInput::FirstRow() const {
+  return format_ == AcqInputFormat::kRowsBottomUp ? RowAt(rows_read_ - 1) : image_;
 }
 
 uint8_t* AcqRowInput::RowAt(int row) const {

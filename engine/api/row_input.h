@@ -8,7 +8,6 @@
 #include <cstdint>
 #include <optional>
 
-#include "engine/runtime/engine_vector.h"
 #include "engine/zones/fax_decoder.h"
 
 namespace dorvane {
@@ -46,8 +45,14 @@ class AcqRowInput {
 
   int rows_read() const { return rows_read_; }
 
+  // All rows are there, or the data has said that no more come.
+  bool IsComplete() const { return has_ended_ || rows_read_ == layout_.rows; }
+
   // The next rows begin a new strip, which faxes code by itself.
   void StartStrip();
+
+  // The top row of what has arrived.
+  uint8_t* FirstRow() const;
 
  private:
   enum class Read { kRow, kPaused, kUndecodable };
@@ -57,17 +62,19 @@ class AcqRowInput {
   Read ReadPackBits(EngineStream& stream);
   Read ReadCountedRuns(EngineStream& stream);
   Read ReadFax(EngineStream& stream);
+  void Put(int value, int32_t count);
+  void FinishRow();
   uint8_t* RowAt(int row) const;
 
   AcqInputFormat format_;
   RowLayout layout_;
   uint8_t* image_;
   int rows_read_ = 0;
+  bool has_ended_ = false;
 
-  EngineVector<uint8_t> row_;  // as it arrives
-  int32_t filled_ = 0;         // bytes of it that are there
-  int32_t run_ = 0;            // bytes that the current run still gives; below 0: literal ones
-  int value_ = -1;             // of the run, -1 when it has not arrived
+  int32_t filled_ = 0;  // bytes of the next row that have arrived
+  int32_t run_ = 0;     // bytes that the current run still gives; below 0: literal ones
+  int value_ = -1;      // of the run, -1 when it has not arrived
   std::optional<CcittFaxDecoder> fax_;
 };
 

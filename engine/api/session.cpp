@@ -1,14 +1,14 @@
 #include "engine/api/session.h"
 
-#include <new>
-
 #include "engine/api/acquisition.h"
 #include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
+#include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/document/emission.h"
+#include "engine/document/page_document.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/arena.h"
@@ -39,6 +39,7 @@ int StartModules(PropertyRequests properties) {
   if (const int error = StartMemory()) return error;
   LanguagesInit();
   ZoneTableInit();
+  StatusInit();
   SettingsDefaults();
   return ImageProcessingStartup();
 }
@@ -58,8 +59,8 @@ void StopModules() {
 }
 
 void FreePage() {
-  RuleLinesFree();
   PrepPageDataFree();
+  PrepEndPage();
   PageLinesFree();
   AcquisitionFree();
   PageDocumentClear();
@@ -68,9 +69,11 @@ void FreePage() {
 }
 
 void FreeSession() {
+  EmitStateReset();
   ZonesRemoveAll();
   FreePage();
   EmitSessionEnd();
+  MpdSessionEnd();
   AcqImageBufferFree();
   PoolsReleaseEmpty(kAllLifetimes);
 }
@@ -80,19 +83,11 @@ void FreeSession() {
 int D_StartupIcr(PropertyRequests properties) {
   if (const int refused = ApiStateCheck(ApiCall::kStartupIcr)) return refused;
   StatusSet(StatusWord::kState, 0);
-  int result = 0;
-  try {
-    result = StartModules(properties);
-  } catch (const EngineStop& stop) {
-    result = Result(stop.code);
-  } catch (const std::bad_alloc&) {
-    result = Result(EngineError::kOutOfMemory);
-  }
+  const int result = CallResult([properties] { return StartModules(properties); });
   if (result != 0) {
     StopModules();
     return result;
   }
-  StatusInit();
   StatusSet(StatusWord::kZoneShapeForm, StartupPropertyGet(StartupProperty::kZoneShapeForm));
   return 0;
 }

@@ -3,12 +3,16 @@
 #include <gtest/gtest.h>
 
 #include "engine/api/memory_use.h"
+#include "engine/api/recognition.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/partitions.h"
+#include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/trace.h"
 #include "engine/zones/zone_calls.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/failing_heap.h"
+#include "testkit/reading_stand_in.h"
 
 namespace dorvane {
 namespace {
@@ -82,34 +86,46 @@ TEST(Startup, RefusesWhatItCannotWorkWith) {
   EXPECT_EQ(D_StartSession(), kNotAllowed);
 }
 
-TEST(Startup, EveryRefusalOfTheHeapEndsCleanly) {
-  int refusals = 0;
-  for (int n = 1;; ++n) {
-    testkit::FailingHeap heap(n);
-    int result = D_StartupIcr({});
-    try {
-      if (result == 0) {
-        D_StartSession();
-        CreateZone(kNewZone, {{ZoneProperty::kName, "name"}}, RectList{{0, 0, 10, 10}});
-        EndSession();
-      }
-    } catch (const EngineStop& stop) {
-      result = Result(stop.code);
-    } catch (const std::bad_alloc&) {
-      result = Result(EngineError::kOutOfMemory);
-    }
-    EngineShutdown();
-    EXPECT_EQ(PoolsLiveCount(kAllLifetimes), 0) << n;
-    EXPECT_EQ(MemoryUseGet().used, 0) << n;
-    if (!heap.Refused()) {
-      EXPECT_EQ(result, 0);
-      break;
-    }
-    // A refusal that something else made good is no failure.
-    EXPECT_TRUE(result == 0 || result == Result(EngineError::kOutOfMemory)) << n << ": " << result;
-    ++refusals;
+// Records and vectors are alive all the time, as in a page that is being read.
+void ReadWithMemory() {
+  static Pool<Rect> records("test records", kPassLifetime | kPageLifetime, 4);
+  const PartitionScope partition(Partition::kRecognition);
+  EngineVector<EngineVector<int>> lines;
+  for (int i = 0; i < 10; ++i) {
+    records.New();
+    lines.emplace_back(10);
   }
-  EXPECT_GE(refusals, 8);
+}
+
+int ReadPage(const Bitmap& image) {
+  if (const int error = D_StartupIcr({})) return error;
+  if (const int error = D_StartSession()) return error;
+  StateSet(EngineState::kRecognitionDataLoaded);
+  if (const int error = testkit::LoadPage(image)) return error;
+  const int zone = CreateZone(kNewZone, {{ZoneProperty::kName, "a name that needs memory"}},
+                              RectList{{0, 0, 50, 20}});
+  if (zone < 0) return zone;
+  if (const int error = D_ResetRecognition(1)) return error;
+  return D_Recognize();
+}
+
+TEST(Startup, EveryRefusalOfTheHeapEndsCleanly) {
+  testkit::ReadingStandIn reading;
+  reading.recognise = ReadWithMemory;
+  const Bitmap image(100, 50);
+  const int64_t used_before = MemoryUseGet().used;
+  int refusals = 0;
+  for (bool is_refused = true; is_refused;) {
+    const testkit::FailingHeap heap(refusals + 1);
+    const int result = CallResult([&image] { return ReadPage(image); });
+    EngineShutdown();
+    is_refused = heap.Refused();
+    EXPECT_EQ(result, is_refused ? Result(EngineError::kOutOfMemory) : 0) << refusals;
+    EXPECT_EQ(PoolsLiveCount(kAllLifetimes), 0) << refusals;
+    EXPECT_EQ(MemoryUseGet().used, used_before) << refusals;
+    refusals += is_refused;
+  }
+  EXPECT_GT(refusals, 25);
 }
 
 }  // namespace

@@ -1,8 +1,6 @@
-// How recognised words become the page-text document.
+// How recognised words get into the page-text document (page_document.h).
 #ifndef DORVANE_ENGINE_DOCUMENT_EMISSION_H_
 #define DORVANE_ENGINE_DOCUMENT_EMISSION_H_
-
-#include <cstdint>
 
 #include "engine/zones/zone_row_scan.h"
 
@@ -11,20 +9,12 @@ namespace dorvane {
 int EmitSessionStart();  // 0 or an error
 void EmitSessionEnd();
 
-// Reads all words of the zones into the document. Ends early when the host cancels.
+// Reads all words of the zones into the document. Ends early when EngineState::kCancelRequested
+// appears.
 void EmitPageText(ZoneSource zones);
 
 // Forgets where the emission stood; the page text counts as not analysed.
 void EmitStateReset();
-
-enum class Finalisation { kAnalysis, kOutput };
-void FinalizePageDocument(Finalisation purpose);
-void PageDocumentClear();
-bool PageDocumentHasPage();
-
-// Builds the document from tagged page text, byte by byte. True when the page is complete.
-void VeldTextReaderReset();
-bool VeldTextReaderPut(uint8_t byte);
 
 }  // namespace dorvane
 

@@ -1,6 +1,7 @@
 #include "engine/document/pending.h"
 
 #include "engine/document/emission.h"
+#include "engine/document/page_document.h"
 #include "engine/runtime/status.h"
 
 namespace dorvane {
@@ -28,16 +29,20 @@ void EmitPageText(ZoneSource) {
 void EmitStateReset() {
   StateClear(EngineState::kPageTextAnalysed);
 }
-void FinalizePageDocument(Finalisation) {}
 void PageDocumentClear() {}
 bool PageDocumentHasPage() {
   return false;
 }
+int PageDocumentCodePage() {
+  return 0;
+}
+void FinalizePageDocument(Finalisation) {}
 
 // Page text that is loaded goes nowhere.
 void VeldTextReaderReset() {}
-bool VeldTextReaderPut(uint8_t) {
+bool VeldTextRead(uint8_t) {
   return false;
 }
+void VeldTextReaderFree() {}
 
 }  // namespace dorvane

@@ -4,9 +4,17 @@
 
 namespace dorvane {
 
+// For a new image: the measures that lines are built by, and the memory that all lines share.
+void PageLinesInit();
+
+// Frees the lines of one zone or of all. They are found again when they are needed.
+void ZoneLinesReset(int zone);
 void ZoneLinesResetAll();
 
-// Also frees what all lines of the page share.
+// While this is on, lines that have become words stay with their zone.
+void KeepZoneLines(bool keep);
+
+// Frees all lines, and then what all lines of the page share.
 void PageLinesFree();
 
 }  // namespace dorvane
