@@ -75,7 +75,7 @@ bool OutputIsClosed() {
 
 int D_AnalyzePageText() {
   if (const int refused = TextStateCheck()) return refused;
-  StateScope analysing(EngineState::kAnalysingPageText);
+  const StateScope analysing(EngineState::kAnalysingPageText);
   EmitStateReset();
   FinalizePageDocument(Finalisation::kAnalysis);
   StateSet(EngineState::kPageTextAnalysed);
@@ -87,10 +87,14 @@ int D_GetPageText(EngineStream& stream, const PageTextRequest& request) {
   if (const int refused = PrepareText(request.format)) return refused;
   StatusSet(StatusWord::kOutputPage, request.page);
   if (OutputIsClosed()) return Result(EngineError::kNothingToOutput);
-  StateScope writing(EngineState::kWritingOutput);
+  const StateScope writing(EngineState::kWritingOutput);
+  // Some of the zones don't show how the document was laid out.
   if (!request.zones.empty()) SettingSet(Setting::kDocumentLayout, 0);
   WritePageText(request);
-  if (OutputIsClosed() || PageTextPending() == 0) return Result(EngineError::kNothingToOutput);
+  const bool is_cut = StateHasAny(EngineState::kFatalError);
+  if (OutputIsClosed() || is_cut || PageTextPending() == 0) {
+    return Result(EngineError::kNothingToOutput);
+  }
   return PageTextCopyTo(stream);
 }
 

@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
+#include <vector>
 
 #include "engine/runtime/error.h"
 #include "engine/runtime/stream.h"
 #include "testkit/data_writer.h"
 #include "testkit/engine_fixture.h"
+#include "testkit/failing_heap.h"
 #include "testkit/reading_stand_in.h"
 
 namespace dorvane {
@@ -79,6 +82,27 @@ TEST_F(PageText, EndsWhenTheHostClosesIt) {
   StateClear(EngineState::kWritingOutput);
   EXPECT_EQ(Get(OutputFormat::kVeld), Result(EngineError::kNothingToOutput));
   EXPECT_GT(Get(OutputFormat::kVeld), 0) << "the next one is whole again";
+}
+
+TEST_F(PageText, IsWholeOrAnErrorWithoutMemory) {
+  const testkit::ReadingStandIn reading(std::string(3000, 'x'));
+  std::vector<uint8_t> block(5000);
+  int refusals = 0;
+  for (bool is_refused = true; is_refused; refusals += is_refused) {
+    EXPECT_EQ(D_AnalyzePageText(), 0);
+    MemStream stream(block);
+    int result;
+    {
+      const testkit::FailingHeap heap(refusals + 1);
+      result = D_GetPageText(stream, {});
+      is_refused = heap.Refused();
+    }
+    EXPECT_EQ(result, is_refused ? Result(EngineError::kNothingToOutput) : 3000);
+    EngineShutdown();
+    ASSERT_EQ(D_StartupIcr({}), 0);
+    ASSERT_EQ(D_StartSession(), 0);
+  }
+  EXPECT_GE(refusals, 3) << "the buffer, its first room and more";
 }
 
 TEST_F(PageText, IsReadBackInPieces) {

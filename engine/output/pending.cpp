@@ -45,8 +45,11 @@ void WritePageText(const PageTextRequest& request) {
     case OutputFormat::kVeldColumns:
     case OutputFormat::kVeldLayout: {
       const RecognitionStandIn* stand_in = GetRecognitionStandIn();
-      const bool has_text = stand_in != nullptr && !stand_in->page_text.empty();
-      PageTextPut(has_text ? stand_in->page_text : EmptyPage(request.page));
+      if (stand_in != nullptr && !stand_in->page_text.empty()) {
+        PageTextPut(stand_in->page_text);
+      } else {
+        PageTextPut(EmptyPage(request.page));
+      }
       break;
     }
     default:
