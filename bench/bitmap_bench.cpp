@@ -93,14 +93,11 @@ void ReconstructByRuns(benchmark::State& state) {
 }
 BENCHMARK(ReconstructByRuns)->Unit(benchmark::kMicrosecond);
 
-// In library order, or in engine order, which has to be turned there and back.
 using LineMorphology = void (*)(const Bitmap&, Bitmap&, int);
-void Lines(benchmark::State& state, LineMorphology operation, int length, PixelOrder order) {
-  const Bitmap page = BitmapClone(Page());
-  page.TurnTo(order);
-  Bitmap result = BitmapCloneBlank(page);
+void Lines(benchmark::State& state, LineMorphology operation, int width, int height) {
+  Bitmap result = BitmapCloneBlank(Page());
   for (auto _ : state) {
-    operation(page, result, length);
+    operation(Page(), result, std::max(width, height));
     benchmark::ClobberMemory();
   }
 }
@@ -122,11 +119,7 @@ void LeptonicaLines(benchmark::State& state, LeptonicaMorphology operation, int 
 }
 
 #define COMPARE_LINES(name, ours, leptonica, width, height)                           \
-  BENCHMARK_CAPTURE(Lines, name, ours, std::max(width, height), PixelOrder::kLibrary) \
-      ->Unit(benchmark::kMicrosecond);                                                \
-  BENCHMARK_CAPTURE(Lines, name##_engine_order, ours, std::max(width, height),        \
-                    PixelOrder::kEngine)                                              \
-      ->Unit(benchmark::kMicrosecond);                                                \
+  BENCHMARK_CAPTURE(Lines, name, ours, width, height)->Unit(benchmark::kMicrosecond); \
   BENCHMARK_CAPTURE(LeptonicaLines, name, leptonica, width, height)->Unit(benchmark::kMicrosecond)
 
 COMPARE_LINES(erode_40x1, MorphErodeLine, pixErodeCompBrickDwa, 40, 1);

@@ -37,7 +37,7 @@ void Run(const Bitmap& source, Bitmap& destination, LibraryOperation operation) 
   const int width = std::min(source.width(), destination.width());
   const int height = std::min(source.height(), destination.height());
   if (destination.width() > width || destination.height() > height) BitmapClear(destination);
-  // What the destination holds is written over, so it needs no turning before.
+  // Whatever the destination holds is written over, so it is not turned before, only after.
   Bitmap result(destination.layout(), destination.BufferWords(0), PixelOrder::kLibrary);
   {
     PixelOrderScope order(source, PixelOrder::kLibrary);

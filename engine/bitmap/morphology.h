@@ -6,9 +6,8 @@
 //   MorphClose(mask, mask, kStrelBox3x3);
 //
 // Everything outside the image counts as white, whatever the margins hold, and the destination's
-// margins end up blank. The two bitmaps have the same size and may be the same one; any margins and
-// either pixel order will do. Margins of 32 on two different bitmaps save a copy, and bitmaps that
-// go through several steps are faster in library order.
+// margins end up blank. The two bitmaps have the same size and may be the same one. Any margins
+// will do; those of 32 on two different bitmaps save a copy.
 #ifndef DORVANE_ENGINE_BITMAP_MORPHOLOGY_H_
 #define DORVANE_ENGINE_BITMAP_MORPHOLOGY_H_
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
-#include <memory>
+#include <array>
 #include <random>
 #include <string>
 #include <vector>
@@ -171,6 +171,16 @@ TEST_F(Morphology, SizesThatDifferMeetInWhatBothHave) {
   Bitmap result = BitmapFromArt({"######", "######"});
   MorphErode(source, result, kStrelPoint);
   EXPECT_EQ(BitmapArt(result), (Art{"####..", "####.."}));
+}
+
+TEST_F(Morphology, NothingComesOfNothing) {
+  for (Bitmap& empty : std::array{Bitmap(), Bitmap(0, 5), Bitmap(5, 0)}) {
+    for (const OperationCase& c : kOperations) c.operation(empty, empty, kStrelBox3x3);
+    RunLengthClose(empty, empty, 3);
+    RunLengthCloseV(empty, empty, 3);
+    MorphCompound(empty, empty, 2, SmoothingGroups::kBoth, 1);
+    EXPECT_EQ(BitmapCountPixels(empty), 0);
+  }
 }
 
 TEST_F(Morphology, WithoutMemoryTheSourceStaysAsItWas) {
