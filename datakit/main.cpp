@@ -10,6 +10,7 @@
 #include <string_view>
 #include <vector>
 
+#include "datakit/confusable_training.h"
 #include "datakit/languages.h"
 #include "datakit/lexicon_compiler.h"
 #include "datakit/recognition_file.h"
@@ -19,17 +20,20 @@ namespace {
 
 constexpr std::string_view kUsage =
     "datakit [--out FOLDER] [--only FILE]...\n"
-    "Makes the recognition data: all files of FOLDER (data), or those named.\n";
+    "Makes the recognition data: all files of FOLDER (data), or those named.\n"
+    "confusable_net.inc, a source of the engine, is made only when it's named.\n";
 
 struct DataFile {
   std::string_view name;
   std::function<void(testkit::DataWriter&)> write;
+  bool only_when_named = false;
 };
 
 std::vector<DataFile> DataFiles() {
   std::vector<DataFile> files = {
       {"charsettable.chr", [](auto& writer) { WriteCharsetTable(writer); }},
       {"latin1.shp", [](auto& writer) { WriteRecognitionFile(writer, 1252, std::cout); }},
+      {"confusable_net.inc", [](auto& writer) { WriteConfusableNet(writer, std::cout); }, true},
   };
   for (const Language& language : Languages()) {
     files.push_back({language.file, [&language](auto& writer) {
@@ -89,11 +93,10 @@ void Run(const Options& options) {
                                     [=](const DataFile& file) { return file.name == name; });
     if (!exists) throw std::runtime_error("makes no file " + std::string(name));
   }
-  if (!options.only.empty()) {
-    std::erase_if(files, [&](const DataFile& file) {
-      return std::find(options.only.begin(), options.only.end(), file.name) == options.only.end();
-    });
-  }
+  std::erase_if(files, [&](const DataFile& file) {
+    if (options.only.empty()) return file.only_when_named;
+    return std::find(options.only.begin(), options.only.end(), file.name) == options.only.end();
+  });
   std::filesystem::create_directories(options.folder);
   for (const DataFile& file : files) Make(file, options.folder);
 }

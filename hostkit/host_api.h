@@ -223,7 +223,7 @@ struct LETTER {
   uint16_t baseline;     // row
   uint16_t zone;         // index of the host's zone
   char16_t code;
-  uint8_t confidence;  // percent; 255 = unknown character
+  uint8_t confidence;  // percent of doubt: 0 = certain; 255 = unknown character
   uint8_t unused_21;
   uint8_t alternative_count;
   uint8_t unused_23;

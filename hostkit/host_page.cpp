@@ -254,7 +254,9 @@ std::vector<ReadLetter> LettersOf(CLetterCont& letters, const HostPage& page) {
         .text = ToUtf8({&letter.code, 1}),
         .box = page.ToFile({letter.x, letter.y, letter.x + letter.width, letter.y + letter.height}),
         .zone = letter.zone,
-        .confidence = letter.code == kUnknownCharacter ? 0 : letter.confidence & ~kLetterUnverified,
+        .confidence = letter.code == kUnknownCharacter
+                          ? 0
+                          : std::max(100 - (letter.confidence & ~kLetterUnverified), 0),
         .verified = (letter.confidence & kLetterUnverified) == 0,
         .ends_line = (letter.flags & kLetterLineEnd) != 0,
         .alternatives = {}};

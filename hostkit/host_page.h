@@ -84,7 +84,7 @@ struct ReadLetter {
   std::string text;
   HostRect box;
   int32_t zone;
-  int32_t confidence;  // percent; 0 for a character that was not recognised
+  int32_t confidence;  // percent, 100 = certain; 0 for a character that was not recognised
   bool verified;       // a dictionary knows its word
   bool ends_line;
   std::vector<std::string> alternatives;

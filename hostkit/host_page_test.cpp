@@ -163,7 +163,7 @@ TEST(Letters, AlternativesKeepTheirOrder) {
   const std::vector<ReadLetter> read = LettersOf(letters, page);
   EXPECT_EQ(read.at(0).alternatives, (std::vector<std::string>{"fi", "l", "I"}));
   EXPECT_EQ(read.at(1).alternatives, (std::vector<std::string>{"0"}));
-  EXPECT_EQ(read[0].confidence, 90);
+  EXPECT_EQ(read[0].confidence, 10);
   EXPECT_FALSE(read[0].verified);
   EXPECT_TRUE(read[1].verified);
 

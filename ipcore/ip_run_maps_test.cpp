@@ -120,7 +120,9 @@ TEST(IpRunMaps, GreyIsTheWhiteShareOfABlock) {
             }
             ASSERT_EQ(grey.Get(x, y), static_cast<uint32_t>(15 * white / (factor * factor)));
           }
-          if (width % 8 != 0) ASSERT_EQ(grey.Get(width, y), 0u);
+          if (width % 8 != 0) {
+            ASSERT_EQ(grey.Get(width, y), 0u);
+          }
         }
         ExpectBorderUntouched(grey);
       }

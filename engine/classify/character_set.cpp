@@ -547,11 +547,11 @@ bool HasDefaultCharacterSet() {
 
 void CharacterSetsFree() {
   while (!g_charsets.sets.empty()) FreeSet(g_charsets.sets.back());
-  g_charsets.sets = {};
-  g_charsets.spelling_names = {};
-  g_charsets.groups = {};
-  g_charsets.digraphs = {};
-  g_charsets.pending_letters = {};
+  VectorFree(g_charsets.sets);
+  VectorFree(g_charsets.spelling_names);
+  VectorFree(g_charsets.groups);
+  VectorFree(g_charsets.digraphs);
+  VectorFree(g_charsets.pending_letters);
   g_charsets.code_page = 0;
 }
 

@@ -12,7 +12,7 @@
 
 namespace dorvane {
 
-// The mean depths, in parts of a quarter of the glyph's diagonal or so; 0 where the hull is ink.
+// The mean depths, as parts of half the glyph's diagonal; 0 where the hull is ink.
 using HullDepths = std::array<float, 18>;
 
 // The glyph must have pixels.

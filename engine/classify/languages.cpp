@@ -30,7 +30,7 @@ class Registry {
     const std::optional<Record>& record = records_[static_cast<size_t>(id - 1)];
     return record ? &*record : nullptr;
   }
-  void Clear() { records_ = {}; }
+  void Clear() { VectorFree(records_); }
 
  private:
   EngineVector<std::optional<Record>> records_;
@@ -97,8 +97,8 @@ int CreateLanguageSet(std::span<const int> languages) {
 }
 
 void UnloadLanguageSets() {
-  g_languages.language_sets = {};
-  g_languages.registered = {};
+  VectorFree(g_languages.language_sets);
+  VectorFree(g_languages.registered);
   g_languages.last_set = kLastSingleLanguage;
 }
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/classify/adaptive_templates.h"
 #include "engine/classify/charset.h"
+#include "engine/classify/glyph_grid.h"
 #include "engine/runtime/pool.h"
 
 namespace dorvane {

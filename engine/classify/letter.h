@@ -43,8 +43,8 @@ enum GuessSource : uint16_t {
   kFromConfusables = 0x100,
   kFromVerification = 0x200,
   kFromFontPass = 0x400,
-  kFromSteadyTemplate = 0x800,
-  kFromSteadiestTemplate = 0x1000,
+  kFromSteadiestTemplate = 0x800,
+  kFromSteadyTemplate = 0x1000,
   kMarkAccepted = 0x8000,
 };
 
@@ -72,7 +72,7 @@ struct Guess {
   std::string_view Text() const { return text; }
 
   Guess* next = nullptr;
-  const MpdClass* learnt_class = nullptr;  // the adaptive template that it comes from
+  MpdClass* learnt_class = nullptr;  // the adaptive template that it comes from
   uint16_t match_distance = 0;
   uint16_t confidence = 0;  // 0 to 1000
   uint16_t sources = 0;     // GuessSource

@@ -128,7 +128,7 @@ void UserLexiconCommit() {
 
 void LexiconStateFree() {
   ForgetSelection();
-  g_registry.lexicons = {};
+  VectorFree(g_registry.lexicons);
   WordListFree();
   StatusSet(StatusWord::kLexiconsLoaded, 0);
 }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/classify/charset.h"
+#include "engine/classify/confusable_net.h"
 #include "engine/classify/data_reader.h"
 #include "engine/classify/net_features.h"
 #include "engine/runtime/error.h"
@@ -114,6 +115,7 @@ int NnModelLoad(EngineStream& stream) {
 
 void NnModelFree() {
   g_networks = {};
+  ConfusableNetFree();
 }
 
 const NeuralNet* NnConfidenceNet(bool low_resolution) {

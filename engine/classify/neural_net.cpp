@@ -56,7 +56,7 @@ int32_t ScaleSum(int32_t sum, int8_t bias, uint16_t scale) {
   return static_cast<int32_t>(with_bias * scale) / 6 >> 15;
 }
 
-NnValues LayerForward(const NnLayer& layer, const NnValues& input) {
+NnValues NnLayerForward(const NnLayer& layer, const NnValues& input) {
   NnValues values{};
   IpMatVecS8(EngineIpContext(), layer.weights.data(), input.data(), values.data(), layer.outputs,
              layer.inputs);
@@ -85,8 +85,8 @@ int NnNetLoad(EngineStream& stream, NeuralNet& net) {
 }
 
 NnValues NnForward(const NeuralNet& net, const NnValues& input) {
-  NnValues values = LayerForward(net.layers.front(), input);
-  if (net.layers.size() > 1) values = LayerForward(net.layers.back(), values);
+  NnValues values = NnLayerForward(net.layers.front(), input);
+  if (net.layers.size() > 1) values = NnLayerForward(net.layers.back(), values);
   return values;
 }
 

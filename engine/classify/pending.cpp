@@ -1,15 +1,14 @@
-#include "engine/classify/adaptive_templates.h"
+#include "engine/classify/data_reader.h"
 #include "engine/classify/signature_classifier.h"
 #include "engine/runtime/error.h"
 
 namespace dorvane {
 
-// Nothing is learnt yet, so no letter has a template.
-void MpdTemplateFree(MpdTemplate*) {}
-
-// Sections without a reader: a file that has them is refused.
-int SignatureSectionLoad(EngineStream&) {
-  return Result(EngineError::kBadDataFile);
+// Nothing compares letters with templates yet. A section without any is accepted.
+int SignatureSectionLoad(EngineStream& stream) {
+  DataReader reader(stream);
+  reader.U32();
+  return reader.U32() != 0 || reader.Failed() ? Result(EngineError::kBadDataFile) : 0;
 }
 void SignatureSectionFree() {}
 

@@ -95,6 +95,11 @@ int LoadRecognitionData(EngineStream& stream) {
 
 int UnloadRecognitionData() {
   if (const int refused = ApiStateCheck(ApiCall::kUnloadRecognitionData)) return refused;
+  RecognitionDataFree();
+  return 0;
+}
+
+void RecognitionDataFree() {
   LexiconStateFree();
   SignatureSectionFree();
   CharacterSetsFree();
@@ -102,7 +107,6 @@ int UnloadRecognitionData() {
   WordTableFree();
   StatusSet(StatusWord::kCodePage, 0);
   StateClear(EngineState::kRecognitionDataLoaded);
-  return 0;
 }
 
 int LoadLexiconFile(EngineStream& stream) {

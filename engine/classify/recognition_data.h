@@ -21,6 +21,7 @@ inline constexpr uint16_t kLexiconFileFormat = 83;
 // stays until UnloadRecognitionData, and the data counts as loaded.
 int LoadRecognitionData(EngineStream& stream);
 int UnloadRecognitionData();
+void RecognitionDataFree();  // the same, whatever the engine is doing
 
 // The language of the file, whatever became of its sections, or kBadDataFile. Needs the recognition
 // data's characters.

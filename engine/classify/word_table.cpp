@@ -36,7 +36,7 @@ int WordTableLoad(EngineStream& stream) {
 }
 
 void WordTableFree() {
-  g_word_table = {};
+  VectorFree(g_word_table);
 }
 std::span<const WeightedString> WordTable() {
   return g_word_table;

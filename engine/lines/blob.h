@@ -20,6 +20,7 @@ struct Span {
 
 enum BlobFlag : uint16_t {
   kBlobCut = 0x1,              // the component was cut, or continues a cut one
+  kBlobRemoved = 0x2,          // taken out of its word by re-segmentation
   kBlobSpecialFragment = 0x4,  // comes from a fragment of type 10
   kBlobClosedByFlush = 0x8,
   kBlobFourConnected = 0x10,

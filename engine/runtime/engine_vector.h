@@ -29,6 +29,12 @@ struct PartitionAllocator {
 template <typename T>
 using EngineVector = std::vector<T, PartitionAllocator<T>>;
 
+// Gives a vector's memory back. Assigning {} would keep it for the next use.
+template <typename T>
+void VectorFree(EngineVector<T>& vector) {
+  EngineVector<T>().swap(vector);
+}
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_RUNTIME_ENGINE_VECTOR_H_

@@ -6,6 +6,8 @@
 #ifndef DORVANE_ENGINE_RUNTIME_ERROR_H_
 #define DORVANE_ENGINE_RUNTIME_ERROR_H_
 
+#include <new>
+
 namespace dorvane {
 
 // Where one code serves two kinds of call, it has a name for each.
@@ -60,6 +62,18 @@ constexpr int Result(EngineError error) {
 struct EngineStop {
   EngineError code;
 };
+
+// The result of an engine call whose work may stop inside.
+template <typename Work>
+int CallResult(Work work) {
+  try {
+    return work();
+  } catch (const EngineStop& stop) {
+    return Result(stop.code);
+  } catch (const std::bad_alloc&) {
+    return Result(EngineError::kOutOfMemory);
+  }
+}
 
 }  // namespace dorvane
 

@@ -40,12 +40,18 @@ const MemoryBudget& MemoryUseGet() {
   return g_memory.budget;
 }
 
-int MemoryInit(int64_t limit, int64_t reserve) {
+int MemoryLimitsSet(int64_t limit, int64_t reserve) {
   if (limit == -1) limit = kUnlimitedMemory;
   if (reserve == -1) reserve = std::min(kDefaultReserve, limit / 2);
   if (limit < 1 || reserve < 0 || reserve >= limit) return Result(EngineError::kBadArgument);
-  MemoryBudget& budget = g_memory.budget;
-  budget = {limit, reserve, budget.used, budget.used};
+  g_memory.budget.limit = limit;
+  g_memory.budget.reserve = reserve;
+  return 0;
+}
+
+int MemoryInit(int64_t limit, int64_t reserve) {
+  if (const int error = MemoryLimitsSet(limit, reserve)) return error;
+  g_memory.budget.peak_used = g_memory.budget.used;
   return 0;
 }
 

@@ -25,8 +25,11 @@ struct MemoryBudget {
 
 const MemoryBudget& MemoryUseGet();
 
-// Sets limit and reserve and starts a new peak. A limit of -1 is unlimited, a reserve of -1 one
-// that suits the limit. kBadArgument, and no change, unless the reserve is within [0, limit).
+// A limit of -1 is unlimited, a reserve of -1 one that suits the limit. kBadArgument, and no
+// change, unless the reserve is within [0, limit).
+int MemoryLimitsSet(int64_t limit, int64_t reserve);
+
+// The same, and starts a new peak.
 int MemoryInit(int64_t limit, int64_t reserve);
 
 bool MemoryIsLow();

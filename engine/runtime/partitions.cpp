@@ -37,12 +37,18 @@ PartitionScope::~PartitionScope() {
 }
 
 PrivatePartition::PrivatePartition()
-    : pool_("private partition", kPageLifetime), previous_(g_state.current) {
-  g_state.current = &pool_;
+    : pool_(new MemPool("private partition", kPageLifetime)), previous_(g_state.current) {
+  g_state.current = pool_;
 }
 PrivatePartition::~PrivatePartition() {
-  assert(g_state.current == &pool_);
+  assert(g_state.current == pool_);
   g_state.current = previous_;
+  delete pool_;
+}
+
+void MemoryAfterFault() {
+  g_state.current = &g_state.partitions[0];
+  PoolsFreeDetached();
 }
 
 void* PartitionAllocTry(size_t bytes) {

@@ -44,9 +44,13 @@ class PrivatePartition {
   PrivatePartition& operator=(const PrivatePartition&) = delete;
 
  private:
-  MemPool pool_;
+  MemPool* pool_;  // on the heap, so that it stays whole if its frame is lost in a fault
   MemPool* previous_;
 };
+
+// For a host that goes on after a processor fault in the engine: the frames of the work are gone,
+// but what they owned and what they had selected is still there. The engine must be shut down.
+void MemoryAfterFault();
 
 // Plain blocks of the current partition, for the image library: null when the heap refuses, and
 // gone when the partition is cleared. PoolFree gives them back.

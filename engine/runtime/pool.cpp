@@ -36,6 +36,7 @@ namespace {
 constexpr size_t kLargestObject = INT32_MAX;
 
 constinit MemPool* g_pools = nullptr;
+constinit PoolBlock* g_detached = nullptr;  // blocks that pools have left to their owners
 
 DORVANE_UNCHECKED void* LoadWord(const void* slot) {
   return *static_cast<void* const*>(slot);
@@ -205,6 +206,7 @@ void MemPool::ReleaseBlock(PoolBlock* block) {
 void MemPool::DetachBlock(PoolBlock* block) {
   UnlinkBlock(blocks_, block);
   block->pool = nullptr;
+  LinkBlock(g_detached, block);
   --live_;
 }
 
@@ -213,6 +215,7 @@ void PoolFree(void* object) {
   PoolBlock* block = BlockOf(object);
   MemPool* pool = block->pool;
   if (pool == nullptr) {
+    UnlinkBlock(g_detached, block);
     GiveBack(block, false);
     return;
   }
@@ -277,6 +280,13 @@ void PoolsClearByLifetime(uint32_t mask) {
 }
 void PoolsReleaseEmpty(uint32_t mask) {
   ForPools(mask, [](MemPool& pool) { pool.ReleaseEmpty(); });
+}
+void PoolsFreeDetached() {
+  while (g_detached != nullptr) {
+    PoolBlock* block = g_detached;
+    UnlinkBlock(g_detached, block);
+    GiveBack(block, false);
+  }
 }
 int PoolsLiveCount(uint32_t mask) {
   int live = 0;

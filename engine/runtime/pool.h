@@ -112,6 +112,9 @@ void PoolsClearByLifetime(uint32_t mask);
 void PoolsReleaseEmpty(uint32_t mask);
 int PoolsLiveCount(uint32_t mask);
 
+// Frees what vectors still hold of pools that have been cleared. See MemoryAfterFault.
+void PoolsFreeDetached();
+
 template <typename T>
 class Pool {
  public:

@@ -10,12 +10,14 @@
 #include <vector>
 
 #include "testkit/bitmap_art.h"
+#include "testkit/delivery.h"
 #include "testkit/tiff_strip.h"
 
 namespace dorvane {
 namespace {
 
 using Bytes = std::vector<uint8_t>;
+using testkit::Delivery;
 
 struct TiffCoding {
   const char* name;
@@ -36,26 +38,6 @@ constexpr TiffCoding kCodings[] = {
 Bytes Encode(const Bitmap& image, const TiffCoding& coding, uint16_t fill_order) {
   return testkit::TiffStrip(image, coding.compression, coding.options, fill_order);
 }
-
-// Has `available` bytes now, and more later.
-class Delivery : public EngineStream {
- public:
-  explicit Delivery(const Bytes& data) : data_(data), available_(data.size()) {}
-  Delivery(const Bytes& data, size_t available) : data_(data), available_(available) {}
-
-  uint32_t Read(void* buffer, int32_t, int32_t count) override {
-    const size_t read = std::min(static_cast<size_t>(count), available_ - position_);
-    std::memcpy(buffer, data_.data() + position_, read);
-    position_ += read;
-    return static_cast<uint32_t>(read);
-  }
-  bool AtEnd() override { return position_ == data_.size(); }
-  void Deliver(size_t bytes) { available_ = std::min(available_ + bytes, data_.size()); }
-
- private:
-  const Bytes& data_;
-  size_t position_ = 0, available_;
-};
 
 // The rows that come out, and what stopped them.
 struct Decoded {

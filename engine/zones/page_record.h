@@ -11,8 +11,10 @@
 
 namespace dorvane {
 
+inline constexpr int32_t kPageMarginRows = 32;
+
 struct PageRecord {
-  uint8_t* data = nullptr;  // the first row, in engine order; 32 rows of margin lie on either side
+  uint8_t* data = nullptr;  // the first row, in engine order; margin rows lie on either side
   int32_t stride = 0;       // bytes from one row to the next, a multiple of 4
   int32_t width = 0;
   int32_t height = 0;
@@ -20,12 +22,19 @@ struct PageRecord {
   int32_t y_offset = 0;
   int32_t x_resolution = 0;  // in dots per inch
   int32_t y_resolution = 0;
+  int32_t pixel_depth = 1;  // 0: the data came as something else than pixels, and was left so
 
   uint8_t* Row(int32_t y) const { return data + int64_t{y} * stride; }
   Rect Box() const { return {0, 0, width - 1, height - 1}; }
 };
 
 PageRecord& CurrentPage();
+
+// The page together with its margin rows.
+PageRecord AcqBandExpand(PageRecord page);
+
+// Below 230 dpi. Such pages are read with more tolerance.
+bool AcqIsLowResolution();
 
 }  // namespace dorvane
 

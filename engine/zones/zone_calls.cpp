@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <initializer_list>
-#include <new>
 #include <utility>
 
 #include "engine/runtime/error.h"
@@ -63,18 +62,6 @@ int AddImageZone(ZoneClass zone_class, ZoneView view) {
                  ImageOutline(), view);
   if (zone > 0) ZoneSetFlags(zone, ZoneFlag::kWholeImage);
   return zone;
-}
-
-// The result of an engine call, also when the memory ends inside it.
-template <typename Work>
-int CallResult(Work work) {
-  try {
-    return work();
-  } catch (const EngineStop& stop) {
-    return Result(stop.code);
-  } catch (const std::bad_alloc&) {
-    return Result(EngineError::kOutOfMemory);
-  }
 }
 
 }  // namespace

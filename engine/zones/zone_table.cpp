@@ -445,6 +445,10 @@ void ZoneReleaseLexiconData(int zone) {
   if (ZoneRecord* record = RealZone(zone)) ReleaseRecognition(*record);
 }
 
+void ZonesReleaseLexiconData() {
+  for (int zone = 1; zone <= kLastZone; ++zone) ZoneReleaseLexiconData(zone);
+}
+
 // --- Walks ---
 
 ZoneWalk::ZoneWalk(int selector) : selector_(selector) {

@@ -132,8 +132,9 @@ class ZoneAttachment {
   ZoneProperty property_;
 };
 
-// Forgets what recognition and picture output have found out about a zone.
+// Forgets what recognition and picture output have found out about a zone, or about all of them.
 void ZoneReleaseLexiconData(int zone);
+void ZonesReleaseLexiconData();
 
 // --- Walks ---
 

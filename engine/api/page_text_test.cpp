@@ -1,0 +1,118 @@
+#include "engine/api/page_text.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "engine/runtime/error.h"
+#include "engine/runtime/stream.h"
+#include "testkit/data_writer.h"
+#include "testkit/engine_fixture.h"
+#include "testkit/failing_heap.h"
+#include "testkit/reading_stand_in.h"
+
+namespace dorvane {
+namespace {
+
+class PageText : public testkit::EngineSessionTest {
+ protected:
+  // The result, and in `text` what came out.
+  int Get(OutputFormat format, size_t room = 5000) {
+    std::vector<uint8_t> block(room);
+    MemStream stream(block);
+    const int result = D_GetPageText(stream, {.format = format, .page = 3});
+    text.assign(block.begin(), block.begin() + std::max(result, 0));
+    return result;
+  }
+
+  std::string text;
+};
+
+TEST_F(PageText, IsWrittenAfterItsAnalysis) {
+  constexpr int kBadArgument = Result(EngineError::kBadArgument);
+  constexpr int kNotAllowed = Result(EngineError::kNotAllowed);
+  constexpr int kWritten = 1, kNothing = Result(EngineError::kNothingToOutput);
+  const struct {
+    OutputFormat format;
+    int before, after;
+  } cases[] = {
+      {OutputFormat::kVeld, kNotAllowed, kWritten},
+      {OutputFormat::kVeldLayout, kNotAllowed, kWritten},
+      {OutputFormat::kVeldColumns, kWritten, kBadArgument},
+      {OutputFormat::kPdf, kNothing, kNothing},
+      {OutputFormat::kHtml, kNotAllowed, kNothing},
+      {static_cast<OutputFormat>(50), kNotAllowed, kBadArgument},
+  };
+  for (const auto& [format, before, after] : cases) {
+    EXPECT_EQ(std::min(Get(format), kWritten), before) << static_cast<int>(format);
+    EXPECT_EQ(D_AnalyzePageText(), 0);
+    EXPECT_EQ(std::min(Get(format), kWritten), after) << static_cast<int>(format);
+    EXPECT_EQ(CloseOutput(), 0);
+    EXPECT_FALSE(StateHasAny(EngineState::kPageTextAnalysed));
+  }
+  EXPECT_EQ(StatusGet(StatusWord::kOutputPage), 3);
+}
+
+TEST_F(PageText, StaysPendingWhileTheStreamIsFull) {
+  const testkit::ReadingStandIn reading("twelve bytes");
+  EXPECT_EQ(D_AnalyzePageText(), 0);
+  EXPECT_EQ(Get(OutputFormat::kVeld, 0), 0);
+  EXPECT_EQ(PageTextPending(), 12);
+  EXPECT_EQ(Get(OutputFormat::kVeld, 14), 14);
+  EXPECT_EQ(text, "twelve bytestw");
+  EXPECT_EQ(PageTextPending(), 10);
+  EXPECT_EQ(EndPage(), 0);
+  EXPECT_EQ(PageTextPending(), 0);
+
+  EXPECT_EQ(PageTextPutUnit(u'é'), 1);
+  std::vector<uint8_t> block(2);
+  MemStream stream(block);
+  EXPECT_EQ(PageTextCopyTo(stream), 2);
+  EXPECT_EQ(block, std::vector<uint8_t>({0xE9, 0}));
+}
+
+TEST_F(PageText, EndsWhenTheHostClosesIt) {
+  EXPECT_EQ(D_AnalyzePageText(), 0);
+  StateSet(EngineState::kWritingOutput);
+  PageTextPutByte('x');
+  EXPECT_EQ(CloseOutput(), 0) << "from within a writer";
+  EXPECT_EQ(PageTextPending(), 0);
+  StateClear(EngineState::kWritingOutput);
+  EXPECT_EQ(Get(OutputFormat::kVeld), Result(EngineError::kNothingToOutput));
+  EXPECT_GT(Get(OutputFormat::kVeld), 0) << "the next one is whole again";
+}
+
+TEST_F(PageText, IsWholeOrAnErrorWithoutMemory) {
+  const testkit::ReadingStandIn reading(std::string(3000, 'x'));
+  std::vector<uint8_t> block(5000);
+  int refusals = 0;
+  for (bool is_refused = true; is_refused; refusals += is_refused) {
+    EXPECT_EQ(D_AnalyzePageText(), 0);
+    MemStream stream(block);
+    int result;
+    {
+      const testkit::FailingHeap heap(refusals + 1);
+      result = D_GetPageText(stream, {});
+      is_refused = heap.Refused();
+    }
+    EXPECT_EQ(result, is_refused ? Result(EngineError::kNothingToOutput) : 3000);
+    EngineShutdown();
+    ASSERT_EQ(D_StartupIcr({}), 0);
+    ASSERT_EQ(D_StartSession(), 0);
+  }
+  EXPECT_GE(refusals, 3) << "the buffer, its first room and more";
+}
+
+TEST_F(PageText, IsReadBackInPieces) {
+  const std::string piece = "[a;\"VELD.12.0\"";
+  testkit::DataStream stream(piece);
+  EXPECT_EQ(LoadPageText(stream, true), 1);
+  EXPECT_TRUE(stream.AtEnd());
+  EXPECT_EQ(EndSession(), 0);
+  EXPECT_EQ(LoadPageText(stream, true), Result(EngineError::kNotAllowed));
+}
+
+}  // namespace
+}  // namespace dorvane

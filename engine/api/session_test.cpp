@@ -1,0 +1,132 @@
+#include "engine/api/session.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/api/memory_use.h"
+#include "engine/api/recognition.h"
+#include "engine/runtime/error.h"
+#include "engine/runtime/partitions.h"
+#include "engine/runtime/pool.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/trace.h"
+#include "engine/zones/zone_calls.h"
+#include "testkit/engine_fixture.h"
+#include "testkit/failing_heap.h"
+#include "testkit/reading_stand_in.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kNotAllowed = Result(EngineError::kNotAllowed);
+
+using Session = testkit::EngineTest;
+
+TEST_F(Session, CallsAreRefusedInTheWrongPlace) {
+  EXPECT_EQ(D_StartupIcr({}), kNotAllowed);
+  EXPECT_EQ(EndSession(), kNotAllowed);
+  EXPECT_EQ(EndPage(), kNotAllowed);
+  EXPECT_EQ(D_StartSession(), 0);
+  EXPECT_EQ(D_StartSession(), kNotAllowed);
+  EXPECT_EQ(EndPage(), 0);
+  EXPECT_EQ(EndSession(), 0);
+  EXPECT_EQ(EngineShutdown(), 0);
+  EXPECT_EQ(D_StartSession(), kNotAllowed);
+  EXPECT_EQ(D_StartupIcr({}), 0);
+}
+
+TEST_F(Session, RecognitionDataOutlivesIt) {
+  D_StartSession();
+  StateSet(EngineState::kRecognitionDataLoaded | EngineState::kCharsetTableLoaded |
+           EngineState::kLoadingPageText);
+  StatusSet(StatusWord::kCodePage, 1252);
+  EndSession();
+  EXPECT_TRUE(StateHasAny(EngineState::kRecognitionDataLoaded));
+  EXPECT_TRUE(StateHasAny(EngineState::kCharsetTableLoaded));
+  EXPECT_FALSE(StateHasAny(EngineState::kLoadingPageText));
+  EXPECT_EQ(StatusGet(StatusWord::kCodePage), 1252);
+}
+
+TEST_F(Session, ShutDownWorksFromAnywhere) {
+  for (const bool after_a_fatal_step : {false, true}) {
+    D_StartSession();
+    CreateZone(kNewZone, {}, RectList{{0, 0, 10, 10}});
+    if (after_a_fatal_step) ReportFatalStep(FatalStepCode::kInconsistentWord);
+    EXPECT_EQ(EngineShutdown(), kNotAllowed);
+    EXPECT_EQ(MemoryUseGet().used, 0);
+    EXPECT_EQ(D_StartupIcr({}), 0);
+    EXPECT_EQ(D_StartSession(), 0);
+    EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 0);
+    EXPECT_EQ(EndSession(), 0);
+  }
+}
+
+TEST_F(Session, MemoryLimitsAreSetAndReadByNumber) {
+  D_StartSession();
+  EXPECT_EQ(MemorySettingsSet({{MemoryProperty::kLimit, 100}, {MemoryProperty::kReserve, 100}}),
+            Result(EngineError::kBadArgument));
+  EXPECT_EQ(MemorySettingsSet({{MemoryProperty::kLimit, 100}, {MemoryProperty::kReserve, 10}}), 0);
+  PropertyRequest reserve(MemoryProperty::kReserve);
+  EXPECT_EQ(MemorySettingsGet({&reserve, 1}), 0);
+  EXPECT_EQ(reserve.value, 10);
+  MemoryUse use;
+  EXPECT_EQ(GetMemoryUse(use), 0);
+  EXPECT_GT(use.used, 4'000'000) << "the arena";
+  EXPECT_EQ(use.available, 100 - use.used);
+}
+
+TEST(Startup, RefusesWhatItCannotWorkWith) {
+  const PropertyRequest unknown(static_cast<StartupProperty>(99), 1);
+  EXPECT_EQ(D_StartupIcr({unknown}), Result(EngineError::kNoSuchProperty));
+  EXPECT_EQ(D_StartupIcr({{StartupProperty::kMemoryBudget, 100}}),
+            Result(EngineError::kBadArgument));
+  EXPECT_EQ(D_StartupIcr({{StartupProperty::kMemoryBudget, 100'000}}),
+            Result(EngineError::kOutOfMemory))
+      << "the arena alone is larger";
+  EXPECT_EQ(MemoryUseGet().used, 0);
+  EXPECT_EQ(D_StartSession(), kNotAllowed);
+}
+
+// Records and vectors are alive all the time, as in a page that is being read.
+void ReadWithMemory() {
+  static Pool<Rect> records("test records", kPassLifetime | kPageLifetime, 4);
+  const PartitionScope partition(Partition::kRecognition);
+  EngineVector<EngineVector<int>> lines;
+  for (int i = 0; i < 10; ++i) {
+    records.New();
+    lines.emplace_back(10);
+  }
+}
+
+int ReadPage(const Bitmap& image) {
+  if (const int error = D_StartupIcr({})) return error;
+  if (const int error = D_StartSession()) return error;
+  StateSet(EngineState::kRecognitionDataLoaded);
+  if (const int error = testkit::LoadPage(image)) return error;
+  const int zone = CreateZone(kNewZone, {{ZoneProperty::kName, "a name that needs memory"}},
+                              RectList{{0, 0, 50, 20}});
+  if (zone < 0) return zone;
+  if (const int error = D_ResetRecognition(1)) return error;
+  return D_Recognize();
+}
+
+TEST(Startup, EveryRefusalOfTheHeapEndsCleanly) {
+  testkit::ReadingStandIn reading;
+  reading.recognise = ReadWithMemory;
+  const Bitmap image(100, 50);
+  const int64_t used_before = MemoryUseGet().used;
+  int refusals = 0;
+  for (bool is_refused = true; is_refused;) {
+    const testkit::FailingHeap heap(refusals + 1);
+    const int result = CallResult([&image] { return ReadPage(image); });
+    EngineShutdown();
+    is_refused = heap.Refused();
+    EXPECT_EQ(result, is_refused ? Result(EngineError::kOutOfMemory) : 0) << refusals;
+    EXPECT_EQ(PoolsLiveCount(kAllLifetimes), 0) << refusals;
+    EXPECT_EQ(MemoryUseGet().used, used_before) << refusals;
+    refusals += is_refused;
+  }
+  EXPECT_GT(refusals, 25);
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,113 @@
+#include "engine/classify/glyph_grid.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/classify/letter_shape.h"
+#include "engine/runtime/pool.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kSolidDensity = 512;
+
+constinit Pool<MpdTemplate> g_templates{"page mpd template", kPageLifetime | kPassLifetime, 40};
+
+// One side of a quarter: pixels from the glyph's edge to its middle, which both halves share.
+struct HalfSide {
+  HalfSide(int length, bool is_far_half, int new_cell)
+      : edge(is_far_half ? length - 1 : 0),
+        step(is_far_half ? -1 : 1),
+        pixels(is_far_half ? length - (length - 1) / 2 : (length - 1) / 2 + 1),
+        cell(new_cell),
+        cells((pixels - 1 + cell) / cell) {}
+
+  int edge;
+  int step;
+  int pixels;
+  int cell;
+  int cells;
+};
+
+// The ink among `count` pixels from `first` on, which go to the left when the step is negative.
+int CountInk(const uint8_t* row, int first, int count, int step) {
+  const uint8_t* begin = row + (step > 0 ? first : first - count + 1);
+  return static_cast<int>(count - std::count(begin, begin + count, 0));
+}
+
+// Adds the quarter's grid to the template and returns its ink.
+int64_t AddQuarter(const ByteMap& glyph, const HalfSide& across, const HalfSide& down,
+                   MpdGrid& grid, MpdTemplate& learnt) {
+  grid = {across.cells, down.cells, static_cast<int>(learnt.cells.size())};
+  int64_t total = 0;
+  EngineVector<int> row_of_cells(static_cast<size_t>(grid.columns));
+  for (int first_row = 0; first_row < down.pixels; first_row += down.cell) {
+    std::fill(row_of_cells.begin(), row_of_cells.end(), 0);
+    const int end_row = std::min(first_row + down.cell, down.pixels);
+    for (int y = first_row; y < end_row; ++y) {
+      const uint8_t* row = glyph.Row(down.edge + y * down.step);
+      for (int column = 0; column < grid.columns; ++column) {
+        const int x = column * across.cell;
+        row_of_cells[static_cast<size_t>(column)] +=
+            CountInk(row, across.edge + x * across.step, std::min(across.cell, across.pixels - x),
+                     across.step);
+      }
+    }
+    for (const int ink : row_of_cells) {
+      total += ink;
+      learnt.cells.push_back(static_cast<uint8_t>(std::min(ink, 255)));
+    }
+  }
+  return total;
+}
+
+int64_t SquareSum(const uint8_t* cells, int count) {
+  int64_t sum = 0;
+  for (int i = 0; i < count; ++i) sum += cells[i] * cells[i];
+  return sum;
+}
+
+}  // namespace
+
+MpdTemplate* MpdTemplateBuild(const Letter& letter, MpdCellSize cell) {
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  MpdTemplate learnt;
+  learnt.stroke_width = letter.stroke_width;
+  int64_t ink = 0;
+  for (int quarter = 0; quarter < 4; ++quarter) {
+    const HalfSide across(glyph.width, (quarter & 1) != 0, cell.width);
+    const HalfSide down(glyph.height, (quarter & 2) != 0, cell.height);
+    ink += AddQuarter(glyph, across, down, learnt.grids[static_cast<size_t>(quarter)], learnt);
+  }
+  const int64_t area = static_cast<int64_t>(learnt.cells.size()) * cell.Area();
+  learnt.density = static_cast<uint16_t>((ink * kSolidDensity + area / 2) / area);
+  return g_templates.New(std::move(learnt));
+}
+
+void MpdTemplateFree(MpdTemplate* learnt) {
+  g_templates.Free(learnt);
+}
+
+int64_t MpdGridDistance(const MpdTemplate& a, const MpdTemplate& b, int quarter) {
+  const MpdGrid& grid = a.grids[static_cast<size_t>(quarter)];
+  const MpdGrid& other = b.grids[static_cast<size_t>(quarter)];
+  const int shared_rows = std::min(grid.rows, other.rows);
+  const int shared_columns = std::min(grid.columns, other.columns);
+  const uint8_t* row = a.Cells(grid);
+  const uint8_t* other_row = b.Cells(other);
+  int64_t sum = 0;
+  for (int y = 0; y < shared_rows; ++y, row += grid.columns, other_row += other.columns) {
+    for (int x = 0; x < shared_columns; ++x) {
+      const int difference = row[x] - other_row[x];
+      sum += difference * difference;
+    }
+    sum += SquareSum(row + shared_columns, grid.columns - shared_columns);
+    sum += SquareSum(other_row + shared_columns, other.columns - shared_columns);
+  }
+  sum += SquareSum(row, (grid.rows - shared_rows) * grid.columns);
+  sum += SquareSum(other_row, (other.rows - shared_rows) * other.columns);
+  return sum;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,109 @@
+#include "engine/classify/letter_shape.h"
+
+#include <algorithm>
+
+namespace dorvane {
+namespace {
+
+template <typename Visit>
+void ForEachRunOfGlyph(const Letter& letter, Visit visit) {
+  const ByteMap& glyph = letter.glyph;
+  for (int y = 0; y < glyph.height; ++y) {
+    const uint8_t* row = glyph.Row(y);
+    for (int x = 0; x < glyph.width; ++x) {
+      if (row[x] == 0) continue;
+      const int first = x;
+      while (x + 1 < glyph.width && row[x + 1] != 0) ++x;
+      visit(Span{letter.box.top + y, letter.box.left + first, letter.box.left + x});
+    }
+  }
+}
+
+// Calls visit(const Span&) for every run of ink; runs may reach out of the letter's box.
+template <typename Visit>
+void ForEachRun(const Letter& letter, Visit visit) {
+  if (letter.combs == nullptr) ForEachRunOfGlyph(letter, visit);
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    if ((comb->blob->flags & kBlobRemoved) != 0) continue;
+    for (const Span& span : comb->blob->spans) visit(span);
+  }
+}
+
+// The length below which half of the runs lie.
+int MedianRun(EngineVector<int32_t>& lengths) {
+  std::sort(lengths.begin(), lengths.end());
+  const int count = static_cast<int>(lengths.size());
+  int middle = (count + 1) / 2;
+  if (middle == count) --middle;
+  const int median = lengths[static_cast<size_t>(middle)];
+  const auto [first, last] = std::equal_range(lengths.begin(), lengths.end(), median);
+  const int before = static_cast<int>(first - lengths.begin());
+  const int until = static_cast<int>(last - lengths.begin());
+  // The middle lies among the first runs of this length, right behind many shorter ones.
+  const bool is_shorter = until - middle > middle - before && before > middle - middle / 4;
+  return is_shorter ? median - 1 : median;
+}
+
+}  // namespace
+
+EngineVector<InkExtent> LetterRowExtents(const Letter& letter) {
+  const Rect& box = letter.box;
+  EngineVector<InkExtent> extents(static_cast<size_t>(box.Height()));
+  ForEachRun(letter, [&](const Span& run) {
+    if (run.row < box.top || run.row > box.bottom) return;
+    const int first = std::max(run.first, box.left);
+    const int last = std::min(run.last, box.right);
+    if (first > last) return;
+    InkExtent& extent = extents[static_cast<size_t>(run.row - box.top)];
+    extent = {std::min(extent.first, first), std::max(extent.last, last)};
+  });
+  return extents;
+}
+
+EngineVector<int32_t> LetterLeftProfile(const Letter& letter) {
+  EngineVector<int32_t> profile;
+  for (const InkExtent& row : LetterRowExtents(letter)) {
+    profile.push_back(row.HasInk() ? row.first : -1);
+  }
+  return profile;
+}
+
+EngineVector<int32_t> LetterRightProfile(const Letter& letter) {
+  EngineVector<int32_t> profile;
+  for (const InkExtent& row : LetterRowExtents(letter)) {
+    profile.push_back(row.HasInk() ? row.last : -1);
+  }
+  return profile;
+}
+
+void LetterStrokeWidth(Letter& letter) {
+  const int height = letter.box.Height();
+  const int width = letter.box.Width();
+  const int smaller_side = std::min(height, width);
+  const int short_limit = smaller_side / 16 + smaller_side / 2;
+  const int margin = height / 8;
+
+  EngineVector<int32_t> all, short_ones;
+  ForEachRun(letter, [&](const Span& run) {
+    if (run.row < letter.box.top + margin || run.row > letter.box.bottom - margin) return;
+    const int length = run.last - run.first + 1;
+    if (length > width) return;
+    all.push_back(length);
+    if (length <= short_limit) short_ones.push_back(length);
+  });
+  const bool enough_short_ones = short_ones.size() > std::max<size_t>(1, all.size() / 16);
+  EngineVector<int32_t>& lengths = enough_short_ones ? short_ones : all;
+  letter.stroke_width =
+      lengths.empty() ? 0 : static_cast<uint16_t>(std::min(MedianRun(lengths), smaller_side));
+}
+
+const ByteMap& LetterGlyph(const Letter& letter, ByteMap& scratch) {
+  if (!letter.glyph.IsEmpty()) return letter.glyph;
+  scratch.Reset(letter.box.Width(), letter.box.Height());
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    ByteMapPaintRuns(*comb->blob, letter.box, 1, scratch);
+  }
+  return scratch;
+}
+
+}  // namespace dorvane

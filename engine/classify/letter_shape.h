@@ -1,0 +1,40 @@
+// Measures of a letter's ink: how far it reaches in each row, and how thick its strokes are.
+//
+// The ink is that of the letter's blobs; letters that re-segmentation cut out of a word's image
+// have none, and their glyph serves instead. Columns and rows are the page's.
+#ifndef DORVANE_ENGINE_CLASSIFY_LETTER_SHAPE_H_
+#define DORVANE_ENGINE_CLASSIFY_LETTER_SHAPE_H_
+
+#include <cstdint>
+
+#include "engine/classify/letter.h"
+#include "engine/runtime/engine_vector.h"
+
+namespace dorvane {
+
+// The columns that ink covers in a row, from the first to the last.
+struct InkExtent {
+  bool HasInk() const { return first <= last; }
+
+  int32_t first = 32'767;  // without ink, a minimum over `first` and a maximum over `last` hold
+  int32_t last = 0;
+
+  friend bool operator==(const InkExtent&, const InkExtent&) = default;
+};
+
+// One entry for each row of the letter's box, inside which the ink is clipped.
+EngineVector<InkExtent> LetterRowExtents(const Letter& letter);
+
+// The first and the last column with ink for each row of the box, -1 for rows without ink.
+EngineVector<int32_t> LetterLeftProfile(const Letter& letter);
+EngineVector<int32_t> LetterRightProfile(const Letter& letter);
+
+// Finds the letter's stroke width, which is the median length of its short runs, and stores it.
+void LetterStrokeWidth(Letter& letter);
+
+// The letter's glyph, or else its blobs drawn into `scratch`.
+const ByteMap& LetterGlyph(const Letter& letter, ByteMap& scratch);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_LETTER_SHAPE_H_

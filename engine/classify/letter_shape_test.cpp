@@ -1,0 +1,57 @@
+#include "engine/classify/letter_shape.h"
+
+#include <gtest/gtest.h>
+
+#include "testkit/letter_art.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::DrawnLetter;
+
+TEST(LetterShape, EachRowReachesFromItsFirstInkToItsLast) {
+  DrawnLetter drawn({"..o..", ".....", "#..##", ".#..."}, 20, 100);
+  const EngineVector<int32_t> left = {22, -1, 20, 21};
+  const EngineVector<int32_t> right = {22, -1, 24, 21};
+  EXPECT_EQ(LetterLeftProfile(drawn.letter), left);
+  EXPECT_EQ(LetterRightProfile(drawn.letter), right);
+
+  drawn.letter.box = {21, 101, 23, 102};
+  EXPECT_EQ(LetterRowExtents(drawn.letter), (EngineVector<InkExtent>{{}, {23, 23}}))
+      << "only the ink inside the box counts";
+  drawn.blobs.front().flags |= kBlobRemoved;
+  EXPECT_FALSE(LetterRowExtents(drawn.letter)[1].HasInk());
+}
+
+TEST(LetterShape, AGlyphServesWhereThereAreNoBlobs) {
+  Letter letter;
+  letter.box = {50, 10, 53, 11};
+  letter.glyph.Reset(4, 2);
+  letter.glyph.Row(1)[1] = letter.glyph.Row(1)[3] = 7;
+  EXPECT_EQ(LetterRowExtents(letter), (EngineVector<InkExtent>{{}, {51, 53}}));
+}
+
+TEST(LetterShape, StrokeWidthIsTheMedianOfTheShortRuns) {
+  struct Case {
+    const char* what;
+    std::vector<std::string> art;
+    int width;
+  };
+  const Case cases[] = {
+      {"the crossbar doesn't count",
+       {"##...##", "##...##", "##...##", "#######", "##...##", "##...##", "###..##"},
+       2},
+      {"a bar has long runs only", {"########", "########"}, 2},
+      // 0 before, 3 of length 1, 5 of length 2: the middle is the first of the twos.
+      {"right behind shorter runs", {"#.#.#...", "##.##.##", "##.##..."}, 1},
+      {"nothing", {"..", ".."}, 0},
+  };
+  for (const Case& test : cases) {
+    DrawnLetter drawn(test.art);
+    LetterStrokeWidth(drawn.letter);
+    EXPECT_EQ(drawn.letter.stroke_width, test.width) << test.what;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

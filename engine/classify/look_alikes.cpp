@@ -1,0 +1,141 @@
+#include "engine/classify/look_alikes.h"
+
+#include <algorithm>
+
+#include "engine/lines/recognition_resolution.h"
+#include "engine/runtime/engine_vector.h"
+
+namespace dorvane {
+namespace {
+
+bool StartsWithEither(const Letter& letter, char a, char b) {
+  const Guess* first = letter.guesses;
+  return first != nullptr && first->confidence != 0 && (first->text[0] == a || first->text[0] == b);
+}
+
+// The lowest ink row of each column, -1 for columns without ink.
+EngineVector<int32_t> ColumnBottoms(const ByteMap& glyph) {
+  EngineVector<int32_t> bottoms(static_cast<size_t>(glyph.width), -1);
+  for (int y = 0; y < glyph.height; ++y) {
+    const uint8_t* row = glyph.Row(y);
+    for (int x = 0; x < glyph.width; ++x) {
+      if (row[x] != 0) bottoms[static_cast<size_t>(x)] = y;
+    }
+  }
+  return bottoms;
+}
+
+// The lower outline of a b or an h.
+class BhOutline {
+ public:
+  enum class Answer { kUndecided, kB, kH };
+
+  explicit BhOutline(Letter& letter) : stroke_(letter.stroke_width) {
+    ByteMap glyph;
+    ByteMapFromRuns(letter, glyph);
+    bottoms_ = ColumnBottoms(glyph);
+    width_ = glyph.width;
+    last_row_ = glyph.height - 1;
+  }
+
+  Answer Decide() const {
+    if (HasGap()) return Answer::kH;
+    return RightSideIsRaised() ? Answer::kB : Answer::kUndecided;
+  }
+
+ private:
+  int Bottom(int column) const { return bottoms_[static_cast<size_t>(column)]; }
+
+  // The opening between the legs of an h: behind the foot of the stem the outline rises, stays up
+  // for at least half a stroke and then falls back to the second foot.
+  bool HasGap() const {
+    const int end = width_ - 1 - stroke_ / 2;
+    int foot = 0;
+    while (foot < end && Bottom(foot) < last_row_ - last_row_ / 8) ++foot;
+    const int fall = (last_row_ + 4) / 8;
+    int leg = foot;  // the column before the second leg
+    while (leg < end && Bottom(leg + 1) - Bottom(leg) <= fall) ++leg;
+    if (leg >= end || leg < 1) return false;
+
+    const int rows =
+        (stroke_ * CurrentResolution().y + CurrentResolution().x / 2) / CurrentResolution().x;
+    const int highest_foot = last_row_ - (rows + 1) / 2;
+    const int needed = (stroke_ + 1) / 2;
+    int raised = 0;
+    const int scan_end = std::max(leg + 1, width_ - 1);
+    for (int x = std::max(foot + 1, leg - (stroke_ + 1) / 2); x < scan_end; ++x) {
+      if (Bottom(x) <= highest_foot) {
+        if (++raised >= needed && x >= leg) return true;
+      } else if (x > leg) {
+        break;
+      } else {
+        raised = 0;
+      }
+    }
+    return false;
+  }
+
+  // The bowl of a b ends in a curve.
+  bool RightSideIsRaised() const {
+    const int least = std::max((last_row_ + 1) / 16, 2);
+    int raised = 0;
+    for (int x = std::max(width_ - 1 - stroke_, 0); x < width_; ++x) {
+      if (last_row_ - Bottom(x) >= least) ++raised;
+    }
+    return raised >= stroke_ - (stroke_ + 2) / 4;
+  }
+
+  int stroke_;
+  int width_ = 0;
+  int last_row_ = 0;
+  EngineVector<int32_t> bottoms_;
+};
+
+enum class Mark { kUndecided, kComma, kPeriod };
+
+// A comma is long for the thickness of its stroke.
+Mark CommaPeriodShape(const Letter& letter) {
+  const Blob& blob = *letter.combs->blob;
+  if (blob.spans.empty()) return Mark::kUndecided;
+  EngineVector<int32_t> lengths;
+  for (const Span& span : blob.spans) lengths.push_back(span.last - span.first + 1);
+  const auto median = lengths.begin() + static_cast<ptrdiff_t>(lengths.size() / 2);
+  std::nth_element(lengths.begin(), median, lengths.end());
+
+  const int height = letter.box.Height();
+  const int y = CurrentResolution().y;
+  const int length = (height * CurrentResolution().x + y / 2) / y;
+  const int ratio = length * 64 / *median;
+  if (ratio >= 121) {
+    const Span& top = blob.spans.front();
+    const Span& bottom = blob.spans.back();
+    const bool is_tiny_box =
+        ratio == 128 && height <= 4 && top.first == bottom.first && top.last == bottom.last;
+    return is_tiny_box ? Mark::kPeriod : Mark::kComma;
+  }
+  return ratio < 90 || height < 8 ? Mark::kPeriod : Mark::kUndecided;
+}
+
+}  // namespace
+
+void BhDecision(Letter& letter) {
+  if (!StartsWithEither(letter, 'b', 'h') || letter.combs == nullptr) return;
+  Guess* b = LetterFindGuess(letter, "b");
+  Guess* h = LetterFindGuess(letter, "h");
+  if (b == nullptr && h == nullptr) return;
+  const BhOutline::Answer answer = BhOutline(letter).Decide();
+  if (answer == BhOutline::Answer::kB) LetterPreferGuess(letter, b, h, 'b');
+  if (answer == BhOutline::Answer::kH) LetterPreferGuess(letter, h, b, 'h');
+}
+
+void CommaPeriodDecision(Letter& letter) {
+  if (!StartsWithEither(letter, ',', '.')) return;
+  if (letter.combs == nullptr || letter.combs->next != nullptr) return;
+  Guess* comma = LetterFindGuess(letter, ",");
+  Guess* period = LetterFindGuess(letter, ".");
+  const Mark mark = CommaPeriodShape(letter);
+  if (mark == Mark::kComma) LetterPreferGuess(letter, comma, period, ',');
+  if (mark == Mark::kPeriod) LetterPreferGuess(letter, period, comma, '.');
+}
+
+}  // namespace dorvane

@@ -1,0 +1,16 @@
+// Decisions between two characters that look alike, made on the letter's own ink: b or h, comma or
+// full stop. The winner takes the higher confidence of the two.
+#ifndef DORVANE_ENGINE_CLASSIFY_LOOK_ALIKES_H_
+#define DORVANE_ENGINE_CLASSIFY_LOOK_ALIKES_H_
+
+#include "engine/classify/letter.h"
+
+namespace dorvane {
+
+// Both only act on a letter whose first guess is one of the two.
+void BhDecision(Letter& letter);
+void CommaPeriodDecision(Letter& letter);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_LOOK_ALIKES_H_

@@ -1,0 +1,81 @@
+#include "engine/classify/look_alikes.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/classify/letter_shape.h"
+#include "engine/lines/recognition_resolution.h"
+#include "testkit/character_set_writer.h"
+#include "testkit/letter_art.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::DrawnLetter;
+
+class LookAlikes : public testing::Test {
+ protected:
+  void SetUp() override {
+    SetRecognitionResolution(300, 300);
+    ASSERT_TRUE(testkit::LoadCharacters(
+        {{.code = 'b'}, {.code = 'h'}, {.code = ','}, {.code = '.'}, {.code = 'x'}}));
+  }
+  void TearDown() override { CharacterSetsFree(); }
+};
+
+TEST_F(LookAlikes, AnHIsOpenBelow) {
+  const std::vector<std::string> b = {
+      "##........", "##........", "##........", "##........", "##........", "##..####..",
+      "##.######.", "####...###", "##......##", "##......##", "##......##", "##......##",
+      "##......##", "####...###", "##.######.", "##..####..",
+  };
+  std::vector<std::string> h = b;
+  for (size_t row = 8; row < h.size(); ++row) h[row] = "##......##";
+  const std::vector<std::string> bar(16, "##########");
+  struct Case {
+    std::vector<std::string> art;
+    const char* first;
+    const char* second;
+    const char* readings;
+  };
+  const Case cases[] = {
+      {b, "h", "b", "b 900, h 720"},   {h, "b", "h", "h 900, b 720"},
+      {h, "h", "b", "h 900, b 500"},   {b, "h", "x", "b 900, h 720, x 500"},
+      {bar, "h", "b", "h 900, b 500"}, {b, "x", "h", "x 900, h 500"},
+  };
+  for (const Case& test : cases) {
+    DrawnLetter drawn(test.art);
+    LetterStrokeWidth(drawn.letter);
+    GuessInsert(drawn.letter, test.first, nullptr, 900, 1);
+    GuessInsert(drawn.letter, test.second, nullptr, 500, 1);
+    BhDecision(drawn.letter);
+    EXPECT_EQ(drawn.Readings(), test.readings) << test.first << ' ' << test.art[8];
+  }
+}
+
+TEST_F(LookAlikes, ACommaIsLong) {
+  struct Case {
+    int width, height;
+    int x_resolution;
+    bool is_comma;
+  };
+  const Case cases[] = {
+      {4, 12, 300, true},   // 192
+      {3, 3, 300, false},   // 64
+      {4, 7, 300, false},   // 112, but small
+      {2, 4, 300, false},   // 128 in a box
+      {4, 12, 100, false},  // wide pixels: 64
+  };
+  for (const Case& test : cases) {
+    SetRecognitionResolution(test.x_resolution, 300);
+    const std::string row(static_cast<size_t>(test.width), '#');
+    DrawnLetter drawn(std::vector<std::string>(static_cast<size_t>(test.height), row));
+    GuessInsert(drawn.letter, test.is_comma ? "." : ",", nullptr, 900, 1);
+    GuessInsert(drawn.letter, test.is_comma ? "," : ".", nullptr, 500, 1);
+    CommaPeriodDecision(drawn.letter);
+    EXPECT_EQ(drawn.Readings(), test.is_comma ? ", 900, . 720" : ". 900, , 720")
+        << test.width << " x " << test.height;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

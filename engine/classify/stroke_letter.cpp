@@ -1,0 +1,263 @@
+#include "engine/classify/stroke_letter.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <numeric>
+
+#include "engine/classify/charset.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/runtime/engine_vector.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kTallestLetter = 1024;
+constexpr std::string_view kStrokeCharacters = "1Iil?";
+
+// --- The stem ---
+
+// A reduced fraction; the denominator is positive.
+struct Fraction {
+  Fraction(int64_t numerator, int64_t denominator) : top(numerator), bottom(denominator) {
+    const int64_t divisor = std::gcd(top, bottom) * (bottom < 0 ? -1 : 1);
+    top /= divisor;
+    bottom /= divisor;
+  }
+
+  int64_t top;
+  int64_t bottom;
+};
+
+int64_t RoundHalfAway(int64_t numerator, int64_t denominator) {
+  const int64_t rounded = (std::abs(numerator) * 2 + denominator) / (2 * denominator);
+  return numerator < 0 ? -rounded : rounded;
+}
+
+// Intercepts are kept to a sixteenth of a pixel.
+Fraction ToSixteenths(Fraction value) {
+  constexpr int64_t kFinest = 16, kLargestDenominator = 0x3FFFFFF;
+  if (value.bottom <= kFinest) return value;
+  while (value.bottom > kLargestDenominator) {
+    value.top /= 2;
+    value.bottom /= 2;
+  }
+  return {value.top * kFinest / value.bottom, kFinest};
+}
+
+// The columns of a side of the stem, by row.
+struct SideLine {
+  // How far the column lies to the right of the line, rounded half away from zero.
+  int64_t Distance(int row, int column) const {
+    const int64_t divisor = slope.bottom * intercept.bottom;
+    const int64_t line = slope.top * row * intercept.bottom + intercept.top * slope.bottom;
+    return RoundHalfAway(column * divisor - line, divisor);
+  }
+
+  Fraction slope;
+  Fraction intercept;
+};
+
+struct Stem {
+  SideLine left;
+  SideLine right;
+};
+
+struct RowRange {
+  int Count() const { return end - begin; }
+  int begin;
+  int end;
+};
+
+using Profile = EngineVector<InkExtent>;  // relative to the letter's left edge
+
+const InkExtent& At(const Profile& rows, int row) {
+  return rows[static_cast<size_t>(row)];
+}
+
+// A stem whose sides waver by one pixel at most is upright.
+std::optional<Stem> FitUpright(const Profile& rows, RowRange band) {
+  InkExtent least = At(rows, band.begin), most = least;
+  for (int row = band.begin; row < band.end; ++row) {
+    const InkExtent& ink = At(rows, row);
+    if (!ink.HasInk()) return std::nullopt;
+    least = {std::min(least.first, ink.first), std::min(least.last, ink.last)};
+    most = {std::max(most.first, ink.first), std::max(most.last, ink.last)};
+  }
+  if (most.first - least.first > 1 || most.last - least.last > 1) return std::nullopt;
+  return Stem{{{0, 1}, {least.first, 1}}, {{0, 1}, {most.last, 1}}};
+}
+
+// One slope for both sides, by least squares.
+std::optional<Stem> FitSloped(const Profile& rows, RowRange band) {
+  constexpr int kFewestRows = 4;
+  int64_t n = 0, sum_y = 0, sum_yy = 0, sum_left = 0, sum_right = 0, sum_xy = 0;
+  for (int row = band.begin; row < band.end; ++row) {
+    const InkExtent& ink = At(rows, row);
+    if (!ink.HasInk()) continue;
+    ++n;
+    sum_y += row;
+    sum_yy += int64_t{row} * row;
+    sum_left += ink.first;
+    sum_right += ink.last;
+    sum_xy += int64_t{row} * (ink.first + ink.last);
+  }
+  if (n < kFewestRows) return std::nullopt;
+  const Fraction slope(n * sum_xy - (sum_left + sum_right) * sum_y,
+                       2 * (n * sum_yy - sum_y * sum_y));
+  const auto through_mean = [&](int64_t sum_x) {
+    const Fraction intercept(sum_x * slope.bottom - slope.top * sum_y, n * slope.bottom);
+    return SideLine{slope, ToSixteenths(intercept)};
+  };
+  return Stem{through_mean(sum_left), through_mean(sum_right)};
+}
+
+bool LiesOnStem(const Stem& stem, const InkExtent& ink, int row) {
+  return ink.HasInk() && std::abs(stem.left.Distance(row, ink.first)) <= 1 &&
+         std::abs(stem.right.Distance(row, ink.last)) <= 1;
+}
+
+// Fits the stem to the letter's middle third. When rows at the band's ends don't lie on it, it is
+// fitted once more to the rest.
+std::optional<Stem> StrokeStemFit(const Profile& rows) {
+  const int height = static_cast<int>(rows.size());
+  RowRange band{height / 3, 2 * height / 3};
+  for (const bool may_shrink : {true, false}) {
+    if (band.Count() < 1) return std::nullopt;
+    if (auto stem = FitUpright(rows, band)) return stem;
+    const std::optional<Stem> stem = FitSloped(rows, band);
+    if (!stem) return std::nullopt;
+
+    int good = 0;
+    RowRange good_rows{band.end, band.begin};
+    for (int row = band.begin; row < band.end; ++row) {
+      if (!LiesOnStem(*stem, At(rows, row), row)) continue;
+      ++good;
+      good_rows = {std::min(good_rows.begin, row), row + 1};
+    }
+    if (good == band.Count()) return stem;
+    const bool ends_are_good = good_rows.begin == band.begin && good_rows.end == band.end;
+    if (good == 0 || ends_are_good || !may_shrink || good_rows.Count() < std::max(4, height / 4)) {
+      return std::nullopt;
+    }
+    band = good_rows;
+  }
+  return std::nullopt;
+}
+
+// --- What sticks out of it ---
+
+struct Protrusions {
+  int64_t left = -1;  // -1 without ink
+  int64_t right = -1;
+};
+
+Protrusions StrokeProtrusions(const Profile& rows, const Stem& stem, RowRange band) {
+  Protrusions most;
+  for (int row = band.begin; row < band.end; ++row) {
+    const InkExtent& ink = At(rows, row);
+    if (!ink.HasInk()) continue;
+    most.left = std::max({most.left, -stem.left.Distance(row, ink.first), int64_t{0}});
+    most.right = std::max({most.right, stem.right.Distance(row, ink.last), int64_t{0}});
+  }
+  return most;
+}
+
+// Compared with half of the largest protrusion: 0 below it, 1 above it, 2 equal.
+int ProtrusionClass(int64_t value, int64_t largest) {
+  if (largest <= 1) return 0;
+  const int64_t half = largest / 2;
+  if (value == half) return 2;
+  return value > half ? 1 : 0;
+}
+
+// Digits of the key: top left, top right, bottom left, bottom right.
+std::string_view StrokeAnswer(int key) {
+  switch (key) {
+    case 0000:
+      return "1";
+    case 01000:
+    case 01011:
+      return "I";
+    case 01001:
+      return "I1";
+    case 01111:
+      return "l1i";
+    case 02011:
+    case 02012:
+    case 02021:
+    case 02022:
+      return "?";
+    default:
+      return "";
+  }
+}
+
+}  // namespace
+
+std::optional<std::string_view> StrokeLetterAnswer(const Letter& letter) {
+  if (letter.box.Height() > kTallestLetter) return std::nullopt;
+  Profile rows = LetterRowExtents(letter);
+  for (InkExtent& row : rows) {
+    if (row.HasInk()) row = {row.first - letter.box.left, row.last - letter.box.left};
+  }
+  const std::optional<Stem> stem = StrokeStemFit(rows);
+  if (!stem) return std::nullopt;
+
+  const int height = static_cast<int>(rows.size());
+  const int quarter = height / 4;
+  const Protrusions top = StrokeProtrusions(rows, *stem, {0, quarter});
+  const Protrusions bottom = StrokeProtrusions(rows, *stem, {height - quarter, height});
+  const int64_t largest = std::max({top.left, top.right, bottom.left, bottom.right});
+  int key = 0;
+  for (const int64_t value : {top.left, top.right, bottom.left, bottom.right}) {
+    key = key * 8 + ProtrusionClass(value, largest);
+  }
+  return StrokeAnswer(key);
+}
+
+void CheckStrokeLetter(Letter& letter, bool without_lexicons) {
+  if (!CharIsKnown('l') || !CharIsKnown('1') || !CharIsKnown('I')) return;
+  const auto is_stroke = [](const Guess& guess) {
+    return guess.IsSingleChar() && kStrokeCharacters.find(guess.text[0]) != std::string_view::npos;
+  };
+  const Guess* first = letter.guesses;
+  while (first != nullptr && !is_stroke(*first)) first = first->next;
+  if (first == nullptr) return;
+  const std::optional<std::string_view> found = StrokeLetterAnswer(letter);
+  if (!found) return;
+
+  EngineVector<Guess*> aside;
+  Guess* cursor = nullptr;
+  while (LetterNextGuess(letter, cursor) != nullptr) {
+    if (!is_stroke(*cursor) || (cursor->Code() == 'i' && *found != "l1i")) continue;
+    if (cursor->Code() == 'I') {
+      if (found->starts_with('I')) {
+        LetterRemoveGuess(letter, cursor);
+        continue;
+      }
+      if (without_lexicons && found->starts_with('1')) {
+        cursor->confidence -= cursor->confidence / 10;
+      }
+    }
+    aside.push_back(cursor);
+    LetterUnlinkGuess(letter, cursor);
+  }
+
+  // The confidences keep their order; what the shape speaks against takes the lower ones.
+  EngineVector<uint16_t> confidences;
+  for (const Guess* guess : aside) confidences.push_back(guess->confidence);
+  const std::string_view answer = *found == "?" ? "I" : *found;
+  const auto is_named = [&](const Guess* guess) {
+    return answer.find(guess->text[0]) != std::string_view::npos;
+  };
+  std::stable_partition(aside.begin(), aside.end(),
+                        [&](const Guess* guess) { return !is_named(guess); });
+  for (size_t i = 0; i < aside.size(); ++i) {
+    aside[i]->confidence = confidences[i];
+    if (is_named(aside[i])) aside[i]->marks |= kNamedByStroke;
+  }
+  for (Guess* guess : aside) LetterMergeGuess(letter, guess);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,25 @@
+// Tells the characters apart that are little more than one stroke: 1 I i l and ?.
+//
+// Two lines are fitted to the sides of the stem. Where the ink reaches beyond them, at the top and
+// at the bottom, on the left and on the right, there are serifs, flags and feet, and these rule out
+// some of the characters.
+#ifndef DORVANE_ENGINE_CLASSIFY_STROKE_LETTER_H_
+#define DORVANE_ENGINE_CLASSIFY_STROKE_LETTER_H_
+
+#include <optional>
+#include <string_view>
+
+#include "engine/classify/letter.h"
+
+namespace dorvane {
+
+// The characters that the letter's shape speaks against; none when it has no clear stem.
+std::optional<std::string_view> StrokeLetterAnswer(const Letter& letter);
+
+// Puts what the shape speaks against behind the other readings of this kind. Does nothing when the
+// character set lacks one of l, 1 and I.
+void CheckStrokeLetter(Letter& letter, bool without_lexicons);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_STROKE_LETTER_H_

@@ -1,0 +1,88 @@
+#include "engine/classify/stroke_letter.h"
+
+#include <gtest/gtest.h>
+
+#include "testkit/character_set_writer.h"
+#include "testkit/letter_art.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::DrawnLetter;
+using Art = std::vector<std::string>;
+
+const Art kPlainStem(16, "..###..");
+
+// The stem with other first and last rows.
+Art Stem(const Art& top, const Art& bottom) {
+  Art art = kPlainStem;
+  std::copy(top.begin(), top.end(), art.begin());
+  std::copy(bottom.begin(), bottom.end(), art.end() - static_cast<ptrdiff_t>(bottom.size()));
+  return art;
+}
+
+const Art kFlag = {"..###..", "#####..", "#####.."};  // of a 1
+const Art kSerifs = {"#######", "#######"};
+
+TEST(StrokeLetter, TheOutlineRulesCharactersOut) {
+  struct Case {
+    const char* what;
+    Art art;
+    std::optional<std::string_view> answer;
+  };
+  Art slanted, bent;
+  for (int row = 0; row < 16; ++row) {
+    std::string line(9, '.');
+    slanted.push_back(line.replace(static_cast<size_t>(5 - row / 3), 3, "###"));
+    line.assign(30, '.');
+    bent.push_back(line.replace(static_cast<size_t>(row % 2 != 0 ? 20 : 2), 3, "###"));
+  }
+  const Case cases[] = {
+      {"a bare stem is no 1", kPlainStem, "1"},
+      {"a flag is no I", Stem(kFlag, {}), "I"},
+      {"serifs all round", Stem(kSerifs, kSerifs), "l1i"},
+      {"flag and foot", Stem(kFlag, kSerifs), "I"},
+      {"a hook to the right says nothing", Stem({"..#####", "..#####"}, {}), ""},
+      {"slanted", slanted, "1"},
+      {"no stem", bent, std::nullopt},
+  };
+  for (const Case& test : cases) {
+    EXPECT_EQ(StrokeLetterAnswer(DrawnLetter(test.art, 40, 7).letter), test.answer) << test.what;
+  }
+}
+
+class StrokeReadings : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(testkit::LoadCharacters({{.code = 'l'},
+                                         {.code = 'i'},
+                                         {.code = 'j'},
+                                         {.code = 'I', .char_class = kCapital},
+                                         {.code = '1', .char_class = kDigit}}));
+  }
+  void TearDown() override { CharacterSetsFree(); }
+
+  static std::string Decide(const Art& art, const std::vector<std::pair<const char*, int>>& guesses,
+                            bool without_lexicons = false) {
+    DrawnLetter drawn(art);
+    for (const auto& [text, confidence] : guesses) {
+      GuessInsert(drawn.letter, text, nullptr, confidence, 1);
+    }
+    CheckStrokeLetter(drawn.letter, without_lexicons);
+    return drawn.Readings();
+  }
+};
+
+TEST_F(StrokeReadings, TakeTheirPlacesByTheShape) {
+  EXPECT_EQ(Decide(kPlainStem, {{"1", 900}, {"j", 850}, {"l", 800}, {"I", 700}}),
+            "l 900, j 850, I 800, 1 700");
+  EXPECT_EQ(Decide(kPlainStem, {{"I", 800}, {"l", 790}, {"1", 300}}, true), "l 790, I 720, 1 300")
+      << "without lexicons an I loses a tenth";
+  EXPECT_EQ(Decide(Stem(kFlag, {}), {{"I", 900}, {"1", 800}}), "1 800");
+  EXPECT_EQ(Decide(Stem(kSerifs, kSerifs), {{"i", 900}, {"l", 800}, {"I", 700}}),
+            "I 900, i 800, l 700");
+  EXPECT_EQ(Decide(kPlainStem, {{"j", 900}}), "j 900");
+}
+
+}  // namespace
+}  // namespace dorvane

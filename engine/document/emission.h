@@ -1,0 +1,21 @@
+// How recognised words get into the page-text document (page_document.h).
+#ifndef DORVANE_ENGINE_DOCUMENT_EMISSION_H_
+#define DORVANE_ENGINE_DOCUMENT_EMISSION_H_
+
+#include "engine/zones/zone_row_scan.h"
+
+namespace dorvane {
+
+int EmitSessionStart();  // 0 or an error
+void EmitSessionEnd();
+
+// Reads all words of the zones into the document. Ends early when EngineState::kCancelRequested
+// appears.
+void EmitPageText(ZoneSource zones);
+
+// Forgets where the emission stood; the page text counts as not analysed.
+void EmitStateReset();
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_DOCUMENT_EMISSION_H_

@@ -1,0 +1,59 @@
+#include "engine/output/page_text_buffer.h"
+
+#include <memory>
+
+#include "engine/runtime/mem_buffer.h"
+#include "engine/runtime/stream.h"
+#include "engine/runtime/trace.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kFirstBytes = 2000;
+constexpr int32_t kGrowthStep = 1000;
+
+std::unique_ptr<MemBuffer> g_buffer;
+
+int Put(const void* data, int size, int count) {
+  if (g_buffer == nullptr) g_buffer = MemBufferCreate(kFirstBytes, kGrowthStep);
+  const int written = g_buffer == nullptr ? 0 : MemBufferWrite(*g_buffer, data, size, count);
+  if (written < count) ReportFatalStep(FatalStepCode::kOutputBuffer);
+  return written;
+}
+
+}  // namespace
+
+int PageTextPutByte(uint8_t byte) {
+  return Put(&byte, 1, 1);
+}
+
+int PageTextPutUnit(char16_t unit) {
+  const uint8_t bytes[] = {static_cast<uint8_t>(unit), static_cast<uint8_t>(unit >> 8)};
+  return Put(bytes, 2, 1);
+}
+
+void PageTextPut(std::string_view text) {
+  Put(text.data(), 1, static_cast<int>(text.size()));
+}
+
+int PageTextPending() {
+  return g_buffer == nullptr ? 0 : static_cast<int>(g_buffer->Unread().size());
+}
+
+int PageTextCopyTo(EngineStream& stream) {
+  int copied = 0;
+  while (PageTextPending() > 0 && !stream.IsFull()) {
+    const auto unread = g_buffer->Unread();
+    const auto taken = stream.Write(unread.data(), 1, static_cast<int32_t>(unread.size()));
+    if (taken == 0) break;
+    g_buffer->read += taken;
+    copied += static_cast<int>(taken);
+  }
+  return copied;
+}
+
+void PageTextBufferFree() {
+  g_buffer.reset();
+}
+
+}  // namespace dorvane

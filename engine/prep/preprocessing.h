@@ -1,0 +1,41 @@
+// Page preparation as the engine's calls see it: what happens to a page between its arrival and its
+// recognition.
+#ifndef DORVANE_ENGINE_PREP_PREPROCESSING_H_
+#define DORVANE_ENGINE_PREP_PREPROCESSING_H_
+
+#include <cstdint>
+
+namespace dorvane {
+
+// For the length of the engine's life. 0 or an error.
+int ImageProcessingStartup();
+void ImageProcessingShutdown();
+
+// For a new image, whose size and resolution are known: forgets what was found out about the one
+// before. 0 or an error.
+int PrepAcquisitionReset();
+
+// The image is complete: makes room for its zones' labels. 0 or kOutOfMemory.
+int ZoningLabelTableReset();
+
+// What was made from the page: reduced images, masks, rule lines.
+void PrepPageDataFree();
+
+// At the end of a page or a session.
+void PrepEndPage();
+
+// Prepares the page as the options ask. 0 or an error.
+int PreprocessWorker(uint32_t options);
+
+// Makes the loaded page ready for recognition: direction, skew, inversion. 0 or an error.
+int PrepareRecognitionPage();
+
+// Automatic zoning has seen the page. If there are no zones then, there is nothing to read.
+bool PageZonedFlag();
+
+// True once a page was prepared as one that is printed in dots.
+bool DotMatrixFlag();
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PREP_PREPROCESSING_H_

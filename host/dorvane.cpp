@@ -1,0 +1,42 @@
+#include "host/dorvane.h"
+
+#include "host/engine_start.h"
+#include "host/fault_guard.h"
+#include "host/host_log.h"
+#include "host/page_driver.h"
+
+using dorvane::HostResult;
+
+uint32_t DorvaneInit() noexcept {
+  return 0;
+}
+
+uint32_t DorvaneRec(dorvane::PageHandle page, dorvane::WordChecker* checker,
+                    dorvane::ProgressCallback callback, void* context,
+                    dorvane::CLetterCont* letters, int32_t dot_matrix, int32_t trade_off) noexcept {
+  dorvane::TraceEntry("DorvaneRec",
+                      "hPage=%p,hChk=%p,pCallBack=%p,pContext=%p,pLC=%p,bDot=%i,tradeoff=%i", page,
+                      static_cast<void*>(checker), reinterpret_cast<void*>(callback), context,
+                      static_cast<void*>(letters), dot_matrix, trade_off);
+  dorvane::PageDriver driver({.page = page,
+                              .checker = checker,
+                              .callback = callback,
+                              .context = context,
+                              .letters = letters,
+                              .has_dots = dot_matrix != 0});
+  uint32_t result = static_cast<uint32_t>(HostResult::kFault);
+  const dorvane::WorkEnd end = dorvane::RunGuarded([&] { result = driver.Run(); });
+  if (end != dorvane::WorkEnd::kDone) {
+    dorvane::TraceError("DorvaneRec", "DorvaneRec error: GPFAULT");
+    dorvane::AbandonEngine(end);
+  }
+  dorvane::TraceReturn("DorvaneRec", static_cast<HostResult>(result));
+  return result;
+}
+
+uint32_t DorvaneQuit() noexcept {
+  dorvane::TraceEntry("DorvaneQuit", "void");
+  dorvane::RunGuarded(dorvane::StopEngine);
+  dorvane::TraceReturn("DorvaneQuit", HostResult::kOk);
+  return 0;
+}

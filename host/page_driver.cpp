@@ -1,0 +1,223 @@
+#include "host/page_driver.h"
+
+#include <span>
+#include <string_view>
+
+#include "engine/api/acquisition.h"
+#include "engine/api/page_text.h"
+#include "engine/api/recognition.h"
+#include "engine/api/session.h"
+#include "engine/runtime/error.h"
+#include "engine/runtime/status.h"
+#include "engine/zones/zone_calls.h"
+#include "host/customisation.h"
+#include "host/engine_start.h"
+#include "host/fault_guard.h"
+#include "host/host_log.h"
+#include "host/language_setup.h"
+#include "host/progress.h"
+#include "host/veld_letters.h"
+#include "host/word_pass.h"
+#include "host/zones.h"
+
+namespace dorvane {
+namespace {
+
+constexpr char kDriver[] = "__DorvaneRec";
+
+uint32_t Code(HostResult result) {
+  return static_cast<uint32_t>(result);
+}
+
+void LogStep(const char* name, int line = __builtin_LINE()) {
+  TraceMessage({kDriver, __FILE__, line}, kLogInformation, "%s", name);
+}
+
+bool Failed(const char* call, int result) {
+  TraceLastProgress();
+  if (result >= 0) return false;
+  TraceError(kDriver, "%s: %d", call, result);
+  return true;
+}
+
+// The engine itself stops a page when it runs out of memory; the host has no code for that.
+uint32_t StoppedPage(const char* call) {
+  TraceMessage(kDriver, kLogCancel, "%s cancelled", call);
+  const uint32_t code = ProgressCancelCode();
+  return code != 0 ? code : Code(HostResult::kFault);
+}
+
+// Hosts may leave anything behind the last pixel of a row.
+void ClearRowEnds(const IMG_INFO& info, uint8_t* bits) {
+  const auto row_bytes = static_cast<size_t>(info.row_bytes);
+  const auto whole = static_cast<size_t>(info.width) / 8;
+  if (whole == row_bytes) return;
+  for (int32_t y = 0; y < info.height; ++y) {
+    const std::span<uint8_t> row(bits + row_bytes * static_cast<size_t>(y), row_bytes);
+    row[whole] &= static_cast<uint8_t>(0xFF00 >> info.width % 8);
+    std::ranges::fill(row.subspan(whole + 1), uint8_t{0});
+  }
+}
+
+void SaveText(std::string_view text, const char* path) {
+  const HostFile file(fopenU8(path, "wb"));
+  if (file != nullptr) std::fwrite(text.data(), 1, text.size(), file.get());
+}
+
+// Ends page and session, wherever a page has come to.
+void TearDown() {
+  if (StateHasAny(EngineState::kReadyToRecognize)) RecognitionTeardown(RunEnd::kDrop);
+  DeleteZone(kAllZones);
+  FreeZoneFilters();
+  EndPage();
+  LogStep("EndSession");
+  EndSession();
+}
+
+}  // namespace
+
+uint32_t PageDriver::Run() {
+  const CPageRef reference(job_.page, 0);
+  if (reference.page == nullptr) {
+    return _kHostSetError(Code(HostResult::kInvalidPage), 0, nullptr, 0, __FILE__, __LINE__);
+  }
+  TraceEntry(kDriver, "hPage=%p, hChk=%p, pCallBack=%p, pContext=%p, pLC=%p, bDot=%i", job_.page,
+             static_cast<void*>(job_.checker), reinterpret_cast<void*>(job_.callback), job_.context,
+             static_cast<void*>(job_.letters), job_.has_dots);
+  if (const HostResult result = EnsureEngineStarted(); result != HostResult::kOk) {
+    return Code(TraceErrorReturn(kDriver, result));
+  }
+  LogStep("D_StartSession");
+  D_StartSession();
+  uint32_t result = ReadPage(*reference.page);
+  TearDown();
+  if (result == 0) result = ProgressFinish();
+  TraceReturn(kDriver, static_cast<HostResult>(result));
+  return result;
+}
+
+uint32_t PageDriver::ReadPage(CPage& page) {
+  LogStep("DVN_SetUpLanguages");
+  if (!DVN_SetUpLanguages(page)) {
+    TraceError(kDriver, "DVN_SetUpLanguages() failed!");
+    return Code(HostResult::kLanguagesFailed);
+  }
+  ProgressStart(job_.callback, job_.context);
+  HostResult result = LoadPageImage(page);
+  if (result == HostResult::kOk) result = SetRegionIntoDorvane(job_.page, page);
+  if (result != HostResult::kOk) return Code(result);
+  if (const uint32_t stopped = Recognise()) return stopped;
+  result = GetPageText();
+  if (result == HostResult::kOk) result = MakeLetters(page);
+  return Code(result);
+}
+
+HostResult PageDriver::GetHostImage(CPage& page) {
+  const int32_t settings = kHostCreateSettingsCollection(settings_);
+  kSetSID(settings);
+  kHostSetImgFormat(settings, 0, kImageFormatOneBit, 0);
+  uint8_t* bits = nullptr;
+  const HostImage* image = page.GetImage(kRecognitionImage);
+  const bool is_copied =
+      image != nullptr && ImgGetArea(image, nullptr, nullptr, &image_info_, &bits) == 0;
+  image_.reset(bits);
+  kSetSID(settings_);
+  kHostDeleteSettingsCollection(settings);
+
+  const IMG_INFO& info = image_info_;
+  if (!is_copied || bits == nullptr || info.width <= 0 || info.height <= 0 ||
+      info.row_bytes < (info.width + 7) / 8) {
+    TraceError(kDriver, "the page has no image");
+    return HostResult::kPageTextFailed;
+  }
+  ClearRowEnds(info, bits);
+  image_info_.x_resolution = ChangeResToEstimated(info.x_resolution, page);
+  image_info_.y_resolution = ChangeResToEstimated(info.y_resolution, page);
+  return HostResult::kOk;
+}
+
+// The engine prepares the page later, from its own copy of the image; asked before, it refuses. The
+// coordinates of the letters rely on this order.
+HostResult PageDriver::LoadPageImage(CPage& page) {
+  LogStep("D_Preprocess");
+  D_Preprocess(job_.has_dots ? 0x20001 : 0x20000);
+  if (const HostResult result = GetHostImage(page); result != HostResult::kOk) return result;
+
+  const IMG_INFO& info = image_info_;
+  LogStep("D_ResetAcquisition");
+  const int accepted = D_ResetAcquisition({.x_resolution = info.x_resolution,
+                                           .y_resolution = info.y_resolution,
+                                           .rows = info.height,
+                                           .width = info.width,
+                                           .stored = info.bits_per_pixel,
+                                           .source_stride = info.row_bytes,
+                                           .rows_per_delivery = info.height});
+  if (Failed("D_ResetAcquisition", accepted)) return HostResult::kPageTextFailed;
+
+  const size_t size = static_cast<size_t>(info.height) * static_cast<size_t>(info.row_bytes);
+  MemStream stream({image_.get(), size}, size);
+  LogStep("D_LoadImage");
+  return Failed("D_LoadImage", D_LoadImage(stream)) ? HostResult::kPageTextFailed : HostResult::kOk;
+}
+
+uint32_t PageDriver::Recognise() {
+  constexpr int kCancelled = Result(EngineError::kCancelled);
+  LogStep("D_ResetRecognition");
+  if (Failed("D_ResetRecognition", D_ResetRecognition(1))) return Code(HostResult::kPageTextFailed);
+
+  ProgressSetStep(PageStep::kRecognition);
+  LogStep("D_Recognize");
+  const int recognised = D_Recognize();
+  const bool failed = Failed("D_Recognize", recognised);
+  ProgressSetStep(PageStep::kRecognised);
+  if (recognised == kCancelled) return StoppedPage("D_Recognize");
+  if (failed) return Code(HostResult::kPageTextFailed);
+
+  ProgressSetStep(PageStep::kAnalysis);
+  LogStep("D_AnalyzePageText");
+  const int analysed = D_AnalyzePageText();
+  TraceLastProgress();
+  ProgressSetStep(PageStep::kAnalysed);
+  return analysed == kCancelled ? StoppedPage("D_AnalyzePageText") : 0;
+}
+
+HostResult PageDriver::GetPageText() {
+  ProgressSetStep(PageStep::kPageText);
+  LogStep("D_GetPageText...");
+  const int length = D_GetPageText(text_, {.format = OutputFormat::kVeld, .page = 1});
+  // What is left over found no memory.
+  if (Failed("D_GetPageText", length) || PageTextPending() > 0) return HostResult::kPageTextFailed;
+  if (dvn_save_veld.IsSet()) SaveText(text_.written(), dvn_save_veld.text());
+  return HostResult::kOk;
+}
+
+HostResult PageDriver::MakeLetters(const CPage& page) {
+  LogStep("ParseVELD...");
+  if (!ParseVELD(text_.written(), job_.page, *job_.letters, image_info_.y_resolution)) {
+    return HostResult::kPageTextFailed;
+  }
+  TraceLastProgress();
+  ProgressSetStep(PageStep::kLetters);
+  // Letters without these last touches are better than none.
+  if (RunGuarded([&] { CheckLetters(page); }) != WorkEnd::kDone) LogStep("sh GPF");
+  return HostResult::kOk;
+}
+
+void PageDriver::CheckLetters(const CPage& page) {
+  int32_t count = 0;
+  LETTER* first = job_.letters->GetText(&count);
+  TraceMessage(kDriver, kLogInformation, "nLetters: %d", count);
+  const std::span<LETTER> letters(first, static_cast<size_t>(count));
+  if (dvn_fix_cyrillic != 0) FixCyrillicLookalikes(letters);
+  HostFile unknown_words;
+  if (_save_suspect1F.IsSet()) {
+    const char* path = page.GetPathName();
+    unknown_words.reset(fopenU8(ExpandFileNamePattern(path == nullptr ? "scanned" : path,
+                                                      page.GetPage(), _save_suspect1F.text())
+                                    .c_str(),
+                                "wb"));
+  }
+  CheckWords(letters, job_.page, job_.checker, unknown_words.get());
+}
+
+}  // namespace dorvane

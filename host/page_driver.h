@@ -1,0 +1,57 @@
+// One page on its way through the engine: the image and the zones in, the text out and into the
+// host's letters.
+#ifndef DORVANE_HOST_PAGE_DRIVER_H_
+#define DORVANE_HOST_PAGE_DRIVER_H_
+
+#include <memory>
+
+#include "host/streams.h"
+#include "hostkit/host_api.h"
+
+namespace dorvane {
+
+struct HostImageDeleter {
+  void operator()(uint8_t* bits) const { kHostFree(bits); }
+};
+
+// What the host gives for a page.
+struct PageJob {
+  PageHandle page;
+  WordChecker* checker;  // null for none
+  ProgressCallback callback;
+  void* context;
+  CLetterCont* letters;
+  bool has_dots;  // printed by a dot matrix
+};
+
+// Owns what a page needs outside the engine, so that it's released whatever becomes of Run. After
+// an exception or a fault in Run the engine must be stopped.
+class PageDriver {
+ public:
+  explicit PageDriver(const PageJob& job) : job_(job), settings_(kGetSID()) {}
+  ~PageDriver() { kSetSID(settings_); }
+  PageDriver(const PageDriver&) = delete;
+  PageDriver& operator=(const PageDriver&) = delete;
+
+  // A HostResult, or the host's answer that stopped the page.
+  uint32_t Run();
+
+ private:
+  uint32_t ReadPage(CPage& page);
+  uint32_t Recognise();
+  HostResult LoadPageImage(CPage& page);
+  HostResult GetHostImage(CPage& page);
+  HostResult GetPageText();
+  HostResult MakeLetters(const CPage& page);
+  void CheckLetters(const CPage& page);
+
+  const PageJob job_;
+  const int32_t settings_;  // of the host, which the page's image needs to change
+  IMG_INFO image_info_ = {};
+  std::unique_ptr<uint8_t, HostImageDeleter> image_;
+  CIoBufferObj text_;
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_HOST_PAGE_DRIVER_H_

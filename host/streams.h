@@ -1,0 +1,50 @@
+// What the adapter gives the engine to read from and to write to: data files of the host, and a
+// block that takes the page's text. A page's image is a MemStream.
+#ifndef DORVANE_HOST_STREAMS_H_
+#define DORVANE_HOST_STREAMS_H_
+
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "engine/runtime/stream.h"
+
+namespace dorvane {
+
+struct FileCloser {
+  void operator()(std::FILE* file) const { std::fclose(file); }
+};
+using HostFile = std::unique_ptr<std::FILE, FileCloser>;
+
+// The path of a file in the host's folder of recognition data.
+std::string HostDataPath(std::string_view name);
+
+// Reads a file.
+class CIoFileObj : public EngineStream {
+ public:
+  explicit CIoFileObj(const std::string& path);
+  bool IsOpen() const { return file_ != nullptr; }
+
+  int GetByte() override;
+  uint32_t Read(void* buffer, int32_t item_size, int32_t item_count) override;
+  bool AtEnd() override;
+
+ private:
+  HostFile file_;
+};
+
+// Grows with what is written. Without memory it takes no more.
+class CIoBufferObj : public EngineStream {
+ public:
+  uint32_t Write(const void* buffer, int32_t item_size, int32_t item_count) override;
+  bool IsFull() override { return false; }
+  std::string_view written() const { return written_; }
+
+ private:
+  std::string written_;
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_HOST_STREAMS_H_

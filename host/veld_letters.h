@@ -1,0 +1,20 @@
+// Turns the text of a page into the host's letters: characters in Unicode with their boxes and
+// baselines, the spaces between them, and the line ends.
+#ifndef DORVANE_HOST_VELD_LETTERS_H_
+#define DORVANE_HOST_VELD_LETTERS_H_
+
+#include <string_view>
+
+#include "hostkit/host_api.h"
+
+namespace dorvane {
+
+// Adds the letters to `letters`. False when the page or its image is not there; nothing is added
+// then. Dots of leaders and hyphens are measured in the image, with the resolution that the engine
+// was given.
+bool ParseVELD(std::string_view text, PageHandle handle, CLetterCont& letters,
+               int32_t y_resolution);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_HOST_VELD_LETTERS_H_

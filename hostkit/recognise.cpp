@@ -1,0 +1,293 @@
+// recognise: prints the text of page images. It uses the module as any host does.
+#include <signal.h>
+#include <unistd.h>
+
+#include <charconv>
+#include <cstdio>
+#include <filesystem>
+#include <iostream>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "host/dorvane.h"
+#include "hostkit/host_page.h"
+#include "hostkit/host_setup.h"
+#include "hostkit/image_file.h"
+
+namespace dorvane {
+namespace {
+
+constexpr std::string_view kUsage =
+    "recognise [OPTION]... [FILE]...\n"
+    "Prints the text of image files, page by page; without FILE that of a sample page.\n"
+    "\n"
+    "  --languages NAME,...           what the pages are written in; english if not given\n"
+    "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels; may be repeated\n"
+    "  --letters                      one letter a line: its box, its confidence in percent and\n"
+    "                                 what else it may be\n"
+    "  --help                         this text\n";
+
+enum ExitCode { kAllRead = 0, kPageFailed = 1, kWrongUse = 2, kInterrupted = 130 };
+
+struct WrongUse : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+// ---- What is asked for ----
+
+struct Options {
+  std::vector<std::string> files;
+  std::vector<HostLanguage> languages;
+  std::vector<HostRect> zones;
+  bool letters = false;
+  bool help = false;
+};
+
+std::vector<std::string_view> SplitAtCommas(std::string_view list) {
+  std::vector<std::string_view> parts;
+  for (size_t comma; (comma = list.find(',')) != list.npos; list.remove_prefix(comma + 1)) {
+    parts.push_back(list.substr(0, comma));
+  }
+  parts.push_back(list);
+  return parts;
+}
+
+std::string Joined(const std::vector<std::string_view>& names) {
+  std::string list;
+  for (const std::string_view name : names) (list += list.empty() ? "" : ", ") += name;
+  return list;
+}
+
+HostLanguage ReadLanguage(std::string_view name) {
+  if (const auto language = LanguageByName(name)) return *language;
+  throw WrongUse("no language '" + std::string(name) + "'; there are " + Joined(LanguageNames()));
+}
+
+HostRect ReadZone(std::string_view text) {
+  const std::vector<std::string_view> parts = SplitAtCommas(text);
+  int32_t sides[4] = {};
+  bool is_sound = parts.size() == 4;
+  for (size_t i = 0; is_sound && i < 4; ++i) {
+    const char* end = parts[i].data() + parts[i].size();
+    const auto [stop, error] = std::from_chars(parts[i].data(), end, sides[i]);
+    is_sound = stop == end && error == std::errc();
+  }
+  if (!is_sound || sides[0] >= sides[2] || sides[1] >= sides[3]) {
+    throw WrongUse("a zone is LEFT,TOP,RIGHT,BOTTOM, not '" + std::string(text) + "'");
+  }
+  return {sides[0], sides[1], sides[2], sides[3]};
+}
+
+Options ReadOptions(const std::vector<std::string_view>& arguments) {
+  Options options;
+  bool only_files = false;
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    const std::string_view argument = arguments[i];
+    if (only_files || !argument.starts_with('-') || argument == "-") {
+      options.files.emplace_back(argument);
+      continue;
+    }
+    const std::string_view name = argument.substr(0, argument.find('='));
+    const auto value = [&] {
+      if (name.size() < argument.size()) return argument.substr(name.size() + 1);
+      if (++i == arguments.size()) throw WrongUse(std::string(name) + " needs a value");
+      return arguments[i];
+    };
+    if (name == "--languages") {
+      for (const std::string_view language : SplitAtCommas(value())) {
+        options.languages.push_back(ReadLanguage(language));
+      }
+    } else if (name == "--zone") {
+      options.zones.push_back(ReadZone(value()));
+    } else if (argument == "--letters") {
+      options.letters = true;
+    } else if (argument == "--help") {
+      options.help = true;
+    } else if (argument == "--") {
+      only_files = true;
+    } else {
+      throw WrongUse("no option '" + std::string(argument) + "'; see --help");
+    }
+  }
+  if (options.languages.empty()) options.languages = {HostLanguage::kEnglish};
+  return options;
+}
+
+// The folder that holds data/ and testdata/, above the program itself.
+std::filesystem::path HomeFolder() {
+  std::error_code error;
+  std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe", error);
+  while (folder.has_relative_path()) {
+    folder = folder.parent_path();
+    if (std::filesystem::exists(folder / "data" / "charsettable.chr", error)) return folder;
+  }
+  return ".";
+}
+
+// ---- Progress and Ctrl-C ----
+
+volatile sig_atomic_t g_interrupted = 0;
+
+// The second Ctrl-C ends the program on the spot.
+void StopOnInterrupt() {
+  struct sigaction action = {};
+  action.sa_handler = [](int) { g_interrupted = 1; };
+  action.sa_flags = static_cast<int>(SA_RESETHAND | SA_RESTART);
+  sigaction(SIGINT, &action, nullptr);
+}
+
+// On a terminal, the state of the page in one line that goes away with it.
+class ProgressLine {
+ public:
+  explicit ProgressLine(std::string title) : title_(std::move(title)) {}
+  ~ProgressLine() {
+    if (is_shown_) std::fputs("\r\033[K", stderr);
+  }
+  ProgressLine(const ProgressLine&) = delete;
+  ProgressLine& operator=(const ProgressLine&) = delete;
+
+  static uint32_t OnProgress(ProgressBlock* block, void* line) {
+    static_cast<ProgressLine*>(line)->Show(block->percent);
+    return g_interrupted != 0 ? kInterrupted : 0;
+  }
+
+ private:
+  void Show(int32_t percent) {
+    if (!is_terminal_ || percent == percent_) return;
+    percent_ = percent;
+    is_shown_ = true;
+    std::fprintf(stderr, "\r%s: %d %%", title_.c_str(), percent);
+  }
+
+  const std::string title_;
+  const bool is_terminal_ = isatty(STDERR_FILENO) == 1;
+  bool is_shown_ = false;
+  int32_t percent_ = -1;
+};
+
+// ---- Pages ----
+
+std::string Reason(uint32_t result) {
+  switch (static_cast<HostResult>(result)) {
+    case HostResult::kNoTextZones:
+      return "there is nothing to read";
+    case HostResult::kStartFailed:
+      return "the engine doesn't start; is data/charsettable.chr sound?";
+    case HostResult::kLanguagesFailed:
+      return "data/ lacks sound recognition data for its languages";
+    case HostResult::kZoneRefused:
+      return "the engine refuses a zone";
+    case HostResult::kPageTextFailed:
+      return "the engine can't make a text of it";
+    case HostResult::kOutOfMemory:
+    case HostResult::kFault:
+      return "the engine broke off; perhaps there is too little memory";
+    default:
+      char code[16];
+      std::snprintf(code, sizeof(code), "0x%08X", result);
+      return std::string("the engine fails with ") + code;
+  }
+}
+
+void PrintLetters(CLetterCont& letters, const HostPage& page) {
+  for (const ReadLetter& letter : LettersOf(letters, page)) {
+    const HostRect& box = letter.box;
+    std::cout << letter.text << '\t' << box.left << ',' << box.top << ',' << box.right << ','
+              << box.bottom << '\t' << letter.confidence << '\t';
+    const char* separator = "";
+    for (const std::string& alternative : letter.alternatives) {
+      std::cout << separator << alternative;
+      separator = " ";
+    }
+    std::cout << '\n';
+  }
+}
+
+void AddZones(const std::vector<HostRect>& zones, HostPage& page) {
+  if (zones.empty()) page.AddZone(page.Area());
+  for (const HostRect& zone : zones) {
+    if (page.AddZone(zone) != nullptr) continue;
+    throw std::runtime_error("the page has nothing at " + std::to_string(zone.left) + "," +
+                             std::to_string(zone.top));
+  }
+}
+
+// Throws when the page can't be read.
+void ReadPage(const ImageFile& file, int32_t number, const Options& options) {
+  HostPage page(file.ReadPage(number), file.path(), number);
+  for (const HostLanguage language : options.languages) page.EnableLanguage(language);
+  AddZones(options.zones, page);
+
+  CLetterCont letters;
+  uint32_t result;
+  {
+    ProgressLine progress(file.path());
+    result =
+        DorvaneRec(page.Handle(), nullptr, ProgressLine::OnProgress, &progress, &letters, 0, 0);
+  }
+  if (g_interrupted != 0) return;
+  if (result != 0) throw std::runtime_error(Reason(result));
+  if (options.letters) {
+    PrintLetters(letters, page);
+  } else {
+    std::cout << TextOf(letters);
+  }
+  std::cout.flush();
+}
+
+void Complain(std::string_view what) {
+  std::cerr << "recognise: " << what << std::endl;
+}
+
+// False when a page of it failed; the others are still read.
+bool ReadFile(const std::string& path, const Options& options) try {
+  const ImageFile file(path);
+  bool all_read = true;
+  for (int32_t i = 0; i < file.PageCount() && g_interrupted == 0; ++i) {
+    try {
+      ReadPage(file, i, options);
+    } catch (const std::exception& error) {
+      const std::string page = file.PageCount() > 1 ? ", page " + std::to_string(i + 1) : "";
+      const std::string reason = error.what();
+      Complain(reason.starts_with(path) ? reason : path + page + ": " + reason);
+      all_read = false;
+    }
+  }
+  return all_read;
+} catch (const std::exception& error) {
+  Complain(error.what());
+  return false;
+}
+
+int Main(const std::vector<std::string_view>& arguments) try {
+  Options options = ReadOptions(arguments);
+  if (options.help) {
+    std::cout << kUsage;
+    return kAllRead;
+  }
+  const std::filesystem::path home = HomeFolder();
+  SetHostDataFolder(home / "data");
+  if (options.files.empty()) options.files = {home / "testdata" / "sample.png"};
+  StopOnInterrupt();
+  bool all_read = true;
+  for (const std::string& file : options.files) {
+    if (g_interrupted == 0) all_read &= ReadFile(file, options);
+  }
+  DorvaneQuit();
+  if (g_interrupted != 0) return kInterrupted;
+  if (!std::cout) Complain("can't write the text");
+  return all_read && std::cout ? kAllRead : kPageFailed;
+} catch (const WrongUse& error) {
+  Complain(error.what());
+  return kWrongUse;
+}
+
+}  // namespace
+}  // namespace dorvane
+
+int main(int argc, char** argv) {
+  return dorvane::Main({argv + 1, argv + argc});
+}

@@ -1,0 +1,101 @@
+// The program as its users have it: what it prints where, and how it ends.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+
+#include "testkit/small_data.h"
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::TemporaryFolder;
+
+std::string Content(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// A copy of the program that finds small recognition data above its own folder.
+class RecogniseTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::filesystem::create_directory(home_.Path("data"));
+    testkit::WriteSmallData(data_);
+    for (const auto& file : std::filesystem::directory_iterator(data_.Path(""))) {
+      std::filesystem::copy(file, home_.Path("data"));
+    }
+    std::filesystem::create_directory(home_.Path("bin"));
+    std::filesystem::copy(DORVANE_RECOGNISE, program_);
+    page_ = home_.Path("page.png");
+    testkit::DrawText("Two words").image.WritePng(page_, 300);
+  }
+
+  // Answers the exit code; `output_` and `errors_` take what was printed.
+  int Run(const std::string& arguments) {
+    const std::string out = home_.Path("out"), err = home_.Path("err");
+    const int status =
+        std::system(("cd / && " + program_ + " " + arguments + " >" + out + " 2>" + err).c_str());
+    output_ = Content(out);
+    errors_ = Content(err);
+    return WEXITSTATUS(status);
+  }
+
+  const TemporaryFolder home_, data_;
+  const std::string program_ = home_.Path("bin/recognise");
+  std::string page_, output_, errors_;
+};
+
+TEST_F(RecogniseTest, ExitCodesAndReasons) {
+  const struct {
+    std::string arguments;
+    int code;
+    const char* reason;  // in the only line on standard error; empty for no line
+  } cases[] = {
+      {"--help", 0, ""},
+      {page_, 0, ""},
+      {"--letters --zone 0,0,50,50 --zone=10,10,90,40 --languages english,german " + page_, 0, ""},
+      {"--language german " + page_, 2, "--language"},
+      {"--languages klingon " + page_, 2, "klingon"},
+      {"--languages", 2, "needs a value"},
+      {"--zone 1,2,3 " + page_, 2, "LEFT,TOP,RIGHT,BOTTOM"},
+      {"--zone 90000,0,90010,10 " + page_, 1, "nothing at 90000,0"},
+      {"--languages greek " + page_, 1, "recognition data"},
+      {"/no/such/file " + page_, 1, "/no/such/file"},
+      {program_, 1, "bin/recognise"},
+  };
+  for (const auto& [arguments, code, reason] : cases) {
+    EXPECT_EQ(Run(arguments), code) << arguments;
+    EXPECT_NE(errors_.find(reason), std::string::npos) << errors_;
+    EXPECT_EQ(std::ranges::count(errors_, '\n'), *reason == 0 ? 0 : 1) << errors_;
+  }
+}
+
+TEST_F(RecogniseTest, CtrlCStopsThePage) {
+  const std::string pipe = home_.Path("pipe");
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  const pid_t child = fork();
+  if (child == 0) {
+    execl(program_.c_str(), program_.c_str(), pipe.c_str(), page_.c_str(), nullptr);
+    _exit(99);
+  }
+  const int writer = open(pipe.c_str(), O_WRONLY);  // waits until the program reads
+  kill(child, SIGINT);
+  const std::string image = Content(page_);
+  EXPECT_EQ(write(writer, image.data(), image.size()), static_cast<ssize_t>(image.size()));
+  close(writer);
+  int status = 0;
+  waitpid(child, &status, 0);
+  EXPECT_TRUE(WIFEXITED(status));
+  EXPECT_EQ(WEXITSTATUS(status), 130);
+}
+
+}  // namespace
+}  // namespace dorvane
