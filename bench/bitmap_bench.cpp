@@ -1,12 +1,19 @@
-// Reconstruction on a page of text: from one pixel in every eleventh row and column to the whole
-// letters it meets. The plain version goes from pixel to pixel.
+// Work on the bitmap of a page of text.
+//
+// Reconstruction: from one pixel in every eleventh row and column to the whole letters it meets.
+// The plain version goes from pixel to pixel.
+//
+// Morphology by lines, beside Leptonica's fastest way to the same result.
 #include <benchmark/benchmark.h>
+#include <leptonica/allheaders.h>
 
+#include <algorithm>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "engine/bitmap/bitmap_measures.h"
+#include "engine/bitmap/morphology.h"
 #include "engine/bitmap/raster_op.h"
 #include "engine/bitmap/reconstruct.h"
 #include "testkit/bitmap_art.h"
@@ -85,6 +92,41 @@ void ReconstructByRuns(benchmark::State& state) {
   });
 }
 BENCHMARK(ReconstructByRuns)->Unit(benchmark::kMicrosecond);
+
+using LineMorphology = void (*)(const Bitmap&, Bitmap&, int);
+void Lines(benchmark::State& state, LineMorphology operation, int width, int height) {
+  Bitmap result = BitmapCloneBlank(Page());
+  for (auto _ : state) {
+    operation(Page(), result, std::max(width, height));
+    benchmark::ClobberMemory();
+  }
+}
+
+using LeptonicaMorphology = Pix* (*)(Pix*, Pix*, l_int32, l_int32);
+void LeptonicaLines(benchmark::State& state, LeptonicaMorphology operation, int width, int height) {
+  PixelOrderScope order(Page(), PixelOrder::kLibrary);
+  Pix* page = pixCreate(Page().width(), Page().height(), 1);
+  for (int y = 0; y < Page().height(); ++y) {
+    std::copy_n(Page().Words(y), pixGetWpl(page), pixGetData(page) + y * pixGetWpl(page));
+  }
+  Pix* result = pixCreateTemplate(page);
+  for (auto _ : state) {
+    operation(result, page, width, height);
+    benchmark::ClobberMemory();
+  }
+  pixDestroy(&page);
+  pixDestroy(&result);
+}
+
+#define COMPARE_LINES(name, ours, leptonica, width, height)                           \
+  BENCHMARK_CAPTURE(Lines, name, ours, width, height)->Unit(benchmark::kMicrosecond); \
+  BENCHMARK_CAPTURE(LeptonicaLines, name, leptonica, width, height)->Unit(benchmark::kMicrosecond)
+
+COMPARE_LINES(erode_40x1, MorphErodeLine, pixErodeCompBrickDwa, 40, 1);
+COMPARE_LINES(open_40x1, MorphOpenLine, pixOpenCompBrickDwa, 40, 1);
+COMPARE_LINES(close_40x1, MorphCloseLine, pixCloseCompBrickDwa, 40, 1);
+COMPARE_LINES(open_1x30, MorphOpenVLine, pixOpenCompBrickDwa, 1, 30);
+COMPARE_LINES(close_1x30, MorphCloseVLine, pixCloseCompBrickDwa, 1, 30);
 
 }  // namespace
 }  // namespace dorvane

@@ -1,14 +1,17 @@
 // Every operation on the smallest images and on the longest ones, one pixel wide or high.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/bitmap/bitmap_depth.h"
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/bitmap_scale.h"
 #include "engine/bitmap/bitmap_turn.h"
+#include "engine/bitmap/morphology.h"
 #include "engine/bitmap/reconstruct.h"
 #include "engine/bitmap/run_filter.h"
+#include "engine/bitmap/run_profile.h"
 
 namespace dorvane {
 namespace {
@@ -77,6 +80,33 @@ TEST_P(Sides, OtherScalesAndDepths) {
   RunLengthMapCompareRatio(BitmapRowRunLengthMap(black), BitmapColumnRunLengthMap(black), 1, 1,
                            result);
   EXPECT_EQ(BitmapCountPixels(result), width > height ? area : 0);
+}
+
+TEST_P(Sides, MorphologyAndProfiles) {
+  const Bitmap black = Black(), blank(width, height);
+  Bitmap result(width, height);
+  MorphErode(black, result, kStrelBox2x2);
+  EXPECT_TRUE(BitmapIsEmpty(result));
+  MorphClose(black, result, kStrelBox6x6);
+  EXPECT_TRUE(BitmapEqual(result, black));
+  MorphOpenLine(black, result, 62);
+  EXPECT_EQ(BitmapCountPixels(result), width >= 62 ? area : 0);
+  MorphErodeVLine(black, result, 39);
+  EXPECT_EQ(BitmapCountPixels(result), std::max(height - 38, 0));
+  RunLengthClose(blank, result, width, EdgeGaps::kFill);
+  EXPECT_TRUE(BitmapEqual(result, black));
+  RunLengthCloseV(blank, result, height - 1, EdgeGaps::kFill);
+  EXPECT_TRUE(BitmapIsEmpty(result));
+
+  const int limits[] = {1};
+  const int byte_columns = width / 8 * 8;
+  EXPECT_EQ(RunProfileRows(black, limits)[0].back(), byte_columns > 0 ? height : 0);
+  EXPECT_EQ(RunProfileColumns(black, limits)[0].back(), byte_columns);
+  const Rect whole = {0, 0, width - 1, height - 1};
+  const auto columns = LongestRunProfile(black, RunColour::kBlack, RunDirection::kColumns, whole);
+  EXPECT_EQ(columns.back(), (LongestRun{height, 0}));
+  const auto rows = LongestRunProfile(black, RunColour::kBlack, RunDirection::kRows, whole);
+  EXPECT_EQ(rows.back(), (LongestRun{width - 1, 0}));
 }
 
 INSTANTIATE_TEST_SUITE_P(All, Sides,

@@ -1,0 +1,173 @@
+#include "engine/bitmap/morphology.h"
+
+#include <algorithm>
+
+#include "engine/bitmap/image_library.h"
+#include "engine/bitmap/raster_op.h"
+#include "engine/bitmap/run_filter.h"
+#include "ipcore/ip_morphology.h"
+#include "ipcore/ip_run_filter.h"
+
+namespace dorvane {
+namespace {
+
+// An operation of the image library on two bordered images. The sizes count the borders.
+using LibraryOperation =
+    IpFunctionRef<IpStatus(IpRows destination, IpSourceRows source, int width, int height)>;
+
+Bitmap LibraryBitmap(int width, int height) {
+  Bitmap bitmap(width, height);
+  bitmap.TurnTo(PixelOrder::kLibrary);
+  return bitmap;
+}
+
+void Run(const Bitmap& source, Bitmap& destination, LibraryOperation operation) {
+  if (!source.HasLibraryMargins() || source.Words(0) == destination.Words(0)) {
+    Bitmap copy = LibraryBitmap(source.width(), source.height());
+    BitmapPasteTile(source, copy, 0, 0);
+    return Run(copy, destination, operation);
+  }
+  if (!destination.HasLibraryMargins()) {
+    Bitmap result = LibraryBitmap(destination.width(), destination.height());
+    Run(source, result, operation);
+    BitmapCopyTile(result, destination, 0, 0);
+    BitmapFillMargins(destination, false);
+    return;
+  }
+  const int width = std::min(source.width(), destination.width());
+  const int height = std::min(source.height(), destination.height());
+  if (destination.width() > width || destination.height() > height) BitmapClear(destination);
+  // Whatever the destination holds is written over, so it is not turned before, only after.
+  Bitmap result(destination.layout(), destination.BufferWords(0), PixelOrder::kLibrary);
+  {
+    PixelOrderScope order(source, PixelOrder::kLibrary);
+    [[maybe_unused]] const int failure = IpResult(operation(
+        BorderedRows(result), BorderedRows(source), width + 2 * kIpMargin, height + 2 * kIpMargin));
+    assert(failure == 0);
+  }
+  result.TurnTo(destination.order());
+  BitmapFillMargins(destination, false);
+}
+
+using ElementOperation = IpStatus (*)(IpContext*, IpRows, IpSourceRows, int32_t, int32_t,
+                                      const IpStrel&);
+
+void Run(ElementOperation operation, const Bitmap& source, Bitmap& destination,
+         const Strel& element) {
+  const IpStrel strel = {element.width, element.height, element.origin_x, element.origin_y,
+                         element.cells.data()};
+  Run(source, destination, [&](IpRows to, IpSourceRows from, int width, int height) {
+    return operation(EngineIpContext(), to, from, width, height, strel);
+  });
+}
+
+}  // namespace
+
+void MorphErode(const Bitmap& source, Bitmap& destination, const Strel& element) {
+  Run(IpErode, source, destination, element);
+}
+
+void MorphDilate(const Bitmap& source, Bitmap& destination, const Strel& element) {
+  Run(IpDilate, source, destination, element);
+}
+
+void MorphOpen(const Bitmap& source, Bitmap& destination, const Strel& element) {
+  Bitmap eroded = LibraryBitmap(source.width(), source.height());
+  MorphErode(source, eroded, element);
+  MorphDilate(eroded, destination, element);
+}
+
+// The dilation needs room beyond the edges, in the directions that the element has.
+void MorphClose(const Bitmap& source, Bitmap& destination, const Strel& element) {
+  const int column = element.width > 1, row = element.height > 1;
+  Bitmap closed = LibraryBitmap(source.width() + 64 * column, source.height() + 64 * row);
+  Bitmap dilated = BitmapCloneBlank(closed);
+  BitmapPasteTile(source, closed, column, row);
+  MorphDilate(closed, dilated, element);
+  MorphErode(dilated, closed, element);
+  BitmapCopyTile(closed, destination, column, row);
+  BitmapFillMargins(destination, false);
+}
+
+void MorphErodeRunsH(const Bitmap& source, Bitmap& destination, int n) {
+  assert(n >= 1 && &source != &destination);
+  BitmapClear(destination);
+  BitmapRunWalk(source, destination, [n](IpRun& run) {
+    if (run.Length() <= n) return false;
+    run.last -= n - 1;
+    return true;
+  });
+}
+
+void MorphDilateRunsH(const Bitmap& source, Bitmap& destination, int n) {
+  assert(n >= 1);
+  const int last_column = source.width() - 1;
+  BitmapRunWalk(source, destination, [&](IpRun& run) {
+    run.last = std::min(run.last + n - 1, last_column);
+    return true;
+  });
+}
+
+namespace {
+
+using RunOperation = IpStatus (*)(IpContext*, IpRows, IpSourceRows, int32_t, int32_t,
+                                  const IpRunSelection&);
+
+void CloseRuns(RunOperation operation, const Bitmap& source, Bitmap& destination, int longest,
+               EdgeGaps edge_gaps) {
+  const IpRunSelection gaps = {.outside_ink = edge_gaps == EdgeGaps::kFill, .greatest = longest};
+  Run(source, destination, [&](IpRows to, IpSourceRows from, int width, int height) {
+    return operation(EngineIpContext(), to, from, width, height, gaps);
+  });
+}
+
+}  // namespace
+
+void RunLengthClose(const Bitmap& source, Bitmap& destination, int longest, EdgeGaps edge_gaps) {
+  CloseRuns(IpEncodeRowRuns, source, destination, longest, edge_gaps);
+}
+
+void RunLengthCloseV(const Bitmap& source, Bitmap& destination, int longest, EdgeGaps edge_gaps) {
+  CloseRuns(IpEncodeColumnRuns, source, destination, longest, edge_gaps);
+}
+
+namespace {
+
+// Numbers in the HitMissSet; 0 stands for none. Later steps see what earlier ones have added.
+struct SmoothingStep {
+  SmoothingGroups group;
+  std::array<int, 3> elements;
+};
+constexpr SmoothingGroups kA = SmoothingGroups::kFirst, kB = SmoothingGroups::kSecond;
+constexpr SmoothingStep kSmoothingSteps[][8] = {
+    {{kA, {5}}, {kB, {15}}, {kA, {20}}, {kB, {10}}},
+    {{kA, {5, 3, 4}}, {kB, {15, 13, 14}}, {kA, {20, 18, 19}}, {kB, {10, 8, 9}}},
+    {{kA, {10, 11}}, {kB, {20, 21}}, {kA, {15, 16}}, {kB, {5, 6}}},
+    {{kA, {5, 6, 11}}, {kB, {15, 16, 6}}, {kA, {20, 21, 16}}, {kB, {10, 11, 21}}},
+    {{kA, {10}}, {kB, {20}}, {kA, {15}}, {kB, {5}}, {kA, {11}}, {kB, {21}}, {kA, {16}}, {kB, {6}}},
+};
+
+}  // namespace
+
+void MorphCompound(const Bitmap& source, Bitmap& destination, int shape, SmoothingGroups groups,
+                   int rounds) {
+  assert(shape >= 1 && shape <= static_cast<int>(std::size(kSmoothingSteps)));
+  BitmapCopyWords(source, destination);
+  BitmapFillMargins(destination, false);
+  PixelOrderScope order(destination, PixelOrder::kLibrary);
+  Bitmap found = BitmapCloneBlank(destination), added = BitmapCloneBlank(destination);
+  for (int round = 0; round < rounds; ++round) {
+    for (const SmoothingStep& step : kSmoothingSteps[shape - 1]) {
+      if ((static_cast<int>(step.group) & static_cast<int>(groups)) == 0) continue;
+      BitmapClear(added);
+      for (const int element : step.elements) {
+        if (element == 0) break;
+        MorphErode(destination, found, HitMissSet(element));
+        RasterOp(found, added, RasterOpCode::kOr);
+      }
+      RasterOp(added, destination, RasterOpCode::kOr);
+    }
+  }
+}
+
+}  // namespace dorvane
