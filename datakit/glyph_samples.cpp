@@ -8,7 +8,7 @@ namespace dorvane::datakit {
 namespace {
 
 // From 10 points at 150 dpi to 13 points at 600 dpi.
-constexpr int kEmSizes[] = {21, 28, 34, 42, 50, 75, 110};
+constexpr int kEmSizes[] = {20, 21, 22, 23, 25, 26, 28, 30, 32, 34, 37, 42, 46, 50, 58, 75, 110};
 
 // Thin, normal and heavy print. All lengths are pixels, so small letters suffer more.
 constexpr testkit::Wear kPrints[] = {

@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <bit>
 #include <cstdlib>
 #include <iomanip>
 #include <map>
+#include <functional>
+#include <span>
+#include <thread>
 #include <vector>
 
 #include "datakit/fonts.h"
@@ -59,6 +63,7 @@ struct Sample {
   int rows = 0;
   int em = 0;
   bool italic = false;
+  int room = 99;  // distance to the nearest character that looks different
 };
 using Samples = std::vector<Sample>;
 
@@ -96,75 +101,103 @@ Samples DrawSamples(const CodePageCharacters& characters) {
   return samples;
 }
 
+static int P(const char* n, int d) { return getenv(n) ? atoi(getenv(n)) : d; }
+// Calls work(i) for 0 to count - 1 on all processors.
+void InParallel(size_t count, const std::function<void(size_t)>& work) {
+  std::atomic<size_t> next = 0;
+  std::vector<std::jthread> threads;
+  for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) {
+    threads.emplace_back([&] {
+      for (size_t item = next++; item < count; item = next++) work(item);
+    });
+  }
+}
+
+// Finds how far each sample is from characters that look different.
+void MeasureRooms(Samples& samples, const CodePageCharacters& characters) {
+  constexpr int kAspects = 5;
+  static const size_t kStep = P("KS",7);
+  struct Part { size_t first, last; int code; };
+  std::vector<Part> parts;
+  for (size_t i = 0; i < samples.size(); ++i) {
+    if (parts.empty() || samples[i].code != parts.back().code) parts.push_back({i, i, samples[i].code});
+    parts.back().last = i + 1;
+  }
+  InParallel(parts.size(), [&](size_t own) {
+    for (const Part& other : parts) {
+      if (other.code == parts[own].code || characters.LookAlike(other.code, parts[own].code)) continue;
+      for (size_t i = parts[own].first; i < parts[own].last; ++i) {
+        Sample& sample = samples[i];
+        for (size_t j = other.first; j < other.last; j += kStep) {
+          if (std::abs(sample.aspect - samples[j].aspect) > kAspects) continue;
+          sample.room = std::min(sample.room, sample.signature.DistanceTo(samples[j].signature));
+        }
+      }
+    }
+  });
+}
+
+int Radius(const Sample& sample) {
+  static const int kLeast = P("KL",28), kMost = 48;
+  return std::clamp(sample.room, kLeast, kMost);
+}
+
 // The template that stands for most samples comes first, then the one for most of the others, until
 // each sample has its own.
 Templates Cover(std::span<const Sample> samples) {
-  constexpr int kDistance = 10, kAspects = 2;
+  constexpr int kAspects = 2;
+  static const int kShare = P("KC", 40);
   const size_t count = samples.size();
-  std::vector<std::vector<uint32_t>> near(count);
+  std::vector<std::vector<uint32_t>> covers(count), covered_by(count);
   for (size_t i = 0; i < count; ++i) {
-    near[i].push_back(static_cast<uint32_t>(i));
-    for (size_t j = 0; j < i; ++j) {
+    if (samples[i].room < P("KX", 0)) continue;
+    const int reach = Radius(samples[i]) * kShare / 100;
+    for (size_t j = 0; j < count; ++j) {
       if (std::abs(samples[i].aspect - samples[j].aspect) > kAspects) continue;
-      if (samples[i].signature.DistanceTo(samples[j].signature) > kDistance) continue;
-      near[i].push_back(static_cast<uint32_t>(j));
-      near[j].push_back(static_cast<uint32_t>(i));
+      if (samples[i].signature.DistanceTo(samples[j].signature) > reach) continue;
+      covers[i].push_back(static_cast<uint32_t>(j));
+      covered_by[j].push_back(static_cast<uint32_t>(i));
     }
   }
   std::vector<size_t> gain(count);
-  for (size_t i = 0; i < count; ++i) gain[i] = near[i].size();
+  for (size_t i = 0; i < count; ++i) gain[i] = covers[i].size();
 
   Templates templates;
   std::vector<bool> is_covered(count);
   while (true) {
     const size_t best =
         static_cast<size_t>(std::max_element(gain.begin(), gain.end()) - gain.begin());
-    // A single sample is noise.
-    if (count == 0 || gain[best] < (templates.empty() ? 1 : 2)) return templates;
+    if (count == 0 || gain[best] < static_cast<size_t>(templates.empty() ? 1 : P("KM", 2))) return templates;
     Template chosen{.sample = samples[best]};
-    for (const uint32_t i : near[best]) {
+    for (const uint32_t i : covers[best]) {
       if (is_covered[i]) continue;
       is_covered[i] = true;
       ++chosen.covered;
-      for (const uint32_t j : near[i]) --gain[j];
+      for (const uint32_t j : covered_by[i]) --gain[j];
       const Sample& sample = samples[i];
       chosen.aspect_spread =
           std::max(chosen.aspect_spread, std::abs(sample.aspect - chosen.sample.aspect));
       (sample.italic ? chosen.all_upright : chosen.all_italic) = false;
     }
+    chosen.radius = Radius(chosen.sample);
     templates.push_back(chosen);
   }
 }
 
-// A template reaches to the nearest character that looks different.
-int Radius(const Template& chosen, const Samples& samples, const CodePageCharacters& characters) {
-  constexpr int kAspects = 5, kLeast = 28, kMost = 48;
-  int radius = kMost;
-  int code = 0;
-  bool looks_alike = false;
-  for (const Sample& sample : samples) {
-    if (sample.code != code) {
-      code = sample.code;
-      looks_alike = code == chosen.sample.code || characters.LookAlike(code, chosen.sample.code);
-    }
-    if (looks_alike || std::abs(sample.aspect - chosen.sample.aspect) > kAspects) continue;
-    radius = std::min(radius, sample.signature.DistanceTo(chosen.sample.signature));
-  }
-  return std::max(radius, kLeast);
-}
-
 // One set from the samples, which are ordered by code.
-Templates MakeSet(const Samples& samples, const CodePageCharacters& characters) {
+Templates MakeSet(Samples& samples, const CodePageCharacters& characters) {
+  MeasureRooms(samples, characters);
   Templates templates;
+  std::vector<std::span<const Sample>> parts;
   for (auto first = samples.begin(); first != samples.end();) {
     const auto last = std::find_if(
         first, samples.end(), [&](const Sample& sample) { return sample.code != first->code; });
-    for (Template& chosen : Cover({first, last})) {
-      chosen.radius = Radius(chosen, samples, characters);
-      templates.push_back(chosen);
-    }
+    parts.emplace_back(first, last);
     first = last;
   }
+  std::vector<Templates> chosen(parts.size());
+  InParallel(parts.size(), [&](size_t i) { chosen[i] = Cover(parts[i]); });
+  for (const Templates& part : chosen) templates.insert(templates.end(), part.begin(), part.end());
 
   // The classifier turns to this number when a narrow letter is nearly as solid as a hyphen.
   constexpr size_t kSolidLine = 59;
