@@ -2,20 +2,8 @@
 
 #include <string>
 
-#include "testkit/wear.h"
-
 namespace dorvane::datakit {
 namespace {
-
-// From 10 points at 150 dpi to 13 points at 600 dpi.
-constexpr int kEmSizes[] = {20, 21, 22, 23, 25, 26, 28, 30, 32, 34, 37, 42, 46, 50, 58, 75, 110};
-
-// Thin, normal and heavy print. All lengths are pixels, so small letters suffer more.
-constexpr testkit::Wear kPrints[] = {
-    {.blur = 0.4, .spread = -0.15, .roughness = 0.1},
-    {.blur = 0.4, .spread = 0.1, .roughness = 0.15},
-    {.blur = 0.6, .spread = 0.4, .roughness = 0.2},
-};
 
 ByteMap ToGlyph(const testkit::PageImage& image) {
   const Rect box = image.InkBox();
@@ -31,16 +19,16 @@ ByteMap ToGlyph(const testkit::PageImage& image) {
 }  // namespace
 
 void DrawGlyphSamples(std::span<const testkit::FontFile> fonts, std::u32string_view characters,
-                      const std::function<void(const GlyphSample&)>& use) {
+                      const std::function<void(const GlyphSample&)>& use, const SampleKind& kind) {
   constexpr double kPointsPerInch = 72;
   constexpr int kMargin = 3;  // room for the spread
   uint64_t seed = 0;
   for (const testkit::FontFile& file : fonts) {
-    for (const int em : kEmSizes) {
+    for (const int em : kind.em_sizes) {
       testkit::Font font({.font = file, .points = kPointsPerInch}, em);
       for (const char32_t character : characters) {
         if (!font.Has(character)) continue;
-        for (const testkit::Wear& print : kPrints) {
+        for (const testkit::Wear& print : kind.prints) {
           ++seed;
           const double shift = static_cast<double>(seed % 8) / 8;  // against the scanner's grid
           const testkit::DrawnText drawn =

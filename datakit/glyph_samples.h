@@ -1,5 +1,5 @@
-// Characters as pages show them, to learn from: in many fonts and sizes, in thin, normal and heavy
-// print with rough edges. The same call always gives the same samples.
+// Characters as pages show them, to learn from: in many fonts and sizes, in thin and heavy print
+// with rough edges. The same call always gives the same samples.
 #ifndef DORVANE_DATAKIT_GLYPH_SAMPLES_H_
 #define DORVANE_DATAKIT_GLYPH_SAMPLES_H_
 
@@ -9,6 +9,7 @@
 
 #include "engine/bitmap/byte_map.h"
 #include "testkit/font.h"
+#include "testkit/wear.h"
 
 namespace dorvane::datakit {
 
@@ -19,9 +20,24 @@ struct GlyphSample {
   ByteMap glyph;  // cropped to its ink
 };
 
-// Calls use(sample) for all characters that the fonts have.
+// Thin, normal and heavy print. All lengths are pixels, so small letters suffer more.
+inline constexpr testkit::Wear kOrdinaryPrints[] = {
+    {.blur = 0.4, .spread = -0.15, .roughness = 0.1},
+    {.blur = 0.4, .spread = 0.1, .roughness = 0.15},
+    {.blur = 0.6, .spread = 0.4, .roughness = 0.2},
+};
+// From 10 points at 150 dpi to 13 points at 600 dpi.
+inline constexpr int kOrdinarySizes[] = {21, 28, 34, 42, 50, 75, 110};
+
+struct SampleKind {
+  std::span<const int> em_sizes = kOrdinarySizes;
+  std::span<const testkit::Wear> prints = kOrdinaryPrints;
+};
+
+// Calls use(sample) for all characters that the fonts have, in every size and print.
 void DrawGlyphSamples(std::span<const testkit::FontFile> fonts, std::u32string_view characters,
-                      const std::function<void(const GlyphSample&)>& use);
+                      const std::function<void(const GlyphSample&)>& use,
+                      const SampleKind& kind = {});
 
 }  // namespace dorvane::datakit
 

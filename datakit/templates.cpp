@@ -5,10 +5,10 @@
 #include <atomic>
 #include <bit>
 #include <cstdlib>
-#include <iomanip>
-#include <map>
 #include <functional>
+#include <map>
 #include <span>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -56,6 +56,13 @@ struct Signature {
   std::array<uint64_t, 3> words = {};
 };
 
+// The classifier's sets: glyphs of fewer rows than kSmallRows are looked for in the second one,
+// pages of low resolution need the third besides.
+enum Slot : uint32_t { kLarge, kSmall, kCoarse };
+constexpr int kSmallRows = 12;
+
+constexpr int kFarAway = 255;
+
 struct Sample {
   int code = 0;
   Signature signature;
@@ -63,46 +70,28 @@ struct Sample {
   int rows = 0;
   int em = 0;
   bool italic = false;
-  int room = 99;  // distance to the nearest character that looks different
+  int room = kFarAway;  // distance to the nearest character that looks different
 };
-using Samples = std::vector<Sample>;
+using Samples = std::vector<Sample>;  // ordered by code
 
 struct Template {
   Sample sample;
-  int covered = 0;  // samples that it stands for
-  int aspect_spread = 0;
+  int aspect_spread = 0;  // of the samples that it stands for
   bool all_italic = true, all_upright = true;
-  int radius = 0;
 };
 using Templates = std::vector<Template>;
 
-// Glyphs of fewer rows are searched in the second set.
-constexpr int kSmallRows = 12;
+// Most pages are scanned so that letters get these sizes, and the smaller a letter is, the more it
+// changes with its place on the scanner's grid.
+constexpr int kPageSizes[] = {20, 21, 22, 23, 25, 26, 28, 30, 32, 34, 37, 42, 46, 50, 58, 75, 110};
 
-int AspectClass(const ByteMap& glyph) {
-  return std::min(255, 128 * glyph.width / glyph.height) >> 4;
-}
+constexpr int kCoarseSizes[] = {19, 21, 23, 25, 28, 31};
+constexpr testkit::Wear kCoarsePrints[] = {
+    {.blur = 0.7, .spread = -0.1, .roughness = 0.15},
+    {.blur = 0.8, .spread = 0.3, .roughness = 0.2},
+};
 
-Samples DrawSamples(const CodePageCharacters& characters) {
-  std::u32string drawn;
-  std::map<char32_t, int> codes;
-  for (const Character& character : characters.characters) {
-    if (!character.is_read || character.info.unicode < ' ') continue;
-    codes[character.info.unicode] = character.code;
-    drawn += static_cast<char32_t>(character.info.unicode);
-  }
-  Samples samples;
-  DrawGlyphSamples(TrainingFonts(), drawn, [&](const GlyphSample& sample) {
-    samples.push_back({codes[sample.character], Signature(sample.glyph), AspectClass(sample.glyph),
-                       sample.glyph.height, sample.em, sample.font->italic});
-  });
-  std::stable_sort(samples.begin(), samples.end(),
-                   [](const Sample& a, const Sample& b) { return a.code < b.code; });
-  return samples;
-}
-
-static int P(const char* n, int d) { return getenv(n) ? atoi(getenv(n)) : d; }
-// Calls work(i) for 0 to count - 1 on all processors.
+// Calls work(i) for each i below `count`, on all processors.
 void InParallel(size_t count, const std::function<void(size_t)>& work) {
   std::atomic<size_t> next = 0;
   std::vector<std::jthread> threads;
@@ -113,142 +102,206 @@ void InParallel(size_t count, const std::function<void(size_t)>& work) {
   }
 }
 
-// Finds how far each sample is from characters that look different.
-void MeasureRooms(Samples& samples, const CodePageCharacters& characters) {
-  constexpr int kAspects = 5;
-  static const size_t kStep = P("KS",7);
-  struct Part { size_t first, last; int code; };
-  std::vector<Part> parts;
-  for (size_t i = 0; i < samples.size(); ++i) {
-    if (parts.empty() || samples[i].code != parts.back().code) parts.push_back({i, i, samples[i].code});
-    parts.back().last = i + 1;
+Samples DrawSamples(const CodePageCharacters& characters, const SampleKind& kind) {
+  std::u32string drawn;
+  std::map<char32_t, int> codes;
+  for (const Character& character : characters.characters) {
+    if (!character.is_read || character.info.unicode < ' ') continue;
+    codes[character.info.unicode] = character.code;
+    drawn += static_cast<char32_t>(character.info.unicode);
   }
-  InParallel(parts.size(), [&](size_t own) {
-    for (const Part& other : parts) {
-      if (other.code == parts[own].code || characters.LookAlike(other.code, parts[own].code)) continue;
-      for (size_t i = parts[own].first; i < parts[own].last; ++i) {
-        Sample& sample = samples[i];
-        for (size_t j = other.first; j < other.last; j += kStep) {
-          if (std::abs(sample.aspect - samples[j].aspect) > kAspects) continue;
-          sample.room = std::min(sample.room, sample.signature.DistanceTo(samples[j].signature));
-        }
-      }
-    }
-  });
+  Samples samples;
+  const auto add = [&](const GlyphSample& sample) {
+    const ByteMap& glyph = sample.glyph;
+    samples.push_back({.code = codes[sample.character],
+                       .signature = Signature(glyph),
+                       .aspect = std::min(255, 128 * glyph.width / glyph.height) >> 4,
+                       .rows = glyph.height,
+                       .em = sample.em,
+                       .italic = sample.font->italic});
+  };
+  DrawGlyphSamples(TrainingFonts(), drawn, add, kind);
+  std::stable_sort(samples.begin(), samples.end(),
+                   [](const Sample& a, const Sample& b) { return a.code < b.code; });
+  return samples;
 }
 
-int Radius(const Sample& sample) {
-  static const int kLeast = P("KL",28), kMost = 48;
-  return std::clamp(sample.room, kLeast, kMost);
-}
-
-// The template that stands for most samples comes first, then the one for most of the others, until
-// each sample has its own.
-Templates Cover(std::span<const Sample> samples) {
-  constexpr int kAspects = 2;
-  static const int kShare = P("KC", 40);
-  const size_t count = samples.size();
-  std::vector<std::vector<uint32_t>> covers(count), covered_by(count);
-  for (size_t i = 0; i < count; ++i) {
-    if (samples[i].room < P("KX", 0)) continue;
-    const int reach = Radius(samples[i]) * kShare / 100;
-    for (size_t j = 0; j < count; ++j) {
-      if (std::abs(samples[i].aspect - samples[j].aspect) > kAspects) continue;
-      if (samples[i].signature.DistanceTo(samples[j].signature) > reach) continue;
-      covers[i].push_back(static_cast<uint32_t>(j));
-      covered_by[j].push_back(static_cast<uint32_t>(i));
-    }
-  }
-  std::vector<size_t> gain(count);
-  for (size_t i = 0; i < count; ++i) gain[i] = covers[i].size();
-
-  Templates templates;
-  std::vector<bool> is_covered(count);
-  while (true) {
-    const size_t best =
-        static_cast<size_t>(std::max_element(gain.begin(), gain.end()) - gain.begin());
-    if (count == 0 || gain[best] < static_cast<size_t>(templates.empty() ? 1 : P("KM", 2))) return templates;
-    Template chosen{.sample = samples[best]};
-    for (const uint32_t i : covers[best]) {
-      if (is_covered[i]) continue;
-      is_covered[i] = true;
-      ++chosen.covered;
-      for (const uint32_t j : covered_by[i]) --gain[j];
-      const Sample& sample = samples[i];
-      chosen.aspect_spread =
-          std::max(chosen.aspect_spread, std::abs(sample.aspect - chosen.sample.aspect));
-      (sample.italic ? chosen.all_upright : chosen.all_italic) = false;
-    }
-    chosen.radius = Radius(chosen.sample);
-    templates.push_back(chosen);
-  }
-}
-
-// One set from the samples, which are ordered by code.
-Templates MakeSet(Samples& samples, const CodePageCharacters& characters) {
-  MeasureRooms(samples, characters);
-  Templates templates;
-  std::vector<std::span<const Sample>> parts;
+std::vector<std::span<Sample>> SplitByCode(Samples& samples) {
+  std::vector<std::span<Sample>> parts;
   for (auto first = samples.begin(); first != samples.end();) {
     const auto last = std::find_if(
         first, samples.end(), [&](const Sample& sample) { return sample.code != first->code; });
     parts.emplace_back(first, last);
     first = last;
   }
-  std::vector<Templates> chosen(parts.size());
-  InParallel(parts.size(), [&](size_t i) { chosen[i] = Cover(parts[i]); });
-  for (const Templates& part : chosen) templates.insert(templates.end(), part.begin(), part.end());
+  return parts;
+}
 
-  // The classifier turns to this number when a narrow letter is nearly as solid as a hyphen.
-  constexpr size_t kSolidLine = 59;
+// `others` look different from `samples`.
+void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others) {
+  constexpr int kAspects = 5;  // the classifier compares no others
+  constexpr size_t kStep = 7;  // enough of them to tell
+  for (Sample& sample : samples) {
+    for (size_t i = 0; i < others.size(); i += kStep) {
+      if (std::abs(sample.aspect - others[i].aspect) > kAspects) continue;
+      sample.room = std::min(sample.room, sample.signature.DistanceTo(others[i].signature));
+    }
+  }
+}
+
+// A template reaches as far as there is room, and the classifier's confidence falls from 1000 in
+// its middle to 240 at its edge.
+int Radius(const Sample& sample) {
+  constexpr int kLeast = 28, kMost = 48;
+  return std::clamp(sample.room, kLeast, kMost);
+}
+
+// Which samples each one would stand for as a template: those that it reads with a confidence of
+// 700 or more, at which the engine looks no further.
+std::vector<std::vector<uint32_t>> FindCovered(std::span<const Sample> samples) {
+  constexpr int kAspects = 2, kPercentOfRadius = 40;
+  constexpr int kLeastRoom = 12;  // a letter worn so much that it's nearly another one is no model
+  std::vector<std::vector<uint32_t>> covered(samples.size());
+  for (size_t i = 0; i < samples.size(); ++i) {
+    if (samples[i].room < kLeastRoom) continue;
+    const int reach = Radius(samples[i]) * kPercentOfRadius / 100;
+    for (size_t j = 0; j < samples.size(); ++j) {
+      if (std::abs(samples[i].aspect - samples[j].aspect) > kAspects) continue;
+      if (samples[i].signature.DistanceTo(samples[j].signature) > reach) continue;
+      covered[i].push_back(static_cast<uint32_t>(j));
+    }
+  }
+  return covered;
+}
+
+// Takes the sample that stands for most samples of its character, then the one for most of the
+// others, until only noise is left.
+Templates Choose(std::span<const Sample> samples, size_t least_covered) {
+  const std::vector<std::vector<uint32_t>> covered = FindCovered(samples);
+  std::vector<std::vector<uint32_t>> covered_by(samples.size());
+  std::vector<size_t> gains(samples.size());
+  for (size_t i = 0; i < samples.size(); ++i) {
+    gains[i] = covered[i].size();
+    for (const uint32_t j : covered[i]) covered_by[j].push_back(static_cast<uint32_t>(i));
+  }
+
+  Templates templates;
+  std::vector<bool> is_done(samples.size());
+  while (true) {
+    const auto best = std::max_element(gains.begin(), gains.end());
+    if (best == gains.end() || *best < (templates.empty() ? 1 : least_covered)) return templates;
+    const auto chosen = static_cast<size_t>(best - gains.begin());
+    Template item{.sample = samples[chosen]};
+    for (const uint32_t i : covered[chosen]) {
+      if (is_done[i]) continue;
+      is_done[i] = true;
+      for (const uint32_t j : covered_by[i]) --gains[j];
+      const int aspects = std::abs(samples[i].aspect - item.sample.aspect);
+      item.aspect_spread = std::max(item.aspect_spread, aspects);
+      (samples[i].italic ? item.all_upright : item.all_italic) = false;
+    }
+    templates.push_back(item);
+  }
+}
+
+// The classifier turns to this number when a narrow letter is nearly as solid as a hyphen.
+void PlaceSolidLine(Templates& templates) {
+  constexpr size_t kNumber = 59;
+  const auto solidity = [](const Template& item) {
+    return item.sample.code == 'l' && item.all_upright ? item.sample.signature.Ink() : -1;
+  };
   const auto solid = std::max_element(
-      templates.begin(), templates.end(), [](const Template& a, const Template& b) {
-        const auto solidity = [](const Template& item) {
-          return item.sample.code == 'l' && item.all_upright ? item.sample.signature.Ink() : -1;
-        };
-        return solidity(a) < solidity(b);
-      });
-  if (templates.size() > kSolidLine) std::iter_swap(solid, templates.begin() + kSolidLine);
+      templates.begin(), templates.end(),
+      [&](const Template& a, const Template& b) { return solidity(a) < solidity(b); });
+  if (templates.size() > kNumber) std::iter_swap(solid, templates.begin() + kNumber);
+}
+
+Templates MakeSet(Samples samples, size_t least_covered, const CodePageCharacters& characters) {
+  const std::vector<std::span<Sample>> parts = SplitByCode(samples);
+  InParallel(parts.size(), [&](size_t i) {
+    const int code = parts[i][0].code;
+    for (const std::span<Sample> others : parts) {
+      const int other = others[0].code;
+      if (other != code && !characters.LookAlike(other, code)) MeasureRoom(parts[i], others);
+    }
+  });
+  std::vector<Templates> chosen(parts.size());
+  InParallel(parts.size(), [&](size_t i) { chosen[i] = Choose(parts[i], least_covered); });
+
+  Templates templates;
+  for (const Templates& part : chosen) templates.insert(templates.end(), part.begin(), part.end());
+  PlaceSolidLine(templates);
   return templates;
 }
 
-void Write(testkit::DataWriter& writer, uint32_t slot, const Templates& templates) {
+Samples SamplesOf(Slot slot, const Samples& samples) {
+  // A heading's marks are tall, too, and look like those of the largest samples.
+  constexpr int kHeadingSize = 75;
+  Samples chosen;
+  std::copy_if(samples.begin(), samples.end(), std::back_inserter(chosen), [=](const Sample& item) {
+    const bool is_small = item.rows < kSmallRows;
+    return slot == kSmall ? is_small : !is_small || item.em >= kHeadingSize;
+  });
+  return chosen;
+}
+
+// Those that no template of the other sets stands for.
+Samples Unlike(const Samples& samples, std::span<const Templates> sets) {
+  constexpr int kDistance = 10;
+  Samples unlike;
+  std::copy_if(samples.begin(), samples.end(), std::back_inserter(unlike), [&](const Sample& item) {
+    return std::none_of(sets.begin(), sets.end(), [&](const Templates& templates) {
+      return std::any_of(templates.begin(), templates.end(), [&](const Template& known) {
+        return known.sample.code == item.code &&
+               known.sample.signature.DistanceTo(item.signature) <= kDistance;
+      });
+    });
+  });
+  return unlike;
+}
+
+void Write(testkit::DataWriter& writer, const Template& item) {
   constexpr uint32_t kAllItalic = 0x4000, kAllUpright = 0x8000;
-  constexpr uint32_t kHasTree = 0, kSpare = 0;
-  constexpr std::string_view kTellProportion = ".-_|lI'1\x95\x96\x97";
-  writer.U32(slot).U8(kHasTree).U8(kSpare).U16(static_cast<uint32_t>(templates.size()));
-  for (const Template& item : templates) {
-    const auto code = static_cast<uint32_t>(item.sample.code);
-    writer.U16(code | (item.all_italic ? kAllItalic : 0) | (item.all_upright ? kAllUpright : 0));
-    for (int i = 0; i < Signature::kBytes; ++i) {
-      const uint64_t word = item.sample.signature.words[static_cast<size_t>(i / 8)];
-      writer.U8(static_cast<uint32_t>(word >> (56 - i % 8 * 8)) & 0xFF);
-    }
-    const bool tells_proportion =
-        code < 256 && kTellProportion.find(static_cast<char>(code)) != kTellProportion.npos;
-    writer.U8(static_cast<uint32_t>(item.radius))
-        .U8(static_cast<uint32_t>(item.sample.aspect | std::min(item.aspect_spread, 3) << 5 |
-                                  (tells_proportion ? 0x80 : 0)));
+  constexpr int kMostSpread = 3;
+  constexpr uint32_t kTellsProportion = 0x80;
+  constexpr std::string_view kSolid = ".-_|lI'1\x95\x96\x97";  // only their proportions differ
+  const auto code = static_cast<uint32_t>(item.sample.code);
+  writer.U16(code | (item.all_italic ? kAllItalic : 0) | (item.all_upright ? kAllUpright : 0));
+  for (int i = 0; i < Signature::kBytes; ++i) {
+    const uint64_t word = item.sample.signature.words[static_cast<size_t>(i / 8)];
+    writer.U8(static_cast<uint32_t>(word >> (56 - i % 8 * 8)) & 0xFF);
   }
+  const bool is_solid =
+      code < kFirstMultiLetterCode && kSolid.find(static_cast<char>(code)) != kSolid.npos;
+  writer.U8(static_cast<uint32_t>(Radius(item.sample)));
+  writer.U8(
+      static_cast<uint32_t>(item.sample.aspect | std::min(item.aspect_spread, kMostSpread) << 5) |
+      (is_solid ? kTellsProportion : 0));
 }
 
 }  // namespace
 
 void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters& characters,
                           std::ostream& report) {
-  const Samples samples = DrawSamples(characters);
+  constexpr uint32_t kVersion = 5, kHasTree = 0, kSpare = 0;
+  // Fewer samples are noise. Small letters look different on each page, so more templates of them
+  // stand for few samples.
+  constexpr size_t kLeastCovered = 6, kLeastCoveredSmall = 4;
+  const Samples samples = DrawSamples(characters, {.em_sizes = kPageSizes});
   report << samples.size() << " samples" << std::endl;
+  Templates sets[3];
+  sets[kLarge] = MakeSet(SamplesOf(kLarge, samples), kLeastCovered, characters);
+  sets[kSmall] = MakeSet(SamplesOf(kSmall, samples), kLeastCoveredSmall, characters);
+  const Samples coarse =
+      DrawSamples(characters, {.em_sizes = kCoarseSizes, .prints = kCoarsePrints});
+  sets[kCoarse] = MakeSet(Unlike(coarse, {sets, 2}), kLeastCoveredSmall, characters);
 
-  Samples large, small;
-  for (const Sample& sample : samples) {
-    (sample.rows < kSmallRows ? small : large).push_back(sample);
-  }
-  constexpr uint32_t kVersion = 5;
-  const Templates sets[] = {MakeSet(large, characters), MakeSet(small, characters), {}};
   writer.U32(kVersion).U32(std::size(sets));
   for (uint32_t slot = 0; slot < std::size(sets); ++slot) {
-    Write(writer, slot, sets[slot]);
-    report << "set " << slot << ": " << sets[slot].size() << " templates" << std::endl;
+    const Templates& templates = sets[slot];
+    writer.U32(slot).U8(kHasTree).U8(kSpare).U16(static_cast<uint32_t>(templates.size()));
+    for (const Template& item : templates) Write(writer, item);
+    report << "set " << slot << ": " << templates.size() << " templates" << std::endl;
   }
 }
 
