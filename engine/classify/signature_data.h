@@ -58,7 +58,8 @@ void SignatureSectionFree();
 
 const SignatureTemplateSet& SignatureTemplates(SignatureSet set);
 
-// Those that are compared whatever the data brings.
+// Those that are compared whatever the data brings. The host's languages count as they were when
+// the section was loaded.
 std::span<const SignatureTemplate> BuiltInTemplates();
 
 }  // namespace dorvane

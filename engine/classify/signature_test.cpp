@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 #include <string>
 
 #include "engine/classify/character_set.h"
+#include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/signature_classifier.h"
 #include "engine/classify/signature_rules.h"
@@ -102,12 +104,12 @@ class SignatureClassifierTest : public testing::Test {
     CharacterSetsFree();
   }
 
-  static void Draw(Letter& letter, char character, float points = 12) {
+  static void Draw(Letter& letter, char32_t character, float points = 12) {
     static const testkit::FontFile file = testkit::InstalledFont("DejaVu Serif", "Book");
     testkit::TextStyle style;
     style.font = file;
     style.points = points;
-    const std::u32string text(1, static_cast<char32_t>(character));
+    const std::u32string text(1, character);
     const testkit::PageImage image = testkit::Font(style, 300).Draw(text).ink.Threshold();
     const testkit::PageImage cropped = image.Crop(image.InkBox());
     letter.glyph.Reset(cropped.width, cropped.height);
@@ -141,7 +143,7 @@ class SignatureClassifierTest : public testing::Test {
     writer.U16(static_cast<uint32_t>(kCharacters.size()));
     for (const char code : kCharacters) {
       Letter letter;
-      Draw(letter, code);
+      Draw(letter, static_cast<char32_t>(code));
       SignatureGlyph glyph;
       EXPECT_TRUE(SignatureGlyphBuild(glyph, letter, false));
       writer.U16(static_cast<uint8_t>(code));
@@ -159,7 +161,7 @@ TEST_F(SignatureClassifierTest, KnowsItsOwnTemplates) {
     EXPECT_TRUE(stream.AtEnd());
     for (const char character : kCharacters) {
       Letter letter;
-      Draw(letter, character);
+      Draw(letter, static_cast<char32_t>(character));
       SignatureCandidateList list;
       ASSERT_EQ(SignatureClassifyLetter(list, letter, nullptr, 0), 1000) << character;
       EXPECT_EQ(list.candidates.front().Code(), character);
@@ -180,6 +182,42 @@ TEST_F(SignatureClassifierTest, KnowsItsOwnTemplates) {
   SignatureCandidateList list;
   SignatureClassifyLetter(list, letter, nullptr, 2);
   for (const auto& candidate : list.candidates) EXPECT_EQ(candidate.Code(), 'o') << "by the filter";
+}
+
+int NearestBuiltInCode(Letter& letter) {
+  SignatureGlyph glyph;
+  EXPECT_TRUE(SignatureGlyphBuild(glyph, letter, false));
+  const auto distance = [&](const SignatureTemplate& t) {
+    return SignatureDistance(glyph.signature, t.signature);
+  };
+  return std::ranges::min_element(BuiltInTemplates(), {}, distance)->Code();
+}
+
+TEST_F(SignatureClassifierTest, BringsTheCharactersOfTheHostsLanguages) {
+  const struct {
+    bool language_124, vietnamese;
+    size_t templates;
+  } cases[] = {{false, false, 18}, {true, false, 37}, {false, true, 95}, {true, true, 114}};
+  const std::string section = Section(false);
+  for (const auto& c : cases) {
+    SetHostLanguages(c.language_124, c.vietnamese);
+    DataStream stream(section);
+    ASSERT_EQ(SignatureSectionLoad(stream), 0);
+    EXPECT_EQ(BuiltInTemplates().size(), c.templates);
+  }
+  SetHostLanguages(false, false);
+  EXPECT_EQ(BuiltInTemplates().size(), 114u) << "until the next data is loaded";
+
+  const struct {
+    char32_t character;
+    int code;
+  } letters[] = {{U'ư', 21},  {U'ừ', 6},   {U'ộ', 22},  {U'ặ', 23},  {U'ạ', 29},
+                 {U'ẳ', 160}, {U'đ', 240}, {U'ế', 142}, {U'§', 167}, {U'@', '@'}};
+  for (const auto& expected : letters) {
+    Letter letter;
+    Draw(letter, expected.character);
+    EXPECT_EQ(NearestBuiltInCode(letter), expected.code);
+  }
 }
 
 TEST_F(SignatureClassifierTest, DamagedSectionsAreRefusedOrSafe) {
