@@ -63,7 +63,8 @@ Found LeptonicaComponents(const PageImage& page, int connectivity) {
 
 TEST(CcrExtract, AgreesWithLeptonicaOnDrawnAndWornPages) {
   const testkit::TextPage page = testkit::DrawText(
-      "Fix \"jugs\" of 100% wax; I\u00e4mbic \u00f6de!\nWhite space, ij, & broken strokes?\n", {}, 200);
+      "Fix \"jugs\" of 100% wax; I\u00e4mbic \u00f6de!\nWhite space, ij, & broken strokes?\n", {},
+      200);
   const PageImage pages[] = {page.image, testkit::Worn(page, testkit::kPhotocopy, 1).image,
                              testkit::Worn(page, testkit::kFax, 2).image};
   for (const PageImage& image : pages) {
