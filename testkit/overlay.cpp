@@ -65,10 +65,11 @@ void Overlay::Boxes(std::span<const Rect> boxes, Colour colour) {
 }
 
 void Overlay::Tint(const Rect& box, Colour colour) {
-  if (box.IsEmpty()) return;
-  Paint(static_cast<int>(AcrossOf(box.left)), static_cast<int>(DownOf(box.top)),
-        static_cast<int>(AcrossOf(box.right + 1.0)), static_cast<int>(DownOf(box.bottom + 1.0)),
-        colour, 25);
+  PaintBox(box, colour, 25);
+}
+
+void Overlay::Fill(const Rect& box, Colour colour) {
+  PaintBox(box, colour, 100);
 }
 
 void Overlay::Line(double x1, double y1, double x2, double y2, Colour colour) {
@@ -105,6 +106,13 @@ void Overlay::Label(double x, double y, std::string_view text, Colour colour) {
 
 void Overlay::WritePng(const std::string& path) const {
   testkit::WritePng(path, width_, height_, 32, pixels_);
+}
+
+void Overlay::PaintBox(const Rect& box, Colour colour, int percent) {
+  if (box.IsEmpty()) return;
+  Paint(static_cast<int>(AcrossOf(box.left)), static_cast<int>(DownOf(box.top)),
+        static_cast<int>(AcrossOf(box.right + 1.0)), static_cast<int>(DownOf(box.bottom + 1.0)),
+        colour, percent);
 }
 
 void Overlay::Paint(int left, int top, int right, int bottom, Colour colour, int percent) {

@@ -5,6 +5,9 @@
 //   picture.Boxes(page.Boxes(&TrueChar::word), kBlue);
 //   picture.WritePng("words.png");
 //
+// DrawFragments shows what the page has fallen apart into:
+//   DrawFragments(picture, BitmapExtractFragments(page));
+//
 // All coordinates are pixels of the page, whatever part of it is shown and however large. The ink
 // of the page is grey; what lies outside the picture is cut off.
 #ifndef DORVANE_TESTKIT_OVERLAY_H_
@@ -16,6 +19,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/fragments/fragment_containers.h"
 #include "testkit/page_image.h"
 
 namespace dorvane::testkit {
@@ -43,6 +47,9 @@ class Overlay {
   // Colours the paper of a box and leaves its ink readable.
   void Tint(const Rect& box, Colour colour);
 
+  // Covers the pixels of a box.
+  void Fill(const Rect& box, Colour colour);
+
   // From the middle of one pixel to the middle of another.
   void Line(double x1, double y1, double x2, double y2, Colour colour);
 
@@ -56,6 +63,8 @@ class Overlay {
   double AcrossOf(double x) const { return (x - region_.left) * zoom_; }
   double DownOf(double y) const { return (y - region_.top) * zoom_; }
 
+  void PaintBox(const Rect& box, Colour colour, int percent);
+
   // Mixes a colour into the pixels of an upright box of the picture, ends exclusive.
   void Paint(int left, int top, int right, int bottom, Colour colour, int percent = 100);
 
@@ -65,6 +74,19 @@ class Overlay {
   int thickness_;       // of lines: a large page is looked at from afar
   std::vector<uint32_t> pixels_;
 };
+
+// The ink of each fragment, in colours that keep neighbours apart.
+void DrawFragments(Overlay& picture, const FragmentContainer auto& fragments) {
+  constexpr Colour kColours[] = {kRed, kGreen, kBlue, kOrange, kPurple};
+  size_t next = 0;
+  for (const SmartFragmentPointer& fragment : fragments) {
+    const Colour colour = kColours[next++ % std::size(kColours)];
+    const RunShape& shape = FragmentGetShape(*fragment);
+    for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
+      for (const ShapeRun& run : shape.Row(y)) picture.Fill({run.first, y, run.last, y}, colour);
+    }
+  }
+}
 
 }  // namespace dorvane::testkit
 

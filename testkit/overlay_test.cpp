@@ -15,6 +15,7 @@ TEST(Overlay, DrawsOverTheShownPart) {
   Overlay picture(page, {40, 20, 59, 39}, 2);
   picture.Tint({40, 20, 44, 24}, kGreen);
   picture.Box({42, 21, 42, 21}, kRed);
+  picture.Fill({57, 20, 57, 20}, kBlue);
   picture.Line(50, 30, 70, 30, kBlue);          // leaves the picture on the right
   picture.Label(-1000, 30, "far away", kBlue);  // and this one is never seen
 
@@ -35,6 +36,7 @@ TEST(Overlay, DrawsOverTheShownPart) {
   EXPECT_EQ(colour_at(6, 4), red);
   EXPECT_NE(colour_at(4, 2), red);
   EXPECT_LT(colour_at(4, 2)[0], colour_at(0, 0)[0]);  // ink stays darker than tinted paper
+  EXPECT_EQ(colour_at(35, 1), blue);
   EXPECT_EQ(colour_at(21, 21), blue);
   EXPECT_EQ(colour_at(39, 21), blue);
   EXPECT_EQ(colour_at(20, 24), (std::array<int, 3>{255, 255, 255}));
