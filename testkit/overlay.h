@@ -5,8 +5,7 @@
 //   picture.Boxes(page.Boxes(&TrueChar::word), kBlue);
 //   picture.WritePng("words.png");
 //
-// DrawFragments shows what the page has fallen apart into:
-//   DrawFragments(picture, BitmapExtractFragments(page));
+// What the engine finds has its own layers, in overlay_layers.h.
 //
 // All coordinates are pixels of the page, whatever part of it is shown and however large. The ink
 // of the page is grey; what lies outside the picture is cut off.
@@ -19,7 +18,6 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/fragments/fragment_containers.h"
 #include "testkit/page_image.h"
 
 namespace dorvane::testkit {
@@ -44,17 +42,20 @@ class Overlay {
   void Box(const Rect& box, Colour colour);
   void Boxes(std::span<const Rect> boxes, Colour colour);
 
+  // Covers all pixels of a box.
+  void Fill(const Rect& box, Colour colour);
+
   // Colours the paper of a box and leaves its ink readable.
   void Tint(const Rect& box, Colour colour);
-
-  // Covers the pixels of a box.
-  void Fill(const Rect& box, Colour colour);
 
   // From the middle of one pixel to the middle of another.
   void Line(double x1, double y1, double x2, double y2, Colour colour);
 
   // UTF-8 text whose lower left corner is at (x, y): the top left corner of a box names the box.
   void Label(double x, double y, std::string_view text, Colour colour);
+
+  // From one label to the next above it, in pixels of the page.
+  double LabelSpacing() const;
 
   void WritePng(const std::string& path) const;
 
@@ -74,19 +75,6 @@ class Overlay {
   int thickness_;       // of lines: a large page is looked at from afar
   std::vector<uint32_t> pixels_;
 };
-
-// The ink of each fragment, in colours that keep neighbours apart.
-void DrawFragments(Overlay& picture, const FragmentContainer auto& fragments) {
-  constexpr Colour kColours[] = {kRed, kGreen, kBlue, kOrange, kPurple};
-  size_t next = 0;
-  for (const SmartFragmentPointer& fragment : fragments) {
-    const Colour colour = kColours[next++ % std::size(kColours)];
-    const RunShape& shape = FragmentGetShape(*fragment);
-    for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
-      for (const ShapeRun& run : shape.Row(y)) picture.Fill({run.first, y, run.last, y}, colour);
-    }
-  }
-}
 
 }  // namespace dorvane::testkit
 
