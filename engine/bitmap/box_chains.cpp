@@ -162,7 +162,7 @@ class NeighbourSearch {
 using NeighbourTable = EngineVector<Neighbours>;
 
 // A box whose best neighbour prefers another may fall back on its second one, if that one wants it.
-// It waits while it is the neighbour's own second choice and the first is not to be had.
+// It keeps the neighbour, though, if it is that one's second choice and the first declines.
 bool SettleLink(NeighbourTable& table, int32_t id, Side side) {
   const auto of = [&table](int32_t box) -> Neighbours& { return table[static_cast<size_t>(box)]; };
   const Side back = Opposite(side);
@@ -170,8 +170,8 @@ bool SettleLink(NeighbourTable& table, int32_t id, Side side) {
   const int32_t best = own.best[side];
   if (best == kNobody || of(best).best[back] == id) return false;
   const int32_t rival = of(best).best[back];
-  const bool rival_is_taken = rival == kNobody || of(rival).best[side] != best;
-  if (of(best).second[back] == id && rival_is_taken) return false;
+  const bool rival_declines = rival == kNobody || of(rival).best[side] != best;
+  if (of(best).second[back] == id && rival_declines) return false;
   const int32_t second = own.second[side];
   if (second == kNobody || of(second).best[back] != id) return false;
   own.best[side] = second;
@@ -216,6 +216,20 @@ int32_t Median(const Range& values) {
   return *middle;
 }
 
+// What a straight line through points is worked out from.
+struct LineSums {
+  float count = 0, x = 0, y = 0, xy = 0, xx = 0, yy = 0;
+
+  void Add(float to_x, float to_y) {
+    count += 1;
+    x += to_x;
+    y += to_y;
+    xy += to_x * to_y;
+    xx += to_x * to_x;
+    yy += to_y * to_y;
+  }
+};
+
 // Fits baselines through the chains of one table.
 class ChainFitter {
  public:
@@ -256,53 +270,58 @@ class ChainFitter {
       heights_.push_back(BoxAt(id).Height());
       bottoms_.push_back(BoxAt(id).bottom - first.bottom);
     }
-    const int32_t height = Median(heights_), bottom = Median(bottoms_);
-    int32_t farthest = height;
-    bool has_outlier = false;
-    for (size_t i = 0; i < ids.size(); ++i) {
-      const int32_t distance = std::abs(bottoms_[i] - bottom);
+    BaselineFit fit{.table = table_,
+                    .ids = ids,
+                    .median_height = Median(heights_),
+                    .median_bottom = Median(bottoms_)};
+    const bool has_outlier = FindOutlier(fit, worst);
+    const LineSums sums = SumUp(fit);
+    if (sums.count < 2 || 3 * sums.count < 2 * static_cast<float>(ids.size())) return false;
+    const auto tolerance = static_cast<float>(int64_t{fit.median_height} * fit.median_height / 16);
+    const auto origin = static_cast<float>(first.bottom + 1);
+    fit.baseline = origin + sums.y / sums.count;
+    fit.spread = (sums.yy - sums.y * sums.y / sums.count) / sums.count;
+    if (has_outlier || fit.spread >= tolerance) {
+      if (!FitSlope(sums, origin, fit) || !(fit.spread < tolerance)) return false;
+    }
+    accept_(fit, groups_);
+    return true;
+  }
+
+  // The box that is farthest off the median bottom, by more than the height of a letter.
+  bool FindOutlier(const BaselineFit& fit, size_t& worst) const {
+    int32_t farthest = fit.median_height;
+    for (size_t i = 0; i < bottoms_.size(); ++i) {
+      const int32_t distance = std::abs(bottoms_[i] - fit.median_bottom);
       if (distance <= farthest) continue;
       farthest = distance;
       worst = i;
-      has_outlier = true;
     }
+    return farthest > fit.median_height;
+  }
 
-    // Marks much lower than the letters say nothing about the baseline.
-    float count = 0, x_sum = 0, y_sum = 0, xy_sum = 0, xx_sum = 0, yy_sum = 0;
-    for (size_t i = 0; i < ids.size(); ++i) {
-      if (heights_[i] < height / 4) continue;
-      const Rect& box = BoxAt(ids[i]);
-      const auto x = static_cast<float>(box.left + box.Width() / 2 - first.left);
-      const auto y = static_cast<float>(bottoms_[i]);
-      count += 1;
-      x_sum += x;
-      y_sum += y;
-      xy_sum += x * y;
-      xx_sum += x * x;
-      yy_sum += y * y;
+  // Without dots and dashes, which say nothing about the baseline.
+  LineSums SumUp(const BaselineFit& fit) const {
+    LineSums sums;
+    const int32_t left = BoxAt(fit.ids[0]).left;
+    for (size_t i = 0; i < fit.ids.size(); ++i) {
+      if (heights_[i] < fit.median_height / 4) continue;
+      const Rect& box = BoxAt(fit.ids[i]);
+      sums.Add(static_cast<float>(box.left + box.Width() / 2 - left),
+               static_cast<float>(bottoms_[i]));
     }
-    if (count < 2 || 3 * count < 2 * static_cast<float>(ids.size())) return false;
+    return sums;
+  }
 
-    const auto origin = static_cast<float>(first.bottom + 1);
-    BaselineFit fit{.table = table_,
-                    .ids = ids,
-                    .spread = (yy_sum - y_sum * y_sum / count) / count,
-                    .median_height = height,
-                    .median_bottom = bottom,
-                    .slope = 0,
-                    .baseline = origin + y_sum / count};
-    const auto tolerance = static_cast<float>(int64_t{height} * height / 16);
-    if (has_outlier || fit.spread >= tolerance) {
-      const float rise = count * xy_sum - x_sum * y_sum;
-      const float run = count * xx_sum - x_sum * x_sum;
-      if (count <= 4 || !(std::abs(rise) < std::abs(run * steepest_))) return false;
-      const float start = (xx_sum * y_sum - xy_sum * x_sum) / run;
-      fit.slope = rise / run;
-      fit.baseline = origin + start;
-      fit.spread = std::abs((yy_sum - fit.slope * xy_sum - start * y_sum) / count);
-      if (!(fit.spread < tolerance)) return false;
-    }
-    accept_(fit, groups_);
+  // False for few boxes and for lines that are too steep.
+  bool FitSlope(const LineSums& sums, float origin, BaselineFit& fit) const {
+    const float rise = sums.count * sums.xy - sums.x * sums.y;
+    const float run = sums.count * sums.xx - sums.x * sums.x;
+    if (sums.count <= 4 || !(std::abs(rise) < std::abs(run * steepest_))) return false;
+    const float start = (sums.xx * sums.y - sums.xy * sums.x) / run;
+    fit.slope = rise / run;
+    fit.baseline = origin + start;
+    fit.spread = std::abs((sums.yy - fit.slope * sums.xy - start * sums.y) / sums.count);
     return true;
   }
 

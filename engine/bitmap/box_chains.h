@@ -58,11 +58,11 @@ struct BoxGroups {
 struct BaselineFit {
   const BoxChainTable& table;
   std::span<const int32_t> ids;  // a part of a chain
-  float spread;                  // mean squared distance of the boxes from the baseline
-  int32_t median_height;
-  int32_t median_bottom;  // below the bottom of the first box
-  float slope;
-  float baseline;  // its row at the left edge of the first box
+  int32_t median_height = 0;
+  int32_t median_bottom = 0;  // below the bottom of the first box
+  float slope = 0;
+  float baseline = 0;  // its row at the left edge of the first box
+  float spread = 0;    // mean squared distance of the boxes from it
 };
 
 // Deals the boxes of an accepted line out to the groups.

@@ -12,8 +12,11 @@
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/component_stats.h"
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/runtime/error.h"
+#include "engine/runtime/memory.h"
 #include "engine/runtime/status.h"
 #include "testkit/bitmap_art.h"
+#include "testkit/failing_heap.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
 
@@ -162,6 +165,25 @@ TEST(CcrExtract, EndsWhenItsFilterThrowsOrTheHostCancels) {
   StateClear(EngineState::kCancelRequested);
   EXPECT_GT(found, 200u);
   EXPECT_LT(found, 400u);
+}
+
+TEST(CcrExtract, EndsWithoutMemory) {
+  const Bitmap image = RandomBitmap(64, 40, 3);
+  const int64_t used = MemoryUseGet().used;
+  int request = 0;
+  for (bool refused = true; refused;) {
+    testkit::FailingHeap heap(++request);
+    bool stopped = false;
+    try {
+      CcrExtract(image, {.with_shapes = true});
+    } catch (const EngineStop& stop) {
+      stopped = stop.code == EngineError::kOutOfMemory;
+    }
+    refused = heap.Refused();
+    ASSERT_EQ(stopped, refused) << "request " << request;
+    ASSERT_EQ(MemoryUseGet().used, used);
+  }
+  EXPECT_GT(request, 10);
 }
 
 TEST(CcrExtract, ReachesTheEndsOfTheWidestPage) {
