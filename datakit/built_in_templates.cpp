@@ -12,6 +12,7 @@
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "datakit/fonts.h"
@@ -293,7 +294,7 @@ std::u32string CharactersToDraw(const CodePageCharacters& characters) {
 
 void WriteBuiltInTemplates(testkit::DataWriter& writer, std::ostream& report) {
   const CodePageCharacters characters = PropertyTable::Read().ForCodePage(1252);
-  const LetterReader data(DORVANE_SOURCE_DIR "/data/latin1.shp");
+  const LetterReader loaded_data(DORVANE_SOURCE_DIR "/data/latin1.shp");
   const std::vector<testkit::FontFile> fonts = TrainingFonts();
   const Samples samples = DrawSamples(fonts, CharactersToDraw(characters));
   report << samples.size() << " samples" << std::endl;
