@@ -10,6 +10,7 @@
 #include <string_view>
 #include <vector>
 
+#include "datakit/built_in_templates.h"
 #include "datakit/confusable_training.h"
 #include "datakit/languages.h"
 #include "datakit/letter_reader.h"
@@ -24,7 +25,9 @@ namespace {
 constexpr std::string_view kUsage =
     "datakit [--out FOLDER] [--only FILE]...\n"
     "Makes the recognition data: all files of FOLDER (data), or those named.\n"
-    "confusable_net.inc, a source of the engine, is made only when it's named.\n";
+    "confusable_net.inc and built_in_templates.inc, sources of the engine, are made only when "
+    "they\n"
+    "are named.\n";
 
 struct DataFile {
   std::string_view name;
@@ -40,6 +43,8 @@ std::vector<DataFile> DataFiles() {
        .write = [](auto& writer) { WriteRecognitionFile(writer, 1252, std::cout); },
        .code_page = 1252},
       {"confusable_net.inc", [](auto& writer) { WriteConfusableNet(writer, std::cout); }, true},
+      {"built_in_templates.inc", [](auto& writer) { WriteBuiltInTemplates(writer, std::cout); },
+       true},
   };
   for (const Language& language : Languages()) {
     files.push_back({language.file, [&language](auto& writer) {

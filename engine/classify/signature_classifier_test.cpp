@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <random>
 #include <string>
 #include <vector>
 
+#include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/signature_rules.h"
 #include "engine/lines/recognition_resolution.h"
@@ -387,6 +389,39 @@ TEST_F(SignatureClassifierTest, KnowsItsOwnTemplates) {
   SignatureCandidateList list;
   SignatureClassifyLetter(list, letter, nullptr, 2);
   for (const auto& candidate : list.candidates) EXPECT_EQ(candidate.Code(), 'o') << "by the filter";
+}
+
+int NearestBuiltInCode(Letter& letter) {
+  const GlyphSignature glyph = SignatureOf(letter);
+  const auto distance = [&](const SignatureTemplate& t) {
+    return SignatureDistance(glyph, t.signature);
+  };
+  return std::ranges::min_element(BuiltInTemplates(), {}, distance)->Code();
+}
+
+TEST_F(SignatureClassifierTest, BringsTheCharactersOfTheHostsLanguages) {
+  const struct {
+    bool language_124, vietnamese;
+    size_t templates;
+  } cases[] = {{false, false, 18}, {true, false, 37}, {false, true, 95}, {true, true, 114}};
+  for (const auto& c : cases) {
+    SetHostLanguages(c.language_124, c.vietnamese);
+    ASSERT_EQ(Load(Section({})), 0);
+    EXPECT_EQ(BuiltInTemplates().size(), c.templates);
+  }
+  SetHostLanguages(false, false);
+  EXPECT_EQ(BuiltInTemplates().size(), 114u) << "until the next data is loaded";
+
+  // Some of the others differ by less than such small signatures show.
+  const struct {
+    char32_t character;
+    int code;
+  } letters[] = {{U'ư', 21},  {U'ừ', 6},   {U'ộ', 22},  {U'ạ', 29},
+                 {U'ẳ', 160}, {U'đ', 240}, {U'ế', 142}, {U'§', 167}};
+  for (const auto& expected : letters) {
+    Letter letter = Drawn(expected.character);
+    EXPECT_EQ(NearestBuiltInCode(letter), expected.code);
+  }
 }
 
 TEST_F(SignatureClassifierTest, DamagedSectionsAreRefusedOrSafe) {

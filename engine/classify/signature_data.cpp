@@ -2,6 +2,7 @@
 
 #include "engine/classify/charset.h"
 #include "engine/classify/data_reader.h"
+#include "engine/classify/languages.h"
 #include "engine/runtime/error.h"
 
 namespace dorvane {
@@ -15,33 +16,30 @@ constexpr size_t kMostNodes = 2 * kMostInnerNodes + 1;
 struct SignatureState {
   std::array<SignatureTemplateSet, 3> sets;
   std::array<bool, kTemplateCode + 1> has_template{};
+  EngineVector<SignatureTemplate> built_in;
 };
 constinit SignatureState g_signatures;
 
-// A font's letters that the templates of the data tend to miss. Rows of 12 pixels.
-struct SourceTemplate {
-  std::array<uint16_t, kSignatureSide> rows;
-  uint16_t code;
-  uint8_t height, width;
-  uint8_t radius;
+// Chosen by datakit.
+enum class NeededFor : uint8_t { kAllLanguages, kVietnamese, kLanguage124 };
+using enum NeededFor;
+struct BuiltInTemplate {
+  NeededFor needed_for;
+  SignatureTemplate t;
 };
-constexpr SourceTemplate kSourceTemplates[] = {
-    {{0xe03, 0xe03, 0xe03, 0xe03, 0xfff, 0xfff, 0x607, 0x603, 0xe03, 0x603, 0x603, 0x603},
-     'H',
-     22,
-     16,
-     31},
+constexpr BuiltInTemplate kBuiltInTemplates[] = {
+#include "engine/classify/built_in_templates.inc"
 };
 
-SignatureTemplate Pack(const SourceTemplate& source) {
-  ByteMap map(kSignatureSide, kSignatureSide);
-  for (int y = 0; y < kSignatureSide; ++y) {
-    for (int x = 0; x < kSignatureSide; ++x) {
-      map.Row(y)[x] = source.rows[static_cast<size_t>(y)] >> (kSignatureSide - 1 - x) & 1;
-    }
+void GlyphTemplateTable() {
+  EngineVector<SignatureTemplate>& table = g_signatures.built_in;
+  table.clear();
+  for (const auto& [needed_for, t] : kBuiltInTemplates) {
+    const bool is_needed = needed_for == kVietnamese    ? VietnameseEnabled()
+                           : needed_for == kLanguage124 ? Language124Enabled()
+                                                        : true;
+    if (is_needed) table.push_back(t);
   }
-  const int aspect = SignatureAspect(source.width, source.height, 1, 1);
-  return {GlyphSignaturePack(map), source.code, source.radius, static_cast<uint8_t>(aspect >> 4)};
 }
 
 bool ReadSize(DataReader& reader) {
@@ -108,6 +106,7 @@ bool ReadSet(DataReader& reader) {
 
 int SignatureSectionLoad(EngineStream& stream) {
   constexpr int kMalformed = Result(EngineError::kMalformedData);
+  GlyphTemplateTable();
   DataReader reader(stream);
   const int32_t version = reader.I32();
   if (version < kOldestVersion) return kMalformed;
@@ -127,7 +126,7 @@ int SignatureSectionLoad(EngineStream& stream) {
 }
 
 void SignatureSectionFree() {
-  g_signatures = {};
+  g_signatures = SignatureState();
 }
 
 const SignatureTemplateSet& SignatureTemplates(SignatureSet set) {
@@ -139,12 +138,7 @@ bool HasSignatureTemplate(int code) {
 }
 
 std::span<const SignatureTemplate> BuiltInTemplates() {
-  static const std::array<SignatureTemplate, std::size(kSourceTemplates)> templates = [] {
-    std::array<SignatureTemplate, std::size(kSourceTemplates)> packed;
-    for (size_t i = 0; i < packed.size(); ++i) packed[i] = Pack(kSourceTemplates[i]);
-    return packed;
-  }();
-  return templates;
+  return g_signatures.built_in;
 }
 
 }  // namespace dorvane

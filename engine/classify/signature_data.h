@@ -61,7 +61,8 @@ void SignatureSectionFree();
 const SignatureTemplateSet& SignatureTemplates(SignatureSet set);
 bool HasSignatureTemplate(int code);  // in any set
 
-// Those that are compared whatever the data brings.
+// Those that are compared whatever the data brings. The host's languages count as they were when
+// the section was loaded.
 std::span<const SignatureTemplate> BuiltInTemplates();
 
 }  // namespace dorvane
