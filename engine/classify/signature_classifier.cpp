@@ -248,7 +248,9 @@ void Search::ScanLeaves(const SignatureTemplateSet& set, const SearchMode& mode)
 
 void Search::SignatureFullScan(const SignatureTemplateSet& set) {
   const bool may_be_mark = glyph_.AspectClass() == 2 || glyph_.AspectClass() == 3;
-  for (const SignatureTemplate& t : set.templates) {
+  // As near as a mark may be, or as any other character.
+  for (const uint16_t place : set.scan.Near(glyph_.signature, margin_, may_be_mark)) {
+    const SignatureTemplate& t = set.templates[place];
     if (!IsOffered(t)) continue;
     const bool is_mark = may_be_mark && (t.Code() == '-' || t.Code() == ',');
     const bool fits = AspectFits(t) && !IsShortHyphen(t);
@@ -398,38 +400,22 @@ int SignatureSearchPasses(SignatureCandidateList& list, Letter& letter,
 constexpr int kFarthest = 75;       // no candidate is at this distance
 constexpr int kBestAndBehind = 40;  // how far behind the best one the others may be
 
-// For each character the one whose templates stand for it: itself, its capital or small form, or
-// the plain stroke.
-std::array<int, kFirstMultiLetterCode> SignatureRepresentativeCodes() {
-  std::array<int, kFirstMultiLetterCode> codes{};
-  for (const auto set :
-       {SignatureSet::kMain, SignatureSet::kSmallGlyphs, SignatureSet::kCoarsePages}) {
-    for (const SignatureTemplate& t : SignatureTemplates(set).templates) {
-      if (t.Code() < kFirstMultiLetterCode) codes[static_cast<size_t>(t.Code())] = t.Code();
-    }
-  }
-  const auto own = codes;
-  for (int code = 6; code < kFirstMultiLetterCode; ++code) {
-    int& representative = codes[static_cast<size_t>(code)];
-    if (representative != 0) continue;
-    const int key = CharLookalikeKey(code);
-    if (CharRoleTest(code, kOfferAltCode) && own[static_cast<size_t>(key)] != 0) {
-      representative = key;
-    } else if (CharRoleTest(code, kOfferCodeString)) {
-      representative = 'I';
-    }
-  }
-  return codes;
+// The character whose templates stand for this one: itself, its capital or small form, or the plain
+// stroke. 0 when none does.
+int SignatureRepresentativeCode(int code) {
+  constexpr int kFirstRepresented = 6;
+  if (code >= kFirstMultiLetterCode || HasSignatureTemplate(code)) return code;
+  if (code < kFirstRepresented) return 0;
+  const int key = CharLookalikeKey(code);
+  if (CharRoleTest(code, kOfferAltCode) && key != 0 && HasSignatureTemplate(key)) return key;
+  return CharRoleTest(code, kOfferCodeString) ? 'I' : 0;
 }
 
 class WantedCodes {
  public:
   explicit WantedCodes(std::span<const int> wanted) : all_(wanted.empty()) {
-    if (all_) return;
-    const auto representatives = SignatureRepresentativeCodes();
     for (const int code : wanted) {
-      const int own =
-          code < kFirstMultiLetterCode ? representatives[static_cast<size_t>(code)] : code;
+      const int own = SignatureRepresentativeCode(code);
       if (own > 0 && own <= kTemplateCode) codes_[static_cast<size_t>(own)] = true;
     }
   }
@@ -477,7 +463,8 @@ void NearestTemplates::SignatureCandidateSearch(SignatureSet set, const WantedCo
 void NearestTemplates::Gather(SignatureCandidateList& list, int count) const {
   auto& candidates = list.candidates;
   int largest_radius = 0;
-  for (int distance = best_; distance < Limit(); ++distance) {
+  const int last = std::min(best_ + kBestAndBehind, kFarthest - 1);
+  for (int distance = best_; distance <= last; ++distance) {
     const auto& bucket = buckets_[static_cast<size_t>(distance)];
     for (auto found = bucket.rbegin(); found != bucket.rend(); ++found) {
       const SignatureTemplate& t = **found;

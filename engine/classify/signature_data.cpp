@@ -15,6 +15,7 @@ constexpr size_t kMostNodes = 2 * kMostInnerNodes + 1;
 
 struct SignatureState {
   std::array<SignatureTemplateSet, 3> sets;
+  std::array<bool, kTemplateCode + 1> has_template{};
   EngineVector<SignatureTemplate> built_in;
 };
 constinit SignatureState g_signatures;
@@ -92,7 +93,9 @@ bool ReadSet(DataReader& reader) {
   const int count = reader.U16();
   for (int i = 0; i < count && !reader.Failed(); ++i) {
     ReadTemplate(reader, set.templates.emplace_back());
-    if (set.templates.back().Code() >= kCharCodes) return false;
+    const SignatureTemplate& read = set.templates.back();
+    if (read.Code() >= kCharCodes) return false;
+    set.scan.Add(read.signature, read.radius);
   }
   if (reader.Failed()) return false;
   g_signatures.sets[static_cast<size_t>(index)] = std::move(set);
@@ -112,7 +115,14 @@ int SignatureSectionLoad(EngineStream& stream) {
   for (int32_t i = 0; i < count; ++i) {
     if (!ReadSet(reader)) return kMalformed;
   }
-  return reader.Failed() ? kMalformed : 0;
+  if (reader.Failed()) return kMalformed;
+  g_signatures.has_template = {};
+  for (const SignatureTemplateSet& set : g_signatures.sets) {
+    for (const SignatureTemplate& t : set.templates) {
+      g_signatures.has_template[static_cast<size_t>(t.Code())] = true;
+    }
+  }
+  return 0;
 }
 
 void SignatureSectionFree() {
@@ -121,6 +131,10 @@ void SignatureSectionFree() {
 
 const SignatureTemplateSet& SignatureTemplates(SignatureSet set) {
   return g_signatures.sets[static_cast<size_t>(set)];
+}
+
+bool HasSignatureTemplate(int code) {
+  return code >= 0 && code <= kTemplateCode && g_signatures.has_template[static_cast<size_t>(code)];
 }
 
 std::span<const SignatureTemplate> BuiltInTemplates() {

@@ -7,6 +7,7 @@
 #include <span>
 
 #include "engine/classify/signature.h"
+#include "engine/classify/signature_scan.h"
 #include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
@@ -48,6 +49,7 @@ struct DecisionTreeNode {
 
 struct SignatureTemplateSet {
   EngineVector<SignatureTemplate> templates;
+  SignatureScan scan;                   // the same ones
   EngineVector<DecisionTreeNode> tree;  // the root first; empty: all templates are compared
 };
 
@@ -57,6 +59,7 @@ int SignatureSectionLoad(EngineStream& stream);  // 0 or kMalformedData
 void SignatureSectionFree();
 
 const SignatureTemplateSet& SignatureTemplates(SignatureSet set);
+bool HasSignatureTemplate(int code);  // in any set
 
 // Those that are compared whatever the data brings. The host's languages count as they were when
 // the section was loaded.
