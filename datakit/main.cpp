@@ -10,9 +10,13 @@
 #include <string_view>
 #include <vector>
 
+#include "datakit/built_in_templates.h"
 #include "datakit/confusable_training.h"
 #include "datakit/languages.h"
+#include "datakit/letter_reader.h"
+#include "datakit/letter_score.h"
 #include "datakit/lexicon_compiler.h"
+#include "datakit/property_table.h"
 #include "datakit/recognition_file.h"
 
 namespace dorvane::datakit {
@@ -21,19 +25,26 @@ namespace {
 constexpr std::string_view kUsage =
     "datakit [--out FOLDER] [--only FILE]...\n"
     "Makes the recognition data: all files of FOLDER (data), or those named.\n"
-    "confusable_net.inc, a source of the engine, is made only when it's named.\n";
+    "confusable_net.inc and built_in_templates.inc, sources of the engine, are made only when "
+    "they\n"
+    "are named.\n";
 
 struct DataFile {
   std::string_view name;
   std::function<void(testkit::DataWriter&)> write;
   bool only_when_named = false;
+  int code_page = 0;  // of recognition data
 };
 
 std::vector<DataFile> DataFiles() {
   std::vector<DataFile> files = {
       {"charsettable.chr", [](auto& writer) { WriteCharsetTable(writer); }},
-      {"latin1.shp", [](auto& writer) { WriteRecognitionFile(writer, 1252, std::cout); }},
+      {.name = "latin1.shp",
+       .write = [](auto& writer) { WriteRecognitionFile(writer, 1252, std::cout); },
+       .code_page = 1252},
       {"confusable_net.inc", [](auto& writer) { WriteConfusableNet(writer, std::cout); }, true},
+      {"built_in_templates.inc", [](auto& writer) { WriteBuiltInTemplates(writer, std::cout); },
+       true},
   };
   for (const Language& language : Languages()) {
     files.push_back({language.file, [&language](auto& writer) {
@@ -86,6 +97,13 @@ void Make(const DataFile& file, const std::filesystem::path& folder) {
   std::cout << writer.bytes.size() << " bytes in " << seconds.count() << " s" << std::endl;
 }
 
+// Shows how well fonts are read that took no part in the making.
+void ReportScores(const std::filesystem::path& file, int code_page) {
+  LetterReader reader(file.string());
+  const auto read = [&](const LetterSample& sample) { return reader.Read(sample); };
+  PrintScores(ScoreLetters(PropertyTable::Read().ForCodePage(code_page), read), std::cout);
+}
+
 void Run(const Options& options) {
   std::vector<DataFile> files = DataFiles();
   for (const std::string_view name : options.only) {
@@ -98,7 +116,10 @@ void Run(const Options& options) {
     return std::find(options.only.begin(), options.only.end(), file.name) == options.only.end();
   });
   std::filesystem::create_directories(options.folder);
-  for (const DataFile& file : files) Make(file, options.folder);
+  for (const DataFile& file : files) {
+    Make(file, options.folder);
+    if (file.code_page != 0) ReportScores(options.folder / file.name, file.code_page);
+  }
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // The program as its users have it: what it prints where, and how it ends.
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
 #include <signal.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -95,6 +96,74 @@ TEST_F(RecogniseTest, CtrlCStopsThePage) {
   waitpid(child, &status, 0);
   EXPECT_TRUE(WIFEXITED(status));
   EXPECT_EQ(WEXITSTATUS(status), 130);
+}
+
+// The program with a module that reads each page as its file's first letter and its number; see
+// module_stand_in.cpp. Its user is in the folder of the pages.
+class RecognisePagesTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    for (const char* folder : {"bin", "data", "testdata", "my pages"}) {
+      std::filesystem::create_directory(home_.Path(folder));
+    }
+    home_.Write("data/charsettable.chr", "");
+    std::filesystem::copy(DORVANE_RECOGNISE_STAND_IN, home_.Path("bin/recognise"));
+    const testkit::PageImage page(120, 80);
+    for (const char* name : {"testdata/sample.png", "my pages/a.png", "my pages/-b.png"}) {
+      page.WritePng(home_.Path(name), 300);
+    }
+    const std::string whole = Content(home_.Path("my pages/a.png"));
+    home_.Write("my pages/cut.png", whole.substr(0, whole.size() / 2));
+    for (const char* name : {"my pages/three pages.tif", "my pages/x.tif"}) {
+      PIX* pix = pixCreate(120, 80, 1);
+      for (const char* mode : {"w", "a", "a"}) {
+        pixWriteTiff(home_.Path(name).c_str(), pix, IFF_TIFF_G4, mode);
+      }
+      pixDestroy(&pix);
+    }
+  }
+
+  int Run(const std::string& arguments) {
+    const std::string command = "cd '" + home_.Path("my pages") +
+                                "' && ../bin/recognise 2>../err " + ">../out " + arguments;
+    const int status = std::system(command.c_str());
+    return WEXITSTATUS(status);
+  }
+
+  const TemporaryFolder home_;
+};
+
+TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
+  constexpr const char* kBrokeOff = "the engine broke off; perhaps there is too little memory";
+  const struct {
+    std::string arguments;
+    int code;
+    std::string text;
+    std::vector<std::string> complaints;
+  } cases[] = {
+      {"", 0, "s1\n", {}},
+      {"a.png 'three pages.tif' ./a.png", 0, "a1\nt1\nt2\nt3\na1\n", {}},
+      {"none.png a.png cut.png x.tif -- -b.png",
+       1,
+       "a1\nx1\nx3\n-1\n",
+       {"none.png cannot be read: No such file or directory", "cut.png is a damaged image",
+        std::string("x.tif, page 2: ") + kBrokeOff}},
+      {"a.png --letters --zone 10,20,30,40 --zone 50,20,70,40",
+       0,
+       "a\t10,20,30,40\t80\té\n1\t10,20,30,40\t80\t\n"
+       "a\t50,20,70,40\t80\té\n1\t50,20,70,40\t80\t\n",
+       {}},
+      {"a.png --zone", 2, "", {"--zone needs a value"}},
+      {"a.png >/dev/full", 1, "", {"can't write the text"}},
+  };
+  for (const auto& [arguments, code, text, complaints] : cases) {
+    SCOPED_TRACE(arguments);
+    EXPECT_EQ(Run(arguments), code);
+    EXPECT_EQ(Content(home_.Path("out")), text);
+    std::string expected;
+    for (const std::string& complaint : complaints) expected += "recognise: " + complaint + "\n";
+    EXPECT_EQ(Content(home_.Path("err")), expected);
+  }
 }
 
 }  // namespace

@@ -32,19 +32,22 @@ std::optional<IpRun> IpFindRowExtent(const uint32_t* row, IpRun columns, bool in
 IpStatus IpEncodeRuns(const uint32_t* row, IpRun columns, std::span<IpRun> records, size_t* count);
 
 // Calls visit(IpRun) for each run of ink (or of white) in `columns`, cut at both ends, from left
-// to right.
-template <typename Visit>
+// to right. With kByteOrder the row is one in engine order.
+template <bool kByteOrder = false, typename Visit>
 inline void IpVisitRuns(const uint32_t* row, IpRun columns, bool ink, Visit&& visit) {
   if (columns.first < 0 || columns.first > columns.last) return;
   constexpr uint64_t kAll = ~uint64_t{0};
   const uint64_t flip = ink ? 0 : kAll;
+  const auto load = [row](int32_t word) -> uint64_t {
+    return kByteOrder ? __builtin_bswap32(row[word]) : row[word];
+  };
   const int32_t last_word = columns.last / 32;
   uint64_t inside = kAll >> columns.first % 32;
   uint64_t before = 0;  // the pixel left of the current word
   int32_t start = -1;   // of the open run
   for (int32_t word = columns.first / 32; word <= last_word; word += 2) {
-    uint64_t pixels = uint64_t{row[word]} << 32;
-    if (word < last_word) pixels |= row[word + 1];
+    uint64_t pixels = load(word) << 32;
+    if (word < last_word) pixels |= load(word + 1);
     const int32_t base = word * 32;
     if (columns.last - base < 63) inside &= kAll << (63 - (columns.last - base));
     pixels = (pixels ^ flip) & inside;

@@ -24,6 +24,7 @@ struct CharacterRow {
   std::vector<std::pair<std::string, int>> spellings = {};  // text of up to 4 letters, kind
   int slot = 0;
   int weight = 1;
+  int lookalike_key = 0;
 };
 
 inline std::string CharacterSection(const std::vector<CharacterRow>& rows) {
@@ -36,7 +37,8 @@ inline std::string CharacterSection(const std::vector<CharacterRow>& rows) {
   for (const std::string& name : names) writer.Text(name, 4);
   writer.U8(0).U16(static_cast<uint32_t>(rows.size()));
   for (const CharacterRow& row : rows) {
-    writer.U16(row.code).U16(row.code).U16(0).U8(row.alt_code).U16(0).U8(0).Text("", 15);
+    writer.U16(row.code).U16(row.code).U16(0).U8(row.alt_code).U16(0);
+    writer.U8(row.lookalike_key).Text("", 15);
     writer.U16(row.shape).U16(0).U16(row.extent).U16(row.role).U32(row.char_class | kDefined);
     writer.U8(static_cast<uint32_t>(row.spellings.size()));
     for (const auto& [text, kind] : row.spellings) {

@@ -16,6 +16,8 @@ constexpr Colour kInk = {90, 90, 90};
 // Pictures up to this size are seen pixel by pixel; larger ones get thicker lines and labels.
 constexpr int kScreenSide = 1500;
 
+constexpr double kLabelSize = 11;  // pixels, where lines are one pixel thick
+
 constexpr uint32_t PixelOf(Colour colour) {
   return uint32_t{colour.red} << 24 | uint32_t{colour.green} << 16 | uint32_t{colour.blue} << 8;
 }
@@ -64,11 +66,12 @@ void Overlay::Boxes(std::span<const Rect> boxes, Colour colour) {
   for (const Rect& box : boxes) Box(box, colour);
 }
 
+void Overlay::Fill(const Rect& box, Colour colour) {
+  PaintBox(box, colour, 100);
+}
+
 void Overlay::Tint(const Rect& box, Colour colour) {
-  if (box.IsEmpty()) return;
-  Paint(static_cast<int>(AcrossOf(box.left)), static_cast<int>(DownOf(box.top)),
-        static_cast<int>(AcrossOf(box.right + 1.0)), static_cast<int>(DownOf(box.bottom + 1.0)),
-        colour, 25);
+  PaintBox(box, colour, 25);
 }
 
 void Overlay::Line(double x1, double y1, double x2, double y2, Colour colour) {
@@ -84,7 +87,7 @@ void Overlay::Line(double x1, double y1, double x2, double y2, Colour colour) {
 
 void Overlay::Label(double x, double y, std::string_view text, Colour colour) {
   static const FontFile& file = InstalledFont("DejaVu Sans");
-  Font font({.font = file, .points = 11.0 * thickness_}, 72);
+  Font font({.font = file, .points = kLabelSize * thickness_}, 72);
   std::u32string codes = FromUtf8(text);
   for (char32_t& code : codes) {
     if (!font.Has(code)) code = U'\uFFFD';
@@ -103,8 +106,19 @@ void Overlay::Label(double x, double y, std::string_view text, Colour colour) {
   }
 }
 
+double Overlay::LabelSpacing() const {
+  return 1.2 * kLabelSize * thickness_ / zoom_;
+}
+
 void Overlay::WritePng(const std::string& path) const {
   testkit::WritePng(path, width_, height_, 32, pixels_);
+}
+
+void Overlay::PaintBox(const Rect& box, Colour colour, int percent) {
+  if (box.IsEmpty()) return;
+  Paint(static_cast<int>(AcrossOf(box.left)), static_cast<int>(DownOf(box.top)),
+        static_cast<int>(AcrossOf(box.right + 1.0)), static_cast<int>(DownOf(box.bottom + 1.0)),
+        colour, percent);
 }
 
 void Overlay::Paint(int left, int top, int right, int bottom, Colour colour, int percent) {

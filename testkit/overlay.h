@@ -5,6 +5,8 @@
 //   picture.Boxes(page.Boxes(&TrueChar::word), kBlue);
 //   picture.WritePng("words.png");
 //
+// What the engine finds has its own layers, in overlay_layers.h.
+//
 // All coordinates are pixels of the page, whatever part of it is shown and however large. The ink
 // of the page is grey; what lies outside the picture is cut off.
 #ifndef DORVANE_TESTKIT_OVERLAY_H_
@@ -40,6 +42,9 @@ class Overlay {
   void Box(const Rect& box, Colour colour);
   void Boxes(std::span<const Rect> boxes, Colour colour);
 
+  // Covers all pixels of a box.
+  void Fill(const Rect& box, Colour colour);
+
   // Colours the paper of a box and leaves its ink readable.
   void Tint(const Rect& box, Colour colour);
 
@@ -49,12 +54,17 @@ class Overlay {
   // UTF-8 text whose lower left corner is at (x, y): the top left corner of a box names the box.
   void Label(double x, double y, std::string_view text, Colour colour);
 
+  // From one label to the next above it, in pixels of the page.
+  double LabelSpacing() const;
+
   void WritePng(const std::string& path) const;
 
  private:
   // Where a coordinate of the page lies in the picture.
   double AcrossOf(double x) const { return (x - region_.left) * zoom_; }
   double DownOf(double y) const { return (y - region_.top) * zoom_; }
+
+  void PaintBox(const Rect& box, Colour colour, int percent);
 
   // Mixes a colour into the pixels of an upright box of the picture, ends exclusive.
   void Paint(int left, int top, int right, int bottom, Colour colour, int percent = 100);

@@ -1,8 +1,6 @@
 #include "engine/bitmap/run_shape.h"
 
-#include "engine/bitmap/image_library.h"
-#include "engine/runtime/error.h"
-#include "ipcore/ip_components.h"
+#include "engine/bitmap/components.h"
 
 namespace dorvane {
 namespace {
@@ -77,14 +75,11 @@ int RunShapeHoleCount(const RunShape& shape, int32_t least_height) {
     holes += enclosed ? 1 : 0;
     return IpNext::kGoOn;
   };
-  IpCcExtractor extractor(EngineIpContext());
-  const IpCcRequest request = {.first_row = box.top,
-                               .row_count = box.Height(),
-                               .least_height = std::max(1, least_height),
-                               .connectivity = IpConnectivity::kEight};
-  if (extractor.Extract(request, add_white, count) == kIpNoMemory) {
-    throw EngineStop{EngineError::kOutOfMemory};
-  }
+  ExtractComponents({.first_row = box.top,
+                     .row_count = box.Height(),
+                     .least_height = std::max(1, least_height),
+                     .connectivity = IpConnectivity::kEight},
+                    add_white, count);
   return holes;
 }
 

@@ -25,15 +25,26 @@ void FragmentFree(Fragment* fragment) {
 
 const RunShape& FragmentGetShape(Fragment& fragment) {
   if (fragment.shape.IsEmpty() && fragment.is_component && fragment.owner != nullptr) {
-    fragment.shape = RegionQueryFindShape(*fragment.owner, fragment.box);
+    fragment.shape = RegionQueryFindShape(*fragment.owner, fragment);
   }
   return fragment.shape;
+}
+
+void FragmentDrawInto(Fragment& fragment, Bitmap& bitmap, const DrawPlace& place) {
+  RunShapeDraw(FragmentGetShape(fragment), bitmap, place);
+}
+
+Bitmap FragmentToBitmap(Fragment& fragment) {
+  const FragmentBox& box = fragment.box;
+  Bitmap bitmap = BitmapForBox(box);
+  FragmentDrawInto(fragment, bitmap, {.x0 = box.left, .y0 = box.top});
+  return bitmap;
 }
 
 int FragmentHoleCount(Fragment& fragment) {
   if (fragment.hole_count < 0) {
     const int32_t resolution =
-        fragment.owner != nullptr ? RegionQueryYResolution(*fragment.owner) : 0;
+        fragment.owner != nullptr ? fragment.owner->allocator->y_resolution : 0;
     const int holes = RunShapeHoleCount(FragmentGetShape(fragment), resolution / 100);
     fragment.hole_count = static_cast<int8_t>(std::min(holes, kMostHoles));
   }

@@ -9,12 +9,14 @@
 #include <cstdint>
 #include <utility>
 
+#include "engine/bitmap/bitmap.h"
 #include "engine/bitmap/run_shape.h"
+#include "engine/bitmap/shape_drawing.h"
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
 
-class RegionQuery;
+struct RegionQuery;
 
 using FragmentBox = Rect;
 
@@ -43,7 +45,7 @@ enum class FragmentClass : uint8_t {
 struct Fragment {
   // The query that found the fragment. Shape and holes are looked up through it, so it must outlive
   // those questions.
-  RegionQuery* owner = nullptr;
+  const RegionQuery* owner = nullptr;
 
   FragmentBox box = {};
   uint32_t pixel_count = 0;
@@ -102,6 +104,10 @@ SmartFragmentPointer FragmentCreate(Fragment fragment);
 // The fragment's runs, in page coordinates. Extraction can build them at once; otherwise they are
 // taken from the image on first use. Empty when the image no longer shows the fragment.
 const RunShape& FragmentGetShape(Fragment& fragment);
+
+// Its ink, in a bitmap of somebody else or in one as large as its box.
+void FragmentDrawInto(Fragment& fragment, Bitmap& bitmap, const DrawPlace& place = {});
+Bitmap FragmentToBitmap(Fragment& fragment);
 
 // How many areas of white it encloses, up to 14. Those lower than a hundredth of an inch don't
 // count. Counted once.

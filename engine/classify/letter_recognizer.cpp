@@ -1,0 +1,163 @@
+#include "engine/classify/letter_recognizer.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/classify/adaptive_templates.h"
+#include "engine/classify/candidate_readings.h"
+#include "engine/classify/charset.h"
+#include "engine/classify/confusable_net.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/classify/look_alikes.h"
+#include "engine/classify/net_opinion.h"
+#include "engine/classify/net_passes.h"
+#include "engine/classify/signature_classifier.h"
+#include "engine/classify/stroke_letter.h"
+#include "engine/classify/word.h"
+#include "engine/lines/recognition_resolution.h"
+#include "engine/prep/preprocessing.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kCyrillicCodePage = 1251;
+
+// By the caller's pass mode.
+struct RecognizeMode {
+  int learnt_floor;      // lowest confidence of what the document has taught
+  int coarse_threshold;  // readings below it are weak on a coarse page
+  int net_threshold;     // template results below it are put to the networks, too
+  uint32_t done;
+};
+constexpr std::array<RecognizeMode, 3> kRecognizeModes = {{
+    {110, 250, 700, kChosenInMode0},
+    {100, 400, 600, kChosenInMode1},
+    {100, 200, 500, kChosenInMode2},
+}};
+
+bool LexiconsLoaded() {
+  return StatusGet(StatusWord::kLexiconsLoaded) != 0;
+}
+
+int FirstConfidence(const Letter& letter) {
+  return letter.guesses != nullptr ? letter.guesses->confidence : 0;
+}
+
+// --- The candidate chooser ---
+
+bool WantsSecondOpinion(const SignatureCandidateList& list, const Letter& letter, int mode,
+                        int confidence) {
+  if (ReadsSectionSign(list) || PageIsCoarse() || list.candidates.empty() ||
+      SettingGet(Setting::kSecondOpinion) == 0 || (ResegRecognizing::IsOn() && LexiconsLoaded())) {
+    return false;
+  }
+  const int height = letter.box.Height();
+  return !LexiconsLoaded() || height <= kSmallLetterHeight ||
+         confidence < kRecognizeModes[static_cast<size_t>(mode)].net_threshold ||
+         height > CurrentResolution().tall_letter_limit;
+}
+
+// What the letter looks like: the confidence of the first candidate.
+int ChooseBlobCandidatesScore(SignatureCandidateList& list, Letter& letter, const WordChunk& word,
+                              int mode) {
+  const int confidence = SignatureClassifyLetter(list, letter, &word, mode);
+  if (!WantsSecondOpinion(list, letter, mode, confidence)) return confidence;
+  return NnSecondOpinion(list, letter).value_or(confidence);
+}
+
+int ChooseBlobCandidates(Letter& letter, const WordChunk& word, int mode) {
+  letter.flags &= ~(kJoinsNext | kJoinsPrevious);
+  SignatureCandidateList list;
+  const int best = ChooseBlobCandidatesScore(list, letter, word, mode);
+  if (list.candidates.empty() || best == 0) return 0;
+  const int floor = std::min(std::max(best - SignatureScoreFloor(), 0), best / 5);
+  return ApplyCandidates(letter, list,
+                         {.floor = floor, .is_first_in_word = letter.box.left == word.box.left});
+}
+
+// --- The recogniser ---
+
+int WeakThreshold(int mode) {
+  if (!LexiconsLoaded()) return 700;
+  return PageIsCoarse() ? kRecognizeModes[static_cast<size_t>(mode)].coarse_threshold : 400;
+}
+
+// Whether something about the letter asks for a new classification, however good its readings are.
+bool MustBeClassified(const WordChunk& word, const Letter& letter, int learnt, uint32_t done) {
+  constexpr uint32_t kChosenInAnyMode = kChosenInMode0 | kChosenInMode1 | kChosenInMode2;
+  if (letter.HasFlags(kClassifyAgain) && !letter.HasFlags(kChosenInAnyMode)) return true;
+  if (letter.HasFlags(kMinorityKind | kSkipTemplates)) return true;
+  const bool reads_digit =
+      letter.guesses != nullptr && CharClassTest(letter.guesses->Code(), kDigit);
+  if (reads_digit && !letter.HasFlags(done)) return true;
+  if (letter.HasFlags(kPiecesCutAway) && learnt == 0) return true;
+  return (letter.HasFlags(kCapitalDropped) || (word.flags & kTopsFitUpperLine) != 0) &&
+         !PageIsCoarse() && !DotMatrixFlag();
+}
+
+// Weak readings behind a strong one are dropped; a c and an e stay together.
+void PruneGuesses(Letter& letter) {
+  constexpr int kSureReading = 500;
+  if (FirstConfidence(letter) <= kSureReading) return;
+  const int least = FirstConfidence(letter) - kSureReading;
+  const auto reads_c_or_e = [](const Guess& guess) {
+    return guess.text[0] == 'c' || guess.text[0] == 'e';
+  };
+  const bool keeps_c_and_e = reads_c_or_e(*letter.guesses);
+  Guess* cursor = letter.guesses;
+  while (LetterNextGuess(letter, cursor) != nullptr) {
+    if (cursor->confidence < least && !(keeps_c_and_e && reads_c_or_e(*cursor))) {
+      LetterRemoveGuess(letter, cursor);
+    }
+  }
+}
+
+// The first Vietnamese letters have no accents that the network could tell.
+bool HasPlainVietnameseCode(const Letter& letter) {
+  constexpr std::array kCodes = {22, 23, 24, 26, 27, 29, 30};
+  return std::find(kCodes.begin(), kCodes.end(), letter.guesses->Code()) != kCodes.end();
+}
+
+}  // namespace
+
+int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_if_weak) {
+  const RecognizeMode& limits = kRecognizeModes[static_cast<size_t>(mode)];
+  LetterStrokeWidth(letter);
+  int best = FirstConfidence(letter);
+  int learnt = 0;
+  if (!letter.HasFlags(kSkipTemplates)) {
+    learnt = MpdPrecheckLetter(letter, word, limits.learnt_floor, mode);
+    best = std::max(best, learnt);
+  }
+  if ((only_if_weak && best < WeakThreshold(mode)) ||
+      MustBeClassified(word, letter, learnt, limits.done)) {
+    ChooseBlobCandidates(letter, word, mode);
+    letter.flags |= limits.done;
+    letter.flags &= ~(kPiecesCutAway | kSkipTemplates | kCapitalDropped);
+  }
+  letter.flags &= ~kClassifyAgain;
+
+  CheckStrokeLetter(letter, !LexiconsLoaded());
+  if (NnPass1Gate(letter) && !HasPlainVietnameseCode(letter)) NnPass1(letter);
+  if (DigitNetGate(letter)) DigitNetPass(letter);
+  BhDecision(letter);
+  CommaPeriodDecision(letter);
+  if (StatusGet(StatusWord::kCodePage) == kCyrillicCodePage) ConfusableLetterNet(letter);
+  PruneGuesses(letter);
+  return FirstConfidence(letter);
+}
+
+int ChooseBlobCandidatesFor(Letter& letter, const WordChunk& word, int count,
+                            std::span<const int> wanted) {
+  letter.flags &= ~(kJoinsNext | kJoinsPrevious);
+  SignatureCandidateList list;
+  SignatureClassifyFor(list, letter, &word, count, wanted);
+  return ApplyCandidates(letter, list,
+                         {.wanted = wanted,
+                          .is_first_in_word = letter.box.left == word.box.left,
+                          .marks = kRestrictedReading});
+}
+
+}  // namespace dorvane

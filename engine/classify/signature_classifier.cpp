@@ -1,0 +1,541 @@
+#include "engine/classify/signature_classifier.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <functional>
+#include <utility>
+
+#include "engine/classify/character_set.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/neural_net.h"
+#include "engine/classify/signature_rules.h"
+#include "engine/classify/word.h"
+#include "engine/lines/recognition_resolution.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+#include "engine/zones/zone_table.h"
+
+// A template accepts a glyph whose distance is below its radius and whose proportions are close;
+// the nearer, the higher the confidence, 240 at the radius itself. The margin lets glyphs in that
+// are a little too far away: worn print, small type, passes that want more alternatives.
+//
+// Candidates are found in the order of the templates, each in front of those before it. That order
+// decides between equals, so it is part of the result.
+
+namespace dorvane {
+namespace {
+
+constexpr int kAtRadius = 240;
+constexpr int kSureConfidence = 700;
+constexpr size_t kHyphenNearMiss = 59;  // the template that stands for a hyphen nearly met
+
+struct SearchMode {
+  int margin;
+  int margin_without_opinion;  // with Setting::kSecondOpinion off
+  int leaves;
+  int ratio;  // of the first leaf's score that a further one needs, in 512
+};
+constexpr std::array<SearchMode, 6> kSearchModes = {{
+    {0, 0, 5, 51},
+    {8, 6, 5, 51},
+    {12, 10, 5, 51},
+    {10, 6, 6, 26},
+    {16, 12, 7, 26},
+    {20, 16, 8, 26},
+}};
+constexpr int kExtraMargin = 2;  // of the set for coarse pages
+
+int g_score_floor = 0;
+
+// What the letter's surroundings say about how to search.
+struct Circumstances {
+  int least_hyphen_width = 5;
+  bool is_tall = false;  // the line's letters: type of 11 points or more
+  bool is_very_tall = false;
+  bool is_narrow = false;
+  bool is_small_line = false;
+  bool is_list = false;
+  bool is_plain_line = false;  // one whose letters vary little in width
+  int search_mode = 0;
+};
+
+Circumstances LookAround(const Letter& letter, const WordChunk* word, int mode) {
+  Circumstances around;
+  around.search_mode = mode;
+  const bool has_lexicons = StatusGet(StatusWord::kLexiconsLoaded) != 0;
+  const TextLineRec* line = word != nullptr ? word->line : nullptr;
+  if (line != nullptr) {
+    const int text_height = line->spacing.letter_height;
+    const int eleven_points = CurrentResolution().eleven_points;
+    around.least_hyphen_width = text_height / (mode == 2 ? 5 : 4);
+    around.is_tall = text_height >= eleven_points;
+    around.is_very_tall = text_height >= 2 * eleven_points;
+    around.is_narrow = around.is_very_tall && (2 * text_height > 5 * line->spacing.letter_width ||
+                                               3 * letter.box.Width() < letter.box.Height());
+    around.is_small_line = text_height < kSignatureSide && letter.box.Height() < 2 * text_height;
+    around.is_plain_line = line->spacing.line_class == 1;
+  }
+  if (word != nullptr) around.is_list = ZoneGetType(word->zone_id) == ZoneType::kList;
+
+  if (PageIsCoarse()) {
+    around.is_small_line = false;
+    if (word == nullptr || has_lexicons) around.search_mode += 3;
+  } else if (around.is_small_line) {
+    if (has_lexicons) around.search_mode += 3;
+  } else if (around.is_very_tall) {
+    around.search_mode += 2;
+  }
+  return around;
+}
+
+// Whether a glyph with these proportions may be the template's character.
+bool SignatureAspectFits(const SignatureTemplate& t, int aspect) {
+  const bool is_in_the_middle = aspect >= 3 && aspect <= 13;
+  const int tolerance = !is_in_the_middle ? 3 : t.IsStrictInTheMiddle() ? 4 : 5;
+  return std::abs(t.AspectClass() - aspect) <= std::max(tolerance, t.AspectTolerance());
+}
+
+// One letter against the templates.
+class Search {
+ public:
+  Search(SignatureCandidateList& list, const SignatureGlyph& glyph, const Rect& letter_box,
+         const Circumstances& around)
+      : list_(list),
+        glyph_(glyph),
+        box_(letter_box),
+        around_(around),
+        enabled_(CurrentCharacterSet()->enabled) {}
+
+  // For the glyph's core; `weakens_strokes` when the whole glyph looked like a single stroke.
+  void SetSecondPass(bool weakens_strokes) {
+    is_second_pass_ = true;
+    weakens_strokes_ = weakens_strokes;
+  }
+
+  void SearchAll() {
+    const bool is_small = glyph_.is_small || around_.is_small_line;
+    if (is_small) SearchSet(SignatureSet::kSmallGlyphs);
+    if (!is_small || PageIsCoarse() || around_.is_small_line) SearchSet(SignatureSet::kMain);
+    if (PageIsCoarse() || around_.is_small_line) SearchSet(SignatureSet::kCoarsePages);
+  }
+
+ private:
+  void SearchSet(SignatureSet set);
+  void ScanLeaves(const SignatureTemplateSet& set, const SearchMode& mode);
+  void SignatureFullScan(const SignatureTemplateSet& set);
+  void GlyphTemplateScan();
+  int LeftShare(const DecisionTreeNode& node) const;
+
+  int DistanceTo(const SignatureTemplate& t) const {
+    return SignatureDistance(glyph_.signature, t.signature);
+  }
+  bool IsOffered(const SignatureTemplate& t) const {
+    return enabled_[static_cast<size_t>(t.Code())];
+  }
+  bool IsShortHyphen(const SignatureTemplate& t) const {
+    return t.Code() == '-' && box_.Width() < around_.least_hyphen_width;
+  }
+  bool AspectFits(const SignatureTemplate& t) const {
+    return SignatureAspectFits(t, glyph_.AspectClass());
+  }
+  void Add(const SignatureTemplate& t, int distance);
+
+  SignatureCandidateList& list_;
+  const SignatureGlyph& glyph_;
+  const Rect& box_;
+  const Circumstances& around_;
+  const CharFlags& enabled_;
+  int margin_ = 0;
+  bool is_second_pass_ = false;
+  bool weakens_strokes_ = false;
+};
+
+void Search::Add(const SignatureTemplate& t, int distance) {
+  const int radius = t.radius;
+  int confidence = kAtRadius;
+  if (distance < radius) {
+    confidence = kFullConfidence - distance * 760 / radius;
+  } else if (distance > radius) {
+    confidence = std::max((radius - distance) * 120 / (margin_ + 1) + kAtRadius, 0);
+  }
+  if (is_second_pass_) {
+    confidence = confidence <= 120 ? 60 : confidence - 60;
+    if (weakens_strokes_) confidence = confidence * 9 / 10;
+  }
+  const SignatureCandidate candidate{t.code_word, static_cast<uint16_t>(confidence),
+                                     static_cast<uint16_t>(distance), t.aspect, false};
+  list_.candidates.insert(list_.candidates.begin(), candidate);
+}
+
+// How much of an inner node's score goes to the left, in 1024.
+int Search::LeftShare(const DecisionTreeNode& node) const {
+  int64_t value = int64_t{127} * glyph_.ink_count;
+  for (int i = 0; i < glyph_.ink_count; ++i)
+    value -= node.weights[glyph_.ink[static_cast<size_t>(i)]];
+  if ((node.flags & DecisionTreeNode::kSoft) == 0) {
+    const int64_t x = std::clamp<int64_t>(2 * (value + node.bias), -512, 512);
+    if (std::abs(x) > 511) return x < 0 ? 0 : 1024;
+    return (500 + NnSquash(static_cast<int>(x))) * 1024 / 1000;
+  }
+  const int64_t distance = node.centre - value;
+  const int64_t share = node.bias != 0 ? distance * 500 / node.bias + 500
+                        : distance > 0 ? 1000
+                        : distance < 0 ? 0
+                                       : 500;
+  const int64_t p = std::clamp<int64_t>(share, 0, 1000);
+  return static_cast<int>(p * p * 1024 / ((1000 - p) * (1000 - p) + p * p));
+}
+
+// Takes the leaves of the tree in the order of their scores.
+class LeafWalk {
+ public:
+  struct Entry {
+    const DecisionTreeNode* node;
+    int64_t score;
+  };
+
+  explicit LeafWalk(const EngineVector<DecisionTreeNode>& tree) : tree_(tree) {
+    open_.push_back({&tree.front(), 100'000});
+  }
+
+  // The next leaf; a null node at the end.
+  template <typename LeftShareOf>
+  Entry Next(LeftShareOf left_share) {
+    while (!open_.empty()) {
+      const Entry entry = open_.front();
+      open_.erase(open_.begin());
+      if (entry.node->IsLeaf()) return entry;
+      const int share = left_share(*entry.node);
+      Open(entry.node->left, share, entry.score);
+      Open(entry.node->right, 1024 - share, entry.score);
+    }
+    return {nullptr, 0};
+  }
+
+ private:
+  void Open(uint32_t node, int share, int64_t score) {
+    if (share < 101) return;
+    const Entry entry{&tree_[node], share * score >> 10};
+    const auto place =
+        std::ranges::find_if(open_, [&](const Entry& other) { return other.score <= entry.score; });
+    open_.insert(place, entry);
+  }
+
+  const EngineVector<DecisionTreeNode>& tree_;
+  EngineVector<Entry> open_;
+};
+
+void Search::ScanLeaves(const SignatureTemplateSet& set, const SearchMode& mode) {
+  EngineVector<bool> seen(set.templates.size());
+  LeafWalk walk(set.tree);
+  const auto share = [this](const DecisionTreeNode& node) { return LeftShare(node); };
+  const int most = SettingGet(Setting::kSecondOpinion) != 0 ? mode.leaves : 1;
+  int64_t least_score = 0;
+  for (int leaves = 0; leaves < most; ++leaves) {
+    const LeafWalk::Entry leaf = walk.Next(share);
+    if (leaf.node == nullptr || leaf.score < least_score) return;
+    if (leaves == 0) least_score = mode.ratio * leaf.score >> 9;
+    for (const uint16_t index : leaf.node->templates) {
+      if (index >= set.templates.size() || seen[index]) continue;
+      seen[index] = true;
+      const SignatureTemplate& t = set.templates[index];
+      if (!IsOffered(t) || IsShortHyphen(t) || !AspectFits(t)) continue;
+      if (const int distance = DistanceTo(t); distance < t.radius + margin_) Add(t, distance);
+    }
+  }
+}
+
+void Search::SignatureFullScan(const SignatureTemplateSet& set) {
+  const bool may_be_mark = glyph_.AspectClass() == 2 || glyph_.AspectClass() == 3;
+  // As near as a mark may be, or as any other character.
+  for (const uint16_t place : set.scan.Near(glyph_.signature, margin_, may_be_mark)) {
+    const SignatureTemplate& t = set.templates[place];
+    if (!IsOffered(t)) continue;
+    const bool is_mark = may_be_mark && (t.Code() == '-' || t.Code() == ',');
+    const bool fits = AspectFits(t) && !IsShortHyphen(t);
+    if (!fits && !is_mark) continue;
+    const int distance = DistanceTo(t);
+    const int reach = t.radius + margin_;
+    if (fits && distance < reach) {
+      Add(t, distance);
+    } else if (is_mark && t.Code() == '-') {
+      // Long commas and short hyphens come close to one another.
+      if (distance < 3 * reach / 2 && set.templates.size() > kHyphenNearMiss) {
+        Add(set.templates[kHyphenNearMiss], reach - 1);
+      }
+    } else if (is_mark && distance <= 3 * reach / 2) {
+      Add(t, reach - 1);
+    }
+  }
+}
+
+void Search::GlyphTemplateScan() {
+  const GlyphSignature& glyph = glyph_.signature;
+  const int width = box_.right - box_.left;
+  const int height = box_.bottom - box_.top;
+  const auto contradicts = [&](int code) {
+    switch (code) {
+      case 'n':
+        return glyph.Byte(2) == 0x11 && glyph.Byte(3) == 0;
+      case '/':
+        return 100 * width < 23 * height;
+      case 'J':
+        return (glyph.Byte(4) & 0x31) == 0 || (glyph.Byte(17) & 0x13) != 0 || width < height / 2;
+      default:
+        return false;
+    }
+  };
+  for (const SignatureTemplate& t : BuiltInTemplates()) {
+    if (!IsOffered(t) || IsShortHyphen(t) || !AspectFits(t) || contradicts(t.Code())) continue;
+    if (const int distance = DistanceTo(t); distance < t.radius + margin_) Add(t, distance);
+  }
+}
+
+void Search::SearchSet(SignatureSet set) {
+  const bool searches_wide = SettingGet(Setting::kSecondOpinion) != 0;
+  const int last = static_cast<int>(kSearchModes.size()) - 1;
+  const SearchMode& mode = kSearchModes[static_cast<size_t>(std::min(around_.search_mode, last))];
+  margin_ = searches_wide ? mode.margin : mode.margin_without_opinion;
+  if (set == SignatureSet::kCoarsePages && searches_wide) margin_ += kExtraMargin;
+  const SignatureTemplateSet& templates = SignatureTemplates(set);
+  if (templates.tree.empty() || around_.search_mode > last) {
+    SignatureFullScan(templates);
+  } else {
+    ScanLeaves(templates, mode);
+  }
+  GlyphTemplateScan();
+}
+
+// --- Ranking ---
+
+int AspectDifference(const SignatureCandidate& candidate, int aspect) {
+  return std::abs(aspect - (candidate.aspect & 15));
+}
+
+// Takes from candidates whose templates have other proportions than the nearest one.
+void WeighAspects(EngineVector<SignatureCandidate>& candidates, int aspect, bool is_plain_line) {
+  constexpr std::array<int, 16> kFactors = {1000, 885, 840, 790, 745, 560, 500, 400,
+                                            400,  400, 400, 400, 400, 400, 400, 400};
+  if (candidates.size() < 2) return;
+  int nearest = 16;
+  for (const auto& candidate : candidates) {
+    nearest = std::min(nearest, AspectDifference(candidate, aspect));
+  }
+  if (is_plain_line) nearest = std::max(nearest, 3);
+  for (auto& candidate : candidates) {
+    const int tolerance = std::max(nearest, candidate.aspect >> 5 & 3);
+    const int excess = AspectDifference(candidate, aspect) - tolerance;
+    if (excess <= 0) continue;
+    const int factor = kFactors[static_cast<size_t>(std::min(excess, 15))];
+    candidate.confidence = static_cast<uint16_t>(candidate.confidence * factor / 1000);
+  }
+}
+
+void SignatureCandidateRank(SignatureCandidateList& list, const SignatureGlyph& glyph,
+                            const Circumstances& around, int letter_height) {
+  auto& candidates = list.candidates;
+  WeighAspects(candidates, glyph.AspectClass(), around.is_plain_line);
+  std::ranges::reverse(candidates);
+  std::ranges::stable_sort(candidates, std::greater(), &SignatureCandidate::confidence);
+
+  constexpr int kLeastLetterHeight = 6;
+  constexpr int kSpeckHeight = 4;
+  if (letter_height < std::max(kLeastLetterHeight, CurrentResolution().min_char_height)) {
+    std::erase_if(candidates, [&](const SignatureCandidate& candidate) {
+      const int code = candidate.Code();
+      return CharClassTest(code, kLetterOrDigit) ||
+             (letter_height < kSpeckHeight && code != '-' && code != '.');
+    });
+  }
+  const int best = candidates.empty() ? 0 : candidates.front().confidence;
+  g_score_floor = std::max(160, best / (around.is_tall || around.is_list ? 2 : 4));
+
+  std::array<bool, kTemplateCode + 1> seen{};
+  std::erase_if(candidates, [&](const SignatureCandidate& candidate) {
+    const bool repeats = std::exchange(seen[static_cast<size_t>(candidate.Code())], true);
+    return repeats || 2 * candidate.confidence < best;
+  });
+}
+
+int FirstConfidence(const SignatureCandidateList& list) {
+  return list.candidates.empty() ? 0 : list.candidates.front().confidence;
+}
+
+int SignatureClassify(SignatureCandidateList& list, Letter& letter, const Circumstances& around) {
+  SignatureGlyph glyph;
+  if (!SignatureGlyphBuild(glyph, letter, around.is_narrow)) return 0;
+  list.slant = glyph.slant;
+  Search(list, glyph, letter.box, around).SearchAll();
+  SignatureShapeRules(list, glyph.signature, letter.box);
+  SignatureCandidateRank(list, glyph, around, letter.box.Height());
+  if (!list.candidates.empty() && list.candidates.front().Code() == '1' &&
+      letter.piece_count >= 2 && SignatureOneTest(glyph.signature)) {
+    list.candidates.front().confidence = 0;
+  }
+  return FirstConfidence(list);
+}
+
+bool LooksLikeStroke(int code) {
+  return code == '1' || code == 'i' || code == 'l' || code == 't';
+}
+
+// The same with the core of a heavy glyph, whose holes have closed.
+int SignatureSearchPasses(SignatureCandidateList& list, Letter& letter,
+                          const Circumstances& around) {
+  const bool looks_like_stroke =
+      !list.candidates.empty() && LooksLikeStroke(list.candidates.front().Code());
+  SignatureGlyph glyph;
+  if (!SignatureCoreBuild(glyph, letter)) return 0;
+  list.slant = glyph.slant;
+  Search search(list, glyph, letter.box, around);
+  search.SetSecondPass(looks_like_stroke);
+  search.SearchAll();
+  SignatureCandidateRank(list, glyph, around, letter.box.Height());
+  return FirstConfidence(list);
+}
+
+// --- Restricted classification ---
+
+constexpr int kFarthest = 75;       // no candidate is at this distance
+constexpr int kBestAndBehind = 40;  // how far behind the best one the others may be
+
+// The character whose templates stand for this one: itself, its capital or small form, or the plain
+// stroke. 0 when none does.
+int SignatureRepresentativeCode(int code) {
+  constexpr int kFirstRepresented = 6;
+  if (code >= kFirstMultiLetterCode || HasSignatureTemplate(code)) return code;
+  if (code < kFirstRepresented) return 0;
+  const int key = CharLookalikeKey(code);
+  if (CharRoleTest(code, kOfferAltCode) && key != 0 && HasSignatureTemplate(key)) return key;
+  return CharRoleTest(code, kOfferCodeString) ? 'I' : 0;
+}
+
+class WantedCodes {
+ public:
+  explicit WantedCodes(std::span<const int> wanted) : all_(wanted.empty()) {
+    for (const int code : wanted) {
+      const int own = SignatureRepresentativeCode(code);
+      if (own > 0 && own <= kTemplateCode) codes_[static_cast<size_t>(own)] = true;
+    }
+  }
+  bool Includes(int code) const { return all_ || codes_[static_cast<size_t>(code)]; }
+
+ private:
+  bool all_;
+  std::array<bool, kTemplateCode + 1> codes_{};
+};
+
+// Templates by their distance, the last one found first.
+class NearestTemplates {
+ public:
+  NearestTemplates(const SignatureGlyph& glyph, const Letter& letter, int least_hyphen_width)
+      : glyph_(glyph), letter_(letter), least_hyphen_width_(least_hyphen_width) {}
+
+  void SignatureCandidateSearch(SignatureSet set, const WantedCodes& wanted);
+  void Gather(SignatureCandidateList& list, int count) const;
+
+ private:
+  bool Fits(const SignatureTemplate& t) const {
+    const bool is_short_hyphen = t.Code() == '-' && letter_.box.Width() < least_hyphen_width_;
+    return !is_short_hyphen && SignatureAspectFits(t, glyph_.AspectClass());
+  }
+  int Limit() const { return std::min(best_ + kBestAndBehind, kFarthest); }
+
+  const SignatureGlyph& glyph_;
+  const Letter& letter_;
+  int least_hyphen_width_;
+  int best_ = kFarthest;
+  std::array<EngineVector<const SignatureTemplate*>, kFarthest> buckets_;
+};
+
+void NearestTemplates::SignatureCandidateSearch(SignatureSet set, const WantedCodes& wanted) {
+  const CharFlags& enabled = CurrentCharacterSet()->enabled;
+  for (const SignatureTemplate& t : SignatureTemplates(set).templates) {
+    if (!enabled[static_cast<size_t>(t.Code())] || !wanted.Includes(t.Code())) continue;
+    const int distance = SignatureDistance(glyph_.signature, t.signature);
+    if (distance >= Limit() || !Fits(t)) continue;
+    buckets_[static_cast<size_t>(distance)].push_back(&t);
+    best_ = std::min(best_, distance);
+  }
+}
+
+void NearestTemplates::Gather(SignatureCandidateList& list, int count) const {
+  auto& candidates = list.candidates;
+  int largest_radius = 0;
+  const int last = std::min(best_ + kBestAndBehind, kFarthest - 1);
+  for (int distance = best_; distance <= last; ++distance) {
+    const auto& bucket = buckets_[static_cast<size_t>(distance)];
+    for (auto found = bucket.rbegin(); found != bucket.rend(); ++found) {
+      const SignatureTemplate& t = **found;
+      largest_radius = std::max<int>(largest_radius, t.radius);
+      if (std::ranges::find(candidates, t.code_word, &SignatureCandidate::code_word) !=
+          candidates.end()) {
+        continue;
+      }
+      candidates.push_back({t.code_word, 0, static_cast<uint16_t>(distance), t.aspect, false});
+    }
+    if (static_cast<int>(candidates.size()) >= count) break;
+  }
+  for (SignatureCandidate& candidate : candidates) {
+    const int distance = candidate.distance;
+    int confidence = kAtRadius;
+    if (distance < largest_radius) {
+      confidence = kFullConfidence - distance * 760 / largest_radius;
+    } else if (distance > largest_radius) {
+      confidence = (largest_radius - distance) * 120 / (2 * largest_radius + 1) + kAtRadius;
+    }
+    candidate.confidence = static_cast<uint16_t>(std::max(confidence, 10));
+  }
+}
+
+}  // namespace
+
+int SignatureClassifyLetter(SignatureCandidateList& list, Letter& letter, const WordChunk* word,
+                            int mode) {
+  list = {};
+  if (CurrentCharacterSet() == nullptr) return 0;
+  const Circumstances around = LookAround(letter, word, mode);
+  const int confidence = SignatureClassify(list, letter, around);
+  if (confidence >= kSureConfidence) return confidence;
+  return std::max(confidence, SignatureSearchPasses(list, letter, around));
+}
+
+int SignatureClassifyFor(SignatureCandidateList& list, Letter& letter, const WordChunk* word,
+                         int count, std::span<const int> wanted) {
+  list = {};
+  if (CurrentCharacterSet() == nullptr) return 0;
+  const TextLineRec* line = word != nullptr ? word->line : nullptr;
+  int least_hyphen_width = 5;
+  bool is_narrow = false;
+  bool is_small_line = false;
+  if (line != nullptr) {
+    const int text_height = line->spacing.letter_height;
+    least_hyphen_width = text_height / 4;
+    is_narrow = text_height >= 2 * CurrentResolution().eleven_points &&
+                2 * text_height > 5 * line->spacing.letter_width;
+    is_small_line = text_height < kSignatureSide && letter.box.Height() < 2 * text_height;
+  }
+  SignatureGlyph glyph;
+  if (!SignatureGlyphBuild(glyph, letter, is_narrow)) return 0;
+  list.slant = glyph.slant;
+
+  const WantedCodes codes(wanted);
+  NearestTemplates nearest(glyph, letter, least_hyphen_width);
+  nearest.SignatureCandidateSearch(SignatureSet::kMain, codes);
+  if (glyph.is_small) nearest.SignatureCandidateSearch(SignatureSet::kSmallGlyphs, codes);
+  if (PageIsCoarse() || is_small_line) {
+    nearest.SignatureCandidateSearch(SignatureSet::kCoarsePages, codes);
+  }
+  nearest.Gather(list, count);
+  return FirstConfidence(list);
+}
+
+int SignatureScoreFloor() {
+  return g_score_floor;
+}
+void SetSignatureScoreFloor(int floor) {
+  g_score_floor = floor;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,70 @@
+// The templates that signatures are compared with: section 't' of the recognition data.
+#ifndef DORVANE_ENGINE_CLASSIFY_SIGNATURE_DATA_H_
+#define DORVANE_ENGINE_CLASSIFY_SIGNATURE_DATA_H_
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "engine/classify/signature.h"
+#include "engine/classify/signature_scan.h"
+#include "engine/runtime/engine_vector.h"
+
+namespace dorvane {
+
+class EngineStream;
+
+// What the template's code word says beside the character.
+inline constexpr uint16_t kTemplateCode = 0x1FF;
+inline constexpr uint16_t kItalicTemplate = 0x4000;
+inline constexpr uint16_t kUprightTemplate = 0x8000;
+
+struct SignatureTemplate {
+  int Code() const { return code_word & kTemplateCode; }
+  int AspectClass() const { return aspect & 15; }
+  int AspectTolerance() const { return aspect >> 4 & 7; }  // beyond the usual one
+  int RankingTolerance() const { return aspect >> 5 & 3; }
+  bool IsStrictInTheMiddle() const { return (aspect & 0x80) != 0; }
+
+  GlyphSignature signature;
+  uint16_t code_word = 0;
+  uint8_t radius = 0;  // a glyph at less than this distance may be the character
+  uint8_t aspect = 0;
+};
+
+// Leads a glyph to the templates that are worth a comparison. An inner node weighs the glyph's
+// pixels and shares its score out between its children.
+struct DecisionTreeNode {
+  enum Flag : uint8_t { kLeaf = 1, kSoft = 4 };
+
+  bool IsLeaf() const { return (flags & kLeaf) != 0; }
+
+  uint8_t flags = 0;
+  int32_t bias = 0;
+  int32_t centre = 0;  // of a soft node
+  std::array<uint8_t, kSignatureBits> weights{};
+  uint32_t left = 0, right = 0;      // nodes
+  EngineVector<uint16_t> templates;  // of a leaf
+};
+
+struct SignatureTemplateSet {
+  EngineVector<SignatureTemplate> templates;
+  SignatureScan scan;                   // the same ones
+  EngineVector<DecisionTreeNode> tree;  // the root first; empty: all templates are compared
+};
+
+enum class SignatureSet { kMain, kSmallGlyphs, kCoarsePages };
+
+int SignatureSectionLoad(EngineStream& stream);  // 0 or kMalformedData
+void SignatureSectionFree();
+
+const SignatureTemplateSet& SignatureTemplates(SignatureSet set);
+bool HasSignatureTemplate(int code);  // in any set
+
+// Those that are compared whatever the data brings. The host's languages count as they were when
+// the section was loaded.
+std::span<const SignatureTemplate> BuiltInTemplates();
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_SIGNATURE_DATA_H_

@@ -1,0 +1,53 @@
+#include "engine/classify/signature_scan.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <vector>
+
+namespace dorvane {
+namespace {
+
+GlyphSignature RandomSignature(std::mt19937& random) {
+  GlyphSignature signature;
+  for (int i = 0; i < kSignatureBytes; ++i) signature.SetByte(i, random() & 0xFF);
+  return signature;
+}
+
+TEST(SignatureScan, NamesExactlyTheNearOnes) {
+  std::mt19937 random(3);
+  for (int round = 0; round < 60; ++round) {
+    // From equal to as different as can be, with radii up to the most that a byte holds.
+    const GlyphSignature glyph = RandomSignature(random);
+    std::vector<std::pair<GlyphSignature, uint8_t>> templates;
+    SignatureScan scan;
+    for (int i = 0; i < 3 * round; ++i) {
+      GlyphSignature other = RandomSignature(random);
+      for (size_t word = 0; word < other.words.size(); ++word) {
+        const uint64_t mask = i % 3 == 0 ? 0 : i % 3 == 1 ? random() * 0x1'0000'0000ull : ~0ull;
+        other.words[word] = glyph.words[word] ^ (i % 7 == 0 ? mask : other.words[word] & mask);
+      }
+      other.words[2] &= uint64_t{0xFFFF} << 48;
+      templates.push_back({other, random() % 4 == 0 ? 255 : random() % 160});
+      scan.Add(other, templates.back().second);
+    }
+    for (const int margin : {0, 22}) {
+      for (const bool wide : {false, true}) {
+        std::vector<int> expected;
+        for (size_t i = 0; i < templates.size(); ++i) {
+          int reach = std::min(templates[i].second + margin, 255);
+          if (wide) reach += reach / 2;
+          // Beyond what a byte holds all are near.
+          if (reach >= 255 || SignatureDistance(glyph, templates[i].first) <= reach) {
+            expected.push_back(static_cast<int>(i));
+          }
+        }
+        const auto near = scan.Near(glyph, margin, wide);
+        ASSERT_EQ(std::vector<int>(near.begin(), near.end()), expected) << margin << wide;
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,50 @@
+// Stands in for the recognition module, so that tests see what the program itself does with pages
+// and their letters. Every zone of a page reads as the first letter of the file's name and the
+// page's number, in a box as large as the zone: "a1". The second page of a file can't be read when
+// its name begins with x.
+#include <filesystem>
+
+#include "host/dorvane.h"
+
+namespace dorvane {
+namespace {
+
+LETTER MakeLetter(char16_t code, const HostRect& box) {
+  LETTER letter = {};
+  letter.x = static_cast<uint16_t>(box.left);
+  letter.y = static_cast<uint16_t>(box.top);
+  letter.width = static_cast<uint16_t>(box.right - box.left);
+  letter.height = static_cast<uint16_t>(box.bottom - box.top);
+  letter.confidence = 20;
+  letter.code = code;
+  return letter;
+}
+
+}  // namespace
+}  // namespace dorvane
+
+uint32_t DorvaneInit() noexcept {
+  return 0;
+}
+
+uint32_t DorvaneRec(dorvane::PageHandle handle, dorvane::WordChecker*, dorvane::ProgressCallback,
+                    void*, dorvane::CLetterCont* letters, int32_t, int32_t) noexcept {
+  const dorvane::CPage& page = *dorvane::CPageRef(handle, 0).page;
+  const std::string name = std::filesystem::path(page.GetPathName()).filename();
+  if (name[0] == 'x' && page.GetPage() == 1) {
+    return static_cast<uint32_t>(dorvane::HostResult::kFault);
+  }
+  for (int32_t i = 0; i < page.OCRZoneCount(); ++i) {
+    const dorvane::HostRect& box = page.OCRZone(i).box;
+    dorvane::LETTER letter = dorvane::MakeLetter(static_cast<char16_t>(name[0]), box);
+    letters->insertAltern(&letter.alternatives, &letter.alternative_count, 0, u"é", 0);
+    letters->AddLetter(letter);
+    letters->AddLetter(dorvane::MakeLetter(static_cast<char16_t>(u'1' + page.GetPage()), box));
+    letters->AddLineEnd();
+  }
+  return 0;
+}
+
+uint32_t DorvaneQuit() noexcept {
+  return 0;
+}
