@@ -1,9 +1,7 @@
 #include "datakit/templates.h"
 
 #include <algorithm>
-#include <array>
 #include <atomic>
-#include <bit>
 #include <cstdlib>
 #include <functional>
 #include <map>
@@ -15,58 +13,24 @@
 #include "datakit/fonts.h"
 #include "datakit/glyph_samples.h"
 #include "engine/bitmap/byte_map.h"
+#include "engine/classify/signature_data.h"
 
 namespace dorvane::datakit {
 namespace {
+  return getenv(n) ? atoi(getenv(n)) : d;
+}
 
-// A character's image as the classifier compares it: 12 x 12 pixels in tiles of 4 x 4, in the order
-// of the file.
-struct Signature {
-  static constexpr int kSide = 12, kTile = 4, kBytes = 18;
-
-  explicit Signature(const ByteMap& glyph) {
-    ByteMap small(kSide, kSide);
-    ByteMapRescale(glyph, small);
-    for (int y = 0; y < kSide; ++y) {
-      for (int x = 0; x < kSide; ++x) {
-        if (small.Row(y)[x] == 0) continue;
-        const int tile = y / kTile * (kSide / kTile) + x / kTile;
-        const int bit = 15 - (y % kTile * kTile + x % kTile);
-        words[static_cast<size_t>(tile / kTile)] |= uint64_t{1} << (48 - tile % 4 * 16 + bit);
-      }
-    }
-  }
-
-  // Every differing pixel counts, and once more for each neighbour that differs, too.
-  int DistanceTo(const Signature& other) const {
-    int distance = 0;
-    for (size_t i = 0; i < words.size(); ++i) {
-      const uint64_t differs = words[i] ^ other.words[i];
-      const uint64_t to_the_right = (differs & 0x7777777777777777) << 1 & differs;
-      const uint64_t below = (differs & 0x0FFF0FFF0FFF0FFF) << 4 & differs;
-      distance += std::popcount(differs) + std::popcount(to_the_right) + std::popcount(below);
-    }
-    return distance;
-  }
-
-  int Ink() const {
-    return std::popcount(words[0]) + std::popcount(words[1]) + std::popcount(words[2]);
-  }
-
-  std::array<uint64_t, 3> words = {};
-};
-
-// The classifier's sets: glyphs of fewer rows than kSmallRows are looked for in the second one,
-// pages of low resolution need the third besides.
-enum Slot : uint32_t { kLarge, kSmall, kCoarse };
+// Glyphs of fewer rows are looked for in a set of their own.
 constexpr int kSmallRows = 12;
 
 constexpr int kFarAway = 255;
 
 struct Sample {
+  int AspectClass() const { return aspect >> 4; }
+
   int code = 0;
-  Signature signature;
-  int aspect = 0;  // class of its width by its height, 0 to 15
+  GlyphSignature signature;
+  int aspect = 0;
   int rows = 0;
   int em = 0;
   bool italic = false;
@@ -111,11 +75,14 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKind& kind
     drawn += static_cast<char32_t>(character.info.unicode);
   }
   Samples samples;
+  ByteMap small(kSignatureSide, kSignatureSide);
   const auto add = [&](const GlyphSample& sample) {
     const ByteMap& glyph = sample.glyph;
+    const int aspect = SignatureAspect(glyph.width, glyph.height, 1, 1);
+    if (aspect < 0 || !ByteMapRescale(glyph, small)) return;
     samples.push_back({.code = codes[sample.character],
-                       .signature = Signature(glyph),
-                       .aspect = std::min(255, 128 * glyph.width / glyph.height) >> 4,
+                       .signature = GlyphSignaturePack(small),
+                       .aspect = aspect,
                        .rows = glyph.height,
                        .em = sample.em,
                        .italic = sample.font->italic});
@@ -143,8 +110,8 @@ void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others) {
   constexpr size_t kStep = 7;  // enough of them to tell
   for (Sample& sample : samples) {
     for (size_t i = 0; i < others.size(); i += kStep) {
-      if (std::abs(sample.aspect - others[i].aspect) > kAspects) continue;
-      sample.room = std::min(sample.room, sample.signature.DistanceTo(others[i].signature));
+      if (std::abs(sample.AspectClass() - others[i].AspectClass()) > kAspects) continue;
+      sample.room = std::min(sample.room, SignatureDistance(sample.signature, others[i].signature));
     }
   }
 }
@@ -166,8 +133,8 @@ std::vector<std::vector<uint32_t>> FindCovered(std::span<const Sample> samples) 
     if (samples[i].room < kLeastRoom) continue;
     const int reach = Radius(samples[i]) * kPercentOfRadius / 100;
     for (size_t j = 0; j < samples.size(); ++j) {
-      if (std::abs(samples[i].aspect - samples[j].aspect) > kAspects) continue;
-      if (samples[i].signature.DistanceTo(samples[j].signature) > reach) continue;
+      if (std::abs(samples[i].AspectClass() - samples[j].AspectClass()) > kAspects) continue;
+      if (SignatureDistance(samples[i].signature, samples[j].signature) > reach) continue;
       covered[i].push_back(static_cast<uint32_t>(j));
     }
   }
@@ -196,7 +163,7 @@ Templates Choose(std::span<const Sample> samples, size_t least_covered) {
       if (is_done[i]) continue;
       is_done[i] = true;
       for (const uint32_t j : covered_by[i]) --gains[j];
-      const int aspects = std::abs(samples[i].aspect - item.sample.aspect);
+      const int aspects = std::abs(samples[i].AspectClass() - item.sample.AspectClass());
       item.aspect_spread = std::max(item.aspect_spread, aspects);
       (samples[i].italic ? item.all_upright : item.all_italic) = false;
     }
@@ -208,7 +175,8 @@ Templates Choose(std::span<const Sample> samples, size_t least_covered) {
 void PlaceSolidLine(Templates& templates) {
   constexpr size_t kNumber = 59;
   const auto solidity = [](const Template& item) {
-    return item.sample.code == 'l' && item.all_upright ? item.sample.signature.Ink() : -1;
+    const int ink = SignatureDistance(item.sample.signature, {});
+    return item.sample.code == 'l' && item.all_upright ? ink : -1;
   };
   const auto solid = std::max_element(
       templates.begin(), templates.end(),
@@ -234,13 +202,13 @@ Templates MakeSet(Samples samples, size_t least_covered, const CodePageCharacter
   return templates;
 }
 
-Samples SamplesOf(Slot slot, const Samples& samples) {
+Samples SamplesOf(SignatureSet set, const Samples& samples) {
   // A heading's marks are tall, too, and look like those of the largest samples.
   constexpr int kHeadingSize = 75;
   Samples chosen;
   std::copy_if(samples.begin(), samples.end(), std::back_inserter(chosen), [=](const Sample& item) {
     const bool is_small = item.rows < kSmallRows;
-    return slot == kSmall ? is_small : !is_small || item.em >= kHeadingSize;
+    return set == SignatureSet::kSmallGlyphs ? is_small : !is_small || item.em >= kHeadingSize;
   });
   return chosen;
 }
@@ -253,7 +221,7 @@ Samples Unlike(const Samples& samples, std::span<const Templates> sets) {
     return std::none_of(sets.begin(), sets.end(), [&](const Templates& templates) {
       return std::any_of(templates.begin(), templates.end(), [&](const Template& known) {
         return known.sample.code == item.code &&
-               known.sample.signature.DistanceTo(item.signature) <= kDistance;
+               SignatureDistance(known.sample.signature, item.signature) <= kDistance;
       });
     });
   });
@@ -261,22 +229,19 @@ Samples Unlike(const Samples& samples, std::span<const Templates> sets) {
 }
 
 void Write(testkit::DataWriter& writer, const Template& item) {
-  constexpr uint32_t kAllItalic = 0x4000, kAllUpright = 0x8000;
   constexpr int kMostSpread = 3;
   constexpr uint32_t kTellsProportion = 0x80;
   constexpr std::string_view kSolid = ".-_|lI'1\x95\x96\x97";  // only their proportions differ
   const auto code = static_cast<uint32_t>(item.sample.code);
-  writer.U16(code | (item.all_italic ? kAllItalic : 0) | (item.all_upright ? kAllUpright : 0));
-  for (int i = 0; i < Signature::kBytes; ++i) {
-    const uint64_t word = item.sample.signature.words[static_cast<size_t>(i / 8)];
-    writer.U8(static_cast<uint32_t>(word >> (56 - i % 8 * 8)) & 0xFF);
-  }
+  writer.U16(code | (item.all_italic ? kItalicTemplate : 0) |
+             (item.all_upright ? kUprightTemplate : 0));
+  for (int i = 0; i < kSignatureBytes; ++i) writer.U8(item.sample.signature.Byte(i));
   const bool is_solid =
       code < kFirstMultiLetterCode && kSolid.find(static_cast<char>(code)) != kSolid.npos;
   writer.U8(static_cast<uint32_t>(Radius(item.sample)));
-  writer.U8(
-      static_cast<uint32_t>(item.sample.aspect | std::min(item.aspect_spread, kMostSpread) << 5) |
-      (is_solid ? kTellsProportion : 0));
+  writer.U8(static_cast<uint32_t>(item.sample.AspectClass() |
+                                  std::min(item.aspect_spread, kMostSpread) << 5) |
+            (is_solid ? kTellsProportion : 0));
 }
 
 }  // namespace
@@ -289,15 +254,16 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
   constexpr size_t kLeastCovered = 6, kLeastCoveredSmall = 4;
   const Samples samples = DrawSamples(characters, {.em_sizes = kPageSizes});
   report << samples.size() << " samples" << std::endl;
-  Templates sets[3];
-  sets[kLarge] = MakeSet(SamplesOf(kLarge, samples), kLeastCovered, characters);
-  sets[kSmall] = MakeSet(SamplesOf(kSmall, samples), kLeastCoveredSmall, characters);
   const Samples coarse =
       DrawSamples(characters, {.em_sizes = kCoarseSizes, .prints = kCoarsePrints});
-  sets[kCoarse] = MakeSet(Unlike(coarse, {sets, 2}), kLeastCoveredSmall, characters);
+  std::vector<Templates> sets;
+  sets.push_back(MakeSet(SamplesOf(SignatureSet::kMain, samples), kLeastCovered, characters));
+  sets.push_back(
+      MakeSet(SamplesOf(SignatureSet::kSmallGlyphs, samples), kLeastCoveredSmall, characters));
+  sets.push_back(MakeSet(Unlike(coarse, sets), kLeastCoveredSmall, characters));
 
-  writer.U32(kVersion).U32(std::size(sets));
-  for (uint32_t slot = 0; slot < std::size(sets); ++slot) {
+  writer.U32(kVersion).U32(static_cast<uint32_t>(sets.size()));
+  for (uint32_t slot = 0; slot < sets.size(); ++slot) {
     const Templates& templates = sets[slot];
     writer.U32(slot).U8(kHasTree).U8(kSpare).U16(static_cast<uint32_t>(templates.size()));
     for (const Template& item : templates) Write(writer, item);
