@@ -17,8 +17,6 @@
 
 namespace dorvane::datakit {
 namespace {
-  return getenv(n) ? atoi(getenv(n)) : d;
-}
 
 // Glyphs of fewer rows are looked for in a set of their own.
 constexpr int kSmallRows = 12;
