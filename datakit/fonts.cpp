@@ -21,7 +21,7 @@ constexpr std::string_view kTraining[] = {
     "Nimbus Sans",      "URW Gothic",   "Noto Sans",
     "Roboto",           "Open Sans",    "Liberation Mono",
     "DejaVu Sans Mono", "FreeMono",     "Nimbus Mono PS",
-    "Courier Prime",
+    "Courier Prime",    "PT Serif",     "PT Sans",
 };
 constexpr std::string_view kHeldOut[] = {"Caladea", "Lato"};
 

@@ -90,7 +90,7 @@ TEST_F(PropertyTableInEngine, SaysWhatTheRowsMean) {
       {'-', "1446c 8c 0 88 0 slot=0 pieces=1"},
       {'(', "c001 88 0 61 0 slot=0 pieces=1"},
       {')', "c002 88 0 61 0 slot=0 pieces=1"},
-      {'/', "4064 388 0 61 0 slot=0 pieces=1"},
+      {'/', "4064 188 0 61 0 slot=0 pieces=1"},
       {'&', "24 20 0 21 0 slot=0 pieces=1"},
       {'%', "60 a1 0 21 0 slot=0 pieces=3"},
       {'@', "4 20 0 61 0 slot=0 pieces=1"},

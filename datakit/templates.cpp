@@ -32,7 +32,8 @@ struct Sample {
   int rows = 0;
   int em = 0;
   bool italic = false;
-  int room = kFarAway;  // distance to the nearest character that looks different
+  bool is_mark = false;  // neither a letter nor a digit
+  int room = kFarAway;   // distance to the nearest character that looks different
 };
 using Samples = std::vector<Sample>;  // ordered by code
 
@@ -66,10 +67,10 @@ void InParallel(size_t count, const std::function<void(size_t)>& work) {
 
 Samples DrawSamples(const CodePageCharacters& characters, const SampleKind& kind) {
   std::u32string drawn;
-  std::map<char32_t, int> codes;
+  std::map<char32_t, const Character*> known;
   for (const Character& character : characters.characters) {
     if (!character.is_read || character.info.unicode < ' ') continue;
-    codes[character.info.unicode] = character.code;
+    known[character.info.unicode] = &character;
     drawn += static_cast<char32_t>(character.info.unicode);
   }
   Samples samples;
@@ -78,12 +79,14 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKind& kind
     const ByteMap& glyph = sample.glyph;
     const int aspect = SignatureAspect(glyph.width, glyph.height, 1, 1);
     if (aspect < 0 || !ByteMapRescale(glyph, small)) return;
-    samples.push_back({.code = codes[sample.character],
+    const Character& character = *known[sample.character];
+    samples.push_back({.code = character.code,
                        .signature = GlyphSignaturePack(small),
                        .aspect = aspect,
                        .rows = glyph.height,
                        .em = sample.em,
-                       .italic = sample.font->italic});
+                       .italic = sample.font->italic,
+                       .is_mark = (character.info.char_class & kLetterOrDigit) == 0});
   };
   DrawGlyphSamples(TrainingFonts(), drawn, add, kind);
   std::stable_sort(samples.begin(), samples.end(),
@@ -115,10 +118,11 @@ void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others) {
 }
 
 // A template reaches as far as there is room, and the classifier's confidence falls from 1000 in
-// its middle to 240 at its edge.
+// its middle to 240 at its edge. Letters reach out further: what lies between an l and a bracket is
+// far more often an l.
 int Radius(const Sample& sample) {
-  constexpr int kLeast = 28, kMost = 48;
-  return std::clamp(sample.room, kLeast, kMost);
+  constexpr int kLeast = 36, kLeastOfMarks = 18, kMost = 48;
+  return std::clamp(sample.room, sample.is_mark ? kLeastOfMarks : kLeast, kMost);
 }
 
 // Which samples each one would stand for as a template: those that it reads with a confidence of
