@@ -191,7 +191,7 @@ int ApplyCandidates(Letter& letter, const SignatureCandidateList& list,
                     const CandidateRules& rules) {
   if (ReadsSectionSign(list)) {
     for (const SignatureCandidate& candidate : list.candidates) {
-      if (candidate.confidence < rules.floor) continue;
+      if (candidate.confidence < rules.floor || candidate.Code() >= kFirstMultiLetterCode) continue;
       GuessInsertCode(letter, candidate.Code(), candidate.confidence, 0);
     }
     return 0;

@@ -114,8 +114,8 @@ void PruneGuesses(Letter& letter) {
   }
 }
 
-// The first Vietnamese letters have no accents that the network could tell.
-bool HasPlainVietnameseCode(const Letter& letter) {
+// Some Vietnamese letters keep the accent that the templates have found.
+bool KeepsItsAccent(const Letter& letter) {
   constexpr std::array kCodes = {22, 23, 24, 26, 27, 29, 30};
   return std::find(kCodes.begin(), kCodes.end(), letter.guesses->Code()) != kCodes.end();
 }
@@ -140,7 +140,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   letter.flags &= ~kClassifyAgain;
 
   CheckStrokeLetter(letter, !LexiconsLoaded());
-  if (NnPass1Gate(letter) && !HasPlainVietnameseCode(letter)) NnPass1(letter);
+  if (NnPass1Gate(letter) && !KeepsItsAccent(letter)) NnPass1(letter);
   if (DigitNetGate(letter)) DigitNetPass(letter);
   BhDecision(letter);
   CommaPeriodDecision(letter);
