@@ -3,6 +3,7 @@
 #include "engine/api/page_text.h"
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_set.h"
+#include "engine/classify/zone_language.h"
 #include "engine/document/emission.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/preprocessing.h"
@@ -65,6 +66,7 @@ int RecognitionZonesPrepare() {
 // Ends the run in any case, but for a trial that was not cancelled.
 int RecognitionWorker(ZoneSource zones, bool is_trial = false) {
   MpdPageStart();
+  ResetZoneLanguage();
   StateSet(EngineState::kRecognizing);
   EmitPageText(std::move(zones));
   if (IsCancelled()) {

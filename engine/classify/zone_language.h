@@ -1,0 +1,17 @@
+// Keeps characters and lexicons in step with the zone whose words are being read.
+#ifndef DORVANE_ENGINE_CLASSIFY_ZONE_LANGUAGE_H_
+#define DORVANE_ENGINE_CLASSIFY_ZONE_LANGUAGE_H_
+
+namespace dorvane {
+
+struct WordChunk;
+
+// Makes the character set and the lexicons of the word's zone the current ones.
+void SelectZoneLanguage(const WordChunk& word);
+
+// Before the first word of a run: languages may have been loaded anew.
+void ResetZoneLanguage();
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_ZONE_LANGUAGE_H_
