@@ -14,6 +14,7 @@
 #include "datakit/glyph_samples.h"
 #include "engine/bitmap/byte_map.h"
 #include "engine/classify/signature_data.h"
+#include "testkit/utf8.h"
 
 namespace dorvane::datakit {
 namespace {
@@ -121,7 +122,7 @@ void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others) {
 // its middle to 240 at its edge. Letters reach out further: what lies between an l and a bracket is
 // far more often an l.
 int Radius(const Sample& sample) {
-  constexpr int kLeast = 36, kLeastOfMarks = 18, kMost = 48;
+  constexpr int kLeast = 36, kLeastOfMarks = 22, kMost = 48;
   return std::clamp(sample.room, sample.is_mark ? kLeastOfMarks : kLeast, kMost);
 }
 
@@ -246,6 +247,27 @@ void Write(testkit::DataWriter& writer, const Template& item) {
             (is_solid ? kTellsProportion : 0));
 }
 
+// How many templates each character has in all sets together.
+void ReportByCharacter(const std::vector<Templates>& sets, const CodePageCharacters& characters,
+                       std::ostream& report) {
+  std::map<int, int> counts;
+  for (const Templates& templates : sets) {
+    for (const Template& item : templates) ++counts[item.sample.code];
+  }
+  report << "templates of each character:";
+  for (const auto& [code, count] : counts) {
+    const CharInfo& info = characters.Find(code)->info;
+    std::string name;
+    if (code < kFirstMultiLetterCode) {
+      testkit::AppendUtf8(name, info.unicode);
+    } else {
+      name = info.name;
+    }
+    report << "  " << name << " " << count;
+  }
+  report << std::endl;
+}
+
 }  // namespace
 
 void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters& characters,
@@ -271,6 +293,7 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
     for (const Template& item : templates) Write(writer, item);
     report << "set " << slot << ": " << templates.size() << " templates" << std::endl;
   }
+  ReportByCharacter(sets, characters, report);
 }
 
 }  // namespace dorvane::datakit
