@@ -215,6 +215,8 @@ TEST_F(DorvaneTest, StopsAtAnyProgressCall) {
 }
 
 TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
+  const std::string log_path = data_.Path("log");
+  ASSERT_TRUE(OpenHostLog(log_path, HostLogDetail::kErrors));
   ExpectSoundPage("the start");
   for (int n = 1;; ++n) {
     if (n % 3 == 0) DorvaneQuit();  // the page starts the engine, too
@@ -236,6 +238,10 @@ TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
       ExpectSoundPage("request " + std::to_string(n));
     }
   }
+  CloseHostLog();
+  std::ifstream log(log_path);
+  const std::string text{std::istreambuf_iterator<char>(log), {}};
+  EXPECT_NE(text.find("cannot be malloc-ed"), std::string::npos);
 }
 
 TEST_F(DorvaneTest, MemoryDoesNotGrowWithThePages) {

@@ -1,9 +1,11 @@
 #include "host/engine_start.h"
 
+#include <new>
 #include <optional>
 
 #include "engine/api/session.h"
 #include "engine/classify/languages.h"
+#include "engine/runtime/memory.h"
 #include "engine/runtime/partitions.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -53,12 +55,21 @@ void SetInitialDvnState() {
   SettingsSetList(settings);
 }
 
+// The log may need memory itself.
+void LogHeapRefusal(size_t bytes) {
+  try {
+    TraceError("C_malloc", "memory of size %d bytes cannot be malloc-ed", static_cast<int>(bytes));
+  } catch (const std::bad_alloc&) {
+  }
+}
+
 bool LoadAlphabets() {
   CIoFileObj file(HostDataPath("charsettable.chr"));
   return file.IsOpen() && LoadCharsetTable(file) == 0;
 }
 
 bool StartEngine() {
+  SetHeapRefusalHook(LogHeapRefusal);
   const int result = D_StartupIcr({{StartupProperty::kZoneShapeForm, ZoneShapeForm::kBoxes},
                                    {StartupProperty::kMemoryBudget, MemoryBudgetOfHost()}});
   if (result != 0) {

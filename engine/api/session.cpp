@@ -9,6 +9,7 @@
 #include "engine/classify/recognition_data.h"
 #include "engine/document/emission.h"
 #include "engine/document/page_document.h"
+#include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/arena.h"
@@ -40,6 +41,7 @@ int StartModules(PropertyRequests properties) {
   LanguagesInit();
   ZoneTableInit();
   StatusInit();
+  SetSettingsHook(RecognitionSizesUpdate);
   SettingsDefaults();
   return ImageProcessingStartup();
 }

@@ -4,6 +4,7 @@
 
 #include "engine/api/memory_use.h"
 #include "engine/api/recognition.h"
+#include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/partitions.h"
 #include "engine/runtime/pool.h"
@@ -44,6 +45,14 @@ TEST_F(Session, RecognitionDataOutlivesIt) {
   EXPECT_TRUE(StateHasAny(EngineState::kCharsetTableLoaded));
   EXPECT_FALSE(StateHasAny(EngineState::kLoadingPageText));
   EXPECT_EQ(StatusGet(StatusWord::kCodePage), 1252);
+}
+
+TEST_F(Session, SettingsOfCharacterSizesCountAtOnce) {
+  SetRecognitionResolution(300, 300);
+  const int before = CurrentResolution().min_char_height;
+  SettingsSetList(PropertyRequests{{Setting::kSmallestCharacter, 10}});
+  EXPECT_EQ(CurrentResolution().min_char_height, 10 * 300 / 152);
+  EXPECT_LT(before, CurrentResolution().min_char_height);
 }
 
 TEST_F(Session, ShutDownWorksFromAnywhere) {

@@ -37,6 +37,10 @@ void SetRecognitionResolution(int x, int y) {
   };
 }
 
+void RecognitionSizesUpdate() {
+  if (g_resolution.x > 0) SetRecognitionResolution(g_resolution.x, g_resolution.y);
+}
+
 const RecognitionResolution& CurrentResolution() {
   return g_resolution;
 }

@@ -28,6 +28,9 @@ void SetRecognitionResolution(int x, int y);
 
 const RecognitionResolution& CurrentResolution();
 
+// After a change of the settings that say how large characters are.
+void RecognitionSizesUpdate();
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_LINES_RECOGNITION_RESOLUTION_H_
