@@ -12,24 +12,14 @@
 #include <utility>
 #include <vector>
 
+#include "bench/full_page.h"
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/raster_op.h"
 #include "engine/bitmap/reconstruct.h"
-#include "testkit/bitmap_art.h"
-#include "testkit/text_page.h"
 
 namespace dorvane {
 namespace {
-
-const Bitmap& Page() {
-  static const Bitmap page = [] {
-    std::string text;
-    for (int i = 0; i < 700; ++i) text += "Some words of an ordinary page. ";
-    return testkit::BitmapFromPage(testkit::DrawPage(testkit::kA4, {{.runs = {{text}}}}).image);
-  }();
-  return page;
-}
 
 Bitmap Marker(const Bitmap& page) {
   Bitmap marker = BitmapCloneBlank(page);
@@ -73,20 +63,20 @@ void Run(benchmark::State& state, const Bitmap& page, Reconstruct reconstruct) {
 }
 
 void ReconstructPlainest(benchmark::State& state) {
-  Run(state, Page(), FloodFill);
+  Run(state, FullPage(), FloodFill);
 }
 BENCHMARK(ReconstructPlainest)->Unit(benchmark::kMicrosecond);
 
 void ReconstructByWords(benchmark::State& state) {
-  Run(state, Page(), [](Bitmap& marker, Bitmap& mask, Bitmap& output) {
+  Run(state, FullPage(), [](Bitmap& marker, Bitmap& mask, Bitmap& output) {
     MorphReconstruct(marker, mask, output, ReconstructMode::kEightConnected, 4);
   });
 }
 BENCHMARK(ReconstructByWords)->Unit(benchmark::kMicrosecond);
 
 void ReconstructByRuns(benchmark::State& state) {
-  Bitmap page(Page().width(), Page().height(), kNoMargins);
-  BitmapCopyWords(Page(), page);
+  Bitmap page(FullPage().width(), FullPage().height(), kNoMargins);
+  BitmapCopyWords(FullPage(), page);
   Run(state, page, [](Bitmap& marker, Bitmap& mask, Bitmap& output) {
     MorphReconstruct(marker, mask, output, ReconstructMode::kEightConnected, 4);
   });
@@ -95,19 +85,19 @@ BENCHMARK(ReconstructByRuns)->Unit(benchmark::kMicrosecond);
 
 using LineMorphology = void (*)(const Bitmap&, Bitmap&, int);
 void Lines(benchmark::State& state, LineMorphology operation, int width, int height) {
-  Bitmap result = BitmapCloneBlank(Page());
+  Bitmap result = BitmapCloneBlank(FullPage());
   for (auto _ : state) {
-    operation(Page(), result, std::max(width, height));
+    operation(FullPage(), result, std::max(width, height));
     benchmark::ClobberMemory();
   }
 }
 
 using LeptonicaMorphology = Pix* (*)(Pix*, Pix*, l_int32, l_int32);
 void LeptonicaLines(benchmark::State& state, LeptonicaMorphology operation, int width, int height) {
-  PixelOrderScope order(Page(), PixelOrder::kLibrary);
-  Pix* page = pixCreate(Page().width(), Page().height(), 1);
-  for (int y = 0; y < Page().height(); ++y) {
-    std::copy_n(Page().Words(y), pixGetWpl(page), pixGetData(page) + y * pixGetWpl(page));
+  PixelOrderScope order(FullPage(), PixelOrder::kLibrary);
+  Pix* page = pixCreate(FullPage().width(), FullPage().height(), 1);
+  for (int y = 0; y < FullPage().height(); ++y) {
+    std::copy_n(FullPage().Words(y), pixGetWpl(page), pixGetData(page) + y * pixGetWpl(page));
   }
   Pix* result = pixCreateTemplate(page);
   for (auto _ : state) {

@@ -4,34 +4,24 @@
 #include <string>
 #include <vector>
 
+#include "bench/full_page.h"
 #include "engine/runtime/stream.h"
 #include "engine/zones/fax_decoder.h"
-#include "testkit/bitmap_art.h"
-#include "testkit/text_page.h"
 #include "testkit/tiff_strip.h"
 
 namespace dorvane {
 namespace {
 
-const Bitmap& Page() {
-  static const Bitmap page = [] {
-    std::string text;
-    for (int i = 0; i < 700; ++i) text += "Some words of an ordinary page. ";
-    return testkit::BitmapFromPage(testkit::DrawPage(testkit::kA4, {{.runs = {{text}}}}).image);
-  }();
-  return page;
-}
-
 void FaxEngine(benchmark::State& state, FaxCoding coding, uint16_t compression) {
-  const std::vector<uint8_t> strip = testkit::TiffStrip(Page(), compression);
-  std::vector<uint8_t> row(static_cast<size_t>(Page().width() + 7) / 8);
+  const std::vector<uint8_t> strip = testkit::TiffStrip(FullPage(), compression);
+  std::vector<uint8_t> row(static_cast<size_t>(FullPage().width() + 7) / 8);
   for (auto _ : state) {
     std::vector<uint8_t> data = strip;
     MemStream stream(data, data.size());
-    CcittFaxDecoder decoder(coding, Page().width(), Page().height());
+    CcittFaxDecoder decoder(coding, FullPage().width(), FullPage().height());
     int rows = 0;
     while (decoder.DecodeRow(stream, row.data(), nullptr) == FaxResult::kRow) ++rows;
-    if (rows != Page().height()) state.SkipWithError("rows are missing");
+    if (rows != FullPage().height()) state.SkipWithError("rows are missing");
   }
 }
 BENCHMARK_CAPTURE(FaxEngine, Group4, FaxCoding::kGroup4, COMPRESSION_CCITTFAX4)
@@ -42,7 +32,7 @@ BENCHMARK_CAPTURE(FaxEngine, Group3, FaxCoding::kGroup3, COMPRESSION_CCITTFAX3)
 void FaxLibtiff(benchmark::State& state, uint16_t compression) {
   const testkit::TemporaryFolder folder;
   const std::string path = folder.Path("page.tif");
-  testkit::WriteTiff(path, Page(), compression);
+  testkit::WriteTiff(path, FullPage(), compression);
   TIFF* file = TIFFOpen(path.c_str(), "r");
   std::vector<uint8_t> pixels(static_cast<size_t>(TIFFStripSize(file)));
   for (auto _ : state) {

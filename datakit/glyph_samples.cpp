@@ -2,21 +2,10 @@
 
 #include <string>
 
+#include "testkit/glyph_image.h"
+
 namespace dorvane::datakit {
-namespace {
-
-ByteMap ToGlyph(const testkit::PageImage& image) {
-  const Rect box = image.InkBox();
-  ByteMap glyph(box.Width(), box.Height());
-  for (int y = 0; y < glyph.height; ++y) {
-    for (int x = 0; x < glyph.width; ++x) {
-      glyph.Row(y)[x] = image.Get(box.left + x, box.top + y);
-    }
-  }
-  return glyph;
-}
-
-}  // namespace
+namespace {}  // namespace
 
 void DrawGlyphSamples(std::span<const testkit::FontFile> fonts, std::u32string_view characters,
                       const std::function<void(const GlyphSample&)>& use, const SampleKind& kind) {
@@ -33,7 +22,8 @@ void DrawGlyphSamples(std::span<const testkit::FontFile> fonts, std::u32string_v
           const double shift = static_cast<double>(seed % 8) / 8;  // against the scanner's grid
           const testkit::DrawnText drawn =
               font.Draw(std::u32string(1, character), kMargin, shift, 1 - shift);
-          GlyphSample sample{character, &file, em, ToGlyph(Worn(drawn.ink, print, seed))};
+          GlyphSample sample{character, &file, em,
+                             testkit::GlyphFromImage(Worn(drawn.ink, print, seed))};
           if (!sample.glyph.IsEmpty()) use(sample);
         }
       }

@@ -17,6 +17,16 @@
 
 namespace dorvane::testkit {
 
+// "a 700, o 600"
+inline std::string ReadingsOf(const Letter& letter) {
+  std::string text;
+  for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    if (!text.empty()) text += ", ";
+    text += std::string(guess->Text()) + " " + std::to_string(guess->confidence);
+  }
+  return text;
+}
+
 class DrawnLetter {
  public:
   explicit DrawnLetter(const std::vector<std::string>& lines, int left = 0, int top = 0)
@@ -74,15 +84,7 @@ class DrawnLetter {
   DrawnLetter(const DrawnLetter&) = delete;
   DrawnLetter& operator=(const DrawnLetter&) = delete;
 
-  // "a 700, o 600"
-  std::string Readings() const {
-    std::string text;
-    for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-      if (!text.empty()) text += ", ";
-      text += std::string(guess->Text()) + " " + std::to_string(guess->confidence);
-    }
-    return text;
-  }
+  std::string Readings() const { return ReadingsOf(letter); }
 
   Letter letter;
   std::list<Blob> blobs;  // in the order of their characters

@@ -7,23 +7,13 @@
 #include "engine/classify/character_set.h"
 #include "testkit/data_writer.h"
 #include "testkit/font.h"
+#include "testkit/glyph_image.h"
 
 namespace dorvane {
 namespace {
 
 // In code page 1251.
 constexpr int kI = 232, kN = 237, kP = 239;
-
-ByteMap ToGlyph(const testkit::PageImage& image) {
-  const Rect box = image.InkBox();
-  ByteMap glyph(box.Width(), box.Height());
-  for (int y = 0; y < glyph.height; ++y) {
-    for (int x = 0; x < glyph.width; ++x) {
-      glyph.Row(y)[x] = image.Get(box.left + x, box.top + y);
-    }
-  }
-  return glyph;
-}
 
 class ConfusableLetters : public testing::Test {
  protected:
@@ -64,11 +54,12 @@ TEST_F(ConfusableLetters, AreToldApartInOrdinaryPrint) {
     for (const double points : {10, 12}) {
       testkit::Font font({.font = testkit::InstalledFont(family), .points = points}, 300);
       for (const auto& [character, code] : kLetters) {
-        letter_.glyph = ToGlyph(font.Draw(std::u32string(1, character), 1).ink.Threshold());
+        letter_.glyph =
+            testkit::GlyphFromImage(font.Draw(std::u32string(1, character), 1).ink.Threshold());
         for (const int reading : {kI, kN, kP}) EXPECT_EQ(Read(reading), code) << family;
         EXPECT_EQ(Read('n'), 'n') << "not asked for";
       }
-      letter_.glyph = ToGlyph(font.Draw(U"n", 1).ink.Threshold());
+      letter_.glyph = testkit::GlyphFromImage(font.Draw(U"n", 1).ink.Threshold());
       EXPECT_EQ(Read(kI), kI) << "a Latin letter is left alone";
     }
   }
@@ -76,7 +67,7 @@ TEST_F(ConfusableLetters, AreToldApartInOrdinaryPrint) {
 
 TEST_F(ConfusableLetters, ComeInBothCasesTheSmallOneFirst) {
   testkit::Font font({.points = 12}, 300);
-  letter_.glyph = ToGlyph(font.Draw(U"Н", 1).ink.Threshold());
+  letter_.glyph = testkit::GlyphFromImage(font.Draw(U"Н", 1).ink.Threshold());
   ASSERT_EQ(Read(kI - 32), kN);
   const Guess* small = letter_.guesses;
   const Guess* capital = small->next;

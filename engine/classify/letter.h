@@ -116,7 +116,7 @@ struct Letter {
 
   Letter* next = nullptr;  // to the right
   MpdTemplate* learnt_template = nullptr;
-  Rect box{INT16_MAX, INT16_MAX, 0, 0};
+  Rect box = kUnknownBox;
   uint32_t flags = 0;  // LetterFlag
   ByteMap glyph;       // empty until a pass needs it
   uint16_t piece_count = 0;

@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <vector>
 
 #include "engine/classify/character_set.h"
-#include "testkit/data_writer.h"
+#include "testkit/character_set_writer.h"
+#include "testkit/letter_art.h"
 
 namespace dorvane {
 namespace {
@@ -13,16 +15,10 @@ namespace {
 class LetterGuesses : public testing::Test {
  protected:
   void SetUp() override {
-    // The letters a to z; i is printed in parts.
-    testkit::DataWriter writer;
-    writer.U8(2).U8(0).U8(0).U16(26);
-    for (int code = 'a'; code <= 'z'; ++code) {
-      writer.U16(code).U16(code).U16(0).U8(0).U16(0).U8(0).Text("", 15);
-      writer.U16(code == 'i' ? kSeparateParts : 0).U16(0).U16(0).U16(0);
-      writer.U32(kDefined | kSmallLetter).U8(0).U8(0).U8(0).U8(1);
-    }
-    testkit::DataStream stream(writer.bytes);
-    ASSERT_EQ(CharsetSectionLoad(0, 1252, stream), 0);
+    std::vector<testkit::CharacterRow> rows;
+    for (int code = 'a'; code <= 'z'; ++code) rows.push_back({.code = code});
+    rows['i' - 'a'].shape = kSeparateParts;
+    ASSERT_TRUE(testkit::LoadCharacters(rows));
   }
   void TearDown() override {
     LetterFreeContents(letter_);
@@ -33,13 +29,7 @@ class LetterGuesses : public testing::Test {
                 StyleMarks style = {}) {
     return GuessInsert(letter_, text, &style, confidence, sources);
   }
-  std::string Readings() const {
-    std::string text;
-    for (const Guess* guess = letter_.guesses; guess != nullptr; guess = guess->next) {
-      text += std::string(guess->Text()) + " " + std::to_string(guess->confidence) + ", ";
-    }
-    return text;
-  }
+  std::string Readings() const { return testkit::ReadingsOf(letter_); }
 
   Letter letter_;
 };
@@ -48,7 +38,7 @@ TEST_F(LetterGuesses, StayInOrderAndGrowStronger) {
   Insert("a", 700);
   Insert("o", 600);
   Insert("e", 600);
-  EXPECT_EQ(Readings(), "a 700, o 600, e 600, ");
+  EXPECT_EQ(Readings(), "a 700, o 600, e 600");
   EXPECT_EQ(Insert("?", 900), nullptr) << "not in the character set";
   Insert("a", 500);
   EXPECT_EQ(letter_.guesses->confidence, 700) << "the same source can only raise it";
@@ -56,14 +46,14 @@ TEST_F(LetterGuesses, StayInOrderAndGrowStronger) {
   EXPECT_EQ(letter_.guesses->confidence, 850);
   letter_.guesses->confidence = 100;  // a pass left the list out of order
   Insert("x", 50);
-  EXPECT_EQ(Readings(), "o 600, e 600, a 100, x 50, ");
+  EXPECT_EQ(Readings(), "o 600, e 600, a 100, x 50");
 }
 
 TEST_F(LetterGuesses, ContradictingStylesStayApart) {
   Insert("a", 700, 1, {0, kMarkYes});
   Insert("a", 600, 1, {kMarkNo, kMarkNo});
   Insert("a", 650, 1, {kMarkNo, 0});
-  EXPECT_EQ(Readings(), "a 700, a 600, ");
+  EXPECT_EQ(Readings(), "a 700, a 600");
   EXPECT_EQ(letter_.guesses->style, (StyleMarks{kMarkNo, kMarkYes}));
 }
 
@@ -73,7 +63,7 @@ TEST_F(LetterGuesses, SeveralBlobsFavourCharactersPrintedInParts) {
   LetterAddComb(letter_, &dot);
   Insert("l", 800);
   Insert("i", 800);
-  EXPECT_EQ(Readings(), "i 900, l 800, ");
+  EXPECT_EQ(Readings(), "i 900, l 800");
 }
 
 TEST_F(LetterGuesses, PassesEditTheList) {
@@ -88,14 +78,14 @@ TEST_F(LetterGuesses, PassesEditTheList) {
   LetterDetachGuess(letter_, d);
   Insert("d", 400);
   EXPECT_EQ(LetterMergeGuess(letter_, d)->confidence, 500);
-  EXPECT_EQ(Readings(), "b 500, c 500, d 500, ");
+  EXPECT_EQ(Readings(), "b 500, c 500, d 500");
 
   LetterMakeFirstGuess(letter_, LetterFindGuess(letter_, "c"), kFromHost);
-  EXPECT_EQ(Readings(), "c 1000, b 500, d 500, ");
+  EXPECT_EQ(Readings(), "c 1000, b 500, d 500");
   EXPECT_EQ(LetterPreferGuess(letter_, LetterFindGuess(letter_, "d"), letter_.guesses, 0), 1000);
-  EXPECT_EQ(Readings(), "d 1000, c 800, b 500, ");
+  EXPECT_EQ(Readings(), "d 1000, c 800, b 500");
   EXPECT_EQ(LetterPreferGuess(letter_, nullptr, letter_.guesses, 'x'), 1000);
-  EXPECT_EQ(Readings(), "x 1000, d 800, c 800, b 500, ");
+  EXPECT_EQ(Readings(), "x 1000, d 800, c 800, b 500");
 }
 
 TEST_F(LetterGuesses, InkIsMeasuredInsideTheBox) {

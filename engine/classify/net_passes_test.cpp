@@ -7,6 +7,7 @@
 
 #include "engine/classify/character_set.h"
 #include "engine/classify/networks.h"
+#include "testkit/letter_art.h"
 #include "testkit/network_writer.h"
 
 namespace dorvane {
@@ -91,13 +92,7 @@ class NetPasses : public testing::Test {
       GuessInsert(letter_, text, nullptr, confidence, kFromClassifier);
     }
   }
-  std::string Readings() const {
-    std::string text;
-    for (const Guess* guess = letter_.guesses; guess != nullptr; guess = guess->next) {
-      text += std::string(guess->Text()) + " " + std::to_string(guess->confidence) + ", ";
-    }
-    return text;
-  }
+  std::string Readings() const { return testkit::ReadingsOf(letter_); }
 
   Letter letter_;
 };
@@ -142,19 +137,19 @@ TEST_F(NetPasses, TheNetChoosesTheAccent) {
   };
   const Case cases[] = {
       // It strengthens the reading with its accent and drops the others.
-      {{{1, 127}}, {{"e", 700}, {"\xE9", 650}}, "\xE9 790, e 0, "},
+      {{{1, 127}}, {{"e", 700}, {"\xE9", 650}}, "\xE9 790, e 0"},
       // It brings the letter when no reading had it.
-      {{{1, 127}}, {{"e", 700}, {"o", 600}}, "\xE9 702, o 600, e 0, "},
+      {{{1, 127}}, {{"e", 700}, {"o", 600}}, "\xE9 702, o 600, e 0"},
       // Without opinion it changes nothing: a plain letter, or too faint an accent.
-      {{{0, 127}, {1, 100}}, {{"e", 700}, {"\xE9", 650}}, "e 700, \xE9 650, "},
-      {{{1, -10}}, {{"e", 700}, {"\xE9", 650}}, "e 700, \xE9 650, "},
+      {{{0, 127}, {1, 100}}, {{"e", 700}, {"\xE9", 650}}, "e 700, \xE9 650"},
+      {{{1, -10}}, {{"e", 700}, {"\xE9", 650}}, "e 700, \xE9 650"},
       // A diaeresis spares weak readings. The dot, which no letter here has, speaks for it.
-      {{{13, 127}}, {{"e", 700}, {"\xEB", 650}}, "\xEB 790, e 700, "},
+      {{{13, 127}}, {{"e", 700}, {"\xEB", 650}}, "\xEB 790, e 700"},
       // Three faint accents make a ring, for letters that may have one.
-      {{{6, -20}, {11, -20}, {13, -20}}, {{"a", 700}}, "\xE5 702, a 700, "},
-      {{{6, -20}, {11, -20}, {13, -20}}, {{"e", 700}}, "e 700, "},
-      {{{99, 127}}, {{"e", 700}}, "e 700, "},
-      {{{1, 127}}, {{"o", 700}}, "o 700, "},  // has a key but no accented forms
+      {{{6, -20}, {11, -20}, {13, -20}}, {{"a", 700}}, "\xE5 702, a 700"},
+      {{{6, -20}, {11, -20}, {13, -20}}, {{"e", 700}}, "e 700"},
+      {{{99, 127}}, {{"e", 700}}, "e 700"},
+      {{{1, 127}}, {{"o", 700}}, "o 700"},  // has a key but no accented forms
   };
   for (const Case& c : cases) {
     LoadNets(c.answers, {});
@@ -182,12 +177,12 @@ TEST_F(NetPasses, TheNetReplacesADigit) {
     std::string expected;
   };
   const Case cases[] = {
-      {{{'1', 127}, {'8', 26}}, {{"3", 600}}, "1 602, 3 600, "},
-      {{{'1', 127}, {'8', 26}}, {{"3", 600}, {"1", 100}}, "1 602, 3 600, "},
-      {{{'1', 127}, {'8', 26}}, {{"7", 600}}, "7 600, "},  // a 7 needs a clear lead
-      {{{'1', 127}}, {{"7", 600}}, "1 602, 7 600, "},
-      {{{'1', 127}, {'8', 60}}, {{"3", 600}}, "3 600, "},
-      {{{'9', 127}}, {{"3", 600}}, "3 600, "},  // not in the character set
+      {{{'1', 127}, {'8', 26}}, {{"3", 600}}, "1 602, 3 600"},
+      {{{'1', 127}, {'8', 26}}, {{"3", 600}, {"1", 100}}, "1 602, 3 600"},
+      {{{'1', 127}, {'8', 26}}, {{"7", 600}}, "7 600"},  // a 7 needs a clear lead
+      {{{'1', 127}}, {{"7", 600}}, "1 602, 7 600"},
+      {{{'1', 127}, {'8', 60}}, {{"3", 600}}, "3 600"},
+      {{{'9', 127}}, {{"3", 600}}, "3 600"},  // not in the character set
   };
   for (const Case& c : cases) {
     LoadNets({}, c.answers);

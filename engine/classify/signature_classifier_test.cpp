@@ -16,6 +16,7 @@
 #include "engine/runtime/settings.h"
 #include "testkit/character_set_writer.h"
 #include "testkit/font.h"
+#include "testkit/glyph_image.h"
 
 namespace dorvane {
 namespace {
@@ -40,13 +41,9 @@ Letter Drawn(char32_t character, const std::string& family = "DejaVu Serif", flo
   style.points = points;
   const testkit::PageImage image =
       testkit::Font(style, 300).Draw(std::u32string(1, character)).ink.Threshold();
-  const testkit::PageImage cropped = image.Crop(image.InkBox());
   Letter letter;
-  letter.glyph.Reset(cropped.width, cropped.height);
-  for (int y = 0; y < cropped.height; ++y) {
-    for (int x = 0; x < cropped.width; ++x) letter.glyph.Row(y)[x] = cropped.Get(x, y);
-  }
-  letter.box = {0, 0, cropped.width - 1, cropped.height - 1};
+  letter.glyph = testkit::GlyphFromImage(image);
+  letter.box = {0, 0, letter.glyph.width - 1, letter.glyph.height - 1};
   return letter;
 }
 

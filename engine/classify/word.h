@@ -49,7 +49,7 @@ enum WordMark : uint16_t {
 };
 
 struct WordChunk {
-  Rect box{INT16_MAX, INT16_MAX, 0, 0};
+  Rect box = kUnknownBox;
   WordChunk* next = nullptr;
   WordChunk* previous = nullptr;
   WordChunk* queue_next = nullptr;
@@ -87,7 +87,7 @@ struct LineSpacing {
 };
 
 struct TextLineRec {
-  Rect box{INT16_MAX, INT16_MAX, 0, 0};
+  Rect box = kUnknownBox;
   TextLineRec* next = nullptr;
   TextLineRec* previous = nullptr;
   Estimate* estimate = nullptr;  // null until computed

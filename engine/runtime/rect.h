@@ -42,9 +42,7 @@ constexpr void BoxUnion(Rect& box, const Rect& other) {
 
 // The empty box of letters and words whose place is not known yet: it lies behind every real box,
 // so that code which compares single sides also finds any real box nearer.
-constexpr void BoxSetUnknown(Rect& box) {
-  box = {32'767, 32'767, 0, 0};
-}
+inline constexpr Rect kUnknownBox{32'767, 32'767, 0, 0};
 
 }  // namespace dorvane
 

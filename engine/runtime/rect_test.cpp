@@ -18,8 +18,7 @@ TEST(Rect, CountsPixelsAndIsEmptyWithEitherSideInverted) {
 
 TEST(Rect, UnionTakesTheOuterSidesAndIgnoresEmptyBoxes) {
   const Rect real = {5, 10, 50, 20};
-  Rect unknown;
-  BoxSetUnknown(unknown);
+  Rect unknown = kUnknownBox;
   for (const Rect& empty : {Rect{}, unknown}) {
     Rect grown = empty;
     BoxUnion(grown, real);
