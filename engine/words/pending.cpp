@@ -1,0 +1,99 @@
+#include "engine/words/dash_percent.h"
+#include "engine/words/estimate.h"
+#include "engine/words/host_words.h"
+#include "engine/words/letter_pass.h"
+#include "engine/words/line_vote.h"
+#include "engine/words/look_alike_words.h"
+#include "engine/words/punctuation.h"
+#include "engine/words/resegmentation.h"
+#include "engine/words/text_extent.h"
+#include "engine/words/word_completion.h"
+#include "engine/words/word_font.h"
+#include "engine/words/word_recognition.h"
+#include "engine/words/word_stream.h"
+#include "engine/words/word_verification.h"
+#include "engine/words/zone_text_lines.h"
+
+namespace dorvane {
+
+// Readings keep the case and the marks that the classifiers gave them. Only the line gets its
+// estimate, without which no word is ever finished.
+void CheckWordPunctuation(WordChunk*& word, int) {
+  if (word->line == nullptr || word->line->estimate == nullptr) WordAttachToLine(*word, 0);
+  word->flags |= kPunctuationDone;
+}
+
+// Words stay as the gaps have cut them.
+void WordLetterPass(WordChunk*& word, int) {
+  word->flags |= kLetterPassDone;
+}
+void WordLetterPassInit() {}
+
+// Pages are taken to be upright.
+void LineVotePass(WordChunk*& word, int) {
+  word->flags |= kLineVoteDone;
+}
+void LineVoteReset() {}
+
+// All words have the same font.
+void InheritWordFont(WordChunk*& word, int) {
+  constexpr uint16_t kPlainFont = 2;
+  word->font_id = kPlainFont;
+  word->flags |= kFontPassDone;
+}
+void LineFontPass(WordChunk&) {}
+
+// Dashes, quotes, percent signs and underlines stay as single letters.
+void DashPercentPass(TextLineRec&) {}
+void DashPercentPassReset() {}
+
+// The first segmentation is final.
+void WordResegment(WordChunk&, int) {}
+void WordResegmentReset() {}
+
+void VyConfusionPass(WordChunk&) {}
+void GreekMapInnerLetters(WordChunk&) {}
+
+// The host is not asked.
+int HostWordOffer(WordChunk*&) {
+  return -1;
+}
+void HostWordExchangeRun() {}
+WordChunk* HostWordPendingWord() {
+  return nullptr;
+}
+WordChunk* HostWordCollect() {
+  return nullptr;
+}
+void HostWordRelease(bool) {}
+
+// No words come yet.
+void LineRecReset(ZoneSource) {}
+WordResult NextRecognizedWord(WordChunk*& word, int&) {
+  word = nullptr;
+  return WordResult::kPageEnd;
+}
+
+// Words are not segmented, verified or finished yet.
+void WordRecognizeStage(WordChunk*& word, int) {
+  word->flags |= kPassesDone;
+}
+void SegmentWord(WordChunk&, int) {}
+void RerecognizeWord(WordChunk&, int) {}
+void VerifyWord(WordChunk*& word, int) {
+  word->flags |= kWordVerified;
+}
+WordVerdict VerifyWordScore(const WordChunk&, int) {
+  return {};
+}
+uint32_t LexiconsAcceptString(std::string_view) {
+  return 0;
+}
+void VerifyWorkInit() {}
+void VerifyWorkFree() {}
+bool WordPassDone(WordChunk*& word, int) {
+  return word != nullptr && (word->flags & kPassesDone) != 0;
+}
+void FeedWordEstimates(WordChunk&, int) {}
+
+}  // namespace dorvane

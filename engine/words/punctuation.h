@@ -1,0 +1,13 @@
+// Decides by height and place what a letter can be: o, O or 0, a comma or an apostrophe.
+#ifndef DORVANE_ENGINE_WORDS_PUNCTUATION_H_
+#define DORVANE_ENGINE_WORDS_PUNCTUATION_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+void CheckWordPunctuation(WordChunk*& word, int mode);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_PUNCTUATION_H_
