@@ -7,6 +7,7 @@
 
 #include <cstdint>
 
+#include "engine/lines/line_record.h"
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
@@ -94,6 +95,7 @@ struct TextLineRec {
   WordChunk* first_word = nullptr;
   WordChunk* last_word = nullptr;
   LineSpacing spacing;
+  LineReferences references;  // of the line that the words were built from
   uint16_t ink_density = 0;  // ink pixels in 10,000; 0 when not measured
   bool light_ink = false;
   bool has_voted = false;
