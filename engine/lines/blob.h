@@ -27,6 +27,7 @@ enum BlobFlag : uint16_t {
   kBlobSideMark = 0x20,
   kBlobLetterSize = 0x40,  // large enough for a character
   kBlobSplitPiece = 0x80,  // piece of a split blob; its underline may have been removed
+  kBlobLeader = 0x100,     // of a row of dots or dashes
   kBlobEndMarker = 0x8000,
 };
 

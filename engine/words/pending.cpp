@@ -9,7 +9,6 @@
 #include "engine/words/text_extent.h"
 #include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
-#include "engine/words/word_recognition.h"
 #include "engine/words/word_stream.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zone_text_lines.h"
@@ -74,12 +73,7 @@ WordResult NextRecognizedWord(WordChunk*& word, int&) {
   return WordResult::kPageEnd;
 }
 
-// Words are not segmented, verified or finished yet.
-void WordRecognizeStage(WordChunk*& word, int) {
-  word->flags |= kPassesDone;
-}
-void SegmentWord(WordChunk&, int) {}
-void RerecognizeWord(WordChunk&, int) {}
+// Words are not verified or finished yet.
 void VerifyWord(WordChunk*& word, int) {
   word->flags |= kWordVerified;
 }
