@@ -45,7 +45,7 @@ enum WordMark : uint16_t {
   kLeaderWord = 0x100,
   kNearLargeBlobs = 0x200,
   kUnderlined = 0x1000,
-  kOutsideColumnWindow = 0x4000,
+  kOutsideRowBand = 0x4000,
   kRunPassesAgain = 0x8000,
 };
 

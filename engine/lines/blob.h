@@ -43,6 +43,10 @@ struct Blob {
 
 Blob* BlobAlloc();
 void BlobFree(Blob* blob);
+void BlobFreeChain(Blob* first);
+
+// Merges two chains that are sorted by left edge. Of equal ones that of `a` comes first.
+Blob* BlobChainMergeByLeft(Blob* a, Blob* b);
 
 // Paints the blob's ink into the part of the page that `frame` covers and the map shows, clipped.
 // Returns the number of pixels painted.

@@ -80,9 +80,6 @@ void VerifyWord(WordChunk*& word, int) {
 WordVerdict VerifyWordScore(const WordChunk&, int) {
   return {};
 }
-uint32_t LexiconsAcceptString(std::string_view) {
-  return 0;
-}
 void VerifyWorkInit() {}
 void VerifyWorkFree() {}
 bool WordPassDone(WordChunk*& word, int) {

@@ -3,7 +3,6 @@
 #define DORVANE_ENGINE_WORDS_WORD_VERIFICATION_H_
 
 #include <cstdint>
-#include <string_view>
 
 #include "engine/classify/word.h"
 
@@ -20,9 +19,6 @@ struct WordVerdict {
   uint64_t signature = 0;
 };
 WordVerdict VerifyWordScore(const WordChunk& word, int mode);
-
-// The classes in which the first lexicon that knows the text has it; 0 when none does.
-uint32_t LexiconsAcceptString(std::string_view text);
 
 void VerifyWorkInit();  // before a run
 void VerifyWorkFree();  // after it
