@@ -10,7 +10,6 @@
 #include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
 #include "engine/words/word_recognition.h"
-#include "engine/words/word_stream.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zone_text_lines.h"
 
@@ -66,13 +65,6 @@ WordChunk* HostWordCollect() {
   return nullptr;
 }
 void HostWordRelease(bool) {}
-
-// No words come yet.
-void LineRecReset(ZoneSource) {}
-WordResult NextRecognizedWord(WordChunk*& word, int&) {
-  word = nullptr;
-  return WordResult::kPageEnd;
-}
 
 // Words are not segmented, verified or finished yet.
 void WordRecognizeStage(WordChunk*& word, int) {
