@@ -127,9 +127,10 @@ void LetterReset(Letter& letter) {
   letter.piece_count = piece_count;
 }
 
-LetterComb* LetterAddComb(Letter& letter, Blob* blob) {
-  letter.combs = g_pools.combs.New(letter.combs, blob);
-  return letter.combs;
+void LetterAddComb(Letter& letter, Blob* blob) {
+  LetterComb** end = &letter.combs;
+  while (*end != nullptr) end = &(*end)->next;
+  *end = g_pools.combs.New(nullptr, blob);
 }
 
 void LetterCombFree(LetterComb* comb) {

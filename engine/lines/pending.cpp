@@ -2,6 +2,7 @@
 #include "engine/lines/line_passes.h"
 #include "engine/lines/orientation_vote.h"
 #include "engine/lines/rule_segments.h"
+#include "engine/lines/segment_line.h"
 
 namespace dorvane {
 
@@ -44,5 +45,10 @@ OrientationVoteResult OrientationVoteRun(OrientationVote&) {
 
 // Rule segments are not collected.
 void RuleSegmentFile(const RuleSegment&) {}
+
+// Strokes stay in their blobs.
+bool FitSegmentLine(Blob*, bool, Blob*&) {
+  return false;
+}
 
 }  // namespace dorvane
