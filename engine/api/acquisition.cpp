@@ -56,9 +56,8 @@ bool IsPossible(const AcquisitionRequest& r) {
   };
   return within(r.mode, 0, 1) && within(static_cast<int32_t>(r.format), 0, 13) &&
          within(r.x_resolution, 1, kMaxResolution) && within(r.y_resolution, 1, kMaxResolution) &&
-         within(r.rows, 1, kMaxPageSide) && within(r.width, 1, kMaxPageSide) &&
-         within(r.x_offset, 0, r.width) && within(r.y_offset, 0, r.rows) &&
-         within(r.stored, 0, 1) && r.source_stride >= r.width / 8 &&
+         within(r.rows, 1, kMaxPageSide) && within(r.width, 1, kMaxPageSide) && r.x_offset == 0 &&
+         r.y_offset == 0 && within(r.stored, 0, 1) && r.source_stride >= r.width / 8 &&
          within(r.rows_per_delivery, 0, r.rows) && 0 <= r.export_first &&
          r.export_first <= r.export_last;
 }

@@ -54,7 +54,9 @@ void ResetRecognitionNoCheck(int mode) {
 
 // A page without zones is read as a whole, unless automatic zoning found nothing on it.
 int RecognitionZonesPrepare() {
-  if (!StateHasAny(EngineState::kImageLoaded)) return Result(EngineError::kEmptyImage);
+  if (!StateHasAny(EngineState::kImageLoaded) || CurrentPage().pixel_depth != 1) {
+    return Result(EngineError::kEmptyImage);
+  }
   ZonesRemoveImageZones(ZoneClass::kText);
   const bool has_zones =
       ZoneClassCount(ZoneClass::kText) > 0 || ZoneClassCount(ZoneClass::kPicture) > 0;
@@ -107,7 +109,10 @@ class SettingScope {
 int D_ResetRecognition(int mode) {
   if (const int refused = ApiStateCheck(ApiCall::kResetRecognition)) return refused;
   if (StateHasAny(EngineState::kImageLoaded) && CurrentPage().pixel_depth == 1) {
-    if (const int error = PrepareRecognitionPage()) return error;
+    if (const int error = PrepareRecognitionPage()) {
+      StateClear(EngineState::kCancelRequested);
+      return error;
+    }
   }
   ResetRecognitionNoCheck(mode);
   return 0;
@@ -151,7 +156,10 @@ int RecognizeZoneLines(ZoneSource zones) {
 }
 
 int StopRecognition() {
-  if (const int refused = ApiStateCheck(ApiCall::kStopRecognition)) return refused;
+  // A page that is being prepared is not ready to be recognised yet.
+  if (!StateHasAny(EngineState::kPreprocessing)) {
+    if (const int refused = ApiStateCheck(ApiCall::kStopRecognition)) return refused;
+  }
   StateSet(EngineState::kCancelRequested);
   StateClear(EngineState::kWordEventPending | EngineState::kHostExchangePending);
   return 0;

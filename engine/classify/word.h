@@ -36,8 +36,8 @@ enum WordFlag : uint32_t {
   kCommaRefused = 0x20000,  // what follows doesn't say yet whether the mark at its end is a comma
   kSkipRecognition = 0x40000,
   kTopsFitUpperLine = 0x80000,
-  kScriptMark1 = 0x100000,
-  kScriptMark2 = 0x200000,
+  kMayBeOwnScript = 0x100000,  // set when the word is finished
+  kMayBeSecondScript = 0x200000,
 };
 
 // Beside these, a word's marks hold the flags of its blobs (BlobFlag).
@@ -112,7 +112,7 @@ struct TextLineRec {
   WordChunk* last_word = nullptr;
   LineSpacing spacing;
   LineReferences references;  // of the line that the words were built from
-  uint16_t ink_density = 0;  // ink pixels in 10,000; 0 when not measured
+  uint16_t ink_density = 0;   // ink pixels in 10,000; 0 when not measured
   bool light_ink = false;
   bool has_voted = false;
   uint16_t serif_votes = 0;

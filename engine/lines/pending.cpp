@@ -1,5 +1,3 @@
-#include <iterator>
-
 #include "engine/lines/fragment_split.h"
 #include "engine/lines/line_passes.h"
 #include "engine/lines/orientation_vote.h"
@@ -35,14 +33,6 @@ void LineAssignLeftovers(LineBuilder&) {}
 void LineBuilderVoteSetup(LineBuilder&, const FragmentBox&) {}
 void LineCleanNoiseAndMarks(LineRecord&, const LineBuildParams&) {}
 void LineWordMarks(LineBuilder&) {}
-
-// Wide fragments stay whole, and underlines stay on their letters.
-void WideFragmentPass(LineBuilder& builder) {
-  builder.working.assign(std::make_move_iterator(builder.source.begin()),
-                         std::make_move_iterator(builder.source.end()));
-  builder.source.clear();
-}
-void LineUnderlinePass(LineBuilder&) {}
 
 // No zone's lines need more than the ordinary grouping.
 void OrientationVoteSetLimits(OrientationVote&, RowRange) {}

@@ -1,3 +1,4 @@
+#include "engine/runtime/pool.h"
 #include "engine/words/dash_percent.h"
 #include "engine/words/estimate.h"
 #include "engine/words/host_words.h"
@@ -9,7 +10,6 @@
 #include "engine/words/text_extent.h"
 #include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
-#include "engine/words/word_stream.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zone_text_lines.h"
 
@@ -66,11 +66,19 @@ WordChunk* HostWordCollect() {
 }
 void HostWordRelease(bool) {}
 
-// No words come yet.
-void LineRecReset(ZoneSource) {}
-WordResult NextRecognizedWord(WordChunk*& word, int&) {
-  word = nullptr;
-  return WordResult::kPageEnd;
+// Reference lines are not known: an estimate holds nothing but the word's box.
+Estimate* EstimateCreate() {
+  static constinit Pool<Estimate> estimates{"estimate", kPageLifetime | kPassLifetime, 50};
+  return estimates.New();
+}
+void EstimateFree(Estimate* estimate) {
+  PoolFree(estimate);
+}
+void EstEntryFreeList(EstEntry*) {}
+Estimate* EstimateForWord(WordChunk& word, int32_t) {
+  Estimate* estimate = EstimateCreate();
+  estimate->box = word.box;
+  return estimate;
 }
 
 // Words are not verified or finished yet.

@@ -13,6 +13,8 @@
 
 namespace dorvane {
 
+struct BlobLine;
+
 // The next word that nobody has recognised yet: kWord; otherwise kNothingYet, kInputEnd at the end
 // of each zone, and kPageEnd.
 WordResult LinePrepare(WordChunk*& word);
@@ -22,6 +24,9 @@ bool LinePreparationPending(int zone, int32_t row);
 
 int PreparedLineCount();
 int32_t LowestPreparedRow();  // 0 after the end of the input
+
+// Makes a line with its words and files it among those that wait.
+void LineWordsBuild(const BlobLine& line);
 
 // Cuts the line's blobs into words, whatever words it had before.
 void GroupBlobsIntoWords(TextLineRec& line);

@@ -55,7 +55,6 @@ void WordEventWordRelease(WordChunk& word);
 
 // --- Resets ---
 
-void WordStagesInit();    // at start-up
 void WordStagesReset();   // before and after each run
 void WordPassLimitSet();  // when the recognition resolution changes
 
