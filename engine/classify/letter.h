@@ -51,10 +51,10 @@ enum GuessSource : uint16_t {
 // Marks by which passes select readings.
 enum GuessMark : uint16_t {
   kLexiconMayTry = 0x1,
-  kKeptApart2 = 0x2,
-  kKeptApart4 = 0x4,
+  kRaisedReading = 0x2,  // these two are no part of a lexicon's word
+  kLoweredReading = 0x4,
   kGuessLearnt = 0x8,
-  kMark10 = 0x10,  // this and the next end with every merge
+  kLoweredByBands = 0x10,  // by a band check; this and the next end with every merge
   kMark20 = 0x20,
   kFedToEstimate = 0x40,
   kSplitMark = 0x80,
