@@ -6,6 +6,8 @@
 #ifndef DORVANE_TESTKIT_ZONED_PAGE_H_
 #define DORVANE_TESTKIT_ZONED_PAGE_H_
 
+#include <utility>
+
 #include "engine/bitmap/bitmap.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
@@ -18,12 +20,14 @@ namespace dorvane::testkit {
 
 class ZonedPage {
  public:
-  explicit ZonedPage(const PageImage& image, int dpi = 300) : pixels_(BitmapFromPage(image)) {
+  explicit ZonedPage(const PageImage& image, int dpi = 300)
+      : ZonedPage(BitmapFromPage(image), dpi) {}
+  explicit ZonedPage(Bitmap image, int dpi = 300) : pixels_(std::move(image)) {
     ZoneTableInit();
     CurrentPage() = {.data = pixels_.Row(0),
                      .stride = pixels_.stride(),
-                     .width = image.width,
-                     .height = image.height,
+                     .width = pixels_.width(),
+                     .height = pixels_.height(),
                      .x_resolution = dpi,
                      .y_resolution = dpi};
     SetRecognitionResolution(dpi, dpi);

@@ -190,6 +190,7 @@ void RecognitionTeardown(RunEnd end) {
     PageOutputReset();
   }
   EmitStateReset();
+  LineRecRelease();
   if (end != RunEnd::kTrial) ZonesReleaseLexiconData();
   PoolsClearByLifetime(kPassLifetime);
   PartitionsClear(Partition::kRecognition);

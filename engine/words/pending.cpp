@@ -75,6 +75,7 @@ void EstimateFree(Estimate* estimate) {
   PoolFree(estimate);
 }
 void EstEntryFreeList(EstEntry*) {}
+void EstimateParamsInit() {}
 Estimate* EstimateForWord(WordChunk& word, int32_t) {
   Estimate* estimate = EstimateCreate();
   estimate->box = word.box;

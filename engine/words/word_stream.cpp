@@ -12,11 +12,14 @@
 #include "engine/runtime/trace.h"
 #include "engine/words/dash_percent.h"
 #include "engine/words/host_words.h"
+#include "engine/words/letter_pass.h"
+#include "engine/words/line_vote.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_confidence.h"
 #include "engine/words/word_font.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
+#include "engine/words/word_verification.h"
 #include "engine/words/zone_text_lines.h"
 
 namespace dorvane {
@@ -222,6 +225,19 @@ WordResult NextRecognizedWord(WordChunk*& word, int& zone) {
 void LineRecReset(ZoneSource zones) {
   g_stream = {};
   ZoneLineIterStart(std::move(zones));
+  WordBuildReset();
+  WordStagesReset();
+  WordLetterPassInit();
+  DashPercentPassReset();
+  LineVoteReset();
+  VerifyWorkInit();
+}
+
+void LineRecRelease() {
+  VerifyWorkFree();
+  WordStagesReset();
+  LinePoolRelease();
+  g_stream = {};
 }
 
 bool ZoneHasPendingWord(int zone, int32_t row) {

@@ -29,6 +29,9 @@ WordResult NextRecognizedWord(WordChunk*& word, int& zone);
 // Starts a run that reads the text of these zones.
 void LineRecReset(ZoneSource zones);
 
+// Ends it, and frees what a cancelled run has left.
+void LineRecRelease();
+
 // Whether a word of the zone that begins above `row` has not been recognised yet.
 bool ZoneHasPendingWord(int zone, int32_t row);
 
