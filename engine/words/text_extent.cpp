@@ -18,8 +18,7 @@ struct ExtentRule {
 int CommonExtent(std::string_view text, const ExtentRule& rule) {
   int common = rule.neutral;
   for (const char character : text) {
-    const int extent =
-        static_cast<int>(CharExtentGet(static_cast<uint8_t>(character), rule.mask));
+    const int extent = static_cast<int>(CharExtentGet(static_cast<uint8_t>(character), rule.mask));
     if (extent == common) continue;
     if (common == rule.neutral || (common == rule.soft && extent != rule.neutral)) {
       common = extent;

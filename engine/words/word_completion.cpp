@@ -139,9 +139,9 @@ bool DoubtfulLetterMarks(const WordChunk& word, bool all_rejected, int mode) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     letter->flags |= kSuspect;
     const bool is_sound =
-        letter->guesses != nullptr && (IsRejected(*letter->guesses)
-                                           ? IsSoundReject(word, *letter, all_rejected, mode)
-                                           : IsSound(word, *letter, mode));
+        letter->guesses != nullptr &&
+        (IsRejected(*letter->guesses) ? IsSoundReject(word, *letter, all_rejected, mode)
+                                      : IsSound(word, *letter, mode));
     if (is_sound) letter->flags &= ~kSuspect;
     all_sound &= is_sound;
   }

@@ -49,12 +49,12 @@ void WriteLetterFeatures(const Letter& letter, const Guess& guess, NnValues& val
   features.Value(std::min(letter.stroke_width * 1024 / CurrentResolution().x, 64) * 8);
 
   const uint32_t marks = guess.marks;
-  const bool is_kept_apart = (marks & (kKeptApart2 | kKeptApart4)) != 0;
+  const bool is_kept_apart = (marks & (kRaisedReading | kLoweredReading)) != 0;
   const bool is_learnt = (marks & kGuessLearnt) != 0;
   features.Switch((marks & kLexiconMayTry) != 0);
   features.Switch(is_kept_apart);
   features.Switch(is_learnt);
-  features.Switches(marks, {kMark10, kNamedByStroke, kFiveOfGenerator});
+  features.Switches(marks, {kLoweredByBands, kNamedByStroke, kFiveOfGenerator});
   features.Switch(CharClassTest(guess.Code(), kPunctuation));
   features.Switch(CharShapeTest(guess.Code(), kSingleStroke));
   features.Switches(guess.sources,
@@ -71,7 +71,7 @@ void WriteLetterFeatures(const Letter& letter, const Guess& guess, NnValues& val
 void WriteWordFeatures(const WordChunk& word, NnValues& values) {
   FeatureWriter features(values, kNnLetterInputs);
   features.Switches(word.flags,
-                    {kKeepLetters, kMatchedLexicon, kVerification200, kSegmented, kWordFinished});
+                    {kKeepLetters, kMatchedLexicon, kFitsPattern, kSegmented, kWordFinished});
   features.Switch(ZoneTestFlags(word.zone_id, ZoneFlag::kSpeckled));
 
   uint32_t word_class = word.verification_class < 0 ? 1 : word.verification_class;
