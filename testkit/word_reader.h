@@ -14,7 +14,9 @@
 #include <vector>
 
 #include "engine/classify/adaptive_templates.h"
+#include "engine/classify/character_set.h"
 #include "engine/classify/languages.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/pool.h"
@@ -96,6 +98,15 @@ class WordReader {
     live_records_ = PoolsLiveCount(kPassLifetime);
     PoolsClearByLifetime(kPassLifetime);
     return text;
+  }
+
+  // Makes the characters and lexicons of English the current ones, for passes that a test calls
+  // itself.
+  void SelectEnglish() const {
+    CharacterSetSelect(LexiconSetLanguageSet(lexicon_set_), {});
+    SelectLanguageLexicons(lexicon_set_);
+    MpdResolutionChanged(0);
+    MpdPageStart();
   }
 
   const std::vector<Word>& words() const { return words_; }
