@@ -151,7 +151,7 @@ WordRun CountFinished(WordChunk& word) {
 WordRun RunOnce(WordChunk*& word, int mode) {
   ForgetPasses(*word, mode);
   if (word->state != kLastRun) word->state = kReady;
-  if (mode == kFinalRun) word->flags &= ~kVerification2000;
+  if (mode == kFinalRun) word->flags &= ~kVerdictOpen;
   ++word->pass_count;
   RunPasses(word, mode);
   if (word == nullptr) return WordRun::kGone;

@@ -10,13 +10,11 @@ namespace {
 
 using testkit::DrawText;
 using testkit::WordReader;
-using testkit::ZonedPage;
 
 TEST(WordStream, ReadsDrawnLines) {
   WordReader reader(DORVANE_SOURCE_DIR "/data");
   const std::string text = "The quick brown fox jumps over\nthe lazy dog and runs away\n";
-  ZonedPage page(DrawText(text).image);
-  EXPECT_EQ(reader.Read(page.AddPageZone()), text);
+  EXPECT_EQ(reader.ReadTrueLines(DrawText(text)), text);
   EXPECT_EQ(reader.live_records(), 0);
 }
 
