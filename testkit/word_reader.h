@@ -17,7 +17,9 @@
 #include <vector>
 
 #include "engine/classify/adaptive_templates.h"
+#include "engine/classify/character_set.h"
 #include "engine/classify/languages.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/classify/zone_language.h"
 #include "engine/lines/fragment_tracker.h"
@@ -82,6 +84,15 @@ class WordReader {
     Start(zone, [] { return 0; });
     for (const BlobLine& line : TrueLines(page, zone)) LineWordsBuild(line);
     return ReadWords();
+  }
+
+  // Makes the characters and lexicons of English the current ones, for passes that a test calls
+  // itself.
+  void SelectEnglish() const {
+    CharacterSetSelect(LexiconSetLanguageSet(lexicon_set_), {});
+    SelectLanguageLexicons(lexicon_set_);
+    MpdResolutionChanged(0);
+    MpdPageStart();
   }
 
   const std::vector<Word>& words() const { return words_; }

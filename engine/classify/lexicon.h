@@ -37,11 +37,11 @@ struct LexiconClass {
 enum WordClass : uint32_t {
   kOrdinaryWord = 0x1,
   kWeakFragment = 0x2,
-  kPatternWord = 0x4,        // by its form, as numbers are
-  kAbbreviation = 0x100,     // stands before a full stop
-  kPlaceName = 0x1000,       // stands before a region
-  kRegionName = 0x2000,      // stands before a postcode
-  kAddressNames = 0x7c00,    // these and others that begin with a capital
+  kPatternWord = 0x4,      // by its form, as numbers are
+  kAbbreviation = 0x100,   // stands before a full stop
+  kPlaceName = 0x1000,     // stands before a region
+  kRegionName = 0x2000,    // stands before a postcode
+  kAddressNames = 0x7c00,  // these and others that begin with a capital
   kCapitalisedWord = 0x8000,
   kWordOfOneCase = 0x10000,
   kFirstHalf = 0x20000,  // of words that are printed apart

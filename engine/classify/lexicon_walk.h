@@ -33,7 +33,7 @@ struct VerifyCandidate {
   int16_t penalty = 0;
   uint16_t options = 0;
   uint16_t match_flags = 0;  // VerificationFlag
-  int8_t depth = -1;  // index of the last letter
+  int8_t depth = -1;         // index of the last letter
   uint8_t length = 0;
   uint8_t span_start = 0;
   uint8_t span_end = 0;

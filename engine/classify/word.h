@@ -28,11 +28,12 @@ enum WordFlag : uint32_t {
   kMatchedLexicon = 0x80,
   kNewWord = 0x100,
   kFitsPattern = 0x200,  // accepted, though no lexicon has it as a word
-  kSegmented = 0x800,  // letters were cut from the blobs
+  kSegmented = 0x800,    // letters were cut from the blobs
   kWordFinished = 0x1000,
   kVerdictOpen = 0x2000,  // verification could not decide yet
   kSpecialOrJoined = 0x4000,
   kKeepPassResults = 0x8000,
+  kTeachesNothing = 0x10000,
   kCommaRefused = 0x20000,  // what follows doesn't say yet whether the mark at its end is a comma
   kSkipRecognition = 0x40000,
   kTopsFitUpperLine = 0x80000,

@@ -7,10 +7,7 @@
 #include "engine/words/look_alike_words.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/resegmentation.h"
-#include "engine/words/text_extent.h"
-#include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
-#include "engine/words/word_verification.h"
 #include "engine/words/zone_text_lines.h"
 
 namespace dorvane {
@@ -82,18 +79,9 @@ Estimate* EstimateForWord(WordChunk& word, int32_t) {
   return estimate;
 }
 
-// Words are not verified or finished yet.
-void VerifyWord(WordChunk*& word, int) {
-  word->flags |= kWordVerified;
-}
-WordVerdict VerifyWordScore(const WordChunk&, int) {
-  return {};
-}
-void VerifyWorkInit() {}
-void VerifyWorkFree() {}
-bool WordPassDone(WordChunk*& word, int) {
-  return word != nullptr && (word->flags & kPassesDone) != 0;
-}
-void FeedWordEstimates(WordChunk&, int) {}
+void EstimateAddLetter(WordChunk&, Letter&, Estimate&) {}
+void EstimateAddWordBox(WordChunk&, Estimate&) {}
+void EstimateAddNeighbours(WordChunk&, Estimate&) {}
+void LetterStatsAdd(const Letter&, const Guess&, Estimate&) {}
 
 }  // namespace dorvane

@@ -371,9 +371,8 @@ void ReportLowMemory() {
 WordChunk* CollectHostWord() {
   WordChunk* word = HostWordCollect();
   if (word == nullptr) return nullptr;
-  constexpr int kFeedHostWord = 2;
   SelectZoneLanguage(*word);
-  FeedWordEstimates(*word, kFeedHostWord);
+  FeedWordEstimates(*word, WordFeed::kHost);
   return word;
 }
 

@@ -19,7 +19,6 @@
 #include "engine/words/word_font.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
-#include "engine/words/word_verification.h"
 #include "engine/words/zone_text_lines.h"
 
 namespace dorvane {
@@ -230,11 +229,9 @@ void LineRecReset(ZoneSource zones) {
   WordLetterPassInit();
   DashPercentPassReset();
   LineVoteReset();
-  VerifyWorkInit();
 }
 
 void LineRecRelease() {
-  VerifyWorkFree();
   WordStagesReset();
   LinePoolRelease();
   g_stream = {};

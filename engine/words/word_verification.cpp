@@ -292,8 +292,8 @@ enum class Verdict { kNone, kOpen, kAccepted };
 Verdict Decide(VerifyCandidate& kept, int mode) {
   const auto classes = static_cast<uint32_t>(kept.word_class);
   const bool has_pattern = (classes & (kWeakFragment | kPatternWord)) != 0;
-  const bool is_half = (kept.next_word_class & kSecondHalf) != 0 ||
-                       (kept.previous_word_class & kFirstHalf) != 0;
+  const bool is_half =
+      (kept.next_word_class & kSecondHalf) != 0 || (kept.previous_word_class & kFirstHalf) != 0;
   if (!has_pattern && is_half) kept.match_flags &= static_cast<uint16_t>(~kClassRefused);
   const std::string_view text(kept.text.data(), kept.text.size());
   if ((classes == 0 && kept.negated_class == 0) || text.starts_with("MAO")) return Verdict::kNone;
@@ -302,7 +302,8 @@ Verdict Decide(VerifyCandidate& kept, int mode) {
   if (mode == kLaterRun) {
     return (kept.match_flags & kMixedCase) != 0 ? Verdict::kOpen : Verdict::kAccepted;
   }
-  if (kept.length > 3) kept.match_flags &= static_cast<uint16_t>(~(kMixedSlant | kLettersAndDigits));
+  if (kept.length > 3)
+    kept.match_flags &= static_cast<uint16_t>(~(kMixedSlant | kLettersAndDigits));
   return kept.match_flags != 0 || has_pattern ? Verdict::kOpen : Verdict::kAccepted;
 }
 
@@ -365,8 +366,8 @@ CommaTest CommaBeforeWordTest(const WordChunk& word, VerifyCandidate& kept, bool
   }
 
   const StyleMarks style = last->guesses->style;
-  Guess* comma = GuessInsert(*last, ",", &style, last->guesses->confidence + 1,
-                             kFromClassifier | kFromNet);
+  Guess* comma =
+      GuessInsert(*last, ",", &style, last->guesses->confidence + 1, kFromClassifier | kFromNet);
   if (comma != nullptr) {
     comma->marks |= kLexiconMayTry;
     if (has_reading) kept.guesses[index] = comma;
@@ -434,8 +435,8 @@ void LetterSuspectMarks(WordChunk& word, const VerifyCandidate& kept) {
 void Accept(WordChunk& word, const VerifyCandidate& kept) {
   const auto classes = static_cast<uint32_t>(kept.word_class);
   word.verification_signature = kept.signature;
-  word.verification_class = kept.negated_class != 0 ? -static_cast<int32_t>(kept.negated_class)
-                                                    : kept.word_class;
+  word.verification_class =
+      kept.negated_class != 0 ? -static_cast<int32_t>(kept.negated_class) : kept.word_class;
   if ((classes & ~kFallbackWord) != 0 || kept.negated_class != 0) word.flags |= kMatchedLexicon;
   if ((classes & (kWeakFragment | kPatternWord)) != 0) word.flags |= kFitsPattern;
   word.flags &= ~kVerdictOpen;
@@ -480,8 +481,8 @@ void VerifyWordCandidates(WordChunk& word, int mode, bool store) {
       LexiconPasses(word, wildcard, work).Run(*lexicons, mode, choices.has_at_sign);
 
   const Verdict verdict = Decide(work, mode);
-  const CommaTest comma = LexiconsLoaded() ? CommaBeforeWordTest(word, work, has_reading)
-                                           : CommaTest::kNoComma;
+  const CommaTest comma =
+      LexiconsLoaded() ? CommaBeforeWordTest(word, work, has_reading) : CommaTest::kNoComma;
   if (verdict == Verdict::kOpen) {
     word.flags |= kVerdictOpen;
     word.verification_class = work.word_class;

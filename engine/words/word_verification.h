@@ -20,9 +20,6 @@ struct WordVerdict {
 };
 WordVerdict VerifyWordScore(const WordChunk& word, int mode);
 
-void VerifyWorkInit();  // before a run
-void VerifyWorkFree();  // after it
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_WORD_VERIFICATION_H_
