@@ -18,6 +18,11 @@ void CheckWordPunctuation(WordChunk*& word, int) {
   if (word->line == nullptr || word->line->estimate == nullptr) WordAttachToLine(*word, 0);
   word->flags |= kPunctuationDone;
 }
+void LetterBandCheck(WordChunk&, Letter&, int, const ReferenceBands&, bool, bool) {}
+void LetterPositionCheck(const WordChunk&, const ReferenceBands&, Letter&) {}
+bool ReferenceBandsFromEstimate(WordChunk&, ReferenceBands&) {
+  return false;
+}
 
 // Words stay as the gaps have cut them.
 void WordLetterPass(WordChunk*& word, int) {

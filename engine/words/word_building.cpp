@@ -59,17 +59,6 @@ void PendingLineInsert(TextLineRec& line) {
   if (next != nullptr) next->previous = &line;
 }
 
-void LowLinesDrop() {
-  for (TextLineRec* line = g_builder.pending_lines; line != nullptr;) {
-    TextLineRec* next = line->next;
-    if (BoxHeight(line->box) < CurrentResolution().min_char_height) {
-      PendingLineUnlink(*line);
-      LineFreeWithWords(line);
-    }
-    line = next;
-  }
-}
-
 // --- Leaders: rows of like dots or dashes ---
 
 struct LeaderRun {
@@ -331,6 +320,10 @@ void LineWordsBuild(const BlobLine& blob_line) {
   line->references = blob_line.references;
   GroupBlobsIntoWords(*line);
   LineBoxFromWords(*line);
+  if (BoxHeight(line->box) < CurrentResolution().min_char_height) {
+    LineFreeWithWords(line);  // too low for text
+    return;
+  }
   PendingLineInsert(*line);
   MarkWordsNearLetters(*line);
 }
@@ -350,7 +343,6 @@ WordResult LinePrepare(WordChunk*& word) {
     BlobLine line;
     builder.last_result = NextLineBlobs(!WordQueueIsEmpty(), line);
     if (builder.last_result == NextLine::kLine && line.blobs != nullptr) LineWordsBuild(line);
-    LowLinesDrop();
   }
 
   word = builder.next_word;

@@ -49,10 +49,10 @@ void WriteLetterFeatures(const Letter& letter, const Guess& guess, NnValues& val
   features.Value(std::min(letter.stroke_width * 1024 / CurrentResolution().x, 64) * 8);
 
   const uint32_t marks = guess.marks;
-  const bool is_kept_apart = (marks & (kRaisedReading | kLoweredReading)) != 0;
+  const bool is_raised_or_lowered = (marks & (kRaisedReading | kLoweredReading)) != 0;
   const bool is_learnt = (marks & kGuessLearnt) != 0;
   features.Switch((marks & kLexiconMayTry) != 0);
-  features.Switch(is_kept_apart);
+  features.Switch(is_raised_or_lowered);
   features.Switch(is_learnt);
   features.Switches(marks, {kLoweredByBands, kNamedByStroke, kFiveOfGenerator});
   features.Switch(CharClassTest(guess.Code(), kPunctuation));
@@ -77,7 +77,10 @@ void WriteWordFeatures(const WordChunk& word, NnValues& values) {
   uint32_t word_class = word.verification_class < 0 ? 1 : word.verification_class;
   if (word.verification_class > 0 && StatusGet(StatusWord::kLexiconsLoaded) == 0) word_class &= ~1u;
   features.Switches(word_class, {0x1, 0x2, 0x4, 0xf8, 0x8000, 0x10000, 0x60000, 0x80000});
-  features.Switches(word.verification_flags, {0x1, 0x2, 0x8, 0x20, 0x40, 0x484, 0x100, 0x8000});
+  features.Switches(
+      word.verification_flags,
+      {kNotReadable, kReadByLetters, kOtherReading, kClassRefused, kLostCapital,
+       kMixedCase | kLettersAndDigits | kMixedSlant, kHasRaisedLetters, kHasStrokeLetter});
   features.Switches(word.marks, {kBlobSplitPiece, kLeaderWord, kNearLargeBlobs, kUnderlined, 0x2000,
                                  kOutsideRowBand});
 }
