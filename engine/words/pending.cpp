@@ -52,6 +52,7 @@ void DashPercentPassReset() {}
 void WordResegment(WordChunk&, int) {}
 void WordResegmentReset() {}
 
+// Being built here (words-b).
 void VyConfusionPass(WordChunk&) {}
 void GreekMapInnerLetters(WordChunk&) {}
 
