@@ -1,6 +1,7 @@
 #include "engine/lines/fragment_split.h"
 #include "engine/lines/line_passes.h"
 #include "engine/lines/rule_segments.h"
+#include "engine/lines/segment_line.h"
 
 namespace dorvane {
 
@@ -34,5 +35,10 @@ void LineWordMarks(LineBuilder&) {}
 
 // Rule segments are not collected.
 void RuleSegmentFile(const RuleSegment&) {}
+
+// Strokes stay in their blobs.
+bool FitSegmentLine(Blob*, bool, Blob*&) {
+  return false;
+}
 
 }  // namespace dorvane
