@@ -4,7 +4,6 @@
 #include "engine/words/host_words.h"
 #include "engine/words/letter_pass.h"
 #include "engine/words/line_vote.h"
-#include "engine/words/look_alike_words.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/resegmentation.h"
 #include "engine/words/word_font.h"
@@ -51,10 +50,6 @@ void DashPercentPassReset() {}
 // The first segmentation is final.
 void WordResegment(WordChunk&, int) {}
 void WordResegmentReset() {}
-
-// Being built here (words-b).
-void VyConfusionPass(WordChunk&) {}
-void GreekMapInnerLetters(WordChunk&) {}
 
 // The host is not asked.
 int HostWordOffer(WordChunk*&) {
