@@ -6,7 +6,6 @@
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/punctuation.h"
-#include "engine/words/resegmentation.h"
 #include "engine/words/word_font.h"
 #include "engine/words/zone_text_lines.h"
 
@@ -47,10 +46,6 @@ void LineFontPass(WordChunk&) {}
 // Dashes, quotes, percent signs and underlines stay as single letters.
 void DashPercentPass(TextLineRec&) {}
 void DashPercentPassReset() {}
-
-// The first segmentation is final.
-void WordResegment(WordChunk&, int) {}
-void WordResegmentReset() {}
 
 void VyConfusionPass(WordChunk&) {}
 void GreekMapInnerLetters(WordChunk&) {}
