@@ -5,7 +5,6 @@
 #include "engine/words/letter_pass.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/punctuation.h"
-#include "engine/words/resegmentation.h"
 #include "engine/words/word_font.h"
 #include "engine/words/zone_text_lines.h"
 
@@ -46,10 +45,6 @@ void LineFontPass(WordChunk&) {}
 // Dashes, quotes, percent signs and underlines stay as single letters.
 void DashPercentPass(TextLineRec&) {}
 void DashPercentPassReset() {}
-
-// The first segmentation is final.
-void WordResegment(WordChunk&, int) {}
-void WordResegmentReset() {}
 
 // The host is not asked.
 int HostWordOffer(WordChunk*&) {
