@@ -22,7 +22,7 @@ bool ReferenceBandsFromEstimate(WordChunk&, ReferenceBands&) {
   return false;
 }
 
-// Words stay as the gaps have cut them.
+// Words stay as the gaps have cut them. Being built here (words-b).
 void WordLetterPass(WordChunk*& word, int) {
   word->flags |= kLetterPassDone;
 }
