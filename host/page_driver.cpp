@@ -163,7 +163,9 @@ HostResult PageDriver::LoadPageImage(CPage& page) {
 uint32_t PageDriver::Recognise() {
   constexpr int kCancelled = Result(EngineError::kCancelled);
   LogStep("D_ResetRecognition");
-  if (Failed("D_ResetRecognition", D_ResetRecognition(1))) return Code(HostResult::kPageTextFailed);
+  const int prepared = D_ResetRecognition(1);
+  if (prepared == kCancelled) return StoppedPage("D_ResetRecognition");
+  if (Failed("D_ResetRecognition", prepared)) return Code(HostResult::kPageTextFailed);
 
   ProgressSetStep(PageStep::kRecognition);
   LogStep("D_Recognize");

@@ -10,6 +10,7 @@
 #include <cstring>
 #include <memory>
 #include <new>
+#include <span>
 #include <stdexcept>
 #include <utility>
 
@@ -61,10 +62,38 @@ std::vector<uint8_t> ReadFile(const std::string& path) {
   return content;
 }
 
+// A file in memory, as libtiff reads it.
+struct MemoryFile {
+  std::span<const uint8_t> content;
+  toff_t position = 0;
+
+  static tmsize_t Read(thandle_t handle, void* buffer, tmsize_t size) {
+    auto* file = static_cast<MemoryFile*>(handle);
+    const toff_t length = file->content.size();
+    const toff_t count =
+        std::min<toff_t>(static_cast<toff_t>(size), length - std::min(file->position, length));
+    if (count > 0) std::memcpy(buffer, file->content.data() + file->position, count);
+    file->position += count;
+    return static_cast<tmsize_t>(count);
+  }
+  static tmsize_t Write(thandle_t, void*, tmsize_t) { return -1; }
+  static toff_t Seek(thandle_t handle, toff_t offset, int whence) {
+    auto* file = static_cast<MemoryFile*>(handle);
+    const toff_t from = whence == SEEK_CUR ? file->position : whence == SEEK_END ? Size(handle) : 0;
+    return file->position = from + offset;
+  }
+  static int Close(thandle_t) { return 0; }
+  static toff_t Size(thandle_t handle) { return static_cast<MemoryFile*>(handle)->content.size(); }
+};
+
 // Where the pages of a TIFF begin. Small versions and masks of a page are no pages of their own.
-std::vector<size_t> TiffPageOffsets(const std::string& path) {
+std::vector<size_t> TiffPageOffsets(std::span<const uint8_t> content) {
   std::vector<size_t> offsets;
-  TIFF* tiff = TIFFOpen(path.c_str(), "r");
+  MemoryFile file{content};
+  // 'm': the library must not ask for the file's memory.
+  TIFF* tiff =
+      TIFFClientOpen("page", "rm", &file, MemoryFile::Read, MemoryFile::Write, MemoryFile::Seek,
+                     MemoryFile::Close, MemoryFile::Size, nullptr, nullptr);
   if (tiff == nullptr) return offsets;
   do {
     uint32_t kind = 0;
@@ -86,7 +115,7 @@ ImageFile::ImageFile(std::string path) : path_(std::move(path)), content_(ReadFi
   if (content_.size() >= 12) findFileFormatBuffer(content_.data(), &format);
   if (format == IFF_UNKNOWN) Fail(path_, "is not an image that can be read");
   is_tiff_ = L_FORMAT_IS_TIFF(format);
-  page_offsets_ = is_tiff_ ? TiffPageOffsets(path_) : std::vector<size_t>{0};
+  page_offsets_ = is_tiff_ ? TiffPageOffsets(content_) : std::vector<size_t>{0};
   if (page_offsets_.empty()) Fail(path_, "is a damaged image");
 }
 

@@ -15,6 +15,7 @@
 #include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
 #include "engine/fragments/fragment_containers.h"
+#include "engine/lines/line_record.h"
 #include "testkit/overlay.h"
 #include "testkit/utf8.h"
 
@@ -31,6 +32,33 @@ void DrawFragments(Overlay& picture, const FragmentContainer auto& fragments) {
     if (shape.IsEmpty()) picture.Box(fragment->box, colour);
     for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
       for (const ShapeRun& run : shape.Row(y)) picture.Fill({run.first, y, run.last, y}, colour);
+    }
+  }
+}
+
+// Colours the text of each line, draws its baseline and mean line, and stands a bar before each of
+// its words. What is only attached to a line is boxed.
+inline void DrawLines(Overlay& picture, const ZoneLineList& lines) {
+  constexpr Colour kColours[] = {kBlue, kOrange, kGreen, kPurple};
+  size_t next = 0;
+  for (const LineRecord& line : lines) {
+    const Colour colour = kColours[next++ % std::size(kColours)];
+    for (const SmartFragmentPointer& fragment : line.main) {
+      const RunShape& shape = FragmentGetShape(*fragment);
+      for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
+        for (const ShapeRun& run : shape.Row(y)) picture.Fill({run.first, y, run.last, y}, colour);
+      }
+    }
+    const LineReferences& references = line.references;
+    for (const int32_t row : {references.baseline, references.baseline - references.x_height}) {
+      picture.Line(line.box.left, row, line.box.right, row, kRed);
+    }
+    for (const auto& start : line.word_starts) {
+      const double x = (*start)->box.left - 3;
+      picture.Line(x, line.box.top, x, line.box.bottom, kRed);
+    }
+    for (const FragmentList* attached : {&line.secondary, &line.marks, &line.rules}) {
+      for (const SmartFragmentPointer& fragment : *attached) picture.Box(fragment->box, colour);
     }
   }
 }

@@ -14,6 +14,9 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
+#include "engine/words/estimate.h"
+#include "engine/words/word_building.h"
+#include "engine/words/word_stages.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 
@@ -56,9 +59,8 @@ bool IsPossible(const AcquisitionRequest& r) {
   };
   return within(r.mode, 0, 1) && within(static_cast<int32_t>(r.format), 0, 13) &&
          within(r.x_resolution, 1, kMaxResolution) && within(r.y_resolution, 1, kMaxResolution) &&
-         within(r.rows, 1, kMaxPageSide) && within(r.width, 1, kMaxPageSide) &&
-         within(r.x_offset, 0, r.width) && within(r.y_offset, 0, r.rows) &&
-         within(r.stored, 0, 1) && r.source_stride >= r.width / 8 &&
+         within(r.rows, 1, kMaxPageSide) && within(r.width, 1, kMaxPageSide) && r.x_offset == 0 &&
+         r.y_offset == 0 && within(r.stored, 0, 1) && r.source_stride >= r.width / 8 &&
          within(r.rows_per_delivery, 0, r.rows) && 0 <= r.export_first &&
          r.export_first <= r.export_last;
 }
@@ -141,6 +143,9 @@ void SelectResolutionContext(int32_t x, int32_t y) {
   *context = wanted;
   SetRecognitionResolution(x, y);
   MpdResolutionChanged(static_cast<int>(context - contexts.begin()));
+  EstimateParamsInit();
+  WordBuildSelectContext();
+  WordPassLimitSet();
 }
 
 void StartDelivery() {

@@ -124,7 +124,7 @@ TEST_F(Acquisition, RefusesImpossibleImages) {
       [](auto& r) { r.y_resolution = 40'000; },
       [](auto& r) { r.source_stride = kWidth / 8 - 1; },
       [](auto& r) { r.x_offset = -1; },
-      [](auto& r) { r.y_offset = kRows + 1; },
+      [](auto& r) { r.y_offset = 1; },
       [](auto& r) { r.stored = 8; },
       [](auto& r) { r.format = static_cast<AcqInputFormat>(14); },
       [](auto& r) { r.rows_per_delivery = kRows + 1; },
@@ -190,6 +190,8 @@ TEST_F(Acquisition, ReadsEveryFormatInPieces) {
     for (int bit = 0; bit < 8; ++bit) reversed |= (byte >> bit & 1) << (7 - bit);
     return reversed;
   };
+  Bytes with_empty_run = CountedRuns(rows);
+  with_empty_run.insert(with_empty_run.begin(), {0xC0, 0x55});
   using enum AcqInputFormat;
   const struct {
     const char* name;
@@ -202,6 +204,7 @@ TEST_F(Acquisition, ReadsEveryFormatInPieces) {
       {"padded far", With([](auto& r) { r.source_stride = 700; }), PlainRows(image, 700)},
       {"bottom up", Request(kRowsBottomUp), bottom_up},
       {"counted runs", Request(kCountedRuns), CountedRuns(rows)},
+      {"counted runs, one of them empty", Request(kCountedRuns), with_empty_run},
       {"PackBits", Request(kPackBits), testkit::TiffStrip(image, COMPRESSION_PACKBITS)},
       {"modified Huffman", Request(kModifiedHuffman),
        testkit::TiffStrip(image, COMPRESSION_CCITTRLE)},

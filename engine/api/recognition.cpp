@@ -12,6 +12,7 @@
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
+#include "engine/words/word_stream.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_table.h"
@@ -53,7 +54,9 @@ void ResetRecognitionNoCheck(int mode) {
 
 // A page without zones is read as a whole, unless automatic zoning found nothing on it.
 int RecognitionZonesPrepare() {
-  if (!StateHasAny(EngineState::kImageLoaded)) return Result(EngineError::kEmptyImage);
+  if (!StateHasAny(EngineState::kImageLoaded) || CurrentPage().pixel_depth != 1) {
+    return Result(EngineError::kEmptyImage);
+  }
   ZonesRemoveImageZones(ZoneClass::kText);
   const bool has_zones =
       ZoneClassCount(ZoneClass::kText) > 0 || ZoneClassCount(ZoneClass::kPicture) > 0;
@@ -66,9 +69,10 @@ int RecognitionZonesPrepare() {
 // Ends the run in any case, but for a trial that was not cancelled.
 int RecognitionWorker(ZoneSource zones, bool is_trial = false) {
   MpdPageStart();
+  LineRecReset(std::move(zones));
   ResetZoneLanguage();
   StateSet(EngineState::kRecognizing);
-  EmitPageText(std::move(zones));
+  EmitPageText();
   if (IsCancelled()) {
     RecognitionTeardown(RunEnd::kDrop);
     return kCancelled;
@@ -105,7 +109,10 @@ class SettingScope {
 int D_ResetRecognition(int mode) {
   if (const int refused = ApiStateCheck(ApiCall::kResetRecognition)) return refused;
   if (StateHasAny(EngineState::kImageLoaded) && CurrentPage().pixel_depth == 1) {
-    if (const int error = PrepareRecognitionPage()) return error;
+    if (const int error = PrepareRecognitionPage()) {
+      StateClear(EngineState::kCancelRequested);
+      return error;
+    }
   }
   ResetRecognitionNoCheck(mode);
   return 0;
@@ -149,7 +156,10 @@ int RecognizeZoneLines(ZoneSource zones) {
 }
 
 int StopRecognition() {
-  if (const int refused = ApiStateCheck(ApiCall::kStopRecognition)) return refused;
+  // A page that is being prepared is not ready to be recognised yet.
+  if (!StateHasAny(EngineState::kPreprocessing)) {
+    if (const int refused = ApiStateCheck(ApiCall::kStopRecognition)) return refused;
+  }
   StateSet(EngineState::kCancelRequested);
   StateClear(EngineState::kWordEventPending | EngineState::kHostExchangePending);
   return 0;
@@ -180,6 +190,7 @@ void RecognitionTeardown(RunEnd end) {
     PageOutputReset();
   }
   EmitStateReset();
+  LineRecRelease();
   if (end != RunEnd::kTrial) ZonesReleaseLexiconData();
   PoolsClearByLifetime(kPassLifetime);
   PartitionsClear(Partition::kRecognition);

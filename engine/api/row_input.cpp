@@ -129,7 +129,7 @@ AcqRowInput::Read AcqRowInput::ReadPackBits(EngineStream& stream) {
 AcqRowInput::Read AcqRowInput::ReadCountedRuns(EngineStream& stream) {
   constexpr int kCountMark = 0xC0;
   while (filled_ < layout_.source_stride) {
-    if (run_ > 0 && value_ >= 0) {
+    if (run_ > 0) {
       const int32_t count = std::min(run_, layout_.source_stride - filled_);
       Put(~value_, count);
       run_ -= count;
@@ -137,13 +137,13 @@ AcqRowInput::Read AcqRowInput::ReadCountedRuns(EngineStream& stream) {
     }
     const int byte = stream.GetByte();
     if (byte < 0) return Read::kPaused;
-    if (run_ == 0 && (byte & kCountMark) == kCountMark) {
-      run_ = byte & ~kCountMark;
-      value_ = -1;
-    } else {
-      run_ = std::max(run_, 1);
-      value_ = byte;
+    if (count_ < 0 && (byte & kCountMark) == kCountMark) {
+      count_ = byte & ~kCountMark;
+      continue;
     }
+    run_ = count_ < 0 ? 1 : count_;
+    count_ = -1;
+    value_ = byte;
   }
   return Read::kRow;
 }

@@ -74,7 +74,8 @@ class AcqRowInput {
 
   int32_t filled_ = 0;  // bytes of the next row that have arrived
   int32_t run_ = 0;     // bytes that the current run still gives; below 0: literal ones
-  int value_ = -1;      // of the run, -1 when it has not arrived
+  int32_t count_ = -1;  // of a run whose value has not arrived; -1: there is none
+  int value_ = 0;       // of the current run
   std::optional<CcittFaxDecoder> fax_;
 };
 

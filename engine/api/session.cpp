@@ -12,7 +12,6 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/preprocessing.h"
-#include "engine/runtime/arena.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/pool.h"
@@ -30,7 +29,6 @@ int StartMemory() {
   const int error = MemoryInit(StartupPropertyGet(StartupProperty::kMemoryBudget),
                                StartupPropertyGet(StartupProperty::kMemoryReserve));
   if (error != 0) return error;
-  if (const int no_arena = ArenaCreate()) return no_arena;
   return MemoryCanAllocate(kLeastFreeMemory) ? 0 : Result(EngineError::kOutOfMemory);
 }
 
@@ -56,7 +54,6 @@ void StopModules() {
   PageTextBufferFree();
   AcqImageBufferFree();
   PoolsClearByLifetime(kAllLifetimes);
-  ArenaDestroy();
   StatusSet(StatusWord::kState, 0);
 }
 

@@ -79,7 +79,6 @@ TEST_F(Session, MemoryLimitsAreSetAndReadByNumber) {
   EXPECT_EQ(reserve.value, 10);
   MemoryUse use;
   EXPECT_EQ(GetMemoryUse(use), 0);
-  EXPECT_GT(use.used, 4'000'000) << "the arena";
   EXPECT_EQ(use.available, 100 - use.used);
 }
 
@@ -88,9 +87,9 @@ TEST(Startup, RefusesWhatItCannotWorkWith) {
   EXPECT_EQ(D_StartupIcr({unknown}), Result(EngineError::kNoSuchProperty));
   EXPECT_EQ(D_StartupIcr({{StartupProperty::kMemoryBudget, 100}}),
             Result(EngineError::kBadArgument));
-  EXPECT_EQ(D_StartupIcr({{StartupProperty::kMemoryBudget, 100'000}}),
+  EXPECT_EQ(D_StartupIcr({{StartupProperty::kMemoryBudget, 60'000}}),
             Result(EngineError::kOutOfMemory))
-      << "the arena alone is larger";
+      << "nothing could be read with it";
   EXPECT_EQ(MemoryUseGet().used, 0);
   EXPECT_EQ(D_StartSession(), kNotAllowed);
 }

@@ -1,21 +1,35 @@
-// The text lines of the page's zones.
+// The text lines of the page's zones. A zone's lines are found when somebody first asks for them,
+// and stay with the zone until it is reset.
 #ifndef DORVANE_ENGINE_LINES_ZONE_LINES_H_
 #define DORVANE_ENGINE_LINES_ZONE_LINES_H_
+
+#include "engine/fragments/region_query.h"
+#include "engine/lines/line_record.h"
 
 namespace dorvane {
 
 // For a new image: the measures that lines are built by, and the memory that all lines share.
 void PageLinesInit();
 
+// Frees all lines, and then what all lines of the page share.
+void PageLinesFree();
+
+// The lines of a zone, from top to bottom. They belong to the zone, but whoever turns them into
+// something else may take them out.
+ZoneLineList& BuildZoneLines(int zone);
+
+// How the zone's ink is found in the page. Fragments of the zone refer to it.
+const RegionQuery& ZoneRegionQuery(int zone);
+
 // Frees the lines of one zone or of all. They are found again when they are needed.
 void ZoneLinesReset(int zone);
 void ZoneLinesResetAll();
 
+// After zones have changed their shapes: no line that was found before is used any more.
+void LineBuildParamsInvalidate();
+
 // While this is on, lines that have become words stay with their zone.
 void KeepZoneLines(bool keep);
-
-// Frees all lines, and then what all lines of the page share.
-void PageLinesFree();
 
 }  // namespace dorvane
 

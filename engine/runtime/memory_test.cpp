@@ -8,7 +8,6 @@
 #include <set>
 #include <vector>
 
-#include "engine/runtime/arena.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/pool.h"
@@ -34,7 +33,6 @@ class Memory : public testing::Test {
   void TearDown() override {
     EXPECT_EQ(PoolsLiveCount(kAllLifetimes), 0);
     PoolsReleaseEmpty(kAllLifetimes);
-    ArenaDestroy();
     EXPECT_EQ(MemoryUseGet().used, used_before_);
   }
 
@@ -136,31 +134,6 @@ TEST_F(Memory, AVectorOutlivesItsPartitionAndGoesBackFromAnywhere) {
   EXPECT_EQ(in_call[9], 5);
 }
 
-TEST_F(Memory, ArenaMergesWhatIsFreed) {
-  std::mt19937 random(2);
-  ASSERT_EQ(ArenaCreate(), 0);
-  const int64_t chunk = MemoryUseGet().used;
-  std::vector<std::pair<char*, size_t>> blocks;
-  for (int i = 0; i < 20'000; ++i) {
-    if (blocks.empty() || random() % 2 == 0) {
-      const size_t bytes = random() % 400;
-      blocks.emplace_back(static_cast<char*>(ArenaAlloc(bytes)), bytes);
-      std::memset(blocks.back().first, static_cast<char>(bytes), bytes);
-    } else {
-      std::swap(blocks[random() % blocks.size()], blocks.back());
-      auto [block, bytes] = blocks.back();
-      for (size_t k = 0; k < bytes; ++k) ASSERT_EQ(block[k], static_cast<char>(bytes));
-      ArenaFree(block);
-      blocks.pop_back();
-    }
-  }
-  for (auto [block, bytes] : blocks) ArenaFree(block);
-  // One free block again: almost the whole chunk fits without another one.
-  void* whole = ArenaAlloc(static_cast<size_t>(chunk) - 100);
-  EXPECT_EQ(MemoryUseGet().used, chunk);
-  ArenaFree(whole);
-}
-
 TEST_F(Memory, EveryRefusalOfTheHeapLeavesNothingBehind) {
   int refusals = 0;
   for (int n = 1;; ++n) {
@@ -201,7 +174,7 @@ TEST_F(MemoryDeathTest, SanitizerFindsUseOfWhatIsNotThere) {
   void* permanent = PermAlloc(100);
   volatile char* gone = static_cast<char*>(permanent);
   MemFree(permanent);
-  EXPECT_DEATH(*gone = 1, "use-after-poison");
+  EXPECT_DEATH(*gone = 1, "use-after-poison|use-after-free");
 }
 #endif
 

@@ -3,7 +3,6 @@
 #include <cassert>
 #include <cstdio>
 
-#include "engine/runtime/arena.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/poison.h"
@@ -85,14 +84,10 @@ constexpr auto UnlinkBlock = Unlink<&PoolBlock::next, &PoolBlock::previous>;
 constexpr auto LinkOpen = Link<&PoolBlock::next_open, &PoolBlock::previous_open>;
 constexpr auto UnlinkOpen = Unlink<&PoolBlock::next_open, &PoolBlock::previous_open>;
 
-void GiveBack(PoolBlock* block, bool to_arena) {
+void GiveBack(PoolBlock* block) {
   UnpoisonMemory(block, block->bytes);
-  if (to_arena) {
-    ArenaFree(block);
-  } else {
-    MemoryCharge(-static_cast<int64_t>(block->bytes));
-    C_free(block);
-  }
+  MemoryCharge(-static_cast<int64_t>(block->bytes));
+  C_free(block);
 }
 
 void* OrStop(void* object) {
@@ -149,10 +144,9 @@ PoolBlock* MemPool::AddBlock(size_t object_size, int slots) {
   // The guard word behind the last slot is poisoned as the next slot's word would be.
   const size_t bytes =
       sizeof(PoolBlock) + static_cast<size_t>(slots) * SlotBytes(object_size) + sizeof(void*);
-  const bool from_arena = (lifetime_ & kPermanentLifetime) != 0;
-  void* memory = from_arena ? ArenaAlloc(bytes) : HeapAllocate(bytes);
+  void* memory = HeapAllocate(bytes);
   if (memory == nullptr) return nullptr;
-  if (!from_arena) MemoryCharge(static_cast<int64_t>(bytes));
+  MemoryCharge(static_cast<int64_t>(bytes));
 
   auto* block = new (memory) PoolBlock{};
   block->pool = this;
@@ -200,7 +194,7 @@ void MemPool::ReturnSlot(PoolBlock* block, void* object) {
 void MemPool::ReleaseBlock(PoolBlock* block) {
   UnlinkBlock(blocks_, block);
   if (block->free_slots != nullptr) UnlinkOpen(open_, block);
-  GiveBack(block, (lifetime_ & kPermanentLifetime) != 0);
+  GiveBack(block);
 }
 
 void MemPool::DetachBlock(PoolBlock* block) {
@@ -216,7 +210,7 @@ void PoolFree(void* object) {
   MemPool* pool = block->pool;
   if (pool == nullptr) {
     UnlinkBlock(g_detached, block);
-    GiveBack(block, false);
+    GiveBack(block);
     return;
   }
   pool->ReturnSlot(block, object);
@@ -285,7 +279,7 @@ void PoolsFreeDetached() {
   while (g_detached != nullptr) {
     PoolBlock* block = g_detached;
     UnlinkBlock(g_detached, block);
-    GiveBack(block, false);
+    GiveBack(block);
   }
 }
 int PoolsLiveCount(uint32_t mask) {

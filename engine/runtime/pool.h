@@ -22,7 +22,7 @@ namespace dorvane {
 
 // How long the objects of a pool live at most. A pool may belong to several lifetimes.
 enum PoolLifetime : uint32_t {
-  kPermanentLifetime = 1,  // blocks come from the arena
+  kPermanentLifetime = 1,
   kPageLifetime = 2,
   kPassLifetime = 4,  // one recognition run
   kDocumentLifetime = 8,

@@ -76,10 +76,16 @@ struct PropertyRequest {
         length(static_cast<int32_t>(text.size())),
         pointer(const_cast<char*>(text.data())) {}  // storing a text only reads it
   template <PropertyId Id>
-  PropertyRequest(Id property, std::span<char> room)
-      : id(static_cast<uint32_t>(property)),
-        length(static_cast<int32_t>(room.size())),
-        pointer(room.data()) {}
+  PropertyRequest(Id property, const char* text)
+      : PropertyRequest(property, std::string_view(text)) {}
+
+  // To read a text into `room`.
+  template <PropertyId Id>
+  static PropertyRequest ReadInto(Id property, std::span<char> room) {
+    PropertyRequest request(property, static_cast<void*>(room.data()));
+    request.length = static_cast<int32_t>(room.size());
+    return request;
+  }
 
   // Copies a text and its terminating zero into the room, as far as they fit.
   void AnswerText(std::string_view text);

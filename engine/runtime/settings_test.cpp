@@ -65,7 +65,8 @@ TEST_F(Settings, TextsAreCopiedByLength) {
   for (const auto& c : kCases) {
     std::array<char, 20> buffer;
     buffer.fill('#');
-    PropertyRequest request(Setting::kDocumentName, std::span<char>(buffer.data(), c.room));
+    auto request =
+        PropertyRequest::ReadInto(Setting::kDocumentName, std::span(buffer).first(c.room));
     EXPECT_EQ(SettingsGetList({&request, 1}), 0);
     EXPECT_EQ(request.length, c.read);
     EXPECT_EQ(std::string(buffer.data(), 8), c.text);

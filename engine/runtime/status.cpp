@@ -81,7 +81,7 @@ constexpr CallRule kCallRules[] = {
     {ApiCall::kMemorySettingsSet, kFatal, kOpen},
     {ApiCall::kCreateZone, kFatal | kRecognition, kNone},
     {ApiCall::kSettingsSetList, kFatal, kNone},
-    {ApiCall::kStartupIcr, kFatal | EngineState::kStarted, kNone},
+    {ApiCall::kStartupIcr, kFatal | EngineState::kStarted | kOpen, kNone},
     {ApiCall::kStartSession, kFatal, EngineState::kStarted},
     {ApiCall::kRotatePage, kBusy, kImage},
 };

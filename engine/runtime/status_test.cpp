@@ -54,7 +54,7 @@ TEST_F(Status, ListReadsNumbersAndTheVersionUpToTheFirstUnknownWord) {
   StatusSet(StatusWord::kVersion, 5);  // is not for setting
   char version[16];
   PropertyRequest requests[] = {
-      PropertyRequest(StatusWord::kVersion, std::span<char>(version)),
+      PropertyRequest::ReadInto(StatusWord::kVersion, version),
       PropertyRequest(StatusWord::kCodePage),
       PropertyRequest(static_cast<StatusWord>(25)),
       PropertyRequest(StatusWord::kStartedUp),

@@ -1,7 +1,11 @@
 // The page that is being read: its image, and where it lies on the sheet.
 //
 // Acquisition fills this in, and preprocessing when it turns or replaces the image. Everybody else
-// looks the page up here. There are pixels while EngineState::kImageLoaded is set.
+// looks the page up here. There are pixels while EngineState::kImageLoaded is set. Zones, lines and
+// letters count rows and columns from the image's upper left pixel.
+//
+// All rows, margins included, have room for the longer side of the image, and 31 more rows lie
+// behind the lower margin: a page can be turned in place.
 #ifndef DORVANE_ENGINE_ZONES_PAGE_RECORD_H_
 #define DORVANE_ENGINE_ZONES_PAGE_RECORD_H_
 
@@ -18,7 +22,7 @@ struct PageRecord {
   int32_t stride = 0;       // bytes from one row to the next, a multiple of 4
   int32_t width = 0;
   int32_t height = 0;
-  int32_t x_offset = 0;  // of the image on the sheet
+  int32_t x_offset = 0;  // of the image on the sheet; pages that have one are refused
   int32_t y_offset = 0;
   int32_t x_resolution = 0;  // in dots per inch
   int32_t y_resolution = 0;

@@ -1,0 +1,150 @@
+// page_score: how well whole pages are read, mistake by mistake.
+//
+//   page_score                        the drawn pages
+//   page_score SCAN.tif...            scans whose true text stands beside them: SCAN.zones.txt (for
+//                                     each zone a line [left,top,right,bottom], then its lines) or
+//                                     SCAN.txt
+//   page_score --pictures FOLDER ...  also draws the mistakes over each page
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <map>
+
+#include "hostkit/host_setup.h"
+#include "hostkit/image_file.h"
+#include "testkit/overlay.h"
+#include "testkit/read_page.h"
+#include "testkit/reading_pages.h"
+#include "testkit/reading_score.h"
+#include "testkit/utf8.h"
+
+namespace dorvane::testkit {
+namespace {
+
+struct TrueZone {
+  std::vector<HostRect> area;  // empty: the whole page
+  std::string text;
+};
+
+std::string ReadFile(const std::filesystem::path& path) {
+  std::ifstream file(path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+std::vector<TrueZone> TrueZonesOf(std::filesystem::path scan) {
+  const std::string whole = ReadFile(scan.replace_extension(".txt"));
+  if (!whole.empty()) return {{{}, whole}};
+  std::vector<TrueZone> zones;
+  std::ifstream file(scan.replace_extension(".zones.txt"));
+  for (std::string line; std::getline(file, line);) {
+    HostRect area;
+    if (std::sscanf(line.c_str(), "[%d,%d,%d,%d]", &area.left, &area.top, &area.right,
+                    &area.bottom) == 4) {
+      zones.push_back({{area}, {}});
+    } else if (!zones.empty()) {
+      zones.back().text += line + '\n';
+    }
+  }
+  return zones;
+}
+
+std::string ToUtf8(std::u32string_view text) {
+  std::string result;
+  for (const char32_t code : text) AppendUtf8(result, code);
+  return result;
+}
+
+// Boxes the letters of each mistake and writes the true text above them.
+void DrawMistakes(Overlay& picture, const ReadingScore& score, const PageReading& reading) {
+  const std::u32string read = ComparedText(reading.text);
+  const auto letter_at = [&](size_t place) {
+    const auto spaces = std::count_if(read.begin(), read.begin() + static_cast<ptrdiff_t>(place),
+                                      [](char32_t code) { return code == U' ' || code == U'\n'; });
+    return std::min(place - static_cast<size_t>(spaces), reading.letters.size() - 1);
+  };
+  if (reading.letters.empty()) return;
+  for (const ReadingMistake& mistake : score.mistakes) {
+    const size_t first = letter_at(mistake.read_place);
+    const size_t end = std::max(letter_at(mistake.read_place + mistake.read.size()), first + 1);
+    for (size_t i = first; i < std::min(end, reading.letters.size()); ++i) {
+      const HostRect& box = reading.letters[i].box;
+      picture.Box({box.left, box.top, box.right, box.bottom}, kRed);
+    }
+    const HostRect& box = reading.letters[first].box;
+    picture.Label(box.left, box.top, ToUtf8(mistake.truth) + "/" + ToUtf8(mistake.read), kBlue);
+  }
+}
+
+class Report {
+ public:
+  explicit Report(std::string folder) : folder_(std::move(folder)) {}
+
+  void Read(const std::string& group, const std::string& name, const PageScan& scan,
+            const std::vector<TrueZone>& zones) {
+    ReadingScore score;
+    PageImage image(scan.info.width, scan.info.height);
+    for (int y = 0; y < image.height; ++y) {
+      std::copy_n(scan.bits.data() + y * scan.info.row_bytes, image.stride, image.Row(y));
+    }
+    Overlay picture(image);
+    double seconds = 0;
+    for (const TrueZone& zone : zones) {
+      const auto start = std::chrono::steady_clock::now();
+      const PageReading reading = ReadPage(scan, zone.area);
+      seconds += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+      const ReadingScore of_zone = ScoreReading(zone.text, reading.text);
+      if (!folder_.empty()) DrawMistakes(picture, of_zone, reading);
+      score.Add(of_zone);
+    }
+    std::cout << static_cast<int>(1000 * seconds) << " ms  ";
+    PrintScore(name, score, std::cout);
+    if (!folder_.empty()) picture.WritePng(folder_ + "/" + name + ".png");
+    groups_[group].Add(score);
+  }
+
+  void PrintGroups() const {
+    std::cout << '\n';
+    for (const auto& [group, score] : groups_) PrintScore(group, score, std::cout, 0);
+  }
+
+ private:
+  std::string folder_;
+  std::map<std::string, ReadingScore> groups_;
+};
+
+int Main(std::vector<std::string> arguments) {
+  std::string folder;
+  if (arguments.size() >= 2 && arguments[0] == "--pictures") {
+    folder = arguments[1];
+    std::filesystem::create_directories(folder);
+    arguments.erase(arguments.begin(), arguments.begin() + 2);
+  }
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  Report report(folder);
+  for (const std::string& file : arguments) {
+    const std::vector<TrueZone> zones = TrueZonesOf(file);
+    if (zones.empty()) {
+      std::cerr << "page_score: no true text beside " << file << '\n';
+      continue;
+    }
+    report.Read("scans", std::filesystem::path(file).stem(), ImageFile(file).ReadPage(0), zones);
+  }
+  if (arguments.empty()) {
+    for (const ReadingPage& page : DrawReadingPages(true)) {
+      report.Read(kGroupNames[static_cast<int>(page.group)], page.name,
+                  ScanOf(page.page.image, page.page.dpi), {{{}, page.page.Text()}});
+    }
+  }
+  report.PrintGroups();
+  DorvaneQuit();
+  return 0;
+}
+
+}  // namespace
+}  // namespace dorvane::testkit
+
+int main(int argc, char** argv) {
+  return dorvane::testkit::Main({argv + 1, argv + argc});
+}

@@ -1,0 +1,42 @@
+// The passes of line building, in the order in which ZoneLinePass (zone_lines.cpp) runs them over a
+// zone. Between them it deskews the fragments and measures the references of each line.
+#ifndef DORVANE_ENGINE_LINES_LINE_PASSES_H_
+#define DORVANE_ENGINE_LINES_LINE_PASSES_H_
+
+#include <cstdint>
+
+#include "engine/fragments/fragment_containers.h"
+#include "engine/fragments/region_query.h"
+#include "engine/lines/line_builder.h"
+
+namespace dorvane {
+
+// Before the builder starts: parts the text from pictures and texture. False when there is nothing
+// to part; else `text` holds what lines are made from, and `fragments` is used up.
+bool ZoneFragmentClassify(const RegionQuery& query, int zone, FragmentVector& fragments,
+                          FragmentVector& text, const LineBuildParams& params);
+
+// Moves the source into the working list and cuts wide bars out of it.
+void WideFragmentPass(LineBuilder& builder);
+
+// Makes lines from the rows where much of the text stands. False when there are none.
+bool LineBuilderGroupLines(LineBuilder& builder);
+
+// Places what grouping has left over.
+void LineAssignLeftovers(LineBuilder& builder);
+
+// In place of the two, when the orientation vote (orientation_vote.h) has made the lines.
+void LineBuilderVoteSetup(LineBuilder& builder, const FragmentBox& vote_box);
+
+// With references: moves specks out of the text, and finds the marks that belong to its letters.
+void LineCleanNoiseAndMarks(LineRecord& line, const LineBuildParams& params);
+
+// Cuts underlines off the letters that they touch.
+void LineUnderlinePass(LineBuilder& builder);
+
+// Finds the words. Fragments have no deskewed rows afterwards: row_offset becomes a right edge.
+void LineWordMarks(LineBuilder& builder);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_LINES_LINE_PASSES_H_

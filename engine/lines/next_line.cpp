@@ -1,0 +1,166 @@
+#include "engine/lines/next_line.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/fragments/fragment.h"
+#include "engine/lines/recognition_resolution.h"
+#include "engine/lines/zone_lines.h"
+#include "engine/runtime/memory.h"
+#include "engine/runtime/status.h"
+#include "engine/runtime/trace.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+struct State {
+  ZoneSource zones;
+  int zone = 0;  // whose lines are taken; 0 when there is none
+  ZoneLineList* lines = nullptr;
+  ZoneLineList::iterator next;
+  int32_t lowest_row = 0;  // that a line of the zone has reached
+  bool keeps_lines = false;
+  bool (*is_outside_mask)(const Blob& blob) = nullptr;
+};
+State g_state;
+
+// The right edges, from left to right, of the zones within a compound zone that a row runs through.
+EngineVector<int32_t> ChainedZoneEdgesAt(int zone, int32_t row) {
+  EngineVector<int32_t> edges;
+  for (int part = ZoneGetInt(zone, ZoneProperty::kNextInChain); part > 0;
+       part = ZoneGetInt(part, ZoneProperty::kNextInChain)) {
+    const Rect box = ZoneGetBox(part);
+    if (box.top < row && row < box.bottom) edges.push_back(box.right);
+  }
+  std::ranges::sort(edges);
+  return edges;
+}
+
+// In a compound zone the text of every other part gets a side mark, so that no word reaches from
+// one part into the next.
+void ZoneMarkFragmentSides(int zone, ZoneLineList& lines) {
+  for (LineRecord& line : lines) {
+    const int32_t middle = (line.references.baseline + line.references.top) / 2;
+    const EngineVector<int32_t> edges = ChainedZoneEdgesAt(zone, middle);
+    auto edge = edges.begin();
+    bool side = false;
+    bool is_first = true;
+    for (SmartFragmentPointer& fragment : line.main) {
+      const int32_t centre = (fragment->box.left + fragment->box.right) / 2;
+      if (!is_first && edge != edges.end() && centre > *edge) side = !side;
+      edge = std::lower_bound(edge, edges.end(), centre);
+      fragment->side_mark = side;
+      is_first = false;
+    }
+  }
+}
+
+void EnterNextZone() {
+  g_state.lowest_row = 0;
+  g_state.lines = nullptr;
+  g_state.zone = 0;
+  const int zone = g_state.zones ? g_state.zones() : 0;
+  if (zone < 1) return;
+  ZoneLineList& lines = BuildZoneLines(zone);
+  if (ZoneGetType(zone) == ZoneType::kFramed) ZoneMarkFragmentSides(zone, lines);
+  g_state.zone = zone;
+  g_state.lines = &lines;
+  g_state.next = lines.begin();
+}
+
+// Whether to go on when memory is short. Words that end give some back; without any, the host
+// decides.
+bool SpanBudgetCheck(bool words_are_queued) {
+  if (!MemoryIsLow()) return true;
+  if (words_are_queued) return false;
+  TraceStep(TraceStepCode::kMemoryLow);
+  return !StateHasAny(EngineState::kCancelRequested);
+}
+
+uint16_t BlobFlagsOf(const Fragment& fragment) {
+  const RecognitionResolution& resolution = CurrentResolution();
+  const FragmentBox& box = fragment.box;
+  int flags = 0;
+  if (box.bottom - box.top >= resolution.min_char_height &&
+      box.right - box.left >= resolution.min_char_width) {
+    flags |= kBlobLetterSize;
+  }
+  if (fragment.type == FragmentType::kBeforeText) flags |= kBlobSpecialFragment;
+  if (fragment.type == FragmentType::kRebuiltPiece) flags |= kBlobSplitPiece;
+  if (fragment.side_mark) flags |= kBlobSideMark;
+  return static_cast<uint16_t>(flags);
+}
+
+// Null for a fragment without runs: nobody could read it.
+Blob* BlobFromFragmentLine(Fragment& fragment, int zone) {
+  const RunShape& shape = FragmentGetShape(fragment);
+  if (shape.IsEmpty()) return nullptr;
+  Blob* const blob = BlobAlloc();
+  blob->box = fragment.box;
+  blob->pixel_count = fragment.pixel_count;
+  blob->flags = BlobFlagsOf(fragment);
+  blob->zone_id = static_cast<uint16_t>(zone);
+  blob->hole_count = static_cast<uint16_t>(FragmentHoleCount(fragment));
+  blob->spans.reserve(shape.runs.size());
+  for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
+    for (const ShapeRun& run : shape.Row(y)) blob->spans.push_back({y, run.first, run.last});
+  }
+  return blob;
+}
+
+Blob* BlobsOfLine(const LineRecord& line, int zone) {
+  const bool has_mask =
+      g_state.is_outside_mask != nullptr && ZoneGetInt(zone, ZoneProperty::kInversion) ==
+                                                static_cast<int32_t>(ZoneInversion::kWhiteOnBlack);
+  Blob* first = nullptr;
+  Blob** end = &first;
+  for (const SmartFragmentPointer& fragment : line.main) {
+    Blob* const blob = BlobFromFragmentLine(*fragment, zone);
+    if (blob == nullptr) continue;
+    g_state.lowest_row = std::max(g_state.lowest_row, blob->box.bottom);
+    if (has_mask && g_state.is_outside_mask(*blob)) {
+      BlobFree(blob);
+      continue;
+    }
+    *end = blob;
+    end = &blob->next;
+  }
+  return first;
+}
+
+}  // namespace
+
+void KeepZoneLines(bool keep) {
+  g_state.keeps_lines = keep;
+}
+
+void SetZoningMaskTest(bool (*is_outside)(const Blob& blob)) {
+  g_state.is_outside_mask = is_outside;
+}
+
+void ZoneLineIterStart(ZoneSource zones) {
+  g_state.zones = std::move(zones);
+  EnterNextZone();
+}
+
+NextLine NextLineBlobs(bool words_are_queued, BlobLine& line) {
+  line = {};
+  if (!SpanBudgetCheck(words_are_queued)) return NextLine::kNotNow;
+  if (g_state.zone == 0) return NextLine::kNoMoreZones;
+  const int zone = g_state.zone;
+  if (g_state.next == g_state.lines->end()) {
+    if (!g_state.keeps_lines) ZoneLinesReset(zone);
+    EnterNextZone();
+    return NextLine::kZoneEnd;
+  }
+  line = {BlobsOfLine(*g_state.next, zone), zone, g_state.next->references};
+  g_state.next = g_state.keeps_lines ? std::next(g_state.next) : g_state.lines->erase(g_state.next);
+  return NextLine::kLine;
+}
+
+bool ZoneLinesPendingBelow(int zone, int32_t row) {
+  return zone == g_state.zone && row > g_state.lowest_row;
+}
+
+}  // namespace dorvane

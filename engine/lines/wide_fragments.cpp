@@ -1,0 +1,199 @@
+// Text and the bars that touch it: rules, underlines, the edges of tables and boxes. A bar joins a
+// whole phrase into one fragment. Two passes take such fragments apart, one over the zone's
+// fragments before there are lines, and one over finished lines, which know where an underline is.
+//
+// Taking a bar out cuts the letters that it runs through. Where there is text right above and below
+// the cut, the ink between the two belonged to a letter and is put back.
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "engine/bitmap/morphology.h"
+#include "engine/bitmap/raster_op.h"
+#include "engine/lines/fragment_split.h"
+#include "engine/lines/line_passes.h"
+#include "engine/lines/rule_segments.h"
+#include "engine/lines/run_graph.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kLeastPieceWidth = 3;
+
+// Ink of the text, and of the rest of the fragment where it closes vertical gaps shorter than
+// `gap`.
+Bitmap RestoreStrokes(const Bitmap& text, const Bitmap& rest, int gap) {
+  Bitmap restored = BitmapCloneBlank(text);
+  MorphCloseVLine(text, restored, gap);
+  RasterOp(rest, restored, RasterOpCode::kAnd);
+  RasterOp(text, restored, RasterOpCode::kOr);
+  return restored;
+}
+
+void DrawAll(const FragmentVector& fragments, const FragmentBox& box, Bitmap& bitmap) {
+  for (const SmartFragmentPointer& fragment : fragments) {
+    FragmentDrawInto(*fragment, bitmap, {.x0 = box.left, .y0 = box.top});
+  }
+}
+
+// The pieces of a fragment that has been redrawn.
+FragmentVector ExtractPieces(const Bitmap& image, const Fragment& whole, const RegionQuery& owner,
+                             int32_t least_width) {
+  const SpanAllocator allocator{.image = image, .left = whole.box.left, .top = whole.box.top};
+  const RegionQuery query{
+      .allocator = &allocator, .connectivity = IpConnectivity::kEight, .owner = &owner};
+  return RegionQueryExtract(query, FragmentShapes::kAtOnce, [&](Fragment& piece) {
+    if (piece.box.Width() < least_width) return ExtractAnswer::kDrop;
+    piece.type = FragmentType::kRebuiltPiece;
+    piece.is_component = false;
+    piece.row_offset = whole.row_offset;
+    return ExtractAnswer::kKeep;
+  });
+}
+
+// The text parts with whole letters again.
+FragmentVector WideFragmentRebuild(const RegionQuery& owner, Fragment& fragment,
+                                   const FragmentVector& text, const FragmentVector& bars) {
+  int32_t bar_height = 0;
+  for (const SmartFragmentPointer& bar : bars) {
+    bar_height = std::max(bar_height, bar->box.Height());
+  }
+  Bitmap rest = FragmentToBitmap(fragment);
+  DrawAll(bars, fragment.box, rest);
+  Bitmap text_image = BitmapForBox(fragment.box);
+  DrawAll(text, fragment.box, text_image);
+  RasterOp(text_image, rest, RasterOpCode::kAndNot);
+  return ExtractPieces(RestoreStrokes(text_image, rest, bar_height + 3), fragment, owner,
+                       kLeastPieceWidth);
+}
+
+void FileRuleSegment(const Fragment& bar, int zone_id) {
+  const FragmentBox& box = bar.box;
+  const int32_t width = box.Width();
+  const int32_t row = (box.top + box.bottom + 1) / 2;
+  RuleSegmentFile({.x0 = box.left,
+                   .y0 = row,
+                   .x1 = box.right,
+                   .y1 = row,
+                   .thickness = (static_cast<int32_t>(bar.pixel_count) + width / 2) / width,
+                   .zone_id = static_cast<uint16_t>(zone_id)});
+}
+
+template <typename List>
+void MoveToEnd(FragmentVector& fragments, List& list) {
+  list.insert(list.end(), std::make_move_iterator(fragments.begin()),
+              std::make_move_iterator(fragments.end()));
+}
+
+// False when the fragment is to stay whole.
+bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const BarSizes& sizes,
+                       RunGraph& graph) {
+  if (fragment.box.Width() < sizes.bar_run || !WideFragmentHasBar(fragment, sizes) ||
+      !WideFragmentAnalyse(fragment, sizes, graph)) {
+    return false;
+  }
+  FragmentVector bars = RunListExtract(RunGraphShape(graph, RunLabel::kBar), builder.query);
+  RunGraphTrimFeet(graph);
+  FragmentVector text = RunListExtract(
+      RunGraphShape(graph, RunLabel::kShort), builder.query, [](const Fragment& piece) {
+        return piece.box.Width() < kLeastPieceWidth ? ExtractAnswer::kDrop : ExtractAnswer::kKeep;
+      });
+  // A hairline that is just too short for a bar is neither.
+  if (bars.empty() && text.empty()) return false;
+
+  text = WideFragmentRebuild(builder.query, fragment, text, bars);
+  for (const SmartFragmentPointer& bar : bars) FileRuleSegment(*bar, builder.zone_id);
+  MoveToEnd(bars, builder.rules);
+  MoveToEnd(text, builder.working);
+  return true;
+}
+
+// How an underline of a line looks.
+struct UnderlineSizes {
+  RowRange rows;          // where it lies
+  int32_t least_width;    // of the whole bar,
+  int32_t least_run;      // and of each of its runs
+  int32_t piece_width;    // the most that is asked of a piece of text
+  int32_t flatness = 20;  // how much wider than high it is
+};
+
+// Adds what is left of the letters to `pieces` and the bars to the line's rules. False when there
+// is no underline in the fragment.
+bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
+                            const UnderlineSizes& sizes, FragmentList& pieces,
+                            FragmentList& rules) {
+  const auto x_resolution = int64_t{std::max(builder.params.x_resolution, 1)};
+  const auto y_resolution = int64_t{std::max(builder.params.y_resolution, 1)};
+  FragmentVector bars = FragmentExtractLongRuns(fragment, sizes.rows, sizes.least_run);
+  std::erase_if(bars, [&](const SmartFragmentPointer& bar) {
+    const int32_t width = bar->box.Width();
+    return width < sizes.least_width ||
+           width * y_resolution < bar->box.Height() * x_resolution * sizes.flatness;
+  });
+  if (bars.empty()) return false;
+
+  double thickness = 0;
+  for (const SmartFragmentPointer& bar : bars) {
+    thickness += static_cast<double>(bar->pixel_count) / bar->box.Width();
+  }
+  const int gap = static_cast<int>(thickness / static_cast<double>(bars.size()) + 2.0);
+
+  Bitmap bar_image = BitmapForBox(fragment.box);
+  DrawAll(bars, fragment.box, bar_image);
+  Bitmap text_image = FragmentToBitmap(fragment);
+  RasterOp(bar_image, text_image, RasterOpCode::kAndNot);
+  FragmentVector found = ExtractPieces(RestoreStrokes(text_image, bar_image, gap), fragment,
+                                       builder.query, std::min(sizes.piece_width, gap - 1));
+  MoveToEnd(found, pieces);
+  MoveToEnd(bars, rules);
+  return true;
+}
+
+void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
+  constexpr int64_t kLargestArea = 2'000'000;
+  const int32_t x_resolution = std::max(builder.params.x_resolution, 1);
+  const int32_t y_resolution = std::max(builder.params.y_resolution, 1);
+  const LineReferences& references = line.references;
+  const int32_t x_height = references.x_height;
+  const UnderlineSizes sizes = {
+      .rows = {references.baseline - x_height / 3, references.bottom},
+      .least_width = std::max(x_resolution, x_resolution * x_height * 5 / y_resolution),
+      .least_run = x_resolution * x_height / y_resolution,
+      .piece_width = x_height / 6};
+
+  FragmentList pieces;
+  for (auto next = line.main.begin(); next != line.main.end();) {
+    const auto place = next++;
+    Fragment& fragment = **place;
+    const int64_t width = fragment.box.Width();
+    const int64_t height = fragment.box.Height();
+    if (width > sizes.least_width && width * y_resolution > height * x_resolution * 4 &&
+        width * height < kLargestArea &&
+        UnderlineSplitFragment(builder, fragment, sizes, pieces, line.rules)) {
+      line.main.erase(place);
+    }
+  }
+  if (pieces.empty()) return;
+  line.main.splice(line.main.end(), pieces);
+  FragmentListSortByLeft(line.main);
+}
+
+}  // namespace
+
+void WideFragmentPass(LineBuilder& builder) {
+  const BarSizes sizes = BarSizesFor(builder.params.y_resolution);
+  RunGraph graph;
+  for (SmartFragmentPointer& place : builder.source) {
+    SmartFragmentPointer fragment = std::move(place);
+    if (!SplitWideFragment(builder, *fragment, sizes, graph)) {
+      builder.working.push_back(std::move(fragment));
+    }
+  }
+  builder.source.clear();
+}
+
+void LineUnderlinePass(LineBuilder& builder) {
+  for (LineRecord& line : builder.lines) LineUnderlineSplit(builder, line);
+}
+
+}  // namespace dorvane

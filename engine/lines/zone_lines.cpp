@@ -1,0 +1,185 @@
+#include "engine/lines/zone_lines.h"
+
+#include <optional>
+#include <utility>
+
+#include "engine/lines/line_measures.h"
+#include "engine/lines/line_passes.h"
+#include "engine/lines/orientation_vote.h"
+#include "engine/runtime/partitions.h"
+#include "engine/runtime/pool.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_shape.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+constinit Pool<ZoneLineList> g_line_lists{"zone lines", kPageLifetime, 16};
+constinit Pool<RegionQuery> g_queries{"region query", kPageLifetime, 16};
+
+constexpr ZoneAttachment<ZoneLineList> kZoneLines(ZoneProperty::kLineList);
+constexpr ZoneAttachment<RegionQuery> kZoneQuery(ZoneProperty::kRegionQuery);
+
+void ZoneLineListFree(ZoneLineList* lines) {
+  g_line_lists.Free(lines);
+}
+void RegionQueryRelease(RegionQuery* query) {
+  g_queries.Free(query);
+}
+
+// The page as region queries see it.
+struct PageImage {
+  explicit PageImage(const PageRecord& page)
+      : image({.width = page.width,
+               .height = page.height,
+               .margins = kNoMargins,
+               .stride = page.stride},
+              reinterpret_cast<uint32_t*>(page.data), PixelOrder::kEngine),
+        allocator{
+            .image = image, .x_resolution = page.x_resolution, .y_resolution = page.y_resolution} {}
+  PageImage(const PageImage&) = delete;
+  PageImage& operator=(const PageImage&) = delete;
+
+  Bitmap image;
+  SpanAllocator allocator;
+};
+
+struct State {
+  LineBuildParams params;
+  bool are_lines_valid = false;
+  std::optional<PageImage> page;  // made when the first zone needs it: only then it's complete
+};
+State g_state;
+
+// The region of most zones is one box, and then needs no shape.
+void SetArea(RegionQuery& query, const RunShape& shape, int row_shift) {
+  const Rect& box = shape.box;
+  const bool is_box = row_shift == 0 && RunShapeArea(shape) == int64_t{box.Width()} * box.Height();
+  if (is_box) {
+    query.box = box;
+  } else {
+    query.shape = shape;
+    query.scale.y_shift = row_shift;
+  }
+}
+
+// The order matters: each pass relies on what the ones before it have done.
+void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
+                  ZoneLineList& lines) {
+  const LineBuildParams& params = g_state.params;
+  const double angle = SkewAngleFromFragments(fragments);
+  LineBuilder builder(params, angle, zone, fragments, query, lines);
+  builder.is_rule_zone = ZoneGetType(zone) == ZoneType::kFramed;
+  OrientationVote vote(params, angle, zone, builder.working, lines);
+
+  WideFragmentPass(builder);
+  OrientationVoteSetLimits(vote, ApplySkewToFragments(builder.working, angle));
+  if (OrientationVoteBuildLines(vote)) {
+    LineBuilderVoteSetup(builder, vote.box);
+  } else {
+    LineBuilderGroupLines(builder);
+    LineAssignLeftovers(builder);
+  }
+  for (LineRecord& line : lines) {
+    line.zone_id = zone;
+    LineComputeReferences(line, angle);
+  }
+  for (LineRecord& line : lines) LineCleanNoiseAndMarks(line, params);
+  LineUnderlinePass(builder);
+  LineWordMarks(builder);
+}
+
+void FindLines(int zone, ZoneLineList& lines) {
+  const RegionQuery& query = ZoneRegionQuery(zone);
+  const bool is_speckled = ZoneTestFlags(zone, ZoneFlag::kSpeckled);
+  const bool is_solid = ZoneGetType(zone) == ZoneType::kSolidBlock;
+  FragmentVector fragments =
+      is_speckled || is_solid
+          ? RegionQueryExtract(query, FragmentShapes::kAtOnce, SmallComponentFilter)
+          : RegionQueryExtract(query, FragmentShapes::kAtOnce);
+  if (fragments.empty()) return;
+
+  FragmentVector text;
+  const bool is_classified =
+      !query.inverted && ZoneFragmentClassify(query, zone, fragments, text, g_state.params);
+  FragmentVector& chosen = is_classified ? text : fragments;
+  if (!chosen.empty()) ZoneLinePass(zone, chosen, query, lines);
+}
+
+}  // namespace
+
+LineBuildParams LineBuildParamsFor(int32_t x_resolution, int32_t y_resolution) {
+  return {.x_resolution = x_resolution,
+          .y_resolution = y_resolution,
+          .max_text_height = 2 * y_resolution,
+          .min_text_height = y_resolution * 40 / 1000,
+          .x_small_size = x_resolution * 6 / 1000,
+          .y_small_size = y_resolution * 6 / 1000};
+}
+
+void PageLinesInit() {
+  ZoneLinesResetAll();
+  const PageRecord& page = CurrentPage();
+  g_state.page.reset();
+  g_state.params = LineBuildParamsFor(page.x_resolution, page.y_resolution);
+  kZoneLines.ReleaseWith<ZoneLineListFree>();
+  kZoneQuery.ReleaseWith<RegionQueryRelease>();
+  g_state.are_lines_valid = true;
+}
+
+void PageLinesFree() {
+  ZoneLinesResetAll();
+  g_state.page.reset();
+}
+
+void ZoneLinesReset(int zone) {
+  kZoneLines.Set(zone, nullptr);
+  kZoneQuery.Set(zone, nullptr);
+}
+
+void ZoneLinesResetAll() {
+  for (const int zone : ZoneWalk(kEveryZone)) ZoneLinesReset(zone);
+}
+
+void LineBuildParamsInvalidate() {
+  g_state.are_lines_valid = false;
+}
+
+const RegionQuery& ZoneRegionQuery(int zone) {
+  if (const RegionQuery* known = kZoneQuery.Get(zone)) return *known;
+  if (!g_state.page) g_state.page.emplace(CurrentPage());
+  const PartitionScope memory(Partition::kPage);
+
+  // Text that is thin or broken is held together by its corners.
+  constexpr int32_t kThinRuns = 1;
+  const bool joins_corners = StatusGet(StatusWord::kRunLengthClass) == kThinRuns || PageIsCoarse();
+  RegionQuery query{.allocator = &g_state.page->allocator,
+                    .connectivity = joins_corners ? IpConnectivity::kEight : IpConnectivity::kFour,
+                    .inverted = ZoneGetInt(zone, ZoneProperty::kInversion) ==
+                                static_cast<int32_t>(ZoneInversion::kWhiteOnBlack)};
+  RunShape built;
+  const ZoneShape area = ZoneGetRunShape(zone, built);
+  SetArea(query, area.shape != nullptr ? *area.shape : built, area.row_shift);
+  RegionQuery* const kept = g_queries.New(std::move(query));
+  kZoneQuery.Set(zone, kept);
+  return *kept;
+}
+
+ZoneLineList& BuildZoneLines(int zone) {
+  if (!g_state.are_lines_valid) {
+    ZoneLinesResetAll();
+    g_state.are_lines_valid = true;
+  }
+  if (ZoneLineList* known = kZoneLines.Get(zone)) return *known;
+  const PartitionScope memory(Partition::kPage);
+  ZoneLineList found;
+  FindLines(zone, found);
+  ZoneLineList* const lines = g_line_lists.New(std::move(found));
+  kZoneLines.Set(zone, lines);
+  return *lines;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,92 @@
+#include "engine/runtime/pool.h"
+#include "engine/words/dash_percent.h"
+#include "engine/words/estimate.h"
+#include "engine/words/host_words.h"
+#include "engine/words/letter_pass.h"
+#include "engine/words/line_vote.h"
+#include "engine/words/look_alike_words.h"
+#include "engine/words/punctuation.h"
+#include "engine/words/resegmentation.h"
+#include "engine/words/word_font.h"
+#include "engine/words/zone_text_lines.h"
+
+namespace dorvane {
+
+// Readings keep the case and the marks that the classifiers gave them. Only the line gets its
+// estimate, without which no word is ever finished.
+void CheckWordPunctuation(WordChunk*& word, int) {
+  if (word->line == nullptr || word->line->estimate == nullptr) WordAttachToLine(*word, 0);
+  word->flags |= kPunctuationDone;
+}
+void LetterBandCheck(WordChunk&, Letter&, int, const ReferenceBands&, bool, bool) {}
+void LetterPositionCheck(const WordChunk&, const ReferenceBands&, Letter&) {}
+bool ReferenceBandsFromEstimate(WordChunk&, ReferenceBands&) {
+  return false;
+}
+
+// Words stay as the gaps have cut them.
+void WordLetterPass(WordChunk*& word, int) {
+  word->flags |= kLetterPassDone;
+}
+void WordLetterPassInit() {}
+
+// Pages are taken to be upright.
+void LineVotePass(WordChunk*& word, int) {
+  word->flags |= kLineVoteDone;
+}
+void LineVoteReset() {}
+
+// All words have the same font.
+void InheritWordFont(WordChunk*& word, int) {
+  constexpr uint16_t kPlainFont = 2;
+  word->font_id = kPlainFont;
+  word->flags |= kFontPassDone;
+}
+void LineFontPass(WordChunk&) {}
+
+// Dashes, quotes, percent signs and underlines stay as single letters.
+void DashPercentPass(TextLineRec&) {}
+void DashPercentPassReset() {}
+
+// The first segmentation is final.
+void WordResegment(WordChunk&, int) {}
+void WordResegmentReset() {}
+
+void VyConfusionPass(WordChunk&) {}
+void GreekMapInnerLetters(WordChunk&) {}
+
+// The host is not asked.
+int HostWordOffer(WordChunk*&) {
+  return -1;
+}
+void HostWordExchangeRun() {}
+WordChunk* HostWordPendingWord() {
+  return nullptr;
+}
+WordChunk* HostWordCollect() {
+  return nullptr;
+}
+void HostWordRelease(bool) {}
+
+// Reference lines are not known: an estimate holds nothing but the word's box.
+Estimate* EstimateCreate() {
+  static constinit Pool<Estimate> estimates{"estimate", kPageLifetime | kPassLifetime, 50};
+  return estimates.New();
+}
+void EstimateFree(Estimate* estimate) {
+  PoolFree(estimate);
+}
+void EstEntryFreeList(EstEntry*) {}
+void EstimateParamsInit() {}
+Estimate* EstimateForWord(WordChunk& word, int32_t) {
+  Estimate* estimate = EstimateCreate();
+  estimate->box = word.box;
+  return estimate;
+}
+
+void EstimateAddLetter(WordChunk&, Letter&, Estimate&) {}
+void EstimateAddWordBox(WordChunk&, Estimate&) {}
+void EstimateAddNeighbours(WordChunk&, Estimate&) {}
+void LetterStatsAdd(const Letter&, const Guess&, Estimate&) {}
+
+}  // namespace dorvane

@@ -1,0 +1,48 @@
+// Reads pages with the whole engine, as a host does. A program that includes this links the host's
+// library and the module.
+#ifndef DORVANE_TESTKIT_READ_PAGE_H_
+#define DORVANE_TESTKIT_READ_PAGE_H_
+
+#include <stdexcept>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "host/dorvane.h"
+#include "hostkit/host_page.h"
+#include "testkit/page_image.h"
+
+namespace dorvane::testkit {
+
+struct PageReading {
+  std::string text;
+  std::vector<ReadLetter> letters;  // those with ink
+};
+
+inline PageScan ScanOf(const PageImage& image, int dpi) {
+  return {.info = {.width = image.width,
+                   .height = image.height,
+                   .x_resolution = dpi,
+                   .y_resolution = dpi,
+                   .row_bytes = static_cast<int32_t>(image.stride),
+                   .unused_20 = 0,
+                   .bits_per_pixel = 1,
+                   .unused_26 = 0},
+          .bits = image.bytes};
+}
+
+// Without zones, the whole page is one. Throws when the page can't be read.
+inline PageReading ReadPage(PageScan scan, const std::vector<HostRect>& zones = {}) {
+  HostPage page(std::move(scan));
+  page.EnableLanguage(HostLanguage::kEnglish);
+  if (zones.empty()) page.AddZone(page.Area());
+  for (const HostRect& zone : zones) page.AddZone(zone);
+  CLetterCont letters;
+  const uint32_t result = DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
+  if (result != 0) throw std::runtime_error("the page ends with " + std::to_string(result));
+  return {TextOf(letters), LettersOf(letters, page)};
+}
+
+}  // namespace dorvane::testkit
+
+#endif  // DORVANE_TESTKIT_READ_PAGE_H_

@@ -1,0 +1,44 @@
+// How well a text was read: it is laid beside the true text, and each place where the two differ is
+// one mistake, told as what stood there and what was read.
+#ifndef DORVANE_TESTKIT_READING_SCORE_H_
+#define DORVANE_TESTKIT_READING_SCORE_H_
+
+#include <cstddef>
+#include <ostream>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace dorvane::testkit {
+
+struct ReadingMistake {
+  std::u32string truth, read;  // one of them may be empty
+  size_t truth_place = 0;      // where they begin, as an index into the compared texts
+  size_t read_place = 0;
+};
+
+struct ReadingScore {
+  double WrongPercent() const;
+  void Add(const ReadingScore& other);
+
+  int characters = 0;  // of the true text
+  int wrong = 0;       // the fewest characters to change, add or take away
+  std::vector<ReadingMistake> mistakes;
+};
+
+// Runs of spaces count as one, spaces at the ends of lines and empty lines not at all.
+std::u32string ComparedText(std::string_view text);
+
+enum class LetterCase { kCounts, kIgnored };
+ReadingScore ScoreReading(std::u32string_view truth, std::u32string_view read,
+                          LetterCase letter_case = LetterCase::kCounts);
+ReadingScore ScoreReading(std::string_view truth, std::string_view read,
+                          LetterCase letter_case = LetterCase::kCounts);
+
+// The score in a line, and below it the kinds of mistakes, most frequent first.
+void PrintScore(std::string_view name, const ReadingScore& score, std::ostream& out,
+                size_t most_kinds = 40);
+
+}  // namespace dorvane::testkit
+
+#endif  // DORVANE_TESTKIT_READING_SCORE_H_
