@@ -26,16 +26,11 @@ DocLine* DocLineLastActive(const DocZone& zone);
 DocLine* DocLineNextActive(const DocLine& line);
 DocLine* DocLinePrevActive(const DocLine& line);
 
-// The linked line that is written in place of `white`, or of the start of `line` without one. It is
-// found once; null when there is none.
-DocLine* ZoneFindLinkedLine(const DocLine& line, const WhiteMarkup* white);
-
 // --- Characters ---
 
 // Null for a font number that the document doesn't define.
 DocFont* DocFontGet(int32_t font);
 int32_t FontAtPosition(const DocZone& zone, int32_t position);
-int32_t ZoneIdAtPosition(const DocZone& zone, int32_t position);
 int32_t ZoneDominantFont(const DocZone& zone);  // of most lines; 1 without lines
 
 bool PositionOutsideLine(const DocLine& line, int32_t position);

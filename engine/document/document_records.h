@@ -28,13 +28,12 @@ inline constexpr int32_t kNoConfidence = -1;  // of characters and words
 inline constexpr int32_t kNoSkew = 3810;      // as a slope divisor
 inline constexpr int kLastDocZone = 2500;
 inline constexpr int kLastDocFont = 1000;
-inline constexpr uint8_t kUnrecognisedCode = 2;  // stands for a character that nobody could read
 
 constexpr Rect kUnsetDocBox = {kDocUnset, kDocUnset, kDocUnset, kDocUnset};
 
 struct DocChar {
   int16_t confidence = kNoConfidence;  // 0 to 1000
-  uint8_t code = 0;                    // in the engine's code page
+  uint8_t code = 0;                    // in the engine's code page; kUnrecognisedCode
   Rect box;                            // pixels; -1 when it has none
 };
 
@@ -97,14 +96,6 @@ struct FontChange {
   int32_t font = 0;
   int32_t position = 0;
   DocLine* line = nullptr;  // that was open when the font changed
-};
-
-struct ZoneIdChange {
-  ZoneIdChange* next = nullptr;
-  ZoneIdChange* previous = nullptr;
-  int32_t zone_id = 0;
-  int32_t position = 0;
-  DocLine* line = nullptr;
 };
 
 // A box at the start of a line that the lines beside it give way to, such as a large initial.
@@ -229,10 +220,9 @@ struct DocZone {
 
   DocZone* next = nullptr;
   DocZone* previous = nullptr;
-  int32_t id = kDocUnset;        // 1 to kLastDocZone
-  int32_t first_id = kDocUnset;  // the id that its first character was read under
-  int32_t order = 0;             // in the output, or in its compound zone
-  EngineString name;             // this and the marks: at most 59 bytes
+  int32_t id = kDocUnset;  // 1 to kLastDocZone
+  int32_t order = 0;       // in the output, or in its compound zone
+  EngineString name;       // this and the marks: at most 59 bytes
   EngineString begin_mark;
   EngineString end_mark;
   int32_t code_page = 1252;
@@ -240,9 +230,7 @@ struct DocZone {
 
   EngineVector<DocChar> characters;
   DocList<DocLine> lines;
-  DocList<DocLine> linked_lines;  // are written in place of a white run with their sequence number
   DocList<FontChange> font_changes;
-  DocList<ZoneIdChange> id_changes;
   int32_t font = 0;          // the zone begins with it
   int32_t current_font = 0;  // while lines come in
 

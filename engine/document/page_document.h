@@ -57,7 +57,6 @@ struct PageDocument {
 
 PageDocument& CurrentDocument();
 
-void PageDocumentInit();
 // Starts a new document: no fonts, no name, no header, and nothing learnt of its format.
 void PageDocumentNewPage();
 void PageDocumentClear();  // forgets the page
