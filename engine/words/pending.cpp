@@ -47,6 +47,7 @@ void LineFontPass(WordChunk&) {}
 void DashPercentPass(TextLineRec&) {}
 void DashPercentPassReset() {}
 
+// Being built here (words-b).
 void VyConfusionPass(WordChunk&) {}
 void GreekMapInnerLetters(WordChunk&) {}
 
