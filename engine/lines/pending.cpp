@@ -1,6 +1,5 @@
 #include "engine/lines/fragment_split.h"
 #include "engine/lines/line_passes.h"
-#include "engine/lines/orientation_vote.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/lines/segment_line.h"
 
@@ -33,15 +32,6 @@ void LineAssignLeftovers(LineBuilder&) {}
 void LineBuilderVoteSetup(LineBuilder&, const FragmentBox&) {}
 void LineCleanNoiseAndMarks(LineRecord&, const LineBuildParams&) {}
 void LineWordMarks(LineBuilder&) {}
-
-// No zone's lines need more than the ordinary grouping.
-void OrientationVoteSetLimits(OrientationVote&, RowRange) {}
-bool OrientationVoteBuildLines(OrientationVote&) {
-  return false;
-}
-OrientationVoteResult OrientationVoteRun(OrientationVote&) {
-  return {};
-}
 
 // Rule segments are not collected.
 void RuleSegmentFile(const RuleSegment&) {}
