@@ -2,7 +2,6 @@
 #include "engine/words/dash_percent.h"
 #include "engine/words/estimate.h"
 #include "engine/words/host_words.h"
-#include "engine/words/letter_pass.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/word_font.h"
@@ -21,12 +20,6 @@ void LetterPositionCheck(const WordChunk&, const ReferenceBands&, Letter&) {}
 bool ReferenceBandsFromEstimate(WordChunk&, ReferenceBands&) {
   return false;
 }
-
-// Words stay as the gaps have cut them. Being built here (words-b).
-void WordLetterPass(WordChunk*& word, int) {
-  word->flags |= kLetterPassDone;
-}
-void WordLetterPassInit() {}
 
 // Pages are taken to be upright.
 void LineVotePass(WordChunk*& word, int) {
