@@ -87,8 +87,6 @@ int32_t EstimateBodyHeight(const Estimate& estimate);  // from the top line to t
 // Moves a row by `dx` columns along the slope.
 int32_t EstimateSlopeShift(const Estimate& estimate, int32_t dx, int32_t row);
 
-void EstimateParamsInit();  // when the recognition resolution changes
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_ESTIMATE_H_
