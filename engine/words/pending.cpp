@@ -33,7 +33,7 @@ void InheritWordFont(WordChunk*& word, int) {
 }
 void LineFontPass(WordChunk&) {}
 
-// Dashes, quotes, percent signs and underlines stay as single letters.
+// Dashes, quotes, percent signs and underlines stay as single letters. Being built here (words-a).
 void DashPercentPass(TextLineRec&) {}
 void DashPercentPassReset() {}
 
