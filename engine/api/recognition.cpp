@@ -12,6 +12,7 @@
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
+#include "engine/words/word_stream.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_table.h"
@@ -68,9 +69,10 @@ int RecognitionZonesPrepare() {
 // Ends the run in any case, but for a trial that was not cancelled.
 int RecognitionWorker(ZoneSource zones, bool is_trial = false) {
   MpdPageStart();
+  LineRecReset(std::move(zones));
   ResetZoneLanguage();
   StateSet(EngineState::kRecognizing);
-  EmitPageText(std::move(zones));
+  EmitPageText();
   if (IsCancelled()) {
     RecognitionTeardown(RunEnd::kDrop);
     return kCancelled;
@@ -188,6 +190,7 @@ void RecognitionTeardown(RunEnd end) {
     PageOutputReset();
   }
   EmitStateReset();
+  LineRecRelease();
   if (end != RunEnd::kTrial) ZonesReleaseLexiconData();
   PoolsClearByLifetime(kPassLifetime);
   PartitionsClear(Partition::kRecognition);

@@ -23,7 +23,7 @@ int EmitSessionStart() {
   return 0;
 }
 void EmitSessionEnd() {}
-void EmitPageText(ZoneSource) {
+void EmitPageText() {
   if (g_stand_in != nullptr && g_stand_in->recognise) g_stand_in->recognise();
 }
 void EmitStateReset() {
