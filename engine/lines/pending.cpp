@@ -1,7 +1,5 @@
 #include "engine/lines/fragment_split.h"
 #include "engine/lines/line_passes.h"
-#include "engine/lines/rule_segments.h"
-#include "engine/lines/segment_line.h"
 
 namespace dorvane {
 
@@ -32,13 +30,5 @@ void LineAssignLeftovers(LineBuilder&) {}
 void LineBuilderVoteSetup(LineBuilder&, const FragmentBox&) {}
 void LineCleanNoiseAndMarks(LineRecord&, const LineBuildParams&) {}
 void LineWordMarks(LineBuilder&) {}
-
-// Rule segments are not collected.
-void RuleSegmentFile(const RuleSegment&) {}
-
-// Strokes stay in their blobs.
-bool FitSegmentLine(Blob*, bool, Blob*&) {
-  return false;
-}
 
 }  // namespace dorvane
