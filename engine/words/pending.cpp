@@ -1,7 +1,5 @@
 #include "engine/words/host_words.h"
-#include "engine/words/letter_pass.h"
 #include "engine/words/line_vote.h"
-#include "engine/words/look_alike_words.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/word_font.h"
 #include "engine/words/zone_text_lines.h"
@@ -20,12 +18,6 @@ bool ReferenceBandsFromEstimate(WordChunk&, ReferenceBands&) {
   return false;
 }
 
-// Words stay as the gaps have cut them.
-void WordLetterPass(WordChunk*& word, int) {
-  word->flags |= kLetterPassDone;
-}
-void WordLetterPassInit() {}
-
 // Pages are taken to be upright.
 void LineVotePass(WordChunk*& word, int) {
   word->flags |= kLineVoteDone;
@@ -39,10 +31,6 @@ void InheritWordFont(WordChunk*& word, int) {
   word->flags |= kFontPassDone;
 }
 void LineFontPass(WordChunk&) {}
-
-// Being built here (words-b).
-void VyConfusionPass(WordChunk&) {}
-void GreekMapInnerLetters(WordChunk&) {}
 
 // The host is not asked.
 int HostWordOffer(WordChunk*&) {
