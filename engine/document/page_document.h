@@ -77,13 +77,12 @@ FontChange* FontChangeNew();
 void FontChangeFree(FontChange* change);
 DocTable* DocTableNew(DocPage& page);  // behind the others
 void DocTableFree(DocPage& page, DocTable* table);
+DocExtraZone* DocExtraZoneNew(DocPage& page);
+DocRuleLine* DocRuleLineNew(DocPage& page);
 
 DocZone* DocZoneById(const DocPage& page, int32_t id);  // null when there is none
 DocExtraZone* DocExtraZoneById(const DocPage& page, int32_t id);
 DocTable* DocTableById(const DocPage& page, int32_t id);  // the last one
-
-// Its lines are written again.
-void ZoneMarkChanged(int32_t zone_id);
 
 // Finds paragraphs, columns, tables and fonts. Ends early when EngineState::kOutputCloseRequested
 // appears.
