@@ -68,6 +68,29 @@ class DrawnLine {
   // Null once a pass has freed it.
   WordChunk*& word(size_t i) { return words_[i]; }
 
+  // Gives every character a letter that reads as what was drawn.
+  void ReadTruly(const TextPage& page, int confidence = 900) {
+    std::vector<Letter**> ends;
+    for (WordChunk* word : words_) {
+      LetterFreeChain(word->letters);
+      word->letters = nullptr;
+      ends.push_back(&word->letters);
+    }
+    for (const TrueChar& character : page.chars) {
+      const auto word = static_cast<size_t>(character.word);
+      Letter* letter = *ends[word] = LetterAlloc();
+      ends[word] = &letter->next;
+      letter->box = character.box;
+      for (Blob* blob = words_[word]->blobs; blob != nullptr; blob = blob->next) {
+        const int middle = (blob->box.left + blob->box.right) / 2;
+        if (middle < letter->box.left || middle > letter->box.right) continue;
+        LetterAddComb(*letter, blob);
+        ++letter->piece_count;
+      }
+      GuessInsertCode(*letter, static_cast<int>(character.code), confidence, kFromClassifier);
+    }
+  }
+
   // What its letters read as; "~" for one without a reading.
   static std::string TextOf(const WordChunk& word) {
     std::string text;

@@ -27,7 +27,6 @@
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
-#include "engine/words/estimate.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stream.h"
@@ -162,7 +161,6 @@ class WordReader {
     ZoneSetInt(zone, ZoneProperty::kLexiconSet, lexicon_set_);
     MpdResolutionChanged(0);
     MpdPageStart();
-    EstimateParamsInit();
     LineRecReset(std::move(zones));
     ResetZoneLanguage();
   }

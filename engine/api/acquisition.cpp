@@ -14,7 +14,6 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
-#include "engine/words/estimate.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_stages.h"
 #include "engine/zones/page_record.h"
@@ -143,7 +142,6 @@ void SelectResolutionContext(int32_t x, int32_t y) {
   *context = wanted;
   SetRecognitionResolution(x, y);
   MpdResolutionChanged(static_cast<int>(context - contexts.begin()));
-  EstimateParamsInit();
   WordBuildSelectContext();
   WordPassLimitSet();
 }

@@ -16,6 +16,7 @@ constinit Pool<Fragment> g_fragments{"page fragment", kPageLifetime, 70};
 }  // namespace
 
 SmartFragmentPointer FragmentCreate(Fragment fragment) {
+  fragment.references = 0;  // those of another one, when it's a copy
   return SmartFragmentPointer(g_fragments.New(std::move(fragment)));
 }
 

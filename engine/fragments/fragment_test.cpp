@@ -38,6 +38,9 @@ TEST(Fragment, LivesAsLongAsSomebodyHoldsIt) {
     kept = std::move(kept);
     line.clear();
     EXPECT_EQ(kept->box.left, 2);
+
+    const SmartFragmentPointer copy = FragmentCreate(*kept);
+    EXPECT_EQ(copy->references, 1u);
   }
   EXPECT_EQ(LiveFragments(), before);
 }

@@ -14,6 +14,10 @@ ImageRegion RegionOf(const RegionQuery& query) {
   return region;
 }
 
+const RegionQuery* OwnerOf(const RegionQuery& query) {
+  return query.owner != nullptr ? query.owner : &query;
+}
+
 Fragment FragmentOf(const IpFoundComponent& found) {
   return {.box = BoxOf(found),
           .pixel_count = static_cast<uint32_t>(found.pixel_count),
@@ -54,14 +58,14 @@ FragmentVector RegionQueryExtract(const RegionQuery& query, FragmentShapes shape
                               .with_shapes = shapes == FragmentShapes::kAtOnce};
   ExtractComponents(RegionOf(query), options, [&](const IpFoundComponent& found) {
     Fragment fragment = FragmentOf(found);
-    fragment.owner = query.owner != nullptr ? query.owner : &query;
+    fragment.owner = OwnerOf(query);
     Move(fragment, *query.allocator);
     return File(std::move(fragment), filter, fragments);
   });
   return fragments;
 }
 
-FragmentVector RunListExtract(const RunShape& runs, const RegionQuery& owner,
+FragmentVector RunListExtract(const RunShape& runs, const RegionQuery& query,
                               ExtractFilter filter) {
   FragmentVector pieces;
   int32_t y = runs.box.top;
@@ -72,13 +76,13 @@ FragmentVector RunListExtract(const RunShape& runs, const RegionQuery& owner,
   };
   const auto add = [&](const IpFoundComponent& found) {
     Fragment piece = FragmentOf(found);
-    piece.owner = &owner;
+    piece.owner = OwnerOf(query);
     piece.is_component = false;
     return File(std::move(piece), filter, pieces);
   };
   ExtractComponents({.first_row = runs.box.top,
                      .row_count = runs.box.Height(),
-                     .connectivity = owner.connectivity,
+                     .connectivity = query.connectivity,
                      .with_runs = true},
                     next_row, add);
   return pieces;

@@ -60,8 +60,8 @@ FragmentVector RegionQueryExtract(const RegionQuery& query,
                                   ExtractFilter filter = kKeepAllFragments);
 
 // The connected parts of some runs: pieces of a fragment that is being taken apart. They keep their
-// shapes, as the image doesn't show them by themselves.
-FragmentVector RunListExtract(const RunShape& runs, const RegionQuery& owner,
+// shapes, as the image doesn't show them by themselves. The query gives connectivity and owner.
+FragmentVector RunListExtract(const RunShape& runs, const RegionQuery& query,
                               ExtractFilter filter = kKeepAllFragments);
 
 // The fragment as the image shows it; empty when it doesn't any more.

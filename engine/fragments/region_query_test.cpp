@@ -97,6 +97,12 @@ TEST(RunListExtract, MakesPiecesThatKeepTheirShapes) {
   EXPECT_EQ(pieces[1]->pixel_count, 2u);
   EXPECT_EQ(FragmentGetShape(*pieces[1]).runs.size(), 2u);
   EXPECT_TRUE(RunListExtract({}, owner).empty());
+
+  const RegionQuery for_a_moment{
+      .allocator = &allocator, .connectivity = IpConnectivity::kFour, .owner = &owner};
+  const FragmentVector parts = RunListExtract(runs, for_a_moment);
+  ASSERT_EQ(parts.size(), 4u);
+  EXPECT_EQ(parts[0]->owner, &owner);
 }
 
 TEST(BitmapExtractFragments, LeavesFragmentsThatNeedNobody) {

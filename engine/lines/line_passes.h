@@ -25,8 +25,9 @@ bool LineBuilderGroupLines(LineBuilder& builder);
 // Places what grouping has left over.
 void LineAssignLeftovers(LineBuilder& builder);
 
-// In place of the two, when the orientation vote (orientation_vote.h) has made the lines.
-void LineBuilderVoteSetup(LineBuilder& builder, const FragmentBox& vote_box);
+// Whether the page's language puts accents so high above its letters, or so low below them, that
+// they leave the rows of their line. For grouping.
+void SetHighAccents(bool has_high_accents);
 
 // With references: moves specks out of the text, and finds the marks that belong to its letters.
 void LineCleanNoiseAndMarks(LineRecord& line, const LineBuildParams& params);

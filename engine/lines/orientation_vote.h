@@ -6,7 +6,6 @@
 
 #include <cstdint>
 #include <list>
-#include <map>
 
 #include "engine/fragments/fragment_containers.h"
 #include "engine/lines/line_builder.h"
@@ -24,8 +23,7 @@ struct ProfileBand {
 
 // One of the columns of text that a zone is cut into.
 struct VoteStrip {
-  std::list<LineTrack*, PartitionAllocator<LineTrack*>>
-      tracks;  // top to bottom; the vote owns them
+  EngineVector<LineTrack*> tracks;  // those that pass through it, top to bottom
   EngineVector<ProfileBand> bands;
   EngineVector<uint32_t> profile;  // for each row of the vote, until the bands are known
   int32_t first_column = 0;
@@ -53,11 +51,7 @@ struct OrientationVote {
   RowRange rows;  // deskewed rows of the fragments
   bool has_rows = false;
 
-  int32_t strip_width = 0;
-  EngineVector<VoteStrip> strips;
-  std::map<int32_t, int32_t, std::less<int32_t>,
-           PartitionAllocator<std::pair<const int32_t, int32_t>>>
-      strip_map;  // first column to index
+  EngineVector<VoteStrip> strips;  // from left to right
   std::list<LineTrack, PartitionAllocator<LineTrack>> tracks;
 
   int32_t median_width = 0;
@@ -66,9 +60,9 @@ struct OrientationVote {
   int32_t min_height;
   int64_t small_mass = 0;  // ink of the fragments below a 25th of an inch
   int64_t large_mass = 0;
-  float coherence = 0;  // how well the bands of the strips line up, 0 to 1
-  bool is_noisy = false;
-  bool is_speckled = false;
+  float coherence = 0;       // how well the bands of the strips line up, 0 to 1
+  bool is_noisy = false;     // a third of the fragments are specks
+  bool is_speckled = false;  // the zone is known to be full of them
 };
 
 // The deskewed rows of the fragments, when the caller knows them.
@@ -77,7 +71,8 @@ void OrientationVoteSetLimits(OrientationVote& vote, RowRange rows);
 // True when the vote has built the lines of the zone; else everything is as before.
 bool OrientationVoteBuildLines(OrientationVote& vote);
 
-// How much of the ink fits into lines of text, and how sure that is; both in percent.
+// How much of the ink fits into lines of text, and how sure that is; both in percent. The lines
+// that were tried stand in the vote's list afterwards.
 struct OrientationVoteResult {
   int32_t ratio = 0;
   int32_t confidence = 0;

@@ -77,9 +77,7 @@ void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
 
   WideFragmentPass(builder);
   OrientationVoteSetLimits(vote, ApplySkewToFragments(builder.working, angle));
-  if (OrientationVoteBuildLines(vote)) {
-    LineBuilderVoteSetup(builder, vote.box);
-  } else {
+  if (!OrientationVoteBuildLines(vote)) {
     LineBuilderGroupLines(builder);
     LineAssignLeftovers(builder);
   }

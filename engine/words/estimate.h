@@ -49,7 +49,7 @@ struct Estimate {
   // Of the letters that were added.
   int32_t character_count = 0;
   int32_t multi_count = 0;  // in readings of several characters
-  int32_t short_count = 0;  // with more ink than their characters should have
+  int32_t short_count = 0;  // in letters of more pieces than their readings have
   int32_t shortfall_sum = 0;
   int32_t confidence_sum = 0;
 
@@ -86,8 +86,6 @@ int32_t EstimateBodyHeight(const Estimate& estimate);  // from the top line to t
 
 // Moves a row by `dx` columns along the slope.
 int32_t EstimateSlopeShift(const Estimate& estimate, int32_t dx, int32_t row);
-
-void EstimateParamsInit();  // when the recognition resolution changes
 
 }  // namespace dorvane
 

@@ -187,7 +187,7 @@ Letter* JoinedLetter(const WordChunk& word, const Letter& left, const Letter* ri
 
   const int count = left_count + right_count;
   Letter* joined = LetterFromBlobs(word, *left.combs->blob, count, count, limits);
-  RecognizeBuiltLetter(word, *joined, limits);
+  RecognizeLetter(word, *joined, limits.mode, true);
   if (joined->guesses != nullptr) return joined;
   LetterFree(joined);
   return nullptr;

@@ -1,12 +1,9 @@
-#include "engine/runtime/pool.h"
 #include "engine/words/dash_percent.h"
-#include "engine/words/estimate.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_pass.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/punctuation.h"
-#include "engine/words/resegmentation.h"
 #include "engine/words/word_font.h"
 #include "engine/words/zone_text_lines.h"
 
@@ -44,14 +41,11 @@ void InheritWordFont(WordChunk*& word, int) {
 }
 void LineFontPass(WordChunk&) {}
 
-// Dashes, quotes, percent signs and underlines stay as single letters.
+// Dashes, quotes, percent signs and underlines stay as single letters. Being built here (words-a).
 void DashPercentPass(TextLineRec&) {}
 void DashPercentPassReset() {}
 
-// The first segmentation is final.
-void WordResegment(WordChunk&, int) {}
-void WordResegmentReset() {}
-
+// Being built here (words-b).
 void VyConfusionPass(WordChunk&) {}
 void GreekMapInnerLetters(WordChunk&) {}
 
@@ -67,26 +61,5 @@ WordChunk* HostWordCollect() {
   return nullptr;
 }
 void HostWordRelease(bool) {}
-
-// Reference lines are not known: an estimate holds nothing but the word's box.
-Estimate* EstimateCreate() {
-  static constinit Pool<Estimate> estimates{"estimate", kPageLifetime | kPassLifetime, 50};
-  return estimates.New();
-}
-void EstimateFree(Estimate* estimate) {
-  PoolFree(estimate);
-}
-void EstEntryFreeList(EstEntry*) {}
-void EstimateParamsInit() {}
-Estimate* EstimateForWord(WordChunk& word, int32_t) {
-  Estimate* estimate = EstimateCreate();
-  estimate->box = word.box;
-  return estimate;
-}
-
-void EstimateAddLetter(WordChunk&, Letter&, Estimate&) {}
-void EstimateAddWordBox(WordChunk&, Estimate&) {}
-void EstimateAddNeighbours(WordChunk&, Estimate&) {}
-void LetterStatsAdd(const Letter&, const Guess&, Estimate&) {}
 
 }  // namespace dorvane

@@ -1,4 +1,7 @@
 // Searches for other cuts between the letters of a word that reads badly.
+//
+// The word may be cut at many places; each piece of ink between two of them may be a letter. The
+// search reads the most promising pieces first, and ends with the row of pieces that reads best.
 #ifndef DORVANE_ENGINE_WORDS_RESEGMENTATION_H_
 #define DORVANE_ENGINE_WORDS_RESEGMENTATION_H_
 
@@ -7,7 +10,6 @@
 namespace dorvane {
 
 void WordResegment(WordChunk& word, int mode);
-void WordResegmentReset();
 
 }  // namespace dorvane
 

@@ -44,6 +44,15 @@ int LeadingGroup(const Letter& letter) {
   return count;
 }
 
+// How many blobs to try after these; 0 when there is nothing left to try. Only the final run takes
+// blobs apart that look like one character.
+int NextTry(const Letter& letter, bool is_final) {
+  const int blobs = letter.piece_count;
+  if (is_final) return blobs - 1;
+  const int group = LeadingGroup(letter);
+  return group == blobs ? 0 : std::max(blobs - group, group);
+}
+
 // Builds and reads the word's next letter, which starts with the blob, and adds it to the word.
 // Begins with several blobs and takes fewer until the letter reads well. Returns its last blob.
 Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Letter**& end) {
@@ -65,7 +74,7 @@ Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Le
     }
 
     const bool is_sure = confidence >= kSureLetter && letter->guesses != nullptr;
-    most = is_sure ? 0 : letter->piece_count - (is_final ? 1 : LeadingGroup(*letter));
+    most = is_sure ? 0 : NextTry(*letter, is_final);
     if (best == nullptr || is_sure || (is_final && confidence > best_confidence)) {
       if (best != nullptr) LetterFree(best);
       best = letter;

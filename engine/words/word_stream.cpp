@@ -232,6 +232,7 @@ void LineRecReset(ZoneSource zones) {
 }
 
 void LineRecRelease() {
+  ZoneLineIterEnd();
   WordStagesReset();
   LinePoolRelease();
   g_stream = {};

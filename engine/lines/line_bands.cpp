@@ -1,0 +1,168 @@
+#include "engine/lines/line_bands.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+
+namespace dorvane {
+
+BandSearch::BandSearch(LineBuilder& builder, FragmentList& source, RowRange rows,
+                       ZoneLineList& lines)
+    : params_(builder.params),
+      source_(source),
+      lines_(lines),
+      profile_(builder.profile),
+      first_(rows.top),
+      end_(rows.bottom + 1) {}
+
+// Text of the usual size stands out against the mean of the profile. What is left, a short last
+// line or a small caption, only has to stand out against nothing.
+bool BandSearch::FindLines() {
+  if (!BuildProfile()) return false;
+  FindBands(mean_, Order::kAppend);
+  ClearBands();
+  FindBands(params_.min_text_height, Order::kByTop);
+  return !lines_.empty();
+}
+
+bool BandSearch::BuildProfile() {
+  std::fill(profile_.begin() + first_, profile_.begin() + end_, 0);
+  for (const SmartFragmentPointer& fragment : source_) {
+    const int32_t height = fragment->box.Height();
+    if (height < params_.min_text_height || height > params_.max_text_height) continue;
+    const RowRange rows = DeskewedRows(*fragment);
+    for (int32_t row = rows.top; row <= rows.bottom; ++row) At(row) += fragment->box.Width();
+  }
+  int64_t sum = 0;
+  for (int32_t row = first_; row < end_; ++row) sum += At(row);
+  if (sum == 0) return false;
+  mean_ = static_cast<int32_t>(sum / (end_ - first_));
+  return true;
+}
+
+// A band goes from the valley above the rows that reach the threshold to the valley below them.
+void BandSearch::FindBands(int32_t threshold, Order order) {
+  const int32_t least_height = params_.min_text_height;
+  int32_t previous_bottom = first_;
+  int32_t row = first_;
+  while (true) {
+    while (row < end_ && At(row) < threshold) ++row;
+    row = std::min(row, end_ - 1);
+    const int32_t top = FindTop(row, previous_bottom, threshold);
+    if (top >= end_ - least_height) break;
+    while (row < end_ && At(row) >= threshold) ++row;
+    const int32_t bottom = FindBottom(row, threshold);
+    if (bottom - top >= least_height) AddLine({top, bottom}, order);
+    if (bottom >= end_ - std::max(least_height, 1)) break;
+    previous_bottom = bottom;
+    row = bottom + 1;
+  }
+  DropDuplicates();
+}
+
+// The two walks differ in how soon a slope counts as the next line's.
+int32_t BandSearch::FindTop(int32_t start, int32_t first, int32_t threshold) {
+  int32_t top = start;
+  for (int32_t row = start - 1; row >= first; --row) {
+    const int32_t lowest = At(top);
+    if (At(row) < lowest) {
+      top = row;
+    } else if (row < start - params_.min_text_height &&
+               (lowest <= threshold / 2 || At(row) - lowest >= threshold / 4)) {
+      break;
+    }
+  }
+  return top;
+}
+
+int32_t BandSearch::FindBottom(int32_t start, int32_t threshold) {
+  int32_t bottom = start;
+  for (int32_t row = start + 1; row < end_; ++row) {
+    const int32_t lowest = At(bottom);
+    if (At(row) < lowest) {
+      bottom = row;
+    } else if (row > start + params_.min_text_height &&
+               (lowest < threshold / 2 || At(row) - lowest > threshold / 4)) {
+      break;
+    }
+  }
+  return bottom;
+}
+
+void BandSearch::AddLine(RowRange band, Order order) {
+  auto place = lines_.end();
+  if (order == Order::kByTop) {
+    place = std::ranges::find_if(
+        lines_, [&band](const LineRecord& line) { return line.band.top >= band.top; });
+  }
+  lines_.emplace(place)->band = band;
+}
+
+void BandSearch::DropDuplicates() {
+  for (auto line = lines_.begin(); line != lines_.end();) {
+    const auto next = std::next(line);
+    if (next != lines_.end() &&
+        std::abs(next->band.top - line->band.top) <= params_.min_text_height) {
+      lines_.erase(line);
+    }
+    line = next;
+  }
+}
+
+// Takes the bands that have become lines out of the profile, down to the last row of the valleys
+// around them, so that a second search finds what else there is.
+void BandSearch::ClearBands() {
+  const int32_t rise = params_.min_text_height;
+  int32_t previous_bottom = 0;
+  for (const LineRecord& line : lines_) {
+    int32_t top = line.band.top;
+    for (int32_t row = top - 1; row >= previous_bottom; --row) {
+      if (At(row) <= At(top)) {
+        top = row;
+      } else if (At(row) - At(top) >= rise) {
+        break;
+      }
+    }
+    int32_t bottom = line.band.bottom;
+    for (int32_t row = bottom + 1; row < end_; ++row) {
+      if (At(row) <= At(bottom)) {
+        bottom = row;
+      } else if (At(row) - At(bottom) >= rise) {
+        break;
+      }
+    }
+    std::fill(profile_.begin() + top, profile_.begin() + bottom + 1, 0);
+    previous_bottom = bottom;
+  }
+}
+
+void BandSearch::AssignFragments() {
+  for (auto line = lines_.begin(); line != lines_.end(); ++line) {
+    const RowRange band = line->band;
+    const int32_t half = (band.bottom - band.top) / 2;
+    const auto next = std::next(line);
+    const int32_t highest =
+        line == lines_.begin() ? 0 : (std::prev(line)->band.bottom + band.top) / 2;
+    const int32_t lowest = next == lines_.end() ? end_ - 1 : (next->band.top + band.bottom) / 2;
+    line->claim = {std::max(band.top - half, highest), std::min(band.bottom + half, lowest)};
+  }
+  AssignToLines(source_, params_.min_text_height, lines_);
+}
+
+void AssignToLines(FragmentList& fragments, int32_t least_height, ZoneLineList& lines) {
+  for (auto fragment = fragments.begin(); fragment != fragments.end();) {
+    const auto current = fragment++;
+    if ((*current)->box.Height() < least_height) continue;
+    const RowRange rows = DeskewedRows(**current);
+    for (LineRecord& line : lines) {
+      if (line.claim.bottom < rows.top) continue;
+      if (line.claim.top > rows.bottom) break;
+      if (!RangeMostlyCovered(line.claim, rows)) continue;
+      line.main.splice(line.main.end(), fragments, current);
+      break;
+    }
+  }
+  for (LineRecord& line : lines) FragmentListSortByLeft(line.main);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,90 @@
+#include "engine/lines/line_grouping.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <limits>
+#include <numbers>
+
+#include "engine/lines/line_bands.h"
+#include "engine/lines/line_passes.h"
+
+namespace dorvane {
+namespace {
+
+// The deskewed rows to search. Makes the row arrays long enough for them, and for any place where a
+// fragment may turn up later.
+RowRange PrepareRows(LineBuilder& builder) {
+  constexpr int32_t kRowsToSpare = 512;
+  const FragmentBox box = BoundingBox(builder.working);
+  const double tangent = std::abs(std::tan(builder.skew * std::numbers::pi / 180.0));
+  const int32_t shift = static_cast<int32_t>(tangent * box.right + 0.5) + 3;
+  const int32_t length = std::max(std::max(box.right, box.bottom) + shift, 500) + kRowsToSpare;
+  for (auto* const rows : {&builder.profile, &builder.bottom_counts, &builder.height_counts}) {
+    rows->assign(static_cast<size_t>(length), 0);
+  }
+  return {box.top, box.bottom + shift - 1};
+}
+
+// True when two fragments of text height share no row: then they can't be neighbours in one line.
+bool HoldsSeveralRows(const LineRecord& line, int32_t least_height) {
+  int32_t highest_bottom = std::numeric_limits<int32_t>::max();
+  int32_t lowest_top = 0;
+  for (const SmartFragmentPointer& fragment : line.main) {
+    if (fragment->box.Height() < least_height) continue;
+    const RowRange rows = DeskewedRows(*fragment);
+    highest_bottom = std::min(highest_bottom, rows.bottom);
+    lowest_top = std::max(lowest_top, rows.top);
+    if (lowest_top > highest_bottom) return true;
+  }
+  return false;
+}
+
+// The lines that a search among the line's own fragments finds; none when it stays one line.
+ZoneLineList SplitLine(LineBuilder& builder, LineRecord& line) {
+  RowRange rows = DeskewedRows(*line.main.front());
+  for (const SmartFragmentPointer& fragment : line.main) {
+    const RowRange other = DeskewedRows(*fragment);
+    rows = {std::min(rows.top, other.top), std::max(rows.bottom, other.bottom)};
+  }
+  ZoneLineList parts;
+  BandSearch search(builder, line.main, {rows.top, rows.bottom + 1}, parts);
+  search.FindLines();
+  if (parts.size() < 2) return {};
+  search.AssignFragments();
+  return parts;
+}
+
+void SplitLines(LineBuilder& builder) {
+  ZoneLineList& lines = builder.lines;
+  for (auto line = lines.begin(); line != lines.end();) {
+    const auto current = line++;
+    if (!HoldsSeveralRows(*current, builder.params.min_text_height)) continue;
+    ZoneLineList parts = SplitLine(builder, *current);
+    if (parts.empty()) continue;
+    builder.working.splice(builder.working.end(), current->main);
+    lines.splice(current, parts);
+    lines.erase(current);
+  }
+}
+
+}  // namespace
+
+bool LineBuilderGroupLines(LineBuilder& builder) {
+  if (builder.working.empty()) return false;
+  ZoneLineList& lines = builder.lines;
+  BandSearch search(builder, builder.working, PrepareRows(builder), lines);
+  if (!search.FindLines()) return false;
+  search.AssignFragments();
+  SplitLines(builder);
+
+  LineBuilderMeasureLines(builder);
+  lines.remove_if([](const LineRecord& line) { return line.main.empty(); });
+  LineBuilderMergeThinLines(builder);
+  LineBuilderAssignSmall(builder);
+  for (LineRecord& line : lines) LineSortSmall(line, builder.params);
+  LineBuilderAttachRules(builder);
+  return true;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,170 @@
+#include "engine/lines/orientation_vote.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+#include <set>
+#include <string>
+
+#include "engine/bitmap/bitmap_turn.h"
+#include "engine/lines/line_measures.h"
+#include "engine/lines/vote_steps.h"
+#include "testkit/bitmap_art.h"
+#include "testkit/text_page.h"
+#include "testkit/wear.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::TextPage;
+using testkit::TrueChar;
+
+// A vote over all ink of an image at 300 dots per inch.
+struct Ballot {
+  explicit Ballot(const Bitmap& image)
+      : found(BitmapExtractFragments(image, IpConnectivity::kFour)),
+        fragments(found.begin(), found.end()),
+        vote(params, SkewAngleFromFragments(found), 0, fragments, lines) {}
+
+  const LineBuildParams params = LineBuildParamsFor(300, 300);
+  const FragmentVector found;
+  FragmentList fragments;
+  ZoneLineList lines;
+  OrientationVote vote;
+};
+
+TextPage SomeText(double width, int line_count) {
+  std::mt19937 random(5);
+  std::string text;
+  for (int i = 0; i < 100 * line_count; ++i) {
+    text += random() % 6 == 0 ? ' ' : static_cast<char>('a' + random() % 26);
+  }
+  return testkit::DrawPage({.width = width + 36, .height = line_count * 12.0 + 36},
+                           {{.runs = {{text}}}});
+}
+
+// Which lines of the page the main fragments of each found line belong to.
+std::vector<std::set<int>> TrueLines(const ZoneLineList& lines, const TextPage& page) {
+  std::vector<std::set<int>> result;
+  for (const LineRecord& line : lines) {
+    std::set<int>& found = result.emplace_back();
+    for (const SmartFragmentPointer& fragment : line.main) {
+      const Rect& box = fragment->box;
+      for (const TrueChar& letter : page.chars) {
+        if (letter.box.left <= box.left && box.right <= letter.box.right &&
+            letter.box.top <= box.top && box.bottom <= letter.box.bottom) {
+          found.insert(letter.line);
+        }
+      }
+    }
+  }
+  return result;
+}
+
+TEST(OrientationVote, FollowsLinesThatBend) {
+  const TextPage straight = SomeText(400, 12);
+  for (const double curve : {30.0, -30.0}) {
+    const TextPage page = Worn(straight, {.curve = curve}, 1);
+    Ballot ballot(testkit::BitmapFromPage(page.image));
+    ASSERT_TRUE(OrientationVoteBuildLines(ballot.vote)) << curve;
+    EXPECT_TRUE(ballot.fragments.empty());
+    const std::vector<std::set<int>> lines = TrueLines(ballot.lines, page);
+    ASSERT_EQ(static_cast<int>(lines.size()), page.chars.back().line + 1) << curve;
+    for (int i = 0; i < static_cast<int>(lines.size()); ++i) {
+      EXPECT_EQ(lines[static_cast<size_t>(i)], std::set<int>{i}) << curve;
+    }
+  }
+}
+
+TEST(OrientationVote, LeavesOtherZonesToTheLineBuilder) {
+  const TextPage text = SomeText(400, 12);
+  const TextPage narrow = Worn(SomeText(70, 12), {.curve = 30}, 1);
+  const TextPage dusty = Worn(text, {.curve = 30, .specks = 1000}, 1);
+  const std::pair<const char*, const TextPage*> cases[] = {
+      {"straight", &text}, {"narrow", &narrow}, {"dusty", &dusty}};
+  for (const auto& [what, page] : cases) {
+    Ballot ballot(testkit::BitmapFromPage(page->image));
+    const size_t count = ballot.fragments.size();
+    EXPECT_FALSE(OrientationVoteBuildLines(ballot.vote)) << what;
+    EXPECT_EQ(ballot.fragments.size(), count) << what;
+    EXPECT_TRUE(ballot.lines.empty()) << what;
+  }
+  Ballot empty(Bitmap(100, 100));
+  EXPECT_FALSE(OrientationVoteBuildLines(empty.vote));
+}
+
+TEST(OrientationVote, KnowsTextFromOtherInk) {
+  const Bitmap text = testkit::BitmapFromPage(SomeText(400, 12).image);
+  Ballot upright(text);
+  const OrientationVoteResult good = OrientationVoteRun(upright.vote);
+  EXPECT_GT(good.ratio, 75);
+  EXPECT_GT(good.confidence, 50);
+  Ballot sideways(BitmapRotate90Ccw(text));
+  EXPECT_LT(OrientationVoteRun(sideways.vote).ratio, 50);
+
+  Ballot nothing(Bitmap(100, 100));
+  EXPECT_EQ(OrientationVoteRun(nothing.vote).confidence, 100);
+  Ballot dust(testkit::RandomBitmap(300, 300, 1, 5));
+  const OrientationVoteResult doubtful = OrientationVoteRun(dust.vote);
+  EXPECT_EQ(doubtful.ratio, 0);
+  EXPECT_EQ(doubtful.confidence, 50);
+}
+
+TEST(ProfileBands, EndWhereTheProfileFallsAndRisesAgain) {
+  using Profile = std::vector<uint32_t>;
+  const struct {
+    Profile profile;
+    std::vector<RowRange> bands;
+  } cases[] = {
+      {{}, {}},
+      {{0, 0}, {}},
+      {{0, 5, 9, 3, 0, 0}, {{11, 14}}},
+      {{8, 3, 7, 8}, {{10, 11}, {12, 14}}},  // parted at the valley
+      {{8, 4, 8}, {{10, 13}}},               // half is not deep enough
+      {{8, 3, 6, 8, 0, 4}, {{10, 11}, {12, 14}, {15, 16}}},
+  };
+  for (const auto& [profile, expected] : cases) {
+    std::vector<RowRange> bands;
+    for (const ProfileBand& band : ProfileBands(profile, 10)) bands.push_back(band.rows);
+    EXPECT_EQ(bands, expected) << testing::PrintToString(profile);
+  }
+}
+
+TEST(LineTrack, ReadsItsRowsFromItsSamples) {
+  LineTrack track;
+  EXPECT_EQ(TrackRowsAt(track, 5), kNoRows);
+  track.samples = {{10, {1, 5}}, {20, {3, 6}}, {30, {8, 9}}};
+  EXPECT_EQ(TrackRowsAt(track, 0), (RowRange{1, 5}));
+  EXPECT_EQ(TrackRowsAt(track, 14), (RowRange{1, 5}));
+  EXPECT_EQ(TrackRowsAt(track, 15), (RowRange{3, 6}));
+  EXPECT_EQ(TrackRowsAt(track, 99), (RowRange{8, 9}));
+  EXPECT_EQ(TrackRowsOver(track, 0, 10), (RowRange{1, 5}));
+  EXPECT_EQ(TrackRowsOver(track, 12, 15), (RowRange{1, 6}));
+  EXPECT_EQ(TrackRowsOver(track, 25, kToTheEnd), (RowRange{3, 9}));
+
+  LineTrack other;
+  other.samples = {{5, {0, 0}}, {18, {5, 9}}};
+  LineTrackAbsorb(track, other);
+  EXPECT_EQ(TrackRowsAt(track, 18), (RowRange{3, 9}));
+  EXPECT_EQ(TrackRowsAt(track, 5), (RowRange{0, 0}));
+}
+
+TEST(SplitStrip, CutsBehindAColumn) {
+  Ballot ballot(Bitmap(10, 10));
+  LineTrack track;
+  ballot.vote.strips.resize(2);
+  ballot.vote.strips[0] = {{&track}, {}, {}, 0, 9, 0};
+  ballot.vote.strips[1] = {{}, {}, {}, 10, 19, 0};
+  EXPECT_EQ(SplitStrip(ballot.vote, 0), 0);
+  EXPECT_EQ(SplitStrip(ballot.vote, 9), 10);
+  EXPECT_EQ(SplitStrip(ballot.vote, 4), 5);
+  ASSERT_EQ(ballot.vote.strips.size(), 3u);
+  EXPECT_EQ(StripOf(ballot.vote, 4), 0u);
+  EXPECT_EQ(StripOf(ballot.vote, 5), 1u);
+  EXPECT_EQ(ballot.vote.strips[1].tracks.size(), 1u);
+  EXPECT_EQ(ballot.vote.strips[1].last_column, 9);
+}
+
+}  // namespace
+}  // namespace dorvane

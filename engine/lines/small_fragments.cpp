@@ -1,0 +1,303 @@
+// Small fragments: dots, accents, punctuation, and noise that looks like them. They are too small
+// to say where a line is, so they are placed when the lines are known, and sorted out step by step.
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+
+#include "engine/lines/fragment_split.h"
+#include "engine/lines/line_grouping.h"
+#include "engine/lines/line_measures.h"
+#include "engine/lines/line_passes.h"
+
+namespace dorvane {
+namespace {
+
+bool g_has_high_accents = false;
+
+constexpr int32_t kAccentReach = 2;  // rows that an accent may stand outside of its line's claim
+
+bool StandsOver(const Fragment& accent, const Fragment& letter) {
+  const int32_t half_width = (accent.box.right - accent.box.left) / 2;
+  return letter.box.left <= accent.box.left && accent.box.right <= half_width + letter.box.right;
+}
+
+// The list of a line that is to take the fragment, or null.
+FragmentList* FindPlace(ZoneLineList& lines, const Fragment& fragment) {
+  const int32_t centre = DeskewedCentre(fragment);
+  const int32_t margin = g_has_high_accents ? kAccentReach + 1 : 0;
+  const auto line = std::ranges::find_if(
+      lines, [=](const LineRecord& l) { return centre <= l.claim.bottom - margin; });
+  if (line == lines.end()) return nullptr;
+  if (centre > line->claim.top) return &line->secondary;
+  if (!g_has_high_accents || line->claim.top - centre > kAccentReach) return nullptr;
+  const bool is_accent = std::ranges::any_of(line->main, [&](const SmartFragmentPointer& letter) {
+    return StandsOver(fragment, *letter);
+  });
+  return is_accent ? &line->main : &line->secondary;
+}
+
+// --- Dense bands ---
+
+// Rows of dots and dashed rules: many small fragments side by side.
+class DenseBands {
+ public:
+  DenseBands(const LineRecord& line, int32_t least_width)
+      : limit_(std::max(least_width, (line.right_x - line.left_x + 1) / 8)) {
+    rows_ = DeskewedRows(*line.secondary.front());
+    for (const SmartFragmentPointer& fragment : line.secondary) {
+      const RowRange rows = DeskewedRows(*fragment);
+      rows_ = {std::min(rows_.top, rows.top), std::max(rows_.bottom, rows.bottom)};
+    }
+    const auto height = static_cast<size_t>(rows_.Height());
+    widths_.resize(height);
+    counts_.resize(height);
+    for (const SmartFragmentPointer& fragment : line.secondary) {
+      const RowRange rows = DeskewedRows(*fragment);
+      for (int32_t row = rows.top; row <= rows.bottom; ++row) {
+        widths_[Index(row)] += fragment->box.Width();
+        ++counts_[Index(row)];
+      }
+    }
+  }
+
+  template <typename Visit>
+  void ForEach(Visit visit) const {
+    for (int32_t row = rows_.top; row <= rows_.bottom; ++row) {
+      if (!IsDense(row)) continue;
+      const int32_t top = row;
+      while (row < rows_.bottom && IsDense(row + 1)) ++row;
+      visit(Widen({top, row}));
+    }
+  }
+
+ private:
+  static constexpr int32_t kLeastReach = 5;
+
+  size_t Index(int32_t row) const { return static_cast<size_t>(row - rows_.top); }
+  int32_t Width(int32_t row) const {
+    return row < rows_.top || row > rows_.bottom ? 0 : widths_[Index(row)];
+  }
+  bool IsDense(int32_t row) const {
+    constexpr int32_t kMany = 10;
+    return (Width(row) > limit_ && counts_[Index(row)] > kMany) || Width(row) > 2 * limit_;
+  }
+
+  // A low band grows down the slopes on both sides; the last row of each slope isn't part of it,
+  // and neither is an edge row without a slope.
+  RowRange Widen(RowRange band) const {
+    int32_t reach = band.bottom - band.top;
+    if (reach >= kLeastReach) return band;
+    int32_t widest = 0;
+    for (int32_t row = band.top; row <= band.bottom; ++row) widest = std::max(widest, Width(row));
+    const auto follow = [&](int32_t row, int32_t step) {
+      while (reach < kLeastReach && Width(row) > widest / 10 && Width(row + step) < Width(row)) {
+        row += step;
+        ++reach;
+      }
+      return row - step;
+    };
+    const int32_t top = follow(band.top, -1);
+    return {top, follow(band.bottom, 1)};
+  }
+
+  const int32_t limit_;
+  RowRange rows_;
+  EngineVector<int32_t> widths_;
+  EngineVector<int32_t> counts_;
+};
+
+void MarkDottedBands(LineRecord& line, int32_t least_width) {
+  if (line.secondary.empty()) return;
+  DenseBands(line, least_width).ForEach([&line](RowRange band) {
+    const bool meets_text = band.bottom >= line.text.top && band.top <= line.text.bottom;
+    if (meets_text) return;
+    for (SmartFragmentPointer& fragment : line.secondary) {
+      const int32_t centre = DeskewedCentre(*fragment);
+      if (centre >= band.top && centre <= band.bottom) {
+        fragment->word_class = FragmentClass::kStacked;
+      }
+    }
+  });
+}
+
+// --- Text or not ---
+
+// Small fragments in the upper and in the lower rows of the claim: two lines of very small print.
+bool HasTwoRows(const LineRecord& line) {
+  constexpr int kFewest = 13;
+  const int32_t quarter = (line.claim.bottom - line.claim.top + 2) / 4;
+  int upper = 0, lower = 0;
+  for (const SmartFragmentPointer& fragment : line.secondary) {
+    if (fragment->word_class == FragmentClass::kStacked) continue;
+    const int32_t centre = DeskewedCentre(*fragment);
+    upper += centre < line.claim.top + quarter;
+    lower += centre > line.claim.bottom - quarter;
+  }
+  return upper >= kFewest && lower >= kFewest;
+}
+
+void PromoteSecondary(LineRecord& line, int32_t least_size) {
+  for (auto next = line.secondary.begin(); next != line.secondary.end();) {
+    const auto fragment = next++;
+    const FragmentBox& box = (*fragment)->box;
+    if ((*fragment)->word_class == FragmentClass::kStacked ||
+        std::max(box.Height(), box.Width()) < least_size ||
+        !RangeMostlyCovered(line.claim, DeskewedRows(**fragment))) {
+      continue;
+    }
+    line.main.splice(line.main.end(), line.secondary, fragment);
+  }
+  FragmentListSortByLeft(line.main);
+}
+
+// Specks far from any other fragment, and those low in the line.
+void DemoteIsolated(LineRecord& line, uint32_t speck_pixels) {
+  constexpr int32_t kFarWidths = 20;
+  const auto demote = [&line](FragmentList::iterator fragment) {
+    line.secondary.splice(line.secondary.end(), line.main, fragment);
+  };
+  const Fragment* previous = nullptr;
+  for (auto next = line.main.begin(); next != line.main.end();) {
+    const auto fragment = next++;
+    if (next == line.main.end()) break;
+    const Fragment& speck = **fragment;
+    if (speck.pixel_count < speck_pixels) {
+      const int32_t near = kFarWidths * speck.box.Width();
+      const bool has_neighbour =
+          (previous != nullptr && speck.box.left - previous->box.right <= near) ||
+          (*next)->box.left - speck.box.right <= near;
+      if (!has_neighbour) demote(fragment);
+    }
+    previous = &speck;
+  }
+
+  // By rows of the page: where the text is skewed, specks may stay.
+  const int32_t low = line.claim.bottom - (line.claim.bottom - line.claim.top) / 4;
+  for (auto next = line.main.begin(); next != line.main.end();) {
+    const auto fragment = next++;
+    const Fragment& speck = **fragment;
+    if (speck.pixel_count < speck_pixels && speck.box.top >= 1 && speck.box.bottom >= low) {
+      demote(fragment);
+    }
+  }
+  FragmentListSortByLeft(line.secondary);
+}
+
+// --- After the line has its references ---
+
+struct SpeckSize {
+  int32_t height;
+  int32_t width;
+  int32_t mean_run;
+
+  bool Holds(const Fragment& fragment) const {
+    const uint32_t runs = fragment.run_count;
+    const int32_t mean = runs == 0 ? 0 : static_cast<int32_t>(fragment.pixel_count / runs);
+    return fragment.box.Height() <= height && fragment.box.Width() <= width && mean <= mean_run;
+  }
+};
+
+// Specks are smaller than the strokes of the line. Tiny ones go wherever they are, others only when
+// they stand far above or below the letters.
+void ClearSpecks(LineRecord& line, const LineBuildParams& params) {
+  const LineReferences& references = line.references;
+  const int32_t stroke = references.median_stroke_width_by_count;
+  if (stroke <= 1) return;
+  const int32_t x = params.x_resolution;
+  const int32_t y = params.y_resolution;
+  const int32_t stroke_height = stroke * y / x;
+  const SpeckSize small = {std::min(y / 100, stroke_height), std::min(x / 100, stroke), stroke - 2};
+  const SpeckSize tiny = {std::min(y / 140, stroke_height - 1), std::min(x / 140, stroke - 1),
+                          std::min(stroke - 2, references.stroke_width_2_percent)};
+  const int32_t highest = references.baseline - static_cast<int32_t>(references.x_height * 1.3333);
+  const int32_t lowest = references.baseline + static_cast<int32_t>(references.x_height * 0.3333);
+  for (auto next = line.main.begin(); next != line.main.end();) {
+    const auto place = next++;
+    Fragment& fragment = **place;
+    const bool is_outside = fragment.box.bottom < highest || fragment.box.top > lowest;
+    if (!tiny.Holds(fragment) && !(is_outside && small.Holds(fragment))) continue;
+    fragment.type = FragmentType::kNone;
+    fragment.word_class = FragmentClass::kNone;
+    fragment.side_mark = false;
+    LineMoveFragmentToSecondary(line, place);
+  }
+}
+
+// Accents, dots and punctuation: what stands close to the ink of the text.
+void CollectMarks(LineRecord& line) {
+  const int32_t stroke_reach = 2 * line.references.median_stroke_width;
+  auto nearest = line.main.begin();
+  for (auto next = line.secondary.begin(); next != line.secondary.end();) {
+    const auto fragment = next++;
+    if ((*fragment)->word_class == FragmentClass::kStacked) continue;
+    const FragmentBox& box = (*fragment)->box;
+    const int32_t reach = stroke_reach + std::max(box.Height(), box.Width()) / 2;
+    const int64_t limit = int64_t{reach} * reach;
+    const int32_t x = (box.left + box.right) / 2;
+    const int32_t y = (box.top + box.bottom) / 2;
+    while (nearest != line.main.end() && (*nearest)->box.right + reach < box.left) ++nearest;
+    for (auto letter = nearest;
+         letter != line.main.end() && (*letter)->box.left < box.right + reach; ++letter) {
+      if (FragmentPointDistance(**letter, x, y, limit, limit) > limit) continue;
+      line.marks.splice(line.marks.end(), line.secondary, fragment);
+      break;
+    }
+  }
+  FragmentListSortByLeft(line.marks);
+}
+
+}  // namespace
+
+void SetHighAccents(bool has_high_accents) {
+  g_has_high_accents = has_high_accents;
+}
+
+void LineBuilderAssignSmall(LineBuilder& builder) {
+  bool is_any_placed = false;
+  for (auto next = builder.working.begin(); next != builder.working.end();) {
+    const auto fragment = next++;
+    if ((*fragment)->box.Height() >= builder.params.min_text_height) continue;
+    FragmentList* const place = FindPlace(builder.lines, **fragment);
+    if (place == nullptr) continue;
+    place->splice(place->end(), builder.working, fragment);
+    is_any_placed = true;
+  }
+  if (!is_any_placed) return;
+  for (LineRecord& line : builder.lines) {
+    FragmentListSortByLeft(line.main);
+    FragmentListSortByLeft(line.secondary);
+  }
+  LineBuilderMeasureLines(builder);
+}
+
+void LineSortSmall(LineRecord& line, const LineBuildParams& params) {
+  MarkDottedBands(line, params.y_small_size);
+  line.has_two_rows = HasTwoRows(line);
+  PromoteSecondary(line, line.has_two_rows ? params.min_text_height : params.y_small_size);
+  DemoteIsolated(line, static_cast<uint32_t>(2 * params.y_small_size));
+}
+
+void LineBuilderAttachRules(LineBuilder& builder) {
+  for (auto next = builder.rules.begin(); next != builder.rules.end();) {
+    const auto rule = next++;
+    const RowRange rows = DeskewedRows(**rule);
+    const auto line = std::ranges::find_if(
+        builder.lines, [&rows](const LineRecord& l) { return l.claim.bottom >= rows.top; });
+    if (line == builder.lines.end()) continue;
+    const int32_t quarter = line->band.Height() / 4;
+    const bool is_inside =
+        line->band.top + quarter < rows.top && rows.bottom < line->band.bottom - quarter;
+    if (is_inside || line->claim.top < rows.top) {
+      line->rules.splice(line->rules.end(), builder.rules, rule);
+    }
+  }
+  for (LineRecord& line : builder.lines) FragmentListSortByLeft(line.rules);
+}
+
+void LineCleanNoiseAndMarks(LineRecord& line, const LineBuildParams& params) {
+  ClearSpecks(line, params);
+  FragmentListSortByLeft(line.secondary);
+  CollectMarks(line);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,81 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/lines/line_passes.h"
+#include "engine/lines/run_graph.h"
+#include "testkit/bitmap_art.h"
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::Art;
+
+// A line builder over the ink of a whole bitmap.
+struct Zone {
+  Zone(Bitmap image, int32_t resolution)
+      : bitmap(std::move(image)),
+        params{.x_resolution = resolution, .y_resolution = resolution},
+        source(RegionQueryExtract(query, FragmentShapes::kAtOnce)) {}
+
+  Bitmap bitmap;
+  LineBuildParams params;
+  SpanAllocator allocator{.image = bitmap};
+  RegionQuery query{.allocator = &allocator, .connectivity = IpConnectivity::kEight};
+  FragmentVector source;
+  ZoneLineList lines;
+  LineBuilder builder{params, 0, 1, source, query, lines};
+};
+
+// Two letters on a rule, a third with a tail below it, and a speck that is no letter.
+const Art kTextOnRule = {
+    "....####.......###.......###............", "....#..#.......###.......###............",
+    "....####.......###.......###............", "....#..#.......###.......###............",
+    "....#..#......#####......###............", "########################################",
+    "########################################", ".........................###.....#......",
+    ".........................###............", ".........................###............",
+};
+
+TEST(WideFragmentPass, TakesTheRuleOutAndLeavesWholeLetters) {
+  Zone zone(testkit::BitmapFromArt(kTextOnRule), 100);
+  ASSERT_EQ(zone.source.size(), 1u);
+  WideFragmentPass(zone.builder);
+  EXPECT_TRUE(zone.source.empty());
+  ASSERT_EQ(zone.builder.rules.size(), 1u);
+  EXPECT_EQ(zone.builder.rules.front()->box, (FragmentBox{0, 5, 39, 6}));
+
+  // Feet on the rule are trimmed to the stroke.
+  EngineVector<FragmentBox> boxes;
+  for (const SmartFragmentPointer& letter : zone.builder.working) {
+    EXPECT_EQ(letter->type, FragmentType::kRebuiltPiece);
+    boxes.push_back(letter->box);
+  }
+  EXPECT_EQ(boxes, (EngineVector<FragmentBox>{{4, 0, 7, 4}, {15, 0, 17, 4}, {25, 0, 27, 9}}));
+}
+
+TEST(WideFragmentPass, KeepsWhatIsNoTextOnARule) {
+  const std::string dash(33, '#');  // one pixel short of a rule
+  const std::string rule(40, '#');
+  const std::string stems = "########......########........########..";
+  const struct {
+    const char* what;
+    Art art;
+  } cases[] = {
+      {"a hairline", {dash}},
+      {"wide strokes",
+       {rule, rule, stems, stems, stems, stems, stems, stems, stems, stems, stems, stems, stems}},
+      {"short bars", {"####################", "####################", "####################"}},
+  };
+  for (const auto& [what, art] : cases) {
+    Zone zone(testkit::BitmapFromArt(art), 100);
+    const SmartFragmentPointer whole = zone.source.at(0);
+    WideFragmentPass(zone.builder);
+    ASSERT_EQ(zone.builder.working.size(), 1u) << what;
+    EXPECT_EQ(zone.builder.working.front(), whole) << what;
+    EXPECT_TRUE(zone.builder.rules.empty()) << what;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
