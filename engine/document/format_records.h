@@ -126,6 +126,7 @@ LineGroup* LineGroupAtLine(DocLine& line, ParagraphKind kind);
 
 // Frees the groups of a zone with their members, and the descriptions that are nobody else's.
 void LineGroupsFree(DocZone& zone);
+void LineBlocksFree(DocZone& zone);
 
 PpdRecord* PpdCreateForLine(const DocLine& line, ParagraphKind kind);
 void PpdDelete(PpdRecord* paragraph);

@@ -80,6 +80,7 @@ DocZone* DocZoneNew() {
 }
 
 void DocZoneFree(DocZone* zone) {
+  LineBlocksFree(*zone);
   LineGroupsFree(*zone);
   zone->lines.Clear(DocLineFree);
   zone->font_changes.Clear(FontChangeFree);
