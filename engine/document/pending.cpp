@@ -1,5 +1,6 @@
 #include "engine/document/pending.h"
 
+#include "engine/document/format_analysis.h"
 #include "engine/document/format_records.h"
 #include "engine/document/page_document.h"
 #include "engine/document/word_patterns.h"
@@ -38,8 +39,10 @@ WordPattern ClassifyWordPattern(std::span<const DocChar>) {
   return WordPattern::kNone;
 }
 
-// Nothing is analysed.
-void FinalizePageDocument(Finalisation) {}
+// No paragraphs, columns or tables are found.
+void ZoneFormatAnalysis(DocZone&, const DocZone*) {}
+void ZoneBlockAnalysis(DocZone&) {}
+void RelationsCommit(DocZone&) {}
 
 // Page text that is loaded goes nowhere.
 void VeldTextReaderReset() {}
