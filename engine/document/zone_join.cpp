@@ -71,7 +71,6 @@ class Joiner {
       if (line != nullptr && joined != nullptr) Append(*joined, *line);
       DocLine* result = line != nullptr ? line : joined;
       result->number = static_cast<int32_t>(i);
-      result->flags &= ~static_cast<uint32_t>(kLineInactive);
       result->zone = &zone_;
       lines_.Append(result);
     }
@@ -180,7 +179,6 @@ bool JoinZones(int32_t id, int32_t joined_id) {
 
   if (zone->kind == DocZoneKind::kList) zone->kind = joined->kind;
   LineGroupsFree(*zone);
-  LineBlocksFree(*zone);
   Joiner(*zone, *joined).Join(pairs);
   zone->text_box = Union(zone->text_box, joined->text_box);
   zone->box = Union(zone->box, joined->box);
