@@ -52,13 +52,17 @@ class WordReader {
     StatusInit();
     SettingsDefaults();
     LanguagesInit();
+    const std::string alphabets = ReadFile(data_folder + "/charsettable.chr");
     const std::string characters = ReadFile(data_folder + "/latin1.shp");
     const std::string english = ReadFile(data_folder + "/english.lng");
-    DataStream character_stream(characters), english_stream(english);
-    if (LoadRecognitionData(character_stream) <= 0) throw std::runtime_error("broken data");
+    DataStream alphabet_stream(alphabets), character_stream(characters), english_stream(english);
+    if (LoadCharsetTable(alphabet_stream) != 0 || LoadRecognitionData(character_stream) <= 0) {
+      throw std::runtime_error("broken data");
+    }
     const int languages[] = {LoadLexiconFile(english_stream)};
     const LexiconSetEntry item{LexiconItem::kLanguageSet, CreateLanguageSet(languages)};
     lexicon_set_ = CreateLexiconSet({&item, 1}, 1);
+    BuildCharacterSets(false);
   }
   ~WordReader() {
     MpdSessionEnd();

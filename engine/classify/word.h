@@ -45,7 +45,9 @@ enum WordFlag : uint32_t {
 enum WordMark : uint16_t {
   kLeaderWord = 0x100,
   kNearLargeBlobs = 0x200,
+  kFillerRun = 0x800,  // of like dots or dashes
   kUnderlined = 0x1000,
+  kCutFromWord = 0x2000,
   kOutsideRowBand = 0x4000,
   kRunPassesAgain = 0x8000,
 };

@@ -1,8 +1,6 @@
 #include "engine/words/dash_percent.h"
 #include "engine/words/host_words.h"
-#include "engine/words/letter_pass.h"
 #include "engine/words/line_vote.h"
-#include "engine/words/look_alike_words.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/word_font.h"
 #include "engine/words/zone_text_lines.h"
@@ -21,12 +19,6 @@ bool ReferenceBandsFromEstimate(WordChunk&, ReferenceBands&) {
   return false;
 }
 
-// Words stay as the gaps have cut them.
-void WordLetterPass(WordChunk*& word, int) {
-  word->flags |= kLetterPassDone;
-}
-void WordLetterPassInit() {}
-
 // Pages are taken to be upright.
 void LineVotePass(WordChunk*& word, int) {
   word->flags |= kLineVoteDone;
@@ -44,10 +36,6 @@ void LineFontPass(WordChunk&) {}
 // Dashes, quotes, percent signs and underlines stay as single letters. Being built here (words-a).
 void DashPercentPass(TextLineRec&) {}
 void DashPercentPassReset() {}
-
-// Being built here (words-b).
-void VyConfusionPass(WordChunk&) {}
-void GreekMapInnerLetters(WordChunk&) {}
 
 // The host is not asked.
 int HostWordOffer(WordChunk*&) {
