@@ -40,7 +40,7 @@ class DrawnLetter {
         if (line[first] != '.') AddRun(found[line[first]], y, first, x);
       }
     }
-    for (auto blob = found.rbegin(); blob != found.rend(); ++blob) AddBlob(blob->second);
+    for (auto& [character, blob] : found) AddBlob(blob);
   }
 
   explicit DrawnLetter(const PageImage& image, int left = 0, int top = 0)
@@ -72,6 +72,7 @@ class DrawnLetter {
         found.push_back(std::move(joined));
       }
     }
+    found.reverse();
     for (Blob& blob : found) {
       std::sort(blob.spans.begin(), blob.spans.end(), [](const Span& a, const Span& b) {
         return a.row != b.row ? a.row < b.row : a.first < b.first;
@@ -102,8 +103,8 @@ class DrawnLetter {
     BoxUnion(blob.box, {span.first, span.row, span.last, span.row});
   }
   void AddBlob(Blob& blob) {
-    blobs.push_front(std::move(blob));
-    LetterAddComb(letter, &blobs.front());
+    blobs.push_back(std::move(blob));
+    LetterAddComb(letter, &blobs.back());
     ++letter.piece_count;
   }
 };

@@ -41,10 +41,10 @@ class ZonedPage {
   ZonedPage(const ZonedPage&) = delete;
   ZonedPage& operator=(const ZonedPage&) = delete;
 
-  int AddZone(const Rect& box) {
+  int AddZone(const Rect& box) const {
     return ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}}, RectList{box});
   }
-  int AddPageZone() { return AddZone(CurrentPage().Box()); }
+  int AddPageZone() const { return AddZone(CurrentPage().Box()); }
 
  private:
   Bitmap pixels_;

@@ -14,6 +14,8 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
+#include "engine/words/word_building.h"
+#include "engine/words/word_stages.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 
@@ -140,6 +142,8 @@ void SelectResolutionContext(int32_t x, int32_t y) {
   *context = wanted;
   SetRecognitionResolution(x, y);
   MpdResolutionChanged(static_cast<int>(context - contexts.begin()));
+  WordBuildSelectContext();
+  WordPassLimitSet();
 }
 
 void StartDelivery() {

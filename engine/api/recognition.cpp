@@ -5,6 +5,7 @@
 #include "engine/classify/character_set.h"
 #include "engine/classify/zone_language.h"
 #include "engine/document/emission.h"
+#include "engine/lines/rule_segments.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/error.h"
@@ -12,6 +13,7 @@
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
+#include "engine/words/word_stream.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_table.h"
@@ -68,9 +70,10 @@ int RecognitionZonesPrepare() {
 // Ends the run in any case, but for a trial that was not cancelled.
 int RecognitionWorker(ZoneSource zones, bool is_trial = false) {
   MpdPageStart();
+  LineRecReset(std::move(zones));
   ResetZoneLanguage();
   StateSet(EngineState::kRecognizing);
-  EmitPageText(std::move(zones));
+  EmitPageText();
   if (IsCancelled()) {
     RecognitionTeardown(RunEnd::kDrop);
     return kCancelled;
@@ -175,7 +178,9 @@ bool ZoneTrialRecognize(int zone, ZoneTrial& trial) {
   const int result = RecognizeZoneRun(zone, true);
   KeepZoneLines(false);
   if (result != 0) return false;
-  trial = {StatusGet(StatusWord::kItemsRead), StatusGet(StatusWord::kCharactersCertain)};
+  trial = {StatusGet(StatusWord::kItemsRead), StatusGet(StatusWord::kCharactersCertain),
+           static_cast<int32_t>(RuleSegmentsVertical().size()),
+           static_cast<int32_t>(RuleSegmentsHorizontal().size())};
   RecognitionTeardown(RunEnd::kTrial);
   return true;
 }
@@ -188,6 +193,8 @@ void RecognitionTeardown(RunEnd end) {
     PageOutputReset();
   }
   EmitStateReset();
+  LineRecRelease();
+  RuleSegmentsFree();
   if (end != RunEnd::kTrial) ZonesReleaseLexiconData();
   PoolsClearByLifetime(kPassLifetime);
   PartitionsClear(Partition::kRecognition);

@@ -11,7 +11,7 @@ namespace dorvane {
 namespace {
 
 constexpr uint32_t kLifetime = kPageLifetime | kPassLifetime;
-constexpr uint16_t kKeptApart = kKeptApart2 | kKeptApart4;
+constexpr uint16_t kKeptApart = kRaisedReading | kLoweredReading;
 
 struct LetterPools {
   Pool<Letter> letters{"letter", kLifetime, 40};
@@ -61,7 +61,7 @@ void Strengthen(Guess& guess, const StyleMarks& style, int confidence, uint16_t 
       static_cast<uint16_t>(known_source ? std::max(old, confidence)
                                          : old - old * confidence / kFullConfidence + confidence);
   guess.sources |= sources;
-  guess.marks &= static_cast<uint16_t>(~(kMark10 | kMark20));
+  guess.marks &= static_cast<uint16_t>(~(kLoweredByBands | kMark20));
 }
 
 // Takes the guesses that the reading strengthens out of the list, strengthened. The walk ends
@@ -127,9 +127,10 @@ void LetterReset(Letter& letter) {
   letter.piece_count = piece_count;
 }
 
-LetterComb* LetterAddComb(Letter& letter, Blob* blob) {
-  letter.combs = g_pools.combs.New(letter.combs, blob);
-  return letter.combs;
+void LetterAddComb(Letter& letter, Blob* blob) {
+  LetterComb** end = &letter.combs;
+  while (*end != nullptr) end = &(*end)->next;
+  *end = g_pools.combs.New(nullptr, blob);
 }
 
 void LetterCombFree(LetterComb* comb) {

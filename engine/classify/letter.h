@@ -51,10 +51,10 @@ enum GuessSource : uint16_t {
 // Marks by which passes select readings.
 enum GuessMark : uint16_t {
   kLexiconMayTry = 0x1,
-  kKeptApart2 = 0x2,
-  kKeptApart4 = 0x4,
+  kRaisedReading = 0x2,  // these two are no part of a lexicon's word
+  kLoweredReading = 0x4,
   kGuessLearnt = 0x8,
-  kMark10 = 0x10,  // this and the next end with every merge
+  kLoweredByBands = 0x10,  // by a band check; this and the next end with every merge
   kMark20 = 0x20,
   kFedToEstimate = 0x40,
   kSplitMark = 0x80,
@@ -121,7 +121,7 @@ struct Letter {
   ByteMap glyph;       // empty until a pass needs it
   uint16_t piece_count = 0;
   int32_t ink_count = 0;
-  LetterComb* combs = nullptr;
+  LetterComb* combs = nullptr;  // in the order of the word's blobs
   Guess* guesses = nullptr;
   int16_t widest_inner_gap = 0;  // between pieces that were merged into it
   uint16_t stroke_width = 0;
@@ -136,7 +136,7 @@ void LetterReset(Letter& letter);    // forgets everything but the number of pie
 // Frees what a letter holds: for letters that stand in local storage.
 void LetterFreeContents(Letter& letter);
 
-LetterComb* LetterAddComb(Letter& letter, Blob* blob);  // at the head
+void LetterAddComb(Letter& letter, Blob* blob);  // behind the others
 void LetterCombFree(LetterComb* comb);
 void LetterDropOutsideCombs(Letter& letter);
 

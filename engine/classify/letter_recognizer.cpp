@@ -67,16 +67,6 @@ int ChooseBlobCandidatesScore(SignatureCandidateList& list, Letter& letter, cons
   return NnSecondOpinion(list, letter).value_or(confidence);
 }
 
-int ChooseBlobCandidates(Letter& letter, const WordChunk& word, int mode) {
-  letter.flags &= ~(kJoinsNext | kJoinsPrevious);
-  SignatureCandidateList list;
-  const int best = ChooseBlobCandidatesScore(list, letter, word, mode);
-  if (list.candidates.empty() || best == 0) return 0;
-  const int floor = std::min(std::max(best - SignatureScoreFloor(), 0), best / 5);
-  return ApplyCandidates(letter, list,
-                         {.floor = floor, .is_first_in_word = letter.box.left == word.box.left});
-}
-
 // --- The recogniser ---
 
 int WeakThreshold(int mode) {
@@ -147,6 +137,16 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   if (StatusGet(StatusWord::kCodePage) == kCyrillicCodePage) ConfusableLetterNet(letter);
   PruneGuesses(letter);
   return FirstConfidence(letter);
+}
+
+int ChooseBlobCandidates(Letter& letter, const WordChunk& word, int mode) {
+  letter.flags &= ~(kJoinsNext | kJoinsPrevious);
+  SignatureCandidateList list;
+  const int best = ChooseBlobCandidatesScore(list, letter, word, mode);
+  if (list.candidates.empty() || best == 0) return 0;
+  const int floor = std::min(std::max(best - SignatureScoreFloor(), 0), best / 5);
+  return ApplyCandidates(letter, list,
+                         {.floor = floor, .is_first_in_word = letter.box.left == word.box.left});
 }
 
 int ChooseBlobCandidatesFor(Letter& letter, const WordChunk& word, int count,

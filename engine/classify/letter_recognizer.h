@@ -19,6 +19,9 @@ struct WordChunk;
 // below the usual threshold is classified; otherwise only its flags can ask for it.
 int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_if_weak);
 
+// Classifies the letter whatever readings it has, and returns the best confidence that was added.
+int ChooseBlobCandidates(Letter& letter, const WordChunk& word, int mode);
+
 // Classifies the letter among the wanted characters alone and adds the best `count` of them, marked
 // with kRestrictedReading. The result is the best confidence that one got, 0 for none.
 int ChooseBlobCandidatesFor(Letter& letter, const WordChunk& word, int count,

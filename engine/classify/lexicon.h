@@ -32,6 +32,25 @@ struct LexiconClass {
   bool is_editable = false;
 };
 
+// What a lexicon says of a word. The address lexicons name the parts of an address, which are
+// expected in their order.
+enum WordClass : uint32_t {
+  kOrdinaryWord = 0x1,
+  kWeakFragment = 0x2,
+  kPatternWord = 0x4,      // by its form, as numbers are
+  kAbbreviation = 0x100,   // stands before a full stop
+  kPlaceName = 0x1000,     // stands before a region
+  kRegionName = 0x2000,    // stands before a postcode
+  kAddressNames = 0x7c00,  // these and others that begin with a capital
+  kCapitalisedWord = 0x8000,
+  kWordOfOneCase = 0x10000,
+  kFirstHalf = 0x20000,  // of words that are printed apart
+  kSecondHalf = 0x40000,
+  kFallbackWord = 0x80000,  // counts only where nothing else fits
+  kPostcode = 0x100000,
+  kExactSpelling = 0x1000000,  // in the word list (word_list.h)
+};
+
 struct Lexicon {
   // An accented letter may share the code of its base letter, behind that many shift codes.
   struct CharCode {

@@ -27,7 +27,7 @@ bool StepCharacter(const Lexicon& lexicon, uint8_t character, LexiconCursor& cur
 }
 
 bool StepGuess(const Lexicon& lexicon, const Guess& guess, LexiconCursor& cursor) {
-  if ((guess.marks & (kKeptApart2 | kKeptApart4)) != 0) return true;
+  if ((guess.marks & (kRaisedReading | kLoweredReading)) != 0) return true;
   for (const char character : guess.Text()) {
     if (!StepCharacter(lexicon, static_cast<uint8_t>(character), cursor)) return false;
   }
@@ -52,7 +52,7 @@ class Walker {
   // True when the walk was ended.
   bool Walk(const Letter& letter, LexiconCursor cursor, bool is_covered) {
     const int top = letter.guesses != nullptr ? letter.guesses->confidence : 0;
-    for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
       if ((guess->marks & kLexiconMayTry) == 0) continue;
       if (search_.is_strict && top - guess->confidence > kFarBehind) return false;
       if (is_covered) {
@@ -69,7 +69,7 @@ class Walker {
 
  private:
   // Goes on with one guess of a letter chosen.
-  bool Try(const Letter& letter, const Guess& guess, int top, LexiconCursor cursor) {
+  bool Try(const Letter& letter, Guess& guess, int top, LexiconCursor cursor) {
     CountStep();
     const auto loss = static_cast<uint32_t>(top - guess.confidence);
     ++reading_.depth;

@@ -19,7 +19,7 @@ namespace dorvane {
 struct VerifyCandidate {
   static constexpr int kMaxLetters = 68;
 
-  std::array<const Guess*, kMaxLetters> guesses{};  // the chosen one of each letter
+  std::array<Guess*, kMaxLetters> guesses{};  // the chosen one of each letter
   std::array<char, kMaxLetters> text{};
   uint32_t cost = 0;
   uint32_t accepted_classes = 0;
@@ -32,8 +32,8 @@ struct VerifyCandidate {
   uint16_t first_loss = 0;  // what the best candidate of every letter gives up
   int16_t penalty = 0;
   uint16_t options = 0;
-  uint16_t match_flags = 0;
-  int8_t depth = -1;  // index of the last letter
+  uint16_t match_flags = 0;  // VerificationFlag
+  int8_t depth = -1;         // index of the last letter
   uint8_t length = 0;
   uint8_t span_start = 0;
   uint8_t span_end = 0;

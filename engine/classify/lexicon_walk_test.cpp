@@ -141,7 +141,7 @@ TEST_F(LexiconWalk, PassesOverWhatIsNoLetterOfTheWord) {
   word.Add({{"x", 800}, {"t", 700}});  // the reading before covers it
   word.Add({{"*", 500}});
   word[2].guesses->sources = kFromVerification;
-  word[4].guesses->marks |= kKeptApart2;
+  word[4].guesses->marks |= kRaisedReading;
   EXPECT_EQ(Run(word),
             "\x01"
             "ca\xADt\x01*");

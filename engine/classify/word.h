@@ -7,6 +7,7 @@
 
 #include <cstdint>
 
+#include "engine/lines/line_record.h"
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
@@ -26,26 +27,45 @@ enum WordFlag : uint32_t {
   kLineVoteDone = 0x40,
   kMatchedLexicon = 0x80,
   kNewWord = 0x100,
-  kVerification200 = 0x200,
-  kSegmented = 0x800,  // letters were cut from the blobs
+  kFitsPattern = 0x200,  // accepted, though no lexicon has it as a word
+  kSegmented = 0x800,    // letters were cut from the blobs
   kWordFinished = 0x1000,
-  kVerification2000 = 0x2000,
+  kVerdictOpen = 0x2000,  // verification could not decide yet
   kSpecialOrJoined = 0x4000,
   kKeepPassResults = 0x8000,
-  kVerification20000 = 0x20000,
+  kTeachesNothing = 0x10000,
+  kCommaRefused = 0x20000,  // what follows doesn't say yet whether the mark at its end is a comma
   kSkipRecognition = 0x40000,
   kTopsFitUpperLine = 0x80000,
-  kScriptMark1 = 0x100000,
-  kScriptMark2 = 0x200000,
+  kMayBeOwnScript = 0x100000,  // set when the word is finished
+  kMayBeSecondScript = 0x200000,
 };
 
 // Beside these, a word's marks hold the flags of its blobs (BlobFlag).
 enum WordMark : uint16_t {
   kLeaderWord = 0x100,
   kNearLargeBlobs = 0x200,
+  kFillerRun = 0x800,  // of like dots or dashes
   kUnderlined = 0x1000,
-  kOutsideColumnWindow = 0x4000,
+  kCutFromWord = 0x2000,
+  kOutsideRowBand = 0x4000,
   kRunPassesAgain = 0x8000,
+};
+
+// What verification saw in a word's reading.
+enum VerificationFlag : uint16_t {
+  kNotReadable = 0x1,  // a letter has no reading
+  kReadByLetters = 0x2,
+  kMixedCase = 0x4,
+  kOtherReading = 0x8,  // a different word fits nearly as well
+  kCodeNumber = 0x10,   // of capitals and digits alone
+  kClassRefused = 0x20,
+  kLostCapital = 0x40,
+  kLettersAndDigits = 0x80,
+  kHasRaisedLetters = 0x100,
+  kMustBeInLexicon = 0x200,
+  kMixedSlant = 0x400,
+  kHasStrokeLetter = 0x8000,
 };
 
 struct WordChunk {
@@ -94,7 +114,8 @@ struct TextLineRec {
   WordChunk* first_word = nullptr;
   WordChunk* last_word = nullptr;
   LineSpacing spacing;
-  uint16_t ink_density = 0;  // ink pixels in 10,000; 0 when not measured
+  LineReferences references;  // of the line that the words were built from
+  uint16_t ink_density = 0;   // ink pixels in 10,000; 0 when not measured
   bool light_ink = false;
   bool has_voted = false;
   uint16_t serif_votes = 0;

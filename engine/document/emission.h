@@ -2,16 +2,14 @@
 #ifndef DORVANE_ENGINE_DOCUMENT_EMISSION_H_
 #define DORVANE_ENGINE_DOCUMENT_EMISSION_H_
 
-#include "engine/zones/zone_row_scan.h"
-
 namespace dorvane {
 
 int EmitSessionStart();  // 0 or an error
 void EmitSessionEnd();
 
-// Reads all words of the zones into the document. Ends early when EngineState::kCancelRequested
-// appears.
-void EmitPageText(ZoneSource zones);
+// Reads all words of the run (LineRecReset) into the document. Ends early when
+// EngineState::kCancelRequested appears.
+void EmitPageText();
 
 // Forgets where the emission stood; the page text counts as not analysed.
 void EmitStateReset();

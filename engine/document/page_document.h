@@ -1,14 +1,101 @@
-// The page's text as a document: zones, lines, characters and fonts.
+// The page-text document: the recognised page in memory, with its fonts.
+//
+// There is one. Tokens fill it (veld_builder.h), while words are recognised or when page text is
+// loaded. Format analysis annotates it, and the page writers walk it.
 #ifndef DORVANE_ENGINE_DOCUMENT_PAGE_DOCUMENT_H_
 #define DORVANE_ENGINE_DOCUMENT_PAGE_DOCUMENT_H_
 
+#include <array>
 #include <cstdint>
+
+#include "engine/document/document_records.h"
+#include "engine/document/format_records.h"
 
 namespace dorvane {
 
-void PageDocumentClear();
+// What the writers still owe the reader of a stream. They clear what they have written.
+enum PageTextDue : uint32_t {
+  kLayoutPageDue = 0x2,   // the page records of OutputFormat::kVeldColumns ...
+  kReadingPageDue = 0x4,  // ... kVeldLayout ...
+  kTaggedPageDue = 0x8,   // ... and kVeld
+  kColumnsHeaderDue = 0x20,
+  kReadingHeaderDue = 0x40,
+  kTaggedHeaderDue = 0x80,
+  kPostScriptPrologDue = 0x100,
+
+  kEachPageDue = 0xF,
+  kEachDocumentDue = 0xFFF,
+};
+
+// What the export of the document's format tells of each page.
+struct DocPageExtent {
+  Rect pictures;
+  int32_t content_left = 0;
+  int32_t content_right = 0;
+  int32_t zones_top = 0;
+  int32_t zones_bottom = 0;
+  bool is_landscape = false;
+  bool layout_matters = false;
+};
+
+struct PageDocument {
+  EngineString name;  // at most 255 bytes
+  bool has_name = false;
+  bool has_header = false;
+  bool is_page_open = false;
+  bool is_changed = false;
+  uint32_t due = 0;  // PageTextDue
+  bool has_metric_paper = false;
+  int32_t largest_scaling = 0;
+  EngineString producer_version;
+
+  DocPage page;
+
+  std::array<DocFont, kLastDocFont + 1> fonts;  // 0 is the default font
+  int32_t highest_font = 0;
+  int32_t font_base = 0;  // is added to the font numbers of tokens
+
+  EngineVector<DocPageExtent> page_extents;  // of all pages that were finalised
+
+  // Carried from paragraph to paragraph by format analysis and the writers.
+  int32_t current_font = kDocUnset;
+  int32_t primary_font = kDocUnset;
+  FuzzyAverage* paragraph_distance = nullptr;
+  bool is_list_open = false;
+  FuzzyAverage* list_left_margin = nullptr;
+  FuzzyAverage* list_right_margin = nullptr;
+  FuzzyAverage* next_list_left_margin = nullptr;
+  FuzzyAverage* next_list_right_margin = nullptr;
+};
+
+PageDocument& CurrentDocument();
+
+// Starts a new document: no fonts, no name, no header, and nothing learnt of its format.
+void PageDocumentNewPage();
+void PageDocumentClear();  // forgets the page
 bool PageDocumentHasPage();
 int PageDocumentCodePage();  // of its first zone, 0 without one
+
+// --- Records ---
+
+DocZone* DocZoneNew();
+void DocZoneFree(DocZone* zone);  // with all it holds, when no list has it any more
+DocLine* DocLineNew(DocZone& zone);
+void DocLineFree(DocLine* line);
+WhiteMarkup* WhiteMarkupNew(DocLine& line);  // behind the others
+void WhiteMarkupFree(WhiteMarkup* white);
+LineAttrEvent* LineAttrNew(DocLine& line, char tag, int32_t position);  // behind the others
+void LineAttrRemove(DocLine& line, LineAttrEvent* event);
+FontChange* FontChangeNew();
+void FontChangeFree(FontChange* change);
+DocTable* DocTableNew(DocPage& page);  // behind the others
+void DocTableFree(DocPage& page, DocTable* table);
+DocExtraZone* DocExtraZoneNew(DocPage& page);
+DocRuleLine* DocRuleLineNew(DocPage& page);
+
+DocZone* DocZoneById(const DocPage& page, int32_t id);  // null when there is none
+DocExtraZone* DocExtraZoneById(const DocPage& page, int32_t id);
+DocTable* DocTableById(const DocPage& page, int32_t id);  // the last one
 
 // Finds paragraphs, columns, tables and fonts. Ends early when EngineState::kOutputCloseRequested
 // appears.

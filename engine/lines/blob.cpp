@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "engine/runtime/pool.h"
 
@@ -17,6 +18,22 @@ Blob* BlobAlloc() {
 }
 void BlobFree(Blob* blob) {
   g_blobs.Free(blob);
+}
+void BlobFreeChain(Blob* first) {
+  while (first != nullptr) BlobFree(std::exchange(first, first->next));
+}
+
+Blob* BlobChainMergeByLeft(Blob* a, Blob* b) {
+  Blob* merged = nullptr;
+  Blob** end = &merged;
+  while (a != nullptr && b != nullptr) {
+    Blob*& nearer = a->box.left <= b->box.left ? a : b;
+    *end = nearer;
+    end = &nearer->next;
+    nearer = nearer->next;
+  }
+  *end = a != nullptr ? a : b;
+  return merged;
 }
 
 int ByteMapPaintRuns(const Blob& blob, const Rect& frame, uint8_t label, ByteMap& map) {

@@ -27,6 +27,7 @@ enum BlobFlag : uint16_t {
   kBlobSideMark = 0x20,
   kBlobLetterSize = 0x40,  // large enough for a character
   kBlobSplitPiece = 0x80,  // piece of a split blob; its underline may have been removed
+  kBlobLeader = 0x100,     // of a row of dots or dashes
   kBlobEndMarker = 0x8000,
 };
 
@@ -42,6 +43,10 @@ struct Blob {
 
 Blob* BlobAlloc();
 void BlobFree(Blob* blob);
+void BlobFreeChain(Blob* first);
+
+// Merges two chains that are sorted by left edge. Of equal ones that of `a` comes first.
+Blob* BlobChainMergeByLeft(Blob* a, Blob* b);
 
 // Paints the blob's ink into the part of the page that `frame` covers and the map shows, clipped.
 // Returns the number of pixels painted.

@@ -144,6 +144,11 @@ void ZoneLineIterStart(ZoneSource zones) {
   EnterNextZone();
 }
 
+void ZoneLineIterEnd() {
+  g_state.zones = nullptr;
+  g_state.zone = 0;
+}
+
 NextLine NextLineBlobs(bool words_are_queued, BlobLine& line) {
   line = {};
   if (!SpanBudgetCheck(words_are_queued)) return NextLine::kNotNow;

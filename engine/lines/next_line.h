@@ -31,6 +31,7 @@ struct BlobLine {
 
 // For each recognition run. The lines of a zone are found when its first one is asked for.
 void ZoneLineIterStart(ZoneSource zones);
+void ZoneLineIterEnd();
 
 // `words_are_queued`: there are words whose end would free memory.
 NextLine NextLineBlobs(bool words_are_queued, BlobLine& line);

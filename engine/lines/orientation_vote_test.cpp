@@ -34,14 +34,14 @@ struct Ballot {
   OrientationVote vote;
 };
 
-TextPage SomeText(double width, int line_count) {
+TextPage SomeText(double width, int line_count, double line_spacing = 1.2) {
   std::mt19937 random(5);
   std::string text;
   for (int i = 0; i < 100 * line_count; ++i) {
     text += random() % 6 == 0 ? ' ' : static_cast<char>('a' + random() % 26);
   }
   return testkit::DrawPage({.width = width + 36, .height = line_count * 12.0 + 36},
-                           {{.runs = {{text}}}});
+                           {{.runs = {{text}}, .line_spacing = line_spacing}});
 }
 
 // Which lines of the page the main fragments of each found line belong to.
@@ -75,6 +75,51 @@ TEST(OrientationVote, FollowsLinesThatBend) {
       EXPECT_EQ(lines[static_cast<size_t>(i)], std::set<int>{i}) << curve;
     }
   }
+}
+
+TEST(OrientationVote, CutsLettersThatReachIntoTheNextLine) {
+  const TextPage page = Worn(SomeText(400, 12, 0.8), {.curve = 25, .spread = 0.3}, 1);
+  Ballot ballot(testkit::BitmapFromPage(page.image));
+  const auto count_high = [](const FragmentList& fragments) {
+    return std::ranges::count_if(fragments, [](const SmartFragmentPointer& fragment) {
+      constexpr int32_t kLetterHeight = 42;
+      return fragment->box.Height() > kLetterHeight;
+    });
+  };
+  const auto before = count_high(ballot.fragments);
+  EXPECT_GT(before, 30);
+  ASSERT_TRUE(OrientationVoteBuildLines(ballot.vote));
+  EXPECT_EQ(static_cast<int>(ballot.lines.size()), page.chars.back().line + 1);
+  ptrdiff_t after = 0;
+  for (const LineRecord& line : ballot.lines) after += count_high(line.main);
+  EXPECT_LT(after, before / 4);
+}
+
+// Two texts side by side, of any size and skew: their lines run into each other in every way.
+TEST(OrientationVote, KeepsAllInk) {
+  std::mt19937 random(1);
+  const auto up_to = [&random](int most) { return static_cast<double>(random() % (most + 1)); };
+  int built = 0;
+  for (int round = 0; round < 20; ++round) {
+    std::string text;
+    for (int i = 0; i < 400; ++i) text += random() % 6 == 0 ? ' ' : "acegijlmpt"[random() % 10];
+    const auto block = [&](double left) {
+      return testkit::TextBlock{.runs = {{text, {.points = 5 + up_to(7)}}},
+                                .left = left,
+                                .top = up_to(20),
+                                .width = 120,
+                                .line_spacing = 0.8 + up_to(6) / 10};
+    };
+    const TextPage page =
+        Worn(testkit::DrawPage({.width = 300, .height = 120}, {block(0), block(125)}),
+             {.skew = up_to(6) - 3, .curve = up_to(40) - 20}, random());
+    Ballot ballot(testkit::BitmapFromPage(page.image));
+    built += OrientationVoteBuildLines(ballot.vote);
+    uint32_t ink = TotalPixels(ballot.fragments);
+    for (const LineRecord& line : ballot.lines) ink += TotalPixels(line.main);
+    EXPECT_EQ(ink, TotalPixels(ballot.found)) << round;
+  }
+  EXPECT_GT(built, 5);
 }
 
 TEST(OrientationVote, LeavesOtherZonesToTheLineBuilder) {

@@ -2,8 +2,8 @@
 
 #include <string>
 
+#include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"
-#include "engine/lines/run_graph.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/text_page.h"
 
@@ -11,6 +11,7 @@ namespace dorvane {
 namespace {
 
 using testkit::Art;
+using testkit::TextPage;
 
 // A line builder over the ink of a whole bitmap.
 struct Zone {
@@ -74,6 +75,32 @@ TEST(WideFragmentPass, KeepsWhatIsNoTextOnARule) {
     ASSERT_EQ(zone.builder.working.size(), 1u) << what;
     EXPECT_EQ(zone.builder.working.front(), whole) << what;
     EXPECT_TRUE(zone.builder.rules.empty()) << what;
+  }
+}
+
+TEST(LineUnderlinePass, CutsTheUnderlineOffTheLetters) {
+  TextPage page = testkit::DrawText("some of these words are underlined", {.points = 12});
+  const Rect first = page.chars[page.chars.size() - 18].box;  // of "words"
+  const Rect last = page.chars.back().box;
+  const auto baseline = static_cast<int32_t>(page.chars[0].baseline);
+  const Rect underline = {first.left, baseline, last.right, baseline + 3};
+  page.image.Fill(underline);
+
+  Zone zone(testkit::BitmapFromPage(page.image), 300);
+  LineRecord& line = zone.lines.emplace_back();
+  line.main.assign(zone.source.begin(), zone.source.end());
+  LineComputeReferences(line, 0);
+  const size_t count = line.main.size();
+  LineUnderlinePass(zone.builder);
+
+  ASSERT_EQ(line.rules.size(), 1u);
+  EXPECT_EQ(line.rules.front()->box, underline);
+  EXPECT_GE(line.main.size(), count + 17);
+  int32_t left = 0;
+  for (const SmartFragmentPointer& fragment : line.main) {
+    EXPECT_LT(fragment->box.Width(), 60);
+    EXPECT_GE(fragment->box.left, left);
+    left = fragment->box.left;
   }
 }
 

@@ -14,10 +14,10 @@
 namespace dorvane {
 
 enum class WordEventKind : uint32_t {
-  kRemoved = 1,       // the word left its line
-  kFinished = 2,      // with its text
-  kLeftQueue = 3,     // just before kFinished
-  kLinePrepared = 4,  // the first word of a line
+  kInWork = 1,     // a pass looks at the word, or has done so
+  kFinished = 2,   // with its text
+  kLeftQueue = 3,  // just before kFinished
+  kPrepared = 4,   // before its first pass
 };
 
 // The host reads this record byte for byte.

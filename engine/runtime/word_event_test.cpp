@@ -56,11 +56,11 @@ TEST_F(Trace, WordEventsAreReadFromInsideTheHook) {
 
   SettingSet(Setting::kReportWordEvents, 1);
   ReportWordEvent({1, 2, 3, 4}, 5, std::string(50, 'x'));
-  ReportBoxEvent(WordEventKind::kRemoved, {10, 20, 30, 40});
+  ReportBoxEvent(WordEventKind::kInWork, {10, 20, 30, 40});
   ASSERT_EQ(g_host.events.size(), 2u);
   EXPECT_EQ(g_host.events[0].kind, WordEventKind::kFinished);
   const WordEventRecord& removed = g_host.events[1];
-  EXPECT_EQ(removed.kind, WordEventKind::kRemoved);
+  EXPECT_EQ(removed.kind, WordEventKind::kInWork);
   EXPECT_EQ(removed.top, 20);
   EXPECT_EQ(removed.right, 30);
   EXPECT_EQ(removed.value, 5);
@@ -70,13 +70,13 @@ TEST_F(Trace, WordEventsAreReadFromInsideTheHook) {
 TEST_F(Trace, WordEventsAreLostWhenNobodyReadsThem) {
   SettingSet(Setting::kReportWordEvents, 1);
   g_host.reads = false;
-  ReportBoxEvent(WordEventKind::kRemoved, {});
+  ReportBoxEvent(WordEventKind::kInWork, {});
   EXPECT_EQ(g_host.steps.size(), 1u);
   WordEventRecord record;
   EXPECT_EQ(WordEventGet(record), Result(EngineError::kNotAllowed));
 
   StateSet(EngineState::kCancelRequested);
-  ReportBoxEvent(WordEventKind::kRemoved, {});
+  ReportBoxEvent(WordEventKind::kInWork, {});
   EXPECT_EQ(g_host.steps.size(), 1u);
 }
 

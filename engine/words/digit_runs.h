@@ -1,0 +1,15 @@
+// Letters or digits? In "1O0" and "c0de" the characters around one decide what it is.
+#ifndef DORVANE_ENGINE_WORDS_DIGIT_RUNS_H_
+#define DORVANE_ENGINE_WORDS_DIGIT_RUNS_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+// Lets each run of letters and digits in the word agree on one kind, where the readings allow it.
+// False when a letter has none: nothing is decided then.
+bool WordDigitRunPass(WordChunk& word);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_DIGIT_RUNS_H_

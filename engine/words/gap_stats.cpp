@@ -1,0 +1,519 @@
+#include "engine/words/gap_stats.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+
+#include "engine/lines/blob.h"
+#include "engine/lines/recognition_resolution.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/runtime/settings.h"
+
+// The gaps of a line are counted by their width. Most of them stand between letters and make a
+// peak; above it, the longest stretch of widths at which no gap occurs is where word gaps begin. A
+// gap runs from a right edge to the next left one, and widths and heights are measured likewise,
+// one short of a count of pixels.
+
+namespace dorvane {
+namespace {
+
+int BoxWidth(const Rect& box) {
+  return box.right - box.left;
+}
+int BoxHeight(const Rect& box) {
+  return box.bottom - box.top;
+}
+
+struct GapEntry {
+  int value = 0;
+  int count = 0;
+};
+
+// How often each value occurs, in ascending order.
+struct GapList {
+  size_t Last() const { return entries.size() - 1; }
+
+  void Add(int value, int count = 1) {
+    total += count;
+    largest = entries.empty() ? value : std::max(largest, value);
+    auto place = std::lower_bound(entries.begin(), entries.end(), value,
+                                  [](const GapEntry& entry, int v) { return entry.value < v; });
+    if (place == entries.end() || place->value != value) place = entries.insert(place, {value, 0});
+    place->count += count;
+  }
+
+  int CountUpTo(int value) const {
+    int count = 0;
+    for (const GapEntry& entry : entries) {
+      if (entry.value > value) break;
+      count += entry.count;
+    }
+    return count;
+  }
+  int CountAbove(int value) const { return total - CountUpTo(value); }
+
+  int CountOf(int value) const { return CountUpTo(value) - CountUpTo(value - 1); }
+
+  EngineVector<GapEntry> entries;
+  int total = 0;
+  int largest = 0;
+};
+
+// The first entry at which more than `rank` values have passed, but none above the limit unless it
+// is the very first.
+size_t WalkToRank(const GapList& list, int rank, int limit = INT_MAX) {
+  size_t at = 0;
+  for (int passed = list.entries[0].count;
+       passed <= rank && at < list.Last() && list.entries[at + 1].value <= limit;) {
+    passed += list.entries[++at].count;
+  }
+  return at;
+}
+
+// A little above the middle, so that the larger of two common values wins.
+int UpperMiddleRank(const GapList& list) {
+  return (list.total + 1) / 2 + (list.total + 1) / 16;
+}
+
+int HalfRank(const GapList& list, int limit) {
+  const int half = (list.total + 1) / 2;
+  return list.entries[WalkToRank(list, half + half / 8, limit)].value;
+}
+
+// The most values that lie within one of each other's neighbours.
+int PeakMass(const GapList& list) {
+  int most = 0;
+  for (size_t i = 0; i < list.entries.size(); ++i) {
+    const GapEntry& entry = list.entries[i];
+    int mass = entry.count;
+    if (i > 0 && entry.value - list.entries[i - 1].value <= 1) mass += list.entries[i - 1].count;
+    if (i < list.Last() && list.entries[i + 1].value - entry.value <= 1) {
+      mass += list.entries[i + 1].count;
+    }
+    most = std::max(most, mass);
+  }
+  return most;
+}
+
+// The last value of the densest stretch of four.
+int DensestValue(const GapList& list) {
+  constexpr int kWindow = 3;
+  int densest = list.entries[0].value;
+  int most = 0;
+  for (size_t first = 0; first < list.Last(); ++first) {
+    int count = 0;
+    size_t end = first;
+    for (; end < list.Last() && list.entries[end].value <= list.entries[first].value + kWindow;
+         ++end) {
+      count += list.entries[end].count;
+    }
+    if (count >= most) {
+      most = count;
+      densest = list.entries[end - 1].value;
+    }
+  }
+  return densest;
+}
+
+// How much the values scatter that lie between the lowest eighth and the widest step in the upper
+// half.
+int InnerDeviation(const GapList& list) {
+  const int total = list.total;
+  const int low = std::max(total / 8, 2);
+  int high = std::max(total - total / 4 - total / 8, low);
+  int widest_step = 1;
+  int passed = 0;
+  for (size_t i = 0; i < list.Last(); ++i) {
+    passed += list.entries[i].count;
+    if (passed > total - total / 8 - 1) break;
+    const int step = list.entries[i + 1].value - list.entries[i].value;
+    if (passed >= total / 2 && step > widest_step) {
+      widest_step = step;
+      high = passed;
+    }
+  }
+  int64_t count = 0;
+  int64_t sum = 0;
+  int64_t square_sum = 0;
+  passed = 0;
+  for (const GapEntry& entry : list.entries) {
+    passed += entry.count;
+    if (passed < low || passed > high) continue;
+    count += entry.count;
+    sum += int64_t{entry.value} * entry.count;
+    square_sum += int64_t{entry.value} * entry.value * entry.count;
+  }
+  if (count == 0) return 0;
+  const int64_t mean = sum / count;
+  const int64_t variance = square_sum / count - mean * mean;
+  return variance > 0 ? static_cast<int>(std::sqrt(static_cast<double>(variance))) : 0;
+}
+
+class LineGaps {
+ public:
+  LineGaps(const TextLineRec* line, LineSpacing& spacing) : line_(line), spacing_(spacing) {}
+
+  // Returns the gap above which a new word starts.
+  int Measure(const WordChunk* first, const WordChunk* end);
+
+ private:
+  void CollectBlobs(const WordChunk* first, const WordChunk* end);
+  void FindLetterSize();
+  int FindLineClass() const;
+  void AddTouchingLetters();
+  void RemoveGapsOfDots();
+  int FindMinWordGap() const;
+  int FindUpperGap() const;
+  int GapPeak(int limit) const;
+  int FindWordGap();
+  int ValleyBefore(int start, int limit) const;
+  void Finish();
+
+  int Columns(int rows) const {
+    const RecognitionResolution& resolution = CurrentResolution();
+    return (rows * resolution.x + resolution.y / 2) / resolution.y;
+  }
+
+  const TextLineRec* line_;
+  LineSpacing& spacing_;
+
+  GapList gaps_;
+  GapList small_gaps_;  // beside low blobs
+  GapList centre_distances_;
+  GapList widths_;
+  GapList heights_;
+  int small_blob_count_ = 0;
+  int small_height_sum_ = 0;
+
+  bool is_dotted_ = false;  // print of single dots
+  bool has_heavy_strokes_ = false;
+  int min_word_gap_ = 0;
+};
+
+void LineGaps::CollectBlobs(const WordChunk* first, const WordChunk* end) {
+  const int min_height = CurrentResolution().min_char_height;
+  Rect last = first->blobs->box;  // the last accepted blob, with those that were merged into it
+  const auto count_size = [&] {
+    widths_.Add(BoxWidth(last));
+    heights_.Add(BoxHeight(last));
+  };
+  for (const WordChunk* word = first; word != end; word = word->next) {
+    for (const Blob* blob = word->blobs; blob != nullptr; blob = blob->next) {
+      if (blob == first->blobs) continue;
+      const Rect& box = blob->box;
+      const int gap = box.left - last.right;
+      const int narrower = std::min(BoxWidth(box), BoxWidth(last));
+      const bool is_low = BoxHeight(box) < min_height;
+      const bool last_is_low = BoxHeight(last) < min_height;
+      if (gap > 0 && is_low && last_is_low && 4 * BoxHeight(box) > BoxWidth(box)) {
+        last.top = box.top;
+        last.bottom = box.bottom;
+        continue;
+      }
+      if (is_low) {
+        ++small_blob_count_;
+        small_height_sum_ += BoxHeight(box);
+      }
+      if ((is_low || last_is_low) && gap >= 0 && gap < 4) small_gaps_.Add(gap);
+      if (gap <= 0 && -gap >= narrower / 8 + narrower / 4) {
+        last.right = std::max(last.right, box.right);
+        last.top = std::min(last.top, box.top);
+        last.bottom = std::max(last.bottom, box.bottom);
+        continue;
+      }
+      gaps_.Add(gap);
+      if (!last_is_low) {
+        centre_distances_.Add((box.left - last.left + box.right - last.right) >> 1);
+        count_size();
+      }
+      last = box;
+    }
+  }
+  if (BoxHeight(last) >= min_height) count_size();
+}
+
+void LineGaps::FindLetterSize() {
+  if (heights_.total == 0) return;
+  spacing_.letter_height = heights_.entries[WalkToRank(heights_, UpperMiddleRank(heights_))].value;
+  const int height = Columns(spacing_.letter_height);
+  size_t at = WalkToRank(widths_, UpperMiddleRank(widths_), height);
+  if (widths_.entries[at].value <= height / 2 && at < widths_.Last()) ++at;
+  spacing_.letter_width = widths_.entries[at].value;
+}
+
+// 1: the letters keep their distances from centre to centre rather than their gaps. 2: one can't
+// tell.
+int LineGaps::FindLineClass() const {
+  if (gaps_.total == 0 || centre_distances_.total == 0) return 2;
+  const int lead = PeakMass(centre_distances_) - PeakMass(gaps_);
+  const bool has_overlaps = gaps_.CountUpTo(-1) > gaps_.total / 4;
+  if (lead > (has_overlaps ? 6 : 1)) return 1;
+  return lead >= -2 ? 2 : 0;
+}
+
+void LineGaps::AddTouchingLetters() {
+  const int wide = Columns(spacing_.letter_height + spacing_.letter_height / 2);
+  if (widths_.total == 0 || wide <= 0) return;
+  int count = 0;
+  int sum = 0;
+  for (const GapEntry& entry : widths_.entries) {
+    if (entry.value < wide) continue;
+    count += entry.count;
+    sum += entry.value * entry.count;
+  }
+  if (count > 0 && 4 * count >= widths_.total) gaps_.Add(0, sum / wide);
+}
+
+void LineGaps::RemoveGapsOfDots() {
+  for (const GapEntry& small : small_gaps_.entries) {
+    for (GapEntry& entry : gaps_.entries) {
+      if (entry.value == small.value) entry.count = std::max(entry.count - small.count, 0);
+    }
+    gaps_.total -= small.count;
+  }
+}
+
+int LineGaps::FindMinWordGap() const {
+  const RecognitionResolution& resolution = CurrentResolution();
+  const int tall_line = 5 * resolution.y / 72;
+  const int gap =
+      spacing_.letter_height > tall_line ? resolution.min_letter_gap : resolution.x / 58;
+  return std::max(gap, spacing_.letter_width / 15);
+}
+
+// The widest gap, without up to three that are much wider than all others.
+int LineGaps::FindUpperGap() const {
+  if (gaps_.total < 30) return gaps_.largest;
+  int passed = gaps_.entries[0].count;
+  for (size_t i = 1; i < gaps_.Last(); ++i) {
+    const int value = gaps_.entries[i].value;
+    passed += gaps_.entries[i].count;
+    if (passed >= gaps_.total - 3 && gaps_.entries[i + 1].value - value > 40) {
+      return value < 3 ? gaps_.largest : value;
+    }
+  }
+  return gaps_.largest;
+}
+
+int LineGaps::GapPeak(int limit) const {
+  const bool is_plain = is_dotted_ || has_heavy_strokes_ || gaps_.total < 15 ||
+                        gaps_.entries.size() < 6 || PageIsCoarse() || gaps_.largest < 8;
+  if (is_plain || InnerDeviation(gaps_) < 4) return HalfRank(gaps_, limit);
+  const int densest = DensestValue(gaps_);
+  size_t at = 0;
+  while (gaps_.entries[at].value < densest && at < gaps_.Last() &&
+         gaps_.entries[at + 1].value <= limit) {
+    ++at;
+  }
+  return gaps_.entries[at].value;
+}
+
+// The rarest width between the peak of the letter gaps and the next one.
+int LineGaps::ValleyBefore(int start, int limit) const {
+  constexpr int kNone = -1;
+  int peak = start;
+  int peak_count = 0;
+  bool has_risen = false;
+  for (size_t i = 0; i < gaps_.entries.size() && gaps_.entries[i].value <= limit; ++i) {
+    const GapEntry& entry = gaps_.entries[i];
+    if (entry.value <= start || entry.count <= peak_count) continue;
+    peak = entry.value;
+    peak_count = entry.count;
+    const int next_count = i < gaps_.Last() ? gaps_.entries[i + 1].count : 0;
+    if (next_count > entry.count) {
+      has_risen = true;
+    } else if (!has_risen) {
+      peak_count = 0;
+    }
+  }
+  int valley = kNone;
+  int rarest = peak_count;
+  for (int value = start + 1; value < peak; ++value) {
+    const int count = gaps_.CountOf(value);
+    if (count >= rarest) continue;
+    rarest = count;
+    valley = value;
+  }
+  return valley;
+}
+
+int LineGaps::FindWordGap() {
+  const int class_ = spacing_.line_class;
+  const int width = spacing_.letter_width;
+  const int height = spacing_.letter_height;
+  const int height_in_columns = Columns(height);
+  const int total = gaps_.total;
+  const int largest = gaps_.largest;
+  const EngineVector<GapEntry>& entries = gaps_.entries;
+
+  // The letter gap, and the width from which on word gaps are looked for.
+  int letter_gap = GapPeak(FindUpperGap() / 2);
+  int above_letters = letter_gap;
+  if (width > 0 && CurrentResolution().x / width < 11) {
+    letter_gap = GapPeak(largest);
+    above_letters = letter_gap + 1;
+  }
+  if (class_ != 0) {
+    const size_t next =
+        WalkToRank(gaps_, UpperMiddleRank(gaps_), static_cast<int>(0.375 * height_in_columns)) + 1;
+    if (next < entries.size() && entries[next].value < 3 * letter_gap &&
+        entries[next].value < height_in_columns / 2) {
+      above_letters = entries[next].value;
+    }
+  }
+  spacing_.letter_gap = letter_gap;
+
+  // Word gaps begin at `target` or below.
+  const int unit = std::max(letter_gap, (width + 3) / 6);
+  int target = class_ == 0 ? height_in_columns - height_in_columns / 4 : unit / 2 + width;
+  target = std::min(target, largest + 1);
+  for (size_t i = entries.size(); i-- > 0;) {
+    if (entries[i].value >= target) continue;
+    target = entries[i].value;
+    break;
+  }
+  if (class_ == 0) target = std::min(target, 2 * (unit + 1) + unit / 4);
+  target = std::max(target, width / 16 + 1);
+
+  int upper = width + width / 8 - 1;
+  for (const GapEntry& entry : entries) {
+    if (entry.value <= target) continue;
+    upper = std::min(upper, entry.value);
+    break;
+  }
+  upper = std::min(upper, 3 * unit);
+  if (class_ != 0) upper = std::max(upper, unit + width);
+  const int end = std::min(upper, 2 * target - above_letters);
+  const int start = std::min(above_letters, target);
+  if (target >= end - 1) target = end - 1;
+
+  int candidate = std::max(start + start / 4, start + 1);
+  int previous_candidate = candidate;
+  const int second_peak = GapPeak(width / 2);
+  const int least = std::max(second_peak + 2, candidate);
+
+  // The longest stretch without gaps; the later of equal ones.
+  int longest = 0;
+  int best_length = 0;
+  int best_above = 0;
+  for (int from = start; from <= target;) {
+    const int above = gaps_.CountAbove(from);
+    int to = from + 1;
+    while (to < end && above >= 1 && gaps_.CountAbove(to) == above) ++to;
+    const int length = to - from;
+    longest = std::max(longest, length);
+    if (length >= best_length && from >= second_peak) {
+      previous_candidate = candidate;
+      candidate = from;
+      best_above = above;
+      best_length = length;
+    }
+    from = to;
+  }
+  const int scanned_candidate = candidate;
+
+  if (longest < 2 && total >= 16) {
+    const int valley = ValleyBefore(start, std::max(target, end));
+    if (valley >= 0) candidate = valley;
+  }
+  const int quarter_above = gaps_.CountAbove(start) / 4;
+  if ((quarter_above >= 3 && best_above <= quarter_above) ||
+      (candidate > height / 4 && candidate > 4 * letter_gap)) {
+    candidate = letter_gap + (letter_gap <= 3 ? 2 : letter_gap / 2);
+    best_above = gaps_.CountAbove(candidate);
+    if (class_ != 0) candidate += candidate / 2;
+  }
+  best_above = std::max(best_above, 1);
+  if (candidate >= 2 * letter_gap && (total + best_above / 2) / best_above >= 16) {
+    candidate = previous_candidate;
+  }
+  if (least < width / 4 + candidate) candidate = std::max(candidate, least);
+
+  const int word_gap = std::min(largest, std::max(std::min(candidate, 2 * height), min_word_gap_));
+  if (longest == 2) {
+    // Most gaps lie right below the cut: there is only one kind of them.
+    size_t first = 0;
+    while (first < entries.size() && entries[first].value < (largest + 1) / 2) ++first;
+    int count = 0;
+    for (size_t i = first + 1; i < entries.size() && entries[i].value <= scanned_candidate; ++i) {
+      count += entries[i].count;
+    }
+    if (count >= 5 * total / 12) return largest;
+  }
+  return word_gap;
+}
+
+// The lowest gap at which a word may still be split.
+void LineGaps::Finish() {
+  const int letter_gap = spacing_.letter_gap;
+  const int word_gap = spacing_.word_gap;
+  spacing_.wide_word_gap = word_gap + (word_gap + 4) / 8 + 1;
+
+  const int word_gaps = gaps_.CountAbove(word_gap);
+  const int target = word_gaps + std::max(1, (word_gaps + 4) / 8);
+  const int low =
+      std::min(std::max({word_gap - word_gap / 4, letter_gap, (spacing_.letter_width + 2) / 4}),
+               word_gap - 1);
+  int floor = word_gap;
+  while (floor > low) {
+    const int above = gaps_.CountAbove(floor--);
+    if (above >= target) break;
+  }
+  const bool is_minimum = word_gap == min_word_gap_;
+  if (is_minimum) floor = min_word_gap_ - 1;
+  if (!is_minimum || letter_gap >= low - 1) floor = std::max(floor, low + 1);
+  spacing_.word_gap_floor = floor;
+
+  if (word_gap > letter_gap / 2 + 2 * letter_gap) return;
+  const GapEntry* below = nullptr;
+  const GapEntry* above = nullptr;
+  for (const GapEntry& entry : gaps_.entries) {
+    if (entry.value < word_gap) below = &entry;
+    if (entry.value > word_gap) {
+      above = &entry;
+      break;
+    }
+  }
+  const int step = below != nullptr ? word_gap - below->value : 0;
+  const int wide_step = letter_gap + letter_gap / 2;
+  bool keeps_floor = step >= wide_step;
+  if (above != nullptr) {
+    keeps_floor = below == nullptr || (step > 1 && step >= letter_gap / 2) ||
+                  (above->value - word_gap < wide_step && below->count < 3);
+  }
+  if (!keeps_floor) spacing_.word_gap_floor = word_gap + 2;
+}
+
+int LineGaps::Measure(const WordChunk* first, const WordChunk* end) {
+  spacing_ = {};
+  spacing_.letter_width = BoxWidth(first->blobs->box);
+  CollectBlobs(first, end);
+  FindLetterSize();
+  spacing_.line_class = FindLineClass();
+  AddTouchingLetters();
+  if (gaps_.total == 0) return 0;
+
+  const int stroke_width = line_ != nullptr ? line_->references.median_stroke_width : 0;
+  has_heavy_strokes_ = stroke_width > 8 && stroke_width * 100 / (spacing_.letter_width + 1) > 30;
+  is_dotted_ = small_blob_count_ >= 21 &&
+               small_height_sum_ * 4 / small_blob_count_ < spacing_.letter_height &&
+               spacing_.letter_height >= 11;
+  if (is_dotted_) RemoveGapsOfDots();
+  min_word_gap_ = FindMinWordGap();
+  spacing_.word_gap = FindWordGap();
+  Finish();
+  return is_dotted_ ? (spacing_.word_gap + spacing_.wide_word_gap) / 2 : spacing_.word_gap;
+}
+
+}  // namespace
+
+std::optional<int> GapStats(const WordChunk* first, const WordChunk* last, LineSpacing& spacing) {
+  const WordChunk* end = last != nullptr ? last->next : nullptr;
+  while (first != end && (first->blobs == nullptr || (first->flags & kSpecialOrJoined) != 0)) {
+    first = first->next;
+  }
+  if (first == end) return std::nullopt;
+  return LineGaps(first->line, spacing).Measure(first, end);
+}
+
+}  // namespace dorvane

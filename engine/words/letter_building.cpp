@@ -1,0 +1,277 @@
+#include "engine/words/letter_building.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/classify/charset.h"
+#include "engine/classify/letter_recognizer.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/lines/recognition_resolution.h"
+#include "engine/runtime/settings.h"
+
+namespace dorvane {
+namespace {
+
+// Sides are compared as distances between edges, without the pixel that a count adds.
+int Across(const Rect& box) {
+  return box.right - box.left;
+}
+int Down(const Rect& box) {
+  return box.bottom - box.top;
+}
+
+int CloseGap() {
+  return CurrentResolution().x / 150;
+}
+
+// --- Whether a blob belongs to the letter before it ---
+
+// In some row the ink of one starts close behind that of the other.
+bool InkTouchesInSomeRow(const Letter& letter, const Blob& blob) {
+  const auto follows_closely = [](int right_edge, int left_edge) {
+    return left_edge >= right_edge && left_edge - right_edge <= CloseGap();
+  };
+  const EngineVector<InkExtent> letter_rows = LetterRowExtents(letter);
+  const EngineVector<InkExtent> blob_rows = BlobRowExtents(blob, blob.box);
+  const int top = std::max(letter.box.top, blob.box.top);
+  const int bottom = std::min(letter.box.bottom, blob.box.bottom);
+  for (int y = top; y <= bottom; ++y) {
+    const InkExtent& mine = letter_rows[static_cast<size_t>(y - letter.box.top)];
+    const InkExtent& other = blob_rows[static_cast<size_t>(y - blob.box.top)];
+    if (!mine.HasInk() || !other.HasInk()) continue;
+    if (follows_closely(mine.last, other.first)) return true;
+    const bool they_overlap = mine.first <= other.last && other.first <= mine.last;
+    if (they_overlap && follows_closely(other.last, mine.first)) return true;
+  }
+  return false;
+}
+
+enum class Contact { kNone, kTouches, kInside };
+
+// A small piece beside a tall one: a dot, an accent, the tail of a letter, or another letter.
+Contact ContactOf(const Letter& letter, Blob& blob, int gap) {
+  const int letter_height = Down(letter.box);
+  const int blob_height = Down(blob.box);
+  const bool differ = letter_height > 3 * blob_height || blob_height > 3 * letter_height;
+  if (!differ || gap > CloseGap()) return Contact::kNone;
+  const int margin = blob_height / 4 + 1;
+  if (letter.box.top >= blob.box.top + margin && letter.box.bottom <= blob.box.bottom - margin) {
+    return Contact::kInside;
+  }
+  const int shared_rows =
+      std::min(letter.box.bottom, blob.box.bottom) - std::max(letter.box.top, blob.box.top);
+  if (shared_rows < 1 || InkTouchesInSomeRow(letter, blob)) return Contact::kTouches;
+  return Contact::kNone;
+}
+
+// A low piece high above the letter's middle, nearer to it than to what follows.
+bool IsAccentOf(const Letter& letter, const Blob& blob, int gap) {
+  if (Down(blob.box) > CurrentResolution().y / 100 ||
+      blob.box.bottom >= letter.box.bottom - Down(letter.box) / 2) {
+    return false;
+  }
+  return blob.next == nullptr || gap <= 0 || gap < blob.next->box.left - blob.box.right;
+}
+
+// Letters under whose arm a full stop or a comma may stand.
+bool ReadsOverhangingLetter(const Letter& letter) {
+  constexpr std::string_view kOverhanging = "VWYvwy";
+  if (letter.guesses == nullptr) return false;
+  const int code = letter.guesses->Code();
+  const int key = CharLookalikeKey(code);
+  return kOverhanging.find(static_cast<char>(key != 0 ? key : code)) != std::string_view::npos;
+}
+
+// At the end of a word a mark on the baseline is no piece of a "V" or "y" that reaches over it. If
+// it is such a letter, the letter keeps its readings.
+bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob, int mode) {
+  const LineReferences& line = word.line->references;
+  const int stroke = line.median_stroke_width;
+  if (stroke < 4 || word.box.right - letter.box.right >= stroke ||
+      word.box.right - blob.box.right >= stroke || Across(letter.box) <= 2 * Across(blob.box)) {
+    return false;
+  }
+  const int above = line.baseline - blob.box.top;
+  const int below = blob.box.bottom - line.baseline;
+  const auto is_near = [stroke](int distance) {
+    return distance > -stroke && distance < 2 * stroke && distance != 0;
+  };
+  if (!is_near(above) || !is_near(below)) return false;
+  ChooseBlobCandidates(letter, word, mode);
+  if (ReadsOverhangingLetter(letter)) return true;
+  LetterFreeGuesses(letter);
+  letter.flags &= ~(kJoinsNext | kJoinsPrevious);
+  return false;
+}
+
+bool BlobJoinsLetter(const WordChunk& word, Letter& letter, Blob& blob, int gap,
+                     const LetterLimits& limits) {
+  const Contact contact = ContactOf(letter, blob, gap);
+  if (contact == Contact::kInside) return false;
+  const int smaller_width = std::min(Across(letter.box), Across(blob.box));
+  const bool overlaps_well = -gap >= (smaller_width + 2) / 4 + smaller_width / 8;
+  if (!overlaps_well) {
+    if (gap > limits.gap && contact != Contact::kTouches && !IsAccentOf(letter, blob, gap)) {
+      return false;
+    }
+    const int width = std::max(letter.box.right, blob.box.right) - letter.box.left;
+    if (width > limits.width) return false;
+  }
+  return !IsMarkBehindLetter(word, letter, blob, limits.mode);
+}
+
+void TakeBlob(Letter& letter, Blob& blob) {
+  LetterAddComb(letter, &blob);
+  BoxUnion(letter.box, blob.box);
+  ++letter.piece_count;
+  if ((blob.flags & kBlobSplitPiece) != 0) letter.flags |= kHoldsSplitPiece;
+}
+
+// --- Whether a letter is one character ---
+
+// Two of its blobs stand side by side.
+bool HasNeighbours(const Letter& letter) {
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    if (comb->next == nullptr) break;
+    const Rect& box = comb->blob->box;
+    const Rect& next = comb->next->blob->box;
+    const int shared_rows = std::min(box.bottom, next.bottom) - std::max(box.top, next.top);
+    if (next.left >= box.right && 2 * shared_rows > std::max(Down(box), Down(next))) return true;
+  }
+  return false;
+}
+
+bool LetterFitsOne(const WordChunk& word, const Letter& letter, const LetterLimits& limits) {
+  const int widest = limits.mode == 0 ? 2 * limits.width : limits.width * 16 / 10;
+  if (2 * letter.box.Height() >= word.line->spacing.letter_height && letter.box.Width() > widest) {
+    return false;
+  }
+  return limits.mode != 0 || !HasNeighbours(letter);
+}
+
+// --- Joining letters ---
+
+// How many blobs the letter has; 0 unless they follow each other in the word.
+int CountIfConsecutive(const Letter& letter) {
+  int count = 0;
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    if (comb->next != nullptr && comb->blob->next != comb->next->blob) return 0;
+    ++count;
+  }
+  return count;
+}
+
+// One letter from two that stand side by side; null when they don't, or when it can't be read.
+// Without a right one the next blob takes its place, if no letter has it yet.
+Letter* JoinedLetter(const WordChunk& word, const Letter& left, const Letter* right, int distance,
+                     const LetterLimits& limits) {
+  const int left_count = CountIfConsecutive(left);
+  if (left_count == 0) return nullptr;
+  const Blob* next = LetterLastBlob(left)->next;
+  if (next == nullptr) return nullptr;
+  int right_count = 1;
+  if (right != nullptr) {
+    right_count = CountIfConsecutive(*right);
+    if (right_count == 0 || right->combs->blob != next) return nullptr;
+  }
+  const Rect& right_box = right != nullptr ? right->box : next->box;
+  if (right_box.left - left.box.right > distance) return nullptr;
+
+  const int count = left_count + right_count;
+  Letter* joined = LetterFromBlobs(word, *left.combs->blob, count, count, limits);
+  RecognizeLetter(word, *joined, limits.mode, true);
+  if (joined->guesses != nullptr) return joined;
+  LetterFree(joined);
+  return nullptr;
+}
+
+}  // namespace
+
+LetterLimits LetterLimitsFor(const WordChunk& word, int mode) {
+  const LineSpacing& spacing = word.line->spacing;
+  const int width = spacing.letter_width;
+  LetterLimits limits{.mode = mode};
+  switch (mode) {
+    case 0:
+      if (PageIsCoarse()) {
+        limits.gap = spacing.letter_gap / 2;
+      } else {
+        limits.gap = spacing.letter_height >= CurrentResolution().y / 9 ? -4 : 0;
+      }
+      limits.width = width + width / 2;
+      break;
+    case 1:
+      limits.gap = spacing.letter_gap / 2 + 1;
+      limits.width = 2 * width - 1;
+      break;
+    default:
+      limits.gap = (spacing.letter_gap + 1) / 2;
+      limits.width = 2 * width;
+  }
+  if ((word.flags & kSpecialOrJoined) != 0) limits.width = 8 * width;
+  return limits;
+}
+
+Letter* LetterFromBlobs(const WordChunk& word, Blob& first, int most, int least,
+                        const LetterLimits& limits) {
+  Letter* letter = LetterAlloc();
+  TakeBlob(*letter, first);
+  for (Blob* blob = first.next; blob != nullptr && letter->piece_count < most; blob = blob->next) {
+    const int gap = blob->box.left - letter->box.right;
+    if (letter->piece_count >= least && !BlobJoinsLetter(word, *letter, *blob, gap, limits)) break;
+    TakeBlob(*letter, *blob);
+    letter->widest_inner_gap = static_cast<int16_t>(std::max<int>(letter->widest_inner_gap, gap));
+  }
+  return letter;
+}
+
+int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimits& limits) {
+  return RecognizeLetter(word, letter, limits.mode, LetterFitsOne(word, letter, limits));
+}
+
+int LetterCombCount(const Letter& letter) {
+  int count = 0;
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) ++count;
+  return count;
+}
+
+Blob* LetterLastBlob(const Letter& letter) {
+  Blob* last = nullptr;
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) last = comb->blob;
+  return last;
+}
+
+Letter* LetterMergeApply(WordChunk& word, Letter* letter, const LetterLimits& limits) {
+  Letter** link = &word.letters;
+  Letter* previous = nullptr;
+  while (*link != letter) {
+    previous = *link;
+    link = &previous->next;
+  }
+  const int reach = CurrentResolution().x / 60 * (letter->HasFlags(kMergeRequested) ? 2 : 1);
+  const bool with_next = letter->HasFlags(kJoinsNext);
+  Letter* left = with_next ? letter : previous;
+  Letter* right = with_next ? letter->next : letter;
+  Letter* joined = left != nullptr ? JoinedLetter(word, *left, right, reach, limits) : nullptr;
+  if (joined == nullptr) {
+    letter->flags &= ~(with_next ? kJoinsNext : kJoinsPrevious);
+    return letter;
+  }
+
+  Letter* last = right != nullptr ? right : left;
+  joined->next = last->next;
+  for (link = &word.letters; *link != left;) link = &(*link)->next;
+  *link = joined;
+  last->next = nullptr;
+  LetterFreeChain(left);
+  return joined;
+}
+
+Letter* LetterMergeRetry(WordChunk& word, Letter* letter, const LetterLimits& limits) {
+  do {
+    letter = LetterMergeApply(word, letter, limits);
+  } while (letter->HasFlags(kJoinsNext | kJoinsPrevious));
+  return letter;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,272 @@
+#include "engine/words/look_alike_words.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+#include "engine/classify/character_set.h"
+#include "engine/classify/charset.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_recognizer.h"
+#include "engine/classify/lexicon.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+#include "engine/words/digit_runs.h"
+#include "engine/words/word_stages.h"
+#include "engine/words/word_verification.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kGreekCodePage = 1253;
+
+// Looks the word up as it reads now. What the lexicons know well is stored at once.
+bool StoreIfKnown(WordChunk& word) {
+  const WordVerdict verdict = VerifyWordScore(word, kFinalRun);
+  if ((verdict.flags & kMatchedLexicon) == 0 ||
+      (static_cast<uint32_t>(verdict.word_class) & kFallbackWord) != 0) {
+    return false;
+  }
+  WordChunk* verified = &word;
+  VerifyWord(verified, kFinalRun);
+  return true;
+}
+
+// --- Two letters that are one, or were cut in the wrong place ---
+
+struct NewReading {
+  std::string text;
+  StyleMarks style;
+  int confidence;
+  uint16_t sources;
+};
+using NewReadings = EngineVector<NewReading>;
+
+void Insert(Letter& letter, const NewReadings& readings) {
+  for (const NewReading& reading : readings) {
+    GuessInsert(letter, reading.text, &reading.style, reading.confidence, reading.sources);
+  }
+}
+
+// The readings that two neighbours get when the last character of `a` and the first of `b` are
+// really one.
+void AddJoined(const Guess& a, const Guess& b, NewReadings& for_a, NewReadings& for_b) {
+  const std::string a_text(a.Text()), b_text(b.Text());
+  for (const Digraph& digraph : Digraphs()) {
+    if (digraph.first != a_text.back() || digraph.second != b_text.front()) continue;
+    const std::string joined(1, static_cast<char>(digraph.code));
+    const std::string a_start = a_text.substr(0, a_text.size() - 1), b_end = b_text.substr(1);
+    const int a_confidence = std::max(a.confidence - 1, 0);
+    const int b_confidence = std::max(b.confidence - 1, 0);
+    if (a_start.empty() && b_end.empty()) {
+      // Verification passes over the letter behind such a reading.
+      for_a.push_back({joined, a.style, a_confidence, kFromVerification});
+    } else if (!a_start.empty()) {
+      for_a.push_back({a_start, a.style, a_confidence, 0});
+      for_b.push_back({joined + b_end, b.style, b_confidence, 0});
+    } else {
+      for_a.push_back({joined, a.style, a_confidence, 0});
+      for_b.push_back({b_end, b.style, b_confidence, 0});
+    }
+  }
+}
+
+bool DigraphResplitPass(WordChunk& word) {
+  Letter* first = word.letters;
+  if (first == nullptr || first->next == nullptr) return false;
+  const Letter* second = first->next;
+  if (second->next == nullptr && second->guesses != nullptr &&
+      CharClassTest(second->guesses->Code(), kClosingMark)) {
+    return false;
+  }
+  bool has_added = false;
+  for (Letter* letter = first; letter->next != nullptr; letter = letter->next) {
+    Letter* next = letter->next;
+    const Letter* behind = next->next;
+    const bool ends_in_g =
+        behind != nullptr && behind->guesses != nullptr && behind->guesses->text[0] == 'g';
+    NewReadings for_letter, for_next;
+    for (const Guess* a = letter->guesses; a != nullptr; a = a->next) {
+      for (const Guess* b = next->guesses; b != nullptr; b = b->next) {
+        if (a->Text().empty() || b->Text().empty()) continue;
+        if (ends_in_g && a->Text().back() == 'i' && b->text[0] == 'n') continue;  // "ing"
+        AddJoined(*a, *b, for_letter, for_next);
+      }
+    }
+    Insert(*letter, for_letter);
+    Insert(*next, for_next);
+    has_added |= !for_letter.empty();
+  }
+  return has_added && StoreIfKnown(word);
+}
+
+// --- Single letters ---
+
+bool OfferYForV(WordChunk& word) {
+  bool is_known = false;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const Guess* v = LetterFindGuess(*letter, "v");
+    if (v == nullptr || LetterFindGuess(*letter, "y") != nullptr) continue;
+    const StyleMarks style = v->style;
+    GuessInsert(*letter, "y", &style, v->confidence * 9 / 10, v->sources);
+    is_known |= StoreIfKnown(word);
+  }
+  return is_known;
+}
+
+// Letters of a second alphabet may be meant as those that look the same in the language's own.
+bool ReplaceScriptLetters(WordChunk& word) {
+  bool is_kept = false;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    for (size_t i = 0; letter->guesses != nullptr && i < letter->guesses->Text().size(); ++i) {
+      Guess* guess = letter->guesses;
+      const char character = guess->text[i];
+      const int code = static_cast<uint8_t>(character);
+      CharSpellings spellings(code, kReadingSpelling);
+      if (!CharIsScriptLetter(code) || !spellings.Next()) continue;
+      guess->text[i] = spellings.text[0];
+      is_kept = StoreIfKnown(word);
+      if (!is_kept) guess->text[i] = character;
+    }
+  }
+  return is_kept;
+}
+
+// A word in which one letter is missing.
+struct WordWithHole {
+  Letter* hole = nullptr;
+  std::string text;  // with one character for it
+  size_t place = 0;
+};
+
+bool FindHole(const WordChunk& word, WordWithHole& found) {
+  constexpr size_t kShortest = 4, kLongest = 69, kLongestBeforeLast = 64;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (found.text.size() > kLongestBeforeLast) return false;
+    if (letter->guesses != nullptr) {
+      found.text += letter->guesses->Text();
+      continue;
+    }
+    if (found.hole != nullptr) return false;
+    found.hole = letter;
+    found.place = found.text.size();
+    found.text += '?';
+  }
+  return found.hole != nullptr && found.text.size() >= kShortest && found.text.size() <= kLongest;
+}
+
+bool MissingLetterFill(WordChunk& word) {
+  constexpr int kFairReading = 160, kCandidates = 4;
+  const CharacterSet* set = CurrentCharacterSet();
+  WordWithHole found;
+  if (set == nullptr || set->letters_by_frequency[0] == 0 || (word.flags & kMatchedLexicon) != 0 ||
+      !FindHole(word, found)) {
+    return false;
+  }
+  const auto is_capital = [&found](size_t place) {
+    return place < found.text.size() &&
+           CharClassTest(static_cast<uint8_t>(found.text[place]), kCapital);
+  };
+  const bool in_capitals = is_capital(found.place + 1) || (is_capital(0) && is_capital(1));
+  for (const char character : set->letters_by_frequency) {
+    if (character == 0) break;
+    int code = static_cast<uint8_t>(character);
+    if (in_capitals) code = CharAltCode(code);
+    if (code == 0) continue;
+    found.text[found.place] = static_cast<char>(code);
+    if (!LexiconsAcceptString(found.text)) continue;
+    if (ChooseBlobCandidatesFor(*found.hole, word, kCandidates, {&code, 1}) >= kFairReading) {
+      GuessInsertCode(*found.hole, code, 0, kFromConfusables);
+      return true;
+    }
+    LetterRemoveGuessesByMask(*found.hole, kRestrictedReading);
+  }
+  return false;
+}
+
+// --- Greek ---
+
+bool IsAccentLetter(const Letter& letter) {
+  if (letter.guesses == nullptr) return false;
+  const int code = letter.guesses->Code();
+  const LexiconHeaderTable& header = LexiconHeader();
+  return code != 0 && (code == '\'' || code == header.opening_single_quote ||
+                       code == header.closing_single_quote);
+}
+
+// The letter with the accent that was printed before it; 0 when there is none.
+int AccentedForm(const Letter& letter) {
+  constexpr int kAccentPosition = 13;
+  if (letter.guesses == nullptr) return 0;
+  const int code = letter.guesses->Code();
+  const LookalikeGroup* group =
+      CharClassTest(code, kTakesAccentBefore) ? LookalikeGroupFind(code) : nullptr;
+  return group != nullptr ? group->AtPosition(kAccentPosition) : 0;
+}
+
+void SetCode(Guess& guess, int code) {
+  const char text = static_cast<char>(code);
+  GuessSetText(guess, {&text, 1});
+}
+
+void RemoveLetter(WordChunk& word, Letter* letter) {
+  Letter** link = &word.letters;
+  while (*link != letter) link = &(*link)->next;
+  *link = letter->next;
+  LetterFree(letter);
+}
+
+// An accent in front of a capital is a letter of its own until it is joined with it.
+void GreekAccentJoin(WordChunk& word) {
+  Letter* letter = word.letters;
+  while (letter != nullptr && letter->guesses == nullptr) letter = letter->next;
+  if (letter == nullptr || !IsAccentLetter(*letter)) return;
+
+  for (; letter != nullptr; letter = letter->next) {
+    if (!IsAccentLetter(*letter)) continue;
+    if (letter->next != nullptr) {
+      Letter* accented = letter->next;
+      if (accented->guesses == nullptr || IsAccentLetter(*accented)) continue;
+      const int code = AccentedForm(*accented);
+      if (code == 0) return;
+      SetCode(*letter->guesses, code);
+      letter->guesses->confidence = accented->guesses->confidence;
+      RemoveLetter(word, accented);
+      return;
+    }
+    // The accent stands alone at the end; it belongs to the next word.
+    Letter* accented = word.next != nullptr ? word.next->letters : nullptr;
+    const int code =
+        accented != nullptr && !IsAccentLetter(*accented) ? AccentedForm(*accented) : 0;
+    if (code == 0) return;
+    SetCode(*accented->guesses, code);
+    RemoveLetter(word, letter);
+    return;
+  }
+}
+
+}  // namespace
+
+void VyConfusionPass(WordChunk& word) {
+  if (SettingGet(Setting::kSecondOpinion) == 0) return;
+  if (StatusGet(StatusWord::kLexiconsLoaded) != 0 &&
+      (DigraphResplitPass(word) || OfferYForV(word) || ReplaceScriptLetters(word) ||
+       MissingLetterFill(word))) {
+    return;
+  }
+  if (!WordDigitRunPass(word) || StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
+  GreekAccentJoin(word);
+  GreekMapInnerLetters(word);
+}
+
+void GreekMapInnerLetters(WordChunk& word) {
+  if (word.letters == nullptr) return;
+  for (Letter* letter = word.letters->next; letter != nullptr; letter = letter->next) {
+    Guess* guess = letter->guesses;
+    if (guess == nullptr || !CharClassTest(guess->Code(), kCapital)) continue;
+    if (const int key = CharLookalikeKey(guess->Code())) SetCode(*guess, key);
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,17 @@
+// Decisions between look-alikes that take a whole word: letters that were cut in the wrong place, v
+// and y, l and 1. The lexicons are asked whether the word makes sense with another reading.
+#ifndef DORVANE_ENGINE_WORDS_LOOK_ALIKE_WORDS_H_
+#define DORVANE_ENGINE_WORDS_LOOK_ALIKE_WORDS_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+void VyConfusionPass(WordChunk& word);
+
+// Capitals behind a word's first letter become the small letters that look the same.
+void GreekMapInnerLetters(WordChunk& word);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_LOOK_ALIKE_WORDS_H_

@@ -1,0 +1,77 @@
+#include "engine/words/look_alike_words.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/words/digit_runs.h"
+#include "engine/words/word_recognition.h"
+#include "engine/words/word_stages.h"
+#include "testkit/drawn_line.h"
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::DrawnLine;
+using testkit::MadeWord;
+using Readings = std::vector<std::string>;
+
+class LookAlikeWords : public testing::Test {
+ protected:
+  void SetUp() override {
+    SetRecognitionResolution(300, 300);
+    reader_.SelectEnglish();
+  }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+};
+
+TEST_F(LookAlikeWords, RunsAgreeOnOneKind) {
+  const struct {
+    Readings letters;
+    const char* text;
+  } kCases[] = {
+      {{"1 900", "O 700 0 690", "7 900"}, "107"},
+      {{"A 900", "8 700 B 690", "C 900"}, "ABC"},
+      {{"c 900", "0 700 o 690", "d 900", "e 900"}, "code"},
+      {{"x 900", "5 900", "y 900"}, "x5y"},                  // no other reading
+      {{"N 900", "o 900"}, "No"},                            // a capital may start a word
+      {{"5 900", "O 700 00 650", "O 700 0 600"}, "5000"},    // several zeros printed touching
+      {{"i 900", "t 900", "' 900", "5 700 s 600"}, "it's"},  // nothing but letters fits
+      {{"1 900", "O 700 0 690", ""}, "1O~"},
+  };
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    WordDigitRunPass(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LookAlikeWords, AnotherReadingThatTheLexiconKnowsWins) {
+  MadeWord yes({"v 900", "e 900", "s 900"});
+  VyConfusionPass(*yes);
+  EXPECT_EQ(yes.Text(), "yes");
+  EXPECT_TRUE(yes->flags & kMatchedLexicon);
+  MadeWord vest({"v 900", "e 900", "s 900", "t 900"});
+  VyConfusionPass(*vest);
+  EXPECT_EQ(vest.Text(), "vest");
+
+  // The letter behind the joined one reads as nothing.
+  MadeWord modern({"m 900", "o 900", "c 900", "l 900", "e 900", "r 900", "n 900"});
+  VyConfusionPass(*modern);
+  EXPECT_EQ(modern.Text(),
+            "mod\x01"
+            "ern");
+}
+
+TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
+  DrawnLine line(testkit::DrawText("kitchen"));
+  WordChunk& word = *line.word(0);
+  SegmentWord(word, kFirstRun);
+  LetterFreeGuesses(*word.letters->next->next->next->next);
+  VyConfusionPass(word);
+  EXPECT_EQ(DrawnLine::TextOf(word), "kitchen");
+}
+
+}  // namespace
+}  // namespace dorvane

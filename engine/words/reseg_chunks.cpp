@@ -1,0 +1,371 @@
+#include "engine/words/reseg_chunks.h"
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/candidate_readings.h"
+#include "engine/classify/charset.h"
+#include "engine/classify/letter_recognizer.h"
+#include "engine/lines/blob.h"
+#include "engine/lines/recognition_resolution.h"
+#include "engine/runtime/settings.h"
+#include "engine/words/punctuation.h"
+#include "engine/words/word_stages.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kGoodEnough = 700;  // letters read with this confidence aren't read again
+constexpr int kMarkConfidence = 200;
+
+const ResegCut& FirstCut(const ResegContext& context, const ResegChunk& chunk) {
+  return context.cuts[static_cast<size_t>(chunk.first_cut)];
+}
+const ResegCut& LastCut(const ResegContext& context, const ResegChunk& chunk) {
+  return context.cuts[static_cast<size_t>(chunk.last_cut)];
+}
+
+// --- The chunk's image ---
+
+// Copies the ink between the chunk's cuts out of the word. Returns the number of its components, 0
+// without ink.
+int CutOutLetter(const ResegContext& context, const ResegChunk& chunk, Letter& letter) {
+  const ResegCut& first = FirstCut(context, chunk);
+  const ResegCut& last = LastCut(context, chunk);
+  const int left = std::max(first.left_x, 0);
+  const int right = std::min(last.right_x, context.image.width - 1);
+  if (right < left) return 0;
+
+  std::array<bool, 256> labels = {};
+  ByteMap glyph(right - left + 1, context.image.height);
+  for (int y = 0; y < glyph.height; ++y) {
+    const auto row = static_cast<size_t>(y);
+    const int from = first.path.empty() ? left : std::max<int>(first.path[row], left);
+    const int to = last.path.empty() ? right : std::min<int>(last.path[row], right);
+    const uint8_t* source = context.image.Row(y);
+    uint8_t* target = glyph.Row(y) - left;
+    for (int x = from; x <= to; ++x) {
+      target[x] = source[x];
+      labels[source[x]] = true;
+    }
+  }
+  int top = 0, inner_left = 0;
+  if (!ByteMapInkBox(glyph, top, inner_left)) return 0;
+  const Rect& word = context.word.box;
+  letter.box.left = word.left + left + inner_left;
+  letter.box.top = word.top + top;
+  letter.box.right = letter.box.left + glyph.width - 1;
+  letter.box.bottom = letter.box.top + glyph.height - 1;
+  letter.glyph = std::move(glyph);
+  return static_cast<int>(std::count(labels.begin() + 1, labels.end(), true));
+}
+
+void FindPieces(const ResegContext& context, ResegChunk& chunk) {
+  std::array<ResegPiece, 256> found;
+  const Letter& letter = *chunk.letter;
+  for (int y = 0; y < letter.glyph.height; ++y) {
+    const uint8_t* row = letter.glyph.Row(y);
+    for (int x = 0; x < letter.glyph.width; ++x) {
+      if (row[x] == 0) continue;
+      ResegPiece& piece = found[row[x]];
+      const int page_x = letter.box.left + x;
+      const int page_y = letter.box.top + y;
+      BoxUnion(piece.box, {page_x, page_y, page_x, page_y});
+      ++piece.pixel_count;
+    }
+  }
+  chunk.pieces.clear();
+  for (size_t label = 1; label < found.size(); ++label) {
+    ResegPiece& piece = found[label];
+    if (piece.pixel_count == 0) continue;
+    piece.label = static_cast<uint8_t>(label);
+    piece.is_removed =
+        label <= context.blobs.size() && (context.blobs[label - 1]->flags & kBlobRemoved) != 0;
+    chunk.pieces.push_back(piece);
+  }
+}
+
+// Draws the chunk's letter. False without ink.
+bool DrawLetter(const ResegContext& context, ResegChunk& chunk) {
+  Letter* letter = chunk.letter;
+  if (letter != nullptr) {
+    const ByteMap& glyph = letter->glyph;
+    const bool is_drawn = glyph.IsEmpty() || (glyph.width == letter->box.Width() &&
+                                              glyph.height == letter->box.Height());
+    if (is_drawn) return true;
+    LetterFreeContents(*letter);
+    *letter = {};
+  } else {
+    letter = LetterAlloc();
+  }
+  const int pieces = CutOutLetter(context, chunk, *letter);
+  if (pieces == 0) {
+    if (chunk.letter == nullptr) LetterFree(letter);
+    return false;
+  }
+  chunk.letter = letter;
+  letter->piece_count = static_cast<uint16_t>(pieces);
+  if (pieces > 1) FindPieces(context, chunk);
+  return true;
+}
+
+// --- Readings ---
+
+// Small marks are hard to tell by their shape alone; their place in the line helps.
+void GuessPunctuation(const ResegContext& context, const ResegChunk& chunk) {
+  if (!context.HasLines()) return;
+  Letter& letter = *chunk.letter;
+  const int height = letter.box.Height();
+  const int width = letter.box.Width();
+  const int lower = context.bands.base.value;
+  const int x_height = context.XHeight();
+  const bool is_low =
+      letter.box.top > lower - 3 * x_height / 10 && letter.box.bottom < lower + 4 * x_height / 10;
+  const int narrow = std::max(CurrentResolution().min_char_width, context.stroke_width);
+  const int last_cut = static_cast<int>(context.cuts.size()) - 1;
+  const auto add = [&letter](std::string_view text) {
+    GuessInsert(letter, text, nullptr, kMarkConfidence, kFromResegmentation);
+  };
+  const bool is_comma = 2 * height > 3 * width;
+  const bool is_full_stop = 2 * height > width;
+  if (context.stroke_width > 1 && width < narrow) {
+    if (chunk.first_cut != 0 && 10 * height > 8 * x_height) return;
+    if (chunk.last_cut < last_cut - 1 || !is_low) {
+      if (LetterTopConfidence(&letter) < kGoodEnough || !ReadsSingleStroke(&letter)) add("\x01");
+    } else if (is_comma || is_full_stop) {
+      add(is_comma ? "," : ".");
+    }
+    return;
+  }
+  if (width > 2 * narrow || chunk.last_cut != last_cut || !is_low) return;
+  if (is_comma || is_full_stop) add(is_comma ? "," : ".");
+}
+
+void RejectSpecks(const ResegContext& context, Letter& letter) {
+  constexpr uint8_t kQuote = 146;
+  const TextLineRec* line = context.word.line;
+  if (letter.guesses == nullptr || line == nullptr || line->references.median_stroke_width < 4 ||
+      letter.box.Width() * letter.box.Height() >= 8) {
+    return;
+  }
+  const int code = letter.guesses->Code();
+  if (code != '\'' && code != '`' && code != kQuote) return;
+  LetterFreeGuesses(letter);
+  GuessInsert(letter, "\x01", nullptr, kMarkConfidence, kFromResegmentation);
+}
+
+// A letter may turn out to be the part of one that reaches over the next cut.
+ResegChunk* FollowJoins(const ResegContext& context, const ResegChunk& chunk) {
+  Letter& letter = *chunk.letter;
+  if (!letter.HasFlags(kJoinsNext | kJoinsPrevious) || letter.guesses == nullptr) return nullptr;
+  const RefBand& x_band = context.bands.x;
+  if (x_band.count > 0 && letter.box.top < x_band.lower_limit && ReadsSingleStroke(&letter)) {
+    letter.flags &= ~(kJoinsNext | kJoinsPrevious);
+    return nullptr;
+  }
+  const bool joins_next = letter.HasFlags(kJoinsNext);
+  const ResegCut& cut = joins_next ? LastCut(context, chunk) : FirstCut(context, chunk);
+  if (cut.ink_rows > 0) letter.guesses->confidence = 0;
+  return joins_next ? FindChunk(context, chunk.first_cut, chunk.last_cut + 1)
+                    : FindChunk(context, chunk.first_cut - 1, chunk.last_cut);
+}
+
+// A cut through two strokes leaves shapes that look like brackets.
+void RemoveBrackets(Letter& letter, std::string_view brackets) {
+  Guess* cursor = nullptr;
+  while (LetterNextGuess(letter, cursor) != nullptr) {
+    if (cursor->IsSingleChar() && brackets.find(cursor->text[0]) != std::string_view::npos) {
+      LetterRemoveGuess(letter, cursor);
+    }
+  }
+}
+
+}  // namespace
+
+bool ReadsSingleStroke(const Letter* letter) {
+  const Guess* guess = letter != nullptr ? letter->guesses : nullptr;
+  return guess != nullptr && guess->IsSingleChar() && CharShapeTest(guess->Code(), kSingleStroke);
+}
+
+int ChunkWidth(const ResegContext& context, const ResegChunk& chunk) {
+  return LastCut(context, chunk).right_x - FirstCut(context, chunk).left_x + 1;
+}
+
+double ChunkFactor(const ResegContext& context, const ResegChunk& chunk, int broken_class) {
+  int sum = 0;
+  int widest = 0;
+  for (int i = chunk.first_cut + 1; i < chunk.last_cut; ++i) {
+    const ResegCut& cut = context.cuts[static_cast<size_t>(i)];
+    const int gap = cut.left_x - cut.right_x;
+    sum += gap;
+    widest = std::max(widest, gap);
+  }
+  const int width = ChunkWidth(context, chunk) - 1;
+  if (sum <= 0 || width <= 0) return 1;
+  double share = static_cast<double>(sum) / width;
+  if (broken_class >= 2) share *= 0.6;
+  if (context.HasLines() && context.XHeight() > 5 && widest > 0.3 * context.XHeight()) share = 0.8;
+  return 1 - share;
+}
+
+ResegChunk& AddChunk(ResegContext& context, int first_cut, int last_cut, Letter* letter,
+                     int width) {
+  auto chunk = std::make_unique<ResegChunk>();
+  chunk->letter = letter;
+  chunk->first_cut = first_cut;
+  chunk->last_cut = last_cut;
+  const int usual = context.letter_width;
+  const int last_confidence = LastCut(context, *chunk).confidence;
+  double penalty = 1000;
+  if (usual <= 0) {
+    penalty = 400;
+  } else if (width >= usual && width <= context.width_factor * usual) {
+    penalty = (width - usual) * (last_confidence < 900 ? 600 : 300) /
+              ((context.width_factor - 1) * usual);
+  } else if (width < usual && width > usual / 3) {
+    penalty = (usual - width) * 600 / usual;
+  }
+  double score = (FirstCut(context, *chunk).confidence + 1000 + LetterTopConfidence(letter) -
+                  static_cast<int>(penalty) + last_confidence) /
+                 4;
+  if (chunk->Steps() > 1) score *= ChunkFactor(context, *chunk, 0);
+  chunk->score = std::max(static_cast<int>(score), 1);
+  context.chunks.push_back(std::move(chunk));
+  return *context.chunks.back();
+}
+
+void IndexChunks(ResegContext& context) {
+  for (ResegCut& cut : context.cuts) {
+    cut.starting.clear();
+    cut.ending.clear();
+  }
+  const auto file = [](EngineVector<ResegChunk*>& list, ResegChunk& chunk) {
+    const auto place = static_cast<size_t>(chunk.Steps() - 1);
+    if (list.size() <= place) list.resize(place + 1);
+    list[place] = &chunk;
+  };
+  for (const auto& chunk : context.chunks) {
+    file(context.cuts[static_cast<size_t>(chunk->first_cut)].starting, *chunk);
+    file(context.cuts[static_cast<size_t>(chunk->last_cut)].ending, *chunk);
+  }
+}
+
+ResegChunk* FindChunk(const ResegContext& context, int first_cut, int last_cut) {
+  if (first_cut < 0 || last_cut <= first_cut) return nullptr;
+  const EngineVector<ResegChunk*>& list = context.cuts[static_cast<size_t>(first_cut)].starting;
+  const auto place = static_cast<size_t>(last_cut - first_cut - 1);
+  return place < list.size() ? list[place] : nullptr;
+}
+
+int ReadChunk(ResegContext& context, ResegChunk& chunk, int mode, ResegChunk*& again) {
+  again = nullptr;
+  chunk.is_tested = true;
+  if (!DrawLetter(context, chunk)) return 0;
+  Letter& letter = *chunk.letter;
+  const ResegCut& first = FirstCut(context, chunk);
+  const ResegCut& last = LastCut(context, chunk);
+  letter.stroke_width = static_cast<uint16_t>(context.stroke_width);
+  if (mode == kLaterRun) letter.flags |= kResegmentedMode1;
+  if (mode == kFinalRun) letter.flags |= kResegmentedMode2;
+  if (first.ink_rows > 0) letter.flags |= kCutLeft;
+  if (last.ink_rows > 0) letter.flags |= kCutRight;
+  letter.flags &= ~kHasRaisedReading;
+
+  WordChunk& word = context.word;
+  if (LetterTopConfidence(&letter) < kGoodEnough) {
+    const ResegRecognizing recognizing;
+    RecognizeLetter(word, letter, mode, true);
+    letter.flags &= ~kPositionChecked;
+  }
+  if (!letter.HasFlags(kPositionChecked) || (word.flags & kTopsFitUpperLine) != 0) {
+    LetterPositionCheck(word, context.bands, letter);
+  }
+  GuessPunctuation(context, chunk);
+  RejectSpecks(context, letter);
+  again = FollowJoins(context, chunk);
+  if (LetterTopConfidence(&letter) > 0 && context.merged_class < 2) {
+    if (first.ink_stretches >= 2) RemoveBrackets(letter, ")>]}");
+    if (last.ink_stretches >= 2) RemoveBrackets(letter, "(<C[{");
+  }
+  if (context.has_bands && LetterTopConfidence(&letter) > 0) {
+    constexpr int kFloor = 100;
+    letter.next = nullptr;
+    LetterBandCheck(word, letter, kFloor, context.bands, false, false);
+  }
+  (mode == kLaterRun ? chunk.tested_in_later_run : chunk.tested_in_final_run) = true;
+  return LetterTopConfidence(&letter);
+}
+
+// --- Small pieces ---
+
+bool HasSmallPieces(ResegContext& context, ResegChunk& chunk) {
+  chunk.pieces_checked = true;
+  Letter* letter = chunk.letter;
+  if (letter == nullptr || letter->piece_count < 2 ||
+      (letter->guesses != nullptr && CharLookalikeKey(letter->guesses->Code()) != 0)) {
+    return false;
+  }
+  const int64_t small = 2 * int64_t{context.stroke_width} * context.stroke_width;
+  if (letter->glyph.IsEmpty()) {
+    const auto is_small = [small](const LetterComb* comb) {
+      return (comb->blob->flags & kBlobRemoved) == 0 && comb->blob->pixel_count < small;
+    };
+    const LetterComb* comb = letter->combs;
+    while (comb != nullptr && !is_small(comb)) comb = comb->next;
+    if (comb == nullptr || CutOutLetter(context, chunk, *letter) < 2) return false;
+  }
+  if (chunk.pieces.empty()) FindPieces(context, chunk);
+  return std::any_of(chunk.pieces.begin(), chunk.pieces.end(), [small](const ResegPiece& piece) {
+    return !piece.is_removed && piece.pixel_count < small;
+  });
+}
+
+bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
+  const ResegPiece* big = nullptr;
+  for (const ResegPiece& piece : chunk.pieces) {
+    if (!piece.is_removed && (big == nullptr || piece.pixel_count > big->pixel_count)) {
+      big = &piece;
+    }
+  }
+  const int half = context.stroke_width * context.stroke_width / 2;
+  if (big == nullptr || big->pixel_count < 4 * half) return false;
+  const int limit = context.broken_class < 2 && !PageIsCoarse() ? 2 * half : half;
+
+  Letter& letter = *chunk.letter;
+  const Rect outer = big->box;
+  bool has_removed = false;
+  for (ResegPiece& piece : chunk.pieces) {
+    const Rect& box = piece.box;
+    const bool is_apart = box.right < outer.left || box.left > outer.right ||
+                          box.bottom < outer.top || box.top > outer.bottom;
+    if (piece.is_removed || piece.pixel_count >= limit || !is_apart) continue;
+    std::replace(letter.glyph.pixels.begin(), letter.glyph.pixels.end(), piece.label, uint8_t{0});
+    piece.is_removed = true;
+    has_removed = true;
+    if (piece.label > context.blobs.size()) continue;
+    Blob* blob = context.blobs[piece.label - 1u];
+    if (int64_t{blob->pixel_count} != piece.pixel_count) continue;
+    blob->flags |= kBlobRemoved;
+    std::replace(context.image.pixels.begin(), context.image.pixels.end(), piece.label, uint8_t{0});
+    for (LetterComb** link = &letter.combs; *link != nullptr;) {
+      if ((*link)->blob == blob) {
+        LetterCombFree(std::exchange(*link, (*link)->next));
+      } else {
+        link = &(*link)->next;
+      }
+    }
+  }
+  if (!has_removed) return false;
+  int top = 0, left = 0;
+  ByteMapInkBox(letter.glyph, top, left);
+  letter.box.left += left;
+  letter.box.top += top;
+  letter.box.right = letter.box.left + letter.glyph.width - 1;
+  letter.box.bottom = letter.box.top + letter.glyph.height - 1;
+  letter.flags |= kPiecesCutAway;
+  return true;
+}
+
+}  // namespace dorvane

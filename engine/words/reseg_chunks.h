@@ -1,0 +1,36 @@
+// The pieces of ink between two cuts: made, read and cleaned.
+#ifndef DORVANE_ENGINE_WORDS_RESEG_CHUNKS_H_
+#define DORVANE_ENGINE_WORDS_RESEG_CHUNKS_H_
+
+#include "engine/words/reseg_context.h"
+
+namespace dorvane {
+
+// The chunk between two cuts, `width` columns wide. The letter may be null.
+ResegChunk& AddChunk(ResegContext& context, int first_cut, int last_cut, Letter* letter, int width);
+
+// Files the chunks with their cuts.
+void IndexChunks(ResegContext& context);
+ResegChunk* FindChunk(const ResegContext& context, int first_cut, int last_cut);
+
+// What speaks for a chunk as one letter, from 1 down: gaps inside it speak against it.
+double ChunkFactor(const ResegContext& context, const ResegChunk& chunk, int broken_class);
+
+// Where the chunk lies in the word.
+int ChunkWidth(const ResegContext& context, const ResegChunk& chunk);
+
+// Reads the chunk. Returns the confidence of its first reading, 0 when it has no ink. `again`
+// becomes the chunk that should be read in its place, when it looks like the part of a letter.
+int ReadChunk(ResegContext& context, ResegChunk& chunk, int mode, ResegChunk*& again);
+
+// True when small pieces of the chunk may be dirt; only then does RemoveSmallPieces help. It
+// answers whether there is something new to read.
+bool HasSmallPieces(ResegContext& context, ResegChunk& chunk);
+bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk);
+
+// One stroke: I, l, 1 and the like.
+bool ReadsSingleStroke(const Letter* letter);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_RESEG_CHUNKS_H_

@@ -1,0 +1,18 @@
+// What a word's readings are worth in the end: the confidence network weighs each letter with the
+// features of its word.
+#ifndef DORVANE_ENGINE_WORDS_WORD_CONFIDENCE_H_
+#define DORVANE_ENGINE_WORDS_WORD_CONFIDENCE_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+void LineConfidenceRescore(TextLineRec& line);
+
+// Marks suspect letters and answers whether there are any. Only a suspect word gets the new
+// confidences.
+bool WordConfidenceCheck(WordChunk& word);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_WORD_CONFIDENCE_H_

@@ -1,0 +1,300 @@
+#include "engine/words/word_merge.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/classify/lexicon.h"
+#include "engine/words/filler_runs.h"
+#include "engine/words/word_building.h"
+#include "engine/words/word_stages.h"
+#include "engine/words/word_verification.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kMostPending = 15;
+
+int Middle(const Rect& box) {
+  return (box.left + box.right) / 2;
+}
+
+const Letter* LastLetter(const WordChunk& word) {
+  const Letter* letter = word.letters;
+  while (letter != nullptr && letter->next != nullptr) letter = letter->next;
+  return letter;
+}
+
+// The part of a compound zone that the word's centre lies in; without one there are no limits.
+Rect PartOfZone(const WordChunk& word) {
+  constexpr Rect kEverywhere{-32'768, -32'768, 32'767, 32'767};
+  if (!ZoneTypeIsCompound(word.zone_id)) return kEverywhere;
+  const int x = Middle(word.box), y = (word.box.top + word.box.bottom) / 2;
+  const int part = ZoneChainFindOverlap(word.zone_id, {x, y, x, y});
+  return part > 0 ? ZoneGetBox(part) : kEverywhere;
+}
+
+// The neighbours whose letters the word has taken over on trial. Unless they are committed, all
+// words become again what they were.
+class PendingJoins {
+ public:
+  explicit PendingJoins(WordChunk& word) : word_(word), before_(word) {}
+  ~PendingJoins() { Undo(); }
+  PendingJoins(const PendingJoins&) = delete;
+  PendingJoins& operator=(const PendingJoins&) = delete;
+
+  int count() const { return count_; }
+
+  void Join(WordChunk& neighbour) {
+    Letter* letters = neighbour.letters;
+    Letter* seam = WordJoinLetters(word_, neighbour);
+    joins_[static_cast<size_t>(count_)] = {letters, seam};
+    words_[static_cast<size_t>(count_++)] = &neighbour;
+  }
+
+  void Commit() {
+    WordAbsorbDropFont(word_, {words_.data(), static_cast<size_t>(count_)});
+    count_ = 0;
+    before_ = word_;
+  }
+
+  // Has the word's record been changed by a verification that stays.
+  void Keep() { before_ = word_; }
+
+  void Undo() {
+    if (count_ == 0) return;
+    for (int i = 0; i < count_; ++i) {
+      const Seam& join = joins_[static_cast<size_t>(i)];
+      words_[static_cast<size_t>(i)]->letters = join.letters;
+      if (join.last != nullptr) join.last->next = nullptr;
+    }
+    count_ = 0;
+    word_ = before_;
+  }
+
+ private:
+  struct Seam {
+    Letter* letters;  // of the neighbour
+    Letter* last;     // of the word on the left
+  };
+
+  WordChunk& word_;
+  WordChunk before_;
+  std::array<Seam, kMostPending> joins_{};
+  std::array<WordChunk*, kMostPending> words_{};
+  int count_ = 0;
+};
+
+struct LetterGaps {
+  void Add(const WordChunk& word) {
+    for (const Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
+         letter = letter->next) {
+      sum += letter->next->box.left - letter->box.right;
+      ++count;
+    }
+  }
+  int Mean() const { return count > 0 ? sum / count : sum; }
+
+  int sum = 0;
+  int count = 0;
+};
+
+class WordMerger {
+ public:
+  WordMerger(WordChunk& word, GapLimits& limits, int mode, WordSide side)
+      : word_(word),
+        limits_(limits),
+        mode_(mode),
+        side_(side),
+        is_forward_(side == WordSide::kRight),
+        part_(PartOfZone(word)),
+        pending_(word) {}
+
+  void Run() {
+    const WordChunk* first = Neighbour();
+    if (first == nullptr) return;
+    ends_here_ = WordEndMarkTest(word_, GapTo(*first), limits_.join);
+    letter_gaps_.Add(word_);
+    while (WordChunk* neighbour = Neighbour()) {
+      last_gap_ = GapTo(*neighbour);
+      if (pending_.count() == kMostPending || MustStopAt(*neighbour) ||
+          !GapIsJoinable(*neighbour)) {
+        break;
+      }
+      joined_gaps_ += last_gap_;
+      TryJoin(*neighbour);
+    }
+    if (pending_.count() > 0 && is_forward_) KeepSpacedCode();
+  }
+
+ private:
+  WordChunk* Neighbour() const { return is_forward_ ? word_.next : word_.previous; }
+
+  int GapTo(const WordChunk& neighbour) const {
+    return is_forward_ ? neighbour.box.left - word_.box.right
+                       : word_.box.left - neighbour.box.right;
+  }
+
+  // A mark that was printed apart from the neighbour on this side.
+  bool& IsAttached() { return is_forward_ ? limits_.attaches_right : limits_.attaches_left; }
+
+  bool MustStopAt(const WordChunk& neighbour) {
+    const int middle = Middle(neighbour.box);
+    return (neighbour.flags & (kSpecialOrJoined | kNewWord)) != 0 ||
+           (neighbour.marks & kLeaderWord) != 0 ||
+           (neighbour.letters == nullptr && !IsAttached()) ||
+           (is_forward_ ? middle > part_.right : middle < part_.left);
+  }
+
+  const Letter* LeftLetter(const WordChunk& neighbour) const {
+    return LastLetter(is_forward_ ? word_ : neighbour);
+  }
+  const Letter* RightLetter(const WordChunk& neighbour) const {
+    return is_forward_ ? neighbour.letters : word_.letters;
+  }
+
+  // Two narrow letters side by side, like "11", seem far apart.
+  bool AreTallPair(const WordChunk& neighbour) const {
+    const Letter* left = LeftLetter(neighbour);
+    const Letter* right = RightLetter(neighbour);
+    if (!is_forward_ || left == nullptr || right == nullptr) return false;
+    const int height = word_.line->spacing.letter_height;
+    return left->box.Height() >= 2 * left->box.Width() &&
+           right->box.Height() >= 2 * right->box.Width() &&
+           right->box.top >= left->box.top - height / 4 && last_gap_ < height;
+  }
+
+  bool GapIsJoinable(const WordChunk& neighbour) {
+    constexpr int kLineOfSingleLetters = 11;
+    is_number_ = false;
+    if (last_gap_ <= limits_.join || IsAttached() || AreTallPair(neighbour)) return true;
+    const Letter* left = LeftLetter(neighbour);
+    const Letter* right = RightLetter(neighbour);
+    is_number_ = last_gap_ <= limits_.wide_join && left != nullptr && right != nullptr &&
+                 LetterPairJoinable(*left, *right);
+    if (is_number_) return true;
+    if (last_gap_ <= limits_.outer &&
+        FillerNeighbourTest(word_, &neighbour, side_, filler_count_)) {
+      return true;
+    }
+    const LineSpacing& spacing = word_.line->spacing;
+    return spacing.line_class == kLineOfSingleLetters && last_gap_ < spacing.letter_width;
+  }
+
+  // In the final run two words alone in their line are joined when they stand very near.
+  bool IsLonePair(const WordChunk& neighbour) const {
+    const WordChunk& left = is_forward_ ? word_ : neighbour;
+    const WordChunk& right = is_forward_ ? neighbour : word_;
+    const Letter* last = LeftLetter(neighbour);
+    const Letter* first = RightLetter(neighbour);
+    return mode_ == kFinalRun && last != nullptr && first != nullptr &&
+           5 * last_gap_ < std::min(last->box.Width(), first->box.Width()) &&
+           !WordIsItalic(word_) && !WordIsItalic(neighbour) && left.previous == nullptr &&
+           right.next == nullptr;
+  }
+
+  // "1 234": a one with its wide space.
+  bool IsSpacedOne(const Letter* left, const Letter* right) const {
+    return is_forward_ && last_gap_ < limits_.join && pending_.count() == 1 && left != nullptr &&
+           right != nullptr && left->guesses != nullptr && left->guesses->text[0] == '1' &&
+           LetterPairJoinable(*left, *right);
+  }
+
+  void TryJoin(WordChunk& neighbour) {
+    const Letter* left = LeftLetter(neighbour);
+    const Letter* right = RightLetter(neighbour);
+    const bool is_lone_pair = IsLonePair(neighbour);
+    if (!ends_here_ && !is_number_) {
+      ends_here_ = WordEndMarkTest(neighbour, last_gap_, limits_.join);
+    }
+    is_wide_ |= last_gap_ > limits_.tight ||
+                ((neighbour.flags & kMatchedLexicon) != 0 && last_gap_ > limits_.tight / 2 &&
+                 last_gap_ > neighbour.box.bottom - neighbour.box.top);
+    const Ink ink = neighbour.blobs == nullptr                  ? Ink::kNone
+                    : (neighbour.flags & kSkipRecognition) != 0 ? Ink::kLettersOnly
+                                                                : Ink::kBlobs;
+    const int32_t neighbour_class = neighbour.verification_class;
+    LetterGaps inner_gaps;
+    inner_gaps.Add(neighbour);
+    pending_.Join(neighbour);
+
+    verdict_ = VerifyWordScore(word_, mode_);
+    const bool is_accepted = IsAccepted(neighbour_class);
+    if (is_wide_ && !IsAttached() && !is_accepted && !IsSpacedOne(left, right) &&
+        !(is_lone_pair && !ends_here_) && (filler_count_ == 0 || !FillerRunCheck(word_))) {
+      return;
+    }
+    Commit(is_accepted, ink);
+    letter_gaps_.sum += inner_gaps.sum;
+    letter_gaps_.count += inner_gaps.count;
+  }
+
+  bool IsAccepted(int32_t neighbour_class) const {
+    constexpr int32_t kMayFollowEnd = 0x20, kJoinedForm = 0x80;
+    constexpr uint32_t kIsWord = kMatchedLexicon | 0x400;
+    if ((verdict_.flags & kIsWord) == 0) return false;
+    if (ends_here_ && (verdict_.word_class & kMayFollowEnd) == 0) return false;
+    return !is_forward_ || (verdict_.word_class & kJoinedForm) == 0 ||
+           (neighbour_class & kJoinedForm) == 0;
+  }
+
+  // What is left of a word's ink: letters of finished words can't be recognised again.
+  enum class Ink { kBlobs, kLettersOnly, kNone };
+
+  void Commit(bool is_accepted, Ink ink) {
+    IsAttached() = false;
+    is_wide_ = false;
+    if (ink != Ink::kBlobs) word_.flags |= kSkipRecognition;
+    pending_.Commit();
+    WordChunk* word = &word_;
+    const bool keeps_letters = !is_forward_ && ink == Ink::kNone;
+    if (is_accepted || keeps_letters) {
+      VerifyWord(word, mode_);
+    } else {
+      word_.flags &= ~kPassesDone;
+    }
+    if (keeps_letters) word_.flags |= kPassesDone;
+    pending_.Keep();
+  }
+
+  // A code of capitals and digits stays together when its parts are hardly wider apart than its
+  // characters.
+  void KeepSpacedCode() {
+    if ((verdict_.verification_flags & kCodeNumber) == 0 ||
+        joined_gaps_ >= 2 * letter_gaps_.Mean()) {
+      return;
+    }
+    Commit(false, Ink::kBlobs);
+    word_.verification_flags |= kCodeNumber;
+    pending_.Keep();
+  }
+
+  WordChunk& word_;
+  GapLimits& limits_;
+  const int mode_;
+  const WordSide side_;
+  const bool is_forward_;
+  const Rect part_;
+  PendingJoins pending_;
+
+  LetterGaps letter_gaps_;  // within the word and what was joined to it
+  int joined_gaps_ = 0;     // between the words that were joined
+  int last_gap_ = 0;
+  int filler_count_ = 0;
+  bool ends_here_ = false;  // a mark says that the word ends before the neighbour
+  bool is_number_ = false;  // the gap stands between digits
+  bool is_wide_ = false;    // only a word of the lexicons can bridge a gap of the pending joins
+  WordVerdict verdict_;     // on the word with all pending joins
+};
+
+}  // namespace
+
+void MergeWithNext(WordChunk& word, GapLimits& limits, int mode) {
+  WordMerger(word, limits, mode, WordSide::kRight).Run();
+}
+
+void MergeWithPrevious(WordChunk& word, GapLimits& limits, int mode) {
+  WordMerger(word, limits, mode, WordSide::kLeft).Run();
+}
+
+}  // namespace dorvane

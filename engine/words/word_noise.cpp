@@ -1,0 +1,326 @@
+#include "engine/words/word_noise.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/charset.h"
+#include "engine/classify/font_table.h"
+#include "engine/classify/letter.h"
+#include "engine/lines/recognition_resolution.h"
+#include "engine/words/word_records.h"
+#include "engine/words/word_stages.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kWeakReading = 170;
+
+// Whether the last line that could begin with a bullet did.
+bool g_lines_have_bullets = false;
+
+// Sides are compared as distances between edges, without the pixel that a count adds.
+int Across(const Rect& box) {
+  return box.right - box.left;
+}
+int Down(const Rect& box) {
+  return box.bottom - box.top;
+}
+
+bool HasMark(const WordChunk& word, int marks) {
+  return (word.marks & marks) != 0;
+}
+
+// The first reading of one character that has the class.
+Guess* FindSingle(const Letter& letter, uint32_t char_class) {
+  Guess* guess = letter.guesses;
+  while (guess != nullptr && !(guess->IsSingleChar() && CharClassTest(guess->Code(), char_class))) {
+    guess = guess->next;
+  }
+  return guess;
+}
+
+// --- Bullets ---
+
+bool StartsWithBullet(const TextLineRec& line) {
+  const Letter* letter = line.first_word != nullptr ? line.first_word->letters : nullptr;
+  return letter != nullptr && FindSingle(*letter, kBullet) != nullptr;
+}
+
+// A line at the same left edge that begins with a bullet, in one direction. Upwards the search ends
+// with the first other line beyond the tenth.
+bool HasBulletNearby(const WordChunk& word, bool upwards) {
+  const int tolerance = word.line->spacing.letter_width;
+  int lines_left = 10;
+  const TextLineRec* line = upwards ? word.line->previous : word.line->next;
+  for (; line != nullptr; line = upwards ? line->previous : line->next) {
+    const bool is_aligned = std::abs(line->box.left - word.box.left) <= tolerance &&
+                            line->first_word != nullptr && line->first_word->letters != nullptr;
+    if (is_aligned) {
+      if (StartsWithBullet(*line)) return true;
+      if (upwards && lines_left < 0) return false;
+    }
+    --lines_left;
+  }
+  return false;
+}
+
+// Without a bullet nearby, by what follows the word.
+bool LooksLikeBullet(const WordChunk& word, const WordChunk& next, bool had_bullets) {
+  const TextLineRec& line = *word.line;
+  if (line.previous != nullptr) return false;
+  const int gap = next.box.left - word.box.right;
+  if (line.next != nullptr) {
+    const int indent = 4 * line.spacing.letter_width;
+    return had_bullets || (gap < indent && line.next->box.left + indent > word.box.left);
+  }
+  const int height = word.box.Height(), next_height = next.box.Height();
+  return next_height / 4 < height && height < next_height / 2 && height + height / 2 < gap &&
+         gap < 3 * height;
+}
+
+bool BulletTest(const WordChunk& word) {
+  constexpr int kBulletCode = 149;
+  const bool had_bullets = std::exchange(g_lines_have_bullets, false);
+  const int least_height = CurrentResolution().min_char_height;
+  const Letter& letter = *word.letters;
+  if (word.line->first_word != &word || word.box.left <= least_height || letter.next != nullptr ||
+      FindSingle(letter, kBullet) == nullptr ||
+      Down(word.box) > 2 * word.line->spacing.letter_height) {
+    return false;
+  }
+  const WordChunk* next = word.next;
+  while (next != nullptr && Down(next->box) < least_height) next = next->next;
+  if (next == nullptr) return false;
+  const int shared_rows =
+      std::min(word.box.bottom, next->box.bottom) - std::max(word.box.top, next->box.top);
+  if (2 * shared_rows < std::min(Down(word.box), Down(next->box))) return false;
+
+  g_lines_have_bullets = letter.guesses->Code() == kBulletCode || HasBulletNearby(word, true) ||
+                         HasBulletNearby(word, false) || LooksLikeBullet(word, *next, had_bullets);
+  return g_lines_have_bullets;
+}
+
+bool LineHasText(const TextLineRec& line) {
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (letter->guesses != nullptr && CharClassTest(letter->guesses->Code(), kLetterOrDigit)) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+// Whether a mark like a bullet or a dash may be a word by itself.
+bool ShortMarkAccept(const WordChunk& word, const Guess& mark) {
+  const int margin = CurrentResolution().min_char_height;
+  const PageRecord& page = CurrentPage();
+  const bool is_inside = word.box.left > margin && word.box.top > margin &&
+                         word.box.right < page.width - margin &&
+                         word.box.bottom < page.height - margin;
+  const Guess& first = *word.letters->guesses;
+  if (CharClassTest(mark.Code(), kStandsAlone) && mark.confidence > kWeakReading && is_inside &&
+      (HasMark(word, kNearLargeBlobs) || !CharShapeTest(mark.Code(), kSmallMark)) &&
+      first.Text() == mark.Text()) {
+    return true;
+  }
+  return BulletTest(word) || (first.text[0] == '-' && LineHasText(*word.line));
+}
+
+// --- Size ---
+
+struct WordSize {
+  int height = 0;
+  int width = 0;
+};
+
+// From the other words of the line, or from what is known of its font.
+WordSize WordMinSize(const WordChunk& word) {
+  const RecognitionResolution& resolution = CurrentResolution();
+  const WordChunk* reference = nullptr;
+  const WordChunk* with_font = nullptr;
+  int letters = 0;
+  for (const WordChunk* other = word.line->first_word; other != nullptr; other = other->next) {
+    if (other == &word || (other->flags & kSpecialOrJoined) != 0) continue;
+    const int count = WordLetterCount(*other);
+    if ((other->flags & (kMatchedLexicon | kFitsPattern)) != 0 && count > 2) {
+      letters += count;
+      reference = other;
+    }
+    if (with_font == nullptr && other->font_id != 0) with_font = other;
+    if (with_font != nullptr && letters > 3) break;
+  }
+  if (reference != nullptr && letters > 3) {
+    WordSize size{static_cast<int>((Down(reference->box) + 1) / 2.3 + 0.5),
+                  2 * resolution.min_char_width};
+    if (with_font == nullptr) size.height = std::min(size.height, resolution.min_char_height);
+    return size;
+  }
+
+  WordSize size;
+  if (const FontRecord* font = with_font != nullptr ? FontRecordGet(with_font->font_id) : nullptr) {
+    const int third = font->third_height.mean, first = font->big_height.mean;
+    size.height = third != 0 ? third - third / 4 : first - first / 2;
+    const int narrow = font->widths[0].mean;
+    size.width = narrow != 0 ? narrow / 2 : font->fourth_height.mean / 4;
+  }
+  if (word.previous != nullptr || word.next != nullptr) {
+    const int half = word.line->spacing.letter_width / 2;
+    if (size.height == 0) size.height = half;
+    if (size.width == 0) size.width = half;
+  }
+  return {std::max(size.height, resolution.min_char_height),
+          std::max(size.width, resolution.min_char_width)};
+}
+
+bool IsTooSmall(const WordChunk& word) {
+  const WordSize least = WordMinSize(word);
+  if (Across(word.box) < least.width) {
+    const Guess* guess = word.letters != nullptr ? word.letters->guesses : nullptr;
+    while (guess != nullptr &&
+           !(guess->IsSingleChar() && CharShapeTest(guess->Code(), kSingleStroke))) {
+      guess = guess->next;
+    }
+    if (!HasMark(word, kNearLargeBlobs) || guess == nullptr) return true;
+  }
+  return Down(word.box) < least.height || !HasMark(word, int{kBlobLetterSize} | kNearLargeBlobs);
+}
+
+// --- What the letters say ---
+
+bool HasFairLetter(const WordChunk& word) {
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses != nullptr && letter->guesses->confidence > kWeakReading) return true;
+  }
+  return false;
+}
+
+// The word stands between the rows of its near neighbours.
+bool StandsInLine(const WordChunk& word) {
+  if (!HasMark(word, kBlobLetterSize) || !HasMark(word, kNearLargeBlobs)) return false;
+  Rect band;
+  const auto add = [&band](const WordChunk* neighbour, int gap) {
+    if (neighbour == nullptr || gap >= CurrentResolution().wide_gap) return;
+    const Letter* first = neighbour->letters;
+    if (first != nullptr && first->guesses != nullptr &&
+        first->guesses->confidence > kWeakReading) {
+      BoxUnion(band, neighbour->box);
+    }
+  };
+  if (word.previous != nullptr) add(word.previous, word.box.left - word.previous->box.right);
+  if (word.next != nullptr) add(word.next, word.next->box.left - word.box.right);
+  if (band.IsEmpty()) return false;
+  const int half = Down(band) / 2;
+  return word.box.top + half > band.top && word.box.bottom - half < band.bottom;
+}
+
+bool IsGoodCharacter(int code, bool in_first, bool in_last) {
+  constexpr std::string_view kOpening = "([{", kClosing = ")]}";
+  const char character = static_cast<char>(code);
+  return CharClassTest(code, kLetterOrDigit) ||
+         (in_first && kOpening.find(character) != std::string_view::npos) ||
+         (in_last && kClosing.find(character) != std::string_view::npos) ||
+         (in_last && !in_first && character == '.');
+}
+
+struct LetterCounts {
+  int letters = 0;
+  int good = 0;                // characters of text in readings that are not too weak
+  bool was_cut_short = false;  // by a letter that templates of the document know
+};
+
+LetterCounts CountLetters(const WordChunk& word) {
+  const bool is_inner = word.previous != nullptr && word.next != nullptr;
+  const int trusted = kFromSteadiestTemplate | (is_inner ? kFromLearnt : 0);
+  LetterCounts counts;
+  int unread = 0, by_classifier = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    ++counts.letters;
+    const Guess* guess = letter->guesses;
+    if (guess == nullptr) {
+      ++unread;
+      continue;
+    }
+    if (guess->sources == kFromClassifier) ++by_classifier;
+    if (guess->confidence <= kWeakReading) continue;
+    if ((guess->sources & trusted) != 0) {
+      counts.was_cut_short = letter->next != nullptr;
+      break;
+    }
+    for (const char character : guess->Text()) {
+      if (IsGoodCharacter(static_cast<uint8_t>(character), letter == word.letters,
+                          letter->next == nullptr)) {
+        ++counts.good;
+      }
+    }
+  }
+  if (unread >= 2 && unread + by_classifier == counts.letters) counts.good -= counts.letters / 4;
+  return counts;
+}
+
+bool LettersAreNoText(const WordChunk& word) {
+  constexpr int kFairMark = 301, kSureMark = 701, kSmallArea = 26;
+  const LetterCounts counts = CountLetters(word);
+  const bool has_few = counts.good <= (counts.letters + 1) / 3;
+  const Letter* first = word.letters;
+  if (first == nullptr || first->guesses == nullptr) return has_few;
+  if (!has_few) return false;
+  const int area = Across(first->box) * Down(first->box);
+  const Guess& guess = *first->guesses;
+  if (guess.confidence >= kFairMark && guess.text[0] == '>' && !counts.was_cut_short &&
+      area >= kSmallArea) {
+    return false;
+  }
+  return guess.confidence < kSureMark || counts.was_cut_short || area < kSmallArea;
+}
+
+// Alone in a part of a compound zone, like a number in the cell of a table.
+bool IsAloneInItsPart(const WordChunk& word) {
+  if (!ZoneTypeIsCompound(word.zone_id)) return false;
+  const int part = ZoneChainFindOverlap(word.zone_id, word.box);
+  if (part <= 0) return false;
+  const Rect box = ZoneGetBox(part);
+  return (word.previous == nullptr || word.previous->box.right < box.left) &&
+         (word.next == nullptr || word.next->box.left > box.right);
+}
+
+// A mark that is a word by itself becomes the letter's reading, and the word is finished.
+bool AcceptAsMark(WordChunk& word) {
+  constexpr uint32_t kMarks = kStandsAlone | kBullet;
+  Letter& letter = *word.letters;
+  Guess* mark = FindSingle(letter, kMarks);
+  if (mark == nullptr || !ShortMarkAccept(word, *mark)) return false;
+  LetterMakeFirstGuess(letter, mark, kMarkAccepted);
+  word.flags |= kWordFinished | kMatchedLexicon;
+  return true;
+}
+
+bool IsNoise(WordChunk& word, int mode) {
+  if (IsAloneInItsPart(word)) return false;
+  const int letters = WordLetterCount(word);
+  if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
+    return true;
+  }
+  if ((letters == 1 || letters == 2) && AcceptAsMark(word)) return false;
+  const bool is_inner = word.previous != nullptr && word.next != nullptr;
+  if (!(is_inner && HasFairLetter(word)) && IsTooSmall(word)) return true;
+  return mode == kFinalRun && !StandsInLine(word) && LettersAreNoText(word);
+}
+
+}  // namespace
+
+bool WordNoiseTest(WordChunk& word, int mode) {
+  if (IsNoise(word, mode)) return true;
+  word.marks |= kBlobLetterSize;
+  return false;
+}
+
+void WordNoiseReset() {
+  g_lines_have_bullets = false;
+}
+
+}  // namespace dorvane

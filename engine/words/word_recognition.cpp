@@ -1,0 +1,380 @@
+#include "engine/words/word_recognition.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+#include "engine/classify/charset.h"
+#include "engine/classify/letter.h"
+#include "engine/lines/segment_line.h"
+#include "engine/words/letter_building.h"
+#include "engine/words/resegmentation.h"
+#include "engine/words/word_records.h"
+#include "engine/words/word_stages.h"
+#include "engine/words/zone_text_lines.h"
+
+namespace dorvane {
+namespace {
+
+int FirstCode(const Letter& letter) {
+  return letter.guesses != nullptr ? letter.guesses->Code() : 0;
+}
+
+// --- New letters from the blobs ---
+
+constexpr int kSureLetter = 180;
+
+// How many blobs at the start of the letter are one character, by the way they stand: above each
+// other, or one within the width of the other.
+int LeadingGroup(const Letter& letter) {
+  const LetterComb* comb = letter.combs;
+  Rect group = comb->blob->box;
+  int count = 1;
+  for (comb = comb->next; comb != nullptr; comb = comb->next, ++count) {
+    const Rect& box = comb->blob->box;
+    const int across = std::min(group.right, box.right) - std::max(group.left, box.left);
+    if (across < 0) break;
+    const int down = std::min(group.bottom, box.bottom) - std::max(group.top, box.top);
+    const int smaller_height = std::min(group.bottom - group.top, box.bottom - box.top);
+    const bool is_stacked = 2 * down < smaller_height;
+    const int covered = across + across / 2 + 1;
+    if (!is_stacked && covered < group.right - group.left && covered < box.right - box.left) break;
+    BoxUnion(group, box);
+  }
+  return count;
+}
+
+// How many blobs to try after these; 0 when there is nothing left to try. Only the final run takes
+// blobs apart that look like one character.
+int NextTry(const Letter& letter, bool is_final) {
+  const int blobs = letter.piece_count;
+  if (is_final) return blobs - 1;
+  const int group = LeadingGroup(letter);
+  return group == blobs ? 0 : std::max(blobs - group, group);
+}
+
+// Builds and reads the word's next letter, which starts with the blob, and adds it to the word.
+// Begins with several blobs and takes fewer until the letter reads well. Returns its last blob.
+Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Letter**& end) {
+  constexpr int kMostBlobs = 5;
+  const bool is_final = limits.mode == kFinalRun;
+  Letter* best = nullptr;
+  int best_confidence = 0;
+  for (int most = kMostBlobs; most > 0;) {
+    Letter* letter = LetterFromBlobs(word, start, most, 0, limits);
+    BoxUnion(word.box, letter->box);
+    const int confidence = RecognizeBuiltLetter(word, *letter, limits);
+    if (letter->HasFlags(kJoinsNext | kJoinsPrevious)) {
+      if (best != nullptr) LetterFree(best);
+      *end = letter;
+      best = LetterMergeRetry(word, letter, limits);
+      // The letter before may be part of it now.
+      for (end = &word.letters; *end != nullptr;) end = &(*end)->next;
+      return LetterLastBlob(*best);
+    }
+
+    const bool is_sure = confidence >= kSureLetter && letter->guesses != nullptr;
+    most = is_sure ? 0 : NextTry(*letter, is_final);
+    if (best == nullptr || is_sure || (is_final && confidence > best_confidence)) {
+      if (best != nullptr) LetterFree(best);
+      best = letter;
+      best_confidence = confidence;
+    } else {
+      LetterFree(letter);
+    }
+  }
+  *end = best;
+  end = &best->next;
+  return LetterLastBlob(*best);
+}
+
+void MarkStackedPieces(Letter& letter) {
+  Rect seen;
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    const Rect& box = comb->blob->box;
+    if (!seen.IsEmpty() && (box.top > seen.bottom || box.bottom < seen.top)) {
+      letter.flags |= kStackedPieces;
+    }
+    BoxUnion(seen, box);
+  }
+}
+
+// --- Leaders ---
+
+// The letter that stands for all of a leader; null when the word is none.
+Letter* LeaderLetterPick(const WordChunk& word) {
+  struct Tally {
+    int code = 0;
+    int count = 0;
+    Letter* last = nullptr;
+  };
+  std::array<Tally, 4> tallies;
+  int letters = 0, unread = 0, leaders = 0;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
+    const int code = FirstCode(*letter);
+    if (letter->guesses == nullptr) ++unread;
+    if (!CharClassTest(code, kLeader)) continue;
+    ++leaders;
+    const auto tally = std::find_if(tallies.begin(), tallies.end(), [code](const Tally& other) {
+      return other.count == 0 || other.code == code;
+    });
+    if (tally != tallies.end()) *tally = {code, tally->count + 1, letter};
+  }
+  const Tally& pick =
+      *std::max_element(tallies.begin(), tallies.end(),
+                        [](const Tally& a, const Tally& b) { return a.count < b.count; });
+  const bool is_clear = letters >= 4 && unread / 4 + unread / 8 + leaders > letters / 2;
+  return pick.count >= (is_clear ? 3 : 20) ? pick.last : nullptr;
+}
+
+void KeepOneBlob(WordChunk& word, Letter& letter) {
+  Blob* kept = letter.combs->blob;
+  while (letter.combs != nullptr) {
+    LetterComb* comb = letter.combs;
+    letter.combs = comb->next;
+    LetterCombFree(comb);
+  }
+  LetterAddComb(letter, kept);
+  for (Letter* other = word.letters; other != nullptr;) {
+    Letter* next = other->next;
+    if (other != &letter) LetterFree(other);
+    other = next;
+  }
+  word.letters = &letter;
+  letter.next = nullptr;
+  for (Blob* blob = word.blobs; blob != nullptr;) {
+    Blob* next = blob->next;
+    if (blob != kept) BlobFree(blob);
+    blob = next;
+  }
+  word.blobs = kept;
+  kept->next = nullptr;
+}
+
+void FinishLeader(WordChunk& word) {
+  if (Letter* letter = LeaderLetterPick(word)) {
+    KeepOneBlob(word, *letter);
+    return;
+  }
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    letter->combs->blob->flags &= static_cast<uint16_t>(~kBlobLeader);
+  }
+  word.marks &= static_cast<uint16_t>(~kLeaderWord);
+}
+
+// --- Letters that are read again ---
+
+// A narrow letter whose ink lies to one side may be a stem that lost its other half.
+void MarkLopsidedStem(Letter& letter, bool is_first, int stroke_width) {
+  const int code = FirstCode(letter);
+  const bool may_have_dot = code == ':' || code == 'I' || code == 'i';
+  if ((!may_have_dot && code != '1' && code != 'l') || stroke_width == 0 ||
+      2 * letter.box.Width() >= letter.box.Height()) {
+    return;
+  }
+  const int ink_column = std::abs(LetterInkColumnMean(letter));
+  if (ink_column == 0) return;
+  const int lean = (5 * letter.box.Width() - ink_column) / stroke_width;
+  const int limit = may_have_dot ? 4 : 6;
+  const uint32_t request = may_have_dot ? uint32_t{kMergeRequested} : 0;
+  if (lean < -limit && !is_first) letter.flags |= kJoinsPrevious | request;
+  if (lean > limit && letter.next != nullptr) letter.flags |= kJoinsNext | request;
+}
+
+// Letters of thin strokes that are pieces by what they and their neighbours read.
+void MarkPieces(const WordChunk& word, Letter& letter) {
+  const bool is_first = &letter == word.letters;
+  const Letter* next = letter.next;
+  const int code = FirstCode(letter);
+  if (code == kRejectedCode) {
+    const bool is_close = next != nullptr &&
+                          next->box.left - letter.box.right < word.line->spacing.letter_gap / 2 + 1;
+    if (next != nullptr && (is_close || is_first)) {
+      letter.flags |= kJoinsNext;
+    } else if (!is_first) {
+      letter.flags |= kJoinsPrevious;
+    }
+  }
+  MarkLopsidedStem(letter, is_first, word.line->references.median_stroke_width);
+  if (code == '(' && !is_first) letter.flags |= kJoinsNext | kMergeRequested;
+  if (next == nullptr || next->guesses == nullptr) return;
+  const int next_code = next->guesses->Code();
+  if (code == ')' && next_code != ',' && next_code != '.') {
+    letter.flags |= kJoinsPrevious | kMergeRequested;
+  }
+  if (code == 'i' && next_code == 'i') letter.flags |= kJoinsNext | kMergeRequested;
+}
+
+Letter* LetterMergeMarks(WordChunk& word, Letter* letter, const LetterLimits& limits) {
+  MarkPieces(word, *letter);
+  if (letter->HasFlags(kJoinsNext | kJoinsPrevious)) {
+    letter = LetterMergeApply(word, letter, limits);
+  }
+  letter->flags &= ~kMergeRequested;
+  return letter;
+}
+
+// Whether a waiting word's letters are so weak that other cuts are worth a search.
+bool NeedsOtherCuts(const WordChunk& word) {
+  constexpr int kWeakLetter = 250;
+  bool previous_is_weak = false;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr || letter->guesses->confidence < kSureLetter) return true;
+    const bool is_weak = letter->guesses->confidence < kWeakLetter;
+    if (is_weak && previous_is_weak) return true;
+    previous_is_weak = is_weak;
+  }
+  return false;
+}
+
+bool AsksForItsLettersAgain(const WordChunk& word) {
+  if ((word.flags & kKeepLetters) != 0) return true;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->HasFlags(kMinorityKind | kMergeRequested) ||
+        (letter->combs == nullptr && letter->glyph.IsEmpty())) {
+      return true;
+    }
+  }
+  return false;
+}
+
+void RecognizeWaitingWord(WordChunk& word) {
+  if (word.letters == nullptr) {
+    SegmentWord(word, kFirstRun);
+  } else if (!AsksForItsLettersAgain(word) && NeedsOtherCuts(word)) {
+    WordResegment(word, kLaterRun);
+  } else {
+    RerecognizeWord(word, kLaterRun);
+  }
+}
+
+// --- Rule lines through a word ---
+
+// A blob nearly as long as the word, in a letter that nobody could read.
+Blob* FindRuleBlob(const WordChunk& word) {
+  const int width = word.box.right - word.box.left;
+  if (width < 2 * (word.box.bottom - word.box.top)) return nullptr;
+  for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    if (8 * (blob->box.right - blob->box.left) < 7 * width) continue;
+    for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+      if (letter->guesses != nullptr) continue;
+      for (const LetterComb* comb = letter->combs; comb != nullptr; comb = comb->next) {
+        if (comb->blob == blob) return blob;
+      }
+    }
+    return nullptr;
+  }
+  return nullptr;
+}
+
+void InsertByLeftEdge(WordChunk& word, Blob* blob) {
+  Blob** link = &word.blobs;
+  while (*link != nullptr && (*link)->box.left <= blob->box.left) link = &(*link)->next;
+  blob->next = *link;
+  *link = blob;
+}
+
+// Frees the word, and its line, too, when no other word stands in it.
+void FreeEmptyWord(WordChunk*& word) {
+  TextLineRec* line = word->line;
+  const int zone = word->zone_id;
+  WordFree(word);
+  word = nullptr;
+  if (line == nullptr || line->first_word != nullptr) return;
+  ZoneTextLineUnlink(zone, *line);
+  LineFree(line);
+}
+
+// Takes a rule line out of the ink of the word. True when there was one: the word's letters are
+// gone then, and the word, too, if it was nothing else.
+bool WordRuleBlobSplit(WordChunk*& word) {
+  Blob* rule = FindRuleBlob(*word);
+  if (rule == nullptr) return false;
+  Blob** link = &word->blobs;
+  while (*link != rule) link = &(*link)->next;
+  Blob* after = rule->next;
+  Blob* pieces = nullptr;
+  if (!FitSegmentLine(rule, false, pieces)) return false;
+  *link = after;
+  LetterFreeChain(word->letters);
+  word->letters = nullptr;
+  while (pieces != nullptr) {
+    Blob* piece = pieces;
+    pieces = piece->next;
+    InsertByLeftEdge(*word, piece);
+  }
+  if (word->blobs == nullptr) {
+    FreeEmptyWord(word);
+    return true;
+  }
+  word->box = {};
+  for (const Blob* blob = word->blobs; blob != nullptr; blob = blob->next) {
+    BoxUnion(word->box, blob->box);
+  }
+  return true;
+}
+
+}  // namespace
+
+void SegmentWord(WordChunk& word, int mode) {
+  // A word of so many blobs is no text; one letter is enough to give up on it.
+  constexpr int kNoWord = 192;
+  LetterFreeChain(word.letters);
+  word.letters = nullptr;
+  const LetterLimits limits = LetterLimitsFor(word, mode);
+  const bool is_leader = (word.marks & kLeaderWord) != 0;
+  const bool is_word = is_leader || WordBlobCount(word) <= kNoWord;
+  Letter** end = &word.letters;
+  for (Blob* start = word.blobs; start != nullptr;) {
+    start = SegmentLetter(word, *start, limits, end)->next;
+    if (!is_word) break;
+  }
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    MarkStackedPieces(*letter);
+  }
+  if (is_leader) FinishLeader(word);
+}
+
+void RerecognizeWord(WordChunk& word, int mode) {
+  constexpr int kThickStroke = 4;
+  constexpr uint32_t kAsksForIt = kSuspect | kSkipTemplates | kMinorityKind | kMergeRequested;
+  const LetterLimits limits = LetterLimitsFor(word, mode);
+  const bool has_thin_strokes = word.line->references.median_stroke_width < kThickStroke;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (has_thin_strokes && letter->guesses != nullptr && !letter->HasFlags(kMergeRequested)) {
+      letter = LetterMergeMarks(word, letter, limits);
+    }
+    if (!letter->HasFlags(kAsksForIt) || (letter->combs == nullptr && letter->glyph.IsEmpty())) {
+      continue;
+    }
+    const Letter* before = letter;
+    if (letter->HasFlags(kMergeRequested)) letter = LetterMergeRetry(word, letter, limits);
+    if (letter == before) RecognizeBuiltLetter(word, *letter, limits);
+    letter->flags &= ~(kMinorityKind | kMergeRequested);
+  }
+}
+
+void WordRecognizeStage(WordChunk*& word, int mode) {
+  if ((word->flags & kSkipRecognition) != 0) {
+    word->flags |= kPassesDone;
+    return;
+  }
+  word->flags &= ~kSegmented;
+  switch (mode) {
+    case kFirstRun:
+      word->flags |= kSegmented;
+      SegmentWord(*word, mode);
+      break;
+    case kLaterRun:
+      RecognizeWaitingWord(*word);
+      break;
+    default:
+      WordResegment(*word, mode);
+      if (WordRuleBlobSplit(word) && word != nullptr) SegmentWord(*word, mode);
+  }
+  if (word == nullptr) return;
+  word->flags |= kPassesDone;
+  word->marks &= static_cast<uint16_t>(~kRunPassesAgain);
+}
+
+}  // namespace dorvane

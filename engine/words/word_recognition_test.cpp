@@ -1,0 +1,154 @@
+#include "engine/words/word_recognition.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cctype>
+
+#include "engine/words/letter_building.h"
+#include "engine/words/word_stages.h"
+#include "engine/words/word_verification.h"
+#include "testkit/drawn_line.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::DrawnLine;
+using testkit::DrawText;
+using testkit::TextPage;
+
+// Words in a real font, read with the real recognition data.
+class WordRecognition : public testing::Test {
+ protected:
+  void SetUp() override {
+    SetRecognitionResolution(300, 300);
+    reader_.SelectEnglish();
+  }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+};
+
+std::string Lower(std::string text) {
+  std::transform(text.begin(), text.end(), text.begin(),
+                 [](unsigned char c) { return std::tolower(c); });
+  return text;
+}
+
+// The blobs that its letters hold: "2 1 1".
+std::string BlobCounts(const WordChunk& word) {
+  std::string counts;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!counts.empty()) counts += ' ';
+    counts += std::to_string(LetterCombCount(*letter));
+  }
+  return counts;
+}
+
+// Capitals and small letters of one shape are told apart later, by their height in the line.
+TEST_F(WordRecognition, ReadsCleanPrint) {
+  const std::string text =
+      "the quick brown fox jumps over that lazy dog while 25 wizards are judging (half) of it";
+  DrawnLine line(DrawText(text));
+  std::string read;
+  for (size_t i = 0; i < line.size(); ++i) {
+    WordRecognizeStage(line.word(i), kFirstRun);
+    VerifyWord(line.word(i), kFirstRun);
+    if ((line.word(i)->flags & kVerdictOpen) != 0) VerifyWord(line.word(i), kLaterRun);
+    if (!read.empty()) read += ' ';
+    read += Lower(DrawnLine::TextOf(*line.word(i)));
+  }
+  EXPECT_EQ(read, text);
+}
+
+TEST_F(WordRecognition, CutsWordsIntoLetters) {
+  const struct {
+    const char* text;
+    const char* blobs;
+  } kCases[] = {
+      {"inn", "2 1 1"}, {"fiji", "1 2 2 2"}, {"a:b;c", "1 2 1 2 1"},
+      {"50%", "1 1 3"}, {"why!", "1 1 1 2"}, {"d\xC3\xA9j\xC3\xA0", "1 2 2 2"},
+      {"by.", "1 1 1"},
+  };
+  for (const auto& [text, blobs] : kCases) {
+    DrawnLine line(DrawText(text));
+    SegmentWord(*line.word(0), kFirstRun);
+    EXPECT_EQ(BlobCounts(*line.word(0)), blobs) << text;
+  }
+}
+
+// The letter with a white column in its middle.
+TextPage WithCut(TextPage page, int character) {
+  const Rect& box = page.chars[static_cast<size_t>(character)].box;
+  const int x = (box.left + box.right) / 2;
+  for (int y = box.top; y <= box.bottom; ++y) {
+    page.image.Set(x, y, false);
+    page.image.Set(x + 1, y, false);
+  }
+  return page;
+}
+
+TEST_F(WordRecognition, PiecesBecomeOneLetterOnRequest) {
+  for (const bool from_left : {true, false}) {
+    DrawnLine line(WithCut(DrawText("goat"), 1));
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    ASSERT_EQ(BlobCounts(word), "1 1 1 1 1");
+    Letter* left = word.letters->next;
+    (from_left ? left : left->next)->flags |= from_left ? kJoinsNext : kJoinsPrevious;
+    const LetterLimits limits = LetterLimitsFor(word, kFirstRun);
+    const Letter* joined = LetterMergeRetry(word, from_left ? left : left->next, limits);
+    EXPECT_EQ(word.letters->next, joined);
+    EXPECT_EQ(BlobCounts(word), "1 2 1 1");
+    EXPECT_NE(LetterFindGuess(*joined, "o"), nullptr) << testkit::ReadingsOf(*joined);
+  }
+}
+
+TEST_F(WordRecognition, RequestsThatNobodyCanMeetEnd) {
+  DrawnLine line(DrawText("a b"));
+  WordChunk& word = *line.word(0);
+  SegmentWord(word, kFirstRun);
+  for (const uint32_t request : {kJoinsNext, kJoinsPrevious}) {
+    word.letters->flags |= request;
+    EXPECT_EQ(LetterMergeRetry(word, word.letters, LetterLimitsFor(word, kLaterRun)), word.letters);
+    EXPECT_FALSE(word.letters->HasFlags(kJoinsNext | kJoinsPrevious));
+  }
+}
+
+TEST_F(WordRecognition, ALeaderBecomesOneLetter) {
+  DrawnLine line(DrawText(std::string(30, '.')));
+  WordChunk& dots = *line.word(0);
+  dots.marks |= kLeaderWord;
+  SegmentWord(dots, kFirstRun);
+  EXPECT_EQ(DrawnLine::TextOf(dots), ".");
+  EXPECT_EQ(BlobCounts(dots), "1");
+  EXPECT_EQ(WordBlobCount(dots), 1);
+  EXPECT_TRUE(dots.marks & kLeaderWord);
+
+  DrawnLine text(DrawText("clear"));
+  WordChunk& word = *text.word(0);
+  word.marks |= kLeaderWord;
+  SegmentWord(word, kFirstRun);
+  EXPECT_EQ(WordBlobCount(word), 5);
+  EXPECT_FALSE(word.marks & kLeaderWord);
+}
+
+TEST_F(WordRecognition, AWordThatIsARuleGoes) {
+  DrawnLine line(DrawText("so ________"));
+  WordChunk*& rule = line.word(1);
+  ASSERT_EQ(WordBlobCount(*rule), 1);
+  WordRecognizeStage(rule, kFirstRun);
+  LetterFreeGuesses(*rule->letters);
+  WordRecognizeStage(rule, kFinalRun);
+  EXPECT_EQ(rule, nullptr);
+  EXPECT_EQ(line.record().last_word, line.word(0));
+}
+
+TEST_F(WordRecognition, TexturesAreNotReadToTheirEnd) {
+  DrawnLine line(DrawText(std::string(200, 'o')));
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(BlobCounts(*line.word(0)), "1");
+}
+
+}  // namespace
+}  // namespace dorvane

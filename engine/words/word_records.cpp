@@ -1,0 +1,108 @@
+#include "engine/words/word_records.h"
+
+#include <algorithm>
+
+#include "engine/lines/blob.h"
+#include "engine/runtime/pool.h"
+#include "engine/words/estimate.h"
+#include "engine/words/host_words.h"
+#include "engine/words/word_building.h"
+#include "engine/words/word_stages.h"
+
+namespace dorvane {
+namespace {
+
+constinit Pool<WordChunk> g_words{"wordchunk", kPageLifetime | kPassLifetime, 80};
+constinit Pool<TextLineRec> g_lines{"line", kPageLifetime | kPassLifetime, 20};
+
+// Grows from kUnknownBox, so that also boxes without an area count.
+void AddBox(Rect& box, const Rect& other) {
+  box = {std::min(box.left, other.left), std::min(box.top, other.top),
+         std::max(box.right, other.right), std::max(box.bottom, other.bottom)};
+}
+
+}  // namespace
+
+WordChunk* WordAlloc() {
+  return g_words.New();
+}
+
+WordChunk* WordCreateFromBlobs(Blob* first) {
+  WordChunk* word = WordAlloc();
+  word->blobs = first;
+  word->flags = kNewWord;
+  word->zone_id = first->zone_id;
+  return word;
+}
+
+void WordFree(WordChunk* word) {
+  if (word == HostWordPendingWord()) HostWordRelease(false);
+  WordEventWordRelease(*word);
+  WordQueueUnlink(*word);
+  WordUnlinkFromLine(*word);
+  BlobFreeChain(word->blobs);
+  LetterFreeChain(word->letters);
+  WordReleaseCurrent(*word);
+  g_words.Free(word);
+}
+
+void WordUnlinkFromLine(WordChunk& word) {
+  if (TextLineRec* line = word.line) {
+    if (line->first_word == &word) line->first_word = word.next;
+    if (line->last_word == &word) line->last_word = word.previous;
+  }
+  if (word.previous != nullptr) word.previous->next = word.next;
+  if (word.next != nullptr) word.next->previous = word.previous;
+  word.next = nullptr;
+  word.previous = nullptr;
+}
+
+int WordBlobCount(const WordChunk& word) {
+  int count = 0;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) ++count;
+  return count;
+}
+
+int WordLetterCount(const WordChunk& word) {
+  int count = 0;
+  for (const Letter* letter = word.letters; letter != nullptr && count < kManyLetters;
+       letter = letter->next) {
+    ++count;
+  }
+  return count;
+}
+
+void WordBoxFromLetters(WordChunk& word) {
+  word.box = kUnknownBox;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    AddBox(word.box, letter->box);
+  }
+}
+
+void LineBoxFromWords(TextLineRec& line) {
+  line.box = kUnknownBox;
+  for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    AddBox(line.box, word->box);
+    word->line = &line;
+  }
+}
+
+TextLineRec* LineAlloc() {
+  return g_lines.New();
+}
+
+void LineFree(TextLineRec* line) {
+  if (line->estimate != nullptr) EstimateFree(line->estimate);
+  g_lines.Free(line);
+}
+
+void LineFreeWithWords(TextLineRec* line) {
+  while (line->first_word != nullptr) WordFree(line->first_word);
+  LineFree(line);
+}
+
+void LinePoolRelease() {
+  g_lines.ForEach([](TextLineRec* line) { LineFreeWithWords(line); });
+}
+
+}  // namespace dorvane

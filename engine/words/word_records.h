@@ -1,0 +1,40 @@
+// Making, linking and freeing the records of engine/classify/word.h.
+//
+// A word owns its blobs and letters, a line its estimate. Lines don't own their words: those go on
+// to whoever reads them, while the line may end before or after them.
+#ifndef DORVANE_ENGINE_WORDS_WORD_RECORDS_H_
+#define DORVANE_ENGINE_WORDS_WORD_RECORDS_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+WordChunk* WordAlloc();
+WordChunk* WordCreateFromBlobs(Blob* first);  // takes over the chain
+
+// Takes the word out of its line and out of every place that waits for it, and frees it with all it
+// holds.
+void WordFree(WordChunk* word);
+
+// The word's neighbours close ranks; its line pointer stays.
+void WordUnlinkFromLine(WordChunk& word);
+
+int WordBlobCount(const WordChunk& word);
+
+// Nobody needs the exact length of longer words.
+inline constexpr int kManyLetters = 101;
+int WordLetterCount(const WordChunk& word);  // at most kManyLetters
+
+void WordBoxFromLetters(WordChunk& word);
+
+// Also makes the words the line's own.
+void LineBoxFromWords(TextLineRec& line);
+
+TextLineRec* LineAlloc();
+void LineFree(TextLineRec* line);  // with its estimate, but without its words
+void LineFreeWithWords(TextLineRec* line);
+void LinePoolRelease();  // all lines with their words
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_WORD_RECORDS_H_

@@ -1,0 +1,63 @@
+// The passes that every word goes through, and the queue of words that wait for more of the page.
+//
+// A pass is a row of the stage table with the flags (WordFlag) that it needs, and those that make
+// it superfluous. A word that isn't finished after its first run is run again when more of its page
+// is known, and a last time at the end of the input.
+#ifndef DORVANE_ENGINE_WORDS_WORD_STAGES_H_
+#define DORVANE_ENGINE_WORDS_WORD_STAGES_H_
+
+#include <cstdint>
+
+#include "engine/classify/word.h"
+#include "engine/words/word_stream.h"
+
+namespace dorvane {
+
+// The mode of a run, which all passes get.
+inline constexpr int kFirstRun = 0;
+inline constexpr int kLaterRun = 1;
+inline constexpr int kFinalRun = 2;
+
+// A pass may free the word; it leaves null then.
+using WordPass = void (*)(WordChunk*& word, int mode);
+
+struct WordStage {
+  WordPass pass;
+  uint32_t required;  // all of them
+  uint32_t skipped_by;
+  uint32_t clears;
+};
+
+// The next finished word in `word`; without one kWord means that there is none yet.
+WordResult RecognizeLineWords(WordChunk*& word);
+
+enum class WordRun {
+  kFinished,
+  kWaits,           // for more templates or lines
+  kWaitsForLines,   // for those below it
+  kLimitReached,    // waits for the end of the input
+  kFinishNextTime,  // finished after the next run
+  kGone = -1,       // freed, or not finished in the final run
+};
+WordRun RunWordStages(WordChunk*& word, int mode);
+
+// --- The queue of waiting words ---
+
+void WordQueueInsertAfter(WordChunk* after, WordChunk& word);  // null: at the head
+void WordQueueUnlink(WordChunk& word);
+bool WordQueueIsEmpty();
+
+// Whether a word of the zone that begins above `row` is waiting.
+bool WordQueueHasWordAbove(int zone, int32_t row);
+
+// The word of the last word event no longer counts as being looked at.
+void WordEventWordRelease(WordChunk& word);
+
+// --- Resets ---
+
+void WordStagesReset();   // before and after each run
+void WordPassLimitSet();  // when the recognition resolution changes
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_WORD_STAGES_H_

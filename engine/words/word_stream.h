@@ -1,0 +1,40 @@
+// The recognised words of a run, one at a time, for the page-text document.
+//
+// Behind NextRecognizedWord lines are built, segmented, recognised and verified, each only when it
+// is needed. A line comes out as soon as nothing above its lower edge can still change: its words
+// from left to right, then kLineEnd; the end of a zone after its last line.
+#ifndef DORVANE_ENGINE_WORDS_WORD_STREAM_H_
+#define DORVANE_ENGINE_WORDS_WORD_STREAM_H_
+
+#include "engine/classify/word.h"
+#include "engine/zones/zone_row_scan.h"
+
+namespace dorvane {
+
+enum class WordResult : int {
+  kWord = 0,
+  kNothingYet = -1,  // ask again
+  kLineEnd = -3,
+  kInputEnd = -4,  // of a zone; ask again
+  kZoneEnd = -5,
+  kPageEnd = -6,  // or cancelled
+};
+
+// `zone` is the word's zone with the first word of a line, and the one that ends with kZoneEnd.
+//
+// The caller owns the word and frees it with WordFree. Its line pointer is good until the call
+// after kLineEnd.
+WordResult NextRecognizedWord(WordChunk*& word, int& zone);
+
+// Starts a run that reads the text of these zones.
+void LineRecReset(ZoneSource zones);
+
+// Ends it, and frees what a cancelled run has left.
+void LineRecRelease();
+
+// Whether a word of the zone that begins above `row` has not been recognised yet.
+bool ZoneHasPendingWord(int zone, int32_t row);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_WORD_STREAM_H_

@@ -1,0 +1,136 @@
+#include "engine/words/word_verification.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/classify/lexicon.h"
+#include "engine/runtime/status.h"
+#include "engine/words/word_stages.h"
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::MadeWord;
+using Readings = std::vector<std::string>;
+
+// With the English lexicon.
+class WordVerification : public testing::Test {
+ protected:
+  void SetUp() override {
+    SetRecognitionResolution(300, 300);
+    reader_.SelectEnglish();
+  }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+};
+
+constexpr uint32_t kVerdicts = kMatchedLexicon | kFitsPattern | kVerdictOpen;
+
+TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
+  const struct {
+    Readings letters;
+    int mode;
+    const char* text;
+    uint32_t verdict;
+  } kCases[] = {
+      {{"h 900", "o 800", "u 700", "s 700", "e 600"}, 0, "house", kMatchedLexicon},
+      {{"h 900", "0 800 o 780", "u 700", "5 700 s 500", "c 600 e 590"},
+       0,
+       "house",
+       kMatchedLexicon},
+      {{"h 900", "rn 800", "q 700"}, 0, "hrnq", 0},
+      {{"m 800 rn 700", "o 700", "d 900 cl 600", "e 900", "rn 800 m 500"},
+       0,
+       "modern",
+       kMatchedLexicon},
+      {{"( 900", "y 800", "e 800", "s 800", ") 800", ". 800"}, 0, "(yes).", kMatchedLexicon},
+      // A first letter that may be its own capital waits until the line is known.
+      {{"O 800 o 798 0 797", "f 900"}, 0, "Of", kVerdictOpen},
+      {{"0 800 o 798", "f 900"}, 1, "of", kMatchedLexicon},
+      // Groups of thousands need no lexicon, and no other order of marks passes for them.
+      {{"1 900", "' 900", "2 900", "3 900", "4 900", ". 900", "5 900"}, 2, "1'234.5", kFitsPattern},
+      {{"1 900", "' 900", "2 900", "3 900", ". 900", "5 900"}, 2, "1'23.5", 0},
+  };
+  for (const auto& [letters, mode, text, verdict] : kCases) {
+    MadeWord word(letters);
+    VerifyWord(word.get(), mode);
+    EXPECT_EQ(word.Text(), text);
+    EXPECT_EQ(word->flags & kVerdicts, verdict) << text;
+    EXPECT_TRUE(word->flags & kWordVerified);
+  }
+}
+
+TEST_F(WordVerification, ATrialLeavesTheWordAlone) {
+  MadeWord word({"h 900", "0 800 o 780", "u 700", "5 700 s 500", "e 600"});
+  const WordVerdict verdict = VerifyWordScore(*word, kFirstRun);
+  EXPECT_EQ(verdict.flags & kVerdicts, kMatchedLexicon);
+  EXPECT_TRUE(verdict.word_class & kOrdinaryWord);
+  EXPECT_NE(verdict.signature, 0);
+  EXPECT_EQ(word.Text(), "h0u5e");
+  EXPECT_EQ(word->flags, 0);
+  EXPECT_EQ(word->verification_class, 0);
+}
+
+TEST_F(WordVerification, WithoutLexiconsEveryWordPasses) {
+  StatusSet(StatusWord::kLexiconsLoaded, 0);
+  MadeWord word = MadeWord::Of("zqxj");
+  EXPECT_EQ(VerifyWordScore(*word, kFirstRun).flags, 0);
+  VerifyWord(word.get(), kFirstRun);
+  EXPECT_EQ(word.Text(), "zqxj");
+  EXPECT_EQ(word->verification_class, 1);
+  StatusSet(StatusWord::kLexiconsLoaded, 1);
+}
+
+TEST_F(WordVerification, WordsThatTheWalkCannotTake) {
+  MadeWord unread({"a 900", "", "b 900"});
+  VerifyWord(unread.get(), kFirstRun);
+  EXPECT_EQ(unread->verification_flags, kNotReadable);
+  MadeWord long_word = MadeWord::Of(std::string(70, 'a'));
+  VerifyWord(long_word.get(), kFirstRun);
+  EXPECT_EQ(long_word->flags & kVerdicts, 0);
+  MadeWord empty(Readings{});
+  VerifyWord(empty.get(), kFinalRun);
+  EXPECT_EQ(empty->verification_flags, kReadByLetters | kNotReadable);
+}
+
+// A hyphen between two names is tried, and never stays.
+TEST_F(WordVerification, TheLetterBetweenTwoNamesGoesAgain) {
+  MadeWord word = MadeWord::Of("SmithJones");
+  VerifyWord(word.get(), kFinalRun);
+  EXPECT_EQ(WordLetterCount(*word), 10);
+  EXPECT_EQ(word.Text(), "SmithJones");
+}
+
+TEST_F(WordVerification, ALeaderReadsAsLeader) {
+  MadeWord leader(Readings{"- 900 _ 850 . 700"});
+  leader->marks |= kLeaderWord;
+  VerifyWord(leader.get(), kFirstRun);
+  EXPECT_EQ(leader->flags, kWordVerified | kMatchedLexicon);
+  EXPECT_TRUE(CharClassTest(leader.letter(0).guesses->Code(), kLeader)) << leader.Text();
+  MadeWord other(Readings{"x 900 y 850"});
+  other->marks |= kLeaderWord;
+  VerifyWord(other.get(), kFirstRun);
+  EXPECT_EQ(other.Text(), "x") << "no reading is a leader";
+}
+
+// "Salem. Oregon 97301", also when no lexicon knows the first word.
+TEST_F(WordVerification, APlaceEndsWithAComma) {
+  for (const char* text : {"house.", "zqxj."}) {
+    MadeWord place = MadeWord::Of(text), region = MadeWord::Of("Oregon"),
+             code = MadeWord::Of("97301");
+    place->next = &*region;
+    region->next = &*code;
+    VerifyWord(place.get(), kLaterRun);
+    EXPECT_EQ(place.Text(), text) << "nothing is known of the next word";
+    region->flags = code->flags = kMatchedLexicon;
+    region->verification_class = kRegionName;
+    code->verification_class = kPostcode;
+    VerifyWord(place.get(), kLaterRun);
+    EXPECT_EQ(place.Text(), std::string(text, 5 - (text[0] == 'z')) + ",");
+    place->next = region->next = nullptr;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

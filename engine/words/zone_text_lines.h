@@ -1,0 +1,26 @@
+// The finished lines of each zone, from top to bottom, and how recognised words get into them.
+#ifndef DORVANE_ENGINE_WORDS_ZONE_TEXT_LINES_H_
+#define DORVANE_ENGINE_WORDS_ZONE_TEXT_LINES_H_
+
+#include "engine/classify/word.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+
+// The first of a zone's finished lines. Lines belong to their pool, not to the zone.
+inline constexpr ZoneAttachment<TextLineRec> kZoneTextLines(ZoneProperty::kTextLines);
+
+void ZoneTextLineFile(int zone, TextLineRec& line);
+void ZoneTextLineUnlink(int zone, TextLineRec& line);
+
+// Gives the word's line an estimate from the word's letters and files it in its zone. For words
+// without a line, and for those whose line has no estimate yet. False when the letters say too
+// little; in mode 1 anything will do.
+bool WordAttachToLine(WordChunk& word, int mode);
+
+// Notes that the line has the slope of another one.
+void LineEstimateMark(TextLineRec& line, const Estimate& source);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_ZONE_TEXT_LINES_H_
