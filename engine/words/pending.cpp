@@ -1,4 +1,3 @@
-#include "engine/words/dash_percent.h"
 #include "engine/words/host_words.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/punctuation.h"
@@ -15,9 +14,6 @@ void CheckWordPunctuation(WordChunk*& word, int) {
 }
 void LetterBandCheck(WordChunk&, Letter&, int, const ReferenceBands&, bool, bool) {}
 void LetterPositionCheck(const WordChunk&, const ReferenceBands&, Letter&) {}
-bool ReferenceBandsFromEstimate(WordChunk&, ReferenceBands&) {
-  return false;
-}
 
 // Pages are taken to be upright.
 void LineVotePass(WordChunk*& word, int) {
@@ -32,10 +28,6 @@ void InheritWordFont(WordChunk*& word, int) {
   word->flags |= kFontPassDone;
 }
 void LineFontPass(WordChunk&) {}
-
-// Dashes, quotes, percent signs and underlines stay as single letters.
-void DashPercentPass(TextLineRec&) {}
-void DashPercentPassReset() {}
 
 // The host is not asked.
 int HostWordOffer(WordChunk*&) {
