@@ -29,6 +29,23 @@ std::string Shown(std::u32string_view text) {
   return shown.empty() ? "nothing" : shown;
 }
 
+// The marks as a typewriter has them: English text is read with these quotes, and hyphens that only
+// divide a word come as soft ones.
+char32_t PlainMark(char32_t code) {
+  switch (code) {
+    case U'‘':
+    case U'’':
+      return U'\'';
+    case U'“':
+    case U'”':
+      return U'"';
+    case U'\u00AD':
+      return U'-';
+    default:
+      return code;
+  }
+}
+
 enum class Step : uint8_t { kSame, kChanged, kMissing, kAdded };
 
 }  // namespace
@@ -45,7 +62,8 @@ void ReadingScore::Add(const ReadingScore& other) {
 
 std::u32string ComparedText(std::string_view text) {
   std::u32string compared;
-  for (const char32_t code : FromUtf8(text)) {
+  for (const char32_t written : FromUtf8(text)) {
+    const char32_t code = PlainMark(written);
     const bool is_white = code == U' ' || code == U'\n' || code == U'\t' || code == U'\r';
     if (!is_white) {
       compared += code;

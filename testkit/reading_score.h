@@ -26,7 +26,8 @@ struct ReadingScore {
   std::vector<ReadingMistake> mistakes;
 };
 
-// Runs of spaces count as one, spaces at the ends of lines and empty lines not at all.
+// Runs of spaces count as one, spaces at the ends of lines and empty lines not at all. Quotes are
+// straight, and soft hyphens hard.
 std::u32string ComparedText(std::string_view text);
 
 enum class LetterCase { kCounts, kIgnored };

@@ -101,7 +101,7 @@ bool FillerNeighbourTest(const WordChunk& word, const WordChunk* neighbour, Word
 
 bool FillerRunCheck(WordChunk& word) {
   constexpr int kShortestRun = 3;
-  if ((word.marks & (kBlobLetterSize | kNearLargeBlobs)) == 0 || word.letters == nullptr) {
+  if ((word.marks & (int{kBlobLetterSize} | kNearLargeBlobs)) == 0 || word.letters == nullptr) {
     return false;
   }
   const Letter* letter = word.letters;

@@ -213,8 +213,7 @@ int SplitGapThreshold(const WordChunk& word) {
   int threshold = spacing.word_gap_floor;
   const Estimate* estimate = word.line->estimate;
   const EstEntry* gap = estimate != nullptr ? estimate->lists[kWordGap] : nullptr;
-  while (gap != nullptr &&
-         (gap->sample_count < kEnoughSamples || gap->value <= 2 * threshold)) {
+  while (gap != nullptr && (gap->sample_count < kEnoughSamples || gap->value <= 2 * threshold)) {
     gap = gap->next;
   }
   if (gap != nullptr) threshold = gap->value / 2;
@@ -277,8 +276,7 @@ bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap) {
 
 bool LetterPairJoinable(const Letter& left, const Letter& right) {
   const Guess* guess = left.guesses;
-  while (guess != nullptr &&
-         !CharClassTest(LastCode(guess), kDigit | kAfterDigit | kNumbering)) {
+  while (guess != nullptr && !CharClassTest(LastCode(guess), kDigit | kAfterDigit | kNumbering)) {
     guess = guess->next;
   }
   if (guess == nullptr) return false;
@@ -336,9 +334,8 @@ WideSides WordGapSides(const WordChunk& word, const SpacingStats& stats) {
   WideSides sides;
   if (const WordChunk* previous = word.previous) {
     const Letter* last = LastLetter(*previous);
-    const int gap = is_narrow(last)
-                        ? stats.left - Middle(last->box) - stats.ordinary_width / 2
-                        : stats.left - previous->box.right - 1;
+    const int gap = is_narrow(last) ? stats.left - Middle(last->box) - stats.ordinary_width / 2
+                                    : stats.left - previous->box.right - 1;
     sides.left = gap > limit;
   }
   if (const WordChunk* next = word.next) {

@@ -1,4 +1,3 @@
-#include "engine/words/dash_percent.h"
 #include "engine/words/host_words.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/word_font.h"
@@ -18,10 +17,6 @@ void InheritWordFont(WordChunk*& word, int) {
   word->flags |= kFontPassDone;
 }
 void LineFontPass(WordChunk&) {}
-
-// Dashes, quotes, percent signs and underlines stay as single letters.
-void DashPercentPass(TextLineRec&) {}
-void DashPercentPassReset() {}
 
 // The host is not asked.
 int HostWordOffer(WordChunk*&) {

@@ -210,9 +210,9 @@ class WordMerger {
     is_wide_ |= last_gap_ > limits_.tight ||
                 ((neighbour.flags & kMatchedLexicon) != 0 && last_gap_ > limits_.tight / 2 &&
                  last_gap_ > neighbour.box.bottom - neighbour.box.top);
-    const Ink ink = neighbour.blobs == nullptr                    ? Ink::kNone
+    const Ink ink = neighbour.blobs == nullptr                  ? Ink::kNone
                     : (neighbour.flags & kSkipRecognition) != 0 ? Ink::kLettersOnly
-                                                                  : Ink::kBlobs;
+                                                                : Ink::kBlobs;
     const int32_t neighbour_class = neighbour.verification_class;
     LetterGaps inner_gaps;
     inner_gaps.Add(neighbour);
@@ -277,14 +277,14 @@ class WordMerger {
   const Rect part_;
   PendingJoins pending_;
 
-  LetterGaps letter_gaps_;   // within the word and what was joined to it
-  int joined_gaps_ = 0;      // between the words that were joined
+  LetterGaps letter_gaps_;  // within the word and what was joined to it
+  int joined_gaps_ = 0;     // between the words that were joined
   int last_gap_ = 0;
   int filler_count_ = 0;
-  bool ends_here_ = false;   // a mark says that the word ends before the neighbour
-  bool is_number_ = false;   // the gap stands between digits
-  bool is_wide_ = false;     // only a word of the lexicons can bridge a gap of the pending joins
-  WordVerdict verdict_;      // on the word with all pending joins
+  bool ends_here_ = false;  // a mark says that the word ends before the neighbour
+  bool is_number_ = false;  // the gap stands between digits
+  bool is_wide_ = false;    // only a word of the lexicons can bridge a gap of the pending joins
+  WordVerdict verdict_;     // on the word with all pending joins
 };
 
 }  // namespace

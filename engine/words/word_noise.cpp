@@ -37,8 +37,7 @@ bool HasMark(const WordChunk& word, int marks) {
 // The first reading of one character that has the class.
 Guess* FindSingle(const Letter& letter, uint32_t char_class) {
   Guess* guess = letter.guesses;
-  while (guess != nullptr &&
-         !(guess->IsSingleChar() && CharClassTest(guess->Code(), char_class))) {
+  while (guess != nullptr && !(guess->IsSingleChar() && CharClassTest(guess->Code(), char_class))) {
     guess = guess->next;
   }
   return guess;
@@ -188,7 +187,7 @@ bool IsTooSmall(const WordChunk& word) {
     }
     if (!HasMark(word, kNearLargeBlobs) || guess == nullptr) return true;
   }
-  return Down(word.box) < least.height || !HasMark(word, kBlobLetterSize | kNearLargeBlobs);
+  return Down(word.box) < least.height || !HasMark(word, int{kBlobLetterSize} | kNearLargeBlobs);
 }
 
 // --- What the letters say ---
@@ -230,7 +229,7 @@ bool IsGoodCharacter(int code, bool in_first, bool in_last) {
 
 struct LetterCounts {
   int letters = 0;
-  int good = 0;  // characters of text in readings that are not too weak
+  int good = 0;                // characters of text in readings that are not too weak
   bool was_cut_short = false;  // by a letter that templates of the document know
 };
 

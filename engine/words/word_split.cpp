@@ -133,8 +133,8 @@ class SplitTrial {
     const Letter& first = *piece.letters;
     const bool is_single =
         first.next == nullptr && first.guesses != nullptr && first.guesses->IsSingleChar();
-    const bool is_known = (verdict.flags & kMatchedLexicon) != 0 &&
-                          (verdict.verification_flags & kLostCapital) == 0;
+    const bool is_known =
+        (verdict.flags & kMatchedLexicon) != 0 && (verdict.verification_flags & kLostCapital) == 0;
     const bool may_stand_alone = is_single && CharClassTest(FirstCode(first), kStandsAlone) &&
                                  !IsSingleStroke(first) && !DotMatrixFlag();
     if (!is_known && !may_stand_alone) return;
@@ -305,8 +305,8 @@ bool GapsAreEven(const WordChunk& word, const SpacedLetters& letters, bool is_it
   constexpr int kManyRuns = 3;
   EngineVector<int32_t> gaps;
   for (size_t i = 1; i < letters.size(); ++i) gaps.push_back(letters[i].gap_before);
-  const size_t widest = static_cast<size_t>(std::max_element(gaps.begin(), gaps.end()) -
-                                            gaps.begin());
+  const size_t widest =
+      static_cast<size_t>(std::max_element(gaps.begin(), gaps.end()) - gaps.begin());
   const bool beside_f =
       FirstCode(*letters[widest].letter) == 'f' || FirstCode(*letters[widest + 1].letter) == 'f';
   std::sort(gaps.begin(), gaps.end());
@@ -347,8 +347,8 @@ PeakResult SplitByGapPeaks(WordChunk& word, const LetterGapTable& table, int mod
 
   const int outer = threshold + threshold / 4;
   const int to_previous = table.ToPreviousWord(), to_next = table.ToNextWord();
-  const bool has_neighbours = to_previous != LetterGapTable::kNoPreviousWord &&
-                              to_next != LetterGapTable::kNoNextWord;
+  const bool has_neighbours =
+      to_previous != LetterGapTable::kNoPreviousWord && to_next != LetterGapTable::kNoNextWord;
   const auto gap_before = [&](int i) {
     return i <= 0 || i >= count ? outer : letters[static_cast<size_t>(i)].gap_before;
   };
@@ -359,16 +359,14 @@ PeakResult SplitByGapPeaks(WordChunk& word, const LetterGapTable& table, int mod
     Letter& letter = *letters[static_cast<size_t>(i)].letter;
     const Letter& next = *letters[static_cast<size_t>(i) + 1].letter;
     const int before = gap_before(i), gap = gap_before(i + 1), behind = gap_before(i + 2);
-    if (gap < threshold ||
-        (FirstCode(letter) == '1' && CharClassTest(FirstCode(next), kDigit))) {
+    if (gap < threshold || (FirstCode(letter) == '1' && CharClassTest(FirstCode(next), kDigit))) {
       continue;
     }
     const bool is_peak = gap >= before + before / 2 + 1 && gap >= behind + behind / 2 + 1;
     const auto is_no_wider = [gap, threshold](int other) {
       return gap >= other / 2 || other > 5 * threshold;
     };
-    if (!is_peak || FirstCode(next) == '\'' || !is_no_wider(to_previous) ||
-        !is_no_wider(to_next)) {
+    if (!is_peak || FirstCode(next) == '\'' || !is_no_wider(to_previous) || !is_no_wider(to_next)) {
       const bool rises = gap > 2 * before || gap > behind;
       if (word.previous != nullptr || word.next != nullptr ||
           (!rises && (cuts.count == 0 || gap < largest_cut)) || is_italic || DotMatrixFlag() ||

@@ -1,0 +1,189 @@
+#include "engine/words/dash_percent.h"
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/charset.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_recognizer.h"
+#include "engine/lines/blob.h"
+#include "engine/runtime/status.h"
+#include "engine/words/quote_marks.h"
+#include "engine/words/word_stages.h"
+
+namespace dorvane {
+namespace {
+
+constexpr char kLongDash = static_cast<char>(151);
+constexpr char kSoftHyphen = static_cast<char>(173);
+constexpr int kDegree = 176;
+
+std::string_view FirstText(const Letter& letter) {
+  return letter.guesses != nullptr ? letter.guesses->Text() : std::string_view();
+}
+
+bool HasAny(std::string_view text, uint32_t char_class) {
+  return std::any_of(text.begin(), text.end(), [char_class](char c) {
+    return CharClassTest(static_cast<uint8_t>(c), char_class);
+  });
+}
+
+// --- Percent signs that fell into a ring, a stroke and a ring ---
+
+bool LooksLikeRing(const Letter& letter) {
+  const Guess* guess = letter.guesses;
+  if (guess == nullptr || !guess->IsSingleChar()) return false;
+  const int code = guess->Code();
+  switch (StatusGet(StatusWord::kCodePage)) {
+    case 1251:
+      if (code == 0xCE || code == 0xEE) return true;
+      break;
+    case 1253:
+      if (code == 0xCF || code == 0xEF || code == 0xF3) return true;
+      break;
+    default:
+      break;
+  }
+  return code == '0' || code == 'O' || code == 'a' || code == 'o' || code == kDegree;
+}
+
+bool IsUnread(const Letter& letter) {
+  return letter.guesses == nullptr || letter.guesses->Code() == kRejectedCode;
+}
+
+bool IsPercent(const Letter& first, const Letter& stroke, const Letter& last, int small) {
+  const auto overlap = [&stroke](const Letter& ring) {
+    return std::min(stroke.box.right, ring.box.right) - std::max(stroke.box.left, ring.box.left);
+  };
+  if (first.box.Height() >= small || last.box.Height() >= small) return false;
+  if (first.box.top >= last.box.top || first.box.bottom >= last.box.bottom) return false;
+  if (stroke.box.top - first.box.top >= 3 || last.box.bottom - stroke.box.bottom >= 3) return false;
+  if (overlap(first) < 2 || overlap(last) < 2) return false;
+  const bool first_is_ring = LooksLikeRing(first);
+  const bool last_is_ring = LooksLikeRing(last);
+  return (first_is_ring && (last_is_ring || IsUnread(last))) || (last_is_ring && IsUnread(first)) ||
+         (first.guesses != nullptr && first.guesses->Code() == kDegree);
+}
+
+// The letters from `first` to `last` become one.
+Letter* MergeRange(WordChunk& word, Letter* first, const Letter* last) {
+  Letter* merged = LetterAlloc();
+  merged->box = first->box;
+  for (const Letter* letter = first; letter != last->next; letter = letter->next) {
+    BoxUnion(merged->box, letter->box);
+    merged->piece_count += letter->piece_count;
+    merged->ink_count += letter->ink_count;
+  }
+  Letter** link = &word.letters;
+  while (*link != first) link = &(*link)->next;
+  Letter* const end = last->next;
+  while (first != end) {
+    for (const LetterComb* comb = first->combs; comb != nullptr; comb = comb->next) {
+      const Rect& box = comb->blob->box;
+      if (box.left <= merged->box.right && box.right >= merged->box.left) {
+        LetterAddComb(*merged, comb->blob);
+      }
+    }
+    LetterFree(std::exchange(first, first->next));
+  }
+  merged->next = end;
+  return *link = merged;
+}
+
+void JoinPercents(WordChunk& word, const TextLineRec& line) {
+  constexpr int kConfidence = 500;
+  const int height = line.references.is_known ? line.references.bottom - line.references.top + 1
+                                              : line.box.Height();
+  for (Letter* first = word.letters; first != nullptr; first = first->next) {
+    Letter* stroke = first->next;
+    Letter* last = stroke != nullptr ? stroke->next : nullptr;
+    if (last == nullptr) return;
+    if (!FirstText(*stroke).starts_with('/') ||
+        !IsPercent(*first, *stroke, *last, height / 4 + height / 2)) {
+      continue;
+    }
+    first = MergeRange(word, first, last);
+    GuessInsert(*first, "%", nullptr, kConfidence, 0);
+    RecognizeLetter(word, *first, kFirstRun, true);
+  }
+}
+
+// --- Dashes ---
+
+// Hyphens as wide as a letter are long dashes, and so are several that touch each other.
+void JoinDashes(WordChunk& word, int letter_width) {
+  Letter* dash = nullptr;
+  Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; letter = before->next) {
+    const std::string_view text = FirstText(*letter);
+    if (text == "-") {
+      if (letter->box.Width() >= letter_width) GuessSetText(*letter->guesses, {&kLongDash, 1});
+      if (dash == nullptr) {
+        dash = letter;
+      } else if (dash->box.right >= letter->box.left - 1) {
+        dash->box.right = letter->box.right;
+        GuessSetText(*dash->guesses, {&kLongDash, 1});
+        before->next = letter->next;
+        LetterFree(letter);
+        continue;
+      }
+    } else if (text == "--") {
+      GuessSetText(*letter->guesses, {&kLongDash, 1});
+    } else if (text.starts_with('-')) {
+      dash = nullptr;
+    }
+    before = letter;
+  }
+}
+
+// A hyphen that ends the line joins two halves of a word, unless both of them are words.
+void MarkSoftHyphen(const TextLineRec& line) {
+  const WordChunk* word = line.last_word;
+  if (word == nullptr) return;
+  bool has_letters = false;
+  const Letter* last = nullptr;
+  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+    last = letter;
+    if (HasAny(FirstText(*letter), kDigit)) return;
+    has_letters |= HasAny(FirstText(*letter), kLetterClass);
+  }
+  if (!has_letters || !FirstText(*last).ends_with('-')) return;
+  const WordChunk* next = line.next != nullptr ? line.next->first_word : nullptr;
+  const bool is_word = (word->flags & kMatchedLexicon) != 0;
+  if (is_word && (next == nullptr || (next->flags & kMatchedLexicon) != 0)) return;
+  last->guesses->text[last->guesses->Text().size() - 1] = kSoftHyphen;
+}
+
+// Words made of marks alone are printed like the word behind them.
+void SettleMarkWords(TextLineRec& line) {
+  WordChunk* first = line.first_word;
+  while (first != nullptr && (first->flags & kSpecialOrJoined) == 0) first = first->next;
+  WordChunk* end = first;
+  for (; end != nullptr && (end->flags & kSpecialOrJoined) != 0; end = end->next) {
+    for (const Letter* letter = end->letters; letter != nullptr; letter = letter->next) {
+      if (HasAny(FirstText(*letter), kLetterOrDigit)) return;
+    }
+  }
+  for (WordChunk* word = first; word != end; word = word->next) {
+    word->flags &= ~kSpecialOrJoined;
+    word->font_id = end != nullptr ? end->font_id : 0;
+  }
+}
+
+}  // namespace
+
+void DashPercentPass(TextLineRec& line) {
+  const int width = line.spacing.letter_width;
+  for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    JoinPercents(*word, line);
+    QuoteMarksFix(*word, width / 4 + width / 2);
+    JoinDashes(*word, width);
+  }
+  MarkSoftHyphen(line);
+  SettleMarkWords(line);
+}
+
+void DashPercentPassReset() {}
+
+}  // namespace dorvane

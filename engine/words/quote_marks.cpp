@@ -1,0 +1,211 @@
+#include "engine/words/quote_marks.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "engine/classify/charset.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+#include "engine/words/reference_bands.h"
+
+namespace dorvane {
+namespace {
+
+enum Quote : uint8_t {
+  kLowSingle = 130,
+  kLowDouble = 132,
+  kOpeningSingle = 145,
+  kClosingSingle = 146,
+  kOpeningDouble = 147,
+  kClosingDouble = 148,
+  kOpeningAngle = 171,
+  kClosingAngle = 187,
+};
+constexpr int kCyrillicCodePage = 1251;
+
+bool IsEnabled(int code) {
+  return CharClassTest(code, kDefined);
+}
+
+bool IsLetterOrDigit(uint8_t code) {
+  return CharClassTest(code, kLetterOrDigit);
+}
+
+class QuoteFixer {
+ public:
+  QuoteFixer(WordChunk& word, int join_gap) : word_(word), join_gap_(join_gap) {}
+
+  void Run();
+
+ private:
+  bool IsSingle(uint8_t code) const;
+  bool IsDouble(uint8_t code) const;
+  void FollowHeight(const Letter& letter);
+  uint8_t Replace(uint8_t code, const Letter& letter);
+  uint8_t JoinOf(uint8_t before, uint8_t code) const;
+  bool Join(Letter*& letter, size_t& place, std::string& text, uint8_t code);
+  void TurnIntoAngles(Letter& letter);
+
+  // A mark that the language doesn't have is 0.
+  uint8_t single_open_ = LanguageMark(Setting::kOpeningSingleQuote);
+  uint8_t single_close_ = LanguageMark(Setting::kClosingSingleQuote);
+  uint8_t double_open_ = LanguageMark(Setting::kOpeningDoubleQuote);
+  uint8_t double_close_ = LanguageMark(Setting::kClosingDoubleQuote);
+
+  WordChunk& word_;
+  int join_gap_;
+  bool in_text_ = false;  // behind the first letter or digit
+  uint8_t before_ = 0;    // the character to the left
+  Letter* letter_before_ = nullptr;
+};
+
+bool QuoteFixer::IsSingle(uint8_t code) const {
+  return code == '\'' || code == kOpeningSingle || code == kClosingSingle ||
+         (code != 0 && (code == single_open_ || code == single_close_)) ||
+         (code == ',' && !in_text_ && double_open_ == kLowDouble);
+}
+
+bool QuoteFixer::IsDouble(uint8_t code) const {
+  return code == '"' || code == kOpeningDouble || code == kClosingDouble ||
+         (code != 0 && (code == double_open_ || code == double_close_));
+}
+
+// Some languages open quotations on the baseline, and some texts do otherwise.
+void QuoteFixer::FollowHeight(const Letter& letter) {
+  if (word_.baseline_row <= 0) return;
+  const bool is_high = letter.box.bottom < word_.baseline_row;
+  const bool is_low = letter.box.bottom > word_.baseline_row;
+  const auto change = [this](uint8_t single, uint8_t twice) {
+    if (IsEnabled(single)) single_open_ = single;
+    if (IsEnabled(twice)) double_open_ = twice;
+  };
+  if (single_open_ == kLowSingle && is_high) {
+    change(kOpeningSingle, kOpeningDouble);
+  } else if (single_open_ == kOpeningSingle && is_low) {
+    change(kLowSingle, kLowDouble);
+  }
+}
+
+uint8_t QuoteFixer::Replace(uint8_t code, const Letter& letter) {
+  if (IsLetterOrDigit(code)) {
+    in_text_ = true;
+    return code;
+  }
+  const bool is_single = IsSingle(code);
+  const bool is_double = !is_single && IsDouble(code);
+  if (!in_text_ && (is_single || is_double)) FollowHeight(letter);
+  if (code == kLowSingle && before_ != 0 && before_ != ',' && before_ != kLowSingle) return ',';
+  uint8_t mark = 0;
+  if (is_single) mark = in_text_ ? single_close_ : single_open_;
+  if (is_double) mark = in_text_ ? double_close_ : double_open_;
+  return mark != 0 ? mark : code;
+}
+
+// The character that two are together, or 0.
+uint8_t QuoteFixer::JoinOf(uint8_t before, uint8_t code) const {
+  if (before == 0) return 0;
+  if (before == code) {
+    if (code == single_open_) return double_open_;
+    if (code == single_close_) return double_close_;
+    const int joined = code == '>'          ? kClosingAngle
+                       : code == '<'        ? kOpeningAngle
+                       : code == kLowSingle ? kLowDouble
+                                            : 0;
+    return joined != 0 && IsEnabled(joined) ? static_cast<uint8_t>(joined) : 0;
+  }
+  // A soft sign with a stroke behind it.
+  if (StatusGet(StatusWord::kCodePage) == kCyrillicCodePage && (code == 'I' || code == 'i')) {
+    if (before == 220) return 219;
+    if (before == 252) return 251;
+  }
+  return 0;
+}
+
+void SetFirstText(Letter& letter, const std::string& text) {
+  GuessSetText(*letter.guesses, text);
+}
+
+void MergeInto(Letter& target, Letter* letter) {
+  target.box.top = std::min(target.box.top, letter->box.top);
+  target.box.bottom = std::max(target.box.bottom, letter->box.bottom);
+  target.box.right = std::max(target.box.right, letter->box.right);
+  LetterComb** end = &target.combs;
+  while (*end != nullptr) end = &(*end)->next;
+  *end = std::exchange(letter->combs, nullptr);
+  target.next = letter->next;
+  LetterFree(letter);
+}
+
+// The character at `place` and the one to its left become `code`. False when they are too far
+// apart.
+bool QuoteFixer::Join(Letter*& letter, size_t& place, std::string& text, uint8_t code) {
+  if (place > 0) {
+    text.replace(place - 1, 2, 1, static_cast<char>(code));
+    SetFirstText(*letter, text);
+    --place;
+    return true;
+  }
+  Letter& left = *letter_before_;
+  if (letter->box.left - left.box.right >= join_gap_) return false;
+  std::string left_text(left.guesses->Text());
+  left_text.back() = static_cast<char>(code);
+  SetFirstText(left, left_text);
+  if (text.size() > 1) {
+    text.erase(0, 1);
+    SetFirstText(*letter, text);
+    return true;
+  }
+  MergeInto(left, letter);
+  letter = &left;
+  text = std::move(left_text);
+  place = text.size() - 1;
+  return true;
+}
+
+// Marks as low as small letters are angle quotes.
+void QuoteFixer::TurnIntoAngles(Letter& letter) {
+  ReferenceBands bands;
+  if (!IsEnabled(kOpeningAngle) || !ReferenceBandsFromEstimate(word_, bands) ||
+      bands.x.count == 0 || letter.box.top <= bands.x.max) {
+    return;
+  }
+  Guess& guess = *letter.guesses;
+  if (guess.Code() == kOpeningDouble) guess.text[0] = static_cast<char>(kOpeningAngle);
+  if (guess.Code() == kClosingDouble) guess.text[0] = static_cast<char>(kClosingAngle);
+}
+
+void QuoteFixer::Run() {
+  for (Letter* letter = word_.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr) continue;
+    std::string text(letter->guesses->Text());
+    bool is_quote = false;
+    for (size_t place = 0; place < text.size(); ++place) {
+      const auto read = static_cast<uint8_t>(text[place]);
+      uint8_t code = Replace(read, *letter);
+      if (code != read) {
+        text[place] = static_cast<char>(code);
+        SetFirstText(*letter, text);
+      }
+      const uint8_t joined = JoinOf(before_, code);
+      if (joined != 0 && Join(letter, place, text, joined)) {
+        code = joined;
+        is_quote = true;
+      }
+      is_quote |= code == double_open_ || code == double_close_;
+      before_ = code;
+    }
+    if (is_quote) TurnIntoAngles(*letter);
+    letter_before_ = letter;
+  }
+}
+
+}  // namespace
+
+void QuoteMarksFix(WordChunk& word, int join_gap) {
+  QuoteFixer(word, join_gap).Run();
+}
+
+}  // namespace dorvane
