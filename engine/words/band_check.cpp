@@ -151,7 +151,7 @@ void JudgeHalfLetter(const ReferenceBands& bands, const Reading& reading, bool h
   const int32_t most = (body >> 2) + (body >> 1);
   const int32_t height = reading.bottom - reading.top;
   if (0 < most && most < height) {
-    judgement.Lower(judgement.confidence() - judgement.confidence() * most / height);
+    judgement.Lower(judgement.confidence() * most / height);
   }
 }
 
