@@ -18,14 +18,12 @@ inline constexpr int kFontTableFull = 1000;  // the answer in place of a free nu
 
 // A mean that goes with its samples.
 struct RunningAverage {
-  static constexpr int32_t kUnknown = 1000000001;  // this and all above are never added
+  static constexpr int32_t kUnknown = 1'000'000'001;  // this and all above are never added
 
   void Add(int32_t value);
-  void AddSum(int32_t added_sum, int32_t added_count);
   void Merge(const RunningAverage& other);
-  void UpdateMean();
 
-  int32_t sum = 0;
+  int64_t sum = 0;
   int32_t mean = 0;
   int32_t count = 0;
 };

@@ -8,7 +8,6 @@
 
 #include <cstdint>
 #include <span>
-#include <string_view>
 
 #include "engine/document/document_records.h"
 #include "engine/document/format_records.h"
@@ -33,36 +32,33 @@ DocFont* DocFontGet(int32_t font);
 int32_t FontAtPosition(const DocZone& zone, int32_t position);
 int32_t ZoneDominantFont(const DocZone& zone);  // of most lines; 1 without lines
 
-bool PositionOutsideLine(const DocLine& line, int32_t position);
-// Moves on to the next line when the position lies behind this one. False behind the last line.
-bool DocLineAdvanceTo(DocLine*& line, int32_t& position);
+// Frees a font change, and the next one if that has become pointless. Answers the one behind.
+FontChange* FontChangeRemove(DocZone& zone, FontChange* change);
 
-std::span<const DocChar> LineChars(const DocLine& line, int32_t first, int32_t last);
 int32_t LineRejectCount(const DocLine& line, int32_t first, int32_t last);
-int LineSmallLetterCount(const DocLine& line);
 int LineCapitalCount(const DocLine& line);
+int LineSmallLetterCount(const DocLine& line);
 int LinePiecesStartingSmall(const DocLine& line);
-bool DocCharsEqualText(std::span<const DocChar> characters, std::string_view text);
-bool IsNullValueWord(std::span<const DocChar> characters);  // "N/A", "--" and their like
 bool LineEndsHyphenated(const DocLine& line);
-// One capital or digit alone between this white run and the one before it.
-bool RunFollowsLoneChar(const WhiteMarkup& white);
+bool IsNullValueWord(std::span<const DocChar> characters);  // "N/A", "--" and their like
 
 // --- Widths and white runs ---
 
 int32_t CharsInWidth(int32_t start, int32_t end, bool at_least_one, int32_t font);
+
+// The white runs behind the characters from `first` to before `last`, in characters.
 int32_t LineWhiteChars(const DocLine& line, int32_t first, int32_t last);
-// How wide the line would be with the next one's first word in it.
+
+// Where the line would end with the next one's first word in it.
 int32_t LineFitWidth(const DocLine& line);
+
+// Pieces of text between white runs: how many reach into a span, and the first that lies within.
 int LineTextRunsIn(const DocLine& line, int32_t left, int32_t right);
-WhiteMarkup* LineWhiteAfterX(const DocLine& line, int32_t x);
-
-// The first piece of text that lies within left and right.
 struct LinePiece {
-  bool IsFound() const { return position >= 0; }
-
-  int32_t position = -1;         // of its first character
-  WhiteMarkup* white = nullptr;  // behind it
+  int32_t start = 0;
+  int32_t end = 0;
+  int32_t position = -1;               // of its first character; -1: there is none
+  const WhiteMarkup* white = nullptr;  // behind it
 };
 LinePiece LinePieceWithin(const DocLine& line, int32_t left, int32_t right);
 
@@ -77,14 +73,13 @@ struct ColumnSpan {
   int32_t last_position = -1;
   int32_t start = 0;
   int32_t end = 0;
-  WhiteMarkup* white_before = nullptr;
-  WhiteMarkup* white_after = nullptr;
+  const WhiteMarkup* white_before = nullptr;
+  const WhiteMarkup* white_after = nullptr;
 };
 ColumnSpan LineColumnSpan(const BlockColumn& column, const DocLine& line);
 
 // The column in which the text behind a white run begins, or without one the line. -1 for none.
-int BlockColumnAtWhite(const WhiteMarkup* white, const DocLine& line, const LineBlock& block,
-                       int first_column = 0);
+int BlockColumnAtWhite(const WhiteMarkup* white, const DocLine& line, const LineBlock& block);
 
 // --- Units ---
 
@@ -95,8 +90,6 @@ int32_t ToHalfUnits(int32_t value, int32_t unit);     // rounded; 1 for a unit b
 int32_t FuzzyToQuarterUnits(int32_t value, const FuzzyAverage& average);
 int32_t QuarterUnitsScale(int32_t value, int32_t unit);
 int32_t QuarterCharsToTenthMm(int32_t value, int32_t font);
-int32_t TenthMmToPoints(int32_t value);
-int32_t MicronsToPoints(int32_t value);
 int32_t DocFontCoreHeight(int32_t font);  // what stands above the baseline
 int32_t DocFontEdgeHeight(int32_t font);  // and below
 

@@ -124,9 +124,12 @@ struct LineGroup {
 // The group that starts at a line. There is one from then on.
 LineGroup* LineGroupAtLine(DocLine& line, ParagraphKind kind);
 
-// Frees the groups of a zone with their members, and descriptions that belong to none but them.
+// Frees the groups of a zone with their members, and the descriptions that are nobody else's.
 void LineGroupsFree(DocZone& zone);
 void LineBlocksFree(DocZone& zone);
+
+PpdRecord* PpdCreateForLine(const DocLine& line, ParagraphKind kind);
+void PpdDelete(PpdRecord* paragraph);
 
 }  // namespace dorvane
 

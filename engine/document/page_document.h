@@ -27,6 +27,17 @@ enum PageTextDue : uint32_t {
   kEachDocumentDue = 0xFFF,
 };
 
+// What the export of the document's format tells of each page.
+struct DocPageExtent {
+  Rect pictures;
+  int32_t content_left = 0;
+  int32_t content_right = 0;
+  int32_t zones_top = 0;
+  int32_t zones_bottom = 0;
+  bool is_landscape = false;
+  bool layout_matters = false;
+};
+
 struct PageDocument {
   EngineString name;  // at most 255 bytes
   bool has_name = false;
@@ -43,6 +54,8 @@ struct PageDocument {
   std::array<DocFont, kLastDocFont + 1> fonts;  // 0 is the default font
   int32_t highest_font = 0;
   int32_t font_base = 0;  // is added to the font numbers of tokens
+
+  EngineVector<DocPageExtent> page_extents;  // of all pages that were finalised
 
   // Carried from paragraph to paragraph by format analysis and the writers.
   int32_t current_font = kDocUnset;
@@ -77,13 +90,12 @@ FontChange* FontChangeNew();
 void FontChangeFree(FontChange* change);
 DocTable* DocTableNew(DocPage& page);  // behind the others
 void DocTableFree(DocPage& page, DocTable* table);
+DocExtraZone* DocExtraZoneNew(DocPage& page);
+DocRuleLine* DocRuleLineNew(DocPage& page);
 
 DocZone* DocZoneById(const DocPage& page, int32_t id);  // null when there is none
 DocExtraZone* DocExtraZoneById(const DocPage& page, int32_t id);
 DocTable* DocTableById(const DocPage& page, int32_t id);  // the last one
-
-// Its lines are written again.
-void ZoneMarkChanged(int32_t zone_id);
 
 // Finds paragraphs, columns, tables and fonts. Ends early when EngineState::kOutputCloseRequested
 // appears.

@@ -1,8 +1,10 @@
 #include "engine/document/pending.h"
 
-#include "engine/document/emission.h"
+#include "engine/document/format_analysis.h"
+#include "engine/document/format_records.h"
 #include "engine/document/page_document.h"
-#include "engine/runtime/status.h"
+#include "engine/document/word_patterns.h"
+#include "engine/runtime/pool.h"
 
 namespace dorvane {
 namespace {
@@ -18,25 +20,30 @@ const RecognitionStandIn* GetRecognitionStandIn() {
   return g_stand_in;
 }
 
-// There is no page document yet, and no word ever reaches it.
-int EmitSessionStart() {
-  return 0;
+// Each line is a paragraph by itself, of which nothing has been measured.
+PpdRecord* PpdCreateForLine(const DocLine& line, ParagraphKind kind) {
+  static constinit Pool<PpdRecord> paragraphs{"paragraph", kFormatAnalysisLifetime, 60};
+  return paragraphs.New(PpdRecord{.font = line.main_font, .kind = kind});
 }
-void EmitSessionEnd() {}
-void EmitPageText() {
-  if (g_stand_in != nullptr && g_stand_in->recognise) g_stand_in->recognise();
+void PpdDelete(PpdRecord* paragraph) {
+  PoolFree(paragraph);
 }
-void EmitStateReset() {
-  StateClear(EngineState::kPageTextAnalysed);
+
+// The document learns no distances.
+FuzzyAverage* PermFuzzyAverageAdd(int32_t, FuzzyType, int32_t) {
+  return nullptr;
 }
-void PageDocumentClear() {}
-bool PageDocumentHasPage() {
-  return false;
+
+// Words are nothing but words.
+WordPattern ClassifyWordPattern(std::span<const DocChar>) {
+  return WordPattern::kNone;
 }
-int PageDocumentCodePage() {
-  return 0;
-}
-void FinalizePageDocument(Finalisation) {}
+
+// A zone has neither paragraphs nor columns.
+void LineBlocksFree(DocZone&) {}
+void ZoneFormatAnalysis(DocZone&, const DocZone*) {}
+void ZoneBlockAnalysis(DocZone&) {}
+void RelationsCommit(DocZone&) {}
 
 // Page text that is loaded goes nowhere.
 void VeldTextReaderReset() {}

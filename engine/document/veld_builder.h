@@ -9,6 +9,7 @@
 #ifndef DORVANE_ENGINE_DOCUMENT_VELD_BUILDER_H_
 #define DORVANE_ENGINE_DOCUMENT_VELD_BUILDER_H_
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -33,7 +34,11 @@ struct VeldArg {
 struct VeldToken {
   static constexpr size_t kMaxArgs = 2000;
 
-  int32_t Number(size_t index) const { return index < args.size() ? args[index].number : 0; }
+  // Numbers come from outside, too: none is so large that sums of a few could overflow.
+  int32_t Number(size_t index) const {
+    constexpr int32_t kLargest = 1'000'000;
+    return index < args.size() ? std::clamp(args[index].number, -kLargest, kLargest) : 0;
+  }
   char Character(size_t index) const { return static_cast<char>(Number(index)); }
   std::string_view Text(size_t index) const {
     return index < args.size() ? args[index].text : std::string_view{};

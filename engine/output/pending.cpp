@@ -5,6 +5,7 @@
 
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/page_writers.h"
+#include "engine/output/veld_page_writer.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
@@ -38,20 +39,22 @@ std::string EmptyPage(int page_number) {
 
 }  // namespace
 
-// There are no page writers yet. Hosts that read tagged text get an empty page, the others nothing.
+// Only the tagged text for hosts is written. Whoever asks for the column layout gets an empty page,
+// the others nothing.
 void WritePageText(const PageTextRequest& request) {
+  const RecognitionStandIn* stand_in = GetRecognitionStandIn();
   switch (request.format) {
     case OutputFormat::kVeld:
-    case OutputFormat::kVeldColumns:
-    case OutputFormat::kVeldLayout: {
-      const RecognitionStandIn* stand_in = GetRecognitionStandIn();
+    case OutputFormat::kVeldLayout:
       if (stand_in != nullptr && !stand_in->page_text.empty()) {
         PageTextPut(stand_in->page_text);
       } else {
-        PageTextPut(EmptyPage(request.page));
+        VeldPageWriter(request);
       }
       break;
-    }
+    case OutputFormat::kVeldColumns:
+      PageTextPut(EmptyPage(request.page));
+      break;
     default:
       break;
   }

@@ -1,0 +1,25 @@
+// Words that are more than words: bullets, numberings, labels.
+#ifndef DORVANE_ENGINE_DOCUMENT_WORD_PATTERNS_H_
+#define DORVANE_ENGINE_DOCUMENT_WORD_PATTERNS_H_
+
+#include <cstdint>
+#include <span>
+
+#include "engine/document/document_records.h"
+
+namespace dorvane {
+
+enum class WordPattern : int32_t {
+  kNone = 0,
+  kStars = 3,
+  kPluses = 4,
+  kBullet = 5,
+  kNumbering = 6,
+  kDigitPattern = 8,  // dotted or dashed
+  kLabel = 9,
+};
+WordPattern ClassifyWordPattern(std::span<const DocChar> characters);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_DOCUMENT_WORD_PATTERNS_H_
