@@ -23,15 +23,18 @@ struct PackedImage {
     std::mt19937 random(seed);
     for (int y = 0; y < height; ++y) {
       for (int x = 0; x < width; ++x) {
-        image.Set(x, y, depth == 1 ? random() % 100 < static_cast<unsigned>(percent)
-                                   : random() & ((1u << depth) - 1));
+        image.Set(x, y,
+                  depth == 1 ? random() % 100 < static_cast<unsigned>(percent)
+                             : random() & ((1u << depth) - 1));
       }
     }
     return image;
   }
 
   uint32_t* Buffer() { return words.data(); }
-  uint32_t* Row(int y) { return words.data() + size_t{stride / 4} * static_cast<size_t>(y + margin); }
+  uint32_t* Row(int y) {
+    return words.data() + size_t{stride / 4} * static_cast<size_t>(y + margin);
+  }
   int FullWidth() const { return width + 2 * margin; }
   int FullHeight() const { return height + 2 * margin; }
 

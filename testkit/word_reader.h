@@ -22,7 +22,6 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/classify/zone_language.h"
-#include "engine/lines/fragment_tracker.h"
 #include "engine/lines/next_line.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
@@ -32,6 +31,7 @@
 #include "engine/words/word_stream.h"
 #include "testkit/data_writer.h"
 #include "testkit/overlay_layers.h"
+#include "testkit/page_blobs.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 
@@ -127,30 +127,11 @@ class WordReader {
       }
       references.median_stroke_width = page.dpi / 60;
     }
-    Span run = {0, 0, -1};
-    const auto next_run = [&](Span& next, int& of_zone) {
-      const auto is_ink = [&](int x, int y) {
-        return (page.image.Row(y)[x / 8] >> (7 - x % 8) & 1) != 0;
-      };
-      int x = run.last + 1;
-      for (; run.row < page.image.height; ++run.row, x = 0) {
-        while (x < page.image.width && !is_ink(x, run.row)) ++x;
-        if (x == page.image.width) continue;
-        run.first = x;
-        while (x < page.image.width && is_ink(x, run.row)) ++x;
-        run.last = x - 1;
-        next = run;
-        of_zone = zone;
-        return TrackerEndCode::kNone;
-      }
-      return TrackerEndCode::kEndOfInput;
-    };
-    FragmentTracker tracker(IpConnectivity::kEight);
     const auto distance = [](const BlobLine& line, const Blob* blob) {
       const int middle = (blob->box.top + blob->box.bottom) / 2;
       return std::max({line.references.top - middle, middle - line.references.bottom, 0});
     };
-    for (Blob* blob = nullptr; tracker.NextBlob(next_run, blob) == TrackerEndCode::kNone;) {
+    for (Blob* blob : PageBlobs(page.image, zone)) {
       BlobLine& line =
           *std::min_element(lines.begin(), lines.end(), [&](const BlobLine& a, const BlobLine& b) {
             return distance(a, blob) < distance(b, blob);

@@ -5,6 +5,7 @@
 #include "engine/classify/character_set.h"
 #include "engine/classify/zone_language.h"
 #include "engine/document/emission.h"
+#include "engine/lines/rule_segments.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/error.h"
@@ -178,7 +179,9 @@ bool ZoneTrialRecognize(int zone, ZoneTrial& trial) {
   const int result = RecognizeZoneRun(zone, true);
   KeepZoneLines(false);
   if (result != 0) return false;
-  trial = {StatusGet(StatusWord::kItemsRead), StatusGet(StatusWord::kCharactersCertain)};
+  trial = {StatusGet(StatusWord::kItemsRead), StatusGet(StatusWord::kCharactersCertain),
+           static_cast<int32_t>(RuleSegmentsVertical().size()),
+           static_cast<int32_t>(RuleSegmentsHorizontal().size())};
   RecognitionTeardown(RunEnd::kTrial);
   return true;
 }
@@ -192,6 +195,7 @@ void RecognitionTeardown(RunEnd end) {
   }
   EmitStateReset();
   LineRecRelease();
+  RuleSegmentsFree();
   if (end != RunEnd::kTrial) ZonesReleaseLexiconData();
   PoolsClearByLifetime(kPassLifetime);
   PartitionsClear(Partition::kRecognition);

@@ -31,6 +31,8 @@ int StopRecognition();
 struct ZoneTrial {
   int32_t items_read = 0;
   int32_t characters_certain = 0;
+  int32_t vertical_strokes = 0;  // rules and underlines
+  int32_t horizontal_strokes = 0;
 };
 bool ZoneTrialRecognize(int zone, ZoneTrial& trial);
 

@@ -53,9 +53,7 @@ EngineVector<InkExtent> LetterRowExtents(const Letter& letter) {
     if (run.row < box.top || run.row > box.bottom) return;
     const int first = std::max(run.first, box.left);
     const int last = std::min(run.last, box.right);
-    if (first > last) return;
-    InkExtent& extent = extents[static_cast<size_t>(run.row - box.top)];
-    extent = {std::min(extent.first, first), std::max(extent.last, last)};
+    if (first <= last) extents[static_cast<size_t>(run.row - box.top)].Add(first, last);
   });
   return extents;
 }

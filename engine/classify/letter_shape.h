@@ -8,19 +8,10 @@
 #include <cstdint>
 
 #include "engine/classify/letter.h"
+#include "engine/lines/ink_extents.h"
 #include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
-
-// The columns that ink covers in a row, from the first to the last.
-struct InkExtent {
-  bool HasInk() const { return first <= last; }
-
-  int32_t first = 32'767;  // without ink, a minimum over `first` and a maximum over `last` hold
-  int32_t last = 0;
-
-  friend bool operator==(const InkExtent&, const InkExtent&) = default;
-};
 
 // One entry for each row of the letter's box, inside which the ink is clipped.
 EngineVector<InkExtent> LetterRowExtents(const Letter& letter);

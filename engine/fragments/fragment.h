@@ -27,7 +27,7 @@ enum class FragmentType : uint8_t {
   kTallThin = 7,  // at least 4 times as tall as wide
   kTall = 8,
   kWide = 9,           // more than twice as wide as tall
-  kBeforeText = 10,    // left of the text of both neighbouring lines, and placed in one of them
+  kBeforeText = 10,    // an initial, or left of the text of two lines, and placed in one of them
   kBehindText = 11,    // right of the end of both neighbouring lines, and left over
   kLeftoverBar = 12,   // more than 8 times as tall as wide, and left over
   kRebuiltPiece = 14,  // cut free from a rule line that ran through it

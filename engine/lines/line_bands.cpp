@@ -36,7 +36,8 @@ bool BandSearch::BuildProfile() {
   int64_t sum = 0;
   for (int32_t row = first_; row < end_; ++row) sum += At(row);
   if (sum == 0) return false;
-  mean_ = static_cast<int32_t>(sum / (end_ - first_));
+  // Where little stands on much paper, any ink still stands out.
+  mean_ = std::max(static_cast<int32_t>(sum / (end_ - first_)), 1);
   return true;
 }
 

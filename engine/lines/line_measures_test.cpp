@@ -9,19 +9,13 @@
 
 #include "engine/fragments/region_query.h"
 #include "testkit/bitmap_art.h"
+#include "testkit/solid_fragment.h"
 #include "testkit/text_page.h"
 
 namespace dorvane {
 namespace {
 
-SmartFragmentPointer Solid(const FragmentBox& box) {
-  RunShape shape;
-  for (int32_t y = box.top; y <= box.bottom; ++y) RunShapeAppend(shape, y, {box.left, box.right});
-  return FragmentCreate({.box = box,
-                         .pixel_count = static_cast<uint32_t>(box.Width() * box.Height()),
-                         .run_count = static_cast<uint32_t>(box.Height()),
-                         .shape = std::move(shape)});
-}
+using testkit::Solid;
 
 // Lines of letters that rise to the right.
 FragmentVector RisingText(double degrees, int line_count, int letter_count) {

@@ -1,9 +1,12 @@
 // Straight lines of ink that recognition finds on the page: underlines taken off words, and rules
-// among the wide fragments of a zone. Pieces that continue each other become one.
+// among the wide fragments of a zone. Pieces that continue each other, or lie closely side by side,
+// become one.
 #ifndef DORVANE_ENGINE_LINES_RULE_SEGMENTS_H_
 #define DORVANE_ENGINE_LINES_RULE_SEGMENTS_H_
 
 #include <cstdint>
+
+#include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
 
@@ -17,7 +20,13 @@ struct RuleSegment {
   bool underlines_word = false;
 };
 
+// Also moves the segments that are there already.
 void RuleSegmentFile(const RuleSegment& segment);
+
+// The newest comes first.
+EngineVector<RuleSegment>& RuleSegmentsHorizontal();
+EngineVector<RuleSegment>& RuleSegmentsVertical();
+void RuleSegmentsFree();  // with the page, and after each run
 
 }  // namespace dorvane
 

@@ -58,13 +58,15 @@ void VoteRepairTracks(OrientationVote& vote);
 // vote_extension.cpp: tracks grow towards the edges of the zone, and join those that they meet.
 void VoteExtendTracks(OrientationVote& vote);
 
-// The tracks of the strip beside an end of the track that reach into its rows there. Asked for
-// `facing` ones, only those that end there themselves.
+// The tracks of the strip beside one end of a track that reach into its rows there; with `facing`,
+// only those that have an end of their own there.
 enum class TrackEnd { kLeft, kRight };
 struct TrackNeighbours {
   EngineVector<LineTrack*> tracks;  // top to bottom
   LineTrack* best = nullptr;        // shares the most rows
-  int32_t overlap_sum = 0;          // of the best before each; see VoteExtendTracks
+
+  // How much competition there is: for each neighbour, the most rows that one above it shares.
+  int32_t overlap_sum = 0;
 };
 TrackNeighbours NeighboursOf(const OrientationVote& vote, const LineTrack& track, TrackEnd end,
                              bool facing);

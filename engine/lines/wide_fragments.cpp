@@ -122,8 +122,8 @@ struct UnderlineSizes {
 bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
                             const UnderlineSizes& sizes, FragmentList& pieces,
                             FragmentList& rules) {
-  const auto x_resolution = int64_t{std::max(builder.params.x_resolution, 1)};
-  const auto y_resolution = int64_t{std::max(builder.params.y_resolution, 1)};
+  const int64_t x_resolution = builder.params.x_resolution;
+  const int64_t y_resolution = builder.params.y_resolution;
   FragmentVector bars = FragmentExtractLongRuns(fragment, sizes.rows, sizes.least_run);
   std::erase_if(bars, [&](const SmartFragmentPointer& bar) {
     const int32_t width = bar->box.Width();
@@ -151,8 +151,8 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
 
 void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
   constexpr int64_t kLargestArea = 2'000'000;
-  const int32_t x_resolution = std::max(builder.params.x_resolution, 1);
-  const int32_t y_resolution = std::max(builder.params.y_resolution, 1);
+  const int32_t x_resolution = builder.params.x_resolution;
+  const int32_t y_resolution = builder.params.y_resolution;
   const LineReferences& references = line.references;
   const int32_t x_height = references.x_height;
   const UnderlineSizes sizes = {

@@ -6,6 +6,7 @@
 #include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"
 #include "engine/lines/orientation_vote.h"
+#include "engine/lines/rule_segments.h"
 #include "engine/runtime/partitions.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
@@ -130,6 +131,7 @@ void PageLinesInit() {
 
 void PageLinesFree() {
   ZoneLinesResetAll();
+  RuleSegmentsFree();
   g_state.page.reset();
 }
 

@@ -48,9 +48,9 @@ struct Estimate {
 
   // Of the letters that were added.
   int32_t character_count = 0;
-  int32_t multi_count = 0;    // in readings of several characters
-  int32_t short_count = 0;    // in letters of more pieces than their characters need
-  int32_t shortfall_sum = 0;  // those pieces
+  int32_t multi_count = 0;  // in readings of several characters
+  int32_t short_count = 0;  // in letters of more pieces than their readings have
+  int32_t shortfall_sum = 0;
   int32_t confidence_sum = 0;
 
   // A row changes by one over so many columns; down to the right when positive.

@@ -26,21 +26,13 @@ int CloseGap() {
 
 // --- Whether a blob belongs to the letter before it ---
 
-EngineVector<InkExtent> RowExtentsOf(Blob& blob) {
-  LetterComb comb{nullptr, &blob};
-  Letter alone;
-  alone.box = blob.box;
-  alone.combs = &comb;
-  return LetterRowExtents(alone);
-}
-
 // In some row the ink of one starts close behind that of the other.
-bool InkTouchesInSomeRow(const Letter& letter, Blob& blob) {
+bool InkTouchesInSomeRow(const Letter& letter, const Blob& blob) {
   const auto follows_closely = [](int right_edge, int left_edge) {
     return left_edge >= right_edge && left_edge - right_edge <= CloseGap();
   };
   const EngineVector<InkExtent> letter_rows = LetterRowExtents(letter);
-  const EngineVector<InkExtent> blob_rows = RowExtentsOf(blob);
+  const EngineVector<InkExtent> blob_rows = BlobRowExtents(blob, blob.box);
   const int top = std::max(letter.box.top, blob.box.top);
   const int bottom = std::min(letter.box.bottom, blob.box.bottom);
   for (int y = top; y <= bottom; ++y) {

@@ -14,9 +14,6 @@ void CheckWordPunctuation(WordChunk*& word, int) {
 }
 void LetterBandCheck(WordChunk&, Letter&, int, const ReferenceBands&, bool, bool) {}
 void LetterPositionCheck(const WordChunk&, const ReferenceBands&, Letter&) {}
-bool ReferenceBandsFromEstimate(WordChunk&, ReferenceBands&) {
-  return false;
-}
 
 // Pages are taken to be upright.
 void LineVotePass(WordChunk*& word, int) {

@@ -4,7 +4,9 @@
 #define DORVANE_ENGINE_WORDS_REFERENCE_BANDS_H_
 
 #include <cstdint>
+#include <string_view>
 
+#include "engine/classify/letter.h"
 #include "engine/classify/word.h"
 
 namespace dorvane {
@@ -33,8 +35,32 @@ struct ReferenceBands {
   RefBand letter_top;
 };
 
+// From the word's letters and their readings, for the word itself or for one beside it. Marks the
+// readings that stand raised or lowered. False when the letters don't tell small letters from
+// capitals, or the baseline from descenders.
+enum class BandsFor { kWordItself, kNeighbour };
+bool WordReferenceBands(WordChunk& word, BandsFor purpose, ReferenceBands& bands);
+
 // From the word's estimate. False when it says too little.
 bool ReferenceBandsFromEstimate(WordChunk& word, ReferenceBands& bands);
+
+// The mean line and the baseline as far as the word's tall letters show them.
+struct WordLines {
+  bool is_known = false;
+  int32_t mean_line = 0;
+  int32_t baseline = 0;
+  int32_t bottom_spread = -1;  // how far the letters that stand on the baseline differ
+};
+WordLines WordLineEstimate(const WordChunk& word);
+
+// How high a reading reaches (CharExtent), without kTopAboveCapital.
+constexpr int kTopKinds = 0x1d;
+constexpr int kBottomKinds = 0xe0;
+int TextExtentKinds(std::string_view text);
+int GuessExtentKinds(const Guess& guess, const Letter& letter);  // without the letter's accents
+
+// The top of the letter's body, when the text has something above it.
+int32_t LetterCorrectedTop(const Letter& letter, std::string_view text);
 
 }  // namespace dorvane
 

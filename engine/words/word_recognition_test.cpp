@@ -133,6 +133,17 @@ TEST_F(WordRecognition, ALeaderBecomesOneLetter) {
   EXPECT_FALSE(word.marks & kLeaderWord);
 }
 
+TEST_F(WordRecognition, AWordThatIsARuleGoes) {
+  DrawnLine line(DrawText("so ________"));
+  WordChunk*& rule = line.word(1);
+  ASSERT_EQ(WordBlobCount(*rule), 1);
+  WordRecognizeStage(rule, kFirstRun);
+  LetterFreeGuesses(*rule->letters);
+  WordRecognizeStage(rule, kFinalRun);
+  EXPECT_EQ(rule, nullptr);
+  EXPECT_EQ(line.record().last_word, line.word(0));
+}
+
 TEST_F(WordRecognition, TexturesAreNotReadToTheirEnd) {
   DrawnLine line(DrawText(std::string(200, 'o')));
   SegmentWord(*line.word(0), kFirstRun);

@@ -1,5 +1,6 @@
 #include "engine/zones/zone_shape.h"
 
+#include <cstdlib>
 #include <utility>
 
 #include "engine/runtime/pool.h"
@@ -58,6 +59,25 @@ ZoneShape ZoneGetRunShape(int zone, RunShape& built) {
   RectListClipToRect(boxes, CurrentPage().Box());
   built = RectListToRunShape(boxes);
   return {zone, &built, 0};
+}
+
+int64_t ZoneArea(int zone) {
+  const ZoneOutline* outline = ZoneGetOutline(zone);
+  if (outline == nullptr) return 0;
+  if (!outline->boxes.empty()) return RectListArea(outline->boxes);
+  return std::abs(PolygonArea({outline->box, outline->polygon}));
+}
+
+void ZonePaint(int zone, Bitmap& bitmap, const PolygonPlace& place) {
+  const ZoneOutline* outline = ZoneGetOutline(zone);
+  if (outline == nullptr) return;
+  if (!outline->boxes.empty()) {
+    RectListDraw(
+        outline->boxes, bitmap,
+        {.x0 = place.x0, .y0 = place.y0, .x_shift = -place.x_shift, .y_shift = -place.y_shift});
+  } else {
+    PolygonFill({outline->box, outline->polygon}, bitmap, place);
+  }
 }
 
 void ZoneOutlineRelease(void* outline) {

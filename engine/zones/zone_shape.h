@@ -5,10 +5,13 @@
 #ifndef DORVANE_ENGINE_ZONES_ZONE_SHAPE_H_
 #define DORVANE_ENGINE_ZONES_ZONE_SHAPE_H_
 
+#include <cstdint>
 #include <span>
 
+#include "engine/bitmap/bitmap.h"
 #include "engine/bitmap/rect_list.h"
 #include "engine/bitmap/run_shape.h"
+#include "engine/bitmap/shape_drawing.h"
 #include "engine/bitmap/zone_shape_rows.h"
 
 namespace dorvane {
@@ -32,6 +35,12 @@ RectList ZoneRectListVisible(int zone);
 // The zone's shape within the page: its OutlineShape, or one that is put into `built` from its
 // boxes. Without a shape for table cells and for polygons that zoning has not seen yet.
 ZoneShape ZoneGetRunShape(int zone, RunShape& built);
+
+// How many pixels of the page its outline holds.
+int64_t ZoneArea(int zone);
+
+// Draws its outline into a bitmap at a reduced scale.
+void ZonePaint(int zone, Bitmap& bitmap, const PolygonPlace& place);
 
 // For the zone table, which calls them when a zone ends or the page is turned.
 void ZoneOutlineRelease(void* outline);

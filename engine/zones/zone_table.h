@@ -33,6 +33,10 @@ namespace dorvane {
 inline constexpr int kLastZone = 2510;
 inline constexpr int kLastHostZone = 2500;  // the others are the engine's own
 
+// What page preparation has found: text that lies over pictures, and solid regions.
+inline constexpr int kPictureTextZone = 2502;
+inline constexpr int kSolidRegionsZone = 2503;
+
 // Hosts see neither parked zones nor the engine's own.
 enum class ZoneView { kEngine, kHost };
 

@@ -1,0 +1,205 @@
+#include "engine/lines/line_grouping.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/lines/line_passes.h"
+#include "testkit/solid_fragment.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::Solid;
+
+// Fragments at 300 dpi, where text is at least 12 pixels high. Rows are written as those of the
+// page: nothing is skewed.
+class LineGrouping : public testing::Test {
+ protected:
+  void Add(const FragmentBox& box) { builder_.working.push_back(Solid(box)); }
+
+  // Letters side by side.
+  void AddRow(int32_t top, int32_t bottom, int count, int32_t left = 100) {
+    for (int i = 0; i < count; ++i) Add({left + 30 * i, top, left + 30 * i + 20, bottom});
+  }
+
+  std::vector<size_t> CountsOf(FragmentList LineRecord::*list) const {
+    std::vector<size_t> counts;
+    for (const LineRecord& line : lines_) counts.push_back((line.*list).size());
+    return counts;
+  }
+  std::vector<size_t> MainCounts() const { return CountsOf(&LineRecord::main); }
+
+  const LineBuildParams params_ = LineBuildParamsFor(300, 300);
+  FragmentVector source_;
+  RegionQuery query_;
+  ZoneLineList lines_;
+  LineBuilder builder_{params_, 0.0, 1, source_, query_, lines_};
+};
+
+using Counts = std::vector<size_t>;
+
+TEST_F(LineGrouping, FindsLinesLongAndShort) {
+  EXPECT_FALSE(LineBuilderGroupLines(builder_));
+  AddRow(340, 364, 2);  // found although the others stand out much more
+  AddRow(100, 124, 30);
+  AddRow(160, 184, 28);
+  AddRow(220, 244, 30);
+  Add({100, 280, 700, 282});  // no text height
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{30, 28, 30, 2}));
+  EXPECT_EQ(lines_.back().main.front()->box.left, 100);
+
+  const LineRecord& first = lines_.front();
+  EXPECT_TRUE(first.has_reference_rows);
+  EXPECT_EQ(first.mean_line_row, 100);
+  EXPECT_EQ(first.baseline_row, 124);
+  EXPECT_EQ(first.x_height_rows, 25);
+  EXPECT_EQ(first.mean_stroke_width, 20);
+  EXPECT_EQ(first.text, (RowRange{100, 124}));
+}
+
+TEST_F(LineGrouping, SeesTwoDigitsOnAnEmptyPage) {
+  Add({500, 100, 509, 124});
+  Add({500, 3000, 509, 3024});
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{1, 1}));
+}
+
+TEST_F(LineGrouping, PartsRowsThatSomethingTallHoldsTogether) {
+  AddRow(100, 124, 20);
+  Add({100, 182, 111, 201});
+  Add({170, 169, 183, 201});
+  Add({240, 152, 261, 177});
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{20, 1, 2}));
+}
+
+// Accents of capitals, far apart and higher than a dot: a row of their own, but no line.
+TEST_F(LineGrouping, MergesThinLinesIntoTheNearerNeighbour) {
+  struct Case {
+    int32_t top;
+    Counts expected;
+  };
+  for (const Case& test : {Case{178, {20, 23}}, Case{162, {23, 20}}}) {
+    lines_.clear();
+    builder_.working.clear();
+    AddRow(100, 158, 20);
+    AddRow(196, 254, 20);
+    for (const int32_t left : {130, 330, 600}) Add({left, test.top, left + 12, test.top + 13});
+    EXPECT_TRUE(LineBuilderGroupLines(builder_));
+    EXPECT_EQ(MainCounts(), test.expected) << test.top;
+  }
+}
+
+TEST_F(LineGrouping, GivesSmallFragmentsToTheLineThatClaimsThem) {
+  AddRow(100, 124, 20);
+  AddRow(160, 184, 20);
+  Add({110, 90, 114, 94});    // a dot on an i
+  Add({700, 180, 704, 187});  // a comma
+  Add({300, 20, 304, 24});    // noise far above
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{21, 21}));
+  EXPECT_EQ(builder_.working.size(), 1u);
+}
+
+// Where the language has them, accents may stand just outside of their line's claim.
+TEST_F(LineGrouping, ReachesForHighAccents) {
+  for (const bool has_high_accents : {false, true}) {
+    SetHighAccents(has_high_accents);
+    lines_.clear();
+    builder_.working.clear();
+    AddRow(100, 124, 20);
+    const int32_t claim_top = 86;  // half a band above the letters
+    Add({112, claim_top - 4, 118, claim_top + 1});
+    EXPECT_TRUE(LineBuilderGroupLines(builder_));
+    EXPECT_EQ(lines_.front().claim.top, claim_top);
+    EXPECT_EQ(builder_.working.size(), has_high_accents ? 0u : 1u);
+  }
+  SetHighAccents(false);
+}
+
+TEST_F(LineGrouping, LeavesRowsOfDotsOutOfTheText) {
+  AddRow(100, 140, 20);
+  for (int i = 0; i < 60; ++i) Add({100 + 10 * i, 146, 105 + 10 * i, 151});
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{20}));
+  EXPECT_EQ(CountsOf(&LineRecord::secondary), (Counts{60}));
+}
+
+TEST_F(LineGrouping, HandsRulesToTheirLines) {
+  AddRow(100, 124, 20);
+  AddRow(160, 184, 20);
+  for (const int32_t row : {127, 185, 900}) builder_.rules.push_back(Solid({100, row, 600, row}));
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(CountsOf(&LineRecord::rules), (Counts{1, 1}));
+  EXPECT_EQ(builder_.rules.size(), 1u);
+}
+
+// --- What grouping leaves over ---
+
+class LineLeftovers : public LineGrouping {
+ protected:
+  void SetUp() override {
+    AddRow(100, 124, 20);
+    AddRow(150, 174, 20);
+    ASSERT_TRUE(LineBuilderGroupLines(builder_));
+  }
+};
+
+TEST_F(LineLeftovers, CutsInkThatJoinsTwoLines) {
+  Add({400, 100, 420, 174});
+  LineAssignLeftovers(builder_);
+  EXPECT_EQ(MainCounts(), (Counts{21, 21}));
+  EXPECT_TRUE(builder_.working.empty());
+}
+
+TEST_F(LineLeftovers, KnowsWhatIsNoText) {
+  struct Case {
+    FragmentBox box;
+    FragmentType type;
+  };
+  const Case kCases[] = {{{400, 100, 402, 174}, FragmentType::kLeftoverBar},
+                         {{900, 100, 920, 174}, FragmentType::kBehindText},
+                         {{400, 127, 404, 131}, FragmentType::kNone}};
+  for (const Case& test : kCases) {
+    Add(test.box);
+    const SmartFragmentPointer leftover = builder_.working.back();
+    LineAssignLeftovers(builder_);
+    EXPECT_EQ(leftover->type, test.type);
+  }
+  EXPECT_EQ(MainCounts(), (Counts{20, 20}));
+  EXPECT_EQ(builder_.working.size(), 3u);
+}
+
+// --- Words ---
+
+TEST(LineWordMarks, FindsWordsAndStackedParts) {
+  const LineBuildParams params = LineBuildParamsFor(300, 300);
+  FragmentVector source;
+  const RegionQuery query;
+  ZoneLineList lines(2);  // the first one has lost all its fragments
+  LineBuilder builder(params, 0.0, 1, source, query, lines);
+  LineRecord& line = lines.back();
+  line.text = {100, 130};
+  const FragmentBox kText[] = {
+      {100, 106, 120, 130}, {124, 106, 128, 130}, {124, 100, 128, 103},  // an i
+      {132, 106, 152, 130}, {170, 106, 190, 130}, {194, 106, 214, 130},  // a word
+      {217, 127, 220, 130}, {240, 106, 260, 130}};                       // and a full stop
+  for (const FragmentBox& box : kText) line.main.push_back(Solid(box));
+  LineWordMarks(builder);
+
+  std::vector<int32_t> starts;
+  for (const auto& start : line.word_starts) starts.push_back((*start)->box.left);
+  EXPECT_EQ(starts, (std::vector<int32_t>{100, 170, 240}));
+  EXPECT_EQ(line.gap_starts.size(), 3u);
+  std::vector<FragmentClass> classes;
+  for (const SmartFragmentPointer& fragment : line.main) classes.push_back(fragment->word_class);
+  using enum FragmentClass;
+  EXPECT_EQ(classes, (std::vector{kWordStart, kOrdinary, kStacked, kOrdinary, kWordStart, kOrdinary,
+                                  kMark, kWordStart}));
+}
+
+}  // namespace
+}  // namespace dorvane

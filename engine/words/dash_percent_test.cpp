@@ -1,0 +1,98 @@
+#include "engine/words/dash_percent.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/classify/letter.h"
+#include "engine/words/word_records.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::WordReader;
+
+// A line of words whose letters stand in cells of 20 columns; '/' reaches into its neighbours.
+class LineOfWords {
+ public:
+  explicit LineOfWords(const std::vector<std::vector<std::string>>& words) : line_(LineAlloc()) {
+    line_->box = {0, 100, 400, 130};
+    line_->spacing.letter_width = 20;
+    int left = 0;
+    for (const std::vector<std::string>& letters : words) {
+      WordChunk* word = WordAlloc();
+      word->line = line_;
+      word->previous = line_->last_word;
+      (word->previous != nullptr ? word->previous->next : line_->first_word) = word;
+      line_->last_word = word;
+      Letter** end = &word->letters;
+      for (const std::string& text : letters) {
+        Letter* letter = *end = LetterAlloc();
+        end = &letter->next;
+        letter->box = BoxOf(text, left, letters);
+        letter->guesses = GuessAlloc();
+        GuessSetText(*letter->guesses, text);
+        left += 20;
+      }
+      left += 20;
+    }
+  }
+  ~LineOfWords() { LineFreeWithWords(line_); }
+
+  // After the pass: letters of a word one behind the other, a space between words.
+  std::string Read() {
+    DashPercentPass(*line_);
+    std::string text;
+    for (const WordChunk* word = line_->first_word; word != nullptr; word = word->next) {
+      if (!text.empty()) text += ' ';
+      for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+        text += letter->guesses->Text();
+      }
+    }
+    return text;
+  }
+
+  TextLineRec& line() { return *line_; }
+
+ private:
+  static Rect BoxOf(const std::string& text, int left, const std::vector<std::string>& letters) {
+    if (text == "/") return {left - 5, 100, left + 23, 130};
+    const bool is_ring = std::find(letters.begin(), letters.end(), "/") != letters.end();
+    if (is_ring && text == "o") return {left, 100, left + 15, 108};
+    if (is_ring && text == "O") return {left, 122, left + 15, 130};
+    return {left, 100, left + 17, 130};
+  }
+
+  TextLineRec* line_;
+};
+
+TEST(DashPercent, JoinsWhatBelongsTogether) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    std::vector<std::vector<std::string>> words;
+    const char* expected;
+  } cases[] = {
+      {{{"5", "o", "/", "O"}}, "5%"},
+      {{{"5", "a", "/", "a"}}, "5a/a"},  // not higher and lower
+      {{{"\x91", "\x91", "N", "o", "\x92", "\x92"}}, "\"No\""},
+      {{{"d", "o", "n", "\x91", "t"}}, "don't"},
+      {{{"a", "-", "-", "b"}}, "a--b"},           // apart
+      {{{"w", "o", "r", "-"}, {"a"}}, "wor- a"},  // not at the end of the line
+      {{{"a"}, {"w", "o", "r", "-"}}, "a wor\xAD"},
+      {{{"1", "9", "-"}}, "19-"},
+  };
+  for (const auto& [words, expected] : cases) EXPECT_EQ(LineOfWords(words).Read(), expected);
+}
+
+TEST(DashPercent, DashesThatTouchAreOneLongOne) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  LineOfWords words({{"a", "-", "-"}});
+  Letter* dash = words.line().first_word->letters->next;
+  dash->next->box.left = dash->box.right + 1;
+  EXPECT_EQ(words.Read(), "a\x97");
+  EXPECT_EQ(dash->box.right, 57);
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,22 @@
+#include "engine/words/resegmentation.h"
+
+#include <gtest/gtest.h>
+
+#include "testkit/text_page.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+// In this font, at this size, r touches the letter behind it.
+TEST(Resegmentation, PartsLettersThatTouch) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "forty words carry the party forward\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea"), .points = 11});
+  EXPECT_EQ(reader.ReadTrueLines(page), text);
+  EXPECT_EQ(reader.live_records(), 0);
+}
+
+}  // namespace
+}  // namespace dorvane
