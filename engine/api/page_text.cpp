@@ -79,7 +79,9 @@ int D_AnalyzePageText() {
   EmitStateReset();
   FinalizePageDocument(Finalisation::kAnalysis);
   StateSet(EngineState::kPageTextAnalysed);
-  return 0;
+  if (!StateHasAny(EngineState::kCancelRequested)) return 0;
+  StateClear(EngineState::kCancelRequested);
+  return Result(EngineError::kCancelled);
 }
 
 int D_GetPageText(EngineStream& stream, const PageTextRequest& request) {

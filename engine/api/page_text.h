@@ -12,7 +12,7 @@ namespace dorvane {
 
 class EngineStream;
 
-// 0 or kNotAllowed.
+// 0, kNotAllowed, or kCancelled when the host has asked for it meanwhile.
 int D_AnalyzePageText();
 
 // The number of bytes that the stream has taken; what it has no room for stays pending

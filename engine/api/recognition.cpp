@@ -157,8 +157,9 @@ int RecognizeZoneLines(ZoneSource zones) {
 }
 
 int StopRecognition() {
-  // A page that is being prepared is not ready to be recognised yet.
-  if (!StateHasAny(EngineState::kPreprocessing)) {
+  // A page that is being prepared is not ready to be recognised yet, and one whose text is being
+  // analysed is so no longer.
+  if (!StateHasAny(EngineState::kPreprocessing | EngineState::kAnalysingPageText)) {
     if (const int refused = ApiStateCheck(ApiCall::kStopRecognition)) return refused;
   }
   StateSet(EngineState::kCancelRequested);
