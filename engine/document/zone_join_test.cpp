@@ -81,8 +81,7 @@ TEST_F(ZoneJoinTest, RefusalsChangeNothing) {
   } cases[] = {
       {"a marked zone", [] { Page().zones.last->is_marked = true; }, false},
       {"a line on the other's place",
-       [] { Page().zones.last->lines.first->left = Page().zones.first->lines.first->left; },
-       false},
+       [] { Page().zones.last->lines.first->left = Page().zones.first->lines.first->left; }, false},
       {"a list that is kept",
        [] {
          Page().zones.first->kind = DocZoneKind::kList;
