@@ -10,6 +10,7 @@
 #include "engine/lines/blob.h"
 #include "engine/runtime/status.h"
 #include "engine/words/quote_marks.h"
+#include "engine/words/underlines.h"
 #include "engine/words/word_stages.h"
 
 namespace dorvane {
@@ -181,9 +182,8 @@ void DashPercentPass(TextLineRec& line) {
     JoinDashes(*word, width);
   }
   MarkSoftHyphen(line);
+  LineUnderlines(line);
   SettleMarkWords(line);
 }
-
-void DashPercentPassReset() {}
 
 }  // namespace dorvane

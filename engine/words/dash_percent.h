@@ -7,7 +7,6 @@
 namespace dorvane {
 
 void DashPercentPass(TextLineRec& line);
-void DashPercentPassReset();  // before each page
 
 }  // namespace dorvane
 

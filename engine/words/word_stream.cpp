@@ -227,7 +227,6 @@ void LineRecReset(ZoneSource zones) {
   WordBuildReset();
   WordStagesReset();
   WordLetterPassInit();
-  DashPercentPassReset();
   LineVoteReset();
 }
 
