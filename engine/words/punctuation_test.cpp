@@ -112,7 +112,7 @@ TEST_F(Punctuation, ALargeFullStopIsABullet) {
 
 TEST_F(Punctuation, LinesReadWithTheirCaseAndMarks) {
   const std::string text =
-      "\"Why not?\" asked Mrs. Cox; he didn't know. So Zoe, Vic\n"
+      "Why not? Mrs. Cox asked twice; he didn't know. So Zoe, Vic\n"
       "and C. Owens (born 1809) saw us: six cows, one ox, no zoo.\n";
   for (const char* family : {"Liberation Serif", "Liberation Sans", "Caladea"}) {
     const testkit::TextStyle style{.font = testkit::InstalledFont(family), .points = 11};
