@@ -215,5 +215,74 @@ TEST_F(VeldPageWriterTest, ZonesAndTheirOrder) {
   EXPECT_EQ(Plain(listed.substr(listed.find("[e;"))), "d\na\n\n\n");
 }
 
+// Two words in columns, between two paragraphs.
+TEST_F(VeldPageWriterTest, LinesWithColumns) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 500});
+  page.Line(1, 140).Word("ab").EndLine();
+  page.Line(1, 190).Word("cd").Gap(160).Word("7.5").EndLine();
+  page.Line(1, 240).Word("e").Gap(180).Word("\x02").EndLine();
+  page.Line(1, 290).Word("fg").EndLine();
+  page.End();
+  Finalise();
+  DocZone& zone = *CurrentDocument().page.zones.first;
+  LineBlock block;
+  block.first_line = zone.lines.first->next;
+  block.last_line = block.first_line->next;
+  for (DocLine* line : {block.first_line, block.last_line}) {
+    line->flags |= kLineInactive;
+    line->whites.first->tab_flags = kWideWhite;
+  }
+  block.columns = {{.left = 0, .right = 60}, {.left = 200, .right = 270}};
+  LineBlockList blocks;
+  blocks.blocks = {&block};
+  zone.blocks = &blocks;
+  for (const Setting setting :
+       {Setting::kCharacterConfidences, Setting::kWordBoxes, Setting::kCharacterBoxes}) {
+    SettingSet(setting, 0);
+  }
+  EXPECT_EQ(WriteText(),
+            "[e;1][O;1252;0][s;1;100;0;0;140;p;0][c;0]ab[y;360;220;140;1;H]\n"
+            "[s;1;100;0;1;190;t;0;0;1]cd[h;140;160;3;6;1]7.5[y;360;0;190;1;H]\n"
+            "[s;1;100;0;2;240;t;0;0;1]e[h;120;180;5;7;1][E[y;360;40;240;1;H]\n"
+            "[s;1;100;0;3;290;p;0]fg[y;360;220;290;0;H]\n");
+  const std::string text = Write({.format = OutputFormat::kVeldLayout});
+  EXPECT_NE(text.find("[F;0]cd [z;2;\"\";3;3]7.5[N;S]\ne [z;2;\"\";0;1][E[N;H]\n[P;0]fg"),
+            std::string::npos)
+      << text;
+  zone.blocks = nullptr;
+}
+
+// The cells of a table stand in its grid, also when another kind of zone is written before them.
+TEST_F(VeldPageWriterTest, TablesAndMarkedText) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 200}, 'T');
+  page.Token('j', {1, 100, 100, 900, 200, 2, 1, 0, 100, 500, 500, 900, 100, 200});
+  for (int cell = 2; cell <= 3; ++cell) {
+    page.Zone(cell, {cell * 400 - 700, 100, cell * 400 - 300, 200}).Token('n', {1});
+    page.Line(cell, 140).Word(cell == 2 ? "a" : "b").EndLine();
+  }
+  page.Zone(4, {100, 300, 900, 400}).Line(4, 340).Word("c").EndLine();
+  page.End();
+  DocPage& told = CurrentDocument().page;
+  for (int cell = 2; cell <= 3; ++cell) {
+    DocZone& zone = *DocZoneById(told, cell);
+    zone.first_row = zone.last_row = 0;
+    zone.first_column = zone.last_column = cell - 2;
+  }
+  DocZoneById(told, 2)->kind = DocZoneKind::kCaption;
+  DocZoneById(told, 4)->is_marked = true;
+  Finalise();
+  const std::string text = Write();
+  EXPECT_NE(text.find("[t;1;1;100;100;T;"), std::string::npos) << text;
+  EXPECT_NE(text.find("[t;2;2;116;29;c;"), std::string::npos) << text;
+  const size_t first_grid = text.find("[j;"), second_grid = text.find("[j;", first_grid + 1);
+  EXPECT_TRUE(first_grid < text.find("]b[") && text.find("]b[") < second_grid &&
+              second_grid < text.find("]a["))
+      << text;
+  EXPECT_NE(text.find("[R;1][s;4;"), std::string::npos) << text;
+  EXPECT_NE(text.find("]c[R;0][y;0;"), std::string::npos) << text;
+}
+
 }  // namespace
 }  // namespace dorvane
