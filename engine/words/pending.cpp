@@ -5,13 +5,13 @@
 
 namespace dorvane {
 
-// Pages are taken to be upright.
+// Being built here (fonts). Pages are taken to be upright.
 void LineVotePass(WordChunk*& word, int) {
   word->flags |= kLineVoteDone;
 }
 void LineVoteReset() {}
 
-// All words have the same font.
+// Being built here (fonts). All words have the same font.
 void InheritWordFont(WordChunk*& word, int) {
   constexpr uint16_t kPlainFont = 2;
   word->font_id = kPlainFont;

@@ -1,0 +1,191 @@
+#include "engine/words/punctuation.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/letter_shape.h"
+#include "engine/words/band_check.h"
+#include "engine/words/estimate.h"
+#include "engine/words/word_stages.h"
+#include "testkit/drawn_line.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::DrawnLine;
+using testkit::DrawText;
+using testkit::TextPage;
+
+class Punctuation : public testing::Test {
+ protected:
+  void SetUp() override {
+    SetRecognitionResolution(300, 300);
+    reader_.SelectEnglish();
+  }
+
+  // Every letter that looks like another one reads as that first.
+  static void ReadAsTwins(DrawnLine& line, const TextPage& page, std::string_view twins) {
+    line.ReadTruly(page, 600);
+    for (size_t i = 0; i < line.size(); ++i) {
+      for (Letter* letter = line.word(i)->letters; letter != nullptr; letter = letter->next) {
+        const size_t place = twins.find(letter->guesses->text[0]);
+        if (place == std::string_view::npos) continue;
+        GuessInsertCode(*letter, static_cast<uint8_t>(twins[place ^ 1]), 700, kFromClassifier);
+      }
+    }
+  }
+
+  static std::string CheckAll(DrawnLine& line, int mode = kFirstRun) {
+    std::string text;
+    for (size_t i = 0; i < line.size(); ++i) {
+      CheckWordPunctuation(line.word(i), mode);
+      if (i > 0) text += ' ';
+      text += DrawnLine::TextOf(*line.word(i));
+    }
+    return text;
+  }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+};
+
+constexpr std::string_view kBothCases = "cCoOpPsSuUvVwWxXzZ";
+
+TEST_F(Punctuation, HeightTellsCapitalsFromSmallLetters) {
+  const std::string text = "Cover Zebras window SCOUT paper Victor Xerox Swiss UPSET suppose";
+  for (const char* family : {"Liberation Serif", "Liberation Sans", "Caladea"}) {
+    const TextPage page = DrawText(text, {.font = testkit::InstalledFont(family)});
+    DrawnLine line(page);
+    ReadAsTwins(line, page, kBothCases);
+    EXPECT_EQ(CheckAll(line), text) << family;
+  }
+}
+
+// All its letters end at one level, which may be either.
+TEST_F(Punctuation, NeighboursTellWhatAWordCannot) {
+  const TextPage page = DrawText("some cows");
+  DrawnLine line(page);
+  for (const uint32_t flags : {0U, uint32_t{kMatchedLexicon}}) {
+    ReadAsTwins(line, page, kBothCases);
+    line.word(0)->flags = line.word(1)->flags = 0;
+    CheckWordPunctuation(line.word(0), kFirstRun);
+    line.word(0)->flags = flags;
+    CheckWordPunctuation(line.word(1), kFirstRun);
+    EXPECT_EQ(DrawnLine::TextOf(*line.word(1)), flags != 0 ? "cows" : "COWS");
+  }
+}
+
+TEST_F(Punctuation, PlaceTellsMarks) {
+  const std::string text = "didn't, they're 'here', well-known";
+  const TextPage page = DrawText(text);
+  DrawnLine line(page);
+  ReadAsTwins(line, page, ",'-_");
+  EXPECT_EQ(CheckAll(line), text);
+}
+
+TEST_F(Punctuation, AStrokeWithADotIsAnI) {
+  const TextPage page = DrawText("fishing hill");
+  DrawnLine line(page);
+  ReadAsTwins(line, page, "il");
+  for (size_t i = 0; i < line.size(); ++i) {
+    for (Letter* letter = line.word(i)->letters; letter != nullptr; letter = letter->next) {
+      LetterStrokeWidth(*letter);
+    }
+  }
+  EXPECT_EQ(CheckAll(line).substr(0, 7), "fishing");
+}
+
+TEST_F(Punctuation, ALargeFullStopIsABullet) {
+  const TextPage page = DrawText("one \u2022 two . six");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  for (const size_t i : {1, 3}) {
+    LetterFreeGuesses(*line.word(i)->letters);
+    GuessInsertCode(*line.word(i)->letters, '.', 700, kFromClassifier);
+  }
+  EXPECT_EQ(CheckAll(line), "one \x95 two . six");
+  EXPECT_NE(line.word(1)->flags & kWordFinished, 0U);
+}
+
+TEST_F(Punctuation, LinesReadWithTheirCaseAndMarks) {
+  const std::string text =
+      "Why not? Mrs. Cox asked twice; he didn't know. So Zoe, Vic\n"
+      "and C. Owens (born 1809) saw us: six cows, one ox, no zoo.\n";
+  for (const char* family : {"Liberation Serif", "Liberation Sans", "Caladea"}) {
+    const testkit::TextStyle style{.font = testkit::InstalledFont(family), .points = 11};
+    EXPECT_EQ(reader_.ReadTrueLines(DrawText(text, style)), text) << family;
+  }
+}
+
+// An exponent that was taken for a word.
+TEST_F(Punctuation, RaisedMarksJoinTheirWord) {
+  for (const int raised : {0, 14}) {
+    const TextPage page = DrawText("metres 2 wide");
+    DrawnLine line(page);
+    line.ReadTruly(page);
+    WordChunk& mark = *line.word(1);
+    const int left = mark.box.left - line.word(0)->box.right - 4;
+    for (Rect* box : {&mark.box, &mark.letters->box}) {
+      *box = {box->left - left, box->top - raised, box->right - left, box->bottom - raised};
+    }
+    CheckWordPunctuation(line.word(1), kFirstRun);
+    EXPECT_EQ(DrawnLine::TextOf(mark), raised != 0 ? "metres2" : "2");
+    EXPECT_EQ((mark.marks & kHasJoinedMark) != 0, raised != 0);
+    if (raised != 0) line.word(0) = nullptr;
+  }
+}
+
+// The dot of an "i" counts only while its ink is there to tell it from the stem.
+TEST_F(Punctuation, TopsOfLettersWithAccents) {
+  const TextPage page = DrawText("i");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  Letter& letter = *line.word(0)->letters;
+  letter.flags |= kStackedPieces;
+  EXPECT_GT(LetterCorrectedTop(letter, "i"), letter.box.top + letter.box.Height() / 5);
+  EXPECT_EQ(LetterCorrectedTop(letter, "l"), letter.box.top);
+  while (LetterComb* comb = letter.combs) {
+    letter.combs = comb->next;
+    LetterCombFree(comb);
+  }
+  EXPECT_EQ(LetterCorrectedTop(letter, "i"), letter.box.top);
+}
+
+// Letters that re-segmentation has made, in a line with capitals from row 80, small letters from
+// 90, the baseline at 110 and descenders to 118.
+TEST_F(Punctuation, LettersOffTheirLinesLoseConfidence) {
+  const struct {
+    char reading;
+    int top, bottom, confidence;
+  } kCases[] = {
+      {'o', 90, 110, 800}, {'o', 80, 110, 560}, {'O', 90, 110, 400}, {'O', 80, 110, 800},
+      {'g', 90, 118, 800}, {'g', 90, 111, 400}, {'x', 90, 118, 400}, {'x', 90, 101, 400},
+      {'x', 80, 95, 0},    {'-', 98, 102, 800}, {'-', 108, 112, 0},  {'"', 80, 90, 800},
+      {'"', 100, 110, 0},  {'(', 80, 118, 800}, {'(', 92, 108, 0},   {'j', 80, 118, 800},
+      {'j', 90, 110, 400},
+  };
+  ReferenceBands bands;
+  const auto set = [](RefBand& band, int value) {
+    band.value = value;
+    band.count = 1;
+  };
+  set(bands.cap, 80);
+  set(bands.x, 90);
+  set(bands.base, 110);
+  set(bands.descender, 118);
+  const WordChunk word;
+  for (const auto& test : kCases) {
+    Letter letter;
+    letter.box = {0, test.top, 15, test.bottom};
+    GuessInsertCode(letter, test.reading, 800, kFromClassifier);
+    LetterPositionCheck(word, bands, letter);
+    EXPECT_EQ(letter.guesses->confidence, test.confidence) << test.reading << ' ' << test.top;
+    LetterFreeContents(letter);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
