@@ -1,0 +1,38 @@
+// Whole pages through the module: their text must come out.
+#include <gtest/gtest.h>
+
+#include <array>
+#include <iostream>
+
+#include "hostkit/host_setup.h"
+#include "testkit/read_page.h"
+#include "testkit/reading_pages.h"
+#include "testkit/reading_score.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::ReadingPage;
+using testkit::ReadingScore;
+
+TEST(Reading, DrawnPagesAreReadAlmostWithoutMistakes) {
+  constexpr double kMostWrongPercent[] = {0.3, 0.8, 0.8, 5};
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  std::array<ReadingScore, std::size(testkit::kGroupNames)> scores;
+  for (const ReadingPage& page :
+       testkit::DrawReadingPages(std::getenv("DORVANE_LONG") != nullptr)) {
+    const testkit::PageReading reading =
+        testkit::ReadPage(testkit::ScanOf(page.page.image, page.page.dpi));
+    const ReadingScore score = testkit::ScoreReading(page.page.Text(), reading.text);
+    if (score.wrong != 0) PrintScore(page.name, score, std::cout);
+    scores[static_cast<size_t>(page.group)].Add(score);
+  }
+  DorvaneQuit();
+  for (size_t i = 0; i < scores.size(); ++i) {
+    PrintScore(testkit::kGroupNames[i], scores[i], std::cout, 0);
+    EXPECT_LE(scores[i].WrongPercent(), kMostWrongPercent[i]) << testkit::kGroupNames[i];
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
