@@ -97,7 +97,7 @@ bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob,
   const int above = line.baseline - blob.box.top;
   const int below = blob.box.bottom - line.baseline;
   const auto is_near = [stroke](int distance) {
-    return distance > -stroke && distance < 2 * stroke && distance != 0;
+    return distance > -stroke && distance < 2 * stroke;
   };
   if (!is_near(above) || !is_near(below)) return false;
   ChooseBlobCandidates(letter, word, mode);
