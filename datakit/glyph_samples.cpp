@@ -15,7 +15,7 @@ using testkit::GreyImage;
 using testkit::PageImage;
 
 // The width of the white between two letters of equally high images, where it's narrowest; ink
-// touches across corners, too.
+// touches across corners, too. Letters without a common row touch when one begins above the other.
 int NarrowestGap(const PageImage& left, const PageImage& right) {
   int gap = std::numeric_limits<int>::max();
   int last_ink[3] = {-1, -1, -1};  // of the left letter, in this row and the two above
@@ -29,6 +29,7 @@ int NarrowestGap(const PageImage& left, const PageImage& right) {
     const int ink = *std::max_element(std::begin(last_ink), std::end(last_ink));
     if (first_ink < right.width && ink >= 0) gap = std::min(gap, first_ink - ink - 1);
   }
+  if (gap == std::numeric_limits<int>::max()) gap = right.InkBox().left - left.InkBox().right + 1;
   return gap;
 }
 
@@ -53,26 +54,28 @@ void DrawGlyphSamples(std::span<const testkit::FontFile> fonts, std::u32string_v
                       const std::function<void(const GlyphSample&)>& use, const SampleKind& kind) {
   constexpr double kPointsPerInch = 72;
   constexpr int kMargin = 3;  // room for the spread
-  uint64_t seed = 0;
+  // Pairs count their own, so that letters look the same with and without them.
+  uint64_t letter_seed = 0, pair_seed = 0;
   for (const testkit::FontFile& file : fonts) {
     for (const int em : kind.em_sizes) {
       Font font({.font = file, .points = kPointsPerInch}, em);
       for (const char32_t character : characters) {
-        const std::u32string* pair = nullptr;
+        std::vector<std::u32string> texts = {{character}};
         if (kind.pairs != nullptr && kind.pairs->contains(character)) {
-          pair = &kind.pairs->at(character);
+          texts = kind.pairs->at(character);
         }
-        if (!font.Has(pair != nullptr ? pair->front() : character)) continue;
-        for (const testkit::Wear& print : kind.prints) {
-          ++seed;
-          const double shift = static_cast<double>(seed % 8) / 8;  // against the scanner's grid
-          const GreyImage ink =
-              pair != nullptr
-                  ? DrawTouching(font, *pair, em, kMargin, shift)
-                  : font.Draw(std::u32string(1, character), kMargin, shift, 1 - shift).ink;
-          if (ink.width == 0) continue;
-          GlyphSample sample{character, &file, em, testkit::GlyphFromImage(Worn(ink, print, seed))};
-          if (!sample.glyph.IsEmpty()) use(sample);
+        for (const std::u32string& text : texts) {
+          if (!font.Has(text.front())) continue;
+          for (const testkit::Wear& print : kind.prints) {
+            const uint64_t seed = text.size() == 2 ? ++pair_seed : ++letter_seed;
+            const double shift = static_cast<double>(seed % 8) / 8;  // against the scanner's grid
+            const GreyImage ink = text.size() == 2 ? DrawTouching(font, text, em, kMargin, shift)
+                                                   : font.Draw(text, kMargin, shift, 1 - shift).ink;
+            if (ink.width == 0) continue;
+            GlyphSample sample{character, &file, em,
+                               testkit::GlyphFromImage(Worn(ink, print, seed))};
+            if (!sample.glyph.IsEmpty()) use(sample);
+          }
         }
       }
     }

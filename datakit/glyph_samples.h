@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/bitmap/byte_map.h"
 #include "testkit/font.h"
@@ -31,8 +32,8 @@ inline constexpr testkit::Wear kOrdinaryPrints[] = {
 // From 10 points at 150 dpi to 13 points at 600 dpi.
 inline constexpr int kOrdinarySizes[] = {21, 28, 34, 42, 50, 75, 110};
 
-// Characters that stand for two letters whose ink touches.
-using TouchingPairs = std::map<char32_t, std::u32string>;
+// Characters that stand for pairs of letters whose ink touches.
+using TouchingPairs = std::map<char32_t, std::vector<std::u32string>>;
 
 struct SampleKind {
   std::span<const int> em_sizes = kOrdinarySizes;

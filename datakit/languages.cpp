@@ -15,9 +15,12 @@ namespace {
 constexpr std::string_view kAToZ = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
 
 constexpr std::string_view kShortEnglish =
-    "a I O ad ah am an as at ax be by CD cm Co do Dr Ed ex ft go ha he hi ho id if in is it Jr kg "
+    "a I O ad ah am an as at ax be by CD cm Co do Dr Ed ex ft go ha he hi id if in is it Jr kg "
     "km la lb ma me mm Mr Ms my no of oh OK on or ow ox oz pa PC pi pm pp so Sr St to TV UK UN up "
     "us vs we ye";
+
+constexpr std::string_view kRareEnglish =
+    "aver ell fer foo hes hew hod hos ifs lefter lire meh rime tho throe tike tittle toke tong tor";
 
 const std::vector<Language> kLanguages = {
     {.id = 1,
@@ -29,6 +32,7 @@ const std::vector<Language> kLanguages = {
      .letters_by_frequency = "etaoinsrhldcumfpgwybvkxjq",
      .marks = {',', '.', '\'', '\'', '"', '"'},
      .word_lists = {"/usr/share/dict/american-english", "/usr/share/dict/british-english"},
+     .left_out = kRareEnglish,
      .short_words = kShortEnglish},
     // For pages whose other languages need another code page: nothing but ASCII.
     {.id = 47,
@@ -40,6 +44,7 @@ const std::vector<Language> kLanguages = {
      .letters_by_frequency = "etaoinsrhldcumfpgwybvkxjq",
      .marks = {',', '.', '\'', '\'', '"', '"'},
      .word_lists = {"/usr/share/dict/american-english", "/usr/share/dict/british-english"},
+     .left_out = kRareEnglish,
      .short_words = kShortEnglish},
 };
 

@@ -26,7 +26,8 @@ struct Language {
     char32_t open_single, close_single, open_double, close_double;
   } marks;
   std::vector<std::string_view> word_lists;  // files with one word a line
-  std::string_view short_words;              // all its words of one or two letters
+  std::string_view left_out;     // rare words that common ones are misread as: tho for the
+  std::string_view short_words;  // all its words of one or two letters
 };
 
 std::span<const Language> Languages();

@@ -171,6 +171,11 @@ void AddSpelling(PropertyRow& row, const SpellingWord& word, std::string_view te
 void SetValue(PropertyRow& row, std::string_view key, std::string_view value) {
   if (const SpellingWord* spelling = FindNamed(kSpellingWords, key)) {
     AddSpelling(row, *spelling, value);
+  } else if (key == "touching") {
+    AddSpelling(row, *FindNamed(kSpellingWords, "spelled"), value);
+    row.pairs.push_back(row.spellings.back().text);
+    if (row.pairs.back().size() != 2) Refuse("a pair is 2 characters");
+    if (row.name.empty()) row.name = value;
   } else if (key == "style") {
     row.style = static_cast<uint16_t>(Number(value, 16, 0xFFFF));
   } else if (key == "pieces") {
@@ -195,10 +200,6 @@ void SetValue(PropertyRow& row, std::string_view key, std::string_view value) {
 void AddWord(PropertyRow& row, std::string_view text) {
   if (text == "written") {
     row.is_read = false;
-    return;
-  }
-  if (text == "touching") {
-    row.is_touching = true;
     return;
   }
   if (const Word* word = FindNamed(kWords, text)) {
@@ -326,7 +327,7 @@ class CodePageBuilder {
   Character Describe(int code, const PropertyRow& row) {
     Character character{.code = code,
                         .is_read = row.is_read,
-                        .is_touching = row.is_touching,
+                        .pairs = row.pairs,
                         .looks_like = row.looks_like,
                         .info = {}};
     const bool is_letter = (row.char_class & kLetterClass) != 0;

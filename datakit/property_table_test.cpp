@@ -77,7 +77,7 @@ TEST_F(PropertyTableInEngine, SaysWhatTheRowsMean) {
       {'o', "9000 90 2 24 54 alt=O o@0 k10=g slot=0 pieces=1"},
       {'p', "1000 10 21 44 4 alt=P slot=0 pieces=1"},
       {'t', "9000 8 1 25 0 alt=T slot=0 pieces=1"},
-      {'f', "1000 108 21 21 0 alt=F slot=0 pieces=1"},
+      {'f', "1000 108 21 61 0 alt=F slot=0 pieces=1"},
       {'1', "a080 288 21 21 8 slot=2 pieces=1"},
       {'0', "a080 90 2 21 3 k1=O k2=O k2=o slot=0 pieces=1"},
       {'7', "a080 110 0 21 0 slot=0 pieces=1"},
@@ -100,6 +100,7 @@ TEST_F(PropertyTableInEngine, SaysWhatTheRowsMean) {
       {0xE7, "1000 10 0 64 4 c@5 k2=c slot=0 pieces=1"},
       {0xDF, "1000 10 0 21 0 slot=0 pieces=1"},
       {256, "1000 10 0 21 0 k2=fi slot=6 pieces=1"},
+      {264, "1000 10 0 25 0 k2=ti k2=tl k2=fi slot=0 pieces=2"},
       {kLeftPieceCode, "0 0 0 0 0 slot=0 pieces=1"},
   };
   for (const auto& [code, expected] : kExpected) EXPECT_EQ(Describe(code), expected) << code;
@@ -145,6 +146,7 @@ TEST(PropertyTable, NamesTheRowThatIsWrong) {
       {"e small\né = e sharp", "unknown accent 'sharp'"},
       {"a pieces=many", "'many' is not a number from 0 to 9"},
       {"a pair=abc", "a pair is 2 characters"},
+      {"a touching=t", "a pair is 2 characters"},
       {"\xFF small", "not UTF-8"},
   };
   for (const auto& [rows, message] : kWrong) {

@@ -33,8 +33,9 @@ struct Sample {
   int rows = 0;
   int em = 0;
   bool italic = false;
-  bool yields = false;  // to what looks like it: neither a letter nor a digit, or two letters
-  int room = kFarAway;  // distance to the nearest character that looks different
+  bool is_mark = false;  // neither a letter nor a digit
+  bool is_pair = false;  // of letters that touch
+  int room = kFarAway;   // distance to the nearest character that looks different
 };
 using Samples = std::vector<Sample>;  // ordered by code
 
@@ -74,9 +75,7 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKind& kind
     if (!character.is_read || character.info.unicode < ' ') continue;
     known[character.info.unicode] = &character;
     drawn += static_cast<char32_t>(character.info.unicode);
-    if (character.is_touching) {
-      pairs[character.info.unicode] = testkit::FromUtf8(character.info.name);
-    }
+    if (!character.pairs.empty()) pairs[character.info.unicode] = character.pairs;
   }
   Samples samples;
   ByteMap small(kSignatureSide, kSignatureSide);
@@ -85,14 +84,14 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKind& kind
     const int aspect = SignatureAspect(glyph.width, glyph.height, 1, 1);
     if (aspect < 0 || !ByteMapRescale(glyph, small)) return;
     const Character& character = *known.at(sample.character);
-    samples.push_back(
-        {.code = character.code,
-         .signature = GlyphSignaturePack(small),
-         .aspect = aspect,
-         .rows = glyph.height,
-         .em = sample.em,
-         .italic = sample.font->italic,
-         .yields = character.is_touching || (character.info.char_class & kLetterOrDigit) == 0});
+    samples.push_back({.code = character.code,
+                       .signature = GlyphSignaturePack(small),
+                       .aspect = aspect,
+                       .rows = glyph.height,
+                       .em = sample.em,
+                       .italic = sample.font->italic,
+                       .is_mark = (character.info.char_class & kLetterOrDigit) == 0,
+                       .is_pair = !character.pairs.empty()});
   };
   DrawGlyphSamples(TrainingFonts(), drawn, add, {kind.em_sizes, kind.prints, &pairs});
   std::stable_sort(samples.begin(), samples.end(),
@@ -125,10 +124,11 @@ void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others) {
 
 // A template reaches as far as there is room, and the classifier's confidence falls from 1000 in
 // its middle to 240 at its edge. Letters reach out further: what lies between an l and a bracket is
-// far more often an l.
+// far more often an l. Two letters that touch reach no further than the most crowded one.
 int Radius(const Sample& sample) {
-  constexpr int kLeast = 36, kLeastOfMarks = 22, kMost = 48;
-  return std::clamp(sample.room, sample.yields ? kLeastOfMarks : kLeast, kMost);
+  constexpr int kLeast = 36, kLeastOfOthers = 22, kMost = 48;
+  const int least = sample.is_mark || sample.is_pair ? kLeastOfOthers : kLeast;
+  return std::clamp(sample.room, least, sample.is_pair ? kLeast : kMost);
 }
 
 // Which samples each one would stand for as a template: those that it reads with a confidence of
@@ -136,8 +136,9 @@ int Radius(const Sample& sample) {
 std::vector<std::vector<uint32_t>> FindCovered(std::span<const Sample> samples) {
   constexpr int kAspects = 2, kPercentOfRadius = 40;
   constexpr int kLeastRoom = 12;  // a letter worn so much that it's nearly another one is no model
-  // Only their proportions tell these from other bars, so clean ones have hardly any room.
-  constexpr std::string_view kBars = "-\x96\x97";
+  // Only their proportions and their place in the line tell these from other bars and from each
+  // other, so clean ones have hardly any room.
+  constexpr std::string_view kBars = "-\x96\x97'";
   std::vector<std::vector<uint32_t>> covered(samples.size());
   for (size_t i = 0; i < samples.size(); ++i) {
     if (samples[i].room < kLeastRoom &&

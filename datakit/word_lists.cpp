@@ -52,6 +52,7 @@ bool IsLexiconWord(std::string_view word, const Language& language) {
   if (testkit::FromUtf8(stem).size() <= kShortWord) {
     return Split(language.short_words).contains(stem);
   }
+  if (Split(language.left_out).contains(word)) return false;
   const std::string_view abbreviation = WithoutEnding(word);
   return !HasOnly(abbreviation, kCapitals) || HasOnly(abbreviation, kLikeDigits);
 }
