@@ -10,8 +10,8 @@
 #include "engine/output/fixed_number.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/pdf_emitters.h"
-#include "engine/output/picture_pixels.h"
 #include "engine/output/standard_fonts.h"
+#include "engine/output/zone_picture.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/stream.h"
 
@@ -226,14 +226,31 @@ void PdfXrefWrite(FileWriter& file) {
 
 // ---- Pictures ----
 
-bool IsDecodable(const PictureInfo& picture) {
-  switch (picture.compression) {
-    case PictureCompression::kFaxEol:
-    case PictureCompression::kFaxAlignedEol:
-    case PictureCompression::kPackBits:
-      return false;
+// Codings that are no PictureCompression: pictures of the host's may have them.
+constexpr int32_t kJpeg = 14, kLzw = 15, kRunLength = 16, kFlate = 17;
+
+bool IsDecodable(PictureCompression compression) {
+  return compression != PictureCompression::kGroup3 &&
+         compression != PictureCompression::kGroup3Aligned &&
+         compression != PictureCompression::kPackBits;
+}
+
+// Null for plain rows.
+const char* FilterOf(PictureCompression compression) {
+  switch (static_cast<int32_t>(compression)) {
+    case static_cast<int32_t>(PictureCompression::kModifiedHuffman):
+    case static_cast<int32_t>(PictureCompression::kGroup4):
+      return "CCITTFaxDecode";
+    case kJpeg:
+      return "DCTDecode";
+    case kLzw:
+      return "LZWDecode";
+    case kRunLength:
+      return "RunLengthDecode";
+    case kFlate:
+      return "FlateDecode";
     default:
-      return true;
+      return nullptr;
   }
 }
 
@@ -243,39 +260,56 @@ void PdfImageObject(FileWriter& file, const PictureInfo& picture) {
   file.Begin(number, PdfObjectKind::kImage);
   file.Print("<<\n/Type /XObject\n/Subtype /Image\n/Name /im%d\n", number);
   file.Print("/Width %d\n/Height %d\n/BitsPerComponent %d\n", picture.width, picture.height,
-             picture.bits_per_pixel);
-  const bool is_mask = picture.bits_per_pixel == 1;
+             picture.depth);
+  const bool is_mask = picture.depth == 1;
   if (is_mask) file.Put("/ImageMask true\n");
-  const bool is_group4 = picture.compression == PictureCompression::kFaxGroup4;
-  if (is_group4 || picture.compression == PictureCompression::kFax) {
-    file.Print(
-        "/Filter /CCITTFaxDecode\n"
-        "/DecodeParms << /K %s /Columns %d /Rows %d /EndOfBlock false >>\n",
-        is_group4 ? "-1" : "0 /EncodedByteAlign true", picture.width, picture.height);
-  } else if (is_mask) {
+  const char* const filter = FilterOf(picture.compression);
+  if (picture.is_ascii85 != 0) {
+    file.Print("/Filter [ /ASCII85Decode%s%s ]\n", filter != nullptr ? " /" : "",
+               filter != nullptr ? filter : "");
+  } else if (filter != nullptr) {
+    file.Print("/Filter /%s\n", filter);
+  }
+  const bool is_group4 = picture.compression == PictureCompression::kGroup4;
+  if (is_group4 || picture.compression == PictureCompression::kModifiedHuffman) {
+    // Readers take 0 for ink after decoding, as masks paint.
+    file.Print("/DecodeParms %s<< /K %s /Columns %d /Rows %d /EndOfBlock false >>%s\n",
+               picture.is_ascii85 != 0 ? "[ null " : "",
+               is_group4 ? "-1" : "0 /EncodedByteAlign true", picture.width, picture.height,
+               picture.is_ascii85 != 0 ? " ]" : "");
+  } else if (is_mask && filter == nullptr) {
     file.Put("/Decode [ 1 0 ]\n");
   }
   file.Print("/Length %d 0 R\n", number + 1);
-  if (!is_mask) file.Put("/ColorSpace /DeviceGray\n");
+  constexpr int32_t kRedGreenBlue = 2;
+  if (picture.colour_kind == kRedGreenBlue) {
+    file.Put("/ColorSpace /DeviceRGB\n");
+  } else if (!is_mask) {
+    file.Put("/ColorSpace /DeviceGray\n");
+  }
   file.Put(">>\nstream\n");
 }
 
-int32_t TenthMm(int32_t pixels, int32_t resolution) {
+int32_t TenthMm(int32_t pixels, int32_t page_resolution, int32_t own_resolution) {
+  const int32_t resolution = page_resolution > 0 ? page_resolution : own_resolution;
   return static_cast<int32_t>((int64_t{pixels} * 254 + resolution / 2) / resolution);
 }
 
 // Lays the last image onto the page.
-void PdfImagePlacement(FileWriter& file, const PictureInfo& picture, int32_t page_height) {
+void PdfImagePlacement(FileWriter& file, const PictureInfo& picture) {
   const int32_t image = g_file.next_number - 2;
   const int32_t number = g_file.next_number;
   g_file.next_number += 2;
-  file.Begin(number, picture.bits_per_pixel == 1 ? PdfObjectKind::kMaskPlacement
-                                                 : PdfObjectKind::kImagePlacement);
+  file.Begin(number,
+             picture.depth == 1 ? PdfObjectKind::kMaskPlacement : PdfObjectKind::kImagePlacement);
   file.Print("<</Length %d 0 R\n>>\nstream\n", number + 1);
   const int64_t start = g_file.offset;
+  // The picture may have another resolution than the page that its place is told on.
+  const DocPage& page = CurrentDocument().page;
   const PdfPoint corner =
-      PdfPointAt(TenthMm(picture.box.left, picture.x_resolution),
-                 TenthMm(picture.box.bottom, picture.y_resolution), page_height);
+      PdfPointAt(TenthMm(picture.left, page.x_resolution, picture.x_resolution),
+                 TenthMm(picture.bottom, page.y_resolution, picture.y_resolution),
+                 page.box.bottom - page.box.top);
   file.Print("q\n1 0 0 1 %d %d cm\n", corner.x, corner.y);
   file.Print("%s 0 0 %s 0 0 cm\n/im%d Do\nQ\n",
              PictureLength(picture.width, picture.x_resolution).text,
@@ -327,7 +361,7 @@ void PdfContentEnd() {
 }
 
 int PdfImageFromStream(EngineStream& encoded, const PictureInfo& picture, EngineStream& stream) {
-  if (!IsDecodable(picture)) return Result(EngineError::kPictureCodingUnsupported);
+  if (!IsDecodable(picture.compression)) return Result(EngineError::kPictureCodingUnsupported);
   constexpr int32_t kBlock = 20'000;
   FileWriter file(stream);
   PdfImageObject(file, picture);
@@ -340,9 +374,18 @@ int PdfImageFromStream(EngineStream& encoded, const PictureInfo& picture, Engine
   file.Put("\nendstream\n");
   file.End();
   file.LengthObject(g_file.next_number - 1, length);
-  const Rect& page = CurrentDocument().page.box;
-  PdfImagePlacement(file, picture, page.bottom - page.top);
+  PdfImagePlacement(file, picture);
   return file.Result();
+}
+
+int PdfPagePicturesWrite(EngineStream& stream) {
+  if (!ZonePicturesAreAvailable()) return 0;
+  for (const DocExtraZone& zone : CurrentDocument().page.extra_zones) {
+    ZonePicture picture(zone.id, PictureCompression::kGroup4);
+    if (picture.Info() == nullptr) continue;
+    if (const int error = PdfImageFromStream(picture, *picture.Info(), stream)) return error;
+  }
+  return 0;
 }
 
 int PdfPageResourcesWrite(EngineStream& stream) {

@@ -3,7 +3,7 @@
 //
 //   PdfDocumentBegin(stream, PdfStart::kFile);  // kPage for each further page
 //   D_GetPageText(stream, {.format = OutputFormat::kPdf});
-//   PdfImageFromStream(encoded, picture, stream);  // for each picture
+//   PdfPagePicturesWrite(stream);
 //   PdfPageResourcesWrite(stream);
 //   ...
 //   PdfDocumentEnd(stream);
@@ -25,11 +25,13 @@ enum class PdfStart { kFile, kPage };
 // These answer 0, or kShortTransfer when the stream doesn't take everything: the file is spoilt.
 // kNothingToOutput: the document has no page.
 int PdfDocumentBegin(EngineStream& stream, PdfStart start);
+int PdfPagePicturesWrite(EngineStream& stream);  // the page's picture zones
 int PdfPageResourcesWrite(EngineStream& stream);
 int PdfDocumentEnd(EngineStream& stream);
 
-// kPictureCodingUnsupported, before anything is written, for what PDF readers cannot decode. A
-// picture in PictureCompression::kFaxGroup4 must be a single strip.
+// Any other picture, where PdfPagePicturesWrite stands. kPictureCodingUnsupported, before anything
+// is written, for what PDF readers cannot decode. A picture in PictureCompression::kGroup4 must be
+// a single strip.
 int PdfImageFromStream(EngineStream& encoded, const PictureInfo& picture, EngineStream& stream);
 
 void PdfDocumentFree();

@@ -5,8 +5,8 @@
 
 #include "engine/classify/charset.h"
 #include "engine/document/document_queries.h"
+#include "engine/output/page_picture.h"
 #include "engine/output/page_text_buffer.h"
-#include "engine/output/picture_pixels.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/stream.h"
 #include "engine/zones/page_record.h"
@@ -153,7 +153,9 @@ void PdfLineWriter::WritePicture(const WordPicture& word) const {
   const int32_t width = word.box.Width(), height = word.box.Height();
   EngineVector<uint8_t> text(2 * static_cast<size_t>((width + 7) / 8 * height) + 8);
   MemStream stream(text);
-  const int size = PdfPictureData(word.box, stream, true, true);
+  int32_t bytes_per_row = 0;
+  const int size =
+      PdfPictureData(word.box, stream, {.is_ascii85 = true, .is_inverted = true}, bytes_per_row);
   PdfTextEnd();
   PdfInlineImageBegin({width, height, image.x_resolution, image.y_resolution},
                       PdfPointAt(word.left, word.bottom, page_height_));

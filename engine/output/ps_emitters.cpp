@@ -283,10 +283,10 @@ void PsZoneEndMark() {
 
 // ---- Pictures ----
 
-void PsImageMask(const PsPicture& picture, const PsPoint& bottom_left) {
+void PsImageMask(const PictureInfo& picture, const PsPoint& bottom_left) {
   Put("gsave\n");
   PsSetColour(kPsBlack);
-  PageTextPrint("10 dict begin\n/picstr %d string def\n%d %d translate\n", picture.row_bytes,
+  PageTextPrint("10 dict begin\n/picstr %d string def\n%d %d translate\n", picture.bytes_per_row,
                 bottom_left.x, bottom_left.y);
   PageTextPrint("%s %s  scale\n\n", PictureLength(picture.width, picture.x_resolution).text,
                 PictureLength(picture.height, picture.y_resolution).text);

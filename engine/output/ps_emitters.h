@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <span>
 
+#include "engine/output/picture_info.h"
 #include "engine/output/standard_fonts.h"
 #include "engine/runtime/rect.h"
 
@@ -70,14 +71,7 @@ void PsZoneEndMark();
 
 // --- Pictures: their rows follow, a bit for each pixel, 1 for ink ---
 
-struct PsPicture {
-  int32_t width = 0;
-  int32_t height = 0;
-  int32_t row_bytes = 0;
-  int32_t x_resolution = 0;
-  int32_t y_resolution = 0;
-};
-void PsImageMask(const PsPicture& picture, const PsPoint& bottom_left);
+void PsImageMask(const PictureInfo& picture, const PsPoint& bottom_left);
 void PsImageHexData(std::span<const uint8_t> rows);
 void PsImageMaskEnd();
 

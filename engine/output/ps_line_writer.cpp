@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/document/document_queries.h"
-#include "engine/output/picture_pixels.h"
+#include "engine/output/page_picture.h"
 #include "engine/output/ps_emitters.h"
 #include "engine/output/standard_fonts.h"
 #include "engine/output/word_picture.h"
@@ -71,15 +71,13 @@ bool PsLineWriter::WritePicture(const TextRun& run) const {
   const std::optional<WordPicture> word = WordPictureOf(run);
   if (!word) return false;
   const PageRecord& image = CurrentPage();
-  const PsPicture picture = {.width = word->box.Width(),
-                             .height = word->box.Height(),
-                             .row_bytes = (word->box.Width() + 7) / 8,
-                             .x_resolution = image.x_resolution,
-                             .y_resolution = image.y_resolution};
-  EngineVector<uint8_t> rows(static_cast<size_t>(picture.row_bytes) *
-                             static_cast<size_t>(picture.height));
+  EngineVector<uint8_t> rows(static_cast<size_t>((word->box.Width() + 7) / 8 * word->box.Height()));
   MemStream stream(rows);
-  PdfPictureData(word->box, stream, false, false);
+  PictureInfo picture = {.width = word->box.Width(),
+                         .height = word->box.Height(),
+                         .x_resolution = image.x_resolution,
+                         .y_resolution = image.y_resolution};
+  PdfPictureData(word->box, stream, {}, picture.bytes_per_row);
   PsImageMask(picture, PsPointAt(word->left, word->bottom, page_height_));
   PsImageHexData(rows);
   PsImageMaskEnd();

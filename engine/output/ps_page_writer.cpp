@@ -1,6 +1,7 @@
 #include "engine/output/ps_page_writer.h"
 
 #include <algorithm>
+#include <array>
 #include <span>
 
 #include "engine/document/document_queries.h"
@@ -8,6 +9,7 @@
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/ps_emitters.h"
 #include "engine/output/ps_line_writer.h"
+#include "engine/output/zone_picture.h"
 #include "engine/runtime/settings.h"
 
 namespace dorvane {
@@ -99,6 +101,7 @@ class Writer {
  private:
   void WriteRule(const DocRuleLine& rule) const;
   void PsExtraZonesWrite() const;
+  bool PsZonePicture(const DocExtraZone& zone) const;
   void PsZoneMarkers(const DocZone& zone) const;
   void PsZoneLabel(const DocZone& zone, const PsPoint& place) const;
   void PsZoneColumns(const DocZone& zone, const PsPoint& place) const;
@@ -134,12 +137,40 @@ void Writer::WriteRule(const DocRuleLine& rule) const {
 
 void Writer::PsExtraZonesWrite() const {
   for (const DocZone& zone : page_.zones) PsZoneMarkers(zone);
+  if (SettingGet(Setting::kPsZonePictures) != 0) {
+    if (!ZonePicturesAreAvailable()) return;
+    for (const DocExtraZone& zone : page_.extra_zones) {
+      if (!PsZonePicture(zone)) return;
+    }
+    return;
+  }
   for (const DocExtraZone& zone : page_.extra_zones) {
     InColour(kPsYellow, [&] {
       PsBoxOutline(PsBoxAt(zone.box, page_height_));
       PsBoxOutline(PsBoxAt(zone.working_box, page_height_));
     });
   }
+}
+
+bool Writer::PsZonePicture(const DocExtraZone& zone) const {
+  ZonePicture picture(zone.id, PictureCompression::kPackedRows);
+  const PictureInfo* const info = picture.Info();
+  if (info == nullptr) return false;
+  PsImageMask(*info, PsPointAt(zone.box.left, zone.box.bottom, page_height_));
+  // The interpreter takes whatever follows for rows until it has them all.
+  std::array<uint8_t, 4096> block;
+  for (int64_t missing = int64_t{info->bytes_per_row} * info->height; missing > 0;) {
+    const auto wanted = static_cast<int32_t>(std::min<int64_t>(missing, block.size()));
+    uint32_t count = picture.Read(block.data(), 1, wanted);
+    if (count == 0) {
+      block.fill(0);
+      count = static_cast<uint32_t>(wanted);
+    }
+    PsImageHexData(std::span(block).first(count));
+    missing -= count;
+  }
+  PsImageMaskEnd();
+  return true;
 }
 
 void Writer::PsZoneMarkers(const DocZone& zone) const {

@@ -1,7 +1,7 @@
 #include "engine/output/word_picture.h"
 
 #include "engine/document/page_tokens.h"
-#include "engine/output/picture_pixels.h"
+#include "engine/output/page_picture.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
