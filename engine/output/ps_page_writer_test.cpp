@@ -58,10 +58,11 @@ TEST_F(PsPageWriterTest, WordsStandAtTheirPlaces) {
        "100 649 moveto\n10 /_Courier F\n(ab-) show\n"},
       {"another font",
        [](ToldPage& line) {
-         line.Token('f', {7, std::string_view("T"), 'T', 's', 2000, 'V', 20, 20, 20, 14, 100});
-         line.Word("ab").Gap(313).Token('c', {7}).Word("cd");
+         line.Token('f', {6, std::string_view("H"), 'R', 's', 2000, 'V', 20, 20, 20, 9, 100});
+         line.Token('f', {7, std::string_view("T"), 'T', 't', 2000, 'V', 20, 20, 20, 14, 100});
+         line.Token('c', {6}).Word("ab").Gap(313).Token('c', {7}).Word("cd");
        },
-       "100 649 moveto\n10 /_Courier F\n(ab) show\n"
+       "100 649 moveto\n9 /_Helvetica F\n(ab) show\n"
        "200 649 moveto\n14 /_Times-BoldItalic F\n(cd) show\n"},
       {"fitted, but only what can be",
        [](ToldPage& line) {
@@ -92,7 +93,7 @@ TEST_F(PsPageWriterTest, PagesOfADocumentAreOneProgram) {
   EXPECT_TRUE(first.starts_with("%!PS-Adobe-3.0\n"));
   EXPECT_TRUE(first.ends_with("showpage\n"));
   EXPECT_TRUE(Has(first, "(a \\(b\\)) show\n"));
-  EXPECT_TRUE(Has(first, ".89 .89 scale\n40 40 translate\n"));
+  EXPECT_TRUE(Has(first, ".88 .88 scale\n40 40 translate\n"));
   EXPECT_TRUE(Has(first, "9 setlinewidth\n283 516 moveto\n283 616 lineto\n")) << "a rule line";
   EXPECT_TRUE(Has(first, "(2-2T"));
   EXPECT_TRUE(Write().starts_with("%%Page: 0 0\n"));
