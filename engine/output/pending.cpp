@@ -70,7 +70,7 @@ void WritePageText(const PageTextRequest& request) {
       VeldPageWriter(request);
       break;
     case OutputFormat::kPostScript:
-      PsPageWriter();
+      PsPageWriter(request.page);
       break;
     case OutputFormat::kPdf:
       PdfPageWriter();

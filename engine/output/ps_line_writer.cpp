@@ -48,6 +48,9 @@ void PsLineWriter::PsLineWrite(const DocLine& line, const LineBlock* block) {
     if (block != nullptr && run.after != nullptr) run.last = LastWithoutLeader(run, *block);
     const bool is_doubtful = word_pictures_ && run.Word().confidence < kReadable;
     if (!is_doubtful || !WritePicture(run)) PsRunWrite(run);
+    // Fitted texts and pictures leave the current point where they began.
+    const bool is_end = run.after == nullptr && (fits_text_ || is_doubtful);
+    if (is_end) PsMoveTo(PsPointAt(run.right, run.baseline, page_height_));
   }
 }
 

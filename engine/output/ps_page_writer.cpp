@@ -71,7 +71,7 @@ class Writer {
         page_height_(page_.box.bottom - page_.box.top),
         lines_(page_, page_height_) {}
 
-  void Run() {
+  void Run(int page_number) {
     document_.paragraph_distance = nullptr;
     document_.current_font = kDocUnset;
     document_.fonts[0].is_used_on_page = true;
@@ -82,7 +82,7 @@ class Writer {
       PsVintShowDefine();
       document_.due &= ~kPostScriptPrologDue;
     }
-    PsPageComment(page_.number);
+    PsPageComment(page_.number != 0 ? page_.number : page_number);
     PsDocumentLabel(document_.name.c_str());
     PsPageScale(page_.box);
     PsBoxOutline(PsBoxAt(page_.box, page_height_));
@@ -276,8 +276,8 @@ const DocLine& Writer::WriteGroup(const LineGroup& group) {
 
 }  // namespace
 
-void PsPageWriter() {
-  Writer(CurrentDocument()).Run();
+void PsPageWriter(int page_number) {
+  Writer(CurrentDocument()).Run(page_number);
 }
 
 }  // namespace dorvane

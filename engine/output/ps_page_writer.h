@@ -6,7 +6,8 @@
 
 namespace dorvane {
 
-void PsPageWriter();
+// `page_number`: of a page that has none itself.
+void PsPageWriter(int page_number);
 
 }  // namespace dorvane
 

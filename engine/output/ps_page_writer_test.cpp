@@ -33,7 +33,7 @@ class PsPageWriterTest : public testing::Test {
   }
 
   static std::string Write() {
-    PsPageWriter();
+    PsPageWriter(3);
     return TakePageText();
   }
 
@@ -69,7 +69,8 @@ TEST_F(PsPageWriterTest, WordsStandAtTheirPlaces) {
          SettingSet(Setting::kPsFitText, 1);
          line.Word("ab").Gap(313).Word("\xa0").Gap(20);
        },
-       "100 649 moveto\n10 /_Courier F\n(ab) 111 VintShow\n200 649 moveto\n(\\240) show\n"},
+       "100 649 moveto\n10 /_Courier F\n(ab) 111 VintShow\n200 649 moveto\n(\\240) show\n205 649 "
+       "moveto\n"},
   };
   for (const auto& [what, tell, expected] : cases) {
     ToldPage page;
@@ -96,7 +97,7 @@ TEST_F(PsPageWriterTest, PagesOfADocumentAreOneProgram) {
   EXPECT_TRUE(Has(first, ".88 .88 scale\n40 40 translate\n"));
   EXPECT_TRUE(Has(first, "9 setlinewidth\n283 516 moveto\n283 616 lineto\n")) << "a rule line";
   EXPECT_TRUE(Has(first, "(2-2T"));
-  EXPECT_TRUE(Write().starts_with("%%Page: 0 0\n"));
+  EXPECT_TRUE(Write().starts_with("%%Page: 3 3\n"));
 }
 
 // Marks stand beside the text before them: without any there is no current point.
