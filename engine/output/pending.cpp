@@ -1,14 +1,13 @@
 #include <initializer_list>
 #include <string>
 
-#include "engine/output/page_picture.h"
+#include "engine/output/html_page_writer.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/page_writers.h"
 #include "engine/output/pdf_page_writer.h"
-#include "engine/output/picture_export.h"
 #include "engine/output/ps_page_writer.h"
+#include "engine/output/text_field_writer.h"
 #include "engine/output/veld_page_writer.h"
-#include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
@@ -42,27 +41,7 @@ std::string EmptyPage(int page_number) {
 
 }  // namespace
 
-// Nothing shows as a picture.
-bool PdfPictureBoxClip(Rect&) {
-  return false;
-}
-int PdfPictureData(const Rect&, EngineStream&, PagePictureForm, int32_t&) {
-  return 0;
-}
-int PictureExportSetup(int, const PictureCoding&) {
-  return Result(EngineError::kZoneNotReadable);
-}
-const PictureInfo* PictureInfoOf(int) {
-  return nullptr;
-}
-int ZonePictureWriter(int) {
-  return Result(EngineError::kNoPictureRecord);
-}
-int PictureReadEncoded(int, int32_t, EngineStream&) {
-  return Result(EngineError::kNoPictureRecord);
-}
-
-// Whoever asks for the column layout gets an empty page, and plain text and HTML are not written.
+// Whoever asks for the column layout gets an empty page.
 void WritePageText(const PageTextRequest& request) {
   switch (request.format) {
     case OutputFormat::kVeld:
@@ -78,7 +57,17 @@ void WritePageText(const PageTextRequest& request) {
     case OutputFormat::kVeldColumns:
       PageTextPut(EmptyPage(request.page));
       break;
-    default:
+    case OutputFormat::kHtml:
+    case OutputFormat::kHtml108:
+    case OutputFormat::kHtml109:
+    case OutputFormat::kHtml110:
+      HtmlPageWriter(request.format);
+      break;
+    case OutputFormat::kPlainText0:
+    case OutputFormat::kPlainText:
+    case OutputFormat::kPlainText105:
+    case OutputFormat::kPlainText106:
+      TextFieldWriter(request);
       break;
   }
 }
