@@ -359,7 +359,8 @@ void HtmlZoneWriter::StartRow(const DocLine& line, Row& row) {
 }
 
 void HtmlZoneWriter::StartLineText(const DocLine& line, const Row& row) {
-  const int32_t font = line.has_lead_box ? line.main_font : line.start_font;
+  const int32_t font =
+      line.has_lead_box ? line.main_font : FontAtPosition(*zone_, line.first_position);
   if (!HasFixedPlaces()) {
     if (row.IsTable() || text_.NeedsDiv()) text_.HtmlDivOpen(font);
     return;
