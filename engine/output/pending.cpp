@@ -1,14 +1,11 @@
 #include <initializer_list>
 #include <string>
 
-#include "engine/output/page_picture.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/page_writers.h"
 #include "engine/output/pdf_page_writer.h"
-#include "engine/output/picture_export.h"
 #include "engine/output/ps_page_writer.h"
 #include "engine/output/veld_page_writer.h"
-#include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
@@ -41,26 +38,6 @@ std::string EmptyPage(int page_number) {
 }
 
 }  // namespace
-
-// Nothing shows as a picture.
-bool PdfPictureBoxClip(Rect&) {
-  return false;
-}
-int PdfPictureData(const Rect&, EngineStream&, PagePictureForm, int32_t&) {
-  return 0;
-}
-int PictureExportSetup(int, const PictureCoding&) {
-  return Result(EngineError::kZoneNotReadable);
-}
-const PictureInfo* PictureInfoOf(int) {
-  return nullptr;
-}
-int ZonePictureWriter(int) {
-  return Result(EngineError::kNoPictureRecord);
-}
-int PictureReadEncoded(int, int32_t, EngineStream&) {
-  return Result(EngineError::kNoPictureRecord);
-}
 
 // Whoever asks for the column layout gets an empty page, and plain text and HTML are not written.
 void WritePageText(const PageTextRequest& request) {
