@@ -27,6 +27,10 @@ struct PrepBitmaps {
   // Level 3.
   Bitmap page_level3;
   Bitmap page_level3_solid;  // only where a block is full of ink
+
+  // For finding white text on black. Made by whoever wants them filled, both or neither.
+  Bitmap page_level1_strict;  // level 1, only where most of a block is ink
+  Bitmap page_level2;
 };
 
 }  // namespace dorvane

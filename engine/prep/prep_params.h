@@ -18,6 +18,9 @@ struct PrepMaskParams {
   // between ink are cut.
   bool is_worn = false;
 
+  // Pictures keep their specks.
+  bool spares_pictures = false;
+
   // Specks are what this element doesn't fit into; a single pixel fits everywhere.
   Strel speckle_element = kStrelPoint;
 

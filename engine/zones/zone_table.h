@@ -33,7 +33,9 @@ namespace dorvane {
 inline constexpr int kLastZone = 2510;
 inline constexpr int kLastHostZone = 2500;  // the others are the engine's own
 
-// What page preparation has found: text that lies over pictures, and solid regions.
+// What page preparation has found: where rules meet, text that may lie over pictures, and solid
+// regions.
+inline constexpr int kRuleJunctionsZone = 2501;
 inline constexpr int kPictureTextZone = 2502;
 inline constexpr int kSolidRegionsZone = 2503;
 
