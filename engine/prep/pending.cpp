@@ -5,6 +5,8 @@
 #include "engine/runtime/partitions.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/rule_lines.h"
+#include "engine/zones/zoning_labels.h"
+#include "engine/zones/zoning_mask.h"
 
 namespace dorvane {
 
@@ -18,11 +20,10 @@ int PrepAcquisitionReset() {
   StatusSet(StatusWord::kPageRotation, 0);
   return 0;
 }
-int ZoningLabelTableReset() {
-  return 0;
-}
 void PrepPageDataFree() {
+  ZoningLabelTableFree();
   RuleLinesFree();
+  ZoningMaskFree();
 }
 void PrepEndPage() {
   PartitionsClear(Partition::kAcquisition);
