@@ -171,13 +171,13 @@ int RuleLinesCollect(const Bitmap& page, const PrepBitmaps& bitmaps, const Rules
 void RuleZoneReserve(const PrepBitmaps& bitmaps, std::span<const Rect> vertical_rules,
                      const ReductionShifts& level2) {
   constexpr int kReach = 3;
-  ZoneRemove(kRuleJunctionsZone);
+  ZoneRemove(kRuleCrossingsZone);
   Bitmap junctions = BitmapCloneBlank(bitmaps.v_rule_mask);
   MorphDilateLine(bitmaps.v_rule_mask, junctions, kReach);
   RasterOp(bitmaps.v_rule_mask, junctions, RasterOpCode::kAndNot);
   RasterOp(bitmaps.h_rule_mask, junctions, RasterOpCode::kAnd);
   if (BitmapIsEmpty(junctions)) return;
-  ReserveZone(kRuleJunctionsZone, ZoneType::kCutOut, junctions, vertical_rules, level2);
+  ReserveZone(kRuleCrossingsZone, ZoneType::kCutOut, junctions, vertical_rules, level2);
 }
 
 void ReservedZonesFromMasks(const Bitmap& picture_candidates, const Bitmap& solid_mask,

@@ -22,7 +22,7 @@ void SolidAbsorbRules(PrepBitmaps& bitmaps);
 int RuleLinesCollect(const Bitmap& page, const PrepBitmaps& bitmaps, const RulesFound& found,
                      const ReductionShifts& level2);
 
-// Where horizontal rules meet vertical ones, kRuleJunctionsZone takes the junctions and the given
+// Where horizontal rules meet vertical ones, kRuleCrossingsZone takes the junctions and the given
 // boxes of the vertical rules out of all text zones.
 void RuleZoneReserve(const PrepBitmaps& bitmaps, std::span<const Rect> vertical_rules,
                      const ReductionShifts& level2);

@@ -85,7 +85,7 @@ TEST_F(PageFindings, JunctionsOfRulesAreCutOutOfText) {
   };
   Mark(bitmaps_.v_rule_mask, {800, 0, 803, kSide - 1});
   RuleZoneReserve(bitmaps_, vertical, kLevel2);
-  EXPECT_LT(ZoneCheck(kRuleJunctionsZone), 0);
+  EXPECT_LT(ZoneCheck(kRuleCrossingsZone), 0);
   EXPECT_TRUE(holds(801, 700));
 
   Mark(bitmaps_.h_rule_mask, {0, 400, kSide - 1, 403});

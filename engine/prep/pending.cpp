@@ -6,10 +6,6 @@
 namespace dorvane {
 
 // Nobody looks for zones yet, nor turns a page or tells how it was printed.
-int ImageProcessingStartup() {
-  return 0;
-}
-void ImageProcessingShutdown() {}
 int PreprocessWorker(uint32_t) {
   return 0;
 }
@@ -18,9 +14,6 @@ bool PageZonedFlag() {
 }
 bool DotMatrixFlag() {
   return false;
-}
-int ZoningLabelTableReset() {
-  return 0;
 }
 
 // Solid regions, rules and pictures are still to be found.

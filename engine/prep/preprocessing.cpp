@@ -1,5 +1,6 @@
 #include "engine/prep/preprocessing.h"
 
+#include "engine/lines/zone_lines.h"
 #include "engine/prep/page_pass.h"
 #include "engine/prep/page_skew.h"
 #include "engine/runtime/error.h"
@@ -9,6 +10,8 @@
 #include "engine/zones/page_record.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
+#include "engine/zones/zoning_labels.h"
+#include "engine/zones/zoning_mask.h"
 
 namespace dorvane {
 namespace {
@@ -29,6 +32,16 @@ class PreparationScope {
 
 }  // namespace
 
+int ImageProcessingStartup() {
+  SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
+  return 0;
+}
+
+void ImageProcessingShutdown() {
+  PrepPageDataFree();
+  SetZoneHooks({});
+}
+
 int PrepAcquisitionReset() {
   PartitionsClear(Partition::kAcquisition);
   g_state = {};
@@ -39,8 +52,9 @@ int PrepAcquisitionReset() {
 }
 
 void PrepPageDataFree() {
+  ZoningLabelTableFree();
   RuleLinesFree();
-  ZoneDeleteClass(ZoneClass::kParked);
+  ZoningMaskFree();
 }
 
 void PrepEndPage() {
@@ -53,6 +67,7 @@ int PrepareRecognitionPage() {
     const PreparationScope scope;
     const PartitionScope memory(Partition::kCall);
     PrepPageDataFree();
+    if (const int error = ZoningLabelTableReset()) return error;
     AutoDeskew(Deskew::kMeasureOnly);
     const int result = PreprocessPage(CurrentPage());
     g_state.is_page_prepared = result == 0;

@@ -15,9 +15,6 @@ void ImageProcessingShutdown();
 // before. 0 or an error.
 int PrepAcquisitionReset();
 
-// The image is complete: makes room for its zones' labels. 0 or kOutOfMemory.
-int ZoningLabelTableReset();
-
 // What was made from the page: reduced images, masks, rule lines.
 void PrepPageDataFree();
 

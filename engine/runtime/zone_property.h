@@ -71,6 +71,8 @@ enum class ZoneType : int32_t {
   kHeader = 10,
   kVerticalRule = 11,
   kHorizontalRule = 12,
+  kPictureGap = 13,    // blank: belongs to the picture beside it
+  kSolidPicture = 14,  // a picture that is taken as a solid region of the page
   kSolidBlock = 16,  // text cut from a solid part of the page
   kTable = 17,       // compound
   kTableCell = 18,
