@@ -1,7 +1,4 @@
-#include "engine/prep/picture_candidates.h"
 #include "engine/prep/preprocessing.h"
-#include "engine/prep/rule_masks.h"
-#include "engine/prep/solid_mask.h"
 
 namespace dorvane {
 
@@ -14,21 +11,6 @@ bool PageZonedFlag() {
 }
 bool DotMatrixFlag() {
   return false;
-}
-
-// Solid regions, rules and pictures are still to be found.
-bool SolidMaskBuild(Bitmap&, Bitmap&, const PrepMaskParams&, SolidOutline, Bitmap&) {
-  return false;
-}
-void SolidMaskClose(const PrepMaskParams&, PrepBitmaps&) {}
-RulesFound RuleMasksBuild(const PrepMaskParams&, PrepBitmaps&) {
-  return {};
-}
-RectList RuleMasksApply(const Bitmap&, const PrepMaskParams&, PrepBitmaps&, RulesFound&) {
-  return {};
-}
-Bitmap PictureCandidates(const Bitmap&, const PrepMaskParams&, const PrepBitmaps& bitmaps) {
-  return BitmapCloneBlank(bitmaps.solid_mask);
 }
 
 }  // namespace dorvane
