@@ -29,8 +29,8 @@ std::string Shown(std::u32string_view text) {
   return shown.empty() ? "nothing" : shown;
 }
 
-// The marks as hosts get them: in their plain form, with the printed one as an alternative. Hyphens
-// that only divide a word come as soft ones.
+// The marks as a typewriter has them: English text is read with these quotes, hosts get every dash
+// as a hyphen, and hyphens that only divide a word come as soft ones.
 char32_t PlainMark(char32_t code) {
   switch (code) {
     case U'‘':
