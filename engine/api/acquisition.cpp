@@ -18,6 +18,7 @@
 #include "engine/words/word_stages.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
+#include "engine/zones/zoning_labels.h"
 
 namespace dorvane {
 namespace {

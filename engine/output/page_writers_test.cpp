@@ -8,6 +8,7 @@
 #include "engine/document/page_document.h"
 #include "engine/document/veld_tags.h"
 #include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
 #include "testkit/page_text_taken.h"
 #include "testkit/told_page.h"
 
@@ -83,6 +84,7 @@ TEST(PageWritersTest, AnyPageCanBeWritten) {
   PageDocumentNewPage();
   PageTextBufferFree();
   SettingsDefaults();
+  StatusSet(StatusWord::kState, 0);  // bad tokens count as a fatal error
 }
 
 }  // namespace
