@@ -4,6 +4,7 @@
 #include "engine/document/page_document.h"
 #include "engine/output/html_parts.h"
 #include "engine/output/pdf_document.h"
+#include "engine/runtime/settings.h"
 #include "host/streams.h"
 
 namespace dorvane {
@@ -47,6 +48,8 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session)
       is_written = true;
       break;
     case DocumentFormat::kPostScript:
+      SettingSet(Setting::kPsFitText, 1);
+      SettingSet(Setting::kPsZonePictures, 1);
       is_written = GetText(stream, OutputFormat::kPostScript);
       break;
     case DocumentFormat::kPdf:

@@ -253,7 +253,7 @@ void ReadPage(const ImageFile& file, int32_t number, const Options& options,
                                                   .has_dots = false,
                                                   .document = document});
   }
-  if (g_interrupted != 0) return;
+  if (g_interrupted != 0 || !std::cout) return;  // Main reports that nobody takes the text
   const std::string problem = document != nullptr ? document->TakeProblem() : "";
   if (!problem.empty()) throw std::runtime_error(problem);
   if (result != 0) throw std::runtime_error(Reason(result));
@@ -309,7 +309,7 @@ int Main(const std::vector<std::string_view>& arguments) try {
       all_read &= ReadFile(file, options, document ? &*document : nullptr);
     }
   }
-  if (document && document->Finish() != HostResult::kOk) {
+  if (document && std::cout && document->Finish() != HostResult::kOk && std::cout) {
     Complain(document->TakeProblem());
     all_read = false;
   }
