@@ -37,6 +37,7 @@ class PagePicturesTest : public testing::Test {
   void SetUp() override {
     SettingsDefaults();
     StateSet(EngineState::kImageLoaded);
+    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
     const int zone =
         ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}}, RectList{kPicture});
     ToldPage page;
@@ -48,6 +49,7 @@ class PagePicturesTest : public testing::Test {
   }
   void TearDown() override {
     StateClear(EngineState::kImageLoaded);
+    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kPolygon));
     PageDocumentNewPage();
     PageTextBufferFree();
     PdfDocumentFree();
