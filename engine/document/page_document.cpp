@@ -52,6 +52,7 @@ PageDocument& CurrentDocument() {
 
 void PageDocumentNewPage() {
   PageDocumentClear();
+  FaListsFree();
   g_document = {};
   g_document.fonts[0] = DefaultFont();
 }

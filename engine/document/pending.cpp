@@ -2,34 +2,31 @@
 #include "engine/document/format_records.h"
 #include "engine/document/page_document.h"
 #include "engine/document/word_patterns.h"
-#include "engine/runtime/pool.h"
 
 namespace dorvane {
-
-// Each line is a paragraph by itself, of which nothing has been measured.
-PpdRecord* PpdCreateForLine(const DocLine& line, ParagraphKind kind) {
-  static constinit Pool<PpdRecord> paragraphs{"paragraph", kFormatAnalysisLifetime, 60};
-  return paragraphs.New(PpdRecord{.font = line.main_font, .kind = kind});
-}
-void PpdDelete(PpdRecord* paragraph) {
-  PoolFree(paragraph);
-}
-
-// The document learns no distances.
-FuzzyAverage* PermFuzzyAverageAdd(int32_t, FuzzyType, int32_t) {
-  return nullptr;
-}
-
-// Words are nothing but words.
-WordPattern ClassifyWordPattern(std::span<const DocChar>) {
-  return WordPattern::kNone;
-}
 
 // A zone has neither paragraphs nor columns.
 void LineBlocksFree(DocZone&) {}
 void ZoneFormatAnalysis(DocZone&, const DocZone*) {}
 void ZoneBlockAnalysis(DocZone&) {}
 void RelationsCommit(DocZone&) {}
+
+// Nothing is centred.
+bool LineGroupIsCentered(const LineGroup&) {
+  return false;
+}
+
+// Tables have nothing in common.
+void RelationListFree() {}
+RelationRecord* RelationOfTpd(const DocList<RelationRecord>&, const TpdRecord&) {
+  return nullptr;
+}
+void RelationsForgetTpd(const TpdRecord&) {}
+
+// Words are nothing but words.
+WordPattern ClassifyWordPattern(std::span<const DocChar>) {
+  return WordPattern::kNone;
+}
 
 // Page text that is loaded goes nowhere.
 void VeldTextReaderReset() {}

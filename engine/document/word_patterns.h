@@ -20,6 +20,12 @@ enum class WordPattern : int32_t {
 };
 WordPattern ClassifyWordPattern(std::span<const DocChar> characters);
 
+bool LineStartsWithMarker(const DocLine& line);
+bool RomanNumeralField(std::span<const DocChar> characters);  // also an empty one
+
+enum class BulletKind : int32_t { kNone = 0, kDash = 1, kDot = 2 };
+BulletKind BulletCharKind(std::span<const DocChar> characters);  // of the first one
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_DOCUMENT_WORD_PATTERNS_H_

@@ -226,7 +226,9 @@ TEST_F(VeldPageWriterTest, LinesWithColumns) {
   page.End();
   Finalise();
   DocZone& zone = *CurrentDocument().page.zones.first;
+  TpdRecord description;
   LineBlock block;
+  block.description = &description;
   block.first_line = zone.lines.first->next;
   block.last_line = block.first_line->next;
   for (DocLine* line : {block.first_line, block.last_line}) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "engine/document/document_queries.h"
+#include "engine/document/fuzzy_average.h"
+#include "engine/document/paragraph_analysis.h"
 #include "engine/runtime/settings.h"
 
 namespace dorvane {
@@ -96,7 +98,7 @@ void VeldZoneWriter::VeldZoneBody(DocZone& zone, int32_t order) {
   while (line != nullptr || block != blocks.end()) {
     if (block != blocks.end() &&
         (line == nullptr || line->number >= (*block)->first_line->number)) {
-      EndParagraph(VeldLineBlockRecords(**block), (*block)->line_spacing);
+      EndParagraph(VeldLineBlockRecords(**block), (*block)->description->line_spacing);
       ++block;
     } else {
       const LineGroup& group = *LineGroupAtLine(*line, ParagraphKind::kNormal);
@@ -167,10 +169,10 @@ const DocLine& VeldZoneWriter::VeldLineGroupRecords(const LineGroup& group) {
 
 const DocLine& VeldZoneWriter::VeldLineBlockRecords(const LineBlock& block) {
   VeldLineSpacingCheck(*block.first_line);
-  if (options_.in_reading_order) VeldRecordWrite('F', {block.table_number});
+  if (options_.in_reading_order) VeldRecordWrite('F', {block.description->id});
   StartMarkedText();
 
-  const int32_t line_feeds = VeldParagraphSpacing(block.line_spacing);
+  const int32_t line_feeds = VeldParagraphSpacing(block.description->line_spacing);
   for (DocLine* line = block.first_line; line != nullptr && line->number <= block.last_line->number;
        line = DocLineNext(*line)) {
     if (!IsDue(*line)) continue;

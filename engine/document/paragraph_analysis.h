@@ -1,0 +1,37 @@
+// Where the paragraphs of a zone begin and end. After each line a vote decides whether the next one
+// goes on with the paragraph; where it is uncertain, both readings stay open until a search finds
+// the best way through the zone.
+#ifndef DORVANE_ENGINE_DOCUMENT_PARAGRAPH_ANALYSIS_H_
+#define DORVANE_ENGINE_DOCUMENT_PARAGRAPH_ANALYSIS_H_
+
+#include <cstdint>
+
+#include "engine/document/format_records.h"
+
+namespace dorvane {
+
+// Scores from 200 to 499 are uncertain.
+enum LineVote : int32_t {
+  kNotVoted = kDocUnset,
+  kParagraphGoesOn = -3,
+  kNewParagraph = -4,
+};
+
+void ParagraphGroupsBuild(DocZone& zone);
+
+// Justification, the search, first tabs and labels. The paragraph before the zone may run on.
+void ParagraphKinds(DocZone& zone, const DocZone* previous);
+
+// The group that starts at a line. There is one from then on.
+LineGroup* LineGroupAtLine(DocLine& line, ParagraphKind kind);
+
+void LineStartVote(LineGroupMember& member);
+int32_t MemberVote(const LineGroupMember& member);  // the vote that counts
+Justification JustifyVote(const LineGroupMember& member);
+
+// The white run that ends the label with which a line begins; null for none.
+WhiteMarkup* LabelWhiteFind(const DocLine& line, const LineGroupMember& member);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_DOCUMENT_PARAGRAPH_ANALYSIS_H_

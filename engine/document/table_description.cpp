@@ -1,0 +1,168 @@
+#include "engine/document/table_description.h"
+
+#include <algorithm>
+
+#include "engine/document/description_marks.h"
+#include "engine/document/page_document.h"
+#include "engine/document/table_relations.h"
+#include "engine/runtime/pool.h"
+
+namespace dorvane {
+namespace {
+
+constinit Pool<TpdRecord> g_tables{"table description", kFormatAnalysisLifetime, 50};
+
+bool ColumnsAgree(const TpdColumn& a, const TpdColumn& b) {
+  const bool is_same_kind =
+      a.kind == b.kind || a.kind == TabKind::kUnset || b.kind == TabKind::kUnset;
+  return is_same_kind && a.leader == b.leader && a.second_leader == b.second_leader &&
+         FaCompatible(a.position, b.position);
+}
+
+// See MostUsedAlike of paragraphs. Only tables of one relation stand for each other.
+const TpdRecord& MostUsedAlike(const TpdRecord& table) {
+  const TpdRecord* found = &table;
+  const RelationRecord* relation = RelationOfTpd(LearntFormats().relations, table);
+  if (relation == nullptr) return table;
+  for (const TpdRecord* other : relation->tables) {
+    if (other->usage_count >= found->usage_count && (other == &table || TpdEqual(table, *other))) {
+      found = other;
+    }
+  }
+  return *found;
+}
+
+}  // namespace
+
+TpdRecord* TpdInitPage() {
+  TpdRecord* table = g_tables.New();
+  table->id = --CurrentDocument().page.last_local_id;
+  return table;
+}
+
+TpdRecord* TpdInitPermanent() {
+  TpdRecord* table = g_tables.New();
+  table->id = ++LearntFormats().last_id;
+  LearntFormats().tables.Append(table);
+  return table;
+}
+
+void TpdDelete(TpdRecord* table) {
+  RelationsForgetTpd(*table);
+  TpdReleaseAll(*table);
+  if (table->IsPermanent()) LearntFormats().tables.Remove(table);
+  g_tables.Free(table);
+}
+
+void TpdDrop(TpdRecord* table) {
+  if (--table->usage_count <= 0 || !table->IsPermanent()) TpdDelete(table);
+}
+
+void TpdSetFont(TpdRecord& table, int32_t font) {
+  table.font = font;
+  if (table.line_spacing != nullptr) table.line_spacing->font = font;
+  for (TpdColumn& column : table.columns) {
+    if (column.position != nullptr) column.position->font = font;
+  }
+}
+
+void TpdSpacingAdd(int32_t value, TpdRecord& table) {
+  FuzzySlotAdd(value, table.line_spacing, FuzzyType::kLineSpacing, table.font, table.IsPermanent());
+}
+
+void TpdColumnFuzzyCreate(int32_t value, TpdRecord& table, size_t column, TabKind kind) {
+  TpdColumnReleaseFuzzy(table, column);
+  FuzzyAverage* average = FuzzyAverageNew(FuzzyType::kTabPosition, table.font);
+  average->extra = static_cast<int32_t>(kind);
+  FuzzyAverageSample(value, *average);
+  FuzzyAverageHold(table.columns[column].position, average, false);
+  if (table.IsPermanent()) FuzzySlotMakePermanent(table.columns[column].position);
+}
+
+void TpdColumnReleaseFuzzy(TpdRecord& table, size_t column) {
+  FuzzyAverageRelease(table.columns[column].position, table.IsPermanent());
+}
+
+void TpdReleaseAll(TpdRecord& table) {
+  FuzzyAverageRelease(table.line_spacing, table.IsPermanent());
+  for (TpdColumn& column : table.columns) {
+    FuzzyAverageRelease(column.position, table.IsPermanent());
+  }
+  table.columns.clear();
+}
+
+bool TpdCompatible(const TpdRecord& a, const TpdRecord& b) {
+  return FaCompatible(a.line_spacing, b.line_spacing) &&
+         std::ranges::equal(a.columns, b.columns, ColumnsAgree);
+}
+
+bool TpdEqual(const TpdRecord& a, const TpdRecord& b) {
+  return a.font == b.font && TpdCompatible(a, b);
+}
+
+TpdRecord* TpdFindPermanent(const TpdRecord& table) {
+  for (TpdRecord& other : LearntFormats().tables) {
+    if (TpdEqual(table, other)) return &other;
+  }
+  return nullptr;
+}
+
+// As PpdFindAlias.
+const TpdRecord* TpdFindAlias(const TpdRecord& table) {
+  const TpdRecord* alias = &MostUsedAlike(table);
+  bool has_alias = false;
+  for (const TpdRecord* record = &table;; has_alias = !has_alias) {
+    const TpdRecord* next = &MostUsedAlike(*record);
+    if (next == record) break;
+    record = next;
+  }
+  return has_alias ? alias : nullptr;
+}
+
+void TpdMakePermanent(TpdRecord& table) {
+  FuzzySlotMakePermanent(table.line_spacing);
+  for (TpdColumn& column : table.columns) FuzzySlotMakePermanent(column.position);
+  table.id = ++LearntFormats().last_id;
+  LearntFormats().tables.InsertAfter(nullptr, &table);
+}
+
+void TpdFillUnset(TpdRecord& a, TpdRecord& b) {
+  FillUnset(a.font, b.font);
+  FillUnset(a.spacing_below, b.spacing_below);
+  FillUnsetMarks(a.marks, b.marks);
+}
+
+void TpdMergeRelease(TpdRecord& source, TpdRecord& target) {
+  const bool is_permanent = source.IsPermanent();
+  TakeSmallerSpacing(source.spacing_below, target.spacing_below);
+  FuzzySlotMerge(source.line_spacing, is_permanent, target.line_spacing);
+  for (size_t i = 0; i < source.columns.size(); ++i) {
+    TpdColumn& from = source.columns[i];
+    if (from.position == nullptr) continue;
+    if (i >= target.columns.size()) target.columns.resize(i + 1);
+    TpdColumn& to = target.columns[i];
+    if (to.position != nullptr) {
+      to.left = std::min(to.left, from.left);
+      to.right = std::max(to.right, from.right);
+    } else {
+      to = from;
+      to.position = nullptr;
+    }
+    FuzzySlotMerge(from.position, is_permanent, to.position);
+  }
+  for (size_t i = 0; i + 1 < target.columns.size(); ++i) {
+    TpdColumn& column = target.columns[i];
+    column.right = std::min(column.right, target.columns[i + 1].left);
+  }
+  TakeUnsetMarks(source.marks, target.marks);
+  target.usage_count += source.usage_count;
+  LearntFormats().tables.Remove(&target);
+  LearntFormats().tables.InsertAfter(nullptr, &target);
+}
+
+void TpdMergeDelete(TpdRecord* source, TpdRecord& target) {
+  TpdMergeRelease(*source, target);
+  TpdDelete(source);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,40 @@
+// TpdRecord: the columns of a table, compared with others and learnt for the pages to come.
+#ifndef DORVANE_ENGINE_DOCUMENT_TABLE_DESCRIPTION_H_
+#define DORVANE_ENGINE_DOCUMENT_TABLE_DESCRIPTION_H_
+
+#include <cstdint>
+
+#include "engine/document/fuzzy_average.h"
+
+namespace dorvane {
+
+TpdRecord* TpdInitPage();          // an empty local one
+void TpdDelete(TpdRecord* table);  // also takes a permanent one out of its list
+
+// A holder gives the record up. Local ones go with it, permanent ones with their last use.
+void TpdDrop(TpdRecord* table);
+
+void TpdSetFont(TpdRecord& table, int32_t font);  // also that of its averages
+void TpdSpacingAdd(int32_t value, TpdRecord& table);
+
+// The column must be there. Its position starts afresh with the value.
+void TpdColumnFuzzyCreate(int32_t value, TpdRecord& table, size_t column, TabKind kind);
+void TpdColumnReleaseFuzzy(TpdRecord& table, size_t column);
+void TpdReleaseAll(TpdRecord& table);  // its spacing and all columns
+
+bool TpdCompatible(const TpdRecord& a, const TpdRecord& b);
+bool TpdEqual(const TpdRecord& a, const TpdRecord& b);  // and of the same font
+TpdRecord* TpdFindPermanent(const TpdRecord& table);
+
+// A permanent record that stands for this one in an export; null for none.
+const TpdRecord* TpdFindAlias(const TpdRecord& table);
+
+TpdRecord* TpdInitPermanent();  // an empty one, the last of the document
+void TpdMakePermanent(TpdRecord& table);
+void TpdFillUnset(TpdRecord& a, TpdRecord& b);  // each takes from the other what it doesn't know
+void TpdMergeRelease(TpdRecord& source, TpdRecord& target);  // into a permanent one
+void TpdMergeDelete(TpdRecord* source, TpdRecord& target);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_DOCUMENT_TABLE_DESCRIPTION_H_
