@@ -178,6 +178,12 @@ void FuzzyAverageRelease(FuzzyAverage*& slot, bool is_permanent) {
   }
 }
 
+void FuzzyValueSet(FuzzyAverage*& value, FuzzyAverage* average) {
+  if (average == value) return;
+  FuzzyAverageRelease(value, true);
+  if (average != nullptr && average->IsListed()) FuzzyAverageHold(value, average, true);
+}
+
 void FuzzySlotAdd(int32_t value, FuzzyAverage*& slot, FuzzyType type, int32_t font,
                   bool is_permanent) {
   if (slot != nullptr && slot->count > 0 && !FaValueAccepts(value, *slot)) {

@@ -46,6 +46,9 @@ void FuzzyAverageDelete(FuzzyAverage* average);
 void FuzzyAverageHold(FuzzyAverage*& slot, FuzzyAverage* average, bool is_permanent);
 void FuzzyAverageRelease(FuzzyAverage*& slot, bool is_permanent);
 
+// One of the document's own values names a permanent average, and keeps it. Others it doesn't take.
+void FuzzyValueSet(FuzzyAverage*& value, FuzzyAverage* average);
+
 // Adds a value to the average in a record's slot. One that it doesn't fit starts a new average.
 void FuzzySlotAdd(int32_t value, FuzzyAverage*& slot, FuzzyType type, int32_t font,
                   bool is_permanent);

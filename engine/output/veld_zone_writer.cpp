@@ -57,7 +57,7 @@ FuzzyAverage* RightMargin(const PpdRecord& paragraph) {
 
 // Averages of a single page may be gone when the next paragraph is compared.
 bool IsKept(const FuzzyAverage* average) {
-  return average != nullptr && average->permanent_references >= 0;
+  return average != nullptr && average->IsListed();
 }
 
 int32_t CharacterCount(const LineGroup& group) {
@@ -228,9 +228,8 @@ void VeldZoneWriter::VeldLineSpacingCheck(const DocLine& first_line) {
   const int32_t font = document_.primary_font;
   FuzzyAverage* distance = PermFuzzyAverageAdd(first_line.baseline - last_baseline_,
                                                FuzzyType::kParagraphDistance, font);
-  if (distance == nullptr) return;
   if (distance != document_.paragraph_distance) written_half_lines_ = kDocUnset;
-  document_.paragraph_distance = distance;
+  FuzzyValueSet(document_.paragraph_distance, distance);
 
   const int32_t mean = FuzzyAverageMean(*distance);
   const int32_t height = LineHeight(font);
@@ -262,13 +261,13 @@ void VeldZoneWriter::OpenList(const PpdRecord& paragraph) {
   if (outer_left != nullptr && outer_right != nullptr && right == outer_right &&
       MeanOr(left, kDocUnset) > FuzzyAverageMean(*outer_left)) {
     document_.is_list_open = true;
-    document_.list_left_margin = left;
-    document_.list_right_margin = right;
+    FuzzyValueSet(document_.list_left_margin, left);
+    FuzzyValueSet(document_.list_right_margin, right);
     if (options_.in_reading_order) VeldRecordWrite('K');
     return;
   }
-  if (IsKept(left)) document_.next_list_left_margin = left;
-  if (IsKept(right)) document_.next_list_right_margin = right;
+  if (IsKept(left)) FuzzyValueSet(document_.next_list_left_margin, left);
+  if (IsKept(right)) FuzzyValueSet(document_.next_list_right_margin, right);
 }
 
 bool VeldZoneWriter::ListGoesOn(const LineGroup& group) const {
