@@ -1,7 +1,6 @@
 #include "engine/document/format_analysis.h"
 #include "engine/document/format_records.h"
 #include "engine/document/page_document.h"
-#include "engine/document/word_patterns.h"
 
 namespace dorvane {
 
@@ -22,11 +21,6 @@ RelationRecord* RelationOfTpd(const DocList<RelationRecord>&, const TpdRecord&) 
   return nullptr;
 }
 void RelationsForgetTpd(const TpdRecord&) {}
-
-// Words are nothing but words.
-WordPattern ClassifyWordPattern(std::span<const DocChar>) {
-  return WordPattern::kNone;
-}
 
 // Page text that is loaded goes nowhere.
 void VeldTextReaderReset() {}
