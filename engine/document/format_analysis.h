@@ -44,7 +44,8 @@ void TableCellAlignment(DocZone& zone);
 
 // Null when the list is full: the block stays the caller's.
 LineBlock* LineBlockListAdd(LineBlockList& list, LineBlock* block);
-void LineBlockListRemove(LineBlockList& list, size_t index);  // frees the block
+// Frees the block and gives up its description (TpdDrop).
+void LineBlockListRemove(LineBlockList& list, size_t index);
 
 }  // namespace dorvane
 

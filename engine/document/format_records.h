@@ -64,7 +64,7 @@ struct PpdRecord {
   PpdRecord* previous = nullptr;
   std::array<FuzzyAverage*, kParagraphSlots> averages = {};
   int32_t id = 0;
-  int32_t usage_count = 0;
+  int32_t usage_count = 0;  // paragraphs described: at least its holders
   int32_t font = kDocUnset;
   int32_t spacing_below = kDocUnset;
   ParagraphKind kind = ParagraphKind::kNormal;
@@ -113,7 +113,7 @@ struct TpdRecord {
   FuzzyAverage* line_spacing = nullptr;
   EngineVector<TpdColumn> columns;  // left to right
   int32_t id = 0;
-  int32_t usage_count = 0;
+  int32_t usage_count = 0;  // blocks described: at least its holders
   int32_t font = kDocUnset;
   int32_t spacing_below = kDocUnset;
   FormatMarks marks = {};

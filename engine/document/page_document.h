@@ -95,6 +95,7 @@ DocRuleLine* DocRuleLineNew(DocPage& page);
 
 DocZone* DocZoneById(const DocPage& page, int32_t id);  // null when there is none
 DocExtraZone* DocExtraZoneById(const DocPage& page, int32_t id);
+int32_t DocNewZoneId(const DocPage& page);                // the lowest free one, -1 for none
 DocTable* DocTableById(const DocPage& page, int32_t id);  // the last one
 
 // Finds paragraphs, columns, tables and fonts. Ends early when EngineState::kOutputCloseRequested

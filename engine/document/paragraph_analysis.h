@@ -7,15 +7,9 @@
 #include <cstdint>
 
 #include "engine/document/format_records.h"
+#include "engine/document/paragraph_votes.h"
 
 namespace dorvane {
-
-// Scores from 200 to 499 are uncertain.
-enum LineVote : int32_t {
-  kNotVoted = kDocUnset,
-  kParagraphGoesOn = -3,
-  kNewParagraph = -4,
-};
 
 void ParagraphGroupsBuild(DocZone& zone);
 
@@ -24,13 +18,6 @@ void ParagraphKinds(DocZone& zone, const DocZone* previous);
 
 // The group that starts at a line. There is one from then on.
 LineGroup* LineGroupAtLine(DocLine& line, ParagraphKind kind);
-
-void LineStartVote(LineGroupMember& member);
-int32_t MemberVote(const LineGroupMember& member);  // the vote that counts
-Justification JustifyVote(const LineGroupMember& member);
-
-// The white run that ends the label with which a line begins; null for none.
-WhiteMarkup* LabelWhiteFind(const DocLine& line, const LineGroupMember& member);
 
 }  // namespace dorvane
 

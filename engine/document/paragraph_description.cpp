@@ -64,7 +64,8 @@ const PpdRecord& MostUsedAlike(const PpdRecord& paragraph) {
 // --- Local ones ---
 
 PpdRecord* PpdInitPage(ParagraphKind kind) {
-  return g_paragraphs.New(PpdRecord{.id = --CurrentDocument().page.last_local_id, .kind = kind});
+  return g_paragraphs.New(
+      PpdRecord{.id = --CurrentDocument().page.last_local_id, .usage_count = 1, .kind = kind});
 }
 
 PpdRecord* PpdInitPermanent() {
@@ -76,7 +77,6 @@ PpdRecord* PpdInitPermanent() {
 
 PpdRecord* PpdCreateForLine(const DocLine& line, ParagraphKind kind) {
   PpdRecord* paragraph = PpdInitPage(kind);
-  paragraph->usage_count = 1;
   paragraph->font = line.main_font;
   if (kind == ParagraphKind::kCentred) {
     PpdFuzzyAdd((line.left + line.right) >> 1, *paragraph, FuzzyType::kFirstLineLeft);

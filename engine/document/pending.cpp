@@ -1,3 +1,4 @@
+#include "engine/document/document_queries.h"
 #include "engine/document/format_analysis.h"
 #include "engine/document/format_records.h"
 #include "engine/document/page_document.h"
@@ -10,10 +11,31 @@ void ZoneFormatAnalysis(DocZone&, const DocZone*) {}
 void ZoneBlockAnalysis(DocZone&) {}
 void RelationsCommit(DocZone&) {}
 
+// Every paragraph stays as it has grown.
+ParagraphPath ParagraphKindSearch(DocZone&) {
+  return {};
+}
+void LineGroupsKeepBestPath(DocZone&, const ParagraphPath&) {}
+void LineGroupMemberExtend(LineGroupMember& member) {
+  member.line = DocLineNext(*member.line);
+}
+void LineGroupPpdsMakePermanent(DocZone&) {}
+int32_t AlignDiff(int32_t a, int32_t b, bool, const DocLine&) {
+  return a - b;
+}
+
 // Nothing is centred.
+bool CenteredWith(const DocLine&, const DocLine&) {
+  return false;
+}
 bool LineGroupIsCentered(const LineGroup&) {
   return false;
 }
+void CenteredLinesPass(DocZone&) {}
+void TableCellAlignment(DocZone&) {}
+
+// Blocks stay.
+void LineBlockListRemove(LineBlockList&, size_t) {}
 
 // Tables have nothing in common.
 void RelationListFree() {}
@@ -21,6 +43,10 @@ RelationRecord* RelationOfTpd(const DocList<RelationRecord>&, const TpdRecord&) 
   return nullptr;
 }
 void RelationsForgetTpd(const TpdRecord&) {}
+RelationRecord* RelationRemoveBlock(LineBlock&) {
+  return nullptr;
+}
+void RelationRebuild(RelationRecord&, bool) {}
 
 // Page text that is loaded goes nowhere.
 void VeldTextReaderReset() {}

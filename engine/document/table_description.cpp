@@ -37,6 +37,7 @@ const TpdRecord& MostUsedAlike(const TpdRecord& table) {
 TpdRecord* TpdInitPage() {
   TpdRecord* table = g_tables.New();
   table->id = --CurrentDocument().page.last_local_id;
+  table->usage_count = 1;
   return table;
 }
 
