@@ -70,7 +70,6 @@ struct PpdRecord {
   ParagraphKind kind = ParagraphKind::kNormal;
   Justification justification = Justification::kUndecided;
   FormatMarks marks = {};
-  bool is_exported = false;
 };
 
 enum class TabKind : int32_t {

@@ -46,7 +46,7 @@ struct PageDocument {
   bool is_changed = false;
   uint32_t due = 0;  // PageTextDue
   bool has_metric_paper = false;
-  int32_t largest_scaling = 0;
+  int32_t largest_scaling = 100;
   EngineString producer_version;
 
   DocPage page;
@@ -60,6 +60,7 @@ struct PageDocument {
   // Carried from paragraph to paragraph by format analysis and the writers.
   int32_t current_font = kDocUnset;
   int32_t primary_font = kDocUnset;
+  std::array<int32_t, 6> paper_measures = {};  // width, height, margins; carried for the host
   FuzzyAverage* paragraph_distance = nullptr;
   bool is_list_open = false;
   FuzzyAverage* list_left_margin = nullptr;

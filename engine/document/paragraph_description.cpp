@@ -70,7 +70,6 @@ PpdRecord* PpdInitPage(ParagraphKind kind) {
 
 PpdRecord* PpdInitPermanent() {
   PpdRecord* paragraph = g_paragraphs.New();
-  paragraph->id = ++LearntFormats().last_id;
   LearntFormats().paragraphs.Append(paragraph);
   return paragraph;
 }

@@ -39,7 +39,8 @@ const PpdRecord* PpdFindAlias(const PpdRecord& paragraph);
 
 // --- Learning ---
 
-PpdRecord* PpdInitPermanent();  // an empty one, the last of the document
+// An empty one at the end of the document's list. The caller gives it an id.
+PpdRecord* PpdInitPermanent();
 void PpdMakePermanent(PpdRecord& paragraph);
 void PpdFillUnset(PpdRecord& a, PpdRecord& b);  // each takes from the other what it doesn't know
 void PpdMergeRelease(PpdRecord& source, PpdRecord& target);  // into a permanent one

@@ -2,6 +2,7 @@
 #include "engine/document/format_analysis.h"
 #include "engine/document/format_records.h"
 #include "engine/document/page_document.h"
+#include "engine/runtime/pool.h"
 
 namespace dorvane {
 
@@ -38,7 +39,13 @@ void TableCellAlignment(DocZone&) {}
 void LineBlockListRemove(LineBlockList&, size_t) {}
 
 // Tables have nothing in common.
-void RelationListFree() {}
+RelationRecord* RelationNew() {
+  static constinit Pool<RelationRecord> relations{"relation", kFormatAnalysisLifetime, 20};
+  return relations.New();
+}
+void RelationListFree() {
+  LearntFormats().relations.Clear([](RelationRecord* relation) { PoolFree(relation); });
+}
 RelationRecord* RelationOfTpd(const DocList<RelationRecord>&, const TpdRecord&) {
   return nullptr;
 }

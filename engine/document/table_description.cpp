@@ -19,19 +19,6 @@ bool ColumnsAgree(const TpdColumn& a, const TpdColumn& b) {
          FaCompatible(a.position, b.position);
 }
 
-// See MostUsedAlike of paragraphs. Only tables of one relation stand for each other.
-const TpdRecord& MostUsedAlike(const TpdRecord& table) {
-  const TpdRecord* found = &table;
-  const RelationRecord* relation = RelationOfTpd(LearntFormats().relations, table);
-  if (relation == nullptr) return table;
-  for (const TpdRecord* other : relation->tables) {
-    if (other->usage_count >= found->usage_count && (other == &table || TpdEqual(table, *other))) {
-      found = other;
-    }
-  }
-  return *found;
-}
-
 }  // namespace
 
 TpdRecord* TpdInitPage() {
@@ -43,7 +30,6 @@ TpdRecord* TpdInitPage() {
 
 TpdRecord* TpdInitPermanent() {
   TpdRecord* table = g_tables.New();
-  table->id = ++LearntFormats().last_id;
   LearntFormats().tables.Append(table);
   return table;
 }
@@ -106,18 +92,6 @@ TpdRecord* TpdFindPermanent(const TpdRecord& table) {
     if (TpdEqual(table, other)) return &other;
   }
   return nullptr;
-}
-
-// As PpdFindAlias.
-const TpdRecord* TpdFindAlias(const TpdRecord& table) {
-  const TpdRecord* alias = &MostUsedAlike(table);
-  bool has_alias = false;
-  for (const TpdRecord* record = &table;; has_alias = !has_alias) {
-    const TpdRecord* next = &MostUsedAlike(*record);
-    if (next == record) break;
-    record = next;
-  }
-  return has_alias ? alias : nullptr;
 }
 
 void TpdMakePermanent(TpdRecord& table) {

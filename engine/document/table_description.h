@@ -26,10 +26,8 @@ bool TpdCompatible(const TpdRecord& a, const TpdRecord& b);
 bool TpdEqual(const TpdRecord& a, const TpdRecord& b);  // and of the same font
 TpdRecord* TpdFindPermanent(const TpdRecord& table);
 
-// A permanent record that stands for this one in an export; null for none.
-const TpdRecord* TpdFindAlias(const TpdRecord& table);
-
-TpdRecord* TpdInitPermanent();  // an empty one, the last of the document
+// An empty one at the end of the document's list. The caller gives it an id.
+TpdRecord* TpdInitPermanent();
 void TpdMakePermanent(TpdRecord& table);
 void TpdFillUnset(TpdRecord& a, TpdRecord& b);  // each takes from the other what it doesn't know
 void TpdMergeRelease(TpdRecord& source, TpdRecord& target);  // into a permanent one
