@@ -1,6 +1,7 @@
 #include "engine/document/paragraph_analysis.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "engine/document/document_queries.h"
 #include "engine/document/format_analysis.h"
@@ -149,6 +150,55 @@ void JoinLabelledParagraphs(DocZone& zone) {
 }
 
 }  // namespace
+
+int32_t AlignDiff(int32_t a, int32_t b, bool by_line_height, const DocLine& line) {
+  const int32_t tolerance = by_line_height
+                                ? QuarterUnitsScale(1, DocFontOrDefault(line.main_font).line_height)
+                                : QuarterCharsToTenthMm(3, line.main_font);
+  return std::abs(a - b) > tolerance ? a - b : 0;
+}
+
+// No spacing is measured across an obstacle.
+void LineGroupMemberExtend(LineGroupMember& member) {
+  PpdRecord& paragraph = *member.paragraph;
+  const DocLine& old = *member.line;
+  DocLine* line = DocLineNext(old);
+  if (line == nullptr) return;
+  member.line = line;
+  member.runs_on = true;
+  if ((line->flags & kObstacleAbove) == 0 && (old.flags & kObstacleBelow) == 0) {
+    PpdFuzzyAdd(line->baseline - old.baseline, paragraph, FuzzyType::kLineSpacing);
+  }
+  if (paragraph.kind != ParagraphKind::kNormal) return;
+  PpdFuzzyAdd(line->left, paragraph, FuzzyType::kOtherLinesLeft);
+  if (paragraph.justification != Justification::kFlush) {
+    RightFitAdd(old.right, LineFitWidth(old), paragraph);
+  }
+  if (paragraph.justification != Justification::kRagged) {
+    PpdFuzzyAdd(old.right, paragraph, FuzzyType::kFlushRight);
+  }
+  const DocLine* next = DocLineNext(*line);
+  paragraph.spacing_below = next != nullptr ? next->baseline - line->baseline : kDocUnset;
+}
+
+void LineGroupPpdsMakePermanent(DocZone& zone) {
+  for (LineGroup* group = zone.groups; group != nullptr; group = group->next) {
+    LineGroupMember& member = *group->members;
+    PpdRecord* paragraph = member.paragraph;
+    if (!paragraph->IsPermanent()) {
+      if (PpdRecord* known = PpdFindPermanent(*paragraph)) {
+        member.paragraph = known;
+        PpdMergeDelete(paragraph, *known);
+      } else {
+        PpdMakePermanent(*paragraph);
+      }
+    }
+    for (DocLine* line = group->first_line; line != member.line && line != nullptr;) {
+      line = line->next;
+      if (line != nullptr) line->label_white = nullptr;
+    }
+  }
+}
 
 // Groups and members come in while the walk is under way, always behind it.
 void ParagraphGroupsBuild(DocZone& zone) {

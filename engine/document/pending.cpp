@@ -17,13 +17,6 @@ ParagraphPath ParagraphKindSearch(DocZone&) {
   return {};
 }
 void LineGroupsKeepBestPath(DocZone&, const ParagraphPath&) {}
-void LineGroupMemberExtend(LineGroupMember& member) {
-  member.line = DocLineNext(*member.line);
-}
-void LineGroupPpdsMakePermanent(DocZone&) {}
-int32_t AlignDiff(int32_t a, int32_t b, bool, const DocLine&) {
-  return a - b;
-}
 
 // Nothing is centred.
 bool CenteredWith(const DocLine&, const DocLine&) {
