@@ -29,6 +29,11 @@ TextPage Draw(const std::string& family, const std::string& style, double points
 
 }  // namespace
 
+TextPage DrawFullReadingPage() {
+  const std::string text = kText;
+  return DrawPage(kA4, {{.runs = {{text + text + text + text}}, .height = 620}});
+}
+
 std::vector<ReadingPage> DrawReadingPages(bool all) {
   using Group = ReadingPage::Group;
   std::vector<ReadingPage> pages;

@@ -21,6 +21,9 @@ struct ReadingPage {
 inline constexpr const char* kGroupNames[] = {"known fonts", "other fonts", "light wear",
                                               "heavy wear"};
 
+// An A4 page with some 3,000 characters of the same text.
+TextPage DrawFullReadingPage();
+
 // With `all`, every size of every font; otherwise a few pages that show most of it.
 std::vector<ReadingPage> DrawReadingPages(bool all);
 

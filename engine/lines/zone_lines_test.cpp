@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <map>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -126,6 +127,40 @@ TEST(ZoneLines, AreFoundAtEveryResolutionSizeAndSkew) {
                              "pt-" + std::to_string(test.skew);
     ExpectLines(name, page, page.chars, BuildZoneLines(zoned.AddPageZone()));
   }
+}
+
+// Underlined words, raised figures, a dotted leader, a table with rules, and a picture beside it
+// all.
+TEST(ZoneLines, AreFoundAmongOtherThings) {
+  const testkit::TextStyle plain = {.points = 10};
+  const std::vector<testkit::TextBlock> blocks = {
+      {.runs =
+           {{"Some words of this line ", plain},
+            {"have a rule", {.points = 10, .underline = true}},
+            {" below them, or a small\u00B2 figure\u00B3 above, and others have neither of it.\n" +
+                 kText + "Contents . . . . . . . . . . . . . . . . . . . . . . . . . . 27\n" +
+                 kText,
+             plain}},
+       .width = 240},
+      {.runs = {{"Apples 120 340\nPears 75 81\nPlums 9 1,024", plain}},
+       .top = 170,
+       .width = 120,
+       .line_spacing = 1.8}};
+  TextPage page = DrawPage({.width = 420, .height = 300, .margin = 30}, blocks);
+  std::vector<Rect> rows = page.Boxes(&TrueChar::line);
+  rows.erase(rows.begin(), rows.end() - 3);
+  const int32_t left = rows[0].left - 40, right = rows[0].left + 560;
+  for (const Rect& row : rows) page.image.Fill({left, row.top - 20, right, row.top - 18});
+  page.image.Fill({left, rows[2].bottom + 20, right, rows[2].bottom + 22});
+  for (const int32_t x : {left, right}) {
+    page.image.Fill({x, rows[0].top - 20, x + 2, rows[2].bottom + 22});
+  }
+  std::mt19937 random(3);
+  for (int y = 150; y < 900; ++y) {
+    for (int x = 1250; x < 1650; ++x) page.image.Set(x, y, random() % 100 < 45);
+  }
+  ZonedPage zoned(page.image);
+  ExpectLines("mixed", page, page.chars, BuildZoneLines(zoned.AddPageZone()));
 }
 
 TEST(ZoneLines, OfTwoColumnsStayApart) {

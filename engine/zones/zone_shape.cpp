@@ -3,9 +3,11 @@
 #include <cstdlib>
 #include <utility>
 
+#include "engine/runtime/partitions.h"
 #include "engine/runtime/pool.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
+#include "engine/zones/zoning_labels.h"
 
 namespace dorvane {
 namespace {
@@ -26,6 +28,23 @@ void ZoneSetOutlineShape(int zone, OutlineShape outline) {
 
 void ZoneClearOutlineShape(int zone) {
   kOutlineShape.Set(zone, nullptr);
+}
+
+void ZoneOutlinesClear() {
+  for (const int zone : ZoneWalk(kEveryZone)) {
+    if (ZoneGetClass(zone) != ZoneClass::kParked) ZoneClearOutlineShape(zone);
+  }
+}
+
+bool ZoneOutlinesUnion(int a, int b, int target) {
+  const OutlineShape* const first = ZoneGetOutlineShape(a);
+  const OutlineShape* const second = ZoneGetOutlineShape(b);
+  if (first == nullptr || second == nullptr) return false;
+  const PartitionScope memory(Partition::kPermanent);
+  OutlineShape both = *first;
+  RunShapeUnion(both.shape, second->shape);
+  ZoneSetOutlineShape(target, std::move(both));
+  return true;
 }
 
 std::span<const Rect> ZoneRectList(int zone) {
@@ -71,10 +90,14 @@ int64_t ZoneArea(int zone) {
 void ZonePaint(int zone, Bitmap& bitmap, const PolygonPlace& place) {
   const ZoneOutline* outline = ZoneGetOutline(zone);
   if (outline == nullptr) return;
-  if (!outline->boxes.empty()) {
-    RectListDraw(
-        outline->boxes, bitmap,
-        {.x0 = place.x0, .y0 = place.y0, .x_shift = -place.x_shift, .y_shift = -place.y_shift});
+  DrawPlace draw_place = {
+      .x0 = place.x0, .y0 = place.y0, .x_shift = -place.x_shift, .y_shift = -place.y_shift};
+  const OutlineShape* shape = ZoningLabelsValidGet() ? ZoneGetOutlineShape(zone) : nullptr;
+  if (shape != nullptr) {
+    draw_place.y_shift += shape->row_shift;
+    RunShapeDraw(shape->shape, bitmap, draw_place);
+  } else if (!outline->boxes.empty()) {
+    RectListDraw(outline->boxes, bitmap, draw_place);
   } else {
     PolygonFill({outline->box, outline->polygon}, bitmap, place);
   }
