@@ -2,7 +2,6 @@
 
 #include "engine/document/fuzzy_average.h"
 #include "engine/document/page_document.h"
-#include "engine/document/paragraph_analysis.h"
 #include "engine/document/paragraph_description.h"
 #include "engine/document/table_description.h"
 #include "engine/document/table_relations.h"

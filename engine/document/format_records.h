@@ -180,6 +180,9 @@ struct FormatLists {
 FormatLists& LearntFormats();
 void FaListsFree();  // all of them, and what the document's values name of them
 
+// The group that starts at a line. There is one from then on.
+LineGroup* LineGroupAtLine(DocLine& line, ParagraphKind kind);
+
 // Frees the groups of a zone with their members, and the descriptions that are nobody else's.
 void LineGroupsFree(DocZone& zone);
 void LineGroupFree(DocZone& zone, LineGroup* group);

@@ -16,9 +16,6 @@ void ParagraphGroupsBuild(DocZone& zone);
 // Justification, the search, first tabs and labels. The paragraph before the zone may run on.
 void ParagraphKinds(DocZone& zone, const DocZone* previous);
 
-// The group that starts at a line. There is one from then on.
-LineGroup* LineGroupAtLine(DocLine& line, ParagraphKind kind);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_DOCUMENT_PARAGRAPH_ANALYSIS_H_

@@ -4,7 +4,6 @@
 
 #include "engine/document/document_queries.h"
 #include "engine/document/fuzzy_average.h"
-#include "engine/document/paragraph_analysis.h"
 #include "engine/runtime/settings.h"
 
 namespace dorvane {
