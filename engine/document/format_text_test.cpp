@@ -65,7 +65,7 @@ class FormatText : public testing::Test {
     Font(3).style = DocFontStyle::kBold;
     for (const int32_t left : {300, 100}) {
       PpdRecord& paragraph = *PpdInitPage(ParagraphKind::kNormal);
-      PpdSetFont(paragraph, 3);
+      paragraph.font = 3;
       PpdFuzzyAdd(left, paragraph, FuzzyType::kFirstLineLeft);
       PpdFuzzyAdd(100, paragraph, FuzzyType::kOtherLinesLeft);
       PpdFuzzyAdd(50, paragraph, FuzzyType::kLineSpacing);

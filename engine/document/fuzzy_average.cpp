@@ -86,9 +86,6 @@ int32_t FuzzyAverageMean(const FuzzyAverage& average) {
 int32_t FuzzyAverageQuarterMean(const FuzzyAverage& average) {
   return FuzzyToQuarterUnits(FuzzyAverageMean(average), average);
 }
-int32_t FuzzyAverageHalfMean(const FuzzyAverage& average) {
-  return (FuzzyAverageQuarterMean(average) + 1) >> 1;
-}
 
 void FuzzyAverageSample(int32_t value, FuzzyAverage& average) {
   if (average.min == kDocUnset) {

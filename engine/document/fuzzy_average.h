@@ -13,7 +13,6 @@ namespace dorvane {
 
 int32_t FuzzyAverageMean(const FuzzyAverage& average);  // kDocUnset without samples
 int32_t FuzzyAverageQuarterMean(const FuzzyAverage& average);
-int32_t FuzzyAverageHalfMean(const FuzzyAverage& average);
 
 void FuzzyAverageSample(int32_t value, FuzzyAverage& average);
 

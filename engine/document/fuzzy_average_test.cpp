@@ -28,7 +28,7 @@ class FuzzyAverages : public testing::Test {
   }
   static PpdRecord& Paragraph(int first_left, int left) {
     PpdRecord& paragraph = *PpdInitPage(ParagraphKind::kNormal);
-    PpdSetFont(paragraph, 0);
+    paragraph.font = 0;
     PpdFuzzyAdd(first_left, paragraph, FuzzyType::kFirstLineLeft);
     PpdFuzzyAdd(left, paragraph, FuzzyType::kOtherLinesLeft);
     return paragraph;

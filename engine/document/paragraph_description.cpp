@@ -117,13 +117,6 @@ void PpdDrop(PpdRecord* paragraph) {
   if (--paragraph->usage_count <= 0 || !paragraph->IsPermanent()) PpdDelete(paragraph);
 }
 
-void PpdSetFont(PpdRecord& paragraph, int32_t font) {
-  paragraph.font = font;
-  for (FuzzyAverage* average : paragraph.averages) {
-    if (average != nullptr) average->font = font;
-  }
-}
-
 void PpdSetJustify(PpdRecord& paragraph, Justification justification) {
   PpdReleaseFuzzy(paragraph, justification == Justification::kFlush ? FuzzyType::kRightFit
                                                                     : FuzzyType::kFlushRight);
@@ -222,7 +215,8 @@ void PpdFillUnset(PpdRecord& a, PpdRecord& b) {
   if (b.justification == Justification::kUndecided) PpdSetJustify(b, a.justification);
 }
 
-void PpdMergeRelease(PpdRecord& source, PpdRecord& target) {
+void PpdMergeDelete(PpdRecord* merged, PpdRecord& target) {
+  PpdRecord& source = *merged;
   if (target.justification == Justification::kUndecided &&
       source.justification != Justification::kUndecided) {
     PpdSetJustify(target, source.justification);
@@ -235,11 +229,7 @@ void PpdMergeRelease(PpdRecord& source, PpdRecord& target) {
   target.usage_count += source.usage_count;
   LearntFormats().paragraphs.Remove(&target);
   LearntFormats().paragraphs.InsertAfter(nullptr, &target);
-}
-
-void PpdMergeDelete(PpdRecord* source, PpdRecord& target) {
-  PpdMergeRelease(*source, target);
-  PpdDelete(source);
+  PpdDelete(merged);
 }
 
 }  // namespace dorvane

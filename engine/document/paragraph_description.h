@@ -19,7 +19,6 @@ void PpdDelete(PpdRecord* paragraph);  // also takes a permanent one out of its 
 // A holder gives the record up. Local ones go with it, permanent ones with their last use.
 void PpdDrop(PpdRecord* paragraph);
 
-void PpdSetFont(PpdRecord& paragraph, int32_t font);  // also that of its averages
 void PpdSetJustify(PpdRecord& paragraph, Justification justification);
 void PpdFuzzyAdd(int32_t value, PpdRecord& paragraph, FuzzyType slot);
 void RightFitAdd(int32_t value, int32_t fit, PpdRecord& paragraph);
@@ -43,8 +42,7 @@ const PpdRecord* PpdFindAlias(const PpdRecord& paragraph);
 PpdRecord* PpdInitPermanent();
 void PpdMakePermanent(PpdRecord& paragraph);
 void PpdFillUnset(PpdRecord& a, PpdRecord& b);  // each takes from the other what it doesn't know
-void PpdMergeRelease(PpdRecord& source, PpdRecord& target);  // into a permanent one
-void PpdMergeDelete(PpdRecord* source, PpdRecord& target);
+void PpdMergeDelete(PpdRecord* source, PpdRecord& target);  // into a permanent one
 
 }  // namespace dorvane
 

@@ -45,14 +45,6 @@ void TpdDrop(TpdRecord* table) {
   if (--table->usage_count <= 0 || !table->IsPermanent()) TpdDelete(table);
 }
 
-void TpdSetFont(TpdRecord& table, int32_t font) {
-  table.font = font;
-  if (table.line_spacing != nullptr) table.line_spacing->font = font;
-  for (TpdColumn& column : table.columns) {
-    if (column.position != nullptr) column.position->font = font;
-  }
-}
-
 void TpdSpacingAdd(int32_t value, TpdRecord& table) {
   FuzzySlotAdd(value, table.line_spacing, FuzzyType::kLineSpacing, table.font, table.IsPermanent());
 }
@@ -101,13 +93,8 @@ void TpdMakePermanent(TpdRecord& table) {
   LearntFormats().tables.InsertAfter(nullptr, &table);
 }
 
-void TpdFillUnset(TpdRecord& a, TpdRecord& b) {
-  FillUnset(a.font, b.font);
-  FillUnset(a.spacing_below, b.spacing_below);
-  FillUnsetMarks(a.marks, b.marks);
-}
-
-void TpdMergeRelease(TpdRecord& source, TpdRecord& target) {
+void TpdMergeDelete(TpdRecord* merged, TpdRecord& target) {
+  TpdRecord& source = *merged;
   const bool is_permanent = source.IsPermanent();
   TakeSmallerSpacing(source.spacing_below, target.spacing_below);
   FuzzySlotMerge(source.line_spacing, is_permanent, target.line_spacing);
@@ -133,11 +120,7 @@ void TpdMergeRelease(TpdRecord& source, TpdRecord& target) {
   target.usage_count += source.usage_count;
   LearntFormats().tables.Remove(&target);
   LearntFormats().tables.InsertAfter(nullptr, &target);
-}
-
-void TpdMergeDelete(TpdRecord* source, TpdRecord& target) {
-  TpdMergeRelease(*source, target);
-  TpdDelete(source);
+  TpdDelete(merged);
 }
 
 }  // namespace dorvane

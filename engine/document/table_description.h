@@ -14,7 +14,6 @@ void TpdDelete(TpdRecord* table);  // also takes a permanent one out of its list
 // A holder gives the record up. Local ones go with it, permanent ones with their last use.
 void TpdDrop(TpdRecord* table);
 
-void TpdSetFont(TpdRecord& table, int32_t font);  // also that of its averages
 void TpdSpacingAdd(int32_t value, TpdRecord& table);
 
 // The column must be there. Its position starts afresh with the value.
@@ -29,9 +28,7 @@ TpdRecord* TpdFindPermanent(const TpdRecord& table);
 // An empty one at the end of the document's list. The caller gives it an id.
 TpdRecord* TpdInitPermanent();
 void TpdMakePermanent(TpdRecord& table);
-void TpdFillUnset(TpdRecord& a, TpdRecord& b);  // each takes from the other what it doesn't know
-void TpdMergeRelease(TpdRecord& source, TpdRecord& target);  // into a permanent one
-void TpdMergeDelete(TpdRecord* source, TpdRecord& target);
+void TpdMergeDelete(TpdRecord* source, TpdRecord& target);  // into a permanent one
 
 }  // namespace dorvane
 
