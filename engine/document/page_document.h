@@ -38,6 +38,21 @@ struct DocPageExtent {
   bool layout_matters = false;
 };
 
+// The pages of a document that is published as a series of linked HTML pages.
+struct HtmlPageEntry {
+  int32_t number = 0;
+  EngineString file;
+  EngineString title;
+  bool is_title_from_page = false;  // then it is text, otherwise markup of the host's
+};
+struct HtmlSeries {
+  bool has_fixed_pages = false;  // each page comes also with everything at its place
+  int32_t code_page = 1252;      // of the last text that was written
+  EngineString previous_file;
+  EngineString previous_fixed_file;
+  EngineVector<HtmlPageEntry> pages;
+};
+
 struct PageDocument {
   EngineString name;  // at most 255 bytes
   bool has_name = false;
@@ -56,6 +71,8 @@ struct PageDocument {
   int32_t font_base = 0;  // is added to the font numbers of tokens
 
   EngineVector<DocPageExtent> page_extents;  // of all pages that were finalised
+
+  HtmlSeries html;
 
   // Carried from paragraph to paragraph by format analysis and the writers.
   int32_t current_font = kDocUnset;
