@@ -36,14 +36,14 @@ Rect InPixels(const Rect& box, int dpi) {
   return {box.left * dpi / 100, box.top * dpi / 100, box.right * dpi / 100, box.bottom * dpi / 100};
 }
 
-TextPage DrawLetter(int dpi, const std::vector<testkit::TextBlock>& blocks) {
+TextPage DrawLetterPage(int dpi, const std::vector<testkit::TextBlock>& blocks) {
   return testkit::DrawPage({.width = 612, .height = 792, .margin = 60, .dpi = dpi}, blocks);
 }
 
 PageImage DrawFullPage(int dpi) {
   std::string text;
   for (int i = 0; i < 20; ++i) text += "Some words of an ordinary page, illegal or not. ";
-  PageImage page = DrawLetter(dpi, {{.runs = {{text}}, .height = 180}}).image;
+  PageImage page = DrawLetterPage(dpi, {{.runs = {{text}}, .height = 180}}).image;
   const auto fill = [&](const Rect& box) { page.Fill(InPixels(box, dpi)); };
   for (const int x : kColumns) fill({x, kTable.top, x + 1, kTable.bottom});
   for (const int y : kRows) fill({kTable.left, y, kTable.right, y + 1});
@@ -60,34 +60,30 @@ PageImage DrawFullPage(int dpi) {
   return page;
 }
 
-class PageMasks {
- public:
-  PageMasks(const PageImage& image, int dpi) : dpi_(dpi), page_(image, dpi) {
+struct PageMasks {
+  PageMasks(const PageImage& image, int page_dpi) : dpi(page_dpi), page(image, dpi) {
     PageLevelsBuild(CurrentPage(), params, bitmaps);
     has_solid = SolidMaskBuild(bitmaps.page_level3_solid, bitmaps.page_level3, params,
                                SolidOutline::kSmoothed, bitmaps.solid_mask);
     if (has_solid) MaskRemove(bitmaps.page_level1, MaskExpanded(bitmaps.solid_mask));
-    rules = first_rules = RuleMasksBuild(params, bitmaps);
+    first_rules = rules = RuleMasksBuild(params, bitmaps);
     vertical_boxes = RuleMasksApply(Page(), params, bitmaps, rules);
   }
 
+  static Bitmap Page() { return PageRows(CurrentPage(), 0, CurrentPage().height); }
+
   // How much of a box on the page a mask of level 2 covers, in percent.
   int64_t Covered(const Bitmap& mask, const Rect& box) const {
-    const Rect pixels = InPixels(box, dpi_);
+    const Rect pixels = InPixels(box, dpi);
     const int x_shift = params.resolution.shifts.x + 1, y_shift = params.resolution.shifts.y + 1;
     const Rect reduced = {pixels.left >> x_shift, pixels.top >> y_shift, pixels.right >> x_shift,
                           pixels.bottom >> y_shift};
     return RectCountInk(reduced, mask) * 100 / RectArea(reduced);
   }
 
-  static Bitmap Page() { return PageRows(CurrentPage(), 0, CurrentPage().height); }
-
- private:
-  int dpi_;
-  testkit::ZonedPage page_;
-
- public:
-  const PrepMaskParams params = PrepMaskParamsBuild(*WorkingResolutionOf(dpi_, dpi_), false);
+  int dpi;
+  testkit::ZonedPage page;
+  PrepMaskParams params = PrepMaskParamsBuild(*WorkingResolutionOf(dpi, dpi), false);
   PrepBitmaps bitmaps{CurrentPage(), params.resolution};
   bool has_solid = false;
   RulesFound first_rules, rules;  // before and after the check against the page
@@ -134,7 +130,7 @@ TEST(PageMasks, LargePrintIsNoRule) {
   constexpr int kDpi = 300;
   const testkit::TextStyle bold = {.font = testkit::InstalledFont("Liberation Sans", "Bold"),
                                    .points = 90};
-  PageMasks page(DrawLetter(kDpi, {{.runs = {{"HILL\nMILLI", bold}}}}).image, kDpi);
+  PageMasks page(DrawLetterPage(kDpi, {{.runs = {{"HILL\nMILLI", bold}}}}).image, kDpi);
   EXPECT_FALSE(page.first_rules.vertical);
   EXPECT_FALSE(page.first_rules.horizontal);
   EXPECT_TRUE(page.vertical_boxes.empty());
