@@ -14,20 +14,42 @@ using testkit::FontFile;
 // Text faces for long reading and for letters; no light, condensed, script or display faces.
 // Makers name the four styles differently.
 constexpr std::string_view kTraining[] = {
-    "Liberation Serif", "DejaVu Serif", "FreeSerif",
-    "Nimbus Roman",     "C059",         "P052",
-    "URW Bookman",      "Noto Serif",   "Charis SIL",
-    "Liberation Sans",  "DejaVu Sans",  "FreeSans",
-    "Nimbus Sans",      "URW Gothic",   "Noto Sans",
-    "Roboto",           "Open Sans",    "Liberation Mono",
-    "DejaVu Sans Mono", "FreeMono",     "Nimbus Mono PS",
-    "Courier Prime",    "PT Serif",     "PT Sans",
+    "Liberation Serif",
+    "DejaVu Serif",
+    "FreeSerif",
+    "Nimbus Roman",
+    "C059",
+    "P052",
+    "URW Bookman",
+    "Noto Serif",
+    "Charis SIL",
+    "Liberation Sans",
+    "DejaVu Sans",
+    "FreeSans",
+    "Nimbus Sans",
+    "URW Gothic",
+    "Noto Sans",
+    "Roboto",
+    "Open Sans",
+    "Liberation Mono",
+    "DejaVu Sans Mono",
+    "FreeMono",
+    "Nimbus Mono PS",
+    "Courier Prime",
+    "PT Serif",
+    "PT Sans",
+    "EB Garamond",
+    "Vollkorn",
+    "Old Standard TT",
+    "Cabin",
+    "Linux Libertine O",
 };
 constexpr std::string_view kHeldOut[] = {"Caladea", "Lato"};
 
 constexpr std::string_view kStyles[] = {
-    "Regular", "Book",        "Roman",        "Italic", "Oblique",     "Book Oblique",
-    "Bold",    "Bold Italic", "Bold Oblique", "Demi",   "Demi Italic", "Demi Oblique",
+    "Regular",      "Book",         "Roman",       "Italic",       "Oblique",
+    "Book Oblique", "Bold",         "Bold Italic", "Bold Oblique", "Demi",
+    "Demi Italic",  "Demi Oblique", "12 Regular",  "12 Italic",    "12 Bold",
 };
 
 bool IsTextStyle(const FontFile& font) {

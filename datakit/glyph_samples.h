@@ -4,7 +4,9 @@
 #define DORVANE_DATAKIT_GLYPH_SAMPLES_H_
 
 #include <functional>
+#include <map>
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "engine/bitmap/byte_map.h"
@@ -29,9 +31,13 @@ inline constexpr testkit::Wear kOrdinaryPrints[] = {
 // From 10 points at 150 dpi to 13 points at 600 dpi.
 inline constexpr int kOrdinarySizes[] = {21, 28, 34, 42, 50, 75, 110};
 
+// Characters that stand for two letters whose ink touches.
+using TouchingPairs = std::map<char32_t, std::u32string>;
+
 struct SampleKind {
   std::span<const int> em_sizes = kOrdinarySizes;
   std::span<const testkit::Wear> prints = kOrdinaryPrints;
+  const TouchingPairs* pairs = nullptr;
 };
 
 // Calls use(sample) for all characters that the fonts have, in every size and print.

@@ -197,6 +197,10 @@ void AddWord(PropertyRow& row, std::string_view text) {
     row.is_read = false;
     return;
   }
+  if (text == "touching") {
+    row.is_touching = true;
+    return;
+  }
   if (const Word* word = FindNamed(kWords, text)) {
     if (word->field == Field::kClass) row.char_class |= word->bits;
     if (word->field == Field::kShape) row.shape |= static_cast<uint16_t>(word->bits);
@@ -320,8 +324,11 @@ class CodePageBuilder {
   }
 
   Character Describe(int code, const PropertyRow& row) {
-    Character character{
-        .code = code, .is_read = row.is_read, .looks_like = row.looks_like, .info = {}};
+    Character character{.code = code,
+                        .is_read = row.is_read,
+                        .is_touching = row.is_touching,
+                        .looks_like = row.looks_like,
+                        .info = {}};
     const bool is_letter = (row.char_class & kLetterClass) != 0;
     const char32_t other_case = is_letter ? OtherCase(row.character) : row.character;
     const bool is_small = (row.char_class & kSmallLetter) != 0;

@@ -17,10 +17,11 @@
 namespace dorvane::datakit {
 
 struct Character {
-  int code = 0;             // in the engine's code page; from 256 on letters that print as one
-  bool is_read = true;      // from images, so it needs templates
-  char32_t looks_like = 0;  // the same for characters that differ in size and place alone: o O 0
-  CharInfo info;            // its spellings count in `spelling_names`
+  int code = 0;              // in the engine's code page; from 256 on letters that print as one
+  bool is_read = true;       // from images, so it needs templates
+  bool is_touching = false;  // two letters, named by it, whose ink touches
+  char32_t looks_like = 0;   // the same for characters that differ in size and place alone: o O 0
+  CharInfo info;             // its spellings count in `spelling_names`
 };
 
 // The characters of one code page, ordered by code.
@@ -45,6 +46,7 @@ struct PropertyRow {
   char32_t character = 0;
   int fixed_code = 0;  // the same in every code page
   bool is_read = true;
+  bool is_touching = false;
   std::string name;         // of codes that are no single character
   char32_t looks_like = 0;  // 0: itself, or its capital where that has the same shape
   char32_t base = 0;        // of an accented letter

@@ -33,8 +33,8 @@ struct Sample {
   int rows = 0;
   int em = 0;
   bool italic = false;
-  bool is_mark = false;  // neither a letter nor a digit
-  int room = kFarAway;   // distance to the nearest character that looks different
+  bool yields = false;  // to what looks like it: neither a letter nor a digit, or two letters
+  int room = kFarAway;  // distance to the nearest character that looks different
 };
 using Samples = std::vector<Sample>;  // ordered by code
 
@@ -69,10 +69,14 @@ void InParallel(size_t count, const std::function<void(size_t)>& work) {
 Samples DrawSamples(const CodePageCharacters& characters, const SampleKind& kind) {
   std::u32string drawn;
   std::map<char32_t, const Character*> known;
+  TouchingPairs pairs;
   for (const Character& character : characters.characters) {
     if (!character.is_read || character.info.unicode < ' ') continue;
     known[character.info.unicode] = &character;
     drawn += static_cast<char32_t>(character.info.unicode);
+    if (character.is_touching) {
+      pairs[character.info.unicode] = testkit::FromUtf8(character.info.name);
+    }
   }
   Samples samples;
   ByteMap small(kSignatureSide, kSignatureSide);
@@ -80,16 +84,17 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKind& kind
     const ByteMap& glyph = sample.glyph;
     const int aspect = SignatureAspect(glyph.width, glyph.height, 1, 1);
     if (aspect < 0 || !ByteMapRescale(glyph, small)) return;
-    const Character& character = *known[sample.character];
-    samples.push_back({.code = character.code,
-                       .signature = GlyphSignaturePack(small),
-                       .aspect = aspect,
-                       .rows = glyph.height,
-                       .em = sample.em,
-                       .italic = sample.font->italic,
-                       .is_mark = (character.info.char_class & kLetterOrDigit) == 0});
+    const Character& character = *known.at(sample.character);
+    samples.push_back(
+        {.code = character.code,
+         .signature = GlyphSignaturePack(small),
+         .aspect = aspect,
+         .rows = glyph.height,
+         .em = sample.em,
+         .italic = sample.font->italic,
+         .yields = character.is_touching || (character.info.char_class & kLetterOrDigit) == 0});
   };
-  DrawGlyphSamples(TrainingFonts(), drawn, add, kind);
+  DrawGlyphSamples(TrainingFonts(), drawn, add, {kind.em_sizes, kind.prints, &pairs});
   std::stable_sort(samples.begin(), samples.end(),
                    [](const Sample& a, const Sample& b) { return a.code < b.code; });
   return samples;
@@ -123,7 +128,7 @@ void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others) {
 // far more often an l.
 int Radius(const Sample& sample) {
   constexpr int kLeast = 36, kLeastOfMarks = 22, kMost = 48;
-  return std::clamp(sample.room, sample.is_mark ? kLeastOfMarks : kLeast, kMost);
+  return std::clamp(sample.room, sample.yields ? kLeastOfMarks : kLeast, kMost);
 }
 
 // Which samples each one would stand for as a template: those that it reads with a confidence of
@@ -131,9 +136,14 @@ int Radius(const Sample& sample) {
 std::vector<std::vector<uint32_t>> FindCovered(std::span<const Sample> samples) {
   constexpr int kAspects = 2, kPercentOfRadius = 40;
   constexpr int kLeastRoom = 12;  // a letter worn so much that it's nearly another one is no model
+  // Only their proportions tell these from other bars, so clean ones have hardly any room.
+  constexpr std::string_view kBars = "-\x96\x97";
   std::vector<std::vector<uint32_t>> covered(samples.size());
   for (size_t i = 0; i < samples.size(); ++i) {
-    if (samples[i].room < kLeastRoom) continue;
+    if (samples[i].room < kLeastRoom &&
+        kBars.find(static_cast<char>(samples[i].code)) == kBars.npos) {
+      continue;
+    }
     const int reach = Radius(samples[i]) * kPercentOfRadius / 100;
     for (size_t j = 0; j < samples.size(); ++j) {
       if (std::abs(samples[i].AspectClass() - samples[j].AspectClass()) > kAspects) continue;

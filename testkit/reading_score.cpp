@@ -29,8 +29,8 @@ std::string Shown(std::u32string_view text) {
   return shown.empty() ? "nothing" : shown;
 }
 
-// The marks as a typewriter has them: English text is read with these quotes, and hyphens that only
-// divide a word come as soft ones.
+// The marks as a typewriter has them: English text is read with these quotes, hosts get every dash
+// as a hyphen, and hyphens that only divide a word come as soft ones.
 char32_t PlainMark(char32_t code) {
   switch (code) {
     case U'‘':
@@ -39,6 +39,8 @@ char32_t PlainMark(char32_t code) {
     case U'“':
     case U'”':
       return U'"';
+    case U'–':
+    case U'—':
     case U'\u00AD':
       return U'-';
     default:

@@ -125,7 +125,9 @@ void SetUpPage(const AcquisitionRequest& request) {
           .y_offset = request.y_offset,
           .x_resolution = request.x_resolution,
           .y_resolution = request.y_resolution,
-          .pixel_depth = request.stored};
+          .pixel_depth = request.stored,
+          .export_first = request.export_first,
+          .export_last = request.export_last};
   LimitMeasure(request.width, page.x_resolution, page.y_resolution);
   LimitMeasure(request.rows, page.y_resolution, page.x_resolution);
 }

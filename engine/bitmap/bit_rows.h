@@ -93,6 +93,9 @@ inline bool BitRowTest(const uint8_t* row, int x) {
 void BitSpanSet(uint8_t* row, int first, int last);
 void BitSpanClear(uint8_t* row, int first, int last);
 
+// Copies columns `first` to `last` of one row into another that is blank there, from column x on.
+void BitSpanAdd(const uint8_t* source, int first, int last, uint8_t* row, int x);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_BITMAP_BIT_ROWS_H_

@@ -244,6 +244,14 @@ LinePiece LinePieceWithin(const DocLine& line, int32_t left, int32_t right) {
   return found;
 }
 
+bool HasLongLeader(const WhiteMarkup& gap) {
+  return gap.HasLeader() && 2 * (gap.leader_end - gap.leader_start) > gap.end - gap.start;
+}
+
+bool IsUnderlineGap(const WhiteMarkup* gap) {
+  return gap != nullptr && gap->leader == '_' && HasLongLeader(*gap);
+}
+
 bool LineEvenlySpaced(const DocLine& line) {
   const DocLine* above = DocLinePrev(line);
   const DocLine* below = DocLineNext(line);

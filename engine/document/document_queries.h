@@ -62,6 +62,12 @@ struct LinePiece {
 };
 LinePiece LinePieceWithin(const DocLine& line, int32_t left, int32_t right);
 
+// A leader that takes up most of its gap.
+bool HasLongLeader(const WhiteMarkup& gap);
+
+// A line to write on. An underline may go on through it. `gap` may be null.
+bool IsUnderlineGap(const WhiteMarkup* gap);
+
 // Alike distances to the lines above and below.
 bool LineEvenlySpaced(const DocLine& line);
 

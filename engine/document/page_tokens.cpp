@@ -8,6 +8,7 @@
 #include "engine/classify/languages.h"
 #include "engine/document/page_document.h"
 #include "engine/document/zone_layout.h"
+#include "engine/lines/rule_segments.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
@@ -204,6 +205,13 @@ void ForgetUsedFonts() {
 
 void SendRuleLines(int32_t text_width, int32_t text_height) {
   constexpr int kShortest = 100;
+  EngineVector<RuleLine> underlines;
+  for (const RuleSegment& rule : RuleSegmentsHorizontal()) {
+    if (rule.underlines_word) {
+      underlines.push_back({rule.x0, rule.y0, rule.x1, rule.y1, rule.thickness, true});
+    }
+  }
+  RuleLinesMarkNear(underlines);
   int number = 0;
   for (const RuleLine& rule : RuleLinesHorizontal()) {
     if (rule.underlines_word || rule.x1 - rule.x0 <= text_width / kShortest) continue;

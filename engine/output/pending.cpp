@@ -3,6 +3,8 @@
 
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/page_writers.h"
+#include "engine/output/pdf_page_writer.h"
+#include "engine/output/ps_page_writer.h"
 #include "engine/output/veld_page_writer.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -37,13 +39,18 @@ std::string EmptyPage(int page_number) {
 
 }  // namespace
 
-// Only the tagged text for hosts is written. Whoever asks for the column layout gets an empty page,
-// the others nothing.
+// Whoever asks for the column layout gets an empty page, and plain text and HTML are not written.
 void WritePageText(const PageTextRequest& request) {
   switch (request.format) {
     case OutputFormat::kVeld:
     case OutputFormat::kVeldLayout:
       VeldPageWriter(request);
+      break;
+    case OutputFormat::kPostScript:
+      PsPageWriter(request.page);
+      break;
+    case OutputFormat::kPdf:
+      PdfPageWriter();
       break;
     case OutputFormat::kVeldColumns:
       PageTextPut(EmptyPage(request.page));

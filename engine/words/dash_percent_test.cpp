@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/classify/letter.h"
+#include "engine/lines/rule_segments.h"
 #include "engine/words/word_records.h"
 #include "testkit/word_reader.h"
 
@@ -33,6 +34,7 @@ class LineOfWords {
         GuessSetText(*letter->guesses, text);
         left += 20;
       }
+      WordBoxFromLetters(*word);
       left += 20;
     }
   }
@@ -92,6 +94,38 @@ TEST(DashPercent, DashesThatTouchAreOneLongOne) {
   dash->next->box.left = dash->box.right + 1;
   EXPECT_EQ(words.Read(), "a\x97");
   EXPECT_EQ(dash->box.right, 57);
+}
+
+// Three words: "aa" from 0 to 37, "b" from 60 to 77 and "c" from 100 to 117, all down to row 130.
+TEST(DashPercent, RulesUnderlineWordsAndBecomeBlanks) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    const char* what;
+    int left, right, row;
+    const char* expected;
+    int underlined;
+  } cases[] = {
+      {"under one word", 58, 79, 134, "aa b c", 1},
+      {"under two words and their gap", 58, 120, 134, "aa b _ c", 2},
+      {"far below", 58, 79, 170, "aa b c", 0},
+      {"in a short gap", 38, 59, 130, "aa_b c", 0},
+      {"behind the last word", 120, 240, 130, "aa b c____", 0},
+      {"of a table", -100, 900, 134, "aa b c", 0},
+  };
+  for (const auto& c : cases) {
+    LineOfWords words({{"a", "a"}, {"b"}, {"c"}});
+    words.line().spacing.letter_height = 30;
+    words.line().spacing.word_gap = 20;
+    RuleSegmentFile({.x0 = c.left, .y0 = c.row, .x1 = c.right, .y1 = c.row, .thickness = 2});
+    EXPECT_EQ(words.Read(), c.expected) << c.what;
+    int underlined = 0;
+    for (const WordChunk* word = words.line().first_word; word != nullptr; word = word->next) {
+      underlined += (word->marks & kUnderlined) != 0;
+    }
+    EXPECT_EQ(underlined, c.underlined) << c.what;
+    RuleSegmentsFree();
+  }
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "engine/words/host_words.h"
 #include "engine/words/line_vote.h"
-#include "engine/words/underlines.h"
 #include "engine/words/word_font.h"
 
 namespace dorvane {
@@ -18,9 +17,6 @@ void InheritWordFont(WordChunk*& word, int) {
   word->flags |= kFontPassDone;
 }
 void LineFontPass(WordChunk&) {}
-
-// Rules neither underline words nor become underscores.
-void LineUnderlines(TextLineRec&) {}
 
 // The host is not asked.
 int HostWordOffer(WordChunk*&) {

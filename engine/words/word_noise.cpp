@@ -229,13 +229,10 @@ bool IsGoodCharacter(int code, bool in_first, bool in_last) {
 
 struct LetterCounts {
   int letters = 0;
-  int good = 0;                // characters of text in readings that are not too weak
-  bool was_cut_short = false;  // by a letter that templates of the document know
+  int good = 0;  // characters of text in readings that are not too weak
 };
 
 LetterCounts CountLetters(const WordChunk& word) {
-  const bool is_inner = word.previous != nullptr && word.next != nullptr;
-  const int trusted = kFromSteadiestTemplate | (is_inner ? kFromLearnt : 0);
   LetterCounts counts;
   int unread = 0, by_classifier = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -247,10 +244,6 @@ LetterCounts CountLetters(const WordChunk& word) {
     }
     if (guess->sources == kFromClassifier) ++by_classifier;
     if (guess->confidence <= kWeakReading) continue;
-    if ((guess->sources & trusted) != 0) {
-      counts.was_cut_short = letter->next != nullptr;
-      break;
-    }
     for (const char character : guess->Text()) {
       if (IsGoodCharacter(static_cast<uint8_t>(character), letter == word.letters,
                           letter->next == nullptr)) {
@@ -271,11 +264,8 @@ bool LettersAreNoText(const WordChunk& word) {
   if (!has_few) return false;
   const int area = Across(first->box) * Down(first->box);
   const Guess& guess = *first->guesses;
-  if (guess.confidence >= kFairMark && guess.text[0] == '>' && !counts.was_cut_short &&
-      area >= kSmallArea) {
-    return false;
-  }
-  return guess.confidence < kSureMark || counts.was_cut_short || area < kSmallArea;
+  if (guess.confidence >= kFairMark && guess.text[0] == '>' && area >= kSmallArea) return false;
+  return guess.confidence < kSureMark || area < kSmallArea;
 }
 
 // Alone in a part of a compound zone, like a number in the cell of a table.
