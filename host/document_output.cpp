@@ -24,8 +24,8 @@ class HostStream : public EngineStream {
   std::ostream& stream_;
 };
 
-bool GetText(EngineStream& stream, OutputFormat format) {
-  return D_GetPageText(stream, {.format = format, .page = 1}) > 0 && PageTextPending() == 0;
+bool GetText(EngineStream& stream, OutputFormat format, int page = 1) {
+  return D_GetPageText(stream, {.format = format, .page = page}) > 0 && PageTextPending() == 0;
 }
 
 }  // namespace
@@ -37,7 +37,7 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session)
       is_western && code_page != 0 && code_page != kWesternCodePage) {
     return Fail("PDF and PostScript can only show the letters of Windows-1252");
   }
-  is_lost_ = is_lost_ || (format_ == DocumentFormat::kPdf && has_pages_ && is_new_session);
+  is_lost_ = is_lost_ || (format_ == DocumentFormat::kPdf && page_count_ > 0 && is_new_session);
   if (is_lost_) return Fail("the engine broke off, and the PDF with it");
 
   HostStream stream(stream_);
@@ -50,7 +50,7 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session)
     case DocumentFormat::kPostScript:
       SettingSet(Setting::kPsFitText, 1);
       SettingSet(Setting::kPsZonePictures, 1);
-      is_written = GetText(stream, OutputFormat::kPostScript);
+      is_written = GetText(stream, OutputFormat::kPostScript, page_count_ + 1);
       break;
     case DocumentFormat::kPdf:
       is_written = WritePdfPage();
@@ -61,12 +61,12 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session)
       break;
   }
   stream_.flush();
-  has_pages_ = true;
+  ++page_count_;
   return is_written && stream_ ? HostResult::kOk : Fail("can't write the document");
 }
 
 HostResult DocumentOutput::Finish() {
-  if (format_ != DocumentFormat::kPdf || !has_pages_) return HostResult::kOk;
+  if (format_ != DocumentFormat::kPdf || page_count_ == 0) return HostResult::kOk;
   HostStream stream(stream_);
   const bool is_written = !is_lost_ && PdfDocumentEnd(stream) == 0;
   stream_.flush();
@@ -78,10 +78,12 @@ HostResult DocumentOutput::Fail(std::string_view problem) {
   return HostResult::kPageTextFailed;
 }
 
+// A page without any zone has no text that could be written.
 bool DocumentOutput::WritePdfPage() {
   HostStream stream(stream_);
-  return PdfDocumentBegin(stream, has_pages_ ? PdfStart::kPage : PdfStart::kFile) == 0 &&
-         GetText(stream, OutputFormat::kPdf) && PdfPagePicturesWrite(stream) == 0 &&
+  const bool has_text = !CurrentDocument().page.zones.IsEmpty();
+  return PdfDocumentBegin(stream, page_count_ > 0 ? PdfStart::kPage : PdfStart::kFile) == 0 &&
+         (!has_text || GetText(stream, OutputFormat::kPdf)) && PdfPagePicturesWrite(stream) == 0 &&
          PdfPageResourcesWrite(stream) == 0;
 }
 

@@ -35,7 +35,7 @@ class DocumentOutput {
 
   const DocumentFormat format_;
   std::ostream& stream_;
-  bool has_pages_ = false;
+  int page_count_ = 0;
   bool is_lost_ = false;  // a PDF whose beginning doesn't fit what would follow
   std::string problem_;
 };

@@ -61,7 +61,7 @@ struct PageDocument {
   bool is_changed = false;
   uint32_t due = 0;  // PageTextDue
   bool has_metric_paper = false;
-  int32_t largest_scaling = 0;
+  int32_t largest_scaling = 100;
   EngineString producer_version;
 
   DocPage page;
@@ -77,6 +77,7 @@ struct PageDocument {
   // Carried from paragraph to paragraph by format analysis and the writers.
   int32_t current_font = kDocUnset;
   int32_t primary_font = kDocUnset;
+  std::array<int32_t, 6> paper_measures = {};  // width, height, margins; carried for the host
   FuzzyAverage* paragraph_distance = nullptr;
   bool is_list_open = false;
   FuzzyAverage* list_left_margin = nullptr;
@@ -112,6 +113,7 @@ DocRuleLine* DocRuleLineNew(DocPage& page);
 
 DocZone* DocZoneById(const DocPage& page, int32_t id);  // null when there is none
 DocExtraZone* DocExtraZoneById(const DocPage& page, int32_t id);
+int32_t DocNewZoneId(const DocPage& page);                // the lowest free one, -1 for none
 DocTable* DocTableById(const DocPage& page, int32_t id);  // the last one
 
 // Finds paragraphs, columns, tables and fonts. Ends early when EngineState::kOutputCloseRequested

@@ -31,8 +31,9 @@ PageSkew PageSkewDetect(const PageRecord& page) {
   constexpr int32_t kRowStep = 4;
   const Bitmap rows = PageRows(page, 0, page.height);
   PixelOrderScope order(rows, PixelOrder::kLibrary);
-  IpSkewDetect(EngineIpContext(), ImageRows(rows), rows.width(), rows.height(), kRowStep,
-               &skew.angle, &skew.confidence, page.x_resolution, page.y_resolution);
+  IpSkewDetect(EngineIpContext(), ImageRows(rows).Inside(), rows.width() - 2 * kIpMargin,
+               rows.height() - 2 * kIpMargin, kRowStep, &skew.angle, &skew.confidence,
+               page.x_resolution, page.y_resolution);
   return skew;
 }
 
@@ -44,14 +45,10 @@ bool IsWorthTurning(int32_t angle) {
 }
 
 bool PageRotate(const PageRecord& page, int32_t angle) {
-  const Bitmap rows = PageRows(page, 0, page.height);
+  Bitmap rows = PageRows(page, 0, page.height);
   PixelOrderScope order(rows, PixelOrder::kLibrary);
-  // The library counts a border that it never touches.
-  const IpRows bordered = {reinterpret_cast<uint32_t*>(page.Row(-kIpMargin)) - 1,
-                           static_cast<uint32_t>(page.stride)};
-  const IpStatus status =
-      IpRotate(EngineIpContext(), bordered, page.width + 2 * kIpMargin, page.height + 2 * kIpMargin,
-               angle, 1, false, page.x_resolution, page.y_resolution);
+  const IpStatus status = IpRotate(EngineIpContext(), ImageRows(rows), page.width, page.height,
+                                   angle, 1, false, page.x_resolution, page.y_resolution);
   return status == kIpOk;
 }
 
