@@ -1,6 +1,7 @@
 // page_score: how well whole pages are read, mistake by mistake.
 //
 //   page_score                        the drawn pages
+//   page_score NAME...                those with such a name, as "Lato Italic 12"
 //   page_score SCAN.tif...            scans whose true text stands beside them: SCAN.zones.txt (for
 //                                     each zone a line [left,top,right,bottom], then its lines) or
 //                                     SCAN.txt
@@ -123,7 +124,12 @@ int Main(std::vector<std::string> arguments) {
   }
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   Report report(folder);
+  std::vector<std::string> names;
   for (const std::string& file : arguments) {
+    if (!std::filesystem::exists(file)) {
+      names.push_back(file);
+      continue;
+    }
     const std::vector<TrueZone> zones = TrueZonesOf(file);
     if (zones.empty()) {
       std::cerr << "page_score: no true text beside " << file << '\n';
@@ -131,8 +137,14 @@ int Main(std::vector<std::string> arguments) {
     }
     report.Read("scans", std::filesystem::path(file).stem(), ImageFile(file).ReadPage(0), zones);
   }
-  if (arguments.empty()) {
+  if (arguments.size() == names.size()) {
+    const auto is_wanted = [&](const ReadingPage& page) {
+      return names.empty() || std::any_of(names.begin(), names.end(), [&](const std::string& name) {
+               return page.name.find(name) != std::string::npos;
+             });
+    };
     for (const ReadingPage& page : DrawReadingPages(true)) {
+      if (!is_wanted(page)) continue;
       report.Read(kGroupNames[static_cast<int>(page.group)], page.name,
                   ScanOf(page.page.image, page.page.dpi), {{{}, page.page.Text()}});
     }

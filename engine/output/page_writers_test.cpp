@@ -8,6 +8,7 @@
 #include "engine/document/page_document.h"
 #include "engine/document/veld_tags.h"
 #include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
 #include "testkit/page_text_taken.h"
 #include "testkit/told_page.h"
 
@@ -69,17 +70,21 @@ TEST(PageWritersTest, AnyPageCanBeWritten) {
     if (seed % 3 != 0) FinalizePageDocument(Finalisation::kAnalysis);
     SettingSet(Setting::kPsFitText, seed % 2);
     SettingSet(Setting::kPsWordPictures, 1);
+    SettingSet(Setting::kFormFields, seed % 2);
     SettingSet(Setting::kPdfPageLook, static_cast<int32_t>(seed % 5));
-    for (const OutputFormat format : {OutputFormat::kVeld, OutputFormat::kVeldLayout,
-                                      OutputFormat::kPostScript, OutputFormat::kPdf}) {
+    for (const OutputFormat format :
+         {OutputFormat::kVeld, OutputFormat::kVeldLayout, OutputFormat::kPostScript,
+          OutputFormat::kPdf, OutputFormat::kPlainText, OutputFormat::kPlainText106,
+          OutputFormat::kHtml, OutputFormat::kHtml108, OutputFormat::kHtml110}) {
       WritePageText({.format = format});
       if (!TakePageText().empty()) ++written;
     }
   }
-  EXPECT_GT(written, 700);
+  EXPECT_GT(written, 2000);
   PageDocumentNewPage();
   PageTextBufferFree();
   SettingsDefaults();
+  StatusSet(StatusWord::kState, 0);  // bad tokens count as a fatal error
 }
 
 }  // namespace

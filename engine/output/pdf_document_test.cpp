@@ -13,26 +13,15 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/stream.h"
 #include "testkit/page_text_taken.h"
+#include "testkit/text_file.h"
 #include "testkit/told_page.h"
 
 namespace dorvane {
 namespace {
 
 using testkit::TakePageText;
+using testkit::TextFile;
 using testkit::ToldPage;
-
-class TextFile : public EngineStream {
- public:
-  uint32_t Write(const void* buffer, int32_t item_size, int32_t item_count) override {
-    if (text.size() >= room) return 0;
-    text.append(static_cast<const char*>(buffer), static_cast<size_t>(item_size * item_count));
-    return static_cast<uint32_t>(item_count);
-  }
-  bool IsFull() override { return text.size() >= room; }
-
-  std::string text;
-  size_t room = std::string::npos;
-};
 
 // Finds its objects as a reader does: from the end, by their offsets.
 class PdfReader {

@@ -49,7 +49,10 @@ Art RowsArt(const std::vector<uint8_t>& rows, int width) {
 
 class PictureExportTest : public testing::Test {
  protected:
-  void SetUp() override { StateSet(EngineState::kImageLoaded | EngineState::kSessionOpen); }
+  void SetUp() override {
+    StatusInit();  // others may have ended with a fault
+    StateSet(EngineState::kImageLoaded | EngineState::kSessionOpen);
+  }
   void TearDown() override { StateClear(EngineState::kImageLoaded | EngineState::kSessionOpen); }
 
   static int AddPicture(const Rect& box, PropertyRequests properties = {}) {

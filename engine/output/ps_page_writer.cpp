@@ -258,7 +258,7 @@ const DocLine& Writer::WriteBlock(const LineBlock& block) {
   for (DocLine* line = block.first_line; line != nullptr && line->number <= block.last_line->number;
        line = DocLineNext(*line)) {
     lines_.PsLineWrite(*line, &block);
-    InColour(kPsMagenta, [&] { PsBlockMarker(block.table_number); });
+    InColour(kPsMagenta, [&] { PsBlockMarker(block.description->id); });
   }
   return *block.last_line;
 }

@@ -4,6 +4,7 @@
 #include "engine/bitmap/bitmap_scale.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/raster_op.h"
+#include "engine/prep/mask_steps.h"
 #include "engine/prep/page_findings.h"
 #include "engine/prep/page_levels.h"
 #include "engine/prep/page_strips.h"
@@ -13,6 +14,8 @@
 #include "engine/prep/solid_mask.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/prep_abort.h"
+#include "engine/zones/zone_filter.h"
+#include "engine/zones/zoning_mask.h"
 
 namespace dorvane {
 namespace {
@@ -58,6 +61,10 @@ int PreprocessPage(const PageRecord& page) {
   PrepBitmaps bitmaps(page, *resolution);
   PageLevelsBuild(page, params, bitmaps);
   const Bitmap image = PageRows(page, 0, page.height);
+  if (ZonesCountFiltered(ZoneIsInvertedFlag) > 0) {
+    ZoningMaskCreate();
+    ZoningMaskAddFilled(MaskReduced(bitmaps.page_level1));
+  }
   PrepCheckAbort();
 
   const bool has_solid = SolidMaskBuild(bitmaps.page_level3_solid, bitmaps.page_level3, params,

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "engine/bitmap/bitmap_measures.h"
@@ -16,6 +17,8 @@
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
+#include "engine/zones/zoning_labels.h"
+#include "engine/zones/zoning_mask.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 
@@ -130,6 +133,24 @@ TEST_F(PagePass, ManagesOddPages) {
       EXPECT_EQ(BitmapIsEmpty(PageRows(CurrentPage(), 0, c.height)), !c.is_black);
     }
   }
+}
+
+TEST_F(PagePass, KnowsTheDarkBlocksOfInvertedZones) {
+  Bitmap image(800, 800);
+  RowsFillBox(image, {160, 160, 639, 319});
+  RowsClearBox(image, {300, 200, 339, 279});  // a letter
+  const testkit::ZonedPage zoned(std::move(image));
+  ASSERT_EQ(ZoningLabelTableReset(), 0);
+  ASSERT_EQ(PreprocessPage(CurrentPage()), 0);
+  EXPECT_EQ(ZoningMaskGet(), nullptr);
+
+  ZoneSetInt(zoned.AddPageZone(), ZoneProperty::kInversion, ZoneInversion::kWhiteOnBlack);
+  ASSERT_EQ(PreprocessPage(CurrentPage()), 0);
+  ASSERT_NE(ZoningMaskGet(), nullptr);
+  EXPECT_EQ(BitmapInkBounds(*ZoningMaskGet()), (Rect{21, 21, 78, 38}));
+  EXPECT_EQ(BitmapCountPixels(*ZoningMaskGet()), 58 * 18);
+  ZoningMaskFree();
+  ZoningLabelTableFree();
 }
 
 TEST_F(PagePass, RefusesResolutionsThatDontGoTogether) {

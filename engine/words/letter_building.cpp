@@ -73,17 +73,20 @@ bool IsAccentOf(const Letter& letter, const Blob& blob, int gap) {
   return blob.next == nullptr || gap <= 0 || gap < blob.next->box.left - blob.box.right;
 }
 
-// Letters under whose arm a full stop or a comma may stand.
+// Letters under whose arm a full stop or a comma may stand: these always, and any other that is
+// whole without it, like an r or an italic k.
 bool ReadsOverhangingLetter(const Letter& letter) {
   constexpr std::string_view kOverhanging = "VWYvwy";
+  constexpr int kWhole = 700;
   if (letter.guesses == nullptr) return false;
+  if (letter.guesses->confidence >= kWhole) return true;
   const int code = letter.guesses->Code();
   const int key = CharLookalikeKey(code);
   return kOverhanging.find(static_cast<char>(key != 0 ? key : code)) != std::string_view::npos;
 }
 
-// At the end of a word a mark on the baseline is no piece of a "V" or "y" that reaches over it. If
-// it is such a letter, the letter keeps its readings.
+// At the end of a word a mark on the baseline is no piece of a letter that reaches over it. If it
+// is such a letter, the letter keeps its readings.
 bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob, int mode) {
   const LineReferences& line = word.line->references;
   const int stroke = line.median_stroke_width;
@@ -94,7 +97,7 @@ bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob,
   const int above = line.baseline - blob.box.top;
   const int below = blob.box.bottom - line.baseline;
   const auto is_near = [stroke](int distance) {
-    return distance > -stroke && distance < 2 * stroke && distance != 0;
+    return distance > -stroke && distance < 2 * stroke;
   };
   if (!is_near(above) || !is_near(below)) return false;
   ChooseBlobCandidates(letter, word, mode);

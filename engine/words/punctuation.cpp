@@ -49,7 +49,10 @@ bool IsMarkOf(const WordChunk& word, int32_t height, const WordChunk& neighbour)
   const int32_t top = word.box.top, bottom = word.box.bottom;
   const int32_t quarter = height >> 2;
   const bool is_raised = lines.baseline - bottom > quarter && lines.mean_line > top;
-  const bool is_lowered = top - lines.mean_line > quarter && bottom > lines.baseline;
+  // A word without letters like x leaves its mean line open, so a lowered mark has to hang low,
+  // too: the next word of small letters may end a pixel below the baseline.
+  const bool is_lowered =
+      top - lines.mean_line > quarter && bottom - lines.baseline > (height >> 3);
   const int32_t twice_off = std::abs(lines.mean_line + lines.baseline - (top + bottom));
   return (is_raised || is_lowered) && twice_off >= (height >> 3) + quarter;
 }

@@ -138,6 +138,18 @@ TEST_F(Punctuation, RaisedMarksJoinTheirWord) {
   }
 }
 
+// Nothing in "it" tells where small letters begin, and printed lines are uneven.
+TEST_F(Punctuation, SmallLettersBesideTallOnesAreNoMark) {
+  const TextPage page = DrawText("it can");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  WordChunk& word = *line.word(1);
+  const int left = word.box.left - line.word(0)->box.right - 4;
+  word.box = {word.box.left - left, word.box.top + 1, word.box.right - left, word.box.bottom + 1};
+  CheckWordPunctuation(line.word(1), kFirstRun);
+  EXPECT_EQ(DrawnLine::TextOf(word), "can");
+}
+
 // The dot of an "i" counts only while its ink is there to tell it from the stem.
 TEST_F(Punctuation, TopsOfLettersWithAccents) {
   const TextPage page = DrawText("i");

@@ -46,11 +46,13 @@ struct MarkState {
 // line.
 bool MayBeRaised(const MarkState& state, int kinds, const Letter& letter, const Guess& guess) {
   const int code = FirstCode(guess);
+  // Where one letter told the baseline, its neighbours may still end a little higher.
+  const int32_t uneven = (state.lines.baseline - state.lines.mean_line) / 8;
   if (!CharClassTest(code, kRaisedOrLowered)) return false;
   if (CharClassTest(code, kPunctuation) && !state.previous_is_marked) return false;
   if (!CharClassTest(code, kDigit) &&
       (!CharClassTest(code, kLetterClass) ||
-       state.lines.baseline - letter.box.bottom <= state.lines.bottom_spread)) {
+       state.lines.baseline - letter.box.bottom <= std::max(state.lines.bottom_spread, uneven))) {
     return false;
   }
   const bool has_top = (kinds & kReachesTopLine) != 0 && (kinds & kTopNotAboveXLine) == 0;

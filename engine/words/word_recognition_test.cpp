@@ -77,6 +77,16 @@ TEST_F(WordRecognition, CutsWordsIntoLetters) {
   }
 }
 
+// It stands below the arm of the letter before it.
+TEST_F(WordRecognition, AFullStopInItalicsIsALetterOfItsOwn) {
+  const testkit::TextStyle italic = {.font = testkit::InstalledFont("Liberation Serif", "Italic")};
+  for (const char* text : {"Mr.", "by.", "at."}) {
+    DrawnLine line(DrawText(text, italic));
+    SegmentWord(*line.word(0), kFirstRun);
+    EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1") << text;
+  }
+}
+
 // The letter with a white column in its middle.
 TextPage WithCut(TextPage page, int character) {
   const Rect& box = page.chars[static_cast<size_t>(character)].box;

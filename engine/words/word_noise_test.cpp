@@ -1,0 +1,39 @@
+#include "engine/words/word_noise.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "engine/words/word_stages.h"
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+// In the last run a word that no lexicon knows is text if its letters are.
+TEST(WordNoise, LettersOfAnUnknownWordAreText) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  struct Case {
+    std::vector<std::string> letters;
+    uint16_t first_sources;
+    bool is_noise;
+  };
+  const Case kCases[] = {
+      {{"d 600", "o 600", "x 600", "y 600"}, kFromClassifier, false},
+      {{"d 600", "o 600", "x 600", "y 600"}, kFromLearnt | kFromSteadiestTemplate, false},
+      {{"~ 600", "o 100", "~ 600", "y 100"}, kFromClassifier, true},
+  };
+  for (const Case& test : kCases) {
+    testkit::MadeWord word(test.letters);
+    word->marks |= kBlobLetterSize;
+    word.letter(0).guesses->sources = test.first_sources;
+    EXPECT_EQ(WordNoiseTest(*word, kFinalRun), test.is_noise) << word.Text();
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
