@@ -94,7 +94,7 @@ BENCHMARK(LeptonicaReduce8)->DenseRange(1, 2)->Unit(benchmark::kMicrosecond);
 void Rotate(benchmark::State& state) {
   PackedImage page = Page();
   for (auto _ : state) {
-    IpRotate(Context(), BufferOf(page), page.FullWidth(), page.FullHeight(),
+    IpRotate(Context(), BufferOf(page).Inside(), page.width, page.height,
              static_cast<int32_t>(state.range(0)), 1, false, 300, 300);
     benchmark::ClobberMemory();
   }
@@ -123,7 +123,7 @@ void DetectSkew(benchmark::State& state) {
   for (auto _ : state) {
     int32_t angle = 0;
     uint32_t confidence = 0;
-    IpSkewDetect(Context(), SourceBufferOf(page), page.FullWidth(), page.FullHeight(), 4, &angle,
+    IpSkewDetect(Context(), SourceBufferOf(page).Inside(), page.width, page.height, 4, &angle,
                  &confidence, 300, 300);
     benchmark::DoNotOptimize(angle);
   }

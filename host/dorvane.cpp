@@ -18,18 +18,12 @@ uint32_t DorvaneRec(dorvane::PageHandle page, dorvane::WordChecker* checker,
                       "hPage=%p,hChk=%p,pCallBack=%p,pContext=%p,pLC=%p,bDot=%i,tradeoff=%i", page,
                       static_cast<void*>(checker), reinterpret_cast<void*>(callback), context,
                       static_cast<void*>(letters), dot_matrix, trade_off);
-  dorvane::PageDriver driver({.page = page,
-                              .checker = checker,
-                              .callback = callback,
-                              .context = context,
-                              .letters = letters,
-                              .has_dots = dot_matrix != 0});
-  uint32_t result = static_cast<uint32_t>(HostResult::kFault);
-  const dorvane::WorkEnd end = dorvane::RunGuarded([&] { result = driver.Run(); });
-  if (end != dorvane::WorkEnd::kDone) {
-    dorvane::TraceError("DorvaneRec", "DorvaneRec error: GPFAULT");
-    dorvane::AbandonEngine(end);
-  }
+  const uint32_t result = dorvane::RecognisePage({.page = page,
+                                                  .checker = checker,
+                                                  .callback = callback,
+                                                  .context = context,
+                                                  .letters = letters,
+                                                  .has_dots = dot_matrix != 0});
   dorvane::TraceReturn("DorvaneRec", static_cast<HostResult>(result));
   return result;
 }

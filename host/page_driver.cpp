@@ -65,11 +65,12 @@ void SaveText(std::string_view text, const char* path) {
 }
 
 // Ends page and session, wherever a page has come to.
-void TearDown() {
+void TearDown(bool keeps_session) {
   if (StateHasAny(EngineState::kReadyToRecognize)) RecognitionTeardown(RunEnd::kDrop);
   DeleteZone(kAllZones);
   FreeZoneFilters();
   EndPage();
+  if (keeps_session) return;
   LogStep("EndSession");
   EndSession();
 }
@@ -88,15 +89,15 @@ uint32_t PageDriver::Run() {
     return Code(TraceErrorReturn(kDriver, result));
   }
   LogStep("D_StartSession");
-  D_StartSession();
-  uint32_t result = ReadPage(*reference.page);
-  TearDown();
+  const bool is_new_session = D_StartSession() == 0;
+  uint32_t result = ReadPage(*reference.page, is_new_session);
+  TearDown(job_.document != nullptr);
   if (result == 0) result = ProgressFinish();
   TraceReturn(kDriver, static_cast<HostResult>(result));
   return result;
 }
 
-uint32_t PageDriver::ReadPage(CPage& page) {
+uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   LogStep("DVN_SetUpLanguages");
   if (!DVN_SetUpLanguages(page)) {
     TraceError(kDriver, "DVN_SetUpLanguages() failed!");
@@ -108,8 +109,9 @@ uint32_t PageDriver::ReadPage(CPage& page) {
   if (result != HostResult::kOk) return Code(result);
   if (const uint32_t stopped = Recognise()) return stopped;
   result = GetPageText();
-  if (result == HostResult::kOk) result = MakeLetters(page);
-  return Code(result);
+  if (result != HostResult::kOk) return Code(result);
+  return Code(job_.document != nullptr ? job_.document->WritePage(text_.written(), is_new_session)
+                                       : MakeLetters(page));
 }
 
 HostResult PageDriver::GetHostImage(CPage& page) {
@@ -220,6 +222,17 @@ void PageDriver::CheckLetters(const CPage& page) {
                                 "wb"));
   }
   CheckWords(letters, job_.page, job_.checker, unknown_words.get());
+}
+
+uint32_t RecognisePage(const PageJob& job) noexcept {
+  PageDriver driver(job);
+  auto result = static_cast<uint32_t>(HostResult::kFault);
+  const WorkEnd end = RunGuarded([&] { result = driver.Run(); });
+  if (end != WorkEnd::kDone) {
+    TraceError("DorvaneRec", "DorvaneRec error: GPFAULT");
+    AbandonEngine(end);
+  }
+  return result;
 }
 
 }  // namespace dorvane

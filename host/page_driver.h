@@ -5,6 +5,7 @@
 
 #include <memory>
 
+#include "host/document_output.h"
 #include "host/streams.h"
 #include "hostkit/host_api.h"
 
@@ -22,6 +23,8 @@ struct PageJob {
   void* context;
   CLetterCont* letters;
   bool has_dots;  // printed by a dot matrix
+
+  DocumentOutput* document = nullptr;  // takes the page in place of `letters`
 };
 
 // Owns what a page needs outside the engine, so that it's released whatever becomes of Run. After
@@ -37,7 +40,7 @@ class PageDriver {
   uint32_t Run();
 
  private:
-  uint32_t ReadPage(CPage& page);
+  uint32_t ReadPage(CPage& page, bool is_new_session);
   uint32_t Recognise();
   HostResult LoadPageImage(CPage& page);
   HostResult GetHostImage(CPage& page);
@@ -51,6 +54,9 @@ class PageDriver {
   std::unique_ptr<uint8_t, HostImageDeleter> image_;
   CIoBufferObj text_;
 };
+
+// Reads a page, whatever goes wrong in it. The answer is that of DorvaneRec.
+uint32_t RecognisePage(const PageJob& job) noexcept;
 
 }  // namespace dorvane
 

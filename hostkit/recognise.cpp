@@ -1,4 +1,5 @@
-// recognise: prints the text of page images. It uses the module as any host does.
+// recognise: prints the text of page images, or makes a document of them. For the text it uses the
+// module's functions as any host does; documents come from the page driver behind them.
 #include <signal.h>
 #include <unistd.h>
 
@@ -13,6 +14,7 @@
 #include <vector>
 
 #include "host/dorvane.h"
+#include "host/page_driver.h"
 #include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
@@ -26,6 +28,8 @@ constexpr std::string_view kUsage =
     "\n"
     "  --languages NAME,...           what the pages are written in; english if not given\n"
     "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels; may be repeated\n"
+    "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"
+    "                                 engine's own tagged text; text if not given\n"
     "  --letters                      one letter a line: its box, its confidence in percent and\n"
     "                                 what else it may be\n"
     "  --help                         this text\n";
@@ -42,6 +46,7 @@ struct Options {
   std::vector<std::string> files;
   std::vector<HostLanguage> languages;
   std::vector<HostRect> zones;
+  std::optional<DocumentFormat> document;  // none: only the text
   bool letters = false;
   bool help = false;
 };
@@ -81,6 +86,15 @@ HostRect ReadZone(std::string_view text) {
   return {sides[0], sides[1], sides[2], sides[3]};
 }
 
+std::optional<DocumentFormat> ReadFormat(std::string_view name) {
+  if (name == "text") return std::nullopt;
+  if (name == "pdf") return DocumentFormat::kPdf;
+  if (name == "ps") return DocumentFormat::kPostScript;
+  if (name == "html") return DocumentFormat::kHtml;
+  if (name == "veld") return DocumentFormat::kVeld;
+  throw WrongUse("no format '" + std::string(name) + "'; there are text, pdf, ps, html, veld");
+}
+
 Options ReadOptions(const std::vector<std::string_view>& arguments) {
   Options options;
   bool only_files = false;
@@ -102,6 +116,8 @@ Options ReadOptions(const std::vector<std::string_view>& arguments) {
       }
     } else if (name == "--zone") {
       options.zones.push_back(ReadZone(value()));
+    } else if (name == "--format") {
+      options.document = ReadFormat(value());
     } else if (argument == "--letters") {
       options.letters = true;
     } else if (argument == "--help") {
@@ -112,6 +128,7 @@ Options ReadOptions(const std::vector<std::string_view>& arguments) {
       throw WrongUse("no option '" + std::string(argument) + "'; see --help");
     }
   }
+  if (options.letters && options.document) throw WrongUse("--letters only goes with text");
   if (options.languages.empty()) options.languages = {HostLanguage::kEnglish};
   return options;
 }
@@ -215,8 +232,9 @@ void AddZones(const std::vector<HostRect>& zones, HostPage& page) {
   }
 }
 
-// Throws when the page can't be read.
-void ReadPage(const ImageFile& file, int32_t number, const Options& options) {
+// Throws when the page can't be read. `document` is null when only the text is wanted.
+void ReadPage(const ImageFile& file, int32_t number, const Options& options,
+              DocumentOutput* document) {
   HostPage page(file.ReadPage(number), file.path(), number);
   for (const HostLanguage language : options.languages) page.EnableLanguage(language);
   AddZones(options.zones, page);
@@ -225,11 +243,21 @@ void ReadPage(const ImageFile& file, int32_t number, const Options& options) {
   uint32_t result;
   {
     ProgressLine progress(file.path());
-    result =
-        DorvaneRec(page.Handle(), nullptr, ProgressLine::OnProgress, &progress, &letters, 0, 0);
+    result = document == nullptr ? DorvaneRec(page.Handle(), nullptr, ProgressLine::OnProgress,
+                                              &progress, &letters, 0, 0)
+                                 : RecognisePage({.page = page.Handle(),
+                                                  .checker = nullptr,
+                                                  .callback = ProgressLine::OnProgress,
+                                                  .context = &progress,
+                                                  .letters = nullptr,
+                                                  .has_dots = false,
+                                                  .document = document});
   }
-  if (g_interrupted != 0) return;
+  if (g_interrupted != 0 || !std::cout) return;  // Main reports that nobody takes the text
+  const std::string problem = document != nullptr ? document->TakeProblem() : "";
+  if (!problem.empty()) throw std::runtime_error(problem);
   if (result != 0) throw std::runtime_error(Reason(result));
+  if (document != nullptr) return;
   if (options.letters) {
     PrintLetters(letters, page);
   } else {
@@ -243,12 +271,12 @@ void Complain(std::string_view what) {
 }
 
 // False when a page of it failed; the others are still read.
-bool ReadFile(const std::string& path, const Options& options) try {
+bool ReadFile(const std::string& path, const Options& options, DocumentOutput* document) try {
   const ImageFile file(path);
   bool all_read = true;
-  for (int32_t i = 0; i < file.PageCount() && g_interrupted == 0; ++i) {
+  for (int32_t i = 0; i < file.PageCount() && g_interrupted == 0 && std::cout; ++i) {
     try {
-      ReadPage(file, i, options);
+      ReadPage(file, i, options, document);
     } catch (const std::exception& error) {
       const std::string page = file.PageCount() > 1 ? ", page " + std::to_string(i + 1) : "";
       const std::string reason = error.what();
@@ -272,9 +300,18 @@ int Main(const std::vector<std::string_view>& arguments) try {
   SetHostDataFolder(home / "data");
   if (options.files.empty()) options.files = {home / "testdata" / "sample.png"};
   StopOnInterrupt();
+  signal(SIGPIPE, SIG_IGN);  // then writing fails, which is reported
+  std::optional<DocumentOutput> document;
+  if (options.document) document.emplace(*options.document, std::cout);
   bool all_read = true;
   for (const std::string& file : options.files) {
-    if (g_interrupted == 0) all_read &= ReadFile(file, options);
+    if (g_interrupted == 0 && std::cout) {
+      all_read &= ReadFile(file, options, document ? &*document : nullptr);
+    }
+  }
+  if (document && std::cout && document->Finish() != HostResult::kOk && std::cout) {
+    Complain(document->TakeProblem());
+    all_read = false;
   }
   DorvaneQuit();
   if (g_interrupted != 0) return kInterrupted;

@@ -43,7 +43,7 @@ class RecogniseTest : public testing::Test {
   int Run(const std::string& arguments) {
     const std::string out = home_.Path("out"), err = home_.Path("err");
     const int status =
-        std::system(("cd / && " + program_ + " " + arguments + " >" + out + " 2>" + err).c_str());
+        std::system(("cd / && " + program_ + " >" + out + " 2>" + err + " " + arguments).c_str());
     output_ = Content(out);
     errors_ = Content(err);
     return WEXITSTATUS(status);
@@ -77,6 +77,35 @@ TEST_F(RecogniseTest, ExitCodesAndReasons) {
     EXPECT_NE(errors_.find(reason), std::string::npos) << errors_;
     EXPECT_EQ(std::ranges::count(errors_, '\n'), *reason == 0 ? 0 : 1) << errors_;
   }
+}
+
+// Both pages go into one document.
+TEST_F(RecogniseTest, Documents) {
+  const struct {
+    const char* format;
+    const char* begin;
+    const char* end;
+    const char* of_each_page;
+  } cases[] = {
+      {"pdf", "%PDF-1.", "%%EOF", "/Type /Page\n"},
+      {"ps", "%!PS", "", "showpage\n"},
+      {"html", "<HTML>\n<HEAD>", "</HTML>\n", "<BODY bgcolor"},
+      {"veld", "\r\n[a;\"VELD.12.0\"", "]\r\n", "[p;"},
+  };
+  for (const auto& [format, begin, end, of_each_page] : cases) {
+    SCOPED_TRACE(format);
+    EXPECT_EQ(Run(std::string("--format ") + format + " " + page_ + " " + page_), 0) << errors_;
+    EXPECT_TRUE(output_.starts_with(begin)) << output_.substr(0, 100);
+    EXPECT_NE(output_.find(end, output_.size() < 10 ? 0 : output_.size() - 10), std::string::npos);
+    int pages = 0;
+    for (size_t i = 0; (i = output_.find(of_each_page, i)) != std::string::npos; ++i) ++pages;
+    EXPECT_EQ(pages, 2);
+  }
+  EXPECT_EQ(Run("--format pdf " + page_ + " >/dev/full"), 1);
+  EXPECT_EQ(Run("--format pdf /no/such/file"), 1);
+  EXPECT_EQ(output_, "");
+  EXPECT_EQ(Run("--format doc " + page_), 2);
+  EXPECT_EQ(Run("--format ps --letters " + page_), 2);
 }
 
 TEST_F(RecogniseTest, CtrlCStopsThePage) {

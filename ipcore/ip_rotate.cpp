@@ -195,16 +195,14 @@ void AssembleConnectedRow(const IpShearSegments& segments, const RowWindow& wind
 
 }  // namespace
 
-IpStatus IpRotate(IpContext* context, IpRows buffer, int32_t full_width, int32_t full_height,
-                  int32_t angle, int depth, bool connect_strokes, int x_resolution,
-                  int y_resolution) {
+IpStatus IpRotate(IpContext* context, IpRows image, int32_t width, int32_t height, int32_t angle,
+                  int depth, bool connect_strokes, int x_resolution, int y_resolution) {
   if (depth != 1 && depth != 2 && depth != 4 && depth != 8) return kIpBadDepth;
   if (angle < -kIpMaxRotation || angle > kIpMaxRotation) return kIpAngleOutOfRange;
   const bool square = std::abs(x_resolution - y_resolution) <= 1;
   if (!square && (x_resolution == 0 || y_resolution == 0)) return kIpBadArgument;
-  const int32_t width = full_width - 2 * kIpMargin, height = full_height - 2 * kIpMargin;
   if (width < 1 || height < 1) return kIpOk;
-  if (!buffer.Hold(width, depth)) return kIpBadArgument;
+  if (!image.Hold(width, depth)) return kIpBadArgument;
   if (context == nullptr) return kIpNoMemory;
 
   int32_t sine = 0;
@@ -226,7 +224,6 @@ IpStatus IpRotate(IpContext* context, IpRows buffer, int32_t full_width, int32_t
   if (IpCancelled(context)) return kIpCancelled;
 
   // Turning the other way is the same with the rows taken from the bottom.
-  const IpRows image = buffer.Inside(depth);
   const auto row_at = [&](int32_t y) { return image[angle > 0 ? y : height - 1 - y]; };
   for (int32_t newest = 0; newest < height + half_down; ++newest) {
     window.Push(newest < height ? row_at(newest) : nullptr);

@@ -16,17 +16,16 @@ namespace dorvane {
 inline constexpr int32_t kIpMaxRotation = 910;  // about 10 degrees
 
 // Turns clockwise for a positive angle (in units of IpSinQ15), with 1, 2, 4 or 8 bits a pixel.
-// Pixels need not be square: the resolutions say how much higher than wide they are. The buffer is
-// a bordered one, but its border is neither read nor written and need not exist.
+// Pixels need not be square: the resolutions say how much higher than wide they are. Nothing
+// outside the image is read or written.
 //
 // With connect_strokes, pixels that would break a slanting stroke apart are taken from one column
 // further left.
 //
 // A cancelled rotation leaves the image partly turned. Any other failure leaves it as it was, and
 // so does an angle too small to move a pixel.
-IpStatus IpRotate(IpContext* context, IpRows buffer, int32_t full_width, int32_t full_height,
-                  int32_t angle, int depth, bool connect_strokes, int x_resolution,
-                  int y_resolution);
+IpStatus IpRotate(IpContext* context, IpRows image, int32_t width, int32_t height, int32_t angle,
+                  int depth, bool connect_strokes, int x_resolution, int y_resolution);
 
 }  // namespace dorvane
 

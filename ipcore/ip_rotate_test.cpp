@@ -25,8 +25,8 @@ struct Resolution {
 
 IpStatus Rotate(PackedImage& image, int32_t angle, bool connect = false, Resolution dpi = {}) {
   Context context;
-  return IpRotate(&context, {image.Buffer(), image.stride}, image.FullWidth(), image.FullHeight(),
-                  angle, image.depth, connect, dpi.x, dpi.y);
+  return IpRotate(&context, {image.Row(0), image.stride}, image.width, image.height, angle,
+                  image.depth, connect, dpi.x, dpi.y);
 }
 
 // How many rows further up each column is taken from than the first one.
@@ -117,7 +117,7 @@ TEST(IpRotate, AgreesWithTheDefinitionPixelByPixel) {
     for (const int width : {1, 31, 32, 33, 64, 65, 333}) {
       for (const auto& [angle, connect, dpi] : turns) {
         const int height = width % 2 == 0 ? 40 : 131;
-        PackedImage image = PackedImage::Random(width, height, 5, 60, kIpMargin, depth);
+        PackedImage image = PackedImage::Random(width, height, 5, 60, 0, depth);
         const PackedImage expected = Rotated(image, angle, connect, dpi);
         ASSERT_EQ(Rotate(image, angle, connect, dpi), kIpOk);
         ASSERT_TRUE(image.SamePixels(expected))
@@ -128,14 +128,14 @@ TEST(IpRotate, AgreesWithTheDefinitionPixelByPixel) {
 }
 
 TEST(IpRotate, TurnsAWholePage) {
-  PackedImage page = PackedImage::Random(2480, 500, 9, 20, kIpMargin);
+  PackedImage page = PackedImage::Random(2480, 500, 9, 20);
   const PackedImage expected = Rotated(page, -91, false, {});
   ASSERT_EQ(Rotate(page, -91), kIpOk);
   EXPECT_TRUE(page.SamePixels(expected));
 }
 
 TEST(IpRotate, TurnsClockwiseAroundTheCentre) {
-  PackedImage image(401, 401, kIpMargin);
+  PackedImage image(401, 401);
   for (const auto& [x, y] : {std::pair{200, 200}, {400, 200}, {200, 400}}) image.Set(x, y, 1);
   ASSERT_EQ(Rotate(image, 455), kIpOk);  // 5 degrees: 17 pixels at the rim
   EXPECT_EQ(image.Get(200, 200), 1u);
@@ -149,46 +149,32 @@ TEST(IpRotate, TurnsClockwiseAroundTheCentre) {
   EXPECT_TRUE(column_has_ink(182, 398, 400) || column_has_ink(183, 398, 400));
 }
 
-// The engine's pages have no border: what would be one belongs to other rows.
-TEST(IpRotate, NeedsNoBorder) {
-  PackedImage bordered = PackedImage::Random(100, 90, 4, 50, kIpMargin);
-  PackedImage bare(100, 90);
-  for (int y = 0; y < 90; ++y) std::copy_n(bordered.Row(y) + 1, 4, bare.Row(y));
-  Context context;
-  const IpRows buffer = {bare.Row(0) - 32 * ptrdiff_t{bare.stride / 4} - 1, bare.stride};
-  ASSERT_EQ(IpRotate(&context, buffer, 164, 154, 300, 1, false, 300, 300), kIpOk);
-  ASSERT_EQ(Rotate(bordered, 300), kIpOk);
-  for (int y = 0; y < 90; ++y) {
-    for (int x = 0; x < 100; ++x) ASSERT_EQ(bare.Get(x, y), bordered.Get(x, y));
-  }
-}
-
 TEST(IpRotate, RefusesAndLeavesTheImageAsItWas) {
   struct {
     IpStatus status;
     int32_t angle = 100;
     int depth = 1;
     Resolution dpi = {};
-    int width = 164;
+    int width = 100;
   } const calls[] = {{kIpBadDepth, 100, 16},
                      {kIpAngleOutOfRange, 911},
                      {kIpAngleOutOfRange, -911},
                      {kIpBadArgument, 100, 1, {300, 0}},
                      {kIpBadArgument, 900, 1, {700, 100}},
                      {kIpBadArgument, 900, 1, {100, 700}},
-                     {kIpBadArgument, 100, 1, {}, 1640},
-                     {kIpOk, 100, 1, {}, 64},
+                     {kIpBadArgument, 100, 1, {}, 1000},
+                     {kIpOk, 100, 1, {}, 0},
                      {kIpOk, 0}};
-  PackedImage image = PackedImage::Random(100, 50, 1, 50, kIpMargin);
+  PackedImage image = PackedImage::Random(100, 50, 1);
   const std::vector<uint32_t> before = image.words;
-  const IpRows buffer = {image.Buffer(), image.stride};
+  const IpRows rows = {image.Row(0), image.stride};
   Context context;
   for (const auto& [status, angle, depth, dpi, width] : calls) {
-    EXPECT_EQ(IpRotate(&context, buffer, width, 114, angle, depth, false, dpi.x, dpi.y), status);
+    EXPECT_EQ(IpRotate(&context, rows, width, 50, angle, depth, false, dpi.x, dpi.y), status);
   }
-  EXPECT_EQ(IpRotate(nullptr, buffer, 164, 114, 100, 1, false, 300, 300), kIpNoMemory);
+  EXPECT_EQ(IpRotate(nullptr, rows, 100, 50, 100, 1, false, 300, 300), kIpNoMemory);
   context.progress = [](void*) { return 1; };
-  EXPECT_EQ(IpRotate(&context, buffer, 164, 114, 100, 1, false, 300, 300), kIpCancelled);
+  EXPECT_EQ(IpRotate(&context, rows, 100, 50, 100, 1, false, 300, 300), kIpCancelled);
   EXPECT_EQ(image.words, before);
 }
 

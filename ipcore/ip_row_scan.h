@@ -32,25 +32,20 @@ std::optional<IpRun> IpFindRowExtent(const uint32_t* row, IpRun columns, bool in
 IpStatus IpEncodeRuns(const uint32_t* row, IpRun columns, std::span<IpRun> records, size_t* count);
 
 // Calls visit(IpRun) for each run of ink (or of white) in `columns`, cut at both ends, from left
-// to right. With kByteOrder the row is one in engine order.
-template <bool kByteOrder = false, typename Visit>
-inline void IpVisitRuns(const uint32_t* row, IpRun columns, bool ink, Visit&& visit) {
+// to right. load(word) answers 64 pixels from column 32 * word on, the first one on top; a run has
+// been loaded in full by the time it's reported.
+template <typename Load, typename Visit>
+inline void IpVisitLoadedRuns(Load&& load, IpRun columns, bool ink, Visit&& visit) {
   if (columns.first < 0 || columns.first > columns.last) return;
   constexpr uint64_t kAll = ~uint64_t{0};
   const uint64_t flip = ink ? 0 : kAll;
-  const auto load = [row](int32_t word) -> uint64_t {
-    return kByteOrder ? __builtin_bswap32(row[word]) : row[word];
-  };
-  const int32_t last_word = columns.last / 32;
   uint64_t inside = kAll >> columns.first % 32;
   uint64_t before = 0;  // the pixel left of the current word
   int32_t start = -1;   // of the open run
-  for (int32_t word = columns.first / 32; word <= last_word; word += 2) {
-    uint64_t pixels = load(word) << 32;
-    if (word < last_word) pixels |= load(word + 1);
+  for (int32_t word = columns.first / 32; word <= columns.last / 32; word += 2) {
     const int32_t base = word * 32;
     if (columns.last - base < 63) inside &= kAll << (63 - (columns.last - base));
-    pixels = (pixels ^ flip) & inside;
+    const uint64_t pixels = (load(word) ^ flip) & inside;
     inside = kAll;
 
     uint64_t edges = pixels ^ (pixels >> 1 | before << 63);
@@ -67,6 +62,19 @@ inline void IpVisitRuns(const uint32_t* row, IpRun columns, bool ink, Visit&& vi
     }
   }
   if (start >= 0) visit(IpRun{start, columns.last});
+}
+
+// The same in a row of words. With kByteOrder the row is one in engine order.
+template <bool kByteOrder = false, typename Visit>
+inline void IpVisitRuns(const uint32_t* row, IpRun columns, bool ink, Visit&& visit) {
+  const int32_t last_word = columns.last / 32;
+  const auto word_at = [row](int32_t word) -> uint64_t {
+    return kByteOrder ? __builtin_bswap32(row[word]) : row[word];
+  };
+  const auto load = [&](int32_t word) {
+    return word_at(word) << 32 | (word < last_word ? word_at(word + 1) : 0);
+  };
+  IpVisitLoadedRuns(load, columns, ink, visit);
 }
 
 }  // namespace dorvane

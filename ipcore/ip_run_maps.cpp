@@ -1,8 +1,9 @@
 #include "ipcore/ip_run_maps.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstring>
+
+#include "ipcore/ip_row_scan.h"
 
 namespace dorvane {
 namespace {
@@ -19,29 +20,6 @@ struct InnerSize {
 
   int32_t width, height;
 };
-
-// Calls run(first, end) for every black run of a row.
-template <typename Run>
-void ForEachRun(const uint32_t* row, int32_t width, Run run) {
-  const int64_t words = IpRowWords(width);
-  int64_t start = -1;  // of the open run
-  for (int64_t i = 0; i < words; ++i) {
-    const uint32_t word = i + 1 < words ? row[i] : row[i] & IpLastWordMask(width);
-    if (word == (start < 0 ? 0 : ~0u)) continue;
-    for (int bit = 0; bit < 32;) {
-      const uint32_t rest = word << bit;
-      bit += start < 0 ? std::countl_zero(rest) : std::countl_one(rest);
-      if (bit >= 32) break;
-      if (start < 0) {
-        start = 32 * i + bit;
-      } else {
-        run(start, 32 * i + bit);
-        start = -1;
-      }
-    }
-  }
-  if (start >= 0) run(start, int64_t{width});
-}
 
 // Turns the first four pixels of a word into four bytes of 0 or 255.
 uint32_t SpreadPixels(uint32_t word) {
@@ -167,9 +145,9 @@ IpStatus IpRowRunLengthMap(IpContext*, IpSourceRows source, int32_t full_width, 
     uint32_t* row = map.Inside(kMapDepth)[y];
     auto* bytes = reinterpret_cast<uint8_t*>(row);
     std::fill_n(row, map_words, 0);
-    ForEachRun(source.Inside()[y], size.width, [&](int64_t first, int64_t end) {
-      std::memset(bytes + first, static_cast<int>(std::min<int64_t>(end - first, kLongestRun)),
-                  static_cast<size_t>(end - first));
+    IpVisitRuns(source.Inside()[y], {0, size.width - 1}, true, [&](IpRun run) {
+      std::memset(bytes + run.first, std::min(run.Length(), kLongestRun),
+                  static_cast<size_t>(run.Length()));
     });
     to_library_order(row, row, static_cast<size_t>(map_words));
   }

@@ -333,19 +333,18 @@ IpStatus IpSkewSearch(IpContext* context, const Image& image, int32_t row_step, 
 
 }  // namespace
 
-IpStatus IpSkewDetect(IpContext* context, IpSourceRows buffer, int32_t full_width,
-                      int32_t full_height, int32_t row_step, int32_t* angle, uint32_t* confidence,
-                      int x_resolution, int y_resolution) {
+IpStatus IpSkewDetect(IpContext* context, IpSourceRows rows, int32_t width, int32_t height,
+                      int32_t row_step, int32_t* angle, uint32_t* confidence, int x_resolution,
+                      int y_resolution) {
   if (x_resolution != y_resolution && (x_resolution == 0 || y_resolution == 0)) {
     return kIpBadArgument;
   }
-  const int32_t width = full_width - 2 * kIpMargin, height = full_height - 2 * kIpMargin;
-  if (!buffer.Hold(width) || row_step < 1) return kIpBadArgument;
+  if (!rows.Hold(width) || row_step < 1) return kIpBadArgument;
   if (context == nullptr) return kIpNoMemory;
   *angle = 0;
   *confidence = 0;
 
-  const Image image{buffer.Inside(), width, height};
+  const Image image{rows, width, height};
   const std::optional<int32_t> slope = EstimateSlope(image);
   if (!slope) return kIpOk;
   if (IpCancelled(context)) return kIpCancelled;

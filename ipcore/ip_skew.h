@@ -18,13 +18,13 @@ namespace dorvane {
 // text to tell, which is no failure, and whenever the result is not kIpOk; impossible arguments
 // leave them as they were.
 //
-// The image is a bordered one of 1 bit a pixel, the border clear, and is only read. Every
-// row_step-th row takes part in the search; 4 is plenty for a page.
+// The image has 1 bit a pixel and is only read. Every row_step-th row takes part in the search; 4
+// is plenty for a page.
 //
 // When the host cancels the search, the result is what its progress callback answered.
-IpStatus IpSkewDetect(IpContext* context, IpSourceRows buffer, int32_t full_width,
-                      int32_t full_height, int32_t row_step, int32_t* angle, uint32_t* confidence,
-                      int x_resolution, int y_resolution);
+IpStatus IpSkewDetect(IpContext* context, IpSourceRows rows, int32_t width, int32_t height,
+                      int32_t row_step, int32_t* angle, uint32_t* confidence, int x_resolution,
+                      int y_resolution);
 
 }  // namespace dorvane
 

@@ -31,9 +31,8 @@ struct Skew {
 Skew Detect(PackedImage& page, int x_resolution = 300, int y_resolution = 300,
             IpContext context = Context()) {
   Skew skew;
-  skew.status =
-      IpSkewDetect(&context, {page.Buffer(), page.stride}, page.FullWidth(), page.FullHeight(), 4,
-                   &skew.angle, &skew.confidence, x_resolution, y_resolution);
+  skew.status = IpSkewDetect(&context, {page.Row(0), page.stride}, page.width, page.height, 4,
+                             &skew.angle, &skew.confidence, x_resolution, y_resolution);
   return skew;
 }
 
@@ -51,16 +50,16 @@ TEST(IpSkew, FindsTheSlopeOfLinesAndTheirRotationLevelsThem) {
                      {2, 900, 500, 300, 150},
                      {-2, 900, 500, 300, 150}};
   for (const auto& [degrees, width, height, x_resolution, y_resolution] : pages) {
-    PackedImage page = TextLikePage(width, height, degrees, kIpMargin,
-                                    static_cast<double>(x_resolution) / y_resolution);
+    PackedImage page =
+        TextLikePage(width, height, degrees, 0, static_cast<double>(x_resolution) / y_resolution);
     const Skew skew = Detect(page, x_resolution, y_resolution);
     ASSERT_EQ(skew.status, kIpOk);
     EXPECT_NEAR(skew.angle, -degrees * kUnitsPerDegree, 12) << degrees;
     EXPECT_GT(skew.confidence, 30u) << degrees;
 
     Context context;
-    ASSERT_EQ(IpRotate(&context, {page.Buffer(), page.stride}, page.FullWidth(), page.FullHeight(),
-                       skew.angle, 1, false, x_resolution, y_resolution),
+    ASSERT_EQ(IpRotate(&context, {page.Row(0), page.stride}, page.width, page.height, skew.angle, 1,
+                       false, x_resolution, y_resolution),
               kIpOk);
     EXPECT_NEAR(Detect(page, x_resolution, y_resolution).angle, 0, 12) << degrees;
   }
@@ -69,10 +68,10 @@ TEST(IpSkew, FindsTheSlopeOfLinesAndTheirRotationLevelsThem) {
 TEST(IpSkew, HasNoConfidenceWithoutLines) {
   // Noise as wide as this scores so highly that the sums outgrow 32 bits.
   for (int height = 1400; height <= 2400; height += 100) {
-    PackedImage noise(4160, height, kIpMargin);
+    PackedImage noise(4160, height);
     std::mt19937 random(4);
     for (int y = 0; y < height; ++y) {
-      std::generate_n(noise.Row(y) + 1, noise.width / 32,
+      std::generate_n(noise.Row(y), noise.width / 32,
                       [&] { return random() & random() & random() & random(); });
     }
     const Skew skew = Detect(noise);
@@ -80,7 +79,7 @@ TEST(IpSkew, HasNoConfidenceWithoutLines) {
     EXPECT_LT(skew.confidence, 20u) << height;
   }
 
-  PackedImage blank(900, 700, kIpMargin), narrow = TextLikePage(255, 700, 1, kIpMargin);
+  PackedImage blank(900, 700), narrow = TextLikePage(255, 700, 1);
   for (PackedImage* page : {&blank, &narrow}) {
     const Skew skew = Detect(*page);
     EXPECT_EQ(skew.status, kIpOk);
@@ -90,14 +89,14 @@ TEST(IpSkew, HasNoConfidenceWithoutLines) {
 }
 
 TEST(IpSkew, TellsWhyItCannotMeasure) {
-  PackedImage page = TextLikePage(900, 700, 1, kIpMargin);
+  PackedImage page = TextLikePage(900, 700, 1);
   EXPECT_EQ(Detect(page, 300, 0).status, kIpBadArgument);
   EXPECT_EQ(Detect(page, 300, 0).angle, kUntouched);
   page.stride /= 2;
   EXPECT_EQ(Detect(page).status, kIpBadArgument);
   page.stride *= 2;
 
-  PackedImage strip = TextLikePage(900, 130, 0, kIpMargin);
+  PackedImage strip = TextLikePage(900, 130);
   EXPECT_EQ(Detect(strip).status, kIpTooLittleContent);
 
   // The callback is asked once before the search and once after it.

@@ -18,6 +18,7 @@
 #include "engine/words/word_stages.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
+#include "engine/zones/zoning_labels.h"
 
 namespace dorvane {
 namespace {
@@ -124,7 +125,9 @@ void SetUpPage(const AcquisitionRequest& request) {
           .y_offset = request.y_offset,
           .x_resolution = request.x_resolution,
           .y_resolution = request.y_resolution,
-          .pixel_depth = request.stored};
+          .pixel_depth = request.stored,
+          .export_first = request.export_first,
+          .export_last = request.export_last};
   LimitMeasure(request.width, page.x_resolution, page.y_resolution);
   LimitMeasure(request.rows, page.y_resolution, page.x_resolution);
 }

@@ -43,11 +43,17 @@ bool IsFormat(OutputFormat format) {
   return false;
 }
 
+// The others can write any letter.
+bool IsWesternFormat(OutputFormat format) {
+  return format == OutputFormat::kPlainText || format == OutputFormat::kPostScript ||
+         format == OutputFormat::kPdf;
+}
+
 // The column layout makes its own analysis, PDF takes the text as it is, all others need it.
 int PrepareText(OutputFormat format) {
   constexpr int kWesternCodePage = 1252;
   if (const int code_page = PageDocumentCodePage();
-      format == OutputFormat::kPlainText && code_page != 0 && code_page != kWesternCodePage) {
+      IsWesternFormat(format) && code_page != 0 && code_page != kWesternCodePage) {
     return Result(EngineError::kWrongCodePage);
   }
   const bool is_analysed = StateHasAny(EngineState::kPageTextAnalysed);

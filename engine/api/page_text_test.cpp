@@ -49,7 +49,7 @@ TEST_F(PageText, IsWrittenAfterItsAnalysis) {
       {OutputFormat::kVeldLayout, kNotAllowed, kWritten},
       {OutputFormat::kVeldColumns, kWritten, kBadArgument},
       {OutputFormat::kPdf, kNothing, kNothing},
-      {OutputFormat::kHtml, kNotAllowed, kNothing},
+      {OutputFormat::kHtml, kNotAllowed, kWritten},
       {static_cast<OutputFormat>(50), kNotAllowed, kBadArgument},
   };
   for (const auto& [format, before, after] : cases) {
@@ -60,6 +60,23 @@ TEST_F(PageText, IsWrittenAfterItsAnalysis) {
     EXPECT_FALSE(StateHasAny(EngineState::kPageTextAnalysed));
   }
   EXPECT_EQ(StatusGet(StatusWord::kOutputPage), 3);
+}
+
+TEST_F(PageText, SomeFormatsKnowOnlyWesternLetters) {
+  for (const int code_page : {1252, 1251}) {
+    testkit::ToldPage page;
+    page.Zone(1, {0, 0, 2000, 3000}).Token('e', {1}).Token('O', {code_page});
+    page.Line(1, 40).Word("word").EndLine().End();
+    EXPECT_EQ(D_AnalyzePageText(), 0);
+    for (const OutputFormat format : {OutputFormat::kPostScript, OutputFormat::kPdf}) {
+      const int result = Get(format, 20'000);
+      if (code_page == 1252) {
+        EXPECT_GT(result, 100);
+      } else {
+        EXPECT_EQ(result, Result(EngineError::kWrongCodePage));
+      }
+    }
+  }
 }
 
 TEST_F(PageText, StaysPendingWhileTheStreamIsFull) {

@@ -77,6 +77,16 @@ TEST_F(Recognition, TakesCoarsePagesAsSuch) {
   }
 }
 
+TEST_F(Recognition, StopsWhileThePageIsPrepared) {
+  SetInteractionHook([](TraceStepCode) { EXPECT_EQ(StopRecognition(), 0); });
+  EXPECT_EQ(D_ResetRecognition(1), kCancelled);
+  EXPECT_FALSE(StateHasAny(EngineState::kPreprocessing | EngineState::kReadyToRecognize));
+  SetInteractionHook(nullptr);
+  EXPECT_EQ(D_ResetRecognition(1), 0);
+  EXPECT_EQ(D_Recognize(), 0);
+  EXPECT_EQ(CharactersRead(), testkit::kCharactersOfText);
+}
+
 TEST_F(Recognition, StopsFromWithin) {
   static int units, last_unit;
   const auto recognise = [](int stop_at) {
@@ -91,6 +101,7 @@ TEST_F(Recognition, StopsFromWithin) {
       EXPECT_EQ(StopRecognition(), 0);
     }
   });
+  ASSERT_EQ(recognise(0), 0) << "the first run also prepares the page";
   ASSERT_EQ(recognise(0), 0);
   const int all_units = units;
   ASSERT_GT(all_units, 10);

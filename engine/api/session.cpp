@@ -11,6 +11,7 @@
 #include "engine/document/page_document.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
+#include "engine/output/pdf_document.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/memory.h"
@@ -72,6 +73,7 @@ void FreeSession() {
   ZonesRemoveAll();
   FreePage();
   EmitSessionEnd();
+  PdfDocumentFree();
   MpdSessionEnd();
   AcqImageBufferFree();
   PoolsReleaseEmpty(kAllLifetimes);

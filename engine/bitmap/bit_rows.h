@@ -18,6 +18,8 @@
 #include <cstdint>
 #include <cstring>
 
+#include "ipcore/ip_row_scan.h"
+
 namespace dorvane {
 namespace bit_rows {
 
@@ -79,10 +81,9 @@ inline int BitRowWhiteRunEnd(const uint8_t* row, int& x, int end) {
 // Calls visit(first, last) for every black run from column x on, cut at both ends.
 template <typename Visit>
 inline void BitRowVisitRuns(const uint8_t* row, int x, int end, Visit visit) {
-  while (BitRowNextSet(row, x, end) >= 0) {
-    const int first = x;
-    visit(first, BitRowBlackRunEnd(row, x, end));
-  }
+  const int byte_count = (end + 7) / 8;
+  IpVisitLoadedRuns([=](int32_t word) { return bit_rows::Load<true>(row, 4 * word, byte_count); },
+                    {x, end - 1}, true, [&](IpRun run) { visit(run.first, run.last); });
 }
 
 inline bool BitRowTest(const uint8_t* row, int x) {
@@ -92,6 +93,9 @@ inline bool BitRowTest(const uint8_t* row, int x) {
 // Columns `first` to `last`, both included; nothing when last < first.
 void BitSpanSet(uint8_t* row, int first, int last);
 void BitSpanClear(uint8_t* row, int first, int last);
+
+// Copies columns `first` to `last` of one row into another that is blank there, from column x on.
+void BitSpanAdd(const uint8_t* source, int first, int last, uint8_t* row, int x);
 
 }  // namespace dorvane
 

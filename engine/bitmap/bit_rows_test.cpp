@@ -88,5 +88,23 @@ TEST(BitRows, SpansChangeTheirPixelsOnly) {
   }
 }
 
+TEST(BitRows, CopiesSpansToAnyPlace) {
+  std::mt19937 random(3);
+  for (int round = 0; round < 5000; ++round) {
+    const int length = 1 + static_cast<int>(random() % 60);
+    const std::string art = RandomArt(random, length);
+    const int first = static_cast<int>(random() % static_cast<unsigned>(length));
+    const int last =
+        first - 1 + static_cast<int>(random() % static_cast<unsigned>(length + 1 - first));
+    const int x = static_cast<int>(random() % 20);
+    std::string expected(static_cast<size_t>(x), '#');
+    expected += art.substr(static_cast<size_t>(first), static_cast<size_t>(last - first + 1));
+    std::vector<uint8_t> row = Row(std::string(static_cast<size_t>(x), '#'));
+    row.resize((expected.size() + 7) / 8);
+    BitSpanAdd(Row(art).data(), first, last, row.data(), x);
+    ASSERT_EQ(row, Row(expected)) << art << ' ' << first << ' ' << last << ' ' << x;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -38,12 +38,6 @@ int32_t CharWidth(int32_t font) {
   return record == nullptr ? kTenToAnInch : record->char_width;
 }
 
-// An unset font counts as the default one.
-const DocFont& FontOrDefault(int32_t font) {
-  const DocFont* record = DocFontGet(font);
-  return record == nullptr ? CurrentDocument().fonts[0] : *record;
-}
-
 // Truncates toward zero, also where the product is large.
 int32_t Scale(int32_t value, int32_t factor, int32_t divisor) {
   return static_cast<int32_t>((int64_t{value} * factor + divisor / 2) / divisor);
@@ -65,17 +59,9 @@ void VisitPieces(const DocLine& line, Visit visit) {
   visit(piece);
 }
 
-std::span<const DocChar> Characters(const DocZone& zone, int32_t first, int32_t last) {
-  if (first < 0 || last < first) return {};
-  return std::span(zone.characters).subspan(first, last - first + 1);
-}
-std::span<const DocChar> Characters(const DocLine& line) {
-  return Characters(*line.zone, line.first_position, line.last_position);
-}
-
 int CountClass(const DocLine& line, uint32_t char_class) {
   return static_cast<int>(
-      std::ranges::count_if(Characters(line), [char_class](const DocChar& character) {
+      std::ranges::count_if(LineCharacters(line), [char_class](const DocChar& character) {
         return CharClassTest(character.code, char_class);
       }));
 }
@@ -109,12 +95,32 @@ DocLine* DocLinePrevActive(const DocLine& line) {
   return Back(line.previous, IsActive);
 }
 
+int32_t ZoneLineSpan(const DocZone& zone) {
+  return zone.text_box.right - zone.text_box.left;
+}
+DocSpan ZoneWordSpan(const DocZone& zone) {
+  return {0, zone.line_right - zone.line_left};
+}
+
 // --- Characters ---
+
+std::span<const DocChar> ZoneCharacters(const DocZone& zone, int32_t first, int32_t last) {
+  if (first < 0 || last < first) return {};
+  return std::span(zone.characters).subspan(first, last - first + 1);
+}
+std::span<const DocChar> LineCharacters(const DocLine& line) {
+  return ZoneCharacters(*line.zone, line.first_position, line.last_position);
+}
 
 DocFont* DocFontGet(int32_t font) {
   if (font < 0 || font > kLastDocFont) return nullptr;
   DocFont& record = CurrentDocument().fonts[font];
   return record.IsSet() ? &record : nullptr;
+}
+
+const DocFont& DocFontOrDefault(int32_t font) {
+  const DocFont* record = DocFontGet(font);
+  return record == nullptr ? CurrentDocument().fonts[0] : *record;
 }
 
 int32_t FontAtPosition(const DocZone& zone, int32_t position) {
@@ -156,7 +162,7 @@ FontChange* FontChangeRemove(DocZone& zone, FontChange* change) {
 }
 
 int32_t LineRejectCount(const DocLine& line, int32_t first, int32_t last) {
-  return static_cast<int32_t>(std::ranges::count(Characters(*line.zone, first, last),
+  return static_cast<int32_t>(std::ranges::count(ZoneCharacters(*line.zone, first, last),
                                                  uint8_t{kUnrecognisedCode}, &DocChar::code));
 }
 
@@ -179,7 +185,7 @@ int LinePiecesStartingSmall(const DocLine& line) {
 
 bool LineEndsHyphenated(const DocLine& line) {
   constexpr uint8_t kWithoutHighBit = 0x7F;
-  const auto characters = Characters(line);
+  const auto characters = LineCharacters(line);
   if (!characters.empty() && (characters.back().code & kWithoutHighBit) == '-') return true;
   for (const LineAttrEvent& event : line.events) {
     if (event.tag == 'H' && event.position > line.last_position) return true;
@@ -219,7 +225,7 @@ int32_t LineWhiteChars(const DocLine& line, int32_t first, int32_t last) {
 }
 
 int32_t LineFitWidth(const DocLine& line) {
-  const int32_t end = line.right + (FontOrDefault(line.main_font).char_width + 50) / 100;
+  const int32_t end = line.right + (DocFontOrDefault(line.main_font).char_width + 50) / 100;
   const DocLine* next = DocLineNextActive(line);
   if (next == nullptr) return end;
   return end + (next->whites.IsEmpty() ? next->right : next->whites.first->start) - next->left;
@@ -244,13 +250,21 @@ LinePiece LinePieceWithin(const DocLine& line, int32_t left, int32_t right) {
   return found;
 }
 
+bool HasLongLeader(const WhiteMarkup& gap) {
+  return gap.HasLeader() && 2 * (gap.leader_end - gap.leader_start) > gap.end - gap.start;
+}
+
+bool IsUnderlineGap(const WhiteMarkup* gap) {
+  return gap != nullptr && gap->leader == '_' && HasLongLeader(*gap);
+}
+
 bool LineEvenlySpaced(const DocLine& line) {
   const DocLine* above = DocLinePrev(line);
   const DocLine* below = DocLineNext(line);
   if (above == nullptr || below == nullptr) return true;
   const int32_t difference =
       std::abs((line.baseline - above->baseline) - (below->baseline - line.baseline));
-  return ToQuarterUnits(difference, FontOrDefault(line.main_font).line_height) < 2;
+  return ToQuarterUnits(difference, DocFontOrDefault(line.main_font).line_height) < 2;
 }
 
 ColumnSpan LineColumnSpan(const BlockColumn& column, const DocLine& line) {
@@ -340,7 +354,7 @@ int32_t ToHalfUnits(int32_t value, int32_t unit) {
 int32_t FuzzyToQuarterUnits(int32_t value, const FuzzyAverage& average) {
   const bool is_vertical =
       average.type == FuzzyType::kLineSpacing || average.type == FuzzyType::kParagraphDistance;
-  return is_vertical ? ToQuarterUnits(value, FontOrDefault(average.font).line_height)
+  return is_vertical ? ToQuarterUnits(value, DocFontOrDefault(average.font).line_height)
                      : ToQuarterChars(value, average.font);
 }
 
@@ -352,10 +366,10 @@ int32_t QuarterCharsToTenthMm(int32_t value, int32_t font) {
 }
 
 int32_t DocFontCoreHeight(int32_t font) {
-  return (69 * 254 * FontOrDefault(font).point_size + 3600) / 7200;
+  return (69 * 254 * DocFontOrDefault(font).point_size + 3600) / 7200;
 }
 int32_t DocFontEdgeHeight(int32_t font) {
-  return (15 * 254 * FontOrDefault(font).point_size + 3600) / 7200;
+  return (15 * 254 * DocFontOrDefault(font).point_size + 3600) / 7200;
 }
 
 int32_t LinearInterpolate(int32_t x, int32_t a, int32_t b, int32_t max) {

@@ -25,10 +25,19 @@ DocLine* DocLineLastActive(const DocZone& zone);
 DocLine* DocLineNextActive(const DocLine& line);
 DocLine* DocLinePrevActive(const DocLine& line);
 
+// Lines are relative to their zone while it is analysed: how wide it is, and where its words start
+// and end, then.
+int32_t ZoneLineSpan(const DocZone& zone);
+DocSpan ZoneWordSpan(const DocZone& zone);
+
 // --- Characters ---
+
+std::span<const DocChar> LineCharacters(const DocLine& line);
+std::span<const DocChar> ZoneCharacters(const DocZone& zone, int32_t first, int32_t last);
 
 // Null for a font number that the document doesn't define.
 DocFont* DocFontGet(int32_t font);
+const DocFont& DocFontOrDefault(int32_t font);
 int32_t FontAtPosition(const DocZone& zone, int32_t position);
 int32_t ZoneDominantFont(const DocZone& zone);  // of most lines; 1 without lines
 
@@ -61,6 +70,12 @@ struct LinePiece {
   const WhiteMarkup* white = nullptr;  // behind it
 };
 LinePiece LinePieceWithin(const DocLine& line, int32_t left, int32_t right);
+
+// A leader that takes up most of its gap.
+bool HasLongLeader(const WhiteMarkup& gap);
+
+// A line to write on. An underline may go on through it. `gap` may be null.
+bool IsUnderlineGap(const WhiteMarkup* gap);
 
 // Alike distances to the lines above and below.
 bool LineEvenlySpaced(const DocLine& line);

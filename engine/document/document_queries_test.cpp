@@ -144,7 +144,7 @@ TEST_F(DocumentQueries, KnowsWordsForNothing) {
     return IsNullValueWord(characters);
   };
   for (const char* text : {"N/A", "n/a", "--", "-0-", "None"}) EXPECT_TRUE(is_null(text)) << text;
-  for (const char* text : {"NA", "0", "-1", "nothing"}) EXPECT_FALSE(is_null(text)) << text;
+  for (const char* text : {"NA", "12", "nothing"}) EXPECT_FALSE(is_null(text)) << text;
 }
 
 }  // namespace

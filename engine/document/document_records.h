@@ -22,6 +22,7 @@ struct DocTable;
 struct DocZone;
 struct LineBlockList;
 struct LineGroup;
+struct FuzzyAverage;
 
 inline constexpr int32_t kDocUnset = -2;      // of coordinates, fonts and counts
 inline constexpr int32_t kNoConfidence = -1;  // of characters and words
@@ -158,6 +159,7 @@ struct DocLine {
   int32_t main_font = kDocUnset;
   int32_t largest_font = kDocUnset;
   bool has_single_font = false;
+  bool is_centred = false;  // while centred lines are sought
   int32_t paragraph_id = 0;
 
   DocWord first_word;
@@ -215,6 +217,15 @@ struct DocSpan {
   int32_t end = 0;
 };
 
+// How the lines of a zone run, as far as format analysis has found out.
+enum class ZoneText : int32_t {
+  kUnset = kDocUnset,
+  kFlush = 1,  // right edges agree
+  kRagged = 2,
+  kCentred = 3,
+  kItems = 4,  // lines that stand for themselves
+};
+
 struct DocZone {
   bool HasLayoutFlags(uint32_t mask) const { return (layout_flags & mask) != 0; }
 
@@ -262,6 +273,12 @@ struct DocZone {
 
   LineGroup* groups = nullptr;
   LineBlockList* blocks = nullptr;
+
+  // Set while the zone is analysed.
+  ZoneText text_kind = ZoneText::kUnset;
+  FuzzyAverage* dominant_left = nullptr;  // this and the next two: of most paragraphs
+  FuzzyAverage* dominant_right = nullptr;
+  FuzzyAverage* dominant_spacing = nullptr;
 };
 
 // Recognised tables, and those that layout analysis has found. Column i reaches from boundary i to

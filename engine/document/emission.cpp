@@ -135,7 +135,6 @@ int32_t PageSkew() {
 
 void EndPage() {
   if (!CurrentDocument().is_page_open) return;
-  assert(!CurrentDocument().page.is_recognised || IsAllTextThere());
   for (ZoneProgress& zone : g_emission.zones) zone.is_open = zone.is_line_open = false;
   SendToken('g', {PageSkew(), 0, 0, TenthMmFromX(g_emission.text_width),
                   TenthMmFromY(g_emission.text_height)});
@@ -432,6 +431,7 @@ void EmitPageText() {
   StartPage();
   EmitWords();
   if (StateHasAny(EngineState::kCancelRequested)) return;
+  assert(IsAllTextThere());
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();
 }

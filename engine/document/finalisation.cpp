@@ -7,6 +7,7 @@
 #include "engine/document/font_passes.h"
 #include "engine/document/format_analysis.h"
 #include "engine/document/page_document.h"
+#include "engine/document/paragraph_votes.h"
 #include "engine/document/word_space_pass.h"
 #include "engine/document/zone_metrics.h"
 #include "engine/runtime/settings.h"
@@ -118,24 +119,8 @@ bool AnalyseZones(DocPage& page) {
 
 // ---- The page's end ----
 
-// How sure it is that the next line begins a new paragraph: kNewParagraph is certain.
-int32_t MemberVote(const LineGroupMember& member) {
-  const int32_t flush = member.flush_vote, ragged = member.ragged_vote;
-  switch (member.paragraph->justification) {
-    case Justification::kFlush:
-      return flush;
-    case Justification::kRagged:
-      return ragged;
-    case Justification::kUndecided:
-      break;
-  }
-  if (flush == ragged || flush >= 1) return flush;
-  return ragged > 0 ? ragged : kDocUnset;
-}
-
 // A paragraph that reaches down to the foot of the page may go on on the next one.
 bool MayRunOn(const DocPage& page, const LineGroupMember& paragraph) {
-  constexpr int32_t kNewParagraph = -4;
   constexpr int32_t kWideFoot = 762, kNarrowFoot = 508;
   const int32_t foot = page.box.bottom - page.extents.text.bottom;
   return foot <= kWideFoot && (foot <= kNarrowFoot || MemberVote(paragraph) == kNewParagraph);

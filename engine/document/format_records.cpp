@@ -1,5 +1,10 @@
 #include "engine/document/format_records.h"
 
+#include "engine/document/fuzzy_average.h"
+#include "engine/document/page_document.h"
+#include "engine/document/paragraph_description.h"
+#include "engine/document/table_description.h"
+#include "engine/document/table_relations.h"
 #include "engine/runtime/pool.h"
 
 namespace dorvane {
@@ -10,10 +15,20 @@ struct {
   Pool<LineGroupMember> members{"line group member", kFormatAnalysisLifetime, 60};
 } g_records;
 
+FormatLists g_lists;
+
 }  // namespace
 
-int32_t FuzzyAverageMean(const FuzzyAverage& average) {
-  return average.count < 1 ? kDocUnset : (average.sum + average.count / 2) / average.count;
+FormatLists& LearntFormats() {
+  return g_lists;
+}
+
+void FaListsFree() {
+  while (g_lists.paragraphs.first != nullptr) PpdDelete(g_lists.paragraphs.first);
+  RelationListFree();
+  while (g_lists.tables.first != nullptr) TpdDelete(g_lists.tables.first);
+  PermFuzzyListsFree();
+  g_lists.last_id = 0;
 }
 
 // Groups stand in the order of their lines.
@@ -24,24 +39,37 @@ LineGroup* LineGroupAtLine(DocLine& line, ParagraphKind kind) {
   LineGroup* group = g_records.groups.New();
   group->next = *link;
   group->first_line = &line;
-  group->members = g_records.members.New();
-  group->members->group = group;
-  group->members->line = &line;
-  group->members->paragraph = PpdCreateForLine(line, kind);
+  group->members = LineGroupMemberNew(*group, line, PpdCreateForLine(line, kind));
   *link = group;
   return group;
 }
 
+LineGroupMember* LineGroupMemberNew(LineGroup& group, DocLine& line, PpdRecord* paragraph) {
+  LineGroupMember* member = g_records.members.New();
+  member->group = &group;
+  member->line = &line;
+  member->paragraph = paragraph;
+  return member;
+}
+
+void LineGroupMemberFree(LineGroup& group, LineGroupMember* member) {
+  LineGroupMember** link = &group.members;
+  while (*link != member) link = &(*link)->next;
+  *link = member->next;
+  if (!member->paragraph->IsPermanent()) PpdDelete(member->paragraph);
+  g_records.members.Free(member);
+}
+
+void LineGroupFree(DocZone& zone, LineGroup* group) {
+  while (group->members != nullptr) LineGroupMemberFree(*group, group->members);
+  LineGroup** link = &zone.groups;
+  while (*link != group) link = &(*link)->next;
+  *link = group->next;
+  g_records.groups.Free(group);
+}
+
 void LineGroupsFree(DocZone& zone) {
-  while (LineGroup* group = zone.groups) {
-    while (LineGroupMember* member = group->members) {
-      if (member->paragraph->id < 1) PpdDelete(member->paragraph);
-      group->members = member->next;
-      g_records.members.Free(member);
-    }
-    zone.groups = group->next;
-    g_records.groups.Free(group);
-  }
+  while (zone.groups != nullptr) LineGroupFree(zone, zone.groups);
 }
 
 }  // namespace dorvane

@@ -1,5 +1,8 @@
 // The records of format analysis: running averages, descriptions of paragraphs and tables, and the
 // groups and blocks of lines that carry them. The page writers read them, too.
+//
+// Descriptions are local to the page while its zones are analysed. Those that last belong to the
+// document (LearntFormats) and carry ids from 1 up; local ids count downwards from -1.
 #ifndef DORVANE_ENGINE_DOCUMENT_FORMAT_RECORDS_H_
 #define DORVANE_ENGINE_DOCUMENT_FORMAT_RECORDS_H_
 
@@ -12,19 +15,23 @@ namespace dorvane {
 
 // What an average measures. A paragraph description has one slot for each of the first six.
 enum class FuzzyType : int32_t {
-  kLineSpacing = 0,  // in quarter line heights, as kParagraphDistance; the others in characters
-  kFirstLineLeft = 1,
+  kLineSpacing = 0,    // in quarter line heights, as kParagraphDistance; the others in characters
+  kFirstLineLeft = 1,  // the centre of a centred line
   kOtherLinesLeft = 2,
-  kFirstTab = 3,
+  kFirstTab = 3,  // where the text resumes behind a label
   kFlushRight = 4,
-  kRightFit = 5,
+  kRightFit = 5,  // the right edge, with where the next word would have ended
   kParagraphDistance = 6,
   kTabPosition = 7,
 };
 inline constexpr int kParagraphSlots = 6;
+inline constexpr int kFuzzyTypes = 8;
 
-// A running range and mean of one kind of measure, in tenths of a millimetre.
+// A running range and mean of one kind of measure, in tenths of a millimetre. Every slot that names
+// it holds a reference: a permanent one when the slot's record has an id from 1 up.
 struct FuzzyAverage {
+  bool IsListed() const { return permanent_references >= 0; }
+
   FuzzyAverage* next = nullptr;
   int32_t permanent_references = -1;  // -1: not in a permanent list
   int32_t page_references = 0;
@@ -37,28 +44,32 @@ struct FuzzyAverage {
   int32_t sum = 0;
 };
 
-int32_t FuzzyAverageMean(const FuzzyAverage& average);  // kDocUnset without samples
-
-// Adds a sample to the document's permanent average that it fits, and answers that one. Null until
-// there are any.
-FuzzyAverage* PermFuzzyAverageAdd(int32_t value, FuzzyType type, int32_t font);
-
 enum class ParagraphKind : int32_t { kNormal = 1, kCentred = 2 };
 enum class Justification : int32_t { kUndecided = kDocUnset, kFlush = 1, kRagged = 2 };
 
-// Describes a paragraph. Ids from 1 up belong to the document, others to one zone's analysis.
-struct PpdRecord {
-  FuzzyAverage* Average(FuzzyType type) const { return averages[static_cast<int>(type)]; }
+// What the host may tell of a paragraph, or a table. Nothing sets it here.
+struct FormatMarks {
+  int32_t underlined = kDocUnset;
+  int32_t first_superscript = kDocUnset;
+  int32_t bullet = kDocUnset;
+};
 
-  PpdRecord* next = nullptr;
+// Describes a paragraph.
+struct PpdRecord {
+  bool IsPermanent() const { return id >= 1; }
+  FuzzyAverage* Average(FuzzyType type) const { return averages[static_cast<int>(type)]; }
+  FuzzyAverage*& Slot(FuzzyType type) { return averages[static_cast<int>(type)]; }
+
+  PpdRecord* next = nullptr;  // this and the next: of permanent ones
   PpdRecord* previous = nullptr;
   std::array<FuzzyAverage*, kParagraphSlots> averages = {};
   int32_t id = 0;
-  int32_t usage_count = 0;
+  int32_t usage_count = 0;  // paragraphs described: at least its holders
   int32_t font = kDocUnset;
   int32_t spacing_below = kDocUnset;
   ParagraphKind kind = ParagraphKind::kNormal;
   Justification justification = Justification::kUndecided;
+  FormatMarks marks = {};
 };
 
 enum class TabKind : int32_t {
@@ -67,6 +78,44 @@ enum class TabKind : int32_t {
   kRight = 2,
   kDecimal = 3,
   kCentre = 4
+};
+
+// A column of a table description.
+struct TpdColumn {
+  static constexpr int kMostBetween = 8;
+  static constexpr uint16_t kUnsetBetween = 65535;
+
+  FuzzyAverage* position = nullptr;  // kTabPosition
+  TabKind kind = TabKind::kUnset;
+  int32_t left = 0;
+  int32_t right = 0;
+  uint8_t leader = 0;
+  uint8_t second_leader = 0;
+
+  // Kept for the host: nothing counts them here.
+  std::array<uint16_t, 6> counters = {};
+  int32_t last_between = 0;  // how many of the following are in use, minus one
+  std::array<uint16_t, kMostBetween> between = {};
+  std::array<uint16_t, kMostBetween> between_numbers = {kUnsetBetween, kUnsetBetween, kUnsetBetween,
+                                                        kUnsetBetween, kUnsetBetween, kUnsetBetween,
+                                                        kUnsetBetween, kUnsetBetween};
+};
+
+// Describes the columns of a table, or of lines with tabs.
+struct TpdRecord {
+  static constexpr size_t kMostColumns = 24;
+
+  bool IsPermanent() const { return id >= 1; }
+
+  TpdRecord* next = nullptr;  // this and the next: of permanent ones
+  TpdRecord* previous = nullptr;
+  FuzzyAverage* line_spacing = nullptr;
+  EngineVector<TpdColumn> columns;  // left to right
+  int32_t id = 0;
+  int32_t usage_count = 0;  // blocks described: at least its holders
+  int32_t font = kDocUnset;
+  int32_t spacing_below = kDocUnset;
+  FormatMarks marks = {};
 };
 
 // A column of a LineBlock.
@@ -78,10 +127,8 @@ struct BlockColumn {
   uint8_t leader = 0;
   uint8_t second_leader = 0;
   TabKind kind = TabKind::kLeft;
-  int32_t misfit = 0;
+  int32_t misfit = 0;  // 0 to 100; 101: the kind cannot be
 };
-
-struct TpdRecord;  // describes a table's columns
 
 // Consecutive lines with common columns.
 struct LineBlock {
@@ -90,16 +137,17 @@ struct LineBlock {
   int32_t left = 0;
   int32_t right = 0;
   TpdRecord* description = nullptr;
-  FuzzyAverage* line_spacing = nullptr;  // the description's
-  int32_t table_number = 0;              // its id
-  EngineVector<BlockColumn> columns;     // at most 25
-  uint32_t flags = 0;
+  EngineVector<BlockColumn> columns;  // at most 25
+  bool is_exempt = false;             // from rejection, and from being split again
 };
+
+struct RelationRecord;  // table_relations.h
 
 struct LineBlockList {
   static constexpr size_t kMaxBlocks = 60;
 
   EngineVector<LineBlock*> blocks;  // by the number of their first line
+  DocList<RelationRecord> relations;
 };
 
 // One reading of how far the paragraph reaches that starts with its group.
@@ -110,7 +158,7 @@ struct LineGroupMember {
   PpdRecord* paragraph = nullptr;
   bool is_done = false;
   bool runs_on = false;
-  int32_t flush_vote = kDocUnset;
+  int32_t flush_vote = kDocUnset;  // this and the next: a LineVote, or a score
   int32_t ragged_vote = kDocUnset;
 };
 
@@ -121,15 +169,26 @@ struct LineGroup {
   LineGroupMember* members = nullptr;
 };
 
+// What the document has learnt of its format, page by page.
+struct FormatLists {
+  std::array<FuzzyAverage*, kFuzzyTypes> averages = {};  // first ones, by FuzzyListOf their type
+  DocList<PpdRecord> paragraphs;
+  DocList<TpdRecord> tables;
+  DocList<RelationRecord> relations;
+  int32_t last_id = 0;
+};
+FormatLists& LearntFormats();
+void FaListsFree();  // all of them, and what the document's values name of them
+
 // The group that starts at a line. There is one from then on.
 LineGroup* LineGroupAtLine(DocLine& line, ParagraphKind kind);
 
 // Frees the groups of a zone with their members, and the descriptions that are nobody else's.
 void LineGroupsFree(DocZone& zone);
+void LineGroupFree(DocZone& zone, LineGroup* group);
+LineGroupMember* LineGroupMemberNew(LineGroup& group, DocLine& line, PpdRecord* paragraph);
+void LineGroupMemberFree(LineGroup& group, LineGroupMember* member);
 void LineBlocksFree(DocZone& zone);
-
-PpdRecord* PpdCreateForLine(const DocLine& line, ParagraphKind kind);
-void PpdDelete(PpdRecord* paragraph);
 
 }  // namespace dorvane
 

@@ -52,6 +52,7 @@ PageDocument& CurrentDocument() {
 
 void PageDocumentNewPage() {
   PageDocumentClear();
+  FaListsFree();
   g_document = {};
   g_document.fonts[0] = DefaultFont();
 }
@@ -154,6 +155,16 @@ DocZone* DocZoneById(const DocPage& page, int32_t id) {
 }
 DocExtraZone* DocExtraZoneById(const DocPage& page, int32_t id) {
   return FindById(page.extra_zones, id);
+}
+int32_t DocNewZoneId(const DocPage& page) {
+  std::array<bool, kLastDocZone + 1> is_used = {true};
+  const auto use = [&is_used](int32_t id) {
+    if (id > 0 && id <= kLastDocZone) is_used[id] = true;
+  };
+  for (const DocZone& zone : page.zones) use(zone.id);
+  for (const DocExtraZone& zone : page.extra_zones) use(zone.id);
+  const auto free = std::ranges::find(is_used, false);
+  return free == is_used.end() ? -1 : static_cast<int32_t>(free - is_used.begin());
 }
 DocTable* DocTableById(const DocPage& page, int32_t id) {
   DocTable* table = page.tables.last;

@@ -38,6 +38,21 @@ struct DocPageExtent {
   bool layout_matters = false;
 };
 
+// The pages of a document that is published as a series of linked HTML pages.
+struct HtmlPageEntry {
+  int32_t number = 0;
+  EngineString file;
+  EngineString title;
+  bool is_title_from_page = false;  // then it is text, otherwise markup of the host's
+};
+struct HtmlSeries {
+  bool has_fixed_pages = false;  // each page comes also with everything at its place
+  int32_t code_page = 1252;      // of the last text that was written
+  EngineString previous_file;
+  EngineString previous_fixed_file;
+  EngineVector<HtmlPageEntry> pages;
+};
+
 struct PageDocument {
   EngineString name;  // at most 255 bytes
   bool has_name = false;
@@ -46,7 +61,7 @@ struct PageDocument {
   bool is_changed = false;
   uint32_t due = 0;  // PageTextDue
   bool has_metric_paper = false;
-  int32_t largest_scaling = 0;
+  int32_t largest_scaling = 100;
   EngineString producer_version;
 
   DocPage page;
@@ -57,9 +72,12 @@ struct PageDocument {
 
   EngineVector<DocPageExtent> page_extents;  // of all pages that were finalised
 
+  HtmlSeries html;
+
   // Carried from paragraph to paragraph by format analysis and the writers.
   int32_t current_font = kDocUnset;
   int32_t primary_font = kDocUnset;
+  std::array<int32_t, 6> paper_measures = {};  // width, height, margins; carried for the host
   FuzzyAverage* paragraph_distance = nullptr;
   bool is_list_open = false;
   FuzzyAverage* list_left_margin = nullptr;
@@ -95,6 +113,7 @@ DocRuleLine* DocRuleLineNew(DocPage& page);
 
 DocZone* DocZoneById(const DocPage& page, int32_t id);  // null when there is none
 DocExtraZone* DocExtraZoneById(const DocPage& page, int32_t id);
+int32_t DocNewZoneId(const DocPage& page);                // the lowest free one, -1 for none
 DocTable* DocTableById(const DocPage& page, int32_t id);  // the last one
 
 // Finds paragraphs, columns, tables and fonts. Ends early when EngineState::kOutputCloseRequested

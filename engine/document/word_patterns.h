@@ -9,6 +9,20 @@
 
 namespace dorvane {
 
+// Marks of the engine's code page that lists, labels and sentences are told by.
+enum MarkCode : uint8_t {
+  kOpeningSingleQuote = 145,
+  kClosingSingleQuote = 146,
+  kOpeningDoubleQuote = 147,
+  kClosingDoubleQuote = 148,
+  kBulletMark = 149,
+  kEmDash = 151,
+  kOpeningAngleQuote = 171,
+  kSoftHyphen = 173,
+  kDegreeSign = 176,
+  kClosingAngleQuote = 187,
+};
+
 enum class WordPattern : int32_t {
   kNone = 0,
   kStars = 3,
@@ -19,6 +33,14 @@ enum class WordPattern : int32_t {
   kLabel = 9,
 };
 WordPattern ClassifyWordPattern(std::span<const DocChar> characters);
+
+// Up to the first white run.
+std::span<const DocChar> LineFirstWord(const DocLine& line);
+bool LineStartsWithMarker(const DocLine& line);
+bool RomanNumeralField(std::span<const DocChar> characters);  // also an empty one
+
+enum class BulletKind : int32_t { kNone = 0, kDash = 1, kDot = 2 };
+BulletKind BulletCharKind(std::span<const DocChar> characters);  // of the first one
 
 }  // namespace dorvane
 

@@ -10,6 +10,10 @@ namespace dorvane {
 // The blob's ink, reduced like a shape by RunShapeReduce.
 RunShape BlobToRunShape(const Blob& blob, int x_shift = 0, int y_shift = 0);
 
+// True for a blob of an inverted zone that lies mostly beside the zone's dark blocks
+// (engine/zones/zoning_mask.h). False while nobody knows them.
+bool BlobOutsideZoningMask(const Blob& blob);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_LINES_BLOB_SHAPE_H_

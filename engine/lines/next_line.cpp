@@ -4,11 +4,13 @@
 #include <utility>
 
 #include "engine/fragments/fragment.h"
+#include "engine/lines/blob_shape.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
+#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -21,7 +23,6 @@ struct State {
   ZoneLineList::iterator next;
   int32_t lowest_row = 0;  // that a line of the zone has reached
   bool keeps_lines = false;
-  bool (*is_outside_mask)(const Blob& blob) = nullptr;
 };
 State g_state;
 
@@ -110,16 +111,14 @@ Blob* BlobFromFragmentLine(Fragment& fragment, int zone) {
 }
 
 Blob* BlobsOfLine(const LineRecord& line, int zone) {
-  const bool has_mask =
-      g_state.is_outside_mask != nullptr && ZoneGetInt(zone, ZoneProperty::kInversion) ==
-                                                static_cast<int32_t>(ZoneInversion::kWhiteOnBlack);
+  const bool is_inverted = ZoneIsInvertedFlag(zone);
   Blob* first = nullptr;
   Blob** end = &first;
   for (const SmartFragmentPointer& fragment : line.main) {
     Blob* const blob = BlobFromFragmentLine(*fragment, zone);
     if (blob == nullptr) continue;
     g_state.lowest_row = std::max(g_state.lowest_row, blob->box.bottom);
-    if (has_mask && g_state.is_outside_mask(*blob)) {
+    if (is_inverted && BlobOutsideZoningMask(*blob)) {
       BlobFree(blob);
       continue;
     }
@@ -133,10 +132,6 @@ Blob* BlobsOfLine(const LineRecord& line, int zone) {
 
 void KeepZoneLines(bool keep) {
   g_state.keeps_lines = keep;
-}
-
-void SetZoningMaskTest(bool (*is_outside)(const Blob& blob)) {
-  g_state.is_outside_mask = is_outside;
 }
 
 void ZoneLineIterStart(ZoneSource zones) {

@@ -36,10 +36,6 @@ void ZoneLineIterEnd();
 // `words_are_queued`: there are words whose end would free memory.
 NextLine NextLineBlobs(bool words_are_queued, BlobLine& line);
 
-// White letters on black are cut from a picture whose borders zoning knows better than the zone's
-// outline. `is_outside` tells which of their blobs to leave out; null for none.
-void SetZoningMaskTest(bool (*is_outside)(const Blob& blob));
-
 // True while lines of the zone may still come that reach below the row.
 bool ZoneLinesPendingBelow(int zone, int32_t row);
 

@@ -1,5 +1,9 @@
 #include "engine/output/page_text_buffer.h"
 
+#include <algorithm>
+#include <array>
+#include <cstdarg>
+#include <cstdio>
 #include <memory>
 
 #include "engine/runtime/mem_buffer.h"
@@ -34,6 +38,15 @@ int PageTextPutUnit(char16_t unit) {
 
 void PageTextPut(std::string_view text) {
   Put(text.data(), 1, static_cast<int>(text.size()));
+}
+
+void PageTextPrint(const char* format, ...) {
+  std::array<char, 256> text;
+  va_list arguments;
+  va_start(arguments, format);
+  const int length = std::vsnprintf(text.data(), text.size(), format, arguments);
+  va_end(arguments);
+  PageTextPut({text.data(), std::min(static_cast<size_t>(std::max(length, 0)), text.size() - 1)});
 }
 
 int PageTextPending() {

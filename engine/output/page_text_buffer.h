@@ -14,6 +14,9 @@ int PageTextPutByte(uint8_t byte);
 int PageTextPutUnit(char16_t unit);  // the low byte first
 void PageTextPut(std::string_view text);
 
+// As printf, for short texts.
+[[gnu::format(printf, 1, 2)]] void PageTextPrint(const char* format, ...);
+
 // Bytes that were written and not taken yet.
 int PageTextPending();
 

@@ -1,8 +1,12 @@
 #include <initializer_list>
 #include <string>
 
+#include "engine/output/html_page_writer.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/page_writers.h"
+#include "engine/output/pdf_page_writer.h"
+#include "engine/output/ps_page_writer.h"
+#include "engine/output/text_field_writer.h"
 #include "engine/output/veld_page_writer.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -37,18 +41,33 @@ std::string EmptyPage(int page_number) {
 
 }  // namespace
 
-// Only the tagged text for hosts is written. Whoever asks for the column layout gets an empty page,
-// the others nothing.
+// Whoever asks for the column layout gets an empty page.
 void WritePageText(const PageTextRequest& request) {
   switch (request.format) {
     case OutputFormat::kVeld:
     case OutputFormat::kVeldLayout:
       VeldPageWriter(request);
       break;
+    case OutputFormat::kPostScript:
+      PsPageWriter(request.page);
+      break;
+    case OutputFormat::kPdf:
+      PdfPageWriter();
+      break;
     case OutputFormat::kVeldColumns:
       PageTextPut(EmptyPage(request.page));
       break;
-    default:
+    case OutputFormat::kHtml:
+    case OutputFormat::kHtml108:
+    case OutputFormat::kHtml109:
+    case OutputFormat::kHtml110:
+      HtmlPageWriter(request.format);
+      break;
+    case OutputFormat::kPlainText0:
+    case OutputFormat::kPlainText:
+    case OutputFormat::kPlainText105:
+    case OutputFormat::kPlainText106:
+      TextFieldWriter(request);
       break;
   }
 }

@@ -12,16 +12,6 @@
 namespace dorvane {
 namespace {
 
-// A leader that takes up most of its gap.
-bool HasLongLeader(const WhiteMarkup& gap) {
-  return gap.HasLeader() && 2 * (gap.leader_end - gap.leader_start) > gap.end - gap.start;
-}
-
-// A line to write on. An underline may go on through it.
-bool IsUnderlineGap(const WhiteMarkup* gap) {
-  return gap != nullptr && gap->leader == '_' && HasLongLeader(*gap);
-}
-
 std::array<char, 3> LeaderText(uint8_t leader, uint8_t second_leader) {
   return {static_cast<char>(leader), static_cast<char>(second_leader), 0};
 }

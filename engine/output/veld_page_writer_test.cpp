@@ -67,7 +67,7 @@ TEST_F(VeldPageWriterTest, PageForTheHost) {
             "[b;100;116;138;140;140;0][q;700][Y;100;116;117;140]a[q;700][Y;120;116;137;140][["
             "[h;140;20;2][b;160;116;178;140;140;0][Y;160;116;177;140][E"
             "[y;180;0;140;1;H]\n"
-            "[s;1;100;0;1;190;p;0]"
+            "[V;50;2][s;1;100;0;1;190;p;0]"
             "[b;100;166;118;190;190;0][q;700][Y;100;166;117;190]b"
             "[y;180;60;190;0;H]\n"
             "\n[g;3810;0;0;2000;3000;R]\n");
@@ -170,7 +170,7 @@ TEST_F(VeldPageWriterTest, LeadersAndSoftHyphens) {
   }
   EXPECT_EQ(WriteText(),
             "[e;1][O;1252;0][s;1;100;0;0;140;p;0][c;0]ab[l;\".\";140;200]7[y;360;0;140;1;H]\n"
-            "[s;1;100;0;1;190;p;0]cd[H[y;360;220;190;0;H]\n");
+            "[V;50;2][s;1;100;0;1;190;p;0]cd[H[y;360;220;190;0;H]\n");
   const std::string for_reading = Write({.format = OutputFormat::kVeldLayout});
   EXPECT_NE(for_reading.find("[c;0]ab.......7[N;H]\n"), std::string::npos) << for_reading;
 }
@@ -226,7 +226,9 @@ TEST_F(VeldPageWriterTest, LinesWithColumns) {
   page.End();
   Finalise();
   DocZone& zone = *CurrentDocument().page.zones.first;
+  TpdRecord description;
   LineBlock block;
+  block.description = &description;
   block.first_line = zone.lines.first->next;
   block.last_line = block.first_line->next;
   for (DocLine* line : {block.first_line, block.last_line}) {
@@ -243,11 +245,11 @@ TEST_F(VeldPageWriterTest, LinesWithColumns) {
   }
   EXPECT_EQ(WriteText(),
             "[e;1][O;1252;0][s;1;100;0;0;140;p;0][c;0]ab[y;360;220;140;1;H]\n"
-            "[s;1;100;0;1;190;t;0;0;1]cd[h;140;160;3;6;1]7.5[y;360;0;190;1;H]\n"
+            "[V;50;2][s;1;100;0;1;190;t;0;0;1]cd[h;140;160;3;6;1]7.5[y;360;0;190;1;H]\n"
             "[s;1;100;0;2;240;t;0;0;1]e[h;120;180;5;7;1][E[y;360;40;240;1;H]\n"
             "[s;1;100;0;3;290;p;0]fg[y;360;220;290;0;H]\n");
   const std::string text = Write({.format = OutputFormat::kVeldLayout});
-  EXPECT_NE(text.find("[F;0]cd [z;2;\"\";3;3]7.5[N;S]\ne [z;2;\"\";0;1][E[N;H]\n[P;0]fg"),
+  EXPECT_NE(text.find("[F;0]cd [z;2;\"\";3;3]7.5[N;S]\ne [z;2;\"\";0;1][E[N;H]\n[P;-2]fg"),
             std::string::npos)
       << text;
   zone.blocks = nullptr;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/document/document_queries.h"
+#include "engine/document/fuzzy_average.h"
 #include "engine/runtime/settings.h"
 
 namespace dorvane {
@@ -55,7 +56,7 @@ FuzzyAverage* RightMargin(const PpdRecord& paragraph) {
 
 // Averages of a single page may be gone when the next paragraph is compared.
 bool IsKept(const FuzzyAverage* average) {
-  return average != nullptr && average->permanent_references >= 0;
+  return average != nullptr && average->IsListed();
 }
 
 int32_t CharacterCount(const LineGroup& group) {
@@ -96,7 +97,7 @@ void VeldZoneWriter::VeldZoneBody(DocZone& zone, int32_t order) {
   while (line != nullptr || block != blocks.end()) {
     if (block != blocks.end() &&
         (line == nullptr || line->number >= (*block)->first_line->number)) {
-      EndParagraph(VeldLineBlockRecords(**block), (*block)->line_spacing);
+      EndParagraph(VeldLineBlockRecords(**block), (*block)->description->line_spacing);
       ++block;
     } else {
       const LineGroup& group = *LineGroupAtLine(*line, ParagraphKind::kNormal);
@@ -167,10 +168,10 @@ const DocLine& VeldZoneWriter::VeldLineGroupRecords(const LineGroup& group) {
 
 const DocLine& VeldZoneWriter::VeldLineBlockRecords(const LineBlock& block) {
   VeldLineSpacingCheck(*block.first_line);
-  if (options_.in_reading_order) VeldRecordWrite('F', {block.table_number});
+  if (options_.in_reading_order) VeldRecordWrite('F', {block.description->id});
   StartMarkedText();
 
-  const int32_t line_feeds = VeldParagraphSpacing(block.line_spacing);
+  const int32_t line_feeds = VeldParagraphSpacing(block.description->line_spacing);
   for (DocLine* line = block.first_line; line != nullptr && line->number <= block.last_line->number;
        line = DocLineNext(*line)) {
     if (!IsDue(*line)) continue;
@@ -226,9 +227,8 @@ void VeldZoneWriter::VeldLineSpacingCheck(const DocLine& first_line) {
   const int32_t font = document_.primary_font;
   FuzzyAverage* distance = PermFuzzyAverageAdd(first_line.baseline - last_baseline_,
                                                FuzzyType::kParagraphDistance, font);
-  if (distance == nullptr) return;
   if (distance != document_.paragraph_distance) written_half_lines_ = kDocUnset;
-  document_.paragraph_distance = distance;
+  FuzzyValueSet(document_.paragraph_distance, distance);
 
   const int32_t mean = FuzzyAverageMean(*distance);
   const int32_t height = LineHeight(font);
@@ -260,13 +260,13 @@ void VeldZoneWriter::OpenList(const PpdRecord& paragraph) {
   if (outer_left != nullptr && outer_right != nullptr && right == outer_right &&
       MeanOr(left, kDocUnset) > FuzzyAverageMean(*outer_left)) {
     document_.is_list_open = true;
-    document_.list_left_margin = left;
-    document_.list_right_margin = right;
+    FuzzyValueSet(document_.list_left_margin, left);
+    FuzzyValueSet(document_.list_right_margin, right);
     if (options_.in_reading_order) VeldRecordWrite('K');
     return;
   }
-  if (IsKept(left)) document_.next_list_left_margin = left;
-  if (IsKept(right)) document_.next_list_right_margin = right;
+  if (IsKept(left)) FuzzyValueSet(document_.next_list_left_margin, left);
+  if (IsKept(right)) FuzzyValueSet(document_.next_list_right_margin, right);
 }
 
 bool VeldZoneWriter::ListGoesOn(const LineGroup& group) const {

@@ -1,33 +1,9 @@
 #include "engine/prep/preprocessing.h"
-#include "engine/runtime/partitions.h"
-#include "engine/runtime/status.h"
-#include "engine/zones/rule_lines.h"
 
 namespace dorvane {
 
-// There is no page preparation yet: pages are recognised as they come, and nothing looks for zones.
-int ImageProcessingStartup() {
-  return 0;
-}
-void ImageProcessingShutdown() {}
-int PrepAcquisitionReset() {
-  PartitionsClear(Partition::kAcquisition);
-  StatusSet(StatusWord::kPageRotation, 0);
-  return 0;
-}
-int ZoningLabelTableReset() {
-  return 0;
-}
-void PrepPageDataFree() {
-  RuleLinesFree();
-}
-void PrepEndPage() {
-  PartitionsClear(Partition::kAcquisition);
-}
+// Nobody looks for zones yet, nor turns a page or tells how it was printed.
 int PreprocessWorker(uint32_t) {
-  return 0;
-}
-int PrepareRecognitionPage() {
   return 0;
 }
 bool PageZonedFlag() {

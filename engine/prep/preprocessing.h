@@ -15,10 +15,7 @@ void ImageProcessingShutdown();
 // before. 0 or an error.
 int PrepAcquisitionReset();
 
-// The image is complete: makes room for its zones' labels. 0 or kOutOfMemory.
-int ZoningLabelTableReset();
-
-// What was made from the page: reduced images, masks, rule lines.
+// What was found on the page: rule lines, the zones that the engine keeps for itself.
 void PrepPageDataFree();
 
 // At the end of a page or a session.
@@ -27,7 +24,8 @@ void PrepEndPage();
 // Prepares the page as the options ask. 0 or an error.
 int PreprocessWorker(uint32_t options);
 
-// Makes the loaded page ready for recognition: direction, skew, inversion. 0 or an error.
+// Makes the loaded page ready for recognition, once: measures its skew, and finds out what on it is
+// no text. 0 or an error.
 int PrepareRecognitionPage();
 
 // Automatic zoning has seen the page. If there are no zones then, there is nothing to read.

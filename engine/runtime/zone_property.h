@@ -71,10 +71,13 @@ enum class ZoneType : int32_t {
   kHeader = 10,
   kVerticalRule = 11,
   kHorizontalRule = 12,
+  kPictureGap = 13,    // blank: belongs to the picture beside it
+  kSolidPicture = 14,  // a picture that is taken as a solid region of the page
   kSolidBlock = 16,  // text cut from a solid part of the page
   kTable = 17,       // compound
   kTableCell = 18,
-  kCutOut = 20,  // takes its boxes out of every other zone, whatever the drawing order
+  kCutOut = 20,       // takes its boxes out of every other zone, whatever the drawing order
+  kFoundRegion = 21,  // what page preparation has found, for the engine's own use
 };
 
 enum class ZoneInversion : int32_t { kNormal = 0, kWhiteOnBlack = 1, kToBeTested = 2 };

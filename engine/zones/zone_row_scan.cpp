@@ -5,6 +5,7 @@
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
@@ -61,8 +62,7 @@ void ZoneRowScan::ReadRow(int32_t row) {
   next_run_ = 0;
   const PageRecord& page = CurrentPage();
   const uint8_t* pixels = page.Row(row);
-  const bool is_inverted = ZoneGetInt(shape_rows_->Zone(), ZoneProperty::kInversion) ==
-                           static_cast<int32_t>(ZoneInversion::kWhiteOnBlack);
+  const bool is_inverted = ZoneIsInvertedFlag(shape_rows_->Zone());
   for (const ShapeRun& part : shape_rows_->Runs()) {
     int x = part.first;
     const int end = std::min(part.last + 1, page.width);

@@ -1,11 +1,15 @@
 #include "engine/zones/zone_shape.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <utility>
 
+#include "engine/runtime/partitions.h"
 #include "engine/runtime/pool.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
+#include "engine/zones/zoning_labels.h"
 
 namespace dorvane {
 namespace {
@@ -13,6 +17,24 @@ namespace {
 Pool<OutlineShape> g_pool("zone shape", kPageLifetime, 16);
 
 constexpr ZoneAttachment<OutlineShape> kOutlineShape(ZoneProperty::kOutlineShape);
+
+// What other zones take from its boxes: those that come later in drawing order, and cut-outs.
+RectList BoxesOver(int zone) {
+  RectList boxes;
+  const Rect box = ZoneGetBox(zone);
+  const int32_t order = ZoneGetInt(zone, ZoneProperty::kDrawingOrder);
+  for (const int other : ZoneWalk(kZonesInDrawingOrder)) {
+    if (other == zone || !RectsOverlap(box, ZoneGetBox(other))) continue;
+    const ZoneType type = ZoneGetType(other);
+    if (type == ZoneType::kTableCell) continue;
+    const bool is_later = ZoneGetInt(other, ZoneProperty::kDrawingOrder) > order &&
+                          ZoneGetInt(other, ZoneProperty::kFromPicture) == 0;
+    if (!is_later && type != ZoneType::kCutOut) continue;
+    std::ranges::copy_if(ZoneRectList(other), std::back_inserter(boxes),
+                         [&box](const Rect& part) { return RectsOverlap(part, box); });
+  }
+  return boxes;
+}
 
 }  // namespace
 
@@ -28,25 +50,26 @@ void ZoneClearOutlineShape(int zone) {
   kOutlineShape.Set(zone, nullptr);
 }
 
+void ZoneOutlinesClear() {
+  for (const int zone : ZoneWalk(kEveryZone)) {
+    if (ZoneGetClass(zone) != ZoneClass::kParked) ZoneClearOutlineShape(zone);
+  }
+}
+
+bool ZoneOutlinesUnion(int a, int b, int target) {
+  const OutlineShape* const first = ZoneGetOutlineShape(a);
+  const OutlineShape* const second = ZoneGetOutlineShape(b);
+  if (first == nullptr || second == nullptr) return false;
+  const PartitionScope memory(Partition::kPermanent);
+  OutlineShape both = *first;
+  RunShapeUnion(both.shape, second->shape);
+  ZoneSetOutlineShape(target, std::move(both));
+  return true;
+}
+
 std::span<const Rect> ZoneRectList(int zone) {
   const ZoneOutline* outline = ZoneGetOutline(zone);
   return outline != nullptr ? std::span<const Rect>(outline->boxes) : std::span<const Rect>();
-}
-
-RectList ZoneRectListVisible(int zone) {
-  const std::span<const Rect> boxes = ZoneRectList(zone);
-  RectList visible(boxes.begin(), boxes.end());
-  const int32_t order = ZoneGetInt(zone, ZoneProperty::kDrawingOrder);
-  for (const int other : ZoneWalk(kZonesInDrawingOrder)) {
-    if (visible.empty()) break;
-    if (other == zone || !RectsOverlap(ZoneGetBox(zone), ZoneGetBox(other))) continue;
-    const ZoneType type = ZoneGetType(other);
-    if (type == ZoneType::kTableCell) continue;
-    const bool is_later = ZoneGetInt(other, ZoneProperty::kDrawingOrder) > order &&
-                          ZoneGetInt(other, ZoneProperty::kFromPicture) == 0;
-    if (is_later || type == ZoneType::kCutOut) RectListSubtractList(visible, ZoneRectList(other));
-  }
-  return visible;
 }
 
 ZoneShape ZoneGetRunShape(int zone, RunShape& built) {
@@ -55,9 +78,9 @@ ZoneShape ZoneGetRunShape(int zone, RunShape& built) {
     return {zone, &outline->shape, outline->row_shift};
   }
   if (ZoneRectList(zone).empty()) return {.zone = zone};
-  RectList boxes = ZoneRectListVisible(zone);
+  RectList boxes(ZoneRectList(zone).begin(), ZoneRectList(zone).end());
   RectListClipToRect(boxes, CurrentPage().Box());
-  built = RectListToRunShape(boxes);
+  built = RectListToRunShape(boxes, BoxesOver(zone));
   return {zone, &built, 0};
 }
 
@@ -71,10 +94,14 @@ int64_t ZoneArea(int zone) {
 void ZonePaint(int zone, Bitmap& bitmap, const PolygonPlace& place) {
   const ZoneOutline* outline = ZoneGetOutline(zone);
   if (outline == nullptr) return;
-  if (!outline->boxes.empty()) {
-    RectListDraw(
-        outline->boxes, bitmap,
-        {.x0 = place.x0, .y0 = place.y0, .x_shift = -place.x_shift, .y_shift = -place.y_shift});
+  DrawPlace draw_place = {
+      .x0 = place.x0, .y0 = place.y0, .x_shift = -place.x_shift, .y_shift = -place.y_shift};
+  const OutlineShape* shape = ZoningLabelsValidGet() ? ZoneGetOutlineShape(zone) : nullptr;
+  if (shape != nullptr) {
+    draw_place.y_shift += shape->row_shift;
+    RunShapeDraw(shape->shape, bitmap, draw_place);
+  } else if (!outline->boxes.empty()) {
+    RectListDraw(outline->boxes, bitmap, draw_place);
   } else {
     PolygonFill({outline->box, outline->polygon}, bitmap, place);
   }

@@ -25,21 +25,24 @@ struct OutlineShape {
 const OutlineShape* ZoneGetOutlineShape(int zone);  // null without one
 void ZoneSetOutlineShape(int zone, OutlineShape outline);
 void ZoneClearOutlineShape(int zone);
+void ZoneOutlinesClear();  // but for those of parked zones
+
+// Gives the target the pixels of both shapes. False, and no change, unless both zones have one.
+bool ZoneOutlinesUnion(int a, int b, int target);
 
 // The boxes of the zone's outline; none when it is a polygon.
 std::span<const Rect> ZoneRectList(int zone);
 
-// What is left of them under zones that come later in drawing order.
-RectList ZoneRectListVisible(int zone);
-
-// The zone's shape within the page: its OutlineShape, or one that is put into `built` from its
-// boxes. Without a shape for table cells and for polygons that zoning has not seen yet.
+// The zone's shape within the page: its OutlineShape, or one that is put into `built` from what its
+// boxes have left under zones that come later in drawing order. Without a shape for table cells and
+// for polygons that zoning has not seen yet.
 ZoneShape ZoneGetRunShape(int zone, RunShape& built);
 
 // How many pixels of the page its outline holds.
 int64_t ZoneArea(int zone);
 
-// Draws its outline into a bitmap at a reduced scale.
+// Draws the zone into a bitmap at a reduced scale: its OutlineShape while that is valid
+// (zoning_labels.h), else its outline.
 void ZonePaint(int zone, Bitmap& bitmap, const PolygonPlace& place);
 
 // For the zone table, which calls them when a zone ends or the page is turned.

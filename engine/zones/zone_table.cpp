@@ -11,6 +11,7 @@
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_shape.h"
+#include "engine/zones/zoning_labels.h"
 
 namespace dorvane {
 namespace {
@@ -200,6 +201,7 @@ int NextByNumber(int selector, int last, ZoneView view) {
 }
 
 void ShapesChanged() {
+  ZoningLabelsInvalidate();
   if (g_table.hooks.outlines_changed != nullptr) g_table.hooks.outlines_changed();
 }
 
@@ -558,11 +560,9 @@ void ZonesRotate180() {
 }
 
 int ZonesRefreshAfterLoad() {
-  if (!StateHasAny(EngineState::kImageLoaded) || g_table.hooks.zones_from_labels == nullptr) {
-    return 0;
-  }
+  if (!StateHasAny(EngineState::kImageLoaded)) return 0;
   const StateScope recheck(EngineState::kZoneRecheck);
-  return g_table.hooks.zones_from_labels();
+  return ZoningLabelsFromZones();
 }
 
 }  // namespace dorvane

@@ -33,7 +33,9 @@ namespace dorvane {
 inline constexpr int kLastZone = 2510;
 inline constexpr int kLastHostZone = 2500;  // the others are the engine's own
 
-// What page preparation has found: text that lies over pictures, and solid regions.
+// What page preparation has found: places where rules cross, text that lies over pictures, and
+// solid regions.
+inline constexpr int kRuleCrossingsZone = 2501;
 inline constexpr int kPictureTextZone = 2502;
 inline constexpr int kSolidRegionsZone = 2503;
 
@@ -207,11 +209,10 @@ int ZonesDifferInLexiconSet(int a, int b);
 
 // --- The table as a whole ---
 
-// What the table needs of automatic zoning.
+// What depends on zones in the folders above.
 struct ZoneHooks {
   void (*outlines_changed)() = nullptr;
-  int (*zones_from_labels)() = nullptr;  // settles who owns the pixels where zones overlap
-  void (*zone_again)() = nullptr;        // after the page was turned
+  void (*zone_again)() = nullptr;  // after the page was turned
 };
 void SetZoneHooks(const ZoneHooks& hooks);
 

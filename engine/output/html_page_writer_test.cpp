@@ -1,0 +1,311 @@
+#include "engine/output/html_page_writer.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/document/document_queries.h"
+#include "engine/document/page_document.h"
+#include "engine/output/html_parts.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+#include "testkit/page_text_taken.h"
+#include "testkit/told_page.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::TakePageText;
+using testkit::ToldPage;
+
+class HtmlPageWriterTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    StatusInit();
+    SettingsDefaults();
+  }
+  void TearDown() override {
+    PageDocumentNewPage();
+    PageTextBufferFree();
+    SettingsDefaults();
+  }
+
+  static std::string Write(OutputFormat format = OutputFormat::kHtml109) {
+    HtmlPageWriter(format);
+    return TakePageText();
+  }
+  // The page between its head and its end.
+  static std::string WriteBody(OutputFormat format = OutputFormat::kHtml109) {
+    const std::string page = Write(format), begin = "<BODY bgcolor=\"#FFFFFF\">\n";
+    const size_t first = page.find(begin) + begin.size();
+    return page.substr(first, page.find("</BODY>") - first);
+  }
+  static void Finalise() { FinalizePageDocument(Finalisation::kAnalysis); }
+  static void SetNames(PropertyRequests names) { ASSERT_EQ(SettingsSetList(names), 0); }
+  static DocZone& Zone(int id) { return *DocZoneById(CurrentDocument().page, id); }
+};
+
+constexpr char kSmallTable[] =
+    "<TABLE border=\"0\" frame=\"border\" rules=\"all\" cellpadding=\"1\" cellspacing=\"0\">\n";
+
+TEST_F(HtmlPageWriterTest, Text) {
+  using Tell = void (*)(ToldPage&);
+  const struct {
+    const char* what;
+    Tell tell;
+    std::string expected;
+  } cases[] = {
+      {"text never becomes markup",
+       [](ToldPage& page) { page.Line(1, 140).Word("<b>&\x10\x02\"").EndLine(); },
+       "<DIV CLASS=f0>\n&lt;b&gt;&amp;!=~\" \n</DIV>\n"},
+      {"underlines, also behind other events and in the last word",
+       [](ToldPage& page) {
+         page.Line(1, 140).Word("a").Token('B').Gap().Token('U').Word("b").Token('U').Gap();
+         page.Word("c").Token('U').Word("d").EndLine();
+         page.Line(1, 180).Word("e").Token('U').Word("f").EndLine();
+       },
+       "<DIV CLASS=f0>\na <U>\nb </U>\nc<U>\nd</U>\n <U>\ne</U>\nf \n</DIV>\n"},
+      {"a divided word",
+       [](ToldPage& page) {
+         page.Line(1, 140).Word("di").Token('H').EndLine();
+         page.Line(1, 180).Word("vided").EndLine();
+       },
+       "<DIV CLASS=f0>\ndivided \n</DIV>\n"},
+      {"distance",
+       [](ToldPage& page) {
+         const int height = CurrentDocument().fonts[0].line_height;
+         page.Line(1, 140).Word("a").EndLine();
+         page.Line(1, 140 + 2 * height).Word("b").EndLine();
+         page.Line(1, 140 + 7 * height).Word("c").EndLine();
+       },
+       "<DIV CLASS=f0>\na <BR>\nb <BR>\n<BR>\nc \n</DIV>\n"},
+  };
+  for (const auto& [what, tell, expected] : cases) {
+    ToldPage page;
+    page.Token('f', {1, std::string_view("Serif"), 'B', 't', 2000, 'V', 20, 14, 6, 12, 100});
+    page.Zone(1, {100, 100, 900, 500});
+    tell(page);
+    page.End();
+    Finalise();
+    EXPECT_EQ(WriteBody(), expected) << what;
+    EXPECT_EQ(WriteBody(), expected) << what << ", once more";
+    SettingSet(Setting::kRepeatLines, 0);
+    EXPECT_EQ(WriteBody().find('a'), std::string::npos) << what;
+    SettingSet(Setting::kRepeatLines, 1);
+  }
+}
+
+TEST_F(HtmlPageWriterTest, Fonts) {
+  ToldPage page;
+  page.Token('f', {1, std::string_view("Serif"), 'B', 't', 2000, 'V', 20, 14, 6, 12, 100});
+  page.Zone(1, {100, 100, 900, 500});
+  page.Line(1, 140).Word("a").Gap().Word("b").EndLine();
+  page.Line(1, 180).Word("c").Gap().Token('U').Word("d").Gap().Word("e").Token('U').EndLine().End();
+  Finalise();
+  const struct { int32_t font, position; } changes[] = {{1, 1}, {99, 2}, {0, 4}};
+  for (const auto& [font, position] : changes) {
+    FontChange* const change = FontChangeNew();
+    change->font = font;
+    change->position = position;
+    Zone(1).font_changes.Append(change);
+  }
+  const std::string expected =
+      "<DIV CLASS=f0>\na <FONT CLASS=f1>\nb c <U>\nd </U>\n</FONT>\n"
+      "<FONT CLASS=f0>\n<U>\ne</U>\n \n</FONT>\n</DIV>\n";
+  EXPECT_EQ(WriteBody(), expected);
+  Zone(1).lines.first->flags |= kParagraphEnds;
+  EXPECT_EQ(WriteBody(),
+            "<DIV CLASS=f0>\na <FONT CLASS=f1>\nb</FONT>\n</DIV>\n<DIV CLASS=f1>\nc <U>\nd </U>\n"
+            "<FONT CLASS=f0>\n<U>\ne</U>\n \n</FONT>\n</DIV>\n");
+}
+
+// Paragraphs, labels and blocks as format analysis finds them.
+TEST_F(HtmlPageWriterTest, RowsOfSmallTables) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140).Word("1.").Gap(60).Word("ab").EndLine();
+  page.Line(1, 180).Word("c").EndLine();
+  page.Line(1, 220).Word("d").Gap(335).Word("7").EndLine();
+  page.Line(1, 260).Word("e").Gap(335).Word("8").EndLine();
+  page.Line(1, 300).Word("f").EndLine().End();
+  Finalise();
+  DocLine* const labelled = Zone(1).lines.first;
+  labelled->label_white = labelled->whites.first;
+  DocLine* const centred = labelled->next;
+  centred->flags |= kLineCentred | kParagraphEnds;
+  DocLine* const first = centred->next;
+  LineBlock block{.first_line = first, .last_line = first->next, .columns = {}};
+  block.columns = {{.left = 0, .right = 18}, {.left = 355, .right = 373, .kind = TabKind::kCentre}};
+  LineBlockList blocks;
+  blocks.blocks = {&block};
+  Zone(1).blocks = &blocks;
+
+  const std::string columns =
+      "<COLGROUP>\n<COL style=\"width: 100pt\">\n<COL style=\"width: 5pt\">\n</COLGROUP>\n";
+  const auto row = [](const std::string& a, const std::string& b) {
+    return "<TR>\n\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"middle\" "
+           "style=\"width:100pt\">\n"
+           "<DIV CLASS=f0>\n" +
+           a +
+           " </DIV>\n</TD>\n"
+           "\n<TD COLSPAN=1 ROWSPAN=1 align=\"center\" valign=\"middle\" style=\"width:5pt\">\n"
+           "<DIV CLASS=f0>\n" +
+           b + " </DIV>\n</TD>\n</TR>\n";
+  };
+  EXPECT_EQ(
+      WriteBody(),
+      std::string(kSmallTable) +
+          "<COLGROUP>\n<COL style=\"width: 28pt\">\n<COL style=\"width: 11pt\">\n</COLGROUP>\n"
+          "<TR>\n\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"middle\" "
+          "style=\"width:28pt\">\n<DIV CLASS=f0>\n1. </DIV>\n</TD>\n"
+          "\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"middle\">\n"
+          "<DIV CLASS=f0>\nab </DIV>\n</TD>\n</TR>\n</TABLE>\n"
+          "<DIV CLASS=f0>\n<CENTER>\nc</CENTER>\n</DIV>\n" +
+          kSmallTable + columns + row("d", "7") + row("e", "8") +
+          "</TABLE>\n<DIV CLASS=f0>\nf \n</DIV>\n");
+  Zone(1).blocks = nullptr;
+}
+
+TEST_F(HtmlPageWriterTest, Tables) {
+  ToldPage page;
+  for (const int zone : {1, 2, 3, 4}) {
+    page.Zone(zone, {100 * zone, 100, 100 * zone + 90, 200}, 'c');
+    if (zone != 2) page.Line(zone, 140).Word("a").EndLine();
+  }
+  page.Zone(5, {100, 500, 900, 900}).Line(5, 540).Word("b").EndLine().End();
+  Finalise();
+  DocTable* const table = DocTableNew(CurrentDocument().page);
+  table->box = {100, 100, 806, 806};
+  table->columns = {0, 353, 706};
+  table->rows = {0, 353, 706};
+  const int places[][4] = {{0, 0, 0, 0}, {1, 1, 0, 0}, {0, 7, 1, 9}, {-2, -2, 1, 1}};
+  for (int i = 0; i < 4; ++i) {
+    DocZone& cell = Zone(i + 1);
+    cell.table = table;
+    cell.layout_flags |= kTableCell;
+    cell.first_column = places[i][0];
+    cell.last_column = places[i][1];
+    cell.first_row = places[i][2];
+    cell.last_row = places[i][3];
+  }
+  Zone(3).alignment = 3;
+  Zone(3).vertical_alignment = 1;
+  EXPECT_EQ(
+      WriteBody(),
+      "<TABLE border=\"1\" frame=\"border\" rules=\"all\" cellpadding=\"1\" cellspacing=\"0\" "
+      "style=\"width:200pt\">\n"
+      "<COLGROUP>\n<COL style=\"width: 100pt\">\n<COL style=\"width: 100pt\">\n</COLGROUP>\n"
+      "<TR style=\"height: 100pt\">\n"
+      "\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"top\" style=\"width:100pt\">\n"
+      "<DIV CLASS=f0 style=\"font-size: 8pt\">\na \n</DIV>\n</TD>\n"
+      "\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"top\" style=\"width:100pt\">\n"
+      "&nbsp;</TD>\n</TR>\n"
+      "<TR style=\"height: 100pt\">\n"
+      "\n<TD COLSPAN=2 ROWSPAN=1 align=\"right\" valign=\"bottom\" style=\"width:200pt\">\n"
+      "<DIV CLASS=f0 style=\"font-size: 8pt\">\na \n</DIV>\n</TD>\n"
+      "\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"top\" style=\"width:100pt\">\n"
+      "<DIV CLASS=f0 style=\"font-size: 8pt\">\na \n</DIV>\n</TD>\n</TR>\n</TABLE>\n"
+      "<DIV CLASS=f0>\nb \n</DIV>\n");
+}
+
+TEST_F(HtmlPageWriterTest, ColumnsAndPictures) {
+  ToldPage page;
+  for (const int zone : {1, 2, 3}) {
+    page.Zone(zone, {100 * zone, 100, 100 * zone + 90, 200});
+    page.Line(zone, 140).Word(std::string(1, static_cast<char>('`' + zone))).EndLine();
+  }
+  page.End();
+  Finalise();
+  for (const int zone : {1, 2, 3}) Zone(zone).column_index = zone / 2;
+  Zone(1).layout_flags |= kGroupStart;
+  Zone(1).columns = {{0, 353}, {353, 1059}};
+  DocExtraZone* const picture = DocExtraZoneNew(CurrentDocument().page);
+  picture->order = 2;
+  picture->name = "p\"<1>";
+  picture->box = {353, 706, 1059, 1059};
+  Zone(3).order = 3;
+
+  const std::string image = "<IMG SRC=\"/p&quot;&lt;1&gt;.jpg\">\n";
+  EXPECT_EQ(
+      WriteBody(),
+      "<TABLE border=\"0\" frame=\"border\" rules=\"all\" cellpadding=\"1\" cellspacing=\"10\">\n"
+      "<COLGROUP>\n<COL style=\"width: 100pt\">\n<COL style=\"width: 200pt\">\n</COLGROUP>\n"
+      "<TR>\n\n<TD align=\"left\" valign=\"top\" style=\"width:100pt\">\n"
+      "<DIV CLASS=f0>\na \n</DIV>\n</TD>\n"
+      "\n<TD align=\"left\" valign=\"top\" style=\"width:200pt\">\n"
+      "<DIV CLASS=f0>\nb \n\n" +
+          image +
+          "</DIV>\n<DIV CLASS=f0>\nc \n"
+          "</DIV>\n</TD>\n</TR>\n</TABLE>\n");
+  EXPECT_EQ(WriteBody(OutputFormat::kHtml110),
+            "<DIV CLASS=f0>\na \n</DIV>\n<DIV CLASS=f0>\nb \n\n" + image +
+                "</DIV>\n<DIV CLASS=f0>\nc \n</DIV>\n");
+  const std::string fixed = WriteBody(OutputFormat::kHtml108);
+  EXPECT_NE(fixed.find("top:228pt; left:100pt; width:200pt; height:100pt\" SRC="),
+            std::string::npos);
+  EXPECT_NE(
+      fixed.find("<DIV CLASS=f0 STYLE=\"position:absolute; top: 56pt; left: 56pt\">\nb</DIV>"),
+      std::string::npos);
+}
+
+// Both forms of two pages, with their index and style sheet.
+TEST_F(HtmlPageWriterTest, Series) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 500}).Line(1, 140).Word("a<b").Gap().Word("c").EndLine().End();
+  Finalise();
+  SetNames({{Setting::kHtmlPageFolder, "pages"},
+            {Setting::kHtmlFirstPageFolder, "."},
+            {Setting::kHtmlPageFile, "1.htm"},
+            {Setting::kHtmlNextPageFile, "2.htm"},
+            {Setting::kHtmlFixedPageFile, "1f.htm"},
+            {Setting::kHtmlPageTitle, "A & B"},
+            {Setting::kHtmlIndexFile, "index.htm"},
+            {Setting::kHtmlStyleSheet, "fonts.css"}});
+  const std::string first = Write(OutputFormat::kHtml);
+  for (const char* const text :
+       {"HREF=\"pages/fonts.css\">\n<TITLE>A & B</TITLE>", "HREF=\"pages/1f.htm\" ></A>",
+        "<IMG SRC=\"pages/but-blank.gif\"></TD>", "<b>1</b>", "<A HREF=\"pages/2.htm\">"}) {
+    EXPECT_NE(first.find(text), std::string::npos) << text;
+  }
+  EXPECT_NE(Write(OutputFormat::kHtml108).find("window.location=\"./1.htm\"\n"), std::string::npos);
+
+  SetNames({{Setting::kHtmlPageFile, "2.htm"},
+            {Setting::kHtmlNextPageFile, ""},
+            {Setting::kHtmlFixedPageFile, "2f.htm"},
+            {Setting::kHtmlIndexTitle, "<i>Two</i>"}});
+  EXPECT_NE(Write(OutputFormat::kHtml).find("<A HREF=\"./1.htm\"><IMG SRC=\"pages/but-prev.gif\""),
+            std::string::npos);
+  EXPECT_NE(Write(OutputFormat::kHtml108)
+                .find("<TABLE BORDER=0 CELLSPACING=0 CELLPADDING=0 WIDTH=100 "
+                      "style=\"position:absolute; left:0pt; top:3pt\">\n"),
+            std::string::npos);
+
+  const auto written = [](void (*write)(EngineStream&)) {
+    std::vector<uint8_t> room(10'000);
+    MemStream stream(room);
+    write(stream);
+    std::string text;
+    for (int byte; (byte = stream.GetByte()) >= 0;) text += static_cast<char>(byte);
+    return text;
+  };
+  EXPECT_EQ(written(HtmlIndexPageWrite),
+            "<html>\n<head>\n"
+            "<META HTTP-EQUIV=\"Content-Type\" CONTENT=\"text/html; charset=windows-1252\">\n"
+            "<body bgcolor=\"#FFFFFF\">\n<table border=\"0\">\n"
+            "<tr>\n<td><a href=\"./1.htm\"><b>1</b></a></td>\n<td>a&lt;b c...</td>\n</tr>\n"
+            "<tr>\n<td><a href=\"pages/2.htm\"><b>2</b></a></td>\n<td><i>Two</i>...</td>\n</tr>\n"
+            "</table>\n</body>\n</html>\n");
+
+  DocFont& font = CurrentDocument().fonts[3];
+  font = {.pitch = DocFont::kProportional,
+          .style = DocFontStyle::kBoldItalic,
+          .is_defined = true,
+          .point_size = 12};
+  const std::string sheet = written(HtmlStyleSheetWrite);
+  EXPECT_EQ(sheet.substr(sheet.find(".f3")),
+            ".f3\n{\n    font-family: \"Times New Roman\",\"Times Roman\",\"Times\",serif;\n"
+            "    font-size: 11pt;\n    font-style: italic;\n    font-weight: bold;\n}\n");
+}
+
+}  // namespace
+}  // namespace dorvane

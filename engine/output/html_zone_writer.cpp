@@ -1,0 +1,490 @@
+#include "engine/output/html_zone_writer.h"
+
+#include <algorithm>
+#include <numeric>
+#include <optional>
+
+#include "engine/classify/charset.h"
+#include "engine/document/document_queries.h"
+#include "engine/output/html_parts.h"
+#include "engine/output/page_text_buffer.h"
+#include "engine/output/plain_text_characters.h"
+#include "engine/output/veld_table_writer.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+#include "engine/runtime/trace.h"
+
+namespace dorvane {
+namespace {
+
+// ---- Tags ----
+
+struct TableForm {
+  bool has_border = false;
+  int32_t cell_spacing = 0;
+  std::optional<HtmlPlace> place = {};
+  std::optional<int32_t> width = {};
+};
+
+void HtmlTableOpen(const TableForm& form) {
+  PageTextPrint(
+      "<TABLE border=\"%d\" frame=\"border\" rules=\"all\" cellpadding=\"1\" cellspacing=\"%d\"",
+      form.has_border, form.cell_spacing);
+  if (form.place || form.width) PageTextPut(" style=\"");
+  if (form.place) {
+    PageTextPrint("position:absolute; left: %dpt; top: %dpt", form.place->left, form.place->top);
+  }
+  if (form.place && form.width) PageTextPut("; ");
+  if (form.width) PageTextPrint("width:%dpt", *form.width);
+  PageTextPut(form.place || form.width ? "\">\n" : ">\n");
+}
+
+void HtmlColGroup(std::span<const int32_t> widths) {
+  PageTextPut("<COLGROUP>\n");
+  if (widths.size() < 2) {
+    PageTextPut("<COL>\n");
+  } else {
+    for (const int32_t width : widths) PageTextPrint("<COL style=\"width: %dpt\">\n", width);
+  }
+  PageTextPut("</COLGROUP>\n");
+}
+
+struct CellForm {
+  int column_span = 1, row_span = 1;
+  const char* horizontal = "left";
+  const char* vertical = "top";
+  int32_t width = 0;  // 0: not told
+};
+
+void PutWidth(int32_t width) {
+  if (width > 0) PageTextPrint(" style=\"width:%dpt\"", width);
+  PageTextPut(">\n");
+}
+
+void HtmlCellOpen(const CellForm& form) {
+  PageTextPrint("\n<TD COLSPAN=%d ROWSPAN=%d align=\"%s\" valign=\"%s\"", form.column_span,
+                form.row_span, form.horizontal, form.vertical);
+  PutWidth(form.width);
+}
+
+void HtmlPlainCellOpen(int32_t width) {
+  PageTextPut("\n<TD align=\"left\" valign=\"top\"");
+  PutWidth(width);
+}
+
+// ---- Measures ----
+
+const char* HorizontalAlignment(const DocZone& cell) {
+  return cell.alignment == 2 ? "center" : cell.alignment == 3 ? "right" : "left";
+}
+const char* VerticalAlignment(const DocZone& cell) {
+  return cell.vertical_alignment == 1 ? "bottom" : cell.vertical_alignment == 2 ? "middle" : "top";
+}
+const char* ColumnAlignment(const BlockColumn& column) {
+  switch (column.kind) {
+    case TabKind::kRight:
+    case TabKind::kDecimal:
+      return "right";
+    case TabKind::kCentre:
+      return "center";
+    default:
+      return "left";
+  }
+}
+
+// Between boundaries.
+EngineVector<int32_t> HtmlColumnWidths(std::span<const int32_t> places) {
+  EngineVector<int32_t> widths;
+  for (size_t i = 1; i < places.size(); ++i) {
+    widths.push_back(HtmlPoints(places[i] - places[i - 1]));
+  }
+  return widths;
+}
+
+EngineVector<int32_t> HtmlBlockColumnWidths(const LineBlock& block) {
+  EngineVector<int32_t> places;
+  for (const BlockColumn& column : block.columns) places.push_back(column.left);
+  if (!places.empty()) places.push_back(block.columns.back().right);
+  return HtmlColumnWidths(places);
+}
+
+int32_t LineHeight(int32_t font) {
+  const DocFont* const record = DocFontGet(font);
+  return record != nullptr ? std::max(record->line_height, 0) : 0;
+}
+
+void HtmlBreaks(const DocLine& line) {
+  constexpr int32_t kMost = 3;
+  const DocLine* const next = DocLineNext(line);
+  const int32_t height = LineHeight(line.main_font);
+  if (next == nullptr || height == 0) return;
+  const int32_t lines = (next->baseline - line.baseline + height / 2) / height;
+  for (int32_t i = 1; i < std::min(lines, kMost); ++i) PageTextPut("<BR>\n");
+}
+
+}  // namespace
+
+HtmlZoneWriter::HtmlZoneWriter(OutputFormat format, int32_t top)
+    : is_fixed_(format == OutputFormat::kHtml108),
+      has_columns_(format == OutputFormat::kHtml || format == OutputFormat::kHtml109),
+      repeats_lines_(SettingGet(Setting::kRepeatLines) != 0),
+      top_(top) {}
+
+void HtmlZoneWriter::HtmlZoneWrite(const DocZone& zone, HtmlPageEntry* entry) {
+  TraceStep(TraceStepCode::kWorkUnit);
+  if (StateHasAny(EngineState::kOutputCloseRequested)) return;
+  zone_ = &zone;
+  text_.StartZone(zone);
+  PageDocument& document = CurrentDocument();
+  document.html.code_page = zone.code_page;
+  origin_x_ = document.page.are_lines_relative ? zone.line_left : 0;
+  origin_y_ = document.page.are_lines_relative ? zone.text_box.top : 0;
+  if (entry != nullptr && entry->title.empty()) TakeTitle(*entry);
+
+  if (table_ == nullptr && has_columns_ && zone.HasLayoutFlags(kGroupStart)) StartColumns(zone);
+  if (table_ == nullptr && is_column_due_) StartColumn(zone.column_index);
+  const bool is_cell = zone.HasLayoutFlags(kTableCell) && zone.table != nullptr;
+  if (is_cell) StartTableCell(zone);
+  HtmlLinesWrite();
+  if (is_cell) EndTableCell(zone);
+
+  if (!is_column_table_open_ || table_ != nullptr) return;
+  if (zone.next == nullptr || zone.next->HasLayoutFlags(kGroupStart)) {
+    EndColumns();
+  } else {
+    is_column_due_ = zone.next->column_index != zone.column_index;
+  }
+}
+
+void HtmlZoneWriter::Finish() {
+  if (table_ != nullptr) EndTable();
+  text_.HtmlDivClose();
+  if (is_column_table_open_) EndColumns();
+}
+
+void HtmlZoneWriter::TakeTitle(HtmlPageEntry& entry) const {
+  constexpr size_t kLongestTitle = 60, kLongestText = 59;
+  if (const char* const title = SettingGetString(Setting::kHtmlIndexTitle)) {
+    entry.title = EngineString(std::string_view(title).substr(0, kLongestTitle));
+    return;
+  }
+  const DocLine* const line = DocLineFirst(*zone_);
+  if (zone_->kind != DocZoneKind::kText || line == nullptr) return;
+  const WhiteMarkup* white = line->whites.first;
+  for (int32_t position = line->first_position; position <= line->last_position; ++position) {
+    for (; white != nullptr && white->position <= position; white = white->next) entry.title += ' ';
+    const uint8_t code = zone_->characters[static_cast<size_t>(position)].code;
+    const uint8_t shown = code == kUnrecognisedCode ? MarkSetting(Setting::kRejectMark) : code;
+    entry.title += static_cast<char>(shown);
+  }
+  if (entry.title.size() > kLongestText) entry.title.resize(kLongestText);
+  entry.is_title_from_page = true;
+}
+
+// ---- Text columns ----
+
+void HtmlZoneWriter::StartColumns(const DocZone& zone) {
+  constexpr int32_t kColumnSpacing = 10;
+  if (is_column_table_open_) EndColumns();
+  text_.HtmlDivClose();
+  column_widths_.clear();
+  for (const DocSpan& column : zone.columns) {
+    column_widths_.push_back(HtmlPoints(column.end - column.start));
+  }
+  if (column_widths_.empty()) {
+    column_widths_.push_back(HtmlPoints(zone.text_box.right - zone.text_box.left));
+  }
+  HtmlTableOpen({.cell_spacing = kColumnSpacing});
+  HtmlColGroup(column_widths_);
+  PageTextPut("<TR>\n");
+  is_column_table_open_ = is_column_due_ = true;
+}
+
+void HtmlZoneWriter::StartColumn(int32_t column) {
+  text_.HtmlDivClose();
+  if (is_column_open_) PageTextPut("</TD>\n");
+  const bool is_known = column >= 0 && static_cast<size_t>(column) < column_widths_.size();
+  HtmlPlainCellOpen(is_known ? column_widths_[static_cast<size_t>(column)] : 0);
+  is_column_open_ = true;
+  is_column_due_ = false;
+}
+
+void HtmlZoneWriter::EndColumns() {
+  text_.HtmlDivClose();
+  if (is_column_open_) PageTextPut("</TD>\n");
+  PageTextPut("</TR>\n</TABLE>\n");
+  is_column_table_open_ = is_column_open_ = is_column_due_ = false;
+}
+
+// ---- Recognised tables ----
+
+void HtmlZoneWriter::StartTable(const DocTable& table) {
+  if (table_ != nullptr) EndTable();
+  text_.HtmlDivClose();
+  TableForm form{.has_border = zone_->kind != DocZoneKind::kCaption,
+                 .width = HtmlPoints(table.box.right - table.box.left)};
+  if (is_fixed_) {
+    form.place = HtmlPlace{HtmlPoints(table.box.left), HtmlPoints(table.box.top) + top_};
+  }
+  HtmlTableOpen(form);
+  HtmlColGroup(HtmlColumnWidths(table.columns));
+  table_ = &table;
+  next_row_ = 0;
+  text_.SetInTable(true);
+}
+
+void HtmlZoneWriter::StartTableCell(const DocZone& cell) {
+  if (cell.table != table_) StartTable(*cell.table);
+  const DocCellRange range = TableCellRange(cell);
+  if (table_row_ < 0) {
+    const EngineVector<int32_t> heights = HtmlColumnWidths(table_->rows);
+    if (heights.empty()) {
+      PageTextPut("<TR>\n");
+    } else {
+      const size_t row = std::min(static_cast<size_t>(next_row_), heights.size() - 1);
+      PageTextPrint("<TR style=\"height: %dpt\">\n", heights[row]);
+    }
+    table_row_ = range.first_row;
+    ++next_row_;
+    cells_in_row_ = 0;
+  }
+  // More cells than columns: their text joins the last one.
+  if (is_table_cell_open_ && cells_in_row_ >= table_->ColumnCount()) return;
+  text_.HtmlDivClose();
+  if (is_table_cell_open_) PageTextPut("</TD>\n");
+  const EngineVector<int32_t> widths = HtmlColumnWidths(table_->columns);
+  int32_t width = 0;
+  for (int i = range.first_column; i <= range.last_column && i < std::ssize(widths); ++i) {
+    width += widths[static_cast<size_t>(i)];
+  }
+  HtmlCellOpen({.column_span = range.last_column - range.first_column + 1,
+                .row_span = range.last_row - range.first_row + 1,
+                .horizontal = HorizontalAlignment(cell),
+                .vertical = VerticalAlignment(cell),
+                .width = width});
+  is_table_cell_open_ = true;
+  ++cells_in_row_;
+}
+
+void HtmlZoneWriter::EndTableCell(const DocZone& cell) {
+  const DocZone* const next = cell.next;
+  if (next == nullptr || !next->HasLayoutFlags(kTableCell) || next->table != table_) {
+    EndTable();
+  } else if (TableCellRange(*next).first_row != table_row_) {
+    EndTableRow();
+  }
+}
+
+void HtmlZoneWriter::EndTableRow() {
+  text_.HtmlDivClose();
+  if (is_table_cell_open_) PageTextPut("</TD>\n");
+  if (table_row_ >= 0) PageTextPut("</TR>\n");
+  is_table_cell_open_ = false;
+  table_row_ = -1;
+}
+
+void HtmlZoneWriter::EndTable() {
+  EndTableRow();
+  PageTextPut("</TABLE>\n");
+  table_ = nullptr;
+  text_.SetInTable(false);
+}
+
+// ---- Lines ----
+
+void HtmlZoneWriter::HtmlLinesWrite() {
+  DocLine* line = DocLineFirst(*zone_);
+  if (line == nullptr) {
+    if (table_ != nullptr) PageTextPut("&nbsp;");
+    return;
+  }
+  for (; line != nullptr; line = DocLineNext(*line)) {
+    Row row = RowOf(*line);
+    if (block_ != nullptr && block_ != row.block) EndBlock();
+    StartRow(*line, row);
+    StartLineText(*line, row);
+    const bool is_joined = !HtmlLineWrite(*line, row);
+    EndLine(*line, row, is_joined);
+  }
+  if (block_ != nullptr) EndBlock();
+  if (lines_beside_initial_ > 0) HtmlPageTableClose();
+  lines_beside_initial_ = 0;
+  PageTextPut("\n");
+}
+
+HtmlZoneWriter::Row HtmlZoneWriter::RowOf(const DocLine& line) const {
+  if (zone_->blocks != nullptr) {
+    for (const LineBlock* const block : zone_->blocks->blocks) {
+      const bool is_in = block->first_line->number <= line.number &&
+                         line.number <= block->last_line->number && !block->columns.empty();
+      if (is_in) return {.block = block};
+    }
+  }
+  const WhiteMarkup* const label = line.label_white;
+  const bool has_label = label != nullptr && line.first_position < label->position &&
+                         label->position <= line.last_position;
+  return {.split = has_label ? label : nullptr};
+}
+
+void HtmlZoneWriter::EndBlock() {
+  text_.HtmlDivClose();
+  PageTextPut("</TABLE>\n");
+  block_ = nullptr;
+}
+
+void HtmlZoneWriter::StartRow(const DocLine& line, Row& row) {
+  if (!row.IsTable()) return;
+  if (row.block != nullptr) {
+    row.column = std::max(BlockColumnAtWhite(nullptr, line, *row.block), 0);
+  }
+  if (HasFixedPlaces()) return;
+  text_.HtmlDivClose();
+  if (row.split != nullptr) {
+    const int32_t widths[] = {HtmlPoints(row.split->end - line.left),
+                              HtmlPoints(line.right - row.split->end)};
+    HtmlTableOpen({});
+    HtmlColGroup(widths);
+    PageTextPut("<TR>\n");
+    HtmlCellOpen({.vertical = "middle", .width = widths[0]});
+    is_row_cell_open_ = true;
+    return;
+  }
+  if (block_ == nullptr) {
+    HtmlTableOpen({});
+    HtmlColGroup(HtmlBlockColumnWidths(*row.block));
+  }
+  PageTextPut("<TR>\n");
+  block_ = row.block;
+  OpenBlockCells(*row.block, 0, row.column, false);
+}
+
+void HtmlZoneWriter::StartLineText(const DocLine& line, const Row& row) {
+  const int32_t font =
+      line.has_lead_box ? line.main_font : FontAtPosition(*zone_, line.first_position);
+  if (!HasFixedPlaces()) {
+    if (row.IsTable() || text_.NeedsDiv()) text_.HtmlDivOpen(font);
+    return;
+  }
+  // A large initial and the lines beside it share a table of two cells.
+  if (line.has_lead_box && lines_beside_initial_ == 0) {
+    const Rect& box = line.lead_box.box;
+    const int32_t height = HtmlPoints(box.bottom - box.top);
+    const int32_t top = top_ + HtmlPoints(box.top) - height * 30 / 100;
+    HtmlTableOpen({.place = HtmlPlace{HtmlPoints(box.left), top}});
+    PageTextPut("<TR>\n");
+    HtmlCellOpen({});
+    lines_beside_initial_ = std::max(line.lead_box.line_count, 1);
+  }
+  if (lines_beside_initial_ > 0) {
+    text_.HtmlDivOpen(font);
+  } else {
+    OpenTextAt(font, line.left, line, line.main_font);
+  }
+}
+
+void HtmlZoneWriter::EndLine(const DocLine& line, const Row& row, bool is_joined) {
+  if (HasFixedPlaces()) {
+    text_.HtmlDivClose();
+    if (lines_beside_initial_ > 0 && --lines_beside_initial_ == 0) HtmlPageTableClose();
+  } else if ((line.flags & kParagraphEnds) != 0) {
+    text_.HtmlDivClose();
+  } else if (!is_joined) {
+    PageTextPut(" ");
+  }
+  if (!row.IsTable()) {
+    HtmlBreaks(line);
+  } else if (!HasFixedPlaces()) {
+    EndRowCell();
+    PageTextPut("</TR>\n");
+    if (row.split != nullptr) PageTextPut("</TABLE>\n");
+  }
+}
+
+// False when the line's last word goes on in the next one.
+bool HtmlZoneWriter::HtmlLineWrite(DocLine& line, Row& row) {
+  if (!repeats_lines_ && (line.flags & kLineWritten) != 0) return true;
+  line.flags |= kLineWritten;
+  const bool is_centred = (line.flags & kLineCentred) != 0 && !row.IsTable() && !is_fixed_;
+  if (is_centred) PageTextPut("<CENTER>\n");
+
+  text_.StartLine(line);
+  int32_t position = line.first_position;
+  bool joins_initial = line.has_lead_box && line.lead_box.kind == 1;
+  for (const WhiteMarkup& white : line.whites) {
+    const int32_t end = std::min(white.position, line.last_position + 1);
+    text_.HtmlCharsWrite(position, end);
+    position = std::max(position, end);
+    if (!joins_initial) PageTextPut(" ");
+    joins_initial = false;
+    StartTextBehind(white, line, row);
+  }
+  text_.HtmlCharsWrite(position, line.last_position + 1);
+
+  const bool is_divided = line.events.last != nullptr && line.events.last->tag == 'H';
+  if (is_divided && is_fixed_) PageTextPut("-");
+  const bool is_joined = is_divided && !is_fixed_;
+  text_.EndLine(is_joined);
+  if (is_centred) {
+    text_.HtmlFontClose();
+    PageTextPut("</CENTER>\n");
+  }
+  return !is_joined;
+}
+
+void HtmlZoneWriter::StartTextBehind(const WhiteMarkup& white, const DocLine& line, Row& row) {
+  if (HasFixedPlaces() && line.has_lead_box) {
+    if (&white != line.whites.first) return;
+    text_.HtmlDivClose();
+    PageTextPut("</TD>\n");
+    HtmlCellOpen({});
+    text_.HtmlDivOpen(line.main_font);
+  } else if (&white == row.split) {
+    if (HasFixedPlaces()) {
+      OpenTextAt(text_.font(), white.end, line, text_.font());
+    } else {
+      EndRowCell();
+      HtmlCellOpen({.vertical = "middle"});
+      is_row_cell_open_ = true;
+      text_.HtmlDivOpen(text_.font());
+    }
+  } else if (row.block != nullptr) {
+    const int column = BlockColumnAtWhite(&white, line, *row.block);
+    if (column <= row.column) return;
+    if (HasFixedPlaces()) {
+      OpenTextAt(text_.font(), white.end, line, line.main_font);
+    } else {
+      OpenBlockCells(*row.block, row.column + 1, column, true);
+    }
+    row.column = column;
+  }
+}
+
+// Those before the last one stay empty.
+void HtmlZoneWriter::OpenBlockCells(const LineBlock& block, int first, int last, bool has_text) {
+  const EngineVector<int32_t> widths = HtmlBlockColumnWidths(block);
+  for (int i = first; i <= last; ++i) {
+    EndRowCell();
+    HtmlCellOpen({.horizontal = ColumnAlignment(block.columns[static_cast<size_t>(last)]),
+                  .vertical = "middle",
+                  .width = widths[static_cast<size_t>(i)]});
+    is_row_cell_open_ = true;
+    if (has_text) text_.HtmlDivOpen(text_.font());
+  }
+}
+
+void HtmlZoneWriter::EndRowCell() {
+  text_.HtmlDivClose();
+  if (is_row_cell_open_) PageTextPut("</TD>\n");
+  is_row_cell_open_ = false;
+}
+
+// `x` as the line counts it. Text stands on its baseline, DIVs hang from their upper edge.
+void HtmlZoneWriter::OpenTextAt(int32_t font, int32_t x, const DocLine& line, int32_t height_font) {
+  const HtmlPlace place{
+      HtmlPoints(origin_x_ + x),
+      top_ + HtmlPoints(origin_y_ + line.baseline - LineHeight(height_font)),
+  };
+  text_.HtmlDivOpen(font, &place);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,138 @@
+#include "engine/output/pdf_page_writer.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "engine/document/page_document.h"
+#include "engine/output/pdf_document.h"
+#include "engine/output/pdf_line_writer.h"
+#include "engine/runtime/settings.h"
+#include "testkit/page_text_taken.h"
+#include "testkit/told_page.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::TakePageText;
+using testkit::ToldPage;
+using Tell = void (*)(ToldPage&);
+
+class PdfPageWriterTest : public testing::Test {
+ protected:
+  void SetUp() override { SettingsDefaults(); }
+  void TearDown() override {
+    PageDocumentNewPage();
+    PageTextBufferFree();
+    PdfDocumentFree();
+    SettingsDefaults();
+  }
+
+  // The content of the stream.
+  static std::string Write() {
+    PdfPageWriter();
+    const std::string text = TakePageText();
+    constexpr std::string_view kStart = "stream\n", kEnd = "endstream\n";
+    const size_t begin = text.find(kStart), end = text.find(kEnd);
+    return begin == text.npos ? ""
+                              : text.substr(begin + kStart.size(), end - begin - kStart.size());
+  }
+
+  static void TellZone(Tell tell) {
+    ToldPage page;
+    page.Zone(1, {353, 353, 1765, 1765});
+    tell(page.Line(1, 706));
+    page.EndLine().End();
+  }
+};
+
+// The line stands at 650 points. Characters are 5.7 points apart on the page, and 6 in the font.
+TEST_F(PdfPageWriterTest, WordsStandAtTheirPlaces) {
+  const struct {
+    const char* what;
+    Tell tell;
+    const char* expected;
+  } cases[] = {
+      {"each word by itself", [](ToldPage& line) { line.Word("ab").Gap(313).Word("cd"); },
+       "1 0 0 1 100 650 Tm\n92 Tz\n(ab) Tj\n100 Tz\n1 0 0 1 200 650 Tm\n92 Tz\n(cd) Tj\n100 Tz\n"},
+      {"a divided word, brackets, accents, and what could not be read",
+       [](ToldPage& line) { line.Word("(\xe9[[\x02").Token('H'); },
+       "1 0 0 1 100 650 Tm\n78 Tz\n(\\(\\351\\[\\[~-) Tj\n100 Tz\n"},
+      {"raised text",
+       [](ToldPage& line) { line.Word("a").Token('S').Word("2").Token('S').Word("b"); },
+       "1 0 0 1 100 650 Tm\n94 Tz\n(a) Tj\n5 Ts\n(2) Tj\n0 Ts\n(b) Tj\n100 Tz\n"},
+      {"an underlined word",
+       [](ToldPage& line) {
+         line.Word("ab").Gap(313).Token('U').Word("cd").Token('U').Gap(20).Word("e");
+       },
+       "1 0 0 1 100 650 Tm\n92 Tz\n(ab) Tj\n100 Tz\n"
+       "1 0 0 1 200 650 Tm\n92 Tz\n(cd) Tj\n100 Tz\nET\n1 w\n200 648 m\n211 648 l\nS\nBT\n"
+       "1 0 0 1 217 650 Tm\n(e) Tj\n"},
+      {"an underlined word before a comma",
+       [](ToldPage& line) { line.Token('U').Word("abcd").Token('U').Word(","); },
+       "1 0 0 1 100 650 Tm\n93 Tz\n(abcd,) Tj\n100 Tz\nET\n1 w\n100 648 m\n122 648 l\nS\nBT\n"},
+      {"an underline that goes on in a line to write on",
+       [](ToldPage& line) { line.Token('U').Word("ab").Leader('_', 353).Token('U').Word("cd"); },
+       "1 0 0 1 100 650 Tm\n92 Tz\n(ab) Tj\n100 Tz\nET\n1 w\n100 648 m\n211 648 l\nS\nBT\n"
+       "1 0 0 1 211 650 Tm\n92 Tz\n(cd) Tj\n100 Tz\n"},
+  };
+  for (const auto& [what, tell, expected] : cases) {
+    TellZone(tell);
+    const std::string page = std::string("BT\n0 Tr\n/F1 10 Tf\n") + expected + "ET\n";
+    EXPECT_EQ(Write(), page) << what << ", before the analysis";
+    FinalizePageDocument(Finalisation::kAnalysis);
+    EXPECT_EQ(Write(), page) << what;
+    EXPECT_EQ(Write(), page) << what << ", once more";
+  }
+}
+
+// A page with a rule line and a zone of white text on black.
+TEST_F(PdfPageWriterTest, LooksOfAPage) {
+  constexpr auto kTell = [](ToldPage& line) { line.Token('U').Word("ab").Token('U'); };
+  const struct {
+    PdfPageLook look;
+    const char* expected;
+  } cases[] = {
+      {PdfPageLook::kAsPrinted,
+       "10 w\n50 750 m\n150 750 l\nS\nBT\n0 Tr\n"
+       "ET\n100 750 m\n100 350 l\n500 350 l\n500 750 l\n100 750 l\nb\nBT\n1 g\n"
+       "/F1 10 Tf\n1 0 0 1 100 650 Tm\n92 Tz\n(ab) Tj\n100 Tz\n"
+       "ET\n1 w\n100 648 m\n111 648 l\nS\nBT\n0 g\nET\n"},
+      {static_cast<PdfPageLook>(0),
+       "10 w\n50 750 m\n150 750 l\nS\nBT\n0 Tr\n"
+       "ET\n100 750 m\n100 350 l\n500 350 l\n500 750 l\n100 750 l\nb\nBT\n1 g\n"
+       "/F1 10 Tf\n1 0 0 1 100 650 Tm\n92 Tz\n(ab) Tj\n100 Tz\n"
+       "0 g\nET\n"},
+      {PdfPageLook::kHidden,
+       "BT\n0 Tr\n3 Tr\n1 g\n/F1 10 Tf\n1 0 0 1 100 650 Tm\n92 Tz\n(ab) Tj\n100 Tz\n0 g\n3 "
+       "Tr\nET\n"},
+      {PdfPageLook::kEmpty, ""},
+  };
+  for (const auto& [look, expected] : cases) {
+    SettingSet(Setting::kPdfPageLook, static_cast<int32_t>(look));
+    TellZone(kTell);
+    CurrentDocument().page.zones.first->is_marked = true;
+    DocRuleLine& rule = *DocRuleLineNew(CurrentDocument().page);
+    rule.centre_x = rule.centre_y = rule.length = 353;
+    rule.thickness = 35;
+    EXPECT_EQ(Write(), expected) << static_cast<int>(look);
+  }
+}
+
+TEST_F(PdfPageWriterTest, TextIsFittedIntoItsWidth) {
+  const StandardFont courier = {.size = 10};
+  const std::vector<TextCode> ten(10, TextCode{'a'}), none(3, TextCode{16});
+  const struct {
+    int32_t width;
+    const std::vector<TextCode>& codes;
+    int32_t expected;
+  } cases[] = {{60, ten, 100}, {75, ten, 120},  {48, ten, 80},
+               {-5, ten, 100}, {-5, none, 100}, {0, none, 100}};
+  for (const auto& [width, codes, expected] : cases) {
+    EXPECT_EQ(PdfFitPercent(width, courier, codes), expected) << width;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,107 @@
+#include "engine/output/text_runs.h"
+
+#include <string_view>
+
+#include "engine/classify/charset.h"
+#include "engine/document/document_queries.h"
+#include "engine/output/page_text_buffer.h"
+
+namespace dorvane {
+namespace {
+
+constexpr uint8_t kUnrecognisedMark = '~';
+
+bool IsBlank(uint8_t code) {
+  return code == ' ' || code == '\t' || code == '\n' || code == '\f' || code == '\r';
+}
+
+}  // namespace
+
+TextRuns::TextRuns(const DocPage& page, const DocLine& line) {
+  const DocZone& zone = *line.zone;
+  const bool is_relative = page.are_lines_relative;
+  origin_x_ = is_relative ? zone.line_left : 0;
+  baseline_ = line.baseline + (is_relative ? zone.text_box.top : 0);
+  run_ = {.line = &line, .after = line.whites.first, .first = line.first_position};
+  while (run_.after != nullptr && run_.after->position <= run_.first) {
+    run_.before = run_.after;
+    run_.after = run_.after->next;
+  }
+  Place();
+  if (!line.has_lead_box) return;
+  run_.left = line.lead_box.box.left;
+  run_.baseline = line.lead_box.box.bottom;
+}
+
+void TextRuns::Next() {
+  is_at_end_ = run_.after == nullptr;
+  if (is_at_end_) return;
+  run_.before = run_.after;
+  run_.after = run_.before->next;
+  run_.first = run_.before->position;
+  Place();
+}
+
+void TextRuns::Place() {
+  const DocLine& line = *run_.line;
+  run_.last = run_.after != nullptr ? run_.after->position - 1 : line.last_position;
+  run_.left = origin_x_ + (run_.before != nullptr ? run_.before->end : line.true_left);
+  run_.right = origin_x_ + (run_.after != nullptr ? run_.after->start : line.right);
+  run_.baseline = baseline_;
+}
+
+void TextFonts::StartZone(const DocZone& zone) {
+  zone_ = &zone;
+  next_ = zone.font_changes.first;
+  is_due_ = true;
+}
+
+const DocFont* TextFonts::FontFrom(int32_t position) {
+  int32_t font = kDocUnset;
+  if (is_due_) {
+    font = FontAtPosition(*zone_, position);
+    is_due_ = false;
+    while (next_ != nullptr && next_->position <= position) next_ = next_->next;
+  }
+  for (; next_ != nullptr && next_->position <= position; next_ = next_->next) {
+    if (DocFontGet(next_->font) != nullptr) font = next_->font;
+  }
+  if (font == kDocUnset) return nullptr;
+  PageDocument& document = CurrentDocument();
+  document.current_font = font;
+  DocFont& selected = document.fonts[static_cast<size_t>(font)];
+  selected.is_used_on_page = true;
+  return &selected;
+}
+
+void TextRunCodes(const TextRun& run, EngineVector<TextCode>& codes) {
+  codes.clear();
+  const DocLine& line = *run.line;
+  const LineAttrEvent* event = line.events.first;
+  while (event != nullptr && event->position < run.first) event = event->next;
+  const auto add_hyphens = [&](int32_t position) {
+    for (; event != nullptr && event->position <= position; event = event->next) {
+      if (event->tag == 'H') codes.push_back({'-', position});
+    }
+  };
+  for (int32_t position = run.first; position <= run.last; ++position) {
+    add_hyphens(position);
+    const uint8_t code = line.zone->characters[static_cast<size_t>(position)].code;
+    if (IsBlank(code)) continue;
+    codes.push_back({code == kUnrecognisedCode ? kUnrecognisedMark : code, position});
+  }
+  if (run.after == nullptr) add_hyphens(line.last_position + 1);
+}
+
+void PutStringCharacter(uint8_t code) {
+  constexpr std::string_view kSpecial = "%()<>[\\]{}";
+  constexpr uint8_t kLastPlain = 126;
+  if (code > kLastPlain) {
+    PageTextPrint("\\%o", code);
+    return;
+  }
+  if (kSpecial.find(static_cast<char>(code)) != kSpecial.npos) PageTextPutByte('\\');
+  PageTextPutByte(code);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,37 @@
+#include "engine/output/word_picture.h"
+
+#include "engine/document/page_tokens.h"
+#include "engine/output/page_picture.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+#include "engine/zones/page_record.h"
+
+namespace dorvane {
+namespace {
+
+int32_t Pixels(int32_t tenths_of_millimetre, int32_t resolution) {
+  return static_cast<int32_t>((int64_t{tenths_of_millimetre} * resolution + 127) / 254);
+}
+
+}  // namespace
+
+std::optional<WordPicture> WordPictureOf(const TextRun& run) {
+  if (!StateHasAny(EngineState::kImageLoaded)) return std::nullopt;
+  const DocWord& word = run.Word();
+  const PageRecord& page = CurrentPage();
+  WordPicture picture = {.box = word.box, .left = run.left};
+  int32_t below_baseline = word.box.bottom - word.baseline;
+  if (SettingGet(Setting::kBoxesInPixels) != 0) {
+    below_baseline = TenthMmFromY(word.box.bottom) - TenthMmFromY(word.baseline);
+  } else {
+    picture.box = {.left = Pixels(word.box.left, page.x_resolution),
+                   .top = Pixels(word.box.top, page.y_resolution),
+                   .right = Pixels(word.box.right, page.x_resolution),
+                   .bottom = Pixels(word.box.bottom, page.y_resolution)};
+  }
+  picture.bottom = run.baseline + below_baseline;
+  if (!PdfPictureBoxClip(picture.box)) return std::nullopt;
+  return picture;
+}
+
+}  // namespace dorvane

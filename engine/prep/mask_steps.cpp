@@ -1,0 +1,57 @@
+#include "engine/prep/mask_steps.h"
+
+#include "engine/bitmap/bitmap_scale.h"
+#include "engine/bitmap/morphology.h"
+#include "engine/bitmap/run_filter.h"
+
+namespace dorvane {
+
+Bitmap MaskReduced(const Bitmap& mask, int threshold) {
+  Bitmap reduced(mask.width() / 2, mask.height() / 2);
+  BitmapScale(mask, reduced, threshold);
+  return reduced;
+}
+
+Bitmap MaskExpanded(const Bitmap& mask) {
+  Bitmap expanded(2 * mask.width(), 2 * mask.height());
+  BitmapExpand2(mask, expanded);
+  BitmapFillMargins(expanded, false);
+  return expanded;
+}
+
+Bitmap MaskInverse(const Bitmap& mask) {
+  Bitmap inverse = BitmapCloneBlank(mask);
+  RasterOp(mask, inverse, RasterOpCode::kNotCopy);
+  return inverse;
+}
+
+Bitmap MaskReached(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode) {
+  constexpr int kRounds = 4;
+  Bitmap seeds = BitmapClone(marker), open = BitmapClone(mask);
+  Bitmap reached = BitmapCloneBlank(mask);
+  MorphReconstruct(seeds, open, reached, mode, kRounds);
+  return reached;
+}
+
+Bitmap MaskLongRuns(const Bitmap& mask, int least_width, int least_height) {
+  Bitmap vertical = BitmapCloneBlank(mask), horizontal = BitmapCloneBlank(mask);
+  BitmapRunFilterV(mask, least_height, vertical);
+  BitmapRunFilterH(mask, least_width, horizontal);
+  MaskAdd(horizontal, vertical);
+  return horizontal;
+}
+
+Bitmap MaskClosedByBox(const Bitmap& mask, int width, int height) {
+  Bitmap room(mask.width() + 64, mask.height() + 64);
+  BitmapPasteTile(mask, room, 1, 1);
+  MorphDilateLine(room, room, width);
+  MorphDilateVLine(room, room, height);
+  MorphErodeVLine(room, room, height);
+  MorphErodeLine(room, room, width);
+  Bitmap closed = BitmapCloneBlank(mask);
+  BitmapCopyTile(room, closed, 1, 1);
+  BitmapFillMargins(closed, false);
+  return closed;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,84 @@
+#include "engine/prep/page_skew.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+
+#include "engine/bitmap/image_library.h"
+#include "engine/prep/page_strips.h"
+#include "engine/runtime/prep_abort.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+#include "engine/zones/page_record.h"
+#include "ipcore/ip_rotate.h"
+#include "ipcore/ip_skew.h"
+
+namespace dorvane {
+namespace {
+
+bool g_is_skew_measured = false;
+
+struct PageSkew {
+  int32_t angle = 0;
+  uint32_t confidence = 0;
+};
+
+// The outermost pixels have no part in it: scans have dark edges there.
+PageSkew PageSkewDetect(const PageRecord& page) {
+  constexpr int32_t kSmallestSide = 128;
+  PageSkew skew;
+  if (page.width < kSmallestSide || page.height < kSmallestSide) return skew;
+  constexpr int32_t kRowStep = 4;
+  const Bitmap rows = PageRows(page, 0, page.height);
+  PixelOrderScope order(rows, PixelOrder::kLibrary);
+  IpSkewDetect(EngineIpContext(), ImageRows(rows).Inside(), rows.width() - 2 * kIpMargin,
+               rows.height() - 2 * kIpMargin, kRowStep, &skew.angle, &skew.confidence,
+               page.x_resolution, page.y_resolution);
+  return skew;
+}
+
+bool IsWorthTurning(int32_t angle) {
+  const bool is_strict = AcqIsLowResolution() || SettingGet(Setting::kDocumentLayout) == 0;
+  const Setting least = is_strict ? Setting::kCoarseDeskewAngle : Setting::kDeskewAngle;
+  return std::abs(angle) > SettingGet(least) &&
+         StatusGet(StatusWord::kSkewConfidence) > SettingGet(Setting::kDeskewConfidence);
+}
+
+bool PageRotate(const PageRecord& page, int32_t angle) {
+  Bitmap rows = PageRows(page, 0, page.height);
+  PixelOrderScope order(rows, PixelOrder::kLibrary);
+  const IpStatus status = IpRotate(EngineIpContext(), ImageRows(rows), page.width, page.height,
+                                   angle, 1, false, page.x_resolution, page.y_resolution);
+  return status == kIpOk;
+}
+
+}  // namespace
+
+void SkewStateReset() {
+  for (const StatusWord word :
+       {StatusWord::kPageSkew, StatusWord::kSkewToCorrect, StatusWord::kSkewConfidence}) {
+    StatusSet(word, 0);
+  }
+  g_is_skew_measured = false;
+}
+
+int AutoDeskew(Deskew deskew) {
+  const PageRecord& page = CurrentPage();
+  if (!g_is_skew_measured) {
+    const PageSkew skew = PageSkewDetect(page);
+    PrepCheckAbort();
+    StatusSet(StatusWord::kPageSkew, skew.angle);
+    StatusSet(StatusWord::kSkewToCorrect, skew.angle);
+    StatusSet(StatusWord::kSkewConfidence, static_cast<int32_t>(skew.confidence));
+    g_is_skew_measured = true;
+  }
+  const int32_t skew = StatusGet(StatusWord::kSkewToCorrect);
+  if (deskew != Deskew::kAllowed || !IsWorthTurning(skew)) return 0;
+  const int32_t angle = std::clamp(skew, -kIpMaxRotation, kIpMaxRotation);
+  if (!PageRotate(page, angle)) return -1;
+  StatusSet(StatusWord::kPageRotation, StatusGet(StatusWord::kPageRotation) + angle);
+  StatusSet(StatusWord::kSkewToCorrect, 0);
+  return 1;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,25 @@
+// The solid regions of a page: pictures, halftones and other areas of dense ink that hold neither
+// text nor rules.
+#ifndef DORVANE_ENGINE_PREP_SOLID_MASK_H_
+#define DORVANE_ENGINE_PREP_SOLID_MASK_H_
+
+#include "engine/bitmap/bitmap.h"
+#include "engine/prep/prep_bitmaps.h"
+#include "engine/prep/prep_params.h"
+
+namespace dorvane {
+
+enum class SolidOutline { kAsFound, kSmoothed };
+
+// Finds them in two images of level 3, PrepBitmaps::page_level3_solid and page_level3 or the same
+// of a part of the page, and uses both up. `mask` has twice their size; it's written only when the
+// answer is true, but for its margins.
+bool SolidMaskBuild(Bitmap& solid, Bitmap& ink, const PrepMaskParams& params, SolidOutline outline,
+                    Bitmap& mask);
+
+// Fills the gaps in the page's solid mask, but not across white corridors or rules.
+void SolidMaskClose(const PrepMaskParams& params, PrepBitmaps& bitmaps);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PREP_SOLID_MASK_H_

@@ -1,0 +1,104 @@
+#include "host/document_output.h"
+
+#include "engine/api/page_text.h"
+#include "engine/document/page_document.h"
+#include "engine/output/html_parts.h"
+#include "engine/output/pdf_document.h"
+#include "engine/runtime/settings.h"
+#include "host/streams.h"
+
+namespace dorvane {
+namespace {
+
+class HostStream : public EngineStream {
+ public:
+  explicit HostStream(std::ostream& stream) : stream_(stream) {}
+
+  uint32_t Write(const void* buffer, int32_t item_size, int32_t item_count) override {
+    stream_.write(static_cast<const char*>(buffer), std::streamsize{item_size} * item_count);
+    return stream_ ? static_cast<uint32_t>(item_count) : 0;
+  }
+  bool IsFull() override { return !stream_; }
+
+ private:
+  std::ostream& stream_;
+};
+
+bool GetText(EngineStream& stream, OutputFormat format, int page = 1) {
+  return D_GetPageText(stream, {.format = format, .page = page}) > 0 && PageTextPending() == 0;
+}
+
+}  // namespace
+
+HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session) {
+  constexpr int kWesternCodePage = 1252;
+  const bool is_western = format_ == DocumentFormat::kPdf || format_ == DocumentFormat::kPostScript;
+  if (const int code_page = PageDocumentCodePage();
+      is_western && code_page != 0 && code_page != kWesternCodePage) {
+    return Fail("PDF and PostScript can only show the letters of Windows-1252");
+  }
+  is_lost_ = is_lost_ || (format_ == DocumentFormat::kPdf && page_count_ > 0 && is_new_session);
+  if (is_lost_) return Fail("the engine broke off, and the PDF with it");
+
+  HostStream stream(stream_);
+  bool is_written = false;
+  switch (format_) {
+    case DocumentFormat::kVeld:
+      stream_ << text;
+      is_written = true;
+      break;
+    case DocumentFormat::kPostScript:
+      SettingSet(Setting::kPsFitText, 1);
+      SettingSet(Setting::kPsZonePictures, 1);
+      is_written = GetText(stream, OutputFormat::kPostScript, page_count_ + 1);
+      break;
+    case DocumentFormat::kPdf:
+      is_written = WritePdfPage();
+      is_lost_ = !is_written;
+      break;
+    case DocumentFormat::kHtml:
+      is_written = WriteHtmlPage();
+      break;
+  }
+  stream_.flush();
+  ++page_count_;
+  return is_written && stream_ ? HostResult::kOk : Fail("can't write the document");
+}
+
+HostResult DocumentOutput::Finish() {
+  if (format_ != DocumentFormat::kPdf || page_count_ == 0) return HostResult::kOk;
+  HostStream stream(stream_);
+  const bool is_written = !is_lost_ && PdfDocumentEnd(stream) == 0;
+  stream_.flush();
+  return is_written && stream_ ? HostResult::kOk : Fail("the PDF is not complete");
+}
+
+HostResult DocumentOutput::Fail(std::string_view problem) {
+  problem_ = problem;
+  return HostResult::kPageTextFailed;
+}
+
+// A page without any zone has no text that could be written.
+bool DocumentOutput::WritePdfPage() {
+  HostStream stream(stream_);
+  const bool has_text = !CurrentDocument().page.zones.IsEmpty();
+  return PdfDocumentBegin(stream, page_count_ > 0 ? PdfStart::kPage : PdfStart::kFile) == 0 &&
+         (!has_text || GetText(stream, OutputFormat::kPdf)) && PdfPagePicturesWrite(stream) == 0 &&
+         PdfPageResourcesWrite(stream) == 0;
+}
+
+// A page by itself has its style sheet within.
+bool DocumentOutput::WriteHtmlPage() {
+  CIoBufferObj page, styles;
+  if (!GetText(page, OutputFormat::kHtml109)) return false;
+  HtmlStyleSheetWrite(styles);
+  const std::string_view text = page.written();
+  const size_t link = text.find("<LINK REL=STYLESHEET");
+  const size_t rest = text.find('\n', link) + 1;
+  stream_ << text.substr(0, link) << "<STYLE TYPE=\"text/css\">\n<!--\n"
+          << styles.written() << "-->\n</STYLE>\n"
+          << text.substr(rest);
+  return true;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,45 @@
+// Pages as a document, in place of letters: for a program that is a host and has the engine built
+// in. The module hands out letters only.
+#ifndef DORVANE_HOST_DOCUMENT_OUTPUT_H_
+#define DORVANE_HOST_DOCUMENT_OUTPUT_H_
+
+#include <ostream>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "hostkit/host_api.h"
+
+namespace dorvane {
+
+enum class DocumentFormat { kVeld, kPostScript, kPdf, kHtml };
+
+// A document is one session of the engine, which stays open from page to page.
+class DocumentOutput {
+ public:
+  DocumentOutput(DocumentFormat format, std::ostream& stream) : format_(format), stream_(stream) {}
+
+  // Writes the page that the engine holds; `text` is its tagged text.
+  HostResult WritePage(std::string_view text, bool is_new_session);
+
+  // Behind the last page, before the engine stops.
+  HostResult Finish();
+
+  // Why the last page or the end could not be written. Empty when that was not the reason.
+  std::string TakeProblem() { return std::exchange(problem_, {}); }
+
+ private:
+  HostResult Fail(std::string_view problem);
+  bool WritePdfPage();
+  bool WriteHtmlPage();
+
+  const DocumentFormat format_;
+  std::ostream& stream_;
+  int page_count_ = 0;
+  bool is_lost_ = false;  // a PDF whose beginning doesn't fit what would follow
+  std::string problem_;
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_HOST_DOCUMENT_OUTPUT_H_
