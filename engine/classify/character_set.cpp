@@ -619,6 +619,9 @@ uint32_t CharExtentGet(int code, uint32_t mask) {
 int CharStyleWord(int code) {
   return FieldOr0(KnownInfo(code), &CharInfo::style);
 }
+int CharStyleCareWord(int code) {
+  return FieldOr0(KnownInfo(code), &CharInfo::second_value);
+}
 int CharLexByte(int code) {
   return FieldOr0(KnownInfo(code), &CharInfo::lexicon_byte);
 }

@@ -70,6 +70,24 @@ enum CharExtent : uint16_t {
   kBottomMask = 0xe0,
 };
 
+// Where a character's print shows whether it is italic and has serifs.
+enum CharStyle : int {
+  kUprightStrokes = 0x1,  // straight ones, that lean in italics only
+  kSymmetric = 0x2,       // its top stands above its bottom
+  kStraightLeftEdge = 0x4,
+  kStraightRightEdge = 0x8,
+  kTopSerifs = 0x10,
+  kBottomSerifs = 0x20,
+  kOneSerif = 0x80,  // only the widest end of its strokes may be one
+};
+
+// And where that needs more care.
+enum CharStyleCare : int {
+  kTopSerifsMeet = 0x10,  // those of two strokes
+  kBottomSerifsMeet = 0x20,
+  kBottomNeverPlain = 0x40,  // wide without serifs, too
+};
+
 enum CharRole : uint16_t {
   kTemplateSpellings = 0x1,  // readings of adaptive templates bring their kTemplateSpelling
   kReadingSpellings = 0x2,   // readings of the classifier bring their kReadingSpelling
@@ -110,7 +128,8 @@ uint32_t CharExtentGet(int code, uint32_t mask);
 inline bool CharExtentTest(int code, uint32_t mask) {
   return CharExtentGet(code, mask) != 0;
 }
-int CharStyleWord(int code);
+int CharStyleWord(int code);      // CharStyle
+int CharStyleCareWord(int code);  // CharStyleCare
 int CharLexByte(int code);        // equal for a letter's two cases
 int CharWeight(int code);         // pieces that the character is printed in
 int CharLookalikeKey(int code);   // the base letter of its accented forms

@@ -191,7 +191,7 @@ bool FontRecordAddWord(const WordChunk& word, int font, const FontRecord& measur
   if (record == nullptr) {
     record = FontRecordInit(font);
     if (record == nullptr) return false;
-    StatusSet(StatusWord::kFontRecords, StatusGet(StatusWord::kFontRecords) + 1);
+    StatusSet(StatusWord::kFontRecords, 1);
   }
   record->big_height.Merge(measured.big_height);
   record->small_height.Merge(measured.small_height);

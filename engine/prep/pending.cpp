@@ -1,4 +1,5 @@
 #include "engine/prep/preprocessing.h"
+#include "engine/prep/zone_image_stats.h"
 
 namespace dorvane {
 
@@ -11,6 +12,9 @@ bool PageZonedFlag() {
 }
 bool DotMatrixFlag() {
   return false;
+}
+int ZoneImageStatTotal() {
+  return -1;
 }
 
 }  // namespace dorvane

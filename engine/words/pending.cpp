@@ -1,22 +1,6 @@
 #include "engine/words/host_words.h"
-#include "engine/words/line_vote.h"
-#include "engine/words/word_font.h"
 
 namespace dorvane {
-
-// Being built here (fonts). Pages are taken to be upright.
-void LineVotePass(WordChunk*& word, int) {
-  word->flags |= kLineVoteDone;
-}
-void LineVoteReset() {}
-
-// Being built here (fonts). All words have the same font.
-void InheritWordFont(WordChunk*& word, int) {
-  constexpr uint16_t kPlainFont = 2;
-  word->font_id = kPlainFont;
-  word->flags |= kFontPassDone;
-}
-void LineFontPass(WordChunk&) {}
 
 // The host is not asked.
 int HostWordOffer(WordChunk*&) {
