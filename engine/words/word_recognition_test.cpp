@@ -79,7 +79,8 @@ TEST_F(WordRecognition, CutsWordsIntoLetters) {
 
 // It stands below the arm of the letter before it.
 TEST_F(WordRecognition, AFullStopInItalicsIsALetterOfItsOwn) {
-  const testkit::TextStyle italic = {.font = testkit::InstalledFont("Liberation Serif", "Italic")};
+  const testkit::TextStyle italic = {.font = testkit::InstalledFont("Liberation Serif", "Italic"),
+                                     .points = 14};
   for (const char* text : {"Mr.", "by.", "at."}) {
     DrawnLine line(DrawText(text, italic));
     SegmentWord(*line.word(0), kFirstRun);
