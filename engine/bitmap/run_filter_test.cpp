@@ -19,10 +19,11 @@ using testkit::RandomBitmap;
 TEST(RunFilter, KeepsRunsLongerThanN) {
   std::mt19937 random(1);
   for (int round = 0; round < 400; ++round) {
-    const int width = 1 + int(random() % 120), height = 1 + int(random() % 12);
-    const bool vertical = round % 2 == 0;
-    const int n = int(random() % 6);
-    Bitmap source = RandomBitmap(width, height, random(), 60);
+    const bool vertical = round % 2 == 0, long_runs = round % 8 < 2;
+    const int along = 1 + int(random() % 120), across = 1 + int(random() % 12);
+    const int width = vertical ? across : along, height = vertical ? along : across;
+    const int n = int(random() % (long_runs ? 60 : 6));
+    Bitmap source = RandomBitmap(width, height, random(), long_runs ? 97 : 60);
     const Art art = BitmapArt(source);
     const auto ink = [&](int x, int y) {
       return x >= 0 && x < width && y >= 0 && y < height && art[size_t(y)][size_t(x)] == '#';
