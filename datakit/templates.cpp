@@ -138,7 +138,7 @@ std::vector<std::vector<uint32_t>> FindCovered(std::span<const Sample> samples) 
   constexpr int kLeastRoom = 12;  // a letter worn so much that it's nearly another one is no model
   // Only their proportions and their place in the line tell these from other bars and from each
   // other, so clean ones have hardly any room.
-  constexpr std::string_view kBars = "-\x96\x97'";
+  constexpr std::string_view kBars = "-.\x96\x97'";
   std::vector<std::vector<uint32_t>> covered(samples.size());
   for (size_t i = 0; i < samples.size(); ++i) {
     if (samples[i].room < kLeastRoom &&
