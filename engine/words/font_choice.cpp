@@ -96,7 +96,7 @@ FontPoints CompareFont(const FontQuestion& question, int number, const FontRecor
   const auto give_neutral = [&points](bool is_expected) {
     (is_expected ? points.sure : points.neutral) += kFontMatch;
   };
-  const int heights = FontMatchScore(word, font, false);
+  const int heights = FontMatchScore(word, font, !question.has_sure_heights);
   points.is_refused = heights <= 0;
   points.sure = heights;
 

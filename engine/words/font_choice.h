@@ -27,6 +27,7 @@ struct FontQuestion {
   int usable_letters = 0;          // neither raised nor lowered
   int characters = 0;              // letters and digits
   bool takes_all_letters = false;  // even doubtful readings count
+  bool has_sure_heights = true;    // else they may differ more
   bool is_last = false;            // it must be answered
 };
 

@@ -77,28 +77,29 @@ void AddWidth(const TextLineRec* line, const Letter& letter, FontRecord& measure
   if (line != nullptr) AddPitch(*line, measured.pitch);
 }
 
-void FontStatsOfWord(const WordChunk& word, bool takes_all, bool is_last, FontRecord& measured) {
+// False when no letter has a height that is sure: nobody knows how high an i or a t is. The heights
+// are then those of all letters and digits or, without any, of all marks.
+bool FontStatsOfWord(const WordChunk& word, bool takes_all, FontRecord& measured) {
   const auto for_usable = [&word](int least_confidence, auto add) {
     for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       const Guess* guess = letter->guesses;
-      if (guess == nullptr || guess->confidence < least_confidence || !IsUsable(*guess) ||
-          !CharClassTest(guess->Code(), kLetterOrDigit)) {
-        continue;
+      if (guess != nullptr && guess->confidence >= least_confidence && IsUsable(*guess) &&
+          CharClassTest(guess->Code(), kLetterOrDigit)) {
+        add(*letter);
       }
-      add(*letter);
     }
   };
   for_usable(takes_all ? 0 : kConfidentForFont, [&](const Letter& letter) {
     AddHeight(letter, takes_all, measured);
     AddWidth(word.line, letter, measured);
   });
-  if (is_last && HeightSamples(measured) == 0) {
-    for_usable(0, [&](const Letter& letter) { AddHeight(letter, true, measured); });
-  }
-  if (HeightSamples(measured) > 0) return;
+  if (HeightSamples(measured) > 0) return true;
+  for_usable(0, [&](const Letter& letter) { AddHeight(letter, true, measured); });
+  if (HeightSamples(measured) > 0) return false;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses != nullptr) AddHeight(*letter, true, measured);
   }
+  return false;
 }
 
 // --- The fonts around a word ---
@@ -238,7 +239,7 @@ void InheritWordFont(WordChunk*& word_ref, int mode) {
   int font = kFirstFont;
   if (counts.usable > 0) {
     FontRecord measured;
-    FontStatsOfWord(word, takes_all, is_last, measured);
+    const bool has_sure_heights = FontStatsOfWord(word, takes_all, measured);
     FontStyleEstimate(word, counts.usable, counts.tallest, measured);
     font = FontChoose({.word = word,
                        .measured = measured,
@@ -247,8 +248,12 @@ void InheritWordFont(WordChunk*& word_ref, int mode) {
                        .usable_letters = counts.usable,
                        .characters = counts.characters,
                        .takes_all_letters = takes_all,
+                       .has_sure_heights = has_sure_heights,
                        .is_last = is_last});
     if (font == 0) return;
+    if (!has_sure_heights && FontRecordGet(font) != nullptr) {
+      measured.big_height = measured.small_height = measured.third_height = {};
+    }
     FontRecordAddWord(word, font, measured);
   } else if (likely_font != 0) {
     TakeFont(word, likely_font);
@@ -266,7 +271,7 @@ void InheritWordFont(WordChunk*& word_ref, int mode) {
 void LineFontPass(WordChunk& word) {
   if (const FontRecord* font = word.font_id != 0 ? FontRecordGet(word.font_id) : nullptr) {
     FontRecord measured;
-    FontStatsOfWord(word, (word.flags & kSpecialOrJoined) != 0, true, measured);
+    FontStatsOfWord(word, (word.flags & kSpecialOrJoined) != 0, measured);
     if (FontMatchScore(measured, *font, true) > 0) return;
   }
   WordChunk* reference = &word;

@@ -66,10 +66,10 @@ TEST_F(WordFont, SeesHowTextIsPrinted) {
     SCOPED_TRACE(std::string(test.family) + ' ' + test.style);
     FontTableClear();
     const testkit::TextPage page =
-        DrawText("Hills turn minimum Handful say my print",
+        DrawText("Hills turn minimum Handful say my it, print",
                  {.font = testkit::InstalledFont(test.family, test.style), .points = test.points});
     DrawnLine line(page);
-    EXPECT_EQ(FontsOf(page, line, kFirstRun), std::vector<int>(7, kFirstFont));
+    EXPECT_EQ(FontsOf(page, line, kFirstRun), std::vector<int>(8, kFirstFont));
     const FontRecord* font = FontRecordGet(kFirstFont);
     ASSERT_NE(font, nullptr);
     EXPECT_EQ(font->serif.FirstLeads(), test.has_serifs);
