@@ -129,8 +129,8 @@ FontPoints CompareFont(const FontQuestion& question, int number, const FontRecor
 // How the fonts of the table compare. Of equal ones the last is the best.
 struct FontRanking {
   void Add(int font, const FontPoints& points) {
-    if (font == likely_font) likely_points = points.sure;
     if (points.is_refused) return;
+    if (font == likely_font) likely_points = points.sure;
     if (points.sure >= best_points) {
       second = best;
       second_points = best_points;
@@ -147,7 +147,7 @@ struct FontRanking {
   }
 
   int likely_font = 0;
-  int likely_points = 0;  // refused or not: words seldom change their font within a paragraph
+  int likely_points = 0;
   int best = 0;
   int best_points = 0;
   int second = 0;

@@ -80,13 +80,16 @@ TEST_F(WordFont, SeesHowTextIsPrinted) {
   }
 }
 
-TEST_F(WordFont, ABoldWordIsAnotherFont) {
+TEST_F(WordFont, AWordThatStandsOutIsAnotherFont) {
   const testkit::TextStyle plain = {.font = testkit::InstalledFont("Liberation Serif", "Regular")};
-  const testkit::TextStyle bold = {.font = testkit::InstalledFont("Liberation Serif", "Bold")};
-  const testkit::TextPage page = testkit::DrawPage(
-      {}, {{.runs = {{"turned humble ", plain}, {"Handful ", bold}, {"printing", plain}}}});
-  DrawnLine line(page);
-  EXPECT_EQ(FontsOf(page, line, kFinalRun), (std::vector{2, 2, 3, 2}));
+  for (const char* style : {"Bold", "Italic"}) {
+    FontTableClear();
+    const testkit::TextStyle other = {.font = testkit::InstalledFont("Liberation Serif", style)};
+    const testkit::TextPage page = testkit::DrawPage(
+        {}, {{.runs = {{"turned humble ", plain}, {"Handful ", other}, {"printing mill", plain}}}});
+    DrawnLine line(page);
+    EXPECT_EQ(FontsOf(page, line, kFinalRun), (std::vector{2, 2, 3, 2, 2})) << style;
+  }
 }
 
 TEST_F(WordFont, LeadersTakeTheFontOfTheLineBefore) {
