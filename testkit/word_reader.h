@@ -127,15 +127,23 @@ class WordReader {
       }
       references.median_stroke_width = page.dpi / 60;
     }
-    const auto distance = [](const BlobLine& line, const Blob* blob) {
-      const int middle = (blob->box.top + blob->box.bottom) / 2;
-      return std::max({line.references.top - middle, middle - line.references.bottom, 0});
+    // Lines that lie askew reach into each other: each blob goes with the character nearest to it.
+    // Specks stay in their rows, and those far from all text are no part of a line.
+    const auto distance = [](const TrueChar& character, const Blob* blob) {
+      const Rect &box = character.box, &ink = blob->box;
+      return std::max({box.left - ink.right, ink.left - box.right, 0}) +
+             8 * std::max({box.top - ink.bottom, ink.top - box.bottom, 0});
     };
     for (Blob* blob : PageBlobs(page.image, zone)) {
-      BlobLine& line =
-          *std::min_element(lines.begin(), lines.end(), [&](const BlobLine& a, const BlobLine& b) {
-            return distance(a, blob) < distance(b, blob);
-          });
+      const TrueChar& nearest = *std::min_element(page.chars.begin(), page.chars.end(),
+                                                  [&](const TrueChar& a, const TrueChar& b) {
+                                                    return distance(a, blob) < distance(b, blob);
+                                                  });
+      if (distance(nearest, blob) > page.dpi) {
+        BlobFree(blob);
+        continue;
+      }
+      BlobLine& line = lines[static_cast<size_t>(nearest.line)];
       blob->next = nullptr;
       line.blobs = BlobChainMergeByLeft(line.blobs, blob);
     }

@@ -45,6 +45,7 @@ enum WordFlag : uint32_t {
 enum WordMark : uint16_t {
   kLeaderWord = 0x100,
   kNearLargeBlobs = 0x200,
+  kHasJoinedMark = 0x400,  // a raised or lowered mark that stood apart
   kFillerRun = 0x800,  // of like dots or dashes
   kUnderlined = 0x1000,
   kCutFromWord = 0x2000,

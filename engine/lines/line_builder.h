@@ -48,8 +48,7 @@ struct LineBuilder {
   const RegionQuery& query;
   ZoneLineList& lines;
 
-  // For each deskewed row of the zone, as long as the grouping passes need them; also scratch of
-  // the passes after it.
+  // For each deskewed row of the zone. Grouping uses them again and again.
   EngineVector<int32_t> profile;
   EngineVector<int32_t> bottom_counts;
   EngineVector<int32_t> height_counts;

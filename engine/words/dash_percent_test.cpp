@@ -55,7 +55,7 @@ class LineOfWords {
 
  private:
   static Rect BoxOf(const std::string& text, int left, const std::vector<std::string>& letters) {
-    if (text == "/") return {left - 5, 100, left + 23, 130};
+    if (text == "/") return {left - 8, 100, left + 23, 130};
     const bool is_ring = std::find(letters.begin(), letters.end(), "/") != letters.end();
     if (is_ring && text == "o") return {left, 100, left + 15, 108};
     if (is_ring && text == "O") return {left, 122, left + 15, 130};

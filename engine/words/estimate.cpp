@@ -448,8 +448,10 @@ Estimate* EstimateForWord(WordChunk& word, int32_t x) {
   for (; letter != nullptr && estimate == nullptr; letter = letter->next) {
     estimate = EstimateFromLetter(*letter);
   }
-  if (estimate == nullptr)
-    return known != nullptr ? known.release() : EstimateFromBox(word).release();
+  if (estimate == nullptr) {
+    if (known == nullptr) known = EstimateFromBox(word);
+    return known.release();
+  }
 
   EstimateSanitize(*estimate);
   if (known != nullptr) TakeSlope(*estimate, *known);

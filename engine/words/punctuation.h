@@ -1,22 +1,13 @@
-// Decides by height and place what a letter can be: o, O or 0, a comma or an apostrophe.
+// The pass that decides by height and place what a letter can be: o, O or 0, a comma or an
+// apostrophe. It also joins raised marks to the word that they belong to.
 #ifndef DORVANE_ENGINE_WORDS_PUNCTUATION_H_
 #define DORVANE_ENGINE_WORDS_PUNCTUATION_H_
 
 #include "engine/classify/word.h"
-#include "engine/words/reference_bands.h"
 
 namespace dorvane {
 
 void CheckWordPunctuation(WordChunk*& word, int mode);
-
-// Lowers the readings that don't fit the bands, of the letter and of all behind it. Those that fall
-// below the floor go. `is_close`: another word stands right before this one. `is_unmatched`: no
-// lexicon knows the word.
-void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceBands& bands,
-                     bool is_close, bool is_unmatched);
-
-// The same for a letter that re-segmentation tries out, with bands from the word's estimate.
-void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Letter& letter);
 
 }  // namespace dorvane
 

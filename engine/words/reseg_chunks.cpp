@@ -11,7 +11,7 @@
 #include "engine/lines/blob.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
-#include "engine/words/punctuation.h"
+#include "engine/words/band_check.h"
 #include "engine/words/word_stages.h"
 
 namespace dorvane {

@@ -1,0 +1,183 @@
+// Drawn pages against the truth about them: every line of text is found once, whole and in order.
+#include "engine/lines/zone_lines.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "testkit/overlay_layers.h"
+#include "testkit/text_page.h"
+#include "testkit/wear.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::DrawPage;
+using testkit::TextPage;
+using testkit::TrueChar;
+using testkit::ZonedPage;
+
+const std::string kText =
+    "It was a bright cold day in April, and the clocks were striking thirteen; he slipped quickly "
+    "through the glass doors. \"Why (he asked) should 1,984 people go?\" Nobody knew: they "
+    "jumped.\n";
+
+std::string Repeat(const std::string& text, int count) {
+  std::string result;
+  for (int i = 0; i < count; ++i) result += text;
+  return result;
+}
+
+// The baseline halfway along each line.
+std::vector<double> TrueBaselines(const std::vector<TrueChar>& chars) {
+  std::map<int, std::vector<double>> rows;
+  for (const TrueChar& character : chars) rows[character.line].push_back(character.baseline);
+  std::vector<double> baselines;
+  for (auto& [line, values] : rows) {
+    std::ranges::nth_element(values, values.begin() + static_cast<ptrdiff_t>(values.size() / 2));
+    baselines.push_back(values[values.size() / 2]);
+  }
+  return baselines;
+}
+
+// The line of the text that a fragment was drawn for; -1 for other ink.
+int TrueLineOf(const Fragment& fragment, const std::vector<TrueChar>& chars) {
+  const int32_t x = (fragment.box.left + fragment.box.right) / 2;
+  const int32_t y = (fragment.box.top + fragment.box.bottom) / 2;
+  for (const TrueChar& character : chars) {
+    const Rect& box = character.box;
+    if (box.left <= x && x <= box.right && box.top <= y && y <= box.bottom) return character.line;
+  }
+  return -1;
+}
+
+// How far a line's one baseline may be from the true one halfway along it. On a page that lies
+// askew, descenders count for letters that stand lower.
+double BaselineTolerance(const TextPage& page, const std::vector<TrueChar>& chars) {
+  double lowest = 0, highest = 1e9;
+  for (const TrueChar& character : chars) {
+    if (character.line != chars.front().line) continue;
+    lowest = std::max(lowest, character.baseline);
+    highest = std::min(highest, character.baseline);
+  }
+  return 2 + page.dpi / 300.0 + 0.08 * (lowest - highest);
+}
+
+// Compares the lines of a zone with the characters that were drawn in it. `name` also names the
+// picture that a failure leaves.
+void ExpectLines(const std::string& name, const TextPage& page, const std::vector<TrueChar>& chars,
+                 const ZoneLineList& lines) {
+  SCOPED_TRACE(name);
+  const bool had_failure = testing::Test::HasFailure();
+  const std::vector<double> baselines = TrueBaselines(chars);
+  const double tolerance = BaselineTolerance(page, chars);
+  const int first_line = chars.front().line;
+  std::vector<int> found;
+  size_t letter_count = 0;
+  for (const LineRecord& line : lines) {
+    std::map<int, int> votes;
+    for (const SmartFragmentPointer& fragment : line.main) ++votes[TrueLineOf(*fragment, chars)];
+    votes.erase(-1);
+    if (votes.empty()) continue;
+    const auto most = std::ranges::max_element(
+        votes, {}, [](const std::pair<const int, int>& vote) { return vote.second; });
+    EXPECT_EQ(votes.size(), 1u) << "line " << most->first << " holds text of others";
+    found.push_back(most->first - first_line);
+    letter_count += static_cast<size_t>(most->second);
+    const double baseline = baselines.at(static_cast<size_t>(found.back()));
+    EXPECT_NEAR(line.references.baseline, baseline, tolerance) << "line " << found.back();
+  }
+  std::vector<int> expected(baselines.size());
+  for (size_t i = 0; i < expected.size(); ++i) expected[i] = static_cast<int>(i);
+  EXPECT_EQ(found, expected);
+  EXPECT_GE(letter_count, chars.size() * 97 / 100);  // letters may touch
+  if (const char* folder = std::getenv("DORVANE_PICTURES");
+      folder != nullptr && testing::Test::HasFailure() && !had_failure) {
+    testkit::Overlay picture(page.image);
+    testkit::DrawLines(picture, lines);
+    picture.WritePng(std::string(folder) + "/" + name + ".png");
+  }
+}
+
+struct PageCase {
+  int dpi;
+  double points;
+  double skew;
+};
+
+TEST(ZoneLines, AreFoundAtEveryResolutionSizeAndSkew) {
+  const PageCase kCases[] = {
+      {100, 12, 0},  {150, 10, 0},   {200, 10, 0}, {300, 7, 0},   {300, 10, 0},    {300, 24, 0},
+      {400, 10, 0},  {600, 10, 0},   {200, 10, 2}, {300, 10, 3},  {300, 10, -3},   {300, 10, 1},
+      {300, 10, -1}, {300, 10, 0.3}, {300, 8, -2}, {400, 12, -3}, {300, 24, -0.5},
+  };
+  for (const PageCase& test : kCases) {
+    const testkit::PageSetup setup{.width = 420, .height = 300, .margin = 40, .dpi = test.dpi};
+    TextPage drawn = DrawPage(setup, {{.runs = {{Repeat(kText, 12), {.points = test.points}}}}});
+    const TextPage page = test.skew == 0 ? drawn : Worn(drawn, {.skew = test.skew}, 1);
+    ZonedPage zoned(page.image, test.dpi);
+    const std::string name = std::to_string(test.dpi) + "dpi-" + std::to_string(int(test.points)) +
+                             "pt-" + std::to_string(test.skew);
+    ExpectLines(name, page, page.chars, BuildZoneLines(zoned.AddPageZone()));
+  }
+}
+
+TEST(ZoneLines, OfTwoColumnsStayApart) {
+  const TextPage page =
+      DrawPage({.width = 420, .height = 300, .margin = 40},
+               {{.runs = {{Repeat(kText, 12), {.points = 9}}}, .columns = 2, .gutter = 24}});
+  ZonedPage zoned(page.image);
+  const Rect all = CurrentPage().Box();
+  const int32_t middle = all.right / 2;
+  const int zones[] = {zoned.AddZone({0, 0, middle, all.bottom}),
+                       zoned.AddZone({middle + 1, 0, all.right, all.bottom})};
+  for (const int zone : zones) {
+    std::vector<TrueChar> chars;
+    for (const TrueChar& character : page.chars) {
+      if ((character.box.left > middle) == (zone == zones[1])) chars.push_back(character);
+    }
+    ExpectLines("column" + std::to_string(zone), page, chars, BuildZoneLines(zone));
+  }
+}
+
+TEST(ZoneLines, AreKeptUntilZonesChange) {
+  const TextPage page = testkit::DrawText("Kept lines\nof two");
+  ZonedPage zoned(page.image);
+  const int zone = zoned.AddPageZone();
+  ZoneLineList& lines = BuildZoneLines(zone);
+  ASSERT_EQ(lines.size(), 2u);
+  lines.pop_back();
+  EXPECT_EQ(BuildZoneLines(zone).size(), 1u);
+  LineBuildParamsInvalidate();
+  EXPECT_EQ(BuildZoneLines(zone).size(), 2u);
+  ZoneLinesReset(zone);
+  EXPECT_EQ(BuildZoneLines(zone).size(), 2u);
+}
+
+TEST(ZoneLines, OddPagesEndQuickly) {
+  const struct {
+    int width, height;
+    Rect ink;
+  } kCases[] = {{1, 1, {}},
+                {1, 1, {0, 0, 0, 0}},
+                {2480, 3508, {}},
+                {2480, 3508, {0, 0, 2479, 3507}},
+                {30'000, 40, {0, 10, 29'999, 20}},
+                {40, 30'000, {10, 0, 20, 29'999}}};
+  for (const auto& test : kCases) {
+    testkit::PageImage image(test.width, test.height);
+    image.Fill(test.ink);
+    ZonedPage zoned(image);
+    const ZoneLineList& lines = BuildZoneLines(zoned.AddPageZone());
+    EXPECT_LE(lines.size(), 1u) << test.width << ' ' << test.height;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,275 @@
+#include "engine/words/punctuation.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <string>
+#include <string_view>
+
+#include "engine/classify/charset.h"
+#include "engine/classify/letter.h"
+#include "engine/lines/recognition_resolution.h"
+#include "engine/runtime/status.h"
+#include "engine/words/band_check.h"
+#include "engine/words/reference_bands.h"
+#include "engine/words/word_building.h"
+#include "engine/words/word_stages.h"
+#include "engine/words/zone_text_lines.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kBulletCode = 149;
+
+int32_t HeightOf(const WordChunk& word) {
+  return word.box.bottom - word.box.top + 1;
+}
+
+// --- Raised and lowered marks that stand apart ---
+
+// Every letter may be printed raised or lowered, and one of them is a letter or a digit.
+bool MayBeMarkWord(const WordChunk& word) {
+  if ((word.marks & (kLeaderWord | kCutFromWord)) != 0) return false;
+  uint32_t all = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    uint32_t classes = 0;
+    for (const Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
+      classes |= CharClassGet(static_cast<uint8_t>(guess->text[0]), UINT32_MAX);
+    }
+    if (classes != 0 && (classes & kRaisedOrLowered) == 0) return false;
+    all |= classes;
+  }
+  return (all & kLetterOrDigit) != 0;
+}
+
+bool IsMarkOf(const WordChunk& word, int32_t height, const WordChunk& neighbour) {
+  const WordLines lines = WordLineEstimate(neighbour);
+  if (!lines.is_known) return false;
+  if ((neighbour.marks & kHasJoinedMark) != 0) height -= height >> 2;
+  const int32_t top = word.box.top, bottom = word.box.bottom;
+  const int32_t quarter = height >> 2;
+  const bool is_raised = lines.baseline - bottom > quarter && lines.mean_line > top;
+  const bool is_lowered = top - lines.mean_line > quarter && bottom > lines.baseline;
+  const int32_t twice_off = std::abs(lines.mean_line + lines.baseline - (top + bottom));
+  return (is_raised || is_lowered) && twice_off >= (height >> 3) + quarter;
+}
+
+void JoinMark(WordChunk& word, WordChunk* neighbour) {
+  // A finished word has no ink any more that its letters could be cut from again.
+  if (neighbour->blobs == nullptr) word.flags |= kSkipRecognition;
+  WordJoinNext(word, neighbour);
+  word.marks |= kHasJoinedMark;
+}
+
+void MarkWordJoin(WordChunk& word) {
+  if (word.line == nullptr || !MayBeMarkWord(word)) return;
+  const int32_t width = word.line->spacing.letter_width;
+  const int32_t widest_gap = width / 2 + width / 8 + 1;
+  const int32_t height = word.box.bottom - word.box.top;
+  WordChunk* previous = word.previous;
+  if (previous != nullptr && (previous->flags & kSpecialOrJoined) == 0 &&
+      word.box.left - previous->box.right <= widest_gap && IsMarkOf(word, height, *previous)) {
+    JoinMark(word, previous);
+  }
+  WordChunk* next = word.next;
+  if (next != nullptr && next->box.left - word.box.right <= widest_gap &&
+      IsMarkOf(word, height, *next)) {
+    JoinMark(word, next);
+  }
+}
+
+// --- Large initials ---
+
+// An initial over several lines is a capital, whatever its neighbours look like.
+void KeepCapitals(WordChunk& word) {
+  const int32_t height = HeightOf(word);
+  const auto is_capital = [](const Guess& guess) {
+    return guess.IsSingleChar() && CharClassTest(guess.Code(), kCapital);
+  };
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->box.bottom - letter->box.top + 1 <= height - height / 4) continue;
+    const Guess* guess = letter->guesses;
+    while (guess != nullptr && !is_capital(*guess)) guess = guess->next;
+    if (guess == nullptr) continue;
+    Guess* cursor = nullptr;
+    while (const Guess* other = LetterNextGuess(*letter, cursor)) {
+      if (other->IsSingleChar() && !is_capital(*other)) LetterRemoveGuess(*letter, cursor);
+    }
+    return;
+  }
+}
+
+// --- An "i" that reads as a stroke ---
+
+// Only a letter that other readings than "i" take for a stroke.
+bool ReadsAsStroke(const Letter& letter) {
+  constexpr std::string_view kStrokes = "1Il|";
+  for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    if (!guess->IsSingleChar() || guess->Code() == 'i') continue;
+    return kStrokes.find(guess->text[0]) != std::string_view::npos;
+  }
+  return false;
+}
+
+// There is white between a dot above the mean line and the rest.
+bool DotAboveStrokeTest(const Letter& letter, const ReferenceBands& bands) {
+  const Rect& box = letter.box;
+  const int32_t height = box.Height(), width = box.Width();
+  if (width == 0 || 2 * height < 5 * width) return false;
+  if (bands.descender.count != 0 && box.bottom > (bands.base.value + bands.descender.value) / 2) {
+    return false;
+  }
+  const int32_t half = (bands.x.value - bands.cap.value) >> 1;
+  const int32_t highest = bands.x.value - half, lowest = bands.x.value + (half >> 1);
+  if (box.top >= highest) return false;
+  const int32_t first = std::max(highest - box.top, 0);
+  const int32_t last = std::min(lowest - box.top, height - 1);
+  if (first >= last) return false;
+
+  EngineVector<int32_t> ink(static_cast<size_t>(height));
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    for (const Span& span : comb->blob->spans) {
+      if (span.row < box.top || span.row > box.bottom) continue;
+      ink[static_cast<size_t>(span.row - box.top)] += span.last - span.first + 1;
+    }
+  }
+  const int32_t thin = letter.stroke_width / 3;
+  int32_t gap = first;
+  while (gap <= last && ink[static_cast<size_t>(gap)] > thin) ++gap;
+  if (gap > last || gap == 0) return false;
+  const int32_t widest = *std::max_element(ink.begin(), ink.begin() + gap);
+  return widest != 0 && 5 * (gap - 1) <= 9 * widest;
+}
+
+void StrokeLetterPass(WordChunk& word, const ReferenceBands& bands) {
+  constexpr int kGreek = 1253;
+  if (StatusGet(StatusWord::kCodePage) == kGreek || bands.base.count == 0 || bands.x.count == 0 ||
+      bands.cap.count == 0) {
+    return;
+  }
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->combs == nullptr || !ReadsAsStroke(*letter) || letter->guesses->Text() == "i" ||
+        !DotAboveStrokeTest(*letter, bands)) {
+      continue;
+    }
+    const Guess* known = LetterFindGuess(*letter, "i");
+    const Guess& like = known != nullptr ? *known : *letter->guesses;
+    const StyleMarks style = like.style;
+    Guess* inserted =
+        GuessInsert(*letter, "i", &style, letter->guesses->confidence + 1, like.sources);
+    if (inserted != nullptr) inserted->marks |= kGuessLearnt;
+  }
+}
+
+// --- Bands ---
+
+std::string ReadingOf(const WordChunk& word) {
+  std::string reading;
+  for (const Letter* letter = word.letters; letter != nullptr && letter->guesses != nullptr;
+       letter = letter->next) {
+    reading += letter->guesses->Text();
+  }
+  return reading;
+}
+
+void WordBandCheck(WordChunk& word, int floor, const ReferenceBands& bands) {
+  word.flags |= kPunctuationDone;
+  if (word.letters == nullptr) return;
+  const bool is_matched = (word.flags & kMatchedLexicon) != 0;
+  const std::string reading = is_matched ? ReadingOf(word) : std::string();
+  const int32_t width = word.line != nullptr ? word.line->spacing.letter_width : HeightOf(word);
+  const bool is_close =
+      word.previous != nullptr && word.box.left - word.previous->box.right < width + width / 4;
+  const bool is_unmatched = (word.flags & (kMatchedLexicon | kWordVerified)) == kWordVerified;
+  LetterBandCheck(word, *word.letters, floor, bands, is_close, is_unmatched);
+  if (is_matched && ReadingOf(word) != reading) {
+    word.flags &= ~(kMatchedLexicon | kFitsPattern);
+    word.verification_class = 0;
+  }
+}
+
+// The nearest word, no further than an inch away, whose letters show their lines.
+WordChunk* FindDonor(const WordChunk& word, ReferenceBands& bands) {
+  constexpr int32_t kNone = 32'767;
+  const int32_t inch = CurrentResolution().x;
+  WordChunk* previous = word.previous;
+  WordChunk* next = word.next;
+  for (;;) {
+    const int32_t to_previous = previous != nullptr ? word.box.left - previous->box.left : kNone;
+    const int32_t to_next = next != nullptr ? next->box.right - word.box.right : kNone;
+    if (to_previous >= inch && to_next >= inch) return nullptr;
+    WordChunk*& nearer = to_previous > to_next ? next : previous;
+    if (WordReferenceBands(*nearer, BandsFor::kNeighbour, bands)) return nearer;
+    nearer = to_previous > to_next ? next->next : previous->previous;
+  }
+}
+
+void CheckByNeighbour(WordChunk& word, int floor) {
+  ReferenceBands bands;
+  const WordChunk* donor = FindDonor(word, bands);
+  if (donor == nullptr) {
+    word.flags |= kPunctuationDone;
+    return;
+  }
+  const auto centre = [](const Rect& box) { return (box.left + box.right) / 2; };
+  const int32_t doubt = std::abs(centre(word.box) - centre(donor->box)) / 200;
+  for (RefBand* band : {&bands.cap, &bands.x, &bands.base, &bands.descender}) {
+    band->lower_limit -= doubt;
+    band->upper_limit += doubt;
+    band->tolerance = band->tolerance / 4 + 2 * band->tolerance;
+  }
+  WordBandCheck(word, floor, bands);
+}
+
+// A full stop that is too large for one, in a word by itself.
+void MakeBullet(WordChunk& word) {
+  const Letter* letter = word.letters;
+  if ((word.marks & kLeaderWord) != 0 || letter == nullptr || letter->next != nullptr ||
+      letter->guesses == nullptr || word.previous == nullptr || word.next == nullptr) {
+    return;
+  }
+  Guess& guess = *letter->guesses;
+  if (!guess.IsSingleChar() || (guess.Code() != '.' && guess.Code() != kBulletCode)) return;
+  const int32_t height = HeightOf(word);
+  const int32_t least = CurrentResolution().min_char_height;
+  const auto is_text = [height](const WordChunk& neighbour) {
+    const int32_t other = HeightOf(neighbour);
+    return height + height / 2 < other && other < 3 * height;
+  };
+  if (height <= least / 4 + least / 2 || !is_text(*word.previous) || !is_text(*word.next)) return;
+  constexpr char kBullet[] = {static_cast<char>(kBulletCode)};
+  GuessSetText(guess, {kBullet, 1});
+  word.flags |= kWordFinished | kMatchedLexicon;
+}
+
+}  // namespace
+
+void CheckWordPunctuation(WordChunk*& ref, int mode) {
+  constexpr std::array<int, 3> kFloors = {120, 100, 90};
+  WordChunk& word = *ref;
+  const int floor = kFloors[static_cast<size_t>(mode)];
+  if (word.line == nullptr || word.line->estimate == nullptr) WordAttachToLine(word, 0);
+  if ((word.flags & kSpecialOrJoined) != 0) {
+    word.flags |= kPunctuationDone;
+    KeepCapitals(word);
+    return;
+  }
+  MarkWordJoin(word);
+
+  ReferenceBands bands;
+  const bool is_found = WordReferenceBands(word, BandsFor::kWordItself, bands);
+  const bool is_settled = (word.flags & kMatchedLexicon) != 0 && word.verification_flags == 0;
+  if (bands.base.count > 0) word.baseline_row = bands.base.value;
+  if ((word.flags & (kMatchedLexicon | kPunctuationDone)) == 0) StrokeLetterPass(word, bands);
+  if (is_found) {
+    WordBandCheck(word, floor, bands);
+  } else if (is_settled) {
+    word.flags |= kPunctuationDone;
+  } else {
+    WordPartialBandCheck(word, floor, bands);
+    MakeBullet(word);
+    if (mode == kFinalRun) CheckByNeighbour(word, floor);
+  }
+}
+
+}  // namespace dorvane
