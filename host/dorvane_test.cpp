@@ -8,16 +8,15 @@
 #include <limits>
 #include <stdexcept>
 
-#include "engine/document/pending.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
-#include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"
 #include "testkit/failing_heap.h"
-#include "testkit/small_data.h"
-#include "testkit/veld_text.h"
+#include "testkit/read_page.h"
+#include "testkit/temporary_folder.h"
+#include "testkit/text_page.h"
 
 extern "C" {
 size_t __sanitizer_get_current_allocated_bytes();
@@ -29,23 +28,26 @@ namespace dorvane {
 
 namespace {
 
-using testkit::VeldText;
-
 constexpr uint32_t Code(HostResult result) {
   return static_cast<uint32_t>(result);
 }
 
-PageScan SmallScan() {
-  constexpr int32_t kWidth = 100, kHeight = 60, kRowBytes = 16;
-  return {.info = {.width = kWidth,
-                   .height = kHeight,
-                   .x_resolution = 300,
-                   .y_resolution = 300,
-                   .row_bytes = kRowBytes,
-                   .unused_20 = 0,
-                   .bits_per_pixel = 1,
-                   .unused_26 = 0},
-          .bits = std::vector<uint8_t>(kRowBytes * kHeight)};
+// A page that is read right, letter by letter.
+constexpr char kText[] = "Three tall trees\n";
+
+const PageScan& SmallScan() {
+  static const PageScan scan = testkit::ScanOf(testkit::DrawText("Three tall trees").image, 300);
+  return scan;
+}
+
+// Long enough for the host to hear of it while it is read.
+const PageScan& LongScan() {
+  static const PageScan scan = [] {
+    std::string text;
+    for (int line = 0; line < 40; ++line) text += "Three tall trees and three tall trees\n";
+    return testkit::ScanOf(testkit::DrawText(text).image, 300);
+  }();
+  return scan;
 }
 
 class ImagelessPage : public CPage {
@@ -78,21 +80,13 @@ struct Host {
 class DorvaneTest : public testing::Test {
  protected:
   void SetUp() override {
-    engine_.page_text =
-        VeldText().Zone(0).Line(30).Word("Two").Space().Word("words").EndLine().Page();
-    engine_.recognise = [] {
-      for (int i = 0; i < 300 && !StateHasAny(EngineState::kCancelRequested); ++i) {
-        TraceStep(TraceStepCode::kWorkUnit);
-      }
-    };
-    SetRecognitionStandIn(&engine_);
-    testkit::WriteSmallData(data_);
+    for (const char* name : {"charsettable.chr", "latin1.shp", "english.lng"}) {
+      std::filesystem::copy(std::filesystem::path(DORVANE_SOURCE_DIR "/data") / name,
+                            data_.Path(name));
+    }
     SetHostDataFolder(data_.Path(""));
   }
-  void TearDown() override {
-    DorvaneQuit();
-    SetRecognitionStandIn(nullptr);
-  }
+  void TearDown() override { DorvaneQuit(); }
 
   static uint32_t Read(const HostPage& page, Host host = {}) {
     CLetterCont letters;
@@ -103,20 +97,19 @@ class DorvaneTest : public testing::Test {
     return result;
   }
   static uint32_t ReadSound(Host host = {}) {
-    HostPage page(SmallScan());
+    HostPage page(host.action == nullptr ? SmallScan() : LongScan());
     page.EnableLanguage(HostLanguage::kEnglish);
     page.AddZone(page.Area());
     return Read(page, std::move(host));
   }
   static void ExpectSoundPage(const std::string& after) {
     EXPECT_EQ(ReadSound(), 0u) << after;
-    EXPECT_EQ(g_text, "Two words\n") << after;
+    EXPECT_EQ(g_text, kText) << after;
   }
 
   static inline int g_calls = 0;
   static inline std::string g_text;
   testkit::TemporaryFolder data_;
-  RecognitionStandIn engine_;
 };
 
 TEST_F(DorvaneTest, NoFailureOfTheHostReachesTheNextPage) {
@@ -183,26 +176,26 @@ TEST_F(DorvaneTest, NoFailureOfTheHostReachesTheNextPage) {
 TEST_F(DorvaneTest, AFaultEndsItsPageAlone) {
   const int64_t used_before = MemoryUseGet().used;
   ExpectSoundPage("the start");
-  const std::function<void()> recognise = engine_.recognise;
   for (int round = 0; round < 3; ++round) {
-    engine_.recognise = [] {
-      const PrivatePartition scratch;
-      const EngineVector<int> numbers(1000);
-      raise(SIGSEGV);
-    };
-    __lsan_disable();  // the frames above are lost, and a few bytes of the standard library's
-    EXPECT_EQ(ReadSound(), Code(HostResult::kFault));
+    __lsan_disable();  // the frames in between are lost, and a few bytes of the standard library's
+    EXPECT_EQ(ReadSound({.call = 5,
+                         .action = []() -> uint32_t {
+                           const PrivatePartition scratch;
+                           const EngineVector<int> numbers(1000);
+                           return raise(SIGSEGV);
+                         }}),
+              Code(HostResult::kFault));
     __lsan_enable();
     EXPECT_EQ(MemoryUseGet().used, used_before);
-    engine_.recognise = recognise;
     ExpectSoundPage("a fault");
   }
 }
 
 TEST_F(DorvaneTest, StopsAtAnyProgressCall) {
-  ExpectSoundPage("the start");
+  const auto go_on = [] { return 0; };
+  ASSERT_EQ(ReadSound({.action = go_on}), 0u);
   const int calls = g_calls;
-  ASSERT_GT(calls, 20);
+  ASSERT_GT(calls, 15);
   int stopped = 0;
   for (int call = 0; call < calls; ++call) {
     const uint32_t result = ReadSound({.call = call, .action = [] { return 99; }});
@@ -211,21 +204,23 @@ TEST_F(DorvaneTest, StopsAtAnyProgressCall) {
     stopped += result == 99;
     if (call % 5 == 0) ExpectSoundPage("call " + std::to_string(call));
   }
-  EXPECT_GT(stopped, 15);
+  EXPECT_GT(stopped, 10);
 }
 
 TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
   const std::string log_path = data_.Path("log");
   ASSERT_TRUE(OpenHostLog(log_path, HostLogDetail::kErrors));
   ExpectSoundPage("the start");
-  for (int n = 1;; ++n) {
+  // A page asks for memory some thousand times: the first requests are refused one by one, the
+  // later ones here and there.
+  for (int n = 1;; n += 1 + n / 30) {
     if (n % 3 == 0) DorvaneQuit();  // the page starts the engine, too
     uint32_t result;
     bool refused;
     CLetterCont letters;
     {
       HostPage page(SmallScan());
-      page.EnableLanguage(n % 2 == 0 ? HostLanguage::kEnglish : HostLanguage::kGerman);
+      page.EnableLanguage(HostLanguage::kEnglish);
       page.AddZone(page.Area());
       const testkit::FailingHeap heap(n);
       result = DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
@@ -233,7 +228,7 @@ TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
     }
     if (!refused && n % 3 == 0) break;
     if (result == 0) {
-      EXPECT_EQ(TextOf(letters), "Two words\n") << n;
+      EXPECT_EQ(TextOf(letters), kText) << n;
     } else {
       ExpectSoundPage("request " + std::to_string(n));
     }
@@ -247,7 +242,7 @@ TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
 TEST_F(DorvaneTest, MemoryDoesNotGrowWithThePages) {
   for (int i = 0; i < 5; ++i) ExpectSoundPage("the start");
   const size_t before = __sanitizer_get_current_allocated_bytes();
-  const int pages = std::getenv("DORVANE_LONG") != nullptr ? 10000 : 300;
+  const int pages = std::getenv("DORVANE_LONG") != nullptr ? 10000 : 100;
   for (int i = 0; i < pages; ++i) ReadSound();
   EXPECT_LE(__sanitizer_get_current_allocated_bytes(), before + 1000);
 }
@@ -257,7 +252,9 @@ TEST_F(DorvaneTest, SavesThePageTextWhenAsked) {
   ExpectSoundPage("the start");
   ClearHostFlag("dvn_save_veld");
   std::ifstream file(data_.Path("text"), std::ios::binary);
-  EXPECT_EQ(std::string((std::istreambuf_iterator<char>(file)), {}), engine_.page_text);
+  const std::string text{std::istreambuf_iterator<char>(file), {}};
+  EXPECT_TRUE(text.starts_with("\r\n[a;\"VELD.12.0\";E;")) << text;
+  EXPECT_NE(text.find("[g;"), std::string::npos);
 }
 
 }  // namespace

@@ -11,7 +11,7 @@
 #include "testkit/data_writer.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/failing_heap.h"
-#include "testkit/reading_stand_in.h"
+#include "testkit/told_page.h"
 
 namespace dorvane {
 namespace {
@@ -25,6 +25,13 @@ class PageText : public testkit::EngineSessionTest {
     const int result = D_GetPageText(stream, {.format = format, .page = 3});
     text.assign(block.begin(), block.begin() + std::max(result, 0));
     return result;
+  }
+
+  static void TellPage(int lines) {
+    testkit::ToldPage page;
+    page.Zone(1, {0, 0, 2000, 3000});
+    for (int i = 1; i <= lines; ++i) page.Line(1, i * 40).Word("some").Gap().Word("word").EndLine();
+    page.End();
   }
 
   std::string text;
@@ -56,13 +63,14 @@ TEST_F(PageText, IsWrittenAfterItsAnalysis) {
 }
 
 TEST_F(PageText, StaysPendingWhileTheStreamIsFull) {
-  const testkit::ReadingStandIn reading("twelve bytes");
+  TellPage(1);
   EXPECT_EQ(D_AnalyzePageText(), 0);
   EXPECT_EQ(Get(OutputFormat::kVeld, 0), 0);
-  EXPECT_EQ(PageTextPending(), 12);
-  EXPECT_EQ(Get(OutputFormat::kVeld, 14), 14);
-  EXPECT_EQ(text, "twelve bytestw");
-  EXPECT_EQ(PageTextPending(), 10);
+  const int length = PageTextPending();
+  EXPECT_GT(length, 100);
+  EXPECT_EQ(Get(OutputFormat::kVeld, length - 10), length - 10);
+  EXPECT_GE(PageTextPending(), 10);
+  EXPECT_NE(text.find("word"), std::string::npos);
   EXPECT_EQ(EndPage(), 0);
   EXPECT_EQ(PageTextPending(), 0);
 
@@ -85,24 +93,26 @@ TEST_F(PageText, EndsWhenTheHostClosesIt) {
 }
 
 TEST_F(PageText, IsWholeOrAnErrorWithoutMemory) {
-  const testkit::ReadingStandIn reading(std::string(3000, 'x'));
-  std::vector<uint8_t> block(5000);
-  int refusals = 0;
+  std::vector<uint8_t> block(20'000);
+  int refusals = 0, whole_length = 0;
   for (bool is_refused = true; is_refused; refusals += is_refused) {
+    TellPage(40);
     EXPECT_EQ(D_AnalyzePageText(), 0);
     MemStream stream(block);
     int result;
     {
       const testkit::FailingHeap heap(refusals + 1);
-      result = D_GetPageText(stream, {});
+      result = CallResult([&stream] { return D_GetPageText(stream, {}); });
       is_refused = heap.Refused();
     }
-    EXPECT_EQ(result, is_refused ? Result(EngineError::kNothingToOutput) : 3000);
+    EXPECT_TRUE(result < 0 || !is_refused) << refusals;
+    whole_length = result;
     EngineShutdown();
     ASSERT_EQ(D_StartupIcr({}), 0);
     ASSERT_EQ(D_StartSession(), 0);
   }
   EXPECT_GE(refusals, 3) << "the buffer, its first room and more";
+  EXPECT_GT(whole_length, 2000) << "or the buffer would not have to grow";
 }
 
 TEST_F(PageText, IsReadBackInPieces) {

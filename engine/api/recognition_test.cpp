@@ -4,12 +4,14 @@
 
 #include <tuple>
 
+#include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/trace.h"
+#include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "testkit/engine_fixture.h"
-#include "testkit/reading_stand_in.h"
+#include "testkit/engine_reading.h"
 
 namespace dorvane {
 namespace {
@@ -21,15 +23,21 @@ class Recognition : public testkit::EngineSessionTest {
  protected:
   void SetUp() override {
     EngineSessionTest::SetUp();
-    StateSet(EngineState::kRecognitionDataLoaded);
-    ASSERT_EQ(testkit::LoadPage(Bitmap(100, 50)), 0);
+    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+    ASSERT_EQ(testkit::LoadEnglish(), 0);
+    ASSERT_EQ(testkit::LoadPage(testkit::ThreeLinesOfText()), 0);
   }
   void TearDown() override {
     SetInteractionHook(nullptr);
     EngineSessionTest::TearDown();
   }
 
-  testkit::ReadingStandIn reading_;
+  // How many characters the last run has read.
+  static size_t CharactersRead() {
+    size_t count = 0;
+    for (const DocZone& zone : CurrentDocument().page.zones) count += zone.characters.size();
+    return count;
+  }
 };
 
 TEST_F(Recognition, ReadsAPageWithoutZonesAsAWhole) {
@@ -39,9 +47,9 @@ TEST_F(Recognition, ReadsAPageWithoutZonesAsAWhole) {
     EXPECT_EQ(D_ResetRecognition(1), kNotAllowed);
     EXPECT_EQ(EndPage(), kNotAllowed);
     EXPECT_EQ(D_Recognize(), 0);
-    EXPECT_EQ(reading_.runs, run);
+    EXPECT_EQ(CharactersRead(), testkit::kCharactersOfText) << run;
     EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
-    EXPECT_EQ(ZoneGetBox(1), Rect({0, 0, 99, 49}));
+    EXPECT_EQ(ZoneGetBox(1), CurrentPage().Box());
     EXPECT_EQ(D_Recognize(), kNotAllowed) << "each run has its reset";
   }
 }
@@ -57,7 +65,6 @@ TEST_F(Recognition, NeedsAnImageAndRecognitionData) {
   ASSERT_EQ(D_ResetRecognition(1), 0);
   EXPECT_EQ(D_Recognize(), Result(EngineError::kEmptyImage));
   EXPECT_EQ(EndPage(), 0) << "the run is over";
-  EXPECT_EQ(reading_.runs, 1);
 }
 
 TEST_F(Recognition, TakesCoarsePagesAsSuch) {
@@ -71,32 +78,41 @@ TEST_F(Recognition, TakesCoarsePagesAsSuch) {
 }
 
 TEST_F(Recognition, StopsFromWithin) {
-  static int units;
-  units = 0;
+  static int units, last_unit;
+  const auto recognise = [](int stop_at) {
+    units = 0;
+    last_unit = stop_at;
+    EXPECT_EQ(D_ResetRecognition(1), 0);
+    return D_Recognize();
+  };
+  EXPECT_EQ(StopRecognition(), kNotAllowed);
   SetInteractionHook([](TraceStepCode) {
-    if (++units == 3) {
+    if (++units == last_unit) {
       EXPECT_EQ(StopRecognition(), 0);
     }
   });
-  EXPECT_EQ(StopRecognition(), kNotAllowed);
-  ASSERT_EQ(D_ResetRecognition(1), 0);
-  EXPECT_EQ(D_Recognize(), kCancelled);
-  EXPECT_EQ(units, 3);
+  ASSERT_EQ(recognise(0), 0);
+  const int all_units = units;
+  ASSERT_GT(all_units, 10);
+  for (const int stop_at : {1, all_units / 2, all_units - 1}) {
+    EXPECT_EQ(recognise(stop_at), kCancelled);
+    EXPECT_LE(units, stop_at + 2) << "it has no time to lose";
+    EXPECT_FALSE(PageDocumentHasPage());
+  }
+  EXPECT_EQ(recognise(0), 0) << "the next run knows nothing of it";
+  EXPECT_EQ(CharactersRead(), testkit::kCharactersOfText);
 
   ASSERT_EQ(D_ResetRecognition(1), 0);
   EXPECT_EQ(StopRecognition(), 0) << "before the run begins";
+  units = 0;
   EXPECT_EQ(D_Recognize(), kCancelled);
-  EXPECT_EQ(units, 3);
-
-  ASSERT_EQ(D_ResetRecognition(1), 0);
-  EXPECT_EQ(D_Recognize(), 0) << "the next run knows nothing of it";
-  EXPECT_EQ(units, 103);
+  EXPECT_EQ(units, 0);
 }
 
 TEST_F(Recognition, ReadsSingleTextZones) {
-  const int text = CreateZone(kNewZone, {}, RectList{{0, 0, 30, 10}});
-  const int picture = CreateZone(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}},
-                                 RectList{{0, 12, 30, 19}});
+  const int text = CreateZone(kNewZone, {}, RectList{CurrentPage().Box()});
+  const int picture =
+      CreateZone(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}}, RectList{{0, 0, 3, 3}});
   ASSERT_EQ(D_ResetRecognition(1), 0);
   EXPECT_EQ(RecognizeZone(picture), Result(EngineError::kNoSuchZone));
   EXPECT_EQ(RecognizeZone(77), Result(EngineError::kNoSuchZone));
@@ -104,7 +120,7 @@ TEST_F(Recognition, ReadsSingleTextZones) {
   EXPECT_EQ(StatusGet(StatusWord::kZoneInWork), 0);
   ASSERT_EQ(D_ResetRecognition(1), 0);
   EXPECT_EQ(RecognizeZoneLines(ZoneSourceSingle(text)), 0);
-  EXPECT_EQ(reading_.runs, 2);
+  EXPECT_EQ(CharactersRead(), testkit::kCharactersOfText);
 
   static int units;
   units = 0;

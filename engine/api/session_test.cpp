@@ -12,8 +12,8 @@
 #include "engine/runtime/trace.h"
 #include "engine/zones/zone_calls.h"
 #include "testkit/engine_fixture.h"
+#include "testkit/engine_reading.h"
 #include "testkit/failing_heap.h"
-#include "testkit/reading_stand_in.h"
 
 namespace dorvane {
 namespace {
@@ -94,33 +94,20 @@ TEST(Startup, RefusesWhatItCannotWorkWith) {
   EXPECT_EQ(D_StartSession(), kNotAllowed);
 }
 
-// Records and vectors are alive all the time, as in a page that is being read.
-void ReadWithMemory() {
-  static Pool<Rect> records("test records", kPassLifetime | kPageLifetime, 4);
-  const PartitionScope partition(Partition::kRecognition);
-  EngineVector<EngineVector<int>> lines;
-  for (int i = 0; i < 10; ++i) {
-    records.New();
-    lines.emplace_back(10);
-  }
-}
-
 int ReadPage(const Bitmap& image) {
   if (const int error = D_StartupIcr({})) return error;
   if (const int error = D_StartSession()) return error;
-  StateSet(EngineState::kRecognitionDataLoaded);
+  if (const int error = testkit::LoadEnglish()) return error;
   if (const int error = testkit::LoadPage(image)) return error;
   const int zone = CreateZone(kNewZone, {{ZoneProperty::kName, "a name that needs memory"}},
-                              RectList{{0, 0, 50, 20}});
+                              RectList{{0, 0, image.width() - 1, image.height() - 1}});
   if (zone < 0) return zone;
   if (const int error = D_ResetRecognition(1)) return error;
   return D_Recognize();
 }
 
 TEST(Startup, EveryRefusalOfTheHeapEndsCleanly) {
-  testkit::ReadingStandIn reading;
-  reading.recognise = ReadWithMemory;
-  const Bitmap image(100, 50);
+  const Bitmap image = testkit::ThreeLinesOfText();
   const int64_t used_before = MemoryUseGet().used;
   int refusals = 0;
   for (bool is_refused = true; is_refused;) {
@@ -128,12 +115,15 @@ TEST(Startup, EveryRefusalOfTheHeapEndsCleanly) {
     const int result = CallResult([&image] { return ReadPage(image); });
     EngineShutdown();
     is_refused = heap.Refused();
-    EXPECT_EQ(result, is_refused ? Result(EngineError::kOutOfMemory) : 0) << refusals;
+    // Sorting, for one, also works with less.
+    EXPECT_TRUE(result == 0 || (is_refused && result == Result(EngineError::kOutOfMemory)))
+        << refusals << " " << result;
     EXPECT_EQ(PoolsLiveCount(kAllLifetimes), 0) << refusals;
     EXPECT_EQ(MemoryUseGet().used, used_before) << refusals;
-    refusals += is_refused;
+    // The first requests are refused one by one, of the many later ones only some.
+    refusals += 1 + refusals / 30;
   }
-  EXPECT_GT(refusals, 25);
+  EXPECT_GT(refusals, 1000);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "engine/classify/charset.h"
 #include "engine/document/page_document.h"
 #include "engine/document/word_patterns.h"
+#include "engine/runtime/trace.h"
 
 namespace dorvane {
 namespace {
@@ -253,6 +254,7 @@ bool LineEvenlySpaced(const DocLine& line) {
 }
 
 ColumnSpan LineColumnSpan(const BlockColumn& column, const DocLine& line) {
+  TraceStep(TraceStepCode::kWorkUnit);
   ColumnSpan span;
   if (line.left >= column.right) {
     span.first_position = line.first_position;

@@ -10,7 +10,6 @@
 #include "engine/document/line_baseline.h"
 #include "engine/document/page_document.h"
 #include "engine/document/page_tokens.h"
-#include "engine/document/pending.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
@@ -431,11 +430,7 @@ void EmitPageText() {
   g_emission.lowest_confidence = SettingGet(Setting::kLowestConfidence);
   g_emission.has_boxes_in_pixels = SettingGet(Setting::kBoxesInPixels) != 0;
   StartPage();
-  if (GetRecognitionStandIn() != nullptr && GetRecognitionStandIn()->recognise) {
-    GetRecognitionStandIn()->recognise();
-  } else {
-    EmitWords();
-  }
+  EmitWords();
   if (StateHasAny(EngineState::kCancelRequested)) return;
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();

@@ -1,5 +1,3 @@
-#include "engine/document/pending.h"
-
 #include "engine/document/format_analysis.h"
 #include "engine/document/format_records.h"
 #include "engine/document/page_document.h"
@@ -7,18 +5,6 @@
 #include "engine/runtime/pool.h"
 
 namespace dorvane {
-namespace {
-
-const RecognitionStandIn* g_stand_in = nullptr;
-
-}  // namespace
-
-void SetRecognitionStandIn(const RecognitionStandIn* stand_in) {
-  g_stand_in = stand_in;
-}
-const RecognitionStandIn* GetRecognitionStandIn() {
-  return g_stand_in;
-}
 
 // Each line is a paragraph by itself, of which nothing has been measured.
 PpdRecord* PpdCreateForLine(const DocLine& line, ParagraphKind kind) {

@@ -1,5 +1,3 @@
-#include "engine/document/pending.h"
-
 #include <initializer_list>
 #include <string>
 
@@ -42,15 +40,10 @@ std::string EmptyPage(int page_number) {
 // Only the tagged text for hosts is written. Whoever asks for the column layout gets an empty page,
 // the others nothing.
 void WritePageText(const PageTextRequest& request) {
-  const RecognitionStandIn* stand_in = GetRecognitionStandIn();
   switch (request.format) {
     case OutputFormat::kVeld:
     case OutputFormat::kVeldLayout:
-      if (stand_in != nullptr && !stand_in->page_text.empty()) {
-        PageTextPut(stand_in->page_text);
-      } else {
-        VeldPageWriter(request);
-      }
+      VeldPageWriter(request);
       break;
     case OutputFormat::kVeldColumns:
       PageTextPut(EmptyPage(request.page));
