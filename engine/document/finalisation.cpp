@@ -39,7 +39,6 @@ class Shear {
     if (IsNeeded()) x += (y + (divisor_ >> 1)) / divisor_;
     x = std::max(x, 0);
   }
-  void Move(Rect& box) const { Move(box, box.top + (box.bottom - box.top) / 2); }
   void Move(Rect& box, int32_t y) const {
     Move(box.left, y);
     Move(box.right, y);
