@@ -49,7 +49,7 @@ TEST_F(PageText, IsWrittenAfterItsAnalysis) {
       {OutputFormat::kVeldLayout, kNotAllowed, kWritten},
       {OutputFormat::kVeldColumns, kWritten, kBadArgument},
       {OutputFormat::kPdf, kNothing, kNothing},
-      {OutputFormat::kHtml, kNotAllowed, kNothing},
+      {OutputFormat::kHtml, kNotAllowed, kWritten},
       {static_cast<OutputFormat>(50), kNotAllowed, kBadArgument},
   };
   for (const auto& [format, before, after] : cases) {
