@@ -17,6 +17,7 @@
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/raster_op.h"
 #include "engine/bitmap/reconstruct.h"
+#include "engine/bitmap/run_filter.h"
 
 namespace dorvane {
 namespace {
@@ -117,6 +118,20 @@ COMPARE_LINES(open_40x1, MorphOpenLine, pixOpenCompBrickDwa, 40, 1);
 COMPARE_LINES(close_40x1, MorphCloseLine, pixCloseCompBrickDwa, 40, 1);
 COMPARE_LINES(open_1x30, MorphOpenVLine, pixOpenCompBrickDwa, 1, 30);
 COMPARE_LINES(close_1x30, MorphCloseVLine, pixCloseCompBrickDwa, 1, 30);
+
+// By runs of any length. Leptonica has the same pixels but for what lies at the image's edges.
+void KeepLongRuns(const Bitmap& source, Bitmap& result, int length) {
+  BitmapRunFilterH(source, length - 1, result);
+}
+void KeepHighRuns(const Bitmap& source, Bitmap& result, int length) {
+  BitmapRunFilterV(source, length - 1, result);
+}
+void CloseLowGaps(const Bitmap& source, Bitmap& result, int length) {
+  RunLengthCloseV(source, result, length - 1, EdgeGaps::kFill);
+}
+COMPARE_LINES(keep_runs_50x1, KeepLongRuns, pixOpenCompBrickDwa, 50, 1);
+COMPARE_LINES(keep_runs_1x50, KeepHighRuns, pixOpenCompBrickDwa, 1, 50);
+COMPARE_LINES(close_gaps_1x50, CloseLowGaps, pixCloseCompBrickDwa, 1, 50);
 
 }  // namespace
 }  // namespace dorvane

@@ -155,24 +155,22 @@ BENCHMARK_CAPTURE(RunHistogram, rows, false)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(RunHistogram, columns, true)->Unit(benchmark::kMicrosecond);
 
 // White gaps of up to 20 pixels become black.
-void CloseGaps(benchmark::State& state, decltype(&IpEncodeRowRuns) filter) {
+void CloseGaps(benchmark::State& state) {
   PackedImage& page = Page();
   PackedImage closed(page.width, page.height, kIpMargin);
   for (auto _ : state) {
-    filter(Context(), {closed.Buffer(), closed.stride}, SourceOf(page), page.FullWidth(),
-           page.FullHeight(), {.greatest = 20});
+    IpEncodeRowRuns(Context(), {closed.Buffer(), closed.stride}, SourceOf(page), page.FullWidth(),
+                    page.FullHeight(), {.greatest = 20});
   }
 }
-BENCHMARK_CAPTURE(CloseGaps, rows, IpEncodeRowRuns)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(CloseGaps, columns, IpEncodeColumnRuns)->Unit(benchmark::kMicrosecond);
+BENCHMARK(CloseGaps)->Unit(benchmark::kMicrosecond);
 
-void CloseGapsLeptonica(benchmark::State& state, int width, int height) {
+void CloseGapsLeptonica(benchmark::State& state) {
   PIX* closed = pixCreateTemplate(LeptonicaPage());
-  for (auto _ : state) pixCloseBrick(closed, LeptonicaPage(), width, height);
+  for (auto _ : state) pixCloseCompBrickDwa(closed, LeptonicaPage(), 21, 1);
   pixDestroy(&closed);
 }
-BENCHMARK_CAPTURE(CloseGapsLeptonica, rows, 21, 1)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(CloseGapsLeptonica, columns, 1, 21)->Unit(benchmark::kMicrosecond);
+BENCHMARK(CloseGapsLeptonica)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace dorvane

@@ -16,7 +16,7 @@ namespace {
 // by 1, then by 2, then by 4, covers 8 pixels in 3 steps. Any other element takes a step a cell.
 
 constexpr int kWordBits = 32;
-constexpr int64_t kStripRows = 32;
+constexpr int64_t kLeastStripRows = 32;
 
 struct Dilation {
   static constexpr uint32_t kStart = 0;
@@ -62,16 +62,17 @@ class Morphology {
         height_(height),
         reach_(ElementReach(element, kMirrored, width, height)),
         row_words_(IpRowWords(width + std::max({-reach_.left, reach_.right, int64_t{0}}))),
+        strip_rows_(std::min(height, std::max(kLeastStripRows, reach_.bottom - reach_.top))),
         above_(std::max<int64_t>(-reach_.top, 0) + 1),
         below_(std::max<int64_t>(reach_.bottom, 0) + 1),
-        source_words_((above_ + std::min(height, kStripRows) + below_) * row_words_),
+        source_words_((above_ + strip_rows_ + below_) * row_words_),
         source_(context, static_cast<size_t>(source_words_)),
-        result_(context, static_cast<size_t>(std::min(height, kStripRows) * row_words_)) {}
+        result_(context, static_cast<size_t>(strip_rows_ * row_words_)) {}
 
   IpStatus Run(IpRows destination, IpSourceRows source) {
     if (!source_ || !result_) return kIpNoMemory;
-    for (int64_t top = 0; top < height_; top += kStripRows) {
-      const int64_t rows = std::min(kStripRows, height_ - top);
+    for (int64_t top = 0; top < height_; top += strip_rows_) {
+      const int64_t rows = std::min(strip_rows_, height_ - top);
       Load(source, top, rows);
       std::fill_n(result_.get(), rows * row_words_, Operation::kStart);
       if (solid_) {
@@ -180,6 +181,7 @@ class Morphology {
   const int64_t width_, height_;
   const Reach reach_;
   const int64_t row_words_;
+  const int64_t strip_rows_;  // high elements need high strips, or most rows would be loaded often
   const int64_t above_, below_;  // rows of the strip before and after those computed
   const int64_t source_words_;
   const IpWork<uint32_t> source_;

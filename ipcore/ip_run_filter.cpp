@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "ipcore/ip_row_scan.h"
-#include "ipcore/ip_turn.h"
 
 namespace dorvane {
 namespace {
@@ -45,25 +44,6 @@ IpStatus IpEncodeRowRuns(IpContext*, IpRows destination, IpSourceRows source, in
     });
   }
   return kIpOk;
-}
-
-// Turned by a quarter, columns are rows.
-IpStatus IpEncodeColumnRuns(IpContext* context, IpRows destination, IpSourceRows source,
-                            int32_t full_width, int32_t full_height,
-                            const IpRunSelection& selection) {
-  if (!destination.Hold(full_width) || !source.Hold(full_width)) return kIpBadArgument;
-  if (full_width <= 2 * kIpMargin || full_height <= 2 * kIpMargin) return kIpOk;
-  const auto row_words = static_cast<size_t>(IpRowWords(full_height));
-  IpWork<uint32_t> work(context, row_words * static_cast<size_t>(full_width));
-  if (!work) return kIpNoMemory;
-  const IpRows turned{work.get(), static_cast<uint32_t>(row_words * 4)};
-  const IpSourceRows turned_source{turned.first, turned.stride};
-
-  IpStatus status = IpRotate90Cw(context, turned, source, full_width, full_height);
-  if (status != kIpOk) return status;
-  status = IpEncodeRowRuns(context, turned, turned_source, full_height, full_width, selection);
-  if (status != kIpOk) return status;
-  return IpRotate90Ccw(context, destination, turned_source, full_height, full_width);
 }
 
 }  // namespace dorvane

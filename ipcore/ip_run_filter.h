@@ -1,5 +1,5 @@
-// Filters that turn runs of a chosen length over to the other colour: white gaps are closed, short
-// black strokes removed, along the rows or the columns of a bordered 1-bit image.
+// A filter that turns runs of a chosen length over to the other colour: white gaps are closed,
+// short black strokes removed, along the rows of a bordered 1-bit image.
 #ifndef DORVANE_IPCORE_IP_RUN_FILTER_H_
 #define DORVANE_IPCORE_IP_RUN_FILTER_H_
 
@@ -23,9 +23,6 @@ struct IpRunSelection {
 // may be the same. `full_width` and `full_height` count the margins, which must be clear.
 IpStatus IpEncodeRowRuns(IpContext* context, IpRows destination, IpSourceRows source,
                          int32_t full_width, int32_t full_height, const IpRunSelection& selection);
-IpStatus IpEncodeColumnRuns(IpContext* context, IpRows destination, IpSourceRows source,
-                            int32_t full_width, int32_t full_height,
-                            const IpRunSelection& selection);
 
 }  // namespace dorvane
 

@@ -53,28 +53,41 @@ using ElementOperation = IpStatus (*)(IpContext*, IpRows, IpSourceRows, int32_t,
                                       const IpStrel&);
 
 void Run(ElementOperation operation, const Bitmap& source, Bitmap& destination,
-         const Strel& element) {
-  const IpStrel strel = {element.width, element.height, element.origin_x, element.origin_y,
-                         element.cells.data()};
+         const IpStrel& element) {
   Run(source, destination, [&](IpRows to, IpSourceRows from, int width, int height) {
-    return operation(EngineIpContext(), to, from, width, height, strel);
+    return operation(EngineIpContext(), to, from, width, height, element);
   });
+}
+
+IpStrel StrelFor(const Strel& element) {
+  return {element.width, element.height, element.origin_x, element.origin_y, element.cells.data()};
+}
+
+void Open(const Bitmap& source, Bitmap& destination, const IpStrel& element) {
+  Bitmap eroded = LibraryBitmap(source.width(), source.height());
+  Run(IpErode, source, eroded, element);
+  Run(IpDilate, eroded, destination, element);
 }
 
 }  // namespace
 
 void MorphErode(const Bitmap& source, Bitmap& destination, const Strel& element) {
-  Run(IpErode, source, destination, element);
+  Run(IpErode, source, destination, StrelFor(element));
 }
 
 void MorphDilate(const Bitmap& source, Bitmap& destination, const Strel& element) {
-  Run(IpDilate, source, destination, element);
+  Run(IpDilate, source, destination, StrelFor(element));
 }
 
 void MorphOpen(const Bitmap& source, Bitmap& destination, const Strel& element) {
-  Bitmap eroded = LibraryBitmap(source.width(), source.height());
-  MorphErode(source, eroded, element);
-  MorphDilate(eroded, destination, element);
+  Open(source, destination, StrelFor(element));
+}
+
+void MorphOpenBox(const Bitmap& source, Bitmap& destination, int width, int height) {
+  assert(width >= 1 && height >= 1);
+  const EngineVector<uint8_t> cells(static_cast<size_t>(width) * static_cast<size_t>(height),
+                                    uint8_t{kIpCellHit});
+  Open(source, destination, {.width = width, .height = height, .cells = cells.data()});
 }
 
 // The dilation needs room beyond the edges, in the directions that the element has.
@@ -108,27 +121,50 @@ void MorphDilateRunsH(const Bitmap& source, Bitmap& destination, int n) {
   });
 }
 
-namespace {
-
-using RunOperation = IpStatus (*)(IpContext*, IpRows, IpSourceRows, int32_t, int32_t,
-                                  const IpRunSelection&);
-
-void CloseRuns(RunOperation operation, const Bitmap& source, Bitmap& destination, int longest,
-               EdgeGaps edge_gaps) {
+void RunLengthClose(const Bitmap& source, Bitmap& destination, int longest, EdgeGaps edge_gaps) {
   const IpRunSelection gaps = {.outside_ink = edge_gaps == EdgeGaps::kFill, .greatest = longest};
   Run(source, destination, [&](IpRows to, IpSourceRows from, int width, int height) {
-    return operation(EngineIpContext(), to, from, width, height, gaps);
+    return IpEncodeRowRuns(EngineIpContext(), to, from, width, height, gaps);
   });
+}
+
+namespace {
+
+// Adds the white that the image's upper and lower edges reach straight down and up.
+void AddWhiteAtEdges(const Bitmap& white, Bitmap& kept) {
+  const int last = white.height() - 1, words = white.words_per_row();
+  EngineVector<uint32_t> open(static_cast<size_t>(words));
+  for (const int step : {1, -1}) {
+    std::ranges::fill(open, ~0u);
+    for (int y = step > 0 ? 0 : last; y >= 0 && y <= last; y += step) {
+      bool is_any = false;
+      for (int i = 0; i < words; ++i) {
+        uint32_t& pixels = open[static_cast<size_t>(i)];
+        pixels &= white.Words(y)[i];
+        kept.Words(y)[i] |= pixels;
+        is_any |= pixels != 0;
+      }
+      if (!is_any) break;
+    }
+  }
 }
 
 }  // namespace
 
-void RunLengthClose(const Bitmap& source, Bitmap& destination, int longest, EdgeGaps edge_gaps) {
-  CloseRuns(IpEncodeRowRuns, source, destination, longest, edge_gaps);
-}
-
+// What remains white is white that a line has room in.
 void RunLengthCloseV(const Bitmap& source, Bitmap& destination, int longest, EdgeGaps edge_gaps) {
-  CloseRuns(IpEncodeColumnRuns, source, destination, longest, edge_gaps);
+  Bitmap white = LibraryBitmap(source.width(), source.height());
+  {
+    PixelOrderScope order(source, PixelOrder::kLibrary);
+    BitmapCopyWords(source, white);
+  }
+  RasterOp(white, white, RasterOpCode::kNotCopy);
+  Bitmap kept = LibraryBitmap(source.width(), source.height());
+  MorphOpenBox(white, kept, 1, std::max(longest, 0) + 1);
+  if (edge_gaps == EdgeGaps::kKeep) AddWhiteAtEdges(white, kept);
+  RasterOp(kept, kept, RasterOpCode::kNotCopy);
+  BitmapCopyWords(kept, destination);
+  BitmapFillMargins(destination, false);
 }
 
 namespace {

@@ -27,6 +27,9 @@ void MorphDilate(const Bitmap& source, Bitmap& destination, const Strel& element
 void MorphOpen(const Bitmap& source, Bitmap& destination, const Strel& element);
 void MorphClose(const Bitmap& source, Bitmap& destination, const Strel& element);
 
+// What a box of any size fits into.
+void MorphOpenBox(const Bitmap& source, Bitmap& destination, int width, int height);
+
 // By horizontal lines; a line of 1 or less copies.
 inline void MorphErodeLine(const Bitmap& source, Bitmap& destination, int length) {
   MorphErode(source, destination, StrelHLine(length));

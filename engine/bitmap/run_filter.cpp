@@ -3,9 +3,8 @@
 #include <algorithm>
 
 #include "engine/bitmap/bit_rows.h"
-#include "engine/bitmap/bitmap_turn.h"
 #include "engine/bitmap/image_library.h"
-#include "engine/bitmap/raster_op.h"
+#include "engine/bitmap/morphology.h"
 
 namespace dorvane {
 namespace {
@@ -53,23 +52,11 @@ void BitmapRunWalk(const Bitmap& source, Bitmap& destination, IpFunctionRef<bool
 }
 
 void BitmapRunFilterH(const Bitmap& source, int n, Bitmap& destination) {
-  if (&source != &destination) {
-    BitmapClear(destination);
-    BitmapCopyWords(source, destination);
-  }
-  PixelOrderScope order(destination, PixelOrder::kEngine);
-  for (int y = 0; y < destination.height(); ++y) {
-    uint8_t* const row = destination.Row(y);
-    BitRowVisitRuns(row, 0, destination.width(), [&](int first, int last) {
-      if (last < first + n) BitSpanClear(row, first, last);
-    });
-  }
+  MorphOpenBox(source, destination, std::max(n, 0) + 1, 1);
 }
 
 void BitmapRunFilterV(const Bitmap& source, int n, Bitmap& destination) {
-  Bitmap turned = BitmapRotate90Cw(source);
-  BitmapRunFilterH(turned, n, turned);
-  BitmapRotate90Ccw(turned, destination);
+  MorphOpenBox(source, destination, 1, std::max(n, 0) + 1);
 }
 
 Bitmap BitmapSelectLongRunComponents(const Bitmap& source, const Bitmap& reference,

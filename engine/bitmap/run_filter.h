@@ -13,7 +13,7 @@ namespace dorvane {
 void BitmapRunWalk(const Bitmap& source, Bitmap& destination, IpFunctionRef<bool(IpRun&)> change);
 
 // The destination becomes the source without the black runs of up to n pixels, along rows (H) or
-// columns (V). The two bitmaps have the same size and may be the same. V needs margins of 32.
+// columns (V). The two bitmaps have the same size and may be the same.
 void BitmapRunFilterH(const Bitmap& source, int n, Bitmap& destination);
 void BitmapRunFilterV(const Bitmap& source, int n, Bitmap& destination);
 

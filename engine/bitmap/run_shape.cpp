@@ -46,6 +46,54 @@ void ReplaceRuns(EngineVector<ShapeRun>& runs, size_t begin, size_t end,
   runs.insert(place, with.begin() + common, with.end());
 }
 
+// Goes down the rows with the boxes that cross the current one. Its runs are worked out anew only
+// where a box begins or ends.
+class BoxSweep {
+ public:
+  explicit BoxSweep(std::span<const Rect> boxes) : boxes_(boxes.begin(), boxes.end()) {
+    assert(RectListIsValid(boxes));
+    RectListSort(boxes_);
+  }
+
+  // To a row further down. True when it has other runs than the one before.
+  bool GoTo(int32_t y) {
+    bool changed = std::erase_if(crossing_, [y](const Rect& box) { return box.bottom < y; }) != 0;
+    for (; next_ < boxes_.size() && boxes_[next_].top <= y; ++next_) {
+      if (boxes_[next_].bottom < y) continue;
+      crossing_.push_back(boxes_[next_]);
+      changed = true;
+    }
+    if (!changed) return false;
+    runs_.clear();
+    for (const Rect& box : crossing_) runs_.push_back({box.left, box.right});
+    RunsSortMerge(runs_);
+    return true;
+  }
+
+  std::span<const ShapeRun> Runs() const { return runs_; }
+
+ private:
+  RectList boxes_;
+  size_t next_ = 0;  // box that begins
+  RectList crossing_;
+  EngineVector<ShapeRun> runs_;
+};
+
+// Both are sorted and joined, and so is the result.
+void RunsDifference(std::span<const ShapeRun> runs, std::span<const ShapeRun> cuts,
+                    EngineVector<ShapeRun>& rest) {
+  rest.clear();
+  auto cut = cuts.begin();
+  for (ShapeRun run : runs) {
+    while (cut != cuts.end() && cut->last < run.first) ++cut;
+    for (auto inner = cut; inner != cuts.end() && inner->first <= run.last; ++inner) {
+      if (inner->first > run.first) rest.push_back({run.first, inner->first - 1});
+      run.first = inner->last + 1;
+    }
+    if (run.first <= run.last) rest.push_back(run);
+  }
+}
+
 }  // namespace
 
 int64_t RunShapeArea(const RunShape& shape) {
@@ -149,29 +197,15 @@ RunShape RunShapeReduce(const RunShape& shape, int x_shift, int y_shift) {
   return reduced;
 }
 
-// Goes down the rows with the boxes that cross the current one. The row's runs are worked out anew
-// only where a box begins or ends.
-RunShape RectListToRunShape(std::span<const Rect> boxes) {
-  assert(RectListIsValid(boxes));
-  RectList sorted(boxes.begin(), boxes.end());
-  RectListSort(sorted);
-  const Rect bounds = RectListBounds(sorted);
-
+RunShape RectListToRunShape(std::span<const Rect> boxes, std::span<const Rect> cuts) {
+  const Rect bounds = RectListBounds(boxes);
+  BoxSweep area(boxes), holes(cuts);
   RunShape shape;
-  RectList crossing;
   EngineVector<ShapeRun> row;
-  auto next = sorted.begin();
   bool coarse = false;
   for (int32_t y = bounds.top; y <= bounds.bottom; ++y) {
-    bool changed = std::erase_if(crossing, [y](const Rect& box) { return box.bottom < y; }) != 0;
-    for (; next != sorted.end() && next->top <= y; ++next, changed = true) {
-      crossing.push_back(*next);
-    }
-    if (changed) {
-      row.clear();
-      for (const Rect& box : crossing) row.push_back({box.left, box.right});
-      RunsSortMerge(row);
-    }
+    const bool has_new_area = area.GoTo(y), has_new_holes = holes.GoTo(y);
+    if (has_new_area || has_new_holes) RunsDifference(area.Runs(), holes.Runs(), row);
     if (row.empty()) continue;
     const auto rows_left = static_cast<size_t>(bounds.bottom - y + 1);
     coarse |= rows_left + row.size() + shape.runs.size() > kMostRunsOfBoxes;

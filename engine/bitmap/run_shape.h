@@ -75,9 +75,10 @@ void RunShapeExpandX(RunShape& shape, int x_shift, int32_t x_offset, int32_t row
 // with the page, that holds one of the shape's.
 RunShape RunShapeReduce(const RunShape& shape, int x_shift, int y_shift);
 
-// The area of the boxes. Shapes of more than 65,535 runs are made coarse: each row from the one
-// where the limit would be passed becomes a single run from its first to its last pixel.
-RunShape RectListToRunShape(std::span<const Rect> boxes);
+// The area of the boxes without that of the cuts. Shapes of more than 65,535 runs are made coarse:
+// each row from the one where the limit would be passed becomes a single run from its first to its
+// last pixel.
+RunShape RectListToRunShape(std::span<const Rect> boxes, std::span<const Rect> cuts = {});
 
 // Boxes for stacks of equal runs, in the order in which the stacks end. They are moved by the
 // offsets and then scaled up: a pixel becomes a block of 2^x_shift by 2^y_shift.

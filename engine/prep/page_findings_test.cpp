@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/page_strips.h"
@@ -81,7 +83,9 @@ TEST_F(PageFindings, JunctionsOfRulesAreCutOutOfText) {
   const int text = page_.AddZone({0, 0, kSide - 1, kSide - 1});
   const RectList vertical = {{800, 0, 803, kSide - 1}};
   const auto holds = [text](int x, int y) {
-    return RectListContainsPoint(ZoneRectListVisible(text), x, y);
+    RunShape built;
+    return std::ranges::any_of(ZoneGetRunShape(text, built).shape->Row(y),
+                               [x](ShapeRun run) { return run.first <= x && x <= run.last; });
   };
   Mark(bitmaps_.v_rule_mask, {800, 0, 803, kSide - 1});
   RuleZoneReserve(bitmaps_, vertical, kLevel2);

@@ -1,6 +1,8 @@
 #include "engine/zones/zone_shape.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <utility>
 
 #include "engine/runtime/partitions.h"
@@ -15,6 +17,24 @@ namespace {
 Pool<OutlineShape> g_pool("zone shape", kPageLifetime, 16);
 
 constexpr ZoneAttachment<OutlineShape> kOutlineShape(ZoneProperty::kOutlineShape);
+
+// What other zones take from its boxes: those that come later in drawing order, and cut-outs.
+RectList BoxesOver(int zone) {
+  RectList boxes;
+  const Rect box = ZoneGetBox(zone);
+  const int32_t order = ZoneGetInt(zone, ZoneProperty::kDrawingOrder);
+  for (const int other : ZoneWalk(kZonesInDrawingOrder)) {
+    if (other == zone || !RectsOverlap(box, ZoneGetBox(other))) continue;
+    const ZoneType type = ZoneGetType(other);
+    if (type == ZoneType::kTableCell) continue;
+    const bool is_later = ZoneGetInt(other, ZoneProperty::kDrawingOrder) > order &&
+                          ZoneGetInt(other, ZoneProperty::kFromPicture) == 0;
+    if (!is_later && type != ZoneType::kCutOut) continue;
+    std::ranges::copy_if(ZoneRectList(other), std::back_inserter(boxes),
+                         [&box](const Rect& part) { return RectsOverlap(part, box); });
+  }
+  return boxes;
+}
 
 }  // namespace
 
@@ -52,31 +72,15 @@ std::span<const Rect> ZoneRectList(int zone) {
   return outline != nullptr ? std::span<const Rect>(outline->boxes) : std::span<const Rect>();
 }
 
-RectList ZoneRectListVisible(int zone) {
-  const std::span<const Rect> boxes = ZoneRectList(zone);
-  RectList visible(boxes.begin(), boxes.end());
-  const int32_t order = ZoneGetInt(zone, ZoneProperty::kDrawingOrder);
-  for (const int other : ZoneWalk(kZonesInDrawingOrder)) {
-    if (visible.empty()) break;
-    if (other == zone || !RectsOverlap(ZoneGetBox(zone), ZoneGetBox(other))) continue;
-    const ZoneType type = ZoneGetType(other);
-    if (type == ZoneType::kTableCell) continue;
-    const bool is_later = ZoneGetInt(other, ZoneProperty::kDrawingOrder) > order &&
-                          ZoneGetInt(other, ZoneProperty::kFromPicture) == 0;
-    if (is_later || type == ZoneType::kCutOut) RectListSubtractList(visible, ZoneRectList(other));
-  }
-  return visible;
-}
-
 ZoneShape ZoneGetRunShape(int zone, RunShape& built) {
   if (ZoneGetType(zone) == ZoneType::kTableCell) return {.zone = zone};
   if (const OutlineShape* outline = ZoneGetOutlineShape(zone)) {
     return {zone, &outline->shape, outline->row_shift};
   }
   if (ZoneRectList(zone).empty()) return {.zone = zone};
-  RectList boxes = ZoneRectListVisible(zone);
+  RectList boxes(ZoneRectList(zone).begin(), ZoneRectList(zone).end());
   RectListClipToRect(boxes, CurrentPage().Box());
-  built = RectListToRunShape(boxes);
+  built = RectListToRunShape(boxes, BoxesOver(zone));
   return {zone, &built, 0};
 }
 

@@ -33,11 +33,9 @@ bool ZoneOutlinesUnion(int a, int b, int target);
 // The boxes of the zone's outline; none when it is a polygon.
 std::span<const Rect> ZoneRectList(int zone);
 
-// What is left of them under zones that come later in drawing order.
-RectList ZoneRectListVisible(int zone);
-
-// The zone's shape within the page: its OutlineShape, or one that is put into `built` from its
-// boxes. Without a shape for table cells and for polygons that zoning has not seen yet.
+// The zone's shape within the page: its OutlineShape, or one that is put into `built` from what its
+// boxes have left under zones that come later in drawing order. Without a shape for table cells and
+// for polygons that zoning has not seen yet.
 ZoneShape ZoneGetRunShape(int zone, RunShape& built);
 
 // How many pixels of the page its outline holds.
