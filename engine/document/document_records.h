@@ -110,11 +110,11 @@ enum DocLineFlag : uint32_t {
   kStartsWithNumber = 0x1,
   kStartsWithNullValue = 0x2,
   kLineInactive = 0x4,  // lies in a LineBlock of its zone, and only then
-  kListLine = 0x8,
-  kListLineStart = 0x10,
+  kEvenlySpaced = 0x8,  // in a run of aligned lines
+  kListItem = 0x10,     // stands for itself
   kApartLeft = 0x40,  // this and the next keep the line's extent out of the zone's
   kApartRight = 0x80,
-  kLineFlag100 = 0x100,
+  kHangingLabel = 0x100,  // its paragraph begins with a label that stands out
   kLineCentred = 0x200,
   kLineUnderlined = 0x400,
   kLineItalic = 0x800,
@@ -159,7 +159,8 @@ struct DocLine {
   int32_t main_font = kDocUnset;
   int32_t largest_font = kDocUnset;
   bool has_single_font = false;
-  bool is_centred = false;  // while centred lines are sought
+  bool is_centred = false;     // while centred lines are sought
+  uint32_t margins_taken = 0;  // while white channels are sought
   int32_t paragraph_id = 0;
 
   DocWord first_word;

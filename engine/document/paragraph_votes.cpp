@@ -92,7 +92,7 @@ int32_t NextLineBulleted(const LineEnd& end) {
 
 int32_t LineEndJoins(const LineEnd& end) {
   const uint8_t last = LastCode(end.line);
-  const bool is_running_text = HasAll(end.line, kListLine) && !HasAll(end.line, kListLineStart);
+  const bool is_running_text = HasAll(end.line, kEvenlySpaced) && !HasAll(end.line, kListItem);
   if (last == ',' && (is_running_text || (end.zone.state & kZoneNumbered) != 0)) return kJoins;
   const LineAttrEvent* event = end.line.events.last;
   return last == kEmDash || (event != nullptr && event->tag == 'H') ? kJoins : 0;
@@ -144,17 +144,17 @@ int32_t SentenceEnd(const LineEnd& end) {
 }
 
 int32_t ListLineBreak(const LineEnd& end) {
-  constexpr uint32_t kItem = kListLine | kListLineStart;
+  constexpr uint32_t kItem = kEvenlySpaced | kListItem;
   const DocLine& line = end.line;
-  const bool is_spaced = HasAll(line, kListLine);
+  const bool is_spaced = HasAll(line, kEvenlySpaced);
   if (HasAll(line, kItem)) return 100;
-  if (end.next != nullptr && HasAll(*end.next, kListLine)) {
+  if (end.next != nullptr && HasAll(*end.next, kEvenlySpaced)) {
     return !is_spaced && HasAll(*end.next, kItem) ? 100 : 0;
   }
   if (end.Width() * 3 >= ZoneLineSpan(end.zone) * 2 || LineStartsWithMarker(line)) return 0;
   const DocLine* above = DocLinePrev(line);
   const int32_t last_number = DocLineLast(end.zone)->number;
-  if (above != nullptr) return last_number > 1 && !HasAll(*above, kListLine) ? 100 : 0;
+  if (above != nullptr) return last_number > 1 && !HasAll(*above, kEvenlySpaced) ? 100 : 0;
   const bool stands_apart =
       end.below != nullptr && end.below->baseline - line.baseline > HeightOf(line.largest_font);
   return last_number == 1 && stands_apart ? 100 : 0;
@@ -204,7 +204,7 @@ int32_t IndentBreak(const LineEnd& end) {
   }
   constexpr int32_t kLongRun = 5;
   int32_t run = 0;
-  for (const DocLine* line = end.next; HasAny(line, kListLine) && run < kLongRun;
+  for (const DocLine* line = end.next; HasAny(line, kEvenlySpaced) && run < kLongRun;
        line = DocLineNext(*line)) {
     ++run;
   }

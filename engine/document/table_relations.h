@@ -27,7 +27,7 @@ void RelationFree(RelationRecord* relation);  // taken out of its list before
 void RelationListFree();                      // the permanent ones
 
 void RelationsCluster(LineBlockList& list);
-RelationRecord* RelationForBlock(const LineBlock& block);
+RelationRecord* RelationForBlock(LineBlock& block);  // one that the block shares, or would fit into
 TpdRecord* RelationMatchPermanent(LineBlockList& list, TpdRecord& table);
 
 // The relation that holds a table; null for none.
