@@ -15,6 +15,9 @@ ParagraphPath ParagraphKindSearch(DocZone&) {
 void LineGroupsKeepBestPath(DocZone&, const ParagraphPath&) {}
 
 // Nothing is centred.
+bool CenteredLine(const DocLine&) {
+  return false;
+}
 bool CenteredWith(const DocLine&, const DocLine&) {
   return false;
 }

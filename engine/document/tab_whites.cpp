@@ -1,6 +1,5 @@
 #include "engine/document/tab_whites.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 #include "engine/classify/charset.h"
@@ -107,11 +106,14 @@ bool IsCrossedByRule(const WhiteMarkup& white) {
   const DocZone& zone = *line.zone;
   const int32_t y =
       line.baseline - DocFontOrDefault(line.main_font).line_height / 2 + zone.text_box.top;
-  return std::ranges::any_of(CurrentDocument().page.rule_lines, [&](const DocRuleLine& rule) {
+  for (const DocRuleLine& rule : CurrentDocument().page.rule_lines) {
     const int32_t x = rule.centre_x - zone.line_left;
-    return !rule.is_horizontal && white.start <= x && x <= white.end &&
-           2 * std::abs(rule.centre_y - y) <= rule.length;
-  });
+    if (!rule.is_horizontal && white.start <= x && x <= white.end &&
+        2 * std::abs(rule.centre_y - y) <= rule.length) {
+      return true;
+    }
+  }
+  return false;
 }
 
 bool HasUnderscores(const WhiteMarkup& white) {
@@ -159,14 +161,14 @@ void FlagNullValues(const Fields& fields) {
 // Behind one that isn't a tab there is none, unless the line has gaps that can be nothing else.
 void ListTabs(DocLine& line) {
   constexpr uint16_t kSureTab = kWideWhite | kVeryWideWhite | kRuleCrosses;
-  const bool is_sure = std::ranges::any_of(
-      line.whites, [](const WhiteMarkup& white) { return (white.tab_flags & kSureTab) != 0; });
+  uint16_t flags = 0;
+  for (const WhiteMarkup& white : line.whites) flags |= white.tab_flags;
   WhiteMarkup** link = &line.first_tab;
   for (WhiteMarkup& white : line.whites) {
     if (white.tab_flags != 0) {
       *link = &white;
       link = &white.next_tab;
-    } else if (!is_sure) {
+    } else if ((flags & kSureTab) == 0) {
       break;
     }
   }

@@ -1,5 +1,5 @@
-// Two relations belong together when their columns line up. A score of four measures tells how well;
-// what scores highest is merged first.
+// Two relations belong together when their columns line up. A score of four measures tells how
+// well; what scores highest is merged first.
 #include "engine/document/table_relations.h"
 
 #include <algorithm>
@@ -257,8 +257,8 @@ void RelationsCluster(LineBlockList& list) {
   const size_t count = relations.size();
   EngineVector<int32_t> scores(count * count);  // of i and j at i * count + j, i before j
   const auto rate = [&](size_t i, size_t j) {
-    const bool is_pair =
-        relations[i] != nullptr && relations[j] != nullptr && AreCompatible(*relations[i], *relations[j]);
+    const bool is_pair = relations[i] != nullptr && relations[j] != nullptr &&
+                         AreCompatible(*relations[i], *relations[j]);
     scores[i * count + j] = is_pair ? RelationScore(*relations[i], *relations[j]) : 0;
   };
   for (size_t i = 0; i < count; ++i) {
@@ -407,7 +407,8 @@ void RelationsCommit(DocZone& zone) {
     relation->blocks.clear();
     relation->list = nullptr;
     RelationRecord* known = nullptr;
-    for (size_t i = 0; relation->is_matched && known == nullptr && i < relation->tables.size(); ++i) {
+    for (size_t i = 0; relation->is_matched && known == nullptr && i < relation->tables.size();
+         ++i) {
       known = LearntRelationOf(*relation->tables[i]);
     }
     relation->is_matched = false;

@@ -113,11 +113,16 @@ bool GoesOn(const WhiteChannel& channel, DocLine& line, ChannelList& list) {
 
 // ---- The scan ----
 
-struct Scan {
+class Scan {
+ public:
+  Scan(ChannelSpacing spacing, bool may_look_ahead)
+      : spacing_(spacing), may_look_ahead_(may_look_ahead) {}
+  ChannelScanResult Run(DocLine& start);
+
+ private:
   // The next line is nearer than this one is to the line after it, or to the one above.
   static bool IsTightBelow(const DocLine& line);
 
-  ChannelScanResult Run(DocLine& start);
   DocLine* Walk(DocLine& start);  // where it stopped, null at the end of the zone
   bool FollowTo(DocLine& line);   // false when no channel goes on
   void OpenAt(DocLine& line);
@@ -127,13 +132,13 @@ struct Scan {
   bool StartsAfreshAt(DocLine& line, int32_t least_lines) const;
   void ExtendUp(const DocLine& start);
 
-  ChannelSpacing spacing = ChannelSpacing::kIgnored;
-  bool may_look_ahead = true;
-  bool has_checked_spacing = false;
-  DocLine* first_line = nullptr;
-  DocLine* last_line = nullptr;
-  ChannelList open;  // they never overlap
-  ChannelList found;
+  ChannelSpacing spacing_ = ChannelSpacing::kIgnored;
+  bool may_look_ahead_ = true;
+  bool has_checked_spacing_ = false;
+  DocLine* first_line_ = nullptr;
+  DocLine* last_line_ = nullptr;
+  ChannelList open_;  // they never overlap
+  ChannelList found_;
 };
 
 bool Scan::IsTightBelow(const DocLine& line) {
@@ -149,24 +154,24 @@ bool Scan::IsTightBelow(const DocLine& line) {
 ChannelScanResult Scan::Run(DocLine& start) {
   for (DocLine* line = &start;;) {
     line = Walk(*line);
-    for (const WhiteChannel& channel : std::exchange(open, {})) Close(channel);
-    if (!found.empty()) break;
+    for (const WhiteChannel& channel : std::exchange(open_, {})) Close(channel);
+    if (!found_.empty()) break;
     if (line == nullptr) return {};
-    has_checked_spacing = false;
+    has_checked_spacing_ = false;
   }
   TakeRange();
   ExtendUp(start);
-  return {first_line, last_line, std::move(found)};
+  return {first_line_, last_line_, std::move(found_)};
 }
 
 DocLine* Scan::Walk(DocLine& start) {
   for (DocLine* line = &start; line != nullptr; line = DocLineNext(*line)) {
     const WhiteMarkup* white = line->whites.first;
     const bool has_label = white != nullptr && (white->tab_flags & kLabelOrChannel) != 0;
-    line->margins_taken = has_label ? kLeftByOthers : 0;
-    if (!open.empty()) {
+    line->margins_taken = has_label ? uint32_t{kLeftByOthers} : 0;
+    if (!open_.empty()) {
       TakeRange();
-      if (spacing == ChannelSpacing::kWatched && StopsBefore(*line)) return line;
+      if (spacing_ == ChannelSpacing::kWatched && StopsBefore(*line)) return line;
       if (!FollowTo(*line)) return line;
     }
     OpenAt(*line);
@@ -176,18 +181,18 @@ DocLine* Scan::Walk(DocLine& start) {
 
 bool Scan::FollowTo(DocLine& line) {
   ChannelList next;
-  for (const WhiteChannel& channel : open) {
+  for (const WhiteChannel& channel : open_) {
     WhiteChannel longer = channel;
     longer.last_line = &line;
     if (!GoesOn(longer, line, next)) Close(channel);
   }
-  open = std::move(next);
-  return !open.empty();
+  open_ = std::move(next);
+  return !open_.empty();
 }
 
 void Scan::OpenAt(DocLine& line) {
   const auto open_at = [&](int32_t left, int32_t right, const WhiteMarkup* white) {
-    if (std::ranges::any_of(open, [&](const WhiteChannel& other) {
+    if (std::ranges::any_of(open_, [&](const WhiteChannel& other) {
           return left < other.right && other.left < right;
         })) {
       return;
@@ -198,7 +203,7 @@ void Scan::OpenAt(DocLine& line) {
     channel.first_line = channel.last_line = &line;
     channel.tab_flags = white != nullptr ? white->tab_flags : 0;
     channel.is_margin = white == nullptr;
-    ChannelKeep(channel, open);
+    ChannelKeep(channel, open_);
   };
   const DocSpan words = ZoneWordSpan(*line.zone);
   if (words.start < line.left) open_at(words.start, line.left, nullptr);
@@ -211,18 +216,18 @@ void Scan::OpenAt(DocLine& line) {
 }
 
 void Scan::Close(const WhiteChannel& channel) {
-  if (!channel.is_margin && !IsNested(channel, found)) ChannelKeep(channel, found);
+  if (!channel.is_margin && !IsNested(channel, found_)) ChannelKeep(channel, found_);
 }
 
 void Scan::TakeRange() {
-  first_line = last_line = nullptr;
-  for (const ChannelList* list : {&open, &found}) {
+  first_line_ = last_line_ = nullptr;
+  for (const ChannelList* list : {&open_, &found_}) {
     for (const WhiteChannel& channel : *list) {
-      if (first_line == nullptr || channel.first_line->number < first_line->number) {
-        first_line = channel.first_line;
+      if (first_line_ == nullptr || channel.first_line->number < first_line_->number) {
+        first_line_ = channel.first_line;
       }
-      if (last_line == nullptr || channel.last_line->number > last_line->number) {
-        last_line = channel.last_line;
+      if (last_line_ == nullptr || channel.last_line->number > last_line_->number) {
+        last_line_ = channel.last_line;
       }
     }
   }
@@ -232,16 +237,16 @@ void Scan::TakeRange() {
 bool Scan::StopsBefore(DocLine& line) {
   const bool is_last = DocLineNext(line) == nullptr;
   const bool is_even = LineEvenlySpaced(line);
-  if (!has_checked_spacing) {
-    has_checked_spacing = is_last || is_even ||
-                          !(IsTightBelow(line) || (may_look_ahead && StartsAfreshAt(line, 1)));
-    return !has_checked_spacing;
+  if (!has_checked_spacing_) {
+    has_checked_spacing_ =
+        is_last || is_even || !(IsTightBelow(line) || (may_look_ahead_ && StartsAfreshAt(line, 1)));
+    return !has_checked_spacing_;
   }
   const DocLine* above = DocLinePrev(line);
   if (above != nullptr && !LineEvenlySpaced(*above)) return true;
   if (is_last || is_even) return false;
-  const int32_t lines = std::max(last_line->number - first_line->number, 2);
-  return IsTightBelow(line) || (may_look_ahead && StartsAfreshAt(line, lines));
+  const int32_t lines = std::max(last_line_->number - first_line_->number, 2);
+  return IsTightBelow(line) || (may_look_ahead_ && StartsAfreshAt(line, lines));
 }
 
 // A scan that began here would find more channels that run all the way.
@@ -251,39 +256,38 @@ bool Scan::StartsAfreshAt(DocLine& line, int32_t least_lines) const {
       return channel.first_line == first && channel.last_line == last;
     });
   };
-  Scan ahead{.spacing = ChannelSpacing::kWatched, .may_look_ahead = false};
-  const ChannelScanResult result = ahead.Run(line);
+  const ChannelScanResult result = Scan(ChannelSpacing::kWatched, false).Run(line);
   return result.HasFound() && result.first_line == &line &&
          result.last_line->number - line.number >= least_lines &&
          count_whole(result.channels, result.first_line, result.last_line) >
-             count_whole(open, first_line, last_line);
+             count_whole(open_, first_line_, last_line_);
 }
 
 // The first lines of a table may have nothing in some of its columns.
 void Scan::ExtendUp(const DocLine& start) {
-  const bool watches = spacing == ChannelSpacing::kWatched;
-  DocLine* below = last_line;
+  const bool watches = spacing_ == ChannelSpacing::kWatched;
+  DocLine* below = last_line_;
   for (DocLine* line = DocLinePrev(*below); line != nullptr && line->number >= start.number;
        below = line, line = DocLinePrev(*line)) {
     const DocLine* above = DocLinePrev(*line);
     const int32_t gap_above = above != nullptr ? line->baseline - above->baseline : 0;
     const bool is_skipped =
-        watches && ((below != last_line && !LineEvenlySpaced(*below)) ||
+        watches && ((below != last_line_ && !LineEvenlySpaced(*below)) ||
                     (below->baseline - line->baseline > gap_above && !LineEvenlySpaced(*line)));
     bool is_extended = false;
     if (!is_skipped) {
       ChannelList extended;
-      std::erase_if(found, [&](const WhiteChannel& channel) {
+      std::erase_if(found_, [&](const WhiteChannel& channel) {
         WhiteChannel longer = channel;
         longer.first_line = line;
         return channel.first_line == below && GoesOn(longer, *line, extended);
       });
-      for (const WhiteChannel& channel : extended) ChannelKeep(channel, found);
+      for (const WhiteChannel& channel : extended) ChannelKeep(channel, found_);
       is_extended = !extended.empty();
     }
-    if (line->number >= first_line->number) continue;
+    if (line->number >= first_line_->number) continue;
     if (!is_extended) break;
-    first_line = line;
+    first_line_ = line;
   }
 }
 
@@ -294,7 +298,7 @@ void ChannelKeep(const WhiteChannel& channel, ChannelList& list) {
 }
 
 ChannelScanResult ChannelScan(DocLine& start, ChannelSpacing spacing) {
-  return Scan{.spacing = spacing}.Run(start);
+  return Scan(spacing, true).Run(start);
 }
 
 SpanningWhite ChannelWhiteAt(DocSpan channel, const DocLine& line) {

@@ -1,7 +1,8 @@
 // White channels: the space between the columns of a table, followed from line to line.
 //
-// A scan goes down a zone line by line. Each white run that may be a tab opens a channel, which goes
-// on as long as the next line has white there, or begins to the right of it, or ends to the left.
+// A scan goes down a zone line by line. Each white run that may be a tab opens a channel, which
+// goes on as long as the next line has white there, or begins to the right of it, or ends to the
+// left.
 #ifndef DORVANE_ENGINE_DOCUMENT_WHITE_CHANNELS_H_
 #define DORVANE_ENGINE_DOCUMENT_WHITE_CHANNELS_H_
 
