@@ -14,19 +14,6 @@ ParagraphPath ParagraphKindSearch(DocZone&) {
 }
 void LineGroupsKeepBestPath(DocZone&, const ParagraphPath&) {}
 
-// Nothing is centred.
-bool CenteredLine(const DocLine&) {
-  return false;
-}
-bool CenteredWith(const DocLine&, const DocLine&) {
-  return false;
-}
-bool LineGroupIsCentered(const LineGroup&) {
-  return false;
-}
-void CenteredLinesPass(DocZone&) {}
-void TableCellAlignment(DocZone&) {}
-
 // Page text that is loaded goes nowhere.
 void VeldTextReaderReset() {}
 bool VeldTextRead(uint8_t) {
