@@ -112,7 +112,7 @@ enum DocLineFlag : uint32_t {
   kLineInactive = 0x4,  // lies in a LineBlock of its zone, and only then
   kEvenlySpaced = 0x8,  // in a run of aligned lines
   kListItem = 0x10,     // stands for itself
-  kApartLeft = 0x40,  // this and the next keep the line's extent out of the zone's
+  kApartLeft = 0x40,    // this and the next keep the line's extent out of the zone's
   kApartRight = 0x80,
   kHangingLabel = 0x100,  // its paragraph begins with a label that stands out
   kLineCentred = 0x200,
