@@ -21,7 +21,10 @@ namespace {
 constexpr int32_t kBestScore = 30000;
 constexpr int32_t kUnlikely = 40;  // points for what neighbours hardly do
 
-int32_t VoteFor(Justification justification, const LineGroupMember& member) {
+// Paragraphs whose justification is known keep it in either search.
+int32_t VoteFor(Justification searched, const LineGroupMember& member) {
+  const Justification own = member.paragraph->justification;
+  const Justification justification = own == Justification::kUndecided ? searched : own;
   return justification == Justification::kFlush ? member.flush_vote : member.ragged_vote;
 }
 
