@@ -84,7 +84,8 @@ class ParagraphAnalysis : public testing::Test {
     return lines;
   }
 
-  // Tells a page of them. Answers the number of each one's last line.
+  // Tells a page of them. Answers the number of each one's last line. Nothing of what the page's
+  // analysis has found is left but `found_`.
   std::vector<int> TellPage(const std::vector<Paragraph>& paragraphs) {
     page_ = {};
     baseline_ = 140;
@@ -98,8 +99,18 @@ class ParagraphAnalysis : public testing::Test {
     page_.End();
     for (DocFont& font : CurrentDocument().fonts) font.char_width = 2000;  // as they are told
     FinalizePageDocument(Finalisation::kAnalysis);
+    found_.clear();
+    for (const LineGroup* group = Zone().groups; group != nullptr; group = group->next) {
+      const LineGroupMember& member = *group->members;
+      found_.push_back({member.line->number, member.paragraph->justification});
+    }
     LineGroupsFree(Zone());
-    for (DocLine& line : Zone().lines) line.label_white = nullptr;
+    LineBlocksFree(Zone());
+    FaListsFree();
+    for (DocLine& line : Zone().lines) {
+      line.label_white = nullptr;
+      line.flags &= ~uint32_t{kLineInactive};
+    }
     return last_lines;
   }
 
@@ -113,6 +124,12 @@ class ParagraphAnalysis : public testing::Test {
   }
 
   static DocZone& Zone() { return *CurrentDocument().page.zones.first; }
+
+  struct Found {
+    int last_line = 0;
+    Justification justification = Justification::kUndecided;
+  };
+  std::vector<Found> found_;
 
   testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
   testkit::ToldPage page_;
@@ -135,6 +152,11 @@ TEST_F(ParagraphAnalysis, EndsAreFound) {
   };
   for (const auto& [what, justification, paragraphs] : cases) {
     const std::vector<int> last_lines = TellPage(paragraphs);
+    ASSERT_EQ(found_.size(), last_lines.size()) << what;
+    for (size_t i = 0; i < found_.size(); ++i) {
+      EXPECT_EQ(found_[i].last_line, last_lines[i]) << what;
+      EXPECT_EQ(found_[i].justification, justification) << what;
+    }
     ParagraphGroupsBuild(Zone());
     int first = 0;
     for (const int last : last_lines) {

@@ -341,6 +341,18 @@ void ForgetDominants(DocZone& zone) {
   }
 }
 
+// Lines that looked centred at first, and then turned out to be part of a paragraph.
+void UnmarkOrdinaryLines(const DocZone& zone) {
+  for (const LineGroup* group = zone.groups; group != nullptr; group = group->next) {
+    const LineGroupMember& member = *group->members;
+    if (member.paragraph->kind == ParagraphKind::kCentred) continue;
+    for (DocLine* line = group->first_line;
+         line != nullptr && line->number <= member.line->number; line = DocLineNext(*line)) {
+      line->flags &= ~uint32_t{kLineCentred};
+    }
+  }
+}
+
 }  // namespace
 
 void ZoneFormatAnalysis(DocZone& zone, const DocZone* previous) {
@@ -361,6 +373,7 @@ void ZoneFormatAnalysis(DocZone& zone, const DocZone* previous) {
   LineGroupsFree(zone);
   ParagraphGroupsBuild(zone);
   ParagraphKinds(zone, previous);
+  UnmarkOrdinaryLines(zone);
   ForgetDominants(zone);
 }
 
