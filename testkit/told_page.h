@@ -84,6 +84,24 @@ class ToldPage {
   int sequence_ = 1;
 };
 
+// Finalises the page and forgets its paragraphs and columns: each line stands for itself.
+inline void FinaliseLines() {
+  FinalizePageDocument(Finalisation::kAnalysis);
+  PageDocument& document = CurrentDocument();
+  for (DocZone& zone : document.page.zones) {
+    LineGroupsFree(zone);
+    LineBlocksFree(zone);
+    for (DocLine& line : zone.lines) {
+      line.flags &= ~uint32_t{kLineInactive | kLineCentred | kParagraphEnds};
+      line.label_white = nullptr;
+    }
+  }
+  FaListsFree();
+  document.page.last_local_id = 0;
+  document.page.ends_with_paragraph = true;
+  document.primary_font = kDocUnset;
+}
+
 }  // namespace dorvane::testkit
 
 #endif  // DORVANE_TESTKIT_TOLD_PAGE_H_

@@ -129,6 +129,7 @@ void UserLexiconCommit() {
 void LexiconStateFree() {
   ForgetSelection();
   VectorFree(g_registry.lexicons);
+  g_registry.header = {};
   WordListFree();
   StatusSet(StatusWord::kLexiconsLoaded, 0);
 }

@@ -40,7 +40,7 @@ class HtmlPageWriterTest : public testing::Test {
     const size_t first = page.find(begin) + begin.size();
     return page.substr(first, page.find("</BODY>") - first);
   }
-  static void Finalise() { FinalizePageDocument(Finalisation::kAnalysis); }
+  static void Finalise() { testkit::FinaliseLines(); }
   static void SetNames(PropertyRequests names) { ASSERT_EQ(SettingsSetList(names), 0); }
   static DocZone& Zone(int id) { return *DocZoneById(CurrentDocument().page, id); }
 };

@@ -76,7 +76,7 @@ TEST_F(PsPageWriterTest, WordsStandAtTheirPlaces) {
     ToldPage page;
     tell(page.Zone(1, {353, 353, 1765, 1765}).Line(1, 706));
     page.EndLine().End();
-    FinalizePageDocument(Finalisation::kAnalysis);
+    testkit::FinaliseLines();
     const std::string text = Write();
     const size_t end = text.rfind(kRedColour);
     const size_t begin = text.rfind(kBlackColour, end) + kBlackColour.size();
@@ -89,7 +89,7 @@ TEST_F(PsPageWriterTest, PagesOfADocumentAreOneProgram) {
   page.Token('r', {1000, 1000, 'V', 353, 's', 35, 0, 1, 'R', 0});
   page.Zone(2, {353, 353, 1765, 1765}).Line(2, 706).Word("ab").EndLine().End();
   CurrentDocument().name = "a (b)";
-  FinalizePageDocument(Finalisation::kAnalysis);
+  testkit::FinaliseLines();
   const std::string first = Write();
   EXPECT_TRUE(first.starts_with("%!PS-Adobe-3.0\n"));
   EXPECT_TRUE(first.ends_with("showpage\n"));
@@ -104,7 +104,7 @@ TEST_F(PsPageWriterTest, PagesOfADocumentAreOneProgram) {
 TEST_F(PsPageWriterTest, ZonesWithoutText) {
   ToldPage page;
   page.Zone(1, {353, 353, 1765, 1765}).End();
-  FinalizePageDocument(Finalisation::kAnalysis);
+  testkit::FinaliseLines();
   CurrentDocument().page.zones.first->layout_flags |= kFlowsOn;
   EXPECT_FALSE(Has(Write(), "0 -4 rmoveto"));
 }

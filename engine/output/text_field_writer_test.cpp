@@ -34,7 +34,7 @@ class TextFieldWriterTest : public testing::Test {
     TextFieldWriter({.format = format, .zones = zones});
     return TakePageText();
   }
-  static void Finalise() { FinalizePageDocument(Finalisation::kAnalysis); }
+  static void Finalise() { testkit::FinaliseLines(); }
   static void SetText(Setting setting, const char* text) {
     PropertyRequest request{setting, text};
     ASSERT_EQ(SettingsSetList({&request, 1}), 0);

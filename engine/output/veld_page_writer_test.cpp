@@ -46,7 +46,7 @@ class VeldPageWriterTest : public testing::Test {
     return text.substr(begin, end - begin);
   }
 
-  static void Finalise() { FinalizePageDocument(Finalisation::kAnalysis); }
+  static void Finalise() { testkit::FinaliseLines(); }
 };
 
 // What the host gets, to the byte.
