@@ -162,6 +162,65 @@ TEST_F(FormatAnalysis, TablesHaveTheirColumns) {
   }
 }
 
+TEST_F(FormatAnalysis, ATableIsKnownOnTheNextPage) {
+  const std::vector<Row> rows = {{"Nails", "2.50"}, {"Long screws", "12.75"}, {"Paint", "120.00"},
+                                 {"Hinge", "3.10"}, {"Brushes", "9.95"},      {"Wire", "14.20"}};
+  for (int number = 1; number <= 2; ++number) {
+    PageDocumentClear();
+    page_.Token('p', {number, 'P', 1, 'S', 0, 0, page_.kResolution, page_.kResolution});
+    baseline_ = 140;
+    page_.Zone(1, {100, 100, kRight, 2900});
+    for (const Row& row : rows) TellRow(row, {0, -900});
+    Finish();
+    ASSERT_EQ(Blocks().size(), 1u);
+    const FormatLists& learnt = LearntFormats();
+    EXPECT_EQ(learnt.tables.first, learnt.tables.last);
+    EXPECT_EQ(learnt.tables.first->usage_count, number);
+    EXPECT_EQ(learnt.relations.first, learnt.relations.last);
+    EXPECT_EQ(Blocks()[0]->description, learnt.tables.first);
+  }
+}
+
+TEST_F(FormatAnalysis, WhiteRunsTellOfTabs) {
+  const struct {
+    std::string_view before, after;
+    int gap;
+    uint16_t flags;
+  } cases[] = {
+      {"barley", "walls", 20, 0},
+      {"barley", "walls", 40, kWideWhite},
+      {"barley", "walls", 120, kWideWhite | kVeryWideWhite},
+      {"barley", "12.50", 30, kNumberFollows | kNullValueFollows},
+      {"barley,", "12.50", 30, kNumberFollows},
+      {"12.50", "walls", 30, kNumberPrecedes | kNullValuePrecedes},
+      {"12,", "walls", 30, 0},
+      {"barley", "N/A", 30, kNullValueFollows},
+      {"barley", "12.50", 10, 0},  // too narrow
+  };
+  for (const auto& [before, after, gap, flags] : cases) {
+    Start();
+    TellText(1);
+    page_.Line(1, baseline_).Word("stone").Gap().Word(before).Gap(gap).Word(after).Gap();
+    page_.Word("tide").EndLine();
+    Finish();
+    const WhiteMarkup& white = *Zone().lines.last->whites.first->next;
+    EXPECT_EQ(white.tab_flags, flags) << before << " " << gap << " " << after;
+  }
+}
+
+// A rule stands where it is on the page, the line in its zone.
+TEST_F(FormatAnalysis, ARuleBetweenWordsPartsColumns) {
+  for (const bool is_crossed : {true, false}) {
+    Start();
+    const int x = is_crossed ? 100 + 5 * kPitch + 50 : 50;
+    page_.Token('r', {x, 130, 'V', 200, 's', 3, 0, 1, 'R', 0});
+    page_.Line(1, baseline_).Word("stone").Gap(100).Word("walls").EndLine();
+    Finish();
+    const WhiteMarkup& white = *Zone().lines.first->whites.first;
+    EXPECT_EQ((white.tab_flags & kRuleCrosses) != 0, is_crossed);
+  }
+}
+
 TEST_F(FormatAnalysis, TextHasNoColumns) {
   TellText(12);
   Finish();

@@ -103,7 +103,7 @@ bool SingleLineBlock(const LineGroup& group, LineBlockList& blocks) {
 enum class LineGaps { kText, kColumns };
 
 LineGaps GapsOf(const DocLine& line) {
-  constexpr int32_t kWide = 10, kMostOfLine = 5, kMostInAll = 16;  // characters / 4, percent
+  constexpr int32_t kWide = 10, kMostOfLine = 5, kMostInAll = 16;  // quarter characters; percent
   const int32_t width = std::max(line.right - line.left, 1);
   int32_t sum = 0;
   for (const WhiteMarkup* tab = line.first_tab; tab != nullptr; tab = tab->next_tab) {
@@ -212,10 +212,11 @@ void ZoneBlockAnalysis(DocZone& zone) {
       CheckLabel(member, line);
     }
   }
-  if (zone.blocks == nullptr) return;
-  LineBlocksSubsume(*zone.blocks);
-  RelationsCluster(*zone.blocks);
-  LearnBlocks(*zone.blocks);
+  if (zone.blocks != nullptr) {
+    LineBlocksSubsume(*zone.blocks);
+    RelationsCluster(*zone.blocks);
+    LearnBlocks(*zone.blocks);
+  }
   assert(LineBlocksHoldInactiveLines(zone));
 }
 
