@@ -1,5 +1,3 @@
-#include "engine/document/format_analysis.h"
-#include "engine/document/format_records.h"
 #include "engine/document/page_document.h"
 
 namespace dorvane {

@@ -346,8 +346,8 @@ void UnmarkOrdinaryLines(const DocZone& zone) {
   for (const LineGroup* group = zone.groups; group != nullptr; group = group->next) {
     const LineGroupMember& member = *group->members;
     if (member.paragraph->kind == ParagraphKind::kCentred) continue;
-    for (DocLine* line = group->first_line;
-         line != nullptr && line->number <= member.line->number; line = DocLineNext(*line)) {
+    for (DocLine* line = group->first_line; line != nullptr && line->number <= member.line->number;
+         line = DocLineNext(*line)) {
       line->flags &= ~uint32_t{kLineCentred};
     }
   }
