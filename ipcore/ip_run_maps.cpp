@@ -157,13 +157,12 @@ IpStatus ReduceToGrey(IpRows destination, InnerSize size, IpSourceRows source) {
 
 }  // namespace
 
-IpStatus IpRowRunLengthMap(IpContext*, IpSourceRows source, int32_t full_width, int32_t full_height,
-                           IpRows map) {
+IpStatus IpRowRunLengthMap(IpContext* context, IpSourceRows source, int32_t full_width,
+                           int32_t full_height, IpRows map) {
   const InnerSize size(full_width, full_height);
   if (size.IsEmpty()) return kIpOk;
   if (!source.Hold(size.width) || !map.Hold(size.width, kMapDepth)) return kIpBadArgument;
   const int64_t map_words = IpRowWords(size.width, kMapDepth);
-  const IpRowConverter to_library_order = IpSelectRowConverter(false);
 
   for (int32_t y = 0; y < size.height; ++y) {
     uint32_t* row = map.Inside(kMapDepth)[y];
@@ -173,7 +172,7 @@ IpStatus IpRowRunLengthMap(IpContext*, IpSourceRows source, int32_t full_width, 
       std::memset(bytes + run.first, std::min(run.Length(), kLongestRun),
                   static_cast<size_t>(run.Length()));
     });
-    to_library_order(row, row, static_cast<size_t>(map_words));
+    IpConvertRows(context, row, static_cast<uint32_t>(4 * map_words), 1);
   }
   return kIpOk;
 }

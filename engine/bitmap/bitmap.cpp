@@ -162,27 +162,6 @@ void BitmapFillMargins(Bitmap& bitmap, bool value) {
   std::fill(margin, buffer.data() + buffer.size(), fill);
 }
 
-int BitmapClearOutsideBox(Bitmap& bitmap, const Rect& box) {
-  assert(bitmap.order() == PixelOrder::kEngine);
-  const int columns = 8 * bitmap.stride();
-  if (box.IsEmpty() || box.left < 0 || box.top < 0 || box.right >= columns ||
-      box.bottom >= bitmap.rows()) {
-    return -8;
-  }
-  for (int y = 0; y < bitmap.rows(); ++y) {
-    const bool inside = y >= box.top && y <= box.bottom;
-    BitSpanClear(bitmap.BufferRow(y), 0, inside ? box.left - 1 : columns - 1);
-    if (inside) BitSpanClear(bitmap.BufferRow(y), box.right + 1, columns - 1);
-  }
-  return 0;
-}
-
-void BitmapCopyRowsOut(const Bitmap& bitmap, uint8_t* rows, int stride) {
-  for (int y = 0; y < bitmap.rows(); ++y) {
-    std::memcpy(rows + ptrdiff_t{y} * stride, bitmap.BufferRow(y), size_t(bitmap.stride()));
-  }
-}
-
 void BitmapCopyBlock(const Bitmap& source, Bitmap& destination, int source_column, int source_row,
                      int column, int row, int byte_count, int row_count) {
   for (int y = 0; y < row_count; ++y) {
@@ -199,11 +178,6 @@ bool BitmapGetPixelRaw(const Bitmap& bitmap, int x, int y) {
 void BitmapSetPixelRaw(Bitmap& bitmap, int x, int y, bool value) {
   assert(bitmap.order() == PixelOrder::kEngine);
   (value ? BitSpanSet : BitSpanClear)(bitmap.BufferRow(y), x, x);
-}
-
-void BitmapSetSpanRaw(Bitmap& bitmap, int first, int last, int y) {
-  assert(bitmap.order() == PixelOrder::kEngine);
-  BitSpanSet(bitmap.BufferRow(y), first, last);
 }
 
 void BitmapClipRect(int& x, int& y, int& width, int& height, const Bitmap& bitmap) {
