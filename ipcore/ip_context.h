@@ -23,6 +23,7 @@ enum IpStatus : int {
   kIpOk = 0,
   kIpNoMemory = 1,
   kIpBadArgument = 2,
+  kIpTooLittleContent = 3,
   kIpRunBufferFull = 7,
   kIpBadDepth = 8,
   kIpAngleOutOfRange = 9,
