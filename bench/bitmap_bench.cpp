@@ -93,19 +93,26 @@ void Lines(benchmark::State& state, LineMorphology operation, int width, int hei
   }
 }
 
+// Leptonica packs pixels like the image library, without margins.
+Pix* LeptonicaPage() {
+  static Pix* const page = [] {
+    PixelOrderScope order(FullPage(), PixelOrder::kLibrary);
+    Pix* copy = pixCreate(FullPage().width(), FullPage().height(), 1);
+    for (int y = 0; y < FullPage().height(); ++y) {
+      std::copy_n(FullPage().Words(y), pixGetWpl(copy), pixGetData(copy) + y * pixGetWpl(copy));
+    }
+    return copy;
+  }();
+  return page;
+}
+
 using LeptonicaMorphology = Pix* (*)(Pix*, Pix*, l_int32, l_int32);
 void LeptonicaLines(benchmark::State& state, LeptonicaMorphology operation, int width, int height) {
-  PixelOrderScope order(FullPage(), PixelOrder::kLibrary);
-  Pix* page = pixCreate(FullPage().width(), FullPage().height(), 1);
-  for (int y = 0; y < FullPage().height(); ++y) {
-    std::copy_n(FullPage().Words(y), pixGetWpl(page), pixGetData(page) + y * pixGetWpl(page));
-  }
-  Pix* result = pixCreateTemplate(page);
+  Pix* result = pixCreateTemplate(LeptonicaPage());
   for (auto _ : state) {
-    operation(result, page, width, height);
+    operation(result, LeptonicaPage(), width, height);
     benchmark::ClobberMemory();
   }
-  pixDestroy(&page);
   pixDestroy(&result);
 }
 
@@ -132,6 +139,31 @@ void CloseLowGaps(const Bitmap& source, Bitmap& result, int length) {
 COMPARE_LINES(keep_runs_50x1, KeepLongRuns, pixOpenCompBrickDwa, 50, 1);
 COMPARE_LINES(keep_runs_1x50, KeepHighRuns, pixOpenCompBrickDwa, 1, 50);
 COMPARE_LINES(close_gaps_1x50, CloseLowGaps, pixCloseCompBrickDwa, 1, 50);
+
+// Boxes as large as a letter, from all over a row of the page.
+void BlitLetters(benchmark::State& state, PixelOrder order) {
+  PixelOrderScope page_order(FullPage(), order);
+  Bitmap letter(24, 32);
+  letter.TurnTo(order);
+  int x = 0;
+  for (auto _ : state) {
+    BitmapBlit(FullPage(), x = (x + 37) % 2000, 400, 24, 32, letter, 0, 0, kIpBlitCopy);
+    benchmark::ClobberMemory();
+  }
+}
+BENCHMARK_CAPTURE(BlitLetters, engine_order, PixelOrder::kEngine);
+BENCHMARK_CAPTURE(BlitLetters, library_order, PixelOrder::kLibrary);
+
+void BlitLettersLeptonica(benchmark::State& state) {
+  Pix* letter = pixCreate(24, 32, 1);
+  int x = 0;
+  for (auto _ : state) {
+    pixRasterop(letter, 0, 0, 24, 32, PIX_SRC, LeptonicaPage(), x = (x + 37) % 2000, 400);
+    benchmark::ClobberMemory();
+  }
+  pixDestroy(&letter);
+}
+BENCHMARK(BlitLettersLeptonica);
 
 }  // namespace
 }  // namespace dorvane

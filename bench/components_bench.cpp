@@ -32,15 +32,7 @@ const Bitmap& PageBitmap() {
 }
 
 CcRecord RecordOf(const Rect& box, int64_t ink) {
-  const int64_t width = box.Width(), height = box.Height();
-  return {box.left,
-          box.top,
-          width,
-          height,
-          ink,
-          width * height,
-          ink * 100 / (width * height),
-          width * 100 / height};
+  return {box.left, box.top, box.Width(), box.Height(), static_cast<int32_t>(ink)};
 }
 
 CcRecords PlainRecords(testkit::PageImage page) {
@@ -85,6 +77,25 @@ BENCHMARK_CAPTURE(Statistics, plain, [] {
   return PlainRecords(Page());
 })->Unit(benchmark::kMicrosecond);
 
+// A picture in grey: a dot of 2 x 2 pixels in every 5 x 5.
+const testkit::PageImage& Halftone() {
+  static const testkit::PageImage halftone = [] {
+    testkit::PageImage dots(Page().width, Page().height);
+    for (int y = 0; y < dots.height; ++y) {
+      for (int x = 0; x < dots.width; ++x) dots.Set(x, y, x % 5 < 2 && y % 5 < 2);
+    }
+    return dots;
+  }();
+  return halftone;
+}
+BENCHMARK_CAPTURE(Statistics, engine_halftone, [] {
+  static const Bitmap halftone = testkit::BitmapFromPage(Halftone());
+  return CcStatsCollectList(halftone);
+})->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Statistics, plain_halftone, [] {
+  return PlainRecords(Halftone());
+})->Unit(benchmark::kMillisecond);
+
 PIX* LeptonicaPage() {
   static PIX* const pix = [] {
     const testkit::PackedImage image = Page().ToPacked();
@@ -120,6 +131,20 @@ void ComponentsWithShapes(benchmark::State& state) {
   state.counters["components"] = static_cast<double>(count);
 }
 BENCHMARK(ComponentsWithShapes)->Unit(benchmark::kMicrosecond);
+
+// One fragment after the other, as whoever asks for a shape does it.
+void ShapesOnDemand(benchmark::State& state) {
+  const SpanAllocator allocator{.image = PageBitmap()};
+  const RegionQuery query{.allocator = &allocator};
+  const FragmentVector fragments = RegionQueryExtract(query);
+  for (auto _ : state) {
+    for (const SmartFragmentPointer& fragment : fragments) {
+      benchmark::DoNotOptimize(RegionQueryFindShape(query, *fragment));
+    }
+  }
+  state.counters["components"] = static_cast<double>(fragments.size());
+}
+BENCHMARK(ShapesOnDemand)->Unit(benchmark::kMicrosecond);
 
 void FragmentsWithShapes(benchmark::State& state) {
   size_t count = 0;

@@ -9,6 +9,7 @@
 #include "ipcore/ip_rotate.h"
 #include "ipcore/ip_run_maps.h"
 #include "ipcore/ip_skew.h"
+#include "ipcore/ip_subsample.h"
 #include "testkit/text_like_page.h"
 
 namespace dorvane {
@@ -89,6 +90,32 @@ void LeptonicaReduce8(benchmark::State& state) {
 }
 BENCHMARK(Reduce8)->DenseRange(1, 2)->Unit(benchmark::kMicrosecond);
 BENCHMARK(LeptonicaReduce8)->DenseRange(1, 2)->Unit(benchmark::kMicrosecond);
+
+// Along the rows alone, which Leptonica doesn't do.
+void Subsample(benchmark::State& state) {
+  const int factor = static_cast<int>(state.range(0));
+  PackedImage page = Page(), narrow(kWidth / factor, kHeight);
+  for (auto _ : state) {
+    IpSubsample2(Context(), {narrow.Row(0), narrow.stride}, narrow.width, narrow.height,
+                 {page.Row(0) + 1, page.stride}, factor);
+    benchmark::ClobberMemory();
+  }
+}
+void SubsamplePlain(benchmark::State& state) {
+  const int factor = static_cast<int>(state.range(0));
+  PackedImage page = Page();
+  for (auto _ : state) {
+    PackedImage narrow(kWidth / factor, kHeight);
+    for (int y = 0; y < narrow.height; ++y) {
+      for (int x = 0; x < narrow.width * factor; ++x) {
+        if (page.Get(x, y)) narrow.Set(x / factor, y, 1);
+      }
+    }
+    benchmark::DoNotOptimize(narrow.words.data());
+  }
+}
+BENCHMARK(Subsample)->RangeMultiplier(2)->Range(2, 32)->Unit(benchmark::kMicrosecond);
+BENCHMARK(SubsamplePlain)->Arg(4)->Unit(benchmark::kMicrosecond);
 
 // By 1 and 5 degrees.
 void Rotate(benchmark::State& state) {

@@ -57,34 +57,4 @@ HostResult TraceErrorReturn(LogContext context, HostResult result) {
   return WriteReturn(kErrorLogModule, context, kLogError, result);
 }
 
-std::string Utf8(std::u16string_view text) {
-  std::string result;
-  for (size_t i = 0; i < text.size(); ++i) {
-    char32_t code = text[i];
-    if (code >= 0xD800 && code < 0xE000) {
-      const bool is_pair =
-          code < 0xDC00 && i + 1 < text.size() && text[i + 1] >= 0xDC00 && text[i + 1] < 0xE000;
-      code = is_pair ? 0x10000 + ((code - 0xD800) << 10) + (text[++i] - 0xDC00) : 0xFFFD;
-    }
-    const auto add = [&](char32_t byte) { result += static_cast<char>(byte); };
-    if (code < 0x80) {
-      add(code);
-      continue;
-    }
-    if (code < 0x800) {
-      add(0xC0 | code >> 6);
-    } else {
-      if (code < 0x10000) {
-        add(0xE0 | code >> 12);
-      } else {
-        add(0xF0 | code >> 18);
-        add(0x80 | (code >> 12 & 0x3F));
-      }
-      add(0x80 | (code >> 6 & 0x3F));
-    }
-    add(0x80 | (code & 0x3F));
-  }
-  return result;
-}
-
 }  // namespace dorvane

@@ -4,8 +4,6 @@
 #define DORVANE_HOST_HOST_LOG_H_
 
 #include <cstdint>
-#include <string>
-#include <string_view>
 
 #include "hostkit/host_api.h"
 
@@ -30,9 +28,6 @@ void TraceError(LogContext context, const char* format, ...) DORVANE_PRINTF(2, 3
 // Both answer the result.
 HostResult TraceReturn(LogContext context, HostResult result, int32_t level = kLogInformation);
 HostResult TraceErrorReturn(LogContext context, HostResult result);
-
-// For messages and lists of words. What is not valid becomes U+FFFD.
-std::string Utf8(std::u16string_view text);
 
 }  // namespace dorvane
 

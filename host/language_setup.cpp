@@ -202,7 +202,7 @@ bool LoadWordLexicon(const std::string& path, uint32_t lexicon) {
 int32_t AddOneUnicodeWord(const char16_t* text, void* lexicon) {
   const std::u16string_view word(text);
   const auto refuse = [&](const char* reason) {
-    TraceMessage("AddOneUnicodeWord", kLogInformation, "%s: %s", reason, Utf8(word).c_str());
+    TraceMessage("AddOneUnicodeWord", kLogInformation, "%s: %s", reason, ToUtf8(word).c_str());
     return -1;
   };
   if (word.size() > kLongestWord) return refuse("Too long word");

@@ -233,7 +233,7 @@ void NoteUnknownWord(std::span<const LETTER> letters, std::FILE* file) {
     word += letter.code;
   }
   if (word.starts_with(u' ')) word.erase(0, 1);
-  std::fprintf(file, "%s\n", Utf8(word).c_str());
+  std::fprintf(file, "%s\n", ToUtf8(word).c_str());
 }
 
 }  // namespace

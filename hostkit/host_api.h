@@ -1,5 +1,5 @@
 // What a host gives to a recognition module: pages with their zones and 1-bit images, the container
-// that takes the letters, settings, character conversion, dictionaries, memory and logs. The
+// that takes the letters, settings, character conversion, dictionaries and logs. The
 // adapter in host/ includes this header and nothing else of the host. All of it lives in one shared
 // library, libdorvanehost.so, so that its state exists once however many modules use it.
 //
@@ -429,11 +429,10 @@ int32_t RmGetSID4Log();
 uint32_t _kHostSetError(uint32_t code, int32_t reserved, const void* reserved2, int32_t reserved3,
                         const char* file, int32_t line);
 
-// ---- Memory, text and files ----
+// ---- Text and files ----
 
-void* D_RmAlloc(size_t size);  // null when there is no memory
-void D_RmFree(void* block);
-char* D_rm_strdup(const char* text);  // D_RmFree releases it
+// What is not valid becomes U+FFFD.
+std::string ToUtf8(std::u16string_view text);
 
 // The folder of the recognition data with its '/' at the end. Answers its length; `target` takes
 // what fits, always zero-terminated.
@@ -447,17 +446,9 @@ class buff_of<char> {
  public:
   using Filler = size_t (*)(char* target, size_t capacity);
 
-  buff_of() = default;
   explicit buff_of(Filler filler);
   buff_of& add(std::string_view text);
-  buff_of& add(const char* text, size_t count);
-  buff_of& add(char character, size_t count);
-  buff_of& addf(const char* format, ...) DORVANE_PRINTF(2, 3);
-  void resize(size_t length);
-  size_t find_ext() const;  // where the file name's last '.' stands, or the end
-
   const char* data() const { return text_.c_str(); }
-  size_t length() const { return text_.size(); }
 
  private:
   std::string text_;
@@ -467,8 +458,6 @@ const char* find_name(const char* path);  // behind the last '/'
 const char* find_ext(const char* name);   // its last '.', or its end
 
 std::FILE* fopenU8(const char* path, const char* mode);
-int fprintf_r(std::FILE* file, const char* format, ...) DORVANE_PRINTF(2, 3);
-char* strcpy_r(char* target, size_t size, const char* source);  // cut to fit
 
 }  // namespace dorvane
 

@@ -1,4 +1,4 @@
-// Logs, memory, and the small helpers for text and files.
+// Logs, and the small helpers for text and files.
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -9,13 +9,21 @@
 namespace dorvane {
 namespace {
 
-std::string Formatted(const char* format, va_list arguments) {
+std::string FormattedList(const char* format, va_list arguments) {
   va_list again;
   va_copy(again, arguments);
   const int length = std::vsnprintf(nullptr, 0, format, arguments);
   std::string text(length > 0 ? static_cast<size_t>(length) : 0, '\0');
   std::vsnprintf(text.data(), text.size() + 1, format, again);
   va_end(again);
+  return text;
+}
+
+std::string Formatted(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  std::string text = FormattedList(format, arguments);
+  va_end(arguments);
   return text;
 }
 
@@ -29,7 +37,7 @@ class LogFile final : public LogModule {
   void Record(int32_t level, const char* file, int32_t line, const char* format, ...) override {
     va_list arguments;
     va_start(arguments, format);
-    Write(level, file, line, Formatted(format, arguments));
+    Write(level, file, line, FormattedList(format, arguments));
     va_end(arguments);
   }
 
@@ -39,16 +47,13 @@ class LogFile final : public LogModule {
   void RecordCall(const char* prefix, int32_t session, const char* function, const char* format,
                   va_list arguments, const char* suffix, int32_t level, const char* file,
                   int32_t line) override {
-    buff_of<char> text;
-    text.addf(prefix, session, function).add(Formatted(format, arguments)).add(suffix);
-    Write(level, file, line, text.data());
+    Write(level, file, line,
+          Formatted(prefix, session, function) + FormattedList(format, arguments) + suffix);
   }
 
   void RecordReturn(const char* format, int32_t session, const char* function, uint32_t result,
                     int32_t level, const char* file, int32_t line) override {
-    buff_of<char> text;
-    text.addf(format, session, function, result);
-    Write(level, file, line, text.data());
+    Write(level, file, line, Formatted(format, session, function, result));
   }
 #pragma GCC diagnostic pop
 
@@ -99,17 +104,8 @@ uint32_t _kHostSetError(uint32_t code, int32_t /*reserved*/, const void* /*reser
   return code;
 }
 
-void* D_RmAlloc(size_t size) {
-  return std::malloc(size);
-}
-void D_RmFree(void* block) {
-  std::free(block);
-}
 void kHostFree(void* block) {
   std::free(block);
-}
-char* D_rm_strdup(const char* text) {
-  return strdup(text);
 }
 
 buff_of<char>::buff_of(Filler filler) {
@@ -120,32 +116,6 @@ buff_of<char>::buff_of(Filler filler) {
 buff_of<char>& buff_of<char>::add(std::string_view text) {
   text_ += text;
   return *this;
-}
-
-buff_of<char>& buff_of<char>::add(const char* text, size_t count) {
-  text_.append(text, count);
-  return *this;
-}
-
-buff_of<char>& buff_of<char>::add(char character, size_t count) {
-  text_.append(count, character);
-  return *this;
-}
-
-buff_of<char>& buff_of<char>::addf(const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  text_ += Formatted(format, arguments);
-  va_end(arguments);
-  return *this;
-}
-
-void buff_of<char>::resize(size_t length) {
-  text_.resize(length);
-}
-
-size_t buff_of<char>::find_ext() const {
-  return static_cast<size_t>(dorvane::find_ext(find_name(data())) - data());
 }
 
 const char* find_name(const char* path) {
@@ -160,22 +130,6 @@ const char* find_ext(const char* name) {
 
 std::FILE* fopenU8(const char* path, const char* mode) {
   return std::fopen(path, mode);
-}
-
-int fprintf_r(std::FILE* file, const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const int written = std::vfprintf(file, format, arguments);
-  va_end(arguments);
-  return written;
-}
-
-char* strcpy_r(char* target, size_t size, const char* source) {
-  if (size == 0) return target;
-  const size_t length = strnlen(source, size - 1);
-  std::memcpy(target, source, length);
-  target[length] = '\0';
-  return target;
 }
 
 }  // namespace dorvane

@@ -168,7 +168,7 @@ void SetHostDataFolder(const std::string& folder) {
 
 size_t kHostGetDataPathU8(char* target, size_t capacity) {
   const std::string& folder = State().data_folder;
-  if (capacity > 0) strcpy_r(target, capacity, folder.c_str());
+  if (capacity > 0) target[folder.copy(target, capacity - 1)] = '\0';
   return folder.size();
 }
 

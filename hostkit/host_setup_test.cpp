@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <fstream>
 
 #include "hostkit/host_api.h"
@@ -105,20 +106,15 @@ TEST(HostLog, WritesWhatIsAskedFor) {
 
 TEST(HostText, PathsAreBuiltFromTheDataFolder) {
   SetHostDataFolder("/srv/Erkennung/für alle");
-  buff_of<char> path(kHostGetDataPathU8);
-  path.add("latin1").add('.', 1).addf("%s%d", "shp", 2);
-  EXPECT_STREQ(path.data(), "/srv/Erkennung/für alle/latin1.shp2");
-  path.resize(path.find_ext());
-  EXPECT_STREQ(find_name(path.data()), "latin1");
-  EXPECT_EQ(path.find_ext(), path.length());
-
-  buff_of<char> bare;
-  bare.add("a.b/page");
-  EXPECT_EQ(bare.find_ext(), bare.length()) << "a dot of the folder";
-  EXPECT_STREQ(find_ext("page.tar.gz"), ".gz");
-
+  EXPECT_STREQ(buff_of<char>(kHostGetDataPathU8).add("latin1.shp").data(),
+               "/srv/Erkennung/für alle/latin1.shp");
   char small[5];
-  EXPECT_STREQ(strcpy_r(small, sizeof small, "latin1"), "lati");
+  EXPECT_EQ(kHostGetDataPathU8(small, sizeof small), std::strlen("/srv/Erkennung/für alle/"));
+  EXPECT_STREQ(small, "/srv");
+
+  EXPECT_STREQ(find_name("a.b/page.tar.gz"), "page.tar.gz");
+  EXPECT_STREQ(find_ext("page.tar.gz"), ".gz");
+  EXPECT_STREQ(find_ext("page"), "");
 }
 
 }  // namespace

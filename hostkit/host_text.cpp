@@ -1,5 +1,7 @@
 #include "hostkit/host_text.h"
 
+#include "hostkit/host_api.h"
+
 namespace dorvane {
 namespace {
 

@@ -9,8 +9,7 @@
 
 namespace dorvane {
 
-// What is not valid becomes U+FFFD, so that both always answer valid text.
-std::string ToUtf8(std::u16string_view text);
+// The way back from ToUtf8 (host_api.h). What is not valid becomes U+FFFD here, too.
 std::u16string ToUtf16(std::string_view text);
 
 // Latin, Greek and Cyrillic letters, whatever the locale. Others stay.

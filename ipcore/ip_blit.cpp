@@ -11,7 +11,8 @@ constexpr int kWordBits = 32;
 
 // A blit after clipping, in bits. A destination row is a partly covered first word, full words
 // and a partly covered last word. Destination word i takes its bits from the source words
-// i + source_lead and i + source_lead + 1, joined by the two shifts.
+// i + source_lead and i + source_lead + 1, joined by the two shifts. The masks and what the source
+// words answer are in the destination's order, so that its own words are never turned.
 struct IpBlitPlan {
   uint32_t* destination;         // the word of the current row's first pixel
   ptrdiff_t destination_stride;  // words
@@ -25,7 +26,14 @@ struct IpBlitPlan {
   ptrdiff_t source_lead;   // 0 or -1
   int left_shift;          // 0: source and destination are aligned alike
   uint32_t pattern;
+  bool turn_source;       // out of byte order
+  bool turn_destination;  // into it
 };
+
+template <bool kTurn>
+uint32_t Turned(uint32_t word) {
+  return kTurn ? __builtin_bswap32(word) : word;
+}
 
 // Where a row's source words come from.
 struct PatternWords {
@@ -36,15 +44,17 @@ struct PatternWords {
   uint32_t pattern;
 };
 
+template <bool kTurn>
 struct AlignedWords {
   explicit AlignedWords(const IpBlitPlan& plan) : words(plan.source), stride(plan.source_stride) {}
-  uint32_t At(ptrdiff_t i) const { return words[i]; }
-  uint32_t AtEdge(ptrdiff_t i) const { return words[i]; }
+  uint32_t At(ptrdiff_t i) const { return Turned<kTurn>(words[i]); }
+  uint32_t AtEdge(ptrdiff_t i) const { return At(i); }
   void NextRow() { words += stride; }
   const uint32_t* words;
   ptrdiff_t stride;
 };
 
+template <bool kTurnSource, bool kTurnDestination>
 struct ShiftedWords {
   explicit ShiftedWords(const IpBlitPlan& plan)
       : words(plan.source),
@@ -53,12 +63,17 @@ struct ShiftedWords {
         count(plan.source_words),
         left(plan.left_shift),
         right(kWordBits - plan.left_shift) {}
-  uint32_t At(ptrdiff_t i) const { return words[i + lead] << left | words[i + lead + 1] >> right; }
-  // The first and the last word may need one source word only, and the other may not exist.
-  uint32_t AtEdge(ptrdiff_t i) const {
-    return Word(i + lead) << left | Word(i + lead + 1) >> right;
+  uint32_t At(ptrdiff_t i) const {
+    return Join(Turned<kTurnSource>(words[i + lead]), Turned<kTurnSource>(words[i + lead + 1]));
   }
-  uint32_t Word(ptrdiff_t i) const { return i >= 0 && i < count ? words[i] : 0; }
+  // The first and the last word may need one source word only, and the other may not exist.
+  uint32_t AtEdge(ptrdiff_t i) const { return Join(Word(i + lead), Word(i + lead + 1)); }
+  uint32_t Word(ptrdiff_t i) const {
+    return i >= 0 && i < count ? Turned<kTurnSource>(words[i]) : 0;
+  }
+  uint32_t Join(uint32_t word, uint32_t next) const {
+    return Turned<kTurnDestination>(word << left | next >> right);
+  }
   void NextRow() { words += stride; }
   const uint32_t* words;
   ptrdiff_t stride, lead, count;
@@ -114,9 +129,17 @@ template <typename SourceWords>
 constexpr auto kKernels = Kernels<SourceWords>(std::make_integer_sequence<int, 16>());
 
 void RunPlan(const IpBlitPlan& plan, int table) {
+  const bool in = plan.turn_source, out = plan.turn_destination;
   if (plan.source == nullptr) return kKernels<PatternWords>[table](plan);
-  if (plan.left_shift == 0) return kKernels<AlignedWords>[table](plan);
-  return kKernels<ShiftedWords>[table](plan);
+  if (plan.left_shift == 0) {
+    return (in == out ? kKernels<AlignedWords<false>> : kKernels<AlignedWords<true>>)[table](plan);
+  }
+  if (in) {
+    return (out ? kKernels<ShiftedWords<true, true>>
+                : kKernels<ShiftedWords<true, false>>)[table](plan);
+  }
+  return (out ? kKernels<ShiftedWords<false, true>>
+              : kKernels<ShiftedWords<false, false>>)[table](plan);
 }
 
 // One direction of the rectangle, in bits or rows; wide enough for any argument.
@@ -200,6 +223,11 @@ IpStatus IpBlit(IpContext*, const IpBlitTarget& destination, int x, int y, int w
   plan.row_count = rows.size;
   plan.pattern = op >= kIpBlitOnes ? ~0u : 0;
   ShapeRow(plan, first_bit, columns.size);
+  if (destination.byte_order) {
+    plan.turn_destination = true;
+    plan.first_mask = __builtin_bswap32(plan.first_mask);
+    plan.tail_mask = __builtin_bswap32(plan.tail_mask);
+  }
   if (has_source) {
     const int64_t source_bit = bits(source.origin_x) + columns.source_position;
     const int ahead = static_cast<int>((source_bit & 31) - (first_bit & 31));
@@ -208,6 +236,7 @@ IpStatus IpBlit(IpContext*, const IpBlitTarget& destination, int x, int y, int w
     plan.source_words = ((source_bit & 31) + columns.size + 31) / kWordBits;
     plan.source_lead = ahead < 0 ? -1 : 0;
     plan.left_shift = ahead & 31;
+    plan.turn_source = source.byte_order;
   }
   RunPlan(plan, table);
   return kIpOk;

@@ -1,7 +1,7 @@
 // IpBlit combines a rectangle of one image, or a constant, into a rectangle of another: bit by
 // bit, through any of the sixteen functions of two bits, at any depth and alignment. Copying,
-// clearing and filling, and OR and AND of whole images all go through it. Both images are in
-// library order and have the same depth.
+// clearing and filling, and OR and AND of whole images all go through it. Both images have the same
+// depth.
 //
 //   IpBlit(context, {page, stride}, x, y, width, height, kIpBlitOr | kIpBlitUnbounded,
 //          {glyph, glyph_stride}, 0, 0);
@@ -51,6 +51,7 @@ struct IpBlitImage {
   int depth = 1;
   int width = 0, height = 0;
   int origin_x = 0, origin_y = 0;
+  bool byte_order = false;  // as the engine keeps its images
 };
 using IpBlitTarget = IpBlitImage<uint32_t>;
 using IpBlitSource = IpBlitImage<const uint32_t>;

@@ -18,6 +18,10 @@ IpBlitSource Source(PackedImage& image) {
   return {image.Buffer(), image.stride, image.depth, image.width, image.height};
 }
 
+void Turn(PackedImage& image) {
+  IpConvertRows(nullptr, image.Buffer(), image.stride, image.height);
+}
+
 uint32_t TruthTable(int op, uint32_t s, uint32_t d, int depth) {
   uint32_t result = 0;
   for (int bit = 0; bit < depth; ++bit) {
@@ -47,7 +51,7 @@ void SlowBlit(PackedImage& destination, const Box& box, int op, const PackedImag
 
 // The images' buffers end with their last row, so that the address sanitizer sees any word read
 // outside the source rectangle's.
-TEST(IpBlit, AgreesWithThePixelRuleForEveryFunctionDepthAndAlignment) {
+TEST(IpBlit, AgreesWithThePixelRuleForEveryFunctionDepthOrderAndAlignment) {
   std::mt19937 random(7);
   const auto between = [&](int low, int high) {
     return low + static_cast<int>(random() % static_cast<unsigned>(high - low + 1));
@@ -65,8 +69,14 @@ TEST(IpBlit, AgreesWithThePixelRuleForEveryFunctionDepthAndAlignment) {
     const int op = 2 * between(0, 15) + (random() % 2 ? kIpBlitOnes : 0);
     PackedImage expected = destination;
     SlowBlit(expected, box, op, with_source ? &source : nullptr);
-    IpBlit(nullptr, Target(destination), box.x, box.y, box.width, box.height, op,
-           with_source ? Source(source) : IpBlitSource{}, box.source_x, box.source_y);
+    IpBlitTarget to = Target(destination);
+    IpBlitSource from = with_source ? Source(source) : IpBlitSource{};
+    to.byte_order = random() % 2 == 0;
+    from.byte_order = random() % 2 == 0;
+    if (to.byte_order) Turn(destination);
+    if (from.byte_order) Turn(source);
+    IpBlit(nullptr, to, box.x, box.y, box.width, box.height, op, from, box.source_x, box.source_y);
+    if (to.byte_order) Turn(destination);
     ASSERT_EQ(destination.words, expected.words)
         << "op " << op << " depth " << depth << " widths " << destination.width << ", "
         << source.width << " box " << box.x << ", " << box.y << ", " << box.width << " x "

@@ -24,12 +24,10 @@ enum IpStatus : int {
   kIpNoMemory = 1,
   kIpBadArgument = 2,
   kIpTooLittleContent = 3,
-  kIpNotSupported = 6,
   kIpRunBufferFull = 7,
   kIpBadDepth = 8,
   kIpAngleOutOfRange = 9,
   kIpNothingFound = 10,
-  kIpBadWordSize = 12,
   kIpStoppedByCallback = 13,
   kIpCancelled = 14,
   kIpNoContext = 121,
@@ -48,25 +46,14 @@ struct IpContext {
   IpAllocators memory;
   int (*progress)(void* user) = nullptr;  // anything but 0 cancels the running operation
   void* progress_user = nullptr;
-  bool wide_words = true;  // kernels may work on 8-byte words
 };
 
 // Allocators that are null become the standard library's.
 IpStatus IpContextInit(IpContext* context, const IpAllocators& memory,
                        int (*progress)(void* user) = nullptr, void* progress_user = nullptr);
-IpStatus IpContextSetOption(IpContext* context, bool wide_words);
-uint32_t IpContextWordSize(const IpContext* context);
-
-// 8 when the context allows wide words and all four values are multiples of 8, else 4.
-uint32_t IpQueryWordSize(const IpContext* context, const void* first, size_t stride,
-                         const void* second, uintptr_t third);
 
 // Turns rows from engine order into library order or back, in place.
 IpStatus IpConvertRows(IpContext* context, void* first_row, uint32_t stride, int32_t row_count);
-
-// Copies words from one pixel order to the other; source and destination may be the same.
-using IpRowConverter = void (*)(const uint32_t* source, uint32_t* destination, size_t word_count);
-IpRowConverter IpSelectRowConverter(bool complement);
 
 // Null when there is no context or no memory.
 void* IpCtxAlloc(IpContext* context, size_t bytes);

@@ -9,20 +9,7 @@ namespace {
 
 TEST(IpContext, RefusesWhatIsMissing) {
   EXPECT_EQ(IpContextInit(nullptr, {}), kIpNoContext);
-  EXPECT_EQ(IpContextSetOption(nullptr, true), kIpNoContext);
   EXPECT_EQ(IpCtxAlloc(nullptr, 8), nullptr);
-}
-
-TEST(IpContext, WideWordsNeedTheOptionAndFourAlignedValues) {
-  IpContext context;
-  ASSERT_EQ(IpContextInit(&context, {}), kIpOk);
-  alignas(8) std::array<uint32_t, 4> words{};
-  EXPECT_EQ(IpQueryWordSize(&context, &words[0], 16, &words[2], 8), 8u);
-  EXPECT_EQ(IpQueryWordSize(&context, &words[1], 16, &words[2], 8), 4u);
-  EXPECT_EQ(IpQueryWordSize(&context, &words[0], 12, &words[2], 8), 4u);
-  EXPECT_EQ(IpQueryWordSize(&context, &words[0], 16, &words[2], 4), 4u);
-  IpContextSetOption(&context, false);
-  EXPECT_EQ(IpQueryWordSize(&context, &words[0], 16, &words[2], 8), 4u);
 }
 
 TEST(IpContext, TheFirstPixelOfAByteRowIsTheTopBitOfItsWord) {

@@ -218,10 +218,6 @@ IpStatus Apply(IpContext* context, IpRows destination, IpSourceRows source, int3
     return kIpOk;
   }
   if (destination.first == source.first) return kIpBadArgument;
-  if (element.code != nullptr && IpQueryWordSize(context, source.first, source.stride,
-                                                 destination.first, destination.stride) == 8) {
-    return IpRunStrelCode(context, element);
-  }
   return Morphology<Operation>(context, element, width, height).Run(destination, source);
 }
 
@@ -235,15 +231,6 @@ IpStatus IpDilate(IpContext* context, IpRows destination, IpSourceRows source, i
 IpStatus IpErode(IpContext* context, IpRows destination, IpSourceRows source, int32_t width,
                  int32_t height, const IpStrel& element) {
   return Apply<Erosion>(context, destination, source, width, height, element);
-}
-
-IpStatus IpClearRowPadding(IpContext*, IpRows rows, int32_t width, int32_t row_count, int depth) {
-  if (depth != 1 && depth != 2 && depth != 4 && depth != 8) return kIpBadArgument;
-  if (width < 1 || !rows.Hold(width, depth)) return kIpBadArgument;
-  const int64_t last = IpRowWords(width, depth) - 1;
-  const uint32_t mask = IpLastWordMask(width, depth);
-  for (int32_t y = 0; y < row_count && mask != ~0u; ++y) rows[y][last] &= mask;
-  return kIpOk;
 }
 
 }  // namespace dorvane

@@ -1,5 +1,4 @@
-// Dilation and erosion of bordered 1-bit images by a structuring element, and the clearing of row
-// ends that scaling and rotation share with them.
+// Dilation and erosion of bordered 1-bit images by a structuring element.
 //
 // Every pixel outside the source's image counts as white, whatever the margins hold, and only the
 // destination's image is written. `width` and `height` count the margins. Source and destination
@@ -9,7 +8,7 @@
 
 #include "ipcore/ip_context.h"
 #include "ipcore/ip_rows.h"
-#include "ipcore/ip_strel_arena.h"
+#include "ipcore/ip_strel.h"
 
 namespace dorvane {
 
@@ -20,10 +19,6 @@ IpStatus IpDilate(IpContext* context, IpRows destination, IpSourceRows source, i
 // Black where every hit lies on black and every miss on white.
 IpStatus IpErode(IpContext* context, IpRows destination, IpSourceRows source, int32_t width,
                  int32_t height, const IpStrel& element);
-
-// Clears the bits after the last of `width` pixels in the word that holds it, in every row.
-IpStatus IpClearRowPadding(IpContext* context, IpRows rows, int32_t width, int32_t row_count,
-                           int depth = 1);
 
 }  // namespace dorvane
 

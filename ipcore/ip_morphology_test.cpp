@@ -165,25 +165,5 @@ TEST_F(IpMorphology, RefusesWhatIsDamagedAndWritesNothing) {
   }
 }
 
-TEST(IpClearRowPadding, ClearsOnlyTheRestOfTheLastPixelsWord) {
-  const struct {
-    int width, depth;
-    uint32_t second, third;
-  } cases[] = {{33, 1, 0x80000000, ~0u},
-               {64, 1, ~0u, ~0u},
-               {17, 2, 0xC0000000, ~0u},
-               {9, 4, 0xF0000000, ~0u},
-               {7, 8, 0xFFFFFF00, ~0u}};
-  for (const auto& c : cases) {
-    std::vector<uint32_t> words(6, ~0u);
-    EXPECT_EQ(IpClearRowPadding(nullptr, {words.data(), 12}, c.width, 2, c.depth), kIpOk);
-    EXPECT_EQ(words, (std::vector<uint32_t>{~0u, c.second, c.third, ~0u, c.second, c.third}));
-  }
-  uint32_t word = ~0u;
-  EXPECT_EQ(IpClearRowPadding(nullptr, {&word, 4}, 1, 1, 16), kIpBadArgument);
-  EXPECT_EQ(IpClearRowPadding(nullptr, {&word, 4}, 33, 1, 1), kIpBadArgument);
-  EXPECT_EQ(word, ~0u);
-}
-
 }  // namespace
 }  // namespace dorvane

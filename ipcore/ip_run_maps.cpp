@@ -71,18 +71,34 @@ uint32_t WhiteInNibbles(uint32_t word) {
   return (pairs & 0x33333333) + (pairs >> 2 & 0x33333333);
 }
 
-// `half` is 0 for the left half of the source word and 1 for the right one.
-uint32_t GreyFrom2(const uint32_t* blocks, int64_t pitch, int64_t half) {
-  uint32_t white = 0;
-  for (int line = 0; line < 2; ++line) {
-    uint32_t pairs = ~blocks[line * pitch] << 16 * half >> 16;
-    pairs = (pairs | pairs << 8) & 0x00FF00FF;
-    pairs = (pairs | pairs << 4) & 0x0F0F0F0F;
-    pairs = (pairs | pairs << 2) & 0x33333333;
-    white += (pairs & 0x11111111) + (pairs >> 1 & 0x11111111);
+// Fifteen quarters of every field of four bits, rounded down. 16 white quarters less one make 15:
+// what a field lacks room for is gone in the end.
+uint32_t FifteenQuarters(uint32_t fields) {
+  return (fields << 2) - ((fields + 0x33333333) >> 2 & 0x11111111);
+}
+
+// From abcdefgh to aebfcgdh, letters being four bits.
+uint32_t InterleaveHalves(uint32_t fields) {
+  uint32_t changes = (fields ^ fields >> 8) & 0x0000FF00;
+  fields ^= changes ^ changes << 8;
+  changes = (fields ^ fields >> 4) & 0x00F000F0;
+  return fields ^ changes ^ changes << 4;
+}
+
+// Two words of pixels from each word of the two lines. Every other block is counted apart, to have
+// room for the sum.
+void GreyFrom2(const uint32_t* __restrict upper, const uint32_t* __restrict lower,
+               uint32_t* __restrict grey, int64_t word_count) {
+  for (int64_t i = 0; i < word_count; ++i) {
+    const uint32_t above = ~upper[i], below = ~lower[i];
+    const uint32_t white_above = (above & 0x55555555) + (above >> 1 & 0x55555555);
+    const uint32_t white_below = (below & 0x55555555) + (below >> 1 & 0x55555555);
+    const uint32_t even =
+        FifteenQuarters((white_above >> 2 & 0x33333333) + (white_below >> 2 & 0x33333333));
+    const uint32_t odd = FifteenQuarters((white_above & 0x33333333) + (white_below & 0x33333333));
+    grey[2 * i] = InterleaveHalves((even & 0xFFFF0000) | odd >> 16);
+    grey[2 * i + 1] = InterleaveHalves(even << 16 | (odd & 0x0000FFFF));
   }
-  // 16 white quarters less one make 15: what a field lacks room for is gone in the end.
-  return (white << 2) - ((white + 0x33333333) >> 2 & 0x11111111);
 }
 
 uint32_t GreyFrom4(const uint32_t* blocks, int64_t pitch) {
@@ -118,8 +134,16 @@ IpStatus ReduceToGrey(IpRows destination, InnerSize size, IpSourceRows source) {
   for (int32_t y = 0; y < size.height; ++y) {
     const uint32_t* blocks = source.Inside()[int64_t{y} * kFactor];
     uint32_t* row = destination.Inside(kGreyDepth)[y];
-    for (int64_t i = 0; i < words; ++i) {
-      if constexpr (kFactor == 2) row[i] = GreyFrom2(blocks + i / 2, pitch, i % 2);
+    if constexpr (kFactor == 2) {
+      GreyFrom2(blocks, blocks + pitch, row, words / 2);
+      if (words % 2 != 0) {
+        const int64_t last = words / 2;
+        uint32_t grey[2];
+        GreyFrom2(blocks + last, blocks + pitch + last, grey, 1);
+        row[words - 1] = grey[0];
+      }
+    }
+    for (int64_t i = 0; kFactor > 2 && i < words; ++i) {
       if constexpr (kFactor == 4) row[i] = GreyFrom4(blocks + i, pitch);
       if constexpr (kFactor == 8) {
         row[i] = GreyFrom8(blocks + 2 * i, pitch) << 16;
@@ -133,13 +157,12 @@ IpStatus ReduceToGrey(IpRows destination, InnerSize size, IpSourceRows source) {
 
 }  // namespace
 
-IpStatus IpRowRunLengthMap(IpContext*, IpSourceRows source, int32_t full_width, int32_t full_height,
-                           IpRows map) {
+IpStatus IpRowRunLengthMap(IpContext* context, IpSourceRows source, int32_t full_width,
+                           int32_t full_height, IpRows map) {
   const InnerSize size(full_width, full_height);
   if (size.IsEmpty()) return kIpOk;
   if (!source.Hold(size.width) || !map.Hold(size.width, kMapDepth)) return kIpBadArgument;
   const int64_t map_words = IpRowWords(size.width, kMapDepth);
-  const IpRowConverter to_library_order = IpSelectRowConverter(false);
 
   for (int32_t y = 0; y < size.height; ++y) {
     uint32_t* row = map.Inside(kMapDepth)[y];
@@ -149,7 +172,7 @@ IpStatus IpRowRunLengthMap(IpContext*, IpSourceRows source, int32_t full_width, 
       std::memset(bytes + run.first, std::min(run.Length(), kLongestRun),
                   static_cast<size_t>(run.Length()));
     });
-    to_library_order(row, row, static_cast<size_t>(map_words));
+    IpConvertRows(context, row, static_cast<uint32_t>(4 * map_words), 1);
   }
   return kIpOk;
 }

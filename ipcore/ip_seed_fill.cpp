@@ -110,30 +110,6 @@ IpStatus SeedFill(const std::optional<Images>& images, bool first_call, uint32_t
   return kIpOk;
 }
 
-bool Includes(IpFillDirection direction, IpFillDirection part) {
-  return (static_cast<int>(direction) & static_cast<int>(part)) != 0;
-}
-
-void SpreadRight(uint32_t* row, const uint32_t* mask, int64_t words) {
-  uint32_t from_left = 0;
-  for (int64_t i = 0; i < words; ++i) {
-    row[i] = static_cast<uint32_t>(GrowRight(row[i] | (from_left & mask[i]), mask[i]));
-    from_left = row[i] << 31;
-  }
-}
-
-void SpreadLeft(uint32_t* row, const uint32_t* mask, int64_t words) {
-  uint32_t from_right = 0;
-  for (int64_t i = words - 1; i >= 0; --i) {
-    row[i] = static_cast<uint32_t>(GrowLeft(row[i] | (from_right & mask[i]), mask[i]));
-    from_right = row[i] >> 31;
-  }
-}
-
-void Spread(uint32_t* row, const uint32_t* mask, const uint32_t* neighbour, int64_t words) {
-  for (int64_t i = 0; i < words; ++i) row[i] |= neighbour[i] & mask[i];
-}
-
 }  // namespace
 
 IpStatus IpSeedFill4(IpContext*, IpRows destination, IpSourceRows seed, IpSourceRows mask,
@@ -146,41 +122,6 @@ IpStatus IpSeedFill8(IpContext*, IpRows destination, IpSourceRows seed, IpSource
                      int32_t full_width, int32_t full_height, bool first_call, uint32_t* written) {
   return SeedFill<true>(InsideOf(destination, seed, mask, full_width, full_height), first_call,
                         written);
-}
-
-IpStatus IpSeedFillRows(IpContext*, IpRows destination, IpSourceRows seed, IpSourceRows mask,
-                        int32_t full_width, int32_t full_height, IpFillDirection direction) {
-  const auto images = InsideOf(destination, seed, mask, full_width, full_height);
-  if (!images) return kIpBadArgument;
-  for (int64_t y = 0; y < images->height; ++y) {
-    images->PrepareRow(y, true);
-    uint32_t* row = images->destination[y];
-    if (Includes(direction, IpFillDirection::kForward)) {
-      SpreadRight(row, images->mask[y], images->words);
-    }
-    if (Includes(direction, IpFillDirection::kBackward)) {
-      SpreadLeft(row, images->mask[y], images->words);
-    }
-  }
-  return kIpOk;
-}
-
-IpStatus IpSeedFillColumns(IpContext*, IpRows destination, IpSourceRows seed, IpSourceRows mask,
-                           int32_t full_width, int32_t full_height, IpFillDirection direction) {
-  const auto images = InsideOf(destination, seed, mask, full_width, full_height);
-  if (!images) return kIpBadArgument;
-  const IpRows& rows = images->destination;
-  for (int64_t y = 0; y < images->height; ++y) {
-    images->PrepareRow(y, true);
-    if (y > 0 && Includes(direction, IpFillDirection::kForward)) {
-      Spread(rows[y], images->mask[y], rows[y - 1], images->words);
-    }
-  }
-  for (int64_t y = images->height - 2; y >= 0 && Includes(direction, IpFillDirection::kBackward);
-       --y) {
-    Spread(rows[y], images->mask[y], rows[y + 1], images->words);
-  }
-  return kIpOk;
 }
 
 }  // namespace dorvane

@@ -23,20 +23,6 @@ IpStatus IpSeedFill4(IpContext* context, IpRows destination, IpSourceRows seed, 
 IpStatus IpSeedFill8(IpContext* context, IpRows destination, IpSourceRows seed, IpSourceRows mask,
                      int32_t full_width, int32_t full_height, bool first_call, uint32_t* written);
 
-enum class IpFillDirection {
-  kForward = 1,   // to the right, or down
-  kBackward = 2,  // to the left, or up
-  kBoth = 3,
-};
-
-// Complete fills that spread along rows only, or along columns only.
-IpStatus IpSeedFillRows(IpContext* context, IpRows destination, IpSourceRows seed,
-                        IpSourceRows mask, int32_t full_width, int32_t full_height,
-                        IpFillDirection direction);
-IpStatus IpSeedFillColumns(IpContext* context, IpRows destination, IpSourceRows seed,
-                           IpSourceRows mask, int32_t full_width, int32_t full_height,
-                           IpFillDirection direction);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_IPCORE_IP_SEED_FILL_H_

@@ -101,40 +101,6 @@ TEST(IpSeedFill, RepeatedCallsEndWhereLeptonicaEnds) {
   pixDestroy(&seed_pix);
 }
 
-TEST(IpSeedFill, AlongRowsOrColumnsAlone) {
-  for (const int width : {33, 64, 130}) {
-    PackedImage mask = PackedImage::Random(width, 60, width, 93, kIpMargin);
-    PackedImage seed = PackedImage::Random(width, 60, width + 1, 4, kIpMargin);
-    for (const int direction : {1, 2, 3}) {
-      // Walks each line both ways and carries the ink along as far as the mask goes.
-      PackedImage along_rows(width, 60, kIpMargin), along_columns(width, 60, kIpMargin);
-      const auto reached = [&](int x, int y, int dx, int dy) {
-        for (; mask.Get(x, y); x -= dx, y -= dy) {
-          if (seed.Get(x, y)) return true;
-        }
-        return false;
-      };
-      for (int y = 0; y < 60; ++y) {
-        for (int x = 0; x < width; ++x) {
-          along_rows.Set(x, y,
-                         ((direction & 1) && reached(x, y, 1, 0)) ||
-                             ((direction & 2) && reached(x, y, -1, 0)));
-          along_columns.Set(x, y,
-                            ((direction & 1) && reached(x, y, 0, 1)) ||
-                                ((direction & 2) && reached(x, y, 0, -1)));
-        }
-      }
-      PackedImage filled(width, 60, kIpMargin);
-      IpSeedFillRows(nullptr, Rows(filled), Source(seed), Source(mask), filled.FullWidth(),
-                     filled.FullHeight(), static_cast<IpFillDirection>(direction));
-      EXPECT_EQ(filled.words, along_rows.words) << width << " " << direction;
-      IpSeedFillColumns(nullptr, Rows(filled), Source(seed), Source(mask), filled.FullWidth(),
-                        filled.FullHeight(), static_cast<IpFillDirection>(direction));
-      EXPECT_EQ(filled.words, along_columns.words) << width << " " << direction;
-    }
-  }
-}
-
 TEST(IpSeedFill, ImpossibleImagesAreLeftAlone) {
   PackedImage image = PackedImage::Random(3, 1, 1, 50, kIpMargin);
   const PackedImage before = image;

@@ -14,11 +14,30 @@ uint32_t JoinPairs(uint32_t pixels) {
   return (pixels | pixels >> 8) & 0x0000FFFFu;
 }
 
+// One word made of four: each is joined to 2 pixels in every byte, then the pixels of all four are
+// sorted at once.
+uint32_t JoinFours(const uint32_t* source) {
+  uint32_t joined = 0;
+  for (int i = 0; i < 4; ++i) {
+    uint32_t pixels = source[i];
+    pixels |= pixels >> 1;
+    pixels = (pixels | pixels >> 2) & 0x11111111u;
+    pixels = (pixels | pixels >> 3) & 0x03030303u;
+    joined = joined << 2 | pixels;
+  }
+  uint32_t changes = (joined ^ joined >> 6) & 0x00CC00CCu;
+  joined ^= changes ^ changes << 6;
+  changes = (joined ^ joined >> 12) & 0x0000F0F0u;
+  return joined ^ changes ^ changes << 12;
+}
+
 // One word made of `factor` words.
 template <int kFactor>
 uint32_t Join(const uint32_t* source) {
   if constexpr (kFactor == 1) {
     return *source;
+  } else if constexpr (kFactor == 4) {
+    return JoinFours(source);
   } else {
     return JoinPairs(Join<kFactor / 2>(source)) << 16 |
            JoinPairs(Join<kFactor / 2>(source + kFactor / 2));

@@ -122,7 +122,6 @@ int D_ResetRecognition(int mode) {
 int D_Recognize() {
   if (const int refused = ApiStateCheck(ApiCall::kRecognize)) return refused;
   if (const int missing = DataCheck()) return missing;
-  const ZoneIterScope walks;
   StateClear(EngineState::kPageAutoZoned);
   int result = CallResult(RecognitionZonesPrepare);
   if (result == 0 && IsCancelled()) result = kCancelled;
@@ -141,7 +140,6 @@ int RecognizeZone(int zone) {
   if (ZoneGetClass(zone) != ZoneClass::kText || ZoneGetType(zone) == ZoneType::kTableCell) {
     return Result(EngineError::kNoSuchZone);
   }
-  const ZoneIterScope walks;
   return RecognizeZoneRun(zone, false);
 }
 

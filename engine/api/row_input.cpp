@@ -11,14 +11,6 @@
 namespace dorvane {
 namespace {
 
-uint8_t AcqReverseBits(uint8_t byte) {
-  unsigned bits = byte;
-  bits = (bits >> 4 & 0x0F) | (bits & 0x0F) << 4;
-  bits = (bits >> 2 & 0x33) | (bits & 0x33) << 2;
-  bits = (bits >> 1 & 0x55) | (bits & 0x55) << 1;
-  return static_cast<uint8_t>(bits);
-}
-
 std::optional<FaxCoding> FaxCodingOf(AcqInputFormat format) {
   switch (format) {
     case AcqInputFormat::kModifiedHuffman:
@@ -98,7 +90,7 @@ AcqRowInput::Read AcqRowInput::ReadPlain(EngineStream& stream) {
   }
   if (layout_.reverses_bits) {
     uint8_t* row = RowAt(rows_read_);
-    std::transform(row, row + std::min(filled_, layout_.stride), row, AcqReverseBits);
+    std::transform(row, row + std::min(filled_, layout_.stride), row, ReverseBits);
   }
   return Read::kRow;
 }

@@ -86,6 +86,15 @@ inline void BitRowVisitRuns(const uint8_t* row, int x, int end, Visit visit) {
                     {x, end - 1}, true, [&](IpRun run) { visit(run.first, run.last); });
 }
 
+// Eight pixels in the other direction: some images have their first pixel in the lowest bit.
+constexpr uint8_t ReverseBits(uint8_t byte) {
+  unsigned bits = byte;
+  bits = (bits >> 4 & 0x0F) | (bits & 0x0F) << 4;
+  bits = (bits >> 2 & 0x33) | (bits & 0x33) << 2;
+  bits = (bits >> 1 & 0x55) | (bits & 0x55) << 1;
+  return static_cast<uint8_t>(bits);
+}
+
 inline bool BitRowTest(const uint8_t* row, int x) {
   return (row[x / 8] & 0x80 >> x % 8) != 0;
 }

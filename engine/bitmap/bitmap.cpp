@@ -1,7 +1,6 @@
 #include "engine/bitmap/bitmap.h"
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 #include <utility>
 
@@ -34,10 +33,6 @@ BitmapLayout MakeLayout(int width, int height, const BitmapMargins& margins, int
     if (row <= kLongestSide) layout.stride = row / 8;
   }
   return layout;
-}
-
-void ConvertWords(const uint32_t* source, uint32_t* destination, int count) {
-  for (int i = 0; i < count; ++i) destination[i] = __builtin_bswap32(source[i]);
 }
 
 }  // namespace
@@ -167,27 +162,6 @@ void BitmapFillMargins(Bitmap& bitmap, bool value) {
   std::fill(margin, buffer.data() + buffer.size(), fill);
 }
 
-int BitmapClearOutsideBox(Bitmap& bitmap, const Rect& box) {
-  assert(bitmap.order() == PixelOrder::kEngine);
-  const int columns = 8 * bitmap.stride();
-  if (box.IsEmpty() || box.left < 0 || box.top < 0 || box.right >= columns ||
-      box.bottom >= bitmap.rows()) {
-    return -8;
-  }
-  for (int y = 0; y < bitmap.rows(); ++y) {
-    const bool inside = y >= box.top && y <= box.bottom;
-    BitSpanClear(bitmap.BufferRow(y), 0, inside ? box.left - 1 : columns - 1);
-    if (inside) BitSpanClear(bitmap.BufferRow(y), box.right + 1, columns - 1);
-  }
-  return 0;
-}
-
-void BitmapCopyRowsOut(const Bitmap& bitmap, uint8_t* rows, int stride) {
-  for (int y = 0; y < bitmap.rows(); ++y) {
-    std::memcpy(rows + ptrdiff_t{y} * stride, bitmap.BufferRow(y), size_t(bitmap.stride()));
-  }
-}
-
 void BitmapCopyBlock(const Bitmap& source, Bitmap& destination, int source_column, int source_row,
                      int column, int row, int byte_count, int row_count) {
   for (int y = 0; y < row_count; ++y) {
@@ -204,11 +178,6 @@ bool BitmapGetPixelRaw(const Bitmap& bitmap, int x, int y) {
 void BitmapSetPixelRaw(Bitmap& bitmap, int x, int y, bool value) {
   assert(bitmap.order() == PixelOrder::kEngine);
   (value ? BitSpanSet : BitSpanClear)(bitmap.BufferRow(y), x, x);
-}
-
-void BitmapSetSpanRaw(Bitmap& bitmap, int first, int last, int y) {
-  assert(bitmap.order() == PixelOrder::kEngine);
-  BitSpanSet(bitmap.BufferRow(y), first, last);
 }
 
 void BitmapClipRect(int& x, int& y, int& width, int& height, const Bitmap& bitmap) {
@@ -235,8 +204,13 @@ BlitSpan ClipSpan(int from, int to, int length, int source_size, int source_marg
   return {from, to, std::min({length - skipped, source_size - from, destination_size - to})};
 }
 
-constexpr int FloorToWord(int x) {
-  return x >> 5;
+template <typename Word>
+IpBlitImage<Word> BlitImage(Word* buffer, const Bitmap& bitmap) {
+  return {.rows = buffer,
+          .stride = static_cast<uint32_t>(bitmap.stride()),
+          .origin_x = bitmap.margins().left,
+          .origin_y = bitmap.margins().top,
+          .byte_order = bitmap.order() == PixelOrder::kEngine};
 }
 
 }  // namespace
@@ -249,42 +223,9 @@ int BitmapBlit(const Bitmap& source, int x, int y, int width, int height, Bitmap
                                  destination.height(), destination.margins().top);
   if (columns.length <= 0 || rows.length <= 0) return -1;
 
-  // Words in engine order are turned on the way, in strips that stay in the cache: those of the
-  // source into a scratch copy, those of the destination in place.
-  std::array<uint32_t, 4096> scratch;
-  const int source_word = FloorToWord(columns.from);
-  const int source_words = FloorToWord(columns.from + columns.length - 1) - source_word + 1;
-  const int word = FloorToWord(columns.to);
-  const int words = FloorToWord(columns.to + columns.length - 1) - word + 1;
-  const int strip_rows = std::max(1, static_cast<int>(scratch.size()) / source_words);
-  const bool turn_source = source.order() == PixelOrder::kEngine;
-  const bool turn_destination = destination.order() == PixelOrder::kEngine;
-
-  for (int done = 0; done < rows.length; done += strip_rows) {
-    const int count = std::min(strip_rows, rows.length - done);
-    IpBlitSource from{source.Words(rows.from + done) + source_word,
-                      static_cast<uint32_t>(source.stride())};
-    if (turn_source) {
-      for (int i = 0; i < count; ++i) {
-        ConvertWords(source.Words(rows.from + done + i) + source_word,
-                     scratch.data() + i * source_words, source_words);
-      }
-      from = {scratch.data(), static_cast<uint32_t>(4 * source_words)};
-    }
-    const auto convert_destination = [&] {
-      if (!turn_destination) return;
-      for (int i = 0; i < count; ++i) {
-        uint32_t* const row = destination.Words(rows.to + done + i) + word;
-        ConvertWords(row, row, words);
-      }
-    };
-    convert_destination();
-    IpBlit(EngineIpContext(),
-           {destination.Words(rows.to + done) + word, static_cast<uint32_t>(destination.stride())},
-           columns.to - 32 * word, 0, columns.length, count, op | kIpBlitUnbounded, from,
-           columns.from - 32 * source_word, 0);
-    convert_destination();
-  }
+  IpBlit(EngineIpContext(), BlitImage(destination.BufferWords(0), destination), columns.to, rows.to,
+         columns.length, rows.length, op | kIpBlitUnbounded,
+         BlitImage(source.BufferWords(0), source), columns.from, rows.from);
   return 0;
 }
 

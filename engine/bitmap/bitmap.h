@@ -182,12 +182,7 @@ bool BitmapIsEmpty(const Bitmap& bitmap);
 // Sets or clears everything outside the image.
 void BitmapFillMargins(Bitmap& bitmap, bool value);
 
-// Clears what lies outside the box, which is in buffer coordinates. -8 when it is empty or leaves
-// the buffer. Engine order.
-int BitmapClearOutsideBox(Bitmap& bitmap, const Rect& box);
-
-// Whole bytes of the buffer, to plain rows or to another buffer; columns count bytes.
-void BitmapCopyRowsOut(const Bitmap& bitmap, uint8_t* rows, int stride);
+// Whole bytes of one buffer to another; columns count bytes.
 void BitmapCopyBlock(const Bitmap& source, Bitmap& destination, int source_column, int source_row,
                      int column, int row, int byte_count, int row_count);
 
@@ -198,7 +193,6 @@ inline bool BitmapGetPixel(const Bitmap& bitmap, int x, int y) {
 }
 bool BitmapGetPixelRaw(const Bitmap& bitmap, int x, int y);
 void BitmapSetPixelRaw(Bitmap& bitmap, int x, int y, bool value);
-void BitmapSetSpanRaw(Bitmap& bitmap, int first, int last, int y);
 
 // Moves the corner into the image, then cuts the size to what is left there.
 void BitmapClipRect(int& x, int& y, int& width, int& height, const Bitmap& bitmap);

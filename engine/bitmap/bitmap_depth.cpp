@@ -12,6 +12,7 @@ RunLengthMap MapRuns(MakeMap make_map, const Bitmap& bitmap) {
   const auto words = static_cast<size_t>(IpRowWords(BorderedWidth(bitmap), 8));
   RunLengthMap map{bitmap.width(), bitmap.height(), static_cast<uint32_t>(4 * words),
                    EngineVector<uint32_t>(words * static_cast<size_t>(BorderedHeight(bitmap)))};
+  if (!bitmap) return map;
   PixelOrderScope order(bitmap, PixelOrder::kLibrary);
   IpResult(make_map(EngineIpContext(), BorderedRows(bitmap), BorderedWidth(bitmap),
                     BorderedHeight(bitmap), {map.buffer.data(), map.stride}));
@@ -32,6 +33,7 @@ void RunLengthMapCompareRatio(const RunLengthMap& a, const RunLengthMap& b, uint
                               uint32_t term_b, Bitmap& destination) {
   assert(a.width == b.width && a.height == b.height);
   assert(a.width == destination.width() && a.height == destination.height());
+  if (!destination) return;
   PixelOrderScope order(destination, PixelOrder::kLibrary);
   IpResult(IpCompareMapsRatio(EngineIpContext(), {a.buffer.data(), a.stride}, term_a,
                               {b.buffer.data(), b.stride}, term_b, BorderedWidth(destination),
@@ -50,7 +52,7 @@ GreyPicture BitmapReduceToDepth(const Bitmap& bitmap, int factor) {
                       : factor == 4 ? IpReduceToGrey4
                       : factor == 8 ? IpReduceToGrey8
                                     : nullptr;
-  if (reduce == nullptr) return picture;
+  if (reduce == nullptr || !bitmap) return picture;
   const IpRows rows{picture.buffer.data(), static_cast<uint32_t>(picture.stride)};
   PixelOrderScope order(bitmap, PixelOrder::kLibrary);
   IpResult(reduce(EngineIpContext(), rows, full_width, full_height, BorderedRows(bitmap)));

@@ -61,7 +61,8 @@ int Scale(Operation operation, int factor, const Bitmap& source, Bitmap& destina
 
 template <typename Operation>
 int Expand(Operation operation, int factor, const Bitmap& source, Bitmap& destination) {
-  if (factor * source.width() > destination.width() + destination.margins().right ||
+  if (!source || !destination ||
+      factor * source.width() > destination.width() + destination.margins().right ||
       factor * source.height() > destination.height() + destination.margins().bottom) {
     return kRefused;
   }

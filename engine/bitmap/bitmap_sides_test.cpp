@@ -109,6 +109,39 @@ TEST_P(Sides, MorphologyAndProfiles) {
   EXPECT_EQ(rows.back(), (LongestRun{width - 1, 0}));
 }
 
+// What an impossible size gives, and every operation takes.
+TEST(WithoutPixels, NothingComesOfNothing) {
+  Bitmap nothing, result, square(8, 8);
+  BitmapRotate90Cw(nothing, result);
+  BitmapRotate180(nothing, nothing);
+  EXPECT_FALSE(BitmapRotate90Ccw(nothing));
+  BitmapRunFilterH(nothing, 3, result);
+  BitmapRunFilterV(nothing, 3, nothing);
+  RunLengthMapCompareRatio(BitmapRowRunLengthMap(nothing), BitmapColumnRunLengthMap(nothing), 1, 1,
+                           result);
+  EXPECT_EQ(BitmapReduceToDepth(nothing, 2).Row(0)[0], 0xFF);
+  for (const auto expand : {BitmapExpand2, BitmapExpand4, BitmapExpand8, BitmapExpand16}) {
+    EXPECT_EQ(expand(nothing, result), -8);
+    EXPECT_EQ(expand(nothing, square), -8);
+    EXPECT_EQ(expand(Bitmap(0, 0), nothing), -8);
+  }
+  for (const auto resize : {BitmapReduce, BitmapHalveHeight}) {
+    EXPECT_EQ(resize(nothing, result, RasterOpCode::kOr), 0);
+  }
+  EXPECT_EQ(BitmapDoubleWidth(nothing, result), 0);
+  EXPECT_EQ(BitmapDoubleHeight(nothing, result), 0);
+  BitmapScale(nothing, result, 1);
+  BitmapCombineScaled(nothing, square, 1, 1, RasterOpCode::kOr);
+  BitmapCombineScaled(square, nothing, 1, 1, RasterOpCode::kOr);
+  EXPECT_TRUE(BitmapToRunShape(nothing).IsEmpty());
+  EXPECT_EQ(BitmapInkBounds(nothing), (Rect{-1, -1, -1, -1}));
+  MorphReconstruct(nothing, result, nothing, ReconstructMode::kEightConnected, 4);
+  BitmapFillHoles(nothing, result, HoleFill::kEightConnectedInk);
+  const int limits[] = {1};
+  EXPECT_EQ(RunProfileRows(nothing, limits)[0][0], 0);
+  EXPECT_EQ(RunProfileColumns(nothing, limits)[0][0], 0);
+}
+
 INSTANTIATE_TEST_SUITE_P(All, Sides,
                          testing::Values(std::pair{1, 1}, std::pair{31'999, 1},
                                          std::pair{1, 31'999}));

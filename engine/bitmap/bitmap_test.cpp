@@ -128,17 +128,6 @@ TEST(Bitmap, MarginsAreEverythingOutsideTheImage) {
   EXPECT_EQ(BitmapArt(bitmap), Art(2, std::string(45, '.')));
 }
 
-TEST(Bitmap, ClearsOutsideABoxOfTheBuffer) {
-  Bitmap bitmap(16, 4, kNoMargins);
-  BitmapSetAll(bitmap);
-  EXPECT_EQ(BitmapClearOutsideBox(bitmap, {3, 1, 9, 2}), 0);
-  EXPECT_EQ(BitmapArt(bitmap),
-            (Art{"................", "...#######......", "...#######......", "................"}));
-  for (const Rect& bad : {Rect{5, 1, 4, 2}, Rect{0, 0, 64, 2}, Rect{0, 0, 3, 4}}) {
-    EXPECT_EQ(BitmapClearOutsideBox(bitmap, bad), -8);
-  }
-}
-
 TEST(Bitmap, ClipRectMovesTheCornerThenCutsTheSize) {
   const Bitmap bitmap(100, 50);
   int x = -5, y = 60, width = 200, height = 4;

@@ -9,6 +9,7 @@ namespace {
 using Turn = IpStatus (*)(IpContext*, IpRows, IpSourceRows, int32_t, int32_t, int);
 
 void Run(Turn turn, const Bitmap& source, Bitmap& destination) {
+  if (!source) return;
   PixelOrderScope source_order(source, PixelOrder::kLibrary);
   PixelOrderScope destination_order(destination, PixelOrder::kLibrary);
   [[maybe_unused]] const int result =

@@ -8,31 +8,39 @@
 namespace dorvane {
 namespace {
 
-constexpr std::array kValues = {&CcRecord::x,       &CcRecord::y,     &CcRecord::width,
-                                &CcRecord::height,  &CcRecord::ink,   &CcRecord::area,
-                                &CcRecord::density, &CcRecord::aspect};
+constexpr std::array kValues = {&CcValues::x,       &CcValues::y,     &CcValues::width,
+                                &CcValues::height,  &CcValues::ink,   &CcValues::area,
+                                &CcValues::density, &CcValues::aspect};
 
 CcRecord RecordOf(const IpFoundComponent& component, const Rect& region) {
-  const int64_t width = component.width, height = component.height;
-  const int64_t ink = component.pixel_count, area = width * height;
   return {.x = component.left - region.left,
           .y = component.top - region.top,
-          .width = width,
-          .height = height,
-          .ink = ink,
-          .area = area,
-          .density = ink * 100 / area,
-          .aspect = width * 100 / height};
+          .width = component.width,
+          .height = component.height,
+          .ink = component.pixel_count};
 }
 
-bool IsWithin(const CcRecord& record, const CcRecord& least, const CcRecord& greatest) {
+bool IsWithin(const CcRecord& record, const CcValues& least, const CcValues& greatest) {
+  const CcValues values = CcValuesOf(record);
   return std::all_of(kValues.begin(), kValues.end(), [&](auto value) {
-    return record.*value >= least.*value &&
-           (greatest.*value == 0 || record.*value <= greatest.*value);
+    return values.*value >= least.*value &&
+           (greatest.*value == 0 || values.*value <= greatest.*value);
   });
 }
 
 }  // namespace
+
+CcValues CcValuesOf(const CcRecord& record) {
+  const int64_t width = record.width, height = record.height, area = width * height;
+  return {.x = record.x,
+          .y = record.y,
+          .width = width,
+          .height = height,
+          .ink = record.ink,
+          .area = area,
+          .density = int64_t{record.ink} * 100 / area,
+          .aspect = width * 100 / height};
+}
 
 CcRecords CcStatsCollectList(const ImageRegion& region, IpConnectivity connectivity) {
   CcRecords records;
@@ -46,50 +54,52 @@ CcRecords CcStatsCollectList(const ImageRegion& region, IpConnectivity connectiv
 CcStats CcStatsCompute(std::span<const CcRecord> records) {
   CcStats stats{.count = static_cast<int32_t>(records.size())};
   if (records.empty()) return stats;
+  int64_t sums[kValues.size()] = {};
+  __int128 squares[kValues.size()] = {};  // a few page-high frames are enough to leave 64 bits
   for (const CcRecord& record : records) {
-    if (record.width > stats.widest.width) stats.widest = record;
-    if (record.height > stats.tallest.height) stats.tallest = record;
-    if (record.area > stats.largest.area) stats.largest = record;
-    if (record.ink > stats.inkiest.ink) stats.inkiest = record;
-    if (record.ink * 100 > stats.densest.density * record.area) stats.densest = record;
-  }
-  for (const auto value : kValues) {
-    int64_t sum = 0;
-    __int128 squares = 0;  // the areas of a few page-high frames are enough to leave 64 bits
-    for (const CcRecord& record : records) {
-      sum += record.*value;
-      squares += static_cast<__int128>(record.*value) * (record.*value);
+    const CcValues values = CcValuesOf(record);
+    if (values.width > stats.widest.width) stats.widest = values;
+    if (values.height > stats.tallest.height) stats.tallest = values;
+    if (values.area > stats.largest.area) stats.largest = values;
+    if (values.ink > stats.inkiest.ink) stats.inkiest = values;
+    if (values.ink * 100 > stats.densest.density * values.area) stats.densest = values;
+    for (size_t i = 0; i < kValues.size(); ++i) {
+      const int64_t value = values.*kValues[i];
+      sums[i] += value;
+      squares[i] += static_cast<__int128>(value) * value;
     }
-    stats.mean.*value = sum / stats.count;
-    stats.mean_square.*value = static_cast<int64_t>(squares / stats.count);
+  }
+  for (size_t i = 0; i < kValues.size(); ++i) {
+    stats.mean.*kValues[i] = sums[i] / stats.count;
+    stats.mean_square.*kValues[i] = static_cast<int64_t>(squares[i] / stats.count);
   }
   return stats;
 }
 
-CcRecord CcStatsMedians(std::span<const CcRecord> records) {
-  CcRecord medians;
+CcValues CcStatsMedians(std::span<const CcRecord> records) {
+  CcValues medians;
   if (records.empty()) return medians;
   EngineVector<int64_t> sorted(records.size());
   const auto middle = sorted.begin() + sorted.size() / 2;
   for (const auto value : kValues) {
     std::transform(records.begin(), records.end(), sorted.begin(),
-                   [value](const CcRecord& record) { return record.*value; });
+                   [value](const CcRecord& record) { return CcValuesOf(record).*value; });
     std::nth_element(sorted.begin(), middle, sorted.end());
     medians.*value = *middle;
   }
   return medians;
 }
 
-CcRecords CcStatsFilter(std::span<const CcRecord> records, const CcRecord& least,
-                        const CcRecord& greatest) {
+CcRecords CcStatsFilter(std::span<const CcRecord> records, const CcValues& least,
+                        const CcValues& greatest) {
   CcRecords kept;
   std::copy_if(records.begin(), records.end(), std::back_inserter(kept),
                [&](const CcRecord& record) { return IsWithin(record, least, greatest); });
   return kept;
 }
 
-Bitmap CcStatsDrawFiltered(const ImageRegion& region, const CcRecord& least,
-                           const CcRecord& greatest, IpConnectivity connectivity) {
+Bitmap CcStatsDrawFiltered(const ImageRegion& region, const CcValues& least,
+                           const CcValues& greatest, IpConnectivity connectivity) {
   const Rect& bounds = region.bounds();
   Bitmap image(bounds.Width(), bounds.Height());
   const auto draw = [&](const IpFoundComponent& component) {

@@ -210,9 +210,8 @@ Bitmap SomeParts() {
 TEST(CcStats, MeasuresComponents) {
   const CcRecords records = CcStatsCollectList(SomeParts());
   ASSERT_EQ(records.size(), 4u);
-  const CcRecord bar = {0, 0, 5, 1, 5, 5, 100, 500};
-  const CcRecord square = {7, 1, 2, 2, 4, 4, 100, 100};
-  const CcRecord ring = {10, 0, 3, 3, 8, 9, 88, 100};
+  const CcValues bar = {0, 0, 5, 1, 5, 5, 100, 500};
+  const CcValues ring = {10, 0, 3, 3, 8, 9, 88, 100};
   const CcStats stats = CcStatsCompute(records);
   EXPECT_EQ(stats.count, 4);
   EXPECT_EQ(stats.widest, bar);
@@ -220,14 +219,15 @@ TEST(CcStats, MeasuresComponents) {
   EXPECT_EQ(stats.largest, ring);
   EXPECT_EQ(stats.inkiest, ring);
   EXPECT_EQ(stats.densest, bar);
-  EXPECT_EQ(stats.mean, (CcRecord{4, 1, 2, 1, 4, 4, 97, 200}));
+  EXPECT_EQ(stats.mean, (CcValues{4, 1, 2, 1, 4, 4, 97, 200}));
   EXPECT_EQ(stats.mean_square.width, (25 + 4 + 9 + 1) / 4);
   EXPECT_EQ(CcStatsMedians(records).width, 3);
   EXPECT_EQ(CcStatsMedians(records).ink, 5);
 
   EXPECT_EQ(CcStatsFilter(records, {}).size(), 4u);
-  EXPECT_EQ(CcStatsFilter(records, {.width = 2}, {.width = 3}), (CcRecords{square, ring}));
-  EXPECT_EQ(CcStatsCompute({}).mean, CcRecord());
+  EXPECT_EQ(CcStatsFilter(records, {.width = 2}, {.width = 3}),
+            (CcRecords{{7, 1, 2, 2, 4}, {10, 0, 3, 3, 8}}));
+  EXPECT_EQ(CcStatsCompute({}).mean, CcValues());
 }
 
 TEST(CcStats, DrawsWhatLiesWithinTheBounds) {

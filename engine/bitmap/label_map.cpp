@@ -36,7 +36,6 @@ void LabelEquivReset(LabelEquivTable& table, uint16_t label) {
   table.map.Fill(label);
   table.labelled = table.text = Rect();
   table.zone_count = table.highest_label = 0;
-  table.groups.clear();
 }
 
 void PolygonPaintLabel(const OrthoPolygon& polygon, LabelEquivTable& table, uint16_t label,
@@ -52,22 +51,6 @@ void PolygonPaintLabel(const OrthoPolygon& polygon, LabelEquivTable& table, uint
                      table.width, table.height, [&](ShapeRun columns, int32_t row) {
                        std::fill_n(table.map.Row(row) + columns.first, columns.Length(), label);
                      });
-}
-
-uint16_t LabelEquivMerge(LabelEquivTable& table, uint16_t zone, uint16_t label) {
-  if (label == 0 || label == zone) return zone;
-  const bool is_group = (label & kGroupLabel) != 0;
-  IdSet16 zones = is_group ? table.groups[(label & kLabelNumber) - 1u] : IdSet16{label};
-  const auto place = std::lower_bound(zones.begin(), zones.end(), zone);
-  if (place != zones.end() && *place == zone) return label;
-  zones.insert(place, zone);
-
-  auto group = std::find(table.groups.begin(), table.groups.end(), zones);
-  if (group == table.groups.end()) {
-    assert(table.groups.size() < kLabelNumber);
-    group = table.groups.insert(group, std::move(zones));
-  }
-  return static_cast<uint16_t>(kGroupLabel | (group - table.groups.begin() + 1));
 }
 
 }  // namespace dorvane

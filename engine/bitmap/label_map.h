@@ -46,12 +46,6 @@ class LabelMap {
   EngineVector<uint16_t> cells_;
 };
 
-// A zone's id, or with this bit the number of a group of zones that meet in the cell.
-inline constexpr uint16_t kGroupLabel = 0x1000;
-inline constexpr uint16_t kLabelNumber = 0x0FFF;
-
-using IdSet16 = EngineVector<uint16_t>;
-
 struct LabelEquivTable {
   LabelMap map;                   // may be missing until the next reset
   int32_t width = 0, height = 0;  // of the map
@@ -60,21 +54,16 @@ struct LabelEquivTable {
   Rect text = {};                 // and around those of text
   int32_t zone_count = 0;         // these two are kept by whoever paints the zones
   int32_t highest_label = 0;
-  EngineVector<IdSet16> groups = {};  // sorted ids; number 1 stands first
 };
 
 LabelEquivTable LabelEquivCreate(int32_t width, int32_t height, int x_shift, int y_shift);
 
-// A map full of one label, no zones and no groups.
+// A map full of one label, no zones.
 void LabelEquivReset(LabelEquivTable& table, uint16_t label);
 
 // Paints a zone's outline, in page coordinates. Blank zones leave the table's boxes as they are.
 void PolygonPaintLabel(const OrthoPolygon& polygon, LabelEquivTable& table, uint16_t label,
                        ZoneClass zone_class);
-
-// The label of a cell once another zone takes part in it: the zone's own for a free cell, else that
-// of the group of all zones there.
-uint16_t LabelEquivMerge(LabelEquivTable& table, uint16_t zone, uint16_t label);
 
 }  // namespace dorvane
 

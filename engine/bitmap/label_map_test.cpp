@@ -46,17 +46,5 @@ TEST(LabelEquivTable, TakesZonesAtItsOwnScale) {
   EXPECT_TRUE(table.labelled.IsEmpty());
 }
 
-TEST(LabelEquivTable, GivesZonesThatMeetOneLabel) {
-  LabelEquivTable table = LabelEquivCreate(1, 1, 0, 0);
-  EXPECT_EQ(LabelEquivMerge(table, 3, 0), 3);
-  EXPECT_EQ(LabelEquivMerge(table, 3, 3), 3);
-  EXPECT_EQ(LabelEquivMerge(table, 3, 8), 0x1001);
-  EXPECT_EQ(LabelEquivMerge(table, 8, 3), 0x1001);
-  EXPECT_EQ(LabelEquivMerge(table, 8, 0x1001), 0x1001);
-  EXPECT_EQ(LabelEquivMerge(table, 5, 0x1001), 0x1002);
-  EXPECT_EQ(LabelEquivMerge(table, 5, 0x1001), 0x1002);
-  EXPECT_EQ(table.groups, (EngineVector<IdSet16>{{3, 8}, {3, 5, 8}}));
-}
-
 }  // namespace
 }  // namespace dorvane

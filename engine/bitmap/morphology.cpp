@@ -153,17 +153,12 @@ void AddWhiteAtEdges(const Bitmap& white, Bitmap& kept) {
 
 // What remains white is white that a line has room in.
 void RunLengthCloseV(const Bitmap& source, Bitmap& destination, int longest, EdgeGaps edge_gaps) {
-  Bitmap white = LibraryBitmap(source.width(), source.height());
-  {
-    PixelOrderScope order(source, PixelOrder::kLibrary);
-    BitmapCopyWords(source, white);
-  }
-  RasterOp(white, white, RasterOpCode::kNotCopy);
-  Bitmap kept = LibraryBitmap(source.width(), source.height());
+  const int width = source.width(), height = source.height();
+  Bitmap white = LibraryBitmap(width, height), kept = LibraryBitmap(width, height);
+  BitmapBlit(source, 0, 0, width, height, white, 0, 0, kIpBlitCopyInverted);
   MorphOpenBox(white, kept, 1, std::max(longest, 0) + 1);
   if (edge_gaps == EdgeGaps::kKeep) AddWhiteAtEdges(white, kept);
-  RasterOp(kept, kept, RasterOpCode::kNotCopy);
-  BitmapCopyWords(kept, destination);
+  BitmapBlit(kept, 0, 0, width, height, destination, 0, 0, kIpBlitCopyInverted);
   BitmapFillMargins(destination, false);
 }
 

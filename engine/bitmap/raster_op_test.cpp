@@ -38,32 +38,28 @@ bool Combine(RasterOpCode code, bool d, bool s) {
   return false;
 }
 
-TEST(RasterOp, EveryCodeAndShiftAgreesWithSinglePixels) {
+TEST(RasterOp, EveryCodeAgreesWithSinglePixels) {
   std::mt19937 random(1);
-  const int shifts[] = {0, 1, -1, 7, -13, 31, -31};
-  for (int round = 0; round < 700; ++round) {
+  for (int round = 0; round < 200; ++round) {
     const RasterOpCode code = kAllCodes[round % 7];
-    const int dx = shifts[random() % 7];
     const int width = 1 + static_cast<int>(random() % 130);
     const int height = 1 + static_cast<int>(random() % 6);
-    const int dy = static_cast<int>(random() % unsigned(2 * height + 1)) - height;
-    // Without margins: what leaves a row must not enter the next one.
-    const Bitmap source = RandomBitmap(width, height, random(), 50, kNoMargins);
+    const int source_width = random() % 2 == 0 ? width : 1 + static_cast<int>(random() % 130);
+    const Bitmap source = RandomBitmap(source_width, height, random(), 50, kNoMargins);
     Bitmap destination = RandomBitmap(width, height, random(), 50, kNoMargins);
     const Art from = BitmapArt(source);
     Art expected = BitmapArt(destination);
+    const int common_width = std::min(width, 8 * source.stride());
     for (int y = 0; y < height; ++y) {
-      for (int x = 0; x < width; ++x) {
-        const int sx = x - dx, sy = y - dy;
-        const bool inside = sx >= 0 && sx < width && sy >= 0 && sy < height;
+      for (int x = 0; x < common_width; ++x) {
         char& pixel = expected[size_t(y)][size_t(x)];
-        pixel =
-            Combine(code, pixel == '#', inside && from[size_t(sy)][size_t(sx)] == '#') ? '#' : '.';
+        const bool ink = x < source_width && from[size_t(y)][size_t(x)] == '#';
+        pixel = Combine(code, pixel == '#', ink) ? '#' : '.';
       }
     }
     if (round % 3 == 0) source.TurnTo(PixelOrder::kLibrary);
-    RasterOpShifted(source, destination, dx, dy, 8 * destination.stride(), height, code);
-    ASSERT_EQ(BitmapArt(destination), expected) << int(code) << ' ' << dx << ' ' << dy;
+    RasterOp(source, destination, code);
+    ASSERT_EQ(BitmapArt(destination), expected) << int(code);
     ASSERT_EQ(BitmapArt(source), from);
   }
 }
@@ -82,14 +78,6 @@ TEST(RasterOp, LeavesNoInkInTheMargins) {
   Bitmap image = BitmapFromArt({"#.#"});
   RasterOp(image, image, RasterOpCode::kNotCopy);
   EXPECT_EQ(BitmapArt(image), Art{".#."});
-}
-
-TEST(RasterOp, ShiftsTooFarDoNothing) {
-  const Bitmap source = BitmapFromArt({"###"});
-  Bitmap destination(3, 1);
-  RasterOpShifted(source, destination, 32, 0, 64, 1, RasterOpCode::kCopy);
-  RasterOpShifted(source, destination, 0, 2, 64, 1, RasterOpCode::kNotCopy);
-  EXPECT_TRUE(BitmapIsEmpty(destination));
 }
 
 TEST(RasterOp, CombinesImagesOfDifferentLayouts) {

@@ -12,7 +12,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "ipcore/ip_strel_arena.h"
+#include "ipcore/ip_strel.h"
 
 namespace dorvane {
 

@@ -25,8 +25,10 @@ void FragmentFree(Fragment* fragment) {
 }
 
 const RunShape& FragmentGetShape(Fragment& fragment) {
-  if (fragment.shape.IsEmpty() && fragment.is_component && fragment.owner != nullptr) {
+  if (!fragment.shape_is_settled && fragment.shape.IsEmpty() && fragment.is_component &&
+      fragment.owner != nullptr) {
     fragment.shape = RegionQueryFindShape(*fragment.owner, fragment);
+    fragment.shape_is_settled = true;
   }
   return fragment.shape;
 }

@@ -56,7 +56,8 @@ struct Fragment {
   // False for a piece of another fragment: its shape can't be found in the image again.
   bool is_component = true;
 
-  RunShape shape = {};  // empty until it is asked for; see FragmentGetShape
+  RunShape shape = {};            // empty until it is asked for; see FragmentGetShape
+  bool shape_is_settled = false;  // it has been asked for, so that an empty one stays empty
 
   FragmentType type = FragmentType::kNone;
   FragmentClass word_class = FragmentClass::kNone;

@@ -72,6 +72,21 @@ TEST(RegionQuery, FindsTheShapesOfItsFragmentsAgain) {
   }
 }
 
+// Looking again would take as long each time.
+TEST(RegionQuery, LooksForAShapeOnce) {
+  Bitmap image = BitmapFromArt({".##.", ".##."});
+  const SpanAllocator allocator{.image = image};
+  const RegionQuery query{.allocator = &allocator};
+  const FragmentVector found = RegionQueryExtract(query);
+  ASSERT_EQ(found.size(), 1u);
+  BitmapClear(image);
+  EXPECT_TRUE(FragmentGetShape(*found[0]).IsEmpty());
+  BitSpanSet(image.Row(0), 1, 2);
+  BitSpanSet(image.Row(1), 1, 2);
+  EXPECT_FALSE(RegionQueryFindShape(query, *found[0]).IsEmpty());
+  EXPECT_TRUE(FragmentGetShape(*found[0]).IsEmpty());
+}
+
 TEST(RegionQuery, AsksItsFilterAboutEachFragment) {
   Bitmap specks(32, 3);
   BitSpanSet(specks.Row(0), 0, 9);

@@ -2,7 +2,10 @@
 //
 // Engine calls return plain int results: 0 or a positive answer when they did their work, one of
 // these codes when they did not. A failure that no caller in between can mend leaves as an
-// EngineStop instead, which the entry of the running engine call turns back into its code.
+// EngineStop instead. Calls that can be taken back (start-up, sessions, images, zones, page
+// preparation, pictures) turn it into its code with CallResult. Recognition, the analysis of page
+// text and its output let it through: their work stays half done, and whoever catches it shuts the
+// engine down.
 #ifndef DORVANE_ENGINE_RUNTIME_ERROR_H_
 #define DORVANE_ENGINE_RUNTIME_ERROR_H_
 
@@ -58,7 +61,8 @@ constexpr int Result(EngineError error) {
   return static_cast<int>(error);
 }
 
-// Ends the running engine call. This is the only exception that the engine itself throws.
+// Ends the running engine call; see above for who catches it. This is the only exception that the
+// engine itself throws.
 struct EngineStop {
   EngineError code;
 };

@@ -75,7 +75,6 @@ constexpr CallRule kCallRules[] = {
     {ApiCall::kRecognizeZone, kFatal | EngineState::kRecognizing, kReady | kImage},
     {ApiCall::kResetAcquisition, kBusy | EngineState::kAcquisitionSetUp, kOpen},
     {ApiCall::kResetRecognition, kFatal | kRecognition, kOpen},
-    {ApiCall::kResetZoneIteration, kFatal, kOpen},
     {ApiCall::kUnloadRecognitionData, kFatal | kRecognition, kNone},
     {ApiCall::kDeleteZone, kBusy, kOpen},
     {ApiCall::kMemorySettingsSet, kFatal, kOpen},

@@ -147,7 +147,6 @@ enum class ApiCall : int {
   kRecognizeZone = 39,
   kResetAcquisition = 42,
   kResetRecognition = 44,
-  kResetZoneIteration = 45,
   kUnloadRecognitionData = 47,
   kDeleteZone = 49,
   kMemorySettingsSet = 50,

@@ -73,8 +73,8 @@ enum class ZoneType : int32_t {
   kHorizontalRule = 12,
   kPictureGap = 13,    // blank: belongs to the picture beside it
   kSolidPicture = 14,  // a picture that is taken as a solid region of the page
-  kSolidBlock = 16,  // text cut from a solid part of the page
-  kTable = 17,       // compound
+  kSolidBlock = 16,    // text cut from a solid part of the page
+  kTable = 17,         // compound
   kTableCell = 18,
   kCutOut = 20,       // takes its boxes out of every other zone, whatever the drawing order
   kFoundRegion = 21,  // what page preparation has found, for the engine's own use
@@ -96,13 +96,13 @@ constexpr ZoneFlag operator|(ZoneFlag a, ZoneFlag b) {
   return static_cast<ZoneFlag>(static_cast<int32_t>(a) | static_cast<int32_t>(b));
 }
 
-// Selectors of a single zone or of the next zone in a walk. The walks go by id but for the two
-// ordered ones.
-inline constexpr int kNewZone = 2511;  // the first free id
+inline constexpr int kNewZone = 2511;   // in a zone's place: the first free number
+inline constexpr int kAllZones = -777;  // all at once
+
+// What a walk goes through: by number but for the two ordered ones.
 inline constexpr int kEveryZone = 3511;
 inline constexpr int kTextZonesInOutputOrder = 3520;
 inline constexpr int kZonesInDrawingOrder = 3521;
-inline constexpr int kAllZones = -777;  // all at once
 constexpr int ZonesOf(ZoneClass zone_class) {
   return static_cast<int>(zone_class);
 }

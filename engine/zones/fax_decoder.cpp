@@ -77,13 +77,6 @@ constexpr ModeTable kModes = MakeModeTable();
 
 constexpr size_t kZerosOfEndOfLine = kFaxEndOfLine.size() - 1;
 
-uint8_t ReversedBits(uint8_t byte) {
-  uint8_t reversed = 0;
-  for (int bit = 0; bit < 8; ++bit)
-    reversed = static_cast<uint8_t>(reversed << 1 | (byte >> bit & 1));
-  return reversed;
-}
-
 }  // namespace
 
 // --- The input ---
@@ -103,7 +96,7 @@ bool FaxInput::Read(EngineStream& stream) {
   bytes_.resize(kept + read);
   if (reverses_bits_) {
     std::transform(bytes_.begin() + static_cast<ptrdiff_t>(kept), bytes_.end(),
-                   bytes_.begin() + static_cast<ptrdiff_t>(kept), ReversedBits);
+                   bytes_.begin() + static_cast<ptrdiff_t>(kept), ReverseBits);
   }
   end_ = 8 * bytes_.size();
   bytes_.resize(bytes_.size() + kBytesBehindEnd);

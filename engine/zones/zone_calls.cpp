@@ -66,15 +66,15 @@ int AddImageZone(ZoneClass zone_class, ZoneView view) {
 
 }  // namespace
 
-int CreateZone(int selector, PropertyRequests requests, ZoneOutline outline) {
+int CreateZone(int zone, PropertyRequests requests, ZoneOutline outline) {
   if (const int refused = ApiStateCheck(ApiCall::kCreateZone)) return refused;
   if (std::ranges::any_of(requests, IsForTheEngineOnly)) return Result(EngineError::kBadArgument);
   if (!outline.IsEmpty() || Asks(requests, ZoneProperty::kClass) ||
       Asks(requests, ZoneProperty::kType) || Asks(requests, ZoneProperty::kOutputOrder)) {
     StateClear(EngineState::kPageAutoZoned);
   }
-  const int zone = CallResult(
-      [&] { return ZoneUpdate(selector, requests, std::move(outline), ZoneView::kHost); });
+  zone =
+      CallResult([&] { return ZoneUpdate(zone, requests, std::move(outline), ZoneView::kHost); });
   if (zone <= 0) return zone;
   ZoneSetFlags(zone, ZoneFlag::kMadeByHost);
 
@@ -84,24 +84,23 @@ int CreateZone(int selector, PropertyRequests requests, ZoneOutline outline) {
   return wants_grey && !PictureCanBeMade(zone) ? kNoZone : zone;
 }
 
-int DeleteZone(int selector) {
+int DeleteZone(int zone) {
   if (const int refused = ApiStateCheck(ApiCall::kDeleteZone)) return refused;
   StateClear(EngineState::kPageAutoZoned);
-  if (selector == kAllZones) {
+  if (zone == kAllZones) {
     ZonesRemoveAll();
     return 0;
   }
-  const int zone = ZoneFind(selector, ZoneView::kHost);
-  if (zone > 0 && ZoneGetType(zone) == ZoneType::kTableCell) {
+  if (ZoneCheck(zone, ZoneView::kHost) > 0 && ZoneGetType(zone) == ZoneType::kTableCell) {
     return Result(EngineError::kZoneNotDeletable);
   }
-  return ZoneRemove(zone);
+  return ZoneRemove(zone, ZoneView::kHost);
 }
 
-int ZoneGetProperties(int selector, std::span<PropertyRequest> requests, Rect* box,
+int ZoneGetProperties(int zone, std::span<PropertyRequest> requests, Rect* box,
                       std::span<Point>* points) {
   if (const int refused = ApiStateCheck(ApiCall::kZoneGetProperties)) return refused;
-  const int zone = ZoneFetch(selector, requests, ZoneView::kHost);
+  zone = ZoneFetch(zone, requests, ZoneView::kHost);
   const ZoneOutline* outline = ZoneGetOutline(zone);
   if (outline == nullptr) return zone;
   if (box != nullptr) *box = outline->box;
@@ -118,12 +117,6 @@ int ZoneGetProperties(int selector, std::span<PropertyRequest> requests, Rect* b
     *points = points->first(copied);
   }
   return zone;
-}
-
-int ResetZoneIteration(int selector) {
-  if (const int refused = ApiStateCheck(ApiCall::kResetZoneIteration)) return refused;
-  ZoneIterReset(selector);
-  return 0;
 }
 
 int CreateImageZone(ZoneClass zone_class) {

@@ -14,17 +14,15 @@ namespace dorvane {
 
 // Makes a zone (kNewZone) or changes one. Returns its number or an error. kNoSuchZone also when a
 // reduced picture is asked for that the page's resolution does not allow: that zone stays.
-int CreateZone(int selector, PropertyRequests requests, ZoneOutline outline = {});
+int CreateZone(int zone, PropertyRequests requests, ZoneOutline outline = {});
 
 // Deletes a zone, or all of them (kAllZones). Returns its number, 0 for all, or an error.
-int DeleteZone(int selector);
+int DeleteZone(int zone);
 
 // Reads a zone. `points` is the room for its outline, and then what was put there: the corners of
 // its polygon, or two opposite ones of each box, as many as fit.
-int ZoneGetProperties(int selector, std::span<PropertyRequest> requests, Rect* box = nullptr,
+int ZoneGetProperties(int zone, std::span<PropertyRequest> requests, Rect* box = nullptr,
                       std::span<Point>* points = nullptr);
-
-int ResetZoneIteration(int selector);
 
 // Makes a zone over the whole image; AddImageZone does it within the engine.
 int CreateImageZone(ZoneClass zone_class);

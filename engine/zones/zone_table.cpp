@@ -98,8 +98,6 @@ struct ZoneTable {
   // Made again after changes, when somebody asks for them.
   bool lists_are_valid = false;
   ZoneList by_number, text_in_output_order, in_drawing_order;
-
-  std::array<int, 11> positions{};  // of the table's own walks, from kEveryZone on
 };
 
 Pool<ZoneRecord> g_pool("region", kPageLifetime, 10);
@@ -108,17 +106,6 @@ ZoneTable g_table;
 int32_t& ZoneRecord::Int(ZoneProperty property) {
   return PropertyFieldAddress(static_cast<uint32_t>(property), g_table.properties, properties)
       ->number;
-}
-
-bool IsWalk(int selector) {
-  return selector >= kEveryZone && selector <= kZonesInDrawingOrder;
-}
-bool IsOrder(int selector) {
-  return selector == kTextZonesInOutputOrder || selector == kZonesInDrawingOrder;
-}
-
-int& WalkPosition(int selector) {
-  return g_table.positions[static_cast<size_t>(selector - kEveryZone)];
 }
 
 ZoneRecord* RecordOf(int zone) {
@@ -148,7 +135,6 @@ void SortBy(ZoneProperty order, std::span<uint16_t> zones) {
 
 void ListsChanged() {
   g_table.lists_are_valid = false;
-  g_table.positions = {};
 }
 
 std::span<const uint16_t> ZonesFor(int selector) {
@@ -180,24 +166,11 @@ int FirstFreeNumber(int last) {
   return -1;
 }
 
-// In an order, positions count its zones; elsewhere they are the numbers of zones.
-int NextInOrder(int selector, int last, ZoneView view) {
-  const std::span<const uint16_t> zones = ZonesFor(selector);
-  int& position = WalkPosition(selector);
-  if (position >= static_cast<int>(zones.size())) return -1;
-  const int zone = zones[static_cast<size_t>(position)];
-  if (zone > last || IsHidden(zone, view)) return -1;
-  ++position;
-  return zone;
-}
-int NextByNumber(int selector, int last, ZoneView view) {
-  int& position = WalkPosition(selector);
-  for (int zone = position + 1; zone <= last; ++zone) {
-    const ZoneRecord* record = RecordOf(zone);
-    if (record == nullptr || !BelongsTo(selector, *record) || IsHidden(zone, view)) continue;
-    return position = zone;
-  }
-  return -1;
+// The record's number, for kNewZone a free one; -1 for what the caller doesn't see.
+int NumberOf(int zone, ZoneView view) {
+  const int last = view == ZoneView::kHost ? kLastHostZone : kLastZone;
+  if (zone == kNewZone) return FirstFreeNumber(last);
+  return zone >= 0 && zone <= last && !IsHidden(zone, view) ? zone : -1;
 }
 
 void ShapesChanged() {
@@ -300,8 +273,8 @@ ZoneOutline::ZoneOutline(EngineVector<Point> corners) : polygon(std::move(corner
 
 // --- Making and deleting zones ---
 
-int ZoneUpdate(int selector, PropertyRequests requests, ZoneOutline outline, ZoneView view) {
-  const int zone = ZoneFind(selector, view);
+int ZoneUpdate(int zone, PropertyRequests requests, ZoneOutline outline, ZoneView view) {
+  zone = NumberOf(zone, view);
   if (zone < 0) return kNoZone;
   if (!RectListIsValid(outline.boxes)) return Result(EngineError::kBadOutline);
 
@@ -341,9 +314,8 @@ void ZoneOutlineReset(int zone) {
   ShapesChanged();
 }
 
-int ZoneRemove(int selector, ZoneView view) {
-  const int zone = ZoneFind(selector, view);
-  const ZoneRecord* record = RealZone(zone);
+int ZoneRemove(int zone, ZoneView view) {
+  const ZoneRecord* record = RealZone(NumberOf(zone, view));
   if (record == nullptr) return kNoZone;
   if (IsTableCell(*record) && ZoneGetProperty(zone, Id::kLayoutTable) != nullptr) return zone;
 
@@ -375,14 +347,13 @@ void ZonesRemoveAll() {
 
 // --- Properties ---
 
-int ZoneCheck(int selector) {
-  const int zone = ZoneFind(selector);
-  return RecordOf(zone) != nullptr ? zone : kNoZone;
+int ZoneCheck(int zone, ZoneView view) {
+  return RecordOf(NumberOf(zone, view)) != nullptr ? zone : kNoZone;
 }
 
-int32_t ZoneGetInt(int selector, ZoneProperty property) {
+int32_t ZoneGetInt(int zone, ZoneProperty property) {
   PropertyRequest request(property);
-  const int result = ZoneFetch(selector, {&request, 1});
+  const int result = ZoneFetch(zone, {&request, 1});
   return result < 0 ? result : request.value;
 }
 
@@ -394,9 +365,8 @@ const char* ZoneGetString(int zone, ZoneProperty property) {
   return slot != nullptr && slot->text ? slot->text->c_str() : nullptr;
 }
 
-int ZoneFetch(int selector, std::span<PropertyRequest> requests, ZoneView view) {
-  const int zone = ZoneFind(selector, view);
-  ZoneRecord* record = RecordOf(zone);
+int ZoneFetch(int zone, std::span<PropertyRequest> requests, ZoneView view) {
+  ZoneRecord* record = RecordOf(NumberOf(zone, view));
   if (record == nullptr) return kNoZone;
   const int error = PropertyGetAll(requests, g_table.properties, record->properties);
   return error != 0 ? error : zone;
@@ -454,7 +424,7 @@ void ZonesReleaseLexiconData() {
 // --- Walks ---
 
 ZoneWalk::ZoneWalk(int selector) : selector_(selector) {
-  assert(IsWalk(selector));
+  assert(selector >= kEveryZone && selector <= kZonesInDrawingOrder);
   const std::span<const uint16_t> zones = ZonesFor(selector);
   zones_.assign(zones.begin(), zones.end());
 }
@@ -466,24 +436,6 @@ int ZoneWalk::Next() {
     if (record != nullptr && BelongsTo(selector_, *record)) return zone;
   }
   return 0;
-}
-
-int ZoneFind(int selector, ZoneView view) {
-  const int last = view == ZoneView::kHost ? kLastHostZone : kLastZone;
-  if (selector == kNewZone) return FirstFreeNumber(last);
-  if (IsOrder(selector)) return NextInOrder(selector, last, view);
-  if (IsWalk(selector)) return NextByNumber(selector, last, view);
-  return selector >= 0 && selector <= last && !IsHidden(selector, view) ? selector : -1;
-}
-
-void ZoneIterReset(int selector) {
-  if (selector == kAllZones) g_table.positions = {};
-  if (IsWalk(selector)) WalkPosition(selector) = 0;
-}
-
-ZoneIterScope::ZoneIterScope() : positions_(g_table.positions) {}
-ZoneIterScope::~ZoneIterScope() {
-  g_table.positions = positions_;
 }
 
 int ZoneClassCount(ZoneClass zone_class) {
@@ -554,7 +506,6 @@ void ZonesRotate180() {
     ZoneOutlineRotate180(zone);
   }
   if (g_table.hooks.zone_again != nullptr) {
-    const ZoneIterScope iteration;
     g_table.hooks.zone_again();
   }
 }

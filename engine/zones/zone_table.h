@@ -9,13 +9,11 @@
 //     if (ZoneGetType(text_zone) == ZoneType::kCaption) ...
 //   }
 //
-// Functions that take a selector take a zone, or kNewZone and the walks of ZoneFind. Selector 0 is
-// the record of defaults that new zones start from. Without a zone, answers are kNoSuchZone,
-// functions that answer a pointer say null, and boxes are empty.
+// Zone 0 is the record of defaults that new zones start from. Without a zone, answers are
+// kNoSuchZone, functions that answer a pointer say null, and boxes are empty.
 #ifndef DORVANE_ENGINE_ZONES_ZONE_TABLE_H_
 #define DORVANE_ENGINE_ZONES_ZONE_TABLE_H_
 
-#include <array>
 #include <cstdint>
 #include <iterator>
 #include <span>
@@ -57,10 +55,10 @@ struct ZoneOutline {
 
 // --- Making and deleting zones ---
 
-// Changes a zone, or makes one where there is none. Returns its number, or an error: then there is
-// no new zone, and a known one keeps the changes before the refused one. An empty outline changes
-// nothing; another one also sets kShapeForm.
-int ZoneUpdate(int selector, PropertyRequests requests, ZoneOutline outline = {},
+// Changes a zone, or makes one where there is none; kNewZone finds a free number. Returns its
+// number, or an error: then there is no new zone, and a known one keeps the changes before the
+// refused one. An empty outline changes nothing; another one also sets kShapeForm.
+int ZoneUpdate(int zone, PropertyRequests requests, ZoneOutline outline = {},
                ZoneView view = ZoneView::kEngine);
 
 // Takes back the outline alone.
@@ -68,7 +66,7 @@ void ZoneOutlineReset(int zone);
 
 // Deletes a zone, and with the head of a compound zone all the others. A table cell that layout
 // analysis still holds stays. Returns the zone's number.
-int ZoneRemove(int selector, ZoneView view = ZoneView::kEngine);
+int ZoneRemove(int zone, ZoneView view = ZoneView::kEngine);
 
 void ZoneDeleteClass(ZoneClass zone_class);
 void ZonesRemoveImageZones(ZoneClass zone_class);  // those that cover the whole image
@@ -77,10 +75,10 @@ void ZonesRemoveAll();
 // --- Properties ---
 
 // The zone's number, or kNoSuchZone.
-int ZoneCheck(int selector);
+int ZoneCheck(int zone, ZoneView view = ZoneView::kEngine);
 
 // Values are kNoSuchZone or kNoSuchProperty where there are none; text is null.
-int32_t ZoneGetInt(int selector, ZoneProperty property);
+int32_t ZoneGetInt(int zone, ZoneProperty property);
 const char* ZoneGetString(int zone, ZoneProperty property);
 inline ZoneClass ZoneGetClass(int zone) {
   return static_cast<ZoneClass>(ZoneGetInt(zone, ZoneProperty::kClass));
@@ -91,12 +89,12 @@ inline ZoneType ZoneGetType(int zone) {
 
 // Returns the zone's number. kNotAllowed for properties that are locked during recognition.
 template <PropertyNumber Number>
-int ZoneSetInt(int selector, ZoneProperty property, Number value) {
-  return ZoneUpdate(selector, {{property, value}});
+int ZoneSetInt(int zone, ZoneProperty property, Number value) {
+  return ZoneUpdate(zone, {{property, value}});
 }
 
 // Reads several properties at once. Returns the zone's number.
-int ZoneFetch(int selector, std::span<PropertyRequest> requests, ZoneView view = ZoneView::kEngine);
+int ZoneFetch(int zone, std::span<PropertyRequest> requests, ZoneView view = ZoneView::kEngine);
 
 const ZoneOutline* ZoneGetOutline(int zone);
 Rect ZoneGetBox(int zone);
@@ -172,24 +170,6 @@ class ZoneWalk {
   int selector_;
   size_t position_ = 0;
   EngineVector<uint16_t> zones_;
-};
-
-// For walks over several engine calls: the next zone of a walk that the table itself keeps, or -1.
-// Any change of classes or orders starts these walks again. For kNewZone the first free number; any
-// other selector is the answer itself.
-int ZoneFind(int selector, ZoneView view = ZoneView::kEngine);
-void ZoneIterReset(int selector);  // kAllZones for all walks
-
-// Engine calls leave the table's walks as they were.
-class ZoneIterScope {
- public:
-  ZoneIterScope();
-  ~ZoneIterScope();
-  ZoneIterScope(const ZoneIterScope&) = delete;
-  ZoneIterScope& operator=(const ZoneIterScope&) = delete;
-
- private:
-  std::array<int, 11> positions_;
 };
 
 int ZoneClassCount(ZoneClass zone_class);

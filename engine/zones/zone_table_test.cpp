@@ -60,7 +60,7 @@ TEST_F(ZoneTableTest, TheLastNumbersAreTheEnginesOwn) {
     ASSERT_EQ(ZoneUpdate(kNewZone, {}, {}, ZoneView::kHost), zone);
   }
   EXPECT_EQ(ZoneUpdate(kNewZone, {}, {}, ZoneView::kHost), kNoZone);
-  EXPECT_EQ(ZoneFind(2505, ZoneView::kHost), -1);
+  EXPECT_EQ(ZoneUpdate(2505, {}, {}, ZoneView::kHost), kNoZone);
   for (int zone = kLastHostZone + 1; zone <= kLastZone; ++zone) ASSERT_EQ(Add(), zone);
   EXPECT_EQ(Add(), kNoZone);
 }
@@ -72,7 +72,7 @@ TEST_F(ZoneTableTest, ARefusedZoneLeavesNothing) {
     const StateScope recognizing(EngineState::kRecognizing);
     EXPECT_EQ(Add(), Result(EngineError::kNotAllowed));
   }
-  EXPECT_EQ(ZoneFind(kEveryZone), -1);
+  EXPECT_EQ(Walk(ZoneWalk(kEveryZone)), Numbers());
 
   const int zone = ZoneUpdate(kNewZone, {}, RectList{{1, 2, 3, 4}, {2, 3, 9, 3}});
   ASSERT_EQ(zone, 1);
@@ -101,28 +101,6 @@ TEST_F(ZoneTableTest, WalksKeepTheirOrderAndSeeOnlyWhatIsThere) {
     }
   }
   EXPECT_EQ(seen, Numbers{1});
-}
-
-TEST_F(ZoneTableTest, TheTablesOwnWalksGoOnBetweenCalls) {
-  const auto walk = [](int selector, ZoneView view) {
-    Numbers zones;
-    for (int zone; (zone = ZoneFind(selector, view)) > 0;) zones.push_back(zone);
-    return zones;
-  };
-  Add();
-  const int parked = Add(ZoneClass::kParked);
-  Add();
-  EXPECT_EQ(walk(kEveryZone, ZoneView::kHost), (Numbers{1, 3}));
-  ZoneIterReset(kEveryZone);
-  EXPECT_EQ(walk(kEveryZone, ZoneView::kEngine), (Numbers{1, parked, 3}));
-
-  EXPECT_EQ(ZoneFind(kTextZonesInOutputOrder), 1);
-  {
-    const ZoneIterScope nested;
-    EXPECT_EQ(ZoneFind(kTextZonesInOutputOrder), 3);
-    Add();
-  }
-  EXPECT_EQ(walk(kTextZonesInOutputOrder, ZoneView::kEngine), (Numbers{3, 4}));
 }
 
 // Everything that was released, by the names of the records.
