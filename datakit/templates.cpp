@@ -131,20 +131,24 @@ int Radius(const Sample& sample) {
   return std::clamp(sample.room, least, sample.is_pair ? kLeast : kMost);
 }
 
+// Only their proportions and their place in the line tell these from other bars and from each
+// other, so clean ones have hardly any room. A full stop that came out wide would be found in every
+// dash.
+bool IsBar(const Sample& sample) {
+  constexpr std::string_view kBars = "-\x96\x97'";
+  constexpr int kWidestStop = 10;
+  return sample.code == '.' ? sample.AspectClass() <= kWidestStop
+                            : kBars.find(static_cast<char>(sample.code)) != kBars.npos;
+}
+
 // Which samples each one would stand for as a template: those that it reads with a confidence of
 // 700 or more, at which the engine looks no further.
 std::vector<std::vector<uint32_t>> FindCovered(std::span<const Sample> samples) {
   constexpr int kAspects = 2, kPercentOfRadius = 40;
   constexpr int kLeastRoom = 12;  // a letter worn so much that it's nearly another one is no model
-  // Only their proportions and their place in the line tell these from other bars and from each
-  // other, so clean ones have hardly any room.
-  constexpr std::string_view kBars = "-.\x96\x97'";
   std::vector<std::vector<uint32_t>> covered(samples.size());
   for (size_t i = 0; i < samples.size(); ++i) {
-    if (samples[i].room < kLeastRoom &&
-        kBars.find(static_cast<char>(samples[i].code)) == kBars.npos) {
-      continue;
-    }
+    if (samples[i].room < kLeastRoom && !IsBar(samples[i])) continue;
     const int reach = Radius(samples[i]) * kPercentOfRadius / 100;
     for (size_t j = 0; j < samples.size(); ++j) {
       if (std::abs(samples[i].AspectClass() - samples[j].AspectClass()) > kAspects) continue;

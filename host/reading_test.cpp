@@ -47,5 +47,17 @@ TEST(Reading, MarksAndNumbersAreReadInEveryFont) {
   DorvaneQuit();
 }
 
+// A long dash is thinner for its length than any other character.
+TEST(Reading, DashesDoNotGetLost) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  for (const int dpi : {200, 300, 600}) {
+    const testkit::TextPage page =
+        testkit::DrawText("The first gate broke — nobody knew why — and fell.", {}, dpi);
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, dpi)).text,
+              "The first gate broke - nobody knew why - and fell.\n");
+  }
+  DorvaneQuit();
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -10,6 +10,7 @@ namespace {
 
 constexpr int kSmallGlyph = 12;  // pixels high
 constexpr int kNarrowAspect = 48;
+constexpr int kWidestAspect = 255;
 
 // The bit of a pixel within the 144 of the tiles, the highest first.
 constexpr int BitOf(int x, int y) {
@@ -59,10 +60,14 @@ void Rescale(SignatureGlyph& glyph, const ByteMap& map) {
   glyph.slant = SignatureGlyphSlant(small);
 }
 
-bool CheckSize(SignatureGlyph& glyph, const ByteMap& map) {
+bool CheckSize(SignatureGlyph& glyph, const ByteMap& map, int longest_dash = 0) {
   const RecognitionResolution& resolution = CurrentResolution();
-  const int aspect = SignatureAspect(map.width, map.height, resolution.x, resolution.y);
-  if (aspect < 0) return false;
+  int aspect = SignatureAspect(map.width, map.height, resolution.x, resolution.y);
+  if (aspect < 0) {
+    const bool is_dash = map.height > 0 && map.height < map.width && map.width <= longest_dash;
+    if (!is_dash) return false;
+    aspect = kWidestAspect;
+  }
   glyph.aspect = aspect;
   glyph.is_small = HeightInColumns(map.height, resolution.x, resolution.y) < kSmallGlyph;
   return true;
@@ -181,13 +186,13 @@ ByteMap GlyphSignatureUnpack(const GlyphSignature& signature) {
 int SignatureAspect(int width, int height, int x_resolution, int y_resolution) {
   const int columns = HeightInColumns(height, x_resolution, y_resolution);
   if (columns > 16 * width || width > 18 * columns || columns == 0) return -1;
-  return std::min(255, 128 * width / columns);
+  return std::min(kWidestAspect, 128 * width / columns);
 }
 
-bool SignatureGlyphBuild(SignatureGlyph& glyph, Letter& letter, bool narrow) {
+bool SignatureGlyphBuild(SignatureGlyph& glyph, Letter& letter, bool narrow, int longest_dash) {
   ByteMap drawn;
   const ByteMap& map = GlyphOf(letter, drawn);
-  if (!CheckSize(glyph, map)) return false;
+  if (!CheckSize(glyph, map, longest_dash)) return false;
   if (!narrow || glyph.aspect > kNarrowAspect) {
     Rescale(glyph, map);
     return true;
