@@ -183,12 +183,19 @@ void StartZone(const VeldToken& token) {
   zone->is_marked = token.Number(16) == 1;
 }
 
+// Writers go through the zones kind by kind: text of an unknown one would be lost.
+DocZoneKind ToZoneKind(int32_t number) {
+  const bool is_known = number >= static_cast<int32_t>(DocZoneKind::kText) &&
+                        number <= static_cast<int32_t>(DocZoneKind::kFooterRight);
+  return is_known ? static_cast<DocZoneKind>(number) : DocZoneKind::kText;
+}
+
 void SetZoneLayout(const VeldToken& token) {
   constexpr size_t kFirstPair = 11;
   DocZone* zone = g_builder.zone;
   if (zone == nullptr) return;
   zone->table_id = token.Number(0);
-  zone->kind = static_cast<DocZoneKind>(token.Number(1));
+  zone->kind = ToZoneKind(token.Number(1));
   zone->column_count = token.Number(2);
   zone->column_number = token.Number(3);
   zone->cell_zone = token.Number(4);
@@ -469,7 +476,7 @@ int32_t LineHeightOfPoints(int64_t points) {
 void DefineFont(const VeldToken& token) {
   constexpr size_t kMaxName = 20;
   constexpr int32_t kWidest = 16'000, kTenToAnInch = 2540, kMicronsInInch = 25'400;
-  constexpr int32_t kHeightScale = 100;
+  constexpr int32_t kHeightScale = 100, kLargestSize = UINT16_MAX;
   PageDocument& document = CurrentDocument();
   const int32_t index = token.Number(0) + document.font_base;
   if (index < 0 || index > kLastDocFont) return ReportBadToken();
@@ -502,7 +509,7 @@ void DefineFont(const VeldToken& token) {
       font.heights[i] = height * kHeightScale;
     }
   }
-  if (token.Number(9) > 0) font.point_size = token.Number(9);
+  if (token.Number(9) > 0) font.point_size = std::min(token.Number(9), kLargestSize);
   font.width_percent = token.Number(10);
   font.line_height = LineHeightOfPoints(font.point_size);
 }
