@@ -60,6 +60,7 @@ bool IsMarkOf(const WordChunk& word, int32_t height, const WordChunk& neighbour)
 void JoinMark(WordChunk& word, WordChunk* neighbour) {
   // A finished word has no ink any more that its letters could be cut from again.
   if (neighbour->blobs == nullptr) word.flags |= kSkipRecognition;
+  word.flags |= neighbour->flags & kSkipRecognition;
   WordJoinNext(word, neighbour);
   word.marks |= kHasJoinedMark;
 }
