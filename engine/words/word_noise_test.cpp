@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/words/filler_runs.h"
 #include "engine/words/word_stages.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
@@ -33,6 +34,17 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
     word.letter(0).guesses->sources = test.first_sources;
     EXPECT_EQ(WordNoiseTest(*word, kFinalRun), test.is_noise) << word.Text();
   }
+}
+
+// Some of a row of dots may read as something else; a mark above them is none of the row.
+TEST(FillerRuns, OnlyWhatStandsInTheRowBecomesAFiller) {
+  SetRecognitionResolution(300, 300);
+  testkit::MadeWord word({". 900", ". 900", ". 900", ", 900", "' 900"});
+  word->marks |= int{kBlobLetterSize} | kNearLargeBlobs;
+  for (int i = 0; i < 4; ++i) word.letter(i).box.top = 24;
+  word.letter(4).box.bottom = 8;
+  EXPECT_TRUE(FillerRunCheck(*word));
+  EXPECT_EQ(word.Text(), "....'");
 }
 
 }  // namespace
