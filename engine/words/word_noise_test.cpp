@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -45,6 +46,17 @@ TEST(FillerRuns, OnlyWhatStandsInTheRowBecomesAFiller) {
   word.letter(4).box.bottom = 8;
   EXPECT_TRUE(FillerRunCheck(*word));
   EXPECT_EQ(word.Text(), "....'");
+}
+
+// Each of them is a word, so small that it would be dirt if it stood alone.
+TEST(WordNoise, SpacedFullStopsAreText) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const char* family : {"Liberation Sans", "Lato"}) {
+    const std::string text = reader.ReadTrueLines(
+        testkit::DrawText("Well . . . I do not know . . . maybe.\nThe next day came and went.\n",
+                          {.font = testkit::InstalledFont(family), .points = 11}));
+    EXPECT_EQ(std::count(text.begin(), text.end(), '.'), 8) << text;
+  }
 }
 
 }  // namespace
