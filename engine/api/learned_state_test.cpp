@@ -121,6 +121,7 @@ TEST_F(LearnedState, HelpsTheNextPageAsMuchAsTheDocumentItself) {
   const int classes = StatusGet(StatusWord::kTemplateClasses);
   const int fonts = FontFirstFree();
   EXPECT_GT(classes, 10);
+  EXPECT_GT(fonts, kFirstFont);
   const std::string in_document = ReadPage(second);
 
   StartAnew();

@@ -4,6 +4,7 @@
 
 #include <tuple>
 
+#include "engine/classify/font_table.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
@@ -136,11 +137,14 @@ TEST_F(Recognition, ReadsSingleTextZones) {
   static int units;
   units = 0;
   SetInteractionHook([](TraceStepCode) { ++units; });
+  const int words = FontRecordGet(kFirstFont)->big_height.count;
+  EXPECT_GT(words, 0);
   ZoneTrial trial;
   EXPECT_TRUE(ZoneTrialRecognize(text, trial));
   EXPECT_EQ(units, 0) << "the host hears nothing of a trial";
   EXPECT_EQ(SettingGet(Setting::kReportProgress), 1);
   EXPECT_FALSE(StateHasAny(EngineState::kReadyToRecognize | EngineState::kRecognizing));
+  EXPECT_EQ(FontRecordGet(kFirstFont)->big_height.count, words) << "nor does the document";
   EXPECT_FALSE(ZoneTrialRecognize(77, trial));
 }
 
