@@ -166,6 +166,14 @@ TEST_F(LearnedState, RefusesWhatIsNotItsOwn) {
   EXPECT_EQ(Load("      7" + archive.substr(7)), kMalformed);
   EXPECT_EQ(Load("abcdefg" + archive.substr(7)), kMalformed);
 
+  // More fonts than a document can have.
+  const size_t font = archive.find("\xAB\x01") - 2, letters = archive.find("\xAB\x02") - 2;
+  std::string many = archive.substr(0, font);
+  for (int i = 0; i < 1001; ++i) many += archive.substr(font, letters - font);
+  many += archive.substr(letters);
+  const std::string size = std::to_string(many.size());
+  EXPECT_EQ(Load(many.replace(7 - size.size(), size.size(), size)), kMalformed);
+
   // Each resolution that has learnt something keeps its place.
   for (const int dpi : {200, 250, 400}) ReadPage(DrawWorn("Three tall trees", dpi));
   constexpr size_t kXResolution = 63;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <string>
 #include <vector>
 
@@ -122,6 +123,31 @@ TEST_F(HostWords, WholeWordsAreAligned) {
       readings.emplace_back(letter->guesses->Text());
     }
     EXPECT_EQ(readings, expected) << answer;
+  }
+}
+
+TEST_F(HostWords, AnyAnswerDoesNoHarm) {
+  std::mt19937 random(1);
+  const auto below = [&random](size_t count) { return random() % count; };
+  for (int round = 0; round < 300; ++round) {
+    std::vector<WordHost::Answer> answers(below(6));
+    for (auto& [code, text] : answers) {
+      code = static_cast<Code>(below(11));
+      for (size_t length = below(8); length > 0; --length) {
+        text += below(4) == 0 ? ' ' : static_cast<char>(below(2) == 0 ? below(256) : 'a');
+      }
+    }
+    WordHost host(answers, round % 2 == 0);
+    host.wanted_image = {.rows = static_cast<int32_t>(1 + below(80)),
+                         .columns = static_cast<int32_t>(1 + below(80)),
+                         .frame_style = static_cast<int32_t>(below(3)),
+                         .range = static_cast<int32_t>(below(2)),
+                         .ruler = static_cast<uint16_t>(below(2))};
+    std::string text;
+    for (size_t length = 1 + below(9); length > 0; --length) text += "aBcDi"[below(5)];
+    InkedWord word(text);
+    Ask(word);
+    EXPECT_NE(word->letters, nullptr);
   }
 }
 
