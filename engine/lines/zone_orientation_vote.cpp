@@ -1,8 +1,10 @@
-#include "engine/lines/zone_orientation.h"
+#include "engine/lines/zone_orientation_vote.h"
 
 #include <utility>
 
+#include "engine/fragments/region_query.h"
 #include "engine/lines/line_measures.h"
+#include "engine/zones/page_record.h"
 
 namespace dorvane {
 namespace {
@@ -20,16 +22,23 @@ void LevelFragments(FragmentList& fragments, double angle) {
 
 }  // namespace
 
-OrientationVoteResult ZoneOrientationVote(const SpanAllocator& image, const RunShape& shape,
-                                          const ShapeScale& scale) {
-  const RegionQuery query{
-      .allocator = &image, .connectivity = IpConnectivity::kEight, .shape = shape, .scale = scale};
+ZoneOrientation ZoneOrientationVote(const OutlineShape& shape) {
+  const PageRecord& page = CurrentPage();
+  const Bitmap image(
+      {.width = page.width, .height = page.height, .margins = kNoMargins, .stride = page.stride},
+      reinterpret_cast<uint32_t*>(page.data), PixelOrder::kEngine);
+  const SpanAllocator allocator{
+      .image = image, .x_resolution = page.x_resolution, .y_resolution = page.y_resolution};
+  const RegionQuery query{.allocator = &allocator,
+                          .connectivity = IpConnectivity::kEight,
+                          .shape = shape.shape,
+                          .scale = {.y_shift = shape.row_shift}};
   // The shapes are there from the start: nobody finds moved fragments in the image.
   const FragmentVector found = RegionQueryExtract(query, FragmentShapes::kAtOnce);
   FragmentList fragments(found.begin(), found.end());
   LevelFragments(fragments, SkewAngleFromFragments(found));
   ZoneLineList lines;
-  const LineBuildParams params = LineBuildParamsFor(image.x_resolution, image.y_resolution);
+  const LineBuildParams params = LineBuildParamsFor(page.x_resolution, page.y_resolution);
   OrientationVote vote(params, 0, 0, fragments, lines);
   return OrientationVoteRun(vote);
 }

@@ -1,12 +1,12 @@
-#include "engine/lines/zone_orientation.h"
+#include "engine/lines/zone_orientation_vote.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "testkit/bitmap_art.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
+#include "testkit/zoned_page.h"
 
 namespace dorvane {
 namespace {
@@ -25,25 +25,23 @@ TEST(ZoneOrientation, IsThatOfTheInkUnderTheShape) {
       if (y < half && x < both.height) both.Set(half + x, y, page.image.Get(y, x));
     }
   }
-  const Bitmap image = testkit::BitmapFromPage(both);
-  const SpanAllocator allocator{.image = image, .x_resolution = 300, .y_resolution = 300};
+  const testkit::ZonedPage zoned(both);
 
-  // Zones are drawn at a reduced scale: eight columns and four rows to the pixel.
-  constexpr int kXShift = 3, kYShift = 2;
+  constexpr int kRowShift = 2;
   const auto vote = [&](int first_column, int last_column) {
-    RunShape shape;
-    for (int32_t y = 0; y < image.height() >> kYShift; ++y) {
-      RunShapeAppend(shape, y, {first_column >> kXShift, last_column >> kXShift});
+    OutlineShape outline{.shape = {}, .row_shift = kRowShift};
+    for (int32_t y = 0; y < both.height >> kRowShift; ++y) {
+      RunShapeAppend(outline.shape, y, {first_column, last_column});
     }
-    return ZoneOrientationVote(allocator, shape, {.x_shift = kXShift, .y_shift = kYShift});
+    return ZoneOrientationVote(outline);
   };
-  const OrientationVoteResult upright = vote(0, half - 8);
+  const ZoneOrientation upright = vote(0, half - 1);
   EXPECT_GE(upright.ratio, 76);
   EXPECT_GT(upright.confidence, 50);
-  EXPECT_LT(vote(half + 8, image.width() - 8).ratio, 50);
+  EXPECT_LT(vote(half, both.width - 1).ratio, 50);
 
   constexpr int kWhite = 32;  // the page's margin
-  const OrientationVoteResult white = vote(0, kWhite);
+  const ZoneOrientation white = vote(0, kWhite);
   EXPECT_EQ(white.ratio, 0);
   EXPECT_EQ(white.confidence, 100);
 }
