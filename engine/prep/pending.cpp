@@ -5,7 +5,6 @@
 #include "engine/prep/page_turn.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/prep/text_direction.h"
-#include "engine/prep/zone_joins.h"
 #include "engine/runtime/error.h"
 
 namespace dorvane {
@@ -21,13 +20,6 @@ bool PageZonedFlag() {
 bool DotMatrixFlag() {
   return false;
 }
-
-// --- zoning-b: zones stay as they were traced ---
-
-void ZoneOverlapResolve(const ZoneJoinMasks&) {}
-void ZoneOutlinesSimplify(ZoneClass) {}
-void ZoneUnionInit() {}
-void SmallTextZonesJoinNeighbour() {}
 
 // --- zoning-c: pages are taken as they come ---
 
