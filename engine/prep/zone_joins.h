@@ -1,8 +1,8 @@
 // Automatic zoning traces a zone around each region of its masks. These passes join what belongs
-// together: pieces of a picture, lines of a paragraph, the rules of a table.
+// together: pieces of a picture, words of a line, the rules of a table.
 //
 // The zones have polygons here. A join removes one of two zones and gives the other both outlines;
-// the label map follows at the end. Whatever fails ends as EngineStop.
+// the label map follows at the end.
 #ifndef DORVANE_ENGINE_PREP_ZONE_JOINS_H_
 #define DORVANE_ENGINE_PREP_ZONE_JOINS_H_
 
@@ -11,12 +11,13 @@
 
 namespace dorvane {
 
-// The masks of the page at the label map's scale; a mask without pixels' memory has not been made.
+// The masks of the page at the label map's scale. Those that haven't been made are empty bitmaps.
 struct ZoneJoinMasks {
   const Bitmap& text;
   const Bitmap& solid;
   const Bitmap& picture;
   const Bitmap& h_rules;
+  const Bitmap& v_rules;
   bool is_worn = false;  // see PrepMaskParams
 };
 
@@ -26,11 +27,7 @@ void ZoneOverlapResolve(const ZoneJoinMasks& masks);
 // Closes inlets in the outlines of a class, up to half an inch.
 void ZoneOutlinesSimplify(ZoneClass zone_class);
 
-// Which zone each one was joined to. ZoneOverlapResolve starts anew by itself; before a single pass
-// this has to be called.
-void ZoneUnionInit();
-
-// Gives small text zones to the one they belong to.
+// Gives small text zones to the neighbour on their line, after the page was turned by half a turn.
 void SmallTextZonesJoinNeighbour();
 
 }  // namespace dorvane
