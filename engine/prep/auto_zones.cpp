@@ -24,10 +24,6 @@ namespace {
 // Cells that belong to no zone yet, but may.
 constexpr uint16_t kAllowed = 2501;
 
-bool ZonesHaveBoxes() {
-  return StatusGet(StatusWord::kZoneShapeForm) == static_cast<int32_t>(ZoneShapeForm::kBoxes);
-}
-
 bool IsMadeByHost(int zone) {
   return ZoneTestFlags(zone, ZoneFlag::kMadeByHost);
 }
@@ -220,6 +216,7 @@ bool TryZones(const PrepMaskParams& params, const MasksFound& found, const PrepB
                       .solid = bitmaps.solid_mask,
                       .picture = bitmaps.picture_mask,
                       .h_rules = bitmaps.h_rule_mask,
+                      .v_rules = bitmaps.v_rule_mask,
                       .is_worn = params.is_worn});
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     if (ZoneGetType(zone) == ZoneType::kTableCell) ZoneRemove(zone);
@@ -296,10 +293,7 @@ void ZonesTypeSettle() {
 void ZonesAfterRotate180() {
   ZonesRotate180();
   RuleLinesRotate180();
-  if (!ZonesHaveBoxes()) {
-    ZoneUnionInit();
-    SmallTextZonesJoinNeighbour();
-  }
+  if (!ZonesHaveBoxes()) SmallTextZonesJoinNeighbour();
   ZoningLabelsMarkValid();
 }
 

@@ -6,8 +6,6 @@
 #include <string>
 #include <utility>
 
-#include "engine/bitmap/bitmap_scale.h"
-#include "engine/runtime/status.h"
 #include "engine/zones/zoning_labels.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
