@@ -7,6 +7,7 @@
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/run_shape.h"
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/auto_zones.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/runtime/partitions.h"
 #include "engine/zones/page_record.h"
@@ -87,6 +88,7 @@ void InvertedZonesDetect(Bitmap& blocks, const Bitmap& page) {
     SetShape(zone, dark);
   }
   ZoningLabelsMarkValid();
+  ZonesTypeSettle();
 }
 
 void InvertedZonesRestore() {

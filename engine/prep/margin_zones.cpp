@@ -171,12 +171,13 @@ int32_t MarginPartRowCount(int zone, const Margins& margins, Side side, const Ma
   area = RectIntersection(area, page.Box());
   if (area.IsEmpty()) return 0;
 
-  const PolygonPlace place = {.x_shift = ZoningShiftX(1),
-                              .y_shift = ZoningShiftY(1),
-                              .x0 = area.left >> ZoningShiftX(1),
-                              .y0 = area.top >> ZoningShiftY(1)};
-  Bitmap mask((area.right >> place.x_shift) - place.x0 + 1,
-              (area.bottom >> place.y_shift) - place.y0 + 1);
+  const int x_shift = ZoningShiftX(1), y_shift = ZoningShiftY(1);
+  const Rect cells = {area.left >> x_shift, area.top >> y_shift, area.right >> x_shift,
+                      area.bottom >> y_shift};
+  area = {cells.left << x_shift, cells.top << y_shift, ((cells.right + 1) << x_shift) - 1,
+          ((cells.bottom + 1) << y_shift) - 1};
+  const PolygonPlace place = {x_shift, y_shift, cells.left, cells.top};
+  Bitmap mask(cells.Width(), cells.Height());
   Bitmap shape = BitmapCloneBlank(mask);
   for (const OrthoPolygon& part : parts) PolygonFill(part, mask, place);
   ZonePaint(zone, shape, place);
@@ -186,7 +187,7 @@ int32_t MarginPartRowCount(int zone, const Margins& margins, Side side, const Ma
   const RunShape region = BitmapToRunShape(mask);
   RectList beyond, near, large;
   if (!region.IsEmpty()) {
-    const ShapeScale scale = {place.x_shift, place.y_shift, place.x0, place.y0};
+    const ShapeScale scale = {x_shift, y_shift, cells.left, cells.top};
     for (const CcrObject& mark :
          CcrExtract({image, region, scale}, {.white = ZoneIsInvertedFlag(zone)})) {
       const Rect& box = mark.box;
