@@ -2,18 +2,14 @@
 #ifndef DORVANE_ENGINE_LINES_ZONE_ORIENTATION_VOTE_H_
 #define DORVANE_ENGINE_LINES_ZONE_ORIENTATION_VOTE_H_
 
-#include <cstdint>
-
+#include "engine/lines/orientation_vote.h"
 #include "engine/zones/zone_shape.h"
 
 namespace dorvane {
 
-struct ZoneOrientation {
-  int32_t ratio = 0;       // in percent
-  int32_t confidence = 0;  // in percent
-};
+using ZoneOrientation = OrientationVoteResult;
 
-// Cuts the ink of the current page in the shape into fragments, and looks for lines of them.
+// The orientation vote over the ink of the current page under the shape. Nothing of it stays.
 ZoneOrientation ZoneOrientationVote(const OutlineShape& shape);
 
 }  // namespace dorvane

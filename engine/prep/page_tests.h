@@ -13,9 +13,11 @@ bool InvertedPageTest(const PageRecord& page);
 // The solid regions of the page don't count.
 bool DotMatrixTest(const Bitmap& solid_mask);
 
-enum class PageTexture { kClean = 0, kRough = 1, kVeryRough = 2 };
+// Print with smooth outlines, with ragged ones, and what lies between them.
+enum class PageTexture { kClean = 0, kRough = 1, kWorn = 2 };
 
-// Looks at PrepBitmaps::page_level1 in so many places outside the solid regions, once for a page.
+// Looks at so many places of the page outside the solid regions, once for a page. `page_level1` is
+// that of PrepBitmaps.
 PageTexture PageTextureTest(const Bitmap& solid_mask, const Bitmap& page_level1, int samples);
 
 // For a new page.
