@@ -40,6 +40,26 @@ Bitmap MaskLongRuns(const Bitmap& mask, int least_width, int least_height) {
   return horizontal;
 }
 
+Bitmap MaskGaps(const Bitmap& level1, GapDirection direction, int length, RasterOpCode code) {
+  const int width = level1.width(), height = level1.height();
+  Bitmap level2(width / 2, height / 2);
+  if (direction == GapDirection::kVertical) {
+    Bitmap half(width, height / 2), quarter(width, (height / 2 + 1) / 2);
+    BitmapHalveHeight(level1, half, RasterOpCode::kOr);
+    BitmapHalveHeight(half, quarter, RasterOpCode::kOr);
+    BitmapDoubleHeight(MaskAfter(MorphOpenVLine, MaskInverse(quarter), length), half);
+    BitmapReduce(half, level2, code);
+  } else {
+    Bitmap half(width / 2, height), quarter((width / 2 + 1) / 2, height);
+    BitmapReduce(level1, half, RasterOpCode::kOr);
+    BitmapReduce(half, quarter, RasterOpCode::kOr);
+    BitmapDoubleWidth(MaskAfter(MorphOpenLine, MaskInverse(quarter), length), half);
+    BitmapHalveHeight(half, level2, code);
+  }
+  BitmapFillMargins(level2, false);
+  return level2;
+}
+
 Bitmap MaskClosedByBox(const Bitmap& mask, int width, int height) {
   Bitmap room(mask.width() + 64, mask.height() + 64);
   BitmapPasteTile(mask, room, 1, 1);

@@ -34,6 +34,12 @@ Bitmap MaskAfter(Operation operation, const Bitmap& mask, const Size& size) {
   return result;
 }
 
+// The white gaps of an image of level 1 that are at least so long, as an image of level 2. They are
+// looked for at a quarter of the size in the other direction, where white means that all of it is.
+// `code` says what of level 1 it takes to make a pixel.
+enum class GapDirection { kHorizontal, kVertical };
+Bitmap MaskGaps(const Bitmap& level1, GapDirection direction, int length, RasterOpCode code);
+
 // Closed by a box, which works like two lines but keeps what is at the image's edges.
 Bitmap MaskClosedByBox(const Bitmap& mask, int width, int height);
 

@@ -1,5 +1,7 @@
 #include "engine/prep/page_pass.h"
 
+#include <utility>
+
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/bitmap_scale.h"
 #include "engine/bitmap/morphology.h"
@@ -16,9 +18,11 @@
 #include "engine/prep/page_strips.h"
 #include "engine/prep/page_tests.h"
 #include "engine/prep/picture_candidates.h"
+#include "engine/prep/picture_confirm.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/prep/rule_masks.h"
 #include "engine/prep/run_statistics.h"
+#include "engine/prep/solid_blobs.h"
 #include "engine/prep/solid_mask.h"
 #include "engine/prep/text_direction.h"
 #include "engine/prep/text_masks.h"
@@ -45,18 +49,22 @@ void RemoveFromLevel1(const Bitmap& mask, PrepBitmaps& bitmaps) {
 // Hatching and halftones look like many rules that lie close together. They turn from rules into
 // solid regions.
 void DropCrowdedRules(PrepBitmaps& bitmaps) {
+  const auto becomes_solid = [&bitmaps](const Bitmap& mask) {
+    MaskAdd(bitmaps.solid_mask, mask);
+    if (bitmaps.picture_mask) MaskAdd(bitmaps.picture_mask, mask);
+  };
   Bitmap& vertical = bitmaps.v_rule_mask;
   Bitmap crowded = BitmapCloneBlank(vertical);
   MorphCloseLine(vertical, crowded, 4);
   MorphOpenLine(crowded, crowded, 8);
   RasterOp(crowded, vertical, RasterOpCode::kAndNot);
-  RasterOp(crowded, bitmaps.solid_mask, RasterOpCode::kOr);
+  becomes_solid(crowded);
 
   Bitmap& horizontal = bitmaps.h_rule_mask;
   MorphCloseVLine(horizontal, crowded, 3);
   MorphOpenVLine(crowded, crowded, 8);
   RasterOp(crowded, horizontal, RasterOpCode::kAndNot);
-  RasterOp(crowded, bitmaps.solid_mask, RasterOpCode::kOr);
+  becomes_solid(crowded);
 }
 
 void CollectRules(const Bitmap& image, const RulesFound& found, const ReductionShifts& level2,
@@ -130,11 +138,16 @@ class Pass {
 
   // Dense ink that's neither text nor rules.
   void FindSolidRegions() {
-    masks_.solid = SolidMaskBuild(
-        bitmaps_.page_level3_solid, bitmaps_.page_level3, params_,
-        Has(kFindZones) ? SolidOutline::kAsFound : SolidOutline::kSmoothed, bitmaps_.solid_mask);
-    masks_.solid |= PictureZonesType14ToMask(bitmaps_.solid_mask);
-    if (masks_.solid) RemoveFromLevel1(bitmaps_.solid_mask, bitmaps_);
+    const bool finds_zones = Has(kFindZones);
+    has_dense_ink_ = SolidMaskBuild(bitmaps_.page_level3_solid, bitmaps_.page_level3, params_,
+                                    finds_zones ? SolidOutline::kAsFound : SolidOutline::kSmoothed,
+                                    bitmaps_.solid_mask);
+    has_dense_ink_ |= PictureZonesType14ToMask(bitmaps_.solid_mask);
+    masks_.solid = has_dense_ink_;
+    if (has_dense_ink_) {
+      RemoveFromLevel1(bitmaps_.solid_mask, bitmaps_);
+      if (finds_zones) SolidMaskGrow(bitmaps_);
+    }
     PrepCheckAbort();
   }
 
@@ -151,9 +164,23 @@ class Pass {
   }
 
   void FindPictures() {
-    ReservedZonesFromMasks(PictureCandidates(image_, params_, bitmaps_), bitmaps_.solid_mask,
-                           level2_);
+    TextBlobs blobs;
+    if (Has(kFindZones)) blobs = SplitSolidBlobs(page_, bitmaps_.solid_mask, level2_);
+    PicturesFound pictures;
+    if (Has(PrepOption::kFindPictures)) {
+      pictures = PictureConfirm(image_, params_, rules_, bitmaps_);
+      masks_.solid |= pictures.count > 0;
+    } else {
+      pictures.candidates = PictureCandidates(image_, params_, bitmaps_);
+    }
+    ReservedZonesFromMasks(pictures.candidates, bitmaps_.solid_mask, level2_);
     PrepCheckAbort();
+    if (blobs.loose) {
+      MaskRemove(bitmaps_.solid_mask, blobs.loose);
+      MaskAdd(bitmaps_.page_level1, MaskExpanded(blobs.loose));
+    }
+    if (blobs.full) MaskRemove(bitmaps_.solid_mask, blobs.full);
+    bitmaps_.solid_blob_image = std::move(blobs.full);
     CollectRules(image_, rules_, level2_, bitmaps_);
     PrepCheckAbort();
   }
@@ -161,9 +188,21 @@ class Pass {
   void FindText() {
     bitmaps_.page_level2_text = MaskReduced(bitmaps_.page_level1);
     TextCandidatesClean(params_, bitmaps_);
+    if (has_dense_ink_) CleanBorders();
     masks_.text = TextMaskBuild(
         params_, masks_.solid ? SolidRegionsOnPage::kSome : SolidRegionsOnPage::kNone, bitmaps_);
     PrepCheckAbort();
+  }
+
+  // Confirmed pictures stay where they are.
+  void CleanBorders() {
+    if (!bitmaps_.picture_mask || BitmapIsEmpty(bitmaps_.picture_mask)) {
+      SolidMaskBorderClean(params_, bitmaps_.solid_mask, bitmaps_.page_level2_text);
+      return;
+    }
+    Bitmap others = BitmapClone(bitmaps_.solid_mask);
+    MaskRemove(others, bitmaps_.picture_mask);
+    SolidMaskBorderClean(params_, others, bitmaps_.page_level2_text);
   }
 
   // The masks become zones, which are tidied up and handed to layout analysis.
@@ -173,6 +212,7 @@ class Pass {
     const int result = AutoZoneClassesAndMasks(params_, masks_, bitmaps_);
     PrepCheckAbort();
     Layout().reset_settings();
+    PictureZoneTypes(bitmaps_.solid_mask, bitmaps_.picture_mask, level2_);
     ZonesTypeCleanup();
     Layout().drop_border_noise();
     ZoningMaskFree();
@@ -227,6 +267,7 @@ class Pass {
   PrepBitmaps bitmaps_;
 
   RulesFound rules_;
+  bool has_dense_ink_ = false;  // in the solid mask from the beginning
   MasksFound masks_;
 };
 
