@@ -1,5 +1,5 @@
-// zone_pictures FOLDER SCAN...: draws the zones that automatic zoning finds over each scan, into
-// SCAN.png in the folder.
+// zone_pictures FOLDER [SCAN]...: draws the zones that automatic zoning finds over each scan, into
+// SCAN.png in the folder. Without a scan, it shows the drawn pages that zoning is tested with.
 #include <chrono>
 #include <filesystem>
 #include <iostream>
@@ -14,12 +14,13 @@
 #include "hostkit/image_file.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/overlay.h"
+#include "testkit/zoning_pages.h"
 
 namespace dorvane::testkit {
 namespace {
 
-void Check(const std::filesystem::path& file, int result) {
-  if (result < 0) throw std::runtime_error(file.string() + ": " + std::to_string(result));
+void Check(const std::string& name, int result) {
+  if (result < 0) throw std::runtime_error(name + ": " + std::to_string(result));
 }
 
 Colour ColourOf(int zone) {
@@ -27,21 +28,16 @@ Colour ColourOf(int zone) {
   return ZoneGetInt(zone, ZoneProperty::kInversion) != 0 ? kPurple : kBlue;
 }
 
-void DrawScan(const std::filesystem::path& file, const std::filesystem::path& folder) {
-  const PageScan scan = ImageFile(file).ReadPage(0);
-  PageImage image;
-  image.width = scan.info.width;
-  image.height = scan.info.height;
-  image.stride = static_cast<size_t>(scan.info.row_bytes);
-  image.bytes = scan.bits;
+void DrawZones(const PageImage& image, int dpi, const std::string& name,
+               const std::filesystem::path& folder) {
   Bitmap bitmap(image.width, image.height);
   for (int y = 0; y < image.height; ++y) {
     std::copy_n(image.Row(y), (image.width + 7) / 8, bitmap.Row(y));
   }
-  Check(file, LoadPage(bitmap, scan.info.x_resolution));
+  Check(name, LoadPage(bitmap, dpi));
   constexpr uint32_t kOptions = 0x320004;
   const auto start = std::chrono::steady_clock::now();
-  Check(file, D_Preprocess(kOptions));
+  Check(name, D_Preprocess(kOptions));
   const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
   Overlay picture(image);
   int count = 0;
@@ -55,10 +51,20 @@ void DrawScan(const std::filesystem::path& file, const std::filesystem::path& fo
         std::to_string(zone) + " t" + std::to_string(ZoneGetInt(zone, ZoneProperty::kType)),
         ColourOf(zone));
   }
-  picture.WritePng(folder / file.stem().concat(".png"));
-  std::cout << file.stem().string() << ": " << count << " zones, " << time.count() << " ms\n";
+  picture.WritePng(folder / (name + ".png"));
+  std::cout << name << ": " << count << " zones, " << time.count() << " ms\n";
   EndPage();
   ZonesRemoveAll();
+}
+
+void DrawScan(const std::filesystem::path& file, const std::filesystem::path& folder) {
+  const PageScan scan = ImageFile(file).ReadPage(0);
+  PageImage image;
+  image.width = scan.info.width;
+  image.height = scan.info.height;
+  image.stride = static_cast<size_t>(scan.info.row_bytes);
+  image.bytes = scan.bits;
+  DrawZones(image, scan.info.x_resolution, file.stem(), folder);
 }
 
 }  // namespace
@@ -67,11 +73,17 @@ void DrawScan(const std::filesystem::path& file, const std::filesystem::path& fo
 int main(int count, char** arguments) {
   using namespace dorvane;
   try {
-    if (count < 3) throw std::runtime_error("zone_pictures FOLDER SCAN...");
+    if (count < 2) throw std::runtime_error("zone_pictures FOLDER [SCAN]...");
     if (D_StartupIcr({{StartupProperty::kZoneShapeForm, 2}}) != 0 || D_StartSession() != 0) {
       throw std::runtime_error("the engine doesn't start");
     }
     for (int i = 2; i < count; ++i) testkit::DrawScan(arguments[i], arguments[1]);
+    if (count == 2) {
+      constexpr int kDpi = 300;
+      for (const testkit::ZoningPage& page : testkit::DrawZoningPages(kDpi)) {
+        testkit::DrawZones(page.page.image, kDpi, page.name, arguments[1]);
+      }
+    }
     EndSession();
     EngineShutdown();
   } catch (const std::exception& error) {

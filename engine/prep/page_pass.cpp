@@ -8,6 +8,8 @@
 #include "engine/bitmap/raster_op.h"
 #include "engine/prep/auto_zones.h"
 #include "engine/prep/box_zones.h"
+#include "engine/prep/header_band.h"
+#include "engine/prep/inverse_blocks.h"
 #include "engine/prep/inverted_zones.h"
 #include "engine/prep/layout_hooks.h"
 #include "engine/prep/margin_zones.h"
@@ -96,6 +98,10 @@ class Pass {
         image_(PageRows(page, 0, page.height)),
         bitmaps_(page, resolution) {
     params_.spares_pictures = HasAny(options, kSparePictures);
+    if (Has(kFindInverted) && (Has(kFindZones) || HasCandidates())) {
+      bitmaps_.page_level1_strict = BitmapCloneBlank(bitmaps_.page_level1);
+      bitmaps_.page_level2 = BitmapCloneBlank(bitmaps_.solid_mask);
+    }
   }
 
   PassResult Run(PrepPass pass) {
@@ -114,7 +120,13 @@ class Pass {
       if (pass == PrepPass::kTextDirection) return {.end = PassEnd::kEarly};
     }
     PrepCheckAbort();
+    if (Has(kTestDotMatrix) && DotMatrixTest(bitmaps_.solid_mask)) {
+      return {.end = PassEnd::kDotMatrix};
+    }
+    RuleZoneReserve(bitmaps_, vertical_rules_, level2_);
+    if (!Has(kFindZones) && HasCandidates()) ReadInverted();
     FindPictures();
+    JudgePrint();
     if (Has(kFindZones)) FindText();
     if (masks_.solid) SolidMaskClose(params_, bitmaps_);
     RunStatsEvaluate(page_, params_, bitmaps_.solid_mask,
@@ -127,13 +139,35 @@ class Pass {
 
  private:
   bool Has(PrepOption option) const { return HasAny(options_, option); }
+  static bool HasCandidates() { return ZonesCountFiltered(ZoneIsInversionCandidate) > 0; }
 
-  // White text on black.
+  PolygonPlace LabelPlace() const { return {.x_shift = level2_.x, .y_shift = level2_.y}; }
+
+  // White text on black: known zones of it, and dark blocks that hold some.
   void FindInverseBlocks() {
+    if (Has(kFindZones)) ZoningMaskCreate();
     if (ZonesCountFiltered(ZoneIsInvertedFlag) > 0) {
-      ZoningMaskCreate();
+      if (ZoningMaskGet() == nullptr) ZoningMaskCreate();
       ZoningMaskAddFilled(MaskReduced(bitmaps_.page_level1));
     }
+    if (!bitmaps_.page_level1_strict) return;
+    Bitmap candidates;
+    if (ZoneClassCount(ZoneClass::kText) > 0) {
+      candidates = BitmapCloneBlank(bitmaps_.solid_mask);
+      ZonesPaintFiltered(candidates, LabelPlace(), ZoneIsInversionCandidate);
+    }
+    const bool is_found =
+        FindLongStrokes(image_, params_, candidates ? &candidates : nullptr, bitmaps_);
+    bitmaps_.page_level1_strict = Bitmap();
+    bitmaps_.page_level2 = Bitmap();
+    if (!is_found) return;
+    ink_ = MaskReduced(bitmaps_.page_level1);
+    const Bitmap& blocks = bitmaps_.inverse_block_mask;
+    const Bitmap coarse_blocks = MaskReduced(blocks);
+    MaskRemove(bitmaps_.page_level3, coarse_blocks);
+    MaskRemove(bitmaps_.page_level3_solid, coarse_blocks);
+    RemoveFromLevel1(blocks, bitmaps_);
+    ZoningMaskAddEroded(blocks);
   }
 
   // Dense ink that's neither text nor rules.
@@ -154,13 +188,58 @@ class Pass {
   void FindRules() {
     rules_ = RuleMasksBuild(params_, bitmaps_);
     PrepCheckAbort();
+    if (ZonesCountFiltered(ZoneIsInvertedFlag) > 0) {
+      Bitmap inverted = BitmapCloneBlank(bitmaps_.v_rule_mask);
+      ZonesPaintFiltered(inverted, LabelPlace(), ZoneIsInvertedFlag);
+      MaskRemove(bitmaps_.v_rule_mask, inverted);
+      MaskRemove(bitmaps_.h_rule_mask, inverted);
+    }
     if (masks_.solid) {
       SolidAbsorbRules(bitmaps_);
       RemoveFromLevel1(bitmaps_.solid_mask, bitmaps_);
     }
-    const RectList vertical_rules = RuleMasksApply(image_, params_, bitmaps_, rules_);
-    RuleZoneReserve(bitmaps_, vertical_rules, level2_);
+    vertical_rules_ = RuleMasksApply(image_, params_, bitmaps_, rules_);
     PrepCheckAbort();
+  }
+
+  // Zones that may be white on black take the dark blocks that hold their text. The page is
+  // inverted under the other blocks, whose rims go.
+  void ReadInverted() {
+    Bitmap& blocks = bitmaps_.inverse_block_mask;
+    if (!blocks) return;
+    InvertedZonesDetect(blocks, ink_);
+    const Bitmap inner = MaskAfter(MorphErode, blocks, kStrelBox3x3);
+    Bitmap rims = BitmapClone(blocks);
+    MaskRemove(rims, inner);
+    BitmapCombineScaled(image_, inner, level2_.x, level2_.y, RasterOpCode::kXor);
+    BitmapCombineScaled(image_, rims, level2_.x, level2_.y, RasterOpCode::kAndNot);
+  }
+
+  // Rough print is read with more tolerance, and may come from a fax machine.
+  void JudgePrint() {
+    const auto read_coarsely = [] {
+      SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kCoarse));
+    };
+    const auto texture = [this] {
+      constexpr int kSamples = 4;
+      return PageTextureTest(bitmaps_.solid_mask, bitmaps_.page_level1, kSamples);
+    };
+    const auto find_header = [this](HeaderSearch search) {
+      HeaderBandDetect(page_, params_, search, bitmaps_.page_level1);
+    };
+    if (Has(kHeaderBand)) {
+      find_header(HeaderSearch::kExpected);
+    } else if (Has(kTestHeaderBand)) {
+      if (AcqIsLowResolution()) return find_header(HeaderSearch::kCoarsePage);
+      if (PageIsCoarse()) return find_header(HeaderSearch::kVeryRoughPage);
+      const PageTexture found = texture();
+      if (found == PageTexture::kClean) return;
+      if (found == PageTexture::kRough) read_coarsely();
+      find_header(found == PageTexture::kRough ? HeaderSearch::kRoughPage
+                                               : HeaderSearch::kVeryRoughPage);
+    } else if (Has(kTestResolution) && !PageIsCoarse()) {
+      if (AcqIsLowResolution() || texture() == PageTexture::kRough) read_coarsely();
+    }
   }
 
   void FindPictures() {
@@ -207,6 +286,7 @@ class Pass {
 
   // The masks become zones, which are tidied up and handed to layout analysis.
   int MakeZones() {
+    HeaderBandZone();
     masks_.h_rules = rules_.horizontal;
     masks_.v_rules = rules_.vertical;
     const int result = AutoZoneClassesAndMasks(params_, masks_, bitmaps_);
@@ -263,10 +343,12 @@ class Pass {
   const PrepOption options_;
   PrepMaskParams params_;
   const ReductionShifts level2_;
-  const Bitmap image_;
+  Bitmap image_;
   PrepBitmaps bitmaps_;
 
+  Bitmap ink_;  // level 2 of the page with its inverse blocks, if there are any
   RulesFound rules_;
+  RectList vertical_rules_;
   bool has_dense_ink_ = false;  // in the solid mask from the beginning
   MasksFound masks_;
 };

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <vector>
+#include <utility>
 
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/bitmap_turn.h"
@@ -17,24 +17,23 @@ namespace {
 class LoadedPage {
  public:
   explicit LoadedPage(const Bitmap& image) {
-    const int32_t stride = (image.width() + 31) / 32 * 4;
-    const int32_t margin = kPageMarginRows * std::max(stride, (image.height() + 31) / 32 * 4);
-    words_.resize(static_cast<size_t>(2 * margin + 31 * margin / 32 + stride * image.height()) / 4);
-    CurrentPage() = {.data = reinterpret_cast<uint8_t*>(words_.data()) + margin,
-                     .stride = stride,
-                     .width = image.width(),
-                     .height = image.height(),
-                     .x_offset = 1,
-                     .y_offset = 2,
-                     .x_resolution = 200,
-                     .y_resolution = 100};
-    Bitmap page = PageView(CurrentPage());
+    PageRecord& record = CurrentPage();
+    record = {.stride = (image.width() + 31) / 32 * 4,
+              .width = image.width(),
+              .height = image.height(),
+              .x_offset = 1,
+              .y_offset = 2,
+              .x_resolution = 200,
+              .y_resolution = 100};
+    record.data =
+        PageMemoryMake(record, static_cast<size_t>(record.stride * record.height), memory_);
+    Bitmap page = PageView(record);
     BitmapCopyRect(image, 0, 0, image.width(), image.height(), page, 0, 0);
   }
   ~LoadedPage() { CurrentPage() = {}; }
 
  private:
-  std::vector<uint32_t> words_;
+  EngineVector<uint32_t> memory_;
 };
 
 // The image with its sides filled up to whole words.

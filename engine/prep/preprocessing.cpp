@@ -8,6 +8,7 @@
 #include "engine/prep/page_split.h"
 #include "engine/prep/page_tests.h"
 #include "engine/prep/page_turn.h"
+#include "engine/prep/preparation_scope.h"
 #include "engine/prep/zone_image_stats.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/partitions.h"
@@ -32,14 +33,7 @@ struct State {
 };
 State g_state;
 
-// What the work leaves in its partitions goes with it, however it ends.
-class PreparationScope {
- public:
-  ~PreparationScope() { PartitionsClear(Partition::kCall); }
-
- private:
-  StateScope state_{EngineState::kPreprocessing};
-};
+;
 
 void ForgetPageData() {
   PrepPageDataFree();
@@ -206,6 +200,15 @@ int PrepAcquisitionReset() {
   return 0;
 }
 
+void PrepPageReplaced() {
+  g_state.is_page_prepared = g_state.is_page_zoned = false;
+  ForgetPageData();
+  SkewStateReset();
+  TextureStateReset();
+  RowBandReset();
+  PageLinesInit();
+}
+
 void PrepPageDataFree() {
   ZoningLabelTableFree();
   RuleLinesFree();
@@ -213,6 +216,7 @@ void PrepPageDataFree() {
 }
 
 void PrepEndPage() {
+  BandPrepStateReset();
   PartitionsClear(Partition::kAcquisition);
 }
 

@@ -15,6 +15,9 @@ void ImageProcessingShutdown();
 // before. 0 or an error.
 int PrepAcquisitionReset();
 
+// The current page shows something else than before: it has to be looked at anew. Its zones stay.
+void PrepPageReplaced();
+
 // What was found on the page: rule lines, the zones that the engine keeps for itself.
 void PrepPageDataFree();
 

@@ -12,6 +12,7 @@
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"
+#include "engine/runtime/settings.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
@@ -138,11 +139,13 @@ class BlobInk {
     return FindLines(profile_, mean, mean / 2, static_cast<size_t>(page_.y_resolution / 2));
   }
 
+  // The dots of a screen stand in lines, too, but closer than the smallest letters.
   bool LooksLikeText(const ProfileLines& lines) const {
     const int64_t rows = static_cast<int64_t>(profile_.size()), y_resolution = page_.y_resolution;
-    return lines.count >= 5 && lines.count * y_resolution > 2 * rows &&
-           y_resolution * lines.peak_sum > 2 * total_ && lines.contrast > 4.0 &&
-           total_ > 2 * lines.irregular;
+    const int64_t smallest_letter = SettingGet(Setting::kSmallestCharacter);
+    return lines.count * smallest_letter * y_resolution <= 72 * rows && lines.count >= 5 &&
+           lines.count * y_resolution > 2 * rows && y_resolution * lines.peak_sum > 2 * total_ &&
+           lines.contrast > 4.0 && total_ > 2 * lines.irregular;
   }
 
   // Up to where short runs are one group of lengths.
