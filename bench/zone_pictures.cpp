@@ -15,6 +15,7 @@
 #include "testkit/engine_fixture.h"
 #include "testkit/overlay.h"
 #include "testkit/zoning_pages.h"
+#include "testkit/zoning_score.h"
 
 namespace dorvane::testkit {
 namespace {
@@ -29,7 +30,7 @@ Colour ColourOf(int zone) {
 }
 
 void DrawZones(const PageImage& image, int dpi, const std::string& name,
-               const std::filesystem::path& folder) {
+               const std::filesystem::path& folder, const ZoningPage* truth = nullptr) {
   Bitmap bitmap(image.width, image.height);
   for (int y = 0; y < image.height; ++y) {
     std::copy_n(image.Row(y), (image.width + 7) / 8, bitmap.Row(y));
@@ -52,7 +53,12 @@ void DrawZones(const PageImage& image, int dpi, const std::string& name,
         ColourOf(zone));
   }
   picture.WritePng(folder / (name + ".png"));
-  std::cout << name << ": " << count << " zones, " << time.count() << " ms\n";
+  std::cout << name << ": " << count << " zones, " << time.count() << " ms";
+  if (truth != nullptr) {
+    const ZoningScore score = ScoreZones(*truth);
+    if (!score.IsGood()) std::cout << ": " << score;
+  }
+  std::cout << '\n';
   EndPage();
   ZonesRemoveAll();
 }
@@ -79,9 +85,20 @@ int main(int count, char** arguments) {
     }
     for (int i = 2; i < count; ++i) testkit::DrawScan(arguments[i], arguments[1]);
     if (count == 2) {
-      constexpr int kDpi = 300;
-      for (const testkit::ZoningPage& page : testkit::DrawZoningPages(kDpi)) {
-        testkit::DrawZones(page.page.image, kDpi, page.name, arguments[1]);
+      for (const int dpi : {100, 150, 200, 300, 400, 600}) {
+        for (const testkit::ZoningPage& page : testkit::DrawZoningPages(dpi)) {
+          testkit::DrawZones(page.page.image, dpi, page.name + ' ' + std::to_string(dpi),
+                             arguments[1], &page);
+        }
+      }
+      const testkit::Wear skewed = {.skew = 2};
+      for (const auto& [name, wear] :
+           {std::pair("clean", testkit::kCleanScan), std::pair("office", testkit::kOfficeScan),
+            std::pair("copy", testkit::kPhotocopy), std::pair("skewed", skewed)}) {
+        for (const testkit::ZoningPage& page : testkit::DrawZoningPages(300)) {
+          const testkit::ZoningPage worn = testkit::Worn(page, wear, 1);
+          testkit::DrawZones(worn.page.image, 300, page.name + ' ' + name, arguments[1], &worn);
+        }
       }
     }
     EndSession();

@@ -170,4 +170,11 @@ std::vector<ZoningPage> DrawZoningPages(int dpi) {
   return pages;
 }
 
+ZoningPage Worn(const ZoningPage& page, const Wear& wear, uint64_t seed) {
+  ZoningPage worn = page;
+  worn.page.ink = GreyImage(page.page.image);
+  worn.page = Worn(worn.page, wear, seed);
+  return worn;
+}
+
 }  // namespace dorvane::testkit

@@ -8,6 +8,7 @@
 
 #include "engine/runtime/rect.h"
 #include "testkit/text_page.h"
+#include "testkit/wear.h"
 
 namespace dorvane::testkit {
 
@@ -21,6 +22,10 @@ struct ZoningPage {
 
 // Pages of A4 size.
 std::vector<ZoningPage> DrawZoningPages(int dpi = 300);
+
+// The same page as a scanner sees it. Pictures and inverted areas stay where they are, so the skew
+// has to be small where there are any.
+ZoningPage Worn(const ZoningPage& page, const Wear& wear, uint64_t seed);
 
 }  // namespace dorvane::testkit
 

@@ -33,8 +33,6 @@ struct State {
 };
 State g_state;
 
-;
-
 void ForgetPageData() {
   PrepPageDataFree();
   if (ZoningLabelTableReset() != 0) throw EngineStop{EngineError::kOutOfMemory};
