@@ -90,8 +90,8 @@ std::optional<Gutter> FindGutter(const Bitmap& ink) {
   for (const IpRun& columns : candidates) {
     if (IsCrossedByText(ink, columns)) continue;
     const int32_t cut = std::clamp(centre, columns.first, columns.last);
-    return Gutter{std::max(cut - kDistance, columns.first),
-                  std::min(cut + kDistance, columns.last)};
+    const int32_t left_end = std::max(cut - kDistance, columns.first);
+    return Gutter{left_end, std::max(std::min(cut + kDistance, columns.last), left_end + 1)};
   }
   return std::nullopt;
 }

@@ -6,6 +6,7 @@
 
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/rect_list.h"
+#include "engine/bitmap/shape_drawing.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_gutter.h"
@@ -45,12 +46,23 @@ bool IsWide(const PageRecord& page) {
   return int64_t{page.width} * page.y_resolution >= int64_t{page.height} * page.x_resolution;
 }
 
-// Black edges of the scan, pictures, and the shadow around them.
+// Pictures, and the shadow around them.
 Bitmap SolidRegions(const Bitmap& level3_solid) {
   Bitmap solid = BitmapCloneBlank(level3_solid);
   MorphOpen(level3_solid, solid, kStrelBox6x6);
   MorphDilate(solid, solid, kStrelBox5x5);
   return solid;
+}
+
+// The dark edges of the scan: all that hangs together with the edge of the image.
+Bitmap ScanEdges(const Bitmap& ink) {
+  const int right = ink.width() - 1, bottom = ink.height() - 1;
+  Bitmap frame = BitmapCloneBlank(ink);
+  for (const Rect& side : {Rect{0, 0, right, 0}, Rect{0, 0, 0, bottom},
+                           Rect{right, 0, right, bottom}, Rect{0, bottom, right, bottom}}) {
+    RowsFillBox(frame, side);
+  }
+  return MaskReached(frame, ink, ReconstructMode::kEightConnected);
 }
 
 void FindPages() {
@@ -156,6 +168,7 @@ void PageSplitDetect(const PrepBitmaps& bitmaps) {
   if (!IsWide(page)) return;
   Bitmap ink = MaskReduced(MaskReduced(bitmaps.page_level1));
   MaskRemove(ink, SolidRegions(bitmaps.page_level3_solid));
+  MaskRemove(ink, ScanEdges(ink));
   const std::optional<Gutter> gutter = FindGutter(ink);
   if (!gutter) return;
   const int32_t scale = page.stride * 8 / ink.width();

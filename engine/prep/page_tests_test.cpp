@@ -24,17 +24,6 @@ testkit::TextPage Text(int dpi, double points = 12) {
                            {{.runs = {{text, {.points = points}}}}});
 }
 
-// Prints the image with pins: a square dot wherever one of them meets ink.
-testkit::PageImage Dotted(const testkit::PageImage& image, int pitch, int dot) {
-  testkit::PageImage dotted(image.width, image.height);
-  for (int y = 0; y < image.height; y += pitch) {
-    for (int x = 0; x < image.width; x += pitch) {
-      if (image.Get(x, y)) dotted.Fill({x, y, x + dot - 1, y + dot - 1});
-    }
-  }
-  return dotted;
-}
-
 Bitmap NoSolidRegions() {
   return Bitmap(CurrentPage().stride, (CurrentPage().height + 31) / 32 * 4);
 }
@@ -69,7 +58,7 @@ TEST(PageTests, TellDotMatrixPrint) {
       const testkit::ZonedPage zoned(text.image, dpi);
       EXPECT_FALSE(DotMatrixTest(NoSolidRegions()));
     }
-    const testkit::ZonedPage zoned(Dotted(text.image, pitch, dot), dpi);
+    const testkit::ZonedPage zoned(testkit::PrintedInDots(text.image, pitch, dot), dpi);
     EXPECT_TRUE(DotMatrixTest(NoSolidRegions()));
     Bitmap solid = NoSolidRegions();
     RowsFillBox(solid, {solid.width() / 2, solid.height() / 2, solid.width() / 2 + 3,
