@@ -93,6 +93,7 @@ class LaCallbackTable {
   virtual void ZoneReclassify(uint32_t) {}
   virtual void SetZoneBox(uint32_t, const Rect&) {}
   virtual void SetZoneBorders(uint32_t, const LaCellBorders&) {}
+  virtual Rect PictureBox(uint32_t picture) = 0;  // empty: there is no such picture
   virtual void SetPictureBox(uint32_t picture, const Rect& box) = 0;
 
   // The output order: every zone once between begin and end, which gives the rest their places.

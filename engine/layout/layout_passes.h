@@ -4,6 +4,7 @@
 #define DORVANE_ENGINE_LAYOUT_LAYOUT_PASSES_H_
 
 #include <cstdint>
+#include <initializer_list>
 #include <span>
 
 #include "engine/layout/layout_page.h"
@@ -34,7 +35,8 @@ void LaReadingOrderPass(LaPage& page, bool complete);
 void LaReadingOrderComplete(LaPage& page);
 void LaFlowJoinPass(LaPage& page);
 void LaGroupOrderPass(LaPage& page);
-LaTextList LaCollectBySubtype(LaPage& page, TextRegionSubtype subtype);
+LaTextList LaCollectBySubtype(LaPage& page, std::initializer_list<TextRegionSubtype> subtypes);
+LaTextList LaSortStarts(LaTextList regions);  // so that each comes after what it follows
 void LaMarginRegionMerge(LaPage& page);
 
 // Frames and the text in them (frames.cpp).

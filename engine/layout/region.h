@@ -152,6 +152,7 @@ struct LaIdListBlock {
 enum class LaReason : uint32_t {
   kNone = 0,
   kInFrame = 1,
+  kUnderRule = 2,   // a note at the foot of the page
   kStraddling = 3,  // two columns
   kInset = 4,
   kOddColumn = 5,

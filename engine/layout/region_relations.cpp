@@ -364,22 +364,26 @@ bool LaBlockedBetween(const LaPage& page, const LATextRgn& a, const LATextRgn& b
 }
 
 int32_t LaGap(const LARgn& a, const LARgn& b) {
-  const int32_t across = std::max(a.Left() - b.Right(), b.Left() - a.Right());
-  const int32_t down = std::max(a.Top() - b.Bottom(), b.Top() - a.Bottom());
-  return std::max({across, down, 0});
+  if (LaExtentsOverlap(a, b)) return 0;
+  return std::max(
+      {a.Left() - b.Right(), b.Left() - a.Right(), a.Top() - b.Bottom(), b.Top() - a.Bottom(), 0});
 }
 
 int32_t LaEdgeGap(const LARgn& a, const LARgn& b) {
-  const int32_t across = std::max(std::abs(a.Left() - b.Left()), std::abs(a.Right() - b.Right()));
-  const int32_t down = std::max(std::abs(a.Top() - b.Top()), std::abs(a.Bottom() - b.Bottom()));
-  return std::max(across, down);
+  if (LaExtentsOverlap(a, b)) return 0;
+  int32_t gap = 0;
+  if (b.Left() > a.Right()) gap = b.Right() - a.Right();
+  if (b.Right() < a.Left()) gap = a.Left() - b.Left();
+  if (b.Top() > a.Bottom()) gap = std::max(gap, b.Bottom() - a.Bottom());
+  if (b.Bottom() < a.Top()) gap = std::max(gap, a.Top() - b.Top());
+  return gap;
 }
 
 int32_t LaNearestEdgeGap(const LARgn& a, const LARgn& b) {
-  if (OverlapsAcross(a, b)) {
-    return std::min(std::abs(a.Left() - b.Left()), std::abs(a.Right() - b.Right()));
+  if (OverlapsDown(a, b)) {
+    return std::min(std::abs(a.Top() - b.Top()), std::abs(a.Bottom() - b.Bottom()));
   }
-  return std::min(std::abs(a.Top() - b.Top()), std::abs(a.Bottom() - b.Bottom()));
+  return std::min(std::abs(a.Left() - b.Left()), std::abs(a.Right() - b.Right()));
 }
 
 int32_t LaAspectPercent(const LARgn& a, const LARgn& b) {
