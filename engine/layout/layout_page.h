@@ -86,7 +86,7 @@ struct LaRegionGroup {
   struct Column {
     int32_t left = 0;
     int32_t right = 0;
-    int32_t size = 0;  // of its text
+    int64_t size = 0;  // of its text
     int32_t top = kLaFar;
     int32_t top_with_extent = kLaFar;  // counting the space above wide regions
     int32_t weight = 0;

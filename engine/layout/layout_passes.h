@@ -55,7 +55,6 @@ void LaCaptionMergePass(LaPage& page);
 void LaGroupTextRegions(LaPage& page);
 void LaMainPasses(LaPage& page);
 void LaGroupTextPass(LaPage& page);
-bool LaHeadingDiffers(LaPage& page, const LATextRgn& a, const LATextRgn& b);
 
 // Pictures and captions as wide as their columns (picture_alignment.cpp).
 void LaSavePictureGeometry(LaPage& page);
@@ -65,10 +64,9 @@ void LaPicturePairZones(LaPage& page, LAPicRgn& first, LAPicRgn& second);
 // The grids of tables (table_grid.cpp).
 void LaTablePass(LaPage& page);
 
-// The median of values that count by weight; `index`, when given, gets its place. The second sorts
-// both arrays by key and keeps the order of equal ones.
-float LaWeightedMedian(std::span<const float> values, std::span<const float> weights,
-                       int32_t* index = nullptr);
+// The median of values that count by weight. The second sorts both arrays by key and keeps the
+// order of equal ones.
+float LaWeightedMedian(std::span<const float> values, std::span<const float> weights);
 void LaSortPairs(std::span<float> keys, std::span<float> values);
 
 // How the text regions are merged before the analysis.
@@ -81,7 +79,7 @@ struct LaMergeStep {
 void LaAnalyzeFull(LaPage& page, const LaMergeStep& merge);  // with the option step
 void LaAnalyze(LaPage& page, const LaMergeStep& merge);
 void LaOptionStep(LaPage& page);  // headers, footers, captions
-void LaPrePass(LaPage& page);
+void LaPrePass(LaPage& page);     // once for a page
 
 }  // namespace dorvane
 

@@ -345,18 +345,9 @@ bool LaBlockedBetween(const LaPage& page, const LATextRgn& a, const LATextRgn& b
     return true;
   }
   if (a.Left() - b.Left() < 107) return false;
-  const auto is_on_chain = [&a](const LATextRgn& other) {
-    LaTextList passed;
-    for (const LATextRgn* link = &other; link != nullptr; link = link->Link()) {
-      if (link == &a) return true;
-      if (std::find(passed.begin(), passed.end(), link) != passed.end()) break;
-      passed.push_back(const_cast<LATextRgn*>(link));
-    }
-    return false;
-  };
   for (const LATextRgn& other : page.regions.texts) {
     if (&other != &a && &other != &b && other.IsGroupable() && OverlapsDown(other, a) &&
-        other.Left() < a.Left() && other.Right() >= b.Left() && !is_on_chain(other)) {
+        other.Left() < a.Left() && other.Right() >= b.Left() && !LaIsInChain(other, a)) {
       return true;
     }
   }

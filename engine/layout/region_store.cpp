@@ -8,6 +8,7 @@ namespace {
 void Suppress(LaRegionStore& store, LATextRgn& a, LATextRgn& b) {
   LATextRgn& live = StoreLiveRegion(store, b);
   LATextRgn& end = StoreLinkChainEnd(a);
+  if (LaIsInChain(live, end)) return;  // they are one already
   if (end.place) end.place->link = &live;
   if (live.place) live.place->suppressed = true;
   store.Forget(b, false);
@@ -63,6 +64,16 @@ LaTextList LaRegionStore::TextsInOrder() const {
   LaTextList all;
   for (LATextRgn& region : texts) all.push_back(&region);
   return all;
+}
+
+bool LaIsInChain(const LATextRgn& start, const LATextRgn& region) {
+  EngineVector<const LATextRgn*> passed;
+  for (const LATextRgn* link = &start; link != nullptr; link = link->Link()) {
+    if (link == &region) return true;
+    if (std::find(passed.begin(), passed.end(), link) != passed.end()) return false;
+    passed.push_back(link);
+  }
+  return false;
 }
 
 LATextRgn& StoreLiveRegion(const LaRegionStore& store, LATextRgn& region) {

@@ -107,6 +107,8 @@ struct LaRegionStore {
 // The region that stands for a suppressed one: itself, or what has absorbed it.
 LATextRgn& StoreLiveRegion(const LaRegionStore& store, LATextRgn& region);
 LATextRgn& StoreLinkChainEnd(LATextRgn& region);
+// Whether `region` follows `start` in its chain, or is it.
+bool LaIsInChain(const LATextRgn& start, const LATextRgn& region);
 
 // Folds `b` into `a`. Their zones are joined when the callback table allows it, and `b` is removed
 // (true); else `b` is suppressed: it stays a zone of its own in the chain of `a`.
