@@ -263,7 +263,7 @@ int D_LoadImage(EngineStream& stream, uint32_t* load_flags) {
 
 int D_Preprocess(uint32_t options) {
   if (const int refused = ApiStateCheck(ApiCall::kPreprocess)) return refused;
-  return PreprocessWorker(options);
+  return PreprocessWorker(PrepOption{options});
 }
 
 int AbortAcquisition() {

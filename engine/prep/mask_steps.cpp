@@ -25,11 +25,10 @@ Bitmap MaskInverse(const Bitmap& mask) {
   return inverse;
 }
 
-Bitmap MaskReached(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode) {
-  constexpr int kRounds = 4;
+Bitmap MaskReached(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode, int rounds) {
   Bitmap seeds = BitmapClone(marker), open = BitmapClone(mask);
   Bitmap reached = BitmapCloneBlank(mask);
-  MorphReconstruct(seeds, open, reached, mode, kRounds);
+  MorphReconstruct(seeds, open, reached, mode, rounds);
   return reached;
 }
 

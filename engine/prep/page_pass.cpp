@@ -53,7 +53,7 @@ void CollectRules(const Bitmap& image, const RulesFound& found, const ReductionS
 
 }  // namespace
 
-int PreprocessPage(const PageRecord& page) {
+int PreprocessPage(const PageRecord& page, PrepOption, PrepPass) {
   const auto resolution = WorkingResolutionOf(page.x_resolution, page.y_resolution);
   if (!resolution) return Result(EngineError::kPreprocessingRefused);
   const PrepMaskParams params = PrepMaskParamsBuild(*resolution, false);

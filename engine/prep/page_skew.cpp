@@ -73,12 +73,16 @@ int AutoDeskew(Deskew deskew) {
     g_is_skew_measured = true;
   }
   const int32_t skew = StatusGet(StatusWord::kSkewToCorrect);
-  if (deskew != Deskew::kAllowed || !IsWorthTurning(skew)) return 0;
+  if (deskew != Deskew::kAllowed || !DeskewPending()) return 0;
   const int32_t angle = std::clamp(skew, -kIpMaxRotation, kIpMaxRotation);
   if (!PageRotate(page, angle)) return -1;
   StatusSet(StatusWord::kPageRotation, StatusGet(StatusWord::kPageRotation) + angle);
   StatusSet(StatusWord::kSkewToCorrect, 0);
   return 1;
+}
+
+bool DeskewPending() {
+  return g_is_skew_measured && IsWorthTurning(StatusGet(StatusWord::kSkewToCorrect));
 }
 
 }  // namespace dorvane

@@ -14,6 +14,9 @@ enum class Deskew { kMeasureOnly, kAllowed };
 // large and certain enough. 1 when the page was turned, -1 when that failed, else 0.
 int AutoDeskew(Deskew deskew);
 
+// True when the measured skew is large and certain enough to be corrected, and hasn't been yet.
+bool DeskewPending();
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PREP_PAGE_SKEW_H_

@@ -69,7 +69,7 @@ int PrepareRecognitionPage() {
     PrepPageDataFree();
     if (const int error = ZoningLabelTableReset()) return error;
     AutoDeskew(Deskew::kMeasureOnly);
-    const int result = PreprocessPage(CurrentPage());
+    const int result = PreprocessPage(CurrentPage(), kRecognitionPass);
     g_state.is_page_prepared = result == 0;
     return result;
   });

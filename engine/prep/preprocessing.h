@@ -3,7 +3,7 @@
 #ifndef DORVANE_ENGINE_PREP_PREPROCESSING_H_
 #define DORVANE_ENGINE_PREP_PREPROCESSING_H_
 
-#include <cstdint>
+#include "engine/prep/prep_options.h"
 
 namespace dorvane {
 
@@ -22,7 +22,7 @@ void PrepPageDataFree();
 void PrepEndPage();
 
 // Prepares the page as the options ask. 0 or an error.
-int PreprocessWorker(uint32_t options);
+int PreprocessWorker(PrepOption options);
 
 // Makes the loaded page ready for recognition, once: measures its skew, and finds out what on it is
 // no text. 0 or an error.
@@ -31,7 +31,7 @@ int PrepareRecognitionPage();
 // Automatic zoning has seen the page. If there are no zones then, there is nothing to read.
 bool PageZonedFlag();
 
-// True once a page was prepared as one that is printed in dots.
+// The page is printed in dots. Until the next image arrives.
 bool DotMatrixFlag();
 
 }  // namespace dorvane
