@@ -53,8 +53,8 @@ struct LaWord {
 
 // What a trial recognition of a zone counts.
 struct LaTrial {
-  int32_t letters = 0;
-  int32_t sure_letters = 0;
+  int32_t items_read = 0;
+  int32_t characters_certain = 0;
 };
 
 struct LaTableInfo {

@@ -61,10 +61,7 @@ bool LaFlowJoinTest(LaPage& page, const LATextRgn& a, const LATextRgn& b, const 
   const bool b_is_plain =
       b.subtype == TextRegionSubtype::kPlain || b.subtype == TextRegionSubtype::kList;
   if (a.subtype != b.subtype && (!b_is_plain || page.options.keep_lists)) return false;
-  if (a.subtype != TextRegionSubtype::kPlain && a.subtype != TextRegionSubtype::kList &&
-      a.subtype != TextRegionSubtype::kSpecial) {
-    return false;
-  }
+  if (a.subtype != TextRegionSubtype::kPlain && a.subtype != TextRegionSubtype::kList) return false;
   if (UpperCount(b) != 1 || a.Link() != nullptr || LaBlockedBetween(page, a, b)) return false;
   if (lower.size() == 1) return true;
   return lower.size() == 2 && IsCommonEnd(page, a, b, *(lower[0] == &b ? lower[1] : lower[0]));

@@ -91,7 +91,7 @@ void LATextRgn::SetSubtype(TextRegionSubtype value) {
 
 bool LATextRgn::IsGroupable() const {
   return subtype == TextRegionSubtype::kPlain || subtype == TextRegionSubtype::kTable ||
-         subtype == TextRegionSubtype::kList || subtype == TextRegionSubtype::kSpecial;
+         subtype == TextRegionSubtype::kList;
 }
 
 bool LATextRgn::NormalSizeTest(int32_t page_text_size) const {

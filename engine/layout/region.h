@@ -111,8 +111,6 @@ enum class TextRegionSubtype : uint32_t {
   kTable = 7,
   kList = 8,
   kSetApart = 9,  // beside the flow: an inset, a marginal note, the text of a frame
-  kSpecial = 10,
-  kUnplaced = 11,
 };
 
 // What a style attribute of a region says.
@@ -208,7 +206,7 @@ struct LATextRgn : LARgn {
 
   bool IsSuppressed() const { return place && place->suppressed; }
   LATextRgn* Link() const { return place ? place->link : nullptr; }
-  bool IsGroupable() const;  // plain, list, table, special
+  bool IsGroupable() const;  // plain, list, table
   bool IsBodyText() const { return !IsSuppressed() && IsGroupable(); }
   bool IsPlainBody() const {  // plain, list
     return !IsSuppressed() &&

@@ -150,8 +150,8 @@ bool LaDropBorderNoise(LaRegionStore& store, LATextRgn& region, int32_t page_wid
   const std::optional<LaTrial> trial = store.callbacks->ZoneTrialRecognize(region.id);
   if (!trial) return false;
   const auto is_noise = [&] {
-    if (trial->letters < 1) return true;
-    if (trial->sure_letters >= 2) return false;
+    if (trial->items_read < 1) return true;
+    if (trial->characters_certain >= 2) return false;
     const int32_t edge = page_width <= kEdge ? 0 : kEdge;
     if (region.Left() >= edge && region.Right() <= page_width - edge) return false;
     if (region.Height() > 3 * region.Width()) return true;
