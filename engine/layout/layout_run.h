@@ -3,15 +3,18 @@
 #ifndef DORVANE_ENGINE_LAYOUT_LAYOUT_RUN_H_
 #define DORVANE_ENGINE_LAYOUT_LAYOUT_RUN_H_
 
+#include "engine/layout/zone_table_backend.h"
+
 namespace dorvane {
 
-void AutoZone();
-// Merges the text zones of a simple page first, or has the analysis do so.
-void AutoZonePrecheck();
-void AutoZoneSettingsReset();
+// Hangs layout analysis into automatic zoning. Once, at start-up.
+void LayoutInit(LaTrialFunction trial);
 
-// Removes zones that are dirt at the edges of the page.
-void RemoveBorderNoiseZones();
+// The steps of automatic zoning, in this order.
+void AutoZoneSettingsReset();
+void ZonesDropBorderNoise();  // removes zones that are dirt at the edges of the page
+void AutoZonePrecheck();      // merges the text of a simple page, or has the analysis do so
+void AutoZone();              // groups and orders the zones
 
 }  // namespace dorvane
 
