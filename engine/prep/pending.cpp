@@ -3,23 +3,10 @@
 #include "engine/prep/page_split.h"
 #include "engine/prep/page_tests.h"
 #include "engine/prep/page_turn.h"
-#include "engine/prep/preprocessing.h"
 #include "engine/prep/text_direction.h"
 #include "engine/runtime/error.h"
 
 namespace dorvane {
-
-// --- zoning-a: nobody looks for zones yet ---
-
-int PreprocessWorker(PrepOption) {
-  return 0;
-}
-bool PageZonedFlag() {
-  return false;
-}
-bool DotMatrixFlag() {
-  return false;
-}
 
 // --- zoning-c: pages are taken as they come ---
 

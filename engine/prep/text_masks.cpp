@@ -260,6 +260,8 @@ class TextSeparators {
     Bitmap holes = BitmapCloneBlank(separators);
     BitmapFillHoles(separators, holes, HoleFill::kFourConnectedInk);
     MaskRemove(holes, separators);
+    // Holes with ink are the text itself.
+    MaskRemove(holes, MaskReached(ink_, holes, kFourConnected));
     MorphCloseLine(holes, holes, params_.Across(kHoleGap));
     MaskAdd(separators, holes);
     return separators;

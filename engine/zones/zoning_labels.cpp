@@ -49,10 +49,6 @@ EngineVector<RunShape> ShapesOfLabels(const LabelEquivTable& table) {
   return shapes;
 }
 
-ZoneShapeForm EngineShapeForm() {
-  return static_cast<ZoneShapeForm>(StatusGet(StatusWord::kZoneShapeForm));
-}
-
 // Turns the shapes that zones with polygons have got into their boxes.
 void OutlinesToBoxLists() {
   for (const ZoneClass zone_class : {ZoneClass::kText, ZoneClass::kPicture}) {
@@ -149,12 +145,12 @@ void ZoneShapesFromLabels(LabelEquivTable& table) {
     ZoneSetOutlineShape(static_cast<int>(label), {std::move(shapes[label]), table.y_shift});
   }
   table.map = LabelMap();
-  if (EngineShapeForm() == ZoneShapeForm::kBoxes) OutlinesToBoxLists();
+  if (ZonesHaveBoxes()) OutlinesToBoxLists();
 }
 
 int ZoningLabelsFromZones() {
   if (g_state.is_valid) return 0;
-  if (EngineShapeForm() == ZoneShapeForm::kBoxes) {
+  if (ZonesHaveBoxes()) {
     ZoneOutlinesClear();
     return 0;
   }
