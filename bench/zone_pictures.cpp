@@ -1,5 +1,5 @@
 // zone_pictures FOLDER SCAN...: draws the zones that automatic zoning finds over each scan, into
-// SCAN.png in the folder.
+// SCAN.png in the folder. Labels say: place in the reading order (zone, type).
 #include <chrono>
 #include <filesystem>
 #include <iostream>
@@ -50,10 +50,11 @@ void DrawScan(const std::filesystem::path& file, const std::filesystem::path& fo
     ++count;
     const Rect box = ZoneGetBox(zone);
     picture.Boxes(ZoneRectList(zone), ColourOf(zone));
-    picture.Label(
-        box.left, box.top,
-        std::to_string(zone) + " t" + std::to_string(ZoneGetInt(zone, ZoneProperty::kType)),
-        ColourOf(zone));
+    picture.Label(box.left, box.top,
+                  std::to_string(ZoneGetInt(zone, ZoneProperty::kOutputOrder)) + " (" +
+                      std::to_string(zone) + " t" +
+                      std::to_string(ZoneGetInt(zone, ZoneProperty::kType)) + ")",
+                  ColourOf(zone));
   }
   picture.WritePng(folder / file.stem().concat(".png"));
   std::cout << file.stem().string() << ": " << count << " zones, " << time.count() << " ms\n";
