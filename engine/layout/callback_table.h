@@ -82,6 +82,7 @@ class LaCallbackTable {
   virtual bool ZoneFlag(uint32_t zone, DocLayoutFlag flag) = 0;
   virtual EngineVector<LaWord> ZoneWords(uint32_t) { return {}; }
   virtual EngineVector<LaExtent> ZoneLines(uint32_t) { return {}; }
+  virtual std::optional<LaLineStats> ZoneLineStats(uint32_t) { return std::nullopt; }
   virtual std::optional<LaTrial> ZoneTrialRecognize(uint32_t) { return std::nullopt; }
   virtual LaCellBorders ZoneBorders(uint32_t) { return {}; }
   virtual LaTableInfo Table(uint32_t) { return {}; }

@@ -15,6 +15,10 @@ void LaPrePass(LaPage& page) {
 void LaOptionStep(LaPage& page) {
   LaPrePass(page);
   LaCleanupRegions(page);
+  LaMarginStep(page);
+}
+
+void LaMarginStep(LaPage& page) {
   if (page.options.merge_margins) LaMergeHeadersFooters(page);
   if (page.options.flatten_margins) {
     LaHeaderFooterReset(page);

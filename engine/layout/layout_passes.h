@@ -79,6 +79,7 @@ struct LaMergeStep {
 void LaAnalyzeFull(LaPage& page, const LaMergeStep& merge);  // with the option step
 void LaAnalyze(LaPage& page, const LaMergeStep& merge);
 void LaOptionStep(LaPage& page);  // headers, footers, captions
+void LaMarginStep(LaPage& page);  // its last part: merges headers, footers and captions
 void LaPrePass(LaPage& page);     // once for a page
 
 }  // namespace dorvane

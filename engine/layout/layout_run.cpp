@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/layout/layout_passes.h"
-#include "engine/layout/text_blocks.h"
+#include "engine/layout/text_analysis.h"
 #include "engine/layout/zone_regions.h"
 #include "engine/prep/box_zones.h"
 #include "engine/prep/layout_hooks.h"

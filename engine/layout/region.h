@@ -164,15 +164,13 @@ struct LaAuxBlock {
   LaReason reason = LaReason::kNone;
 };
 
-// How the lines of a region run; see LaTextRegionLineStats.
+// How the lines of a zone lie: in the words that were found, as far as they are more than dots.
 struct LaLineStats {
-  bool valid = false;
-  bool tried = false;
-  int32_t first_baseline = -1;
-  int32_t last_baseline = -1;
-  int32_t pitch = -1;  // 1 when it is uneven
-  int32_t right_align = 1;
-  int32_t left_align = 1;
+  int32_t lines = 0;
+  Rect box;
+  int32_t first_baseline = 0;
+  int32_t last_baseline = 0;
+  int32_t pitch = -1;  // 1 when it is uneven, -1 for fewer than three lines
 };
 
 struct LaTextAttributes {
@@ -248,15 +246,16 @@ struct LATextRgn : LARgn {
   bool followed_by_next = false;
   float score = 0;  // as a caption
 
-  LaLineStats lines;
-  // The nearest region of any kind on each side, null for none.
+  std::optional<LaLineStats> line_stats;  // see LaTextRegionLineStats
+  bool line_stats_tried = false;
+  // The nearest region of any kind on each side, null for none; see LaRegionFindNeighbours.
   struct Neighbours {
-    const LARgn* left = nullptr;
-    const LARgn* right = nullptr;
-    const LARgn* above = nullptr;
-    const LARgn* below = nullptr;
+    LARgn* left = nullptr;
+    LARgn* right = nullptr;
+    LARgn* above = nullptr;
+    LARgn* below = nullptr;
   };
-  std::optional<Neighbours> neighbours;  // once LaRegionFindNeighbours has looked
+  std::optional<Neighbours> neighbours;
 
   bool removed = false;  // its zone has gone into another one
 };

@@ -92,6 +92,42 @@ void AddRules(const EngineVector<RuleLine>& rules, bool horizontal, EngineVector
   }
 }
 
+// The words of a zone, in pixels.
+EngineVector<LaWord> FindWords(int zone) {
+  EngineVector<LaWord> words;
+  int32_t number = 0;
+  for (const LineRecord& line : BuildZoneLines(zone)) {
+    ++number;
+    auto start = line.word_starts.begin();
+    Rect box;
+    const auto finish = [&] {
+      if (!box.IsEmpty()) words.push_back({number, box});
+      box = {};
+    };
+    for (auto fragment = line.main.begin(); fragment != line.main.end(); ++fragment) {
+      if (start != line.word_starts.end() && *start == fragment) {
+        finish();
+        ++start;
+      }
+      BoxUnion(box, (*fragment)->box);
+    }
+    finish();
+  }
+  return words;
+}
+
+// The distance of lines, when most of them agree on it.
+int32_t CommonPitch(EngineVector<int32_t>& pitches, int32_t dpi) {
+  constexpr int32_t kUneven = 1;
+  if (pitches.size() < 2) return -1;
+  if (pitches.size() == 2) return ToUnits(pitches[0], dpi);
+  std::sort(pitches.begin(), pitches.end());
+  const size_t middle = pitches.size() / 2;
+  const auto median = static_cast<float>(pitches[middle]);
+  const float spread = (median - static_cast<float>(pitches[middle - 1])) / median / 2;
+  return spread <= 0.1F ? ToUnits(pitches[middle], dpi) : kUneven;
+}
+
 }  // namespace
 
 void SetLaTrial(LaTrialFunction trial) {
@@ -193,26 +229,37 @@ bool LaZoneTable::ZoneFlag(uint32_t zone, DocLayoutFlag flag) {
 }
 
 EngineVector<LaWord> LaZoneTable::ZoneWords(uint32_t zone) {
-  EngineVector<LaWord> words;
-  int32_t number = 0;
-  for (const LineRecord& line : BuildZoneLines(Number(zone))) {
-    ++number;
-    auto start = line.word_starts.begin();
-    Rect box;
-    const auto finish = [&] {
-      if (!box.IsEmpty()) words.push_back({number, ToUnits(box)});
-      box = {};
-    };
-    for (auto fragment = line.main.begin(); fragment != line.main.end(); ++fragment) {
-      if (start != line.word_starts.end() && *start == fragment) {
-        finish();
-        ++start;
-      }
-      BoxUnion(box, (*fragment)->box);
-    }
-    finish();
-  }
+  EngineVector<LaWord> words = FindWords(Number(zone));
+  for (LaWord& word : words) word.box = ToUnits(word.box);
   return words;
+}
+
+std::optional<LaLineStats> LaZoneTable::ZoneLineStats(uint32_t zone) {
+  const EngineVector<LaWord> words = FindWords(Number(zone));
+  const int32_t dpi = CurrentPage().y_resolution;
+  Rect box;
+  EngineVector<int32_t> baselines, pitches;
+  int32_t line = 0;
+  for (const LaWord& word : words) {
+    if (word.box.right <= word.box.left || word.box.bottom <= word.box.top) continue;
+    BoxUnion(box, word.box);
+    if (word.line == line) {
+      baselines.back() = std::min(baselines.back(), word.box.bottom);
+    } else {
+      baselines.push_back(word.box.bottom);
+    }
+    line = word.line;
+  }
+  if (baselines.empty()) return std::nullopt;
+  for (size_t i = 1; i < baselines.size(); ++i) {
+    const int32_t pitch = baselines[i] - baselines[i - 1];
+    if (pitch > 0) pitches.push_back(pitch);
+  }
+  return LaLineStats{.lines = words.back().line,
+                     .box = ToUnits(box),
+                     .first_baseline = ToUnits(baselines.front(), dpi),
+                     .last_baseline = ToUnits(baselines.back(), dpi),
+                     .pitch = CommonPitch(pitches, dpi)};
 }
 
 std::optional<LaTrial> LaZoneTable::ZoneTrialRecognize(uint32_t zone) {

@@ -24,6 +24,7 @@ class LaZoneTable final : public LaCallbackTable {
   bool ZoneMark(uint32_t zone) override;
   bool ZoneFlag(uint32_t zone, DocLayoutFlag flag) override;
   EngineVector<LaWord> ZoneWords(uint32_t zone) override;
+  std::optional<LaLineStats> ZoneLineStats(uint32_t zone) override;
   std::optional<LaTrial> ZoneTrialRecognize(uint32_t zone) override;
 
   bool ZoneJoin(uint32_t zone, uint32_t other) override;
