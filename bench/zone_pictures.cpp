@@ -1,5 +1,6 @@
 // zone_pictures FOLDER [SCAN]...: draws the zones that automatic zoning finds over each scan, into
-// SCAN.png in the folder. Without a scan, it shows the drawn pages that zoning is tested with.
+// SCAN.png in the folder. Without a scan, it shows the drawn pages that zoning is tested with. Labels
+// say: place in the reading order (zone, type).
 #include <chrono>
 #include <filesystem>
 #include <iostream>
@@ -47,10 +48,11 @@ void DrawZones(const PageImage& image, int dpi, const std::string& name,
     ++count;
     const Rect box = ZoneGetBox(zone);
     picture.Boxes(ZoneRectList(zone), ColourOf(zone));
-    picture.Label(
-        box.left, box.top,
-        std::to_string(zone) + " t" + std::to_string(ZoneGetInt(zone, ZoneProperty::kType)),
-        ColourOf(zone));
+    picture.Label(box.left, box.top,
+                  std::to_string(ZoneGetInt(zone, ZoneProperty::kOutputOrder)) + " (" +
+                      std::to_string(zone) + " t" +
+                      std::to_string(ZoneGetInt(zone, ZoneProperty::kType)) + ")",
+                  ColourOf(zone));
   }
   picture.WritePng(folder / (name + ".png"));
   std::cout << name << ": " << count << " zones, " << time.count() << " ms";

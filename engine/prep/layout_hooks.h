@@ -5,14 +5,12 @@
 
 namespace dorvane {
 
-void ZonesOrderByColumns();
-
-// Called in this order. Without layout analysis zones are at least read column by column.
+// Called in this order; hooks that aren't set do nothing.
 struct LayoutHooks {
-  void (*reset_settings)() = [] {};           // AutoZoneSettingsReset
-  void (*drop_border_noise)() = [] {};        // ZonesDropBorderNoise
-  void (*precheck)() = [] {};                 // AutoZonePrecheck
-  void (*auto_zone)() = ZonesOrderByColumns;  // AutoZone
+  void (*reset_settings)() = [] {};     // AutoZoneSettingsReset
+  void (*drop_border_noise)() = [] {};  // ZonesDropBorderNoise
+  void (*precheck)() = [] {};           // AutoZonePrecheck
+  void (*auto_zone)() = [] {};          // AutoZone
 };
 
 void SetLayoutHooks(const LayoutHooks& hooks);
