@@ -95,6 +95,14 @@ TEST_F(WordRecognition, AFullStopInItalicsIsALetterOfItsOwn) {
   }
 }
 
+// Together they look like 's.
+TEST_F(WordRecognition, AnApostropheIsNoPartOfTheLetterBehindIt) {
+  DrawnLine line(DrawText(
+      "n\u2019t", {.font = testkit::InstalledFont("Liberation Serif", "Italic"), .points = 11}));
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1");
+}
+
 // The letter with a white column in its middle.
 TextPage WithCut(TextPage page, int character) {
   const Rect& box = page.chars[static_cast<size_t>(character)].box;
