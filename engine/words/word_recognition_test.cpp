@@ -88,6 +88,21 @@ TEST_F(WordRecognition, AFullStopInItalicsIsALetterOfItsOwn) {
   }
 }
 
+TEST_F(WordRecognition, AFullStopIsNoPieceOfLettersThatTouch) {
+  TextPage page = DrawText("energy.");
+  const Rect& g = page.chars[4].box;
+  const Rect& y = page.chars[5].box;
+  for (int x = g.right - 3; x <= y.left + 3; ++x) {
+    page.image.Set(x, y.top, true);
+    page.image.Set(x, y.top + 1, true);
+  }
+  DrawnLine line(page);
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1 1 1 1");
+  WordRecognizeStage(line.word(0), kFinalRun);
+  EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "energy.");
+}
+
 // The letter with a white column in its middle.
 TextPage WithCut(TextPage page, int character) {
   const Rect& box = page.chars[static_cast<size_t>(character)].box;
