@@ -98,8 +98,8 @@ bool KeepsClearOf(const Letter& letter, const Rect& mark) {
   return true;
 }
 
-// A mark on the baseline is no piece of a letter that reaches over it. If it is such a letter, the
-// letter keeps its readings.
+// A mark on the baseline is no piece of a letter that reaches over it, nor, at the end of a word,
+// of letters that touch. If it is one such letter, the letter keeps its readings.
 bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob, int mode) {
   const LineReferences& line = word.line->references;
   const int stroke = line.median_stroke_width;
@@ -115,6 +115,10 @@ bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob,
   if (!ends_word && (is_speck || !KeepsClearOf(letter, blob.box))) return false;
   ChooseBlobCandidates(letter, word, mode);
   if (ReadsOverhangingLetter(letter, ends_word)) return true;
+  const int usual_width = word.line->spacing.letter_width;
+  if (ends_word && letter.guesses == nullptr && 4 * letter.box.Width() > 5 * usual_width) {
+    return true;
+  }
   LetterFreeGuesses(letter);
   letter.flags &= ~(kJoinsNext | kJoinsPrevious);
   return false;
