@@ -76,7 +76,7 @@ LineShape ZoneLineShape(LaCallbackTable& table, uint32_t zone) {
     if (words[i].line == words[i - 1].line) continue;
     const Rect& start = words[first].box;
     const int32_t height = start.bottom - start.top;
-    if (height != 0) length = (words[i - 1].box.right - start.left) / height + 1;
+    if (height != 0) length = (words[i - 1].box.right - start.left + 1) / height + 1;
     sum += length;
     first = i;
     ++lines;
