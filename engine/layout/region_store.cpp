@@ -15,10 +15,12 @@ void Suppress(LaRegionStore& store, LATextRgn& a, LATextRgn& b) {
 }
 
 // The chain of `a` goes on with what `b` leaves behind.
-void TakeChain(LATextRgn& end, LATextRgn& live, const LATextRgn& b) {
-  if (!end.place) return;
+void TakeChain(LaRegionStore& store, LATextRgn& end, LATextRgn& live, const LATextRgn& b) {
+  if (!end.place || LaIsInChain(live, end)) return;
   if (&live != &b) {
     end.place->link = &live;
+    live.place->suppressed = true;
+    store.Forget(live, false);
   } else if (b.Link() != nullptr) {
     end.place->link = b.Link();
   }
@@ -49,7 +51,7 @@ void LaRegionStore::Forget(const LATextRgn& region, bool clear_links) {
   for (LATextRgn& other : texts) {
     if (!other.place) continue;
     other.place->Forget(&region);
-    if (clear_links && other.place->link == &region) other.place->link = nullptr;
+    if (clear_links && other.place->link == &region) other.place->link = region.Link();
   }
 }
 
@@ -113,7 +115,7 @@ bool LaMergeRegionInto(LaRegionStore& store, LATextRgn& a, LATextRgn& b) {
     Suppress(store, a, b);
     return false;
   }
-  TakeChain(end, live, b);
+  TakeChain(store, end, live, b);
   store.RemoveText(b);
   return true;
 }
@@ -134,7 +136,7 @@ void LaMergeList(LaRegionStore& store, const LaTextList& regions) {
     LATextRgn& live = StoreLiveRegion(store, *region);
     LATextRgn& end = StoreLinkChainEnd(*first);
     MergeTextRegions(StoreLiveRegion(store, *first), *region);
-    TakeChain(end, live, *region);
+    TakeChain(store, end, live, *region);
     store.RemoveText(*region);
   }
 }

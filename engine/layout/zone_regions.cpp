@@ -275,7 +275,7 @@ void LaWriteBack(LaPage& page, LaCallbackTable& table, WriteBack what) {
     for (const LATextRgn* link = region; link != nullptr; link = link->Link()) {
       if (std::find(chain.begin(), chain.end(), link) != chain.end()) break;
       chain.push_back(const_cast<LATextRgn*>(link));
-      writer.WriteZone(link->id, what == WriteBack::kKinds ? *link : *region);
+      writer.WriteZone(link->id, *region);
     }
   }
   if (what != WriteBack::kKinds) table.OutputOrderEnd();
