@@ -31,10 +31,14 @@ bool HasCaptionBelow(LaPage& page, const LAPicRgn& picture) {
   return false;
 }
 
-// The pictures of a frame become one, as large as the frame.
+// The pictures of a frame become one, as large as the frame: the largest that is still there.
 void UniteFramed(LAFrameRgn& frame) {
-  LAPicRgn* owner = frame.largest_picture;
-  if (owner == nullptr || !frame.MostlyPicture()) return;
+  if (!frame.MostlyPicture()) return;
+  LAPicRgn* owner = nullptr;
+  for (LAPicRgn* picture : frame.pictures) {
+    if (!picture->merged && (owner == nullptr || picture->Area() > owner->Area())) owner = picture;
+  }
+  if (owner == nullptr) return;
   for (LAPicRgn* picture : frame.pictures) {
     if (picture == owner) {
       BoxUnion(owner->box, frame.box);

@@ -78,7 +78,10 @@ void LaTextAnalysis(LaPage& page) {
   const LaTextBlocks cells = LaBuildCellBlocks(page);
   if (LaCellConflictCount(page, cells, LaLines::kMeasure).Sum() == 0) return;
   for (LATextRgn* region : page.regions.TextsInOrder()) {
-    if (IsTableZone(page, *region)) region->saved_subtype = TextRegionSubtype::kTable;
+    if (!IsTableZone(page, *region)) continue;
+    const TextRegionSubtype subtype = region->subtype;
+    region->SetAndSaveSubtype(TextRegionSubtype::kTable);
+    region->SetSubtype(subtype);  // forgets the picture of a caption
   }
   for (LATextRgn& region : page.regions.texts) {
     if (LaEdgeRegion(region, page.stats.width)) region.SetApart(LaReason::kPageEdge);
