@@ -289,12 +289,10 @@ void LaRegroupPageBlock(LaPage& page, LaTextBlock& page_block) {
   LaTextBlocks texts = LaTextBlockPartition(
       page, rest.regions, {.links = Links::kDown, .lined_up = true, .free_box = true});
   LaJoinBlocks(page, texts, {.links = Links::kDown, .free_box = true});
-  for (const auto& block : texts) {
-    LaTextBlockReadingOrder(page, *block);
-    MergeAll(page, *block);
-  }
+  for (const auto& block : texts) LaTextBlockReadingOrder(page, *block);
+  for (auto block = tables; block != blocks.end(); ++block) LaTextBlockReadingOrder(page, **block);
+  for (const auto& block : texts) MergeAll(page, *block);
   for (auto block = tables; block != blocks.end(); ++block) {
-    LaTextBlockReadingOrder(page, **block);
     MarkAsTable(page, MergeAll(page, **block));
   }
 }
