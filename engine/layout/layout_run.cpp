@@ -52,8 +52,11 @@ void MarkKinds(LaCallbackTable& table, const LaOptions& options) {
 }
 
 void Analyze(LaPage& page, LaCallbackTable& table, const RunOptions& run, bool flow_joins) {
-  page.options = run.regions;
-  page.options.flow_joins = flow_joins;
+  page.options = {.flow_joins = flow_joins,
+                  .frame_merge = run.regions.frame_merge,
+                  .keep_lists = run.regions.keep_lists,
+                  .flatten_margins = run.regions.flatten_margins,
+                  .join_zones = false};
   page.group_text_pass = !run.text_mode;
   ZoneToLaRegions(page, table, true);
   LaAnalyze(page, run.merge);
