@@ -139,9 +139,7 @@ class ColumnWalk {
       measure(region);
       return;
     }
-    int32_t steps = page_.regions.texts.Count();
-    for (const LATextRgn* link = region.Link(); link != nullptr && steps-- > 0;
-         link = link->Link()) {
+    for (const LATextRgn* link = region.Link(); link != nullptr; link = link->Link()) {
       if (link->NormalSizeTest(text_size_)) measure(*link);
     }
   }

@@ -67,26 +67,7 @@ void LaBetweenFlags(LaPage& page) {
 }
 
 void LaNeighbourPass(LaPage& page) {
-  LaScanBufferFit(page);
-  LaTextList texts;
-  for (LATextRgn& region : page.regions.texts) {
-    if (!region.IsBodyText()) continue;
-    if (region.place) {
-      region.place->Reset();
-    } else {
-      region.place.emplace();
-    }
-    texts.push_back(&region);
-  }
-  for (LATextRgn* above : texts) {
-    for (LATextRgn* below : texts) {
-      if (above->group == below->group && LaAbove(page, *above, *below, true) &&
-          LaAbove(page, *above, *below, false, {.text = true})) {
-        below->place->upper.push_back(above);
-        above->place->lower.push_back(below);
-      }
-    }
-  }
+  LaLinkNeighbours(LaFindTextBelow(page, true));
 }
 
 void LaGroupSideBySide(LaPage& page) {

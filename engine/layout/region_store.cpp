@@ -69,19 +69,14 @@ LaTextList LaRegionStore::TextsInOrder() const {
 }
 
 bool LaIsInChain(const LATextRgn& start, const LATextRgn& region) {
-  EngineVector<const LATextRgn*> passed;
-  for (const LATextRgn* link = &start; link != nullptr; link = link->Link()) {
-    if (link == &region) return true;
-    if (std::find(passed.begin(), passed.end(), link) != passed.end()) return false;
-    passed.push_back(link);
-  }
-  return false;
+  const LATextRgn* link = &start;
+  while (link != nullptr && link != &region) link = link->Link();
+  return link != nullptr;
 }
 
 LATextRgn& StoreLiveRegion(const LaRegionStore& store, LATextRgn& region) {
   LATextRgn* live = &region;
-  // A chain is no longer than there are regions.
-  for (int32_t steps = store.texts.Count(); steps > 0 && live->IsSuppressed(); --steps) {
+  while (live->IsSuppressed()) {
     LATextRgn* absorber = nullptr;
     for (LATextRgn& other : store.texts) {
       if (other.Link() != live) continue;
@@ -95,13 +90,8 @@ LATextRgn& StoreLiveRegion(const LaRegionStore& store, LATextRgn& region) {
 }
 
 LATextRgn& StoreLinkChainEnd(LATextRgn& region) {
-  LaTextList passed;
   LATextRgn* end = &region;
-  while (end->Link() != nullptr) {
-    passed.push_back(end);
-    if (std::find(passed.begin(), passed.end(), end->Link()) != passed.end()) break;
-    end = end->Link();
-  }
+  while (end->Link() != nullptr) end = end->Link();
   return *end;
 }
 
