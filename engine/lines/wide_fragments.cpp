@@ -108,6 +108,37 @@ bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const BarSizes&
   return true;
 }
 
+// A frame, or the grid of a table: little ink, in few strokes, that reaches around text. Where the
+// page lies straight its rules are no part of the zone; those that are askew have to be told by
+// this.
+bool IsFrame(const Fragment& fragment, const FragmentList& others, const LineBuildParams& params) {
+  constexpr int kFewestInside = 5;
+  constexpr int kStrokesPerInch = 5;  // across; lines of text that run together have more
+  const FragmentBox& box = fragment.box;
+  const int64_t area = int64_t{box.Width()} * box.Height();
+  if (box.Width() < params.x_resolution || box.Height() < params.y_resolution / 4 ||
+      int64_t{fragment.pixel_count} * 10 > area ||
+      int64_t{fragment.run_count} * params.x_resolution > kStrokesPerInch * area) {
+    return false;
+  }
+  int inside = 0;
+  for (const SmartFragmentPointer& other : others) {
+    const FragmentBox& part = other->box;
+    inside += box.left < part.left && part.right < box.right && box.top < part.top &&
+              part.bottom < box.bottom && part.Height() >= params.min_text_height;
+    if (inside >= kFewestInside) return true;
+  }
+  return false;
+}
+
+void TakeFramesOut(LineBuilder& builder) {
+  for (auto next = builder.working.begin(); next != builder.working.end();) {
+    const auto fragment = next++;
+    if (!IsFrame(**fragment, builder.working, builder.params)) continue;
+    builder.rules.splice(builder.rules.end(), builder.working, fragment);
+  }
+}
+
 // How an underline of a line looks.
 struct UnderlineSizes {
   RowRange rows;          // where it lies
@@ -253,6 +284,7 @@ void WideFragmentPass(LineBuilder& builder) {
     }
   }
   builder.source.clear();
+  TakeFramesOut(builder);
 }
 
 void LineUnderlinePass(LineBuilder& builder) {

@@ -78,6 +78,25 @@ TEST(WideFragmentPass, KeepsWhatIsNoTextOnARule) {
   }
 }
 
+// A frame that is askew has no rows of ink long enough for a bar.
+TEST(WideFragmentPass, TakesOutAFrameAroundText) {
+  for (const int letters : {2, 6}) {
+    testkit::PageImage image(200, 80);
+    for (int x = 0; x < 180; ++x) {
+      image.Set(x, 10 + x / 30);
+      image.Set(x, 60 + x / 30);
+    }
+    image.Fill({0, 10, 0, 60});
+    image.Fill({179, 15, 179, 65});
+    for (int i = 0; i < letters; ++i) image.Fill({20 + 20 * i, 30, 30 + 20 * i, 41});
+    Zone zone(testkit::BitmapFromPage(image), 100);
+    zone.params.min_text_height = 4;
+    WideFragmentPass(zone.builder);
+    EXPECT_EQ(zone.builder.rules.size(), letters == 6 ? 1u : 0u);
+    EXPECT_EQ(zone.builder.working.size(), letters == 6 ? 6u : 3u);
+  }
+}
+
 TEST(LineUnderlinePass, CutsTheUnderlineOffTheLetters) {
   const struct {
     const char* text;

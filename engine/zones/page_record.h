@@ -11,6 +11,7 @@
 
 #include <cstdint>
 
+#include "engine/runtime/engine_vector.h"
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
@@ -35,6 +36,10 @@ struct PageRecord {
 };
 
 PageRecord& CurrentPage();
+
+// Blank memory for an image of the page's size that takes so many bytes, with all its margins.
+// Answers where the image begins.
+uint8_t* PageMemoryMake(const PageRecord& page, size_t bytes, EngineVector<uint32_t>& memory);
 
 // The page together with its margin rows.
 PageRecord AcqBandExpand(PageRecord page);

@@ -1,0 +1,123 @@
+// Automatic zoning as hosts ask for it, on drawn pages whose zones are known.
+#include <gtest/gtest.h>
+
+#include <string>
+#include <utility>
+
+#include "engine/api/acquisition.h"
+#include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/bitmap_turn.h"
+#include "engine/bitmap/raster_op.h"
+#include "engine/prep/prep_options.h"
+#include "engine/runtime/settings.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_calls.h"
+#include "testkit/bitmap_art.h"
+#include "testkit/engine_fixture.h"
+#include "testkit/zoning_pages.h"
+#include "testkit/zoning_score.h"
+
+namespace dorvane {
+namespace {
+
+using enum PrepOption;
+using testkit::ZoningPage;
+
+constexpr PrepOption kZoning =
+    kFindZones | kTestResolution | PrepOption::kFindPictures | kFindInverted;
+
+class Zoning : public testkit::EngineSessionTest {
+ protected:
+  void SetUp() override {
+    EngineSessionTest::SetUp();
+    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+  }
+  void TearDown() override {
+    ZonesRemoveAll();
+    EngineSessionTest::TearDown();
+  }
+
+  static void Load(const Bitmap& image, int dpi) {
+    EndPage();
+    ZonesRemoveAll();
+    ASSERT_EQ(testkit::LoadPage(image, dpi), 0);
+  }
+  static int Preprocess(PrepOption options) { return D_Preprocess(static_cast<uint32_t>(options)); }
+
+  static void ExpectGoodZones(const ZoningPage& page) {
+    const testkit::ZoningScore score = testkit::ScoreZones(page);
+    EXPECT_TRUE(score.IsGood()) << page.name << ": " << score;
+  }
+};
+
+TEST_F(Zoning, FindsTheZonesOfDrawnPages) {
+  for (const int dpi : {150, 300}) {
+    for (const ZoningPage& page : testkit::DrawZoningPages(dpi)) {
+      SCOPED_TRACE(page.name + ' ' + std::to_string(dpi));
+      Load(testkit::BitmapFromPage(page.page.image), dpi);
+      ASSERT_EQ(Preprocess(kZoning), 0);
+      ExpectGoodZones(page);
+    }
+  }
+}
+
+// The page stands upright, is straight and black on white again before its zones are found.
+TEST_F(Zoning, PutsThePageRightFirst) {
+  const ZoningPage page = std::move(testkit::DrawZoningPages()[3]);
+  const Bitmap upright = testkit::BitmapFromPage(page.page.image);
+  Bitmap inverted = BitmapCloneBlank(upright);
+  RasterOp(upright, inverted, RasterOpCode::kNotCopy);
+  const auto skewed = [&page](double degrees) {
+    return testkit::BitmapFromPage(testkit::Worn(page, {.skew = degrees}, 1).page.image);
+  };
+  const struct {
+    const char* what;
+    Bitmap image;
+    PrepOption options;
+  } cases[] = {
+      {"turned left", BitmapRotate90Ccw(upright), kTurnClockwise},
+      {"turned right", BitmapRotate90Cw(upright), kTurnCounter},
+      {"turned left, not told", BitmapRotate90Ccw(upright), kTurnVertical | kDeskew},
+      {"inverted", std::move(inverted), kUninvert},
+      {"skewed by 9 degrees", skewed(9), kDeskew},
+      {"skewed by -4 degrees", skewed(-4), kDeskew | kTestDirection},
+  };
+  for (const auto& [what, image, options] : cases) {
+    SCOPED_TRACE(what);
+    Load(image, 300);
+    ASSERT_EQ(Preprocess(kZoning | options), 0);
+    ExpectGoodZones(page);
+  }
+}
+
+// Whatever comes in, zoning ends quickly and leaves the engine ready to read.
+TEST_F(Zoning, TakesAnyImage) {
+  const auto black = [](int width, int height) {
+    Bitmap image(width, height);
+    for (int y = 0; y < height; ++y) BitSpanSet(image.Row(y), 0, width - 1);
+    return image;
+  };
+  const std::pair<const char*, Bitmap> cases[] = {
+      {"blank", Bitmap(2480, 3508)},
+      {"black", black(2480, 3508)},
+      {"one pixel", black(1, 1)},
+      {"a row", black(20000, 1)},
+      {"a column", black(1, 20000)},
+      {"noise", testkit::RandomBitmap(1500, 1500, 1, 50)},
+      {"thin noise", testkit::RandomBitmap(2000, 2000, 2, 3)},
+  };
+  for (const auto& [what, image] : cases) {
+    for (const int dpi : {75, 300, 1200}) {
+      SCOPED_TRACE(std::string(what) + ' ' + std::to_string(dpi));
+      Load(image, dpi);
+      const PrepOption all =
+          kZoning | kTurnVertical | kDeskew | kUninvert | kTestDotMatrix | kTestHeaderBand;
+      EXPECT_EQ(Preprocess(kZoning), 0);
+      EXPECT_EQ(Preprocess(all), 0);
+      EXPECT_FALSE(StateHasAny(EngineState::kPreprocessing));
+    }
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
