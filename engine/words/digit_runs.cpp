@@ -199,12 +199,15 @@ int ZeroLikeRun(const Letter& letter) {
   return has_o ? zeros : 0;
 }
 
-// What follows a digit and looks like several zeros consists of zeros.
+// What follows a digit and looks like several zeros consists of zeros. Such a run may also begin
+// with a zero, but not with a small o: "Mococa" is a name.
 void PromoteZeros(WordChunk& word) {
   for (Letter* start = word.letters; start != nullptr && start->next != nullptr;) {
     const int code = start->guesses->Code();
     const bool is_separator = code != 0 && code == LexiconHeader().thousands_separator;
-    if (!is_separator && !CharClassTest(code, kDigit) && ZeroLikeRun(*start) == 0) {
+    const bool starts_run = is_separator || CharClassTest(code, kDigit) ||
+                            (!CharClassTest(code, kSmallLetter) && ZeroLikeRun(*start) > 0);
+    if (!starts_run) {
       start = start->next;
       continue;
     }
