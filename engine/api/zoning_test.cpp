@@ -1,8 +1,10 @@
 // Automatic zoning as hosts ask for it, on drawn pages whose zones are known.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "engine/api/acquisition.h"
 #include "engine/bitmap/bit_rows.h"
@@ -37,10 +39,10 @@ class Zoning : public testkit::EngineSessionTest {
     EngineSessionTest::TearDown();
   }
 
-  static void Load(const Bitmap& image, int dpi) {
+  static void Load(const Bitmap& image, int dpi, int y_resolution = 0) {
     EndPage();
     ZonesRemoveAll();
-    ASSERT_EQ(testkit::LoadPage(image, dpi), 0);
+    ASSERT_EQ(testkit::LoadPage(image, dpi, y_resolution), 0);
   }
   static int Preprocess(PrepOption options) { return D_Preprocess(static_cast<uint32_t>(options)); }
 
@@ -58,6 +60,32 @@ TEST_F(Zoning, FindsTheZonesOfDrawnPages) {
       ASSERT_EQ(Preprocess(kZoning), 0);
       ExpectGoodZones(page);
     }
+  }
+}
+
+// As a fax machine sends it in its coarse mode: every second row is missing.
+ZoningPage Faxed(const ZoningPage& page) {
+  ZoningPage fax = page;
+  testkit::PageImage& image = fax.page.image;
+  image = testkit::PageImage(image.width, image.height / 2);
+  for (int y = 0; y < image.height; ++y) {
+    std::copy_n(page.page.image.Row(2 * y), image.stride, image.Row(y));
+  }
+  const auto halve = [](Rect& box) { box = {box.left, box.top / 2, box.right, box.bottom / 2}; };
+  for (testkit::TrueChar& character : fax.page.chars) halve(character.box);
+  for (std::vector<Rect>* const boxes : {&fax.pictures, &fax.inverted}) {
+    std::ranges::for_each(*boxes, halve);
+  }
+  return fax;
+}
+
+TEST_F(Zoning, FindsTheZonesOfFaxes) {
+  for (const ZoningPage& drawn : testkit::DrawZoningPages(204)) {
+    if (drawn.name == "halftone in the text") continue;  // a screen too fine for 98 dots
+    const ZoningPage page = Faxed(drawn);
+    Load(testkit::BitmapFromPage(page.page.image), 204, 98);
+    ASSERT_EQ(Preprocess(kZoning), 0);
+    ExpectGoodZones(page);
   }
 }
 
