@@ -10,7 +10,9 @@
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/bitmap_turn.h"
 #include "engine/bitmap/raster_op.h"
+#include "engine/prep/page_split.h"
 #include "engine/prep/prep_options.h"
+#include "engine/prep/preprocessing.h"
 #include "engine/runtime/settings.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
@@ -115,6 +117,34 @@ TEST_F(Zoning, PutsThePageRightFirst) {
     Load(image, 300);
     ASSERT_EQ(Preprocess(kZoning | options), 0);
     ExpectGoodZones(page);
+  }
+}
+
+TEST_F(Zoning, JoinsTheDotsOfDotMatrixPrint) {
+  ZoningPage page = std::move(testkit::DrawZoningPages()[1]);
+  Load(testkit::BitmapFromPage(testkit::PrintedInDots(page.page.image, 5, 3)), 300);
+  ASSERT_EQ(Preprocess(kZoning | kTestDotMatrix), 0);
+  EXPECT_TRUE(DotMatrixFlag());
+  ExpectGoodZones(page);
+}
+
+// Two pages on one image are cut apart first, and each gets zones of its own.
+TEST_F(Zoning, ZonesBothPagesOfASpread) {
+  std::vector<ZoningPage> pages = testkit::DrawZoningPages(150);
+  const ZoningPage halves[] = {std::move(pages[0]), std::move(pages[1])};
+  const testkit::PageImage &left = halves[0].page.image, &right = halves[1].page.image;
+  Bitmap spread(left.width + right.width, left.height);
+  const Bitmap left_image = testkit::BitmapFromPage(left),
+               right_image = testkit::BitmapFromPage(right);
+  BitmapCopyRect(left_image, 0, 0, left.width, left.height, spread, 0, 0);
+  BitmapCopyRect(right_image, 0, 0, right.width, right.height, spread, left.width, 0);
+  Load(spread, 150);
+  ASSERT_EQ(PageSplitAuto(), 0);
+  for (const int columns : {1, 2}) {
+    ASSERT_EQ(Preprocess(kZoning), 0);
+    EXPECT_EQ(ZoneClassCount(ZoneClass::kText), columns);
+    ZonesRemoveAll();
+    PageSplitSwitch();
   }
 }
 
