@@ -22,22 +22,23 @@ bool ShareColumn(const Rect& a, const Rect& b) {
   return 3 * common > std::min(a.Width(), b.Width());
 }
 
-// A few lines at least, and long ones: no column of a table.
-bool IsColumn(const Place& place) {
-  const ZoneImageStats* const stats = ZoneImageStatsOf(place.zone);
-  return stats != nullptr && stats->line_count > 3 && place.box.Width() > 12 * stats->line_height;
-}
-
+// Columns have long lines, unlike those of a table, and some of them stand side by side.
 bool HasColumns(const EngineVector<Place>& places) {
+  const auto has_long_lines = [](const Place& place) {
+    const ZoneImageStats* const stats = ZoneImageStatsOf(place.zone);
+    return stats != nullptr && stats->line_count > 1 &&
+           place.box.Width() > 13 * stats->line_height;
+  };
+  int lines = 0;
   for (const Place& a : places) {
-    for (const Place& b : places) {
-      if (a.zone != b.zone && !ShareColumn(a.box, b.box) && a.box.top <= b.box.bottom &&
-          b.box.top <= a.box.bottom && IsColumn(a) && IsColumn(b)) {
-        return true;
-      }
-    }
+    const bool has_neighbour = std::ranges::any_of(places, [&](const Place& b) {
+      return a.zone != b.zone && !ShareColumn(a.box, b.box) && a.box.top <= b.box.bottom &&
+             b.box.top <= a.box.bottom && has_long_lines(b);
+    });
+    if (has_neighbour && has_long_lines(a)) lines += ZoneImageStatsOf(a.zone)->line_count;
   }
-  return false;
+  constexpr int kFew = 6;
+  return lines > kFew;
 }
 
 // Wide gaps between lines or words tear apart what is one column.
