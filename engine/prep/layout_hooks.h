@@ -5,12 +5,14 @@
 
 namespace dorvane {
 
-// Called in this order; hooks that aren't set do nothing.
+void ZonesOrderByColumns();
+
+// Called in this order. Without layout analysis zones are at least read column by column.
 struct LayoutHooks {
-  void (*reset_settings)() = [] {};     // AutoZoneSettingsReset
-  void (*drop_border_noise)() = [] {};  // ZonesDropBorderNoise
-  void (*precheck)() = [] {};           // AutoZonePrecheck
-  void (*auto_zone)() = [] {};          // AutoZone
+  void (*reset_settings)() = [] {};           // AutoZoneSettingsReset
+  void (*drop_border_noise)() = [] {};        // ZonesDropBorderNoise
+  void (*precheck)() = [] {};                 // AutoZonePrecheck
+  void (*auto_zone)() = ZonesOrderByColumns;  // AutoZone
 };
 
 void SetLayoutHooks(const LayoutHooks& hooks);
