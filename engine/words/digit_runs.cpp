@@ -135,6 +135,10 @@ RunKind DecideRun(const RunCounts& run) {
     }
     if (run.small_first >= 1 && run.small == 0) return RunKind::kCapitalsOrDigits;
   }
+  if (run.digits == 0 && run.small_first > run.digit_first && run.digit_first >= 1 &&
+      most_small + run.digit_or_small >= n) {
+    return RunKind::kSmallLetters;
+  }
   if (most_small >= 1 && run.digit_first + run.digits >= 1 &&
       run.capitals + run.capital_first == 0 && run.small <= 3 * inner / 4) {
     return RunKind::kDigits;
