@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/api/acquisition.h"
@@ -16,6 +17,7 @@
 #include "engine/prep/page_thumbnail.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/bitmap_art.h"
@@ -163,6 +165,33 @@ TEST_F(PagePreparation, IsThereForCallsOfTheirOwn) {
     EXPECT_NEAR(skew.angle, angle > 0 ? -angle : 0, 10);
   }
   EXPECT_EQ(PageRotateBy(911), Result(EngineError::kBadArgument));
+}
+
+TEST_F(PagePreparation, ManagesOddPages) {
+  constexpr PrepOption kEverything = kZones | kTestDotMatrix | kTurnVertical | kDeskew | kUninvert |
+                                     kTestResolution | kTestHeaderBand;
+  const std::pair<int, int> sizes[] = {{1, 1},   {1, 900},    {900, 1},   {33, 31},
+                                       {130, 5}, {5000, 129}, {256, 256}, {700, 900}};
+  std::vector<uint8_t> picture(64 * 64);
+  for (const auto& [width, height] : sizes) {
+    const Bitmap blank(width, height);
+    Bitmap black = BitmapCloneBlank(blank);
+    RasterOp(blank, black, RasterOpCode::kNotCopy);
+    const Bitmap noise = testkit::RandomBitmap(width, height, 1, 30);
+    for (const Bitmap* image : {&blank, &std::as_const(black), &noise}) {
+      for (const auto& [dpi, zone_form] : {std::pair{75, 1}, {300, 2}}) {
+        SCOPED_TRACE(testing::Message() << width << " x " << height << " at " << dpi);
+        ZonesRemoveAll();
+        ASSERT_EQ(testkit::LoadPage(*image, dpi), 0);
+        StatusSet(StatusWord::kZoneShapeForm, zone_form);
+        EXPECT_GT(PageThumbnailGet({}, picture), 0);
+        EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(kEverything)), 0);
+        EXPECT_EQ(PageSplitAuto(), 0);
+        EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(kTurnHalf | kDotMatrix)), 0);
+        EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(kTurnCounter | kEverything)), 0);
+      }
+    }
+  }
 }
 
 }  // namespace
