@@ -26,8 +26,7 @@ bool ShareColumn(const Rect& a, const Rect& b) {
 bool HasColumns(const EngineVector<Place>& places) {
   const auto has_long_lines = [](const Place& place) {
     const ZoneImageStats* const stats = ZoneImageStatsOf(place.zone);
-    return stats != nullptr && stats->line_count > 1 &&
-           place.box.Width() > 13 * stats->line_height;
+    return stats != nullptr && stats->line_count > 1 && place.box.Width() > 13 * stats->line_height;
   };
   int lines = 0;
   for (const Place& a : places) {
@@ -41,16 +40,18 @@ bool HasColumns(const EngineVector<Place>& places) {
   return lines > kFew;
 }
 
-// Wide gaps between lines or words tear apart what is one column.
+// Wide gaps between lines or words tear apart what is one column. Pictures, tables and the like
+// must not end up in the middle of it.
 void MergeSingleColumn(const EngineVector<Place>& places) {
+  const auto is_plain = [](const Place& place) {
+    const ZoneType type = ZoneGetType(place.zone);
+    return (type == ZoneType::kPlain || type == ZoneType::kList) &&
+           ZoneGetInt(place.zone, ZoneProperty::kInversion) == 0;
+  };
+  if (ZoneClassCount(ZoneClass::kPicture) > 0 || !std::ranges::all_of(places, is_plain)) return;
   EngineVector<int> zones;
-  for (const Place& place : places) {
-    const bool is_plain =
-        ZoneGetType(place.zone) == ZoneType::kPlain || ZoneGetType(place.zone) == ZoneType::kList;
-    if (is_plain && ZoneGetInt(place.zone, ZoneProperty::kInversion) == 0)
-      zones.push_back(place.zone);
-  }
-  if (ZoneClassCount(ZoneClass::kPicture) == 0) ZonesMerge(zones, {});
+  for (const Place& place : places) zones.push_back(place.zone);
+  ZonesMerge(zones, {});
 }
 
 EngineVector<Place> TextPlaces() {
