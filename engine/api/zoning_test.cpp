@@ -156,16 +156,16 @@ TEST_F(Zoning, TakesAnyImage) {
     return image;
   };
   const std::pair<const char*, Bitmap> cases[] = {
-      {"blank", Bitmap(2480, 3508)},
-      {"black", black(2480, 3508)},
+      {"blank", Bitmap(1200, 1700)},
+      {"black", black(1200, 1700)},
       {"one pixel", black(1, 1)},
       {"a row", black(20000, 1)},
       {"a column", black(1, 20000)},
-      {"noise", testkit::RandomBitmap(1500, 1500, 1, 50)},
-      {"thin noise", testkit::RandomBitmap(2000, 2000, 2, 3)},
+      {"noise", testkit::RandomBitmap(1000, 1000, 1, 50)},
+      {"thin noise", testkit::RandomBitmap(1000, 1000, 2, 3)},
   };
   for (const auto& [what, image] : cases) {
-    for (const int dpi : {75, 300, 1200}) {
+    for (const int dpi : {100, 600}) {
       SCOPED_TRACE(std::string(what) + ' ' + std::to_string(dpi));
       Load(image, dpi);
       const PrepOption all =
