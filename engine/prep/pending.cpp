@@ -5,6 +5,7 @@
 #include "engine/prep/layout_hooks.h"
 #include "engine/prep/zone_image_stats.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -24,9 +25,12 @@ bool ShareColumn(const Rect& a, const Rect& b) {
 
 // Columns have long lines, unlike those of a table, and some of them stand side by side.
 bool HasColumns(const EngineVector<Place>& places) {
-  const auto has_long_lines = [](const Place& place) {
+  const PageRecord& page = CurrentPage();
+  const auto has_long_lines = [&page](const Place& place) {
     const ZoneImageStats* const stats = ZoneImageStatsOf(place.zone);
-    return stats != nullptr && stats->line_count > 1 && place.box.Width() > 13 * stats->line_height;
+    return stats != nullptr && stats->line_count > 1 &&
+           int64_t{place.box.Width()} * page.y_resolution >
+               int64_t{13} * stats->line_height * page.x_resolution;
   };
   int lines = 0;
   for (const Place& a : places) {
