@@ -32,7 +32,7 @@ void DropTall(LaPage& page, TextRegionSubtype subtype) {
 // coarse images part from the others.
 bool GoesOn(const LATextRgn& line, const LaTextList& neighbours) {
   return std::any_of(neighbours.begin(), neighbours.end(), [&line](const LATextRgn* text) {
-    return LaGap(line, *text) < line.Height() && LaColumnsAligned(line, *text);
+    return 2 * LaGap(line, *text) < line.Height() && LaColumnsAligned(line, *text);
   });
 }
 
