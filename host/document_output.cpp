@@ -87,6 +87,11 @@ bool DocumentOutput::WritePdfPage() {
          PdfPageResourcesWrite(stream) == 0;
 }
 
+// Tables without a border arrange text, and of pictures there are no files.
+constexpr std::string_view kPageStyles =
+    "TABLE[border=\"0\"], TABLE[border=\"0\"] > * > TR > TD { border-style: none }\n"
+    "IMG { display: none }\n";
+
 // A page by itself has its style sheet within.
 bool DocumentOutput::WriteHtmlPage() {
   CIoBufferObj page, styles;
@@ -96,7 +101,7 @@ bool DocumentOutput::WriteHtmlPage() {
   const size_t link = text.find("<LINK REL=STYLESHEET");
   const size_t rest = text.find('\n', link) + 1;
   stream_ << text.substr(0, link) << "<STYLE TYPE=\"text/css\">\n<!--\n"
-          << styles.written() << "-->\n</STYLE>\n"
+          << styles.written() << kPageStyles << "-->\n</STYLE>\n"
           << text.substr(rest);
   return true;
 }
