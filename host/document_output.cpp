@@ -87,9 +87,12 @@ bool DocumentOutput::WritePdfPage() {
          PdfPageResourcesWrite(stream) == 0;
 }
 
-// Tables without a border arrange text, and of pictures there are no files.
+// Tables without a border arrange text. Those without a width have a printed line in each row,
+// which may be wider here than its columns. And of pictures there are no files.
 constexpr std::string_view kPageStyles =
     "TABLE[border=\"0\"], TABLE[border=\"0\"] > * > TR > TD { border-style: none }\n"
+    "TABLE[border=\"0\"][cellspacing=\"0\"]:not([style]) TD { white-space: nowrap; padding-right: "
+    "4pt }\n"
     "IMG { display: none }\n";
 
 // A page by itself has its style sheet within.
