@@ -43,19 +43,23 @@ int32_t Scale(int32_t value, int32_t factor, int32_t divisor) {
   return static_cast<int32_t>((int64_t{value} * factor + divisor / 2) / divisor);
 }
 
-// Calls visit(piece) for the pieces of text from left to right, until it answers true.
+struct LinePiece {
+  int32_t start = 0;
+  int32_t end = 0;
+  int32_t position = 0;  // of its first character
+};
+
+// Calls visit(piece) for the pieces of text between white runs, from left to right.
 template <typename Visit>
 void VisitPieces(const DocLine& line, Visit visit) {
   LinePiece piece = {.start = line.left, .position = line.first_position};
   for (const WhiteMarkup& white : line.whites) {
     piece.end = white.start;
-    piece.white = &white;
-    if (visit(piece)) return;
+    visit(piece);
     piece.start = white.end;
     piece.position = white.position;
   }
   piece.end = line.right;
-  piece.white = nullptr;
   visit(piece);
 }
 
@@ -178,7 +182,6 @@ int LinePiecesStartingSmall(const DocLine& line) {
   VisitPieces(line, [&](const LinePiece& piece) {
     count += piece.position <= line.last_position &&
              CharClassTest(line.zone->characters[piece.position].code, kSmallLetter);
-    return false;
   });
   return count;
 }
@@ -233,21 +236,9 @@ int32_t LineFitWidth(const DocLine& line) {
 
 int LineTextRunsIn(const DocLine& line, int32_t left, int32_t right) {
   int count = 0;
-  VisitPieces(line, [&](const LinePiece& piece) {
-    count += piece.start < right && piece.end > left;
-    return false;
-  });
+  VisitPieces(line,
+              [&](const LinePiece& piece) { count += piece.start < right && piece.end > left; });
   return count;
-}
-
-LinePiece LinePieceWithin(const DocLine& line, int32_t left, int32_t right) {
-  LinePiece found;
-  VisitPieces(line, [&](const LinePiece& piece) {
-    if (piece.start < left || piece.end > right) return false;
-    found = piece;
-    return true;
-  });
-  return found;
 }
 
 bool HasLongLeader(const WhiteMarkup& gap) {
