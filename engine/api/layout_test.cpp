@@ -38,7 +38,7 @@ class Layout : public testkit::EngineSessionTest {
   static void FindZones(const ZoningPage& page) {
     EndPage();
     ZonesRemoveAll();
-    ASSERT_EQ(testkit::LoadPage(testkit::BitmapFromPage(page.page.image), kDpi), 0);
+    ASSERT_EQ(testkit::LoadPage(testkit::BitmapFromPage(page.page.image), page.page.dpi), 0);
     constexpr PrepOption kZoning =
         kFindZones | kTestResolution | PrepOption::kFindPictures | kFindInverted;
     ASSERT_EQ(D_Preprocess(static_cast<uint32_t>(kZoning)), 0);
@@ -81,6 +81,14 @@ TEST_F(Layout, DrawnPagesAreReadInOrder) {
       order = place;
     }
   }
+}
+
+// Fine images part the paragraphs of both columns into pieces of a few lines.
+TEST_F(Layout, ColumnsInPiecesStayColumns) {
+  const ZoningPage page = std::move(testkit::DrawZoningPages(400)[3]);
+  FindZones(page);
+  const std::map<int, int> zones = ZonesOfBlocks(page);
+  EXPECT_NE(zones.at(1), zones.at(2));
 }
 
 TEST_F(Layout, HeadersFootersAndCaptionsAreKnown) {

@@ -1,6 +1,7 @@
 #include "engine/layout/layout_run.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/layout/analysis_run.h"
 #include "engine/prep/box_zones.h"
@@ -49,37 +50,48 @@ LineShape ZoneLineShape(LaCallbackTable& table, uint32_t zone) {
   return {static_cast<int32_t>(words.size()) / lines, sum / lines};
 }
 
-bool IsText(const LineShape& shape) {
-  return shape.words > 2 || shape.length > 12;
-}
-
-// Whether text stands beside a zone, to the right of its left edge. Beside a table any will do.
-bool StandsBesideText(LaCallbackTable& table, const EngineVector<LaZone>& zones,
-                      const LaZone& zone) {
-  constexpr int32_t kFewLines = 3;
-  const Rect box = table.ZoneTextBox(zone.id);
-  EngineVector<LaZone> beside;
-  for (const LaZone& other : zones) {
-    const Rect place = table.ZoneTextBox(other.id);
-    if (other.id == zone.id || other.table_id != -1 || place.top > box.bottom ||
-        place.bottom < box.top) {
-      continue;
+// A text zone, and whether its lines are long enough for a column.
+struct Piece {
+  bool IsText(LaCallbackTable& table) {
+    if (!is_text) {
+      const LineShape shape = ZoneLineShape(table, id);
+      is_text = shape.words > 2 || shape.length > 12;
     }
-    if (table.ZoneFlag(zone.id, kTableZone) && (place.left > box.left || place.right < box.right)) {
-      return true;
-    }
-    if (place.left > box.left) beside.push_back(other);
+    return *is_text;
   }
-  const auto is_text = [&table](const LaZone& other) {
-    return table.ZoneLineCount(other.id) > kFewLines && IsText(ZoneLineShape(table, other.id));
-  };
-  return std::any_of(beside.begin(), beside.end(), is_text) && is_text(zone);
-}
 
+  uint32_t id;
+  Rect box;
+  int32_t lines;
+  bool is_table;
+  std::optional<bool> is_text = {};  // found when it's asked for
+};
+
+// Whether text stands beside other text. Beside a table any will do; else one needs more than a few
+// lines, or there are many pieces: zoning may have parted the paragraphs of both columns.
 bool HasColumns(LaCallbackTable& table) {
-  const EngineVector<LaZone> zones = table.Zones();
-  return std::any_of(zones.begin(), zones.end(),
-                     [&](const LaZone& zone) { return StandsBesideText(table, zones, zone); });
+  constexpr int32_t kFewLines = 3, kManyLines = 12;
+  EngineVector<Piece> pieces;
+  for (const LaZone& zone : table.Zones()) {
+    pieces.push_back({.id = zone.id,
+                      .box = table.ZoneTextBox(zone.id),
+                      .lines = table.ZoneLineCount(zone.id),
+                      .is_table = table.ZoneFlag(zone.id, kTableZone)});
+  }
+  int32_t lines_beside = 0;
+  for (Piece& piece : pieces) {
+    bool stands_beside = false;
+    for (Piece& other : pieces) {
+      const Rect &a = piece.box, &b = other.box;
+      if (&other == &piece || b.top > a.bottom || b.bottom < a.top) continue;
+      if (piece.is_table && (b.left > a.left || b.right < a.right)) return true;
+      if (b.left <= a.left || !piece.IsText(table) || !other.IsText(table)) continue;
+      if (piece.lines > kFewLines && other.lines > kFewLines) return true;
+      stands_beside |= b.left > a.right;
+    }
+    if (stands_beside) lines_beside += piece.lines;
+  }
+  return lines_beside > kManyLines;
 }
 
 // A page with little but text: larger than a card, without pictures inside its margins.
