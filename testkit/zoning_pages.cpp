@@ -157,7 +157,7 @@ std::vector<ZoningPage> DrawZoningPages(int dpi) {
                       .Picture({244, 0, 222, 220}, kGrain));
   pages.push_back(page("halftone in the text")
                       .Column({0, 0, 467, 200})
-                      .Column({0, 460, 467, 200})
+                      .Line(Text(4), {0, 460, 467, 200})  // of the same column
                       .Paint()
                       .Picture({80, 230, 300, 200}, kDots));
   pages.push_back(Table(dpi));

@@ -24,8 +24,8 @@ struct ZoningScore {
   int missed_inverted = 0;
 
   bool IsGood() const {
-    return characters > 0 && lost * 500 <= characters && in_pictures == 0 && joined == 0 && missed_pictures == 0 &&
-           text_in_pictures == 0 && missed_inverted == 0;
+    return characters > 0 && lost * 500 <= characters && in_pictures == 0 && joined == 0 &&
+           missed_pictures == 0 && text_in_pictures == 0 && missed_inverted == 0;
   }
 };
 

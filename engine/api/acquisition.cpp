@@ -18,7 +18,6 @@
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
 #include "engine/words/word_building.h"
-#include "engine/words/word_stages.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 #include "engine/zones/zoning_labels.h"
@@ -134,7 +133,6 @@ void SelectResolutionContext(int32_t x, int32_t y) {
   SetRecognitionResolution(x, y);
   MpdResolutionChanged(g_acquisition.current_context);
   WordBuildSelectContext();
-  WordPassLimitSet();
 }
 
 void StartDelivery() {
@@ -154,10 +152,11 @@ int SetUpAcquisition(const AcquisitionRequest& request) {
                            request.reverses_bits};
     g_acquisition.input.emplace(request.format, layout, page.data);
   }
+  // Whether the page before was coarse says nothing of this one.
+  SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kNormal));
   SelectResolutionContext(page.x_resolution, page.y_resolution);
   if (const int error = PrepAcquisitionReset()) return error;
   PageLinesInit();
-  SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kNormal));
   if (request.mode == 0) return Result(EngineError::kAcquisitionDisabled);
   StateSet(EngineState::kAcquisitionSetUp);
   return 0;

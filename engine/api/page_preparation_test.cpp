@@ -3,10 +3,13 @@
 
 #include <cstdlib>
 #include <string>
+#include <tuple>
+#include <utility>
 #include <vector>
 
 #include "engine/api/acquisition.h"
 #include "engine/bitmap/bitmap_measures.h"
+#include "engine/bitmap/bitmap_scale.h"
 #include "engine/bitmap/bitmap_turn.h"
 #include "engine/bitmap/raster_op.h"
 #include "engine/bitmap/shape_drawing.h"
@@ -16,6 +19,7 @@
 #include "engine/prep/page_thumbnail.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/bitmap_art.h"
@@ -34,10 +38,16 @@ class PagePreparation : public testkit::EngineSessionTest {
  protected:
   void SetUp() override {
     EngineSessionTest::SetUp();
+    page_ = DrawColumns(300);
+  }
+
+  static testkit::TextPage DrawColumns(int dpi, double points = 14) {
     std::string text;
-    for (int i = 0; i < 250; ++i) text += i % 40 == 39 ? "of it.\n" : "words on paper ";
-    page_ = testkit::DrawPage({.width = 480, .height = 560, .margin = 40},
-                              {{.runs = {{text, {.points = 14}}}, .columns = 2, .gutter = 30}});
+    for (int i = 0; i < 400; ++i) {
+      text += i % 3 != 0 ? "words " : i % 7 != 0 ? "on paper " : "reasonably ";
+    }
+    return testkit::DrawPage({.width = 480, .height = 560, .margin = 40, .dpi = dpi},
+                             {{.runs = {{text, {.points = points}}}, .columns = 2, .gutter = 30}});
   }
 
   static int Prepare(const Bitmap& image, PrepOption options) {
@@ -88,6 +98,22 @@ TEST_F(PagePreparation, TurnsPagesOfVerticalText) {
     }
     ASSERT_EQ(Prepare(image, kZones | kDeskew | kTurnVertical), 0);
     EXPECT_EQ(CurrentPage().width, image.width());
+    ExpectTwoColumns();
+  }
+}
+
+// As faxes have them.
+TEST_F(PagePreparation, FindsColumnsInPixelsThatAreNotSquare) {
+  const Bitmap image = testkit::BitmapFromPage(DrawColumns(400, 16).image);
+  Bitmap narrow(image.width() / 2, image.height()), low(image.width(), image.height() / 2);
+  ASSERT_EQ(BitmapReduce(image, narrow, RasterOpCode::kOr), 0);
+  ASSERT_EQ(BitmapHalveHeight(image, low, RasterOpCode::kOr), 0);
+  for (const auto& [half, x, y] : {std::tuple{&narrow, 200, 400}, {&low, 400, 200}}) {
+    SCOPED_TRACE(x);
+    ZonesRemoveAll();
+    ASSERT_EQ(testkit::LoadPage(*half, x, y), 0);
+    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+    ASSERT_EQ(D_Preprocess(static_cast<uint32_t>(kZones)), 0);
     ExpectTwoColumns();
   }
 }
@@ -163,6 +189,33 @@ TEST_F(PagePreparation, IsThereForCallsOfTheirOwn) {
     EXPECT_NEAR(skew.angle, angle > 0 ? -angle : 0, 10);
   }
   EXPECT_EQ(PageRotateBy(911), Result(EngineError::kBadArgument));
+}
+
+TEST_F(PagePreparation, ManagesOddPages) {
+  constexpr PrepOption kEverything = kZones | kTestDotMatrix | kTurnVertical | kDeskew | kUninvert |
+                                     kTestResolution | kTestHeaderBand;
+  const std::pair<int, int> sizes[] = {{1, 1},   {1, 900},    {900, 1},   {33, 31},
+                                       {130, 5}, {5000, 129}, {256, 256}, {700, 900}};
+  std::vector<uint8_t> picture(64 * 64);
+  for (const auto& [width, height] : sizes) {
+    const Bitmap blank(width, height);
+    Bitmap black = BitmapCloneBlank(blank);
+    RasterOp(blank, black, RasterOpCode::kNotCopy);
+    const Bitmap noise = testkit::RandomBitmap(width, height, 1, 30);
+    for (const Bitmap* image : {&blank, &std::as_const(black), &noise}) {
+      for (const auto& [dpi, zone_form] : {std::pair{75, 1}, {300, 2}}) {
+        SCOPED_TRACE(testing::Message() << width << " x " << height << " at " << dpi);
+        ZonesRemoveAll();
+        ASSERT_EQ(testkit::LoadPage(*image, dpi), 0);
+        StatusSet(StatusWord::kZoneShapeForm, zone_form);
+        EXPECT_GT(PageThumbnailGet({}, picture), 0);
+        EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(kEverything)), 0);
+        EXPECT_EQ(PageSplitAuto(), 0);
+        EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(kTurnHalf | kDotMatrix)), 0);
+        EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(kTurnCounter | kEverything)), 0);
+      }
+    }
+  }
 }
 
 }  // namespace

@@ -52,8 +52,11 @@ void MarkKinds(LaCallbackTable& table, const LaOptions& options) {
 }
 
 void Analyze(LaPage& page, LaCallbackTable& table, const RunOptions& run, bool flow_joins) {
-  page.options = run.regions;
-  page.options.flow_joins = flow_joins;
+  page.options = {.flow_joins = flow_joins,
+                  .frame_merge = run.regions.frame_merge,
+                  .keep_lists = run.regions.keep_lists,
+                  .flatten_margins = run.regions.flatten_margins,
+                  .join_zones = false};
   page.group_text_pass = !run.text_mode;
   ZoneToLaRegions(page, table, true);
   LaAnalyze(page, run.merge);
@@ -76,7 +79,7 @@ LineShape ZoneLineShape(LaCallbackTable& table, uint32_t zone) {
     if (words[i].line == words[i - 1].line) continue;
     const Rect& start = words[first].box;
     const int32_t height = start.bottom - start.top;
-    if (height != 0) length = (words[i - 1].box.right - start.left) / height + 1;
+    if (height != 0) length = (words[i - 1].box.right - start.left + 1) / height + 1;
     sum += length;
     first = i;
     ++lines;

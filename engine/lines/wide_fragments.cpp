@@ -5,7 +5,9 @@
 // Taking a bar out cuts the letters that it runs through. Where there is text right above and below
 // the cut, the ink between the two belonged to a letter and is put back.
 #include <algorithm>
+#include <cmath>
 #include <iterator>
+#include <numbers>
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
@@ -255,15 +257,23 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
       .least_run = x_resolution * x_height / y_resolution,
       .piece_width = x_height / 6};
 
+  // The baseline is that of the middle of the line; skewed text stands elsewhere towards the ends.
+  const double slope = std::tan(builder.skew * std::numbers::pi / 180);
+  const int32_t middle = (line.box.left + line.box.right) / 2;
+
   FragmentList pieces;
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
     Fragment& fragment = **place;
     const int64_t width = fragment.box.Width();
     const int64_t height = fragment.box.Height();
+    const double rise =
+        std::min(slope * (middle - fragment.box.left), slope * (middle - fragment.box.right));
+    UnderlineSizes own = sizes;
+    own.rows.top += static_cast<int32_t>(rise);
     if (width > sizes.least_width && width * y_resolution > height * x_resolution * 4 &&
         width * height < kLargestArea &&
-        UnderlineSplitFragment(builder, fragment, sizes, pieces, line.rules)) {
+        UnderlineSplitFragment(builder, fragment, own, pieces, line.rules)) {
       line.main.erase(place);
     }
   }

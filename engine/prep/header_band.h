@@ -17,9 +17,9 @@ enum class HeaderSearch {
   kCoarsePage = 4,
 };
 
-// Looks for a band of text above a bar in PrepBitmaps::page_level1. When there is one, its print in
-// the page is thickened if it's dotted, and the row band (engine/runtime/row_band.h) begins below
-// it.
+// Looks for a band of text above a bar in the page at level 1, rules and all. When there is one,
+// its print in the page is thickened if it's dotted, and the row band (engine/runtime/row_band.h)
+// begins below it.
 void HeaderBandDetect(const PageRecord& page, const PrepMaskParams& params, HeaderSearch search,
                       const Bitmap& page_level1);
 

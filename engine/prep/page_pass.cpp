@@ -225,7 +225,9 @@ class Pass {
       return PageTextureTest(bitmaps_.solid_mask, bitmaps_.page_level1, kSamples);
     };
     const auto find_header = [this](HeaderSearch search) {
-      HeaderBandDetect(page_, params_, search, bitmaps_.page_level1);
+      Bitmap with_rules = BitmapClone(bitmaps_.page_level1);
+      MaskAdd(with_rules, bitmaps_.rule_mask_level1);
+      HeaderBandDetect(page_, params_, search, with_rules);
     };
     if (Has(kHeaderBand)) {
       find_header(HeaderSearch::kExpected);

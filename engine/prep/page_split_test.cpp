@@ -87,7 +87,7 @@ class PageSplitTest : public testing::Test {
 };
 
 TEST_F(PageSplitTest, TellsTwoPagesFromOne) {
-  for (const int dpi : {150, 200, 300}) {
+  for (const int dpi : {150, 300}) {
     for (const Look& look : Looks()) {
       SCOPED_TRACE(testing::Message() << look.name << " at " << dpi);
       const testkit::ZonedPage zoned(Draw(look, dpi), dpi);

@@ -143,10 +143,21 @@ bool PictureTest::StandsAmongText(const Rect& box, const Parts& parts) const {
           has_text({box.left, std::max(box.top - height, 0), box.right, box.top - 1}));
 }
 
+// Rules that lie askew aren't known as rules. A table of them holds nothing but lines of letters
+// and thin strokes.
+bool PictureTest::IsSlantedTable(const Rect& box, const Parts& parts,
+                                 const BoxGroups& groups) const {
+  constexpr size_t kLeastLetters = 20;
+  const int64_t strokes = InkOf(parts.others) + parts.small.pixel_count;
+  return groups.fitted.size() >= kLeastLetters &&
+         groups.fitted.size() * 10 >= parts.letters.size() * 9 &&
+         strokes * 20 <= RectArea(box) << (x_shift_ + y_shift_);
+}
+
 // Do lines of letters cover more than the rest does?
 bool PictureTest::HoldsLines(const Rect& box, Parts& parts) const {
   std::optional<BoxGroups> groups = ChainLineFit(parts.letters, CurrentPage());
-  if (!groups) return true;
+  if (!groups || IsSlantedTable(box, parts, *groups)) return true;
   for (size_t i = 0; i < parts.others.size(); ++i) {
     groups->rest.push_back(static_cast<int32_t>(parts.letters.size() + i));
   }

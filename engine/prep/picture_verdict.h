@@ -3,6 +3,7 @@
 #define DORVANE_ENGINE_PREP_PICTURE_VERDICT_H_
 
 #include "engine/bitmap/bitmap.h"
+#include "engine/bitmap/box_chains.h"
 #include "engine/bitmap/components.h"
 #include "engine/prep/prep_params.h"
 
@@ -29,6 +30,7 @@ class PictureTest {
   struct Parts;
 
   bool StandsAmongText(const Rect& box, const Parts& parts) const;
+  bool IsSlantedTable(const Rect& box, const Parts& parts, const BoxGroups& groups) const;
   bool HoldsLines(const Rect& box, Parts& parts) const;
 
   const PrepMaskParams& params_;

@@ -33,6 +33,21 @@ struct State {
 };
 State g_state;
 
+// Zones that are found begin as normal ones, whatever the host wants of its own.
+class NormalZoneDefaults {
+ public:
+  NormalZoneDefaults() { Set(static_cast<int32_t>(ZoneInversion::kNormal)); }
+  ~NormalZoneDefaults() { Set(inversion_); }
+  NormalZoneDefaults(const NormalZoneDefaults&) = delete;
+  NormalZoneDefaults& operator=(const NormalZoneDefaults&) = delete;
+
+ private:
+  static constexpr int kDefaults = 0;
+  static void Set(int32_t inversion) { ZoneSetInt(kDefaults, ZoneProperty::kInversion, inversion); }
+
+  const int32_t inversion_ = ZoneGetInt(kDefaults, ZoneProperty::kInversion);
+};
+
 void ForgetPageData() {
   PrepPageDataFree();
   if (ZoningLabelTableReset() != 0) throw EngineStop{EngineError::kOutOfMemory};
@@ -221,6 +236,7 @@ void PrepEndPage() {
 int PreprocessWorker(PrepOption options) {
   return CallResult([options] {
     const PreparationScope scope;
+    const NormalZoneDefaults defaults;
     const PartitionScope memory(Partition::kCall);
     try {
       return Preparation(options).Run();

@@ -103,8 +103,8 @@ bool KeepsClearOf(const Letter& letter, const Rect& mark) {
 bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob, int mode) {
   const LineReferences& line = word.line->references;
   const int stroke = line.median_stroke_width;
-  if (stroke < 4 || Across(letter.box) <= 2 * Across(blob.box)) return false;
-  const bool ends_word = word.box.right - std::min(letter.box.right, blob.box.right) < stroke;
+  if (stroke < 3 || Across(letter.box) <= 2 * Across(blob.box)) return false;
+  const bool ends_word = word.box.right - blob.box.right < stroke;
   const int above = line.baseline - blob.box.top;
   const int below = blob.box.bottom - line.baseline;
   const auto is_near = [stroke](int distance) {

@@ -27,7 +27,7 @@ struct PageRecord {
   int32_t y_offset = 0;
   int32_t x_resolution = 0;  // in dots per inch
   int32_t y_resolution = 0;
-  int32_t pixel_depth = 1;  // 0: the data came as something else than pixels, and was left so
+  int32_t pixel_depth = 1;   // 0: the data came as something else than pixels, and was left so
   int32_t export_first = 0;  // for hosts that export pictures; passed on
   int32_t export_last = 0;
 
