@@ -43,30 +43,13 @@ int32_t Scale(int32_t value, int32_t factor, int32_t divisor) {
   return static_cast<int32_t>((int64_t{value} * factor + divisor / 2) / divisor);
 }
 
-<<<<<<< HEAD
-=======
 // Between white runs.
->>>>>>> main
 struct LinePiece {
   int32_t start = 0;
   int32_t end = 0;
   int32_t position = 0;  // of its first character
 };
 
-<<<<<<< HEAD
-// Calls visit(piece) for the pieces of text between white runs, from left to right.
-template <typename Visit>
-void VisitPieces(const DocLine& line, Visit visit) {
-  LinePiece piece = {.start = line.left, .position = line.first_position};
-  for (const WhiteMarkup& white : line.whites) {
-    piece.end = white.start;
-    visit(piece);
-    piece.start = white.end;
-    piece.position = white.position;
-  }
-  piece.end = line.right;
-  visit(piece);
-=======
 template <typename Accept>
 int CountPieces(const DocLine& line, Accept accept) {
   int count = 0;
@@ -78,7 +61,6 @@ int CountPieces(const DocLine& line, Accept accept) {
   }
   piece.end = line.right;
   return count + accept(piece);
->>>>>>> main
 }
 
 int CountClass(const DocLine& line, uint32_t char_class) {
@@ -196,16 +178,9 @@ int LineSmallLetterCount(const DocLine& line) {
 }
 
 int LinePiecesStartingSmall(const DocLine& line) {
-<<<<<<< HEAD
-  int count = 0;
-  VisitPieces(line, [&](const LinePiece& piece) {
-    count += piece.position <= line.last_position &&
-             CharClassTest(line.zone->characters[piece.position].code, kSmallLetter);
-=======
   return CountPieces(line, [&line](const LinePiece& piece) {
     return piece.position <= line.last_position &&
            CharClassTest(line.zone->characters[piece.position].code, kSmallLetter);
->>>>>>> main
   });
 }
 
@@ -258,15 +233,8 @@ int32_t LineFitWidth(const DocLine& line) {
 }
 
 int LineTextRunsIn(const DocLine& line, int32_t left, int32_t right) {
-<<<<<<< HEAD
-  int count = 0;
-  VisitPieces(line,
-              [&](const LinePiece& piece) { count += piece.start < right && piece.end > left; });
-  return count;
-=======
   return CountPieces(
       line, [&](const LinePiece& piece) { return piece.start < right && piece.end > left; });
->>>>>>> main
 }
 
 bool HasLongLeader(const WhiteMarkup& gap) {
