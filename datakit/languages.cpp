@@ -66,7 +66,7 @@ const std::vector<Language> kLanguages = {
      .marks = {'.', ',', U'‚', U'‘', U'„', U'“'},
      .word_lists = {"/usr/share/dict/ngerman", "/usr/share/dict/swiss"},
      .short_words = "à ab ah am an cm da Dr du eh Ei er es ex hm Hz im in ja je kg km la mm na nd "
-                    "Nr ob oh Öl PC so St tu TV um wo zu"},
+                    "Nr ob oh Öl OS PC so St tu TV um wo zu"},
     {.id = 3,
      .name = "French",
      .code_page = 1252,
@@ -76,9 +76,10 @@ const std::vector<Language> kLanguages = {
      .letters_by_frequency = "esaitnrulodcpmévqfbghjàxè",
      .marks = kCurlyWithSpace,
      .word_lists = {"/usr/share/dict/french"},
-     .short_words = "a à M y ô ah ai as au ce ci cm de du Dr dû eh en es et eu ex ès fi ha hé id "
-                    "il je kg km la là le lu ma me mi mm mû ne né ni nu oh on or os ou où pu ré ri "
-                    "sa se si su ta te tu un us va vu çà ça",
+     .short_words =
+         "a à M y ô ah ai as au ce ci cm de du Dr dû eh en es et eu ex ès fi ha hé id "
+         "il je kg km la là le lu ma me mi mm mû ne né ni nu oh on or OS os ou où pu ré ri "
+         "sa se si su ta te tu un us va vu çà ça",
      .elided_words = "c d j jusqu l lorsqu m n presqu puisqu qu quelqu quoiqu s t"},
     {.id = 4,
      .name = "Spanish",
@@ -91,9 +92,10 @@ const std::vector<Language> kLanguages = {
      .word_lists = {"/usr/share/hunspell/es_ES.dic"},
      .thesaurus = "/usr/share/mythes/th_es_ES_v2.dat",
      .longest_rare_word = 0,
-     .short_words = "a e o u y ah al cm da de dé di Dr el él en es ex fe ha he id ir kg km la le "
-                    "lo me mi mí mm ni no oh os re se sé si sí Sr su te té ti tu tú un va ve vi ya "
-                    "yo"},
+     .short_words =
+         "a e o u y ah al cm da de dé di Dr el él en es ex fe ha he id ir kg km la le "
+         "lo me mi mí mm ni no oh OS os re se sé si sí Sr su te té ti tu tú un va ve vi ya "
+         "yo"},
     {.id = 5,
      .name = "Italian",
      .code_page = 1252,
@@ -103,9 +105,10 @@ const std::vector<Language> kLanguages = {
      .letters_by_frequency = "eaionlrtscdupmvghfbzqàèòù",
      .marks = kCurly,
      .word_lists = {"/usr/share/dict/italian"},
-     .short_words = "a e è i o ad ah ai al ci cm da dà dì di do ed eh ex fa fu ha ho il in io kg "
-                    "km la là le lì lo ma me mi mm ne né no od oh re sa se sé si sì so su te tè ti "
-                    "tu un va ve vi",
+     .short_words =
+         "a e è i o ad ah ai al ci cm da dà dì di do ed eh ex fa fu ha ho il in io kg "
+         "km la là le lì lo ma me mi mm ne né no od oh OS re sa se sé si sì so su te tè ti "
+         "tu un va ve vi",
      .elided_words = "all anch bell c com coll cos d dall dell dev dov l m mezz n nell nessun "
                      "null quest quell quant s sant sett senz sott sull t tant tutt un v vent"},
     {.id = 6,
@@ -119,7 +122,7 @@ const std::vector<Language> kLanguages = {
      .word_lists = {"/usr/share/dict/dutch"},
      .longest_rare_word = 12,
      .short_words = "u ah al af bv ca cm de Dr en er ex ha hé hè ik in is ja je kg km la ma me mm "
-                    "na nu of oh om op pa re te tv ui uw wc we ze zo"},
+                    "na nu of oh om op OS pa re te tv ui uw wc we ze zo"},
     {.id = 7,
      .name = "Swedish",
      .code_page = 1252,
@@ -129,9 +132,10 @@ const std::vector<Language> kLanguages = {
      .letters_by_frequency = "eantrslidomgkväfhupåöbcyj",
      .marks = kPlainWithSpace,
      .word_lists = {"/usr/share/dict/swedish"},
-     .short_words = "i å ö ah al av bo by cm de dö du då ej ek el en er få ge gå ha he hm ID in is "
-                    "ja jo kg kl km ko le lo må mm nr nu ny ni oj om os på ro rå sa se si så så sy "
-                    "ta te ti tå tv ur ut vi åk ål år ås åt än är öl ön öm"},
+     .short_words =
+         "i å ö ah al av bo by cm de dö du då ej ek el en er få ge gå ha he hm ID in is "
+         "ja jo kg kl km ko le lo må mm nr nu ny ni oj om os OS på ro rå sa se si så så sy "
+         "ta te ti tå tv ur ut vi åk ål år ås åt än är öl ön öm"},
     {.id = 8,
      .name = "Norwegian",
      .code_page = 1252,
@@ -158,8 +162,9 @@ const std::vector<Language> kLanguages = {
      .word_lists = {},
      .texts = "/usr/share/libreoffice/help/fi",
      .checker = "voikkospell -d fi",
-     .short_words = "ah ai cm ei en et he hm ja jo kg km ks me mm ne no ns oh oi on se te tv ui vs "
-                    "ym yö"},
+     .short_words =
+         "ah ai cm ei en et he hm ja jo kg km ks me mm ne no ns oh oi on OS se te tv ui vs "
+         "ym yö"},
     {.id = 10,
      .name = "Danish",
      .code_page = 1252,
@@ -171,7 +176,7 @@ const std::vector<Language> kLanguages = {
      .word_lists = {"/usr/share/dict/danish"},
      .short_words =
          "i å ad af ah al at bi bo by cm da de dr du dø ed eg el en er et fx få ga gå ha "
-         "he ja jo kg kl km ko la le lo lå må mm ni no nr nu ny nå og oh om op os på ro "
+         "he ja jo kg kl km ko la le lo lå må mm ni no nr nu ny nå og oh om op OS os på ro "
          "rå se si so sy så ta te ti to tå tv ud ur vi æg øl år ås"},
     {.id = 11,
      .name = "Portuguese",
@@ -182,23 +187,25 @@ const std::vector<Language> kLanguages = {
      .letters_by_frequency = "aeosrindmutclpvghqbfzãáçj",
      .marks = kCurly,
      .word_lists = {"/usr/share/dict/portuguese", "/usr/share/dict/brazilian"},
-     .short_words = "a à e é o ó ah ai ao as às cá cm cu da dá de dê do dó Dr eh em és eu ex fã fé "
-                    "há ia id ir já kg km lá lã lê li lo má me mm na no nó nu nº oh oi os ou pá pé "
-                    "pó ré ri se sé si só Sr te ti tu um vá vê vi vó xá"},
+     .short_words =
+         "a à e é o ó ah ai ao as às cá cm cu da dá de dê do dó Dr eh em és eu ex fã fé "
+         "há ia id ir já kg km lá lã lê li lo má me mm na no nó nu nº oh oi OS os ou pá pé "
+         "pó ré ri se sé si só Sr te ti tu um vá vê vi vó xá"},
     {.id = 37,
      .name = "Catalan",
      .code_page = 1252,
      .alphabet = kAToZ + "àçèéíïòóúü·¡¿",
      .script_letters = "áâäêëñôö",
      .file = "catalan_dic.txt",
-     .word_lists = {"/usr/share/hunspell/ca.dic"},
+     .word_lists = {"/usr/share/dict/catalan"},
      .thesaurus = "/usr/share/mythes/th_ca_ES_v2.dat",
      .longest_rare_word = 0,
      .texts = "/usr/share/help/ca/gnome-help",
      .short_words =
          "a e i o u ah al cm de el em en és es et fa fe fi fou ha he hi ho id ja jo kg km "
          "la li ma me mm mà mi na ni no oh on or os pa pe què re sa se sé si sí so su te "
-         "té ti tu un us va vi"},
+         "té ti tu un us va vi",
+     .elided_words = "d l m n s t"},
     {.id = 32,
      .name = "Polish",
      .code_page = 1250,

@@ -29,6 +29,14 @@ constexpr std::string_view kUsage =
     "they\n"
     "are named.\n";
 
+constexpr struct {
+  std::string_view name;
+  int code_page;
+} kRecognitionFiles[] = {
+    {"latin1.shp", 1252}, {"latin2.shp", 1250}, {"turkish.shp", 1254},
+    {"baltic.shp", 1257}, {"greek.shp", 1253},  {"cyrillic.shp", 1251},
+};
+
 struct DataFile {
   std::string_view name;
   std::function<void(testkit::DataWriter&)> write;
@@ -39,13 +47,16 @@ struct DataFile {
 std::vector<DataFile> DataFiles() {
   std::vector<DataFile> files = {
       {"charsettable.chr", [](auto& writer) { WriteCharsetTable(writer); }},
-      {.name = "latin1.shp",
-       .write = [](auto& writer) { WriteRecognitionFile(writer, 1252, std::cout); },
-       .code_page = 1252},
       {"confusable_net.inc", [](auto& writer) { WriteConfusableNet(writer, std::cout); }, true},
       {"built_in_templates.inc", [](auto& writer) { WriteBuiltInTemplates(writer, std::cout); },
        true},
   };
+  for (const auto& [name, code_page] : kRecognitionFiles) {
+    const auto write = [page = code_page](auto& writer) {
+      WriteRecognitionFile(writer, page, std::cout);
+    };
+    files.push_back({.name = name, .write = write, .code_page = code_page});
+  }
   for (const Language& language : Languages()) {
     files.push_back({language.file, [&language](auto& writer) {
                        WriteLanguageFile(writer, language, std::cout);

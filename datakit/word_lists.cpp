@@ -295,12 +295,20 @@ std::vector<std::string> ReadCommonWords(const Language& language, size_t most) 
     return std::tie(b.in_texts, b.in_thesaurus, a.word) <
            std::tie(a.in_texts, a.in_thesaurus, b.word);
   });
+  const std::set<std::string, std::less<>> elided = Split(language.elided_words);
   std::set<std::string> words;
-  for (const std::string& word : Split(language.short_words)) words.insert(word);
-  for (const Candidate& candidate : candidates) {
-    if (words.size() == most) break;
-    words.insert(candidate.word);
-  }
+  const auto add = [&](const std::string& word) {
+    if (words.size() < most) words.insert(word);
+    if (std::string_view("aàeèéhiíoòóuú").find(word.substr(0, word[0] < 0 ? 2 : 1)) ==
+        std::string_view::npos) {
+      return;
+    }
+    for (const std::string& before : elided) {
+      if (words.size() < most) words.insert(before + "'" + word);
+    }
+  };
+  for (const std::string& word : Split(language.short_words)) add(word);
+  for (const Candidate& candidate : candidates) add(candidate.word);
   std::vector<std::string> result;
   for (const std::string& word : words) result.push_back(ToCodePage(word, language.code_page));
   return result;
