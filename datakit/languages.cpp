@@ -217,9 +217,10 @@ const std::vector<Language> kLanguages = {
      .word_lists = {"/usr/share/hunspell/pl_PL.dic"},
      .thesaurus = "/usr/share/mythes/th_pl_PL_v2.dat",
      .longest_rare_word = 0,
-     .short_words = "a i o u w z aż ba bo by ci cm co da do dr ew go ha hm im iż ja ją je kg km ku "
-                    "ma mi mm mu my na ni no np nr od on oś ot po są ta tą te tę tj to tu ty ul we "
-                    "wy za ze zł że"},
+     .short_words =
+         "a i o u w z aż ba bo by ci cm co da do dr ew go ha hm im iż ja ją je kg km ku "
+         "ma mi mm mu my na ni no np nr od on OS oś ot po są ta tą te tę tj to tu ty ul we "
+         "wy za ze zł że"},
     {.id = 33,
      .name = "Czech",
      .code_page = 1250,
@@ -233,7 +234,7 @@ const std::vector<Language> kLanguages = {
      .longest_rare_word = 0,
      .short_words =
          "a i k o s u v z ač ah ať až by cm co či čí do Dr ho já je jí ji jo kg ke km ku "
-         "li má mě mi mí mm mu my na ně ní no nu oč od oh on po se si sí ta tě té ti tí "
+         "li má mě mi mí mm mu my na ně ní no nu oč od oh on OS po se si sí ta tě té ti tí "
          "to tu ty už ve vy za zá ze že"},
     {.id = 34,
      .name = "Hungarian",
@@ -248,7 +249,7 @@ const std::vector<Language> kLanguages = {
      .checker = "hunspell -i utf-8 -d hu_HU -G",
      .short_words =
          "a e ó ő s ad ah ám ár át az be cm de dr ég el él én ép ér és ez év fa fő fű ha "
-         "hé hő id is ír íz jó kb ki km kg kő le lé ló lő ma mi mm ne nő ok oh öl ön őr "
+         "hé hő id is ír íz jó kb ki km kg kő le lé ló lő ma mi mm ne nő ok oh OS öl ön őr "
          "őt öt ők ős pl rá se sí só te ti tó tő túl új úr út ük üt"},
     {.id = 40,
      .name = "Romanian",
@@ -262,7 +263,7 @@ const std::vector<Language> kLanguages = {
      .texts = "/usr/share/help/ro/gnome-help",
      .short_words =
          "a e i o ai al am ar as aş au az ba ca că ce ci cm cu da de ea ei el eu ex fi "
-         "ia îi îl în kg km la le li lor lui ma mă mi mm ne ni nr nu oi or os pe sa să se "
+         "ia îi îl în kg km la le li lor lui ma mă mi mm ne ni nr nu oi or OS os pe sa să se "
          "si şi ta te ţi tu un va vă"},
     {.id = 35,
      .name = "Turkish",
@@ -278,7 +279,7 @@ const std::vector<Language> kLanguages = {
      .checker = "hunspell -i utf-8 -d tr_TR -G",
      .short_words =
          "o a aç ad af ağ ah ak al an ar as aş at av ay az bu cm da de dr ek el en er eş "
-         "et ev hâl iç id ile ip is iş it iyi iz kg ki km mı mi mm mu mü ne od ol on ot "
+         "et ev hâl iç id ile ip is iş it iyi iz kg ki km mı mi mm mu mü ne od ol on OS ot "
          "oy öç ön öz şu su tv uç un us üç ün üs üst üz ve vb ya ye yok"},
     {.id = 36,
      .name = "Greek",

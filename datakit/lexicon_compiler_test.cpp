@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 #include <random>
+#include <sstream>
 #include <unordered_set>
 
 #include "datakit/property_table.h"
@@ -132,32 +133,70 @@ TEST(LexiconCompiler, TheUserLexiconHoldsManyWords) {
   LexiconStateFree();
 }
 
+std::string ReadDataFile(std::string_view name) {
+  std::ifstream file(DORVANE_SOURCE_DIR "/data/" + std::string(name), std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
 TEST(LexiconFiles, OfTheDataFolderLoad) {
-  StatusInit();
-  StateSet(EngineState::kStarted);
-  testkit::DataWriter characters;
-  WriteCharacterSection(characters, PropertyTable::Read().ForCodePage(1252));
-  testkit::DataStream character_stream(characters.bytes);
-  ASSERT_EQ(CharsetSectionLoad(kDefaultLanguage, 1252, character_stream), 0);
   for (const Language& language : Languages()) {
-    std::ifstream file(std::string(DORVANE_SOURCE_DIR "/data/") + std::string(language.file),
-                       std::ios::binary);
-    const std::string bytes((std::istreambuf_iterator<char>(file)), {});
+    if (!language.file.ends_with(".lng")) continue;
+    StatusInit();
+    StateSet(EngineState::kStarted);
+    testkit::DataWriter characters;
+    WriteCharacterSection(characters, PropertyTable::Read().ForCodePage(language.code_page));
+    testkit::DataStream character_stream(characters.bytes);
+    ASSERT_EQ(CharsetSectionLoad(kDefaultLanguage, language.code_page, character_stream), 0);
+
+    const std::string bytes = ReadDataFile(language.file);
     testkit::DataStream stream(bytes);
     ASSERT_EQ(LoadLexiconFile(stream), language.id) << language.file;
     EXPECT_TRUE(stream.AtEnd());
     const Lexicon* words = LexiconMapFind(language.id);
     const Lexicon* addresses = LexiconMapFind(kAddressLexicon);
     ASSERT_TRUE(words != nullptr && addresses != nullptr);
-    for (const char* word : {"a", "Mr.", "(house)", "it's", "xxxix", "ISO"}) {
-      EXPECT_EQ(LexiconFind(*words, word), kWord) << word;
+    std::istringstream short_words{std::string(language.short_words)};
+    for (std::string word; short_words >> word;) {
+      const std::string text = "(" + ToCodePage(word, language.code_page) + ").";
+      EXPECT_EQ(LexiconFind(*words, text), kWord) << word;
     }
-    EXPECT_EQ(LexiconFind(*addresses, "jo.doe-3@example.org,"), kWord);
+    EXPECT_EQ(LexiconFind(*words, "xxxix"), kWord);
+    EXPECT_EQ(LexiconFind(*addresses, "jo.doe-3@example.org,"), kWord) << language.name;
     EXPECT_EQ(LexiconFind(*addresses, "example.org"), 0);
     EXPECT_EQ(LanguageMark(Setting::kDecimalSeparator), language.marks.decimal);
     LexiconStateFree();
+    CharacterSetsFree();
   }
-  CharacterSetsFree();
+}
+
+TEST(LexiconFiles, KnowWordsOfTheirLanguage) {
+  const struct {
+    int language;
+    std::vector<std::string_view> words;
+  } kCases[] = {
+      {1, {"house", "it's", "ISO"}},
+      {2, {"größte", "Häuser", "weiß"}},
+      {3, {"l'été", "qu'il", "aujourd'hui", "d'œuvre"}},
+      {5, {"dell'acqua", "perché"}},
+      {13, {"говорила", "колёса"}},
+      {32, {"żółtych", "książkami"}},
+      {35, {"İstanbul", "ışık"}},
+      {36, {"γλώσσας", "ελληνικά"}},
+  };
+  for (const auto& [id, words] : kCases) {
+    const Language& language = *std::find_if(Languages().begin(), Languages().end(),
+                                             [id](const Language& l) { return l.id == id; });
+    StatusInit();
+    StateSet(EngineState::kStarted);
+    const std::string bytes = ReadDataFile(language.file);
+    testkit::DataStream stream(bytes);
+    ASSERT_EQ(LoadLexiconFile(stream), id);
+    for (const std::string_view word : words) {
+      const std::string text = ToCodePage(word, language.code_page);
+      EXPECT_EQ(LexiconFind(*LexiconMapFind(id), text), kWord) << word;
+    }
+    LexiconStateFree();
+  }
 }
 
 TEST(WordLists, LeaveOutWhatMisreadWordsWouldMatch) {
