@@ -208,11 +208,17 @@ constexpr ArcLists::Arc kClassNumber{8, true, ArcLists::kNone};
 // Numbers, with their signs and marks. Signs alone are none.
 struct NumberLists {
   explicit NumberLists(ArcLists& lists) : number(lists.Declare()), signs(lists.Declare()) {
-    lists.Define(number, {{{0, false, lists.Add({{kClassNumber}})},
+    const int end = lists.Declare();  // of quotations, feet and inches
+    const ArcLists::Arc is_number{0, false, lists.Add({{kClassNumber}})};
+    lists.Define(number, {{is_number,
                            {kSign, true, number},
                            {kDigit, true, number},
                            {kHyphen, false, number},
+                           {kApostrophe, true, end},
+                           {kQuote, true, end},
                            {kClosing, true, number}}});
+    lists.Define(
+        end, {{is_number, {kApostrophe, true, end}, {kQuote, true, end}, {kClosing, true, end}}});
     lists.Define(signs,
                  {{{kSign, false, signs}, {kDigit, true, number}, {kClosing, false, signs}}});
   }

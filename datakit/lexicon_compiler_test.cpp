@@ -47,7 +47,8 @@ TEST(LexiconCompiler, AcceptsWordsInTheirMarksAndNumbers) {
       {kWord,
        {"Cats,", "(cats).", "\"the\"", "„cats“", "it's", "été.", "well-known.", "'it'", "it',",
         "CATS!?", "cats-ant", "ad-libbed", "ad-ant", "‘Œuvre’", "¿the?", "«it’s»"}},
-      {kNumber, {"12.50", "$12,000", "50%", "(3)", "10-12", "+49/30", "#1"}},
+      {kNumber,
+       {"12.50", "$12,000", "50%", "(3)", "10-12", "+49/30", "#1", "5'", "11\"", "\"20.\""}},
       {0, {"well-", "12a", "antt", "//", "", "ete", "an", "a12", "libbed", "-", "(", "cats(", "$"}},
   };
   for (const auto& [classes, texts] : kCases) {

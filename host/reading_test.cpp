@@ -83,12 +83,15 @@ TEST(Reading, APageMayHaveTwoLanguages) {
 // Marks that no lexicon helps with.
 TEST(Reading, MarksAndNumbersAreReadInEveryFont) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  const std::string text =
-      "It was I. The cost: $1,250.00 or 37% of 1/2 & more @ home? E-mail: a.b@c.org!";
-  for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato", "Caladea"}) {
-    const testkit::TextPage page =
-        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
-    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text + '\n') << family;
+  for (const std::string text :
+       {"It was I. The cost: $1,250.00 or 37% of 1/2 & more @ home? E-mail: a.b@c.org!",
+        "He is 5' 10\" tall, a 3.5\" disk is not. I'll say it's '10' or \"20\"."}) {
+    for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato", "Caladea"}) {
+      const testkit::TextPage page =
+          testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+      EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text + '\n')
+          << family;
+    }
   }
   DorvaneQuit();
 }

@@ -45,7 +45,8 @@ class DrawnLetter {
 
   explicit DrawnLetter(const PageImage& image, int left = 0, int top = 0)
       : DrawnLetter(left, top, image.width, image.height) {
-    // The blobs of the row above that a run touches become one with it.
+    // The blobs of the row above that a run touches become one with it. Where it touches one of
+    // them twice, it closes a hole.
     std::list<Blob> found;
     for (int y = 0; y < image.height; ++y) {
       for (int x = 0; x < image.width; ++x) {
@@ -54,12 +55,14 @@ class DrawnLetter {
         while (image.Get(x + 1, y)) ++x;
         Blob joined;
         for (auto blob = found.begin(); blob != found.end();) {
-          const bool touches =
-              std::any_of(blob->spans.begin(), blob->spans.end(), [&](const Span& span) {
+          const auto touching =
+              std::count_if(blob->spans.begin(), blob->spans.end(), [&](const Span& span) {
                 return span.row == top + y - 1 && span.first <= left + x + 1 &&
                        span.last >= left + first - 1;
               });
-          if (touches) {
+          if (touching > 0) {
+            joined.hole_count =
+                static_cast<uint16_t>(joined.hole_count + blob->hole_count + touching - 1);
             joined.spans.insert(joined.spans.end(), blob->spans.begin(), blob->spans.end());
             joined.pixel_count += blob->pixel_count;
             BoxUnion(joined.box, blob->box);

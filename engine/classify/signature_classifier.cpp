@@ -99,14 +99,24 @@ bool SignatureAspectFits(const SignatureTemplate& t, int aspect) {
   return std::abs(t.AspectClass() - aspect) <= std::max(tolerance, t.AspectTolerance());
 }
 
+// A ring that is open somewhere is a worn o or, as often, a c whose ends are close.
+bool IsOpenShape(const Letter& letter) {
+  return letter.glyph.IsEmpty() && letter.combs != nullptr && letter.combs->next == nullptr &&
+         letter.combs->blob->hole_count == 0;
+}
+bool IsRing(int code) {
+  return code == 'o' || code == 'O' || code == '0';
+}
+
 // One letter against the templates.
 class Search {
  public:
-  Search(SignatureCandidateList& list, const SignatureGlyph& glyph, const Rect& letter_box,
+  Search(SignatureCandidateList& list, const SignatureGlyph& glyph, const Letter& letter,
          const Circumstances& around)
       : list_(list),
         glyph_(glyph),
-        box_(letter_box),
+        box_(letter.box),
+        is_open_(IsOpenShape(letter)),
         around_(around),
         enabled_(CurrentCharacterSet()->enabled) {}
 
@@ -147,6 +157,7 @@ class Search {
   SignatureCandidateList& list_;
   const SignatureGlyph& glyph_;
   const Rect& box_;
+  const bool is_open_;
   const Circumstances& around_;
   const CharFlags& enabled_;
   int margin_ = 0;
@@ -166,6 +177,7 @@ void Search::Add(const SignatureTemplate& t, int distance) {
     confidence = confidence <= 120 ? 60 : confidence - 60;
     if (weakens_strokes_) confidence = confidence * 9 / 10;
   }
+  if (is_open_ && IsRing(t.Code())) confidence = confidence * 3 / 4;
   const SignatureCandidate candidate{t.code_word, static_cast<uint16_t>(confidence),
                                      static_cast<uint16_t>(distance), t.aspect, false};
   list_.candidates.insert(list_.candidates.begin(), candidate);
@@ -369,7 +381,7 @@ int SignatureClassify(SignatureCandidateList& list, Letter& letter, const Circum
   SignatureGlyph glyph;
   if (!SignatureGlyphBuild(glyph, letter, around.is_narrow, around.longest_dash)) return 0;
   list.slant = glyph.slant;
-  Search(list, glyph, letter.box, around).SearchAll();
+  Search(list, glyph, letter, around).SearchAll();
   SignatureShapeRules(list, glyph.signature, letter.box);
   SignatureCandidateRank(list, glyph, around, letter.box.Height());
   if (!list.candidates.empty() && list.candidates.front().Code() == '1' &&
@@ -391,7 +403,7 @@ int SignatureSearchPasses(SignatureCandidateList& list, Letter& letter,
   SignatureGlyph glyph;
   if (!SignatureCoreBuild(glyph, letter)) return 0;
   list.slant = glyph.slant;
-  Search search(list, glyph, letter.box, around);
+  Search search(list, glyph, letter, around);
   search.SetSecondPass(looks_like_stroke);
   search.SearchAll();
   SignatureCandidateRank(list, glyph, around, letter.box.Height());

@@ -312,6 +312,20 @@ int PlacePercent(int code, const Letter& letter, const LetterRows& rows) {
   return starts_high ? percent * 7 / 10 : percent;
 }
 
+// A short stroke high above the baseline is an apostrophe, whatever else is a stroke, too.
+void OfferApostrophe(Letter& letter, const ReferenceBands& bands) {
+  const Guess* guess = letter.guesses;
+  if (guess == nullptr || !guess->IsSingleChar() || !CharShapeTest(guess->Code(), kSingleStroke) ||
+      bands.x.count == 0 || bands.base.count == 0) {
+    return;
+  }
+  const Rect& box = letter.box;
+  const bool is_high = 2 * box.bottom < bands.x.value + bands.base.value;
+  if (!is_high || 2 * box.Height() >= bands.base.value - box.top) return;
+  const int confidence = std::min(guess->confidence + 1, kFullConfidence);
+  GuessInsert(letter, "'", nullptr, confidence, guess->sources);
+}
+
 }  // namespace
 
 void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceBands& bands,
@@ -323,6 +337,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     if (letter->HasFlags(kBandChecked)) continue;
     letter->flags |= kBandChecked;
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
+    OfferApostrophe(*letter, bands);
     const bool has_marked_neighbour =
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
@@ -388,6 +403,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   }
   const LetterRows rows(word, bands);
   letter.flags |= kPositionChecked;
+  OfferApostrophe(letter, bands);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (!IsMisplaced(FirstCode(*guess), letter, rows)) continue;
     GuessSetText(*guess, {});

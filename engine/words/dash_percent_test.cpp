@@ -86,6 +86,13 @@ TEST(DashPercent, JoinsWhatBelongsTogether) {
   for (const auto& [words, expected] : cases) EXPECT_EQ(LineOfWords(words).Read(), expected);
 }
 
+// With spelling off nobody knows the quotes of the language.
+TEST(DashPercent, QuotesWithoutALanguageStayPlain) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  EXPECT_EQ(LineOfWords({{"'", "'", "N", "o", "'", "\x92"}, {"'", "t", "i", "s"}}).Read(),
+            "\"No\" 'tis");
+}
+
 TEST(DashPercent, DashesThatTouchAreOneLongOne) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();

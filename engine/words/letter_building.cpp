@@ -85,8 +85,8 @@ bool ReadsOverhangingLetter(const Letter& letter) {
   return kOverhanging.find(static_cast<char>(key != 0 ? key : code)) != std::string_view::npos;
 }
 
-// At the end of a word a mark on the baseline is no piece of a letter that reaches over it. If it
-// is such a letter, the letter keeps its readings.
+// At the end of a word a mark on the baseline is no piece of a letter that reaches over it, or of
+// letters that touch. If it is one such letter, the letter keeps its readings.
 bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob, int mode) {
   const LineReferences& line = word.line->references;
   const int stroke = line.median_stroke_width;
@@ -102,6 +102,8 @@ bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob,
   if (!is_near(above) || !is_near(below)) return false;
   ChooseBlobCandidates(letter, word, mode);
   if (ReadsOverhangingLetter(letter)) return true;
+  const int usual_width = word.line->spacing.letter_width;
+  if (letter.guesses == nullptr && 4 * letter.box.Width() > 5 * usual_width) return true;
   LetterFreeGuesses(letter);
   letter.flags &= ~(kJoinsNext | kJoinsPrevious);
   return false;

@@ -107,6 +107,7 @@ uint8_t QuoteFixer::Replace(uint8_t code, const Letter& letter) {
 // The character that two are together, or 0.
 uint8_t QuoteFixer::JoinOf(uint8_t before, uint8_t code) const {
   if (before == 0) return 0;
+  if (double_close_ == 0 && IsSingle(before) && IsSingle(code)) return '"';
   if (before == code) {
     if (code == single_open_) return double_open_;
     if (code == single_close_) return double_close_;

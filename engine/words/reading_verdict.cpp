@@ -280,7 +280,7 @@ void CountCharacter(int code, CharCounts& counts) {
 }
 
 bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
-  constexpr uint32_t kMostLoss = 2000, kMostLossPerLetter = 330;
+  constexpr uint32_t kMostLoss = 2000, kMostLossPerLetter = 330, kMostLossOfPattern = 200;
   if (reading.word_class < 0) {
     reading.negated_class = 0 - static_cast<uint32_t>(reading.word_class);
     reading.word_class = 0;
@@ -299,13 +299,16 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
     kept.penalty = static_cast<int16_t>(penalty);
   };
 
+  const auto is_within = [&reading](uint32_t per_letter) {
+    return reading.cost < reading.first_loss + kMostLoss &&
+           reading.cost < reading.first_loss + per_letter * reading.length;
+  };
   if ((static_cast<uint32_t>(reading.word_class) & kFallbackWord) != 0) {
-    if (!kept_is_word && is_cheaper && reading.cost < reading.first_loss + kMostLoss &&
-        reading.cost < reading.first_loss + kMostLossPerLetter * reading.length) {
-      keep();
-    }
+    if (!kept_is_word && is_cheaper && is_within(kMostLossPerLetter)) keep();
     return false;
   }
+  // Nearly everything fits a pattern once its marks are left out.
+  if (reading.word_class == kPatternWord && !is_within(kMostLossOfPattern)) return false;
   reading.signature = Signature(reading);
   if (kept_is_word && (reading.match_flags & kMixedCase) == 0 &&
       reading.signature != kept.signature) {

@@ -228,6 +228,13 @@ bool IsSureLetter(const Letter& letter) {
   return LetterTopConfidence(&letter) > kGoodLetter && !ReadsSingleStroke(&letter);
 }
 
+// A full stop or a comma, which may stand under the arm of the letter before it.
+bool IsLowMark(const Letter& letter) {
+  constexpr int kFairMark = 500;
+  const int code = LetterTopConfidence(&letter) >= kFairMark ? letter.guesses->Code() : 0;
+  return code == '.' || code == ',';
+}
+
 // Whether two letters look like the parts of one.
 bool MayBeOne(const Letter& letter, const Letter& next) {
   if (letter.guesses == nullptr || next.guesses == nullptr) return true;
@@ -251,6 +258,10 @@ void Search::SeedFrom(int first_cut) {
         ends_word ? static_cast<int>(letters.size()) - 1 : std::max(Cut(cut).letter, 0) - 1;
     Letter* last = last_letter >= 0 ? letters[static_cast<size_t>(last_letter)] : nullptr;
     if (has_chunk && !goes_on && cut != first_cut + 1 && last != nullptr && IsSureLetter(*last)) {
+      return;
+    }
+    if (has_chunk && ends_word && first_letter != last_letter && last != nullptr &&
+        IsLowMark(*last)) {
       return;
     }
     Letter* known = nullptr;

@@ -88,6 +88,35 @@ TEST_F(WordRecognition, AFullStopInItalicsIsALetterOfItsOwn) {
   }
 }
 
+TEST_F(WordRecognition, AFullStopIsNoPieceOfLettersThatTouch) {
+  TextPage page = DrawText("energy.");
+  const Rect& g = page.chars[4].box;
+  const Rect& y = page.chars[5].box;
+  for (int x = g.right - 3; x <= y.left + 3; ++x) {
+    page.image.Set(x, y.top, true);
+    page.image.Set(x, y.top + 1, true);
+  }
+  DrawnLine line(page);
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1 1 1 1");
+  WordRecognizeStage(line.word(0), kFinalRun);
+  EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "energy.");
+}
+
+// As worn print shows a C whose ends nearly meet.
+TEST_F(WordRecognition, AnOpenRingMayBeAC) {
+  TextPage page = DrawText("OITY", {.points = 14});
+  const Rect& ring = page.chars[0].box;
+  const int middle = (ring.top + ring.bottom) / 2;
+  for (int y = middle - 2; y <= middle + 3; ++y) {
+    for (int x = (ring.left + ring.right) / 2; x <= ring.right; ++x) page.image.Set(x, y, false);
+  }
+  DrawnLine line(page);
+  WordRecognizeStage(line.word(0), kFirstRun);
+  VerifyWord(line.word(0), kLaterRun);
+  EXPECT_EQ(Lower(DrawnLine::TextOf(*line.word(0))), "city");
+}
+
 // The letter with a white column in its middle.
 TextPage WithCut(TextPage page, int character) {
   const Rect& box = page.chars[static_cast<size_t>(character)].box;
