@@ -187,10 +187,9 @@ const std::vector<Language> kLanguages = {
      .letters_by_frequency = "aeosrindmutclpvghqbfzãáçj",
      .marks = kCurly,
      .word_lists = {"/usr/share/dict/portuguese", "/usr/share/dict/brazilian"},
-     .short_words =
-         "a à e é o ó ah ai ao as às cá cm cu da dá de dê do dó Dr eh em és eu ex fã fé "
-         "há ia id ir já kg km lá lã lê li lo má me mm na no nó nu nº oh oi OS os ou pá pé "
-         "pó ré ri se sé si só Sr te ti tu um vá vê vi vó xá"},
+     .short_words = "a à e é o ó ah ai ao as às cá cm cu da dá de dê do dó Dr eh em és eu ex fã fé "
+                    "há ia id ir já kg km lá lã lê li lo má me mm na no nó nu oh oi OS os ou pá pé "
+                    "pó ré ri se sé si só Sr te ti tu um vá vê vi vó xá"},
     {.id = 37,
      .name = "Catalan",
      .code_page = 1252,
@@ -297,13 +296,13 @@ const std::vector<Language> kLanguages = {
      .name = "Russian",
      .code_page = 1251,
      .alphabet = "абвгдеёжзийклмнопрстуфхцчшщъыьэюя",
-     .script_letters = kAToZ,
+     .script_letters = kAToZ + "і",  // the second part of ы looks like it
      .file = "russian.lng",
      .letters_by_frequency = "оеаинтсрвлкмдпуяыьгзбчйхж",
      .marks = kCurlyWithSpace,
      .word_lists = {"/usr/share/hunspell/ru_RU.dic"},
      .thesaurus = "/usr/share/mythes/th_ru_RU_v2.dat",
-     .longest_rare_word = 0,
+     .longest_rare_word = 9,
      .short_words = "а б в ж и к о с у я ад ах бы во вы да до её ее ей ел ем ею за из им их кг км "
                     "ко ли мм мы на не ни но ну об ой он от ох по пр св см со та те то ту ты уж ум "
                     "ус эй эх юг яд"},

@@ -159,7 +159,7 @@ class WordCodes {
       if (!codes.empty()) known_.insert(std::move(codes));
     }
     for (const std::string& word : known_) {
-      if (IsMadeOfWords(word) || IsJoined(word)) continue;
+      if (IsMadeOfWords(word)) continue;
       sorted_.push_back(word);
       // With "it" and "it's" there, the way to "it's" hides the one to a quoted 'it'.
       for (size_t i = 1; i < word.size(); ++i) {
@@ -189,12 +189,6 @@ class WordCodes {
       word.remove_prefix(hyphen + 1);
     }
     return Has(word);
-  }
-
-  bool IsJoined(std::string_view word) const {
-    const size_t apostrophe = word.find(kApostropheCode);
-    return apostrophe != word.npos && IsElided(word.substr(0, apostrophe + 1)) &&
-           Has(word.substr(apostrophe + 1));
   }
 
   std::unordered_set<std::string> known_;

@@ -241,8 +241,21 @@ bool IsLexiconWord(std::string_view word, const Language& language) {
 
 std::vector<std::string> ReadWords(const Language& language) {
   std::set<std::string> words;
+  const std::set<std::string, std::less<>> elided = Split(language.elided_words);
+  const bool writes_ligature = language.alphabet.find("œ") != std::string::npos;
   const auto add = [&](std::string_view word) {
+    // Any word may follow an elided one, so it's enough to have both.
+    const size_t apostrophe = word.find('\'');
+    if (apostrophe != word.npos && apostrophe + 1 < word.size() &&
+        elided.contains(word.substr(0, apostrophe))) {
+      word.remove_prefix(apostrophe + 1);
+    }
     words.insert(ToCodePage(word, language.code_page));
+    // French lists are written as on typewriters: coeur.
+    const size_t ligature = writes_ligature ? word.find("oe") : word.npos;
+    if (ligature != word.npos) {
+      words.insert(ToCodePage(std::string(word).replace(ligature, 2, "œ"), language.code_page));
+    }
   };
   const Words common = ReadThesaurus(language);
   for (const std::string_view path : language.word_lists) {
@@ -260,7 +273,7 @@ std::vector<std::string> ReadWords(const Language& language) {
     if (IsLexiconWord(word, language)) add(word);
   }
   for (const std::string& word : Split(language.short_words)) add(word);
-  for (const std::string& word : Split(language.elided_words)) add(word + "'");
+  for (const std::string& word : elided) add(word + "'");
   for (int number = 2; number <= kLastRomanNumeral; ++number) {
     const std::string numeral = RomanNumeral(number);
     if (numeral.size() > 1) add(numeral);
