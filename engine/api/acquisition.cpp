@@ -30,12 +30,9 @@ constexpr int32_t kRawItem = 16;
 constexpr auto kRowlessFormat = static_cast<AcqInputFormat>(9);
 constexpr int32_t kRowlessBytes = 1'048'576;
 
-// What is learnt from the pages of a document holds for one resolution. The contexts used last are
-// kept, each in its own part of the store.
+// Those used last are kept.
 struct ResolutionContext {
-  int32_t mode = 0;
-  int32_t x = 0;
-  int32_t y = 0;
+  ResolutionKey key;
   uint32_t last_use = 0;
 };
 
@@ -48,6 +45,7 @@ struct AcquisitionState {
   bool is_abort_pending = false;
 
   std::array<ResolutionContext, kMpdSlots> contexts;
+  int current_context = 0;
   uint32_t context_uses = 0;
 };
 
@@ -134,17 +132,15 @@ void SetUpPage(const AcquisitionRequest& request) {
 
 void SelectResolutionContext(int32_t x, int32_t y) {
   auto& contexts = g_acquisition.contexts;
-  const ResolutionContext wanted{SettingGet(Setting::kResolutionMode), x, y,
-                                 ++g_acquisition.context_uses};
-  auto context = std::ranges::find_if(contexts, [&wanted](const ResolutionContext& known) {
-    return known.mode == wanted.mode && known.x == wanted.x && known.y == wanted.y;
-  });
+  const ResolutionKey key{SettingGet(Setting::kResolutionMode), x, y};
+  auto context = std::ranges::find(contexts, key, &ResolutionContext::key);
   if (context == contexts.end()) {
     context = std::ranges::min_element(contexts, {}, &ResolutionContext::last_use);
   }
-  *context = wanted;
+  *context = {key, ++g_acquisition.context_uses};
+  g_acquisition.current_context = static_cast<int>(context - contexts.begin());
   SetRecognitionResolution(x, y);
-  MpdResolutionChanged(static_cast<int>(context - contexts.begin()));
+  MpdResolutionChanged(g_acquisition.current_context);
   WordBuildSelectContext();
   WordPassLimitSet();
 }
@@ -308,6 +304,28 @@ int PageImageGet(PageRecord& page) {
   if (const int refused = ApiStateCheck(ApiCall::kPageImageGet)) return refused;
   page = CurrentPage();
   return 0;
+}
+
+ResolutionKey CurrentResolutionContext() {
+  return g_acquisition.contexts[static_cast<size_t>(g_acquisition.current_context)].key;
+}
+
+MpdSlot* ResolutionContextRestore(const ResolutionKey& key) {
+  const bool has_page = StateHasAny(EngineState::kAcquisitionSetUp | EngineState::kImageLoaded);
+  auto& contexts = g_acquisition.contexts;
+  auto context = std::ranges::find(contexts, key, &ResolutionContext::key);
+  for (int i = 0; i < kMpdSlots && context == contexts.end(); ++i) {
+    const bool is_of_page = has_page && i == g_acquisition.current_context;
+    if (!is_of_page && MpdSlotAt(i).alter_count == 0) context = contexts.begin() + i;
+  }
+  if (context == contexts.end()) return nullptr;
+  *context = {key, ++g_acquisition.context_uses};
+  const int slot = static_cast<int>(context - contexts.begin());
+  if (!has_page) {
+    g_acquisition.current_context = slot;
+    MpdSelectSlot(slot, key.x, key.y);
+  }
+  return &MpdPrepareSlot(slot, key.x, key.y);
 }
 
 void AcquisitionFree() {

@@ -71,6 +71,22 @@ int PageImageGet(PageRecord& page);
 
 // --- Within the engine ---
 
+// What is learnt from the pages of a document holds for one resolution. Four contexts are kept,
+// each with its own part of what was learnt (template_store.h).
+struct ResolutionKey {
+  friend bool operator==(const ResolutionKey&, const ResolutionKey&) = default;
+
+  int32_t mode = 0;  // a ResolutionMode; 0 for a context that no page has used
+  int32_t x = 0;
+  int32_t y = 0;
+};
+ResolutionKey CurrentResolutionContext();
+
+// The context for what was learnt elsewhere: the one with this key, or one that has learnt nothing.
+// It becomes the current one, unless a page is loaded. Null when all are taken.
+struct MpdSlot;
+MpdSlot* ResolutionContextRestore(const ResolutionKey& key);
+
 void AcquisitionFree();     // the page is gone, its memory stays for the next one
 void AcqImageBufferFree();  // the memory as well
 

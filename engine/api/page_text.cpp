@@ -2,6 +2,7 @@
 
 #include "engine/document/emission.h"
 #include "engine/document/page_document.h"
+#include "engine/document/veld_text_reader.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -117,7 +118,6 @@ int LoadPageText(EngineStream& stream, bool starts_page) {
   for (int byte = 0; !is_complete && (byte = stream.GetByte()) >= 0;) {
     is_complete = VeldTextRead(static_cast<uint8_t>(byte));
   }
-  if (is_complete || stream.AtEnd()) VeldTextReaderFree();
   return is_complete ? 0 : 1;
 }
 

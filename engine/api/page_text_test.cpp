@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -11,6 +13,7 @@
 #include "testkit/data_writer.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/failing_heap.h"
+#include "testkit/rich_page.h"
 #include "testkit/told_page.h"
 
 namespace dorvane {
@@ -139,6 +142,63 @@ TEST_F(PageText, IsReadBackInPieces) {
   EXPECT_TRUE(stream.AtEnd());
   EXPECT_EQ(EndSession(), 0);
   EXPECT_EQ(LoadPageText(stream, true), Result(EngineError::kNotAllowed));
+}
+
+TEST_F(PageText, ComesBackAndIsAnalysed) {
+  testkit::TellRichPage();
+  ASSERT_GT(Get(OutputFormat::kVeldColumns), 1000);
+  const std::string stored = text.substr(0, text.rfind(']') + 1);
+  PageDocumentNewPage();
+  for (size_t start = 0; start < stored.size(); start += 100) {
+    const std::string piece = stored.substr(start, 100);
+    testkit::DataStream stream(piece);
+    ASSERT_EQ(LoadPageText(stream, start == 0), start + 100 < stored.size() ? 1 : 0) << start;
+  }
+  EXPECT_EQ(D_AnalyzePageText(), 0);
+  ASSERT_GT(Get(OutputFormat::kVeldLayout), 100);
+  EXPECT_NE(text.find("]one [c;3][U(two, thr[Uee"), std::string::npos) << text;
+}
+
+// Whoever sends it: page text is cut anywhere and changed at random, and goes the whole way.
+TEST_F(PageText, DamagedTextDoesNoHarm) {
+  testkit::TellRichPage();
+  ASSERT_GT(Get(OutputFormat::kVeldColumns), 1000);
+  const std::string stored = text;
+  int loaded = 0;
+  constexpr OutputFormat kFormats[] = {OutputFormat::kVeld,       OutputFormat::kVeldLayout,
+                                       OutputFormat::kHtml,       OutputFormat::kPdf,
+                                       OutputFormat::kPostScript, OutputFormat::kPlainText};
+  int uses = 0;
+  const auto use = [&](const std::string& damaged) {
+    StateClear(EngineState::kFatalError);
+    PageDocumentNewPage();
+    testkit::DataStream stream(damaged);
+    if (LoadPageText(stream, true) == 0) ++loaded;
+    Get(OutputFormat::kVeldColumns);
+    PageTextBufferFree();
+    D_AnalyzePageText();
+    Get(kFormats[++uses % std::size(kFormats)]);
+    CloseOutput();
+  };
+  for (size_t length = 0; length < stored.size(); ++length) use(stored.substr(0, length));
+  std::mt19937 random(1);
+  const auto below = [&random](size_t count) { return random() % count; };
+  constexpr std::string_view kBytes = "0123456789-;[]\"aTcVU9";
+  const int changes = std::getenv("DORVANE_LONG") != nullptr ? 100'000 : 1'000;
+  for (int change = 0; change < changes; ++change) {
+    std::string changed = stored;
+    for (size_t i = 0; i <= below(4); ++i) {
+      const size_t at = below(changed.size());
+      if (below(4) == 0) {
+        changed.insert(at, 1, kBytes[below(kBytes.size())]);
+      } else {
+        changed[at] = kBytes[below(kBytes.size())];
+      }
+    }
+    use(changed);
+  }
+  EXPECT_GT(loaded, changes / 4) << "or little of it was tried";
+  StateClear(EngineState::kFatalError);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "engine/api/page_text.h"
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_set.h"
+#include "engine/classify/font_table.h"
 #include "engine/classify/zone_language.h"
 #include "engine/document/emission.h"
 #include "engine/lines/rule_segments.h"
@@ -187,8 +188,10 @@ bool ZoneTrialRecognize(int zone, ZoneTrial& trial) {
 void RecognitionTeardown(RunEnd end) {
   if (end == RunEnd::kKeepTemplates) {
     MpdKeepForDocument();
+    FontTableSave();
   } else {
     MpdDropPageTemplates();
+    FontTableRestore();
     PageOutputReset();
   }
   EmitStateReset();

@@ -2,16 +2,21 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
 #include <tuple>
 
+#include "engine/classify/font_table.h"
+#include "engine/classify/letter.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/trace.h"
+#include "engine/words/host_words.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/engine_reading.h"
+#include "testkit/word_host.h"
 
 namespace dorvane {
 namespace {
@@ -136,12 +141,49 @@ TEST_F(Recognition, ReadsSingleTextZones) {
   static int units;
   units = 0;
   SetInteractionHook([](TraceStepCode) { ++units; });
+  const int words = FontRecordGet(kFirstFont)->big_height.count;
+  EXPECT_GT(words, 0);
   ZoneTrial trial;
   EXPECT_TRUE(ZoneTrialRecognize(text, trial));
   EXPECT_EQ(units, 0) << "the host hears nothing of a trial";
   EXPECT_EQ(SettingGet(Setting::kReportProgress), 1);
   EXPECT_FALSE(StateHasAny(EngineState::kReadyToRecognize | EngineState::kRecognizing));
+  EXPECT_EQ(FontRecordGet(kFirstFont)->big_height.count, words) << "nor does the document";
   EXPECT_FALSE(ZoneTrialRecognize(77, trial));
+}
+
+// Whatever the host answers, each word comes out once.
+TEST_F(Recognition, AsksTheHostAboutDoubtfulWords) {
+  using Code = HostWordCode;
+  const auto text = [] {
+    std::string read;
+    for (const DocZone& zone : CurrentDocument().page.zones) {
+      for (const DocChar& character : zone.characters) read += static_cast<char>(character.code);
+    }
+    return read;
+  };
+  const std::string expected = "ThreetalltreesThreetalltreesThreetalltrees";
+  SettingSet(Setting::kSuspectConfidence, kFullConfidence);
+  for (const bool whole_words : {false, true}) {
+    for (const Code code :
+         {Code::kNextGroup, Code::kDone, Code::kGrowRight, Code::kGrowLeft, Code::kMoveRight,
+          Code::kMoveLeft, Code::kRestart, Code::kAccept, Code::kCancel, Code::kRewind}) {
+      testkit::WordHost host({{code}, {code}, {Code::kAccept}, {code}}, whole_words);
+      ASSERT_EQ(D_ResetRecognition(1), 0);
+      EXPECT_EQ(D_Recognize(), 0);
+      EXPECT_GE(host.questions.size(), 9u);
+      EXPECT_EQ(text(), expected) << static_cast<int>(code) << whole_words;
+    }
+  }
+  testkit::WordHost host({{Code::kDone, "Four"}}, true);
+  ASSERT_EQ(D_ResetRecognition(1), 0);
+  EXPECT_EQ(D_Recognize(), 0);
+  EXPECT_EQ(text(), "Four" + expected.substr(5));
+
+  host.also = [] { StopRecognition(); };
+  ASSERT_EQ(D_ResetRecognition(1), 0);
+  EXPECT_EQ(D_Recognize(), kCancelled);
+  EXPECT_EQ(HostWordPendingWord(), nullptr);
 }
 
 }  // namespace

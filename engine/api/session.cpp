@@ -1,10 +1,13 @@
 #include "engine/api/session.h"
 
 #include "engine/api/acquisition.h"
+#include "engine/api/format_streams.h"
+#include "engine/api/learned_state.h"
 #include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_set.h"
+#include "engine/classify/font_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/document/emission.h"
@@ -75,6 +78,9 @@ void FreeSession() {
   EmitSessionEnd();
   PdfDocumentFree();
   MpdSessionEnd();
+  FontTableClear();
+  FaExportDrop();
+  DocStateDrop();
   AcqImageBufferFree();
   PoolsReleaseEmpty(kAllLifetimes);
 }

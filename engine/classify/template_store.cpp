@@ -69,6 +69,20 @@ void AddToStatistics(MpdSlot& slot, const MpdClass& learnt) {
   slot.largest_width = std::max(slot.largest_width, learnt.width);
 }
 
+// Both add behind the others.
+void AddClass(MpdSlot& slot, MpdClass& learnt) {
+  AddToStatistics(slot, learnt);
+  MpdClass** end = &slot.buckets[static_cast<size_t>(MpdSlot::BucketOf(learnt.width))];
+  while (*end != nullptr) end = &(*end)->next;
+  *end = &learnt;
+}
+void AddAlter(MpdSlot& slot, MpdClass& learnt, MpdAlter& alter) {
+  MpdAlter** end = &learnt.alters;
+  while (*end != nullptr) end = &(*end)->next;
+  *end = &alter;
+  ++slot.alter_count;
+}
+
 void CountSlot(MpdSlot& slot) {
   slot.alter_count = 0;
   slot.smallest_height = slot.smallest_width = kClassSizeUnknown;
@@ -189,17 +203,48 @@ MpdSlot& MpdCurrentSlot() {
   return g_store.slots[static_cast<size_t>(g_store.current_slot)];
 }
 
+const MpdSlot& MpdSlotAt(int slot) {
+  return g_store.slots[static_cast<size_t>(slot)];
+}
+
+MpdSlot& MpdPrepareSlot(int number, int x_resolution, int y_resolution) {
+  MpdSlot& slot = g_store.slots[static_cast<size_t>(number)];
+  if (slot.x_resolution == x_resolution && slot.y_resolution == y_resolution) return slot;
+  RemoveClasses(slot, Always);
+  slot.x_resolution = x_resolution;
+  slot.y_resolution = y_resolution;
+  return slot;
+}
+
 void MpdSelectSlot(int slot, int x_resolution, int y_resolution) {
+  MpdPrepareSlot(slot, x_resolution, y_resolution);
   g_store.current_slot = slot;
-  MpdSlot& current = MpdCurrentSlot();
-  if (current.x_resolution == x_resolution && current.y_resolution == y_resolution) return;
-  RemoveClasses(current, Always);
-  current.x_resolution = x_resolution;
-  current.y_resolution = y_resolution;
 }
 
 int32_t MpdNextStamp() {
   return ++g_store.learn_stamp;
+}
+int32_t MpdLastStamp() {
+  return g_store.learn_stamp;
+}
+void MpdSetLastStamp(int32_t stamp) {
+  g_store.learn_stamp = stamp;
+}
+
+MpdClass& MpdClassRestore(MpdSlot& slot, MpdClass&& restored) {
+  MpdClass& learnt = *g_store.document_classes.New();
+  CountClasses(1);
+  learnt = std::move(restored);
+  learnt.for_document = true;
+  learnt.learn_stamp = MpdNextStamp();
+  AddClass(slot, learnt);
+  return learnt;
+}
+
+void MpdAlterRestore(MpdSlot& slot, MpdClass& learnt, const MpdAlter& restored) {
+  MpdAlter* alter = g_store.document_alters.New(restored);
+  alter->for_document = true;
+  AddAlter(slot, learnt, *alter);
 }
 
 MpdClass* MpdClassCreate(const Letter& letter) {
@@ -212,11 +257,7 @@ MpdClass* MpdClassCreate(const Letter& letter) {
   learnt->width = letter.box.Width();
   learnt->blob_count = letter.piece_count;
   learnt->pixel_sum = MpdPixelSum(letter);
-  MpdSlot& slot = MpdCurrentSlot();
-  AddToStatistics(slot, *learnt);
-  MpdClass** end = &slot.buckets[static_cast<size_t>(MpdSlot::BucketOf(learnt->width))];
-  while (*end != nullptr) end = &(*end)->next;
-  *end = learnt;
+  AddClass(MpdCurrentSlot(), *learnt);
   return learnt;
 }
 
@@ -226,10 +267,7 @@ MpdAlter* MpdAlterCreate(MpdClass& learnt, const Guess& guess) {
   alter->style = guess.style;
   alter->best_confidence = guess.confidence;
   guess.Text().copy(alter->text, Guess::kMaxText);
-  MpdAlter** end = &learnt.alters;
-  while (*end != nullptr) end = &(*end)->next;
-  *end = alter;
-  ++MpdCurrentSlot().alter_count;
+  AddAlter(MpdCurrentSlot(), learnt, *alter);
   return alter;
 }
 

@@ -76,11 +76,20 @@ struct MpdSlot {
 
 inline constexpr int kMpdSlots = 4;
 MpdSlot& MpdCurrentSlot();
+const MpdSlot& MpdSlotAt(int slot);
 
 // A slot that held the glyphs of another resolution is emptied.
+MpdSlot& MpdPrepareSlot(int slot, int x_resolution, int y_resolution);
 void MpdSelectSlot(int slot, int x_resolution, int y_resolution);
 
 int32_t MpdNextStamp();  // rises with every letter that is learnt
+int32_t MpdLastStamp();
+void MpdSetLastStamp(int32_t stamp);
+
+// Files a glyph that was learnt from another page of the document, without readings yet. Its stamp
+// is the next one.
+MpdClass& MpdClassRestore(MpdSlot& slot, MpdClass&& learnt);
+void MpdAlterRestore(MpdSlot& slot, MpdClass& learnt, const MpdAlter& alter);
 
 // Files a copy of the letter's template as a class of the page, without readings yet. This and the
 // next answer null without memory.

@@ -359,7 +359,7 @@ int32_t FuzzyToQuarterUnits(int32_t value, const FuzzyAverage& average) {
 }
 
 int32_t QuarterUnitsScale(int32_t value, int32_t unit) {
-  return (value * unit) >> 2;
+  return static_cast<int32_t>(int64_t{value} * unit >> 2);
 }
 int32_t QuarterCharsToTenthMm(int32_t value, int32_t font) {
   return static_cast<int32_t>((int64_t{value} * CharWidth(font) + 50) / 100 / 4);

@@ -2,6 +2,7 @@
 // the writers write. The order of the steps matters: places are corrected while lines still stand
 // in page coordinates, and fonts are in order before anything is measured in them.
 #include <algorithm>
+#include <cassert>
 
 #include "engine/document/document_queries.h"
 #include "engine/document/font_passes.h"
@@ -96,6 +97,17 @@ void ForgetTabs(DocPage& page) {
   }
 }
 
+// Whatever is found out about lines, their text stays.
+[[maybe_unused]] int64_t CharacterCount(const DocPage& page) {
+  int64_t count = 0;
+  for (const DocZone& zone : page.zones) {
+    for (const DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
+      count += line->CharCount();
+    }
+  }
+  return count;
+}
+
 // False when the output was closed meanwhile.
 bool AnalyseZones(DocPage& page) {
   const DocZone* previous = nullptr;
@@ -171,8 +183,10 @@ void FinalizePageDocument(Finalisation purpose) {
     DocZoneMetricsFromLines(page, true);
   }
   if (purpose == Finalisation::kOutput) return;
+  [[maybe_unused]] const int64_t characters = CharacterCount(page);
   if (!page.are_lines_relative) DocZonesFinalizeMetrics(document);
   if (page.zones.IsEmpty() || !AnalyseZones(page)) return;
+  assert(CharacterCount(page) == characters);
   TraceStep(TraceStepCode::kWorkUnit);
   if (!IsClosed()) DecidePageEnd(document);
 }

@@ -77,7 +77,7 @@ void WriteColumn(Writer& writer, const TpdColumn& column) {
   writer.Line("  tabstop", {});
   writer.Line("    ts", {FaFuzzyIndex(column.position)});
   writer.Line("    tstype", {Word(column.kind)});
-  if (column.leader == 0) writer.Line("    leader", {0, column.second_leader});
+  writer.Line("    leader", {column.leader, column.second_leader});
   for (size_t i = 0; i < column.counters.size(); ++i) {
     writer.Line(kCounters[i], {column.counters[i]});
   }

@@ -1,6 +1,7 @@
 #include "engine/document/page_document.h"
 
 #include <algorithm>
+#include <memory>
 #include <string_view>
 
 #include "engine/document/document_queries.h"
@@ -53,7 +54,9 @@ PageDocument& CurrentDocument() {
 void PageDocumentNewPage() {
   PageDocumentClear();
   FaListsFree();
-  g_document = {};
+  // Assigned texts would keep the memory of longer ones.
+  std::destroy_at(&g_document);
+  std::construct_at(&g_document);
   g_document.fonts[0] = DefaultFont();
 }
 

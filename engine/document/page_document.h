@@ -54,6 +54,13 @@ struct HtmlSeries {
 };
 
 struct PageDocument {
+  // True once for each time that the records become due.
+  bool TakeDue(PageTextDue records) {
+    const bool is_due = (due & records) != 0;
+    due &= ~uint32_t{records};
+    return is_due;
+  }
+
   EngineString name;  // at most 255 bytes
   bool has_name = false;
   bool has_header = false;
@@ -120,11 +127,6 @@ DocTable* DocTableById(const DocPage& page, int32_t id);  // the last one
 // appears.
 enum class Finalisation { kAnalysis, kOutput };
 void FinalizePageDocument(Finalisation purpose);
-
-// Builds the document from tagged page text, byte by byte. True when the page is complete.
-void VeldTextReaderReset();
-bool VeldTextRead(uint8_t byte);
-void VeldTextReaderFree();
 
 }  // namespace dorvane
 

@@ -149,6 +149,7 @@ TEST_F(ParagraphAnalysis, EndsAreFound) {
       {"with space between them", kRagged, {{}, {.gap_above = 60}, {.gap_above = 60}}},
       {"a hanging indent", kRagged, {{.hanging = 80}, {.hanging = 80}}},
       {"numbers", kRagged, {{.hanging = 80, .label = "1."}, {.hanging = 80, .label = "2."}}},
+      {"bullets", kRagged, {{.hanging = 60, .label = "\x95"}, {.hanging = 60, .label = "\x95"}}},
   };
   for (const auto& [what, justification, paragraphs] : cases) {
     const std::vector<int> last_lines = TellPage(paragraphs);

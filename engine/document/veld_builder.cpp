@@ -142,7 +142,7 @@ void StartPage(const VeldToken& token) {
 void EndPage(const VeldToken& token) {
   DocPage& page = Page();
   page.skew = token.Number(0);
-  page.box = {token.Number(1), token.Number(2), token.Number(3), token.Number(4)};
+  page.box = {token.Place(1), token.Place(2), token.Place(3), token.Place(4)};
   for (DocZone& zone : page.zones) {
     if (!zone.HasLayoutFlags(kTableCell) || zone.table != nullptr) continue;
     zone.table = DocTableById(page, zone.table_id);
@@ -166,16 +166,16 @@ void StartZone(const VeldToken& token) {
   g_builder.zone = zone;
   zone->id = id;
   zone->order = token.Number(1);
-  zone->text_box.top = token.Number(2);
-  zone->text_box.bottom = token.Number(2) + token.Number(3) - 1;
+  zone->text_box.top = token.Place(2);
+  zone->text_box.bottom = ToPlace(token.Place(2) + token.Place(3) - 1);
   if (token.Character(4) == 'T') zone->layout_flags |= kTableZone;
   SetZoneText(zone->begin_mark, token.Text(5));
   SetZoneText(zone->end_mark, token.Text(6));
   SetZoneText(zone->name, token.Text(7));
-  zone->box = {.left = token.Number(9),
-               .top = token.Number(8),
-               .right = token.Number(10),
-               .bottom = token.Number(11)};
+  zone->box = {.left = token.Place(9),
+               .top = token.Place(8),
+               .right = token.Place(10),
+               .bottom = token.Place(11)};
   zone->borders = {.left = token.Number(13),
                    .top = token.Number(12),
                    .right = token.Number(15),
@@ -183,12 +183,19 @@ void StartZone(const VeldToken& token) {
   zone->is_marked = token.Number(16) == 1;
 }
 
+// Writers go through the zones kind by kind: text of an unknown one would be lost.
+DocZoneKind ToZoneKind(int32_t number) {
+  const bool is_known = number >= static_cast<int32_t>(DocZoneKind::kText) &&
+                        number <= static_cast<int32_t>(DocZoneKind::kFooterRight);
+  return is_known ? static_cast<DocZoneKind>(number) : DocZoneKind::kText;
+}
+
 void SetZoneLayout(const VeldToken& token) {
   constexpr size_t kFirstPair = 11;
   DocZone* zone = g_builder.zone;
   if (zone == nullptr) return;
   zone->table_id = token.Number(0);
-  zone->kind = static_cast<DocZoneKind>(token.Number(1));
+  zone->kind = ToZoneKind(token.Number(1));
   zone->column_count = token.Number(2);
   zone->column_number = token.Number(3);
   zone->cell_zone = token.Number(4);
@@ -204,7 +211,7 @@ void SetZoneLayout(const VeldToken& token) {
   if (zone->column_count <= 0 || pairs < static_cast<size_t>(zone->column_count)) return;
   zone->columns.resize(zone->column_count);
   for (size_t i = 0; i < zone->columns.size(); ++i) {
-    zone->columns[i] = {token.Number(kFirstPair + 2 * i), token.Number(kFirstPair + 2 * i + 1)};
+    zone->columns[i] = {token.Place(kFirstPair + 2 * i), token.Place(kFirstPair + 2 * i + 1)};
   }
 }
 
@@ -224,8 +231,8 @@ void SetZoneLanguages(const VeldToken& token) {
 void ReadBoundaries(const VeldToken& token, size_t first, size_t count,
                     EngineVector<int32_t>& boundaries) {
   boundaries.assign(count + 1, 0);
-  for (size_t i = 0; i < count; ++i) boundaries[i] = token.Number(first + 2 * i);
-  if (count > 0) boundaries[count] = token.Number(first + 2 * count - 1);
+  for (size_t i = 0; i < count; ++i) boundaries[i] = token.Place(first + 2 * i);
+  if (count > 0) boundaries[count] = token.Place(first + 2 * count - 1);
 }
 
 void DefineTable(const VeldToken& token) {
@@ -235,7 +242,7 @@ void DefineTable(const VeldToken& token) {
   if (table == nullptr) {
     table = DocTableNew(page);
     table->id = token.Number(0);
-    table->box = {token.Number(1), token.Number(2), token.Number(3), token.Number(4)};
+    table->box = {token.Place(1), token.Place(2), token.Place(3), token.Place(4)};
   }
   g_builder.table = table;
   const size_t pairs = token.args.size() < kFirstPair ? 0 : (token.args.size() - kFirstPair) / 2;
@@ -259,23 +266,23 @@ void AddExtraZone(const VeldToken& token) {
   zone->id = token.Number(0);
   zone->order = token.Number(1);
   zone->picture_compression = token.Number(2);
-  zone->box = {std::max(token.Number(3), 0), std::max(token.Number(4), 0), token.Number(5),
-               token.Number(6)};
+  zone->box = {std::max(token.Place(3), 0), std::max(token.Place(4), 0), token.Place(5),
+               token.Place(6)};
   zone->working_box = zone->box;
   SetZoneText(zone->name, token.Text(7));
 }
 
 void AddRuleLine(const VeldToken& token) {
   DocRuleLine* rule = DocRuleLineNew(Page());
-  rule->centre_x = token.Number(0);
-  rule->centre_y = token.Number(1);
+  rule->centre_x = token.Place(0);
+  rule->centre_y = token.Place(1);
   rule->is_horizontal = token.Character(2) != 'V';
-  rule->length = token.Number(3);
+  rule->length = token.Place(3);
   rule->style = token.Character(4) == 'd'   ? DocRuleStyle::kDouble
                 : token.Character(4) == 't' ? DocRuleStyle::kTriple
                                             : DocRuleStyle::kSingle;
-  rule->thickness = token.Number(5);
-  rule->second_width = token.Number(6);
+  rule->thickness = token.Place(5);
+  rule->second_width = token.Place(6);
   rule->number = token.Number(7);
   rule->is_image_rule = token.Character(8) == 'I';
   rule->is_in_text_zone = token.Number(9) != 0;
@@ -324,11 +331,11 @@ void StartLine(const VeldToken& token) {
   zone.lines.Append(line);
   line->first_position = static_cast<int32_t>(zone.characters.size());
   line->last_position = line->first_position - 1;
-  line->left = line->true_left = token.Number(1) + token.Number(2);
+  line->left = line->true_left = ToPlace(token.Place(1) + token.Place(2));
   line->right = line->left + 1;
   line->sequence = token.Number(3);
   line->start_font = zone.current_font;
-  TakeSmaller(zone.text_box.left, token.Number(1));
+  TakeSmaller(zone.text_box.left, token.Place(1));
   TakeSmaller(zone.line_left, line->left);
   g_builder.zone = &zone;
   g_builder.line = line;
@@ -341,10 +348,10 @@ void EndLine(const VeldToken& token) {
   DocLine* line = NeedLine();
   if (line == nullptr) return;
   CarryUnderline();
-  line->right = token.Number(0) - token.Number(1);
+  line->right = ToPlace(token.Place(0) - token.Place(1));
   if (line->right == line->left) ++line->right;
-  line->baseline = token.Number(2);
-  TakeLarger(line->zone->text_box.right, token.Number(0));
+  line->baseline = token.Place(2);
+  TakeLarger(line->zone->text_box.right, token.Place(0));
   TakeLarger(line->zone->line_right, line->right);
   // A zone that begins without text has a deleted line there.
   if (line->last_position < 0) line->first_position = -1;
@@ -355,10 +362,10 @@ void SetLeadBox(const VeldToken& token) {
   if (line == nullptr) return;
   line->has_lead_box = true;
   line->lead_box = {.kind = token.Number(4),
-                    .box = {.left = token.Number(1),
-                            .top = token.Number(0),
-                            .right = token.Number(2),
-                            .bottom = token.Number(3)}};
+                    .box = {.left = token.Place(1),
+                            .top = token.Place(0),
+                            .right = token.Place(2),
+                            .bottom = token.Place(3)}};
 }
 
 // --- Words and white runs ---
@@ -366,8 +373,8 @@ void SetLeadBox(const VeldToken& token) {
 void SetWordBox(const VeldToken& token) {
   DocLine* line = NeedLine();
   if (line == nullptr) return;
-  Rect box = {token.Number(0), token.Number(1), std::max(token.Number(2), 1),
-              std::max(token.Number(3), 1)};
+  Rect box = {token.Place(0), token.Place(1), std::max(token.Place(2), 1),
+              std::max(token.Place(3), 1)};
   if (box.right == box.left) ++box.right;
   // The box of a line's first leader is not always told apart from that of its first word.
   const bool is_leader =
@@ -377,7 +384,7 @@ void SetWordBox(const VeldToken& token) {
     return;
   }
   LastWord(*line).box = box;
-  LastWord(*line).baseline = token.Number(4);
+  LastWord(*line).baseline = token.Place(4);
   g_builder.has_first_word_box = true;
 }
 
@@ -406,14 +413,14 @@ void AddWhite(const VeldToken& token) {
   if (line == nullptr) return;
   const bool has_leader = token.tag == 'l';
   const size_t first = has_leader ? 1 : 0;
-  const int32_t x = token.Number(first);
+  const int32_t x = token.Place(first);
   int32_t start = std::max(x, line->left);
   WhiteMarkup* white = line->whites.last;
   if (white == nullptr || white->position != NextPosition(*line)) {
     if (white != nullptr) start = std::max(x, white->end);
     white = WhiteMarkupNew(*line);
   }
-  int32_t end = std::max(start, x + token.Number(first + 1));
+  int32_t end = std::max(start, ToPlace(x + token.Place(first + 1)));
   white->sequence = token.Number(first + 2);
   if (has_leader) {
     white->leader_box = g_builder.leader_box;
@@ -469,7 +476,7 @@ int32_t LineHeightOfPoints(int64_t points) {
 void DefineFont(const VeldToken& token) {
   constexpr size_t kMaxName = 20;
   constexpr int32_t kWidest = 16'000, kTenToAnInch = 2540, kMicronsInInch = 25'400;
-  constexpr int32_t kHeightScale = 100;
+  constexpr int32_t kHeightScale = 100, kLargestSize = 5000;
   PageDocument& document = CurrentDocument();
   const int32_t index = token.Number(0) + document.font_base;
   if (index < 0 || index > kLastDocFont) return ReportBadToken();
@@ -502,7 +509,7 @@ void DefineFont(const VeldToken& token) {
       font.heights[i] = height * kHeightScale;
     }
   }
-  if (token.Number(9) > 0) font.point_size = token.Number(9);
+  if (token.Number(9) > 0) font.point_size = std::min(token.Number(9), kLargestSize);
   font.width_percent = token.Number(10);
   font.line_height = LineHeightOfPoints(font.point_size);
 }
@@ -581,7 +588,7 @@ VeldResult VeldTokenWrite(const VeldToken& token) {
       DefineFont(token);
       break;
     case 'Y':
-      g_builder.char_box = {token.Number(0), token.Number(1), token.Number(2), token.Number(3)};
+      g_builder.char_box = {token.Place(0), token.Place(1), token.Place(2), token.Place(3)};
       break;
     case 'q':
       g_builder.confidence = ToConfidence(token.Number(0));

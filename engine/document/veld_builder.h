@@ -31,6 +31,12 @@ struct VeldArg {
   std::string_view text;
 };
 
+// A place on a page, or a length. Measures of a page fit 16 bits; whatever text from outside says,
+// its places do, too, so that products of them with a font's measures can't overflow.
+constexpr int32_t ToPlace(int32_t value) {
+  return std::clamp<int32_t>(value, -INT16_MAX, INT16_MAX);
+}
+
 struct VeldToken {
   static constexpr size_t kMaxArgs = 2000;
 
@@ -39,6 +45,7 @@ struct VeldToken {
     constexpr int32_t kLargest = 1'000'000;
     return index < args.size() ? std::clamp(args[index].number, -kLargest, kLargest) : 0;
   }
+  int32_t Place(size_t index) const { return ToPlace(Number(index)); }
   char Character(size_t index) const { return static_cast<char>(Number(index)); }
   std::string_view Text(size_t index) const {
     return index < args.size() ? args[index].text : std::string_view{};

@@ -110,6 +110,16 @@ TEST_F(VeldBuilder, SurvivesPoorTokens) {
   }
 }
 
+TEST_F(VeldBuilder, TextOutlivesOddNumbers) {
+  ToldPage page;
+  page.Token('f', {1, std::string_view("T"), 'R', 's', 254, 'V', 0, 0, 0, INT32_MAX, 100});
+  page.Zone(1, {0, 0, 900, 500}).Token('G', {-2, 11, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+  page.Line(1, 40).Token('c', {1}).Word("a").EndLine().End();
+  EXPECT_EQ(Zone(1).kind, DocZoneKind::kText) << "writers know no other";
+  FinalizePageDocument(Finalisation::kAnalysis);
+  EXPECT_EQ(Zone(1).lines.first->CharCount(), 1);
+}
+
 TEST_F(VeldBuilder, LeadersOfOneGapMergeWhenTheyAreNear) {
   const struct {
     int second_start, second_end;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/document/document_queries.h"
+#include "engine/document/line_blocks.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/settings.h"
 
@@ -179,6 +180,10 @@ bool JoinZones(int32_t id, int32_t joined_id) {
 
   if (zone->kind == DocZoneKind::kList) zone->kind = joined->kind;
   LineGroupsFree(*zone);
+  for (DocZone* part : {zone, joined}) {
+    LineBlocksFree(*part);
+    LineBlocksMarkLines(*part);
+  }
   Joiner(*zone, *joined).Join(pairs);
   zone->text_box = Union(zone->text_box, joined->text_box);
   zone->box = Union(zone->box, joined->box);

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/document/document_queries.h"
+#include "engine/document/line_blocks.h"
 #include "engine/document/zone_metrics.h"
 #include "engine/runtime/settings.h"
 #include "testkit/told_page.h"
@@ -71,6 +72,22 @@ TEST_F(ZoneJoinTest, LinesSideBySideBecomeOne) {
       EXPECT_EQ(FontAtPosition(zone, static_cast<int32_t>(i)), is_second ? 3 : 0) << shift << i;
     }
   }
+}
+
+// The blocks of columns that were found before name lines of the old zones.
+TEST_F(ZoneJoinTest, BlocksOfBothZonesAreForgotten) {
+  Tell(0);
+  for (DocZone& zone : Page().zones) {
+    DocLine& line = *zone.lines.first;
+    LineBlock block;
+    block.first_line = block.last_line = &line;
+    LineBlockListAdd(LineBlocksOf(zone), LineBlockNew(block));
+    LineBlocksMarkLines(zone);
+  }
+  EXPECT_TRUE(JoinZones(1, 2));
+  const DocZone& zone = *Page().zones.first;
+  EXPECT_EQ(zone.blocks, nullptr);
+  for (const DocLine& line : zone.lines) EXPECT_TRUE(line.IsActive()) << line.number;
 }
 
 TEST_F(ZoneJoinTest, RefusalsChangeNothing) {

@@ -225,8 +225,17 @@ void ClearSpecks(LineRecord& line, const LineBuildParams& params) {
 
 // Accents, dots and punctuation: what stands close to the ink of the text.
 void CollectMarks(LineRecord& line) {
+  // Noise can make a line of thousands of letters and as many marks, so each box is fetched once.
+  struct Letter {
+    FragmentBox box;
+    Fragment* fragment;
+  };
+  EngineVector<Letter> letters;
+  for (const SmartFragmentPointer& letter : line.main)
+    letters.push_back({letter->box, letter.get()});
+
   const int32_t stroke_reach = 2 * line.references.median_stroke_width;
-  auto nearest = line.main.begin();
+  auto nearest = letters.begin();
   for (auto next = line.secondary.begin(); next != line.secondary.end();) {
     const auto fragment = next++;
     if ((*fragment)->word_class == FragmentClass::kStacked) continue;
@@ -235,10 +244,11 @@ void CollectMarks(LineRecord& line) {
     const int64_t limit = int64_t{reach} * reach;
     const int32_t x = (box.left + box.right) / 2;
     const int32_t y = (box.top + box.bottom) / 2;
-    while (nearest != line.main.end() && (*nearest)->box.right + reach < box.left) ++nearest;
-    for (auto letter = nearest;
-         letter != line.main.end() && (*letter)->box.left < box.right + reach; ++letter) {
-      if (FragmentPointDistance(**letter, x, y, limit, limit) > limit) continue;
+    while (nearest != letters.end() && nearest->box.right + reach < box.left) ++nearest;
+    for (auto letter = nearest; letter != letters.end() && letter->box.left < box.right + reach;
+         ++letter) {
+      if (letter->box.bottom + reach < y || letter->box.top - reach > y) continue;
+      if (FragmentPointDistance(*letter->fragment, x, y, limit, limit) > limit) continue;
       line.marks.splice(line.marks.end(), line.secondary, fragment);
       break;
     }

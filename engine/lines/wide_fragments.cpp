@@ -149,6 +149,69 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
   return true;
 }
 
+// The letters whose middle lies within the columns of a fragment of their line.
+struct LettersAlong {
+  void Add(const FragmentBox& letter) {
+    ++count;
+    left = std::min(left, letter.left);
+    right = std::max(right, letter.right);
+    highest_foot = std::min(highest_foot, letter.bottom);
+    lowest_foot = std::max(lowest_foot, letter.bottom);
+  }
+
+  int count = 0;
+  int32_t left = INT32_MAX, right = INT32_MIN;
+  int32_t highest_foot = INT32_MAX, lowest_foot = INT32_MIN;
+};
+
+LettersAlong FindLettersAlong(const FragmentList& line, FragmentList::const_iterator place,
+                              int32_t least_height) {
+  const FragmentBox& box = (*place)->box;
+  LettersAlong letters;
+  const auto add = [&](const FragmentBox& other) {
+    const int32_t middle = (other.left + other.right) / 2;
+    if (middle < box.left || middle > box.right) return false;
+    if (other.Height() >= least_height) letters.Add(other);
+    return true;
+  };
+  for (auto next = std::next(place); next != line.end() && add((*next)->box);) ++next;
+  for (auto next = place; next != line.begin() && add((*std::prev(next))->box);) --next;
+  return letters;
+}
+
+// The underline of a short word is no wider than a letter may be. It is known by the letters that
+// stand on it, at least two, and by the flat foot that it gives to those it touches.
+void LineShortUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
+  constexpr int32_t kFlatness = 6;
+  const int32_t x_height = line.references.x_height;
+  const int32_t letter_width = builder.params.x_resolution * x_height / builder.params.y_resolution;
+  if (letter_width < kLeastPieceWidth) return;
+  FragmentList pieces;
+  for (auto next = line.main.begin(); next != line.main.end();) {
+    const auto place = next++;
+    Fragment& fragment = **place;
+    if (fragment.box.Width() < letter_width) continue;
+    const LettersAlong letters = FindLettersAlong(line.main, place, x_height / 2);
+    if (letters.count < 2 || letters.highest_foot >= fragment.box.bottom ||
+        letters.lowest_foot - letters.highest_foot > x_height / 4) {
+      continue;
+    }
+    const UnderlineSizes sizes = {.rows = {letters.highest_foot + 1, fragment.box.bottom},
+                                  .least_width = (letters.right - letters.left) * 3 / 4,
+                                  .least_run = letter_width,
+                                  .piece_width = x_height / 6,
+                                  .flatness = kFlatness};
+    FragmentList bars;
+    if (!UnderlineSplitFragment(builder, fragment, sizes, pieces, bars)) continue;
+    for (const SmartFragmentPointer& bar : bars) FileRuleSegment(*bar, builder.zone_id);
+    line.rules.splice(line.rules.end(), bars);
+    line.main.erase(place);
+  }
+  if (pieces.empty()) return;
+  line.main.splice(line.main.end(), pieces);
+  FragmentListSortByLeft(line.main);
+}
+
 void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
   constexpr int64_t kLargestArea = 2'000'000;
   const int32_t x_resolution = builder.params.x_resolution;
@@ -193,7 +256,10 @@ void WideFragmentPass(LineBuilder& builder) {
 }
 
 void LineUnderlinePass(LineBuilder& builder) {
-  for (LineRecord& line : builder.lines) LineUnderlineSplit(builder, line);
+  for (LineRecord& line : builder.lines) {
+    LineUnderlineSplit(builder, line);
+    LineShortUnderlineSplit(builder, line);
+  }
 }
 
 }  // namespace dorvane

@@ -79,28 +79,34 @@ TEST(WideFragmentPass, KeepsWhatIsNoTextOnARule) {
 }
 
 TEST(LineUnderlinePass, CutsTheUnderlineOffTheLetters) {
-  TextPage page = testkit::DrawText("some of these words are underlined", {.points = 12});
-  const Rect first = page.chars[page.chars.size() - 18].box;  // of "words"
-  const Rect last = page.chars.back().box;
-  const auto baseline = static_cast<int32_t>(page.chars[0].baseline);
-  const Rect underline = {first.left, baseline, last.right, baseline + 3};
-  page.image.Fill(underline);
+  const struct {
+    const char* text;
+    size_t first, last;  // underlined characters
+    int distance;        // from the baseline; a short word shows by the letters that stand free
+  } cases[] = {{"some of these words are underlined", 11, 28, 0}, {"this is why we ask", 6, 8, 3}};
+  for (const auto& [text, first, last, distance] : cases) {
+    TextPage page = testkit::DrawText(text, {.points = 12});
+    const auto top = static_cast<int32_t>(page.chars[0].baseline) + distance;
+    const Rect underline = {page.chars[first].box.left, top, page.chars[last].box.right, top + 3};
+    page.image.Fill(underline);
 
-  Zone zone(testkit::BitmapFromPage(page.image), 300);
-  LineRecord& line = zone.lines.emplace_back();
-  line.main.assign(zone.source.begin(), zone.source.end());
-  LineComputeReferences(line, 0);
-  const size_t count = line.main.size();
-  LineUnderlinePass(zone.builder);
+    Zone zone(testkit::BitmapFromPage(page.image), 300);
+    LineRecord& line = zone.lines.emplace_back();
+    line.main.assign(zone.source.begin(), zone.source.end());
+    FragmentListSortByLeft(line.main);
+    LineComputeReferences(line, 0);
+    const size_t count = line.main.size();
+    LineUnderlinePass(zone.builder);
 
-  ASSERT_EQ(line.rules.size(), 1u);
-  EXPECT_EQ(line.rules.front()->box, underline);
-  EXPECT_GE(line.main.size(), count + 17);
-  int32_t left = 0;
-  for (const SmartFragmentPointer& fragment : line.main) {
-    EXPECT_LT(fragment->box.Width(), 60);
-    EXPECT_GE(fragment->box.left, left);
-    left = fragment->box.left;
+    ASSERT_EQ(line.rules.size(), 1u) << text;
+    EXPECT_EQ(line.rules.front()->box, underline);
+    EXPECT_GE(line.main.size(), distance == 0 ? count + last - first : count);
+    int32_t left = 0;
+    for (const SmartFragmentPointer& fragment : line.main) {
+      EXPECT_LT(fragment->box.Width(), 60);
+      EXPECT_GE(fragment->box.left, left);
+      left = fragment->box.left;
+    }
   }
 }
 

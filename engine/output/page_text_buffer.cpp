@@ -7,7 +7,6 @@
 #include <memory>
 
 #include "engine/runtime/mem_buffer.h"
-#include "engine/runtime/stream.h"
 #include "engine/runtime/trace.h"
 
 namespace dorvane {
@@ -54,15 +53,7 @@ int PageTextPending() {
 }
 
 int PageTextCopyTo(EngineStream& stream) {
-  int copied = 0;
-  while (PageTextPending() > 0 && !stream.IsFull()) {
-    const auto unread = g_buffer->Unread();
-    const auto taken = stream.Write(unread.data(), 1, static_cast<int32_t>(unread.size()));
-    if (taken == 0) break;
-    g_buffer->read += taken;
-    copied += static_cast<int>(taken);
-  }
-  return copied;
+  return g_buffer == nullptr ? 0 : MemBufferCopyTo(*g_buffer, stream);
 }
 
 void PageTextBufferFree() {

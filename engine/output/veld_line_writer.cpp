@@ -23,6 +23,10 @@ void WriteShortened(char tag, std::span<const VeldField> fields, size_t fewest) 
   VeldRecordWrite(tag, fields.first(count));
 }
 
+void VeldWordBox(const Rect& box, int32_t baseline, bool is_leader) {
+  VeldRecordWrite('b', {box.left, box.top, box.right, box.bottom, baseline, is_leader ? 1 : 0});
+}
+
 void PutCharacter(uint8_t code) {
   if (code == '[') PageTextPutByte(code);
   PageTextPutByte(code);
@@ -34,8 +38,9 @@ void PutCharacters(char character, int32_t count) {
 
 }  // namespace
 
-VeldOptions::VeldOptions(bool for_reading)
-    : in_reading_order(for_reading),
+VeldOptions::VeldOptions(OutputFormat format)
+    : in_reading_order(format == OutputFormat::kVeldLayout),
+      is_for_loading(format == OutputFormat::kVeldColumns),
       word_confidences(SettingGet(Setting::kWordConfidences) != 0),
       word_boxes(SettingGet(Setting::kWordBoxes) != 0),
       character_confidences(SettingGet(Setting::kCharacterConfidences) != 0),
@@ -76,18 +81,44 @@ void VeldLineWriter::VeldLineStart(int32_t indent) {
   }
   has_initial_ = line_->has_lead_box;
   joins_initial_ = has_initial_ && line_->lead_box.kind == 1;
-  if (has_initial_) {
-    const LineLeadBox& initial = line_->lead_box;
-    VeldRecordWrite('u', {initial.box.top, initial.box.left, initial.box.right, initial.box.bottom,
-                          initial.kind, initial.line_count});
-  }
+  VeldInitialRecord();
   if (line_->first_word.mark > 0) VeldRecordWrite('v', {line_->first_word.mark});
+  VeldFirstFont();
+}
+
+void VeldLineWriter::VeldInitialRecord() {
+  if (!line_->has_lead_box) return;
+  const auto& [kind, line_count, box] = line_->lead_box;
+  VeldRecordWrite('u', {box.top, box.left, box.right, box.bottom, kind, line_count});
+}
+
+// Each zone tells its own.
+void VeldLineWriter::VeldFirstFont() {
   if (!font_is_due_) return;
   font_is_due_ = false;
-  VeldFontRecord(font);
+  VeldFontRecord(FontAtPosition(*zone_, line_->first_position));
   while (font_change_ != nullptr && font_change_->position <= line_->first_position) {
     font_change_ = font_change_->next;
   }
+}
+
+// Each word is told with its confidence and its box, whatever the host wants to know: they can't be
+// had again.
+void VeldLineWriter::VeldLineToLoad(const DocLine& line) {
+  line_ = &line;
+  block_ = nullptr;
+  event_ = line.events.first;
+  const int32_t zone_left = zone_->text_box.left;
+  VeldRecordWrite('s',
+                  {zone_->id, zone_left, line.true_left - zone_left, line.number, line.baseline});
+  VeldInitialRecord();
+  const DocWord& word = line.first_word;
+  VeldRecordWrite('w', {word.confidence});
+  if (word.mark > 0) VeldRecordWrite('v', {word.mark});
+  VeldFirstFont();
+  VeldWordBox(word.box, word.baseline, false);
+  VeldWordRecords();
+  VeldLineRest();
 }
 
 void VeldLineWriter::VeldWordRecords() {
@@ -97,7 +128,7 @@ void VeldLineWriter::VeldWordRecords() {
   if (after != nullptr && after->position <= first) {
     // The line begins with a gap, which reaches from the zone's edge.
     WhiteMarkup gap = *after;
-    gap.start = 0;
+    if (!options_.is_for_loading) gap.start = 0;
     VeldGap(gap);
     before = after;
     after = after->next;
@@ -116,6 +147,7 @@ void VeldLineWriter::VeldWordRecords() {
 // ---- Gaps ----
 
 void VeldLineWriter::VeldGap(const WhiteMarkup& gap) {
+  if (options_.is_for_loading) return VeldGapToLoad(gap);
   const int column = block_ != nullptr ? BlockColumnAtWhite(&gap, *line_, *block_) : -1;
   if (column >= 0) {
     VeldColumnGap(gap, column);
@@ -147,6 +179,22 @@ void VeldLineWriter::VeldColumnGap(const WhiteMarkup& gap, int column) {
   }
   column_ = column;
   SetUnderlineMark(was_open);
+}
+
+void VeldLineWriter::VeldGapToLoad(const WhiteMarkup& gap) {
+  const int32_t left = std::max(line_->true_left, gap.start);
+  const int32_t width = std::max(gap.end - left, 0);
+  if (gap.HasLeader()) {
+    const auto leader = LeaderText(gap.leader, gap.second_leader);
+    VeldWordBox(gap.leader_box, gap.word.baseline, gap.previous != nullptr);
+    VeldRecordWrite('l', {leader.data(), left, width, gap.sequence});
+  } else {
+    VeldRecordWrite('h', {left, width, gap.sequence});
+  }
+  const DocWord& word = gap.word;
+  if (word.confidence != kNoConfidence) VeldRecordWrite('w', {word.confidence});
+  if (word.mark > 0) VeldRecordWrite('v', {word.mark});
+  if (word.confidence != kNoConfidence) VeldWordBox(word.box, word.baseline, false);
 }
 
 // Behind the label of a list's item.
@@ -248,10 +296,10 @@ void VeldLineWriter::VeldWordStart(int32_t first, const DocWord& word) {
     if (DocFontGet(font_change_->font) != nullptr) font = font_change_->font;
   }
   if (font != kDocUnset && font != document_.current_font) VeldFontRecord(font);
+  if (options_.is_for_loading) return;
   if (options_.word_confidences) VeldRecordWrite('w', {word.confidence});
   if (options_.word_boxes && word.confidence <= options_.highest_confidence) {
-    const Rect& box = word.box;
-    VeldRecordWrite('b', {box.left, box.top, box.right, box.bottom, word.baseline, 0});
+    VeldWordBox(word.box, word.baseline, false);
   }
 }
 

@@ -8,15 +8,17 @@
 #define DORVANE_ENGINE_OUTPUT_VELD_LINE_WRITER_H_
 
 #include "engine/document/page_document.h"
+#include "engine/output/page_writers.h"
 #include "engine/output/veld_records.h"
 
 namespace dorvane {
 
 // What the host wants to know.
 struct VeldOptions {
-  explicit VeldOptions(bool in_reading_order);
+  explicit VeldOptions(OutputFormat format);
 
   bool in_reading_order;  // OutputFormat::kVeldLayout: text for readers, without coordinates
+  bool is_for_loading;    // OutputFormat::kVeldColumns: the document as it stands
   bool word_confidences;
   bool word_boxes;
   bool character_confidences;
@@ -38,6 +40,9 @@ class VeldLineWriter {
   void VeldLineRecords(const DocLine& line, const LineBlock* block, int32_t indent,
                        VeldLineKind kind);
 
+  // The same for OutputFormat::kVeldColumns.
+  void VeldLineToLoad(const DocLine& line);
+
   // An underline that goes on in the next paragraph is closed here and opened there.
   void CloseUnderline() { SetUnderlineMark(false); }
   void CarryUnderline();
@@ -51,12 +56,15 @@ class VeldLineWriter {
   void VeldLineRest();
 
   void VeldGap(const WhiteMarkup& gap);
+  void VeldGapToLoad(const WhiteMarkup& gap);
   void VeldColumnGap(const WhiteMarkup& gap, int column);
   void VeldTabRecord(const WhiteMarkup& gap);
   void VeldGapRecord(const WhiteMarkup& gap, int32_t characters, int32_t columns);
   void VeldGapText(const WhiteMarkup& gap);
   void VeldColumnText(const WhiteMarkup& gap, int column);
 
+  void VeldInitialRecord();
+  void VeldFirstFont();
   void VeldFontRecord(int32_t font);
   void ApplyEvents(int32_t position);
   void SetUnderlineMark(bool is_open);

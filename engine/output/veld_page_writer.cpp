@@ -5,6 +5,7 @@
 
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
+#include "engine/output/veld_page_records.h"
 #include "engine/output/veld_table_writer.h"
 #include "engine/output/veld_zone_writer.h"
 #include "engine/runtime/settings.h"
@@ -13,61 +14,13 @@
 namespace dorvane {
 namespace {
 
-constexpr int32_t kOwnOrder = -1;
-constexpr int32_t kTextSelected = 1, kExtraSelected = 2;  // OutputZone::selected
-
-char ZoneLetter(const DocZone& zone) {
-  if (zone.HasLayoutFlags(kTableZone)) return 'T';
-  return zone.HasLayoutFlags(kTableCell) ? 'c' : 'C';
-}
-
-char StyleLetter(DocFontStyle style) {
-  switch (style) {
-    case DocFontStyle::kBold:
-      return 'B';
-    case DocFontStyle::kItalic:
-      return 'I';
-    case DocFontStyle::kBoldItalic:
-      return 'T';
-    default:
-      return 'R';
-  }
-}
-
-char FaceLetter(DocFontFaceClass face) {
-  switch (face) {
-    case DocFontFaceClass::kT:
-      return 't';
-    case DocFontFaceClass::kSerif:
-      return 'q';
-    case DocFontFaceClass::kR:
-      return 'r';
-    default:
-      return 's';
-  }
-}
-
-char RuleLetter(DocRuleStyle style) {
-  if (style == DocRuleStyle::kDouble) return 'd';
-  return style == DocRuleStyle::kTriple ? 't' : 's';
-}
-
-// A record that begins a line of the stream.
-void WriteOnNewLine(char tag, std::span<const VeldField> fields) {
-  VeldSeparatorWrite();
-  VeldRecordWrite(tag, fields);
-}
-void WriteOnNewLine(char tag, std::initializer_list<VeldField> fields) {
-  WriteOnNewLine(tag, std::span(fields.begin(), fields.size()));
-}
-
 class Writer {
  public:
   Writer(PageDocument& document, const PageTextRequest& request)
       : document_(document),
         page_(document.page),
         request_(request),
-        options_(request.format == OutputFormat::kVeldLayout),
+        options_(request.format),
         zones_(document, options_),
         table_(true),
         has_layout_(request.zones.empty() && (page_.flags & kLayoutMatters) != 0),
@@ -79,12 +32,14 @@ class Writer {
     document_.fonts[0].is_used_on_page = true;
 
     const bool for_reading = options_.in_reading_order;
-    if (TakeDue(for_reading ? kReadingHeaderDue : kTaggedHeaderDue)) VeldHeaderRecords();
-    if (TakeDue(for_reading ? kReadingPageDue : kTaggedPageDue)) VeldPageRecords();
+    if (document_.TakeDue(for_reading ? kReadingHeaderDue : kTaggedHeaderDue)) {
+      VeldHeaderRecords(document_, for_reading ? 'P' : 'E');
+    }
+    if (document_.TakeDue(for_reading ? kReadingPageDue : kTaggedPageDue)) VeldPageRecords();
     VeldZoneRecords();
-    VeldExtraZoneRecord();
-    if (!for_reading) VeldRuleRecords();
-    VeldFontRecords();
+    VeldExtraZoneRecord(page_, request_.zones);
+    if (!for_reading) VeldRuleRecords(page_);
+    VeldFontRecords(document_);
     if (request_.zones.empty()) {
       VeldZonesInKindOrder();
     } else {
@@ -93,25 +48,14 @@ class Writer {
     table_.Close();
     zones_.CloseList();
     const Rect& box = page_.box;
-    WriteOnNewLine('g', {page_.skew, box.left, box.top, box.right, box.bottom,
-                         page_.ends_with_paragraph ? 'R' : 'O'});
+    VeldRecordOnNewLine('g', {page_.skew, box.left, box.top, box.right, box.bottom,
+                              page_.ends_with_paragraph ? 'R' : 'O'});
     VeldSeparatorWrite();
   }
 
  private:
-  bool TakeDue(PageTextDue records) {
-    const bool is_due = (document_.due & records) != 0;
-    document_.due &= ~records;
-    return is_due;
-  }
-
-  void VeldHeaderRecords() const;
   void VeldPageRecords() const;
   void VeldZoneRecords() const;
-  void VeldZoneRecord(DocZone& zone, int32_t order) const;
-  void VeldExtraZoneRecord() const;
-  void VeldRuleRecords() const;
-  void VeldFontRecords() const;
 
   void VeldZonesInKindOrder();
   void VeldZonesInListOrder();
@@ -130,95 +74,31 @@ class Writer {
 
 // ---- The records of the page ----
 
-void Writer::VeldHeaderRecords() const {
-  WriteOnNewLine('a', {"VELD.12.0", options_.in_reading_order ? 'P' : 'E', kEngineVersion});
-  WriteOnNewLine('d', {document_.has_name ? document_.name.c_str() : ""});
-}
-
 void Writer::VeldPageRecords() const {
-  const Rect& box = page_.box;
-  WriteOnNewLine('p', {request_.page, page_.orientation, has_layout_ ? 1 : 0,
-                       page_.sheet_code == 2 ? 'F' : 'S', page_.rotation, page_.applied_skew,
-                       page_.x_resolution, page_.y_resolution, box.left, box.top, box.right,
-                       box.bottom, SettingGet(Setting::kPlainLayout) == 1 ? 1 : 0,
-                       SettingGet(Setting::kKeepZoneLayout) == 1 ? 1 : 0,
-                       SettingGet(Setting::kBoxesInPixels) == 1 ? 2 : 1});
+  VeldPageRecord(page_, request_.page, has_layout_);
   if (!options_.in_reading_order) return;
   const DocPageExtents& extents = page_.extents;
-  WriteOnNewLine('m', {extents.text.left, extents.text.right, extents.text.top, extents.text.bottom,
-                       extents.content_left, extents.content_right, extents.zones_top,
-                       extents.zones_bottom, extents.pictures.top, extents.pictures.bottom});
+  VeldRecordOnNewLine(
+      'm', {extents.text.left, extents.text.right, extents.text.top, extents.text.bottom,
+            extents.content_left, extents.content_right, extents.zones_top, extents.zones_bottom,
+            extents.pictures.top, extents.pictures.bottom});
 }
 
 void Writer::VeldZoneRecords() const {
   if (request_.zones.empty()) {
-    for (DocZone& zone : page_.zones) VeldZoneRecord(zone, kOwnOrder);
+    for (DocZone& zone : page_.zones) VeldZoneRecord(page_, zone, kOwnOrder);
     return;
   }
   for (size_t i = 0; i < request_.zones.size(); ++i) {
     if (request_.zones[i].selected != kTextSelected) continue;
     DocZone* const zone = DocZoneById(page_, request_.zones[i].zone);
     if (zone == nullptr) continue;
-    VeldZoneRecord(*zone, static_cast<int32_t>(i));
+    VeldZoneRecord(page_, *zone, static_cast<int32_t>(i));
     if (!zone->HasLayoutFlags(kTableZone)) continue;
     for (DocZone* cell = zone->next; cell != nullptr && cell->table_id == zone->id;
          cell = cell->next) {
-      VeldZoneRecord(*cell, kOwnOrder);
+      VeldZoneRecord(page_, *cell, kOwnOrder);
     }
-  }
-}
-
-void Writer::VeldZoneRecord(DocZone& zone, int32_t order) const {
-  Rect& text = zone.text_box;
-  if (text.left == kDocUnset) text.left = page_.extents.text.left;
-  if (text.right == kDocUnset) text.right = page_.extents.text.right;
-  const Rect& box = zone.box;
-  const Rect& borders = zone.borders;
-  WriteOnNewLine(
-      't', {zone.id, order == kOwnOrder ? zone.order : order, VeldPlace(text.top),
-            text.bottom - text.top, ZoneLetter(zone), zone.begin_mark.c_str(),
-            zone.end_mark.c_str(), zone.name.c_str(), box.top, box.left, box.right, box.bottom,
-            borders.top, borders.left, borders.bottom, borders.right, zone.is_marked ? 1 : 0});
-}
-
-void Writer::VeldExtraZoneRecord() const {
-  const auto write = [](const DocExtraZone& zone, int32_t order) {
-    const Rect& box = zone.box;
-    const Rect& working_box = zone.working_box;
-    WriteOnNewLine('x', {zone.id, order, zone.picture_compression, box.left, box.top, box.right,
-                         box.bottom, zone.name.c_str(), working_box.left, working_box.top,
-                         working_box.right, working_box.bottom});
-  };
-  if (request_.zones.empty()) {
-    for (const DocExtraZone& zone : page_.extra_zones) write(zone, zone.order);
-    return;
-  }
-  for (size_t i = 0; i < request_.zones.size(); ++i) {
-    if (request_.zones[i].selected != kExtraSelected) continue;
-    const DocExtraZone* const zone = DocExtraZoneById(page_, request_.zones[i].zone);
-    if (zone == nullptr) return;
-    write(*zone, static_cast<int32_t>(i));
-  }
-}
-
-void Writer::VeldRuleRecords() const {
-  for (const DocRuleLine& rule : page_.rule_lines) {
-    WriteOnNewLine('r', {rule.centre_x, rule.centre_y, rule.is_horizontal ? 'H' : 'V', rule.length,
-                         RuleLetter(rule.style), rule.thickness, rule.second_width, rule.number,
-                         rule.is_image_rule ? 'I' : 'R', rule.is_in_text_zone ? 1 : 0});
-  }
-}
-
-void Writer::VeldFontRecords() const {
-  constexpr int32_t kDefaultWidth = 2540;
-  for (int32_t i = 0; i <= kLastDocFont; ++i) {
-    const DocFont& font = document_.fonts[static_cast<size_t>(i)];
-    if (i != 0 && !font.is_defined) continue;
-    const int32_t width = i == 0 && !font.IsSet() ? kDefaultWidth : font.char_width;
-    WriteOnNewLine(
-        'f', {i, font.name.data(), StyleLetter(font.style), FaceLetter(font.face_class), width,
-              font.pitch == DocFont::kProportional ? 'V' : 'F', font.heights[0] / 100,
-              font.heights[1] / 100, font.heights[2] / 100, font.point_size, font.width_percent});
   }
 }
 
@@ -304,7 +184,7 @@ void Writer::VeldZoneHeadRecord(const DocZone& zone) {
       fields.push_back(column.end);
     }
   }
-  WriteOnNewLine('k', fields);
+  VeldRecordOnNewLine('k', fields);
   VeldSeparatorWrite();
 }
 

@@ -36,6 +36,15 @@ void VeldEventWrite(const LineAttrEvent& event);
 // Between records, as Setting::kRecordSeparator says.
 void VeldSeparatorWrite();
 
+// A record that begins a line of the stream.
+inline void VeldRecordOnNewLine(char tag, std::span<const VeldField> fields) {
+  VeldSeparatorWrite();
+  VeldRecordWrite(tag, fields);
+}
+inline void VeldRecordOnNewLine(char tag, std::initializer_list<VeldField> fields) {
+  VeldRecordOnNewLine(tag, std::span(fields.begin(), fields.size()));
+}
+
 // Readers know an unset place by this number.
 constexpr int32_t VeldPlace(int32_t coordinate) {
   constexpr int32_t kUnsetPlace = 65534;

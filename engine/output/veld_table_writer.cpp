@@ -104,11 +104,14 @@ void VeldTableWriter::FillRow(int end_column) {
   }
 }
 
+void VeldTableWriter::VeldTableOpen(const DocZone& cell) {
+  if (table_ == cell.table) return;
+  Close();
+  VeldTableLayout(cell);
+}
+
 void VeldTableWriter::VeldTableCellStart(const DocZone& cell) {
-  if (table_ != cell.table) {
-    Close();
-    VeldTableLayout(cell);
-  }
+  VeldTableOpen(cell);
   cell_ = &cell;
   if (borders_.empty()) return;
   const DocCellRange range = TableCellRange(cell);

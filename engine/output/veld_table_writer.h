@@ -23,6 +23,7 @@ class VeldTableWriter {
 
   // The text of a cell stands between the two. A table opens with the first of its cells that is
   // written, and closes with the last one.
+  void VeldTableOpen(const DocZone& cell);  // its grid; VeldTableCellStart does it by itself
   void VeldTableCellStart(const DocZone& cell);
   void VeldTableCellEnd(const DocZone& cell, bool is_last);
 

@@ -4,6 +4,7 @@
 
 #include "engine/document/document_queries.h"
 #include "engine/document/fuzzy_average.h"
+#include "engine/output/veld_page_records.h"
 #include "engine/runtime/settings.h"
 
 namespace dorvane {
@@ -87,7 +88,7 @@ void VeldZoneWriter::VeldZoneBody(DocZone& zone, int32_t order) {
   } else {
     VeldRecordWrite('e', {zone.id});
   }
-  VeldLanguageRecord();
+  VeldLanguageRecord(zone);
 
   DocLine* line = DocLineFirstActive(zone);
   const std::span<LineBlock* const> blocks = zone.blocks != nullptr
@@ -128,13 +129,6 @@ void VeldZoneWriter::VeldZoneBoxRecord(int32_t order) const {
                         VeldBorders{borders.top != 0, borders.left != 0, borders.bottom != 0,
                                     borders.right != 0}});
   VeldSeparatorWrite();
-}
-
-void VeldZoneWriter::VeldLanguageRecord() const {
-  EngineVector<VeldField> fields = {zone_->code_page};
-  fields.insert(fields.end(), zone_->languages.begin(), zone_->languages.end());
-  if (zone_->languages.empty()) fields.push_back(0);
-  VeldRecordWrite('O', fields);
 }
 
 // ---- Paragraphs and blocks ----

@@ -18,7 +18,6 @@ class VeldZoneWriter {
 
  private:
   void VeldZoneBoxRecord(int32_t order) const;
-  void VeldLanguageRecord() const;
 
   // Both return the last line that they have written.
   const DocLine& VeldLineGroupRecords(const LineGroup& group);

@@ -5,6 +5,7 @@
 #include <new>
 
 #include "engine/runtime/error.h"
+#include "engine/runtime/stream.h"
 
 namespace dorvane {
 namespace {
@@ -81,6 +82,18 @@ int32_t MemBufferRead(MemBuffer& buffer, void* destination, int32_t item_size, i
   std::memcpy(destination, buffer.Unread().data(), items * item);
   buffer.read += items * item;
   return static_cast<int32_t>(items);
+}
+
+int32_t MemBufferCopyTo(MemBuffer& buffer, EngineStream& stream) {
+  int32_t copied = 0;
+  while (!buffer.Unread().empty() && !stream.IsFull()) {
+    const auto unread = buffer.Unread();
+    const uint32_t taken = stream.Write(unread.data(), 1, static_cast<int32_t>(unread.size()));
+    if (taken == 0) break;
+    buffer.read += taken;
+    copied += static_cast<int32_t>(taken);
+  }
+  return copied;
 }
 
 bool MemBufferPutByte(MemBuffer& buffer, uint8_t byte) {

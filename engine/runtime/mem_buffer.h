@@ -15,6 +15,8 @@
 
 namespace dorvane {
 
+class EngineStream;
+
 struct MemBuffer {
   EngineVector<uint8_t> storage;
   size_t read = 0;   // the first unread byte
@@ -32,6 +34,9 @@ std::unique_ptr<MemBuffer> MemBufferCreate(int32_t size, int32_t growth_step);
 int32_t MemBufferWrite(MemBuffer& buffer, const void* source, int32_t item_size,
                        int32_t item_count);
 int32_t MemBufferRead(MemBuffer& buffer, void* destination, int32_t item_size, int32_t item_count);
+
+// Hands unread bytes on until the stream takes no more, and returns their number.
+int32_t MemBufferCopyTo(MemBuffer& buffer, EngineStream& stream);
 
 bool MemBufferPutByte(MemBuffer& buffer, uint8_t byte);
 int MemBufferGetByte(MemBuffer& buffer);  // -1 when nothing is unread

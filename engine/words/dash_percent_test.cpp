@@ -103,6 +103,18 @@ TEST(DashPercent, DashesThatTouchAreOneLongOne) {
   EXPECT_EQ(dash->box.right, 57);
 }
 
+TEST(DashPercent, NoQuotesJoinAcrossAnUnreadLetter) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  LineOfWords words({{"a", "\x92", "?", "\x92"}});
+  WordChunk& word = *words.line().first_word;
+  Letter* unread = word.letters->next->next;
+  LetterFreeGuesses(*unread);
+  unread->next->box.left = unread->box.left;
+  DashPercentPass(words.line());
+  EXPECT_EQ(WordLetterCount(word), 4);
+}
+
 // Three words: "aa" from 0 to 37, "b" from 60 to 77 and "c" from 100 to 117, all down to row 130.
 TEST(DashPercent, RulesUnderlineWordsAndBecomeBlanks) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");

@@ -420,6 +420,13 @@ ReferenceValue EstimateValueAt(ReferenceList list, const Estimate& estimate, int
           is_inside ? entry->weight : std::min(entry->weight, kMostOutside)};
 }
 
+bool StandsOnBaseline(const TextLineRec& line, const Letter& letter) {
+  if (line.estimate == nullptr) return false;
+  const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
+  return baseline.weight > 0 &&
+         std::abs(baseline.value - letter.box.bottom) <= letter.box.Height() / 8 + 1;
+}
+
 int32_t EstimateSlopeShift(const Estimate& estimate, int32_t dx, int32_t row) {
   if (estimate.slope_quality == kSlopeUnknown || estimate.slope_divisor == 0) return row;
   return row + DivideRounded(dx, estimate.slope_divisor);

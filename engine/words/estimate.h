@@ -82,6 +82,10 @@ struct ReferenceValue {
 };
 ReferenceValue EstimateValueAt(ReferenceList list, const Estimate& estimate, int32_t x);
 
+// Whether the letter ends where its line's baseline runs, as a full stop does and a bullet doesn't.
+// False when the line doesn't know.
+bool StandsOnBaseline(const TextLineRec& line, const Letter& letter);
+
 int32_t EstimateBodyHeight(const Estimate& estimate);  // from the top line to the baseline
 
 // Moves a row by `dx` columns along the slope.

@@ -37,14 +37,20 @@ bool AreAlike(const Letter& a, const Letter& b) {
          taller - std::min(a_height, b_height) < taller / 4 + 1;
 }
 
+int Tolerance() {
+  return CurrentResolution().min_char_height / 4 + 1;
+}
+
+bool AreInRow(const Letter& a, const Letter& b) {
+  return std::abs(a.box.top - b.box.top) <= Tolerance() &&
+         std::abs(a.box.bottom - b.box.bottom) <= Tolerance();
+}
+
 bool GoesOn(const Letter& letter, const Letter& next) {
-  const int tolerance = CurrentResolution().min_char_height / 4 + 1;
   const int width = letter.box.right - letter.box.left;
   const int next_width = next.box.right - next.box.left;
-  return (next.combs == nullptr || next.combs->next == nullptr) &&
-         std::abs(next.box.top - letter.box.top) <= tolerance &&
-         std::abs(next.box.bottom - letter.box.bottom) <= tolerance &&
-         std::abs(next_width - width) <= std::min(tolerance, std::min(width, next_width) / 2);
+  return (next.combs == nullptr || next.combs->next == nullptr) && AreInRow(letter, next) &&
+         std::abs(next_width - width) <= std::min(Tolerance(), std::min(width, next_width) / 2);
 }
 
 bool IsMarked(const WordChunk* word) {
@@ -75,8 +81,14 @@ void FillerRunApply(WordChunk& word) {
   if (filler == 0) return;
   word.flags |= kWordFinished | kMatchedLexicon;
   word.marks |= kFillerRun;
+  const auto reads_filler = [filler](const Letter& letter) {
+    return letter.guesses != nullptr && letter.guesses->text[0] == filler;
+  };
+  const Letter* first = word.letters;
+  while (!reads_filler(*first)) first = first->next;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses != nullptr && letter->guesses->text[0] == filler) continue;
+    // What stands higher is none of them, as the quotation mark behind "I know....".
+    if (reads_filler(*letter) || !AreInRow(*letter, *first)) continue;
     Guess* guess = GuessAlloc();
     GuessSetText(*guess, {&filler, 1});
     guess->next = letter->guesses;

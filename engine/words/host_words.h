@@ -1,6 +1,8 @@
-// Words that the host is asked about while recognition runs (Setting::kVerifyWordsByHost).
+// Words that the host is asked about while recognition runs (Setting::kVerifyWordsByHost). How it
+// reads and answers stands in host_word_request.h.
 //
-// At most one word is with the host at a time. It is out of the queue, but still in its line.
+// The exchange is one word behind: an answered word waits until the next one has been answered, as
+// the host may go back to it. Meanwhile it is out of the queue, but still in its line.
 #ifndef DORVANE_ENGINE_WORDS_HOST_WORDS_H_
 #define DORVANE_ENGINE_WORDS_HOST_WORDS_H_
 
@@ -8,16 +10,22 @@
 
 namespace dorvane {
 
-// -1 when the word has nothing to ask for.
+// Asks the host about the word, which waits from then on. In its place comes the one that has
+// waited, with its answer, or null. A word that can't be told stays with the caller. -1 when it has
+// no letters.
 int HostWordOffer(WordChunk*& word);
 
+// Asks about the waiting word again if the host wants that.
 void HostWordExchangeRun();
 WordChunk* HostWordPendingWord();  // null: none
 
-// The word whose answer has arrived, with the answer in it, or null.
+// The word that has waited, with its answer in it, or null.
 WordChunk* HostWordCollect();
 
 void HostWordRelease(bool free_word);
+
+// Before and after each run.
+void HostWordInit();
 
 }  // namespace dorvane
 

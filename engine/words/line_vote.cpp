@@ -80,6 +80,7 @@ class TurnedWord {
         letters_(std::exchange(word.letters, nullptr)),
         flags_(word.flags),
         marks_(word.marks),
+        box_(word.box),
         width_(word.box.right + 1),
         height_(word.box.bottom + 1) {
     word.flags &= ~kMatchedLexicon;
@@ -88,6 +89,7 @@ class TurnedWord {
   ~TurnedWord() {
     LetterFreeChain(word_.letters);
     TurnWord(word_, width_, height_);
+    word_.box = box_;  // reading widens it
     word_.letters = letters_;
     word_.flags = flags_;
     word_.marks = marks_;
@@ -100,6 +102,7 @@ class TurnedWord {
   Letter* letters_;
   uint32_t flags_;
   uint16_t marks_;
+  Rect box_;
   int32_t width_;
   int32_t height_;
 };

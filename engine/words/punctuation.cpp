@@ -11,6 +11,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/status.h"
 #include "engine/words/band_check.h"
+#include "engine/words/estimate.h"
 #include "engine/words/reference_bands.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_stages.h"
@@ -60,6 +61,7 @@ bool IsMarkOf(const WordChunk& word, int32_t height, const WordChunk& neighbour)
 void JoinMark(WordChunk& word, WordChunk* neighbour) {
   // A finished word has no ink any more that its letters could be cut from again.
   if (neighbour->blobs == nullptr) word.flags |= kSkipRecognition;
+  word.flags |= neighbour->flags & kSkipRecognition;
   WordJoinNext(word, neighbour);
   word.marks |= kHasJoinedMark;
 }
@@ -224,6 +226,16 @@ void CheckByNeighbour(WordChunk& word, int floor) {
   WordBandCheck(word, floor, bands);
 }
 
+// Small dots read as bullets, too; those on the baseline are none.
+void MakeFullStops(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr || letter->guesses->Code() != kBulletCode) continue;
+    Guess* full_stop = LetterFindGuess(*letter, ".");
+    if (full_stop == nullptr || !StandsOnBaseline(*word.line, *letter)) continue;
+    LetterPreferGuess(*letter, full_stop, letter->guesses, '.');
+  }
+}
+
 // A full stop that is too large for one, in a word by itself.
 void MakeBullet(WordChunk& word) {
   const Letter* letter = word.letters;
@@ -270,6 +282,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     word.flags |= kPunctuationDone;
   } else {
     WordPartialBandCheck(word, floor, bands);
+    if (word.line != nullptr) MakeFullStops(word);
     MakeBullet(word);
     if (mode == kFinalRun) CheckByNeighbour(word, floor);
   }

@@ -182,7 +182,10 @@ void QuoteFixer::TurnIntoAngles(Letter& letter) {
 
 void QuoteFixer::Run() {
   for (Letter* letter = word_.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr) continue;
+    if (letter->guesses == nullptr || letter->guesses->Text().empty()) {
+      before_ = 0;  // nothing joins across a letter that nobody could read
+      continue;
+    }
     std::string text(letter->guesses->Text());
     bool is_quote = false;
     for (size_t place = 0; place < text.size(); ++place) {

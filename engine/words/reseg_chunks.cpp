@@ -122,7 +122,7 @@ void GuessPunctuation(const ResegContext& context, const ResegChunk& chunk) {
   const int lower = context.bands.base.value;
   const int x_height = context.XHeight();
   const bool is_low =
-      letter.box.top > lower - 3 * x_height / 10 && letter.box.bottom < lower + 4 * x_height / 10;
+      letter.box.top >= lower - 3 * x_height / 10 && letter.box.bottom <= lower + 4 * x_height / 10;
   const int narrow = std::max(CurrentResolution().min_char_width, context.stroke_width);
   const int last_cut = static_cast<int>(context.cuts.size()) - 1;
   const auto add = [&letter](std::string_view text) {

@@ -321,18 +321,22 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode) {
   return context;
 }
 
-// Frees every letter that didn't go back to the word.
+// Frees every letter that didn't go back to the word. Takes no memory: there may be none left.
 ResegContext::~ResegContext() {
-  EngineVector<Letter*> all = letters;
-  for (const auto& chunk : chunks) {
-    if (chunk->letter != nullptr) all.push_back(chunk->letter);
-  }
-  std::sort(all.begin(), all.end());
-  all.erase(std::unique(all.begin(), all.end()), all.end());
-  for (const Letter* kept = word.letters; kept != nullptr; kept = kept->next) {
-    all.erase(std::remove(all.begin(), all.end(), kept), all.end());
-  }
-  for (Letter* letter : all) LetterFree(letter);
+  const auto forget = [this](Letter* letter) {
+    std::replace(letters.begin(), letters.end(), letter, {});
+    for (const auto& chunk : chunks) {
+      if (chunk->letter == letter) chunk->letter = nullptr;
+    }
+  };
+  for (Letter* kept = word.letters; kept != nullptr; kept = kept->next) forget(kept);
+  const auto release = [&forget](Letter* letter) {
+    if (letter == nullptr) return;
+    forget(letter);
+    LetterFree(letter);
+  };
+  for (Letter* letter : letters) release(letter);
+  for (const auto& chunk : chunks) release(chunk->letter);
 }
 
 void ResegRefineImage(ResegContext& context) {

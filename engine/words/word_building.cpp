@@ -92,7 +92,7 @@ LeaderRun LeaderRunFind(Blob* start) {
     const Rect& box = blob->box;
     const int gap = box.left - previous->box.right;
     if (blob->hole_count == 0 && std::abs(BoxWidth(box) - BoxWidth(first->box)) < 5 &&
-        std::abs(box.top - previous->box.top) < 4 && BoxHeight(box) <= resolution.min_char_height &&
+        std::abs(box.top - last->box.top) < 4 && BoxHeight(box) <= resolution.min_char_height &&
         gap < resolution.x / 4) {
       reach = 2 * gap + BoxWidth(box);
       pitch = std::min(pitch, gap + BoxWidth(box));

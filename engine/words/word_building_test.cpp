@@ -69,6 +69,14 @@ TEST_F(WordBuilding, CutsAtWordGapsAndSetsLeadersApart) {
 
   WordSizes(WithDots(text, 4));
   EXPECT_EQ(std::count(marks_.begin(), marks_.end(), kLeaderWord), 0);
+
+  // Four dots and a quotation mark above them.
+  std::vector<Rect> quoted = text;
+  for (int i = 0, left = text.back().right + 6; i < 6; ++i, left += 8) {
+    quoted.push_back(i < 4 ? Rect{left, 128, left + 2, 130} : Rect{left, 100, left + 2, 106});
+  }
+  WordSizes(quoted);
+  EXPECT_EQ(std::count(marks_.begin(), marks_.end(), kLeaderWord), 0);
 }
 
 TEST_F(WordBuilding, LowLinesAreNoText) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "engine/classify/lexicon.h"
 #include "engine/words/filler_runs.h"
@@ -210,9 +211,9 @@ class WordMerger {
     is_wide_ |= last_gap_ > limits_.tight ||
                 ((neighbour.flags & kMatchedLexicon) != 0 && last_gap_ > limits_.tight / 2 &&
                  last_gap_ > neighbour.box.bottom - neighbour.box.top);
-    const Ink ink = neighbour.blobs == nullptr                  ? Ink::kNone
-                    : (neighbour.flags & kSkipRecognition) != 0 ? Ink::kLettersOnly
-                                                                : Ink::kBlobs;
+    ink_ = std::max(ink_, neighbour.blobs == nullptr                  ? Ink::kNone
+                          : (neighbour.flags & kSkipRecognition) != 0 ? Ink::kLettersOnly
+                                                                      : Ink::kBlobs);
     const int32_t neighbour_class = neighbour.verification_class;
     LetterGaps inner_gaps;
     inner_gaps.Add(neighbour);
@@ -224,7 +225,7 @@ class WordMerger {
         !(is_lone_pair && !ends_here_) && (filler_count_ == 0 || !FillerRunCheck(word_))) {
       return;
     }
-    Commit(is_accepted, ink);
+    Commit(is_accepted);
     letter_gaps_.sum += inner_gaps.sum;
     letter_gaps_.count += inner_gaps.count;
   }
@@ -241,7 +242,8 @@ class WordMerger {
   // What is left of a word's ink: letters of finished words can't be recognised again.
   enum class Ink { kBlobs, kLettersOnly, kNone };
 
-  void Commit(bool is_accepted, Ink ink) {
+  void Commit(bool is_accepted) {
+    const Ink ink = std::exchange(ink_, Ink::kBlobs);
     IsAttached() = false;
     is_wide_ = false;
     if (ink != Ink::kBlobs) word_.flags |= kSkipRecognition;
@@ -264,7 +266,7 @@ class WordMerger {
         joined_gaps_ >= 2 * letter_gaps_.Mean()) {
       return;
     }
-    Commit(false, Ink::kBlobs);
+    Commit(false);
     word_.verification_flags |= kCodeNumber;
     pending_.Keep();
   }
@@ -281,6 +283,7 @@ class WordMerger {
   int joined_gaps_ = 0;     // between the words that were joined
   int last_gap_ = 0;
   int filler_count_ = 0;
+  Ink ink_ = Ink::kBlobs;   // the least that one of the pending joins has
   bool ends_here_ = false;  // a mark says that the word ends before the neighbour
   bool is_number_ = false;  // the gap stands between digits
   bool is_wide_ = false;    // only a word of the lexicons can bridge a gap of the pending joins

@@ -9,6 +9,8 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/words/estimate.h"
+#include "engine/words/filler_runs.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/zones/page_record.h"
@@ -289,6 +291,22 @@ bool AcceptAsMark(WordChunk& word) {
   return true;
 }
 
+// A dot of ". . .": alone it would be dirt.
+bool IsDotOfRow(const WordChunk& word) {
+  const Letter& letter = *word.letters;
+  if (letter.guesses == nullptr || letter.guesses->Code() != '.' ||
+      !StandsOnBaseline(*word.line, letter)) {
+    return false;
+  }
+  const int reach = CurrentResolution().wide_gap;
+  const WordChunk *previous = word.previous, *next = word.next;
+  int count = 0;
+  return (previous != nullptr && word.box.left - previous->box.right < reach &&
+          FillerNeighbourTest(word, previous, WordSide::kLeft, count)) ||
+         (next != nullptr && next->box.left - word.box.right < reach &&
+          FillerNeighbourTest(word, next, WordSide::kRight, count));
+}
+
 bool IsNoise(WordChunk& word, int mode) {
   if (IsAloneInItsPart(word)) return false;
   const int letters = WordLetterCount(word);
@@ -296,6 +314,7 @@ bool IsNoise(WordChunk& word, int mode) {
     return true;
   }
   if ((letters == 1 || letters == 2) && AcceptAsMark(word)) return false;
+  if (letters == 1 && IsDotOfRow(word)) return false;
   const bool is_inner = word.previous != nullptr && word.next != nullptr;
   if (!(is_inner && HasFairLetter(word)) && IsTooSmall(word)) return true;
   return mode == kFinalRun && !StandsInLine(word) && LettersAreNoText(word);

@@ -228,10 +228,12 @@ void LineRecReset(ZoneSource zones) {
   WordStagesReset();
   WordLetterPassInit();
   LineVoteReset();
+  HostWordInit();
 }
 
 void LineRecRelease() {
   ZoneLineIterEnd();
+  HostWordInit();
   WordStagesReset();
   LinePoolRelease();
   g_stream = {};

@@ -345,8 +345,10 @@ CommaTest CommaBeforeWordTest(const WordChunk& word, VerifyCandidate& kept, bool
   Letter* last = word.letters;
   if (last == nullptr || last->next == nullptr || word.next == nullptr) return CommaTest::kNoComma;
   size_t index = 0;
-  for (; last->next != nullptr; last = last->next) ++index;
+  const Letter* before = nullptr;
+  for (; last->next != nullptr; last = last->next, ++index) before = last;
   if (!Reads(*last, ',') && !Reads(*last, '.')) return CommaTest::kNoComma;
+  if (Reads(*before, '.')) return CommaTest::kNoComma;  // "Wait... what"
 
   const WordChunk& next = *word.next;
   constexpr uint32_t kWasLookedUp = kMatchedLexicon | kVerdictOpen;
@@ -361,7 +363,8 @@ CommaTest CommaBeforeWordTest(const WordChunk& word, VerifyCandidate& kept, bool
   if (!is_address) {
     const bool runs_on = LexiconHeader().comma_before_small_letter && classes == kOrdinaryWord &&
                          next.verification_class == kept.word_class && kept.length >= 3 &&
-                         next.letters != nullptr && FirstReadingIs(*next.letters, kSmallLetter);
+                         next.letters != nullptr && FirstReadingIs(*next.letters, kSmallLetter) &&
+                         LetterFindGuess(*last, ",") != nullptr;  // "etc. and" has a clean dot
     if (!runs_on) return CommaTest::kNoComma;
   }
 

@@ -132,5 +132,26 @@ TEST_F(WordVerification, APlaceEndsWithAComma) {
   }
 }
 
+// The next word only decides between readings that the mark has.
+TEST_F(WordVerification, AFullStopBeforeASmallLetterMayBeAComma) {
+  const struct {
+    Readings letters;
+    const char* text;
+  } kCases[] = {
+      {{"h 900", "o 800", "u 700", "s 700", "e 600", ". 800 , 500"}, "house,"},
+      {{"h 900", "o 800", "u 700", "s 700", "e 600", ". 800"}, "house."},
+      {{"h 900", "o 800", "u 700", "s 700", "e 600", ". 800", ". 800 , 500"}, "house.."},
+  };
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters), next = MadeWord::Of("and");
+    word->next = &*next;
+    next->flags = kMatchedLexicon;
+    next->verification_class = kOrdinaryWord;
+    VerifyWord(word.get(), kLaterRun);
+    EXPECT_EQ(word.Text(), text);
+    word->next = nullptr;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

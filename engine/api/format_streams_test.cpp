@@ -1,0 +1,75 @@
+#include "engine/api/format_streams.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "engine/api/page_text.h"
+#include "engine/document/page_document.h"
+#include "engine/runtime/error.h"
+#include "testkit/data_writer.h"
+#include "testkit/engine_fixture.h"
+#include "testkit/random_page.h"
+
+namespace dorvane {
+namespace {
+
+class FormatStreams : public testkit::EngineSessionTest {
+ protected:
+  static std::string Export(int mode) {
+    const int size = FaExportStart(mode);
+    std::string text;
+    while (static_cast<int>(text.size()) < size) {
+      std::vector<uint8_t> room(1000);
+      MemStream stream(room);
+      const int taken = FaExportRead(stream);
+      if (taken < 1) break;
+      text.append(room.begin(), room.begin() + taken);
+    }
+    EXPECT_EQ(static_cast<int>(text.size()), size);
+    return text;
+  }
+};
+
+TEST_F(FormatStreams, WhatWasLearntGoesToAnotherSession) {
+  for (unsigned seed = 1; seed <= 20; ++seed) {
+    const testkit::RandomPage page(seed);
+    ASSERT_EQ(D_AnalyzePageText(), 0);
+    // A letter of another code page in a font's name doesn't end the text.
+    DocFont& font = CurrentDocument().fonts[3] = CurrentDocument().fonts[0];
+    font.name = {'\xFF', 'x'};
+    font.is_used_on_page = true;
+    const std::string text = Export(2);
+    EXPECT_NE(text.find("\xFFx"), std::string::npos);
+    ASSERT_EQ(EndSession(), 0);
+    ASSERT_EQ(D_StartSession(), 0);
+    testkit::DataStream stream(text);
+    ASSERT_EQ(FaStateLoad(stream), 0);
+    ASSERT_TRUE(Export(-1) == text) << "page " << seed;
+  }
+}
+
+TEST_F(FormatStreams, TheFormAndWhatWaits) {
+  const std::string plain = Export(0);
+  EXPECT_TRUE(plain.ends_with("\nEND\n"));
+  EXPECT_EQ(Export(-1), plain);
+  EXPECT_EQ(FaExportStart(3), Result(EngineError::kBadArgument));
+
+  std::vector<uint8_t> room(10);
+  MemStream nothing(room);
+  EXPECT_EQ(FaExportRead(nothing), Result(EngineError::kNothingToOutput));
+  EXPECT_GT(FaExportStart(0), 100);
+  for (int i = 0; i < 2; ++i) {
+    MemStream stream(room);
+    EXPECT_EQ(FaExportRead(stream), 10);
+    EXPECT_EQ(std::string(room.begin(), room.end()), plain.substr(0, 10));
+    ExportRewind();
+  }
+  EXPECT_EQ(EndSession(), 0);
+  EXPECT_EQ(FaExportStart(0), Result(EngineError::kNotAllowed));
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,29 @@
+// The records that tell of a page in tagged page text before its text begins. They are alike in all
+// of its variants; each begins a line of the stream.
+#ifndef DORVANE_ENGINE_OUTPUT_VELD_PAGE_RECORDS_H_
+#define DORVANE_ENGINE_OUTPUT_VELD_PAGE_RECORDS_H_
+
+#include <cstdint>
+#include <span>
+
+#include "engine/document/page_document.h"
+#include "engine/output/page_writers.h"
+
+namespace dorvane {
+
+inline constexpr int32_t kOwnOrder = -1;                         // a zone's own place in the output
+inline constexpr int32_t kTextSelected = 1, kExtraSelected = 2;  // OutputZone::selected
+
+void VeldHeaderRecords(const PageDocument& document, char variant);
+void VeldPageRecord(const DocPage& page, int number, bool has_layout);
+void VeldZoneRecord(const DocPage& page, DocZone& zone, int32_t order);
+void VeldExtraZoneRecord(const DocPage& page, std::span<const OutputZone> selection);
+void VeldRuleRecords(const DocPage& page);
+void VeldFontRecords(const PageDocument& document);
+
+// The languages of a zone, where its text begins.
+void VeldLanguageRecord(const DocZone& zone);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_OUTPUT_VELD_PAGE_RECORDS_H_
