@@ -36,7 +36,8 @@ struct Sample {
   bool italic = false;
   bool is_mark = false;  // neither a letter nor a digit
   bool is_pair = false;  // of letters that touch
-  int room = kFarAway;   // distance to the nearest character that looks different
+  bool is_accented = false;
+  int room = kFarAway;  // distance to the nearest character that looks different
 };
 using Samples = std::vector<Sample>;  // ordered by code
 
@@ -71,6 +72,10 @@ void InParallel(size_t count, const std::function<void(size_t)>& work) {
   }
 }
 
+bool IsAccented(const Character& character) {
+  return character.info.group_position != 0 && character.code >= 0x80;
+}
+
 struct SampleSizes {
   std::span<const int> plain, accented;
   std::span<const testkit::Wear> prints = kOrdinaryPrints;
@@ -82,10 +87,9 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleSizes& siz
   TouchingPairs pairs;
   for (const Character& character : characters.characters) {
     if (!character.is_read || character.info.unicode < ' ') continue;
-    const bool is_accented = character.info.group_position != 0 && character.code >= 0x80;
     for (const char32_t drawn : character.also_drawn + char32_t{character.info.unicode}) {
       known[drawn] = &character;
-      (is_accented ? accented : plain) += drawn;
+      (IsAccented(character) ? accented : plain) += drawn;
     }
     if (!character.pairs.empty()) pairs[character.info.unicode] = character.pairs;
   }
@@ -103,7 +107,8 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleSizes& siz
                        .em = sample.em,
                        .italic = sample.font->italic,
                        .is_mark = (character.info.char_class & kLetterOrDigit) == 0,
-                       .is_pair = !character.pairs.empty()});
+                       .is_pair = !character.pairs.empty(),
+                       .is_accented = IsAccented(character)});
   };
   DrawGlyphSamples(TrainingFonts(), plain, add, {sizes.plain, sizes.prints, &pairs});
   DrawGlyphSamples(TrainingFonts(), accented, add, {sizes.accented, sizes.prints});
@@ -163,14 +168,16 @@ bool IsBar(const Sample& sample) {
 }
 
 // Which samples each one would stand for as a template: those that it reads with a confidence of
-// 700 or more, at which the engine looks no further.
+// 700 or more, at which the engine looks no further. Templates of accented letters reach further:
+// there are many of them, and each one costs time on every page.
 std::vector<std::vector<uint32_t>> FindCovered(std::span<const Sample> samples) {
-  constexpr int kAspects = 2, kPercentOfRadius = 40;
+  constexpr int kAspects = 2, kPercentOfRadius = 40, kPercentOfAccented = 50;
   constexpr int kLeastRoom = 12;  // a letter worn so much that it's nearly another one is no model
   std::vector<std::vector<uint32_t>> covered(samples.size());
   for (size_t i = 0; i < samples.size(); ++i) {
     if (samples[i].room < kLeastRoom && !IsBar(samples[i])) continue;
-    const int reach = Radius(samples[i]) * kPercentOfRadius / 100;
+    const int percent = samples[i].is_accented ? kPercentOfAccented : kPercentOfRadius;
+    const int reach = Radius(samples[i]) * percent / 100;
     for (size_t j = 0; j < samples.size(); ++j) {
       if (std::abs(samples[i].AspectClass() - samples[j].AspectClass()) > kAspects) continue;
       if (SignatureDistance(samples[i].signature, samples[j].signature) > reach) continue;
@@ -224,7 +231,7 @@ void PlaceSolidLine(Templates& templates) {
 }
 
 Templates MakeSet(Samples samples, size_t least_covered, const CodePageCharacters& characters) {
-  constexpr size_t kCompared = 90000;
+  constexpr size_t kCompared = 60000;
   const size_t step = std::max<size_t>(samples.size() / kCompared, 7);
   const std::vector<std::span<Sample>> parts = SplitByCode(samples);
   InParallel(parts.size(), [&](size_t i) {
