@@ -88,6 +88,7 @@ constexpr SpellingWord kSpellingWords[] = {
     {"learnt", kTemplateSpelling, kTemplateSpellings},
     {"also", kReadingSpelling, kReadingSpellings},
     {"spelled", kReadingSpelling, 0},
+    {"twin", kReadingSpelling | kTemplateSpelling, kTemplateSpellings},
     {"lost-tail", kLostDescenderSpelling, kOfferLostDescender},
     {"pair", kDigraphSpelling, 0},
     {"lexicon", kLexiconFirstSpelling, kLexiconSpelling},

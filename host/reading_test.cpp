@@ -61,7 +61,7 @@ TEST(Reading, EveryLanguageIsRead) {
 
 TEST(Reading, APageMayHaveTwoLanguages) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  const std::string english = "The wheel gave a groan, stopped, and then began to move.\n";
+  const std::string english = "The wheel stopped, and then began to move again.\n";
   const struct {
     HostLanguage other;
     std::string text;
