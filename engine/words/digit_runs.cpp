@@ -158,6 +158,10 @@ RunKind DecideRun(const RunCounts& run) {
     }
     if (run.small_first >= 1 && run.small == 0) return RunKind::kCapitalsOrDigits;
   }
+  if (run.digits == 0 && run.small_first > run.digit_first && run.digit_first >= 1 &&
+      most_small + run.digit_or_small >= n) {
+    return RunKind::kSmallLetters;
+  }
   if (most_small >= 1 && run.digit_first + run.digits >= 1 &&
       run.capitals + run.capital_first == 0 && run.small <= 3 * inner / 4) {
     return RunKind::kDigits;
@@ -225,12 +229,15 @@ int ZeroLikeRun(const Letter& letter) {
   return has_o ? zeros : 0;
 }
 
-// What follows a digit and looks like several zeros consists of zeros.
+// What follows a digit and looks like several zeros consists of zeros. Such a run may also begin
+// with a zero, but not with a small o: "Mococa" is a name.
 void PromoteZeros(WordChunk& word) {
   for (Letter* start = word.letters; start != nullptr && start->next != nullptr;) {
     const int code = start->guesses->Code();
     const bool is_separator = code != 0 && code == LexiconHeader().thousands_separator;
-    if (!is_separator && !CharClassTest(code, kDigit) && ZeroLikeRun(*start) == 0) {
+    const bool starts_run = is_separator || CharClassTest(code, kDigit) ||
+                            (!CharClassTest(code, kSmallLetter) && ZeroLikeRun(*start) > 0);
+    if (!starts_run) {
       start = start->next;
       continue;
     }
