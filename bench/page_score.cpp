@@ -2,6 +2,7 @@
 //
 //   page_score                        the drawn pages
 //   page_score NAME...                those with such a name, as "Lato Italic 12"
+//   page_score --languages NAME...    drawn pages in these languages, or without a name in all
 //   page_score SCAN.tif...            scans whose true text stands beside them: SCAN.zones.txt (for
 //                                     each zone a line [left,top,right,bottom], then its lines) or
 //                                     SCAN.txt
@@ -15,6 +16,7 @@
 
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
+#include "testkit/language_pages.h"
 #include "testkit/overlay.h"
 #include "testkit/read_page.h"
 #include "testkit/reading_pages.h"
@@ -83,7 +85,8 @@ class Report {
   explicit Report(std::string folder) : folder_(std::move(folder)) {}
 
   void Read(const std::string& group, const std::string& name, const PageScan& scan,
-            const std::vector<TrueZone>& zones) {
+            const std::vector<TrueZone>& zones,
+            const std::vector<HostLanguage>& languages = {HostLanguage::kEnglish}) {
     ReadingScore score;
     PageImage image(scan.info.width, scan.info.height);
     for (int y = 0; y < image.height; ++y) {
@@ -93,7 +96,7 @@ class Report {
     double seconds = 0;
     for (const TrueZone& zone : zones) {
       const auto start = std::chrono::steady_clock::now();
-      const PageReading reading = ReadPage(scan, zone.area);
+      const PageReading reading = ReadPage(scan, zone.area, languages);
       seconds += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
       const ReadingScore of_zone = ScoreReading(zone.text, reading.text);
       if (!folder_.empty()) DrawMistakes(picture, of_zone, reading);
@@ -115,6 +118,20 @@ class Report {
   std::map<std::string, ReadingScore> groups_;
 };
 
+void ReadLanguages(const std::vector<std::string>& names, Report& report) {
+  for (const LanguagePages& language : AllLanguagePages()) {
+    if (!names.empty() && std::find(names.begin(), names.end(), language.name) == names.end()) {
+      continue;
+    }
+    for (const PageState state : {PageState::kClean, PageState::kWorn}) {
+      const TextPage page = DrawLanguagePage(language, state);
+      const std::string name(language.name);
+      report.Read(name, name + (state == PageState::kWorn ? ", worn" : ""),
+                  ScanOf(page.image, page.dpi), {{{}, page.Text()}}, {language.language});
+    }
+  }
+}
+
 int Main(std::vector<std::string> arguments) {
   std::string folder;
   if (arguments.size() >= 2 && arguments[0] == "--pictures") {
@@ -122,8 +139,15 @@ int Main(std::vector<std::string> arguments) {
     std::filesystem::create_directories(folder);
     arguments.erase(arguments.begin(), arguments.begin() + 2);
   }
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const char* data = std::getenv("DORVANE_DATA");  // other data, to compare
+  SetHostDataFolder(data != nullptr ? data : DORVANE_SOURCE_DIR "/data");
   Report report(folder);
+  if (!arguments.empty() && arguments[0] == "--languages") {
+    ReadLanguages({arguments.begin() + 1, arguments.end()}, report);
+    report.PrintGroups();
+    DorvaneQuit();
+    return 0;
+  }
   std::vector<std::string> names;
   for (const std::string& file : arguments) {
     if (!std::filesystem::exists(file)) {

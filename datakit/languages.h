@@ -14,28 +14,41 @@ namespace dorvane::datakit {
 
 // Texts are UTF-8.
 struct Language {
-  int id;  // the engine's number
-  std::string_view name;
-  int code_page;
-  std::string_view alphabet;              // small letters and capitals
-  std::string_view script_letters;        // occur in its texts without being its own
-  std::string_view file;                  // its lexicon file
-  std::string_view letters_by_frequency;  // at most 25 small letters
+  int id = 0;  // the engine's number
+  std::string_view name = {};
+  int code_page = 0;
+  std::string alphabet = {};                   // small letters; their capitals belong to them
+  std::string script_letters = {};             // occur in its texts without being its own
+  std::string_view file = {};                  // its lexicon: a ".lng" file, or plain words
+  std::string_view letters_by_frequency = {};  // at most 25 small letters
   struct Marks {
-    char32_t thousands, decimal;
-    char32_t open_single, close_single, open_double, close_double;
-  } marks;
-  std::vector<std::string_view> word_lists;  // files with one word a line
-  std::string_view left_out;     // rare words that common ones are misread as: tho for the
-  std::string_view short_words;  // all its words of one or two letters
+    char32_t thousands = 0, decimal = 0;
+    char32_t open_single = 0, close_single = 0, open_double = 0, close_double = 0;
+  } marks = {};
+  // Files with one word a line, and dictionaries of spelling checkers (".dic").
+  std::vector<std::string_view> word_lists = {};
+  // Big lists are full of words that hardly anyone writes. They only give those that this thesaurus
+  // names, in all their forms, and others of at most `longest_rare_word` letters.
+  std::string_view thesaurus = {};
+  size_t longest_rare_word = SIZE_MAX;
+  // Where words have too many forms for a list: a folder of texts, and the program that tells the
+  // sound words among theirs.
+  std::string_view texts = {};
+  std::string_view checker = {};
+  std::string_view left_out = {};      // rare words that common ones are misread as: tho for the
+  std::string_view short_words = {};   // all its words of one or two letters
+  std::string_view elided_words = {};  // those that an apostrophe joins to the next one: l'eau
 };
 
-std::span<const Language> Languages();
+std::span<const Language> Languages();  // those with a lexicon
 
 // The bytes of UTF-8 text in a code page (1250 to 1257). Throws when it lacks a character.
 std::string ToCodePage(std::string_view text, int code_page);
 // The code of one character, or 0 when the code page lacks it.
 int CodeInPage(char32_t character, int code_page);
+
+// In the code page, where it has one; otherwise the letter itself.
+char32_t CapitalOf(char32_t letter, int code_page);
 
 // The whole file "charsettable.chr": the alphabets of all languages.
 void WriteCharsetTable(testkit::DataWriter& writer);

@@ -36,6 +36,8 @@ class SampleMaker {
     sample_.capital_height = InkHeight(font_, 'H');
   }
 
+  bool Has(const Character& character) const { return font_.Has(character.info.unicode); }
+
   const LetterSample& Draw(const Character& character, double shift) {
     const DrawnText drawn =
         font_.Draw(std::u32string(1, character.info.unicode), 1, shift, 1 - shift);
@@ -83,7 +85,7 @@ LetterScores ScoreLetters(const CodePageCharacters& characters, const LetterClas
         for (const Character& character : characters.characters) {
           const bool is_measured = character.code < kFirstMultiLetterCode &&
                                    (character.info.char_class & kLetterOrDigit) != 0;
-          if (!is_measured) continue;
+          if (!is_measured || !maker.Has(character)) continue;
           for (const double shift : kGridShifts) count(maker.Draw(character, shift));
         }
       }

@@ -3,10 +3,8 @@
 // class of their own.
 #include "datakit/lexicon_compiler.h"
 
-#include <locale.h>
-#include <wctype.h>
-
 #include <algorithm>
+#include <set>
 #include <stdexcept>
 #include <unordered_set>
 #include <vector>
@@ -37,6 +35,20 @@ constexpr struct {
     {1252,
      "aáàä b cç d eéèê f g h iíîï j k l m nñ oóöô p q r sš t uüúù v w x yýÿ zž "
      "å â ã æ ë ìð œþ ø õ û ß"},
+    {1250,
+     "aáąă b cčćç dďđ eéěę f g h iíî j k lłľĺ m nńň oóöő p q rřŕ sšśş tťţ uúůü v w x yý zžżź "
+     "âä ë ô ű ß"},
+    {1254,
+     "aâáà b cç d eéèê f gğ h iîíï ıì j k l m nñ oöóô p q r sşš t uüúû v w x yÿ z "
+     "äåãæ ë œøõò ù ß"},
+    {1257,
+     "aāąä b cčć d eėęē f gģ h iįī j kķ lłļ m nņńñ oóöō p q rŗ sšś t uųūü v w x y zžżź "
+     "åæ é õø ß"},
+    // Latin letters are the foreign ones here, so they stand behind the others.
+    {1253, "αάab βcde γfgh δijk εέlm ζnop ηήqr θstu ιίϊΐ κvwx λyz μ ν ξ οό π ρ σς τ υύϋΰ φ χ ψ ωώ"},
+    {1251,
+     "аab бcd вef гґѓg дhi еёєj жkl зmn иіїo йpq кќrs лљtu мvw нњxy оz п р сѕ т уў ф х цџ чћ ш щ "
+     "ъ ы ь э ю я ђј"},
 };
 constexpr int kLastLetterCode = 148;
 
@@ -65,11 +77,6 @@ constexpr struct {
     {kOpening, U"([{„‚¿¡"},
 };
 
-char32_t CapitalOf(char32_t letter) {
-  static const locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-  return static_cast<char32_t>(towupper_l(static_cast<wint_t>(letter), locale));
-}
-
 std::u32string LetterGroups(int code_page) {
   for (const auto& letters : kLetters) {
     if (letters.code_page == code_page) return testkit::FromUtf8(letters.groups);
@@ -93,7 +100,11 @@ LexiconMap MapCharacters(int code_page) {
       continue;
     }
     set(letter, group + shifts);
-    set(CapitalOf(letter), group + shifts);
+    // σ and ς have the same.
+    const char32_t capital = CapitalOf(letter, code_page);
+    if (map[static_cast<size_t>(CodeInPage(capital, code_page))] == kUnknown) {
+      set(capital, group + shifts);
+    }
     ++shifts;
   }
   for (const auto& mark : kMarks) {
@@ -132,6 +143,7 @@ std::string CodesOf(std::string_view word, const LexiconMap& map) {
 // --- Words ---
 
 constexpr char kHyphenCode = static_cast<char>(kHyphen);
+constexpr char kApostropheCode = static_cast<char>(kApostrophe);
 
 bool IsClosingMark(char code) {
   const auto mark = static_cast<uint8_t>(code);
@@ -161,6 +173,10 @@ class WordCodes {
   }
 
   bool Has(std::string_view codes) const { return known_.contains(std::string(codes)); }
+  // Whether another word may follow without a space: l'eau.
+  bool IsElided(std::string_view codes) const {
+    return codes.ends_with(kApostropheCode) && Has(codes);
+  }
   const std::vector<std::string>& sorted() const { return sorted_; }
 
  private:
@@ -217,6 +233,10 @@ int AddLanguage(ArcLists& lists, const WordCodes& words) {
 
   const auto make_list = [&](std::string_view read, bool ends_word,
                              std::vector<ArcLists::Arc> arcs) {
+    if (words.IsElided(read)) {
+      arcs.insert(arcs.begin(), {0, false, lists.Add({{kClassWord}})});
+      return lists.Add({std::move(arcs), start});
+    }
     if (ends_word) return arcs.empty() ? word_end : lists.Add({std::move(arcs), word_end});
     const bool is_behind_word =
         read.ends_with(kHyphenCode) && words.Has(read.substr(0, read.size() - 1));
@@ -233,7 +253,7 @@ int AddLanguage(ArcLists& lists, const WordCodes& words) {
 }
 
 // Addresses of mail: anything with one "@" inside.
-int AddAddresses(ArcLists& lists) {
+int AddAddresses(ArcLists& lists, const LexiconMap& map) {
   const int name = lists.Declare();
   const int host = lists.Declare();
   ArcLists::List name_list;
@@ -242,7 +262,8 @@ int AddAddresses(ArcLists& lists) {
     name_list.arcs.push_back({static_cast<uint8_t>(code), false, name});
     host_list.arcs.push_back({static_cast<uint8_t>(code), true, host});
   };
-  for (int letter = 1; letter <= 26; ++letter) add(4 * letter);
+  const std::string letters = CodesOf("abcdefghijklmnopqrstuvwxyz", map);
+  for (const uint8_t code : std::set<uint8_t>(letters.begin(), letters.end())) add(code);
   for (const int mark : {kSign, kDigit, kHyphen, kApostrophe, kClosing}) add(mark);
   name_list.arcs.push_back({kAt, false, host});
   lists.Define(name, std::move(name_list));
@@ -264,6 +285,15 @@ void WriteMarks(testkit::DataWriter& writer, const Language& language) {
     if (field < 6) value = CodeInPage(characters[field], language.code_page);
     writer.Text(std::to_string(value), 16);
   }
+}
+
+// A list of words for the user lexicon. That one has no marks of its own, but the dot stands for
+// all that may close a word.
+void WriteWordList(testkit::DataWriter& writer, const Language& language, std::ostream& report) {
+  constexpr size_t kMostWords = 40000;
+  const std::vector<std::string> words = ReadCommonWords(language, kMostWords);
+  for (const std::string& word : words) writer.Bytes(word).Bytes("\n").Bytes(word).Bytes(".\n");
+  report << words.size() << " words\n";
 }
 
 }  // namespace
@@ -288,6 +318,7 @@ void WriteUserLexicon(testkit::DataWriter& writer, int code_page) {
 
 void WriteLanguageFile(testkit::DataWriter& writer, const Language& language,
                        std::ostream& report) {
+  if (language.file.ends_with(".txt")) return WriteWordList(writer, language, report);
   constexpr size_t kLettersByFrequency = 25;
   const auto id = static_cast<uint32_t>(language.id);
   writer.U32(0).U32(kLexiconFileKind).U32(kLexiconFileFormat).U32(0);
@@ -304,8 +335,9 @@ void WriteLanguageFile(testkit::DataWriter& writer, const Language& language,
          << " bytes a word\n";
 
   ArcLists addresses;
-  const int name = AddAddresses(addresses);
-  WriteLexicon(writer.U32(kAddressLexicon), addresses, name, MapCharacters(language.code_page), {});
+  const LexiconMap map = MapCharacters(language.code_page);
+  const int name = AddAddresses(addresses, map);
+  WriteLexicon(writer.U32(kAddressLexicon), addresses, name, map, {});
   writer.Text("000000000", 9).Text("000000000", 9);  // no words in exact spelling
 }
 

@@ -19,7 +19,7 @@ void WriteLexiconRecord(testkit::DataWriter& writer, int code_page,
 // Section 'm' of a recognition data file: the lexicon that takes words at run time, with its id.
 void WriteUserLexicon(testkit::DataWriter& writer, int code_page);
 
-// A whole ".lng" file. Progress and what was made go to `report`.
+// The whole lexicon file of a language. Progress and what was made go to `report`.
 void WriteLanguageFile(testkit::DataWriter& writer, const Language& language, std::ostream& report);
 
 }  // namespace dorvane::datakit

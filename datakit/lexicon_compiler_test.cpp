@@ -4,7 +4,9 @@
 
 #include <fstream>
 #include <iterator>
+#include <map>
 #include <random>
+#include <sstream>
 #include <unordered_set>
 
 #include "datakit/property_table.h"
@@ -133,32 +135,72 @@ TEST(LexiconCompiler, TheUserLexiconHoldsManyWords) {
   LexiconStateFree();
 }
 
-TEST(LexiconFiles, OfTheDataFolderLoad) {
-  StatusInit();
-  StateSet(EngineState::kStarted);
-  testkit::DataWriter characters;
-  WriteCharacterSection(characters, PropertyTable::Read().ForCodePage(1252));
-  testkit::DataStream character_stream(characters.bytes);
-  ASSERT_EQ(CharsetSectionLoad(kDefaultLanguage, 1252, character_stream), 0);
-  for (const Language& language : Languages()) {
-    std::ifstream file(std::string(DORVANE_SOURCE_DIR "/data/") + std::string(language.file),
-                       std::ios::binary);
+// The lexicon file of a language in the data folder, loaded.
+class LoadedLanguage {
+ public:
+  explicit LoadedLanguage(const Language& language) {
+    StatusInit();
+    StateSet(EngineState::kStarted);
+    testkit::DataWriter characters;
+    WriteCharacterSection(characters, PropertyTable::Read().ForCodePage(language.code_page));
+    testkit::DataStream character_stream(characters.bytes);
+    EXPECT_EQ(CharsetSectionLoad(kDefaultLanguage, language.code_page, character_stream), 0);
+    std::ifstream file(DORVANE_SOURCE_DIR "/data/" + std::string(language.file), std::ios::binary);
     const std::string bytes((std::istreambuf_iterator<char>(file)), {});
     testkit::DataStream stream(bytes);
-    ASSERT_EQ(LoadLexiconFile(stream), language.id) << language.file;
+    EXPECT_EQ(LoadLexiconFile(stream), language.id) << language.file;
     EXPECT_TRUE(stream.AtEnd());
-    const Lexicon* words = LexiconMapFind(language.id);
-    const Lexicon* addresses = LexiconMapFind(kAddressLexicon);
-    ASSERT_TRUE(words != nullptr && addresses != nullptr);
-    for (const char* word : {"a", "Mr.", "(house)", "it's", "xxxix", "ISO"}) {
-      EXPECT_EQ(LexiconFind(*words, word), kWord) << word;
-    }
-    EXPECT_EQ(LexiconFind(*addresses, "jo.doe-3@example.org,"), kWord);
-    EXPECT_EQ(LexiconFind(*addresses, "example.org"), 0);
-    EXPECT_EQ(LanguageMark(Setting::kDecimalSeparator), language.marks.decimal);
-    LexiconStateFree();
+    words = LexiconMapFind(language.id);
+    addresses = LexiconMapFind(kAddressLexicon);
   }
-  CharacterSetsFree();
+  ~LoadedLanguage() {
+    LexiconStateFree();
+    CharacterSetsFree();
+  }
+  LoadedLanguage(const LoadedLanguage&) = delete;
+  LoadedLanguage& operator=(const LoadedLanguage&) = delete;
+
+  const Lexicon* words;
+  const Lexicon* addresses;
+};
+
+TEST(LexiconFiles, OfTheDataFolderLoad) {
+  for (const Language& language : Languages()) {
+    if (!language.file.ends_with(".lng")) continue;
+    const LoadedLanguage loaded(language);
+    ASSERT_TRUE(loaded.words != nullptr && loaded.addresses != nullptr);
+    std::istringstream short_words{std::string(language.short_words)};
+    for (std::string word; short_words >> word;) {
+      const std::string text = "(" + ToCodePage(word, language.code_page) + ").";
+      EXPECT_EQ(LexiconFind(*loaded.words, text), kWord) << language.name << ": " << word;
+    }
+    EXPECT_EQ(LexiconFind(*loaded.words, "xxxix"), kWord);
+    EXPECT_EQ(LexiconFind(*loaded.addresses, "jo.doe-3@example.org,"), kWord) << language.name;
+    EXPECT_EQ(LexiconFind(*loaded.addresses, "example.org"), 0);
+    EXPECT_EQ(LanguageMark(Setting::kDecimalSeparator), language.marks.decimal);
+  }
+}
+
+TEST(LexiconFiles, KnowWordsOfTheirLanguage) {
+  const std::map<std::string_view, std::vector<std::string_view>> kWords = {
+      {"English", {"house", "it's", "ISO"}},
+      {"German", {"größte", "Häuser", "weiß"}},
+      {"French", {"l'été", "qu'il", "aujourd'hui", "d'œuvre"}},
+      {"Italian", {"dell'acqua", "perché"}},
+      {"Russian", {"говорила", "колёса"}},
+      {"Polish", {"żółtych", "książkami"}},
+      {"Turkish", {"İstanbul", "ışık"}},
+      {"Greek", {"γλώσσας", "ελληνικά"}},
+  };
+  for (const Language& language : Languages()) {
+    const auto words = kWords.find(language.name);
+    if (words == kWords.end()) continue;
+    const LoadedLanguage loaded(language);
+    for (const std::string_view word : words->second) {
+      const std::string text = ToCodePage(word, language.code_page);
+      EXPECT_EQ(LexiconFind(*loaded.words, text), kWord) << word;
+    }
+  }
 }
 
 TEST(WordLists, LeaveOutWhatMisreadWordsWouldMatch) {

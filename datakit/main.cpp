@@ -23,11 +23,21 @@ namespace dorvane::datakit {
 namespace {
 
 constexpr std::string_view kUsage =
-    "datakit [--out FOLDER] [--only FILE]...\n"
-    "Makes the recognition data: all files of FOLDER (data), or those named.\n"
+    "datakit [--out FOLDER] [--only FILE]... [--keep-templates]\n"
+    "Makes the recognition data: all files of FOLDER (data), or those named. Templates take "
+    "minutes;\n"
+    "those of the files that are there can be kept when only characters or networks have changed.\n"
     "confusable_net.inc and built_in_templates.inc, sources of the engine, are made only when "
     "they\n"
     "are named.\n";
+
+constexpr struct {
+  std::string_view name;
+  int code_page;
+} kRecognitionFiles[] = {
+    {"latin1.shp", 1252}, {"latin2.shp", 1250}, {"turkish.shp", 1254},
+    {"baltic.shp", 1257}, {"greek.shp", 1253},  {"cyrillic.shp", 1251},
+};
 
 struct DataFile {
   std::string_view name;
@@ -36,16 +46,27 @@ struct DataFile {
   int code_page = 0;  // of recognition data
 };
 
-std::vector<DataFile> DataFiles() {
+struct Options {
+  std::filesystem::path folder = "data";
+  std::vector<std::string_view> only;
+  bool keep_templates = false;
+  bool help = false;
+};
+
+std::vector<DataFile> DataFiles(const Options& options) {
   std::vector<DataFile> files = {
       {"charsettable.chr", [](auto& writer) { WriteCharsetTable(writer); }},
-      {.name = "latin1.shp",
-       .write = [](auto& writer) { WriteRecognitionFile(writer, 1252, std::cout); },
-       .code_page = 1252},
       {"confusable_net.inc", [](auto& writer) { WriteConfusableNet(writer, std::cout); }, true},
       {"built_in_templates.inc", [](auto& writer) { WriteBuiltInTemplates(writer, std::cout); },
        true},
   };
+  for (const auto& [name, code_page] : kRecognitionFiles) {
+    const std::string old_file = options.keep_templates ? options.folder / name : "";
+    const auto write = [page = code_page, old_file](auto& writer) {
+      WriteRecognitionFile(writer, page, std::cout, old_file);
+    };
+    files.push_back({.name = name, .write = write, .code_page = code_page});
+  }
   for (const Language& language : Languages()) {
     files.push_back({language.file, [&language](auto& writer) {
                        WriteLanguageFile(writer, language, std::cout);
@@ -54,18 +75,14 @@ std::vector<DataFile> DataFiles() {
   return files;
 }
 
-struct Options {
-  std::filesystem::path folder = "data";
-  std::vector<std::string_view> only;
-  bool help = false;
-};
-
 Options ReadOptions(const std::vector<std::string_view>& arguments) {
   Options options;
   for (size_t i = 0; i < arguments.size(); ++i) {
     const std::string_view argument = arguments[i];
     if (argument == "--help") {
       options.help = true;
+    } else if (argument == "--keep-templates") {
+      options.keep_templates = true;
     } else if ((argument == "--out" || argument == "--only") && i + 1 < arguments.size()) {
       if (argument == "--out") options.folder = arguments[++i];
       if (argument == "--only") options.only.push_back(arguments[++i]);
@@ -105,7 +122,7 @@ void ReportScores(const std::filesystem::path& file, int code_page) {
 }
 
 void Run(const Options& options) {
-  std::vector<DataFile> files = DataFiles();
+  std::vector<DataFile> files = DataFiles(options);
   for (const std::string_view name : options.only) {
     const bool exists = std::any_of(files.begin(), files.end(),
                                     [=](const DataFile& file) { return file.name == name; });

@@ -88,6 +88,7 @@ constexpr SpellingWord kSpellingWords[] = {
     {"learnt", kTemplateSpelling, kTemplateSpellings},
     {"also", kReadingSpelling, kReadingSpellings},
     {"spelled", kReadingSpelling, 0},
+    {"twin", kReadingSpelling | kTemplateSpelling, kTemplateSpellings},
     {"lost-tail", kLostDescenderSpelling, kOfferLostDescender},
     {"pair", kDigraphSpelling, 0},
     {"lexicon", kLexiconFirstSpelling, kLexiconSpelling},
@@ -176,6 +177,8 @@ void SetValue(PropertyRow& row, std::string_view key, std::string_view value) {
     row.pairs.push_back(row.spellings.back().text);
     if (row.pairs.back().size() != 2) Refuse("a pair is 2 characters");
     if (row.name.empty()) row.name = value;
+  } else if (key == "drawn") {
+    row.also_drawn += OneCharacter(value);
   } else if (key == "style") {
     row.style = static_cast<uint16_t>(Number(value, 16, 0xFFFF));
   } else if (key == "pieces") {
@@ -224,12 +227,13 @@ void AddAccent(PropertyRow& row, const PropertyRow& base, const Accent& accent) 
   row.style = base.style;
   row.role = base.role & kOfferAltCode;
   row.spellings = {{{base.character}, kReadingSpelling, 0}};
+  const bool has_x_body = (base.extent & kTopMask) != kTopAtCapitalLine;
   if (accent.is_below) {
-    row.extent = (is_small ? kTopAtXLine : kTopAtCapitalLine) | kBottomUndecided;
+    row.extent = (base.extent & kTopMask) | kBottomUndecided;
     row.pieces = base.pieces;
   } else {
-    row.shape |= is_small ? kSeparateParts | kBodyOfXHeight : kSeparateParts;
-    row.extent = (is_small ? kTopUndecided : kTopAboveCapital) | kBottomAtBaseline;
+    row.shape |= is_small && has_x_body ? kSeparateParts | kBodyOfXHeight : kSeparateParts;
+    row.extent = (is_small ? kTopUndecided : kTopAboveCapital) | (base.extent & kBottomMask);
     row.pieces = static_cast<uint8_t>(1 + accent.pieces);  // an i loses its dot
   }
 }
@@ -328,6 +332,7 @@ class CodePageBuilder {
     Character character{.code = code,
                         .is_read = row.is_read,
                         .pairs = row.pairs,
+                        .also_drawn = row.also_drawn,
                         .looks_like = row.looks_like,
                         .info = {}};
     const bool is_letter = (row.char_class & kLetterClass) != 0;

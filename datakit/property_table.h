@@ -20,6 +20,7 @@ struct Character {
   int code = 0;         // in the engine's code page; from 256 on letters that print as one
   bool is_read = true;  // from images, so it needs templates
   std::vector<std::u32string> pairs;  // of letters that touch: it's drawn as all of them
+  std::u32string also_drawn;          // other characters that are read as it
   char32_t looks_like = 0;  // the same for characters that differ in size and place alone: o O 0
   CharInfo info;            // its spellings count in `spelling_names`
 };
@@ -47,6 +48,7 @@ struct PropertyRow {
   int fixed_code = 0;  // the same in every code page
   bool is_read = true;
   std::vector<std::u32string> pairs;  // of touching letters, drawn for it
+  std::u32string also_drawn;          // other characters that are read as it
   std::string name;                   // of codes that are no single character
   char32_t looks_like = 0;            // 0: itself, or its capital where that has the same shape
   char32_t base = 0;                  // of an accented letter

@@ -56,11 +56,7 @@ std::string FileText(const std::string& path) {
 }
 
 TEST_F(PropertyTableInEngine, SaysWhatTheRowsMean) {
-  const std::string accented =
-      "ß small normal capital/base\n"
-      "á = a acute\né = e acute\ní = i acute\nñ = n tilde\nó = o acute\nç = c cedilla\n"
-      "ä = a diaeresis\nÁ = A acute\nÉ = E acute\nÍ = I acute\nÑ = N tilde\n";
-  Load(PropertyTable(FileText("datakit/characters.txt") + accented).ForCodePage(1252));
+  Load(PropertyTable::Read().ForCodePage(1252));
   const std::pair<int, const char*> kExpected[] = {
       {'A', "800 10 2 21 0 alt=a A@0 slot=0 pieces=1"},
       {'B', "800 10 1 21 41 alt=b k1=8 slot=0 pieces=1"},
@@ -97,7 +93,7 @@ TEST_F(PropertyTableInEngine, SaysWhatTheRowsMean) {
       {0xE9, "1000 13 0 25 0 alt=\xC9 e@1 k2=e slot=0 pieces=2"},
       {0xF1, "1000 13 31 25 0 alt=\xD1 n@12 k2=n slot=0 pieces=2"},
       {0xED, "1000 b 21 25 0 alt=\xCD i@1 k2=i slot=0 pieces=2"},
-      {0xE7, "1000 10 0 64 4 c@5 k2=c slot=0 pieces=1"},
+      {0xE7, "1000 10 0 64 4 alt=\xC7 c@5 k2=c slot=0 pieces=1"},
       {0xDF, "1000 10 0 21 0 slot=0 pieces=1"},
       {256, "1000 10 0 21 0 k2=fi slot=6 pieces=1"},
       {264, "1000 10 0 25 0 k2=ti k2=tl k2=fi slot=0 pieces=2"},
@@ -118,7 +114,8 @@ TEST_F(PropertyTableInEngine, EnglishHasAllItsCharacters) {
   for (const char code : ToCodePage("‘’“”–—•\u00AD", 1252)) EXPECT_TRUE(CharIsKnown(uint8_t(code)));
   for (int code = 256; code <= 260; ++code) EXPECT_TRUE(CharIsKnown(code)) << code;
   EXPECT_EQ(CharLookalikeKey('i'), 'i') << "its dot belongs to it";
-  EXPECT_EQ(CharLookalikeKey('a'), 0) << "nothing above an a does";
+  EXPECT_EQ(CharLookalikeKey(0xE9), 'e');
+  EXPECT_EQ(CharLookalikeKey('b'), 0) << "it has no accented forms";
 
   EXPECT_TRUE(characters.LookAlike('0', 'o') && characters.LookAlike('l', '1'));
   EXPECT_TRUE(characters.LookAlike('c', 'C') && characters.LookAlike('|', 'I'));
@@ -174,8 +171,12 @@ TEST_F(PropertyTableInEngine, AlphabetsReachTheEngine) {
     ASSERT_NE(row, nullptr);
     const auto text = [](const EngineVector<char>& v) { return std::string(v.begin(), v.end()); };
     EXPECT_EQ(text(row->name), language.name);
-    EXPECT_EQ(text(row->alphabet), ToCodePage(language.alphabet, language.code_page));
-    EXPECT_EQ(text(row->script_letters), ToCodePage(language.script_letters, language.code_page));
+    // Small letters come after their capitals.
+    const std::string alphabet = ToCodePage(language.alphabet, language.code_page);
+    const std::string others = ToCodePage(language.script_letters, language.code_page);
+    EXPECT_TRUE(text(row->alphabet).ends_with(alphabet)) << language.name;
+    EXPECT_TRUE(text(row->script_letters).ends_with(others)) << language.name;
+    EXPECT_GE(row->alphabet.size(), 2 * alphabet.size() - 4) << language.name;
   }
 }
 

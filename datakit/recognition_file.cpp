@@ -1,5 +1,9 @@
 #include "datakit/recognition_file.h"
 
+#include <fstream>
+#include <iterator>
+#include <stdexcept>
+
 #include "datakit/lexicon_compiler.h"
 #include "datakit/network_section.h"
 #include "datakit/property_table.h"
@@ -15,9 +19,21 @@ void WriteStringSection(testkit::DataWriter& writer) {
   writer.U32(kReserved).U32(kPairs).U16(kDivisor);
 }
 
+// It's the last section, and begins with its version and the number of its sets.
+std::string TemplateSectionOf(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  const std::string bytes((std::istreambuf_iterator<char>(file)), {});
+  testkit::DataWriter start;
+  start.U32('t').U32(5).U32(3);
+  const size_t place = bytes.find(start.bytes);
+  if (place == bytes.npos) throw std::runtime_error("no templates in " + path);
+  return bytes.substr(place);
+}
+
 }  // namespace
 
-void WriteRecognitionFile(testkit::DataWriter& writer, int code_page, std::ostream& report) {
+void WriteRecognitionFile(testkit::DataWriter& writer, int code_page, std::ostream& report,
+                          const std::string& old_file) {
   const CodePageCharacters characters = PropertyTable::Read().ForCodePage(code_page);
   report << characters.characters.size() << " characters, " << characters.groups.size()
          << " groups of accented letters\n";
@@ -28,7 +44,11 @@ void WriteRecognitionFile(testkit::DataWriter& writer, int code_page, std::ostre
   WriteUserLexicon(writer.U32('m'), code_page);
   WriteNetworkSection(writer.U32('n'));
   WriteCharacterSection(writer.U32('s'), characters);
-  WriteTemplateSection(writer.U32('t'), characters, report);
+  if (old_file.empty()) {
+    WriteTemplateSection(writer.U32('t'), characters, report);
+  } else {
+    writer.Bytes(TemplateSectionOf(old_file));
+  }
 }
 
 }  // namespace dorvane::datakit

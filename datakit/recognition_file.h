@@ -3,13 +3,16 @@
 #define DORVANE_DATAKIT_RECOGNITION_FILE_H_
 
 #include <ostream>
+#include <string>
 
 #include "testkit/data_writer.h"
 
 namespace dorvane::datakit {
 
-// Progress and what was made go to `report`.
-void WriteRecognitionFile(testkit::DataWriter& writer, int code_page, std::ostream& report);
+// Progress and what was made go to `report`. Templates take minutes; those of `old_file` are kept
+// where it names one.
+void WriteRecognitionFile(testkit::DataWriter& writer, int code_page, std::ostream& report,
+                          const std::string& old_file = {});
 
 }  // namespace dorvane::datakit
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <bit>
 #include <cstdlib>
 #include <functional>
 #include <map>
@@ -35,7 +36,8 @@ struct Sample {
   bool italic = false;
   bool is_mark = false;  // neither a letter nor a digit
   bool is_pair = false;  // of letters that touch
-  int room = kFarAway;   // distance to the nearest character that looks different
+  bool is_accented = false;
+  int room = kFarAway;  // distance to the nearest character that looks different
 };
 using Samples = std::vector<Sample>;  // ordered by code
 
@@ -49,6 +51,9 @@ using Templates = std::vector<Template>;
 // Most pages are scanned so that letters get these sizes, and the smaller a letter is, the more it
 // changes with its place on the scanner's grid.
 constexpr int kPageSizes[] = {20, 21, 22, 23, 25, 26, 28, 30, 32, 34, 37, 42, 46, 50, 58, 75, 110};
+
+// Accented letters are many, and each one is rare.
+constexpr int kAccentedSizes[] = {21, 23, 26, 30, 34, 42, 50, 75, 110};
 
 constexpr int kCoarseSizes[] = {19, 21, 23, 25, 28, 31};
 constexpr testkit::Wear kCoarsePrints[] = {
@@ -67,14 +72,25 @@ void InParallel(size_t count, const std::function<void(size_t)>& work) {
   }
 }
 
-Samples DrawSamples(const CodePageCharacters& characters, const SampleKind& kind) {
-  std::u32string drawn;
+bool IsAccented(const Character& character) {
+  return character.info.group_position != 0 && character.code >= 0x80;
+}
+
+struct SampleSizes {
+  std::span<const int> plain, accented;
+  std::span<const testkit::Wear> prints = kOrdinaryPrints;
+};
+
+Samples DrawSamples(const CodePageCharacters& characters, const SampleSizes& sizes) {
+  std::u32string plain, accented;
   std::map<char32_t, const Character*> known;
   TouchingPairs pairs;
   for (const Character& character : characters.characters) {
     if (!character.is_read || character.info.unicode < ' ') continue;
-    known[character.info.unicode] = &character;
-    drawn += static_cast<char32_t>(character.info.unicode);
+    for (const char32_t drawn : character.also_drawn + char32_t{character.info.unicode}) {
+      known[drawn] = &character;
+      (IsAccented(character) ? accented : plain) += drawn;
+    }
     if (!character.pairs.empty()) pairs[character.info.unicode] = character.pairs;
   }
   Samples samples;
@@ -91,9 +107,11 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKind& kind
                        .em = sample.em,
                        .italic = sample.font->italic,
                        .is_mark = (character.info.char_class & kLetterOrDigit) == 0,
-                       .is_pair = !character.pairs.empty()});
+                       .is_pair = !character.pairs.empty(),
+                       .is_accented = IsAccented(character)});
   };
-  DrawGlyphSamples(TrainingFonts(), drawn, add, {kind.em_sizes, kind.prints, &pairs});
+  DrawGlyphSamples(TrainingFonts(), plain, add, {sizes.plain, sizes.prints, &pairs});
+  DrawGlyphSamples(TrainingFonts(), accented, add, {sizes.accented, sizes.prints});
   std::stable_sort(samples.begin(), samples.end(),
                    [](const Sample& a, const Sample& b) { return a.code < b.code; });
   return samples;
@@ -110,13 +128,21 @@ std::vector<std::span<Sample>> SplitByCode(Samples& samples) {
   return parts;
 }
 
-// `others` look different from `samples`.
-void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others) {
+// The fewest pixels that differ; a distance is never less.
+int DifferentPixels(const GlyphSignature& a, const GlyphSignature& b) {
+  return std::popcount(a.words[0] ^ b.words[0]) + std::popcount(a.words[1] ^ b.words[1]) +
+         std::popcount(a.words[2] ^ b.words[2]);
+}
+
+// `others` look different from `samples`. Some of them are enough to tell: each `step`-th.
+void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others, size_t step) {
   constexpr int kAspects = 5;  // the classifier compares no others
-  constexpr size_t kStep = 7;  // enough of them to tell
   for (Sample& sample : samples) {
-    for (size_t i = 0; i < others.size(); i += kStep) {
-      if (std::abs(sample.AspectClass() - others[i].AspectClass()) > kAspects) continue;
+    for (size_t i = 0; i < others.size(); i += step) {
+      if (std::abs(sample.AspectClass() - others[i].AspectClass()) > kAspects ||
+          DifferentPixels(sample.signature, others[i].signature) >= sample.room) {
+        continue;
+      }
       sample.room = std::min(sample.room, SignatureDistance(sample.signature, others[i].signature));
     }
   }
@@ -142,14 +168,16 @@ bool IsBar(const Sample& sample) {
 }
 
 // Which samples each one would stand for as a template: those that it reads with a confidence of
-// 700 or more, at which the engine looks no further.
+// 700 or more, at which the engine looks no further. Templates of accented letters reach further:
+// there are many of them, and each one costs time on every page.
 std::vector<std::vector<uint32_t>> FindCovered(std::span<const Sample> samples) {
-  constexpr int kAspects = 2, kPercentOfRadius = 40;
+  constexpr int kAspects = 2, kPercentOfRadius = 40, kPercentOfAccented = 50;
   constexpr int kLeastRoom = 12;  // a letter worn so much that it's nearly another one is no model
   std::vector<std::vector<uint32_t>> covered(samples.size());
   for (size_t i = 0; i < samples.size(); ++i) {
     if (samples[i].room < kLeastRoom && !IsBar(samples[i])) continue;
-    const int reach = Radius(samples[i]) * kPercentOfRadius / 100;
+    const int percent = samples[i].is_accented ? kPercentOfAccented : kPercentOfRadius;
+    const int reach = Radius(samples[i]) * percent / 100;
     for (size_t j = 0; j < samples.size(); ++j) {
       if (std::abs(samples[i].AspectClass() - samples[j].AspectClass()) > kAspects) continue;
       if (SignatureDistance(samples[i].signature, samples[j].signature) > reach) continue;
@@ -203,12 +231,14 @@ void PlaceSolidLine(Templates& templates) {
 }
 
 Templates MakeSet(Samples samples, size_t least_covered, const CodePageCharacters& characters) {
+  constexpr size_t kCompared = 60000;
+  const size_t step = std::max<size_t>(samples.size() / kCompared, 7);
   const std::vector<std::span<Sample>> parts = SplitByCode(samples);
   InParallel(parts.size(), [&](size_t i) {
     const int code = parts[i][0].code;
     for (const std::span<Sample> others : parts) {
       const int other = others[0].code;
-      if (other != code && !characters.LookAlike(other, code)) MeasureRoom(parts[i], others);
+      if (other != code && !characters.LookAlike(other, code)) MeasureRoom(parts[i], others, step);
     }
   });
   std::vector<Templates> chosen(parts.size());
@@ -291,10 +321,10 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
   // Fewer samples are noise. Small letters look different on each page, so more templates of them
   // stand for few samples.
   constexpr size_t kLeastCovered = 6, kLeastCoveredSmall = 4;
-  const Samples samples = DrawSamples(characters, {.em_sizes = kPageSizes});
+  const Samples samples =
+      DrawSamples(characters, {.plain = kPageSizes, .accented = kAccentedSizes});
   report << samples.size() << " samples" << std::endl;
-  const Samples coarse =
-      DrawSamples(characters, {.em_sizes = kCoarseSizes, .prints = kCoarsePrints});
+  const Samples coarse = DrawSamples(characters, {kCoarseSizes, kCoarseSizes, kCoarsePrints});
   std::vector<Templates> sets;
   sets.push_back(MakeSet(SamplesOf(SignatureSet::kMain, samples), kLeastCovered, characters));
   sets.push_back(

@@ -18,6 +18,9 @@ bool IsLexiconWord(std::string_view word, const Language& language);
 // Sorted, in the language's code page. Throws when a list isn't there.
 std::vector<std::string> ReadWords(const Language& language);
 
+// Those that occur most, for a lexicon that has no room for all.
+std::vector<std::string> ReadCommonWords(const Language& language, size_t most);
+
 }  // namespace dorvane::datakit
 
 #endif  // DORVANE_DATAKIT_WORD_LISTS_H_

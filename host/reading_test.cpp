@@ -3,8 +3,10 @@
 
 #include <array>
 #include <iostream>
+#include <set>
 
 #include "hostkit/host_setup.h"
+#include "testkit/language_pages.h"
 #include "testkit/read_page.h"
 #include "testkit/reading_pages.h"
 #include "testkit/reading_score.h"
@@ -12,6 +14,7 @@
 namespace dorvane {
 namespace {
 
+using testkit::PageState;
 using testkit::ReadingPage;
 using testkit::ReadingScore;
 
@@ -32,6 +35,49 @@ TEST(Reading, DrawnPagesAreReadAlmostWithoutMistakes) {
     PrintScore(testkit::kGroupNames[i], scores[i], std::cout, 0);
     EXPECT_LE(scores[i].WrongPercent(), kMostWrongPercent[i]) << testkit::kGroupNames[i];
   }
+}
+
+// One language of each code page, or with DORVANE_LONG all of them.
+TEST(Reading, EveryLanguageIsRead) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const bool all = std::getenv("DORVANE_LONG") != nullptr;
+  std::set<int> code_pages;
+  for (const testkit::LanguagePages& language : testkit::AllLanguagePages()) {
+    if (!code_pages.insert(language.code_page).second && !all) continue;
+    for (const PageState state : {PageState::kClean, PageState::kWorn}) {
+      if (state == PageState::kWorn && !all) continue;
+      const testkit::TextPage page = testkit::DrawLanguagePage(language, state);
+      const testkit::PageReading reading =
+          testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {language.language});
+      const ReadingScore score = testkit::ScoreReading(page.Text(), reading.text);
+      const std::string name =
+          std::string(language.name) + (state == PageState::kWorn ? ", worn" : "");
+      PrintScore(name, score, std::cout);
+      EXPECT_LE(score.WrongPercent(), language.most_wrong_percent) << name;
+    }
+  }
+  DorvaneQuit();
+}
+
+TEST(Reading, APageMayHaveTwoLanguages) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string english = "The wheel stopped, and then began to move again.\n";
+  const struct {
+    HostLanguage other;
+    std::string text;
+  } kCases[] = {
+      {HostLanguage::kGerman, "Das Rad ächzte, stand still und drehte sich größer denn je.\n"},
+      {HostLanguage::kRussian, "Колесо заскрипело, остановилось и снова начало вращаться.\n"},
+  };
+  for (const auto& [other, text] : kCases) {
+    const testkit::TextPage page = testkit::DrawText(
+        english + text + english, {.font = testkit::InstalledFont("Lato"), .points = 11});
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {},
+                                {HostLanguage::kEnglish, other})
+                  .text,
+              english + text + english);
+  }
+  DorvaneQuit();
 }
 
 // Marks that no lexicon helps with.

@@ -22,11 +22,12 @@
 namespace dorvane {
 namespace {
 
-constexpr std::string_view kUsage =
+constexpr std::string_view kUsageToLanguages =
     "recognise [OPTION]... [FILE]...\n"
     "Prints the text of image files, page by page; without FILE that of a sample page.\n"
     "\n"
-    "  --languages NAME,...           what the pages are written in; english if not given\n"
+    "  --languages NAME,...           what the pages are written in; english if not given:\n";
+constexpr std::string_view kUsageFromZones =
     "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels; may be repeated\n"
     "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"
     "                                 engine's own tagged text; text if not given\n"
@@ -64,6 +65,25 @@ std::string Joined(const std::vector<std::string_view>& names) {
   std::string list;
   for (const std::string_view name : names) (list += list.empty() ? "" : ", ") += name;
   return list;
+}
+
+// A list that begins in the column of the options' explanations.
+std::string Wrapped(const std::vector<std::string_view>& names) {
+  constexpr size_t kColumn = 33, kWidth = 88;
+  std::string text;
+  size_t column = kWidth;
+  for (const std::string_view name : names) {
+    if (column + name.size() + 2 > kWidth) {
+      text += (text.empty() ? "" : ",\n") + std::string(kColumn, ' ');
+      column = kColumn;
+    } else {
+      text += ", ";
+      column += 2;
+    }
+    text += name;
+    column += name.size();
+  }
+  return text + '\n';
 }
 
 HostLanguage ReadLanguage(std::string_view name) {
@@ -293,7 +313,7 @@ bool ReadFile(const std::string& path, const Options& options, DocumentOutput* d
 int Main(const std::vector<std::string_view>& arguments) try {
   Options options = ReadOptions(arguments);
   if (options.help) {
-    std::cout << kUsage;
+    std::cout << kUsageToLanguages << Wrapped(LanguageNames()) << kUsageFromZones;
     return kAllRead;
   }
   const std::filesystem::path home = HomeFolder();

@@ -32,9 +32,10 @@ inline PageScan ScanOf(const PageImage& image, int dpi) {
 }
 
 // Without zones, the whole page is one. Throws when the page can't be read.
-inline PageReading ReadPage(PageScan scan, const std::vector<HostRect>& zones = {}) {
+inline PageReading ReadPage(PageScan scan, const std::vector<HostRect>& zones = {},
+                            const std::vector<HostLanguage>& languages = {HostLanguage::kEnglish}) {
   HostPage page(std::move(scan));
-  page.EnableLanguage(HostLanguage::kEnglish);
+  for (const HostLanguage language : languages) page.EnableLanguage(language);
   if (zones.empty()) page.AddZone(page.Area());
   for (const HostRect& zone : zones) page.AddZone(zone);
   CLetterCont letters;

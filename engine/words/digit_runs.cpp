@@ -49,6 +49,19 @@ bool HasOther(const Letter& letter, uint32_t char_class) {
   return false;
 }
 
+int BestOf(const Letter& letter, uint32_t char_class) {
+  const Guess* guess = letter.guesses;
+  while (guess != nullptr && !IsOfClass(*guess, char_class)) guess = guess->next;
+  return guess != nullptr ? guess->confidence : 0;
+}
+
+// A zero that may be an O, and hardly a small letter: an ü is offered for it, too.
+bool IsZeroOrCapital(const Letter& letter) {
+  constexpr int kClearLead = 100;
+  return IsOfClass(*letter.guesses, kDigit) &&
+         BestOf(letter, kCapital) > BestOf(letter, kSmallLetter) + kClearLead;
+}
+
 // Every reading that comes near the first one is of the class, too.
 bool FirstGuessClassDominant(const Letter& letter, uint32_t char_class) {
   constexpr int kFarBehind = 200;
@@ -72,6 +85,7 @@ struct RunCounts {
 
   bool starts_with_clear_capital = false;
   bool starts_with_capital = false;
+  bool starts_with_zero_or_capital = false;
 };
 
 void CountLetter(const Letter& letter, bool is_first, RunCounts& run) {
@@ -86,6 +100,7 @@ void CountLetter(const Letter& letter, bool is_first, RunCounts& run) {
     ++run.small;
   } else if (IsOfClass(*letter.guesses, kDigit)) {
     ++run.digit_first;
+    run.starts_with_zero_or_capital |= is_first && IsZeroOrCapital(letter);
     run.digit_or_capital += HasOther(letter, kCapital);
     run.digit_or_small += HasOther(letter, kSmallLetter);
   } else if (IsOfClass(*letter.guesses, kCapital)) {
@@ -100,7 +115,14 @@ void CountLetter(const Letter& letter, bool is_first, RunCounts& run) {
   }
 }
 
-enum class RunKind { kUndecided, kDigits, kCapitals, kSmallLetters, kCapitalsOrDigits };
+enum class RunKind {
+  kUndecided,
+  kDigits,
+  kCapitals,
+  kSmallLetters,
+  kCapitalsOrDigits,
+  kName  // a capital before small letters
+};
 
 // The first rule that applies decides.
 RunKind DecideRun(const RunCounts& run) {
@@ -112,6 +134,7 @@ RunKind DecideRun(const RunCounts& run) {
       (run.starts_with_clear_capital && most_small + 1 == n)) {
     return RunKind::kUndecided;
   }
+  if (run.starts_with_zero_or_capital && n > 1 && most_small + 1 == n) return RunKind::kName;
   if (run.digits > std::max(run.small, run.capitals) &&
       run.digit_first + run.digits + run.capital_or_digit + run.small_or_digit >= n) {
     return RunKind::kDigits;
@@ -171,6 +194,9 @@ void PromoteRun(Letter* first, const Letter* end, RunKind kind) {
       case RunKind::kCapitalsOrDigits:
         if (!PromoteGuessOfClass(kCapital, *letter)) PromoteGuessOfClass(kDigit, *letter);
         break;
+      case RunKind::kName:
+        PromoteGuessOfClass(kCapital, *letter);
+        return;
     }
   }
 }

@@ -117,8 +117,10 @@ uint8_t QuoteFixer::JoinOf(uint8_t before, uint8_t code) const {
                                             : 0;
     return joined != 0 && IsEnabled(joined) ? static_cast<uint8_t>(joined) : 0;
   }
-  // A soft sign with a stroke behind it.
-  if (StatusGet(StatusWord::kCodePage) == kCyrillicCodePage && (code == 'I' || code == 'i')) {
+  // A soft sign with a stroke behind it, whichever letter that was taken for.
+  constexpr std::string_view kStrokes = "Ii1l|\xB2\xB3";
+  if (StatusGet(StatusWord::kCodePage) == kCyrillicCodePage &&
+      kStrokes.find(static_cast<char>(code)) != kStrokes.npos) {
     if (before == 220) return 219;
     if (before == 252) return 251;
   }

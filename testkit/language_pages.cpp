@@ -1,0 +1,60 @@
+#include "testkit/language_pages.h"
+
+#include <fstream>
+#include <iterator>
+#include <stdexcept>
+
+#include "testkit/wear.h"
+
+namespace dorvane::testkit {
+namespace {
+
+constexpr HostLanguage kLatvian{26};  // no lexicon, but all letters of its code page
+
+std::string ReadSentences(std::string_view language) {
+  const std::string path =
+      DORVANE_SOURCE_DIR "/testdata/languages/" + std::string(language) + ".txt";
+  std::ifstream file(path);
+  if (!file) throw std::runtime_error("can't read " + path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+}  // namespace
+
+const std::vector<LanguagePages>& AllLanguagePages() {
+  static const std::vector<LanguagePages> pages = {
+      {"german", HostLanguage::kGerman, 1252, 1},
+      {"french", HostLanguage::kFrench, 1252, 1},
+      {"spanish", HostLanguage::kSpanish, 1252, 1},
+      {"italian", HostLanguage::kItalian, 1252, 1},
+      {"dutch", HostLanguage::kDutch, 1252, 1},
+      {"swedish", HostLanguage::kSwedish, 1252, 1},
+      {"norwegian", HostLanguage::kNorwegian, 1252, 1},
+      {"finnish", HostLanguage::kFinnish, 1252, 1},
+      {"danish", HostLanguage::kDanish, 1252, 1},
+      {"portuguese", HostLanguage::kPortuguese, 1252, 1},
+      {"brazilian", HostLanguage::kBrazilian, 1252, 1},
+      {"catalan", HostLanguage::kCatalan, 1252, 1},
+      {"polish", HostLanguage::kPolish, 1250, 1},
+      {"czech", HostLanguage::kCzech, 1250, 1},
+      {"hungarian", HostLanguage::kHungarian, 1250, 1},
+      {"romanian", HostLanguage::kRomanian, 1250, 1},
+      {"turkish", HostLanguage::kTurkish, 1254, 1},
+      {"greek", HostLanguage::kGreek, 1253, 2},
+      {"russian", HostLanguage::kRussian, 1251, 2},
+      {"latvian", kLatvian, 1257, 1},
+  };
+  return pages;
+}
+
+TextPage DrawLanguagePage(const LanguagePages& language, PageState state) {
+  constexpr PageSetup kSetup = {.width = 512, .height = 396, .margin = 36};
+  // The first has only Latin letters.
+  const bool is_latin = language.code_page != 1253 && language.code_page != 1251;
+  const char* family = is_latin && state == PageState::kClean ? "Caladea" : "Lato";
+  const TextStyle style = {.font = InstalledFont(family, "Regular"), .points = 11};
+  const TextPage page = DrawPage(kSetup, {{.runs = {{ReadSentences(language.name), style}}}});
+  return state == PageState::kClean ? page : Worn(page, kOfficeScan, 1);
+}
+
+}  // namespace dorvane::testkit
