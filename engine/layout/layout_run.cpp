@@ -1,6 +1,8 @@
 #include "engine/layout/layout_run.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <optional>
 
 #include "engine/layout/layout_passes.h"
 #include "engine/layout/text_analysis.h"
@@ -87,38 +89,72 @@ LineShape ZoneLineShape(LaCallbackTable& table, uint32_t zone) {
   return {static_cast<int32_t>(words.size()) / lines, sum / lines};
 }
 
-bool IsText(const LineShape& shape) {
+bool HasTextLines(const LineShape& shape) {
   return shape.words > 2 || shape.length > 12;
 }
 
-// Whether text stands beside a zone, to the right of its left edge. Beside a table any will do.
-bool StandsBesideText(LaCallbackTable& table, const EngineVector<LaZone>& zones,
-                      const LaZone& zone) {
-  constexpr int32_t kFewLines = 3;
-  const Rect box = table.ZoneTextBox(zone.id);
-  EngineVector<LaZone> beside;
-  for (const LaZone& other : zones) {
-    const Rect place = table.ZoneTextBox(other.id);
-    if (other.id == zone.id || other.table_id != -1 || place.top > box.bottom ||
-        place.bottom < box.top) {
-      continue;
-    }
-    if (table.ZoneFlag(zone.id, kTableZone) && (place.left > box.left || place.right < box.right)) {
-      return true;
-    }
-    if (place.left > box.left) beside.push_back(other);
+// Looks for columns of text among the zones.
+class ColumnTest {
+ public:
+  explicit ColumnTest(LaCallbackTable& table) : table_(table) {
+    for (const LaZone& zone : table.Zones()) places_.push_back({zone, table.ZoneTextBox(zone.id)});
   }
-  const auto is_text = [&table](const LaZone& other) {
-    return table.ZoneLineCount(other.id) > kFewLines && IsText(ZoneLineShape(table, other.id));
-  };
-  return std::any_of(beside.begin(), beside.end(), is_text) && is_text(zone);
-}
 
-bool HasColumns(LaCallbackTable& table) {
-  const EngineVector<LaZone> zones = table.Zones();
-  return std::any_of(zones.begin(), zones.end(),
-                     [&](const LaZone& zone) { return StandsBesideText(table, zones, zone); });
-}
+  bool HasColumns() {
+    return std::any_of(places_.begin(), places_.end(),
+                       [this](Place& place) { return StandsBesideText(place); });
+  }
+
+ private:
+  struct Place {
+    LaZone zone;
+    Rect box;
+    std::optional<bool> is_text = {};  // once somebody has asked
+  };
+
+  // Whether text stands beside a zone, to the right of its left edge. Beside a table any will do.
+  bool StandsBesideText(Place& place) {
+    const Rect& box = place.box;
+    const bool is_table = table_.ZoneFlag(place.zone.id, kTableZone);
+    EngineVector<Place*> beside;
+    for (Place& other : places_) {
+      if (&other == &place || other.zone.table_id != -1 || other.box.top > box.bottom ||
+          other.box.bottom < box.top) {
+        continue;
+      }
+      if (is_table && (other.box.left > box.left || other.box.right < box.right)) return true;
+      if (other.box.left > box.left) beside.push_back(&other);
+    }
+    return std::any_of(beside.begin(), beside.end(),
+                       [this](Place* other) { return IsText(*other); }) &&
+           IsText(place);
+  }
+
+  bool IsText(Place& place) {
+    constexpr int32_t kFewLines = 3;
+    if (!place.is_text) {
+      place.is_text = ColumnLineCount(place.box) > kFewLines &&
+                      HasTextLines(ZoneLineShape(table_, place.zone.id));
+    }
+    return *place.is_text;
+  }
+
+  // Gaps between lines may have parted a column into zones that share both sides.
+  int32_t ColumnLineCount(const Rect& box) const {
+    constexpr int32_t kSameSide = 10;
+    int32_t lines = 0;
+    for (const Place& part : places_) {
+      if (std::abs(part.box.left - box.left) <= kSameSide &&
+          std::abs(part.box.right - box.right) <= kSameSide) {
+        lines += table_.ZoneLineCount(part.zone.id);
+      }
+    }
+    return lines;
+  }
+
+  LaCallbackTable& table_;
+  EngineVector<Place> places_;
+};
 
 // A page with little but text: larger than a card, without pictures inside its margins.
 bool IsPlainPage(LaCallbackTable& table) {
@@ -159,7 +195,7 @@ void ZonesDropBorderNoise() {
 
 void AutoZonePrecheck() {
   LaZoneTable table;
-  if (!IsPlainPage(table) || HasColumns(table)) return;
+  if (!IsPlainPage(table) || ColumnTest(table).HasColumns()) return;
   EngineVector<int> plain;
   for (const LaZone& zone : table.Zones()) {
     if (table.ZoneFlag(zone.id, kTableZone) || table.ZoneMark(zone.id)) {
