@@ -89,7 +89,7 @@ TEST_F(RecogniseTest, Documents) {
   } cases[] = {
       {"pdf", "%PDF-1.", "%%EOF", "/Type /Page\n"},
       {"ps", "%!PS", "", "showpage\n"},
-      {"html", "<HTML>\n<HEAD>", "</HTML>\n", "<BODY bgcolor"},
+      {"html", "<HTML>\n<HEAD>", "</HTML>\n", "<DIV CLASS=p"},
       {"veld", "\r\n[a;\"VELD.12.0\"", "]\r\n", "[p;"},
   };
   for (const auto& [format, begin, end, of_each_page] : cases) {
