@@ -55,8 +55,9 @@ class Zoning : public testkit::EngineSessionTest {
 };
 
 TEST_F(Zoning, FindsTheZonesOfDrawnPages) {
-  for (const int dpi : {150, 300}) {
+  for (const int dpi : {100, 150, 300, 400}) {
     for (const ZoningPage& page : testkit::DrawZoningPages(dpi)) {
+      if (dpi == 400 && page.name != "headline over columns") continue;
       SCOPED_TRACE(page.name + ' ' + std::to_string(dpi));
       Load(testkit::BitmapFromPage(page.page.image), dpi);
       ASSERT_EQ(Preprocess(kZoning), 0);
@@ -89,6 +90,22 @@ TEST_F(Zoning, FindsTheZonesOfFaxes) {
     ASSERT_EQ(Preprocess(kZoning), 0);
     ExpectGoodZones(page);
   }
+}
+
+TEST_F(Zoning, FindsTheZonesOfPagesWithTwiceAsManyRows) {
+  ZoningPage page = std::move(testkit::DrawZoningPages()[3]);
+  const testkit::PageImage& image = page.page.image;
+  Bitmap tall(image.width, 2 * image.height);
+  for (int y = 0; y < tall.height(); ++y) {
+    std::copy_n(image.Row(y / 2), (image.width + 7) / 8, tall.Row(y));
+  }
+  for (testkit::TrueChar& character : page.page.chars) {
+    character.box.top *= 2;
+    character.box.bottom *= 2;
+  }
+  Load(tall, 300, 600);
+  ASSERT_EQ(Preprocess(kZoning), 0);
+  ExpectGoodZones(page);
 }
 
 // The page stands upright, is straight and black on white again before its zones are found.

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/components.h"
@@ -217,7 +218,10 @@ int32_t MarginPartRowCount(int zone, const Margins& margins, Side side, const Ma
 void MarginZonesReclassify(int32_t angle, int32_t margin) {
   const PageRecord& page = CurrentPage();
   const Margins margins(page, angle, margin);
+  EngineVector<std::pair<int, int32_t>> noisy;  // zones and their sides
+  int64_t text_area = 0, noisy_area = 0;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    ZoneSetInt(zone, ZoneProperty::kMarginSide, 0);
     const Rect box = ZoneGetBox(zone);
     if (box.IsEmpty()) continue;
     const MarkSizes sizes = MarkSizesFor(zone, box, page);
@@ -226,8 +230,16 @@ void MarginZonesReclassify(int32_t angle, int32_t margin) {
       return MarginPartRowCount(zone, margins, side, sizes) * weight > sizes.text_height;
     };
     const int32_t sides = (is_noise(Side::kLeft) ? 1 : 0) + (is_noise(Side::kRight) ? 2 : 0);
-    ZoneSetInt(zone, ZoneProperty::kMarginSide, sides);
-    if (sides != 0) ZoneSetInt(zone, ZoneProperty::kClass, ZoneClass::kBlank);
+    text_area += RectArea(box);
+    if (sides == 0) continue;
+    noisy_area += RectArea(box);
+    noisy.emplace_back(zone, sides);
+  }
+  // When most of the text reaches into the margins, the page was cut tight.
+  if (2 * noisy_area > text_area) return;
+  for (const auto& [zone, sides] : noisy) {
+    ZoneUpdate(zone,
+               {{ZoneProperty::kMarginSide, sides}, {ZoneProperty::kClass, ZoneClass::kBlank}});
   }
 }
 

@@ -155,7 +155,7 @@ TEST_F(PagePass, KnowsTheDarkBlocksOfInvertedZones) {
 
 TEST_F(PagePass, RefusesResolutionsThatDontGoTogether) {
   const testkit::ZonedPage zoned(Bitmap(100, 100), 300);
-  CurrentPage().y_resolution = 600;
+  CurrentPage().y_resolution = 900;
   EXPECT_EQ(PreprocessPage(CurrentPage(), kRecognitionPass).error,
             Result(EngineError::kPreprocessingRefused));
 }

@@ -75,7 +75,7 @@ TEST(PageTests, TellDotMatrixPrint) {
   EXPECT_FALSE(DotMatrixTest(NoSolidRegions()));
   const testkit::ZonedPage small(Bitmap(100, 100));
   EXPECT_FALSE(DotMatrixTest(NoSolidRegions()));
-  CurrentPage().y_resolution = 600;
+  CurrentPage().y_resolution = 900;
   EXPECT_EQ(DotJoinPass(CurrentPage()), Result(EngineError::kPreprocessingRefused));
 }
 

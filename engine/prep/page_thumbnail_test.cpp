@@ -99,7 +99,7 @@ TEST(PageThumbnail, RefusesWhatItDoesntKnow) {
     EXPECT_EQ(PageThumbnail(style, picture), kRefused);
   }
   EXPECT_EQ(PageThumbnail({}, std::span(picture).first(64 * 64 - 1)), kRefused);
-  CurrentPage().y_resolution = 600;
+  CurrentPage().y_resolution = 900;
   EXPECT_EQ(PageThumbnail({}, picture), kRefused);
   EXPECT_EQ(picture, std::vector<uint8_t>(64 * 64, 0x55));
 }

@@ -85,7 +85,7 @@ class BlobInk {
     const int64_t bars = Weighted(runs, longest, runs.size() - 1);
     if (strokes * 5 < all || bars * 5 > strokes) return false;
     ProfileLines lines = Lines();
-    if (LooksLikeText(lines)) return true;
+    if (LooksLikeText(lines)) return !IsScreen(1);
 
     // Without the grains of a rough print the lines may show.
     const Lengths grains = GrainLengths(runs);
@@ -94,12 +94,14 @@ class BlobInk {
       Fill(length + 1, longest);
       lines = Lines();
       if (total_ * old_peaks > old_total * lines.peak_sum) return false;
-      if (LooksLikeText(lines)) return true;
+      if (LooksLikeText(lines)) return !IsScreen(length + 1);
     }
     return false;
   }
 
  private:
+  static constexpr double kClearContrast = 4.0;
+
   struct Lengths {
     int32_t first, last;
   };
@@ -145,7 +147,14 @@ class BlobInk {
     const int64_t smallest_letter = SettingGet(Setting::kSmallestCharacter);
     return lines.count * smallest_letter * y_resolution <= 72 * rows && lines.count >= 5 &&
            lines.count * y_resolution > 2 * rows && y_resolution * lines.peak_sum > 2 * total_ &&
-           lines.contrast > 4.0 && total_ > 2 * lines.irregular;
+           lines.contrast > kClearContrast && total_ > 2 * lines.irregular;
+  }
+
+  // Where the dots of a screen run into each other they look like bars, and the rows of what is
+  // left like lines. Between lines of text there is no ink at all.
+  bool IsScreen(int32_t shortest) {
+    Fill(shortest, page_.width);
+    return Lines().contrast <= kClearContrast;
   }
 
   // Up to where short runs are one group of lengths.

@@ -37,14 +37,17 @@ std::optional<WorkingResolution> WorkingResolutionOf(int32_t x_resolution, int32
     const bool x_fits = std::abs(x_class - x_resolution) < std::abs(y_class - y_resolution);
     x_class = y_class = x_fits ? x_class : y_class;
   }
-  // Faxes and their kin have twice the resolution one way. 200 by 400 is reduced like 400 by 400.
+  // Faxes and their kin have twice the resolution one way. From 200 by 400 on, both directions are
+  // reduced alike.
   ReductionShifts shifts = {ShiftOf(x_class), ShiftOf(y_class)};
   if (x_class != y_class) {
     const int smaller = std::min(x_class, y_class);
-    if (std::max(x_class, y_class) != 2 * smaller || (smaller != 100 && smaller != 200)) {
+    constexpr int32_t kTwice300 = 750;  // at most; beyond it the class of 600 goes on
+    if (std::max(x_class, y_class) != 2 * smaller ||
+        (smaller == 300 && std::max(x_resolution, y_resolution) > kTwice300)) {
       return std::nullopt;
     }
-    if (smaller == 200) shifts = {2, 2};
+    if (smaller >= 200) shifts = {2, 2};
   }
   return WorkingResolution{.x_class = x_class,
                            .y_class = y_class,

@@ -64,7 +64,7 @@ TEST_F(ZoningLabelsTest, TheMapHasTheReducedSizeOfThePage) {
   } kCases[] = {{300, 300, 320, 3300, 320, 416, 3, 3},
                 {100, 200, 100, 1100, 400, 280, 1, 2},
                 {600, 600, 640, 6600, 320, 414, 4, 4},
-                {300, 600, 320, 6600, 160, 414, 4, 4}};
+                {300, 900, 320, 6600, 160, 414, 4, 4}};
   for (const auto& c : kCases) {
     CurrentPage() = {.stride = c.stride,
                      .height = c.height,
