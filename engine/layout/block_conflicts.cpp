@@ -35,7 +35,11 @@ bool LaRegionsContinue(const LaPage& page, const LaTextBlock& block, LATextRgn& 
            (region.neighbours->left == &other || region.neighbours->right == &other);
   };
   if (!is_beside(a, b) && !is_beside(b, a)) return false;
-  const float pitch = std::trunc(std::max(LaRegionLinePitch(a), LaRegionLinePitch(b)));
+  // A region outside the block is no obstacle to a line beside it.
+  const auto pitch_of = [&block](const LATextRgn& region) {
+    return block.Has(region) ? LaRegionLinePitch(region) : kLaFarFloat;
+  };
+  const float pitch = std::trunc(std::max(pitch_of(a), pitch_of(b)));
   const float tops = static_cast<float>(std::abs(a.Top() - b.Top())) / pitch;
   const float bottoms = static_cast<float>(std::abs(a.Bottom() - b.Bottom())) / pitch;
   const bool level = tops < 0.5F || bottoms < 0.5F;

@@ -59,57 +59,69 @@ struct Link {
   }
 };
 
-// The links between a region and a member of a block. Lined-up ones must be mutual, and the regions
-// as wide, or as high, as each other.
-void FindLinks(LATextRgn& region, LATextRgn& member, const Joining& joining, Link& link) {
+// The links between a region and a member of a block: either may be the nearest to the other.
+void FindLinks(const LATextRgn& region, const LATextRgn& member, Links links, Link& link) {
   const LATextRgn::Neighbours& near = *region.neighbours;
   const LATextRgn::Neighbours& its = *member.neighbours;
   const auto is_linked = [&](const LARgn* of_region, const LARgn* of_member) {
-    const bool first = of_region == &member, second = of_member == &region;
-    return joining.lined_up ? first && second : first || second;
+    return of_region == &member || of_member == &region;
   };
-  const auto alike = [&](int32_t shared, int32_t a, int32_t b) {
-    return !joining.lined_up || Share(shared, std::max(a, b)) > 0.8F;
-  };
-  if (Allows(joining.links, Links::kDown) &&
-      alike(LaSpanOverlap(member, region), member.Right() - member.Left(),
-            region.Right() - region.Left())) {
+  if (Allows(links, Links::kDown)) {
     if (is_linked(near.above, its.below)) link.Add(region.Top() - member.Bottom());
     if (is_linked(near.below, its.above)) link.Add(member.Top() - region.Bottom());
   }
-  const bool across =
-      joining.lined_up ? joining.links == Links::kAcross : Allows(joining.links, Links::kAcross);
-  if (across && alike(LaVerticalOverlapAmount(member, region), member.Bottom() - member.Top(),
-                      region.Bottom() - region.Top())) {
+  if (Allows(links, Links::kAcross)) {
     if (is_linked(near.left, its.right)) link.Add(region.Left() - member.Right());
     if (is_linked(near.right, its.left)) link.Add(member.Left() - region.Right());
   }
 }
 
+// Whether a region that is linked to a block is close to it, or in line.
+bool IsPartOf(const LaTextBlock& block, const LATextRgn& region, int32_t gap) {
+  constexpr int32_t kClose = 100;
+  const auto in_line = [](int32_t first, int32_t last, int32_t size) {
+    return Share(std::abs(first), size) < 0.1F && Share(std::abs(last), size) < 0.1F;
+  };
+  return gap < kClose ||
+         in_line(region.Top() - block.top, region.Bottom() - block.bottom, block.Height()) ||
+         in_line(region.Left() - block.left, region.Right() - block.right, block.Width());
+}
+
 enum class Fit { kNone, kAdjacent, kTakes };
 
-// Whether a block may take a region: one that is linked to a member, and close or in line.
-Fit CanTake(const LaPage& page, const LaTextBlock& block, LATextRgn& region,
-            const Joining& joining) {
-  constexpr int32_t kClose = 100;
+Fit CanTake(const LaPage& page, const LaTextBlock& block, LATextRgn& region, Links links) {
   LaNeighboursOf(page, region);
   Link link;
   for (LATextRgn* member : block.regions) {
     if (member == &region) return Fit::kTakes;
     if (member->zone_mark != region.zone_mark) return Fit::kNone;
-    if (!joining.lined_up && LaOverlapsBoth(region, *member)) return Fit::kTakes;
+    if (LaOverlapsBoth(region, *member)) return Fit::kTakes;
     LaNeighboursOf(page, *member);
-    FindLinks(region, *member, joining, link);
+    FindLinks(region, *member, links, link);
   }
   if (!link.found) return Fit::kNone;
-  const auto in_line = [](int32_t first, int32_t last, int32_t size) {
-    return Share(std::abs(first), size) < 0.1F && Share(std::abs(last), size) < 0.1F;
+  return IsPartOf(block, region, link.gap) ? Fit::kTakes : Fit::kAdjacent;
+}
+
+// Whether a region goes on with a column: it stands right above or below a member, as wide as that,
+// and each is the nearest to the other.
+bool GoesOn(const LaPage& page, const LaTextBlock& column, LATextRgn& region) {
+  if (column.regions.front()->zone_mark != region.zone_mark) return false;
+  const LATextRgn::Neighbours near = LaNeighboursOf(page, region);
+  Link link;
+  const auto add = [&](LARgn* neighbour, LARgn* LATextRgn::Neighbours::*back, int32_t gap) {
+    LATextRgn* text = LaAsText(neighbour);
+    if (text == nullptr || LaNeighboursOf(page, *text).*back != &region) return;
+    const int32_t width = std::max(text->Right() - text->Left(), region.Right() - region.Left());
+    if (Share(LaSpanOverlap(*text, region), width) > 0.8F && column.Has(*text)) link.Add(gap);
   };
-  const bool takes =
-      link.gap < kClose ||
-      in_line(region.Top() - block.top, region.Bottom() - block.bottom, block.Height()) ||
-      in_line(region.Left() - block.left, region.Right() - block.right, block.Width());
-  return takes ? Fit::kTakes : Fit::kAdjacent;
+  if (near.above != nullptr) {
+    add(near.above, &LATextRgn::Neighbours::below, region.Top() - near.above->Bottom());
+  }
+  if (near.below != nullptr) {
+    add(near.below, &LATextRgn::Neighbours::above, near.below->Top() - region.Bottom());
+  }
+  return link.found && IsPartOf(column, region, link.gap);
 }
 
 // Whether two blocks begin or end, or both, at about the same place.
@@ -138,7 +150,7 @@ bool AreJoinable(const LaPage& page, const LaTextBlock& a, const LaTextBlock& b,
     return false;
   }
   const bool is_linked = std::any_of(b.regions.begin(), b.regions.end(), [&](LATextRgn* region) {
-    return CanTake(page, a, *region, {.links = joining.links}) != Fit::kNone;
+    return CanTake(page, a, *region, joining.links) != Fit::kNone;
   });
   if (!is_linked) return false;
   if (joining.lined_up) {
@@ -180,7 +192,7 @@ void LaJoinBlocks(const LaPage& page, LaTextBlocks& blocks, const Joining& joini
 }
 
 // Takes a block of regions that belong together out of `rest`; null when there are none.
-std::unique_ptr<LaTextBlock> Grow(const LaPage& page, LaTextList& rest, const Joining& joining) {
+std::unique_ptr<LaTextBlock> Grow(const LaPage& page, LaTextList& rest, bool free_box) {
   auto block = std::make_unique<LaTextBlock>();
   const auto is_free = [&](const LATextRgn& region) {
     const Sides box(*block, region);
@@ -197,8 +209,7 @@ std::unique_ptr<LaTextBlock> Grow(const LaPage& page, LaTextList& rest, const Jo
     for (LATextRgn*& region : rest) {
       if (region == nullptr) continue;
       const bool is_first = block->regions.empty();
-      if (!is_first && ((joining.free_box && !is_free(*region)) ||
-                        CanTake(page, *block, *region, joining) != Fit::kTakes)) {
+      if (!is_first && (!GoesOn(page, *block, *region) || (free_box && !is_free(*region)))) {
         continue;
       }
       block->Add(*region);
@@ -211,18 +222,17 @@ std::unique_ptr<LaTextBlock> Grow(const LaPage& page, LaTextList& rest, const Jo
 }
 
 // Divides the regions set apart into blocks.
-LaTextBlocks LaTextBlockPartition(const LaPage& page, const LaTextList& regions,
-                                  const Joining& joining) {
+LaTextBlocks LaTextBlockPartition(const LaPage& page, const LaTextList& regions, bool free_box) {
   LaTextList rest;
   for (LATextRgn* region : regions) {
     if (region->subtype == TextRegionSubtype::kSetApart) rest.push_back(region);
   }
   LaTextBlocks blocks;
-  while (std::unique_ptr<LaTextBlock> block = Grow(page, rest, joining)) {
+  while (std::unique_ptr<LaTextBlock> block = Grow(page, rest, free_box)) {
     block->strip = static_cast<int32_t>(blocks.size());
     blocks.push_back(std::move(block));
   }
-  LaJoinBlocks(page, blocks, joining);
+  LaJoinBlocks(page, blocks, {.links = Links::kDown, .lined_up = true, .free_box = free_box});
   return blocks;
 }
 
@@ -279,22 +289,18 @@ void MarkAsTable(LaPage& page, LATextRgn& region) {
 }  // namespace
 
 void LaRegroupPageBlock(LaPage& page, LaTextBlock& page_block) {
-  LaTextBlocks blocks =
-      LaTextBlockPartition(page, page_block.regions, {.links = Links::kDown, .lined_up = true});
+  LaTextBlocks blocks = LaTextBlockPartition(page, page_block.regions, false);
   LaMarkTableBlocks(page, blocks);
   const auto tables = std::stable_partition(
       blocks.begin(), blocks.end(), [](const auto& block) { return !block->looks_like_table; });
   LaTextBlock rest;
   for (auto block = blocks.begin(); block != tables; ++block) (*block)->MoveAllTo(rest);
-  LaTextBlocks texts = LaTextBlockPartition(
-      page, rest.regions, {.links = Links::kDown, .lined_up = true, .free_box = true});
+  LaTextBlocks texts = LaTextBlockPartition(page, rest.regions, true);
   LaJoinBlocks(page, texts, {.links = Links::kDown, .free_box = true});
-  for (const auto& block : texts) {
-    LaTextBlockReadingOrder(page, *block);
-    MergeAll(page, *block);
-  }
+  for (const auto& block : texts) LaTextBlockReadingOrder(page, *block);
+  for (auto block = tables; block != blocks.end(); ++block) LaTextBlockReadingOrder(page, **block);
+  for (const auto& block : texts) MergeAll(page, *block);
   for (auto block = tables; block != blocks.end(); ++block) {
-    LaTextBlockReadingOrder(page, **block);
     MarkAsTable(page, MergeAll(page, **block));
   }
 }
@@ -335,31 +341,46 @@ LATextRgn* FindStart(const LaTextList& regions) {
 }  // namespace
 
 void LaTextBlockReadingOrder(const LaPage& page, LaTextBlock& block) {
+  // A region that waits for its turn, and how near it is to what has been read.
+  struct Waiting {
+    LATextRgn* region;
+    bool is_covered;
+    int32_t distance = kLaFar;
+    size_t after = 0;  // the place of the nearest one
+  };
   for (LATextRgn* region : block.regions) LaNeighboursOf(page, *region);
-  LaTextList rest = block.regions, ordered;
+  EngineVector<Waiting> rest;
+  for (LATextRgn* region : block.regions) rest.push_back({region, LaForeignOverlap(*region)});
+  LaTextList ordered;
   bool hold_back = true;
-  LATextRgn* next = FindStart(rest);
-  while (next != nullptr) {
-    ordered.push_back(next);
-    std::erase(rest, next);
-    next = nullptr;
-    int32_t nearest = kLaFar;
-    const auto find_next = [&] {
-      for (const LATextRgn* before : ordered) {
-        for (LATextRgn* region : rest) {
-          if (hold_back && LaForeignOverlap(*region)) continue;
-          const int32_t distance = FollowingDistance(*region, *before);
-          if (distance >= nearest) continue;
-          nearest = distance;
-          next = region;
-          if (distance == 0) return;
-        }
+  const auto read = [&](const LATextRgn* next) {
+    std::erase_if(rest, [next](const Waiting& waiting) { return waiting.region == next; });
+    for (Waiting& waiting : rest) {
+      const int32_t distance = FollowingDistance(*waiting.region, *next);
+      if (distance < waiting.distance) {
+        waiting.distance = distance;
+        waiting.after = ordered.size();
       }
-    };
-    find_next();
+    }
+  };
+  const auto find_nearest = [&] {
+    const Waiting* nearest = nullptr;
+    for (const Waiting& waiting : rest) {
+      if (waiting.distance == kLaFar || (hold_back && waiting.is_covered)) continue;
+      if (nearest == nullptr || std::pair(waiting.distance, waiting.after) <
+                                    std::pair(nearest->distance, nearest->after)) {
+        nearest = &waiting;
+      }
+    }
+    return nearest == nullptr ? nullptr : nearest->region;
+  };
+  for (LATextRgn* next = FindStart(block.regions); next != nullptr;) {
+    read(next);
+    ordered.push_back(next);
+    next = find_nearest();
     if (next == nullptr && hold_back) {
       hold_back = false;
-      find_next();
+      next = find_nearest();
     }
   }
   if (rest.empty()) block.regions = std::move(ordered);

@@ -68,16 +68,19 @@ class ColumnWalk {
         group_(group),
         mode_(mode),
         text_size_(LaPageTextSize(page)),
-        wrap_top_(group.top + (group.Height() * 60 + 50) / 100),
-        wrap_bottom_(std::min(group.bottom - 88, group.top + (group.Height() * 94 + 50) / 100)) {}
+        wrap_top_(DownTo(60)),
+        wrap_bottom_(std::min(group.bottom - 88, DownTo(94))) {}
 
-  void Run(const LaTextList& regions) {
-    if (!regions.empty()) regions.front()->first_in_group = true;
-    for (size_t i = 0; i < regions.size(); ++i) {
-      LATextRgn& region = *regions[i];
+  void Run() {
+    const LaTextList& order = page_.regions.order;
+    bool is_first = true;
+    for (size_t i = 0; i < order.size(); ++i) {
+      LATextRgn& region = *order[i];
+      if (region.group != group_.index) continue;
+      region.first_in_group |= is_first;
+      is_first = false;
       region.column = Current();
-      const LATextRgn* next = i + 1 < regions.size() ? regions[i + 1] : nullptr;
-      if (Counts(region, next)) Place(region);
+      if (Counts(region, i + 1 < order.size() ? order[i + 1] : nullptr)) Place(region);
     }
     for (ColumnSum& column : columns_) Finish(column);
   }
@@ -86,6 +89,11 @@ class ColumnWalk {
   bool has_odd_wrap() const { return has_odd_wrap_; }
 
  private:
+  // The height of a group without text is far below 0.
+  int32_t DownTo(int32_t percent) const {
+    return static_cast<int32_t>(group_.top + (int64_t{group_.Height()} * percent + 50) / 100);
+  }
+
   int32_t Current() const {
     return std::max<int32_t>(static_cast<int32_t>(columns_.size()) - 1, 0);
   }
@@ -97,7 +105,8 @@ class ColumnWalk {
       return false;
     }
     const bool shapes_column = region.wide || region.subtype == TextRegionSubtype::kTable;
-    return shapes_column || (columns_.empty() && (next == nullptr || !next->IsBodyText()));
+    const bool goes_on = next != nullptr && next->group == group_.index && next->IsBodyText();
+    return shapes_column || (columns_.empty() && !goes_on);
   }
 
   void Place(LATextRgn& region) {
@@ -130,9 +139,7 @@ class ColumnWalk {
       measure(region);
       return;
     }
-    int32_t steps = page_.regions.texts.Count();
-    for (const LATextRgn* link = region.Link(); link != nullptr && steps-- > 0;
-         link = link->Link()) {
+    for (const LATextRgn* link = region.Link(); link != nullptr; link = link->Link()) {
       if (link->NormalSizeTest(text_size_)) measure(*link);
     }
   }
@@ -316,9 +323,9 @@ void RecordColumns(const LaTextList& regions, const EngineVector<ColumnSum>& sum
 
 void FindColumns(LaPage& page, LaRegionGroup& group, Columns mode) {
   LaGroupExtent(page, group);
-  const LaTextList regions = RegionsOf(page, group);
   ColumnWalk walk(page, group, mode);
-  walk.Run(regions);
+  walk.Run();
+  const LaTextList regions = RegionsOf(page, group);
   EngineVector<ColumnSum>& columns = walk.columns();
   if (!columns.empty()) {
     if (mode == Columns::kFinal) ColumnFit(regions, columns, page.stats.ContentRight()).Run();

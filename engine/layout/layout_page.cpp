@@ -13,11 +13,10 @@ LaExtent MarginSpan(const LaPageStats& stats, const LaPageStats::Margin& margin)
           margin.right.value_or(has_text ? text.end : std::max(text.end, pictures.end))};
 }
 
-void AddToMargin(LaPage& page, LaPageStats::Margin& margin, const LATextRgn& region) {
-  const LaPosition position = LaHorizontalPosition(page, region);
-  if (position == LaPosition::kLeft) {
+void AddToMargin(LaPageStats::Margin& margin, const LATextRgn& region) {
+  if (region.position == LaPosition::kLeft) {
     margin.left = std::min(margin.left.value_or(kLaFar), region.Left());
-  } else if (position == LaPosition::kRight) {
+  } else if (region.position == LaPosition::kRight) {
     margin.right = std::max(margin.right.value_or(0), region.Right());
   }
 }
@@ -33,8 +32,8 @@ void AddText(LaPage& page, const LATextRgn& region) {
     text.size_sum += int64_t{region.weight} * region.size;
   }
   if (region.IsBodyText()) text.body.Add(region);
-  if (region.subtype == TextRegionSubtype::kFooter) AddToMargin(page, text.footers, region);
-  if (region.subtype == TextRegionSubtype::kHeader) AddToMargin(page, text.headers, region);
+  if (region.subtype == TextRegionSubtype::kFooter) AddToMargin(text.footers, region);
+  if (region.subtype == TextRegionSubtype::kHeader) AddToMargin(text.headers, region);
 }
 
 }  // namespace

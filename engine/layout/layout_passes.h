@@ -18,8 +18,17 @@ void LaSideFlags(LaPage& page);
 void LaRightEdgeMarks(LaPage& page);
 void LaBorderNoiseRemove(LaPage& page);
 
-// Who stands directly above whom (region_neighbours.cpp).
+// Who stands directly above whom (text_below.cpp). The pass writes that into the regions, as far as
+// they are of one group.
+struct LaTextBelow {
+  LATextRgn* region;
+  LaTextList below;
+};
+EngineVector<LaTextBelow> LaFindTextBelow(LaPage& page, bool within_groups);
+void LaLinkNeighbours(const EngineVector<LaTextBelow>& texts);
 void LaNeighbourPass(LaPage& page);
+
+// Surroundings (region_neighbours.cpp).
 void LaBetweenFlags(LaPage& page);
 void LaGroupSideBySide(LaPage& page);  // pictures side by side become one
 // Joins `b` into `a`, with its zone unless a picture parts them. True when `b` is gone.

@@ -135,7 +135,7 @@ struct LaIdListBlock {
   bool BothWideSides() const { return wide_text_on_left && wide_text_on_right; }
   bool EitherWideSide() const { return wide_text_on_left || wide_text_on_right; }
 
-  LATextRgn* link = nullptr;  // what follows in the chain of regions that count as one
+  LATextRgn* link = nullptr;  // what follows in the chain of regions that count as one: no circle
   bool suppressed = false;    // absorbed by the region whose chain holds it
   bool text_on_left = false;
   bool text_on_right = false;

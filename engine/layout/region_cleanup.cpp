@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/layout/layout_passes.h"
+#include "engine/layout/region_relations.h"
 
 namespace dorvane {
 namespace {
@@ -27,14 +28,22 @@ void DropTall(LaPage& page, TextRegionSubtype subtype) {
   }
 }
 
+// Whether text goes on right below or above a line. Then it's the column's first or last one, which
+// coarse images part from the others.
+bool GoesOn(const LATextRgn& line, const LaTextList& neighbours) {
+  return std::any_of(neighbours.begin(), neighbours.end(), [&line](const LATextRgn* text) {
+    return LaGap(line, *text) < line.Height() && LaColumnsAligned(line, *text);
+  });
+}
+
 void MarkHeaders(LaPage& page) {
   constexpr int32_t kNearTop = 254;
   const int32_t most_size = (LaPageTextSize(page) * 24 + 50) / 100;
   const int32_t content_top = page.stats.ContentTop();
   for (LATextRgn& region : page.regions.texts) {
     if (region.IsPlainBody() && region.Height() <= kLineHeight &&
-        (!region.place || region.place->upper.empty()) && region.weight <= 1 &&
-        region.Top() - content_top <= kNearTop && region.size <= most_size) {
+        (!region.place || (region.place->upper.empty() && !GoesOn(region, region.place->lower))) &&
+        region.weight <= 1 && region.Top() - content_top <= kNearTop && region.size <= most_size) {
       region.subtype = TextRegionSubtype::kHeader;
     }
   }
@@ -74,8 +83,8 @@ void MarkFooters(LaPage& page) {
   const int32_t most_size = (LaPageTextSize(page) * 35 + 50) / 100;
   for (LATextRgn& region : page.regions.texts) {
     if (region.IsPlainBody() && region.Height() <= kLineHeight &&
-        (!region.place || region.place->lower.empty()) && region.weight <= 2 &&
-        region.size <= most_size) {
+        (!region.place || (region.place->lower.empty() && !GoesOn(region, region.place->upper))) &&
+        region.weight <= 2 && region.size <= most_size) {
       region.subtype = TextRegionSubtype::kFooter;
     }
   }

@@ -162,7 +162,11 @@ EngineVector<LaExtent> FindSections(const LaPage& page, int32_t tolerance) {
 class GroupJoin {
  public:
   GroupJoin(LaPage& page, int32_t tolerance)
-      : page_(page), tolerance_(tolerance), ends_(std::max(page.group_count, 0)) {
+      : page_(page),
+        tolerance_(tolerance),
+        texts_(LaFindTextBelow(page, false)),
+        ends_(std::max(page.group_count, 0)) {
+    LaLinkNeighbours(texts_);
     for (const LATextRgn& text : page.regions.texts) {
       if (!text.IsBodyText() || text.group < 0) continue;
       if (text.wide) Count(text);
@@ -213,7 +217,7 @@ class GroupJoin {
     for (LATextRgn& text : page_.regions.texts) {
       if (text.IsBodyText() && text.group > group) --text.group;
     }
-    LaNeighbourPass(page_);
+    LaLinkNeighbours(texts_);
     ends_[group].has_table &= ends_[group + 1].has_table;
     ends_.erase(ends_.begin() + group + 1);
     --page_.group_count;
@@ -272,6 +276,7 @@ class GroupJoin {
 
   LaPage& page_;
   int32_t tolerance_;
+  EngineVector<LaTextBelow> texts_;
   EngineVector<Ends> ends_;
 };
 
@@ -304,7 +309,6 @@ void LaSortPairs(std::span<float> keys, std::span<float> values) {
 
 void LaGroupTextRegions(LaPage& page) {
   const int32_t tolerance = FindTolerance(page);
-  LaNeighbourPass(page);
   const EngineVector<LaExtent> sections = FindSections(page, tolerance);
   page.group_count = static_cast<int32_t>(sections.size());
   for (LATextRgn& text : page.regions.texts) {
@@ -314,7 +318,6 @@ void LaGroupTextRegions(LaPage& page) {
                      [&text](const LaExtent& rows) { return text.Bottom() <= rows.end; });
     text.group = std::min(static_cast<int32_t>(section - sections.begin()), page.group_count - 1);
   }
-  LaNeighbourPass(page);
   GroupJoin(page, tolerance).Run();
 }
 

@@ -31,10 +31,14 @@ bool HasCaptionBelow(LaPage& page, const LAPicRgn& picture) {
   return false;
 }
 
-// The pictures of a frame become one, as large as the frame.
+// The pictures of a frame become one, as large as the frame: the largest that is still there.
 void UniteFramed(LAFrameRgn& frame) {
-  LAPicRgn* owner = frame.largest_picture;
-  if (owner == nullptr || !frame.MostlyPicture()) return;
+  if (!frame.MostlyPicture()) return;
+  LAPicRgn* owner = nullptr;
+  for (LAPicRgn* picture : frame.pictures) {
+    if (!picture->merged && (owner == nullptr || picture->Area() > owner->Area())) owner = picture;
+  }
+  if (owner == nullptr) return;
   for (LAPicRgn* picture : frame.pictures) {
     if (picture == owner) {
       BoxUnion(owner->box, frame.box);
@@ -63,26 +67,7 @@ void LaBetweenFlags(LaPage& page) {
 }
 
 void LaNeighbourPass(LaPage& page) {
-  LaScanBufferFit(page);
-  LaTextList texts;
-  for (LATextRgn& region : page.regions.texts) {
-    if (!region.IsBodyText()) continue;
-    if (region.place) {
-      region.place->Reset();
-    } else {
-      region.place.emplace();
-    }
-    texts.push_back(&region);
-  }
-  for (LATextRgn* above : texts) {
-    for (LATextRgn* below : texts) {
-      if (above->group == below->group && LaAbove(page, *above, *below, true) &&
-          LaAbove(page, *above, *below, false, {.text = true})) {
-        below->place->upper.push_back(above);
-        above->place->lower.push_back(below);
-      }
-    }
-  }
+  LaLinkNeighbours(LaFindTextBelow(page, true));
 }
 
 void LaGroupSideBySide(LaPage& page) {

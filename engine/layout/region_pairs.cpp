@@ -128,8 +128,8 @@ bool LaForeignOverlap(const LATextRgn& region) {
   const LATextRgn::Neighbours& near = *region.neighbours;
   for (LARgn* other : {near.left, near.right, near.above, near.below}) {
     if (other == nullptr || !LaOverlapsBoth(*other, region)) continue;
-    const LATextRgn* text = LaAsText(other);
-    if (text == nullptr || text->subtype != region.subtype) return true;
+    const auto* text = dynamic_cast<const LATextRgn*>(other);
+    if (text == nullptr || (!text->removed && text->subtype != region.subtype)) return true;
   }
   return false;
 }

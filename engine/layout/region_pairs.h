@@ -68,6 +68,7 @@ template <typename Aligned>
 bool LaGoesOnAcross(const LATextRgn& a, const LATextRgn& b, Aligned aligned) {
   const int32_t gap = std::max(a.Top() - b.Bottom(), b.Top() - a.Bottom());
   const float pitch = LaRegionLinePitch(b);
+  if (!(pitch > 0)) return false;
   const float difference = std::abs((LaRegionLinePitch(a) - pitch) / pitch);
   const auto lines = static_cast<int32_t>(static_cast<float>(gap) / pitch);
   if (lines <= 1) return difference < (lines == 0 ? 6.0F : 3.0F) && aligned();

@@ -65,9 +65,7 @@ class Gap {
     }
     if (obstacles.text) {
       for (const LATextRgn& text : page_.regions.texts) {
-        const bool parts =
-            text.IsBodyText() || obstacles.any_text ||
-            (text.subtype == TextRegionSubtype::kSetApart && text.aux && text.aux->join);
+        const bool parts = text.IsBodyText() || obstacles.any_text || LaPartsText(text);
         if (parts && Holds(text)) Cover(text);
       }
     } else if (obstacles.candidates != nullptr) {
@@ -133,6 +131,10 @@ class Gap {
 };
 
 }  // namespace
+
+bool LaPartsText(const LATextRgn& region) {
+  return region.subtype == TextRegionSubtype::kSetApart && region.aux && region.aux->join;
+}
 
 bool LaAboveGeom(const LARgn& a, const LARgn& b) {
   if (a.Top() >= b.Top()) return false;

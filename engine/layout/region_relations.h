@@ -25,6 +25,8 @@ bool LaAbove(LaPage& page, const LARgn& a, const LARgn& b, bool use_extent,
              const LaObstacles& obstacles = {});
 // The same by the places of their centres alone.
 bool LaAboveGeom(const LARgn& a, const LARgn& b);
+// Text set apart that is about to be joined parts others as body text does.
+bool LaPartsText(const LATextRgn& region);
 
 bool LaExtentsOverlap(const LARgn& a, const LARgn& b);
 int32_t LaOverlapPercent(const LARgn& a, const LARgn& b);  // of the smaller area

@@ -15,10 +15,12 @@ void Suppress(LaRegionStore& store, LATextRgn& a, LATextRgn& b) {
 }
 
 // The chain of `a` goes on with what `b` leaves behind.
-void TakeChain(LATextRgn& end, LATextRgn& live, const LATextRgn& b) {
-  if (!end.place) return;
+void TakeChain(LaRegionStore& store, LATextRgn& end, LATextRgn& live, const LATextRgn& b) {
+  if (!end.place || LaIsInChain(live, end)) return;
   if (&live != &b) {
     end.place->link = &live;
+    live.place->suppressed = true;
+    store.Forget(live, false);
   } else if (b.Link() != nullptr) {
     end.place->link = b.Link();
   }
@@ -49,7 +51,7 @@ void LaRegionStore::Forget(const LATextRgn& region, bool clear_links) {
   for (LATextRgn& other : texts) {
     if (!other.place) continue;
     other.place->Forget(&region);
-    if (clear_links && other.place->link == &region) other.place->link = nullptr;
+    if (clear_links && other.place->link == &region) other.place->link = region.Link();
   }
 }
 
@@ -67,19 +69,14 @@ LaTextList LaRegionStore::TextsInOrder() const {
 }
 
 bool LaIsInChain(const LATextRgn& start, const LATextRgn& region) {
-  EngineVector<const LATextRgn*> passed;
-  for (const LATextRgn* link = &start; link != nullptr; link = link->Link()) {
-    if (link == &region) return true;
-    if (std::find(passed.begin(), passed.end(), link) != passed.end()) return false;
-    passed.push_back(link);
-  }
-  return false;
+  const LATextRgn* link = &start;
+  while (link != nullptr && link != &region) link = link->Link();
+  return link != nullptr;
 }
 
 LATextRgn& StoreLiveRegion(const LaRegionStore& store, LATextRgn& region) {
   LATextRgn* live = &region;
-  // A chain is no longer than there are regions.
-  for (int32_t steps = store.texts.Count(); steps > 0 && live->IsSuppressed(); --steps) {
+  while (live->IsSuppressed()) {
     LATextRgn* absorber = nullptr;
     for (LATextRgn& other : store.texts) {
       if (other.Link() != live) continue;
@@ -93,13 +90,8 @@ LATextRgn& StoreLiveRegion(const LaRegionStore& store, LATextRgn& region) {
 }
 
 LATextRgn& StoreLinkChainEnd(LATextRgn& region) {
-  LaTextList passed;
   LATextRgn* end = &region;
-  while (end->Link() != nullptr) {
-    passed.push_back(end);
-    if (std::find(passed.begin(), passed.end(), end->Link()) != passed.end()) break;
-    end = end->Link();
-  }
+  while (end->Link() != nullptr) end = end->Link();
   return *end;
 }
 
@@ -113,7 +105,7 @@ bool LaMergeRegionInto(LaRegionStore& store, LATextRgn& a, LATextRgn& b) {
     Suppress(store, a, b);
     return false;
   }
-  TakeChain(end, live, b);
+  TakeChain(store, end, live, b);
   store.RemoveText(b);
   return true;
 }
@@ -134,7 +126,7 @@ void LaMergeList(LaRegionStore& store, const LaTextList& regions) {
     LATextRgn& live = StoreLiveRegion(store, *region);
     LATextRgn& end = StoreLinkChainEnd(*first);
     MergeTextRegions(StoreLiveRegion(store, *first), *region);
-    TakeChain(end, live, *region);
+    TakeChain(store, end, live, *region);
     store.RemoveText(*region);
   }
 }

@@ -94,7 +94,8 @@ bool LaSmallRegionJoinsStack(const LaSetAside& aside, LATextRgn& region, int32_t
   if (goes_on(above) || goes_on(below)) return true;
   const auto goes_on_beside = [&](LARgn* neighbour, const LATextRgn* tried) {
     const LATextRgn* text = LaAsText(neighbour);
-    return text != nullptr && text != tried && aside.block.Has(*text) && goes_on(text);
+    return text != nullptr && text != tried && aside.block.Has(*text) &&
+           (region.Top() > text->Bottom() || text->Top() > region.Bottom()) && goes_on(text);
   };
   if (goes_on_beside(near_above, above) || goes_on_beside(near_below, below)) return true;
   return IsPlain(above) && IsPlain(below) && !aside.Has(above) && !aside.Has(below) &&
@@ -139,8 +140,8 @@ bool LaSubtype8RegionAttaches(const LaSetAside& aside, const LATextRgn& region,
   const auto attaches = [&](const ListNeighbour& near, bool by_its_pitch) {
     if (!IsList(near.region) || (!near.is_outside && !aside.Has(near.region))) return false;
     const auto gap = static_cast<float>(near.gap);
-    return pitch > gap ||
-           (by_its_pitch && near.is_outside && LaRegionLinePitch(*near.region) > gap) ||
+    const bool is_near_its_lines = !near.is_outside || LaRegionLinePitch(*near.region) > gap;
+    return pitch > gap || (by_its_pitch && is_near_its_lines) ||
            (aside.block.Has(*near.region) && HaveSamePitch(region, *near.region));
   };
   return attaches(above, false) || attaches(below, true);

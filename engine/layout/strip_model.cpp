@@ -73,24 +73,30 @@ std::optional<StripModel> LaStripModelFit(const LaPage& page, const LaStripSet& 
 
 }  // namespace
 
-bool LaStripModelTest(const LaPage& page, const LaStripSet& set) {
+bool LaStripModelTest(const LaPage& page, LaStripSet& set, LaLines lines) {
   const std::optional<StripModel> model = LaStripModelFit(page, set);
   if (!model || model->pitch <= 0) return true;
   const auto border = [&model](size_t k) {
     return static_cast<int32_t>(model->offset + static_cast<float>(k) * model->pitch + 0.5F);
   };
+  bool fits = true;
   for (size_t i = 0; i < set.strips.size(); ++i) {
-    const LaTextBlock& strip = *set.strips[i];
+    LaTextBlock& strip = *set.strips[i];
     if (strip.regions.empty()) continue;
     if (strip.right == strip.left) return false;
     const int32_t left = border(i), right = border(i + 1);
     if (left == right) continue;
-    for (const LATextRgn* region : strip.regions) {
-      const int32_t outside = std::max(left - region->Left(), region->Right() - right);
-      if (static_cast<float>(outside) / static_cast<float>(right - left) > 0.1F) return false;
+    const auto sticks_out = [left, right](const LATextRgn& region) {
+      const int32_t outside = std::max(left - region.Left(), region.Right() - right);
+      return static_cast<float>(outside) / static_cast<float>(right - left) > 0.1F;
+    };
+    for (LATextRgn* region : strip.regions) {
+      if (!sticks_out(*region)) continue;
+      if (lines == LaLines::kMeasure && LaTextRegionLineStats(page, *region)) strip.RecomputeBox();
+      fits &= !sticks_out(*region);
     }
   }
-  return true;
+  return fits;
 }
 
 }  // namespace dorvane

@@ -71,15 +71,15 @@ void Dissolve(LaStripSet& set, LaTextBlock& strip) {
   strip.MoveAllTo(set.leftover);
 }
 
-bool DifferInWidth(const LaTextBlock& a, const LaTextBlock& b) {
-  return Share(std::abs(a.Width() - b.Width()), std::min(a.Width(), b.Width())) > 0.1F;
+float WidthDifference(const LaTextBlock& a, const LaTextBlock& b) {
+  return Share(std::abs(a.Width() - b.Width()), std::min(a.Width(), b.Width()));
 }
 
 // Of two strips of different width the smaller one goes.
 void KeepLarger(LaStripSet& set) {
   LaTextBlock& a = *set.strips[0];
   LaTextBlock& b = *set.strips[1];
-  if (a.Width() == b.Width() || !DifferInWidth(a, b)) return;
+  if (a.Width() == b.Width() || WidthDifference(a, b) < 0.1F) return;
   LaTextBlock& narrow = a.Width() < b.Width() ? a : b;
   LaTextBlock& wide = a.Width() < b.Width() ? b : a;
   const bool narrow_is_full = narrow.AreaSum() * 10 > wide.AreaSum() * 13;
@@ -91,7 +91,9 @@ void KeepCommonWidth(LaStripSet& set) {
   const auto differing = [&set](const LaTextBlock& strip) {
     EngineVector<LaTextBlock*> others;
     for (auto& other : set.strips) {
-      if (other.get() != &strip && DifferInWidth(strip, *other)) others.push_back(other.get());
+      if (other.get() != &strip && WidthDifference(strip, *other) > 0.1F) {
+        others.push_back(other.get());
+      }
     }
     return others;
   };
@@ -307,7 +309,7 @@ std::unique_ptr<LaStripSet> LaStripSetFromCells(const LaPage& page, const LaText
   if (HasConflicts(page, *set)) return nullptr;
   LaStripSetResolveOverlaps(page, *set, LaLines::kAsKnown);
   set->RemoveEmptyStrips();
-  if (set->strips.size() >= 2 && !LaStripModelTest(page, *set)) {
+  if (set->strips.size() >= 2 && !LaStripModelTest(page, *set, LaLines::kAsKnown)) {
     if (set->strips.size() == 2) {
       KeepLarger(*set);
     } else {

@@ -40,8 +40,8 @@ void LaStripSetDissolveOdd(const LaPage& page, LaStripSet& set);
 // Takes regions out of neighbouring strips until these lie side by side.
 void LaStripSetResolveOverlaps(const LaPage& page, LaStripSet& set, LaLines lines);
 
-// Whether strips of equal width fit the regions.
-bool LaStripModelTest(const LaPage& page, const LaStripSet& set);
+// Whether strips of equal width fit the regions. With kMeasure, what sticks out is looked at again.
+bool LaStripModelTest(const LaPage& page, LaStripSet& set, LaLines lines);
 
 // Cleans the strips of a chosen set: what doesn't go with the text of its strip is set apart.
 void LaStripSetJoinLeftover(const LaPage& page, LaStripSet& set);

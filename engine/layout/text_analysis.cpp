@@ -19,18 +19,17 @@ bool IsTableZone(const LaPage& page, const LATextRgn& region) {
 LaTextList TextOf(const LaPage& page, int32_t group) {
   LaTextList regions;
   for (LATextRgn* region : page.regions.TextsInOrder()) {
-    if (region->group == group && !LaEdgeRegion(*region, page.stats.width)) {
-      regions.push_back(region);
-    }
+    if (region->group == group) regions.push_back(region);
   }
   return regions;
 }
 
 // The most lines, up to five, that regions with half of the text have.
-int32_t LeastSeedLines(const LaTextList& regions) {
+int32_t LeastSeedLines(const LaPage& page, const LaTextList& regions) {
   for (int32_t least = 5; least >= 1; --least) {
     int64_t all = 0, large = 0;
     for (const LATextRgn* region : regions) {
+      if (LaEdgeRegion(*region, page.stats.width)) continue;
       all += region->weight;
       if (region->weight >= least) large += region->weight;
     }
@@ -46,10 +45,14 @@ std::unique_ptr<LaStripSet> DivideGroup(LaPage& page, const LaTextBlocks& cells,
   StripSets candidates;
   if (auto set = LaStripSetFromCells(page, cells, group)) candidates.push_back(std::move(set));
   const LaTextList regions = TextOf(page, group);
-  int32_t least_lines = LeastSeedLines(regions);
+  int32_t least_lines = LeastSeedLines(page, regions);
   for (bool found = false; least_lines >= 1 && !found; --least_lines) {
     for (LATextRgn* seed : regions) {
-      if (seed->subtype == TextRegionSubtype::kTable || seed->weight < least_lines) continue;
+      // Looking at one candidate may change the boxes of the next.
+      if (seed->subtype == TextRegionSubtype::kTable || seed->weight < least_lines ||
+          LaEdgeRegion(*seed, page.stats.width)) {
+        continue;
+      }
       auto set = LaStripSetFromSeed(page, *seed);
       if (set == nullptr || candidates.size() >= most_candidates) continue;
       candidates.push_back(std::move(set));
@@ -62,6 +65,7 @@ std::unique_ptr<LaStripSet> DivideGroup(LaPage& page, const LaTextBlocks& cells,
   LaStripSetDissolveOdd(page, *best);
   LaStripSetJoinLeftover(page, *best);
   LaStripSetFinish(page, *best, least_lines);
+  LaStripModelTest(page, *best, LaLines::kMeasure);  // for the boxes that it corrects
   return best;
 }
 
@@ -78,7 +82,10 @@ void LaTextAnalysis(LaPage& page) {
   const LaTextBlocks cells = LaBuildCellBlocks(page);
   if (LaCellConflictCount(page, cells, LaLines::kMeasure).Sum() == 0) return;
   for (LATextRgn* region : page.regions.TextsInOrder()) {
-    if (IsTableZone(page, *region)) region->saved_subtype = TextRegionSubtype::kTable;
+    if (!IsTableZone(page, *region)) continue;
+    const TextRegionSubtype subtype = region->subtype;
+    region->SetAndSaveSubtype(TextRegionSubtype::kTable);
+    region->SetSubtype(subtype);  // forgets the picture of a caption
   }
   for (LATextRgn& region : page.regions.texts) {
     if (LaEdgeRegion(region, page.stats.width)) region.SetApart(LaReason::kPageEdge);

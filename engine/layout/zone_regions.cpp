@@ -271,11 +271,8 @@ void LaWriteBack(LaPage& page, LaCallbackTable& table, WriteBack what) {
   Writer writer(page, table, what);
   if (what != WriteBack::kKinds) table.OutputOrderBegin();
   for (const LATextRgn* region : page.regions.TextsInOrder()) {
-    LaTextList chain;
     for (const LATextRgn* link = region; link != nullptr; link = link->Link()) {
-      if (std::find(chain.begin(), chain.end(), link) != chain.end()) break;
-      chain.push_back(const_cast<LATextRgn*>(link));
-      writer.WriteZone(link->id, what == WriteBack::kKinds ? *link : *region);
+      writer.WriteZone(link->id, *region);
     }
   }
   if (what != WriteBack::kKinds) table.OutputOrderEnd();

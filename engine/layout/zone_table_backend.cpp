@@ -235,30 +235,32 @@ EngineVector<LaWord> LaZoneTable::ZoneWords(uint32_t zone) {
 }
 
 std::optional<LaLineStats> LaZoneTable::ZoneLineStats(uint32_t zone) {
+  const auto lines = static_cast<int32_t>(BuildZoneLines(Number(zone)).size());
   const EngineVector<LaWord> words = FindWords(Number(zone));
-  const int32_t dpi = CurrentPage().y_resolution;
   Rect box;
-  EngineVector<int32_t> baselines, pitches;
-  int32_t line = 0;
-  for (const LaWord& word : words) {
-    if (word.box.right <= word.box.left || word.box.bottom <= word.box.top) continue;
-    BoxUnion(box, word.box);
-    if (word.line == line) {
-      baselines.back() = std::min(baselines.back(), word.box.bottom);
-    } else {
-      baselines.push_back(word.box.bottom);
+  std::optional<int32_t> first, last;  // baselines
+  EngineVector<int32_t> pitches;
+  auto word = words.begin();
+  for (int32_t line = 1; line <= lines; ++line) {
+    std::optional<int32_t> base;
+    for (; word != words.end() && word->line == line; ++word) {
+      if (word->box.right <= word->box.left || word->box.bottom <= word->box.top) continue;
+      BoxUnion(box, word->box);
+      base = std::min(base.value_or(word->box.bottom), word->box.bottom);
     }
-    line = word.line;
+    if (!base && !last) continue;
+    // A line of nothing but thin strokes ends where the text before it does.
+    const int32_t baseline = base.value_or(box.bottom);
+    if (last && baseline > *last) pitches.push_back(baseline - *last);
+    if (!first) first = baseline;
+    last = baseline;
   }
-  if (baselines.empty()) return std::nullopt;
-  for (size_t i = 1; i < baselines.size(); ++i) {
-    const int32_t pitch = baselines[i] - baselines[i - 1];
-    if (pitch > 0) pitches.push_back(pitch);
-  }
-  return LaLineStats{.lines = words.back().line,
+  if (!last) return std::nullopt;
+  const int32_t dpi = CurrentPage().y_resolution;
+  return LaLineStats{.lines = lines,
                      .box = ToUnits(box),
-                     .first_baseline = ToUnits(baselines.front(), dpi),
-                     .last_baseline = ToUnits(baselines.back(), dpi),
+                     .first_baseline = ToUnits(*first, dpi),
+                     .last_baseline = ToUnits(*last, dpi),
                      .pitch = CommonPitch(pitches, dpi)};
 }
 
@@ -345,6 +347,9 @@ void LaZoneTable::SetZoneKind(uint32_t zone, DocZoneKind kind) {
 void LaZoneTable::SetZoneFlag(uint32_t zone, DocLayoutFlag flag, bool value) {
   ZoneLayout& layout = LayoutOf(Number(zone));
   layout.layout_flags = value ? layout.layout_flags | flag : layout.layout_flags & ~flag;
+  if (flag == kTableZone) {
+    ZoneSetInt(Number(zone), ZoneProperty::kType, value ? ZoneType::kFramed : ZoneType::kPlain);
+  }
 }
 
 void LaZoneTable::SetZoneColumnCount(uint32_t zone, int32_t count) {
