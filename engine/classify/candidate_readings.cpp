@@ -177,6 +177,8 @@ void CandidateReadings::Add(const SignatureCandidate& candidate) {
     AddCharacter(code, confidence);
   } else if (letter_.widest_inner_gap == 0) {
     OfferSpellings(code, kReadingSpelling, confidence);
+    // Ones touch like the letters that they look like.
+    if (LetterFindGuess(letter_, "ll") != nullptr) Offer("11", 2, confidence - 2);
   }
 }
 

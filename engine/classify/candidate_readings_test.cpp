@@ -53,6 +53,7 @@ class CandidateReadings : public testing::Test {
         {.code = 167, .char_class = kPunctuation},
         {.code = kLeftPieceCode, .char_class = 0},
         {.code = 256, .spellings = {{"fi", kReadingSpelling}}},
+        {.code = 257, .spellings = {{"ll", kReadingSpelling}}},
     }));
   }
   void TearDown() override {
@@ -83,6 +84,10 @@ TEST_F(CandidateReadings, OfferWhatTheCharactersBring) {
   const int wanted[] = {'I'};
   EXPECT_EQ(Readings({{'l', 800}, {'a', 700}}, {.wanted = wanted}), "1 798, I 796, l 794")
       << "but what a character brings is offered";
+}
+
+TEST_F(CandidateReadings, LettersThatTouchMayBeOnes) {
+  EXPECT_EQ(Readings({{257, 800}}), "ll 798, 11 747");
 }
 
 TEST_F(CandidateReadings, AZeroIsNoReadingOfAWideG) {

@@ -12,7 +12,8 @@ namespace {
 TEST(LetterGaps, WordsPartBeforeAnItalicF) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const std::string text =
-      "reviewing the facts about\nsummer in Oklahoma, for instance, and\nfascination for editors\n";
+      "reviewing the facts about\nsummer in Oklahoma, for instance, and\nfascination for editors\n"
+      "only a few of them\n";
   const testkit::TextPage page =
       testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea", "Italic"), .points = 11});
   EXPECT_EQ(reader.ReadTrueLines(page), text);

@@ -7,6 +7,7 @@
 #include "engine/classify/charset.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/segment_line.h"
+#include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/resegmentation.h"
 #include "engine/words/word_records.h"
@@ -335,6 +336,7 @@ void SegmentWord(WordChunk& word, int mode) {
     start = SegmentLetter(word, *start, limits, end)->next;
     if (!is_word) break;
   }
+  if (is_word && !is_leader) JoinBrokenLetters(word, limits);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     MarkStackedPieces(*letter);
   }

@@ -118,6 +118,28 @@ TEST_F(WordRecognition, AFullStopIsNoPieceOfLettersThatTouch) {
   EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "energy.");
 }
 
+// Its arch is lost right behind the stem. The last case is whole and stays so.
+TEST_F(WordRecognition, PartsOfABrokenLetterAreOneAgain) {
+  const struct {
+    const char* text;
+    size_t broken;
+    const char* blobs;
+  } kCases[] = {{"the", 1, "1 2 1"}, {"and", 1, "1 2 1"}, {"ill", 3, "2 1 1"}};
+  for (const auto& [text, broken, blobs] : kCases) {
+    TextPage page = DrawText(text);
+    if (broken < page.chars.size()) {
+      const Rect& box = page.chars[broken].box;
+      const int x = box.left + 2 * box.Width() / 5;
+      for (int y = box.top; y <= box.bottom; ++y) page.image.Set(x, y, false);
+    }
+    DrawnLine line(page);
+    line.record().references.x_height = 19;
+    SegmentWord(*line.word(0), kFirstRun);
+    EXPECT_EQ(BlobCounts(*line.word(0)), blobs) << text;
+    EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), text);
+  }
+}
+
 // As worn print shows a C whose ends nearly meet.
 TEST_F(WordRecognition, AnOpenRingMayBeAC) {
   TextPage page = DrawText("OITY", {.points = 14});

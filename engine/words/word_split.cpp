@@ -445,6 +445,25 @@ bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
   return SplitTrial(word, cuts, mode).Run();
 }
 
+// "a few" and "of figure" in italics: the foot of the f fills the space, and no gap rises above its
+// neighbours.
+bool SplitBeforeItalicF(WordChunk& word, const LetterGapTable& table, int mode) {
+  constexpr int kFewestLetters = 3;
+  if (table.letters < kFewestLetters || !WordIsItalic(word)) return false;
+  int widest = SplitGapThreshold(word) - 1;
+  Letter* cut = nullptr;
+  Letter* previous = word.letters;
+  for (size_t i = 1; i < static_cast<size_t>(table.letters); ++i, previous = previous->next) {
+    if (FirstCode(*previous->next) != 'f' || table.gaps[i] <= widest) continue;
+    widest = table.gaps[i];
+    cut = previous;
+  }
+  if (cut == nullptr) return false;
+  Cuts cuts;
+  cuts.Add(cut);
+  return SplitTrial(word, cuts, mode).Run();
+}
+
 }  // namespace
 
 bool SplitWord(WordChunk& word, const LetterGapTable& table, int mode) {
@@ -453,11 +472,11 @@ bool SplitWord(WordChunk& word, const LetterGapTable& table, int mode) {
     case PeakResult::kCut:
       return true;
     case PeakResult::kTooEven:
-      return false;
+      return SplitBeforeItalicF(word, table, mode);
     case PeakResult::kNothing:
       break;
   }
-  return SplitAtWidestGap(word, mode, tried);
+  return SplitAtWidestGap(word, mode, tried) || SplitBeforeItalicF(word, table, mode);
 }
 
 }  // namespace dorvane

@@ -1,0 +1,16 @@
+// Letters that fell apart. Thin lines get lost in small print and on worn pages, and an h, n or m
+// then lies there as bars side by side. Each bar reads well, so nobody would doubt "tlle"; but no
+// letter is a bar of the height of an x.
+#ifndef DORVANE_ENGINE_WORDS_BROKEN_LETTERS_H_
+#define DORVANE_ENGINE_WORDS_BROKEN_LETTERS_H_
+
+#include "engine/words/letter_building.h"
+
+namespace dorvane {
+
+// Joins such bars with what stands close before them where that makes a clear letter.
+void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_BROKEN_LETTERS_H_
