@@ -4,6 +4,7 @@
 #include <iterator>
 #include <stdexcept>
 
+#include "datakit/languages.h"
 #include "datakit/lexicon_compiler.h"
 #include "datakit/network_section.h"
 #include "datakit/property_table.h"
@@ -38,7 +39,7 @@ void WriteRecognitionFile(testkit::DataWriter& writer, int code_page, std::ostre
   report << characters.characters.size() << " characters, " << characters.groups.size()
          << " groups of accented letters\n";
 
-  const auto page = static_cast<uint32_t>(code_page);
+  const auto page = static_cast<uint32_t>(code_page == kVietnamesePage ? 1252 : code_page);
   writer.U32(0).U32(kRecognitionFileKind).U32(kRecognitionFileFormat).U32(0).U32(page);
   WriteStringSection(writer.U32('c'));
   WriteUserLexicon(writer.U32('m'), code_page);
