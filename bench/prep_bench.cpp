@@ -57,7 +57,7 @@ void PagePreparation(benchmark::State& state) {
     time(kApplyRules, [&] { RuleMasksApply(image, params, bitmaps, rules); });
     time(kPictures, [&] { PictureCandidates(image, params, bitmaps); });
     time(kRuns, [&] { RunStatsEvaluate(page, params, bitmaps.solid_mask, SolidRegions::kKeep); });
-    time(kWholePass, [&] { PreprocessPage(page); });
+    time(kWholePass, [&] { PreprocessPage(page, kRecognitionPass); });
   }
   for (int step = 0; step < kSteps; ++step) state.counters[kNames[step]] = best[step];
   RuleLinesFree();

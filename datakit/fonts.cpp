@@ -43,6 +43,9 @@ constexpr std::string_view kTraining[] = {
     "Old Standard TT",
     "Cabin",
     "Linux Libertine O",
+    "Baskervald ADF Std",
+    "Romande ADF Std",
+    "Junicode Two Beta",
 };
 constexpr std::string_view kHeldOut[] = {"Caladea", "Lato"};
 

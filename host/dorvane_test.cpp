@@ -222,7 +222,7 @@ TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
       HostPage page(SmallScan());
       page.EnableLanguage(HostLanguage::kEnglish);
       page.AddZone(page.Area());
-      const testkit::FailingHeap heap(n);
+      const testkit::FailingHeap heap(n, n % 2 == 0);
       result = DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
       refused = heap.Refused();
     }

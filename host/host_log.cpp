@@ -1,5 +1,7 @@
 #include "host/host_log.h"
 
+#include <new>
+
 namespace dorvane {
 namespace {
 
@@ -14,8 +16,12 @@ void Write(int module, const CallFormat& call, const LogContext& context, int32_
            const char* format, va_list arguments) {
   LogModule* log = g_RecLogModules[module];
   if (log == nullptr) return;
-  log->RecordCall(call.prefix, RmGetSID4Log(), context.function, format, arguments, call.suffix,
-                  level, context.file, context.line);
+  try {
+    log->RecordCall(call.prefix, RmGetSID4Log(), context.function, format, arguments, call.suffix,
+                    level, context.file, context.line);
+  } catch (const std::bad_alloc&) {
+    // The line is lost. What it tells of may well be that there is no memory.
+  }
 }
 
 HostResult WriteReturn(int module, const LogContext& context, int32_t level, HostResult result) {

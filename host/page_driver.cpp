@@ -7,6 +7,7 @@
 #include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
 #include "engine/api/session.h"
+#include "engine/prep/prep_options.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/zone_calls.h"
@@ -105,7 +106,7 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   }
   ProgressStart(job_.callback, job_.context);
   HostResult result = LoadPageImage(page);
-  if (result == HostResult::kOk) result = SetRegionIntoDorvane(job_.page, page);
+  if (result == HostResult::kOk) result = MakeZones(page);
   if (result != HostResult::kOk) return Code(result);
   if (const uint32_t stopped = Recognise()) return stopped;
   result = GetPageText();
@@ -160,6 +161,21 @@ HostResult PageDriver::LoadPageImage(CPage& page) {
   MemStream stream({image_.get(), size}, size);
   LogStep("D_LoadImage");
   return Failed("D_LoadImage", D_LoadImage(stream)) ? HostResult::kPageTextFailed : HostResult::kOk;
+}
+
+HostResult PageDriver::MakeZones(const CPage& page) {
+  if (job_.finds_zones) {
+    LogStep("D_Preprocess");
+    FreeZoneFilters();
+    constexpr int kDefaults = 0;
+    CreateZone(kDefaults, {{ZoneProperty::kLexiconSet, PageLexiconSetId()}});
+    constexpr PrepOption kOptions = PrepOption::kFindZones | PrepOption::kTestResolution |
+                                    PrepOption::kFindPictures | PrepOption::kFindInverted;
+    Failed("D_Preprocess", D_Preprocess(static_cast<uint32_t>(kOptions)));
+    if (ZoneClassCount(ZoneClass::kText) > 0) return HostResult::kOk;
+    DeleteZone(kAllZones);
+  }
+  return SetRegionIntoDorvane(job_.page, page);
 }
 
 uint32_t PageDriver::Recognise() {

@@ -25,6 +25,9 @@ struct PageJob {
   bool has_dots;  // printed by a dot matrix
 
   DocumentOutput* document = nullptr;  // takes the page in place of `letters`
+
+  // The engine looks for the page's zones itself. Those of the host count if it finds no text.
+  bool finds_zones = false;
 };
 
 // Owns what a page needs outside the engine, so that it's released whatever becomes of Run. After
@@ -44,6 +47,7 @@ class PageDriver {
   uint32_t Recognise();
   HostResult LoadPageImage(CPage& page);
   HostResult GetHostImage(CPage& page);
+  HostResult MakeZones(const CPage& page);
   HostResult GetPageText();
   HostResult MakeLetters(const CPage& page);
   void CheckLetters(const CPage& page);

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "host/dorvane.h"
+#include "host/page_driver.h"
 
 namespace dorvane {
 namespace {
@@ -27,20 +28,19 @@ uint32_t DorvaneInit() noexcept {
   return 0;
 }
 
-uint32_t DorvaneRec(dorvane::PageHandle handle, dorvane::WordChecker*, dorvane::ProgressCallback,
-                    void*, dorvane::CLetterCont* letters, int32_t, int32_t) noexcept {
-  const dorvane::CPage& page = *dorvane::CPageRef(handle, 0).page;
+uint32_t dorvane::RecognisePage(const PageJob& job) noexcept {
+  const CPage& page = *CPageRef(job.page, 0).page;
   const std::string name = std::filesystem::path(page.GetPathName()).filename();
   if (name[0] == 'x' && page.GetPage() == 1) {
-    return static_cast<uint32_t>(dorvane::HostResult::kFault);
+    return static_cast<uint32_t>(HostResult::kFault);
   }
   for (int32_t i = 0; i < page.OCRZoneCount(); ++i) {
-    const dorvane::HostRect& box = page.OCRZone(i).box;
-    dorvane::LETTER letter = dorvane::MakeLetter(static_cast<char16_t>(name[0]), box);
-    letters->insertAltern(&letter.alternatives, &letter.alternative_count, 0, u"é", 0);
-    letters->AddLetter(letter);
-    letters->AddLetter(dorvane::MakeLetter(static_cast<char16_t>(u'1' + page.GetPage()), box));
-    letters->AddLineEnd();
+    const HostRect& box = page.OCRZone(i).box;
+    LETTER letter = MakeLetter(static_cast<char16_t>(name[0]), box);
+    job.letters->insertAltern(&letter.alternatives, &letter.alternative_count, 0, u"é", 0);
+    job.letters->AddLetter(letter);
+    job.letters->AddLetter(MakeLetter(static_cast<char16_t>(u'1' + page.GetPage()), box));
+    job.letters->AddLineEnd();
   }
   return 0;
 }

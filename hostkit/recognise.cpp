@@ -1,5 +1,5 @@
-// recognise: prints the text of page images, or makes a document of them. For the text it uses the
-// module's functions as any host does; documents come from the page driver behind them.
+// recognise: prints the text of page images, or makes a document of them. It uses the module as any
+// host does, but goes to the page driver behind it, which can also find zones and write documents.
 #include <signal.h>
 #include <unistd.h>
 
@@ -263,15 +263,14 @@ void ReadPage(const ImageFile& file, int32_t number, const Options& options,
   uint32_t result;
   {
     ProgressLine progress(file.path());
-    result = document == nullptr ? DorvaneRec(page.Handle(), nullptr, ProgressLine::OnProgress,
-                                              &progress, &letters, 0, 0)
-                                 : RecognisePage({.page = page.Handle(),
-                                                  .checker = nullptr,
-                                                  .callback = ProgressLine::OnProgress,
-                                                  .context = &progress,
-                                                  .letters = nullptr,
-                                                  .has_dots = false,
-                                                  .document = document});
+    result = RecognisePage({.page = page.Handle(),
+                            .checker = nullptr,
+                            .callback = ProgressLine::OnProgress,
+                            .context = &progress,
+                            .letters = document == nullptr ? &letters : nullptr,
+                            .has_dots = false,
+                            .document = document,
+                            .finds_zones = options.zones.empty()});
   }
   if (g_interrupted != 0 || !std::cout) return;  // Main reports that nobody takes the text
   const std::string problem = document != nullptr ? document->TakeProblem() : "";

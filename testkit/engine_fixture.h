@@ -18,17 +18,18 @@
 namespace dorvane::testkit {
 
 // Makes the image the page that is to be read. Returns 0 or the engine's error.
-inline int LoadPage(const Bitmap& image, int resolution = 300) {
+inline int LoadPage(const Bitmap& image, int resolution = 300, int y_resolution = 0) {
   const int stride = (image.width() + 7) / 8;
   std::vector<uint8_t> rows;
   for (int y = 0; y < image.height(); ++y) {
     rows.insert(rows.end(), image.Row(y), image.Row(y) + stride);
   }
-  if (const int error = D_ResetAcquisition({.x_resolution = resolution,
-                                            .y_resolution = resolution,
-                                            .rows = image.height(),
-                                            .width = image.width(),
-                                            .source_stride = stride})) {
+  if (const int error =
+          D_ResetAcquisition({.x_resolution = resolution,
+                              .y_resolution = y_resolution != 0 ? y_resolution : resolution,
+                              .rows = image.height(),
+                              .width = image.width(),
+                              .source_stride = stride})) {
     return error;
   }
   Delivery stream(rows);

@@ -8,10 +8,12 @@ namespace {
 
 thread_local int g_requests_until_refusal = 0;
 thread_local bool g_refused = false;
+thread_local bool g_stays_empty = false;
 
 void* Take(std::size_t bytes) noexcept {
   if (g_requests_until_refusal > 0 && --g_requests_until_refusal == 0) {
     g_refused = true;
+    if (g_stays_empty) g_requests_until_refusal = 1;
     return nullptr;
   }
   return std::malloc(bytes > 0 ? bytes : 1);
@@ -25,8 +27,9 @@ void* TakeOrThrow(std::size_t bytes) {
 
 }  // namespace
 
-FailingHeap::FailingHeap(int nth_request) {
+FailingHeap::FailingHeap(int nth_request, bool stays_empty) {
   g_refused = false;
+  g_stays_empty = stays_empty;
   g_requests_until_refusal = nth_request;
 }
 FailingHeap::~FailingHeap() {

@@ -1,5 +1,5 @@
-// A heap that refuses on demand: the nth request after FailingHeap begins, and no other, gets
-// nothing, whether it comes from a pool, a vector or a plain new. A program that includes this
+// A heap that refuses on demand: the nth request after FailingHeap begins, and no other unless it
+// stays empty, gets nothing, whether it comes from a pool, a vector or a plain new. A program that includes this
 // gets its operator new and delete from here.
 //
 //   for (int n = 1;; ++n) {
@@ -14,7 +14,7 @@ namespace dorvane::testkit {
 
 class FailingHeap {
  public:
-  explicit FailingHeap(int nth_request);
+  explicit FailingHeap(int nth_request, bool stays_empty = false);
   ~FailingHeap();
   FailingHeap(const FailingHeap&) = delete;
   FailingHeap& operator=(const FailingHeap&) = delete;

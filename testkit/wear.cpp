@@ -350,4 +350,14 @@ TextPage Worn(const TextPage& page, const Wear& wear, uint64_t seed) {
   return worn;
 }
 
+PageImage PrintedInDots(const PageImage& image, int pitch, int dot) {
+  PageImage dotted(image.width, image.height);
+  for (int y = 0; y < image.height; y += pitch) {
+    for (int x = 0; x < image.width; x += pitch) {
+      if (image.Get(x, y)) dotted.Fill({x, y, x + dot - 1, y + dot - 1});
+    }
+  }
+  return dotted;
+}
+
 }  // namespace dorvane::testkit

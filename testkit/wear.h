@@ -53,6 +53,9 @@ PageImage Worn(const GreyImage& ink, const Wear& wear, uint64_t seed);
 // The boxes and baselines follow the ink, to within a pixel; characters that leave the page go.
 TextPage Worn(const TextPage& page, const Wear& wear, uint64_t seed);
 
+// The image as a dot-matrix printer has it: a square dot wherever one of its pins meets ink.
+PageImage PrintedInDots(const PageImage& image, int pitch, int dot);
+
 }  // namespace dorvane::testkit
 
 #endif  // DORVANE_TESTKIT_WEAR_H_

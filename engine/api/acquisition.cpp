@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <iterator>
 #include <optional>
 
@@ -9,16 +10,18 @@
 #include "engine/document/page_document.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
+#include "engine/prep/page_skew.h"
+#include "engine/prep/page_thumbnail.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
 #include "engine/words/word_building.h"
-#include "engine/words/word_stages.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 #include "engine/zones/zoning_labels.h"
+#include "ipcore/ip_rotate.h"
 
 namespace dorvane {
 namespace {
@@ -99,24 +102,10 @@ int32_t RawSize(const AcquisitionRequest& request) {
   return request.format == kRowlessFormat ? kRowlessBytes : request.rows * kRawItem;
 }
 
-// The image lies between margins whose rows are as wide as its longer side, with some room behind
-// them, so that it can be turned in place.
 void SetUpPage(const AcquisitionRequest& request) {
   const bool has_pixels = request.stored != 0;
-  const int32_t stride = has_pixels ? (request.width + 31) / 32 * 4 : kRawItem;
-  const int32_t size = has_pixels ? request.rows * stride : RawSize(request);
-  const auto margin_row =
-      static_cast<size_t>(std::max((std::max(request.width, request.rows) + 31) / 32, stride / 4));
-  constexpr size_t kRoomBehind = 31;  // rows that a turned image may be longer by
-  const size_t words =
-      (2 * kPageMarginRows + kRoomBehind) * margin_row + static_cast<size_t>(size) / 4;
-  EngineVector<uint32_t>& buffer = g_acquisition.buffer;
-  if (buffer.capacity() < words) VectorFree(buffer);
-  buffer.assign(words, 0);
-
   PageRecord& page = CurrentPage();
-  page = {.data = reinterpret_cast<uint8_t*>(buffer.data() + kPageMarginRows * margin_row),
-          .stride = stride,
+  page = {.stride = has_pixels ? (request.width + 31) / 32 * 4 : kRawItem,
           .width = request.width,
           .height = request.rows,
           .x_offset = request.x_offset,
@@ -126,6 +115,8 @@ void SetUpPage(const AcquisitionRequest& request) {
           .pixel_depth = request.stored,
           .export_first = request.export_first,
           .export_last = request.export_last};
+  const int32_t size = has_pixels ? request.rows * page.stride : RawSize(request);
+  page.data = PageMemoryMake(page, static_cast<size_t>(size), g_acquisition.buffer);
   LimitMeasure(request.width, page.x_resolution, page.y_resolution);
   LimitMeasure(request.rows, page.y_resolution, page.x_resolution);
 }
@@ -142,7 +133,6 @@ void SelectResolutionContext(int32_t x, int32_t y) {
   SetRecognitionResolution(x, y);
   MpdResolutionChanged(g_acquisition.current_context);
   WordBuildSelectContext();
-  WordPassLimitSet();
 }
 
 void StartDelivery() {
@@ -162,10 +152,11 @@ int SetUpAcquisition(const AcquisitionRequest& request) {
                            request.reverses_bits};
     g_acquisition.input.emplace(request.format, layout, page.data);
   }
+  // Whether the page before was coarse says nothing of this one.
+  SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kNormal));
   SelectResolutionContext(page.x_resolution, page.y_resolution);
   if (const int error = PrepAcquisitionReset()) return error;
   PageLinesInit();
-  SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kNormal));
   if (request.mode == 0) return Result(EngineError::kAcquisitionDisabled);
   StateSet(EngineState::kAcquisitionSetUp);
   return 0;
@@ -259,7 +250,7 @@ int D_LoadImage(EngineStream& stream, uint32_t* load_flags) {
 
 int D_Preprocess(uint32_t options) {
   if (const int refused = ApiStateCheck(ApiCall::kPreprocess)) return refused;
-  return PreprocessWorker(options);
+  return PreprocessWorker(PrepOption{options});
 }
 
 int AbortAcquisition() {
@@ -304,6 +295,29 @@ int PageImageGet(PageRecord& page) {
   if (const int refused = ApiStateCheck(ApiCall::kPageImageGet)) return refused;
   page = CurrentPage();
   return 0;
+}
+
+int PageThumbnailGet(const ThumbnailStyle& style, std::span<uint8_t> picture) {
+  if (const int refused = ApiStateCheck(ApiCall::kPageThumbnail)) return refused;
+  return PageThumbnail(style, picture);
+}
+
+int PageSkewGet(PageSkew& skew) {
+  if (const int refused = ApiStateCheck(ApiCall::kDetectSkew)) return refused;
+  return CallResult([&skew] {
+    skew = PageSkewDetect();
+    return 0;
+  });
+}
+
+int PageRotateBy(int32_t angle) {
+  if (const int refused = ApiStateCheck(ApiCall::kRotatePage)) return refused;
+  if (std::abs(angle) > kIpMaxRotation) return Result(EngineError::kBadArgument);
+  return CallResult([angle] {
+    if (!PageRotate(angle)) return Result(EngineError::kPreprocessingFailed);
+    PrepPageReplaced();
+    return 0;
+  });
 }
 
 ResolutionKey CurrentResolutionContext() {

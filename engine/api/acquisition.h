@@ -17,6 +17,8 @@
 namespace dorvane {
 
 struct PageRecord;
+struct PageSkew;
+struct ThumbnailStyle;
 
 struct AcquisitionRequest {
   int32_t mode = 1;  // 0: only checks
@@ -68,6 +70,14 @@ enum class AcquisitionInfo : int {
 int AcquisitionInfoGet(std::span<PropertyRequest> requests);
 
 int PageImageGet(PageRecord& page);
+
+// The other calls work on the loaded image. A small picture of it (engine/prep/page_thumbnail.h):
+// the bytes written, or an error.
+int PageThumbnailGet(const ThumbnailStyle& style, std::span<uint8_t> picture);
+
+// Its skew now (engine/prep/page_skew.h), and its rotation by up to ten degrees. 0 or an error.
+int PageSkewGet(PageSkew& skew);
+int PageRotateBy(int32_t angle);
 
 // --- Within the engine ---
 

@@ -11,6 +11,7 @@
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/classify/template_store.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/settings.h"
 #include "engine/zones/page_record.h"
 #include "testkit/delivery.h"
 #include "testkit/engine_fixture.h"
@@ -175,6 +176,8 @@ TEST_F(Acquisition, KeepsWhatWasLearntAtTheResolutionsUsedLast) {
   EXPECT_EQ(part_of_store(200), at_200);
   EXPECT_EQ(part_of_store(600), at_300) << "the one that was not used for longest";
   EXPECT_EQ(part_of_store(200), at_200);
+  SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kCoarse));
+  EXPECT_EQ(part_of_store(200), at_200) << "after a coarse page";
 }
 
 TEST_F(Acquisition, ReadsEveryFormatInPieces) {

@@ -315,6 +315,13 @@ int StateReader::ReadClass() {
   return 0;
 }
 
+int DocStateRestore(std::span<const uint8_t> body) {
+  const int result = StateReader(body).Read();
+  // Fonts of a page that is given up are forgotten, but not these.
+  if (result == 0) FontTableSave();
+  return result;
+}
+
 // The size that an archive tells of itself, or 0.
 size_t SizeFromPrefix(std::string_view prefix) {
   prefix = prefix.substr(0, kPrefix - 1);
@@ -379,12 +386,9 @@ int DocStateLoad(int32_t count, EngineStream& stream) {
       g_state.loading.push_back(static_cast<uint8_t>(byte));
     }
     if (g_state.loading.size() < body) return static_cast<int>(body - g_state.loading.size());
-    return StateReader(g_state.loading).Read();
+    return DocStateRestore(g_state.loading);
   });
-  if (result <= 0) {
-    if (result == 0) FontTableSave();
-    DocStateDrop();
-  }
+  if (result <= 0) DocStateDrop();
   return result;
 }
 

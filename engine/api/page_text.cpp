@@ -109,7 +109,7 @@ int D_GetPageText(EngineStream& stream, const PageTextRequest& request) {
 
 int LoadPageText(EngineStream& stream, bool starts_page) {
   if (const int refused = ApiStateCheck(ApiCall::kLoadPageText)) return refused;
-  StateSet(EngineState::kLoadingPageText);
+  const StateScope loading(EngineState::kLoadingPageText);
   if (starts_page) {
     if (PageDocumentHasPage()) return Result(EngineError::kNothingToOutput);
     VeldTextReaderReset();

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/runtime/error.h"
+#include "engine/runtime/settings.h"
 #include "engine/runtime/stream.h"
 #include "testkit/data_writer.h"
 #include "testkit/engine_fixture.h"
@@ -157,6 +158,20 @@ TEST_F(PageText, ComesBackAndIsAnalysed) {
   EXPECT_EQ(D_AnalyzePageText(), 0);
   ASSERT_GT(Get(OutputFormat::kVeldLayout), 100);
   EXPECT_NE(text.find("]one [c;3][U(two, thr[Uee"), std::string::npos) << text;
+}
+
+TEST_F(PageText, LoadedAndRecognisedPagesKeepApart) {
+  testkit::TellRichPage();
+  ASSERT_GT(Get(OutputFormat::kVeldColumns), 1000);
+  const std::string stored = text;
+  PageDocumentNewPage();
+  testkit::DataStream stream(stored);
+  ASSERT_EQ(LoadPageText(stream, true), 0);
+  EXPECT_FALSE(CurrentDocument().page.is_recognised);
+  SettingSet(Setting::kBoxesInPixels, 1);
+  TellPage(1);
+  EXPECT_TRUE(CurrentDocument().page.is_recognised);
+  EXPECT_EQ(SettingGet(Setting::kBoxesInPixels), 1) << "only page text brings its own";
 }
 
 // Whoever sends it: page text is cut anywhere and changed at random, and goes the whole way.

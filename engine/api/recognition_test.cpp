@@ -4,6 +4,7 @@
 
 #include <string>
 #include <tuple>
+#include <vector>
 
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
@@ -150,6 +151,30 @@ TEST_F(Recognition, ReadsSingleTextZones) {
   EXPECT_FALSE(StateHasAny(EngineState::kReadyToRecognize | EngineState::kRecognizing));
   EXPECT_EQ(FontRecordGet(kFirstFont)->big_height.count, words) << "nor does the document";
   EXPECT_FALSE(ZoneTrialRecognize(77, trial));
+}
+
+TEST_F(Recognition, WordsOfATableGoToItsCells) {
+  const Rect page = CurrentPage().Box();
+  const int table = ZoneUpdate(
+      kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}, {ZoneProperty::kType, ZoneType::kTable}},
+      RectList{page});
+  const int32_t middle = page.right * 36 / 100;  // behind "Three"
+  int last = table;
+  for (const Rect& box : {Rect{page.left, page.top, middle, page.bottom},
+                          Rect{middle + 1, page.top, page.right, page.bottom}}) {
+    const int cell = ZoneUpdate(kNewZone,
+                                {{ZoneProperty::kClass, ZoneClass::kText},
+                                 {ZoneProperty::kType, ZoneType::kTableCell},
+                                 {ZoneProperty::kTable, table}},
+                                RectList{box});
+    ZoneSetInt(last, ZoneProperty::kNextInChain, cell);
+    last = cell;
+  }
+  ASSERT_EQ(D_ResetRecognition(1), 0);
+  EXPECT_EQ(D_Recognize(), 0);
+  std::vector<size_t> counts;
+  for (const DocZone& zone : CurrentDocument().page.zones) counts.push_back(zone.characters.size());
+  EXPECT_EQ(counts, (std::vector<size_t>{0, 15, 27}));
 }
 
 // Whatever the host answers, each word comes out once.

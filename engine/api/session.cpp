@@ -12,6 +12,7 @@
 #include "engine/classify/recognition_data.h"
 #include "engine/document/emission.h"
 #include "engine/document/page_document.h"
+#include "engine/layout/layout_run.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/output/pdf_document.h"
@@ -36,6 +37,14 @@ int StartMemory() {
   return MemoryCanAllocate(kLeastFreeMemory) ? 0 : Result(EngineError::kOutOfMemory);
 }
 
+// Whether a zone holds text: automatic zoning has it read before it sets it aside.
+bool TryZone(int zone, LaTrial& trial) {
+  ZoneTrial result;
+  if (!ZoneTrialRecognize(zone, result)) return false;
+  trial = {result.items_read, result.characters_certain};
+  return true;
+}
+
 int StartModules(PropertyRequests properties) {
   StartupPropertiesDefaults();
   if (const int error = StartupPropertiesSet(properties)) return error;
@@ -43,6 +52,7 @@ int StartModules(PropertyRequests properties) {
   LanguagesInit();
   ZoneTableInit();
   StatusInit();
+  LayoutInit(TryZone);
   SetSettingsHook(RecognitionSizesUpdate);
   SettingsDefaults();
   return ImageProcessingStartup();

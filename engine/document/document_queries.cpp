@@ -43,20 +43,24 @@ int32_t Scale(int32_t value, int32_t factor, int32_t divisor) {
   return static_cast<int32_t>((int64_t{value} * factor + divisor / 2) / divisor);
 }
 
-// Calls visit(piece) for the pieces of text from left to right, until it answers true.
-template <typename Visit>
-void VisitPieces(const DocLine& line, Visit visit) {
+// Between white runs.
+struct LinePiece {
+  int32_t start = 0;
+  int32_t end = 0;
+  int32_t position = 0;  // of its first character
+};
+
+template <typename Accept>
+int CountPieces(const DocLine& line, Accept accept) {
+  int count = 0;
   LinePiece piece = {.start = line.left, .position = line.first_position};
   for (const WhiteMarkup& white : line.whites) {
     piece.end = white.start;
-    piece.white = &white;
-    if (visit(piece)) return;
-    piece.start = white.end;
-    piece.position = white.position;
+    count += accept(piece);
+    piece = {.start = white.end, .position = white.position};
   }
   piece.end = line.right;
-  piece.white = nullptr;
-  visit(piece);
+  return count + accept(piece);
 }
 
 int CountClass(const DocLine& line, uint32_t char_class) {
@@ -174,13 +178,10 @@ int LineSmallLetterCount(const DocLine& line) {
 }
 
 int LinePiecesStartingSmall(const DocLine& line) {
-  int count = 0;
-  VisitPieces(line, [&](const LinePiece& piece) {
-    count += piece.position <= line.last_position &&
-             CharClassTest(line.zone->characters[piece.position].code, kSmallLetter);
-    return false;
+  return CountPieces(line, [&line](const LinePiece& piece) {
+    return piece.position <= line.last_position &&
+           CharClassTest(line.zone->characters[piece.position].code, kSmallLetter);
   });
-  return count;
 }
 
 bool LineEndsHyphenated(const DocLine& line) {
@@ -232,22 +233,8 @@ int32_t LineFitWidth(const DocLine& line) {
 }
 
 int LineTextRunsIn(const DocLine& line, int32_t left, int32_t right) {
-  int count = 0;
-  VisitPieces(line, [&](const LinePiece& piece) {
-    count += piece.start < right && piece.end > left;
-    return false;
-  });
-  return count;
-}
-
-LinePiece LinePieceWithin(const DocLine& line, int32_t left, int32_t right) {
-  LinePiece found;
-  VisitPieces(line, [&](const LinePiece& piece) {
-    if (piece.start < left || piece.end > right) return false;
-    found = piece;
-    return true;
-  });
-  return found;
+  return CountPieces(
+      line, [&](const LinePiece& piece) { return piece.start < right && piece.end > left; });
 }
 
 bool HasLongLeader(const WhiteMarkup& gap) {

@@ -61,15 +61,8 @@ int32_t LineWhiteChars(const DocLine& line, int32_t first, int32_t last);
 // Where the line would end with the next one's first word in it.
 int32_t LineFitWidth(const DocLine& line);
 
-// Pieces of text between white runs: how many reach into a span, and the first that lies within.
+// How many pieces of text between white runs reach into a span.
 int LineTextRunsIn(const DocLine& line, int32_t left, int32_t right);
-struct LinePiece {
-  int32_t start = 0;
-  int32_t end = 0;
-  int32_t position = -1;               // of its first character; -1: there is none
-  const WhiteMarkup* white = nullptr;  // behind it
-};
-LinePiece LinePieceWithin(const DocLine& line, int32_t left, int32_t right);
 
 // A leader that takes up most of its gap.
 bool HasLongLeader(const WhiteMarkup& gap);

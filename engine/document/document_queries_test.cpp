@@ -93,8 +93,6 @@ TEST_F(DocumentQueries, MeasuresTheWhitesOfALine) {
   EXPECT_EQ(LineRejectCount(line, 0, 4), 2);
   EXPECT_EQ(LineTextRunsIn(line, 0, 101), 2);
   EXPECT_EQ(LineTextRunsIn(line, 40, 100), 0) << "only the white";
-  EXPECT_EQ(LinePieceWithin(line, 50, 300).position, 2);
-  EXPECT_EQ(LinePieceWithin(line, 50, 110).position, -1);
   EXPECT_EQ(LineFitWidth(line), line.right + 25);
 }
 

@@ -202,15 +202,17 @@ enum DocZoneState : uint32_t {
 };
 
 enum DocLayoutFlag : uint32_t {
-  kGroupStart = 0x1,  // the first zone of a group with common columns
-  kVerticalText = 0x2,
-  kTableCell = 0x4,  // has a DocTable
+  kGroupStart = 0x1,    // the first zone of a group with common columns
+  kRuledColumns = 0x2,  // rule lines part the columns of its group
+  kTableCell = 0x4,     // has a DocTable
   kTableZone = 0x10,
-  kZoneJoined = 0x100,
-  kLayoutFlag400 = 0x400,
-  kLayoutFlag800 = 0x800,
-  kLayoutFlag1000 = 0x1000,
-  kFlowsOn = 0x10000,
+  kContinuedBelow = 0x100,  // by the next zone of its column
+  kListZone = 0x200,
+  kCaptionAbove = 0x400,     // its picture
+  kEvenColumns = 0x800,      // the columns of its group begin and end at common rows
+  kOrderlyColumns = 0x1000,  // the same, more strictly
+  kAtRightEdge = 0x4000,     // of the page, and narrow
+  kFlowsOn = 0x10000,        // its text goes on in the next column
 };
 
 struct DocSpan {

@@ -189,7 +189,7 @@ bool JoinZones(int32_t id, int32_t joined_id) {
   zone->box = Union(zone->box, joined->box);
   zone->line_left = std::min(zone->line_left, joined->line_left);
   zone->line_right = std::max(zone->line_right, joined->line_right);
-  zone->layout_flags |= joined->layout_flags & (kZoneJoined | kFlowsOn);
+  zone->layout_flags |= joined->layout_flags & (kContinuedBelow | kFlowsOn);
   zone->state |= kZoneChanged | kZoneSplit;
   page.zones.Remove(joined);
   DocZoneFree(joined);

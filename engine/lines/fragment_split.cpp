@@ -63,7 +63,7 @@ void FragmentSplitRows(Fragment& fragment, FragmentList& upper, FragmentList& lo
 
 FragmentVector FragmentExtractLongRuns(Fragment& fragment, RowRange rows, int32_t least_length) {
   return ExtractPieces(fragment, RunsWithin(FragmentGetShape(fragment), rows, least_length),
-                       IpConnectivity::kFour);
+                       IpConnectivity::kEight);
 }
 
 int64_t FragmentPointDistance(Fragment& fragment, int32_t x, int32_t y, int64_t good_enough,

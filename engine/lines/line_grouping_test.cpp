@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"
 #include "testkit/solid_fragment.h"
 
@@ -171,6 +172,25 @@ TEST_F(LineLeftovers, KnowsWhatIsNoText) {
   }
   EXPECT_EQ(MainCounts(), (Counts{20, 20}));
   EXPECT_EQ(builder_.working.size(), 3u);
+}
+
+// --- Specks ---
+
+// What is as small as a full stop in small print is noise only where no text is, and skewed text is
+// not on the same rows everywhere.
+TEST(LineCleanNoiseAndMarks, FollowsSkewedText) {
+  LineRecord line;
+  const auto add = [&line](const FragmentBox& box, int32_t fall) {
+    line.main.push_back(Solid({box.left, box.top + fall, box.right, box.bottom + fall}));
+    line.main.back()->row_offset = 100 - fall;
+  };
+  for (int i = 0; i < 40; ++i) add({30 * i, 100, 30 * i + 20, 124}, i);
+  add({1200, 122, 1202, 124}, 40);
+  add({1210, 140, 1212, 142}, 40);
+  LineComputeReferences(line, 0);
+  LineCleanNoiseAndMarks(line, LineBuildParamsFor(300, 300));
+  EXPECT_EQ(line.main.size(), 41u);
+  EXPECT_EQ(line.main.back()->box.left, 1200);
 }
 
 // --- Words ---

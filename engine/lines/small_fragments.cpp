@@ -211,10 +211,15 @@ void ClearSpecks(LineRecord& line, const LineBuildParams& params) {
                           std::min(stroke - 2, references.stroke_width_2_percent)};
   const int32_t highest = references.baseline - static_cast<int32_t>(references.x_height * 1.3333);
   const int32_t lowest = references.baseline + static_cast<int32_t>(references.x_height * 0.3333);
+  // The baseline is that of the middle of the line. Towards the ends, skewed text stands elsewhere.
+  const auto middle = std::next(line.main.begin(), static_cast<ptrdiff_t>(line.main.size() / 2));
+  const int32_t middle_offset = (*middle)->row_offset;
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
     Fragment& fragment = **place;
-    const bool is_outside = fragment.box.bottom < highest || fragment.box.top > lowest;
+    const int32_t shift = fragment.row_offset - middle_offset;
+    const bool is_outside =
+        fragment.box.bottom + shift < highest || fragment.box.top + shift > lowest;
     if (!tiny.Holds(fragment) && !(is_outside && small.Holds(fragment))) continue;
     fragment.type = FragmentType::kNone;
     fragment.word_class = FragmentClass::kNone;

@@ -5,7 +5,9 @@
 // Taking a bar out cuts the letters that it runs through. Where there is text right above and below
 // the cut, the ink between the two belonged to a letter and is put back.
 #include <algorithm>
+#include <cmath>
 #include <iterator>
+#include <numbers>
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
@@ -106,6 +108,37 @@ bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const BarSizes&
   MoveToEnd(bars, builder.rules);
   MoveToEnd(text, builder.working);
   return true;
+}
+
+// A frame, or the grid of a table: little ink, in few strokes, that reaches around text. Where the
+// page lies straight its rules are no part of the zone; those that are askew have to be told by
+// this.
+bool IsFrame(const Fragment& fragment, const FragmentList& others, const LineBuildParams& params) {
+  constexpr int kFewestInside = 5;
+  constexpr int kStrokesPerInch = 5;  // across; lines of text that run together have more
+  const FragmentBox& box = fragment.box;
+  const int64_t area = int64_t{box.Width()} * box.Height();
+  if (box.Width() < params.x_resolution || box.Height() < params.y_resolution / 4 ||
+      int64_t{fragment.pixel_count} * 10 > area ||
+      int64_t{fragment.run_count} * params.x_resolution > kStrokesPerInch * area) {
+    return false;
+  }
+  int inside = 0;
+  for (const SmartFragmentPointer& other : others) {
+    const FragmentBox& part = other->box;
+    inside += box.left < part.left && part.right < box.right && box.top < part.top &&
+              part.bottom < box.bottom && part.Height() >= params.min_text_height;
+    if (inside >= kFewestInside) return true;
+  }
+  return false;
+}
+
+void TakeFramesOut(LineBuilder& builder) {
+  for (auto next = builder.working.begin(); next != builder.working.end();) {
+    const auto fragment = next++;
+    if (!IsFrame(**fragment, builder.working, builder.params)) continue;
+    builder.rules.splice(builder.rules.end(), builder.working, fragment);
+  }
 }
 
 // How an underline of a line looks.
@@ -224,15 +257,23 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
       .least_run = x_resolution * x_height / y_resolution,
       .piece_width = x_height / 6};
 
+  // The baseline is that of the middle of the line; skewed text stands elsewhere towards the ends.
+  const double slope = std::tan(builder.skew * std::numbers::pi / 180);
+  const int32_t middle = (line.box.left + line.box.right) / 2;
+
   FragmentList pieces;
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
     Fragment& fragment = **place;
     const int64_t width = fragment.box.Width();
     const int64_t height = fragment.box.Height();
+    const double rise =
+        std::min(slope * (middle - fragment.box.left), slope * (middle - fragment.box.right));
+    UnderlineSizes own = sizes;
+    own.rows.top += static_cast<int32_t>(rise);
     if (width > sizes.least_width && width * y_resolution > height * x_resolution * 4 &&
         width * height < kLargestArea &&
-        UnderlineSplitFragment(builder, fragment, sizes, pieces, line.rules)) {
+        UnderlineSplitFragment(builder, fragment, own, pieces, line.rules)) {
       line.main.erase(place);
     }
   }
@@ -253,6 +294,7 @@ void WideFragmentPass(LineBuilder& builder) {
     }
   }
   builder.source.clear();
+  TakeFramesOut(builder);
 }
 
 void LineUnderlinePass(LineBuilder& builder) {

@@ -6,6 +6,7 @@
 #include "engine/lines/line_passes.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/text_page.h"
+#include "testkit/wear.h"
 
 namespace dorvane {
 namespace {
@@ -15,18 +16,20 @@ using testkit::TextPage;
 
 // A line builder over the ink of a whole bitmap.
 struct Zone {
-  Zone(Bitmap image, int32_t resolution)
+  Zone(Bitmap image, int32_t resolution, double skew_angle = 0)
       : bitmap(std::move(image)),
         params{.x_resolution = resolution, .y_resolution = resolution},
+        skew(skew_angle),
         source(RegionQueryExtract(query, FragmentShapes::kAtOnce)) {}
 
   Bitmap bitmap;
   LineBuildParams params;
   SpanAllocator allocator{.image = bitmap};
   RegionQuery query{.allocator = &allocator, .connectivity = IpConnectivity::kEight};
+  double skew;
   FragmentVector source;
   ZoneLineList lines;
-  LineBuilder builder{params, 0, 1, source, query, lines};
+  LineBuilder builder{params, skew, 1, source, query, lines};
 };
 
 // Two letters on a rule, a third with a tail below it, and a speck that is no letter.
@@ -78,6 +81,25 @@ TEST(WideFragmentPass, KeepsWhatIsNoTextOnARule) {
   }
 }
 
+// A frame that is askew has no rows of ink long enough for a bar.
+TEST(WideFragmentPass, TakesOutAFrameAroundText) {
+  for (const int letters : {2, 6}) {
+    testkit::PageImage image(200, 80);
+    for (int x = 0; x < 180; ++x) {
+      image.Set(x, 10 + x / 30);
+      image.Set(x, 60 + x / 30);
+    }
+    image.Fill({0, 10, 0, 60});
+    image.Fill({179, 15, 179, 65});
+    for (int i = 0; i < letters; ++i) image.Fill({20 + 20 * i, 30, 30 + 20 * i, 41});
+    Zone zone(testkit::BitmapFromPage(image), 100);
+    zone.params.min_text_height = 4;
+    WideFragmentPass(zone.builder);
+    EXPECT_EQ(zone.builder.rules.size(), letters == 6 ? 1u : 0u);
+    EXPECT_EQ(zone.builder.working.size(), letters == 6 ? 6u : 3u);
+  }
+}
+
 TEST(LineUnderlinePass, CutsTheUnderlineOffTheLetters) {
   const struct {
     const char* text;
@@ -108,6 +130,22 @@ TEST(LineUnderlinePass, CutsTheUnderlineOffTheLetters) {
       left = fragment->box.left;
     }
   }
+}
+
+// At its end a rising line stands far above its middle.
+TEST(LineUnderlinePass, FollowsSkewedText) {
+  const std::string start = "The first words of this line have no rule below them, but ";
+  const TextPage straight = testkit::DrawPage(
+      {}, {{.runs = {{start}, {"the last gypsy words have one", {.underline = true}}}}});
+  const TextPage page = testkit::Worn(straight, {.skew = -2}, 1);
+  Zone zone(testkit::BitmapFromPage(page.image), 300, 2);
+  LineRecord& line = zone.lines.emplace_back();
+  line.main.assign(zone.source.begin(), zone.source.end());
+  FragmentListSortByLeft(line.main);
+  LineComputeReferences(line, 2);
+  LineUnderlinePass(zone.builder);
+  EXPECT_FALSE(line.rules.empty());
+  for (const SmartFragmentPointer& fragment : line.main) EXPECT_LT(fragment->box.Width(), 100);
 }
 
 }  // namespace

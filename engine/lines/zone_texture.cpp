@@ -247,13 +247,11 @@ bool IsText(const FragmentTexture& texture, const Statistics& statistics) {
   return other <= 4 * text || 5 * statistics.text.Total() <= 100 * text;
 }
 
-// `mask`: what lies outside is text; null for none.
 FragmentVector TakeText(const FragmentVector& fragments, const Statistics& statistics,
-                        const ZoneMask* mask) {
+                        const ZoneMask& mask) {
   FragmentVector text;
   for (size_t i = 0; i < fragments.size(); ++i) {
-    if ((mask != nullptr && !mask->HoldsCentreOf(*fragments[i])) ||
-        IsText(statistics.textures[i], statistics)) {
+    if (!mask.HoldsCentreOf(*fragments[i]) || IsText(statistics.textures[i], statistics)) {
       text.push_back(fragments[i]);
     }
   }
@@ -298,7 +296,7 @@ class Reopener {
 };
 
 FragmentVector Reopen(const FragmentVector& fragments, const Reopener& reopener,
-                      const ZoneMask* mask) {
+                      const ZoneMask& mask) {
   constexpr int64_t kLargeArea = 360'001;  // such images cost too much
   const auto is_large = [](const FragmentBox& box) {
     return int64_t{box.Width()} * box.Height() >= kLargeArea;
@@ -307,7 +305,7 @@ FragmentVector Reopen(const FragmentVector& fragments, const Reopener& reopener,
   FragmentVector batch;
   FragmentBox batch_box;
   for (const SmartFragmentPointer& fragment : fragments) {
-    if (is_large(fragment->box) || (mask != nullptr && !mask->HoldsCentreOf(*fragment))) {
+    if (is_large(fragment->box) || !mask.HoldsCentreOf(*fragment)) {
       result.push_back(fragment);
       continue;
     }
@@ -340,20 +338,18 @@ bool ZoneFragmentClassify(const RegionQuery& query, int zone, FragmentVector& fr
 
   const Statistics statistics(fragments, params, mask);
   const Areas areas = FindTexture(fragments, statistics, mask);
-  const bool is_all_texture =
-      3 * areas.text < 4 * areas.texture && 10 * statistics.text.UpTo(0) <= statistics.text.Total();
-  if (!is_all_texture && areas.text >= 25 * areas.texture) return false;
-  const ZoneMask* const limits = is_all_texture ? nullptr : &mask;
+  if (areas.text >= 25 * areas.texture) return false;
 
+  // What lies outside of the texture is text as it stands.
   const Opening opening = ChooseOpening(statistics);
   const auto reopen = [&](const FragmentVector& cut, int32_t thickness) {
-    return Reopen(cut, Reopener(query, OpeningElement(thickness, params)), limits);
+    return Reopen(cut, Reopener(query, OpeningElement(thickness, params)), mask);
   };
   if (opening.before > 0) {
     FragmentVector pieces = reopen(fragments, opening.before);
-    text = TakeText(pieces, Statistics(pieces, params, mask), limits);
+    text = TakeText(pieces, Statistics(pieces, params, mask), mask);
   } else {
-    text = TakeText(fragments, statistics, limits);
+    text = TakeText(fragments, statistics, mask);
     if (opening.after > 0) text = reopen(text, opening.after);
   }
   if (20 * areas.text < 100 * areas.texture) ZoneSetFlags(zone, ZoneFlag::kSpeckled);

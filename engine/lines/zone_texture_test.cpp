@@ -14,13 +14,15 @@ using testkit::PageImage;
 using testkit::TextPage;
 using testkit::ZonedPage;
 
-constexpr Rect kPicture = {900, 100, 1300, 900};
+constexpr Rect kPicture = {840, 60, 1340, 940};
 
 // Text on the left and room for a picture on the right.
-TextPage PageOfText() {
+TextPage PageOfText(double points = 10, double height = 0) {
   std::string text;
   for (int i = 0; i < 12; ++i) text += "The quick brown fox jumps over the lazy dog. ";
-  return testkit::DrawPage({.width = 330, .height = 240}, {{.runs = {{text}}, .width = 170}});
+  return testkit::DrawPage(
+      {.width = 330, .height = 240},
+      {{.runs = {{text, {.points = points}}}, .width = 170, .height = height}});
 }
 
 void DrawNoise(PageImage& image) {
@@ -34,7 +36,7 @@ void DrawNoise(PageImage& image) {
 
 struct Parted {
   bool is_classified = false;
-  size_t text_left = 0;  // fragments left of the picture that are text
+  int64_t text_ink = 0;  // of text left of the picture
   int64_t picture_ink = 0, kept_ink = 0;
 };
 
@@ -50,7 +52,7 @@ Parted Part(int zone) {
       ZoneFragmentClassify(query, zone, fragments, text, LineBuildParamsFor(300, 300));
   for (const SmartFragmentPointer& fragment : text) {
     if (fragment->box.left < kPicture.left) {
-      ++parted.text_left;
+      parted.text_ink += fragment->pixel_count;
     } else {
       parted.kept_ink += fragment->pixel_count;
     }
@@ -65,21 +67,19 @@ TEST(ZoneFragmentClassify, LeavesPagesOfTextAlone) {
   EXPECT_FALSE(ZoneTestFlags(zone, ZoneFlag::kSpeckled));
 }
 
+// Letters stay whole, also thick ones where there is little text.
 TEST(ZoneFragmentClassify, TakesAPictureOutOfTheText) {
-  TextPage drawn = PageOfText();
-  size_t letters = 0;
-  {
+  for (TextPage drawn : {PageOfText(), PageOfText(16, 20)}) {
+    const int64_t text_ink = drawn.image.InkCount();
+    DrawNoise(drawn.image);
     ZonedPage page(drawn.image);
-    letters = RegionQueryExtract(ZoneRegionQuery(page.AddPageZone())).size();
+    const int zone = page.AddPageZone();
+    const Parted parted = Part(zone);
+    EXPECT_TRUE(parted.is_classified);
+    EXPECT_EQ(parted.text_ink, text_ink);
+    EXPECT_LT(parted.kept_ink * 10, parted.picture_ink);
+    EXPECT_TRUE(ZoneTestFlags(zone, ZoneFlag::kSpeckled));
   }
-  DrawNoise(drawn.image);
-  ZonedPage page(drawn.image);
-  const int zone = page.AddPageZone();
-  const Parted parted = Part(zone);
-  EXPECT_TRUE(parted.is_classified);
-  EXPECT_EQ(parted.text_left, letters);
-  EXPECT_LT(parted.kept_ink * 10, parted.picture_ink);
-  EXPECT_TRUE(ZoneTestFlags(zone, ZoneFlag::kSpeckled));
 }
 
 }  // namespace

@@ -22,7 +22,7 @@ void WritePageText(const PageTextRequest& request) {
       PdfPageWriter();
       break;
     case OutputFormat::kVeldColumns:
-      VeldColumnsWriter(request);
+      VeldPageWriter3(request);
       break;
     case OutputFormat::kHtml:
     case OutputFormat::kHtml108:

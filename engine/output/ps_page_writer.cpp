@@ -39,7 +39,7 @@ PsColour ZoneColour(const DocZone& zone) {
 const char* ZoneLetters(const DocZone& zone) {
   switch (zone.kind) {
     case DocZoneKind::kText:
-      return zone.HasLayoutFlags(kVerticalText) ? "TV" : "T";
+      return zone.HasLayoutFlags(kRuledColumns) ? "TV" : "T";
     case DocZoneKind::kCaption:
       return "C";
     case DocZoneKind::kSeparate:

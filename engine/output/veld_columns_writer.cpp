@@ -142,7 +142,7 @@ void ColumnsWriter::VeldZoneLayoutRecord(const DocZone& zone) {
 
 }  // namespace
 
-void VeldColumnsWriter(const PageTextRequest& request) {
+void VeldPageWriter3(const PageTextRequest& request) {
   ColumnsWriter(CurrentDocument(), request).Run();
 }
 

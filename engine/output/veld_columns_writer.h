@@ -11,7 +11,7 @@
 
 namespace dorvane {
 
-void VeldColumnsWriter(const PageTextRequest& request);
+void VeldPageWriter3(const PageTextRequest& request);
 
 }  // namespace dorvane
 

@@ -39,7 +39,7 @@ class VeldColumnsWriterTest : public testing::Test {
 
   static std::string Write(const PageTextRequest& request = {}) {
     FinalizePageDocument(Finalisation::kOutput);
-    VeldColumnsWriter(request);
+    VeldPageWriter3(request);
     return testkit::TakePageText();
   }
 

@@ -165,7 +165,7 @@ void Writer::VeldZoneHeadRecord(const DocZone& zone) {
   } else if (zone.kind == DocZoneKind::kSeparate) {
     fields = {'S', zone.column_count, zone.column_number, 0, 0, 0, 0};
   } else if (zone.kind == DocZoneKind::kCaption) {
-    fields = {'C', 0, zone.column_number, has(kLayoutFlag400), 0, 0, 0};
+    fields = {'C', 0, zone.column_number, has(kCaptionAbove), 0, 0, 0};
   } else {
     int32_t half_lines = 0;
     if (zone.group_top > last_group_bottom_) {
@@ -175,8 +175,8 @@ void Writer::VeldZoneHeadRecord(const DocZone& zone) {
       half_lines = ToHalfUnits(std::max(room, 0), document_.fonts[0].line_height);
     }
     last_group_bottom_ = zone.group_bottom;
-    fields = {'T',        zone.column_count,   zone.column_number,  has(kVerticalText),
-              half_lines, has(kLayoutFlag800), has(kLayoutFlag1000)};
+    fields = {'T',        zone.column_count,   zone.column_number,  has(kRuledColumns),
+              half_lines, has(kEvenColumns), has(kOrderlyColumns)};
   }
   if (zone.kind != DocZoneKind::kCaption && zone.kind != DocZoneKind::kSeparate) {
     for (const DocSpan& column : zone.columns) {

@@ -25,11 +25,10 @@ Bitmap MaskInverse(const Bitmap& mask) {
   return inverse;
 }
 
-Bitmap MaskReached(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode) {
-  constexpr int kRounds = 4;
+Bitmap MaskReached(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode, int rounds) {
   Bitmap seeds = BitmapClone(marker), open = BitmapClone(mask);
   Bitmap reached = BitmapCloneBlank(mask);
-  MorphReconstruct(seeds, open, reached, mode, kRounds);
+  MorphReconstruct(seeds, open, reached, mode, rounds);
   return reached;
 }
 
@@ -39,6 +38,26 @@ Bitmap MaskLongRuns(const Bitmap& mask, int least_width, int least_height) {
   BitmapRunFilterH(mask, least_width, horizontal);
   MaskAdd(horizontal, vertical);
   return horizontal;
+}
+
+Bitmap MaskGaps(const Bitmap& level1, GapDirection direction, int length, RasterOpCode code) {
+  const int width = level1.width(), height = level1.height();
+  Bitmap level2(width / 2, height / 2);
+  if (direction == GapDirection::kVertical) {
+    Bitmap half(width, height / 2), quarter(width, (height / 2 + 1) / 2);
+    BitmapHalveHeight(level1, half, RasterOpCode::kOr);
+    BitmapHalveHeight(half, quarter, RasterOpCode::kOr);
+    BitmapDoubleHeight(MaskAfter(MorphOpenVLine, MaskInverse(quarter), length), half);
+    BitmapReduce(half, level2, code);
+  } else {
+    Bitmap half(width / 2, height), quarter((width / 2 + 1) / 2, height);
+    BitmapReduce(level1, half, RasterOpCode::kOr);
+    BitmapReduce(half, quarter, RasterOpCode::kOr);
+    BitmapDoubleWidth(MaskAfter(MorphOpenLine, MaskInverse(quarter), length), half);
+    BitmapHalveHeight(half, level2, code);
+  }
+  BitmapFillMargins(level2, false);
+  return level2;
 }
 
 Bitmap MaskClosedByBox(const Bitmap& mask, int width, int height) {

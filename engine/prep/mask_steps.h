@@ -19,10 +19,26 @@ Bitmap MaskExpanded(const Bitmap& mask);
 Bitmap MaskInverse(const Bitmap& mask);
 
 // What the marker reaches within the mask.
-Bitmap MaskReached(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode);
+Bitmap MaskReached(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode, int rounds = 4);
 
 // Long black runs in either direction: those of more pixels than the least height or width.
 Bitmap MaskLongRuns(const Bitmap& mask, int least_width, int least_height);
+
+// The mask after one operation of morphology.
+//
+//   MaskAfter(MorphOpenLine, mask, 5)
+template <typename Operation, typename Size>
+Bitmap MaskAfter(Operation operation, const Bitmap& mask, const Size& size) {
+  Bitmap result = BitmapCloneBlank(mask);
+  operation(mask, result, size);
+  return result;
+}
+
+// The white gaps of an image of level 1 that are at least so long, as an image of level 2. They are
+// looked for at a quarter of the size in the other direction, where white means that all of it is.
+// `code` says what of level 1 it takes to make a pixel.
+enum class GapDirection { kHorizontal, kVertical };
+Bitmap MaskGaps(const Bitmap& level1, GapDirection direction, int length, RasterOpCode code);
 
 // Closed by a box, which works like two lines but keeps what is at the image's edges.
 Bitmap MaskClosedByBox(const Bitmap& mask, int width, int height);

@@ -121,7 +121,7 @@ void ReserveZone(int zone, ZoneType type, const Bitmap& mask, std::span<const Re
   RunShape shape = BitmapToRunShape(mask);
   RunShapeExpandX(shape, level2.x, 0, 0);
   ZoneOutline outline;
-  if (StatusGet(StatusWord::kZoneShapeForm) == static_cast<int32_t>(ZoneShapeForm::kBoxes)) {
+  if (ZonesHaveBoxes()) {
     RectList boxes = RectListConcat(RunShapeToRectList(shape, 0, level2.y), more_boxes);
     if (!more_boxes.empty()) RectListSort(boxes);
     outline = ZoneOutline(std::move(boxes));

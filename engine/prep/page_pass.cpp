@@ -1,24 +1,47 @@
 #include "engine/prep/page_pass.h"
 
+#include <utility>
+
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/bitmap_scale.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/raster_op.h"
+#include "engine/prep/auto_zones.h"
+#include "engine/prep/box_zones.h"
+#include "engine/prep/header_band.h"
+#include "engine/prep/inverse_blocks.h"
+#include "engine/prep/inverted_zones.h"
+#include "engine/prep/layout_hooks.h"
+#include "engine/prep/margin_zones.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_findings.h"
 #include "engine/prep/page_levels.h"
+#include "engine/prep/page_split.h"
 #include "engine/prep/page_strips.h"
+#include "engine/prep/page_tests.h"
 #include "engine/prep/picture_candidates.h"
+#include "engine/prep/picture_confirm.h"
+#include "engine/prep/preprocessing.h"
 #include "engine/prep/rule_masks.h"
 #include "engine/prep/run_statistics.h"
+#include "engine/prep/solid_blobs.h"
 #include "engine/prep/solid_mask.h"
+#include "engine/prep/text_direction.h"
+#include "engine/prep/text_masks.h"
+#include "engine/prep/zone_image_stats.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/prep_abort.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
 #include "engine/zones/zone_filter.h"
+#include "engine/zones/zone_table.h"
+#include "engine/zones/zoning_labels.h"
 #include "engine/zones/zoning_mask.h"
 
 namespace dorvane {
 namespace {
+
+using enum PrepOption;
 
 // Level 1 loses the ink under a mask of level 2.
 void RemoveFromLevel1(const Bitmap& mask, PrepBitmaps& bitmaps) {
@@ -28,18 +51,22 @@ void RemoveFromLevel1(const Bitmap& mask, PrepBitmaps& bitmaps) {
 // Hatching and halftones look like many rules that lie close together. They turn from rules into
 // solid regions.
 void DropCrowdedRules(PrepBitmaps& bitmaps) {
+  const auto becomes_solid = [&bitmaps](const Bitmap& mask) {
+    MaskAdd(bitmaps.solid_mask, mask);
+    if (bitmaps.picture_mask) MaskAdd(bitmaps.picture_mask, mask);
+  };
   Bitmap& vertical = bitmaps.v_rule_mask;
   Bitmap crowded = BitmapCloneBlank(vertical);
   MorphCloseLine(vertical, crowded, 4);
   MorphOpenLine(crowded, crowded, 8);
   RasterOp(crowded, vertical, RasterOpCode::kAndNot);
-  RasterOp(crowded, bitmaps.solid_mask, RasterOpCode::kOr);
+  becomes_solid(crowded);
 
   Bitmap& horizontal = bitmaps.h_rule_mask;
   MorphCloseVLine(horizontal, crowded, 3);
   MorphOpenVLine(crowded, crowded, 8);
   RasterOp(crowded, horizontal, RasterOpCode::kAndNot);
-  RasterOp(crowded, bitmaps.solid_mask, RasterOpCode::kOr);
+  becomes_solid(crowded);
 }
 
 void CollectRules(const Bitmap& image, const RulesFound& found, const ReductionShifts& level2,
@@ -51,45 +78,295 @@ void CollectRules(const Bitmap& image, const RulesFound& found, const ReductionS
   RuleLinesCollect(image, bitmaps, found, level2);
 }
 
+// What the passes over zones of boxes have to know, while they run.
+class BoxZonesScope {
+ public:
+  BoxZonesScope() { BoxZoneMasksCreate(); }
+  ~BoxZonesScope() { BoxZoneMasksFree(); }
+  BoxZonesScope(const BoxZonesScope&) = delete;
+  BoxZonesScope& operator=(const BoxZonesScope&) = delete;
+};
+
+// One pass over the page. What its steps find is kept here for those that follow.
+class Pass {
+ public:
+  Pass(const PageRecord& page, PrepOption options, const WorkingResolution& resolution)
+      : page_(page),
+        options_(options),
+        params_(PrepMaskParamsBuild(resolution, HasAny(options, kWorn))),
+        level2_{resolution.shifts.x + 1, resolution.shifts.y + 1},
+        image_(PageRows(page, 0, page.height)),
+        bitmaps_(page, resolution) {
+    params_.spares_pictures = HasAny(options, kSparePictures);
+    if (Has(kFindInverted) && (Has(kFindZones) || HasCandidates())) {
+      bitmaps_.page_level1_strict = BitmapCloneBlank(bitmaps_.page_level1);
+      bitmaps_.page_level2 = BitmapCloneBlank(bitmaps_.solid_mask);
+    }
+  }
+
+  PassResult Run(PrepPass pass) {
+    PageLevelsBuild(page_, params_, bitmaps_);
+    PrepCheckAbort();
+    FindInverseBlocks();
+    if (pass == PrepPass::kSplitTest) {
+      PageSplitDetect(bitmaps_);
+      return {.end = PassEnd::kEarly};
+    }
+    FindSolidRegions();
+    FindRules();
+    if (pass == PrepPass::kTextDirection || Has(kTestDirection | kTurnVertical)) {
+      const TextDirection direction = TextDirectionTest(bitmaps_.page_level1);
+      if (direction == TextDirection::kVertical) return {.end = PassEnd::kVerticalText};
+      if (pass == PrepPass::kTextDirection) return {.end = PassEnd::kEarly};
+    }
+    PrepCheckAbort();
+    if (Has(kTestDotMatrix) && DotMatrixTest(bitmaps_.solid_mask)) {
+      return {.end = PassEnd::kDotMatrix};
+    }
+    RuleZoneReserve(bitmaps_, vertical_rules_, level2_);
+    if (!Has(kFindZones) && HasCandidates()) ReadInverted();
+    FindPictures();
+    JudgePrint();
+    if (Has(kFindZones)) FindText();
+    if (masks_.solid) SolidMaskClose(params_, bitmaps_);
+    RunStatsEvaluate(page_, params_, bitmaps_.solid_mask,
+                     Has(kErasePictures) ? SolidRegions::kErase : SolidRegions::kKeep);
+    PrepCheckAbort();
+    if (Has(kFindZones)) return {.error = MakeZones()};
+    if (Has(kMeasureZones)) AnalyseZones();
+    return {};
+  }
+
+ private:
+  bool Has(PrepOption option) const { return HasAny(options_, option); }
+  static bool HasCandidates() { return ZonesCountFiltered(ZoneIsInversionCandidate) > 0; }
+
+  PolygonPlace LabelPlace() const { return {.x_shift = level2_.x, .y_shift = level2_.y}; }
+
+  // White text on black: known zones of it, and dark blocks that hold some.
+  void FindInverseBlocks() {
+    if (Has(kFindZones)) ZoningMaskCreate();
+    if (ZonesCountFiltered(ZoneIsInvertedFlag) > 0) {
+      if (ZoningMaskGet() == nullptr) ZoningMaskCreate();
+      ZoningMaskAddFilled(MaskReduced(bitmaps_.page_level1));
+    }
+    if (!bitmaps_.page_level1_strict) return;
+    Bitmap candidates;
+    if (ZoneClassCount(ZoneClass::kText) > 0) {
+      candidates = BitmapCloneBlank(bitmaps_.solid_mask);
+      ZonesPaintFiltered(candidates, LabelPlace(), ZoneIsInversionCandidate);
+    }
+    const bool is_found =
+        FindLongStrokes(image_, params_, candidates ? &candidates : nullptr, bitmaps_);
+    bitmaps_.page_level1_strict = Bitmap();
+    bitmaps_.page_level2 = Bitmap();
+    if (!is_found) return;
+    ink_ = MaskReduced(bitmaps_.page_level1);
+    const Bitmap& blocks = bitmaps_.inverse_block_mask;
+    const Bitmap coarse_blocks = MaskReduced(blocks);
+    MaskRemove(bitmaps_.page_level3, coarse_blocks);
+    MaskRemove(bitmaps_.page_level3_solid, coarse_blocks);
+    RemoveFromLevel1(blocks, bitmaps_);
+    ZoningMaskAddEroded(blocks);
+  }
+
+  // Dense ink that's neither text nor rules.
+  void FindSolidRegions() {
+    const bool finds_zones = Has(kFindZones);
+    has_dense_ink_ = SolidMaskBuild(bitmaps_.page_level3_solid, bitmaps_.page_level3, params_,
+                                    finds_zones ? SolidOutline::kAsFound : SolidOutline::kSmoothed,
+                                    bitmaps_.solid_mask);
+    has_dense_ink_ |= PictureZonesType14ToMask(bitmaps_.solid_mask);
+    masks_.solid = has_dense_ink_;
+    if (has_dense_ink_) {
+      RemoveFromLevel1(bitmaps_.solid_mask, bitmaps_);
+      if (finds_zones) SolidMaskGrow(bitmaps_);
+    }
+    PrepCheckAbort();
+  }
+
+  void FindRules() {
+    rules_ = RuleMasksBuild(params_, bitmaps_);
+    PrepCheckAbort();
+    if (ZonesCountFiltered(ZoneIsInvertedFlag) > 0) {
+      Bitmap inverted = BitmapCloneBlank(bitmaps_.v_rule_mask);
+      ZonesPaintFiltered(inverted, LabelPlace(), ZoneIsInvertedFlag);
+      MaskRemove(bitmaps_.v_rule_mask, inverted);
+      MaskRemove(bitmaps_.h_rule_mask, inverted);
+    }
+    if (masks_.solid) {
+      SolidAbsorbRules(bitmaps_);
+      RemoveFromLevel1(bitmaps_.solid_mask, bitmaps_);
+    }
+    vertical_rules_ = RuleMasksApply(image_, params_, bitmaps_, rules_);
+    PrepCheckAbort();
+  }
+
+  // Zones that may be white on black take the dark blocks that hold their text. The page is
+  // inverted under the other blocks, whose rims go.
+  void ReadInverted() {
+    Bitmap& blocks = bitmaps_.inverse_block_mask;
+    if (!blocks) return;
+    InvertedZonesDetect(blocks, ink_);
+    const Bitmap inner = MaskAfter(MorphErode, blocks, kStrelBox3x3);
+    Bitmap rims = BitmapClone(blocks);
+    MaskRemove(rims, inner);
+    BitmapCombineScaled(image_, inner, level2_.x, level2_.y, RasterOpCode::kXor);
+    BitmapCombineScaled(image_, rims, level2_.x, level2_.y, RasterOpCode::kAndNot);
+  }
+
+  // Rough print is read with more tolerance, and may come from a fax machine.
+  void JudgePrint() {
+    const auto read_coarsely = [] {
+      SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kCoarse));
+    };
+    const auto texture = [this] {
+      constexpr int kSamples = 4;
+      return PageTextureTest(bitmaps_.solid_mask, bitmaps_.page_level1, kSamples);
+    };
+    const auto find_header = [this](HeaderSearch search) {
+      Bitmap with_rules = BitmapClone(bitmaps_.page_level1);
+      MaskAdd(with_rules, bitmaps_.rule_mask_level1);
+      HeaderBandDetect(page_, params_, search, with_rules);
+    };
+    if (Has(kHeaderBand)) {
+      find_header(HeaderSearch::kExpected);
+    } else if (Has(kTestHeaderBand)) {
+      if (AcqIsLowResolution()) return find_header(HeaderSearch::kCoarsePage);
+      if (PageIsCoarse()) return find_header(HeaderSearch::kVeryRoughPage);
+      const PageTexture found = texture();
+      if (found == PageTexture::kClean) return;
+      if (found == PageTexture::kRough) read_coarsely();
+      find_header(found == PageTexture::kRough ? HeaderSearch::kRoughPage
+                                               : HeaderSearch::kVeryRoughPage);
+    } else if (Has(kTestResolution) && !PageIsCoarse()) {
+      if (AcqIsLowResolution() || texture() == PageTexture::kRough) read_coarsely();
+    }
+  }
+
+  void FindPictures() {
+    TextBlobs blobs;
+    if (Has(kFindZones)) blobs = SplitSolidBlobs(page_, bitmaps_.solid_mask, level2_);
+    PicturesFound pictures;
+    if (Has(PrepOption::kFindPictures)) {
+      pictures = PictureConfirm(image_, params_, rules_, bitmaps_);
+      masks_.solid |= pictures.count > 0;
+    } else {
+      pictures.candidates = PictureCandidates(image_, params_, bitmaps_);
+    }
+    ReservedZonesFromMasks(pictures.candidates, bitmaps_.solid_mask, level2_);
+    PrepCheckAbort();
+    if (blobs.loose) {
+      MaskRemove(bitmaps_.solid_mask, blobs.loose);
+      MaskAdd(bitmaps_.page_level1, MaskExpanded(blobs.loose));
+    }
+    if (blobs.full) MaskRemove(bitmaps_.solid_mask, blobs.full);
+    bitmaps_.solid_blob_image = std::move(blobs.full);
+    CollectRules(image_, rules_, level2_, bitmaps_);
+    PrepCheckAbort();
+  }
+
+  void FindText() {
+    bitmaps_.page_level2_text = MaskReduced(bitmaps_.page_level1);
+    TextCandidatesClean(params_, bitmaps_);
+    if (has_dense_ink_) CleanBorders();
+    masks_.text = TextMaskBuild(
+        params_, masks_.solid ? SolidRegionsOnPage::kSome : SolidRegionsOnPage::kNone, bitmaps_);
+    PrepCheckAbort();
+  }
+
+  // Confirmed pictures stay where they are.
+  void CleanBorders() {
+    if (!bitmaps_.picture_mask || BitmapIsEmpty(bitmaps_.picture_mask)) {
+      SolidMaskBorderClean(params_, bitmaps_.solid_mask, bitmaps_.page_level2_text);
+      return;
+    }
+    Bitmap others = BitmapClone(bitmaps_.solid_mask);
+    MaskRemove(others, bitmaps_.picture_mask);
+    SolidMaskBorderClean(params_, others, bitmaps_.page_level2_text);
+  }
+
+  // The masks become zones, which are tidied up and handed to layout analysis.
+  int MakeZones() {
+    HeaderBandZone();
+    masks_.h_rules = rules_.horizontal;
+    masks_.v_rules = rules_.vertical;
+    const int result = AutoZoneClassesAndMasks(params_, masks_, bitmaps_);
+    PrepCheckAbort();
+    Layout().reset_settings();
+    PictureZoneTypes(bitmaps_.solid_mask, bitmaps_.picture_mask, level2_);
+    ZonesTypeCleanup();
+    Layout().drop_border_noise();
+    ZoningMaskFree();
+    ZoningLabelsMarkValid();
+    if (SettingGet(Setting::kMarginTest) != 0) {
+      MarginZonesReclassify(StatusGet(StatusWord::kPageRotation),
+                            SettingGet(Setting::kMarginWidth) * page_.x_resolution / 100);
+    }
+    const BoxZonesScope box_zones;
+    PictureZonesAbsorbBlankZones();
+    ZonesMergeBlankGaps(false);
+    ZonesResolveOverlaps();
+    ZonesSplitDisconnected();
+    MeasureZones();
+    PrepCheckAbort();
+    if (!Has(kSkipLayout)) AnalyseLayout();
+    ZoneBoxListsNormalize();
+    ZonesMergeBlankGaps(true);
+    ZonesTypeSettle();
+    return result;
+  }
+
+  // For zones that were there before.
+  void AnalyseZones() {
+    MeasureZones();
+    const BoxZonesScope box_zones;
+    Layout().auto_zone();
+  }
+
+  void MeasureZones() {
+    const Bitmap& ink = bitmaps_.page_level1;
+    Bitmap half((ink.width() + 1) / 2, ink.height()), quarter((ink.width() + 3) / 4, ink.height());
+    BitmapReduce(ink, half, RasterOpCode::kOr);
+    BitmapReduce(half, quarter, RasterOpCode::kOr);
+    ZoneImageStatsMeasure(quarter, {level2_.x + 1, level2_.y - 1});
+  }
+
+  static void AnalyseLayout() {
+    const int32_t merge_mode = SettingGet(Setting::kLayoutMergeMode);
+    if (SettingGet(Setting::kPlainLayout) == 0 && SettingGet(Setting::kAutoZonePrecheck) == 1) {
+      Layout().precheck();
+    }
+    Layout().auto_zone();
+    SettingSet(Setting::kLayoutMergeMode, merge_mode);
+  }
+
+  const PageRecord& page_;
+  const PrepOption options_;
+  PrepMaskParams params_;
+  const ReductionShifts level2_;
+  Bitmap image_;
+  PrepBitmaps bitmaps_;
+
+  Bitmap ink_;  // level 2 of the page with its inverse blocks, if there are any
+  RulesFound rules_;
+  RectList vertical_rules_;
+  bool has_dense_ink_ = false;  // in the solid mask from the beginning
+  MasksFound masks_;
+};
+
 }  // namespace
 
-int PreprocessPage(const PageRecord& page) {
+PassResult PreprocessPage(const PageRecord& page, PrepOption options, PrepPass pass) {
+  const bool has_inverted = ZonesCountFiltered(ZoneIsInvertedFlag) > 0 ||
+                            ZonesCountFiltered(ZoneIsInversionCandidate) > 0;
+  if (options == kFindInverted && pass == PrepPass::kWhole && !has_inverted) {
+    return {.end = PassEnd::kEarly};
+  }
+  if (HasAny(options, kFindZones)) InvertedZonesRestore();
   const auto resolution = WorkingResolutionOf(page.x_resolution, page.y_resolution);
-  if (!resolution) return Result(EngineError::kPreprocessingRefused);
-  const PrepMaskParams params = PrepMaskParamsBuild(*resolution, false);
-  const ReductionShifts level2 = {resolution->shifts.x + 1, resolution->shifts.y + 1};
-  PrepBitmaps bitmaps(page, *resolution);
-  PageLevelsBuild(page, params, bitmaps);
-  const Bitmap image = PageRows(page, 0, page.height);
-  if (ZonesCountFiltered(ZoneIsInvertedFlag) > 0) {
-    ZoningMaskCreate();
-    ZoningMaskAddFilled(MaskReduced(bitmaps.page_level1));
-  }
-  PrepCheckAbort();
-
-  const bool has_solid = SolidMaskBuild(bitmaps.page_level3_solid, bitmaps.page_level3, params,
-                                        SolidOutline::kSmoothed, bitmaps.solid_mask);
-  if (has_solid) RemoveFromLevel1(bitmaps.solid_mask, bitmaps);
-  PrepCheckAbort();
-
-  RulesFound rules = RuleMasksBuild(params, bitmaps);
-  PrepCheckAbort();
-  if (has_solid) {
-    SolidAbsorbRules(bitmaps);
-    RemoveFromLevel1(bitmaps.solid_mask, bitmaps);
-  }
-  const RectList vertical_rules = RuleMasksApply(image, params, bitmaps, rules);
-  RuleZoneReserve(bitmaps, vertical_rules, level2);
-  PrepCheckAbort();
-
-  ReservedZonesFromMasks(PictureCandidates(image, params, bitmaps), bitmaps.solid_mask, level2);
-  PrepCheckAbort();
-  CollectRules(image, rules, level2, bitmaps);
-  PrepCheckAbort();
-
-  if (has_solid) SolidMaskClose(params, bitmaps);
-  RunStatsEvaluate(page, params, bitmaps.solid_mask, SolidRegions::kKeep);
-  return 0;
+  if (!resolution) return {.error = Result(EngineError::kPreprocessingRefused)};
+  return Pass(page, options, *resolution).Run(pass);
 }
 
 }  // namespace dorvane

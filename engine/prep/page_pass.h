@@ -5,12 +5,29 @@
 #ifndef DORVANE_ENGINE_PREP_PAGE_PASS_H_
 #define DORVANE_ENGINE_PREP_PAGE_PASS_H_
 
+#include "engine/prep/prep_options.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
 
-// 0, or kPreprocessingRefused for a page whose two resolutions don't go together.
-int PreprocessPage(const PageRecord& page);
+// How far the pass goes: most of it needs nothing that comes later.
+enum class PrepPass { kWhole, kSplitTest, kTextDirection };
+
+// What has become of the pass. Only a whole one prepares the page for recognition.
+enum class PassEnd {
+  kWhole,
+  kEarly,         // as it was asked to, or as there was nothing to do
+  kVerticalText,  // the page has to be turned first
+  kDotMatrix,     // the page has to be prepared as dot-matrix print
+};
+
+struct PassResult {
+  int error = 0;  // kPreprocessingRefused for a page whose two resolutions don't go together
+  PassEnd end = PassEnd::kWhole;
+};
+
+PassResult PreprocessPage(const PageRecord& page, PrepOption options,
+                          PrepPass pass = PrepPass::kWhole);
 
 }  // namespace dorvane
 

@@ -82,7 +82,7 @@ TEST_F(PagePass, TellsRulesAndPicturesFromText) {
     const testkit::ZonedPage zoned(page.drawn.image, dpi);
     const Bitmap image = PageRows(CurrentPage(), 0, CurrentPage().height);
     const Bitmap before = BitmapClone(image);
-    ASSERT_EQ(PreprocessPage(CurrentPage()), 0);
+    ASSERT_EQ(PreprocessPage(CurrentPage(), kRecognitionPass).error, 0);
     EXPECT_TRUE(BitmapEqual(image, before));
 
     const int near = dpi / 20;
@@ -129,7 +129,7 @@ TEST_F(PagePass, ManagesOddPages) {
       Bitmap image(c.width, c.height);
       if (c.is_black) RowsFillBox(image, {0, 0, c.width - 1, c.height - 1});
       const testkit::ZonedPage zoned(std::move(image), dpi);
-      EXPECT_EQ(PreprocessPage(CurrentPage()), 0);
+      EXPECT_EQ(PreprocessPage(CurrentPage(), kRecognitionPass).error, 0);
       EXPECT_EQ(BitmapIsEmpty(PageRows(CurrentPage(), 0, c.height)), !c.is_black);
     }
   }
@@ -141,11 +141,11 @@ TEST_F(PagePass, KnowsTheDarkBlocksOfInvertedZones) {
   RowsClearBox(image, {300, 200, 339, 279});  // a letter
   const testkit::ZonedPage zoned(std::move(image));
   ASSERT_EQ(ZoningLabelTableReset(), 0);
-  ASSERT_EQ(PreprocessPage(CurrentPage()), 0);
+  ASSERT_EQ(PreprocessPage(CurrentPage(), kRecognitionPass).error, 0);
   EXPECT_EQ(ZoningMaskGet(), nullptr);
 
   ZoneSetInt(zoned.AddPageZone(), ZoneProperty::kInversion, ZoneInversion::kWhiteOnBlack);
-  ASSERT_EQ(PreprocessPage(CurrentPage()), 0);
+  ASSERT_EQ(PreprocessPage(CurrentPage(), kRecognitionPass).error, 0);
   ASSERT_NE(ZoningMaskGet(), nullptr);
   EXPECT_EQ(BitmapInkBounds(*ZoningMaskGet()), (Rect{21, 21, 78, 38}));
   EXPECT_EQ(BitmapCountPixels(*ZoningMaskGet()), 58 * 18);
@@ -156,7 +156,8 @@ TEST_F(PagePass, KnowsTheDarkBlocksOfInvertedZones) {
 TEST_F(PagePass, RefusesResolutionsThatDontGoTogether) {
   const testkit::ZonedPage zoned(Bitmap(100, 100), 300);
   CurrentPage().y_resolution = 600;
-  EXPECT_EQ(PreprocessPage(CurrentPage()), Result(EngineError::kPreprocessingRefused));
+  EXPECT_EQ(PreprocessPage(CurrentPage(), kRecognitionPass).error,
+            Result(EngineError::kPreprocessingRefused));
 }
 
 }  // namespace

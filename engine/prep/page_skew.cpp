@@ -18,38 +18,11 @@ namespace {
 
 bool g_is_skew_measured = false;
 
-struct PageSkew {
-  int32_t angle = 0;
-  uint32_t confidence = 0;
-};
-
-// The outermost pixels have no part in it: scans have dark edges there.
-PageSkew PageSkewDetect(const PageRecord& page) {
-  constexpr int32_t kSmallestSide = 128;
-  PageSkew skew;
-  if (page.width < kSmallestSide || page.height < kSmallestSide) return skew;
-  constexpr int32_t kRowStep = 4;
-  const Bitmap rows = PageRows(page, 0, page.height);
-  PixelOrderScope order(rows, PixelOrder::kLibrary);
-  IpSkewDetect(EngineIpContext(), ImageRows(rows).Inside(), rows.width() - 2 * kIpMargin,
-               rows.height() - 2 * kIpMargin, kRowStep, &skew.angle, &skew.confidence,
-               page.x_resolution, page.y_resolution);
-  return skew;
-}
-
 bool IsWorthTurning(int32_t angle) {
   const bool is_strict = AcqIsLowResolution() || SettingGet(Setting::kDocumentLayout) == 0;
   const Setting least = is_strict ? Setting::kCoarseDeskewAngle : Setting::kDeskewAngle;
   return std::abs(angle) > SettingGet(least) &&
          StatusGet(StatusWord::kSkewConfidence) > SettingGet(Setting::kDeskewConfidence);
-}
-
-bool PageRotate(const PageRecord& page, int32_t angle) {
-  Bitmap rows = PageRows(page, 0, page.height);
-  PixelOrderScope order(rows, PixelOrder::kLibrary);
-  const IpStatus status = IpRotate(EngineIpContext(), ImageRows(rows), page.width, page.height,
-                                   angle, 1, false, page.x_resolution, page.y_resolution);
-  return status == kIpOk;
 }
 
 }  // namespace
@@ -62,23 +35,50 @@ void SkewStateReset() {
   g_is_skew_measured = false;
 }
 
-int AutoDeskew(Deskew deskew) {
+PageSkew PageSkewDetect() {
+  constexpr int32_t kSmallestSide = 128;
   const PageRecord& page = CurrentPage();
+  PageSkew skew;
+  if (page.width < kSmallestSide || page.height < kSmallestSide) return skew;
+  constexpr int32_t kRowStep = 4;
+  const Bitmap rows = PageRows(page, 0, page.height);
+  PixelOrderScope order(rows, PixelOrder::kLibrary);
+  IpSkewDetect(EngineIpContext(), ImageRows(rows).Inside(), rows.width() - 2 * kIpMargin,
+               rows.height() - 2 * kIpMargin, kRowStep, &skew.angle, &skew.confidence,
+               page.x_resolution, page.y_resolution);
+  return skew;
+}
+
+bool PageRotate(int32_t angle) {
+  angle = std::clamp(angle, -kIpMaxRotation, kIpMaxRotation);
+  if (angle == 0) return true;
+  const PageRecord& page = CurrentPage();
+  Bitmap image = PageView(page);
+  PixelOrderScope order(image, PixelOrder::kLibrary);
+  const IpStatus status = IpRotate(EngineIpContext(), ImageRows(image), page.width, page.height,
+                                   angle, 1, false, page.x_resolution, page.y_resolution);
+  if (status != kIpOk) return false;
+  StatusSet(StatusWord::kPageRotation, StatusGet(StatusWord::kPageRotation) + angle);
+  return true;
+}
+
+int AutoDeskew(Deskew deskew) {
   if (!g_is_skew_measured) {
-    const PageSkew skew = PageSkewDetect(page);
+    const PageSkew skew = PageSkewDetect();
     PrepCheckAbort();
     StatusSet(StatusWord::kPageSkew, skew.angle);
     StatusSet(StatusWord::kSkewToCorrect, skew.angle);
     StatusSet(StatusWord::kSkewConfidence, static_cast<int32_t>(skew.confidence));
     g_is_skew_measured = true;
   }
-  const int32_t skew = StatusGet(StatusWord::kSkewToCorrect);
-  if (deskew != Deskew::kAllowed || !IsWorthTurning(skew)) return 0;
-  const int32_t angle = std::clamp(skew, -kIpMaxRotation, kIpMaxRotation);
-  if (!PageRotate(page, angle)) return -1;
-  StatusSet(StatusWord::kPageRotation, StatusGet(StatusWord::kPageRotation) + angle);
+  if (deskew != Deskew::kAllowed || !DeskewPending()) return 0;
+  if (!PageRotate(StatusGet(StatusWord::kSkewToCorrect))) return -1;
   StatusSet(StatusWord::kSkewToCorrect, 0);
   return 1;
+}
+
+bool DeskewPending() {
+  return g_is_skew_measured && IsWorthTurning(StatusGet(StatusWord::kSkewToCorrect));
 }
 
 }  // namespace dorvane

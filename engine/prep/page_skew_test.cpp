@@ -4,9 +4,12 @@
 
 #include <cmath>
 
+#include "engine/bitmap/bitmap_measures.h"
+#include "engine/prep/page_strips.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
+#include "testkit/failing_heap.h"
 #include "testkit/text_like_page.h"
 #include "testkit/zoned_page.h"
 
@@ -73,6 +76,21 @@ TEST_F(PageSkewTest, IsCorrectedWhereItIsLargeEnough) {
     AutoDeskew(Deskew::kMeasureOnly);
     EXPECT_NEAR(StatusGet(StatusWord::kPageSkew), 0, 10);
   }
+}
+
+TEST_F(PageSkewTest, StaysWhenThePageCannotBeTurned) {
+  const testkit::ZonedPage page = SkewedPage(2);
+  AutoDeskew(Deskew::kMeasureOnly);
+  const Bitmap before = BitmapClone(PageView(CurrentPage()));
+  const int32_t skew = StatusGet(StatusWord::kSkewToCorrect);
+  {
+    const testkit::FailingHeap heap(1);
+    EXPECT_EQ(AutoDeskew(Deskew::kAllowed), -1);
+  }
+  EXPECT_TRUE(BitmapEqual(PageView(CurrentPage()), before));
+  EXPECT_EQ(StatusGet(StatusWord::kSkewToCorrect), skew);
+  EXPECT_EQ(StatusGet(StatusWord::kPageRotation), 0);
+  EXPECT_EQ(AutoDeskew(Deskew::kAllowed), 1);
 }
 
 TEST_F(PageSkewTest, OfASmallPageIsNotKnown) {

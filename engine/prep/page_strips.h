@@ -11,7 +11,14 @@
 
 namespace dorvane {
 
-// A view of rows of the page without margins, as wide as the page's rows are in memory.
+// A view of the page without margins.
+inline Bitmap PageView(const PageRecord& page) {
+  return Bitmap(
+      {.width = page.width, .height = page.height, .margins = kNoMargins, .stride = page.stride},
+      reinterpret_cast<uint32_t*>(page.data), PixelOrder::kEngine);
+}
+
+// A view of some rows, as wide as the page's rows are in memory.
 inline Bitmap PageRows(const PageRecord& page, int32_t first_row, int32_t row_count) {
   return Bitmap(
       {.width = page.stride * 8, .height = row_count, .margins = kNoMargins, .stride = page.stride},

@@ -8,6 +8,7 @@
 #include "engine/bitmap/image_library.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/prep/mask_steps.h"
+#include "engine/runtime/settings.h"
 #include "engine/zones/page_record.h"
 #include "ipcore/ip_row_scan.h"
 #include "ipcore/ip_subsample.h"
@@ -21,11 +22,14 @@ struct RunClass {
   int32_t length;
   int32_t closing_height;
 };
-using RunClasses = std::array<RunClass, 3>;  // the longest runs first
+using RunClasses = std::array<RunClass, 4>;  // the longest runs first
 
-RunClasses RunClassesOf(const PageRecord& page, int x_shift, int y_shift) {
+RunClasses RunClassesOf(const PageRecord& page, int32_t working_resolution, int x_shift,
+                        int y_shift) {
   const int32_t x = page.x_resolution, y = page.y_resolution;
-  return {{{2 * x >> x_shift, y / 2 >> y_shift},
+  const int32_t largest_letter = SettingGet(Setting::kLargestCharacter) * 5 / 4;
+  return {{{3 * x >> x_shift, largest_letter * working_resolution / 144},
+           {2 * x >> x_shift, y / 2 >> y_shift},
            {x >> x_shift, y / 4 >> y_shift},
            {x / 2 >> x_shift, y / 8 >> y_shift}}};
 }
@@ -70,27 +74,50 @@ Bitmap WhiteRuns(const Bitmap& page, const Bitmap& rules, int32_t least, int32_t
 
 }  // namespace
 
-Bitmap PictureCandidates(const Bitmap& page, const PrepMaskParams& params,
-                         const PrepBitmaps& bitmaps) {
+WideRuns FindWideRuns(const Bitmap& page, const PrepMaskParams& params, const PrepBitmaps& bitmaps,
+                      WideBands wide_bands) {
   const int x_shift = params.resolution.shifts.x + 1, y_shift = params.resolution.shifts.y + 1;
-  const RunClasses classes = RunClassesOf(CurrentPage(), x_shift, y_shift);
-  const int32_t pad = ((3 * CurrentPage().x_resolution >> x_shift) + 7) / 8 * 8;
+  const RunClasses classes = RunClassesOf(CurrentPage(), params.resolution.y, x_shift, y_shift);
+  const int32_t pad = (classes.front().length + 7) / 8 * 8;
+  const auto without_pad = [&](const Bitmap& padded) {
+    Bitmap image = BitmapCloneBlank(bitmaps.v_rule_mask);
+    BitmapCopyRect(padded, pad, 0, padded.width() - 2 * pad, padded.height(), image, 0, 0);
+    return image;
+  };
 
   const int32_t shortest = classes.back().length;
   Bitmap runs = WhiteRuns(page, bitmaps.v_rule_mask, shortest, pad, x_shift, y_shift);
   Bitmap covered = BitmapCloneBlank(runs);
-  for (size_t i = classes.size(); i-- > 0;) {
+  const auto take = [&](const RunClass& run_class) {
     Bitmap closed = BitmapCloneBlank(runs);
-    RunLengthCloseV(runs, closed, classes[i].closing_height, EdgeGaps::kFill);
-    MorphDilateRunsH(closed, covered, classes[i].length);
-    if (i == 0) break;
+    RunLengthCloseV(runs, closed, run_class.closing_height, EdgeGaps::kFill);
+    MorphDilateRunsH(closed, covered, run_class.length);
+  };
+  const size_t last = wide_bands == WideBands::kFind ? 0 : 1;
+  WideRuns wide;
+  for (size_t i = classes.size(); i-- > last;) {
+    if (i == 0) {
+      wide.explained = without_pad(covered);
+      BitmapClear(covered);
+    }
+    take(classes[i]);
+    if (i == last) break;
     Bitmap longer = BitmapCloneBlank(runs);
     MorphErodeRunsH(runs, longer, classes[i - 1].length - classes[i].length + 1);
     runs = std::move(longer);
   }
-  Bitmap explained = BitmapCloneBlank(bitmaps.v_rule_mask);
-  BitmapCopyRect(covered, pad, 0, covered.width() - 2 * pad, covered.height(), explained, 0, 0);
-  return MaskInverse(explained);
+  if (last > 0) {
+    wide.explained = without_pad(covered);
+  } else {
+    wide.bands = without_pad(covered);
+    MaskRemove(wide.bands, wide.explained);
+  }
+  return wide;
+}
+
+Bitmap PictureCandidates(const Bitmap& page, const PrepMaskParams& params,
+                         const PrepBitmaps& bitmaps) {
+  return MaskInverse(FindWideRuns(page, params, bitmaps, WideBands::kLeaveOut).explained);
 }
 
 }  // namespace dorvane

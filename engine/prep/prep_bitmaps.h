@@ -24,6 +24,14 @@ struct PrepBitmaps {
   Bitmap h_rule_mask;  // horizontal rules
   Bitmap v_rule_mask;
 
+  // Level 2, for automatic zoning; without memory until a step makes them.
+  Bitmap page_level2_text;    // ink without rules and pictures
+  Bitmap text_mask;           // areas of text, long lines included
+  Bitmap text_line_mask;      // long lines of text
+  Bitmap inverse_block_mask;  // dark blocks with white text
+  Bitmap solid_blob_image;    // dark areas that turned out to be text
+  Bitmap picture_mask;        // solid regions that are pictures
+
   // Level 3.
   Bitmap page_level3;
   Bitmap page_level3_solid;  // only where a block is full of ink

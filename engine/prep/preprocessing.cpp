@@ -1,11 +1,19 @@
 #include "engine/prep/preprocessing.h"
 
 #include "engine/lines/zone_lines.h"
+#include "engine/prep/auto_zones.h"
+#include "engine/prep/page_changes.h"
 #include "engine/prep/page_pass.h"
 #include "engine/prep/page_skew.h"
+#include "engine/prep/page_split.h"
+#include "engine/prep/page_tests.h"
+#include "engine/prep/page_turn.h"
+#include "engine/prep/preparation_scope.h"
+#include "engine/prep/zone_image_stats.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/partitions.h"
 #include "engine/runtime/row_band.h"
+#include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/rule_lines.h"
@@ -16,24 +24,175 @@
 namespace dorvane {
 namespace {
 
+using enum PrepOption;
+
 struct State {
   bool is_page_prepared = false;
+  bool is_page_zoned = false;
+  bool has_dots = false;
 };
 State g_state;
 
-// What the work leaves in its partitions goes with it, however it ends.
-class PreparationScope {
+// Zones that are found begin as normal ones, whatever the host wants of its own.
+class NormalZoneDefaults {
  public:
-  ~PreparationScope() { PartitionsClear(Partition::kCall); }
+  NormalZoneDefaults() { Set(static_cast<int32_t>(ZoneInversion::kNormal)); }
+  ~NormalZoneDefaults() { Set(inversion_); }
+  NormalZoneDefaults(const NormalZoneDefaults&) = delete;
+  NormalZoneDefaults& operator=(const NormalZoneDefaults&) = delete;
 
  private:
-  StateScope state_{EngineState::kPreprocessing};
+  static constexpr int kDefaults = 0;
+  static void Set(int32_t inversion) { ZoneSetInt(kDefaults, ZoneProperty::kInversion, inversion); }
+
+  const int32_t inversion_ = ZoneGetInt(kDefaults, ZoneProperty::kInversion);
+};
+
+void ForgetPageData() {
+  PrepPageDataFree();
+  if (ZoningLabelTableReset() != 0) throw EngineStop{EngineError::kOutOfMemory};
+}
+
+// One run of the worker: the page is changed as the options ask, then looked at. What turns out on
+// the way can make it necessary to begin anew, with the page turned or as dot-matrix print.
+class Preparation {
+ public:
+  explicit Preparation(PrepOption options) : options_(options) {}
+
+  int Run() {
+    if (Has(kDotMatrix | kInvert | kTurnClockwise | kTurnCounter)) g_state.is_page_prepared = false;
+    if (Has(kTurnClockwise | kTurnCounter)) RowBandReset();
+    if (Has(kDotMatrix | kHeaderBand)) ReadCoarsely();
+    if (PageIsKnownClean()) Drop(kTestHeaderBand);
+    if (Has(kFindZones)) ForgetPageData();
+    if (const int error = ChangeImage()) return error;
+    if (const int error = Turn()) return error;
+    PassResult result = FirstPass();
+    for (int repeats = 0; repeats < 2 && result.error == 0; ++repeats) {
+      if (result.end == PassEnd::kVerticalText && Has(kTurnVertical)) {
+        result = TurnedPass();
+      } else if (result.end == PassEnd::kDotMatrix) {
+        result = DotMatrixPass();
+      } else {
+        break;
+      }
+    }
+    if (Has(kFindZones) && result.error == 0) g_state.is_page_zoned = true;
+    return result.error;
+  }
+
+ private:
+  bool Has(PrepOption option) const { return HasAny(options_, option); }
+  void Drop(PrepOption option) { options_ = options_ & ~option; }
+
+  static void ReadCoarsely() {
+    SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kCoarse));
+  }
+
+  int ChangeImage() {
+    const PageRecord& page = CurrentPage();
+    bool is_to_invert = Has(kInvert);
+    if (Has(kTestInverted | kUninvert)) {
+      is_to_invert = InvertedPageTest(page) && Has(kUninvert);
+      if (is_to_invert) g_state.is_page_prepared = false;
+    }
+    if (is_to_invert) PageInvert(page);
+    if (!Has(kDotMatrix)) return 0;
+    g_state.has_dots = true;
+    Drop(kDotMatrix | kTestDotMatrix);
+    return DotJoinPass(page);
+  }
+
+  int Turn() {
+    const PrepOption turns = options_ & (kTurnClockwise | kTurnCounter | kTurnHalf);
+    PageTurn turn = PageTurn::kHalf;
+    switch (turns) {
+      case kNone:
+        return 0;
+      case kTurnClockwise:
+        turn = PageTurn::kClockwise;
+        break;
+      case kTurnCounter:
+        turn = PageTurn::kCounterClockwise;
+        break;
+      case kTurnHalf:
+        break;
+      default:
+        return Result(EngineError::kPreprocessingRefused);
+    }
+    if (const int error = PageOrientationTransform(turn)) return error;
+    PageLinesInit();
+    ZoningMaskFree();
+    if (turn == PageTurn::kHalf) {
+      ZonesAfterRotate180();
+    } else {
+      ForgetPageData();
+      ZoningLabelsMarkValid();
+    }
+    return 0;
+  }
+
+  // A page that will be turned by a quarter is straightened afterwards.
+  void Straighten(bool is_upright) {
+    const bool is_allowed = Has(kDeskew) && (is_upright || !Has(kTurnVertical));
+    if (AutoDeskew(is_allowed ? Deskew::kAllowed : Deskew::kMeasureOnly) != 0) {
+      g_state.is_page_prepared = false;
+    }
+  }
+
+  PassResult Pass(PrepOption options) {
+    const PassResult result = PreprocessPage(CurrentPage(), options);
+    if (result.error == 0 && result.end == PassEnd::kWhole) g_state.is_page_prepared = true;
+    return result;
+  }
+
+  PassResult FirstPass() {
+    Straighten(false);
+    if (!Has(kDeskew) || !DeskewPending() || !Has(kTestDirection | kTurnVertical)) {
+      return Pass(options_);
+    }
+    const PassResult result = PreprocessPage(CurrentPage(), kNone, PrepPass::kTextDirection);
+    if (result.error != 0 || result.end == PassEnd::kVerticalText) return result;
+    Straighten(true);
+    return Pass(options_ & ~(kTestDirection | kTurnVertical));
+  }
+
+  PassResult TurnedPass() {
+    options_ = options_ & kAfterTurn;
+    g_state.is_page_prepared = false;
+    RowBandReset();
+    if (const int error = PageOrientationTransform(PageTurn::kClockwise)) return {.error = error};
+    PageLinesInit();
+    SkewStateReset();
+    Straighten(true);
+    ForgetPageData();
+    ZoningLabelsMarkValid();
+    return Pass(options_);
+  }
+
+  PassResult DotMatrixPass() {
+    Straighten(false);
+    options_ = options_ & kAfterTurn & ~kTestDotMatrix;
+    g_state.is_page_prepared = false;
+    g_state.has_dots = true;
+    ReadCoarsely();
+    ForgetPageData();
+    if (const int error = DotJoinPass(CurrentPage())) return {.error = error};
+    return Pass(options_);
+  }
+
+  // What is still to be done after a new beginning.
+  static constexpr PrepOption kAfterTurn =
+      kErasePictures | kFindZones | kHeaderBand | kWorn | kDeskew | kTestDotMatrix |
+      kTestResolution | kTestHeaderBand | kFindPictures | kFindInverted | kMeasureZones;
+
+  PrepOption options_;
 };
 
 }  // namespace
 
 int ImageProcessingStartup() {
-  SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
+  SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate, .zone_again = RezoneByZoneStats});
   return 0;
 }
 
@@ -46,9 +205,21 @@ int PrepAcquisitionReset() {
   PartitionsClear(Partition::kAcquisition);
   g_state = {};
   SkewStateReset();
+  TextureStateReset();
+  ZoneImageStatsReset();
+  BandPrepStateReset();
   StatusSet(StatusWord::kPageRotation, 0);
   RowBandReset();
   return 0;
+}
+
+void PrepPageReplaced() {
+  g_state.is_page_prepared = g_state.is_page_zoned = false;
+  ForgetPageData();
+  SkewStateReset();
+  TextureStateReset();
+  RowBandReset();
+  PageLinesInit();
 }
 
 void PrepPageDataFree() {
@@ -58,21 +229,48 @@ void PrepPageDataFree() {
 }
 
 void PrepEndPage() {
+  BandPrepStateReset();
   PartitionsClear(Partition::kAcquisition);
 }
 
+int PreprocessWorker(PrepOption options) {
+  return CallResult([options] {
+    const PreparationScope scope;
+    const NormalZoneDefaults defaults;
+    const PartitionScope memory(Partition::kCall);
+    try {
+      return Preparation(options).Run();
+    } catch (...) {
+      // Zones that are half made are worth nothing, and those before them are gone.
+      if (HasAny(options, kFindZones)) ZonesRemoveAll();
+      ZoningMaskFree();
+      throw;
+    }
+  });
+}
+
 int PrepareRecognitionPage() {
-  if (g_state.is_page_prepared) return 0;
+  if (g_state.is_page_prepared && ZoningMaskGet() != nullptr) return 0;
   return CallResult([] {
     const PreparationScope scope;
     const PartitionScope memory(Partition::kCall);
-    PrepPageDataFree();
-    if (const int error = ZoningLabelTableReset()) return error;
+    if (g_state.is_page_prepared) {
+      return PreprocessPage(CurrentPage(), kFindInverted).error;
+    }
+    ForgetPageData();
     AutoDeskew(Deskew::kMeasureOnly);
-    const int result = PreprocessPage(CurrentPage());
-    g_state.is_page_prepared = result == 0;
-    return result;
+    const int error = PreprocessPage(CurrentPage(), kRecognitionPass).error;
+    g_state.is_page_prepared = error == 0;
+    return error;
   });
+}
+
+bool PageZonedFlag() {
+  return g_state.is_page_zoned;
+}
+
+bool DotMatrixFlag() {
+  return g_state.has_dots;
 }
 
 }  // namespace dorvane

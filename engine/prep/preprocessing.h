@@ -3,7 +3,7 @@
 #ifndef DORVANE_ENGINE_PREP_PREPROCESSING_H_
 #define DORVANE_ENGINE_PREP_PREPROCESSING_H_
 
-#include <cstdint>
+#include "engine/prep/prep_options.h"
 
 namespace dorvane {
 
@@ -15,6 +15,9 @@ void ImageProcessingShutdown();
 // before. 0 or an error.
 int PrepAcquisitionReset();
 
+// The current page shows something else than before: it has to be looked at anew. Its zones stay.
+void PrepPageReplaced();
+
 // What was found on the page: rule lines, the zones that the engine keeps for itself.
 void PrepPageDataFree();
 
@@ -22,7 +25,7 @@ void PrepPageDataFree();
 void PrepEndPage();
 
 // Prepares the page as the options ask. 0 or an error.
-int PreprocessWorker(uint32_t options);
+int PreprocessWorker(PrepOption options);
 
 // Makes the loaded page ready for recognition, once: measures its skew, and finds out what on it is
 // no text. 0 or an error.
@@ -31,7 +34,7 @@ int PrepareRecognitionPage();
 // Automatic zoning has seen the page. If there are no zones then, there is nothing to read.
 bool PageZonedFlag();
 
-// True once a page was prepared as one that is printed in dots.
+// The page is printed in dots. Until the next image arrives.
 bool DotMatrixFlag();
 
 }  // namespace dorvane

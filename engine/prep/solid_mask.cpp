@@ -71,6 +71,61 @@ Bitmap OpenedAreas(const PrepMaskParams& params, const Bitmap& ink) {
   return areas;
 }
 
+// Adds a pixel on every side, twice, but stays within the mask.
+void Grow(Bitmap& part, const Strel& element, const Bitmap& mask) {
+  for (int i = 0; i < 2; ++i) {
+    MorphDilate(part, part, element);
+    MaskKeep(part, mask);
+  }
+}
+
+// The edges of the image.
+Bitmap Bands(const Bitmap& like, const Strel& line) {
+  Bitmap all = MaskInverse(BitmapCloneBlank(like));
+  MaskRemove(all, MaskAfter(MorphErode, all, line));
+  return all;
+}
+
+// Bars along the sides of the image, and what runs from there along the other direction.
+Bitmap BorderLines(const PrepMaskParams& params, const Bitmap& mask) {
+  constexpr int kBlock = 18, kBand = 17;
+  Bitmap blocks = MaskAfter(MorphErodeLine, mask, params.Across(kBlock));
+  MorphOpenVLine(blocks, blocks, params.Down(kBlock));
+  MorphDilateLine(blocks, blocks, params.Across(kBlock));
+  Grow(blocks, kStrelBox3x3, mask);
+  Bitmap thin = BitmapClone(mask);
+  MaskRemove(thin, blocks);
+
+  const auto long_runs = [&thin](auto filter, int least) {
+    Bitmap runs = BitmapCloneBlank(thin);
+    filter(thin, least, runs);
+    return runs;
+  };
+  const auto tall = [&](int tenths) {
+    return long_runs(BitmapRunFilterV, thin.height() * tenths / 10);
+  };
+  const auto wide = [&](int tenths) {
+    return long_runs(BitmapRunFilterH, thin.width() * tenths / 10);
+  };
+  const Bitmap sides = Bands(thin, StrelHLine(params.Across(kBand)));
+  Bitmap lines = MaskReached(sides, tall(7), kFourConnected);
+  MorphDilateLine(lines, lines, 3);
+  MaskKeep(lines, thin);
+  Bitmap branches = wide(3);
+  Grow(branches, kStrelPlus3, thin);
+  MaskAdd(branches, lines);
+  lines = MaskReached(lines, branches, kFourConnected);
+
+  const Bitmap ends = Bands(thin, StrelVLine(params.Down(kBand)));
+  Bitmap bars = MaskReached(ends, wide(7), kFourConnected);
+  Grow(bars, StrelVLine(3), thin);
+  branches = MaskReached(sides, tall(3), kFourConnected);
+  Grow(branches, kStrelPlus3, thin);
+  MaskAdd(branches, bars);
+  MaskAdd(lines, MaskReached(bars, branches, kFourConnected));
+  return lines;
+}
+
 }  // namespace
 
 bool SolidMaskBuild(Bitmap& solid, Bitmap& ink, const PrepMaskParams& params, SolidOutline outline,
@@ -92,9 +147,54 @@ bool SolidMaskBuild(Bitmap& solid, Bitmap& ink, const PrepMaskParams& params, So
   return true;
 }
 
+void SolidMaskGrow(PrepBitmaps& bitmaps) {
+  Bitmap& solid = bitmaps.solid_mask;
+  Bitmap ink = MaskReduced(bitmaps.page_level1);
+  const Bitmap coarse_ink = MaskReduced(ink);
+  MaskAdd(ink, solid);
+  const Bitmap thick =
+      MaskReduced(MaskReached(MaskAfter(MorphErode, ink, kStrelBox2x2), ink, kEightConnected));
+  const Bitmap coarse_solid = MaskReduced(solid);
+
+  // Lines of text: what closes up both ways, and is long and low.
+  constexpr int kTextGap = 20, kTextLength = 9;
+  Bitmap others = BitmapClone(coarse_ink);
+  MaskRemove(others, MaskAfter(MorphDilate, coarse_solid, kStrelBox3x3));
+  const Bitmap closed = MaskAfter(MorphClose, others, kStrelBox4x4);
+  Bitmap lines = MaskAfter(MorphCloseLine, closed, kTextGap);
+  MaskKeep(lines, MaskAfter(MorphCloseVLine, closed, kTextGap));
+  MorphOpenLine(lines, lines, kTextLength);
+  const Bitmap text =
+      MaskReached(MaskAfter(MorphDilate, lines, kStrelBox3x3), coarse_ink, kFourConnected);
+
+  constexpr int kInkGap = 30;
+  Bitmap room = BitmapClone(coarse_ink);
+  MaskRemove(room, text);
+  MaskAdd(room, coarse_solid);
+  MorphClose(room, room, kStrelBox6x6);
+  MaskRemove(room, text);
+  MaskKeep(room, MaskAfter(MorphCloseVLine, thick, kInkGap));
+  MaskKeep(room, MaskAfter(MorphCloseLine, thick, kInkGap));
+  MaskAdd(solid, MaskExpanded(MaskReached(coarse_solid, room, kFourConnected)));
+  BitmapCombineScaled(bitmaps.page_level1, solid, 1, 1, RasterOpCode::kAndNot);
+}
+
+void SolidMaskBorderClean(const PrepMaskParams& params, Bitmap& mask, Bitmap& page_level2_text) {
+  Bitmap rest = MaskReduced(mask);
+  const Bitmap borders = BorderLines(params, rest);
+  if (BitmapIsEmpty(borders)) return;
+  MaskRemove(rest, borders);
+  MaskAdd(page_level2_text, MaskExpanded(rest));
+  Bitmap cores = MaskAfter(MorphErodeLine, rest, params.Across(kCoreSide));
+  MorphErodeVLine(cores, cores, params.Down(kCoreSide));
+  mask = MaskExpanded(MaskReached(cores, rest, kEightConnected));
+}
+
 void SolidMaskClose(const PrepMaskParams& params, PrepBitmaps& bitmaps) {
   Bitmap& solid = bitmaps.solid_mask;
-  Bitmap barrier = Corridors(solid);
+  Bitmap filled = BitmapClone(solid);
+  if (bitmaps.text_mask) MaskAdd(filled, MaskAfter(MorphErode, bitmaps.text_mask, kStrelBox5x5));
+  Bitmap barrier = Corridors(filled);
   MaskAdd(barrier, bitmaps.h_rule_mask);
   MaskAdd(barrier, bitmaps.v_rule_mask);
 

@@ -17,7 +17,16 @@ enum class SolidOutline { kAsFound, kSmoothed };
 bool SolidMaskBuild(Bitmap& solid, Bitmap& ink, const PrepMaskParams& params, SolidOutline outline,
                     Bitmap& mask);
 
-// Fills the gaps in the page's solid mask, but not across white corridors or rules.
+// Grows the page's solid mask into the ink that hangs together with it, as long as that isn't text,
+// and takes it out of page_level1.
+void SolidMaskGrow(PrepBitmaps& bitmaps);
+
+// Takes dark borders of the scan out of a solid mask: long bars at the edges of the page and what
+// hangs on them. If there are any, thin parts of what's left go, too, and all of it becomes ink
+// that may be text.
+void SolidMaskBorderClean(const PrepMaskParams& params, Bitmap& mask, Bitmap& page_level2_text);
+
+// Fills the gaps in the page's solid mask, but not across white corridors, rules or text.
 void SolidMaskClose(const PrepMaskParams& params, PrepBitmaps& bitmaps);
 
 }  // namespace dorvane

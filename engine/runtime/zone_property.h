@@ -76,8 +76,9 @@ enum class ZoneType : int32_t {
   kSolidBlock = 16,    // text cut from a solid part of the page
   kTable = 17,         // compound
   kTableCell = 18,
-  kCutOut = 20,       // takes its boxes out of every other zone, whatever the drawing order
-  kFoundRegion = 21,  // what page preparation has found, for the engine's own use
+  kCutOut = 20,           // takes its boxes out of every other zone, whatever the drawing order
+  kFoundRegion = 21,      // what page preparation has found, for the engine's own use
+  kParkedPicture = 3519,  // out of the way while text zones are being found
 };
 
 enum class ZoneInversion : int32_t { kNormal = 0, kWhiteOnBlack = 1, kToBeTested = 2 };

@@ -49,6 +49,19 @@ bool HasOther(const Letter& letter, uint32_t char_class) {
   return false;
 }
 
+int BestOf(const Letter& letter, uint32_t char_class) {
+  const Guess* guess = letter.guesses;
+  while (guess != nullptr && !IsOfClass(*guess, char_class)) guess = guess->next;
+  return guess != nullptr ? guess->confidence : 0;
+}
+
+// A zero that may be an O, and hardly a small letter: an ü is offered for it, too.
+bool IsZeroOrCapital(const Letter& letter) {
+  constexpr int kClearLead = 100;
+  return IsOfClass(*letter.guesses, kDigit) &&
+         BestOf(letter, kCapital) > BestOf(letter, kSmallLetter) + kClearLead;
+}
+
 // Every reading that comes near the first one is of the class, too.
 bool FirstGuessClassDominant(const Letter& letter, uint32_t char_class) {
   constexpr int kFarBehind = 200;
@@ -72,6 +85,7 @@ struct RunCounts {
 
   bool starts_with_clear_capital = false;
   bool starts_with_capital = false;
+  bool starts_with_zero_or_capital = false;
 };
 
 void CountLetter(const Letter& letter, bool is_first, RunCounts& run) {
@@ -86,6 +100,7 @@ void CountLetter(const Letter& letter, bool is_first, RunCounts& run) {
     ++run.small;
   } else if (IsOfClass(*letter.guesses, kDigit)) {
     ++run.digit_first;
+    run.starts_with_zero_or_capital |= is_first && IsZeroOrCapital(letter);
     run.digit_or_capital += HasOther(letter, kCapital);
     run.digit_or_small += HasOther(letter, kSmallLetter);
   } else if (IsOfClass(*letter.guesses, kCapital)) {
@@ -100,7 +115,14 @@ void CountLetter(const Letter& letter, bool is_first, RunCounts& run) {
   }
 }
 
-enum class RunKind { kUndecided, kDigits, kCapitals, kSmallLetters, kCapitalsOrDigits };
+enum class RunKind {
+  kUndecided,
+  kDigits,
+  kCapitals,
+  kSmallLetters,
+  kCapitalsOrDigits,
+  kName  // a capital before small letters
+};
 
 // The first rule that applies decides.
 RunKind DecideRun(const RunCounts& run) {
@@ -112,6 +134,7 @@ RunKind DecideRun(const RunCounts& run) {
       (run.starts_with_clear_capital && most_small + 1 == n)) {
     return RunKind::kUndecided;
   }
+  if (run.starts_with_zero_or_capital && n > 1 && most_small + 1 == n) return RunKind::kName;
   if (run.digits > std::max(run.small, run.capitals) &&
       run.digit_first + run.digits + run.capital_or_digit + run.small_or_digit >= n) {
     return RunKind::kDigits;
@@ -134,6 +157,10 @@ RunKind DecideRun(const RunCounts& run) {
       return RunKind::kDigits;
     }
     if (run.small_first >= 1 && run.small == 0) return RunKind::kCapitalsOrDigits;
+  }
+  if (run.digits == 0 && run.small_first > run.digit_first && run.digit_first >= 1 &&
+      most_small + run.digit_or_small >= n) {
+    return RunKind::kSmallLetters;
   }
   if (most_small >= 1 && run.digit_first + run.digits >= 1 &&
       run.capitals + run.capital_first == 0 && run.small <= 3 * inner / 4) {
@@ -167,6 +194,9 @@ void PromoteRun(Letter* first, const Letter* end, RunKind kind) {
       case RunKind::kCapitalsOrDigits:
         if (!PromoteGuessOfClass(kCapital, *letter)) PromoteGuessOfClass(kDigit, *letter);
         break;
+      case RunKind::kName:
+        PromoteGuessOfClass(kCapital, *letter);
+        return;
     }
   }
 }
@@ -199,12 +229,15 @@ int ZeroLikeRun(const Letter& letter) {
   return has_o ? zeros : 0;
 }
 
-// What follows a digit and looks like several zeros consists of zeros.
+// What follows a digit and looks like several zeros consists of zeros. Such a run may also begin
+// with a zero, but not with a small o: "Mococa" is a name.
 void PromoteZeros(WordChunk& word) {
   for (Letter* start = word.letters; start != nullptr && start->next != nullptr;) {
     const int code = start->guesses->Code();
     const bool is_separator = code != 0 && code == LexiconHeader().thousands_separator;
-    if (!is_separator && !CharClassTest(code, kDigit) && ZeroLikeRun(*start) == 0) {
+    const bool starts_run = is_separator || CharClassTest(code, kDigit) ||
+                            (!CharClassTest(code, kSmallLetter) && ZeroLikeRun(*start) > 0);
+    if (!starts_run) {
       start = start->next;
       continue;
     }

@@ -73,37 +73,52 @@ bool IsAccentOf(const Letter& letter, const Blob& blob, int gap) {
   return blob.next == nullptr || gap <= 0 || gap < blob.next->box.left - blob.box.right;
 }
 
-// Letters under whose arm a full stop or a comma may stand: these always, and any other that is
-// whole without it, like an r or an italic k.
-bool ReadsOverhangingLetter(const Letter& letter) {
+// Letters under whose arm a full stop or a comma may stand: these at the end of a word, and any
+// other that is whole without it, like an r or an italic k.
+bool ReadsOverhangingLetter(const Letter& letter, bool ends_word) {
   constexpr std::string_view kOverhanging = "VWYvwy";
   constexpr int kWhole = 700;
   if (letter.guesses == nullptr) return false;
   if (letter.guesses->confidence >= kWhole) return true;
+  if (!ends_word) return false;
   const int code = letter.guesses->Code();
   const int key = CharLookalikeKey(code);
   return kOverhanging.find(static_cast<char>(key != 0 ? key : code)) != std::string_view::npos;
 }
 
-// At the end of a word a mark on the baseline is no piece of a letter that reaches over it, or of
-// letters that touch. If it is one such letter, the letter keeps its readings.
+// The letter has no ink to the right of the mark's left edge, nor for some way above it: a piece
+// that broke off stands right under the rest.
+bool KeepsClearOf(const Letter& letter, const Rect& mark) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const int top = std::max(mark.top - 2 * mark.Height(), letter.box.top);
+  for (int y = top; y <= std::min(mark.bottom, letter.box.bottom); ++y) {
+    const InkExtent& ink = rows[static_cast<size_t>(y - letter.box.top)];
+    if (ink.HasInk() && ink.last >= mark.left) return false;
+  }
+  return true;
+}
+
+// A mark on the baseline is no piece of a letter that reaches over it, nor, at the end of a word,
+// of letters that touch. If it is one such letter, the letter keeps its readings.
 bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob, int mode) {
   const LineReferences& line = word.line->references;
   const int stroke = line.median_stroke_width;
-  if (stroke < 4 || word.box.right - letter.box.right >= stroke ||
-      word.box.right - blob.box.right >= stroke || Across(letter.box) <= 2 * Across(blob.box)) {
-    return false;
-  }
+  if (stroke < 3 || Across(letter.box) <= 2 * Across(blob.box)) return false;
+  const bool ends_word = word.box.right - blob.box.right < stroke;
   const int above = line.baseline - blob.box.top;
   const int below = blob.box.bottom - line.baseline;
   const auto is_near = [stroke](int distance) {
     return distance > -stroke && distance < 2 * stroke;
   };
   if (!is_near(above) || !is_near(below)) return false;
+  const bool is_speck = 4 * std::min(blob.box.Width(), blob.box.Height()) < 3 * stroke;
+  if (!ends_word && (is_speck || !KeepsClearOf(letter, blob.box))) return false;
   ChooseBlobCandidates(letter, word, mode);
-  if (ReadsOverhangingLetter(letter)) return true;
+  if (ReadsOverhangingLetter(letter, ends_word)) return true;
   const int usual_width = word.line->spacing.letter_width;
-  if (letter.guesses == nullptr && 4 * letter.box.Width() > 5 * usual_width) return true;
+  if (ends_word && letter.guesses == nullptr && 4 * letter.box.Width() > 5 * usual_width) {
+    return true;
+  }
   LetterFreeGuesses(letter);
   letter.flags &= ~(kJoinsNext | kJoinsPrevious);
   return false;

@@ -5,6 +5,7 @@
 
 #include "engine/classify/charset.h"
 #include "engine/classify/font_table.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/estimate.h"
@@ -55,6 +56,18 @@ int LeanToTheRight(const Letter& letter, const WordSlant& slant) {
   return height > 0 ? (height + 2) / 4 : 0;
 }
 
+// How far the letter's foot reaches to the left of what stands on the baseline.
+int FootLength(const Letter& letter, int baseline) {
+  if (letter.combs == nullptr) return 0;
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  int left = letter.box.right;
+  for (int y = letter.box.top; y <= std::min(baseline, letter.box.bottom); ++y) {
+    const InkExtent& ink = rows[static_cast<size_t>(y - letter.box.top)];
+    if (ink.HasInk()) left = std::min(left, ink.first);
+  }
+  return left - letter.box.left;
+}
+
 // And its foot reaches into the gap before it; a t begins further to the right than it seems.
 int ReachToTheLeft(const Letter& letter, const WordSlant& slant) {
   if (!slant.is_italic || letter.guesses == nullptr) return 0;
@@ -62,7 +75,8 @@ int ReachToTheLeft(const Letter& letter, const WordSlant& slant) {
   const int depth = letter.box.bottom - slant.baseline;
   const int code = letter.guesses->Code();
   if (code == 't') return height > 0 ? -(height + 3) / 6 : 0;
-  return code != 'q' && depth > 0 ? (depth + 2) / 4 : 0;
+  if (code == 'q' || depth <= 0) return 0;
+  return std::max((depth + 2) / 4, FootLength(letter, slant.baseline));
 }
 
 bool Overhangs(const Letter& left, const Letter& right) {

@@ -34,15 +34,36 @@ TEST_F(LookAlikeWords, RunsAgreeOnOneKind) {
       {{"1 900", "O 700 0 690", "7 900"}, "107"},
       {{"A 900", "8 700 B 690", "C 900"}, "ABC"},
       {{"c 900", "0 700 o 690", "d 900", "e 900"}, "code"},
-      {{"x 900", "5 900", "y 900"}, "x5y"},                  // no other reading
-      {{"N 900", "o 900"}, "No"},                            // a capital may start a word
-      {{"5 900", "O 700 00 650", "O 700 0 600"}, "5000"},    // several zeros printed touching
+      {{"y 620 Y 618", "0 705 O 703 o 701", "u 789 U 787"}, "you"},
+      {{"x 900", "5 900", "y 900"}, "x5y"},                // no other reading
+      {{"N 900", "o 900"}, "No"},                          // a capital may start a word
+      {{"5 900", "O 700 00 650", "O 700 0 600"}, "5000"},  // several zeros printed touching
+      {{"M 900", "o 900 O 800 0 790", "c 900 O 500 0 490", "o 900 O 800 0 790"}, "Moco"},
       {{"i 900", "t 900", "' 900", "5 700 s 600"}, "it's"},  // nothing but letters fits
       {{"1 900", "O 700 0 690", ""}, "1O~"},
   };
   for (const auto& [letters, text] : kCases) {
     MadeWord word(letters);
     WordDigitRunPass(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LookAlikeWords, WithoutLexiconsAnIIsToldByItsWord) {
+  StatusSet(StatusWord::kLexiconsLoaded, 0);
+  const struct {
+    Readings letters;
+    const char* text;
+  } kCases[] = {
+      {{"l 889 I 887"}, "I"},
+      {{"( 900", "l 889 I 887", ") 900", ", 900"}, "(I),"},
+      {{"l 889 I 887", "n 900"}, "In"},
+      {{"l 889 I 887", "o 900", "t 900"}, "lot"},
+      {{"l 889 I 887", "' 900", "u 900"}, "l'u"},
+  };
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    VyConfusionPass(*word);
     EXPECT_EQ(word.Text(), text);
   }
 }

@@ -53,6 +53,11 @@ int NextTry(const Letter& letter, bool is_final) {
   return group == blobs ? 0 : std::max(blobs - group, group);
 }
 
+// Letters that touch are read as one. Blobs apart are rather letters of their own.
+bool ReadsSeveralFromPieces(const Letter& letter) {
+  return letter.piece_count > 1 && letter.guesses != nullptr && !letter.guesses->IsSingleChar();
+}
+
 // Builds and reads the word's next letter, which starts with the blob, and adds it to the word.
 // Begins with several blobs and takes fewer until the letter reads well. Returns its last blob.
 Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Letter**& end) {
@@ -73,7 +78,8 @@ Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Le
       return LetterLastBlob(*best);
     }
 
-    const bool is_sure = confidence >= kSureLetter && letter->guesses != nullptr;
+    const bool is_sure =
+        confidence >= kSureLetter && letter->guesses != nullptr && !ReadsSeveralFromPieces(*letter);
     most = is_sure ? 0 : NextTry(*letter, is_final);
     if (best == nullptr || is_sure || (is_final && confidence > best_confidence)) {
       if (best != nullptr) LetterFree(best);

@@ -79,13 +79,28 @@ TEST_F(WordRecognition, CutsWordsIntoLetters) {
 
 // It stands below the arm of the letter before it.
 TEST_F(WordRecognition, AFullStopInItalicsIsALetterOfItsOwn) {
-  const testkit::TextStyle italic = {.font = testkit::InstalledFont("Liberation Serif", "Italic"),
-                                     .points = 14};
-  for (const char* text : {"Mr.", "by.", "at."}) {
-    DrawnLine line(DrawText(text, italic));
+  const struct {
+    const char* family;
+    const char* text;
+  } kCases[] = {{"Liberation Serif", "Mr."},
+                {"Liberation Serif", "by."},
+                {"Liberation Serif", "at."},
+                {"Caladea", "U.K"},
+                {"Caladea", "7.5"}};
+  for (const auto& [family, text] : kCases) {
+    DrawnLine line(
+        DrawText(text, {.font = testkit::InstalledFont(family, "Italic"), .points = 14}));
     SegmentWord(*line.word(0), kFirstRun);
     EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1") << text;
   }
+}
+
+// Together they look like 's.
+TEST_F(WordRecognition, AnApostropheIsNoPartOfTheLetterBehindIt) {
+  DrawnLine line(DrawText(
+      "n\u2019t", {.font = testkit::InstalledFont("Liberation Serif", "Italic"), .points = 11}));
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1");
 }
 
 TEST_F(WordRecognition, AFullStopIsNoPieceOfLettersThatTouch) {

@@ -68,12 +68,15 @@ struct WordStages {
   WordResult input = WordResult::kWord;  // the last result of LinePrepare that was no word
   WordChunk* event_word = nullptr;       // whose box the host got as the one in work
   int32_t words_when_low = 0;            // words started when memory was found low
-  int pass_limit = 4;
 };
 constinit WordStages g_stages;
 
 bool IsCancelled() {
   return StateHasAny(EngineState::kCancelRequested);
+}
+
+int MostPasses() {
+  return PageIsCoarse() ? 5 : 4;
 }
 
 uint32_t TemplateCount() {
@@ -168,7 +171,7 @@ WordRun RunOnce(WordChunk*& word, int mode) {
     word->state = kWaitingForLines;
     return WordRun::kWaitsForLines;
   }
-  if (word->pass_count >= g_stages.pass_limit) {
+  if (word->pass_count >= MostPasses()) {
     if (was_last) return WordRun::kFinishNextTime;
     word->state = kWaitingForEnd;
     return WordRun::kLimitReached;
@@ -493,13 +496,7 @@ void WordEventWordRelease(WordChunk& word) {
 }
 
 void WordStagesReset() {
-  const int pass_limit = g_stages.pass_limit;
   g_stages = {};
-  g_stages.pass_limit = pass_limit;
-}
-
-void WordPassLimitSet() {
-  g_stages.pass_limit = PageIsCoarse() ? 5 : 4;
 }
 
 }  // namespace dorvane

@@ -55,8 +55,7 @@ void WordEventWordRelease(WordChunk& word);
 
 // --- Resets ---
 
-void WordStagesReset();   // before and after each run
-void WordPassLimitSet();  // when the recognition resolution changes
+void WordStagesReset();  // before and after each run
 
 }  // namespace dorvane
 

@@ -11,6 +11,7 @@
 
 #include <cstdint>
 
+#include "engine/runtime/engine_vector.h"
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
@@ -26,7 +27,7 @@ struct PageRecord {
   int32_t y_offset = 0;
   int32_t x_resolution = 0;  // in dots per inch
   int32_t y_resolution = 0;
-  int32_t pixel_depth = 1;  // 0: the data came as something else than pixels, and was left so
+  int32_t pixel_depth = 1;   // 0: the data came as something else than pixels, and was left so
   int32_t export_first = 0;  // for hosts that export pictures; passed on
   int32_t export_last = 0;
 
@@ -35,6 +36,10 @@ struct PageRecord {
 };
 
 PageRecord& CurrentPage();
+
+// Blank memory for an image of the page's size that takes so many bytes, with all its margins.
+// Answers where the image begins.
+uint8_t* PageMemoryMake(const PageRecord& page, size_t bytes, EngineVector<uint32_t>& memory);
 
 // The page together with its margin rows.
 PageRecord AcqBandExpand(PageRecord page);

@@ -7,6 +7,7 @@
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_shape.h"
 
 namespace dorvane {
 namespace {
@@ -50,7 +51,7 @@ ZoneOutline ImageOutline() {
   const PageRecord& page = CurrentPage();
   const int32_t left = page.x_offset, right = left + page.width - 1;
   const int32_t top = page.y_offset, bottom = top + page.height - 1;
-  if (StatusGet(StatusWord::kZoneShapeForm) == static_cast<int32_t>(ZoneShapeForm::kBoxes)) {
+  if (ZonesHaveBoxes()) {
     return RectList{{left, top, right, bottom}};
   }
   return EngineVector<Point>{{left, top}, {right, top}, {right, bottom}, {left, bottom}};

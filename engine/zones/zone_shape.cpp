@@ -7,6 +7,7 @@
 
 #include "engine/runtime/partitions.h"
 #include "engine/runtime/pool.h"
+#include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 #include "engine/zones/zoning_labels.h"
@@ -72,13 +73,22 @@ std::span<const Rect> ZoneRectList(int zone) {
   return outline != nullptr ? std::span<const Rect>(outline->boxes) : std::span<const Rect>();
 }
 
+RectList ZoneRectListCopy(int zone) {
+  const std::span<const Rect> boxes = ZoneRectList(zone);
+  return RectList(boxes.begin(), boxes.end());
+}
+
+bool ZonesHaveBoxes() {
+  return StatusGet(StatusWord::kZoneShapeForm) == static_cast<int32_t>(ZoneShapeForm::kBoxes);
+}
+
 ZoneShape ZoneGetRunShape(int zone, RunShape& built) {
   if (ZoneGetType(zone) == ZoneType::kTableCell) return {.zone = zone};
   if (const OutlineShape* outline = ZoneGetOutlineShape(zone)) {
     return {zone, &outline->shape, outline->row_shift};
   }
   if (ZoneRectList(zone).empty()) return {.zone = zone};
-  RectList boxes(ZoneRectList(zone).begin(), ZoneRectList(zone).end());
+  RectList boxes = ZoneRectListCopy(zone);
   RectListClipToRect(boxes, CurrentPage().Box());
   built = RectListToRunShape(boxes, BoxesOver(zone));
   return {zone, &built, 0};

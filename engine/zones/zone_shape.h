@@ -32,6 +32,10 @@ bool ZoneOutlinesUnion(int a, int b, int target);
 
 // The boxes of the zone's outline; none when it is a polygon.
 std::span<const Rect> ZoneRectList(int zone);
+RectList ZoneRectListCopy(int zone);
+
+// Whether the engine was started for zones of boxes, or for ones with polygons.
+bool ZonesHaveBoxes();
 
 // The zone's shape within the page: its OutlineShape, or one that is put into `built` from what its
 // boxes have left under zones that come later in drawing order. Without a shape for table cells and

@@ -36,20 +36,6 @@ void PaintZones(LabelEquivTable& table) {
   }
 }
 
-// Where rules cross, there is no zone.
-void ClearRuleCrossings(LabelEquivTable& table) {
-  const OutlineShape* const crossings = ZoneGetOutlineShape(kRuleCrossingsZone);
-  if (crossings == nullptr) return;
-  for (int32_t y = 0; y < table.height; ++y) {
-    for (const ShapeRun& run : crossings->shape.Row(y)) {
-      const int32_t first = std::max(run.first >> table.x_shift, 0);
-      const int32_t last = std::min(run.last >> table.x_shift, table.width - 1);
-      std::fill(table.map.Row(y) + first, table.map.Row(y) + std::max(first, last + 1),
-                uint16_t{0});
-    }
-  }
-}
-
 EngineVector<RunShape> ShapesOfLabels(const LabelEquivTable& table) {
   EngineVector<RunShape> shapes(static_cast<size_t>(table.highest_label) + 1);
   for (int32_t y = 0; y < table.height; ++y) {
@@ -63,15 +49,25 @@ EngineVector<RunShape> ShapesOfLabels(const LabelEquivTable& table) {
   return shapes;
 }
 
-void OutlinesFromLabels(LabelEquivTable& table) {
-  const PartitionScope memory(Partition::kPermanent);
-  ZoneOutlinesClear();
-  EngineVector<RunShape> shapes = ShapesOfLabels(table);
-  for (size_t label = 1; label < shapes.size(); ++label) {
-    if (shapes[label].IsEmpty()) continue;
-    ZoneSetOutlineShape(static_cast<int>(label), {std::move(shapes[label]), table.y_shift});
+// Turns the shapes that zones with polygons have got into their boxes.
+void OutlinesToBoxLists() {
+  for (const ZoneClass zone_class : {ZoneClass::kText, ZoneClass::kPicture}) {
+    for (const int zone : ZoneWalk(zone_class)) {
+      const auto form = static_cast<ZoneShapeForm>(ZoneGetInt(zone, ZoneProperty::kShapeForm));
+      if (form == ZoneShapeForm::kBoxes) continue;
+      RectList boxes;
+      if (const OutlineShape* const outline = ZoneGetOutlineShape(zone)) {
+        boxes = RunShapeToRectList(outline->shape, 0, outline->row_shift);
+        RectListClipToRect(boxes, CurrentPage().Box());
+      }
+      if (boxes.empty()) {
+        ZoneRemove(zone);
+      } else {
+        ZoneUpdate(zone, {}, std::move(boxes));
+      }
+    }
   }
-  table.map = LabelMap();
+  ZoneOutlinesClear();
 }
 
 }  // namespace
@@ -127,10 +123,34 @@ void ZoningLabelsInvalidate() {
   g_state.is_valid = false;
 }
 
+void LabelMapClearRuleCrossings(LabelEquivTable& table) {
+  const OutlineShape* const crossings = ZoneGetOutlineShape(kRuleCrossingsZone);
+  if (crossings == nullptr) return;
+  for (int32_t y = 0; y < table.height; ++y) {
+    for (const ShapeRun& run : crossings->shape.Row(y)) {
+      const int32_t first = std::max(run.first >> table.x_shift, 0);
+      const int32_t last = std::min(run.last >> table.x_shift, table.width - 1);
+      std::fill(table.map.Row(y) + first, table.map.Row(y) + std::max(first, last + 1),
+                uint16_t{0});
+    }
+  }
+}
+
+void ZoneShapesFromLabels(LabelEquivTable& table) {
+  const PartitionScope memory(Partition::kPermanent);
+  ZoneOutlinesClear();
+  EngineVector<RunShape> shapes = ShapesOfLabels(table);
+  for (size_t label = 1; label < shapes.size(); ++label) {
+    if (shapes[label].IsEmpty()) continue;
+    ZoneSetOutlineShape(static_cast<int>(label), {std::move(shapes[label]), table.y_shift});
+  }
+  table.map = LabelMap();
+  if (ZonesHaveBoxes()) OutlinesToBoxLists();
+}
+
 int ZoningLabelsFromZones() {
   if (g_state.is_valid) return 0;
-  const auto form = static_cast<ZoneShapeForm>(StatusGet(StatusWord::kZoneShapeForm));
-  if (form == ZoneShapeForm::kBoxes) {
+  if (ZonesHaveBoxes()) {
     ZoneOutlinesClear();
     return 0;
   }
@@ -138,8 +158,8 @@ int ZoningLabelsFromZones() {
   return CallResult([] {
     LabelEquivReset(g_state.table, 0);
     PaintZones(g_state.table);
-    ClearRuleCrossings(g_state.table);
-    OutlinesFromLabels(g_state.table);
+    LabelMapClearRuleCrossings(g_state.table);
+    ZoneShapesFromLabels(g_state.table);
     ZoningLabelsMarkValid();
     return 0;
   });

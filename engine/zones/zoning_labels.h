@@ -37,6 +37,14 @@ void ZoningLabelsInvalidate();
 // 0 or an error.
 int ZoningLabelsFromZones();
 
+// Takes the places where rules cross out of the label map.
+void LabelMapClearRuleCrossings(LabelEquivTable& table);
+
+// Gives each zone the cells of the label map that carry its number: as its outline shape, or as its
+// boxes where the engine's zones have boxes. Text and picture zones without any cell are removed
+// then. The map is gone until its next reset.
+void ZoneShapesFromLabels(LabelEquivTable& table);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_ZONES_ZONING_LABELS_H_

@@ -1,0 +1,112 @@
+// zone_pictures FOLDER [SCAN]...: draws the zones that automatic zoning finds over each scan, into
+// SCAN.png in the folder. Without a scan, it shows the drawn pages that zoning is tested with. Labels
+// say: place in the reading order (zone, type).
+#include <chrono>
+#include <filesystem>
+#include <iostream>
+#include <stdexcept>
+#include <string>
+
+#include "engine/api/acquisition.h"
+#include "engine/api/session.h"
+#include "engine/runtime/settings.h"
+#include "engine/zones/zone_shape.h"
+#include "engine/zones/zone_table.h"
+#include "hostkit/image_file.h"
+#include "testkit/engine_fixture.h"
+#include "testkit/overlay.h"
+#include "testkit/zoning_pages.h"
+#include "testkit/zoning_score.h"
+
+namespace dorvane::testkit {
+namespace {
+
+void Check(const std::string& name, int result) {
+  if (result < 0) throw std::runtime_error(name + ": " + std::to_string(result));
+}
+
+Colour ColourOf(int zone) {
+  if (ZoneGetClass(zone) == ZoneClass::kPicture) return kRed;
+  return ZoneGetInt(zone, ZoneProperty::kInversion) != 0 ? kPurple : kBlue;
+}
+
+void DrawZones(const PageImage& image, int dpi, const std::string& name,
+               const std::filesystem::path& folder, const ZoningPage* truth = nullptr) {
+  Bitmap bitmap(image.width, image.height);
+  for (int y = 0; y < image.height; ++y) {
+    std::copy_n(image.Row(y), (image.width + 7) / 8, bitmap.Row(y));
+  }
+  Check(name, LoadPage(bitmap, dpi));
+  constexpr uint32_t kOptions = 0x320004;
+  const auto start = std::chrono::steady_clock::now();
+  Check(name, D_Preprocess(kOptions));
+  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+  Overlay picture(image);
+  int count = 0;
+  for (const int zone : ZoneWalk(kEveryZone)) {
+    if (ZoneGetClass(zone) == ZoneClass::kParked) continue;
+    ++count;
+    const Rect box = ZoneGetBox(zone);
+    picture.Boxes(ZoneRectList(zone), ColourOf(zone));
+    picture.Label(box.left, box.top,
+                  std::to_string(ZoneGetInt(zone, ZoneProperty::kOutputOrder)) + " (" +
+                      std::to_string(zone) + " t" +
+                      std::to_string(ZoneGetInt(zone, ZoneProperty::kType)) + ")",
+                  ColourOf(zone));
+  }
+  picture.WritePng(folder / (name + ".png"));
+  std::cout << name << ": " << count << " zones, " << time.count() << " ms";
+  if (truth != nullptr) {
+    const ZoningScore score = ScoreZones(*truth);
+    if (!score.IsGood()) std::cout << ": " << score;
+  }
+  std::cout << '\n';
+  EndPage();
+  ZonesRemoveAll();
+}
+
+void DrawScan(const std::filesystem::path& file, const std::filesystem::path& folder) {
+  const PageScan scan = ImageFile(file).ReadPage(0);
+  PageImage image;
+  image.width = scan.info.width;
+  image.height = scan.info.height;
+  image.stride = static_cast<size_t>(scan.info.row_bytes);
+  image.bytes = scan.bits;
+  DrawZones(image, scan.info.x_resolution, file.stem(), folder);
+}
+
+}  // namespace
+}  // namespace dorvane::testkit
+
+int main(int count, char** arguments) {
+  using namespace dorvane;
+  try {
+    if (count < 2) throw std::runtime_error("zone_pictures FOLDER [SCAN]...");
+    if (D_StartupIcr({{StartupProperty::kZoneShapeForm, 2}}) != 0 || D_StartSession() != 0) {
+      throw std::runtime_error("the engine doesn't start");
+    }
+    for (int i = 2; i < count; ++i) testkit::DrawScan(arguments[i], arguments[1]);
+    if (count == 2) {
+      for (const int dpi : {100, 150, 200, 300, 400, 600}) {
+        for (const testkit::ZoningPage& page : testkit::DrawZoningPages(dpi)) {
+          testkit::DrawZones(page.page.image, dpi, page.name + ' ' + std::to_string(dpi),
+                             arguments[1], &page);
+        }
+      }
+      const testkit::Wear skewed = {.skew = 2};
+      for (const auto& [name, wear] :
+           {std::pair("clean", testkit::kCleanScan), std::pair("office", testkit::kOfficeScan),
+            std::pair("copy", testkit::kPhotocopy), std::pair("skewed", skewed)}) {
+        for (const testkit::ZoningPage& page : testkit::DrawZoningPages(300)) {
+          const testkit::ZoningPage worn = testkit::Worn(page, wear, 1);
+          testkit::DrawZones(worn.page.image, 300, page.name + ' ' + name, arguments[1], &worn);
+        }
+      }
+    }
+    EndSession();
+    EngineShutdown();
+  } catch (const std::exception& error) {
+    std::cerr << error.what() << '\n';
+    return 1;
+  }
+}

@@ -1,0 +1,181 @@
+// Automatic zoning as hosts ask for it, on drawn pages whose zones are known.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/api/acquisition.h"
+#include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/bitmap_turn.h"
+#include "engine/bitmap/raster_op.h"
+#include "engine/prep/page_split.h"
+#include "engine/prep/prep_options.h"
+#include "engine/prep/preprocessing.h"
+#include "engine/runtime/settings.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_calls.h"
+#include "testkit/bitmap_art.h"
+#include "testkit/engine_fixture.h"
+#include "testkit/zoning_pages.h"
+#include "testkit/zoning_score.h"
+
+namespace dorvane {
+namespace {
+
+using enum PrepOption;
+using testkit::ZoningPage;
+
+constexpr PrepOption kZoning =
+    kFindZones | kTestResolution | PrepOption::kFindPictures | kFindInverted;
+
+class Zoning : public testkit::EngineSessionTest {
+ protected:
+  void SetUp() override {
+    EngineSessionTest::SetUp();
+    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+  }
+  void TearDown() override {
+    ZonesRemoveAll();
+    EngineSessionTest::TearDown();
+  }
+
+  static void Load(const Bitmap& image, int dpi, int y_resolution = 0) {
+    EndPage();
+    ZonesRemoveAll();
+    ASSERT_EQ(testkit::LoadPage(image, dpi, y_resolution), 0);
+  }
+  static int Preprocess(PrepOption options) { return D_Preprocess(static_cast<uint32_t>(options)); }
+
+  static void ExpectGoodZones(const ZoningPage& page) {
+    const testkit::ZoningScore score = testkit::ScoreZones(page);
+    EXPECT_TRUE(score.IsGood()) << page.name << ": " << score;
+  }
+};
+
+TEST_F(Zoning, FindsTheZonesOfDrawnPages) {
+  for (const int dpi : {150, 300}) {
+    for (const ZoningPage& page : testkit::DrawZoningPages(dpi)) {
+      SCOPED_TRACE(page.name + ' ' + std::to_string(dpi));
+      Load(testkit::BitmapFromPage(page.page.image), dpi);
+      ASSERT_EQ(Preprocess(kZoning), 0);
+      ExpectGoodZones(page);
+    }
+  }
+}
+
+// As a fax machine sends it in its coarse mode: every second row is missing.
+ZoningPage Faxed(const ZoningPage& page) {
+  ZoningPage fax = page;
+  testkit::PageImage& image = fax.page.image;
+  image = testkit::PageImage(image.width, image.height / 2);
+  for (int y = 0; y < image.height; ++y) {
+    std::copy_n(page.page.image.Row(2 * y), image.stride, image.Row(y));
+  }
+  const auto halve = [](Rect& box) { box = {box.left, box.top / 2, box.right, box.bottom / 2}; };
+  for (testkit::TrueChar& character : fax.page.chars) halve(character.box);
+  for (std::vector<Rect>* const boxes : {&fax.pictures, &fax.inverted}) {
+    std::ranges::for_each(*boxes, halve);
+  }
+  return fax;
+}
+
+TEST_F(Zoning, FindsTheZonesOfFaxes) {
+  for (const ZoningPage& drawn : testkit::DrawZoningPages(204)) {
+    if (drawn.name == "halftone in the text") continue;  // a screen too fine for 98 dots
+    const ZoningPage page = Faxed(drawn);
+    Load(testkit::BitmapFromPage(page.page.image), 204, 98);
+    ASSERT_EQ(Preprocess(kZoning), 0);
+    ExpectGoodZones(page);
+  }
+}
+
+// The page stands upright, is straight and black on white again before its zones are found.
+TEST_F(Zoning, PutsThePageRightFirst) {
+  const ZoningPage page = std::move(testkit::DrawZoningPages()[3]);
+  const Bitmap upright = testkit::BitmapFromPage(page.page.image);
+  Bitmap inverted = BitmapCloneBlank(upright);
+  RasterOp(upright, inverted, RasterOpCode::kNotCopy);
+  const auto skewed = [&page](double degrees) {
+    return testkit::BitmapFromPage(testkit::Worn(page, {.skew = degrees}, 1).page.image);
+  };
+  const struct {
+    const char* what;
+    Bitmap image;
+    PrepOption options;
+  } cases[] = {
+      {"turned left", BitmapRotate90Ccw(upright), kTurnClockwise},
+      {"turned right", BitmapRotate90Cw(upright), kTurnCounter},
+      {"turned left, not told", BitmapRotate90Ccw(upright), kTurnVertical | kDeskew},
+      {"inverted", std::move(inverted), kUninvert},
+      {"skewed by 9 degrees", skewed(9), kDeskew},
+      {"skewed by -4 degrees", skewed(-4), kDeskew | kTestDirection},
+  };
+  for (const auto& [what, image, options] : cases) {
+    SCOPED_TRACE(what);
+    Load(image, 300);
+    ASSERT_EQ(Preprocess(kZoning | options), 0);
+    ExpectGoodZones(page);
+  }
+}
+
+TEST_F(Zoning, JoinsTheDotsOfDotMatrixPrint) {
+  ZoningPage page = std::move(testkit::DrawZoningPages()[1]);
+  Load(testkit::BitmapFromPage(testkit::PrintedInDots(page.page.image, 5, 3)), 300);
+  ASSERT_EQ(Preprocess(kZoning | kTestDotMatrix), 0);
+  EXPECT_TRUE(DotMatrixFlag());
+  ExpectGoodZones(page);
+}
+
+// Two pages on one image are cut apart first, and each gets zones of its own.
+TEST_F(Zoning, ZonesBothPagesOfASpread) {
+  std::vector<ZoningPage> pages = testkit::DrawZoningPages(150);
+  const ZoningPage halves[] = {std::move(pages[0]), std::move(pages[1])};
+  const testkit::PageImage &left = halves[0].page.image, &right = halves[1].page.image;
+  Bitmap spread(left.width + right.width, left.height);
+  const Bitmap left_image = testkit::BitmapFromPage(left),
+               right_image = testkit::BitmapFromPage(right);
+  BitmapCopyRect(left_image, 0, 0, left.width, left.height, spread, 0, 0);
+  BitmapCopyRect(right_image, 0, 0, right.width, right.height, spread, left.width, 0);
+  Load(spread, 150);
+  ASSERT_EQ(PageSplitAuto(), 0);
+  for (const int columns : {1, 2}) {
+    ASSERT_EQ(Preprocess(kZoning), 0);
+    EXPECT_EQ(ZoneClassCount(ZoneClass::kText), columns);
+    ZonesRemoveAll();
+    PageSplitSwitch();
+  }
+}
+
+// Whatever comes in, zoning ends quickly and leaves the engine ready to read.
+TEST_F(Zoning, TakesAnyImage) {
+  const auto black = [](int width, int height) {
+    Bitmap image(width, height);
+    for (int y = 0; y < height; ++y) BitSpanSet(image.Row(y), 0, width - 1);
+    return image;
+  };
+  const std::pair<const char*, Bitmap> cases[] = {
+      {"blank", Bitmap(1200, 1700)},
+      {"black", black(1200, 1700)},
+      {"one pixel", black(1, 1)},
+      {"a row", black(20000, 1)},
+      {"a column", black(1, 20000)},
+      {"noise", testkit::RandomBitmap(1000, 1000, 1, 50)},
+      {"thin noise", testkit::RandomBitmap(1000, 1000, 2, 3)},
+  };
+  for (const auto& [what, image] : cases) {
+    for (const int dpi : {100, 600}) {
+      SCOPED_TRACE(std::string(what) + ' ' + std::to_string(dpi));
+      Load(image, dpi);
+      const PrepOption all =
+          kZoning | kTurnVertical | kDeskew | kUninvert | kTestDotMatrix | kTestHeaderBand;
+      EXPECT_EQ(Preprocess(kZoning), 0);
+      EXPECT_EQ(Preprocess(all), 0);
+      EXPECT_FALSE(StateHasAny(EngineState::kPreprocessing));
+    }
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,197 @@
+#include "engine/layout/layout_run.h"
+
+#include <algorithm>
+
+#include "engine/layout/layout_passes.h"
+#include "engine/layout/text_analysis.h"
+#include "engine/layout/zone_regions.h"
+#include "engine/prep/box_zones.h"
+#include "engine/prep/layout_hooks.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+
+namespace dorvane {
+namespace {
+
+// What the settings ask for.
+struct RunOptions {
+  LaOptions regions;
+  LaMergeStep merge;
+  bool text_mode;  // conflicting columns are looked at again
+};
+
+RunOptions OptionsFromSettings() {
+  const bool plain = SettingGet(Setting::kPlainLayout) == 1;
+  const bool flatten = !plain && SettingGet(Setting::kFlattenMargins) == 1;
+  const int mode = std::max(SettingGet(Setting::kLayoutMergeMode), 0);
+  return {.regions = {.flow_joins = !plain,
+                      .caption_merge = !plain,
+                      .frame_merge = !plain,
+                      .keep_lists = !plain && (SettingGet(Setting::kKeepListZones) & 0xFFFF) != 0,
+                      .margin_zones = !flatten,
+                      .merge_margins = flatten,
+                      .flatten_margins = flatten,
+                      .join_zones = false},
+          .merge = {.mode = mode, .may_merge = !plain},
+          .text_mode = !plain && mode == 0};
+}
+
+LaPage NewPage(LaCallbackTable& table) {
+  const Rect box = table.PageBox();
+  return LaPage(box.right - box.left + 1, box.bottom - box.top + 1, &table);
+}
+
+// Finds headers, footers, captions and frames, and marks their zones.
+void MarkKinds(LaCallbackTable& table, const LaOptions& options) {
+  LaPage page = NewPage(table);
+  page.options = options;
+  page.options.flow_joins = page.options.join_zones = true;
+  ZoneToLaRegions(page, table, false);
+  LaOptionStep(page);
+  LaWriteBack(page, table, WriteBack::kKinds);
+}
+
+void Analyze(LaPage& page, LaCallbackTable& table, const RunOptions& run, bool flow_joins) {
+  page.options = {.flow_joins = flow_joins,
+                  .frame_merge = run.regions.frame_merge,
+                  .keep_lists = run.regions.keep_lists,
+                  .flatten_margins = run.regions.flatten_margins,
+                  .join_zones = false};
+  page.group_text_pass = !run.text_mode;
+  ZoneToLaRegions(page, table, true);
+  LaAnalyze(page, run.merge);
+  LaWriteBack(page, table, WriteBack::kAll);
+}
+
+// --- Before the analysis ---
+
+struct LineShape {
+  int32_t words = 0;   // in a line, on average
+  int32_t length = 0;  // of a line, in heights of its first word
+};
+
+LineShape ZoneLineShape(LaCallbackTable& table, uint32_t zone) {
+  const EngineVector<LaWord> words = table.ZoneWords(zone);
+  if (words.empty()) return {};
+  int32_t lines = 1, sum = 0, length = 0;
+  size_t first = 0;
+  for (size_t i = 1; i < words.size(); ++i) {
+    if (words[i].line == words[i - 1].line) continue;
+    const Rect& start = words[first].box;
+    const int32_t height = start.bottom - start.top;
+    if (height != 0) length = (words[i - 1].box.right - start.left + 1) / height + 1;
+    sum += length;
+    first = i;
+    ++lines;
+  }
+  return {static_cast<int32_t>(words.size()) / lines, sum / lines};
+}
+
+bool IsText(const LineShape& shape) {
+  return shape.words > 2 || shape.length > 12;
+}
+
+// Whether text stands beside a zone, to the right of its left edge. Beside a table any will do.
+bool StandsBesideText(LaCallbackTable& table, const EngineVector<LaZone>& zones,
+                      const LaZone& zone) {
+  constexpr int32_t kFewLines = 3;
+  const Rect box = table.ZoneTextBox(zone.id);
+  EngineVector<LaZone> beside;
+  for (const LaZone& other : zones) {
+    const Rect place = table.ZoneTextBox(other.id);
+    if (other.id == zone.id || other.table_id != -1 || place.top > box.bottom ||
+        place.bottom < box.top) {
+      continue;
+    }
+    if (table.ZoneFlag(zone.id, kTableZone) && (place.left > box.left || place.right < box.right)) {
+      return true;
+    }
+    if (place.left > box.left) beside.push_back(other);
+  }
+  const auto is_text = [&table](const LaZone& other) {
+    return table.ZoneLineCount(other.id) > kFewLines && IsText(ZoneLineShape(table, other.id));
+  };
+  return std::any_of(beside.begin(), beside.end(), is_text) && is_text(zone);
+}
+
+bool HasColumns(LaCallbackTable& table) {
+  const EngineVector<LaZone> zones = table.Zones();
+  return std::any_of(zones.begin(), zones.end(),
+                     [&](const LaZone& zone) { return StandsBesideText(table, zones, zone); });
+}
+
+// A page with little but text: larger than a card, without pictures inside its margins.
+bool IsPlainPage(LaCallbackTable& table) {
+  constexpr int32_t kCardWidth = 1016, kCardHeight = 635, kMargin = 25;
+  const Rect page = table.PageBox();
+  if (page.right <= kCardWidth && page.bottom <= kCardHeight) return false;
+  const EngineVector<LaPicture> pictures = table.Pictures();
+  return std::none_of(pictures.begin(), pictures.end(), [&page](const LaPicture& picture) {
+    return picture.box.left >= kMargin && picture.box.top >= kMargin &&
+           picture.box.right <= page.right - kMargin && picture.box.bottom <= page.bottom - kMargin;
+  });
+}
+
+}  // namespace
+
+void LayoutInit(LaTrialFunction trial) {
+  ZoneLayoutInit();
+  SetLaTrial(trial);
+  SetLayoutHooks({.reset_settings = AutoZoneSettingsReset,
+                  .drop_border_noise = ZonesDropBorderNoise,
+                  .precheck = AutoZonePrecheck,
+                  .auto_zone = AutoZone});
+}
+
+void AutoZoneSettingsReset() {
+  SettingSet(Setting::kPlainLayout, 0);
+  SettingSet(Setting::kKeepZoneLayout, 0);
+}
+
+void ZonesDropBorderNoise() {
+  LaZoneTable table;
+  LaPage page = NewPage(table);
+  for (const LaZone& zone : table.Zones()) {
+    page.regions.texts.New(zone.id, table.ZoneTextBox(zone.id), LaTextAttributes{.lines = 12});
+  }
+  LaBorderNoiseRemove(page);
+}
+
+void AutoZonePrecheck() {
+  LaZoneTable table;
+  if (!IsPlainPage(table) || HasColumns(table)) return;
+  EngineVector<int> plain;
+  for (const LaZone& zone : table.Zones()) {
+    if (table.ZoneFlag(zone.id, kTableZone) || table.ZoneMark(zone.id)) {
+      SettingSet(Setting::kLayoutMergeMode, 1);
+      return;
+    }
+    plain.push_back(static_cast<int>(zone.id));
+  }
+  if (plain.empty()) return;
+  ZonesMerge(plain, {.takes_rules = true});
+  ZonesResolveOverlaps();
+  ZonesSplitDisconnected();
+}
+
+void AutoZone() {
+  LaZoneTable table;
+  const RunOptions run = OptionsFromSettings();
+  MarkKinds(table, run.regions);
+  LaPage page = NewPage(table);
+  Analyze(page, table, run, run.regions.flow_joins && !run.text_mode);
+  if (run.text_mode) {
+    if (LaTextConflictQuery(page) > 0) {
+      page.options.flow_joins = run.regions.flow_joins;
+      LaRun(page);
+      LaWriteBack(page, table, WriteBack::kAll);
+    }
+    if (run.regions.flow_joins) {
+      LaPage again = NewPage(table);
+      Analyze(again, table, run, true);
+    }
+  }
+  StateSet(EngineState::kPageAutoZoned);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,162 @@
+#include "engine/layout/region_store.h"
+
+#include <algorithm>
+
+namespace dorvane {
+namespace {
+
+void Suppress(LaRegionStore& store, LATextRgn& a, LATextRgn& b) {
+  LATextRgn& live = StoreLiveRegion(store, b);
+  LATextRgn& end = StoreLinkChainEnd(a);
+  if (LaIsInChain(live, end)) return;  // they are one already
+  if (end.place) end.place->link = &live;
+  if (live.place) live.place->suppressed = true;
+  store.Forget(b, false);
+}
+
+// The chain of `a` goes on with what `b` leaves behind.
+void TakeChain(LaRegionStore& store, LATextRgn& end, LATextRgn& live, const LATextRgn& b) {
+  if (!end.place || LaIsInChain(live, end)) return;
+  if (&live != &b) {
+    end.place->link = &live;
+    live.place->suppressed = true;
+    store.Forget(live, false);
+  } else if (b.Link() != nullptr) {
+    end.place->link = b.Link();
+  }
+}
+
+}  // namespace
+
+void LaRegionStore::AddToOrder(LATextRgn& region) {
+  order.push_back(&region);
+  if (!region.IsGroupable()) anchor = &region;
+}
+
+void LaRegionStore::TruncateOrder() {
+  if (anchor == nullptr) {
+    order.clear();
+    return;
+  }
+  const auto last = std::find(order.begin(), order.end(), anchor);
+  if (last != order.end()) order.erase(last + 1, order.end());
+}
+
+bool LaRegionStore::IsInOrder(const LATextRgn& region) const {
+  return std::find(order.begin(), order.end(), &region) != order.end();
+}
+
+void LaRegionStore::Forget(const LATextRgn& region, bool clear_links) {
+  RemoveFromOrder(region);
+  for (LATextRgn& other : texts) {
+    if (!other.place) continue;
+    other.place->Forget(&region);
+    if (clear_links && other.place->link == &region) other.place->link = region.Link();
+  }
+}
+
+void LaRegionStore::RemoveText(LATextRgn& region) {
+  Forget(region, true);
+  region.removed = true;
+  texts.Remove(region);
+}
+
+LaTextList LaRegionStore::TextsInOrder() const {
+  if (!order.empty()) return order;
+  LaTextList all;
+  for (LATextRgn& region : texts) all.push_back(&region);
+  return all;
+}
+
+bool LaIsInChain(const LATextRgn& start, const LATextRgn& region) {
+  const LATextRgn* link = &start;
+  while (link != nullptr && link != &region) link = link->Link();
+  return link != nullptr;
+}
+
+LATextRgn& StoreLiveRegion(const LaRegionStore& store, LATextRgn& region) {
+  LATextRgn* live = &region;
+  while (live->IsSuppressed()) {
+    LATextRgn* absorber = nullptr;
+    for (LATextRgn& other : store.texts) {
+      if (other.Link() != live) continue;
+      absorber = &other;
+      break;
+    }
+    if (absorber == nullptr) break;
+    live = absorber;
+  }
+  return *live;
+}
+
+LATextRgn& StoreLinkChainEnd(LATextRgn& region) {
+  LATextRgn* end = &region;
+  while (end->Link() != nullptr) end = end->Link();
+  return *end;
+}
+
+bool LaMergeRegionInto(LaRegionStore& store, LATextRgn& a, LATextRgn& b) {
+  LATextRgn& live = StoreLiveRegion(store, b);
+  LATextRgn& end = StoreLinkChainEnd(a);
+  MergeTextRegions(StoreLiveRegion(store, a), b);
+  const bool has_table =
+      a.subtype == TextRegionSubtype::kTable || b.subtype == TextRegionSubtype::kTable;
+  if (has_table || store.callbacks == nullptr || !store.callbacks->ZoneJoin(a.id, b.id)) {
+    Suppress(store, a, b);
+    return false;
+  }
+  TakeChain(store, end, live, b);
+  store.RemoveText(b);
+  return true;
+}
+
+void LaMergeRegionsOnly(LaRegionStore& store, LATextRgn& a, LATextRgn& b) {
+  MergeTextRegions(StoreLiveRegion(store, a), b);
+  Suppress(store, a, b);
+}
+
+void LaMergeList(LaRegionStore& store, const LaTextList& regions) {
+  LATextRgn* first = nullptr;
+  for (LATextRgn* region : regions) {
+    if (region->removed) continue;
+    if (first == nullptr) {
+      first = region;
+      continue;
+    }
+    LATextRgn& live = StoreLiveRegion(store, *region);
+    LATextRgn& end = StoreLinkChainEnd(*first);
+    MergeTextRegions(StoreLiveRegion(store, *first), *region);
+    TakeChain(store, end, live, *region);
+    store.RemoveText(*region);
+  }
+}
+
+void LaUnitePictures(LAPicRgn& a, LAPicRgn& b) {
+  UniteRegions(a, b);
+  b.merged = true;
+}
+
+bool LaDropBorderNoise(LaRegionStore& store, LATextRgn& region, int32_t page_width) {
+  constexpr int32_t kEdge = 80, kNearEdge = 63;
+  if (store.callbacks == nullptr) return false;
+  const std::optional<LaTrial> trial = store.callbacks->ZoneTrialRecognize(region.id);
+  if (!trial) return false;
+  const auto is_noise = [&] {
+    if (trial->items_read < 1) return true;
+    if (trial->characters_certain >= 2) return false;
+    const int32_t edge = page_width <= kEdge ? 0 : kEdge;
+    if (region.Left() >= edge && region.Right() <= page_width - edge) return false;
+    if (region.Height() > 3 * region.Width()) return true;
+    if (region.Width() < 3 * region.Height() &&
+        (region.Left() < kNearEdge || region.Right() > page_width - kNearEdge)) {
+      return true;
+    }
+    return region.Width() <= 2;
+  };
+  if (!is_noise()) return false;
+  store.callbacks->ZoneReclassify(region.id);
+  store.RemoveText(region);
+  return true;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,309 @@
+#include "engine/prep/inverse_blocks.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "engine/bitmap/bitmap_measures.h"
+#include "engine/bitmap/bitmap_scale.h"
+#include "engine/bitmap/box_chains.h"
+#include "engine/bitmap/box_strips.h"
+#include "engine/bitmap/components.h"
+#include "engine/bitmap/morphology.h"
+#include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/mask_steps.h"
+#include "engine/runtime/prep_abort.h"
+#include "engine/zones/page_record.h"
+
+namespace dorvane {
+namespace {
+
+using enum ReconstructMode;
+
+Bitmap RunsClosed(const Bitmap& mask, int longest) {
+  Bitmap closed = BitmapCloneBlank(mask);
+  RunLengthClose(mask, closed, longest);
+  return closed;
+}
+
+Bitmap HolesFilled(const Bitmap& mask) {
+  Bitmap filled = BitmapCloneBlank(mask);
+  BitmapFillHoles(mask, filled, HoleFill::kFourConnectedInk);
+  return filled;
+}
+
+// Deals lines of white components out to letters and the rest, and counts the lines by their
+// letters.
+class WhiteLetterLines {
+ public:
+  WhiteLetterLines(const CcrResult& components, const PageRecord& page)
+      : components_(components), page_(page) {}
+
+  void Take(const BaselineFit& line, BoxGroups& groups) {
+    if (line.median_height * 32 < page_.y_resolution) return;
+    BoxIds letters;
+    if (IsRegular(line)) {
+      for (const int32_t id : line.ids) {
+        (IsLetter(line.table, id) ? letters : groups.rest).push_back(id);
+      }
+    } else {
+      groups.rest.insert(groups.rest.end(), line.ids.begin(), line.ids.end());
+    }
+    if (!letters.empty()) ++lines_[std::min(letters.size(), lines_.size() - 1)];
+    BoxIds& target = letters.size() == 1 ? groups.rest : groups.fitted;
+    target.insert(target.end(), letters.begin(), letters.end());
+  }
+
+  bool HasWord() const {
+    constexpr size_t kWord = 4;
+    return std::any_of(lines_.begin() + kWord, lines_.end(), [](int count) { return count > 0; });
+  }
+
+ private:
+  const Rect& BoxOf(int32_t id) const { return components_[static_cast<size_t>(id)].box; }
+
+  bool IsRegular(const BaselineFit& line) const {
+    const auto n = static_cast<int64_t>(line.ids.size());
+    const int64_t median = line.median_height;
+    if (n < 2) return false;
+    int64_t deviation = 0;
+    EngineVector<int32_t> gaps;
+    for (size_t i = 0; i < line.ids.size(); ++i) {
+      const int64_t difference = BoxOf(line.ids[i]).Height() - median;
+      deviation += difference * difference;
+      if (i == 0) continue;
+      gaps.push_back(BoxOf(line.ids[i]).left - BoxOf(line.ids[i - 1]).right - (i > 1));
+    }
+    const auto middle = gaps.begin() + (n - 1) / 2;
+    std::nth_element(gaps.begin(), middle, gaps.end());
+    return 25 * deviation <= 9 * n * median * median && 2 * int64_t{*middle} <= 3 * n * median;
+  }
+
+  bool IsLetter(const BoxChainTable& table, int32_t id) const {
+    const CcrObject& component = components_[static_cast<size_t>(id)];
+    return component.run_count < 8 * component.box.Height() &&
+           std::ranges::all_of(table.entries[static_cast<size_t>(id)].contained,
+                               [&](int32_t inner) {
+                                 return BoxOf(inner).Height() <= page_.y_resolution / 10 &&
+                                        BoxOf(inner).Width() <= page_.x_resolution / 10;
+                               });
+  }
+
+  const CcrResult& components_;
+  const PageRecord& page_;
+  std::array<int, 10> lines_ = {};
+};
+
+class InverseBlockSearch {
+ public:
+  InverseBlockSearch(const Bitmap& page, const PrepMaskParams& params, const PrepBitmaps& bitmaps)
+      : image_(page),
+        page_(CurrentPage()),
+        bitmaps_(bitmaps),
+        x_shift_(params.resolution.shifts.x + 1),
+        y_shift_(params.resolution.shifts.y + 1),
+        x_resolution_(page_.x_resolution >> x_shift_),
+        y_resolution_(page_.y_resolution >> y_shift_) {}
+
+  Bitmap Find(const Bitmap* within) {
+    const Bitmap regions = DarkRegions(within);
+    Bitmap blocks = BitmapCloneBlank(regions);
+    const RunShape shape = BitmapToRunShape(regions);
+    if (shape.IsEmpty()) return blocks;
+    white_ = MaskInverse(MaskReduced(bitmaps_.page_level1_strict, 4));
+    Bitmap coarse(regions.width() / 2, regions.height() / 2);
+    BitmapScaleXY(bitmaps_.page_level1_strict, coarse, 1, 1);
+    const Bitmap coarse_white = MaskInverse(coarse);
+
+    Bitmap done = BitmapCloneBlank(regions);
+    for (const CcrObject& component :
+         CcrExtract({image_, shape, {.x_shift = x_shift_, .y_shift = y_shift_}},
+                    {.least_width = 2 * page_.x_resolution / 3,
+                    .least_height = page_.y_resolution / 10})) {
+      PrepCheckAbort();
+      const Bitmap region = RegionOf(component, regions, done);
+      if (!BitmapIsEmpty(region) && !HasLargeHole(region, coarse_white) && IsDark(region) &&
+          HoldsWhiteText(region)) {
+        MaskAdd(blocks, region);
+      }
+      MaskAdd(done, region);
+    }
+    return blocks;
+  }
+
+ private:
+  // Where ink is dense, around long black runs that lie close together.
+  Bitmap DarkRegions(const Bitmap* within) const {
+    const Bitmap& level1 = bitmaps_.page_level1;
+    Bitmap gaps = MaskGaps(level1, GapDirection::kHorizontal, x_resolution_ / 4, RasterOpCode::kOr);
+    MaskAdd(gaps, MaskGaps(level1, GapDirection::kVertical, y_resolution_ / 4, RasterOpCode::kOr));
+    MorphClose(gaps, gaps, kStrelBox4x4);
+    Bitmap ink = MaskReduced(level1, 2);
+    MaskRemove(ink, gaps);
+
+    Bitmap runs = BitmapCloneBlank(bitmaps_.page_level2), stacks = BitmapCloneBlank(runs);
+    MorphErodeRunsH(bitmaps_.page_level2, runs, 2 * x_resolution_ / 3);
+    RunLengthCloseV(runs, stacks, x_resolution_ / 2);
+    MorphOpenVLine(stacks, stacks, x_resolution_ / 10);
+    MaskKeep(runs, stacks);
+
+    if (within != nullptr) MaskKeep(ink, *within);
+    Bitmap regions = MaskAfter(MorphDilate, MaskReached(runs, ink, kEightConnected), kStrelBox3x3);
+    MaskKeep(regions, MaskReduced(level1));
+    return regions;
+  }
+
+  // The region that a component of the page lies in, without those that have been looked at.
+  Bitmap RegionOf(const CcrObject& component, const Bitmap& regions, const Bitmap& done) const {
+    const Rect& box = component.box;
+    Bitmap room = BitmapCloneBlank(regions), seed = BitmapCloneBlank(regions);
+    RowsFillBox(room, {box.left >> x_shift_, box.top >> y_shift_, box.right >> x_shift_,
+                       box.bottom >> y_shift_});
+    MaskKeep(room, regions);
+    const int32_t x = component.seed_x >> x_shift_, y = component.seed_y >> y_shift_;
+    RowsFillBox(seed, {x, y, x, y});
+    Bitmap region = MaskReached(seed, room, kEightConnected);
+    if (component.pixel_count * int64_t{5} >= AreaOnPage(region)) {
+      region = HolesFilled(RunsClosed(region, x_resolution_ / 16));
+      MaskRemove(region, done);
+    }
+    return region;
+  }
+
+  int64_t AreaOnPage(const Bitmap& region) const {
+    return BitmapCountPixels(region) << (x_shift_ + y_shift_);
+  }
+
+  // A frame around white space.
+  bool HasLargeHole(const Bitmap& region, const Bitmap& coarse_white) const {
+    Bitmap holes = MaskReduced(region);
+    MaskKeep(holes, coarse_white);
+    MorphErodeLine(holes, holes, x_resolution_ / 2 * 9 / 24);
+    MorphErodeVLine(holes, holes, y_resolution_ / 2 * 9 / 24);
+    return !BitmapIsEmpty(holes);
+  }
+
+  // Compact, and more than half of it ink.
+  bool IsDark(const Bitmap& region) const {
+    Bitmap hull = BitmapCloneBlank(region);
+    RunLengthCloseV(region, hull, y_resolution_);
+    const int64_t hull_area = BitmapCountPixels(RunsClosed(hull, x_resolution_));
+    if (hull_area * 90 > BitmapCountPixels(region) * 100) return false;
+    const int64_t ink = RunShapeCountInk(BitmapToRunShape(region), image_,
+                                         {.x_shift = x_shift_, .y_shift = y_shift_});
+    return ink * 100 >= AreaOnPage(region) * 56;
+  }
+
+  bool HoldsWhiteText(const Bitmap& region) {
+    const Bitmap inner = MaskAfter(MorphErodeLine, region, 5);
+    Bitmap white = BitmapClone(white_);
+    MaskKeep(white, inner);
+    const int64_t inch = int64_t{page_.x_resolution} * page_.y_resolution;
+    const int64_t white_area =
+        AreaOnPage(MaskAfter(MorphClose, MaskReduced(white), kStrelBox6x6)) * 4 / inch;
+
+    int64_t specks = 0;
+    const CcrResult components = WhiteComponents(inner, specks);
+    const auto count = static_cast<int64_t>(components.size());
+    if (count == 0) return false;
+    EngineVector<Rect> boxes;
+    for (const CcrObject& component : components) boxes.push_back(component.box);
+    const Rect box = BitmapInkBounds(region);
+    BoxGroups groups;
+    int64_t weight = 100;
+    if (count <= 1000 && !(white_area >= 11 && count > 200 && count > 40 * white_area)) {
+      WhiteLetterLines lines(components, page_);
+      groups = BoxChainsFind(
+          boxes, page_.x_resolution, page_.y_resolution,
+          [&lines](const BaselineFit& line, BoxGroups& into) { lines.Take(line, into); });
+      if (!lines.HasWord()) return false;
+    } else {
+      const auto variation = BoxStripProfiles(
+          boxes, OnPage(box), ProjectionScaleOf(page_.x_resolution, page_.y_resolution),
+          page_.x_resolution);
+      if (!variation || (variation->difference < 35 && variation->sharpness < 80)) return false;
+      weight = variation->sharpness;
+      for (int32_t i = 0; i < count; ++i) groups.fitted.push_back(i);
+      specks = 0;
+    }
+
+    const GroupImages images =
+        BoxGroupImages(components, groups, {.x_shift = -x_shift_, .y_shift = -y_shift_}, white);
+    const auto area_of = [this](const Bitmap& image) {
+      return BitmapCountPixels(MaskAfter(MorphErodeVLine, RunsClosed(image, x_resolution_ / 8), 3));
+    };
+    const Rect on_page = OnPage(box);
+    const int64_t thickness = 2 * RectArea(on_page) /
+                              (int64_t{on_page.Height()} * page_.x_resolution +
+                               int64_t{on_page.Width()} * page_.y_resolution);
+    const int64_t others = area_of(images.rest) * std::min<int64_t>(thickness + 2, 5) + specks / 8;
+    if (area_of(images.fitted) * weight <= others * 100) return false;
+    return groups.fitted.size() >= 20 || IsLarge(box) || IsFullBlock(region, box);
+  }
+
+  Rect OnPage(const Rect& box) const {
+    return {box.left << x_shift_, box.top << y_shift_, ((box.right + 1) << x_shift_) - 1,
+            ((box.bottom + 1) << y_shift_) - 1};
+  }
+
+  // The white components of the page within a region that may be letters. Smaller ones count as
+  // specks, once in each pixel of the region.
+  CcrResult WhiteComponents(const Bitmap& region, int64_t& specks) const {
+    Bitmap speck_image = BitmapCloneBlank(region);
+    const int32_t least = std::min(page_.x_resolution, page_.y_resolution) / 10;
+    const RunShape shape = BitmapToRunShape(region);
+    CcrResult components =
+        CcrExtract({image_, shape, {.x_shift = x_shift_, .y_shift = y_shift_}}, {.white = true},
+                   [&](const IpFoundComponent& component) {
+                     const int32_t width = component.width, height = component.height;
+                     if (width < page_.x_resolution / 32 && height < page_.y_resolution / 32) {
+                       const int32_t x = component.left >> x_shift_, y = component.top >> y_shift_;
+                       RowsFillBox(speck_image, {x, y, x, y});
+                       return false;
+                     }
+                     if (width > 15 * height && height < least) return false;
+                     return height <= 15 * width || width >= least;
+                   });
+    specks = BitmapCountPixels(speck_image);
+    return components;
+  }
+
+  bool IsLarge(const Rect& box) const {
+    constexpr int32_t kFine = 1000;
+    return box.Width() >= 3 * x_resolution_ || y_resolution_ * 10 <= box.Height() * 27 ||
+           page_.x_resolution >= kFine || page_.y_resolution >= kFine;
+  }
+
+  // With its letters filled, a small block has hardly any gaps left.
+  bool IsFullBlock(const Bitmap& region, const Rect& box) const {
+    const Rect on_page = OnPage(box);
+    Bitmap ink(on_page.Width(), on_page.Height()), part(box.Width(), box.Height());
+    BitmapCopyRect(image_, on_page.left, on_page.top, ink.width(), ink.height(), ink, 0, 0);
+    BitmapCopyRect(region, box.left, box.top, part.width(), part.height(), part, 0, 0);
+    BitmapCombineScaled(ink, part, x_shift_, y_shift_, RasterOpCode::kAnd);
+    const Bitmap filled = HolesFilled(ink);
+    const int64_t area = BitmapCountPixels(filled);
+    const int64_t closed = BitmapCountPixels(
+        RunsClosed(filled, std::min(2 * on_page.Width() / 3, page_.x_resolution / 3)));
+    return area != 0 && area * 100 >= closed * 86;
+  }
+
+  const Bitmap& image_;
+  const PageRecord& page_;
+  const PrepBitmaps& bitmaps_;
+  const int x_shift_, y_shift_;                // to level 2,
+  const int32_t x_resolution_, y_resolution_;  // and what it has
+  Bitmap white_;                               // of level 2, where nearly all of the page is white
+};
+
+}  // namespace
+
+bool FindLongStrokes(const Bitmap& page, const PrepMaskParams& params, const Bitmap* within,
+                     PrepBitmaps& bitmaps) {
+  Bitmap blocks = InverseBlockSearch(page, params, bitmaps).Find(within);
+  if (BitmapIsEmpty(blocks)) return false;
+  bitmaps.inverse_block_mask = std::move(blocks);
+  return true;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,19 @@
+// White text on black: dark blocks of the page whose holes stand in lines like letters. They must
+// be known before solid regions are looked for, which they'd be taken for.
+#ifndef DORVANE_ENGINE_PREP_INVERSE_BLOCKS_H_
+#define DORVANE_ENGINE_PREP_INVERSE_BLOCKS_H_
+
+#include "engine/bitmap/bitmap.h"
+#include "engine/prep/prep_bitmaps.h"
+#include "engine/prep/prep_params.h"
+
+namespace dorvane {
+
+// Makes inverse_block_mask from the images of level 1 and 2. `within`, an image of level 2, says
+// where blocks are looked for; null for everywhere. False, and no mask, when there are none.
+bool FindLongStrokes(const Bitmap& page, const PrepMaskParams& params, const Bitmap* within,
+                     PrepBitmaps& bitmaps);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PREP_INVERSE_BLOCKS_H_

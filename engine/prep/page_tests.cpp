@@ -1,0 +1,87 @@
+#include "engine/prep/page_tests.h"
+
+#include <algorithm>
+
+#include "engine/bitmap/component_stats.h"
+#include "engine/bitmap/morphology.h"
+#include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/page_cells.h"
+#include "engine/prep/page_strips.h"
+#include "engine/runtime/status.h"
+
+namespace dorvane {
+namespace {
+
+// Large enough to close the gaps between the dots of a letter, but not those between letters.
+const Strel& DotGapElement(const PageRecord& page) {
+  const int32_t x = page.x_resolution, y = page.y_resolution;
+  if (x > 350 && y > 350) return kStrelBox6x6;
+  if (x > 250 && y > 250) return kStrelBox5x5;
+  return x > 150 && y > 150 ? kStrelBox3x3 : kStrelBox2x2;
+}
+
+// What the cells have shown so far.
+struct DotVotes {
+  int32_t dotted_cells = 0;
+  int64_t components = 0;  // after closing
+  int64_t bars = 0;
+};
+
+// False when the cell shows something that isn't there in dot-matrix print.
+bool VoteOfCell(const Bitmap& image, const Rect& cell, const PageRecord& page, DotVotes& votes) {
+  const int64_t x = page.x_resolution, y = page.y_resolution;
+  const CcRecords dots = CcStatsCollectList({image, cell});
+  const auto is_large = [=](const CcRecord& c) { return 4 * c.width > x || 4 * c.height > y; };
+  if (std::ranges::any_of(dots, is_large)) return false;
+
+  Bitmap closed = BitmapCopyArea(image, cell.left, cell.top, cell.Width(), cell.Height());
+  MorphClose(closed, closed, DotGapElement(page));
+  const CcRecords letters = CcStatsCollectList(closed);
+  const auto before = static_cast<int64_t>(dots.size()),
+             after = static_cast<int64_t>(letters.size());
+  votes.components += after;
+  if (3 * before > 5 * after) {
+    ++votes.dotted_cells;
+  } else if (8 * before < 10 * after) {
+    return false;
+  }
+
+  // Rows of dots that belong to no letter: rules, shadings.
+  const CcValues bar = {.height = y / 30, .density = 25, .aspect = 240 * x / y};
+  const auto bars = static_cast<int64_t>(CcStatsFilter(letters, bar).size());
+  votes.bars += bars;
+  return bars < 2 && 8 * votes.bars < votes.components;
+}
+
+}  // namespace
+
+bool InvertedPageTest(const PageRecord& page) {
+  const int64_t ink = RectCountInk(page.Box(), PageView(page));
+  const bool is_inverted = 2 * ink > int64_t{page.width} * page.height;
+  StatusSet(StatusWord::kPageInverted, is_inverted);
+  return is_inverted;
+}
+
+bool DotMatrixTest(const Bitmap& solid_mask) {
+  constexpr int32_t kCellUnit = 64;
+  constexpr size_t kMostCells = 10;
+  const PageRecord& page = CurrentPage();
+  const Bitmap image = PageRows(page, 0, page.height);
+  const PageCells cells(page, kCellUnit);
+  if (cells.count() < 2 || cells.InkIn(solid_mask, cells.area())) return false;
+
+  CellInks inks;
+  for (int i = 0; i < cells.count(); ++i) {
+    if (const int64_t ink = RectCountInk(cells[i], image)) inks.push_back({i, ink});
+  }
+  CellInksSort(inks);
+  if (inks.size() > kMostCells) inks.resize(kMostCells);
+  if (inks.empty() || 5 * inks[0].ink > RectArea(cells[0])) return false;
+  DotVotes votes;
+  for (const CellInk& cell : inks) {
+    if (!VoteOfCell(image, cells[cell.number], page, votes)) return false;
+  }
+  return 2 * votes.dotted_cells > static_cast<int32_t>(inks.size());
+}
+
+}  // namespace dorvane

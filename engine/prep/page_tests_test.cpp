@@ -1,0 +1,109 @@
+#include "engine/prep/page_tests.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/mask_steps.h"
+#include "engine/prep/page_changes.h"
+#include "engine/prep/page_strips.h"
+#include "engine/runtime/error.h"
+#include "engine/runtime/status.h"
+#include "testkit/text_page.h"
+#include "testkit/wear.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+testkit::TextPage Text(int dpi, double points = 12) {
+  std::string text;
+  for (int i = 0; i < 300; ++i) text += "Ordinary words fill these lines. ";
+  return testkit::DrawPage({.width = 500, .height = 500, .margin = 40, .dpi = dpi},
+                           {{.runs = {{text, {.points = points}}}}});
+}
+
+Bitmap NoSolidRegions() {
+  return Bitmap(CurrentPage().stride, (CurrentPage().height + 31) / 32 * 4);
+}
+
+size_t ComponentCount() {
+  return BitmapExtractFragments(PageView(CurrentPage())).size();
+}
+
+TEST(PageTests, TellAnInvertedPage) {
+  Bitmap image(100, 50);
+  RowsFillBox(image, {0, 0, 99, 24});
+  const testkit::ZonedPage zoned(std::move(image));
+  EXPECT_FALSE(InvertedPageTest(CurrentPage()));  // exactly half
+  EXPECT_EQ(StatusGet(StatusWord::kPageInverted), 0);
+  CurrentPage().Row(30)[0] = 0x80;
+  EXPECT_TRUE(InvertedPageTest(CurrentPage()));
+  EXPECT_EQ(StatusGet(StatusWord::kPageInverted), 1);
+
+  PageInvert(CurrentPage());
+  EXPECT_FALSE(InvertedPageTest(CurrentPage()));
+  EXPECT_EQ(RectCountInk({0, 0, 99, 49}, PageView(CurrentPage())), 100 * 25 - 1);
+  const Bitmap rows = PageRows(CurrentPage(), 0, 50);
+  EXPECT_EQ(RectCountInk({100, 0, 127, 49}, rows), 0) << "beside the page";
+}
+
+TEST(PageTests, TellDotMatrixPrint) {
+  const struct { int dpi, pitch, dot; } cases[] = {{200, 3, 2}, {300, 5, 3}, {400, 6, 4}};
+  for (const auto& [dpi, pitch, dot] : cases) {
+    SCOPED_TRACE(dpi);
+    const testkit::TextPage text = Text(dpi, 14);
+    {
+      const testkit::ZonedPage zoned(text.image, dpi);
+      EXPECT_FALSE(DotMatrixTest(NoSolidRegions()));
+    }
+    const testkit::ZonedPage zoned(testkit::PrintedInDots(text.image, pitch, dot), dpi);
+    EXPECT_TRUE(DotMatrixTest(NoSolidRegions()));
+    Bitmap solid = NoSolidRegions();
+    RowsFillBox(solid, {solid.width() / 2, solid.height() / 2, solid.width() / 2 + 3,
+                        solid.height() / 2 + 3});
+    EXPECT_FALSE(DotMatrixTest(solid));
+
+    // Afterwards letters hold together.
+    const size_t dots = ComponentCount();
+    ASSERT_EQ(DotJoinPass(CurrentPage()), 0);
+    EXPECT_LT(ComponentCount(), 2 * text.chars.size());
+    EXPECT_GT(dots, 5 * text.chars.size());
+  }
+  const testkit::ZonedPage blank(Bitmap(2000, 2000));
+  EXPECT_FALSE(DotMatrixTest(NoSolidRegions()));
+  const testkit::ZonedPage small(Bitmap(100, 100));
+  EXPECT_FALSE(DotMatrixTest(NoSolidRegions()));
+  CurrentPage().y_resolution = 600;
+  EXPECT_EQ(DotJoinPass(CurrentPage()), Result(EngineError::kPreprocessingRefused));
+}
+
+TEST(PageTests, TellSmoothPrintFromRoughPrint) {
+  constexpr int kSamples = 4;
+  const auto level1 = [] { return MaskExpanded(NoSolidRegions()); };
+  const auto texture = [&](const testkit::PageImage& image, int dpi) {
+    const testkit::ZonedPage zoned(image, dpi);
+    TextureStateReset();
+    return PageTextureTest(NoSolidRegions(), level1(), kSamples);
+  };
+  for (const int dpi : {300, 400}) {
+    SCOPED_TRACE(dpi);
+    const testkit::TextPage text = Text(dpi, 8);
+    EXPECT_EQ(texture(text.image, dpi), PageTexture::kClean);
+    EXPECT_TRUE(PageIsKnownClean());
+    EXPECT_EQ(PageTextureTest(NoSolidRegions(), level1(), kSamples), PageTexture::kClean);
+    EXPECT_EQ(texture(Worn(text, testkit::kPhotocopy, 1).image, dpi), PageTexture::kWorn);
+    EXPECT_FALSE(PageIsKnownClean());
+    EXPECT_EQ(texture(Worn(text, {.blur = 3, .spread = 1}, 1).image, dpi), PageTexture::kRough);
+  }
+  // Nothing to look at, and the smallest speck there is.
+  testkit::PageImage speck(2000, 2000);
+  EXPECT_EQ(texture(speck, 300), PageTexture::kClean);
+  speck.Set(1000, 1000);
+  EXPECT_EQ(texture(speck, 300), PageTexture::kRough);
+  TextureStateReset();
+}
+
+}  // namespace
+}  // namespace dorvane

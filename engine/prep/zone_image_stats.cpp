@@ -1,0 +1,263 @@
+#include "engine/prep/zone_image_stats.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <numeric>
+#include <span>
+#include <utility>
+
+#include "engine/bitmap/bitmap_measures.h"
+#include "engine/bitmap/bitmap_scale.h"
+#include "engine/bitmap/bitmap_turn.h"
+#include "engine/bitmap/image_region.h"
+#include "engine/bitmap/morphology.h"
+#include "engine/bitmap/raster_op.h"
+#include "engine/prep/box_zones.h"
+#include "engine/prep/layout_hooks.h"
+#include "engine/prep/mask_steps.h"
+#include "engine/prep/page_strips.h"
+#include "engine/runtime/pool.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_filter.h"
+#include "engine/zones/zone_shape.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+Pool<ZoneImageStats> g_pool("zone image stats", kPageLifetime, 32);
+constexpr ZoneAttachment<ZoneImageStats> kStats(ZoneProperty::kImageStats);
+
+struct State {
+  int line_total = -1;
+};
+State g_state;
+
+void Release(ZoneImageStats* stats) {
+  g_pool.Free(stats);
+}
+
+// A part of the reduced page that holds a zone, and the zone's shape drawn over it.
+struct ZoneView {
+  ZoneView(int zone, const ReductionShifts& reduction) : shifts(reduction) {
+    const Rect box = RectIntersection(ZoneGetBox(zone), CurrentPage().Box());
+    x0 = (box.left >> shifts.x) & ~7;
+    y0 = box.top >> shifts.y;
+    const int32_t end = ((box.right >> shifts.x) | 7) + 1;
+    shape = Bitmap(end - x0, (box.bottom >> shifts.y) - y0 + 1);
+    ZonePaint(zone, shape, {.x_shift = shifts.x, .y_shift = shifts.y, .x0 = x0, .y0 = y0});
+  }
+
+  ReductionShifts shifts;
+  int32_t x0 = 0, y0 = 0;
+  Bitmap shape;
+};
+
+// The first place where the counts up to it make half of them all.
+size_t MedianPlace(std::span<const int32_t> counts) {
+  const int64_t total = std::accumulate(counts.begin(), counts.end(), int64_t{0});
+  int64_t sum = 0;
+  for (size_t i = 0; i < counts.size(); ++i) {
+    sum += counts[i];
+    if (2 * sum >= total) return i;
+  }
+  return 0;
+}
+
+// Of the runs along columns.
+int32_t RunMedian(const Bitmap& image, IpRunMeasure measure) {
+  EngineVector<int32_t> counts(static_cast<size_t>(image.height()) + 1);
+  BitmapColumnRunHistogram(image, counts, {.measure = measure, .edge_runs = true});
+  return static_cast<int32_t>(std::max<size_t>(MedianPlace(counts), 1));
+}
+
+// How many lines of text lie below one another at most: the image falls into bands, and the bands
+// into columns of pixels, which cross the lines.
+int32_t LineCrossings(const Bitmap& image, int32_t line_height, const ReductionShifts& shifts) {
+  constexpr int32_t kMostBands = 20;
+  const Bitmap turned = BitmapRotate90Cw(image);
+  const ImageRegion region(turned);
+  const int32_t band_rows =
+      std::clamp(((line_height << shifts.y) * 5) >> shifts.x, 1, std::max(turned.height(), 1));
+  const int32_t least_run = std::max(line_height / 3, 1);
+  const int32_t end = std::min(turned.height(), kMostBands * band_rows);
+  int32_t most = 0;
+  EngineVector<int32_t> counts;
+  for (int32_t first = 0; first < end; first += band_rows) {
+    counts.clear();
+    for (int32_t y = first; y < std::min(first + band_rows, end); ++y) {
+      int32_t count = 0;
+      region.VisitRuns(y, InkColour::kBlack,
+                       [&](IpRun run) { count += run.last - run.first + 1 >= least_run; });
+      if (count > 0) counts.push_back(count);
+    }
+    if (counts.empty()) continue;
+    const auto median = counts.begin() + static_cast<ptrdiff_t>(counts.size() / 2);
+    std::ranges::nth_element(counts, median);
+    most = std::max(most, *median);
+  }
+  return most;
+}
+
+// Looks at some rows of the page itself.
+int32_t RowRunTypical(const ZoneView& view, InkColour ink) {
+  const PageRecord& page = CurrentPage();
+  const Bitmap rows = PageRows(page, 0, page.height);
+  const RunShape shape = BitmapToRunShape(view.shape);
+  if (shape.IsEmpty()) return 0;
+  const ImageRegion region(rows, shape,
+                           {.x_shift = view.shifts.x,
+                            .y_shift = view.shifts.y,
+                            .x_offset = view.x0,
+                            .y_offset = view.y0});
+
+  // Runs that differ by less than a hundredth of half an inch count as equal.
+  constexpr int32_t kLongest = 1023;
+  const int32_t longest = std::min(page.x_resolution / 2, kLongest);
+  const int32_t unit = std::max((page.x_resolution + 100) / 200, 1);
+  EngineVector<int32_t> counts(static_cast<size_t>(longest / unit) + 1);
+  const int32_t step = 4 << view.shifts.y;
+  for (int32_t y = region.bounds().top; y <= region.bounds().bottom; y += step) {
+    region.VisitRuns(y, ink, [&](IpRun run) {
+      const int32_t length = run.last - run.first + 1;
+      if (length <= longest) ++counts[static_cast<size_t>(length / unit)];
+    });
+  }
+
+  const auto peak = std::ranges::max_element(counts);
+  const int64_t total = std::accumulate(counts.begin(), counts.end(), int64_t{0});
+  const auto frequent = static_cast<int32_t>(peak - counts.begin());
+  const auto median = static_cast<int32_t>(MedianPlace(counts));
+  const bool is_clear = frequent < median && int64_t{*peak} * 4 > total;
+  const bool is_near = std::abs(frequent - median) * 100 < median * 10;
+  return (is_clear || is_near ? frequent : median) * unit;
+}
+
+void MeasureLines(int zone, const Bitmap& page, const ReductionShifts& shifts,
+                  ZoneImageStats& stats) {
+  const ZoneView view(zone, shifts);
+  const bool is_inverted = ZoneIsInvertedFlag(zone);
+  stats.run_length = RowRunTypical(view, is_inverted ? InkColour::kWhite : InkColour::kBlack);
+
+  const Bitmap& shape = view.shape;
+  Bitmap image =
+      BitmapCopyArea(page, view.x0, view.y0, shape.width(), shape.height(), shape.margins());
+  if (is_inverted) image = MaskInverse(image);
+  MaskKeep(image, shape);
+
+  // Letters are joined to lines, but columns of small print stay apart.
+  const int32_t x_resolution = CurrentPage().x_resolution;
+  int32_t gap = x_resolution >> shifts.x;
+  if (stats.run_length <= x_resolution / 20) {
+    gap = std::min(2 * RunMedian(image, IpRunMeasure::kWhite), gap);
+  }
+  RunLengthClose(image, image, std::min(gap, image.width() - 1));
+  MaskKeep(image, shape);
+  const int32_t line_height = RunMedian(image, IpRunMeasure::kBlack);
+  stats.line_height = line_height << shifts.y;
+  stats.line_count = LineCrossings(image, line_height, shifts);
+}
+
+// Long edges of ink, slanted and upright, at a page's resolutions. Null where there are none for
+// them.
+struct EdgeElements {
+  const Strel* slanted = nullptr;
+  const Strel* upright = nullptr;
+  bool halves_height = false;
+};
+EdgeElements EdgeElementsFor(const PageRecord& page) {
+  constexpr int32_t kFine = 250;
+  const int32_t aspect = page.x_resolution * 100 / page.y_resolution;
+  const bool is_square = aspect >= 96 && aspect <= 104;
+  if (page.x_resolution >= kFine || page.y_resolution >= kFine) {
+    if (is_square) return {&HitMissSet(42), &HitMissSet(43)};
+  } else if (aspect >= 191 && aspect <= 209) {
+    return {&HitMissSet(46), &HitMissSet(47)};
+  } else if (is_square) {
+    return {&HitMissSet(44), &HitMissSet(45)};
+  } else if (aspect >= 49 && aspect <= 52) {
+    return {&HitMissSet(44), &HitMissSet(45), true};
+  }
+  return {};
+}
+
+void MeasureTexture(int zone, ZoneImageStats& stats) {
+  const PageRecord& page = CurrentPage();
+  const EdgeElements elements = EdgeElementsFor(page);
+  if (elements.slanted == nullptr) return;
+  const Rect box = RectIntersection(ZoneGetBox(zone), page.Box());
+  if (box.IsEmpty()) return;
+
+  Bitmap ink = BitmapForBox(box);
+  ZonePaint(zone, ink, {.x0 = box.left, .y0 = box.top});
+  BitmapBlit(PageRows(page, 0, page.height), box.left, box.top, box.Width(), box.Height(), ink, 0,
+             0, kIpBlitAnd);
+  if (elements.halves_height) {
+    Bitmap halved(ink.width(), ink.height() / 2);
+    BitmapHalveHeight(ink, halved, RasterOpCode::kOr);
+    ink = std::move(halved);
+  }
+  Bitmap slanted = BitmapCloneBlank(ink), upright = BitmapCloneBlank(ink);
+  MorphErode(ink, slanted, *elements.slanted);
+  MorphErode(ink, upright, *elements.upright);
+  const int64_t slanted_count = BitmapCountPixels(slanted);
+  const int64_t upright_count = BitmapCountPixels(upright);
+  MaskAdd(slanted, upright);
+  MorphErode(slanted, upright, HitMissSet(39));
+
+  stats.texture_count = static_cast<int32_t>(BitmapCountPixels(upright));
+  stats.texture_ratio = 0;
+  if (upright_count > 0) {
+    stats.texture_ratio =
+        static_cast<int32_t>(upright_count * 100 / (slanted_count + upright_count));
+  }
+  const double distance = 210.0 / (std::abs(stats.texture_ratio - 40) + 10);
+  stats.texture_score =
+      static_cast<int32_t>(100 / (1 + std::exp(distance - std::min(stats.texture_count, 21))));
+}
+
+}  // namespace
+
+void ZoneImageStatsMeasure(const Bitmap& page, const ReductionShifts& shifts) {
+  kStats.ReleaseWith<Release>();
+  g_state.line_total = 0;
+  for (const int zone : ZoneWalk(kTextZonesInOutputOrder)) {
+    const ZoneType type = ZoneGetType(zone);
+    if (type == ZoneType::kVerticalRule || type == ZoneType::kHorizontalRule) continue;
+    if (RectIntersection(ZoneGetBox(zone), CurrentPage().Box()).IsEmpty()) continue;
+    ZoneImageStats* const stats = g_pool.New();
+    kStats.Set(zone, stats);
+    MeasureLines(zone, page, shifts, *stats);
+    MeasureTexture(zone, *stats);
+    g_state.line_total += stats->line_count;
+  }
+}
+
+const ZoneImageStats* ZoneImageStatsOf(int zone) {
+  return kStats.Get(zone);
+}
+
+int ZoneImageStatTotal() {
+  return g_state.line_total;
+}
+
+void ZoneImageStatsReset() {
+  g_state = {};
+}
+
+void RezoneByZoneStats() {
+  bool has_stats = false;
+  for (const int zone : ZoneWalk(kTextZonesInOutputOrder)) {
+    ZoneImageStats* const stats = kStats.Get(zone);
+    if (stats == nullptr) continue;
+    has_stats = true;
+    MeasureTexture(zone, *stats);
+  }
+  if (!has_stats) return;
+  BoxZoneMasksCreate();
+  Layout().auto_zone();
+  BoxZoneMasksFree();
+}
+
+}  // namespace dorvane

@@ -1,0 +1,96 @@
+// The masks that automatic zoning makes on its way, where whole pages don't show their limits.
+#include <gtest/gtest.h>
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/bitmap/bitmap_measures.h"
+#include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/solid_blobs.h"
+#include "engine/prep/solid_mask.h"
+#include "engine/prep/text_masks.h"
+#include "engine/runtime/settings.h"
+#include "testkit/bitmap_art.h"
+#include "testkit/text_page.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+Bitmap WithRuns(const std::vector<std::pair<int, int>>& lengths_and_counts) {
+  Bitmap image(64, 200);
+  int y = 0;
+  for (const auto& [length, count] : lengths_and_counts) {
+    for (int i = 0; i < count; ++i, y += 2) RowsFillBox(image, {4, y, 3 + length, y});
+  }
+  return image;
+}
+
+TEST(TextMasks, TypicalRunLengths) {
+  const struct {
+    const char* what;
+    std::vector<std::pair<int, int>> runs;
+    int mode;
+  } cases[] = {
+      {"none", {}, 15},
+      {"only long ones", {{40, 9}}, 15},
+      {"one length", {{6, 9}}, 7},  // its neighbours' sums are the same, and the longest counts
+      {"the most frequent", {{4, 3}, {9, 8}, {10, 1}}, 10},
+      {"the longer of two", {{4, 5}, {9, 5}}, 10},
+  };
+  for (const auto& [what, runs, mode] : cases) EXPECT_EQ(RunModeH(WithRuns(runs)), mode) << what;
+  EXPECT_EQ(RunModeV(Bitmap(64, 64)), 18);
+}
+
+TEST(TextMasks, ABlankPageHasNone) {
+  const testkit::ZonedPage page(Bitmap(1000, 1000));
+  const auto resolution = WorkingResolutionOf(300, 300);
+  PrepBitmaps bitmaps(CurrentPage(), *resolution);
+  bitmaps.page_level2_text = BitmapCloneBlank(bitmaps.solid_mask);
+  const PrepMaskParams params = PrepMaskParamsBuild(*resolution, false);
+  TextCandidatesClean(params, bitmaps);
+  EXPECT_FALSE(TextMaskBuild(params, SolidRegionsOnPage::kNone, bitmaps));
+  EXPECT_FALSE(bitmaps.text_mask);
+}
+
+// Of two solid regions, one full of text and one with the dots of a screen, only the text is given
+// back, though the dots stand in lines, too.
+TEST(SolidBlobs, TextIsToldFromScreens) {
+  SettingsDefaults();
+  std::string text;
+  for (int i = 0; i < 60; ++i) text += "Dense lines of ordinary text. ";
+  testkit::TextPage drawn = testkit::DrawPage({.width = 480, .height = 300, .margin = 0},
+                                              {{.runs = {{text}}, .width = 220, .height = 180}});
+  const Rect words = drawn.image.InkBox(), screen = {1000, 0, 1800, 800};
+  for (int y = screen.top; y <= screen.bottom; ++y) {
+    for (int x = screen.left; x <= screen.right; ++x) drawn.image.Set(x, y, x % 6 < 4 && y % 6 < 4);
+  }
+  const testkit::ZonedPage page(drawn.image);
+  const auto resolution = WorkingResolutionOf(300, 300);
+  PrepBitmaps bitmaps(CurrentPage(), *resolution);
+  const auto reduced = [](const Rect& box) {
+    return Rect{box.left / 8, box.top / 8, box.right / 8, box.bottom / 8};
+  };
+  RowsFillBox(bitmaps.solid_mask, reduced(words));
+  RowsFillBox(bitmaps.solid_mask, reduced(screen));
+  const TextBlobs blobs = SplitSolidBlobs(CurrentPage(), bitmaps.solid_mask, {3, 3});
+  ASSERT_TRUE(blobs.full);
+  EXPECT_EQ(BitmapInkBounds(blobs.full), reduced(words));
+  EXPECT_FALSE(blobs.loose);
+}
+
+// A dark edge of the scan goes, with the fold that hangs on it. A picture in the middle stays.
+TEST(SolidMask, LosesTheBordersOfTheScan) {
+  const auto resolution = WorkingResolutionOf(300, 300);
+  const PrepMaskParams params = PrepMaskParamsBuild(*resolution, false);
+  const Rect picture = {100, 100, 179, 199}, edge = {2, 0, 7, 439}, fold = {8, 300, 150, 305};
+  Bitmap mask(320, 440), text(320, 440);
+  for (const Rect& box : {picture, edge, fold}) RowsFillBox(mask, box);
+  SolidMaskBorderClean(params, mask, text);
+  EXPECT_EQ(BitmapInkBounds(mask), picture);
+  EXPECT_EQ(BitmapInkBounds(text), picture);
+}
+
+}  // namespace
+}  // namespace dorvane
