@@ -1,9 +1,11 @@
 #include "datakit/recognition_file.h"
 
+#include <algorithm>
 #include <fstream>
 #include <iterator>
 #include <stdexcept>
 
+#include "datakit/accent_training.h"
 #include "datakit/languages.h"
 #include "datakit/lexicon_compiler.h"
 #include "datakit/network_section.h"
@@ -13,6 +15,9 @@
 
 namespace dorvane::datakit {
 namespace {
+
+// Where whole pages are read better with the net that tells accents.
+constexpr int kPagesWithAccentNet[] = {1252, 1250, kVietnamesePage};
 
 // Pairs of strings with weights: no pairs, and their common divisor.
 void WriteStringSection(testkit::DataWriter& writer) {
@@ -43,7 +48,12 @@ void WriteRecognitionFile(testkit::DataWriter& writer, int code_page, std::ostre
   writer.U32(0).U32(kRecognitionFileKind).U32(kRecognitionFileFormat).U32(0).U32(page);
   WriteStringSection(writer.U32('c'));
   WriteUserLexicon(writer.U32('m'), code_page);
-  WriteNetworkSection(writer.U32('n'));
+  if (std::ranges::find(kPagesWithAccentNet, code_page) != std::end(kPagesWithAccentNet)) {
+    const testkit::Network accents = TrainAccentNet(characters, report);
+    WriteNetworkSection(writer.U32('n'), &accents);
+  } else {
+    WriteNetworkSection(writer.U32('n'));
+  }
   WriteCharacterSection(writer.U32('s'), characters);
   if (old_file.empty()) {
     WriteTemplateSection(writer.U32('t'), characters, report);
