@@ -51,23 +51,12 @@ void DrawExamples(const std::vector<testkit::FontFile>& fonts, Use use) {
   });
 }
 
-NeuralNet Load(const testkit::Network& network) {
-  testkit::DataWriter writer;
-  WriteNetwork(writer, network);
-  testkit::DataStream stream(writer.bytes);
-  NeuralNet net;
-  NnNetLoad(stream, net);
-  return net;
-}
-
 void Report(const NeuralNet& net, const std::vector<testkit::FontFile>& fonts, const char* name,
             std::ostream& report) {
   int samples = 0, right = 0;
   DrawExamples(fonts, [&](const NnValues& input, int answer) {
-    const NnValues outputs = NnForward(net, input);
-    const auto best = std::max_element(outputs.begin(), outputs.begin() + net.Outputs());
     ++samples;
-    right += best - outputs.begin() == answer;
+    right += Answer(net, input) == answer;
   });
   report << name << ": " << right << " of " << samples << " letters\n";
 }
@@ -85,7 +74,7 @@ void WriteConfusableNet(testkit::DataWriter& writer, std::ostream& report) {
                     .epochs = 200,
                     .given = {kGivenLayers[0], kGivenLayers[1]}};
   const testkit::Network network = TrainNetwork(examples, plan);
-  const NeuralNet net = Load(network);
+  const NeuralNet net = LoadedNetwork(network);
   Report(net, fonts, "fonts learnt from", report);
   Report(net, HeldOutFonts(), "other fonts", report);
 

@@ -320,19 +320,26 @@ const struct {
     {1251, {38, 39, 55, 71, 74}},
 };
 
-// Vietnamese is read with code page 1252, and puts its own letters where others are rarer. Their
-// codes are the engine's.
+// Vietnamese is read with code page 1252, and puts its own letters where others are rarer.
 constexpr std::string_view kVietnameseCodes =
     "\x06\x13\x14\x15\x16\x17\x18\x19\x1A\x1B\x1C\x1D\x1E\x7F\x81\x83\x85\x86\x87\x88\x89\x8B\x8D"
-    "\x8E\x8F\x96\x98\x9B\x9D\x9E\xA0";
-const Language kVietnameseLetters = {.id = kVietnamese,
-                                     .name = "Vietnamese",
-                                     .code_page = 1252,
-                                     .alphabet = kAToZ + "àáâãèéêìíòóôõùúýð"};
+    "\x8E\x8F\x90"
+    "\x96\x98\x9B\x9D\x9E\xA0\xA1\xA4\xA6\xA8\xAA\xAC\xAF\xB2\xB3\xB4\xB5\xB7\xB8\xB9\xBA\xD0\xD7"
+    "\xDE\xF0\xFE";
+constexpr std::u32string_view kVietnameseCharacters =
+    U"ừảứưộặậớệụửạợốồổủữơờỏởềếểĩấầăắằẳẩẫẵẹẻẽễỵỹỉịọỗỡũĐựỳđỷ";
+const Language kVietnameseLetters = {
+    .id = kVietnamese,
+    .name = "Vietnamese",
+    .code_page = kVietnamesePage,
+    .alphabet = kAToZ + "àáảãạăằắẳẵặâầấẩẫậđèéẻẽẹêềếểễệìíỉĩịòóỏõọôồốổỗộơờớởỡợùúủũụưừứửữựỳýỷỹỵ"};
 
 using PageCodes = std::map<char32_t, int>;
 
+PageCodes ReadVietnamesePage();
+
 PageCodes ReadPage(int code_page) {
+  if (code_page == kVietnamesePage) return ReadVietnamesePage();
   const iconv_t to_unicode = iconv_open("UTF-32LE", ("CP" + std::to_string(code_page)).c_str());
   if (to_unicode == reinterpret_cast<iconv_t>(-1)) {
     throw std::runtime_error("unknown code page " + std::to_string(code_page));
@@ -348,6 +355,17 @@ PageCodes ReadPage(int code_page) {
     codes[char32_t{unicode[0]} | char32_t{unicode[1]} << 8 | char32_t{unicode[2]} << 16] = code;
   }
   iconv_close(to_unicode);
+  return codes;
+}
+
+PageCodes ReadVietnamesePage() {
+  PageCodes codes = ReadPage(1252);
+  std::erase_if(codes, [](const auto& entry) {
+    return kVietnameseCodes.find(static_cast<char>(entry.second)) != kVietnameseCodes.npos;
+  });
+  for (size_t i = 0; i < kVietnameseCodes.size(); ++i) {
+    codes[kVietnameseCharacters[i]] = static_cast<uint8_t>(kVietnameseCodes[i]);
+  }
   return codes;
 }
 
@@ -392,9 +410,6 @@ void WriteLetters(testkit::DataWriter& writer, std::string_view letters, int cod
 void WriteRow(testkit::DataWriter& writer, const Language& language) {
   writer.Bytes(language.name).Bytes("\" 0, ").Bytes(std::to_string(language.id)).Bytes(", 0,\n");
   WriteLetters(writer, language.alphabet, language.code_page);
-  if (language.id == kVietnamese) {
-    for (const char code : kVietnameseCodes) WriteLetter(writer, static_cast<uint8_t>(code), 0);
-  }
   writer.Bytes("\" and from other languages \"\n");
   WriteLetters(writer, language.script_letters, language.code_page);
   writer.Bytes("\"");  // opens the next name, too

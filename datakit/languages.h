@@ -12,6 +12,9 @@
 
 namespace dorvane::datakit {
 
+// Where other languages have code page 1252, Vietnamese puts letters of its own.
+inline constexpr int kVietnamesePage = 1258;
+
 // Texts are UTF-8.
 struct Language {
   int id = 0;  // the engine's number
@@ -42,7 +45,7 @@ struct Language {
 
 std::span<const Language> Languages();  // those with a lexicon
 
-// The bytes of UTF-8 text in a code page (1250 to 1257). Throws when it lacks a character.
+// The bytes of UTF-8 text in a code page (1250 to 1258). Throws when it lacks a character.
 std::string ToCodePage(std::string_view text, int code_page);
 // The code of one character, or 0 when the code page lacks it.
 int CodeInPage(char32_t character, int code_page);

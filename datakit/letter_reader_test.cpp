@@ -10,12 +10,17 @@ namespace dorvane::datakit {
 namespace {
 
 // The committed recognition data must read letters and digits of fonts that it wasn't made from.
+// Only those of English are offered, as on its pages.
 TEST(LetterReader, ReadsLettersOfNewFonts) {
   constexpr double kAll = 0.99, kEach = 0.97;
   LetterReader reader(DORVANE_SOURCE_DIR "/data/latin1.shp");
+  CodePageCharacters characters = PropertyTable::Read().ForCodePage(1252);
+  std::erase_if(characters.characters, [](const Character& c) { return c.code >= 0x80; });
+  std::string offered;
+  for (const Character& c : characters.characters) offered += static_cast<char>(c.code);
+  CharacterSetSelect(0, offered);
   const LetterScores scores =
-      ScoreLetters(PropertyTable::Read().ForCodePage(1252),
-                   [&](const LetterSample& sample) { return reader.Read(sample); });
+      ScoreLetters(characters, [&](const LetterSample& sample) { return reader.Read(sample); });
   PrintScores(scores, std::cout);
   EXPECT_GE(scores.Share(), kAll);
   for (const LetterScores::Character& character : scores.characters) {

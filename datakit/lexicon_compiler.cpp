@@ -78,6 +78,7 @@ constexpr struct {
 };
 
 std::u32string LetterGroups(int code_page) {
+  if (code_page == kVietnamesePage) code_page = 1252;
   for (const auto& letters : kLetters) {
     if (letters.code_page == code_page) return testkit::FromUtf8(letters.groups);
   }
@@ -115,11 +116,12 @@ LexiconMap MapCharacters(int code_page) {
 
 // Words that come at run time may be Vietnamese, which puts letters where the code page has no
 // characters or rare ones.
-void MapFurtherLetters(LexiconMap& map) {
+void MapFurtherLetters(LexiconMap& map, int code_page) {
+  const size_t last = code_page == kVietnamesePage ? 255 : 160;
   std::array<bool, 256> is_taken{};
   for (const uint8_t code : map) is_taken[code] = true;
   size_t code = 4;
-  for (size_t c = kFirstCharacter; c <= 160; ++c) {
+  for (size_t c = kFirstCharacter; c <= last; ++c) {
     if ((c >= ' ' && c < 127) || map[c] != kUnknown) continue;
     while (is_taken[code]) ++code;
     if (code > kLastLetterCode + 3) return;
@@ -309,7 +311,7 @@ void WriteLexiconRecord(testkit::DataWriter& writer, int code_page,
 void WriteUserLexicon(testkit::DataWriter& writer, int code_page) {
   LexiconMap map = MapCharacters(code_page);
   const std::string only_word = CodesOf("internet", map);
-  MapFurtherLetters(map);
+  MapFurtherLetters(map, code_page);
   ArcLists lists;
   const int start = lists.AddPlainWords({&only_word, 1});
   writer.U32(kUserLexicon);

@@ -35,8 +35,13 @@ constexpr struct {
   std::string_view name;
   int code_page;
 } kRecognitionFiles[] = {
-    {"latin1.shp", 1252}, {"latin2.shp", 1250}, {"turkish.shp", 1254},
-    {"baltic.shp", 1257}, {"greek.shp", 1253},  {"cyrillic.shp", 1251},
+    {"latin1.shp", 1252},
+    {"latin2.shp", 1250},
+    {"turkish.shp", 1254},
+    {"baltic.shp", 1257},
+    {"greek.shp", 1253},
+    {"cyrillic.shp", 1251},
+    {"vietnam.shp", kVietnamesePage},
 };
 
 struct DataFile {

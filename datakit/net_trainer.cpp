@@ -8,8 +8,7 @@
 namespace dorvane::datakit {
 namespace {
 
-constexpr float kOne = 512;          // the input that counts as 1
-constexpr float kUnitScale = 65472;  // at this scale, a stored weight of 1 is a weight of 1
+constexpr float kOne = 512;  // the input that counts as 1
 constexpr float kLargestWeight = 127;
 constexpr float kActivation = 502 / kOne;  // of a saturated output, as the next layer's input
 constexpr float kTarget = 0.95f;
@@ -235,6 +234,21 @@ testkit::Network TrainNetwork(const Examples& examples, const TrainingPlan& plan
   network.layers.push_back(trainer.second().Round());
   network.codes = plan.codes;
   return network;
+}
+
+NeuralNet LoadedNetwork(const testkit::Network& network) {
+  testkit::DataWriter writer;
+  WriteNetwork(writer, network);
+  testkit::DataStream stream(writer.bytes);
+  NeuralNet net;
+  NnNetLoad(stream, net);
+  return net;
+}
+
+int Answer(const NeuralNet& net, const NnValues& input) {
+  const NnValues outputs = NnForward(net, input);
+  const auto best = std::max_element(outputs.begin(), outputs.begin() + net.Outputs());
+  return static_cast<int>(best - outputs.begin());
 }
 
 }  // namespace dorvane::datakit

@@ -32,6 +32,9 @@ class Examples {
   std::vector<int> answers_;
 };
 
+// At this scale of a layer, a stored weight of 1 is a weight of 1.
+inline constexpr float kUnitScale = 65472;
+
 struct TrainingPlan {
   int hidden = 0;               // outputs of the first layer
   std::vector<uint16_t> codes;  // of the outputs
@@ -41,6 +44,11 @@ struct TrainingPlan {
 };
 
 testkit::Network TrainNetwork(const Examples& examples, const TrainingPlan& plan);
+
+// As the engine has it once it's loaded.
+NeuralNet LoadedNetwork(const testkit::Network& network);
+// The number of the output that answers.
+int Answer(const NeuralNet& net, const NnValues& input);
 
 }  // namespace dorvane::datakit
 

@@ -3,12 +3,11 @@
 #include <cstdint>
 
 #include "engine/classify/networks.h"
-#include "testkit/network_writer.h"
 
 namespace dorvane::datakit {
 namespace {
 
-constexpr uint32_t kOnlyConfidenceNets = 101;
+constexpr uint32_t kOnlyConfidenceNets = 101, kAccentNetToo = 2;
 
 // It keeps the order of the confidences: 400, 600 and 760 become 300, 682 and 886, and in a word
 // that a lexicon has 489, 827 and 946.
@@ -24,10 +23,16 @@ testkit::Network ConfidenceNet() {
 
 }  // namespace
 
-void WriteNetworkSection(testkit::DataWriter& writer) {
-  writer.U16(kOnlyConfidenceNets);
+void WriteNetworkSection(testkit::DataWriter& writer, const testkit::Network* accents) {
+  if (accents == nullptr) {
+    writer.U16(kOnlyConfidenceNets);
+  } else {
+    constexpr uint32_t kSpare = 0, kNetForAllLetters = 0, kNetsForSome = 0;
+    writer.U16(kAccentNetToo).U32(kSpare).U16(kNetForAllLetters).U16(kNetsForSome);
+  }
   WriteNetwork(writer, ConfidenceNet());
   WriteNetwork(writer, ConfidenceNet());  // for low resolutions
+  if (accents != nullptr) WriteNetwork(writer, *accents);
 }
 
 }  // namespace dorvane::datakit

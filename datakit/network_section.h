@@ -6,11 +6,12 @@
 #define DORVANE_DATAKIT_NETWORK_SECTION_H_
 
 #include "testkit/data_writer.h"
+#include "testkit/network_writer.h"
 
 namespace dorvane::datakit {
 
-// Section 'n' of a recognition data file.
-void WriteNetworkSection(testkit::DataWriter& writer);
+// Section 'n' of a recognition data file. The net that tells accents may be missing.
+void WriteNetworkSection(testkit::DataWriter& writer, const testkit::Network* accents = nullptr);
 
 }  // namespace dorvane::datakit
 

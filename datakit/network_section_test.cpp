@@ -31,5 +31,20 @@ TEST(NetworkSection, ConfidenceKeepsItsOrderAndTrustsKnownWords) {
   NnModelFree();
 }
 
+TEST(NetworkSection, HoldsTheNetForAccents) {
+  const testkit::Network accents = {
+      .layers = {{.inputs = 91, .bias = {1, 2}, .weights = std::vector<int8_t>(182), .scale = 500}},
+      .codes = {0, 8}};
+  testkit::DataWriter writer;
+  WriteNetworkSection(writer, &accents);
+  testkit::DataStream stream(writer.bytes);
+  ASSERT_EQ(NnModelLoad(stream), 0);
+  EXPECT_TRUE(stream.AtEnd());
+  ASSERT_NE(NnPassOneNet(), nullptr);
+  EXPECT_EQ(NnPassOneNet()->codes, (EngineVector<uint16_t>{0, 8}));
+  EXPECT_EQ(NnDigitNet(), nullptr);
+  NnModelFree();
+}
+
 }  // namespace
 }  // namespace dorvane::datakit

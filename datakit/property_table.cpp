@@ -113,7 +113,9 @@ constexpr Accent kAccents[] = {
     {"circumflex", 8, 1},
     {"macron", 9, 1},
     {"ogonek", 10, 0, true},
+    {"dot-below", 5, 1, true},
     {"ring", 11, 1},
+    {"hook", 11, 1},
     {"tilde", 12, 1},
     {"dot", kDotPosition, 1},
     {"tonos", kDotPosition, 1},
@@ -230,11 +232,12 @@ void AddAccent(PropertyRow& row, const PropertyRow& base, const Accent& accent) 
   const bool has_x_body = (base.extent & kTopMask) != kTopAtCapitalLine;
   if (accent.is_below) {
     row.extent = (base.extent & kTopMask) | kBottomUndecided;
-    row.pieces = base.pieces;
+    row.pieces = static_cast<uint8_t>(base.pieces + accent.pieces);
   } else {
     row.shape |= is_small && has_x_body ? kSeparateParts | kBodyOfXHeight : kSeparateParts;
     row.extent = (is_small ? kTopUndecided : kTopAboveCapital) | (base.extent & kBottomMask);
-    row.pieces = static_cast<uint8_t>(1 + accent.pieces);  // an i loses its dot
+    const int lost_dots = base.position == kDotPosition ? 1 : 0;
+    row.pieces = static_cast<uint8_t>(base.pieces + accent.pieces - lost_dots);
   }
 }
 
@@ -300,11 +303,11 @@ class CodePageBuilder {
   // The letter that stands for a letter and its accented forms. A dotted letter does so itself
   // where the code page has none without a dot.
   int KeyOf(int code) const {
-    for (int step = 0; step < 2; ++step) {  // from an accented i to i, and on to one without a dot
-      const int base = CodeOf(rows_.at(code)->base);
-      if (base != 0) code = base;
-    }
-    return code;
+    const int base = CodeOf(rows_.at(code)->base);
+    if (base == 0) return code;
+    const PropertyRow& base_row = *rows_.at(base);
+    return base_row.position == kDotPosition && CodeOf(base_row.base) != 0 ? CodeOf(base_row.base)
+                                                                           : base;
   }
 
   void BuildGroups() {

@@ -1,9 +1,12 @@
 #include "datakit/recognition_file.h"
 
+#include <algorithm>
 #include <fstream>
 #include <iterator>
 #include <stdexcept>
 
+#include "datakit/accent_training.h"
+#include "datakit/languages.h"
 #include "datakit/lexicon_compiler.h"
 #include "datakit/network_section.h"
 #include "datakit/property_table.h"
@@ -12,6 +15,9 @@
 
 namespace dorvane::datakit {
 namespace {
+
+// Where whole pages are read better with the net that tells accents.
+constexpr int kPagesWithAccentNet[] = {1252, 1250, kVietnamesePage};
 
 // Pairs of strings with weights: no pairs, and their common divisor.
 void WriteStringSection(testkit::DataWriter& writer) {
@@ -38,11 +44,16 @@ void WriteRecognitionFile(testkit::DataWriter& writer, int code_page, std::ostre
   report << characters.characters.size() << " characters, " << characters.groups.size()
          << " groups of accented letters\n";
 
-  const auto page = static_cast<uint32_t>(code_page);
+  const auto page = static_cast<uint32_t>(code_page == kVietnamesePage ? 1252 : code_page);
   writer.U32(0).U32(kRecognitionFileKind).U32(kRecognitionFileFormat).U32(0).U32(page);
   WriteStringSection(writer.U32('c'));
   WriteUserLexicon(writer.U32('m'), code_page);
-  WriteNetworkSection(writer.U32('n'));
+  if (std::ranges::find(kPagesWithAccentNet, code_page) != std::end(kPagesWithAccentNet)) {
+    const testkit::Network accents = TrainAccentNet(characters, report);
+    WriteNetworkSection(writer.U32('n'), &accents);
+  } else {
+    WriteNetworkSection(writer.U32('n'));
+  }
   WriteCharacterSection(writer.U32('s'), characters);
   if (old_file.empty()) {
     WriteTemplateSection(writer.U32('t'), characters, report);

@@ -39,6 +39,9 @@ struct LanguageRow {
   const char* punctuation = nullptr;  // for Setting::kOpeningSingleQuote and the five behind it
 };
 
+// Its letters take the places of rarer ones in code page 1252.
+constexpr char kVietnameseShapes[] = "vietnam.shp";
+
 constexpr LanguageRow kLanguageTable[] = {
     {0, ShapeGroup::kLatin1, 1, "english.lng"},
     {1, ShapeGroup::kLatin1, 2, "german.lng"},
@@ -359,11 +362,11 @@ bool DVN_SetUpLanguages(const CPage& page) {
   const LanguageWeights weights(languages);
   const ShapeGroup group = weights.Group();
   const bool is_latin1 = group == ShapeGroup::kLatin1;
-  SetHostLanguages(is_latin1 && languages[kLanguage124] == 1,
-                   is_latin1 && languages[kVietnameseHost] == 1);
+  const bool has_vietnamese = is_latin1 && languages[kVietnameseHost] == 1;
+  SetHostLanguages(is_latin1 && languages[kLanguage124] == 1, has_vietnamese);
   const ShapeFile& shapes = kShapeFiles[static_cast<size_t>(group)];
   g_setup.code_page = shapes.code_page;
-  if (!LoadShapes(shapes.name)) return false;
+  if (!LoadShapes(has_vietnamese ? kVietnameseShapes : shapes.name)) return false;
 
   LexiconLoader lexicons(weights, group);
   if (!lexicons.Load()) return false;

@@ -124,6 +124,10 @@ TEST_F(LanguageSetupTest, VietnameseWordsComeFromTheHost) {
     EXPECT_EQ(UnicodeToVietCode(character), code);
   }
   EXPECT_EQ(UnicodeToVietCode(u'\u1EC6'), 0);
+  for (const char16_t letter : std::u16string_view(
+           u"àáảãạăằắẳẵặâầấẩẫậđèéẻẽẹêềếểễệìíỉĩịòóỏõọôồốổỗộơờớởỡợùúủũụưừứửữựỳýỷỹỵĐ")) {
+    EXPECT_EQ(VietCodeToUnicode(UnicodeToVietCode(letter)), letter);
+  }
 }
 
 std::u16string WithoutLookalikes(std::u16string_view text) {

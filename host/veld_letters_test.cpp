@@ -177,7 +177,7 @@ TEST(VeldLettersTest, PlainFormsKeepThePrintedOne) {
   EXPECT_EQ(page.Text(text), "“-’\uFFFDé≤\n");
   SetHostSetting("sts_quoteInDvn", 0);
   page->EnableLanguage(HostLanguage::kVietnamese);
-  EXPECT_EQ(page.Text(Start().Word("Vi\x1At \xD0\xA1")), "ViệtĐ\uFFFD\n");
+  EXPECT_EQ(page.Text(Start().Word("Vi\x1At \xD0\x1F")), "ViệtĐ\uFFFD\n");
 }
 
 TEST(VeldLettersTest, BaselineFollowsACurvedLine) {

@@ -9,7 +9,8 @@
 namespace dorvane::testkit {
 namespace {
 
-constexpr HostLanguage kLatvian{26};  // no lexicon, but all letters of its code page
+constexpr int kVietnamesePage = 1258;  // code page 1252 with other letters
+constexpr HostLanguage kLatvian{26};   // no lexicon, but all letters of its code page
 
 std::string ReadSentences(std::string_view language) {
   const std::string path =
@@ -43,15 +44,17 @@ const std::vector<LanguagePages>& AllLanguagePages() {
       {"greek", HostLanguage::kGreek, 1253, 2},
       {"russian", HostLanguage::kRussian, 1251, 2},
       {"latvian", kLatvian, 1257, 1},
+      {"vietnamese", HostLanguage::kVietnamese, kVietnamesePage, 2},
   };
   return pages;
 }
 
 TextPage DrawLanguagePage(const LanguagePages& language, PageState state) {
   constexpr PageSetup kSetup = {.width = 512, .height = 396, .margin = 36};
-  // The first has only Latin letters.
-  const bool is_latin = language.code_page != 1253 && language.code_page != 1251;
-  const char* family = is_latin && state == PageState::kClean ? "Caladea" : "Lato";
+  // The first has only Latin letters, and few accents.
+  const bool has_letters = language.code_page != 1253 && language.code_page != 1251 &&
+                           language.code_page != kVietnamesePage;
+  const char* family = has_letters && state == PageState::kClean ? "Caladea" : "Lato";
   const TextStyle style = {.font = InstalledFont(family, "Regular"), .points = 11};
   const TextPage page = DrawPage(kSetup, {{.runs = {{ReadSentences(language.name), style}}}});
   return state == PageState::kClean ? page : Worn(page, kOfficeScan, 1);

@@ -67,6 +67,7 @@ std::string LexiconFile(uint32_t code_page, uint32_t language, std::vector<std::
 void WriteSmallData(const TemporaryFolder& folder) {
   folder.Write("charsettable.chr", "A=S B=1\n\"English\" 0, 1, 0,\n41, A\n61, a\n\" x \"\n\"");
   folder.Write("latin1.shp", RecognitionFile(1252));
+  folder.Write("vietnam.shp", RecognitionFile(1252));
   folder.Write("cyrillic.shp", RecognitionFile(1251));
   folder.Write("english.lng", LexiconFile(1252, 1, {"engine", "word"}));
   folder.Write("german.lng", LexiconFile(1252, 2, {"wort"}));

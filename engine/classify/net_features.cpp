@@ -214,11 +214,17 @@ bool NnFeatureVector(const ByteMap& glyph, NnFeatures& features) {
   return true;
 }
 
-bool NnForwardGlyph(const NeuralNet& net, const ByteMap& glyph, NnValues& outputs) {
+bool NnGlyphInput(const ByteMap& glyph, NnValues& input) {
   NnFeatures features;
   if (!NnFeatureVector(glyph, features)) return false;
-  NnValues input{};
+  input = {};
   for (size_t i = 0; i < features.size(); ++i) input[i] = 2 * features[i];
+  return true;
+}
+
+bool NnForwardGlyph(const NeuralNet& net, const ByteMap& glyph, NnValues& outputs) {
+  NnValues input;
+  if (!NnGlyphInput(glyph, input)) return false;
   outputs = NnForward(net, input);
   return true;
 }

@@ -23,6 +23,9 @@ using NnFeatures = std::array<uint8_t, kNnFeatures>;
 // False for a glyph without a contour worth the name, or with 25 and more.
 bool NnFeatureVector(const ByteMap& glyph, NnFeatures& features);
 
+// The features as a letter network takes them. False when the glyph has none.
+bool NnGlyphInput(const ByteMap& glyph, NnValues& input);
+
 // Runs a letter network on a glyph. False when the glyph has no features.
 bool NnForwardGlyph(const NeuralNet& net, const ByteMap& glyph, NnValues& outputs);
 

@@ -32,7 +32,7 @@ enum Accent {
 };
 using AccentScores = std::array<int, kAccents>;
 
-constexpr int kHornedO = 21, kHornedU = 135;  // codes of Vietnamese letters
+constexpr int kHornedU = 21, kHornedO = 135;  // codes of Vietnamese letters
 
 bool IsBelow(int accent) {
   return accent == kCedilla || accent == kOgonek;
@@ -80,7 +80,7 @@ void MergeAccents(int key, AccentScores& scores) {
 }
 
 bool TakesHookAbove(int key) {
-  constexpr int kKeys[] = {'a', 'o', 'u', kHornedO, kHornedU, 155, 234, 244};
+  constexpr int kKeys[] = {'a', 'o', 'u', kHornedU, kHornedO, 155, 234, 244};
   return std::find(std::begin(kKeys), std::end(kKeys), key) != std::end(kKeys);
 }
 
@@ -150,6 +150,8 @@ bool NnPass1Gate(const Letter& letter) {
   const Guess* first = letter.guesses;
   if (first == nullptr || !CharsetNetFlag() || NnPassOneNet() == nullptr) return false;
   if (first->IsSingleChar() && CharClassTest(first->Code(), kPunctuation)) return false;
+  // The upper part of a letter can't show what hangs below it.
+  if (first->IsSingleChar() && IsBelow(CharSecondMapping(first->Code()))) return false;
   int last_accent = kNoAccent;
   for (const Guess* guess = first; guess != nullptr; guess = guess->next) {
     if (!guess->IsSingleChar() || (guess->sources & kFromPassOneNet) != 0) continue;
@@ -165,7 +167,6 @@ bool NnPass1Gate(const Letter& letter) {
       has_rivals |=
           member != code && member != 0 && CharIsKnown(member) && !CharIsScriptLetter(member);
     }
-    // The upper part of a letter can't show what hangs below it.
     if (has_rivals && !IsBelow(last_accent)) return first->confidence - guess->confidence <= 300;
   }
   return false;
@@ -174,7 +175,7 @@ bool NnPass1Gate(const Letter& letter) {
 void NnPass1(Letter& letter) {
   EnsureGlyph(letter);
   const int first_key = KeyOf(*letter.guesses);
-  const bool has_horn = first_key == kHornedO || first_key == kHornedU;
+  const bool has_horn = first_key == kHornedU || first_key == kHornedO;
   const ByteMap top = NnGlyphTopCrop(letter.glyph, has_horn);
   const Guess* best = letter.guesses;
   while (best != nullptr && KeyOf(*best) == 0) best = best->next;

@@ -118,6 +118,7 @@ TEST_F(NetPasses, AccentsAreAskedForWhereTheUpperPartShowsThem) {
       {{{"o", 700}, {"e", 400}}, true},
       {{{"o", 700}, {"e", 399}}, false},     // too weak to matter
       {{{"\xE7", 700}, {"c", 650}}, false},  // hangs below
+      {{{"\xE7", 700}, {"\xE9", 650}}, false},
       {{{"c", 700}, {"\xE7", 650}}, true},
   };
   for (const Case& c : cases) {
