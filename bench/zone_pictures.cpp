@@ -1,6 +1,6 @@
 // zone_pictures FOLDER [SCAN]...: draws the zones that automatic zoning finds over each scan, into
-// SCAN.png in the folder. Without a scan, it shows the drawn pages that zoning is tested with. Labels
-// say: place in the reading order (zone, type).
+// SCAN.png in the folder. Without a scan, it shows the drawn pages that zoning is tested with.
+// Labels say: place in the reading order (zone, type).
 #include <chrono>
 #include <filesystem>
 #include <iostream>
@@ -92,6 +92,9 @@ int main(int count, char** arguments) {
           testkit::DrawZones(page.page.image, dpi, page.name + ' ' + std::to_string(dpi),
                              arguments[1], &page);
         }
+      }
+      for (const testkit::ZoningPage& page : testkit::DrawLayoutPages()) {
+        testkit::DrawZones(page.page.image, 300, page.name, arguments[1]);
       }
       const testkit::Wear skewed = {.skew = 2};
       for (const auto& [name, wear] :

@@ -10,6 +10,8 @@
 namespace dorvane {
 namespace {
 
+constexpr std::string_view kHtmlEnd = "</BODY>\n</HTML>\n";
+
 class HostStream : public EngineStream {
  public:
   explicit HostStream(std::ostream& stream) : stream_(stream) {}
@@ -66,6 +68,10 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session)
 }
 
 HostResult DocumentOutput::Finish() {
+  if (is_in_body_) {
+    stream_ << kHtmlEnd << std::flush;
+    return stream_ ? HostResult::kOk : Fail("can't write the document");
+  }
   if (format_ != DocumentFormat::kPdf || page_count_ == 0) return HostResult::kOk;
   HostStream stream(stream_);
   const bool is_written = !is_lost_ && PdfDocumentEnd(stream) == 0;
@@ -87,17 +93,43 @@ bool DocumentOutput::WritePdfPage() {
          PdfPageResourcesWrite(stream) == 0;
 }
 
-// A page by itself has its style sheet within.
+// Tables without a border arrange text. Those without a width have a printed line in each row,
+// which may be wider here than its columns. And of pictures there are no files.
+constexpr std::string_view kPageStyles =
+    "TABLE[border=\"0\"], TABLE[border=\"0\"] > * > TR > TD { border-style: none }\n"
+    "TABLE[border=\"0\"][cellspacing=\"0\"]:not([style]) TD { white-space: nowrap; padding-right: "
+    "4pt }\n"
+    "IMG { display: none }\n";
+
+// The document may know fonts better from page to page, so each page has a style sheet of its own.
+void WritePageStyles(std::string_view styles, const std::string& page, std::ostream& stream) {
+  stream << "<STYLE TYPE=\"text/css\">\n<!--\n";
+  for (size_t end; !styles.empty(); styles.remove_prefix(end)) {
+    end = styles.find("}\n") + 2;
+    stream << '.' << page << ' ' << styles.substr(0, end);
+  }
+  stream << "-->\n</STYLE>\n";
+}
+
+// Of what the page writer makes, only the first page's head is needed.
 bool DocumentOutput::WriteHtmlPage() {
   CIoBufferObj page, styles;
   if (!GetText(page, OutputFormat::kHtml109)) return false;
   HtmlStyleSheetWrite(styles);
   const std::string_view text = page.written();
-  const size_t link = text.find("<LINK REL=STYLESHEET");
-  const size_t rest = text.find('\n', link) + 1;
-  stream_ << text.substr(0, link) << "<STYLE TYPE=\"text/css\">\n<!--\n"
-          << styles.written() << "-->\n</STYLE>\n"
-          << text.substr(rest);
+  const size_t body = text.find('\n', text.find("<BODY")) + 1;
+  if (!is_in_body_) {
+    const size_t link = text.find("<LINK REL=STYLESHEET");
+    const size_t rest = text.find('\n', link) + 1;
+    stream_ << text.substr(0, link) << "<STYLE TYPE=\"text/css\">\n<!--\n"
+            << kPageStyles << "-->\n</STYLE>\n"
+            << text.substr(rest, body - rest);
+    is_in_body_ = true;
+  }
+  const std::string name = "p" + std::to_string(page_count_ + 1);
+  WritePageStyles(styles.written(), name, stream_);
+  stream_ << "<DIV CLASS=" << name << ">\n"
+          << text.substr(body, text.rfind(kHtmlEnd) - body) << "</DIV>\n";
   return true;
 }
 

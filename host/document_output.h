@@ -36,7 +36,8 @@ class DocumentOutput {
   const DocumentFormat format_;
   std::ostream& stream_;
   int page_count_ = 0;
-  bool is_lost_ = false;  // a PDF whose beginning doesn't fit what would follow
+  bool is_lost_ = false;     // a PDF whose beginning doesn't fit what would follow
+  bool is_in_body_ = false;  // of an HTML document
   std::string problem_;
 };
 

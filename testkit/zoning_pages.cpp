@@ -52,6 +52,20 @@ class Drawing {
     return *this;
   }
 
+  // What isn't body text.
+  Drawing& Header(const std::string& text, const Area& area) {
+    result_.headers.push_back(static_cast<int>(blocks_.size()));
+    return Line(text, area, 8);
+  }
+  Drawing& Footer(const std::string& text, const Area& area) {
+    result_.footers.push_back(static_cast<int>(blocks_.size()));
+    return Line(text, area, 8);
+  }
+  Drawing& Caption(const std::string& text, const Area& area) {
+    result_.captions.push_back(static_cast<int>(blocks_.size()));
+    return Line(text, area, 8);
+  }
+
   Drawing& Paint() {
     result_.page = DrawPage(setup_, blocks_);
     return *this;
@@ -85,6 +99,15 @@ class Drawing {
       }
     }
     return *this;
+  }
+
+  Drawing& Frame(const Area& area) {
+    constexpr double kLine = 0.8;
+    const auto [left, top, width, height] = area;
+    return Rule({left, top, width, kLine})
+        .Rule({left, top + height, width, kLine})
+        .Rule({left, top, kLine, height})
+        .Rule({left + width, top, kLine, height});
   }
 
   Drawing& Rule(const Area& area) {
@@ -167,6 +190,64 @@ std::vector<ZoningPage> DrawZoningPages(int dpi) {
                       .Column({244, 70, 222, 600})
                       .Paint()
                       .Invert({0, 0, 467, 44}));
+  return pages;
+}
+
+std::vector<ZoningPage> DrawLayoutPages(int dpi) {
+  using enum Drawing::Screen;
+  std::vector<ZoningPage> pages;
+  const auto page = [dpi](const char* name) { return Drawing(name, dpi); };
+  pages.push_back(page("newspaper")
+                      .Line("The ferry runs again after the rain", {0, 0, 467, 40}, 26)
+                      .Column({0, 50, 144, 640}, 9)
+                      .Column({161, 50, 144, 250}, 9)
+                      .Column({161, 400, 144, 290}, 9)
+                      .Column({322, 50, 144, 250}, 9)
+                      .Column({322, 400, 144, 290}, 9)
+                      .Line("It would hold, he said, for a year or two. It had held for forty.",
+                            {171, 320, 285, 60}, 18)
+                      .Paint());
+  pages.push_back(page("paper")
+                      .Header("Annals of the River, volume 12", {0, -30, 200, 12})
+                      .Line("On ferries and ropes", {90, 0, 300, 30}, 22)
+                      .Column({0, 50, 222, 200})
+                      .Column({0, 470, 222, 200})
+                      .Column({244, 50, 222, 330})
+                      .Column({244, 610, 222, 60})
+                      .Caption("Figure 1. The landing in August.", {0, 432, 222, 12})
+                      .Caption("Figure 2. The landing in September.", {244, 572, 222, 12})
+                      .Footer("117", {225, 725, 30, 12})
+                      .Paint()
+                      .Picture({0, 265, 222, 160}, kGrain)
+                      .Picture({244, 395, 222, 170}, kGrain));
+  pages.push_back(page("letter")
+                      .Line("Marten & Sons", {0, -20, 300, 30}, 24)
+                      .Line("Ferries since 1861", {0, 12, 300, 16}, 10)
+                      .Line("Landing 4\nLower Town\n2 October 1903", {340, 60, 120, 50})
+                      .Line("Dear Doctor,", {0, 140, 300, 16})
+                      .Column({0, 170, 467, 300})
+                      .Line("Yours faithfully,\nP. Marten", {0, 500, 200, 40})
+                      .Footer("Marten & Sons, Landing 4, Lower Town", {130, 725, 220, 12})
+                      .Paint());
+  pages.push_back(page("form")
+                      .Line("Application for a crossing", {0, 0, 467, 30}, 20)
+                      .Column({10, 60, 447, 100})
+                      .Column({10, 210, 200, 150})
+                      .Column({254, 210, 200, 150})
+                      .Column({10, 410, 447, 200})
+                      .Paint()
+                      .Frame({0, 50, 467, 130})
+                      .Frame({0, 200, 220, 180})
+                      .Frame({244, 200, 223, 180})
+                      .Frame({0, 400, 467, 230}));
+  pages.push_back(page("side column")
+                      .Line("The rope", {130, 0, 330, 30}, 22)
+                      .Column({0, 60, 100, 250}, 8)
+                      .Column({130, 50, 337, 620}, 11)
+                      .Paint());
+  ZoningPage table = Table(dpi);
+  table.name = "table over the page";
+  pages.push_back(std::move(table));
   return pages;
 }
 

@@ -14,14 +14,18 @@ namespace dorvane::testkit {
 
 struct ZoningPage {
   std::string name;
-  TextPage page;               // text of two blocks of it must not share a zone,
-  std::vector<int> columns;    // if both are named here
-  std::vector<Rect> pictures;  // in pixels
-  std::vector<Rect> inverted;  // white text on black
+  TextPage page;                                // text of two blocks of it must not share a zone,
+  std::vector<int> columns;                     // if both are named here
+  std::vector<Rect> pictures;                   // in pixels
+  std::vector<Rect> inverted;                   // white text on black
+  std::vector<int> headers, footers, captions;  // blocks
 };
 
 // Pages of A4 size.
 std::vector<ZoningPage> DrawZoningPages(int dpi = 300);
+
+// Pages by which layout analysis is judged. Their blocks stand in reading order.
+std::vector<ZoningPage> DrawLayoutPages(int dpi = 300);
 
 // The same page as a scanner sees it. Pictures and inverted areas stay where they are, so the skew
 // has to be small where there are any.

@@ -133,10 +133,6 @@ DocTable* DocTableNew(DocPage& page) {
   page.tables.Append(table);
   return table;
 }
-void DocTableFree(DocPage& page, DocTable* table) {
-  page.tables.Remove(table);
-  g_records.tables.Free(table);
-}
 
 DocExtraZone* DocExtraZoneNew(DocPage& page) {
   DocExtraZone* zone = g_records.extra_zones.New();
@@ -154,16 +150,6 @@ DocZone* DocZoneById(const DocPage& page, int32_t id) {
 }
 DocExtraZone* DocExtraZoneById(const DocPage& page, int32_t id) {
   return FindById(page.extra_zones, id);
-}
-int32_t DocNewZoneId(const DocPage& page) {
-  std::array<bool, kLastDocZone + 1> is_used = {true};
-  const auto use = [&is_used](int32_t id) {
-    if (id > 0 && id <= kLastDocZone) is_used[id] = true;
-  };
-  for (const DocZone& zone : page.zones) use(zone.id);
-  for (const DocExtraZone& zone : page.extra_zones) use(zone.id);
-  const auto free = std::ranges::find(is_used, false);
-  return free == is_used.end() ? -1 : static_cast<int32_t>(free - is_used.begin());
 }
 DocTable* DocTableById(const DocPage& page, int32_t id) {
   DocTable* table = page.tables.last;

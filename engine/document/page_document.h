@@ -113,13 +113,11 @@ LineAttrEvent* LineAttrNew(DocLine& line, char tag, int32_t position);  // behin
 FontChange* FontChangeNew();
 void FontChangeFree(FontChange* change);
 DocTable* DocTableNew(DocPage& page);  // behind the others
-void DocTableFree(DocPage& page, DocTable* table);
 DocExtraZone* DocExtraZoneNew(DocPage& page);
 DocRuleLine* DocRuleLineNew(DocPage& page);
 
 DocZone* DocZoneById(const DocPage& page, int32_t id);  // null when there is none
 DocExtraZone* DocExtraZoneById(const DocPage& page, int32_t id);
-int32_t DocNewZoneId(const DocPage& page);                // the lowest free one, -1 for none
 DocTable* DocTableById(const DocPage& page, int32_t id);  // the last one
 
 // Finds paragraphs, columns, tables and fonts. Ends early when EngineState::kOutputCloseRequested

@@ -64,7 +64,7 @@ TEST_F(HtmlPageWriterTest, Text) {
          page.Word("c").Token('U').Word("d").EndLine();
          page.Line(1, 180).Word("e").Token('U').Word("f").EndLine();
        },
-       "<DIV CLASS=f0>\na <U>\nb </U>\nc<U>\nd</U>\n <U>\ne</U>\nf \n</DIV>\n"},
+       "<DIV CLASS=f0>\na <U>\nb </U>\nc<U>d</U>\n <U>\ne</U>f \n</DIV>\n"},
       {"a divided word",
        [](ToldPage& page) {
          page.Line(1, 140).Word("di").Token('H').EndLine();
@@ -117,6 +117,12 @@ TEST_F(HtmlPageWriterTest, Fonts) {
   EXPECT_EQ(WriteBody(),
             "<DIV CLASS=f0>\na <FONT CLASS=f1>\nb</FONT>\n</DIV>\n<DIV CLASS=f1>\nc <U>\nd </U>\n"
             "<FONT CLASS=f0>\n<U>\ne</U>\n \n</FONT>\n</DIV>\n");
+
+  // The end of a line would be a space.
+  DocLine& initial = *Zone(1).lines.first;
+  initial.has_lead_box = true;
+  initial.lead_box.kind = 1;
+  EXPECT_TRUE(WriteBody().starts_with("<DIV CLASS=f0>\na<FONT CLASS=f1>b</FONT>\n</DIV>\n"));
 }
 
 // Paragraphs, labels and blocks as format analysis finds them.

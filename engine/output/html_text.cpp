@@ -25,7 +25,9 @@ void HtmlText::EndLine(bool is_word_joined) {
   for (; event_ != nullptr; event_ = event_->next) {
     if (event_->tag == 'U') is_underlined_ = !is_underlined_;
   }
-  if (!is_word_joined) SetUnderline(false);
+  if (is_word_joined) return;
+  is_in_word_ = false;
+  SetUnderline(false);
 }
 
 void HtmlText::HtmlCharsWrite(int32_t first, int32_t end) {
@@ -38,6 +40,7 @@ void HtmlText::HtmlCharsWrite(int32_t first, int32_t end) {
     SetUnderline(false);
     HtmlFontClose();
     OpenTag("FONT", font_);
+    EndTagLine();
     is_font_open_ = true;
     shown_font_ = font_;
   }
@@ -45,15 +48,22 @@ void HtmlText::HtmlCharsWrite(int32_t first, int32_t end) {
     ApplyEvents(position);
     const uint8_t code = zone_->characters[static_cast<size_t>(position)].code;
     HtmlCharAppend(characters_, code == kUnrecognisedCode ? reject_mark_ : code);
+    is_in_word_ = true;
   }
   PageTextPut(characters_);
   characters_.clear();
+}
+
+void HtmlText::PutSpace() {
+  PageTextPut(" ");
+  is_in_word_ = false;
 }
 
 void HtmlText::HtmlDivOpen(int32_t font, const HtmlPlace* place) {
   HtmlDivClose();
   if (place == nullptr) {
     OpenTag("DIV", font);
+    EndTagLine();
   } else {
     PageTextPrint("<DIV CLASS=f%d STYLE=\"position:absolute; top: %dpt; left: %dpt\">\n",
                   std::max(font, 0), place->top, place->left);
@@ -64,6 +74,7 @@ void HtmlText::HtmlDivOpen(int32_t font, const HtmlPlace* place) {
 }
 
 void HtmlText::HtmlDivClose() {
+  is_in_word_ = false;
   SetUnderline(false);
   HtmlFontClose();
   if (is_div_open_) PageTextPut("</DIV>\n");
@@ -72,7 +83,10 @@ void HtmlText::HtmlDivClose() {
 }
 
 void HtmlText::HtmlFontClose() {
-  if (is_font_open_) PageTextPut("</FONT>\n");
+  if (is_font_open_) {
+    PageTextPut("</FONT>");
+    EndTagLine();
+  }
   is_font_open_ = false;
   shown_font_ = div_font_;
 }
@@ -86,14 +100,20 @@ void HtmlText::OpenTag(const char* tag, int32_t font) const {
         " style=\"font-size: %dpt\"",
         record->point_size - static_cast<int32_t>(int64_t{record->point_size} * 20 / 100));
   }
-  PageTextPut(">\n");
+  PageTextPut(">");
+}
+
+// Browsers show the end of a line as a space, which has no place within a word.
+void HtmlText::EndTagLine() const {
+  if (!is_in_word_) PageTextPut("\n");
 }
 
 void HtmlText::SetUnderline(bool is_open) {
   if (is_open == is_underline_open_) return;
   PageTextPut(characters_);
   characters_.clear();
-  PageTextPut(is_open ? "<U>\n" : "</U>\n");
+  PageTextPut(is_open ? "<U>" : "</U>");
+  EndTagLine();
   is_underline_open_ = is_open;
 }
 

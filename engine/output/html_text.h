@@ -27,6 +27,7 @@ class HtmlText {
 
   // The characters from `first` to before `end`.
   void HtmlCharsWrite(int32_t first, int32_t end);
+  void PutSpace();
 
   bool NeedsDiv() const { return needs_div_; }
   void HtmlDivOpen(int32_t font, const HtmlPlace* place = nullptr);  // and closes the last one
@@ -40,6 +41,7 @@ class HtmlText {
 
  private:
   void OpenTag(const char* tag, int32_t font) const;
+  void EndTagLine() const;
   void SetUnderline(bool is_open);
   void ApplyEvents(int32_t position);
 
@@ -58,7 +60,8 @@ class HtmlText {
   bool is_font_open_ = false;
   int32_t shown_font_ = 0;
   bool is_underline_open_ = false;
-  std::string characters_;  // being written
+  bool is_in_word_ = false;  // behind a character of it
+  std::string characters_;   // being written
 };
 
 }  // namespace dorvane

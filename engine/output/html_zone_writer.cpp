@@ -389,7 +389,7 @@ void HtmlZoneWriter::EndLine(const DocLine& line, const Row& row, bool is_joined
   } else if ((line.flags & kParagraphEnds) != 0) {
     text_.HtmlDivClose();
   } else if (!is_joined) {
-    PageTextPut(" ");
+    text_.PutSpace();
   }
   if (!row.IsTable()) {
     HtmlBreaks(line);
@@ -414,7 +414,7 @@ bool HtmlZoneWriter::HtmlLineWrite(DocLine& line, Row& row) {
     const int32_t end = std::min(white.position, line.last_position + 1);
     text_.HtmlCharsWrite(position, end);
     position = std::max(position, end);
-    if (!joins_initial) PageTextPut(" ");
+    if (!joins_initial) text_.PutSpace();
     joins_initial = false;
     StartTextBehind(white, line, row);
   }

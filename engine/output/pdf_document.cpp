@@ -28,9 +28,9 @@ constexpr const char* kFontNames[] = {
 
 constexpr std::string_view kEncodingStart =
     "/Differences [ 128/Euro/.notdef/quotesinglbase/florin/quotedblbase/ellipsis/dagger/daggerdbl\n"
-    " /circumflex/perthousand/Scaron/guilsinglleft/OE/.notdef/.notdef/.notdef\n"
+    " /circumflex/perthousand/Scaron/guilsinglleft/OE/.notdef/Zcaron/.notdef\n"
     "/.notdef/quoteleft/quoteright/quotedblleft/quotedblright/bullet/endash/emdash\n"
-    "/tilde/trademark/scaron/guilsinglright/oe/.notdef/.notdef/Ydieresis\n";
+    "/tilde/trademark/scaron/guilsinglright/oe/.notdef/zcaron/Ydieresis\n";
 
 enum class PdfObjectKind {
   kOther,

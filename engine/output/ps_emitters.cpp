@@ -34,10 +34,10 @@ constexpr std::string_view kReencode =
     "} bind def\n";
 
 constexpr std::string_view kEncodingStart =
-    "/stdencoding [ 128/.notdef/.notdef/quotesinglbase/florin/quotedblbase/ellipsis/dagger\n"
-    " /daggerdbl/circumflex/perthousand/Scaron/guilsinglleft/OE/.notdef/.notdef\n"
+    "/stdencoding [ 128/Euro/.notdef/quotesinglbase/florin/quotedblbase/ellipsis/dagger\n"
+    " /daggerdbl/circumflex/perthousand/Scaron/guilsinglleft/OE/.notdef/Zcaron\n"
     "/.notdef/.notdef/quoteleft/quoteright/quotedblleft/quotedblright/bullet/endash\n"
-    "/emdash/tilde/trademark/scaron/guilsinglright/oe/.notdef/.notdef/Ydieresis\n";
+    "/emdash/tilde/trademark/scaron/guilsinglright/oe/.notdef/zcaron/Ydieresis\n";
 
 constexpr const char* kFontNames[] = {"Times-Roman",
                                       "Times-Italic",

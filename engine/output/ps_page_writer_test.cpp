@@ -54,6 +54,8 @@ TEST_F(PsPageWriterTest, WordsStandAtTheirPlaces) {
        "100 649 moveto\n10 /_Courier F\n(\\(\\351\\[\\[\\\\) show\n"},
       {"what could not be read", [](ToldPage& line) { line.Word("a\x02z"); },
        "100 649 moveto\n10 /_Courier F\n(a~z) show\n"},
+      {"signs that no font has", [](ToldPage& line) { line.Word("a\x10z"); },
+       "100 649 moveto\n10 /_Courier F\n(a!=z) show\n"},
       {"a divided word", [](ToldPage& line) { line.Word("ab").Token('H'); },
        "100 649 moveto\n10 /_Courier F\n(ab-) show\n"},
       {"another font",

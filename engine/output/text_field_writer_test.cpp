@@ -160,7 +160,7 @@ TEST_F(TextFieldWriterTest, Characters) {
 
   std::string printable = "!=\xAB=\xBB=";
   for (int code = 33; code < 127; ++code) printable += static_cast<char>(code);
-  printable += ",\"`'\"\"*-";
+  printable += ",\"`'\"\"*--";
   for (int code = 161; code < 256; ++code) printable += static_cast<char>(code);
   EXPECT_EQ(Write(), printable + "\n\n");
   EXPECT_EQ(Write(OutputFormat::kPlainText105), "!=\xAB=\xBB=" + all + "\n\n");
@@ -171,13 +171,7 @@ TEST_F(TextFieldWriterTest, Characters) {
   for (const int code_page : {1250, 1251, 1252, 1253, 1254, 1257}) {
     zone.code_page = code_page;
     std::u16string expected = u"\u2260\u2264\u2265";
-    for (const char code : all) {
-      const char16_t unit = ByIconv(code_page, code);
-      // Characters that came into the code pages later.
-      const bool is_new = unit == u'\u20AC' || (code_page == 1250 && unit == u'\u00AC') ||
-                          (code_page == 1252 && (unit == u'\u017D' || unit == u'\u017E'));
-      expected += is_new ? u'\uFFFD' : unit;
-    }
+    for (const char code : all) expected += ByIconv(code_page, code);
     EXPECT_EQ(units(Write(OutputFormat::kPlainText106)), u"\uFEFF" + expected + u"\r\r")
         << code_page;
     EXPECT_EQ(units(Write(OutputFormat::kPlainText0)), expected + u"\n\n");

@@ -175,7 +175,7 @@ void Writer::VeldZoneHeadRecord(const DocZone& zone) {
       half_lines = ToHalfUnits(std::max(room, 0), document_.fonts[0].line_height);
     }
     last_group_bottom_ = zone.group_bottom;
-    fields = {'T',        zone.column_count,   zone.column_number,  has(kRuledColumns),
+    fields = {'T',        zone.column_count, zone.column_number,  has(kRuledColumns),
               half_lines, has(kEvenColumns), has(kOrderlyColumns)};
   }
   if (zone.kind != DocZoneKind::kCaption && zone.kind != DocZoneKind::kSeparate) {

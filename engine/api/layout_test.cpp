@@ -1,0 +1,108 @@
+// Layout analysis at the end of automatic zoning: drawn pages are read in order, and it is known
+// what belongs to their margins and pictures.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+
+#include "engine/api/acquisition.h"
+#include "engine/document/zone_layout.h"
+#include "engine/prep/prep_options.h"
+#include "engine/runtime/settings.h"
+#include "engine/zones/zone_calls.h"
+#include "testkit/bitmap_art.h"
+#include "testkit/engine_fixture.h"
+#include "testkit/zoning_pages.h"
+#include "testkit/zoning_score.h"
+
+namespace dorvane {
+namespace {
+
+using enum PrepOption;
+using testkit::TrueChar;
+using testkit::ZoningPage;
+
+constexpr int kDpi = 200;
+
+class Layout : public testkit::EngineSessionTest {
+ protected:
+  void SetUp() override {
+    EngineSessionTest::SetUp();
+    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+  }
+  void TearDown() override {
+    ZonesRemoveAll();
+    EngineSessionTest::TearDown();
+  }
+
+  static void FindZones(const ZoningPage& page) {
+    EndPage();
+    ZonesRemoveAll();
+    ASSERT_EQ(testkit::LoadPage(testkit::BitmapFromPage(page.page.image), kDpi), 0);
+    constexpr PrepOption kZoning =
+        kFindZones | kTestResolution | PrepOption::kFindPictures | kFindInverted;
+    ASSERT_EQ(D_Preprocess(static_cast<uint32_t>(kZoning)), 0);
+  }
+
+  static int ZoneAt(const Rect& box) {
+    for (const int zone : ZoneWalk(ZoneClass::kText)) {
+      if (RectListContainsPoint(ZoneRectList(zone), (box.left + box.right) / 2,
+                                (box.top + box.bottom) / 2)) {
+        return zone;
+      }
+    }
+    return 0;
+  }
+
+  // The zone of each block of text: the one that has most of it.
+  static std::map<int, int> ZonesOfBlocks(const ZoningPage& page) {
+    std::map<int, std::map<int, int>> counts;
+    for (const TrueChar& character : page.page.chars) {
+      ++counts[character.block][ZoneAt(character.box)];
+    }
+    std::map<int, int> zones;
+    for (const auto& [block, characters] : counts) {
+      zones[block] = std::max_element(characters.begin(), characters.end(), [](auto& a, auto& b) {
+                       return a.second < b.second;
+                     })->first;
+    }
+    return zones;
+  }
+};
+
+TEST_F(Layout, DrawnPagesAreReadInOrder) {
+  for (const ZoningPage& page : testkit::DrawLayoutPages(kDpi)) {
+    SCOPED_TRACE(page.name);
+    FindZones(page);
+    int order = 0;
+    for (const auto& [block, zone] : ZonesOfBlocks(page)) {
+      const int place = ZoneGetInt(zone, ZoneProperty::kOutputOrder);
+      EXPECT_GE(place, order) << "block " << block;
+      order = place;
+    }
+  }
+}
+
+TEST_F(Layout, HeadersFootersAndCaptionsAreKnown) {
+  SettingSet(Setting::kAutoZonePrecheck, 0);  // a page with a single column stays in pieces
+  for (const ZoningPage& page : testkit::DrawLayoutPages(kDpi)) {
+    if (page.footers.empty()) continue;
+    SCOPED_TRACE(page.name);
+    FindZones(page);
+    std::map<int, int> zones = ZonesOfBlocks(page);
+    for (const int block : page.headers) {
+      EXPECT_EQ(ZoneGetType(zones[block]), ZoneType::kHeader) << "block " << block;
+    }
+    for (const int block : page.footers) {
+      EXPECT_EQ(ZoneGetType(zones[block]), ZoneType::kFooter) << "block " << block;
+    }
+    for (size_t i = 0; i < page.captions.size(); ++i) {
+      const ZoneLayout& layout = *kZoneLayout.Get(zones[page.captions[i]]);
+      EXPECT_EQ(layout.kind, DocZoneKind::kCaption);
+      EXPECT_GT(testkit::AreaIn(layout.column_number, page.pictures[i]), 0) << "its picture";
+    }
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
