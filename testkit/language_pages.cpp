@@ -9,7 +9,7 @@
 namespace dorvane::testkit {
 namespace {
 
-constexpr HostLanguage kLatvian{26};  // no lexicon, but all letters of its code page
+constexpr HostLanguage kLatvian{26};  // without a lexicon, and with all letters of its code page
 
 std::string ReadSentences(std::string_view language) {
   const std::string path =
@@ -42,7 +42,7 @@ const std::vector<LanguagePages>& AllLanguagePages() {
       {"turkish", HostLanguage::kTurkish, 1254, 1},
       {"greek", HostLanguage::kGreek, 1253, 2},
       {"russian", HostLanguage::kRussian, 1251, 2},
-      {"latvian", kLatvian, 1257, 1},
+      {"latvian", kLatvian, 1257, 2},
   };
   return pages;
 }
