@@ -43,7 +43,7 @@ const std::vector<LanguagePages>& AllLanguagePages() {
       {"turkish", HostLanguage::kTurkish, 1254, 1},
       {"greek", HostLanguage::kGreek, 1253, 2},
       {"russian", HostLanguage::kRussian, 1251, 2},
-      {"latvian", kLatvian, 1257, 1},
+      {"latvian", kLatvian, 1257, 2},
       {"vietnamese", HostLanguage::kVietnamese, kVietnamesePage, 2},
   };
   return pages;
