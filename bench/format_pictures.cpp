@@ -4,12 +4,13 @@
 #include <iostream>
 #include <stdexcept>
 
+#include "bench/scan_image.h"
 #include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
 #include "engine/api/session.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/settings.h"
-#include "hostkit/image_file.h"
+#include "testkit/bitmap_art.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/engine_reading.h"
 #include "testkit/format_layers.h"
@@ -18,25 +19,16 @@ namespace dorvane::testkit {
 namespace {
 
 void DrawScan(const std::filesystem::path& file, const std::filesystem::path& folder) {
-  const PageScan scan = ImageFile(file).ReadPage(0);
-  PageImage image;
-  image.width = scan.info.width;
-  image.height = scan.info.height;
-  image.stride = static_cast<size_t>(scan.info.row_bytes);
-  image.bytes = scan.bits;
+  const ScanImage scan(file);
   const auto check = [&file](int result) {
     if (result < 0) throw std::runtime_error(file.string() + ": " + std::to_string(result));
   };
-  Bitmap bitmap(image.width, image.height);
-  for (int y = 0; y < image.height; ++y) {
-    std::copy_n(image.Row(y), (image.width + 7) / 8, bitmap.Row(y));
-  }
-  check(LoadPage(bitmap, scan.info.x_resolution));
+  check(LoadPage(BitmapFromPage(scan.image), scan.dpi));
   check(D_ResetRecognition(1));
   check(D_Recognize());
   check(D_AnalyzePageText());
-  Overlay picture(image);
-  DrawFormat(picture, CurrentDocument().page, scan.info.x_resolution);
+  Overlay picture(scan.image);
+  DrawFormat(picture, CurrentDocument().page, scan.dpi);
   picture.WritePng(folder / file.stem().concat(".png"));
   EndPage();
 }

@@ -2,10 +2,9 @@
 // stage in milliseconds.
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
 #include <array>
-#include <chrono>
 
+#include "bench/step_times.h"
 #include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
 #include "engine/api/session.h"
@@ -25,8 +24,7 @@ constexpr const char* kNames[kStages] = {"load", "prepare", "recognise", "analys
 
 void PageToText(benchmark::State& state) {
   const Bitmap image = testkit::BitmapFromPage(testkit::DrawFullReadingPage().image);
-  std::array<double, kStages> best;
-  best.fill(1e9);
+  StepTimes times(kNames);
   if (D_StartupIcr({{StartupProperty::kZoneShapeForm, 2}}) != 0 || D_StartSession() != 0 ||
       testkit::LoadEnglish() != 0) {
     state.SkipWithError("the engine doesn't start");
@@ -34,11 +32,7 @@ void PageToText(benchmark::State& state) {
   }
   for (auto _ : state) {
     const auto time = [&](Stage stage, auto&& work) {
-      const auto start = std::chrono::steady_clock::now();
-      if (work() < 0) state.SkipWithError(kNames[stage]);
-      const std::chrono::duration<double, std::milli> taken =
-          std::chrono::steady_clock::now() - start;
-      best[stage] = std::min(best[stage], taken.count());
+      if (times(stage, work) < 0) state.SkipWithError(kNames[stage]);
     };
     time(kLoad, [&] { return testkit::LoadPage(image); });
     time(kPrepare, [] { return D_ResetRecognition(1); });
@@ -52,7 +46,7 @@ void PageToText(benchmark::State& state) {
     });
     EndPage();
   }
-  for (int stage = 0; stage < kStages; ++stage) state.counters[kNames[stage]] = best[stage];
+  times.Show(state);
   EndSession();
   EngineShutdown();
 }

@@ -1,11 +1,8 @@
 // The preparation of a full page of text, step by step: the best time of each step in milliseconds.
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
-#include <array>
-#include <chrono>
-
 #include "bench/full_page.h"
+#include "bench/step_times.h"
 #include "engine/prep/page_levels.h"
 #include "engine/prep/page_pass.h"
 #include "engine/prep/page_skew.h"
@@ -31,15 +28,7 @@ void PagePreparation(benchmark::State& state) {
   const PageRecord& page = CurrentPage();
   const auto resolution = WorkingResolutionOf(page.x_resolution, page.y_resolution);
   const PrepMaskParams params = PrepMaskParamsBuild(*resolution, false);
-  std::array<double, kSteps> best;
-  best.fill(1e9);
-  const auto time = [&](Step step, auto&& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    const std::chrono::duration<double, std::milli> taken =
-        std::chrono::steady_clock::now() - start;
-    best[step] = std::min(best[step], taken.count());
-  };
+  StepTimes time(kNames);
   for (auto _ : state) {
     time(kSkew, [] {
       SkewStateReset();
@@ -59,7 +48,7 @@ void PagePreparation(benchmark::State& state) {
     time(kRuns, [&] { RunStatsEvaluate(page, params, bitmaps.solid_mask, SolidRegions::kKeep); });
     time(kWholePass, [&] { PreprocessPage(page, kRecognitionPass); });
   }
-  for (int step = 0; step < kSteps; ++step) state.counters[kNames[step]] = best[step];
+  time.Show(state);
   RuleLinesFree();
 }
 BENCHMARK(PagePreparation)->Unit(benchmark::kMillisecond)->MinTime(1);

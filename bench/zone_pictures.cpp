@@ -7,12 +7,13 @@
 #include <stdexcept>
 #include <string>
 
+#include "bench/scan_image.h"
 #include "engine/api/acquisition.h"
 #include "engine/api/session.h"
 #include "engine/runtime/settings.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
-#include "hostkit/image_file.h"
+#include "testkit/bitmap_art.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/overlay.h"
 #include "testkit/zoning_pages.h"
@@ -32,11 +33,7 @@ Colour ColourOf(int zone) {
 
 void DrawZones(const PageImage& image, int dpi, const std::string& name,
                const std::filesystem::path& folder, const ZoningPage* truth = nullptr) {
-  Bitmap bitmap(image.width, image.height);
-  for (int y = 0; y < image.height; ++y) {
-    std::copy_n(image.Row(y), (image.width + 7) / 8, bitmap.Row(y));
-  }
-  Check(name, LoadPage(bitmap, dpi));
+  Check(name, LoadPage(BitmapFromPage(image), dpi));
   constexpr uint32_t kOptions = 0x320004;
   const auto start = std::chrono::steady_clock::now();
   Check(name, D_Preprocess(kOptions));
@@ -66,13 +63,8 @@ void DrawZones(const PageImage& image, int dpi, const std::string& name,
 }
 
 void DrawScan(const std::filesystem::path& file, const std::filesystem::path& folder) {
-  const PageScan scan = ImageFile(file).ReadPage(0);
-  PageImage image;
-  image.width = scan.info.width;
-  image.height = scan.info.height;
-  image.stride = static_cast<size_t>(scan.info.row_bytes);
-  image.bytes = scan.bits;
-  DrawZones(image, scan.info.x_resolution, file.stem(), folder);
+  const ScanImage scan(file);
+  DrawZones(scan.image, scan.dpi, file.stem(), folder);
 }
 
 }  // namespace

@@ -2,12 +2,10 @@
 // milliseconds.
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
-#include <array>
-#include <chrono>
 #include <string>
 #include <vector>
 
+#include "bench/step_times.h"
 #include "engine/prep/inverse_blocks.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_levels.h"
@@ -45,15 +43,7 @@ void AutomaticZoning(benchmark::State& state) {
   const PageRecord& page = CurrentPage();
   const auto resolution = WorkingResolutionOf(page.x_resolution, page.y_resolution);
   const PrepMaskParams params = PrepMaskParamsBuild(*resolution, false);
-  std::array<double, kSteps> best;
-  best.fill(1e9);
-  const auto time = [&](Step step, auto&& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    const std::chrono::duration<double, std::milli> taken =
-        std::chrono::steady_clock::now() - start;
-    best[step] = std::min(best[step], taken.count());
-  };
+  StepTimes time(kNames);
   for (auto _ : state) {
     PrepAcquisitionReset();
     ZonesRemoveAll();
@@ -86,7 +76,7 @@ void AutomaticZoning(benchmark::State& state) {
       TextMaskBuild(params, SolidRegionsOnPage::kSome, bitmaps);
     });
   }
-  for (int step = 0; step < kSteps; ++step) state.counters[kNames[step]] = best[step];
+  time.Show(state);
   PrepPageDataFree();
 }
 BENCHMARK(AutomaticZoning)->DenseRange(0, 7)->Unit(benchmark::kMillisecond)->MinTime(0.5);

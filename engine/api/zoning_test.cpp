@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <map>
 #include <string>
 #include <utility>
 #include <vector>
@@ -30,6 +32,14 @@ using testkit::ZoningPage;
 constexpr PrepOption kZoning =
     kFindZones | kTestResolution | PrepOption::kFindPictures | kFindInverted;
 
+// Drawn once for all tests.
+const std::vector<ZoningPage>& Pages(int dpi) {
+  static std::map<int, std::vector<ZoningPage>> pages;
+  const auto [place, is_new] = pages.try_emplace(dpi);
+  if (is_new) place->second = testkit::DrawZoningPages(dpi);
+  return place->second;
+}
+
 class Zoning : public testkit::EngineSessionTest {
  protected:
   void SetUp() override {
@@ -56,7 +66,7 @@ class Zoning : public testkit::EngineSessionTest {
 
 TEST_F(Zoning, FindsTheZonesOfDrawnPages) {
   for (const int dpi : {100, 150, 300, 400}) {
-    for (const ZoningPage& page : testkit::DrawZoningPages(dpi)) {
+    for (const ZoningPage& page : Pages(dpi)) {
       if (dpi == 400 && page.name != "headline over columns") continue;
       SCOPED_TRACE(page.name + ' ' + std::to_string(dpi));
       Load(testkit::BitmapFromPage(page.page.image), dpi);
@@ -83,7 +93,7 @@ ZoningPage Faxed(const ZoningPage& page) {
 }
 
 TEST_F(Zoning, FindsTheZonesOfFaxes) {
-  for (const ZoningPage& drawn : testkit::DrawZoningPages(204)) {
+  for (const ZoningPage& drawn : Pages(204)) {
     if (drawn.name == "halftone in the text") continue;  // a screen too fine for 98 dots
     const ZoningPage page = Faxed(drawn);
     Load(testkit::BitmapFromPage(page.page.image), 204, 98);
@@ -110,7 +120,7 @@ TEST_F(Zoning, FindsTheZonesOfPagesWithTwiceAsManyRows) {
 
 // The page stands upright, is straight and black on white again before its zones are found.
 TEST_F(Zoning, PutsThePageRightFirst) {
-  const ZoningPage page = std::move(testkit::DrawZoningPages()[3]);
+  const ZoningPage& page = Pages(150)[3];
   const Bitmap upright = testkit::BitmapFromPage(page.page.image);
   Bitmap inverted = BitmapCloneBlank(upright);
   RasterOp(upright, inverted, RasterOpCode::kNotCopy);
@@ -131,14 +141,14 @@ TEST_F(Zoning, PutsThePageRightFirst) {
   };
   for (const auto& [what, image, options] : cases) {
     SCOPED_TRACE(what);
-    Load(image, 300);
+    Load(image, 150);
     ASSERT_EQ(Preprocess(kZoning | options), 0);
     ExpectGoodZones(page);
   }
 }
 
 TEST_F(Zoning, JoinsTheDotsOfDotMatrixPrint) {
-  ZoningPage page = std::move(testkit::DrawZoningPages()[1]);
+  const ZoningPage& page = Pages(300)[1];
   Load(testkit::BitmapFromPage(testkit::PrintedInDots(page.page.image, 5, 3)), 300);
   ASSERT_EQ(Preprocess(kZoning | kTestDotMatrix), 0);
   EXPECT_TRUE(DotMatrixFlag());
@@ -147,9 +157,7 @@ TEST_F(Zoning, JoinsTheDotsOfDotMatrixPrint) {
 
 // Two pages on one image are cut apart first, and each gets zones of its own.
 TEST_F(Zoning, ZonesBothPagesOfASpread) {
-  std::vector<ZoningPage> pages = testkit::DrawZoningPages(150);
-  const ZoningPage halves[] = {std::move(pages[0]), std::move(pages[1])};
-  const testkit::PageImage &left = halves[0].page.image, &right = halves[1].page.image;
+  const testkit::PageImage &left = Pages(150)[0].page.image, &right = Pages(150)[1].page.image;
   Bitmap spread(left.width + right.width, left.height);
   const Bitmap left_image = testkit::BitmapFromPage(left),
                right_image = testkit::BitmapFromPage(right);
@@ -172,14 +180,15 @@ TEST_F(Zoning, TakesAnyImage) {
     for (int y = 0; y < height; ++y) BitSpanSet(image.Row(y), 0, width - 1);
     return image;
   };
+  const int size = std::getenv("DORVANE_LONG") != nullptr ? 1000 : 250;
   const std::pair<const char*, Bitmap> cases[] = {
-      {"blank", Bitmap(1200, 1700)},
-      {"black", black(1200, 1700)},
+      {"blank", Bitmap(size, size * 2)},
+      {"black", black(size, size * 2)},
       {"one pixel", black(1, 1)},
       {"a row", black(20000, 1)},
       {"a column", black(1, 20000)},
-      {"noise", testkit::RandomBitmap(1000, 1000, 1, 50)},
-      {"thin noise", testkit::RandomBitmap(1000, 1000, 2, 3)},
+      {"noise", testkit::RandomBitmap(size, size, 1, 50)},
+      {"thin noise", testkit::RandomBitmap(size, size, 2, 3)},
   };
   for (const auto& [what, image] : cases) {
     for (const int dpi : {100, 600}) {

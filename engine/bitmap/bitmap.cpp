@@ -162,14 +162,6 @@ void BitmapFillMargins(Bitmap& bitmap, bool value) {
   std::fill(margin, buffer.data() + buffer.size(), fill);
 }
 
-void BitmapCopyBlock(const Bitmap& source, Bitmap& destination, int source_column, int source_row,
-                     int column, int row, int byte_count, int row_count) {
-  for (int y = 0; y < row_count; ++y) {
-    std::memcpy(destination.BufferRow(row + y) + column,
-                source.BufferRow(source_row + y) + source_column, static_cast<size_t>(byte_count));
-  }
-}
-
 bool BitmapGetPixelRaw(const Bitmap& bitmap, int x, int y) {
   assert(bitmap.order() == PixelOrder::kEngine);
   return BitRowTest(bitmap.BufferRow(y), x);

@@ -182,10 +182,6 @@ bool BitmapIsEmpty(const Bitmap& bitmap);
 // Sets or clears everything outside the image.
 void BitmapFillMargins(Bitmap& bitmap, bool value);
 
-// Whole bytes of one buffer to another; columns count bytes.
-void BitmapCopyBlock(const Bitmap& source, Bitmap& destination, int source_column, int source_row,
-                     int column, int row, int byte_count, int row_count);
-
 // Single pixels, in engine order. Those named Raw take buffer coordinates.
 inline bool BitmapGetPixel(const Bitmap& bitmap, int x, int y) {
   assert(bitmap.order() == PixelOrder::kEngine);

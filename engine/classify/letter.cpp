@@ -121,12 +121,6 @@ void LetterRelease(Letter* letter) {
   g_pools.letters.Free(letter);
 }
 
-void LetterReset(Letter& letter) {
-  const uint16_t piece_count = letter.piece_count;
-  letter = {};
-  letter.piece_count = piece_count;
-}
-
 void LetterAddComb(Letter& letter, Blob* blob) {
   LetterComb** end = &letter.combs;
   while (*end != nullptr) end = &(*end)->next;

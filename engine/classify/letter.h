@@ -131,7 +131,6 @@ Letter* LetterAlloc();
 void LetterFree(Letter* letter);  // with all it holds
 void LetterFreeChain(Letter* letter);
 void LetterRelease(Letter* letter);  // its contents went to another letter
-void LetterReset(Letter& letter);    // forgets everything but the number of pieces
 
 // Frees what a letter holds: for letters that stand in local storage.
 void LetterFreeContents(Letter& letter);

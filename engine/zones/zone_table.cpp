@@ -306,14 +306,6 @@ int ZoneUpdate(int zone, PropertyRequests requests, ZoneOutline outline, ZoneVie
   return error != 0 ? error : zone;
 }
 
-void ZoneOutlineReset(int zone) {
-  ZoneRecord* record = RealZone(zone);
-  if (record == nullptr) return;
-  record->outline = {};
-  CountOutlinePoints();
-  ShapesChanged();
-}
-
 int ZoneRemove(int zone, ZoneView view) {
   const ZoneRecord* record = RealZone(NumberOf(zone, view));
   if (record == nullptr) return kNoZone;
@@ -388,9 +380,6 @@ bool ZoneTestFlags(int zone, ZoneFlag flags) {
 }
 void ZoneSetFlags(int zone, ZoneFlag flags) {
   if (ZoneRecord* record = RealZone(zone)) record->Int(Id::kFlags) |= static_cast<int>(flags);
-}
-void ZoneClearFlags(int zone, ZoneFlag flags) {
-  if (ZoneRecord* record = RealZone(zone)) record->Int(Id::kFlags) &= ~static_cast<int>(flags);
 }
 
 // --- What other modules hang on zones ---

@@ -61,9 +61,6 @@ struct ZoneOutline {
 int ZoneUpdate(int zone, PropertyRequests requests, ZoneOutline outline = {},
                ZoneView view = ZoneView::kEngine);
 
-// Takes back the outline alone.
-void ZoneOutlineReset(int zone);
-
 // Deletes a zone, and with the head of a compound zone all the others. A table cell that layout
 // analysis still holds stays. Returns the zone's number.
 int ZoneRemove(int zone, ZoneView view = ZoneView::kEngine);
@@ -102,7 +99,6 @@ Rect ZoneGetBox(int zone);
 // Flags are never locked.
 bool ZoneTestFlags(int zone, ZoneFlag flags);  // any of them
 void ZoneSetFlags(int zone, ZoneFlag flags);
-void ZoneClearFlags(int zone, ZoneFlag flags);
 
 // --- What other modules hang on zones ---
 

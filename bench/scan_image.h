@@ -1,0 +1,29 @@
+// The first page of an image file, for programs that draw over it.
+#ifndef DORVANE_BENCH_SCAN_IMAGE_H_
+#define DORVANE_BENCH_SCAN_IMAGE_H_
+
+#include <string>
+#include <utility>
+
+#include "hostkit/image_file.h"
+#include "testkit/page_image.h"
+
+namespace dorvane {
+
+struct ScanImage {
+  explicit ScanImage(const std::string& file) {
+    PageScan scan = ImageFile(file).ReadPage(0);
+    dpi = scan.info.x_resolution;
+    image.width = scan.info.width;
+    image.height = scan.info.height;
+    image.stride = static_cast<size_t>(scan.info.row_bytes);
+    image.bytes = std::move(scan.bits);
+  }
+
+  testkit::PageImage image;
+  int dpi = 0;
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_BENCH_SCAN_IMAGE_H_
