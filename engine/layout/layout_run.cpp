@@ -133,7 +133,8 @@ class ColumnTest {
   bool IsText(Place& place) {
     constexpr int32_t kFewLines = 3;
     if (!place.is_text) {
-      place.is_text = ColumnLineCount(place.box) > kFewLines &&
+      place.is_text = table_.ZoneLineCount(place.zone.id) >= kFewLines &&
+                      ColumnLineCount(place.box) > kFewLines &&
                       HasTextLines(ZoneLineShape(table_, place.zone.id));
     }
     return *place.is_text;
