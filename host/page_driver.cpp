@@ -169,9 +169,10 @@ HostResult PageDriver::MakeZones(const CPage& page) {
     FreeZoneFilters();
     constexpr int kDefaults = 0;
     CreateZone(kDefaults, {{ZoneProperty::kLexiconSet, PageLexiconSetId()}});
-    constexpr PrepOption kOptions = PrepOption::kFindZones | PrepOption::kTestResolution |
-                                    PrepOption::kFindPictures | PrepOption::kFindInverted;
-    Failed("D_Preprocess", D_Preprocess(static_cast<uint32_t>(kOptions)));
+    PrepOption options = PrepOption::kFindZones | PrepOption::kTestResolution |
+                         PrepOption::kFindPictures | PrepOption::kFindInverted;
+    if (job_.straightens) options = options | PrepOption::kDeskew;
+    Failed("D_Preprocess", D_Preprocess(static_cast<uint32_t>(options)));
     if (ZoneClassCount(ZoneClass::kText) > 0) return HostResult::kOk;
     DeleteZone(kAllZones);
   }

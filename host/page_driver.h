@@ -28,6 +28,10 @@ struct PageJob {
 
   // The engine looks for the page's zones itself. Those of the host count if it finds no text.
   bool finds_zones = false;
+
+  // It turns a page upright before that, and reads it the better. Letters then don't tell where
+  // they stand on the host's image.
+  bool straightens = false;
 };
 
 // Owns what a page needs outside the engine, so that it's released whatever becomes of Run. After

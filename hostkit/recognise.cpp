@@ -250,7 +250,8 @@ void ReadPage(const ImageFile& file, int32_t number, const Options& options,
                             .letters = document == nullptr ? &letters : nullptr,
                             .has_dots = false,
                             .document = document,
-                            .finds_zones = options.zones.empty()});
+                            .finds_zones = options.zones.empty(),
+                            .straightens = !options.letters});
   }
   if (g_interrupted != 0 || !std::cout) return;  // Main reports that nobody takes the text
   const std::string problem = document != nullptr ? document->TakeProblem() : "";

@@ -13,6 +13,7 @@
 
 #include "testkit/small_data.h"
 #include "testkit/text_page.h"
+#include "testkit/wear.h"
 
 namespace dorvane {
 namespace {
@@ -106,6 +107,20 @@ TEST_F(RecogniseTest, Documents) {
   EXPECT_EQ(output_, "");
   EXPECT_EQ(Run("--format doc " + page_), 2);
   EXPECT_EQ(Run("--format ps --letters " + page_), 2);
+}
+
+// Lines and pictures of a skewed page stand straight in its text. Zones and letters are told on the
+// image as it is.
+TEST_F(RecogniseTest, SkewedPagesAreTurned) {
+  std::string text;
+  for (int line = 0; line < 30; ++line) text += "Two words and two words and two words\n";
+  const testkit::TextPage page = testkit::DrawPage(testkit::kA4, {{.runs = {{text}}}});
+  testkit::Worn(page, {.skew = 2}, 1).image.WritePng(page_, 300);
+  constexpr char kNotTurned[] = ";P;0;S;0;";
+  EXPECT_EQ(Run("--format veld " + page_), 0) << errors_;
+  EXPECT_EQ(output_.find(kNotTurned), std::string::npos) << output_.substr(0, 100);
+  EXPECT_EQ(Run("--format veld --zone 0,0,2400,3400 " + page_), 0) << errors_;
+  EXPECT_NE(output_.find(kNotTurned), std::string::npos) << output_.substr(0, 100);
 }
 
 TEST_F(RecogniseTest, CtrlCStopsThePage) {

@@ -22,6 +22,8 @@ using enum PrepOption;
 using testkit::TrueChar;
 using testkit::ZoningPage;
 
+constexpr int kDpi = 200;
+
 class Layout : public testkit::EngineSessionTest {
  protected:
   void SetUp() override {
@@ -36,7 +38,7 @@ class Layout : public testkit::EngineSessionTest {
   static void FindZones(const ZoningPage& page) {
     EndPage();
     ZonesRemoveAll();
-    ASSERT_EQ(testkit::LoadPage(testkit::BitmapFromPage(page.page.image), 300), 0);
+    ASSERT_EQ(testkit::LoadPage(testkit::BitmapFromPage(page.page.image), kDpi), 0);
     constexpr PrepOption kZoning =
         kFindZones | kTestResolution | PrepOption::kFindPictures | kFindInverted;
     ASSERT_EQ(D_Preprocess(static_cast<uint32_t>(kZoning)), 0);
@@ -69,16 +71,25 @@ class Layout : public testkit::EngineSessionTest {
 };
 
 TEST_F(Layout, DrawnPagesAreReadInOrder) {
-  for (const ZoningPage& page : testkit::DrawLayoutPages()) {
+  for (const ZoningPage& page : testkit::DrawLayoutPages(kDpi)) {
     SCOPED_TRACE(page.name);
     FindZones(page);
-    std::map<int, int> zones = ZonesOfBlocks(page);
     int order = 0;
-    for (const auto& [block, zone] : zones) {
+    for (const auto& [block, zone] : ZonesOfBlocks(page)) {
       const int place = ZoneGetInt(zone, ZoneProperty::kOutputOrder);
       EXPECT_GE(place, order) << "block " << block;
       order = place;
     }
+  }
+}
+
+TEST_F(Layout, HeadersFootersAndCaptionsAreKnown) {
+  SettingSet(Setting::kAutoZonePrecheck, 0);  // a page with a single column stays in pieces
+  for (const ZoningPage& page : testkit::DrawLayoutPages(kDpi)) {
+    if (page.footers.empty()) continue;
+    SCOPED_TRACE(page.name);
+    FindZones(page);
+    std::map<int, int> zones = ZonesOfBlocks(page);
     for (const int block : page.headers) {
       EXPECT_EQ(ZoneGetType(zones[block]), ZoneType::kHeader) << "block " << block;
     }

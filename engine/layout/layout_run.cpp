@@ -4,9 +4,7 @@
 #include <cstdlib>
 #include <optional>
 
-#include "engine/layout/layout_passes.h"
-#include "engine/layout/text_analysis.h"
-#include "engine/layout/zone_regions.h"
+#include "engine/layout/analysis_run.h"
 #include "engine/prep/box_zones.h"
 #include "engine/prep/layout_hooks.h"
 #include "engine/runtime/settings.h"
@@ -15,54 +13,18 @@
 namespace dorvane {
 namespace {
 
-// What the settings ask for.
-struct RunOptions {
-  LaOptions regions;
-  LaMergeStep merge;
-  bool text_mode;  // conflicting columns are looked at again
-};
-
-RunOptions OptionsFromSettings() {
+LaRunOptions OptionsFromSettings() {
   const bool plain = SettingGet(Setting::kPlainLayout) == 1;
   const bool flatten = !plain && SettingGet(Setting::kFlattenMargins) == 1;
-  const int mode = std::max(SettingGet(Setting::kLayoutMergeMode), 0);
-  return {.regions = {.flow_joins = !plain,
-                      .caption_merge = !plain,
-                      .frame_merge = !plain,
-                      .keep_lists = !plain && (SettingGet(Setting::kKeepListZones) & 0xFFFF) != 0,
-                      .margin_zones = !flatten,
-                      .merge_margins = flatten,
-                      .flatten_margins = flatten,
-                      .join_zones = false},
-          .merge = {.mode = mode, .may_merge = !plain},
-          .text_mode = !plain && mode == 0};
-}
-
-LaPage NewPage(LaCallbackTable& table) {
-  const Rect box = table.PageBox();
-  return LaPage(box.right - box.left + 1, box.bottom - box.top + 1, &table);
-}
-
-// Finds headers, footers, captions and frames, and marks their zones.
-void MarkKinds(LaCallbackTable& table, const LaOptions& options) {
-  LaPage page = NewPage(table);
-  page.options = options;
-  page.options.flow_joins = page.options.join_zones = true;
-  ZoneToLaRegions(page, table, false);
-  LaOptionStep(page);
-  LaWriteBack(page, table, WriteBack::kKinds);
-}
-
-void Analyze(LaPage& page, LaCallbackTable& table, const RunOptions& run, bool flow_joins) {
-  page.options = {.flow_joins = flow_joins,
-                  .frame_merge = run.regions.frame_merge,
-                  .keep_lists = run.regions.keep_lists,
-                  .flatten_margins = run.regions.flatten_margins,
-                  .join_zones = false};
-  page.group_text_pass = !run.text_mode;
-  ZoneToLaRegions(page, table, true);
-  LaAnalyze(page, run.merge);
-  LaWriteBack(page, table, WriteBack::kAll);
+  return LaRunOptionsFor(
+      {.flow_joins = !plain,
+       .caption_merge = !plain,
+       .frame_merge = !plain,
+       .keep_lists = !plain && (SettingGet(Setting::kKeepListZones) & 0xFFFF) != 0,
+       .margin_zones = !flatten,
+       .merge_margins = flatten,
+       .flatten_margins = flatten,
+       .join_zones = false});
 }
 
 // --- Before the analysis ---
@@ -187,7 +149,7 @@ void AutoZoneSettingsReset() {
 
 void ZonesDropBorderNoise() {
   LaZoneTable table;
-  LaPage page = NewPage(table);
+  LaPage page = LaNewPage(table);
   for (const LaZone& zone : table.Zones()) {
     page.regions.texts.New(zone.id, table.ZoneTextBox(zone.id), LaTextAttributes{.lines = 12});
   }
@@ -213,21 +175,9 @@ void AutoZonePrecheck() {
 
 void AutoZone() {
   LaZoneTable table;
-  const RunOptions run = OptionsFromSettings();
-  MarkKinds(table, run.regions);
-  LaPage page = NewPage(table);
-  Analyze(page, table, run, run.regions.flow_joins && !run.text_mode);
-  if (run.text_mode) {
-    if (LaTextConflictQuery(page) > 0) {
-      page.options.flow_joins = run.regions.flow_joins;
-      LaRun(page);
-      LaWriteBack(page, table, WriteBack::kAll);
-    }
-    if (run.regions.flow_joins) {
-      LaPage again = NewPage(table);
-      Analyze(again, table, run, true);
-    }
-  }
+  const LaRunOptions run = OptionsFromSettings();
+  LaPrepass(table, run);
+  LaRunOnZones(table, run);
   StateSet(EngineState::kPageAutoZoned);
 }
 
