@@ -146,9 +146,7 @@ bool TraceMasks(const MasksFound& found, const PrepBitmaps& bitmaps, LabelEquivT
     return false;
   }
   if (!found.text) return true;
-  Bitmap other_text = BitmapClone(bitmaps.text_mask);
-  MaskRemove(other_text, bitmaps.text_line_mask);
-  return trace(other_text, kLabelled, {.zone_class = ZoneClass::kText}) &&
+  return trace(bitmaps.text_mask, kLabelled, {.zone_class = ZoneClass::kText}) &&
          trace(bitmaps.text_line_mask, kLabelled,
                {.zone_class = ZoneClass::kText, .type = ZoneType::kList});
 }
@@ -203,8 +201,10 @@ void RulesBecomeText() {
   }
 }
 
-bool TryZones(const PrepMaskParams& params, const MasksFound& found, const PrepBitmaps& bitmaps,
+bool TryZones(const PrepMaskParams& params, const MasksFound& found, PrepBitmaps& bitmaps,
               LabelEquivTable& table) {
+  // Lines that stand by themselves don't make a picture hold text, either.
+  if (bitmaps.text_line_mask) MaskRemove(bitmaps.text_mask, bitmaps.text_line_mask);
   if (!TraceMasks(found, bitmaps, table)) return false;
   table.map.Replace(kAllowed, 0);
   PaintKeptZones(table);
