@@ -12,6 +12,7 @@
 #include <span>
 
 #include "engine/document/document_records.h"
+#include "engine/document/zone_split.h"
 #include "engine/layout/region.h"
 
 namespace dorvane {
@@ -90,6 +91,8 @@ class LaCallbackTable {
   // Joins the second zone into the first, or all into the first. False: nothing has changed.
   virtual bool ZoneJoin(uint32_t, uint32_t) { return false; }
   virtual bool ZoneListMerge(std::span<const uint32_t>) { return false; }
+  // Splits a zone with text. The id of the new zone, -1 when nothing has changed.
+  virtual int32_t ZoneTextPass(uint32_t, ZoneSplitMode, int32_t /*position*/) { return -1; }
   // Sets a zone aside: it is no text.
   virtual void ZoneReclassify(uint32_t) {}
   virtual void SetZoneBox(uint32_t, const Rect&) {}

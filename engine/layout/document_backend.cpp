@@ -84,6 +84,10 @@ bool LaDocumentPage::ZoneJoin(uint32_t zone, uint32_t other) {
   return JoinZones(static_cast<int32_t>(zone), static_cast<int32_t>(other));
 }
 
+int32_t LaDocumentPage::ZoneTextPass(uint32_t zone, ZoneSplitMode mode, int32_t position) {
+  return DocZoneSplitById(static_cast<int32_t>(zone), mode, position);
+}
+
 void LaDocumentPage::SetZoneBorders(uint32_t zone, const LaCellBorders& borders) {
   Zone(zone).borders = {borders.left, borders.top, borders.right, borders.bottom};
 }

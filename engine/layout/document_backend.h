@@ -31,6 +31,7 @@ class LaDocumentPage final : public LaCallbackTable {
   LaTableInfo Table(uint32_t table) override;
 
   bool ZoneJoin(uint32_t zone, uint32_t other) override;
+  int32_t ZoneTextPass(uint32_t zone, ZoneSplitMode mode, int32_t position) override;
   void SetZoneBox(uint32_t zone, const Rect& box) override { Zone(zone).box = box; }
   void SetZoneBorders(uint32_t zone, const LaCellBorders& borders) override;
   Rect PictureBox(uint32_t picture) override;
