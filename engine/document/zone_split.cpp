@@ -1,10 +1,10 @@
 #include "engine/document/zone_split.h"
 
 #include <algorithm>
-#include <string_view>
 
 #include "engine/document/document_queries.h"
 #include "engine/document/line_blocks.h"
+#include "engine/document/line_cut.h"
 #include "engine/document/page_document.h"
 #include "engine/document/zone_text_builder.h"
 
@@ -95,81 +95,6 @@ LineCut CutAtX(DocLine& line, int32_t x) {
   return {&line, white->position, white};
 }
 
-// Underlines and raised or lowered text that reach over the cut end before it and begin again
-// behind it.
-void CutEvents(DocLine& line, DocLine& moved) {
-  constexpr std::string_view kToggles = "UBS";
-  bool is_open[kToggles.size()] = {};
-  for (LineAttrEvent *event = line.events.first, *next; event != nullptr; event = next) {
-    next = event->next;
-    const size_t toggle = kToggles.find(event->tag);
-    const bool ends_at_cut =
-        event->position == moved.first_position && toggle != kToggles.npos && is_open[toggle];
-    if (event->position < moved.first_position || ends_at_cut) {
-      if (toggle != kToggles.npos) is_open[toggle] = !is_open[toggle];
-      continue;
-    }
-    line.events.Remove(event);
-    moved.events.Append(event);
-  }
-  for (size_t i = 0; i < kToggles.size(); ++i) {
-    if (!is_open[i]) continue;
-    LineAttrNew(line, kToggles[i], moved.first_position);
-    LineAttrEvent* start = LineAttrNew(moved, kToggles[i], moved.first_position);
-    moved.events.Remove(start);
-    moved.events.InsertAfter(nullptr, start);
-  }
-}
-
-void CutFontChanges(DocLine& line, DocLine& moved) {
-  FontChange* change = line.first_font_change;
-  FontChange* const last = line.last_font_change;
-  while (change != nullptr && change->position < moved.first_position) {
-    change = change == last ? nullptr : change->next;
-  }
-  if (change == nullptr) return;
-  moved.first_font_change = change;
-  moved.last_font_change = last;
-  const bool moves_all = change == line.first_font_change;
-  line.last_font_change = moves_all ? nullptr : change->previous;
-  if (moves_all) line.first_font_change = nullptr;
-}
-
-// The part behind the cut, as a line of its own that follows in the same zone.
-DocLine* CutLine(const LineCut& cut) {
-  DocLine& line = *cut.line;
-  DocZone& zone = *line.zone;
-  DocLine& moved = *DocLineNew(zone);
-  zone.lines.InsertAfter(&line, &moved);
-  moved.sequence = cut.white->sequence;
-  moved.flags = line.flags & (kLineUnderlined | kLineItalic | kLineBold | kLineWritten);
-  moved.first_position = cut.position;
-  moved.last_position = line.last_position;
-  moved.left = moved.true_left = cut.white->end;
-  moved.right = line.right;
-  moved.true_right = line.true_right;
-  moved.baseline = line.baseline;
-  moved.start_font = FontAtPosition(zone, cut.position);
-  moved.main_font = line.main_font;
-  moved.largest_font = line.largest_font;
-  moved.has_single_font = line.has_single_font;
-  moved.first_word = cut.white->word;
-  line.last_position = cut.position - 1;
-  line.right = line.true_right = cut.white->start;
-
-  while (cut.white->next != nullptr) {
-    WhiteMarkup* white = cut.white->next;
-    line.whites.Remove(white);
-    white->line = &moved;
-    moved.whites.Append(white);
-  }
-  line.whites.Remove(cut.white);
-  WhiteMarkupFree(cut.white);
-  CutEvents(line, moved);
-  CutFontChanges(line, moved);
-  return &moved;
-}
-
 // ---- Zones ----
 
 bool PartsText(const LineCuts& cuts) {
@@ -203,7 +128,7 @@ void ZoneSplitLines(const LineCuts& cuts, int32_t font, DocZone& zone, DocZone& 
     const bool moves = cut.position <= cut.line->first_position;
     parts.push_back({cut.line, FontAtPosition(zone, cut.line->first_position), moves});
     if (cut.white == nullptr) continue;
-    DocLine* moved = CutLine(cut);
+    DocLine* moved = CutLine(*cut.line, *cut.white);
     parts.push_back({moved, moved->start_font, true});
   }
   ZoneTextBuilder staying(FontAtPosition(zone, -1), zone.characters.size());
