@@ -10,6 +10,7 @@
 #define DORVANE_TESTKIT_TOLD_PAGE_H_
 
 #include <initializer_list>
+#include <string>
 #include <string_view>
 
 #include "engine/document/page_document.h"
@@ -100,6 +101,20 @@ inline void FinaliseLines() {
   document.page.last_local_id = 0;
   document.page.ends_with_paragraph = true;
   document.primary_font = kDocUnset;
+}
+
+// The lines of a zone, with their white runs as blanks.
+inline std::string TextOf(const DocZone& zone) {
+  std::string text;
+  for (const DocLine& line : zone.lines) {
+    const WhiteMarkup* white = line.whites.first;
+    for (int32_t position = line.first_position; position <= line.last_position; ++position) {
+      for (; white != nullptr && white->position == position; white = white->next) text += ' ';
+      text += static_cast<char>(zone.characters[static_cast<size_t>(position)].code);
+    }
+    text += '/';
+  }
+  return text;
 }
 
 }  // namespace dorvane::testkit

@@ -11,18 +11,7 @@
 namespace dorvane {
 namespace {
 
-std::string TextOf(const DocZone& zone) {
-  std::string text;
-  for (const DocLine& line : zone.lines) {
-    const WhiteMarkup* white = line.whites.first;
-    for (int32_t position = line.first_position; position <= line.last_position; ++position) {
-      for (; white != nullptr && white->position == position; white = white->next) text += ' ';
-      text += static_cast<char>(zone.characters[static_cast<size_t>(position)].code);
-    }
-    text += '/';
-  }
-  return text;
-}
+using testkit::TextOf;
 
 TEST(TextOutput, WordsAreCopiedToNewZones) {
   SettingsDefaults();

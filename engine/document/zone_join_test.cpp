@@ -13,21 +13,8 @@
 namespace dorvane {
 namespace {
 
+using testkit::TextOf;
 using testkit::ToldPage;
-
-// The lines of a zone, with their white runs as blanks.
-std::string TextOf(const DocZone& zone) {
-  std::string text;
-  for (const DocLine& line : zone.lines) {
-    const WhiteMarkup* white = line.whites.first;
-    for (int32_t position = line.first_position; position <= line.last_position; ++position) {
-      for (; white != nullptr && white->position == position; white = white->next) text += ' ';
-      text += static_cast<char>(zone.characters[static_cast<size_t>(position)].code);
-    }
-    text += '/';
-  }
-  return text;
-}
 
 class ZoneJoinTest : public testing::Test {
  protected:
