@@ -70,7 +70,7 @@ int LetterReader::Read(const LetterSample& sample) {
   word.line = &line;
   RecognizeLetter(word, drawn.letter, 0, true);
   readings_ = drawn.Readings();
-  return drawn.letter.guesses != nullptr ? drawn.letter.guesses->Code() : 0;
+  return drawn.letter.guesses != nullptr ? drawn.letter.guesses->FirstCode() : 0;
 }
 
 }  // namespace dorvane::datakit

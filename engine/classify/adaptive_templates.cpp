@@ -475,8 +475,8 @@ int MpdMatchConfidence(int distance, const MpdAlter& alter, int floor) {
 void MpdMatchLetter(Letter& letter, Guess& guess, MpdEvidence evidence, uint32_t word) {
   if (!CanLearn(letter)) return;
   const std::string text(guess.Text());
-  if (guess.IsSingleChar() && guess.Code() == kSoftHyphen) GuessSetText(guess, "-");
-  if (!CharClassTest(guess.Code(), kLetterClass | kInnerMark | kHyphenMark)) word = 0;
+  if (guess.IsSingleChar() && guess.FirstCode() == kSoftHyphen) GuessSetText(guess, "-");
+  if (!CharClassTest(guess.FirstCode(), kLetterClass | kInnerMark | kHyphenMark)) word = 0;
   try {
     Learn(letter, guess, evidence, word);
   } catch (const EngineStop&) {

@@ -141,7 +141,7 @@ TEST_F(AdaptiveTemplates, SoftHyphensAreLearntAsHyphens) {
   DrawnLetter drawn(Art(3, "#########"));
   Guess* guess = GuessInsert(drawn.letter, "\xAD", nullptr, 900, kFromClassifier);
   MpdMatchLetter(drawn.letter, *guess, MpdEvidence::kHost, 0);
-  EXPECT_EQ(guess->Code(), 173);
+  EXPECT_EQ(guess->FirstCode(), 173);
   EXPECT_EQ(Read(Art(3, "#########")).substr(0, 2), "- ");
 }
 

@@ -98,7 +98,7 @@ void AltCandidates::AddIOrStrokes() {
 }
 
 void AltCandidates::AddSAndFive() {
-  const char* other_case = learnt_.Code() == 'S' ? "s" : "S";
+  const char* other_case = learnt_.FirstCode() == 'S' ? "s" : "S";
   Add(other_case, derived_ <= floor_ ? derived_ / 2 : floor_);
   if (Guess* five = Add("5", derived_)) five->marks |= kFiveOfGenerator;
 }
@@ -165,8 +165,8 @@ void RunAltGenerators(Letter& letter, const Guess& guess, int confidence, int fl
   AltCandidates candidates(letter, guess, confidence, floor);
   // Numbers of the data that name no generator fall through the switch.
   candidates.Run(static_cast<Generator>(CharCodeOfText(guess.text)));
-  if (guess.IsSingleChar() && CharRoleTest(guess.Code(), kTemplateSpellings)) {
-    CharSpellings spellings(guess.Code(), kTemplateSpelling);
+  if (guess.IsSingleChar() && CharRoleTest(guess.FirstCode(), kTemplateSpellings)) {
+    CharSpellings spellings(guess.FirstCode(), kTemplateSpelling);
     while (spellings.Next()) candidates.AddDerived(spellings.text);
   }
 }

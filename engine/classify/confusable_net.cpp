@@ -50,11 +50,11 @@ void ConfusableApply(Letter& letter, const NnValues& outputs, int winner) {
   bool found = winner == kOther;
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (!guess->IsSingleChar()) continue;
-    const int output = OutputOf(guess->Code());
+    const int output = OutputOf(guess->FirstCode());
     found |= output == winner;
     const int confidence =
         (ToConfidence(outputs[static_cast<size_t>(output)]) + guess->confidence) / 2;
-    GuessSetConfidence(*guess, ForCase(guess->Code(), confidence), kFromNet);
+    GuessSetConfidence(*guess, ForCase(guess->FirstCode(), confidence), kFromNet);
   }
   if (!found) {
     const int small = kConfusableCodes[winner];
@@ -141,7 +141,7 @@ NnValues ConfusableGridInput(const ByteMap& glyph) {
 
 void ConfusableLetterNet(Letter& letter) {
   const Guess* first = letter.guesses;
-  if (first == nullptr || !first->IsSingleChar() || OutputOf(first->Code()) == kOther) return;
+  if (first == nullptr || !first->IsSingleChar() || OutputOf(first->FirstCode()) == kOther) return;
   ByteMap glyph = letter.glyph;
   if (glyph.IsEmpty()) ByteMapFromRuns(letter, glyph);
   ConfusableDeslant(glyph);
@@ -150,7 +150,7 @@ void ConfusableLetterNet(Letter& letter) {
       std::max_element(outputs.begin(), outputs.begin() + std::size(kConfusableCodes)) -
       outputs.begin();
   const bool is_latin = winner >= kLetters && winner != kOther;
-  if (is_latin || OutputOf(first->Code()) == winner) return;
+  if (is_latin || OutputOf(first->FirstCode()) == winner) return;
   ConfusableApply(letter, outputs, static_cast<int>(winner));
 }
 

@@ -39,7 +39,7 @@ class ConfusableLetters : public testing::Test {
     LetterFreeGuesses(letter_);
     GuessInsertCode(letter_, reading, 700, kFromClassifier);
     ConfusableLetterNet(letter_);
-    return letter_.guesses->Code();
+    return letter_.guesses->FirstCode();
   }
 
   Letter letter_;
@@ -71,9 +71,9 @@ TEST_F(ConfusableLetters, ComeInBothCasesTheSmallOneFirst) {
   ASSERT_EQ(Read(kI - 32), kN);
   const Guess* small = letter_.guesses;
   const Guess* capital = small->next;
-  EXPECT_EQ(capital->Code(), kN - 32);
+  EXPECT_EQ(capital->FirstCode(), kN - 32);
   EXPECT_EQ(capital->confidence, small->confidence - 15);
-  EXPECT_EQ(capital->next->Code(), kI - 32);
+  EXPECT_EQ(capital->next->FirstCode(), kI - 32);
   EXPECT_LT(capital->next->confidence, 500);
 }
 

@@ -68,7 +68,7 @@ struct Guess {
   static constexpr int kMaxText = 6;
 
   bool IsSingleChar() const { return text[1] == 0; }
-  int Code() const { return static_cast<uint8_t>(text[0]); }  // of a single character
+  int FirstCode() const { return static_cast<uint8_t>(text[0]); }  // the first letter of "fi", too
   std::string_view Text() const { return text; }
 
   Guess* next = nullptr;

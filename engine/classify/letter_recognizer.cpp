@@ -80,7 +80,7 @@ bool MustBeClassified(const WordChunk& word, const Letter& letter, int learnt, u
   if (letter.HasFlags(kClassifyAgain) && !letter.HasFlags(kChosenInAnyMode)) return true;
   if (letter.HasFlags(kMinorityKind | kSkipTemplates)) return true;
   const bool reads_digit =
-      letter.guesses != nullptr && CharClassTest(letter.guesses->Code(), kDigit);
+      letter.guesses != nullptr && CharClassTest(letter.guesses->FirstCode(), kDigit);
   if (reads_digit && !letter.HasFlags(done)) return true;
   if (letter.HasFlags(kPiecesCutAway) && learnt == 0) return true;
   return (letter.HasFlags(kCapitalDropped) || (word.flags & kTopsFitUpperLine) != 0) &&
@@ -107,7 +107,7 @@ void PruneGuesses(Letter& letter) {
 // Some Vietnamese letters keep the accent that the templates have found.
 bool KeepsItsAccent(const Letter& letter) {
   constexpr std::array kCodes = {22, 23, 24, 26, 27, 29, 30};
-  return std::find(kCodes.begin(), kCodes.end(), letter.guesses->Code()) != kCodes.end();
+  return std::find(kCodes.begin(), kCodes.end(), letter.guesses->FirstCode()) != kCodes.end();
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ bool IsBelow(int accent) {
 }
 
 int KeyOf(const Guess& guess) {
-  return guess.IsSingleChar() ? CharLookalikeKey(guess.Code()) : 0;
+  return guess.IsSingleChar() ? CharLookalikeKey(guess.FirstCode()) : 0;
 }
 const LookalikeGroup* GroupOf(const Guess& guess) {
   const int key = KeyOf(guess);
@@ -118,7 +118,7 @@ bool JudgeReadings(Letter& letter, const Guess& best, const Winner& winner,
   bool found = false;
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (GroupOf(*guess) == nullptr) continue;
-    const int accent = CharSecondMapping(guess->Code());
+    const int accent = CharSecondMapping(guess->FirstCode());
     const int score = scores[static_cast<size_t>(accent)];
     const bool far_behind = winner.accent != kDiaeresis && winner.score - 250 > score;
     int confidence = guess->confidence;
@@ -149,13 +149,13 @@ int NnOutputToConfidence(int output) {
 bool NnPass1Gate(const Letter& letter) {
   const Guess* first = letter.guesses;
   if (first == nullptr || !CharsetNetFlag() || NnPassOneNet() == nullptr) return false;
-  if (first->IsSingleChar() && CharClassTest(first->Code(), kPunctuation)) return false;
+  if (first->IsSingleChar() && CharClassTest(first->FirstCode(), kPunctuation)) return false;
   // The upper part of a letter can't show what hangs below it.
-  if (first->IsSingleChar() && IsBelow(CharSecondMapping(first->Code()))) return false;
+  if (first->IsSingleChar() && IsBelow(CharSecondMapping(first->FirstCode()))) return false;
   int last_accent = kNoAccent;
   for (const Guess* guess = first; guess != nullptr; guess = guess->next) {
     if (!guess->IsSingleChar() || (guess->sources & kFromPassOneNet) != 0) continue;
-    const int code = guess->Code();
+    const int code = guess->FirstCode();
     if (letter.piece_count == 1 && code == 'i') continue;
     if (letter.piece_count == 1 && code == '/') return false;
     const LookalikeGroup* group = GroupOf(*guess);
@@ -200,9 +200,9 @@ void NnPass1(Letter& letter) {
 bool DigitNetGate(const Letter& letter) {
   const Guess* first = letter.guesses;
   if (NnDigitNet() == nullptr || first == nullptr || !first->IsSingleChar()) return false;
-  if (first->Code() < '0' || first->Code() > '9' || first->confidence > 700) return false;
+  if (first->FirstCode() < '0' || first->FirstCode() > '9' || first->confidence > 700) return false;
   for (const Guess* guess = first->next; guess != nullptr; guess = guess->next) {
-    if (guess->IsSingleChar() && CharRoleTest(guess->Code(), kBlocksDigitNet)) return false;
+    if (guess->IsSingleChar() && CharRoleTest(guess->FirstCode(), kBlocksDigitNet)) return false;
   }
   return true;
 }
@@ -226,9 +226,9 @@ void DigitNetPass(Letter& letter) {
   }
   const int code = net.codes[best];
   const Guess& first = *letter.guesses;
-  const int needed_lead = first.Code() == '7' ? 300 : 200;
+  const int needed_lead = first.FirstCode() == '7' ? 300 : 200;
   const bool is_reading = code < kFirstMultiLetterCode && CharIsKnown(code);
-  if (!is_reading || code == first.Code()) return;
+  if (!is_reading || code == first.FirstCode()) return;
   if (score < 300 || score - second_score < needed_lead) return;
 
   const int confidence = std::min(first.confidence + 2, kFullConfidence);

@@ -230,8 +230,8 @@ void CheckStrokeLetter(Letter& letter, bool without_lexicons) {
   EngineVector<Guess*> aside;
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {
-    if (!is_stroke(*cursor) || (cursor->Code() == 'i' && *found != "l1i")) continue;
-    if (cursor->Code() == 'I') {
+    if (!is_stroke(*cursor) || (cursor->FirstCode() == 'i' && *found != "l1i")) continue;
+    if (cursor->FirstCode() == 'I') {
       if (found->starts_with('I')) {
         LetterRemoveGuess(letter, cursor);
         continue;

@@ -7,6 +7,7 @@
 #include "engine/document/document_queries.h"
 #include "engine/document/line_blocks.h"
 #include "engine/document/page_document.h"
+#include "engine/document/zone_text_builder.h"
 #include "engine/runtime/settings.h"
 
 namespace dorvane {
@@ -50,112 +51,51 @@ bool LiesClear(const DocZone& zone, const DocZone& joined) {
          first.left > zone.text_box.right;
 }
 
-// Puts the lines of both zones together, with everything that names a place in them.
-class Joiner {
- public:
-  Joiner(DocZone& zone, DocZone& joined) : zone_(zone), joined_(joined) {
-    characters_.reserve(zone.characters.size() + joined.characters.size());
-  }
-
-  void Join(const EngineVector<LinePair>& pairs) {
-    // Fonts go on from line to line, so each must be known before the lines change places.
-    EngineVector<std::pair<int32_t, int32_t>> fonts;
-    for (const auto& [line, joined] : pairs) {
-      fonts.emplace_back(line == nullptr ? 0 : FontAtPosition(zone_, line->first_position),
-                         joined == nullptr ? 0 : FontAtPosition(joined_, joined->first_position));
-    }
-    zone_.font = font_ = pairs.front().line != nullptr ? fonts.front().first : fonts.front().second;
-    for (size_t i = 0; i < pairs.size(); ++i) {
-      const auto [line, joined] = pairs[i];
-      if (line != nullptr) Move(*line, fonts[i].first, zone_);
-      if (joined != nullptr) Move(*joined, fonts[i].second, joined_);
-      if (line != nullptr && joined != nullptr) Append(*joined, *line);
-      DocLine* result = line != nullptr ? line : joined;
-      result->number = static_cast<int32_t>(i);
-      result->zone = &zone_;
-      lines_.Append(result);
-    }
-    // Deleted lines stay behind, and so do their fonts.
-    zone_.lines.Clear(DocLineFree);
-    zone_.font_changes.Clear(FontChangeFree);
-    zone_.lines = lines_;
-    zone_.font_changes = font_changes_;
-    zone_.characters = std::move(characters_);
-  }
-
- private:
-  // Takes the line out of its zone and its characters into the new array.
-  void Move(DocLine& line, int32_t font, DocZone& from) {
-    const auto shift = static_cast<int32_t>(characters_.size()) - line.first_position;
-    const auto characters = from.characters.begin();
-    characters_.insert(characters_.end(), characters + line.first_position,
-                       characters + line.last_position + 1);
-    from.lines.Remove(&line);
-    line.first_position += shift;
-    line.last_position += shift;
-    for (WhiteMarkup& white : line.whites) white.position += shift;
-    for (LineAttrEvent& event : line.events) event.position += shift;
-
-    FontChange* change = line.first_font_change;
-    const FontChange* const last = line.last_font_change;
-    line.first_font_change = line.last_font_change = nullptr;
-    if (font != font_) {
-      FontChange* start = FontChangeNew();
-      start->font = font;
-      start->position = line.first_position;
-      AddFontChange(line, start);
-    }
-    while (change != nullptr) {
-      FontChange* const next = change == last ? nullptr : change->next;
-      from.font_changes.Remove(change);
-      change->position += shift;
-      AddFontChange(line, change);
-      change = next;
-    }
-  }
-
-  void AddFontChange(DocLine& line, FontChange* change) {
-    font_changes_.Append(change);
-    font_ = change->font;
+// The second line goes on where the first one ends, behind a white run.
+void Append(DocLine& joined, DocLine& line) {
+  WhiteMarkup* white = WhiteMarkupNew(line);
+  white->start = line.right;
+  white->end = joined.left;
+  white->position = joined.first_position;
+  white->sequence = joined.sequence;
+  white->word = joined.first_word;
+  joined.whites.Clear([&](WhiteMarkup* other) {
+    other->line = &line;
+    line.whites.Append(other);
+  });
+  joined.events.Clear([&](LineAttrEvent* event) { line.events.Append(event); });
+  for (FontChange* change = joined.first_font_change; change != nullptr;
+       change = change == joined.last_font_change ? nullptr : change->next) {
     change->line = &line;
-    if (line.first_font_change == nullptr) line.first_font_change = change;
-    line.last_font_change = change;
   }
+  if (line.first_font_change == nullptr) line.first_font_change = joined.first_font_change;
+  if (joined.last_font_change != nullptr) line.last_font_change = joined.last_font_change;
+  line.last_position = joined.last_position;
+  line.right = joined.right;
+  line.true_right = joined.true_right;
+  line.has_single_font =
+      line.has_single_font && joined.has_single_font && line.main_font == joined.main_font;
+  DocLineFree(&joined);
+}
 
-  // The second line goes on where the first one ends, behind a white run.
-  static void Append(DocLine& joined, DocLine& line) {
-    WhiteMarkup* white = WhiteMarkupNew(line);
-    white->start = line.right;
-    white->end = joined.left;
-    white->position = joined.first_position;
-    white->sequence = joined.sequence;
-    white->word = joined.first_word;
-    joined.whites.Clear([&](WhiteMarkup* other) {
-      other->line = &line;
-      line.whites.Append(other);
-    });
-    joined.events.Clear([&](LineAttrEvent* event) { line.events.Append(event); });
-    for (FontChange* change = joined.first_font_change; change != nullptr;
-         change = change == joined.last_font_change ? nullptr : change->next) {
-      change->line = &line;
-    }
-    if (line.first_font_change == nullptr) line.first_font_change = joined.first_font_change;
-    if (joined.last_font_change != nullptr) line.last_font_change = joined.last_font_change;
-    line.last_position = joined.last_position;
-    line.right = joined.right;
-    line.true_right = joined.true_right;
-    line.has_single_font =
-        line.has_single_font && joined.has_single_font && line.main_font == joined.main_font;
-    DocLineFree(&joined);
+// Puts the lines of both zones together in the first one.
+void JoinText(DocZone& zone, DocZone& joined_zone, const EngineVector<LinePair>& pairs) {
+  EngineVector<std::pair<int32_t, int32_t>> fonts;
+  for (const auto& [line, joined] : pairs) {
+    fonts.emplace_back(line == nullptr ? 0 : FontAtPosition(zone, line->first_position),
+                       joined == nullptr ? 0 : FontAtPosition(joined_zone, joined->first_position));
   }
-
-  DocZone& zone_;
-  DocZone& joined_;
-  int32_t font_ = 0;  // at the end of the new array
-  EngineVector<DocChar> characters_;
-  DocList<DocLine> lines_;
-  DocList<FontChange> font_changes_;
-};
+  zone.font = pairs.front().line != nullptr ? fonts.front().first : fonts.front().second;
+  ZoneTextBuilder text(zone.font, zone.characters.size() + joined_zone.characters.size());
+  for (size_t i = 0; i < pairs.size(); ++i) {
+    const auto [line, joined] = pairs[i];
+    if (line != nullptr) text.Move(*line, fonts[i].first, zone);
+    if (joined != nullptr) text.Move(*joined, fonts[i].second, joined_zone);
+    if (line != nullptr && joined != nullptr) Append(*joined, *line);
+    text.AddLine(line != nullptr ? *line : *joined);
+  }
+  text.Install(zone);
+}
 
 Rect Union(const Rect& a, const Rect& b) {
   return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
@@ -184,7 +124,7 @@ bool JoinZones(int32_t id, int32_t joined_id) {
     LineBlocksFree(*part);
     LineBlocksMarkLines(*part);
   }
-  Joiner(*zone, *joined).Join(pairs);
+  JoinText(*zone, *joined, pairs);
   zone->text_box = Union(zone->text_box, joined->text_box);
   zone->box = Union(zone->box, joined->box);
   zone->line_left = std::min(zone->line_left, joined->line_left);

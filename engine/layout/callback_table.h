@@ -12,6 +12,7 @@
 #include <span>
 
 #include "engine/document/document_records.h"
+#include "engine/document/zone_split.h"
 #include "engine/layout/region.h"
 
 namespace dorvane {
@@ -90,6 +91,16 @@ class LaCallbackTable {
   // Joins the second zone into the first, or all into the first. False: nothing has changed.
   virtual bool ZoneJoin(uint32_t, uint32_t) { return false; }
   virtual bool ZoneListMerge(std::span<const uint32_t>) { return false; }
+  // Splits a zone with text. The id of the new zone, -1 when nothing has changed.
+  virtual int32_t ZoneTextPass(uint32_t, ZoneSplitMode, int32_t /*position*/) { return -1; }
+  // Copies words of a zone, a range of one line at a time, to new zones. They stand in the page
+  // once they are committed. False: nothing was copied.
+  virtual void TextOutReset() {}
+  virtual bool TextOutAddLines(uint32_t /*zone*/, uint32_t /*new_zone*/, int32_t /*first_word*/,
+                               int32_t /*last_word*/) {
+    return false;
+  }
+  virtual void TextOutCommit() {}
   // Sets a zone aside: it is no text.
   virtual void ZoneReclassify(uint32_t) {}
   virtual void SetZoneBox(uint32_t, const Rect&) {}

@@ -84,6 +84,17 @@ bool LaDocumentPage::ZoneJoin(uint32_t zone, uint32_t other) {
   return JoinZones(static_cast<int32_t>(zone), static_cast<int32_t>(other));
 }
 
+int32_t LaDocumentPage::ZoneTextPass(uint32_t zone, ZoneSplitMode mode, int32_t position) {
+  return DocZoneSplitById(static_cast<int32_t>(zone), mode, position);
+}
+
+bool LaDocumentPage::TextOutAddLines(uint32_t zone, uint32_t new_zone, int32_t first_word,
+                                     int32_t last_word) {
+  const DocZone* source = DocZoneById(page_, static_cast<int32_t>(zone));
+  return source != nullptr &&
+         text_output_.AddLine(*source, static_cast<int32_t>(new_zone), first_word, last_word);
+}
+
 void LaDocumentPage::SetZoneBorders(uint32_t zone, const LaCellBorders& borders) {
   Zone(zone).borders = {borders.left, borders.top, borders.right, borders.bottom};
 }

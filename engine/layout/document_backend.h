@@ -3,6 +3,7 @@
 #define DORVANE_ENGINE_LAYOUT_DOCUMENT_BACKEND_H_
 
 #include "engine/document/page_document.h"
+#include "engine/document/text_output.h"
 #include "engine/layout/callback_table.h"
 
 namespace dorvane {
@@ -31,6 +32,11 @@ class LaDocumentPage final : public LaCallbackTable {
   LaTableInfo Table(uint32_t table) override;
 
   bool ZoneJoin(uint32_t zone, uint32_t other) override;
+  int32_t ZoneTextPass(uint32_t zone, ZoneSplitMode mode, int32_t position) override;
+  void TextOutReset() override { text_output_.Reset(); }
+  bool TextOutAddLines(uint32_t zone, uint32_t new_zone, int32_t first_word,
+                       int32_t last_word) override;
+  void TextOutCommit() override { text_output_.Commit(page_); }
   void SetZoneBox(uint32_t zone, const Rect& box) override { Zone(zone).box = box; }
   void SetZoneBorders(uint32_t zone, const LaCellBorders& borders) override;
   Rect PictureBox(uint32_t picture) override;
@@ -63,6 +69,7 @@ class LaDocumentPage final : public LaCallbackTable {
 
   DocPage& page_;
   EngineVector<DocZone*> order_;
+  TextOutput text_output_;
 };
 
 }  // namespace dorvane

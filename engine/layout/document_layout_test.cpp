@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/document/zone_metrics.h"
+#include "engine/layout/document_backend.h"
 #include "engine/layout/zone_graph.h"
 #include "engine/layout/zone_shape_stats.h"
 #include "engine/runtime/settings.h"
@@ -70,6 +71,19 @@ TEST_F(DocumentLayout, ZonesMayKeepTheirLayout) {
   page.End();
   RunDocumentLayout(Page(), DocLayout::kFull);
   EXPECT_EQ(Order(), (std::vector{1, 2}));
+}
+
+TEST_F(DocumentLayout, ZonesAreSplitThroughTheTable) {
+  ToldPage page;
+  Fill(page, 1, {200, 500, 1000, 700}, 5);
+  Fill(page, 2, {200, 900, 1000, 1100}, 5);
+  page.End();
+  LaDocumentPage table(Page());
+  EXPECT_EQ(table.ZoneTextPass(1, ZoneSplitMode::kAtY, 600), 3);
+  EXPECT_EQ(table.ZoneTextPass(7, ZoneSplitMode::kAtY, 600), -1);
+  EXPECT_EQ(Order(), (std::vector{1, 3, 2}));
+  EXPECT_EQ(table.ZoneLineCount(1), 2);
+  EXPECT_EQ(table.ZoneLineCount(3), 2);
 }
 
 TEST_F(DocumentLayout, FragmentsOfOneBlockArePaired) {

@@ -178,7 +178,8 @@ void RescoredGuessesMerge(Guess* guesses, Letter& letter, int floor) {
     Guess* guess = guesses;
     guesses = guess->next;
     guess->next = nullptr;
-    const bool is_punctuation = guess->IsSingleChar() && CharClassTest(guess->Code(), kPunctuation);
+    const bool is_punctuation =
+        guess->IsSingleChar() && CharClassTest(guess->FirstCode(), kPunctuation);
     int confidence = guess->confidence;
     if ((guess->sources & kFromSteadiestTemplate) != 0 && !is_punctuation) {
       const MpdAlter* alter = MpdFindAlter(*guess);
@@ -317,8 +318,9 @@ int PlacePercent(int code, const Letter& letter, const LetterRows& rows) {
 // A short stroke high above the baseline is an apostrophe, whatever else is a stroke, too.
 void OfferApostrophe(Letter& letter, const ReferenceBands& bands) {
   const Guess* guess = letter.guesses;
-  if (guess == nullptr || !guess->IsSingleChar() || !CharShapeTest(guess->Code(), kSingleStroke) ||
-      bands.x.count == 0 || bands.base.count == 0) {
+  if (guess == nullptr || !guess->IsSingleChar() ||
+      !CharShapeTest(guess->FirstCode(), kSingleStroke) || bands.x.count == 0 ||
+      bands.base.count == 0) {
     return;
   }
   const Rect& box = letter.box;
@@ -374,7 +376,8 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
       JudgeBottom(bands, reading, judgement);
       if (is_unmatched) JudgeSize(bands, reading, judgement);
       JudgeHalfLetter(bands, reading, has_marked_neighbour, judgement);
-      if (guess->IsSingleChar() && guess->Code() == kBulletCode && (letter != &first || is_close)) {
+      if (guess->IsSingleChar() && guess->FirstCode() == kBulletCode &&
+          (letter != &first || is_close)) {
         judgement.Lower(judgement.confidence() / 4);
       }
       judgement.Store(*guess);

@@ -35,7 +35,7 @@ bool HasAny(std::string_view text, uint32_t char_class) {
 bool LooksLikeRing(const Letter& letter) {
   const Guess* guess = letter.guesses;
   if (guess == nullptr || !guess->IsSingleChar()) return false;
-  const int code = guess->Code();
+  const int code = guess->FirstCode();
   switch (StatusGet(StatusWord::kCodePage)) {
     case 1251:
       if (code == 0xCE || code == 0xEE) return true;
@@ -50,7 +50,7 @@ bool LooksLikeRing(const Letter& letter) {
 }
 
 bool IsUnread(const Letter& letter) {
-  return letter.guesses == nullptr || letter.guesses->Code() == kRejectedCode;
+  return letter.guesses == nullptr || letter.guesses->FirstCode() == kRejectedCode;
 }
 
 bool IsPercent(const Letter& first, const Letter& stroke, const Letter& last, int small) {
@@ -64,7 +64,7 @@ bool IsPercent(const Letter& first, const Letter& stroke, const Letter& last, in
   const bool first_is_ring = LooksLikeRing(first);
   const bool last_is_ring = LooksLikeRing(last);
   return (first_is_ring && (last_is_ring || IsUnread(last))) || (last_is_ring && IsUnread(first)) ||
-         (first.guesses != nullptr && first.guesses->Code() == kDegree);
+         (first.guesses != nullptr && first.guesses->FirstCode() == kDegree);
 }
 
 // The letters from `first` to `last` become one.

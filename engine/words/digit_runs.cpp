@@ -27,8 +27,8 @@ bool PromoteGuessOfClass(uint32_t char_class, Letter& letter) {
   while (found != nullptr && !IsOfClass(*found, char_class)) found = found->next;
   if (found == nullptr) return false;
   if (found == first) return true;
-  const bool is_other_case =
-      CharClassTest(first->Code(), kLetterClass) && found->Code() == CharAltCode(first->Code());
+  const bool is_other_case = CharClassTest(first->FirstCode(), kLetterClass) &&
+                             found->FirstCode() == CharAltCode(first->FirstCode());
   if (is_other_case && first->confidence >= kSureLetter &&
       StatusGet(StatusWord::kLexiconsLoaded) != 0) {
     return false;
@@ -233,7 +233,7 @@ int ZeroLikeRun(const Letter& letter) {
 // with a zero, but not with a small o: "Mococa" is a name.
 void PromoteZeros(WordChunk& word) {
   for (Letter* start = word.letters; start != nullptr && start->next != nullptr;) {
-    const int code = start->guesses->Code();
+    const int code = start->guesses->FirstCode();
     const bool is_separator = code != 0 && code == LexiconHeader().thousands_separator;
     const bool starts_run = is_separator || CharClassTest(code, kDigit) ||
                             (!CharClassTest(code, kSmallLetter) && ZeroLikeRun(*start) > 0);
@@ -256,7 +256,7 @@ void PromoteZeros(WordChunk& word) {
 // "it's", not "it'5": when letters fit everywhere behind an apostrophe, there are no digits.
 void PromoteLettersBehindApostrophe(WordChunk& word) {
   const auto starts_with_digit = [](const Letter& letter) {
-    return CharClassTest(letter.guesses->Code(), kDigit);
+    return CharClassTest(letter.guesses->FirstCode(), kDigit);
   };
   Letter* apostrophe = word.letters;
   while (apostrophe != nullptr && apostrophe->guesses->text[0] != '\'') {

@@ -106,7 +106,7 @@ void FontStyleEstimate(const WordChunk& word, int letters, int tallest, FontReco
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* guess = letter->guesses;
     if (guess == nullptr || guess->confidence < kConfidentForFont ||
-        !CharClassTest(guess->Code(), kLetterOrDigit)) {
+        !CharClassTest(guess->FirstCode(), kLetterOrDigit)) {
       continue;
     }
     if (!has_heights) {
@@ -126,7 +126,7 @@ void FontStyleEstimate(const WordChunk& word, int letters, int tallest, FontReco
     AddStrokeWidth(*letter, measured);
     const bool is_several = !guess->IsSingleChar();
     if (!is_several) AddMark(guess->style.italic, measuring.marks);
-    const int style = is_several ? kSeveralCharacters : CharStyleWord(guess->Code());
+    const int style = is_several ? kSeveralCharacters : CharStyleWord(guess->FirstCode());
     if (style == 0 || letter->box.Height() < kLowestMeasured) continue;
     measuring.has_measures = true;
     TakeRuns(*letter, shift, runs);
@@ -136,7 +136,7 @@ void FontStyleEstimate(const WordChunk& word, int letters, int tallest, FontReco
                            .x_height = x_height,
                            .capital_height = capital_height,
                            .style = style,
-                           .care = is_several ? 0 : CharStyleCareWord(guess->Code()),
+                           .care = is_several ? 0 : CharStyleCareWord(guess->FirstCode()),
                            .is_several = is_several});
   }
   if (measuring.has_measures) AddMeasures(measuring, letters, shift, measured);

@@ -36,7 +36,7 @@ int GapOf(const Letter& letter, std::span<Letter* const> group) {
 // What it costs to give a reading up.
 int PenaltyOf(const Guess* guess) {
   constexpr int kNothingToLose = 50;
-  if (guess == nullptr || guess->Code() == kRejectedCode) return 0;
+  if (guess == nullptr || guess->FirstCode() == kRejectedCode) return 0;
   return guess->confidence <= kNothingToLose ? 0 : guess->confidence / 250 + 1;
 }
 

@@ -20,8 +20,8 @@ bool HostWordMap::Build(const WordChunk& word) {
     const auto number = static_cast<int16_t>(++letter_count_);
     const Guess* guess = letter->guesses;
     const bool is_doubtful =
-        letter->HasFlags(kSuspect) || guess == nullptr || guess->Code() <= kRejectedCode;
-    if (is_doubtful && guess != nullptr && guess->Code() == kRejectedCode &&
+        letter->HasFlags(kSuspect) || guess == nullptr || guess->FirstCode() <= kRejectedCode;
+    if (is_doubtful && guess != nullptr && guess->FirstCode() == kRejectedCode &&
         guess->next != nullptr && guess->next->confidence >= kGoodEnough) {
       guess = guess->next;
     }

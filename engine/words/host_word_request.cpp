@@ -71,7 +71,7 @@ void AddReadings(const WordChunk& word, Characters& characters) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* guess = letter->guesses;
     if (guess == nullptr) continue;
-    const bool is_doubtful = letter->HasFlags(kSuspect) || guess->Code() <= kRejectedCode;
+    const bool is_doubtful = letter->HasFlags(kSuspect) || guess->FirstCode() <= kRejectedCode;
     for (const char character : guess->Text()) {
       if (character == kRejectedCode) continue;
       characters.push_back(static_cast<uint8_t>(character) | FlagIf(is_doubtful, kRequestDoubtful));

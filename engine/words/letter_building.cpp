@@ -81,7 +81,7 @@ bool ReadsOverhangingLetter(const Letter& letter, bool ends_word) {
   if (letter.guesses == nullptr) return false;
   if (letter.guesses->confidence >= kWhole) return true;
   if (!ends_word) return false;
-  const int code = letter.guesses->Code();
+  const int code = letter.guesses->FirstCode();
   const int key = CharLookalikeKey(code);
   return kOverhanging.find(static_cast<char>(key != 0 ? key : code)) != std::string_view::npos;
 }

@@ -14,7 +14,7 @@ namespace dorvane {
 namespace {
 
 int FirstCode(const Letter& letter) {
-  return letter.guesses != nullptr ? letter.guesses->Code() : 0;
+  return letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
 }
 
 int LastCode(const Guess* guess) {
@@ -24,7 +24,8 @@ int LastCode(const Guess* guess) {
 
 // The code of a first reading of one character, 0 without.
 int SingleCode(const Letter& letter) {
-  return letter.guesses != nullptr && letter.guesses->IsSingleChar() ? letter.guesses->Code() : 0;
+  return letter.guesses != nullptr && letter.guesses->IsSingleChar() ? letter.guesses->FirstCode()
+                                                                     : 0;
 }
 
 const Letter* LastLetter(const WordChunk& word) {
@@ -73,7 +74,7 @@ int ReachToTheLeft(const Letter& letter, const WordSlant& slant) {
   if (!slant.is_italic || letter.guesses == nullptr) return 0;
   const int height = slant.baseline - letter.box.top;
   const int depth = letter.box.bottom - slant.baseline;
-  const int code = letter.guesses->Code();
+  const int code = letter.guesses->FirstCode();
   if (code == 't') return height > 0 ? -(height + 3) / 6 : 0;
   if (code == 'q' || depth <= 0) return 0;
   return std::max((depth + 2) / 4, FootLength(letter, slant.baseline));
@@ -283,7 +284,7 @@ bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap) {
     if (last == nullptr || last->next != nullptr) return false;
   }
   if (last->guesses == nullptr) return false;
-  const int code = last->guesses->Code();
+  const int code = last->guesses->FirstCode();
   if (CharClassTest(code, kStandsAlone)) return gap >= letter_gap / 2 + letter_gap / 4;
   return !CharClassTest(code, kPunctuation) && gap > letter_gap + letter_gap / 2;
 }
@@ -297,7 +298,7 @@ bool LetterPairJoinable(const Letter& left, const Letter& right) {
   const bool is_digit = CharClassTest(LastCode(guess), kDigit);
   const uint32_t wanted = kDigit | (is_digit ? uint32_t{kAfterDigit} : 0);
   for (guess = right.guesses; guess != nullptr; guess = guess->next) {
-    if (CharClassTest(guess->Code(), wanted)) return true;
+    if (CharClassTest(guess->FirstCode(), wanted)) return true;
   }
   return false;
 }

@@ -190,7 +190,7 @@ Guess* FindHyphen(Letter& letter) {
 }
 
 bool ReadsLetter(const Letter& letter) {
-  return letter.guesses != nullptr && CharClassTest(letter.guesses->Code(), kLetterClass);
+  return letter.guesses != nullptr && CharClassTest(letter.guesses->FirstCode(), kLetterClass);
 }
 
 // Two parts of one word share the verdict on the whole.

@@ -77,7 +77,7 @@ bool DigraphResplitPass(WordChunk& word) {
   if (first == nullptr || first->next == nullptr) return false;
   const Letter* second = first->next;
   if (second->next == nullptr && second->guesses != nullptr &&
-      CharClassTest(second->guesses->Code(), kClosingMark)) {
+      CharClassTest(second->guesses->FirstCode(), kClosingMark)) {
     return false;
   }
   bool has_added = false;
@@ -191,7 +191,7 @@ void NameFirstStroke(WordChunk& word) {
   constexpr std::string_view kNeverBehindL = "bcdfghkmnpqrstvwxz";
   const auto is_of_class = [](const Letter* letter, uint32_t char_class) {
     return letter != nullptr && letter->guesses != nullptr &&
-           CharClassTest(letter->guesses->Code(), char_class);
+           CharClassTest(letter->guesses->FirstCode(), char_class);
   };
   Letter* first = word.letters;
   while (is_of_class(first, kOpeningMark)) first = first->next;
@@ -201,7 +201,7 @@ void NameFirstStroke(WordChunk& word) {
   const Letter* rest = first->next;
   const bool is_before_consonant = is_of_class(rest, kSmallLetter) &&
                                    kNeverBehindL.find(rest->guesses->text[0]) != kNeverBehindL.npos;
-  while (is_of_class(rest, kClosingMark) && rest->guesses->Code() != '\'') rest = rest->next;
+  while (is_of_class(rest, kClosingMark) && rest->guesses->FirstCode() != '\'') rest = rest->next;
   if (rest != nullptr && !is_before_consonant) return;
   const int confidence = first->guesses->confidence;
   LetterMakeFirstGuess(*first, capital, 0);
@@ -212,7 +212,7 @@ void NameFirstStroke(WordChunk& word) {
 
 bool IsAccentLetter(const Letter& letter) {
   if (letter.guesses == nullptr) return false;
-  const int code = letter.guesses->Code();
+  const int code = letter.guesses->FirstCode();
   const LexiconHeaderTable& header = LexiconHeader();
   return code != 0 && (code == '\'' || code == header.opening_single_quote ||
                        code == header.closing_single_quote);
@@ -222,7 +222,7 @@ bool IsAccentLetter(const Letter& letter) {
 int AccentedForm(const Letter& letter) {
   constexpr int kAccentPosition = 13;
   if (letter.guesses == nullptr) return 0;
-  const int code = letter.guesses->Code();
+  const int code = letter.guesses->FirstCode();
   const LookalikeGroup* group =
       CharClassTest(code, kTakesAccentBefore) ? LookalikeGroupFind(code) : nullptr;
   return group != nullptr ? group->AtPosition(kAccentPosition) : 0;
@@ -288,8 +288,8 @@ void GreekMapInnerLetters(WordChunk& word) {
   if (word.letters == nullptr) return;
   for (Letter* letter = word.letters->next; letter != nullptr; letter = letter->next) {
     Guess* guess = letter->guesses;
-    if (guess == nullptr || !CharClassTest(guess->Code(), kCapital)) continue;
-    if (const int key = CharLookalikeKey(guess->Code())) SetCode(*guess, key);
+    if (guess == nullptr || !CharClassTest(guess->FirstCode(), kCapital)) continue;
+    if (const int key = CharLookalikeKey(guess->FirstCode())) SetCode(*guess, key);
   }
 }
 

@@ -89,7 +89,7 @@ void MarkWordJoin(WordChunk& word) {
 void KeepCapitals(WordChunk& word) {
   const int32_t height = HeightOf(word);
   const auto is_capital = [](const Guess& guess) {
-    return guess.IsSingleChar() && CharClassTest(guess.Code(), kCapital);
+    return guess.IsSingleChar() && CharClassTest(guess.FirstCode(), kCapital);
   };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->box.bottom - letter->box.top + 1 <= height - height / 4) continue;
@@ -110,7 +110,7 @@ void KeepCapitals(WordChunk& word) {
 bool ReadsAsStroke(const Letter& letter) {
   constexpr std::string_view kStrokes = "1Il|";
   for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-    if (!guess->IsSingleChar() || guess->Code() == 'i') continue;
+    if (!guess->IsSingleChar() || guess->FirstCode() == 'i') continue;
     return kStrokes.find(guess->text[0]) != std::string_view::npos;
   }
   return false;
@@ -229,7 +229,7 @@ void CheckByNeighbour(WordChunk& word, int floor) {
 // Small dots read as bullets, too; those on the baseline are none.
 void MakeFullStops(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr || letter->guesses->Code() != kBulletCode) continue;
+    if (letter->guesses == nullptr || letter->guesses->FirstCode() != kBulletCode) continue;
     Guess* full_stop = LetterFindGuess(*letter, ".");
     if (full_stop == nullptr || !StandsOnBaseline(*word.line, *letter)) continue;
     LetterPreferGuess(*letter, full_stop, letter->guesses, '.');
@@ -244,7 +244,8 @@ void MakeBullet(WordChunk& word) {
     return;
   }
   Guess& guess = *letter->guesses;
-  if (!guess.IsSingleChar() || (guess.Code() != '.' && guess.Code() != kBulletCode)) return;
+  if (!guess.IsSingleChar() || (guess.FirstCode() != '.' && guess.FirstCode() != kBulletCode))
+    return;
   const int32_t height = HeightOf(word);
   const int32_t least = CurrentResolution().min_char_height;
   const auto is_text = [height](const WordChunk& neighbour) {

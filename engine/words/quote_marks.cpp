@@ -176,8 +176,8 @@ void QuoteFixer::TurnIntoAngles(Letter& letter) {
     return;
   }
   Guess& guess = *letter.guesses;
-  if (guess.Code() == kOpeningDouble) guess.text[0] = static_cast<char>(kOpeningAngle);
-  if (guess.Code() == kClosingDouble) guess.text[0] = static_cast<char>(kClosingAngle);
+  if (guess.FirstCode() == kOpeningDouble) guess.text[0] = static_cast<char>(kOpeningAngle);
+  if (guess.FirstCode() == kClosingDouble) guess.text[0] = static_cast<char>(kClosingAngle);
 }
 
 void QuoteFixer::Run() {

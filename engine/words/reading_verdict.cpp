@@ -43,9 +43,9 @@ void SpellOutTradeMark(Guess& guess) {
 }
 
 bool HasSameLetter(const Guess& guess) {
-  const int code = guess.Code();
+  const int code = guess.FirstCode();
   for (const Guess* other = guess.next; other != nullptr; other = other->next) {
-    if (other->Code() != code && CharLexByte(other->Code()) == CharLexByte(code)) {
+    if (other->FirstCode() != code && CharLexByte(other->FirstCode()) == CharLexByte(code)) {
       return ((guess.marks ^ other->marks) & kLoweredByBands) == 0;
     }
   }

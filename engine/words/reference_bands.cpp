@@ -22,7 +22,7 @@ int KindsOf(int code) {
   return static_cast<int>(CharExtentGet(code, kKinds));
 }
 int KindsOf(const Guess& guess) {
-  return guess.IsSingleChar() ? KindsOf(guess.Code()) : TextExtentKinds(guess.Text());
+  return guess.IsSingleChar() ? KindsOf(guess.FirstCode()) : TextExtentKinds(guess.Text());
 }
 
 bool AnyHasShape(std::string_view text, uint32_t mask) {
@@ -161,9 +161,9 @@ int KindOfNeighbour(const WordChunk* word, const RefBand& band, int kind_mask, i
   for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
     const Guess* guess = letter->guesses;
     if (guess == nullptr || !guess->IsSingleChar()) continue;
-    if (!is_top && CharClassTest(guess->Code(), kPunctuation)) continue;
+    if (!is_top && CharClassTest(guess->FirstCode(), kPunctuation)) continue;
     const int32_t row = is_top ? letter->box.top : letter->box.bottom;
-    const int kind = KindsOf(guess->Code()) & kind_mask;
+    const int kind = KindsOf(guess->FirstCode()) & kind_mask;
     if (band.min <= row && row <= band.max && (kind == one_kind || kind == other_kind)) return kind;
   }
   return 0;
@@ -408,7 +408,7 @@ int TextExtentKinds(std::string_view text) {
 
 int GuessExtentKinds(const Guess& guess, const Letter& letter) {
   if (!guess.IsSingleChar()) return TextExtentKinds(guess.Text());
-  const int code = guess.Code();
+  const int code = guess.FirstCode();
   const int kinds = KindsOf(code);
   if (!letter.HasFlags(kStackedPieces) || letter.combs == nullptr ||
       !CharClassTest(code, kLetterClass) || !CharShapeTest(code, kSeparateParts)) {

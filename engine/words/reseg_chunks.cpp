@@ -150,7 +150,7 @@ void RejectSpecks(const ResegContext& context, Letter& letter) {
       letter.box.Width() * letter.box.Height() >= 8) {
     return;
   }
-  const int code = letter.guesses->Code();
+  const int code = letter.guesses->FirstCode();
   if (code != '\'' && code != '`' && code != kQuote) return;
   LetterFreeGuesses(letter);
   GuessInsert(letter, "\x01", nullptr, kMarkConfidence, kFromResegmentation);
@@ -186,7 +186,8 @@ void RemoveBrackets(Letter& letter, std::string_view brackets) {
 
 bool ReadsSingleStroke(const Letter* letter) {
   const Guess* guess = letter != nullptr ? letter->guesses : nullptr;
-  return guess != nullptr && guess->IsSingleChar() && CharShapeTest(guess->Code(), kSingleStroke);
+  return guess != nullptr && guess->IsSingleChar() &&
+         CharShapeTest(guess->FirstCode(), kSingleStroke);
 }
 
 int ChunkWidth(const ResegContext& context, const ResegChunk& chunk) {
@@ -304,7 +305,7 @@ bool HasSmallPieces(ResegContext& context, ResegChunk& chunk) {
   chunk.pieces_checked = true;
   Letter* letter = chunk.letter;
   if (letter == nullptr || letter->piece_count < 2 ||
-      (letter->guesses != nullptr && CharLookalikeKey(letter->guesses->Code()) != 0)) {
+      (letter->guesses != nullptr && CharLookalikeKey(letter->guesses->FirstCode()) != 0)) {
     return false;
   }
   const int64_t small = 2 * int64_t{context.stroke_width} * context.stroke_width;

@@ -102,7 +102,7 @@ bool TopsFitUpperLine(const WordChunk& word, const ReferenceBands& bands) {
     for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
       if (guess->confidence <= kSureReading) continue;
       ++readings;
-      if (!CharClassTest(guess->Code(), kCapital)) continue;
+      if (!CharClassTest(guess->FirstCode(), kCapital)) continue;
       ++capitals;
       top_squares += to_top * to_top;
       upper_squares += to_upper * to_upper;

@@ -71,7 +71,7 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
       static_cast<int>(std::min(first.confidence, last.confidence) * 0.3 + confidence * 0.7));
   if (confidence > 0) {
     const Guess& guess = *chunk.letter->guesses;
-    const int code = guess.Code();
+    const int code = guess.FirstCode();
     const bool is_inner = chunk.first_cut > 0 && &last != &context.cuts.back();
     double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
@@ -231,15 +231,15 @@ bool IsSureLetter(const Letter& letter) {
 // A full stop or a comma, which may stand under the arm of the letter before it.
 bool IsLowMark(const Letter& letter) {
   constexpr int kFairMark = 500;
-  const int code = LetterTopConfidence(&letter) >= kFairMark ? letter.guesses->Code() : 0;
+  const int code = LetterTopConfidence(&letter) >= kFairMark ? letter.guesses->FirstCode() : 0;
   return code == '.' || code == ',';
 }
 
 // Whether two letters look like the parts of one.
 bool MayBeOne(const Letter& letter, const Letter& next) {
   if (letter.guesses == nullptr || next.guesses == nullptr) return true;
-  const int a = letter.guesses->Code();
-  const int b = next.guesses->Code();
+  const int a = letter.guesses->FirstCode();
+  const int b = next.guesses->FirstCode();
   if (a == '(' || b == ')') return true;
   return (a == 'n' && ReadsSingleStroke(&next)) || (a == 'i' && b == 'i') || a == kRejectedCode ||
          b == kRejectedCode || a == 0 || b == 0 || a == '\'' || b == '\'';
@@ -282,7 +282,7 @@ void Search::SeedFrom(int first_cut) {
     } else if (last_letter + 1 < static_cast<int>(letters.size())) {
       const Letter& next = *letters[static_cast<size_t>(last_letter) + 1];
       const auto reads = [](const Letter& letter, int code) {
-        return letter.guesses != nullptr && letter.guesses->Code() == code;
+        return letter.guesses != nullptr && letter.guesses->FirstCode() == code;
       };
       if (reads(*known, '(') && reads(next, ')') &&
           last_letter + 2 < static_cast<int>(letters.size())) {

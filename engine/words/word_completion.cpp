@@ -36,7 +36,7 @@ bool HasAll(const WordChunk& word, uint32_t flags) {
 }
 
 bool IsRejected(const Guess& guess) {
-  return guess.Code() == kRejectedCode;
+  return guess.FirstCode() == kRejectedCode;
 }
 
 bool HasVerifiedClass(const WordChunk& word, uint32_t classes) {
@@ -159,8 +159,8 @@ bool KeepsDoubts(const WordChunk& word, int mode) {
     bool stays = letter->guesses == nullptr;
     if (!stays) {
       const Guess& guess = *letter->guesses;
-      stays = letter->next != nullptr && guess.Code() != kSoftHyphen &&
-              !CharClassTest(guess.Code(), kPartsOfWords);
+      stays = letter->next != nullptr && guess.FirstCode() != kSoftHyphen &&
+              !CharClassTest(guess.FirstCode(), kPartsOfWords);
       if (!stays && mode == kFinalRun && (guess.sources & kConfirmedSources) == 0) {
         const MpdAlter* alter = MpdFindAlter(guess);
         stays = alter == nullptr || alter->word == word.verification_signature;

@@ -55,8 +55,8 @@ void WriteLetterFeatures(const Letter& letter, const Guess& guess, NnValues& val
   features.Switch(is_raised_or_lowered);
   features.Switch(is_learnt);
   features.Switches(marks, {kLoweredByBands, kNamedByStroke, kFiveOfGenerator});
-  features.Switch(CharClassTest(guess.Code(), kPunctuation));
-  features.Switch(CharShapeTest(guess.Code(), kSingleStroke));
+  features.Switch(CharClassTest(guess.FirstCode(), kPunctuation));
+  features.Switch(CharShapeTest(guess.FirstCode(), kSingleStroke));
   features.Switches(guess.sources,
                     {kFromClassifier, kFromResegmentation, kFromSegmentTest, kFromNet, kFromLearnt,
                      kFromVerification, kFromConfusables, kFromPassOneNet});
@@ -113,7 +113,7 @@ int RescoreLetter(Letter& letter, ConfidenceNet& net) {
   int confidence = guess->confidence;
   if ((guess->sources & kFromHost) != 0) {
     confidence = kMostConfident;
-  } else if (guess->Code() != kRejectedCode) {
+  } else if (guess->FirstCode() != kRejectedCode) {
     confidence = net.Confidence(letter, *guess);
   }
   if (confidence == kMostConfident + 1) confidence = kMostConfident;
@@ -156,7 +156,7 @@ bool WordConfidenceCheck(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     is_suspect |= letter->guesses == nullptr;
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
-      if (guess->Code() == kRejectedCode) {
+      if (guess->FirstCode() == kRejectedCode) {
         is_suspect |= word.verification_class >= 0;
         continue;
       }

@@ -68,7 +68,7 @@ void AddPitch(const TextLineRec& line, FontVotes& pitch) {
 }
 
 void AddWidth(const TextLineRec* line, const Letter& letter, FontRecord& measured) {
-  const int code = letter.guesses->Code();
+  const int code = letter.guesses->FirstCode();
   const uint32_t shape = CharShapeGet(code, kNarrow | kOrdinaryWidth | kWide);
   if (shape != 0) {
     const size_t width_class = (shape & kNarrow) != 0 ? 2 : (shape & kOrdinaryWidth) != 0 ? 1 : 0;
@@ -84,7 +84,7 @@ bool FontStatsOfWord(const WordChunk& word, bool takes_all, FontRecord& measured
     for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       const Guess* guess = letter->guesses;
       if (guess != nullptr && guess->confidence >= least_confidence && IsUsable(*guess) &&
-          CharClassTest(guess->Code(), kLetterOrDigit)) {
+          CharClassTest(guess->FirstCode(), kLetterOrDigit)) {
         add(*letter);
       }
     }
@@ -155,11 +155,11 @@ void SetMark(int lead, uint8_t& mark) {
 void PreferSlash(Letter& letter) {
   const Guess& first = *letter.guesses;
   if (first.style.italic != kMarkYes || !first.IsSingleChar() ||
-      !CharShapeTest(first.Code(), kSingleStroke)) {
+      !CharShapeTest(first.FirstCode(), kSingleStroke)) {
     return;
   }
   for (Guess* guess = first.next; guess != nullptr; guess = guess->next) {
-    if (guess->Code() != '/') continue;
+    if (guess->FirstCode() != '/') continue;
     GuessSetConfidence(*guess, std::min(first.confidence + 2, kFullConfidence), kFromFontPass);
     LetterDetachGuess(letter, guess);
     guess->next = letter.guesses;

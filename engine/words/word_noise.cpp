@@ -39,7 +39,8 @@ bool HasMark(const WordChunk& word, int marks) {
 // The first reading of one character that has the class.
 Guess* FindSingle(const Letter& letter, uint32_t char_class) {
   Guess* guess = letter.guesses;
-  while (guess != nullptr && !(guess->IsSingleChar() && CharClassTest(guess->Code(), char_class))) {
+  while (guess != nullptr &&
+         !(guess->IsSingleChar() && CharClassTest(guess->FirstCode(), char_class))) {
     guess = guess->next;
   }
   return guess;
@@ -101,15 +102,17 @@ bool BulletTest(const WordChunk& word) {
       std::min(word.box.bottom, next->box.bottom) - std::max(word.box.top, next->box.top);
   if (2 * shared_rows < std::min(Down(word.box), Down(next->box))) return false;
 
-  g_lines_have_bullets = letter.guesses->Code() == kBulletCode || HasBulletNearby(word, true) ||
-                         HasBulletNearby(word, false) || LooksLikeBullet(word, *next, had_bullets);
+  g_lines_have_bullets = letter.guesses->FirstCode() == kBulletCode ||
+                         HasBulletNearby(word, true) || HasBulletNearby(word, false) ||
+                         LooksLikeBullet(word, *next, had_bullets);
   return g_lines_have_bullets;
 }
 
 bool LineHasText(const TextLineRec& line) {
   for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-      if (letter->guesses != nullptr && CharClassTest(letter->guesses->Code(), kLetterOrDigit)) {
+      if (letter->guesses != nullptr &&
+          CharClassTest(letter->guesses->FirstCode(), kLetterOrDigit)) {
         return true;
       }
     }
@@ -125,8 +128,9 @@ bool ShortMarkAccept(const WordChunk& word, const Guess& mark) {
                          word.box.right < page.width - margin &&
                          word.box.bottom < page.height - margin;
   const Guess& first = *word.letters->guesses;
-  if (CharClassTest(mark.Code(), kStandsAlone) && mark.confidence > kWeakReading && is_inside &&
-      (HasMark(word, kNearLargeBlobs) || !CharShapeTest(mark.Code(), kSmallMark)) &&
+  if (CharClassTest(mark.FirstCode(), kStandsAlone) && mark.confidence > kWeakReading &&
+      is_inside &&
+      (HasMark(word, kNearLargeBlobs) || !CharShapeTest(mark.FirstCode(), kSmallMark)) &&
       first.Text() == mark.Text()) {
     return true;
   }
@@ -184,7 +188,7 @@ bool IsTooSmall(const WordChunk& word) {
   if (Across(word.box) < least.width) {
     const Guess* guess = word.letters != nullptr ? word.letters->guesses : nullptr;
     while (guess != nullptr &&
-           !(guess->IsSingleChar() && CharShapeTest(guess->Code(), kSingleStroke))) {
+           !(guess->IsSingleChar() && CharShapeTest(guess->FirstCode(), kSingleStroke))) {
       guess = guess->next;
     }
     if (!HasMark(word, kNearLargeBlobs) || guess == nullptr) return true;
@@ -294,7 +298,7 @@ bool AcceptAsMark(WordChunk& word) {
 // A dot of ". . .": alone it would be dirt.
 bool IsDotOfRow(const WordChunk& word) {
   const Letter& letter = *word.letters;
-  if (letter.guesses == nullptr || letter.guesses->Code() != '.' ||
+  if (letter.guesses == nullptr || letter.guesses->FirstCode() != '.' ||
       !StandsOnBaseline(*word.line, letter)) {
     return false;
   }

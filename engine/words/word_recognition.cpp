@@ -18,7 +18,7 @@ namespace dorvane {
 namespace {
 
 int FirstCode(const Letter& letter) {
-  return letter.guesses != nullptr ? letter.guesses->Code() : 0;
+  return letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
 }
 
 // --- New letters from the blobs ---
@@ -205,7 +205,7 @@ void MarkPieces(const WordChunk& word, Letter& letter) {
   MarkLopsidedStem(letter, is_first, word.line->references.median_stroke_width);
   if (code == '(' && !is_first) letter.flags |= kJoinsNext | kMergeRequested;
   if (next == nullptr || next->guesses == nullptr) return;
-  const int next_code = next->guesses->Code();
+  const int next_code = next->guesses->FirstCode();
   if (code == ')' && next_code != ',' && next_code != '.') {
     letter.flags |= kJoinsPrevious | kMergeRequested;
   }

@@ -16,7 +16,7 @@ namespace {
 constexpr int kMostCuts = 16;
 
 int FirstCode(const Letter& letter) {
-  return letter.guesses != nullptr ? letter.guesses->Code() : 0;
+  return letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
 }
 int LastCode(const Letter& letter) {
   return letter.guesses != nullptr && !letter.guesses->Text().empty()
@@ -25,7 +25,7 @@ int LastCode(const Letter& letter) {
 }
 bool IsSingleStroke(const Letter& letter) {
   return letter.guesses != nullptr && letter.guesses->IsSingleChar() &&
-         CharShapeTest(letter.guesses->Code(), kSingleStroke);
+         CharShapeTest(letter.guesses->FirstCode(), kSingleStroke);
 }
 
 // --- A trial cut ---

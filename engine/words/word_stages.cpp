@@ -191,7 +191,7 @@ WordRun RunOnce(WordChunk*& word, int mode) {
 // A word that may as well be no text at all is rejected: then only that reading stays. Otherwise
 // every letter keeps its first one.
 bool WordGuessPrune(WordChunk& word) {
-  const auto is_reject = [](const Guess& guess) { return guess.Code() == kRejectedCode; };
+  const auto is_reject = [](const Guess& guess) { return guess.FirstCode() == kRejectedCode; };
   const bool is_inner = word.previous != nullptr && word.next != nullptr;
   const int trusted = kFromSteadiestTemplate | (is_inner ? kFromLearnt : 0);
 
@@ -241,7 +241,7 @@ void CountCharacters(const WordChunk& word) {
       continue;
     }
     const int length = static_cast<int>(guess->Text().size());
-    if (length == 0 || guess->Code() == kRejectedCode) continue;
+    if (length == 0 || guess->FirstCode() == kRejectedCode) continue;
     read += length;
     if (!letter->HasFlags(kSuspect)) trusted += length;
     if (IsDistinctive(*guess)) certain += length;

@@ -28,7 +28,7 @@ bool LexiconsLoaded() {
 }
 
 bool FirstReadingIs(const Letter& letter, uint32_t char_class) {
-  return letter.guesses != nullptr && CharClassTest(letter.guesses->Code(), char_class);
+  return letter.guesses != nullptr && CharClassTest(letter.guesses->FirstCode(), char_class);
 }
 bool Reads(const Letter& letter, char character) {
   return letter.guesses != nullptr && letter.guesses->text[0] == character;
@@ -82,7 +82,7 @@ bool IsGroupedNumber(const WordChunk& word) {
   int i = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++i) {
     if (letter->guesses == nullptr) return false;
-    const int code = letter->guesses->Code();
+    const int code = letter->guesses->FirstCode();
     const bool ends_group = apostrophe == kNone || i == apostrophe + 4;
     if (CharClassTest(code, kDigit)) continue;
     if (code == '\'') {
@@ -310,7 +310,7 @@ Verdict Decide(VerifyCandidate& kept, int mode) {
 // A dotted and a dotless capital I are told apart by the templates alone.
 bool IsOtherTurkishI(const Guess& guess, const Guess& chosen) {
   constexpr int kTurkishCodePage = 1254, kDottedCapitalI = 221;
-  const int code = guess.Code(), other = chosen.Code();
+  const int code = guess.FirstCode(), other = chosen.FirstCode();
   return ((code == kDottedCapitalI && other == 'I') || (code == 'I' && other == kDottedCapitalI)) &&
          StatusGet(StatusWord::kCodePage) == kTurkishCodePage;
 }
@@ -501,7 +501,7 @@ void VerifyWordCandidates(WordChunk& word, int mode, bool store) {
 // A leader reads as such a mark, whatever else its letter looks like.
 void VerifyLeader(Letter& letter) {
   Guess* leader = letter.guesses;
-  while (leader != nullptr && !CharClassTest(leader->Code(), kLeader)) leader = leader->next;
+  while (leader != nullptr && !CharClassTest(leader->FirstCode(), kLeader)) leader = leader->next;
   if (leader == nullptr || leader == letter.guesses) return;
   const int lead = 1 + letter.guesses->confidence - leader->confidence;
   Guess* taken = letter.guesses;

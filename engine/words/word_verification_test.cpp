@@ -107,7 +107,7 @@ TEST_F(WordVerification, ALeaderReadsAsLeader) {
   leader->marks |= kLeaderWord;
   VerifyWord(leader.get(), kFirstRun);
   EXPECT_EQ(leader->flags, kWordVerified | kMatchedLexicon);
-  EXPECT_TRUE(CharClassTest(leader.letter(0).guesses->Code(), kLeader)) << leader.Text();
+  EXPECT_TRUE(CharClassTest(leader.letter(0).guesses->FirstCode(), kLeader)) << leader.Text();
   MadeWord other(Readings{"x 900 y 850"});
   other->marks |= kLeaderWord;
   VerifyWord(other.get(), kFirstRun);
