@@ -336,7 +336,7 @@ void OfferMiddleDot(Letter& letter, const ReferenceBands& bands) {
   const Guess* guess = letter.guesses;
   const CharacterSet* characters = CurrentCharacterSet();
   if (guess == nullptr || !guess->IsSingleChar() ||
-      (guess->Code() != '.' && guess->Code() != kBulletCode) || bands.x.count == 0 ||
+      (guess->FirstCode() != '.' && guess->FirstCode() != kBulletCode) || bands.x.count == 0 ||
       bands.base.count == 0 || characters == nullptr || !characters->enabled[kMiddleDotCode] ||
       !CharClassTest(kMiddleDotCode, kPunctuation)) {
     return;
