@@ -80,6 +80,21 @@ TEST(Reading, APageMayHaveTwoLanguages) {
   DorvaneQuit();
 }
 
+// It looks like a full stop, and a lost one breaks its word.
+TEST(Reading, CatalanWordsKeepTheirMiddleDot) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "El col·legi vol una instal·lació nova. Quina il·lusió!";
+  for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato", "Caladea"}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+    EXPECT_EQ(
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kCatalan}).text,
+        text + '\n')
+        << family;
+  }
+  DorvaneQuit();
+}
+
 // Marks that no lexicon helps with.
 TEST(Reading, MarksAndNumbersAreReadInEveryFont) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");

@@ -123,8 +123,10 @@ class Walker {
 bool LexiconWalkRun(const Letter& first, const LexiconSearch& search, VerifyCandidate& candidate) {
   Walker walker(search, candidate);
   const bool ended = walker.Walk(first, search.start, false);
-  if (!ended && walker.kept().word_class == 0) return false;
-  candidate = walker.kept();
+  const VerifyCandidate& kept = walker.kept();
+  // Words that were added at run time only have a negated class.
+  if (!ended && kept.word_class == 0 && kept.negated_class == 0) return false;
+  candidate = kept;
   return true;
 }
 

@@ -54,6 +54,13 @@ bool KeepFirst(VerifyCandidate& reading, VerifyCandidate& kept) {
   kept = reading;
   return true;
 }
+// As the words' own judge: the class of an added word is kept apart.
+bool KeepAddedWord(VerifyCandidate& reading, VerifyCandidate& kept) {
+  kept = reading;
+  kept.negated_class = 0 - static_cast<uint32_t>(reading.word_class);
+  kept.word_class = 0;
+  return false;
+}
 
 class LexiconWalk : public testing::Test {
  protected:
@@ -175,6 +182,16 @@ TEST_F(LexiconWalk, WithoutLexiconsOnlyTheZonesOwnUserWordsCount) {
   EXPECT_EQ(Run(word), "-");
   user_classes_ = 6;
   EXPECT_EQ(Run(word), "bbbb");
+}
+
+TEST_F(LexiconWalk, FindsAddedWordsBehindTheFirstReading) {
+  Load({"aaaa"});
+  ASSERT_EQ(LexiconInsertWord(*lexicon_, "la", 1), 0);
+  Word word;
+  word.Add({{"I", 900}, {"l", 840}});
+  word.Add({{"a", 900}});
+  user_classes_ = 1;
+  EXPECT_EQ(Run(word, KeepAddedWord), "la");
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "engine/classify/adaptive_templates.h"
+#include "engine/classify/character_set.h"
 #include "engine/classify/charset.h"
 #include "engine/classify/template_store.h"
 #include "engine/runtime/settings.h"
@@ -15,6 +16,7 @@ namespace {
 constexpr int kReachesTopLine = kTopAtCapitalLine | kTopAtXLine;
 constexpr int kReachesBottomLine = kBottomAtBaseline | kBottomAtDescender;
 constexpr int kBulletCode = 149;
+constexpr int kMiddleDotCode = 183;
 
 int FirstCode(const Guess& guess) {
   return static_cast<uint8_t>(guess.text[0]);
@@ -328,6 +330,24 @@ void OfferApostrophe(Letter& letter, const ReferenceBands& bands) {
   GuessInsert(letter, "'", nullptr, confidence, guess->sources);
 }
 
+// A dot that floats within a word is the one of "col·legi". It has the shape of a full stop, so
+// only its place tells. Vietnamese has a letter in its place of the code page.
+void OfferMiddleDot(Letter& letter, const ReferenceBands& bands) {
+  const Guess* guess = letter.guesses;
+  const CharacterSet* characters = CurrentCharacterSet();
+  if (guess == nullptr || !guess->IsSingleChar() ||
+      (guess->FirstCode() != '.' && guess->FirstCode() != kBulletCode) || bands.x.count == 0 ||
+      bands.base.count == 0 || characters == nullptr || !characters->enabled[kMiddleDotCode] ||
+      !CharClassTest(kMiddleDotCode, kPunctuation)) {
+    return;
+  }
+  const Rect& box = letter.box;
+  if (box.top <= bands.x.value || bands.base.value - box.bottom < box.Height()) return;
+  constexpr char kMiddleDot = static_cast<char>(kMiddleDotCode);
+  const int confidence = std::min(guess->confidence + 1, kFullConfidence);
+  GuessInsert(letter, {&kMiddleDot, 1}, nullptr, confidence, guess->sources);
+}
+
 }  // namespace
 
 void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceBands& bands,
@@ -340,6 +360,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     letter->flags |= kBandChecked;
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
     OfferApostrophe(*letter, bands);
+    if (letter != &first && letter->next != nullptr) OfferMiddleDot(*letter, bands);
     const bool has_marked_neighbour =
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
