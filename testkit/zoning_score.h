@@ -8,11 +8,26 @@
 #include <set>
 
 #include "engine/bitmap/rect_list.h"
+#include "engine/runtime/status.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
+#include "testkit/engine_fixture.h"
 #include "testkit/zoning_pages.h"
 
 namespace dorvane::testkit {
+
+// An engine whose zones consist of boxes, as automatic zoning makes them.
+class ZoningTest : public EngineSessionTest {
+ protected:
+  void SetUp() override {
+    EngineSessionTest::SetUp();
+    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+  }
+  void TearDown() override {
+    ZonesRemoveAll();
+    EngineSessionTest::TearDown();
+  }
+};
 
 struct ZoningScore {
   int characters = 0;

@@ -24,17 +24,8 @@ using testkit::ZoningPage;
 
 constexpr int kDpi = 200;
 
-class Layout : public testkit::EngineSessionTest {
+class Layout : public testkit::ZoningTest {
  protected:
-  void SetUp() override {
-    EngineSessionTest::SetUp();
-    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
-  }
-  void TearDown() override {
-    ZonesRemoveAll();
-    EngineSessionTest::TearDown();
-  }
-
   static void FindZones(const ZoningPage& page) {
     EndPage();
     ZonesRemoveAll();

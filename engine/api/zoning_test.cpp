@@ -40,17 +40,8 @@ const std::vector<ZoningPage>& Pages(int dpi) {
   return place->second;
 }
 
-class Zoning : public testkit::EngineSessionTest {
+class Zoning : public testkit::ZoningTest {
  protected:
-  void SetUp() override {
-    EngineSessionTest::SetUp();
-    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
-  }
-  void TearDown() override {
-    ZonesRemoveAll();
-    EngineSessionTest::TearDown();
-  }
-
   static void Load(const Bitmap& image, int dpi, int y_resolution = 0) {
     EndPage();
     ZonesRemoveAll();

@@ -130,9 +130,7 @@ struct LaIdListBlock {
   // Takes `region` out of the lists.
   void Forget(const LATextRgn* region);
 
-  bool BothSides() const { return text_on_left && text_on_right; }
   bool EitherSide() const { return text_on_left || text_on_right; }
-  bool BothWideSides() const { return wide_text_on_left && wide_text_on_right; }
   bool EitherWideSide() const { return wide_text_on_left || wide_text_on_right; }
 
   LATextRgn* link = nullptr;  // what follows in the chain of regions that count as one: no circle
@@ -196,7 +194,6 @@ struct LATextRgn : LARgn {
     saved_subtype = value;
     SetSubtype(value);
   }
-  void RestoreSubtype() { SetSubtype(saved_subtype); }
   void SetApart(LaReason reason) {
     SetSubtype(TextRegionSubtype::kSetApart);
     aux->reason = reason;

@@ -16,7 +16,7 @@ TEST(LayoutRegion, SubtypesKeepTheirBlocks) {
   region.SetSubtype(TextRegionSubtype::kCaption);
   ASSERT_TRUE(region.aux);
   EXPECT_EQ(region.aux->reason, LaReason::kInset);
-  region.RestoreSubtype();
+  region.SetSubtype(TextRegionSubtype::kPlain);
   EXPECT_FALSE(region.aux);
 }
 
