@@ -94,6 +94,45 @@ class WhiteLetterLines {
   std::array<int, 10> lines_ = {};
 };
 
+// A part of level 2, with white around it. A page may hold hundreds of dark regions, and each is
+// looked at in an image of its own size.
+class Cutout {
+ public:
+  explicit Cutout(const Rect& box)
+      : box_(box), left_(EvenBelow(box.left) - kRoom), top_(EvenBelow(box.top) - kRoom) {}
+
+  int32_t left() const { return left_; }
+  int32_t top() const { return top_; }
+
+  Bitmap From(const Bitmap& level2) const { return Copy(level2, 0); }
+  Bitmap FromLevel3(const Bitmap& level3) const { return Copy(level3, 1); }
+
+  void AddTo(Bitmap& level2, const Bitmap& part) const {
+    BitmapBlit(part, box_.left - left_, box_.top - top_, box_.Width(), box_.Height(), level2,
+               box_.left, box_.top, kIpBlitOr);
+  }
+
+ private:
+  static constexpr int32_t kRoom = 16;  // for morphology
+
+  // Level 3 has the part without remainder.
+  static constexpr int32_t EvenBelow(int32_t place) { return place & ~1; }
+
+  Bitmap Copy(const Bitmap& source, int shift) const {
+    const int32_t width = EvenBelow(box_.right + kRoom + 2) - left_;
+    const int32_t height = EvenBelow(box_.bottom + kRoom + 2) - top_;
+    const Rect box = {box_.left >> shift, box_.top >> shift, box_.right >> shift,
+                      box_.bottom >> shift};
+    Bitmap part(width >> shift, height >> shift);
+    BitmapCopyRect(source, box.left, box.top, box.Width(), box.Height(), part,
+                   box.left - (left_ >> shift), box.top - (top_ >> shift));
+    return part;
+  }
+
+  Rect box_;
+  int32_t left_, top_;  // what the part's first pixel shows
+};
+
 class InverseBlockSearch {
  public:
   InverseBlockSearch(const Bitmap& page, const PrepMaskParams& params, const PrepBitmaps& bitmaps)
@@ -121,12 +160,15 @@ class InverseBlockSearch {
                     {.least_width = 2 * page_.x_resolution / 3,
                     .least_height = page_.y_resolution / 10})) {
       PrepCheckAbort();
-      const Bitmap region = RegionOf(component, regions, done);
-      if (!BitmapIsEmpty(region) && !HasLargeHole(region, coarse_white) && IsDark(region) &&
-          HoldsWhiteText(region)) {
-        MaskAdd(blocks, region);
+      const Rect& box = component.box;
+      const Cutout cutout({box.left >> x_shift_, box.top >> y_shift_, box.right >> x_shift_,
+                           box.bottom >> y_shift_});
+      const Bitmap region = RegionOf(component, cutout, regions, done);
+      if (!BitmapIsEmpty(region) && !HasLargeHole(region, cutout.FromLevel3(coarse_white)) &&
+          IsDark(region, cutout) && HoldsWhiteText(region, cutout)) {
+        cutout.AddTo(blocks, region);
       }
-      MaskAdd(done, region);
+      cutout.AddTo(done, region);
     }
     return blocks;
   }
@@ -154,20 +196,29 @@ class InverseBlockSearch {
   }
 
   // The region that a component of the page lies in, without those that have been looked at.
-  Bitmap RegionOf(const CcrObject& component, const Bitmap& regions, const Bitmap& done) const {
-    const Rect& box = component.box;
-    Bitmap room = BitmapCloneBlank(regions), seed = BitmapCloneBlank(regions);
-    RowsFillBox(room, {box.left >> x_shift_, box.top >> y_shift_, box.right >> x_shift_,
-                       box.bottom >> y_shift_});
-    MaskKeep(room, regions);
-    const int32_t x = component.seed_x >> x_shift_, y = component.seed_y >> y_shift_;
-    RowsFillBox(seed, {x, y, x, y});
+  Bitmap RegionOf(const CcrObject& component, const Cutout& cutout, const Bitmap& regions,
+                  const Bitmap& done) const {
+    const Bitmap room = cutout.From(regions);
+    Bitmap seed = BitmapCloneBlank(room);
+    RectDraw({component.seed_x, component.seed_y, component.seed_x, component.seed_y}, seed,
+             FromPage(cutout));
     Bitmap region = MaskReached(seed, room, kEightConnected);
     if (component.pixel_count * int64_t{5} >= AreaOnPage(region)) {
       region = HolesFilled(RunsClosed(region, x_resolution_ / 16));
-      MaskRemove(region, done);
+      MaskRemove(region, cutout.From(done));
     }
     return region;
+  }
+
+  // How boxes of the page land in the cutout, and shapes of the cutout on the page.
+  DrawPlace FromPage(const Cutout& cutout) const {
+    return {.x0 = cutout.left(), .y0 = cutout.top(), .x_shift = -x_shift_, .y_shift = -y_shift_};
+  }
+  ShapeScale ToPage(const Cutout& cutout) const {
+    return {.x_shift = x_shift_,
+            .y_shift = y_shift_,
+            .x_offset = cutout.left(),
+            .y_offset = cutout.top()};
   }
 
   int64_t AreaOnPage(const Bitmap& region) const {
@@ -184,31 +235,34 @@ class InverseBlockSearch {
   }
 
   // Compact, and more than half of it ink.
-  bool IsDark(const Bitmap& region) const {
+  bool IsDark(const Bitmap& region, const Cutout& cutout) const {
     Bitmap hull = BitmapCloneBlank(region);
     RunLengthCloseV(region, hull, y_resolution_);
     const int64_t hull_area = BitmapCountPixels(RunsClosed(hull, x_resolution_));
     if (hull_area * 90 > BitmapCountPixels(region) * 100) return false;
     const int64_t ink = RunShapeCountInk(BitmapToRunShape(region), image_,
-                                         {.x_shift = x_shift_, .y_shift = y_shift_});
+                                         {.x0 = -(cutout.left() * (1 << x_shift_)),
+                                          .y0 = -(cutout.top() * (1 << y_shift_)),
+                                          .x_shift = x_shift_,
+                                          .y_shift = y_shift_});
     return ink * 100 >= AreaOnPage(region) * 56;
   }
 
-  bool HoldsWhiteText(const Bitmap& region) {
+  bool HoldsWhiteText(const Bitmap& region, const Cutout& cutout) const {
     const Bitmap inner = MaskAfter(MorphErodeLine, region, 5);
-    Bitmap white = BitmapClone(white_);
+    Bitmap white = cutout.From(white_);
     MaskKeep(white, inner);
     const int64_t inch = int64_t{page_.x_resolution} * page_.y_resolution;
     const int64_t white_area =
         AreaOnPage(MaskAfter(MorphClose, MaskReduced(white), kStrelBox6x6)) * 4 / inch;
 
     int64_t specks = 0;
-    const CcrResult components = WhiteComponents(inner, specks);
+    const CcrResult components = WhiteComponents(inner, cutout, specks);
     const auto count = static_cast<int64_t>(components.size());
     if (count == 0) return false;
     EngineVector<Rect> boxes;
     for (const CcrObject& component : components) boxes.push_back(component.box);
-    const Rect box = BitmapInkBounds(region);
+    const Rect box = BitmapInkBounds(region), on_page = OnPage(box, cutout);
     BoxGroups groups;
     int64_t weight = 100;
     if (count <= 1000 && !(white_area >= 11 && count > 200 && count > 40 * white_area)) {
@@ -219,7 +273,7 @@ class InverseBlockSearch {
       if (!lines.HasWord()) return false;
     } else {
       const auto variation = BoxStripProfiles(
-          boxes, OnPage(box), ProjectionScaleOf(page_.x_resolution, page_.y_resolution),
+          boxes, on_page, ProjectionScaleOf(page_.x_resolution, page_.y_resolution),
           page_.x_resolution);
       if (!variation || (variation->difference < 35 && variation->sharpness < 80)) return false;
       weight = variation->sharpness;
@@ -227,43 +281,41 @@ class InverseBlockSearch {
       specks = 0;
     }
 
-    const GroupImages images =
-        BoxGroupImages(components, groups, {.x_shift = -x_shift_, .y_shift = -y_shift_}, white);
+    const GroupImages images = BoxGroupImages(components, groups, FromPage(cutout), white);
     const auto area_of = [this](const Bitmap& image) {
       return BitmapCountPixels(MaskAfter(MorphErodeVLine, RunsClosed(image, x_resolution_ / 8), 3));
     };
-    const Rect on_page = OnPage(box);
     const int64_t thickness = 2 * RectArea(on_page) /
                               (int64_t{on_page.Height()} * page_.x_resolution +
                                int64_t{on_page.Width()} * page_.y_resolution);
     const int64_t others = area_of(images.rest) * std::min<int64_t>(thickness + 2, 5) + specks / 8;
     if (area_of(images.fitted) * weight <= others * 100) return false;
-    return groups.fitted.size() >= 20 || IsLarge(box) || IsFullBlock(region, box);
+    return groups.fitted.size() >= 20 || IsLarge(box) || IsFullBlock(region, box, on_page);
   }
 
-  Rect OnPage(const Rect& box) const {
-    return {box.left << x_shift_, box.top << y_shift_, ((box.right + 1) << x_shift_) - 1,
-            ((box.bottom + 1) << y_shift_) - 1};
+  Rect OnPage(const Rect& box, const Cutout& cutout) const {
+    return {(box.left + cutout.left()) << x_shift_, (box.top + cutout.top()) << y_shift_,
+            ((box.right + cutout.left() + 1) << x_shift_) - 1,
+            ((box.bottom + cutout.top() + 1) << y_shift_) - 1};
   }
 
   // The white components of the page within a region that may be letters. Smaller ones count as
   // specks, once in each pixel of the region.
-  CcrResult WhiteComponents(const Bitmap& region, int64_t& specks) const {
+  CcrResult WhiteComponents(const Bitmap& region, const Cutout& cutout, int64_t& specks) const {
     Bitmap speck_image = BitmapCloneBlank(region);
     const int32_t least = std::min(page_.x_resolution, page_.y_resolution) / 10;
     const RunShape shape = BitmapToRunShape(region);
-    CcrResult components =
-        CcrExtract({image_, shape, {.x_shift = x_shift_, .y_shift = y_shift_}}, {.white = true},
-                   [&](const IpFoundComponent& component) {
-                     const int32_t width = component.width, height = component.height;
-                     if (width < page_.x_resolution / 32 && height < page_.y_resolution / 32) {
-                       const int32_t x = component.left >> x_shift_, y = component.top >> y_shift_;
-                       RowsFillBox(speck_image, {x, y, x, y});
-                       return false;
-                     }
-                     if (width > 15 * height && height < least) return false;
-                     return height <= 15 * width || width >= least;
-                   });
+    CcrResult components = CcrExtract(
+        {image_, shape, ToPage(cutout)}, {.white = true}, [&](const IpFoundComponent& component) {
+          const int32_t width = component.width, height = component.height;
+          if (width < page_.x_resolution / 32 && height < page_.y_resolution / 32) {
+            const int32_t x = component.left, y = component.top;
+            RectDraw({x, y, x, y}, speck_image, FromPage(cutout));
+            return false;
+          }
+          if (width > 15 * height && height < least) return false;
+          return height <= 15 * width || width >= least;
+        });
     specks = BitmapCountPixels(speck_image);
     return components;
   }
@@ -275,8 +327,7 @@ class InverseBlockSearch {
   }
 
   // With its letters filled, a small block has hardly any gaps left.
-  bool IsFullBlock(const Bitmap& region, const Rect& box) const {
-    const Rect on_page = OnPage(box);
+  bool IsFullBlock(const Bitmap& region, const Rect& box, const Rect& on_page) const {
     Bitmap ink(on_page.Width(), on_page.Height()), part(box.Width(), box.Height());
     BitmapCopyRect(image_, on_page.left, on_page.top, ink.width(), ink.height(), ink, 0, 0);
     BitmapCopyRect(region, box.left, box.top, part.width(), part.height(), part, 0, 0);
