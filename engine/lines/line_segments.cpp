@@ -176,6 +176,27 @@ int32_t DistanceFrom(const LineSegment& segment, int32_t row) {
   return static_cast<int32_t>(sum / count);
 }
 
+// What a dot, an accent or a part of a broken letter belongs to: the nearest line with letters, or
+// else the nearest taller mark.
+LineSegment* LineAround(const LineSegment& part, auto& slot) {
+  const int32_t row = MiddleRow(part.box);
+  LineSegment* line = nullptr;
+  std::pair<bool, int32_t> best;
+  for (LineSegment& other : slot) {
+    const int32_t height = HeightOf(other.box);
+    const bool is_near = row >= other.box.top - height && row <= other.box.bottom + height;
+    if (!is_near || height <= HeightOf(part.box) || other.spans_lines ||
+        DifferentSize(part, other) || AreSeparate(part.box, other.box)) {
+      continue;
+    }
+    const std::pair found(!other.is_text, DistanceFrom(other, row));
+    if (2 * found.second > height || (line != nullptr && found >= best)) continue;
+    line = &other;
+    best = found;
+  }
+  return line;
+}
+
 }  // namespace
 
 LineSegmentPass::LineSegmentPass(ZoneSource zones)
@@ -365,19 +386,10 @@ void LineSegmentPass::MarkText() {
   }
 }
 
-// Dots, accents and the parts of broken letters join the line that they belong to.
 void LineSegmentPass::JoinWithinSlot(Slot& slot) {
-  const auto belongs_to = [](const LineSegment& part, const LineSegment& line) {
-    return !line.spans_lines && HeightOf(line.box) > HeightOf(part.box) &&
-           !DifferentSize(part, line) && !AreSeparate(part.box, line.box) &&
-           2 * DistanceFrom(line, MiddleRow(part.box)) <= HeightOf(line.box);
-  };
   for (auto segment = slot.begin(); segment != slot.end();) {
     const auto part = segment++;
-    if (part->spans_lines) continue;
-    LineSegment* line = nullptr;
-    if (part != slot.begin() && belongs_to(*part, *std::prev(part))) line = &*std::prev(part);
-    if (line == nullptr && segment != slot.end() && belongs_to(*part, *segment)) line = &*segment;
+    LineSegment* const line = part->spans_lines ? nullptr : LineAround(*part, slot);
     if (line == nullptr) continue;
     Join(*line, *part);
     slot.erase(part);

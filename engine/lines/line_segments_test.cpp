@@ -77,7 +77,7 @@ TEST(BlobGroups, GrowTogether) {
 
 TEST(LineSegments, BecomeTheLinesOfEachZone) {
   std::string text;
-  for (int i = 0; i < 60; ++i) text += "Lines of it, in printed type; ";
+  for (int i = 0; i < 60; ++i) text += "Lines, of it. In type; ";
   const testkit::TextPage drawn = testkit::DrawPage(
       {.width = 500, .height = 220}, {{.runs = {{text}}, .columns = 2, .gutter = 30}});
   testkit::PageImage image = drawn.image;
