@@ -112,24 +112,28 @@ bool IsTooLarge(const Blob& blob, BlobKind kind) {
   return width > 2 * wide || (width > wide && blob.box.Height() > tall / 2);
 }
 
-// Whether the blob looks like part of a row of letters.
+// Whether the blobs stand together like letters.
 bool HasLetters(const LineSegment& segment) {
   constexpr int kEnough = 5;
-  const RecognitionResolution& sizes = CurrentResolution();
   if (100 * int64_t{segment.pixel_count} <= 9 * RectArea(segment.box)) return false;
-  const Blob* blob = segment.blobs;
-  const int32_t first_right = blob->box.right;
-  int score = blob->hole_count > 0 ? 2 : 1;
-  int32_t low_width = 0, high_width = 0;
-  for (; blob != nullptr; blob = blob->next) {
-    const bool is_high = blob->box.Height() >= sizes.min_char_height;
-    (is_high ? high_width : low_width) += blob->box.Width();
-    if (blob == segment.blobs) continue;
-    score += is_high + (blob->hole_count > 0);
+  const int32_t first_right = segment.blobs->box.right;
+  int score = segment.blobs->hole_count > 0 ? 2 : 1;
+  for (const Blob* blob = segment.blobs->next; blob != nullptr; blob = blob->next) {
+    score += (blob->box.Height() >= CurrentResolution().min_char_height) + (blob->hole_count > 0);
     if (blob->box.Width() > blob->box.left - first_right) score += 2;
   }
+  return score >= kEnough;
+}
+
+// Whether those letters fill so much of a slot that they are text for sure.
+bool IsText(const LineSegment& segment) {
+  int32_t low_width = 0, high_width = 0;
+  for (const Blob* blob = segment.blobs; blob != nullptr; blob = blob->next) {
+    const bool is_high = blob->box.Height() >= CurrentResolution().min_char_height;
+    (is_high ? high_width : low_width) += blob->box.Width();
+  }
   const int32_t slot = SlotWidth();
-  return score >= kEnough && (8 * low_width > 3 * slot || 2 * high_width > slot);
+  return (8 * low_width > 3 * slot || 2 * high_width > slot) && HasLetters(segment);
 }
 
 // An initial beside the lines that it begins belongs to none of them.
@@ -347,21 +351,22 @@ void LineSegmentPass::File(Blob* blob) {
 // Many low segments closely above each other are a shading.
 void LineSegmentPass::DropTexture(Slot& slot) {
   constexpr size_t kMany = 30;
-  const int32_t y = CurrentResolution().y;
+  const RecognitionResolution& sizes = CurrentResolution();
   if (slot.size() < kMany) return;
   const auto is_crowded = [&](Slot::const_iterator segment) {
     const auto above = std::next(segment);
     const bool is_apart = above != slot.end() && segment->box.top - above->box.bottom >
                                                      std::max(HeightOf(segment->box), 1);
-    return !is_apart && !HasLetters(*segment);
+    const bool is_high = HeightOf(segment->box) >= sizes.min_char_height;
+    return !is_apart && !(is_high && HasLetters(*segment));
   };
   EngineVector<Slot::iterator> crowded;
   for (auto segment = slot.begin(); segment != slot.end(); ++segment) {
     if (is_crowded(segment)) crowded.push_back(segment);
   }
-  if (4 * crowded.size() < 3 * slot.size()) return;
+  if (crowded.size() < kMany || 4 * crowded.size() < 3 * slot.size()) return;
   for (const Slot::iterator segment : crowded) {
-    if (HeightOf(segment->box) >= y / 16) continue;
+    if (HeightOf(segment->box) >= sizes.y / 16) continue;
     BlobFreeChain(segment->blobs);
     slot.erase(segment);
   }
@@ -369,7 +374,7 @@ void LineSegmentPass::DropTexture(Slot& slot) {
 
 void LineSegmentPass::MarkText() {
   for (Slot& slot : slots_) {
-    for (LineSegment& segment : slot) segment.is_text = HasLetters(segment);
+    for (LineSegment& segment : slot) segment.is_text = IsText(segment);
   }
   for (size_t i = 0; i < kSlotCount; ++i) {
     for (LineSegment& segment : slots_[i]) {
