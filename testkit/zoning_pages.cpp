@@ -214,6 +214,15 @@ std::vector<ZoningPage> DrawLayoutPages(int dpi) {
                       .Line("It would hold, he said, for a year or two. It had held for forty.",
                             {171, 320, 285, 60}, 18)
                       .Paint());
+  pages.push_back(page("lead")
+                      .Line("The ferry runs again after the rain", {0, 0, 467, 40}, 26)
+                      .Line("It would hold, he said, for a year or two. It had held for forty.",
+                            {122, 52, 223, 60}, 15)
+                      .Column({0, 50, 108, 78})
+                      .Column({0, 128, 222, 500})
+                      .Column({359, 50, 108, 78})
+                      .Column({244, 128, 223, 500})
+                      .Paint());
   pages.push_back(page("paper")
                       .Header("Annals of the River, volume 12", {0, -30, 200, 12})
                       .Line("On ferries and ropes", {90, 0, 300, 30}, 22)
