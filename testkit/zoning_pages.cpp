@@ -52,6 +52,19 @@ class Drawing {
     return *this;
   }
 
+  // Cells of a table, row by row. Rules are drawn later.
+  Drawing& Cells(const Area& area, int rows, int columns) {
+    const double width = area.width / columns, height = area.height / rows;
+    for (int row = 0; row < rows; ++row) {
+      for (int column = 0; column < columns; ++column) {
+        Line(column == 0 ? "Year " + std::to_string(1900 + row)
+                         : std::to_string(173 * (row + 2) * (column + 1)),
+             {area.left + column * width, area.top + row * height, width - 16, 14});
+      }
+    }
+    return *this;
+  }
+
   // What isn't body text.
   Drawing& Header(const std::string& text, const Area& area) {
     result_.headers.push_back(static_cast<int>(blocks_.size()));
@@ -138,13 +151,7 @@ ZoningPage Table(int dpi) {
   page.Line("Yearly takings of the ferry", {0, 0, 460, 14});
   constexpr int kRows = 8, kColumns = 4;
   constexpr double kWidth = 110, kHeight = 24, kTop = 40;
-  for (int row = 0; row < kRows; ++row) {
-    for (int column = 0; column < kColumns; ++column) {
-      page.Line(column == 0 ? "Year " + std::to_string(1900 + row)
-                            : std::to_string(173 * (row + 2) * (column + 1)),
-                {column * kWidth + 8, kTop + row * kHeight + 6, kWidth - 16, 14});
-    }
-  }
+  page.Cells({8, kTop + 6, kColumns * kWidth, kRows * kHeight}, kRows, kColumns);
   page.Column({0, 260, 460, 200}).Paint();
   for (int row = 0; row <= kRows; ++row) {
     page.Rule({0, kTop + row * kHeight, kColumns * kWidth, 0.7});
@@ -207,6 +214,15 @@ std::vector<ZoningPage> DrawLayoutPages(int dpi) {
                       .Line("It would hold, he said, for a year or two. It had held for forty.",
                             {171, 320, 285, 60}, 18)
                       .Paint());
+  pages.push_back(page("lead")
+                      .Line("The ferry runs again after the rain", {0, 0, 467, 40}, 26)
+                      .Line("It would hold, he said, for a year or two. It had held for forty.",
+                            {122, 52, 223, 60}, 15)
+                      .Column({0, 50, 108, 78})
+                      .Column({0, 128, 222, 500})
+                      .Column({359, 50, 108, 78})
+                      .Column({244, 128, 223, 500})
+                      .Paint());
   pages.push_back(page("paper")
                       .Header("Annals of the River, volume 12", {0, -30, 200, 12})
                       .Line("On ferries and ropes", {90, 0, 300, 30}, 22)
@@ -244,6 +260,11 @@ std::vector<ZoningPage> DrawLayoutPages(int dpi) {
                       .Line("The rope", {130, 0, 330, 30}, 22)
                       .Column({0, 60, 100, 250}, 8)
                       .Column({130, 50, 337, 620}, 11)
+                      .Paint());
+  pages.push_back(page("table without rules")
+                      .Column({0, 0, 222, 380})
+                      .Column({244, 0, 222, 380})
+                      .Cells({0, 420, 467, 96}, 6, 4)
                       .Paint());
   ZoningPage table = Table(dpi);
   table.name = "table over the page";

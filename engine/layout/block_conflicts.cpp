@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/layout/region_relations.h"
+
 namespace dorvane {
 namespace {
 
@@ -22,6 +24,8 @@ bool IsParted(const LaPage& page, const LATextRgn& a, const LATextRgn& b) {
 
 // Whether one region goes on with the lines of the other.
 bool LaRegionsContinue(const LaPage& page, const LaTextBlock& block, LATextRgn& a, LATextRgn& b) {
+  constexpr int32_t kFar = 200;  // cells in a row of a table are further apart than words
+  if (LaGap(a, b) > kFar) return false;
   const bool overlap = LaOverlapsBoth(a, b);
   const bool both_single = a.weight == 1 && b.weight == 1;
   const bool one_single = a.weight == 1 || b.weight == 1;

@@ -166,6 +166,25 @@ TEST(LayoutOrder, PagesWithAKnownOrder) {
   }
 }
 
+TEST(LayoutMargins, TheOuterRowsOfTablesAreNoHeadersOrFooters) {
+  BoxPage boxes;
+  const auto add_table = [&boxes](int32_t top) {
+    for (int32_t y = top; y < top + 250; y += 50) {
+      for (int32_t x = 200; x < 2000; x += 420) boxes.AddText({x, y, x + 120, y + 26});
+    }
+  };
+  add_table(200);
+  boxes.AddText({200, 600, 1000, 1900});
+  boxes.AddText({1100, 600, 1900, 1900});
+  add_table(2100);
+  const uint32_t number = boxes.AddText({1020, 2500, 1080, 2526});
+  Analyse(boxes);
+  for (const auto& [id, zone] : boxes.zones) {
+    EXPECT_FALSE(IsHeaderKind(zone.kind)) << id;
+    EXPECT_EQ(IsFooterKind(zone.kind), id == number) << id;
+  }
+}
+
 // Whatever a page looks like, each zone that is left is read once.
 TEST(LayoutOrder, EveryZoneIsReadOnce) {
   const int rounds = std::getenv("DORVANE_LONG") != nullptr ? 10'000 : 60;

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "engine/layout/layout_passes.h"
+#include "engine/layout/region_pairs.h"
 #include "engine/layout/region_relations.h"
 
 namespace dorvane {
@@ -85,6 +86,39 @@ void LaFlowVisit(LaPage& page, LATextRgn& region, Flow flow) {
 void AppendBySubtype(LaPage& page, std::initializer_list<TextRegionSubtype> subtypes) {
   for (LATextRgn* region : LaCollectBySubtype(page, subtypes)) {
     if (!region->IsSuppressed()) page.regions.AddToOrder(*region);
+  }
+}
+
+// The headline right above text in larger type on top of the columns, which leads into them. Null
+// when there is none, or when the columns begin further up: then it's a quote from them.
+const LATextRgn* FindHeadline(LaPage& page, const LATextRgn& lead) {
+  constexpr int32_t kLineHeight = 71;
+  if (lead.size * 25 <= LaPageTextSize(page) * 6) return nullptr;  // a fifth larger
+  const LATextRgn* headline = nullptr;
+  for (const LATextRgn* text : page.regions.order) {
+    if (!text->IsBodyText() || !LaOverlapsHorizontally(*text, lead) ||
+        text->Top() > lead.Top() - kLineHeight) {
+      continue;
+    }
+    if (text->Bottom() > lead.TopPlusBottom() / 2) return nullptr;
+    if (headline == nullptr || text->Bottom() > headline->Bottom()) headline = text;
+  }
+  return headline != nullptr && headline->size > lead.size ? headline : nullptr;
+}
+
+// Captions and what is set apart follow the text, but a lead follows its headline.
+void PlaceApart(LaPage& page) {
+  LaTextList& order = page.regions.order;
+  for (LATextRgn* region :
+       LaCollectBySubtype(page, {TextRegionSubtype::kCaption, TextRegionSubtype::kSetApart})) {
+    if (region->IsSuppressed()) continue;
+    const LATextRgn* headline =
+        region->subtype == TextRegionSubtype::kSetApart ? FindHeadline(page, *region) : nullptr;
+    if (headline == nullptr) {
+      page.regions.AddToOrder(*region);
+    } else {
+      order.insert(std::find(order.begin(), order.end(), headline) + 1, region);
+    }
   }
 }
 
@@ -182,7 +216,7 @@ void LaReadingOrderPass(LaPage& page, bool complete) {
 }
 
 void LaReadingOrderComplete(LaPage& page) {
-  AppendBySubtype(page, {TextRegionSubtype::kCaption, TextRegionSubtype::kSetApart});
+  PlaceApart(page);
   AppendBySubtype(page, {TextRegionSubtype::kFooter});
   for (LATextRgn& region : page.regions.texts) {
     if (region.place && !region.IsSuppressed() && !page.regions.IsInOrder(region)) {

@@ -28,12 +28,23 @@ void DropTall(LaPage& page, TextRegionSubtype subtype) {
   }
 }
 
-// Whether text goes on right below or above a line. Then it's the column's first or last one, which
-// coarse images part from the others.
-bool GoesOn(const LATextRgn& line, const LaTextList& neighbours) {
-  return std::any_of(neighbours.begin(), neighbours.end(), [&line](const LATextRgn* text) {
-    return 2 * LaGap(line, *text) < line.Height() && LaColumnsAligned(line, *text);
-  });
+// Whether text goes on from a line to one side. Then it's the first or last line of its column,
+// which coarse images part from the others, or the first or last row of a table.
+bool GoesOn(const LATextRgn& line, LaTextList LaIdListBlock::*side) {
+  if (!line.place) return false;
+  for (const LATextRgn* next : (*line.place).*side) {
+    if (!LaColumnsAligned(line, *next)) continue;
+    const int32_t gap = LaGap(line, *next);
+    if (2 * gap < line.Height()) return true;
+    if (!next->place || next->Height() > kLineHeight) continue;
+    const LaTextList& further = (*next->place).*side;
+    if (std::any_of(further.begin(), further.end(), [&](const LATextRgn* text) {
+          return 2 * gap <= 3 * LaGap(*next, *text) && LaColumnsAligned(*next, *text);
+        })) {
+      return true;
+    }
+  }
+  return false;
 }
 
 void MarkHeaders(LaPage& page) {
@@ -42,7 +53,7 @@ void MarkHeaders(LaPage& page) {
   const int32_t content_top = page.stats.ContentTop();
   for (LATextRgn& region : page.regions.texts) {
     if (region.IsPlainBody() && region.Height() <= kLineHeight &&
-        (!region.place || (region.place->upper.empty() && !GoesOn(region, region.place->lower))) &&
+        (!region.place || region.place->upper.empty()) && !GoesOn(region, &LaIdListBlock::lower) &&
         region.weight <= 1 && region.Top() - content_top <= kNearTop && region.size <= most_size) {
       region.subtype = TextRegionSubtype::kHeader;
     }
@@ -83,7 +94,7 @@ void MarkFooters(LaPage& page) {
   const int32_t most_size = (LaPageTextSize(page) * 35 + 50) / 100;
   for (LATextRgn& region : page.regions.texts) {
     if (region.IsPlainBody() && region.Height() <= kLineHeight &&
-        (!region.place || (region.place->lower.empty() && !GoesOn(region, region.place->upper))) &&
+        (!region.place || region.place->lower.empty()) && !GoesOn(region, &LaIdListBlock::upper) &&
         region.weight <= 2 && region.size <= most_size) {
       region.subtype = TextRegionSubtype::kFooter;
     }

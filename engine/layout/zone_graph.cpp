@@ -202,8 +202,8 @@ bool FitAsStack(const Node& a, const Node& b) {
 
 // Whether lines go on below, or above, pieces that stand in columns.
 bool FitColumns(const Node& columns, Node& lines) {
-  const bool has_neighbour = columns.HasNeighbourBeside() || lines.HasNeighbourBeside();
-  return has_neighbour || (lines.lines.size() > 1 && lines.Stats().IsGappy());
+  const bool first = columns.HasNeighbourBeside(), second = lines.HasNeighbourBeside();
+  return lines.lines.size() > 1 ? first || second || lines.Stats().IsGappy() : first && second;
 }
 
 bool AreOneStack(Node& a, Node& b) {
