@@ -21,6 +21,36 @@ int FirstCode(const Letter& letter) {
   return letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
 }
 
+// --- Dirt ---
+
+// No character prints so little ink: even a full stop fills a square of the stroke's width.
+bool IsSpeck(const Blob& blob, int stroke) {
+  return 2 * int64_t{blob.pixel_count} < int64_t{stroke} * stroke && blob.box.Width() <= stroke &&
+         blob.box.Height() <= stroke;
+}
+
+// A speck beside a letter would be read as a mark, and one below it as a part of the letter. A word
+// of specks alone is left to the test for noise.
+void DropSpecks(WordChunk& word) {
+  constexpr int kThinnestStroke = 4;  // thinner print has dots as small as specks
+  const int stroke = word.line != nullptr ? word.line->references.median_stroke_width : 0;
+  const auto is_speck = [stroke](const Blob& blob) { return IsSpeck(blob, stroke); };
+  const Blob* ink = word.blobs;
+  while (ink != nullptr && is_speck(*ink)) ink = ink->next;
+  if (stroke < kThinnestStroke || ink == nullptr) return;
+  word.box = {};
+  for (Blob** link = &word.blobs; *link != nullptr;) {
+    Blob* blob = *link;
+    if (is_speck(*blob)) {
+      *link = blob->next;
+      BlobFree(blob);
+    } else {
+      BoxUnion(word.box, blob->box);
+      link = &blob->next;
+    }
+  }
+}
+
 // --- New letters from the blobs ---
 
 constexpr int kSureLetter = 180;
@@ -330,6 +360,7 @@ void SegmentWord(WordChunk& word, int mode) {
   word.letters = nullptr;
   const LetterLimits limits = LetterLimitsFor(word, mode);
   const bool is_leader = (word.marks & kLeaderWord) != 0;
+  if (!is_leader) DropSpecks(word);
   const bool is_word = is_leader || WordBlobCount(word) <= kNoWord;
   Letter** end = &word.letters;
   for (Blob* start = word.blobs; start != nullptr;) {
