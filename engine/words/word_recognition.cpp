@@ -10,6 +10,7 @@
 #include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/resegmentation.h"
+#include "engine/words/word_noise.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zone_text_lines.h"
@@ -19,36 +20,6 @@ namespace {
 
 int FirstCode(const Letter& letter) {
   return letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
-}
-
-// --- Dirt ---
-
-// No character prints so little ink: even a full stop fills a square of the stroke's width.
-bool IsSpeck(const Blob& blob, int stroke) {
-  return 2 * int64_t{blob.pixel_count} < int64_t{stroke} * stroke && blob.box.Width() <= stroke &&
-         blob.box.Height() <= stroke;
-}
-
-// A speck beside a letter would be read as a mark, and one below it as a part of the letter. A word
-// of specks alone is left to the test for noise.
-void DropSpecks(WordChunk& word) {
-  constexpr int kThinnestStroke = 4;  // thinner print has dots as small as specks
-  const int stroke = word.line != nullptr ? word.line->references.median_stroke_width : 0;
-  const auto is_speck = [stroke](const Blob& blob) { return IsSpeck(blob, stroke); };
-  const Blob* ink = word.blobs;
-  while (ink != nullptr && is_speck(*ink)) ink = ink->next;
-  if (stroke < kThinnestStroke || ink == nullptr) return;
-  word.box = {};
-  for (Blob** link = &word.blobs; *link != nullptr;) {
-    Blob* blob = *link;
-    if (is_speck(*blob)) {
-      *link = blob->next;
-      BlobFree(blob);
-    } else {
-      BoxUnion(word.box, blob->box);
-      link = &blob->next;
-    }
-  }
 }
 
 // --- New letters from the blobs ---
