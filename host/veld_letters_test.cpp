@@ -76,6 +76,22 @@ TEST(VeldLettersTest, TextOfAPage) {
       {"several spaces", Start().Word("a").Space(3).Word("b").EndLine(), "a   b\n"},
       {"letters that touch",
        Start().Word("a").Record('h', {20, 0, 1}).Record('Y', {18, 90, 30, 100}).Raw("b"), "ab\n"},
+      {"a large initial that begins the next word, and one that is a word",
+       Start()
+           .Record('u', {90, 10, 18, 100, 1, 2})
+           .Word("O")
+           .Space()
+           .Word("ur")
+           .Space()
+           .Word("ideas")
+           .EndLine()
+           .Line(130)
+           .Record('u', {120, 10, 18, 130, 0, 2})
+           .Word("A")
+           .Space()
+           .Word("bird")
+           .EndLine(),
+       "Our ideas\nA bird\n"},
       {"no space at a line's begin", Start().Record('h', {0, 0, 1}).Word("a").EndLine(), "a\n"},
       {"a bracket", Start().Word("[a]").EndLine(), "[a]\n"},
       {"an unrecognised character", Start().Word("a").Record('Y', {20, 90, 28, 100}).Raw("[Eb"),

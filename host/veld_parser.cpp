@@ -5,6 +5,7 @@
 #include <charconv>
 #include <cstdarg>
 #include <limits>
+#include <utility>
 
 #include "engine/document/veld_tags.h"
 #include "host/host_log.h"
@@ -129,6 +130,7 @@ class VeldParser {
   VELD_CBOX next_;              // what is known of the next character
   VELD_CBOX* last_ = nullptr;   // the last one that a zone took
   bool underlined_ = false;
+  bool joins_initial_ = false;  // the line's large initial begins the word behind it
 };
 
 void TakeFont(const VELD_FONTINFO* font, VELD_CBOX& box) {
@@ -169,8 +171,13 @@ bool VeldParser::ReadTag() {
     case 'y':
       if (last_ != nullptr) last_->ends_line = true;
       break;
+    case 'u':
+      joins_initial_ = numbers[4] == 1;
+      break;
+    case 'J':
+      break;
     case 'h':
-      AddSpaces(numbers[3]);
+      if (!std::exchange(joins_initial_, false)) AddSpaces(numbers[3]);
       break;
     case 'q':
       next_.confidence = static_cast<int32_t>(
@@ -250,6 +257,7 @@ void VeldParser::StartLine(const VeldArgs& args) {
   VELD_TZONE* zone = FindZone(numbers[0]);
   if (zone == nullptr) return;
   zone_ = zone;
+  joins_initial_ = false;
   const int32_t left = Coordinate(ToPixels(numbers[1], page_.x_resolution) +
                                   ToPixels(numbers[2], page_.x_resolution));
   const int32_t baseline = ToPixels(numbers[4], page_.y_resolution);

@@ -238,7 +238,11 @@ std::string TextOf(CLetterCont& letters) {
   std::u16string text;
   for (; count > 0; --count, ++letter) {
     text.append(std::max<size_t>(letter->space_count, 1), letter->code);
-    if (letter->flags & kLetterLineEnd) text += u'\n';
+    if (letter->flags & kLetterLineEnd) {
+      text += u'\n';
+    } else if ((letter->flags & kLetterWordEnd) && count > 1 && letter[1].code != u' ') {
+      text += u' ';  // slanted words may touch: there is no white between their boxes
+    }
   }
   if (!text.empty() && text.back() != u'\n') text += u'\n';
   return ToUtf8(text);

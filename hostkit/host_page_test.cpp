@@ -137,6 +137,11 @@ TEST(Letters, TextHasItsSpacesAndLines) {
   letters.AddLetter(MakeLetter(0xFFFD, 10));
   EXPECT_EQ(TextOf(letters), "é  -\n\uFFFD\n");
 
+  CLetterCont slanted;  // and so close that no white is left between two words
+  slanted.AddLetter(MakeLetter(u'f', 10, kLetterWordEnd));
+  slanted.AddLetter(MakeLetter(u'p', 19));
+  EXPECT_EQ(TextOf(slanted), "f p\n");
+
   int32_t count = 0;
   const LETTER& space = letters.GetText(&count)[1];
   ASSERT_EQ(count, 4);

@@ -315,12 +315,13 @@ int PlacePercent(int code, const Letter& letter, const LetterRows& rows) {
   return starts_high ? percent * 7 / 10 : percent;
 }
 
-// A short stroke high above the baseline is an apostrophe, whatever else is a stroke, too.
+// A short stroke high above the baseline is an apostrophe, whatever else is a stroke, too. In many
+// fonts it's a raised comma.
 void OfferApostrophe(Letter& letter, const ReferenceBands& bands) {
   const Guess* guess = letter.guesses;
   if (guess == nullptr || !guess->IsSingleChar() ||
-      !CharShapeTest(guess->FirstCode(), kSingleStroke) || bands.x.count == 0 ||
-      bands.base.count == 0) {
+      (!CharShapeTest(guess->FirstCode(), kSingleStroke) && guess->FirstCode() != ',') ||
+      bands.x.count == 0 || bands.base.count == 0) {
     return;
   }
   const Rect& box = letter.box;

@@ -55,6 +55,21 @@ class PathTable {
   int paths_ = 0;  // for each cut
 };
 
+// Whether text stands on both sides of the chunk, as far as the word's letters were read. The "?" of
+// '"Why?"' has none behind it.
+bool IsBetweenText(const ResegContext& context, const ResegCut& first, const ResegCut& last) {
+  const auto is_text = [](const Letter* letter) {
+    return letter->guesses == nullptr || !CharClassTest(letter->guesses->FirstCode(), kPunctuation);
+  };
+  const EngineVector<Letter*>& letters = context.letters;
+  const auto begin = std::find_if(letters.begin(), letters.end(), is_text);
+  if (begin == letters.end()) return false;
+  const auto end = std::find_if(letters.rbegin(), letters.rend(), is_text);
+  const int word_left = context.word.box.left;
+  return first.position > (*begin)->box.left - word_left &&
+         last.position < (*end)->box.right - word_left;
+}
+
 // What a chunk adds to a path, and how much that counts.
 struct ChunkValue {
   int64_t value;
@@ -72,10 +87,10 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
   if (confidence > 0) {
     const Guess& guess = *chunk.letter->guesses;
     const int code = guess.FirstCode();
-    const bool is_inner = chunk.first_cut > 0 && &last != &context.cuts.back();
     double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
-    if (is_inner && CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark)) {
+    if (CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark) &&
+        IsBetweenText(context, first, last)) {
       factor = 0;
     }
     if (code == '\'' && chunk.letter->HasFlags(kCutLeft | kCutRight)) factor *= 0.3;

@@ -46,6 +46,31 @@ Guess* FindSingle(const Letter& letter, uint32_t char_class) {
   return guess;
 }
 
+// --- Specks ---
+
+// Ink that is too little for any character: even a full stop fills a square of the stroke's width.
+class SpeckTest {
+ public:
+  explicit SpeckTest(const WordChunk& word)
+      : stroke_(word.line != nullptr ? word.line->references.median_stroke_width : 0) {}
+
+  bool operator()(const Blob& blob) const {
+    constexpr int kThinnestStroke = 4;  // thinner print has dots as small as specks
+    return stroke_ >= kThinnestStroke && 2 * int64_t{blob.pixel_count} < stroke_ * stroke_ &&
+           blob.box.Width() <= stroke_ && blob.box.Height() <= stroke_;
+  }
+
+ private:
+  int64_t stroke_;
+};
+
+bool IsOfSpecks(const WordChunk& word) {
+  const SpeckTest is_speck(word);
+  const Blob* blob = word.blobs;
+  while (blob != nullptr && is_speck(*blob)) blob = blob->next;
+  return blob == nullptr;
+}
+
 // --- Bullets ---
 
 bool StartsWithBullet(const TextLineRec& line) {
@@ -312,6 +337,7 @@ bool IsDotOfRow(const WordChunk& word) {
 }
 
 bool IsNoise(WordChunk& word, int mode) {
+  if (word.blobs != nullptr && IsOfSpecks(word)) return true;
   if (IsAloneInItsPart(word)) return false;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
@@ -330,6 +356,22 @@ bool WordNoiseTest(WordChunk& word, int mode) {
   if (IsNoise(word, mode)) return true;
   word.marks |= kBlobLetterSize;
   return false;
+}
+
+void DropSpecks(WordChunk& word) {
+  if (IsOfSpecks(word)) return;
+  const SpeckTest is_speck(word);
+  word.box = {};
+  for (Blob** link = &word.blobs; *link != nullptr;) {
+    Blob* blob = *link;
+    if (is_speck(*blob)) {
+      *link = blob->next;
+      BlobFree(blob);
+    } else {
+      BoxUnion(word.box, blob->box);
+      link = &blob->next;
+    }
+  }
 }
 
 void WordNoiseReset() {
