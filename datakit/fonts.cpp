@@ -1,6 +1,7 @@
 #include "datakit/fonts.h"
 
 #include <algorithm>
+#include <iterator>
 #include <span>
 #include <stdexcept>
 #include <string>
@@ -48,6 +49,8 @@ constexpr std::string_view kTraining[] = {
     "Junicode Two Beta",
 };
 constexpr std::string_view kHeldOut[] = {"Caladea", "Lato"};
+// Its italics are unlike all others, but tests must do without its package.
+constexpr std::string_view kHeldOutWhereInstalled[] = {"CMU Serif"};
 
 constexpr std::string_view kStyles[] = {
     "Regular",      "Book",         "Roman",       "Italic",       "Oblique",
@@ -73,7 +76,8 @@ std::string_view Format(const FontFile& font) {
   return std::string_view(font.path).substr(font.path.rfind('.'));
 }
 
-std::vector<FontFile> FacesOf(std::span<const std::string_view> families) {
+std::vector<FontFile> FacesOf(std::span<const std::string_view> families,
+                              bool must_be_installed = true) {
   std::vector<FontFile> faces;
   for (const std::string_view family : families) {
     const size_t first = faces.size();
@@ -83,7 +87,7 @@ std::vector<FontFile> FacesOf(std::span<const std::string_view> families) {
       if (faces.size() > first && Format(font) != Format(faces[first])) continue;
       faces.push_back(WithStyle(font));
     }
-    if (faces.size() == first) {
+    if (faces.size() == first && must_be_installed) {
       throw std::runtime_error("font not installed: " + std::string(family) +
                                " (datakit/packages.txt lists what is needed)");
     }
@@ -97,7 +101,9 @@ std::vector<FontFile> TrainingFonts() {
   return FacesOf(kTraining);
 }
 std::vector<FontFile> HeldOutFonts() {
-  return FacesOf(kHeldOut);
+  std::vector<FontFile> faces = FacesOf(kHeldOut);
+  std::ranges::copy(FacesOf(kHeldOutWhereInstalled, false), std::back_inserter(faces));
+  return faces;
 }
 
 }  // namespace dorvane::datakit

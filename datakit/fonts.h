@@ -9,7 +9,7 @@
 namespace dorvane::datakit {
 
 // Every face in regular, bold, italic and bold italic, in a fixed order. Both throw when a family
-// is not installed.
+// is not installed, but for one that judges only where it is.
 std::vector<testkit::FontFile> TrainingFonts();
 std::vector<testkit::FontFile> HeldOutFonts();
 

@@ -59,7 +59,7 @@ void LetterReader::SelectResolution(int dpi) {
              static_cast<int32_t>(is_coarse ? ResolutionMode::kCoarse : ResolutionMode::kNormal));
 }
 
-int LetterReader::Read(const LetterSample& sample) {
+std::vector<int> LetterReader::Read(const LetterSample& sample) {
   if (sample.dpi != dpi_) SelectResolution(sample.dpi);
   testkit::DrawnLetter drawn(sample.image, 100, 100);
   TextLineRec line;
@@ -69,8 +69,11 @@ int LetterReader::Read(const LetterSample& sample) {
   word.box = drawn.letter.box;
   word.line = &line;
   RecognizeLetter(word, drawn.letter, 0, true);
-  readings_ = drawn.Readings();
-  return drawn.letter.guesses != nullptr ? drawn.letter.guesses->FirstCode() : 0;
+  std::vector<int> codes;
+  for (const Guess* guess = drawn.letter.guesses; guess != nullptr; guess = guess->next) {
+    codes.push_back(guess->FirstCode());
+  }
+  return codes;
 }
 
 }  // namespace dorvane::datakit

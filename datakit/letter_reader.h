@@ -3,6 +3,7 @@
 #define DORVANE_DATAKIT_LETTER_READER_H_
 
 #include <string>
+#include <vector>
 
 #include "datakit/letter_score.h"
 #include "engine/classify/letter.h"
@@ -18,18 +19,14 @@ class LetterReader {
   LetterReader(const LetterReader&) = delete;
   LetterReader& operator=(const LetterReader&) = delete;
 
-  // The code that comes first, or 0. The letter stands alone, as the first word of an ordinary
-  // line.
-  int Read(const LetterSample& sample);
-
-  // Everything that the last sample could be: "o 812, O 810".
-  const std::string& readings() const { return readings_; }
+  // The codes that it could be, the best one first. The letter stands alone, as the first word of
+  // an ordinary line.
+  std::vector<int> Read(const LetterSample& sample);
 
  private:
   void SelectResolution(int dpi);
 
   int dpi_ = 0;
-  std::string readings_;
 };
 
 }  // namespace dorvane::datakit

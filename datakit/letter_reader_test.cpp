@@ -4,6 +4,7 @@
 
 #include <iostream>
 
+#include "datakit/fonts.h"
 #include "datakit/letter_score.h"
 
 namespace dorvane::datakit {
@@ -14,20 +15,31 @@ namespace {
 TEST(LetterReader, ReadsLettersOfNewFonts) {
   // No language narrows the choice here, so accents cost some: an i is often taken for an í, and
   // accented letters for each other.
-  constexpr double kAll = 0.95, kEachPlainLetter = 0.8;
+  constexpr double kAll = 0.95, kAllMarks = 0.9, kEachPlainOne = 0.8;
   LetterReader reader(DORVANE_SOURCE_DIR "/data/latin1.shp");
   CodePageCharacters characters = PropertyTable::Read().ForCodePage(1252);
   std::erase_if(characters.characters, [](const Character& c) { return c.code >= 0x80; });
   std::string offered;
   for (const Character& c : characters.characters) offered += static_cast<char>(c.code);
   CharacterSetSelect(0, offered);
-  const LetterScores scores =
-      ScoreLetters(characters, [&](const LetterSample& sample) { return reader.Read(sample); });
-  PrintScores(scores, std::cout);
+  const auto read = [&](const LetterSample& sample) { return reader.Read(sample); };
+  const std::vector<testkit::FontFile> fonts = HeldOutFonts();
+  const LetterScores scores = ScoreLetters(fonts, characters, read);
+  PrintScores("letters and digits read", scores, std::cout);
   EXPECT_GE(scores.Share(), kAll);
   for (const LetterScores::Character& character : scores.characters) {
-    if (character.code >= 0x80) continue;
-    EXPECT_GE(character.Share(), kEachPlainLetter) << static_cast<char>(character.code);
+    EXPECT_GE(character.Share(), kEachPlainOne) << static_cast<char>(character.code);
+  }
+
+  // What is missing here can't come back by its place in the line or by its word.
+  constexpr std::string_view kOfRunningText = ".,;:!?'\"-()";
+  const LetterScores marks = ScoreMarks(fonts, characters, read);
+  PrintScores("marks among the readings", marks, std::cout);
+  EXPECT_GE(marks.Share(), kAllMarks);
+  for (const LetterScores::Character& mark : marks.characters) {
+    const char character = static_cast<char>(mark.code);
+    if (kOfRunningText.find(character) == kOfRunningText.npos) continue;
+    EXPECT_GE(mark.Share(), kEachPlainOne) << character;
   }
 }
 

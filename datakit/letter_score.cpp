@@ -5,9 +5,7 @@
 #include <iomanip>
 #include <map>
 #include <string>
-
-#include "datakit/fonts.h"
-#include "testkit/font.h"
+#include <utility>
 
 namespace dorvane::datakit {
 namespace {
@@ -60,63 +58,115 @@ std::string Printed(int code) {
                                   : "code " + std::to_string(code);
 }
 
-}  // namespace
+bool IsMark(const Character& character) {
+  return (character.info.char_class & kLetterOrDigit) == 0;
+}
 
-LetterScores ScoreLetters(const CodePageCharacters& characters, const LetterClassifier& classify) {
-  std::map<int, LetterScores::Character> scores;
-  std::map<std::pair<int, int>, int> confusions;
-  const auto count = [&](const LetterSample& sample) {
-    const int read = classify(sample);
-    LetterScores::Character& score = scores[sample.code];
-    score.code = sample.code;
-    ++score.samples;
-    if (read == sample.code || characters.LookAlike(read, sample.code)) {
-      ++score.right;
-    } else {
-      ++confusions[{sample.code, read}];
+// Counts the samples of the characters that are wanted.
+class Counter {
+ public:
+  using IsWanted = std::function<bool(const Character&)>;
+  using IsRight = std::function<bool(int code, std::span<const int> readings)>;
+
+  Counter(const LetterClassifier& classify, IsWanted is_wanted, IsRight is_right)
+      : classify_(classify), is_wanted_(std::move(is_wanted)), is_right_(std::move(is_right)) {}
+
+  void Add(const FontFile& font, const CodePageCharacters& characters) {
+    if (families_.empty() || families_.back().name != font.family) {
+      families_.push_back({{}, font.family});
     }
-  };
-
-  for (const FontFile& font : HeldOutFonts()) {
-    if (font.bold) continue;
     for (const double points : kPoints) {
       for (const int dpi : kResolutions) {
         SampleMaker maker(font, points, dpi);
         for (const Character& character : characters.characters) {
-          const bool is_measured = character.code < kFirstMultiLetterCode &&
-                                   (character.info.char_class & kLetterOrDigit) != 0;
+          const bool is_measured =
+              character.is_read && character.code < kFirstMultiLetterCode && is_wanted_(character);
           if (!is_measured || !maker.Has(character)) continue;
-          for (const double shift : kGridShifts) count(maker.Draw(character, shift));
+          for (const double shift : kGridShifts) Add(maker.Draw(character, shift));
         }
       }
     }
   }
 
-  LetterScores result;
-  for (const auto& [code, score] : scores) result.characters.push_back(score);
-  for (const auto& [codes, times] : confusions) {
-    result.confusions.push_back({codes.first, codes.second, times});
+  LetterScores Scores() const {
+    LetterScores result;
+    result.families = families_;
+    for (const auto& [code, count] : characters_) result.characters.push_back({count, code});
+    for (const auto& [codes, times] : confusions_) {
+      result.confusions.push_back({codes.first, codes.second, times});
+    }
+    std::stable_sort(result.characters.begin(), result.characters.end(),
+                     [](const auto& a, const auto& b) { return a.Share() < b.Share(); });
+    std::stable_sort(result.confusions.begin(), result.confusions.end(),
+                     [](const auto& a, const auto& b) { return a.count > b.count; });
+    return result;
   }
-  std::stable_sort(result.characters.begin(), result.characters.end(),
-                   [](const auto& a, const auto& b) { return a.Share() < b.Share(); });
-  std::stable_sort(result.confusions.begin(), result.confusions.end(),
-                   [](const auto& a, const auto& b) { return a.count > b.count; });
-  return result;
+
+ private:
+  void Add(const LetterSample& sample) {
+    const std::vector<int> readings = classify_(sample);
+    const bool is_right = is_right_(sample.code, readings);
+    for (LetterScores::Count* count :
+         {&characters_[sample.code], static_cast<LetterScores::Count*>(&families_.back())}) {
+      ++count->samples;
+      count->right += is_right;
+    }
+    if (!is_right) ++confusions_[{sample.code, readings.empty() ? 0 : readings[0]}];
+  }
+
+  const LetterClassifier& classify_;
+  IsWanted is_wanted_;
+  IsRight is_right_;
+  std::vector<LetterScores::Family> families_;
+  std::map<int, LetterScores::Count> characters_;
+  std::map<std::pair<int, int>, int> confusions_;
+};
+
+LetterScores Score(std::span<const FontFile> fonts, const CodePageCharacters& characters,
+                   Counter counter) {
+  for (const FontFile& font : fonts) {
+    if (!font.bold) counter.Add(font, characters);
+  }
+  return counter.Scores();
+}
+
+}  // namespace
+
+LetterScores ScoreLetters(std::span<const FontFile> fonts, const CodePageCharacters& characters,
+                          const LetterClassifier& classify) {
+  const auto is_right = [&](int code, std::span<const int> readings) {
+    return !readings.empty() && (readings[0] == code || characters.LookAlike(readings[0], code));
+  };
+  return Score(fonts, characters, {classify, std::not_fn(IsMark), is_right});
+}
+
+LetterScores ScoreMarks(std::span<const FontFile> fonts, const CodePageCharacters& characters,
+                        const LetterClassifier& classify) {
+  const auto is_right = [&](int code, std::span<const int> readings) {
+    return std::ranges::any_of(readings, [&](int read) {
+      return read == code || (characters.LookAlike(read, code) && IsMark(*characters.Find(read)));
+    });
+  };
+  return Score(fonts, characters, {classify, IsMark, is_right});
 }
 
 double LetterScores::Share() const {
-  int samples = 0, right = 0;
-  for (const Character& character : characters) {
-    samples += character.samples;
-    right += character.right;
+  Count all;
+  for (const Family& family : families) {
+    all.samples += family.samples;
+    all.right += family.right;
   }
-  return samples != 0 ? static_cast<double>(right) / samples : 0;
+  return all.Share();
 }
 
-void PrintScores(const LetterScores& scores, std::ostream& out) {
+void PrintScores(std::string_view title, const LetterScores& scores, std::ostream& out) {
   constexpr size_t kShown = 12;
   out << std::fixed << std::setprecision(2);
-  out << "letters and digits read: " << 100 * scores.Share() << " %\nweakest:";
+  out << title << ": " << 100 * scores.Share() << " %, of";
+  for (const LetterScores::Family& family : scores.families) {
+    out << "  " << family.name << ' ' << 100 * family.Share();
+  }
+  out << "\nweakest:";
   for (size_t i = 0; i < std::min(kShown, scores.characters.size()); ++i) {
     const LetterScores::Character& character = scores.characters[i];
     out << "  " << Printed(character.code) << ' ' << 100 * character.Share();

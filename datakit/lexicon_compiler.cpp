@@ -115,13 +115,15 @@ LexiconMap MapCharacters(int code_page) {
 }
 
 // Words that come at run time may be Vietnamese, which puts letters where the code page has no
-// characters or rare ones.
+// characters or rare ones, or Catalan, which has a dot inside of words: "col·legi".
 void MapFurtherLetters(LexiconMap& map, int code_page) {
   const size_t last = code_page == kVietnamesePage ? 255 : 160;
+  const auto middle_dot = static_cast<size_t>(CodeInPage(U'·', code_page));
   std::array<bool, 256> is_taken{};
   for (const uint8_t code : map) is_taken[code] = true;
   size_t code = 4;
-  for (size_t c = kFirstCharacter; c <= last; ++c) {
+  for (size_t c = kFirstCharacter; c < map.size(); ++c) {
+    if (c > last && c != middle_dot) continue;
     if ((c >= ' ' && c < 127) || map[c] != kUnknown) continue;
     while (is_taken[code]) ++code;
     if (code > kLastLetterCode + 3) return;

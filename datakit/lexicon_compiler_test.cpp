@@ -126,8 +126,10 @@ TEST(LexiconCompiler, TheUserLexiconHoldsManyWords) {
   const Lexicon& lexicon = *LexiconMapFind(kUserLexicon);
   for (size_t i = 0; i < end; i += 10) ASSERT_EQ(LexiconFind(lexicon, words[i] + "!"), -2);
   const std::string vietnamese = "b\x13n\xE0\x96";
-  EXPECT_EQ(AddLexiconWord(vietnamese, 4), 0);
-  EXPECT_EQ(LexiconFind(lexicon, vietnamese), -4);
+  for (const std::string& word : {vietnamese, Western("col·legi")}) {
+    EXPECT_EQ(AddLexiconWord(word, 4), 0) << word;
+    EXPECT_EQ(LexiconFind(lexicon, word), -4) << word;
+  }
   UserLexiconCommit();
   for (size_t i = 0; i < end; i += 10) {
     ASSERT_EQ(LexiconFind(lexicon, words[i]), words[i] == "internet");

@@ -12,6 +12,7 @@
 
 #include "datakit/built_in_templates.h"
 #include "datakit/confusable_training.h"
+#include "datakit/fonts.h"
 #include "datakit/languages.h"
 #include "datakit/letter_reader.h"
 #include "datakit/letter_score.h"
@@ -123,7 +124,10 @@ void Make(const DataFile& file, const std::filesystem::path& folder) {
 void ReportScores(const std::filesystem::path& file, int code_page) {
   LetterReader reader(file.string());
   const auto read = [&](const LetterSample& sample) { return reader.Read(sample); };
-  PrintScores(ScoreLetters(PropertyTable::Read().ForCodePage(code_page), read), std::cout);
+  const CodePageCharacters characters = PropertyTable::Read().ForCodePage(code_page);
+  const std::vector<testkit::FontFile> fonts = HeldOutFonts();
+  PrintScores("letters and digits read", ScoreLetters(fonts, characters, read), std::cout);
+  PrintScores("marks among the readings", ScoreMarks(fonts, characters, read), std::cout);
 }
 
 void Run(const Options& options) {

@@ -5,12 +5,15 @@
 #include <bit>
 #include <cstdlib>
 #include <functional>
+#include <iterator>
 #include <map>
+#include <optional>
 #include <span>
 #include <string>
 #include <thread>
 #include <vector>
 
+#include "datakit/broken_letter.h"
 #include "datakit/fonts.h"
 #include "datakit/glyph_samples.h"
 #include "engine/bitmap/byte_map.h"
@@ -33,6 +36,7 @@ struct Sample {
   int aspect = 0;
   int rows = 0;
   int em = 0;
+  bool is_half = false;  // of a letter that broke apart
   bool italic = false;
   bool is_mark = false;  // neither a letter nor a digit
   bool is_pair = false;  // of letters that touch
@@ -152,7 +156,8 @@ void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others, size
 // its middle to 240 at its edge. Letters reach out further: what lies between an l and a bracket is
 // far more often an l. Two letters that touch reach no further than the most crowded one.
 int Radius(const Sample& sample) {
-  constexpr int kLeast = 36, kLeastOfOthers = 22, kMost = 48;
+  constexpr int kLeast = 36, kLeastOfOthers = 22, kMost = 48, kOfHalves = 24;
+  if (sample.is_half) return kOfHalves;
   const int least = sample.is_mark || sample.is_pair ? kLeastOfOthers : kLeast;
   return std::clamp(sample.room, least, sample.is_pair ? kLeast : kMost);
 }
@@ -276,6 +281,45 @@ Samples Unlike(const Samples& samples, std::span<const Templates> sets) {
   return unlike;
 }
 
+// Halves of letters that break in light print, so that they're joined again and not taken for an l
+// or a bracket. Those that look much like a character would cost more than they bring, and so would
+// the halves of rounder letters.
+Templates HalfLetters(const Templates& whole) {
+  constexpr std::u32string_view kLetters = U"hmnuHKN";
+  constexpr int kSizes[] = {34, 42, 46, 50, 58};
+  constexpr int kLeastRoom = 20;
+  constexpr size_t kLeastCovered = 4;
+  Samples halves[2];
+  ByteMap small(kSignatureSide, kSignatureSide);
+  const auto add = [&](const GlyphSample& sample, const ByteMap& half, int code) {
+    const int aspect = SignatureAspect(half.width, half.height, 1, 1);
+    if (aspect < 0 || half.height < kSmallRows || !ByteMapRescale(half, small)) return;
+    halves[code == kRightPieceCode].push_back({.code = code,
+                                               .signature = GlyphSignaturePack(small),
+                                               .aspect = aspect,
+                                               .is_half = true,
+                                               .italic = sample.font->italic});
+  };
+  const auto break_letter = [&](const GlyphSample& sample) {
+    const std::optional<LetterHalves> broken = BreakLetter(sample.glyph);
+    if (!broken) return;
+    add(sample, broken->left, kLeftPieceCode);
+    add(sample, broken->right, kRightPieceCode);
+  };
+  DrawGlyphSamples(TrainingFonts(), kLetters, break_letter, {.em_sizes = kSizes});
+
+  Samples known;
+  for (const Template& item : whole) known.push_back(item.sample);
+  Templates chosen[2];
+  InParallel(std::size(halves), [&](size_t i) {
+    MeasureRoom(halves[i], known, 1);
+    std::erase_if(halves[i], [](const Sample& half) { return half.room < kLeastRoom; });
+    chosen[i] = Choose(halves[i], kLeastCovered);
+  });
+  chosen[0].insert(chosen[0].end(), chosen[1].begin(), chosen[1].end());
+  return chosen[0];
+}
+
 void Write(testkit::DataWriter& writer, const Template& item) {
   constexpr int kMostSpread = 3;
   constexpr uint32_t kTellsProportion = 0x80;
@@ -303,7 +347,7 @@ void ReportByCharacter(const std::vector<Templates>& sets, const CodePageCharact
   for (const auto& [code, count] : counts) {
     const CharInfo& info = characters.Find(code)->info;
     std::string name;
-    if (code < kFirstMultiLetterCode) {
+    if (code >= ' ' && code < kFirstMultiLetterCode) {
       testkit::AppendUtf8(name, info.unicode);
     } else {
       name = info.name;
@@ -330,6 +374,7 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
   sets.push_back(
       MakeSet(SamplesOf(SignatureSet::kSmallGlyphs, samples), kLeastCoveredSmall, characters));
   sets.push_back(MakeSet(Unlike(coarse, sets), kLeastCoveredSmall, characters));
+  std::ranges::copy(HalfLetters(sets[0]), std::back_inserter(sets[0]));
 
   writer.U32(kVersion).U32(static_cast<uint32_t>(sets.size()));
   for (uint32_t slot = 0; slot < sets.size(); ++slot) {

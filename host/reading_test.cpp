@@ -19,7 +19,7 @@ using testkit::ReadingPage;
 using testkit::ReadingScore;
 
 TEST(Reading, DrawnPagesAreReadAlmostWithoutMistakes) {
-  constexpr double kMostWrongPercent[] = {0.3, 0.8, 0.8, 5};
+  constexpr double kMostWrongPercent[] = {0.3, 0.8, 0.8, 5, 3};
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   std::array<ReadingScore, std::size(testkit::kGroupNames)> scores;
   for (const ReadingPage& page :

@@ -74,6 +74,17 @@ std::vector<ReadingPage> DrawReadingPages(bool all) {
   }
   add(Group::kHeavyWear, "Liberation Serif", "Regular", 11, 300, &kPhotocopy, ", photocopy");
   if (all) add(Group::kHeavyWear, "Liberation Sans", "Regular", 12, 200, &kFax, ", fax");
+  const auto add_light_print = [&](const char* family, double points) {
+    add(Group::kLightPrint, family, "Regular", points, 300, &kLightPrint, ", light print");
+  };
+  add_light_print("Liberation Serif", 11);
+  if (all) {
+    for (const double points : {10, 12}) {
+      for (const char* family : {"Liberation Serif", "Liberation Sans", "Caladea", "Lato"}) {
+        add_light_print(family, points);
+      }
+    }
+  }
   return pages;
 }
 

@@ -12,14 +12,14 @@ namespace dorvane::testkit {
 
 struct ReadingPage {
   // Templates are made from known fonts, never from others.
-  enum class Group { kKnownFonts, kOtherFonts, kLightWear, kHeavyWear };
+  enum class Group { kKnownFonts, kOtherFonts, kLightWear, kHeavyWear, kLightPrint };
 
   std::string name;
   Group group;
   TextPage page;
 };
 inline constexpr const char* kGroupNames[] = {"known fonts", "other fonts", "light wear",
-                                              "heavy wear"};
+                                              "heavy wear", "light print"};
 
 // An A4 page with some 3,000 characters of the same text.
 TextPage DrawFullReadingPage();

@@ -47,6 +47,12 @@ inline constexpr Wear kFax = {.blur = 0.5,  // for pages of 200 dots an inch
                               .specks = 40,
                               .holes = 200,
                               .speck_size = 3};
+inline constexpr Wear kLightPrint = {  // letters break where their strokes are thin
+    .blur = 0.5,
+    .spread = -0.35,
+    .roughness = 0.25,
+    .unevenness = 0.3,
+    .holes = 60};
 
 PageImage Worn(const GreyImage& ink, const Wear& wear, uint64_t seed);
 
