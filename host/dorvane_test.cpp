@@ -12,6 +12,7 @@
 #include "engine/runtime/memory.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
+#include "host/page_driver.h"
 #include "hostkit/host_setup.h"
 #include "testkit/failing_heap.h"
 #include "testkit/read_page.h"
@@ -237,6 +238,33 @@ TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
   std::ifstream log(log_path);
   const std::string text{std::istreambuf_iterator<char>(log), {}};
   EXPECT_NE(text.find("cannot be malloc-ed"), std::string::npos);
+}
+
+// The page as a whole would mix its columns.
+TEST_F(DorvaneTest, ColumnsAreFoundOrThePageFails) {
+  constexpr char kColumn[] = "three tall trees\nstand in a row\nand three more\nbehind a wall\n";
+  const PageScan scan = testkit::ScanOf(
+      testkit::DrawPage({}, {{.runs = {{kColumn}}}, {.runs = {{kColumn}}, .left = 150}}).image,
+      300);
+  for (int n = 1;; n += 1 + n / 15) {
+    ExpectSoundPage("request " + std::to_string(n));  // starts the engine
+    HostPage page(scan);
+    page.EnableLanguage(HostLanguage::kEnglish);
+    page.AddZone(page.Area());
+    CLetterCont letters;
+    const PageJob job = {.page = page.Handle(),
+                         .checker = nullptr,
+                         .callback = nullptr,
+                         .context = nullptr,
+                         .letters = &letters,
+                         .has_dots = false,
+                         .finds_zones = true};
+    const testkit::FailingHeap heap(n);
+    if (RecognisePage(job) == 0) {
+      EXPECT_EQ(TextOf(letters), std::string(kColumn) + kColumn) << n;
+    }
+    if (!heap.Refused()) break;
+  }
 }
 
 TEST_F(DorvaneTest, MemoryDoesNotGrowWithThePages) {

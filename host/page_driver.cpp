@@ -172,7 +172,10 @@ HostResult PageDriver::MakeZones(const CPage& page) {
     PrepOption options = PrepOption::kFindZones | PrepOption::kTestResolution |
                          PrepOption::kFindPictures | PrepOption::kFindInverted;
     if (job_.straightens) options = options | PrepOption::kDeskew;
-    Failed("D_Preprocess", D_Preprocess(static_cast<uint32_t>(options)));
+    const int found = D_Preprocess(static_cast<uint32_t>(options));
+    Failed("D_Preprocess", found);
+    // Read as a whole, the page would mix its columns.
+    if (found == Result(EngineError::kOutOfMemory)) return HostResult::kOutOfMemory;
     if (ZoneClassCount(ZoneClass::kText) > 0) return HostResult::kOk;
     DeleteZone(kAllZones);
   }
