@@ -25,6 +25,7 @@ namespace dorvane {
 namespace {
 
 constexpr char kDriver[] = "__DorvaneRec";
+constexpr int kCancelled = Result(EngineError::kCancelled);
 
 uint32_t Code(HostResult result) {
   return static_cast<uint32_t>(result);
@@ -106,8 +107,8 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   }
   ProgressStart(job_.callback, job_.context);
   HostResult result = LoadPageImage(page);
-  if (result == HostResult::kOk) result = MakeZones(page);
   if (result != HostResult::kOk) return Code(result);
+  if (const uint32_t stopped = MakeZones(page)) return stopped;
   if (const uint32_t stopped = Recognise()) return stopped;
   result = GetPageText();
   if (result != HostResult::kOk) return Code(result);
@@ -163,7 +164,7 @@ HostResult PageDriver::LoadPageImage(CPage& page) {
   return Failed("D_LoadImage", D_LoadImage(stream)) ? HostResult::kPageTextFailed : HostResult::kOk;
 }
 
-HostResult PageDriver::MakeZones(const CPage& page) {
+uint32_t PageDriver::MakeZones(const CPage& page) {
   if (job_.finds_zones) {
     LogStep("D_Preprocess");
     FreeZoneFilters();
@@ -172,18 +173,18 @@ HostResult PageDriver::MakeZones(const CPage& page) {
     PrepOption options = PrepOption::kFindZones | PrepOption::kTestResolution |
                          PrepOption::kFindPictures | PrepOption::kFindInverted;
     if (job_.straightens) options = options | PrepOption::kDeskew;
-    const int found = D_Preprocess(static_cast<uint32_t>(options));
-    Failed("D_Preprocess", found);
+    const int prepared = D_Preprocess(static_cast<uint32_t>(options));
+    if (prepared == kCancelled) return StoppedPage("D_Preprocess");
+    Failed("D_Preprocess", prepared);
     // Read as a whole, the page would mix its columns.
-    if (found == Result(EngineError::kOutOfMemory)) return HostResult::kOutOfMemory;
-    if (ZoneClassCount(ZoneClass::kText) > 0) return HostResult::kOk;
+    if (prepared == Result(EngineError::kOutOfMemory)) return Code(HostResult::kOutOfMemory);
+    if (ZoneClassCount(ZoneClass::kText) > 0) return 0;
     DeleteZone(kAllZones);
   }
-  return SetRegionIntoDorvane(job_.page, page);
+  return Code(SetRegionIntoDorvane(job_.page, page));
 }
 
 uint32_t PageDriver::Recognise() {
-  constexpr int kCancelled = Result(EngineError::kCancelled);
   LogStep("D_ResetRecognition");
   const int prepared = D_ResetRecognition(1);
   if (prepared == kCancelled) return StoppedPage("D_ResetRecognition");

@@ -48,10 +48,10 @@ class PageDriver {
 
  private:
   uint32_t ReadPage(CPage& page, bool is_new_session);
+  uint32_t MakeZones(const CPage& page);
   uint32_t Recognise();
   HostResult LoadPageImage(CPage& page);
   HostResult GetHostImage(CPage& page);
-  HostResult MakeZones(const CPage& page);
   HostResult GetPageText();
   HostResult MakeLetters(const CPage& page);
   void CheckLetters(const CPage& page);

@@ -12,6 +12,7 @@
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/page_skew.h"
 #include "engine/prep/page_thumbnail.h"
+#include "engine/prep/preparation_scope.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
@@ -304,7 +305,7 @@ int PageThumbnailGet(const ThumbnailStyle& style, std::span<uint8_t> picture) {
 
 int PageSkewGet(PageSkew& skew) {
   if (const int refused = ApiStateCheck(ApiCall::kDetectSkew)) return refused;
-  return CallResult([&skew] {
+  return RunPreparation([&skew] {
     skew = PageSkewDetect();
     return 0;
   });
@@ -313,7 +314,7 @@ int PageSkewGet(PageSkew& skew) {
 int PageRotateBy(int32_t angle) {
   if (const int refused = ApiStateCheck(ApiCall::kRotatePage)) return refused;
   if (std::abs(angle) > kIpMaxRotation) return Result(EngineError::kBadArgument);
-  return CallResult([angle] {
+  return RunPreparation([angle] {
     if (!PageRotate(angle)) return Result(EngineError::kPreprocessingFailed);
     PrepPageReplaced();
     return 0;

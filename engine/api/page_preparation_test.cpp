@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/api/acquisition.h"
+#include "engine/api/recognition.h"
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/bitmap_scale.h"
 #include "engine/bitmap/bitmap_turn.h"
@@ -20,7 +21,9 @@
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
+#include "engine/runtime/trace.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/engine_fixture.h"
@@ -154,6 +157,30 @@ TEST_F(PagePreparation, TurnsAsItIsTold) {
   EXPECT_EQ(CurrentPage().width, before.width);
 }
 
+// What a call finds out holds until the page or the findings change. Then recognition looks anew.
+TEST_F(PagePreparation, IsDoneWhereItIsMissing) {
+  Bitmap image = testkit::BitmapFromPage(page_.image);
+  RowsFillBox(image, {200, 60, image.width() - 200, 64});
+  const auto rules = [] { return RuleLinesHorizontal().size(); };
+  ASSERT_EQ(Prepare(image, kTurnHalf), 0);
+  EXPECT_EQ(rules(), 0) << "nobody has asked for them";
+  ASSERT_EQ(PrepareRecognitionPage(), 0);
+  EXPECT_EQ(rules(), 1);
+
+  ASSERT_EQ(Prepare(image, kZones), 0);
+  SetInteractionHook([](TraceStepCode) { EXPECT_EQ(StopRecognition(), 0); });
+  EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(kZones)), Result(EngineError::kCancelled));
+  SetInteractionHook(nullptr);
+  EXPECT_EQ(rules(), 0);
+  ASSERT_EQ(PrepareRecognitionPage(), 0) << "only one call was stopped";
+  EXPECT_EQ(rules(), 1);
+
+  // A page that lies on its side has no zones, but text.
+  ASSERT_EQ(Prepare(BitmapRotate90Cw(image), kZones | kTestDirection), 0);
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 0);
+  EXPECT_FALSE(PageZonedFlag());
+}
+
 // Each page of a spread has its own zones, and the memory of both goes with the image.
 TEST_F(PagePreparation, CutsSpreadsInTwo) {
   const Bitmap single = testkit::BitmapFromPage(page_.image);
@@ -189,6 +216,30 @@ TEST_F(PagePreparation, IsThereForCallsOfTheirOwn) {
     EXPECT_NEAR(skew.angle, angle > 0 ? -angle : 0, 10);
   }
   EXPECT_EQ(PageRotateBy(911), Result(EngineError::kBadArgument));
+}
+
+TEST_F(PagePreparation, NeedsPixels) {
+  constexpr int kNoImage = Result(EngineError::kEmptyImage);
+  EXPECT_EQ(PageSplitAuto(), kNoImage);
+  const std::vector<uint8_t> data(20'000, 0x5A);
+  ASSERT_EQ(D_ResetAcquisition({.x_resolution = 300,
+                                .y_resolution = 300,
+                                .rows = 1000,
+                                .width = 30'000,
+                                .stored = 0,
+                                .source_stride = 3750}),
+            0);
+  testkit::Delivery stream(data);
+  ASSERT_EQ(D_LoadImage(stream), 0);
+  std::vector<uint8_t> picture(64 * 64);
+  PageSkew skew;
+  EXPECT_LT(PageThumbnailGet({}, picture), 0);
+  EXPECT_EQ(PageSkewGet(skew), kNoImage);
+  EXPECT_EQ(PageRotateBy(100), kNoImage);
+  EXPECT_EQ(PageSplitAuto(), kNoImage);
+  for (const PrepOption options : {kZones, kInvert, kTurnClockwise, kTurnHalf, kDotMatrix}) {
+    EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(options)), kNoImage);
+  }
 }
 
 TEST_F(PagePreparation, ManagesOddPages) {

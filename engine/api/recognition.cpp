@@ -111,10 +111,7 @@ class SettingScope {
 int D_ResetRecognition(int mode) {
   if (const int refused = ApiStateCheck(ApiCall::kResetRecognition)) return refused;
   if (StateHasAny(EngineState::kImageLoaded) && CurrentPage().pixel_depth == 1) {
-    if (const int error = PrepareRecognitionPage()) {
-      StateClear(EngineState::kCancelRequested);
-      return error;
-    }
+    if (const int error = PrepareRecognitionPage()) return error;
   }
   ResetRecognitionNoCheck(mode);
   return 0;

@@ -10,6 +10,7 @@
 
 #include "engine/api/acquisition.h"
 #include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/bitmap_turn.h"
 #include "engine/bitmap/raster_op.h"
 #include "engine/prep/page_split.h"
@@ -18,6 +19,8 @@
 #include "engine/runtime/settings.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
+#include "engine/zones/zone_shape.h"
+#include "engine/zones/zoning_mask.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/zoning_pages.h"
@@ -135,6 +138,32 @@ TEST_F(Zoning, PutsThePageRightFirst) {
     Load(image, 150);
     ASSERT_EQ(Preprocess(kZoning | options), 0);
     ExpectGoodZones(page);
+  }
+}
+
+// Recognition only adds what it needs to read white text.
+TEST_F(Zoning, KeepsItsFindingsForRecognition) {
+  const auto page = std::ranges::find(Pages(150), "white on black", &ZoningPage::name);
+  Load(testkit::BitmapFromPage(page->page.image), 150);
+  ASSERT_EQ(Preprocess(kZoning), 0);
+  const auto findings = [] {
+    return std::pair(ZoneRectListCopy(kPictureTextZone), ZoneRectListCopy(kSolidRegionsZone));
+  };
+  const auto found = findings();
+  ASSERT_EQ(PrepareRecognitionPage(), 0);
+  EXPECT_EQ(findings(), found);
+  ASSERT_NE(ZoningMaskGet(), nullptr);
+  EXPECT_FALSE(BitmapIsEmpty(*ZoningMaskGet()));
+
+  // The same where the host has drawn the zone.
+  Load(testkit::BitmapFromPage(page->page.image), 150);
+  const int zone = ZoneUpdate(kNewZone, {{ZoneProperty::kInversion, ZoneInversion::kToBeTested}},
+                              RectList{page->inverted.front()});
+  for (int run = 0; run < 2; ++run) {
+    ASSERT_EQ(PrepareRecognitionPage(), 0);
+    EXPECT_EQ(ZoneGetInt(zone, ZoneProperty::kInversion), 1);
+    ASSERT_NE(ZoningMaskGet(), nullptr);
+    EXPECT_FALSE(BitmapIsEmpty(*ZoningMaskGet()));
   }
 }
 

@@ -112,6 +112,9 @@ class Pass {
       PageSplitDetect(bitmaps_);
       return {.end = PassEnd::kEarly};
     }
+    if (pass == PrepPass::kWhole && options_ == kFindInverted && !bitmaps_.inverse_block_mask) {
+      return {.end = PassEnd::kEarly};
+    }
     FindSolidRegions();
     FindRules();
     if (pass == PrepPass::kTextDirection || Has(kTestDirection | kTurnVertical)) {
@@ -145,11 +148,9 @@ class Pass {
 
   // White text on black: known zones of it, and dark blocks that hold some.
   void FindInverseBlocks() {
-    if (Has(kFindZones)) ZoningMaskCreate();
-    if (ZonesCountFiltered(ZoneIsInvertedFlag) > 0) {
-      if (ZoningMaskGet() == nullptr) ZoningMaskCreate();
-      ZoningMaskAddFilled(MaskReduced(bitmaps_.page_level1));
-    }
+    const bool has_inverted = ZonesCountFiltered(ZoneIsInvertedFlag) > 0;
+    if (Has(kFindZones) || has_inverted || HasCandidates()) ZoningMaskCreate();
+    if (has_inverted) ZoningMaskAddFilled(MaskReduced(bitmaps_.page_level1));
     if (!bitmaps_.page_level1_strict) return;
     Bitmap candidates;
     if (ZoneClassCount(ZoneClass::kText) > 0) {

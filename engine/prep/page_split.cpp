@@ -31,7 +31,6 @@ struct Half {
 
 struct State {
   PageSplit split;
-  bool is_tested = false;
   std::array<Half, 2> halves;  // once the image is cut apart
   size_t current = 0;
 };
@@ -65,12 +64,12 @@ Bitmap ScanEdges(const Bitmap& ink) {
   return MaskReached(frame, ink, ReconstructMode::kEightConnected);
 }
 
+// The image may have been turned since the last time.
 void FindPages() {
-  if (g_state.is_tested) return;
-  g_state.split = {.left = CurrentPage().Box()};
+  if (IsCutApart()) return;
+  g_state.split = {.left = CurrentPage().Box(), .rotation = g_state.split.rotation};
   const PassResult result = PreprocessPage(CurrentPage(), PrepOption::kNone, PrepPass::kSplitTest);
   if (result.error != 0) throw EngineStop{EngineError{result.error}};
-  g_state.is_tested = true;
 }
 
 // Copies a part of the page. Its sides are filled up to whole words.
@@ -110,9 +109,7 @@ void CutApart(const PageSplit& split) {
 
 template <typename Work>
 int Prepare(Work work) {
-  return CallResult([&work] {
-    const PreparationScope scope;
-    const PartitionScope memory(Partition::kCall);
+  return RunPreparation([&work] {
     work();
     return 0;
   });
@@ -152,7 +149,7 @@ int PageSplitApply(const PageSplit& split) {
     Turn(split.rotation);
     CutApart(split);
     g_state.split = split;
-    g_state.split.is_spread = g_state.is_tested = true;
+    g_state.split.is_spread = true;
   });
 }
 

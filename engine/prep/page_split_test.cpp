@@ -93,9 +93,10 @@ TEST_F(PageSplitTest, TellsTwoPagesFromOne) {
       const testkit::ZonedPage zoned(Draw(look, dpi), dpi);
       PrepAcquisitionReset();
       const int64_t ink = BitmapCountPixels(PageView(CurrentPage()));
+      PageSplit split;
+      ASSERT_EQ(PageSplitGeometry(split), 0);  // which may change when the image is straightened
       ASSERT_EQ(PageSplitAuto(), 0);
       EXPECT_EQ(StatusGet(StatusWord::kPageIsHalfSpread), look.is_spread);
-      PageSplit split;
       ASSERT_EQ(PageSplitGeometry(split), 0);
       EXPECT_EQ(split.is_spread, look.is_spread);
       EXPECT_EQ(split.rotation != 0, look.skew > 0.5);

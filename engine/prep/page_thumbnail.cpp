@@ -9,6 +9,7 @@
 #include "engine/prep/page_strips.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/prep_abort.h"
+#include "engine/zones/page_record.h"
 #include "engine/zones/working_resolution.h"
 #include "engine/zones/zoning_labels.h"
 
@@ -146,7 +147,7 @@ int MakeThumbnail(const ThumbnailStyle& style, std::span<uint8_t> picture) {
 }  // namespace
 
 int PageThumbnail(const ThumbnailStyle& style, std::span<uint8_t> picture) {
-  if (ZoningLabelTable() == nullptr || !IsPossible(style, picture)) {
+  if (!PageHasPixels() || ZoningLabelTable() == nullptr || !IsPossible(style, picture)) {
     return Result(EngineError::kPreprocessingRefused);
   }
   return CallResult([&] { return MakeThumbnail(style, picture); });

@@ -1,9 +1,11 @@
-// Held by every call that prepares the page, so that the engine knows of it.
+// Around every call that prepares the page, so that the engine knows of it.
 #ifndef DORVANE_ENGINE_PREP_PREPARATION_SCOPE_H_
 #define DORVANE_ENGINE_PREP_PREPARATION_SCOPE_H_
 
+#include "engine/runtime/error.h"
 #include "engine/runtime/partitions.h"
 #include "engine/runtime/status.h"
+#include "engine/zones/page_record.h"
 
 namespace dorvane {
 
@@ -15,6 +17,20 @@ class PreparationScope {
  private:
   StateScope state_{EngineState::kPreprocessing};
 };
+
+// Does the work, which answers 0 or an error. A host that has stopped it doesn't stop the next call
+// as well.
+template <typename Work>
+int RunPreparation(Work work) {
+  if (!PageHasPixels()) return Result(EngineError::kEmptyImage);
+  const int result = CallResult([&work] {
+    const PreparationScope scope;
+    const PartitionScope memory(Partition::kCall);
+    return work();
+  });
+  if (result != 0) StateClear(EngineState::kCancelRequested);
+  return result;
+}
 
 }  // namespace dorvane
 

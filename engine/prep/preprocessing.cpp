@@ -1,5 +1,7 @@
 #include "engine/prep/preprocessing.h"
 
+#include <utility>
+
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/auto_zones.h"
 #include "engine/prep/page_changes.h"
@@ -49,6 +51,7 @@ class NormalZoneDefaults {
 };
 
 void ForgetPageData() {
+  g_state.is_page_prepared = false;
   PrepPageDataFree();
   if (ZoningLabelTableReset() != 0) throw EngineStop{EngineError::kOutOfMemory};
 }
@@ -77,7 +80,9 @@ class Preparation {
         break;
       }
     }
-    if (Has(kFindZones) && result.error == 0) g_state.is_page_zoned = true;
+    if (Has(kFindZones) && result.error == 0 && result.end == PassEnd::kWhole) {
+      g_state.is_page_zoned = true;
+    }
     return result.error;
   }
 
@@ -141,6 +146,7 @@ class Preparation {
   }
 
   PassResult Pass(PrepOption options) {
+    if (!HasAny(options, kLooksAtPage)) return {.end = PassEnd::kEarly};
     const PassResult result = PreprocessPage(CurrentPage(), options);
     if (result.error == 0 && result.end == PassEnd::kWhole) g_state.is_page_prepared = true;
     return result;
@@ -159,7 +165,6 @@ class Preparation {
 
   PassResult TurnedPass() {
     options_ = options_ & kAfterTurn;
-    g_state.is_page_prepared = false;
     RowBandReset();
     if (const int error = PageOrientationTransform(PageTurn::kClockwise)) return {.error = error};
     PageLinesInit();
@@ -173,13 +178,18 @@ class Preparation {
   PassResult DotMatrixPass() {
     Straighten(false);
     options_ = options_ & kAfterTurn & ~kTestDotMatrix;
-    g_state.is_page_prepared = false;
     g_state.has_dots = true;
     ReadCoarsely();
     ForgetPageData();
     if (const int error = DotJoinPass(CurrentPage())) return {.error = error};
     return Pass(options_);
   }
+
+  // The others only change the page, which can wait for recognition to be looked at.
+  static constexpr PrepOption kLooksAtPage =
+      kErasePictures | kFindZones | kHeaderBand | kTestDirection | kWorn | kTurnVertical |
+      kTestDotMatrix | kTestResolution | kTestHeaderBand | kForRecognition | kFindPictures |
+      kFindInverted | kMeasureZones;
 
   // What is still to be done after a new beginning.
   static constexpr PrepOption kAfterTurn =
@@ -214,7 +224,7 @@ int PrepAcquisitionReset() {
 }
 
 void PrepPageReplaced() {
-  g_state.is_page_prepared = g_state.is_page_zoned = false;
+  g_state.is_page_zoned = false;
   ForgetPageData();
   SkewStateReset();
   TextureStateReset();
@@ -234,14 +244,13 @@ void PrepEndPage() {
 }
 
 int PreprocessWorker(PrepOption options) {
-  return CallResult([options] {
-    const PreparationScope scope;
+  return RunPreparation([options] {
     const NormalZoneDefaults defaults;
-    const PartitionScope memory(Partition::kCall);
     try {
       return Preparation(options).Run();
     } catch (...) {
       // Zones that are half made are worth nothing, and those before them are gone.
+      g_state.is_page_prepared = false;
       if (HasAny(options, kFindZones)) ZonesRemoveAll();
       ZoningMaskFree();
       throw;
@@ -251,15 +260,14 @@ int PreprocessWorker(PrepOption options) {
 
 int PrepareRecognitionPage() {
   if (g_state.is_page_prepared && ZoningMaskGet() != nullptr) return 0;
-  return CallResult([] {
-    const PreparationScope scope;
-    const PartitionScope memory(Partition::kCall);
-    if (g_state.is_page_prepared) {
-      return PreprocessPage(CurrentPage(), kFindInverted).error;
+  return RunPreparation([] {
+    const bool is_known = std::exchange(g_state.is_page_prepared, false);
+    if (!is_known) {
+      ForgetPageData();
+      AutoDeskew(Deskew::kMeasureOnly);
     }
-    ForgetPageData();
-    AutoDeskew(Deskew::kMeasureOnly);
-    const int error = PreprocessPage(CurrentPage(), kRecognitionPass).error;
+    const PrepOption options = is_known ? kFindInverted : kRecognitionPass;
+    const int error = PreprocessPage(CurrentPage(), options).error;
     g_state.is_page_prepared = error == 0;
     return error;
   });

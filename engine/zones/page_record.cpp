@@ -9,6 +9,10 @@ PageRecord& CurrentPage() {
   return page;
 }
 
+bool PageHasPixels() {
+  return CurrentPage().data != nullptr && CurrentPage().pixel_depth == 1;
+}
+
 uint8_t* PageMemoryMake(const PageRecord& page, size_t bytes, EngineVector<uint32_t>& memory) {
   const int32_t longer_side = (std::max(page.width, page.height) + 31) / 32;
   const auto margin_row = static_cast<size_t>(std::max(longer_side, page.stride / 4));

@@ -37,6 +37,9 @@ struct PageRecord {
 
 PageRecord& CurrentPage();
 
+// False without a page, and for data that is no image.
+bool PageHasPixels();
+
 // Blank memory for an image of the page's size that takes so many bytes, with all its margins.
 // Answers where the image begins.
 uint8_t* PageMemoryMake(const PageRecord& page, size_t bytes, EngineVector<uint32_t>& memory);
