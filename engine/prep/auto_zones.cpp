@@ -239,6 +239,23 @@ void Coarsen(int size, PrepBitmaps& bitmaps) {
   }
 }
 
+// Tries coarser and coarser masks. False, and no new zones, when even the coarsest have too many
+// regions.
+bool FindZones(const PrepMaskParams& params, const MasksFound& found, PrepBitmaps& bitmaps,
+               LabelEquivTable& table) {
+  constexpr int kStep = 3, kCoarsest = 15;
+  const LabelMap allowed = table.map;
+  const ZoneIds known = ZoneIdsSnapshot(kEveryZone);
+  for (int size = kStep; !TryZones(params, found, bitmaps, table); size += kStep) {
+    ZonesRemoveNew(kEveryZone, known);
+    LabelEquivReset(table, 0);
+    if (size > kCoarsest) return false;
+    Coarsen(size, bitmaps);
+    table.map = allowed;
+  }
+  return true;
+}
+
 }  // namespace
 
 int AutoZoneClassesAndMasks(const PrepMaskParams& params, const MasksFound& found,
@@ -247,24 +264,12 @@ int AutoZoneClassesAndMasks(const PrepMaskParams& params, const MasksFound& foun
   const bool has_boxes = ZonesHaveBoxes();
   if (has_boxes) PictureZonesPark();
   TakeAllowedArea(table);
-  const LabelMap allowed = table.map;
-  const ZoneIds known = ZoneIdsSnapshot(kEveryZone);
-
-  constexpr int kStep = 3, kCoarsest = 15;
-  int size = 0;
-  while (!TryZones(params, found, bitmaps, table)) {
-    ZonesRemoveNew(kEveryZone, known);
-    size += kStep;
-    if (size > kCoarsest) break;
-    Coarsen(size, bitmaps);
-    LabelEquivReset(table, 0);
-    table.map = allowed;
-  }
+  const bool is_done = FindZones(params, found, bitmaps, table);
   ZoningLabelsMarkValid();
   RulesBecomeText();
   ZoneShapesFromLabels(table);
   if (has_boxes) PictureZonesUnpark();
-  return size > kCoarsest ? Result(EngineError::kPreprocessingFailed) : 0;
+  return is_done ? 0 : Result(EngineError::kPreprocessingFailed);
 }
 
 void ZonesTypeCleanup() {

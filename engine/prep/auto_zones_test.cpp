@@ -123,28 +123,38 @@ TEST_F(AutoZones, TextIsFoundWhereZonesAllowIt) {
   EXPECT_GE(TextBoxes()[0].left, columns[0].right);
 }
 
-// With more regions than there can be zones, coarser masks are tried, within the same area.
+// With more regions than there can be zones, coarser masks are tried, within the same area. Regions
+// that lie too far apart for that leave no zones.
 TEST_F(AutoZones, TooManyRegionsAreJoined) {
-  constexpr int kRegions = 60, kPitch = 6, kCell = 8;  // a cell of the label map in pixels
-  const testkit::ZonedPage zoned(Bitmap(kRegions * kPitch * kCell, kRegions * kPitch * kCell));
-  const PageRecord& page = CurrentPage();
-  const auto resolution = WorkingResolutionOf(page.x_resolution, page.y_resolution);
-  PrepBitmaps bitmaps(page, *resolution);
-  bitmaps.text_mask = BitmapCloneBlank(bitmaps.solid_mask);
-  bitmaps.text_line_mask = BitmapCloneBlank(bitmaps.solid_mask);
-  for (int y = 0; y < kRegions * kPitch; y += kPitch) {
-    for (int x = 0; x < kRegions * kPitch; x += kPitch) {
-      RowsFillBox(bitmaps.text_mask, {x, y, x + 1, y + 1});
+  constexpr int kDpi = 100, kRegions = 60, kCell = 2;  // a cell of the label map in pixels
+  for (const int pitch : {6, 60}) {
+    const int side = kRegions * pitch;
+    const testkit::ZonedPage zoned(Bitmap(side * kCell, side * kCell), kDpi);
+    const PageRecord& page = CurrentPage();
+    const auto resolution = WorkingResolutionOf(kDpi, kDpi);
+    PrepBitmaps bitmaps(page, *resolution);
+    bitmaps.text_mask = BitmapCloneBlank(bitmaps.solid_mask);
+    bitmaps.text_line_mask = BitmapCloneBlank(bitmaps.solid_mask);
+    for (int y = 0; y < side; y += pitch) {
+      for (int x = 0; x < side; x += pitch) {
+        RowsFillBox(bitmaps.text_mask, {x, y, x + 1, y + 1});
+      }
+    }
+    ASSERT_EQ(ZoningLabelTableReset(), 0);
+    const Rect allowed = {0, 0, page.width * 7 / 8, page.height - 1};
+    zoned.AddZone(allowed);
+    const PrepMaskParams params = PrepMaskParamsBuild(*resolution, false);
+    const int result = AutoZoneClassesAndMasks(params, {.text = true}, bitmaps);
+    const std::vector<Rect> boxes = TextBoxes();
+    if (pitch == 6) {
+      EXPECT_EQ(result, 0);
+      ASSERT_EQ(boxes.size(), 1u);
+      EXPECT_EQ(boxes[0].right / kCell, allowed.right / kCell);
+    } else {
+      EXPECT_EQ(result, Result(EngineError::kPreprocessingFailed));
+      EXPECT_TRUE(boxes.empty());
     }
   }
-  ASSERT_EQ(ZoningLabelTableReset(), 0);
-  const Rect allowed = {0, 0, page.width * 3 / 4, page.height - 1};
-  zoned.AddZone(allowed);
-  const PrepMaskParams params = PrepMaskParamsBuild(*resolution, false);
-  ASSERT_EQ(AutoZoneClassesAndMasks(params, {.text = true}, bitmaps), 0);
-  const std::vector<Rect> boxes = TextBoxes();
-  ASSERT_EQ(boxes.size(), 1u);
-  EXPECT_EQ(boxes[0].right / kCell, allowed.right / kCell);
 }
 
 }  // namespace
