@@ -1,6 +1,6 @@
 // Through a LaCallbackTable layout analysis sees a page and writes what it found: the zones that
-// page preparation has just made, or those of the page text. Measures
-// are 1/254 inch or tenths of a millimetre.
+// page preparation has just made, or those of the page text. Measures are 1/254 inch or tenths of a
+// millimetre.
 //
 // What a backend doesn't know or can't do answers as the defaults here do. Fields of zones mean
 // what they mean in a DocZone.

@@ -39,7 +39,7 @@ bool LaSingleColumnTest(LaPage& page);
 void LaMergeTextRegions(LaPage& page, bool every_region);
 bool LaMergeRegionsByZones(LaPage& page, const LaTextList& regions);
 
-// Reading order (reading_order.cpp, flow_joins.cpp).
+// Reading order (reading_order.cpp).
 void LaReadingOrderPass(LaPage& page, bool complete);
 void LaReadingOrderComplete(LaPage& page);
 void LaFlowJoinPass(LaPage& page);
