@@ -74,8 +74,8 @@ TEST(VeldLettersTest, TextOfAPage) {
        Start().Word("Two").Space().Word("words").EndLine().Line(130).Word("more").EndLine(),
        "Two words\nmore\n"},
       {"several spaces", Start().Word("a").Space(3).Word("b").EndLine(), "a   b\n"},
-      {"letters that touch",
-       Start().Word("a").Record('h', {20, 0, 1}).Record('Y', {18, 90, 30, 100}).Raw("b"), "ab\n"},
+      {"words that touch",
+       Start().Word("a").Record('h', {20, 0, 1}).Record('Y', {18, 90, 30, 100}).Raw("b"), "a b\n"},
       {"a large initial that begins the next word, and one that is a word",
        Start()
            .Record('u', {90, 10, 18, 100, 1, 2})
@@ -222,7 +222,7 @@ TEST(VeldLettersTest, LeadersBecomeTheDotsInTheImage) {
   HostPageOf page(DottedPage(100, 60, 5));
   VeldText text = Start().Word("Page");
   text.Record('l', {".", text.x(), 80, 8}).Record('Y', {130, 89, 137, 100}).Raw("7").EndLine();
-  EXPECT_EQ(page.Text(text), "Page .....7\n");
+  EXPECT_EQ(page.Text(text), "Page ..... 7\n");
   const std::vector<LETTER> letters = page.Letters(text.Page());
   const LETTER& dot = letters[6];
   EXPECT_EQ(dot.x, 72);
@@ -299,7 +299,7 @@ VeldText EveryRecord() {
 
 TEST(VeldLettersTest, AnyTextCanBeRead) {
   HostPageOf page(DottedPage(100, 85, 5));
-  EXPECT_EQ(page.Text(EveryRecord()), "Page[1].....\uFFFD-\n");
+  EXPECT_EQ(page.Text(EveryRecord()), "Page[1] ..... \uFFFD-\n");
 
   const std::string whole = EveryRecord().Page();
   size_t most = page.Letters(whole).size();

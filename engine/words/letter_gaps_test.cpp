@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/words/word_building.h"
+#include "engine/words/word_split.h"
+#include "engine/words/word_stages.h"
+#include "testkit/drawn_line.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
 
@@ -17,6 +21,30 @@ TEST(LetterGaps, WordsPartBeforeAnItalicF) {
   const testkit::TextPage page =
       testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea", "Italic"), .points = 11});
   EXPECT_EQ(reader.ReadTrueLines(page), text);
+}
+
+// Only the widest gap is cut at first. What lies behind it is looked at again unless it is a word.
+TEST(LetterGaps, APieceThatIsNoWordIsCutAgain) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const testkit::TextPage page = testkit::DrawText("inch half  of them were");
+  testkit::DrawnLine line(page);
+  line.ReadTruly(page);
+  WordChunk& word = *line.word(1);
+  WordJoinNext(word, line.word(2));
+  WordJoinNext(word, line.word(3));
+  word.flags |= kLetterPassDone;
+
+  const auto cut = [](WordChunk& whole) {
+    return SplitWord(whole, LetterGapTableOf(whole), kLaterRun);
+  };
+  ASSERT_TRUE(cut(word));
+  WordChunk* rest = word.next;
+  EXPECT_EQ(testkit::DrawnLine::TextOf(word) + ' ' + testkit::DrawnLine::TextOf(*rest),
+            "half ofthem");
+  EXPECT_EQ(rest->flags & kLetterPassDone, 0U);
+  WordFree(rest);
 }
 
 }  // namespace

@@ -110,6 +110,15 @@ TEST_F(Punctuation, ALargeFullStopIsABullet) {
   EXPECT_NE(line.word(1)->flags & kWordFinished, 0U);
 }
 
+// In some fonts both look the same, and the classifier knows only one of them.
+TEST_F(Punctuation, ARaisedCommaIsAnApostrophe) {
+  const TextPage page = DrawText("Joe's cat, his");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  GuessSetText(*line.word(0)->letters->next->next->next->guesses, ",");
+  EXPECT_EQ(CheckAll(line), "Joe's cat, his");
+}
+
 TEST_F(Punctuation, LinesReadWithTheirCaseAndMarks) {
   const std::string text =
       "Why not? Mrs. Cox asked twice; he didn't know. So Zoe, Vic\n"

@@ -18,5 +18,15 @@ TEST(Resegmentation, PartsLettersThatTouch) {
   EXPECT_EQ(reader.live_records(), 0);
 }
 
+// The search took the question mark and both strokes of the quote for one letter.
+TEST(Resegmentation, KeepsTheMarksBehindAMark) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextPage page =
+      testkit::DrawText("\u201CWhy should it?\u201D asked Mr. Jackson, who kept the only shop.\n",
+                        {.font = testkit::InstalledFont("Lato"), .points = 14});
+  EXPECT_EQ(reader.ReadTrueLines(page),
+            "\"Why should it?\" asked Mr. Jackson, who kept the only shop.\n");
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -48,19 +48,35 @@ Guess* FindSingle(const Letter& letter, uint32_t char_class) {
 
 // --- Specks ---
 
-// Ink that is too little for any character: even a full stop fills a square of the stroke's width.
+// Dirt in a word: too little ink for any character. What lies within the box of a letter may have
+// broken off it.
 class SpeckTest {
  public:
   explicit SpeckTest(const WordChunk& word)
-      : stroke_(word.line != nullptr ? word.line->references.median_stroke_width : 0) {}
+      : word_(word),
+        stroke_(word.line != nullptr ? word.line->references.median_stroke_width : 0) {}
 
-  bool operator()(const Blob& blob) const {
-    constexpr int kThinnestStroke = 4;  // thinner print has dots as small as specks
-    return stroke_ >= kThinnestStroke && 2 * int64_t{blob.pixel_count} < stroke_ * stroke_ &&
-           blob.box.Width() <= stroke_ && blob.box.Height() <= stroke_;
-  }
+  bool operator()(const Blob& blob) const { return IsTiny(blob) && StandsApart(blob); }
 
  private:
+  // Even a small full stop fills most of a square of the stroke's width.
+  bool IsTiny(const Blob& blob) const {
+    constexpr int kThinnestStroke = 5;  // thinner print has dots as small as specks
+    return stroke_ >= kThinnestStroke && 3 * int64_t{blob.pixel_count} < stroke_ * stroke_;
+  }
+
+  bool StandsApart(const Blob& blob) const {
+    for (const Blob* other = word_.blobs; other != nullptr; other = other->next) {
+      if (other == &blob) continue;
+      const Rect &a = blob.box, &b = other->box;
+      const int across = std::max(a.left - b.right, b.left - a.right);
+      const int down = std::max(a.top - b.bottom, b.top - a.bottom);
+      if (std::max(across, down) <= 1) return false;
+    }
+    return true;
+  }
+
+  const WordChunk& word_;
   int64_t stroke_;
 };
 

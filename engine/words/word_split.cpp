@@ -195,6 +195,8 @@ class SplitTrial {
       if (added->next != nullptr) added->next->previous = added;
       if (added->line->last_word == piece) added->line->last_word = added;
       VerifyWord(added, mode_);
+      // Behind the widest gap there may be more: "Half ofthem".
+      if ((added->flags & kMatchedLexicon) == 0) added->flags &= ~kLetterPassDone;
       piece = added;
     }
     ShareBlobs(piece->next);
