@@ -175,13 +175,22 @@ bool EndsWithHyphen(const Guess& guess) {
          CharClassTest(static_cast<uint8_t>(guess.Text().back()), kHyphenMark);
 }
 
-// The first reading that ends with a hyphen; it is the only one then.
+// Some fonts have hyphens as long as a dash.
+bool EndsWithDash(const Guess& guess) {
+  constexpr char kDash = '\x96', kLongDash = '\x97';
+  return guess.Text().ends_with(kDash) || guess.Text().ends_with(kLongDash);
+}
+
+// The first reading that ends with a hyphen; it is the only one then. Without any, a dash that is
+// read first may be one.
 Guess* FindHyphen(Letter& letter) {
   Guess* hyphen = letter.guesses;
   while (hyphen != nullptr && !EndsWithHyphen(*hyphen) && !hyphen->Text().ends_with(kSoftHyphen)) {
     hyphen = hyphen->next;
   }
-  if (hyphen == nullptr) return nullptr;
+  if (hyphen == nullptr) {
+    return letter.guesses != nullptr && EndsWithDash(*letter.guesses) ? letter.guesses : nullptr;
+  }
   Guess* cursor = hyphen;
   while (LetterNextGuess(letter, cursor) != nullptr) {
     if (EndsWithHyphen(*cursor)) LetterRemoveGuess(letter, cursor);
