@@ -12,6 +12,7 @@
 #include "engine/runtime/memory.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
+#include "host/page_driver.h"
 #include "hostkit/host_setup.h"
 #include "testkit/failing_heap.h"
 #include "testkit/read_page.h"
@@ -205,6 +206,26 @@ TEST_F(DorvaneTest, StopsAtAnyProgressCall) {
     if (call % 5 == 0) ExpectSoundPage("call " + std::to_string(call));
   }
   EXPECT_GT(stopped, 10);
+}
+
+TEST_F(DorvaneTest, StopsWhileThePageIsZoned) {
+  HostPage page(LongScan());
+  page.EnableLanguage(HostLanguage::kEnglish);
+  const auto read = [&page](Host host) {
+    CLetterCont letters;
+    return RecognisePage({.page = page.Handle(),
+                          .checker = nullptr,
+                          .callback = Host::OnProgress,
+                          .context = &host,
+                          .letters = &letters,
+                          .has_dots = false,
+                          .finds_zones = true});
+  };
+  ASSERT_EQ(read({}), 0u);
+  for (int call = 1; call < 6; ++call) {
+    EXPECT_EQ(read({.call = call, .action = [] { return 99; }}), 99u) << call;
+  }
+  EXPECT_EQ(read({}), 0u);
 }
 
 TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
