@@ -208,6 +208,26 @@ TEST_F(DorvaneTest, StopsAtAnyProgressCall) {
   EXPECT_GT(stopped, 10);
 }
 
+TEST_F(DorvaneTest, StopsWhileThePageIsZoned) {
+  HostPage page(LongScan());
+  page.EnableLanguage(HostLanguage::kEnglish);
+  const auto read = [&page](Host host) {
+    CLetterCont letters;
+    return RecognisePage({.page = page.Handle(),
+                          .checker = nullptr,
+                          .callback = Host::OnProgress,
+                          .context = &host,
+                          .letters = &letters,
+                          .has_dots = false,
+                          .finds_zones = true});
+  };
+  ASSERT_EQ(read({}), 0u);
+  for (int call = 1; call < 6; ++call) {
+    EXPECT_EQ(read({.call = call, .action = [] { return 99; }}), 99u) << call;
+  }
+  EXPECT_EQ(read({}), 0u);
+}
+
 TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
   const std::string log_path = data_.Path("log");
   ASSERT_TRUE(OpenHostLog(log_path, HostLogDetail::kErrors));

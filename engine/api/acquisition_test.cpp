@@ -106,11 +106,11 @@ class Acquisition : public testkit::EngineSessionTest {
   }
 
   static bool MarginsAreBlank() {
-    const PageRecord page = AcqBandExpand(CurrentPage());
+    const PageRecord& page = CurrentPage();
     const auto is_blank = [&page](int first, int last) {
       return std::all_of(page.Row(first), page.Row(last), [](uint8_t byte) { return byte == 0; });
     };
-    return is_blank(0, kPageMarginRows) && is_blank(page.height - kPageMarginRows, page.height);
+    return is_blank(-kPageMarginRows, 0) && is_blank(page.height, page.height + kPageMarginRows);
   }
 };
 

@@ -23,12 +23,9 @@ void LabelMap::FillBorder(uint16_t label) {
   for (int32_t y = 0; y < height_; ++y) Row(y)[-1] = Row(y)[width_] = label;
 }
 
+// Most pages have zones of boxes from their host, and never need the map itself.
 LabelEquivTable LabelEquivCreate(int32_t width, int32_t height, int x_shift, int y_shift) {
-  return {.map = LabelMap(width, height),
-          .width = width,
-          .height = height,
-          .x_shift = x_shift,
-          .y_shift = y_shift};
+  return {.map = {}, .width = width, .height = height, .x_shift = x_shift, .y_shift = y_shift};
 }
 
 void LabelEquivReset(LabelEquivTable& table, uint16_t label) {

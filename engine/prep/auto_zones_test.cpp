@@ -63,6 +63,7 @@ TEST_F(MaskZones, OutlinesFollowTheCells) {
     ZonesRemoveAll();
     const Bitmap mask = testkit::BitmapFromArt(art);
     LabelEquivTable table = LabelEquivCreate(mask.width(), mask.height(), 1, 1);
+    LabelEquivReset(table, 0);
     ASSERT_TRUE(
         ZoneClassMasks(mask, TraceArea::kEverywhere, {.zone_class = ZoneClass::kText}, table));
     std::vector<std::string> found;

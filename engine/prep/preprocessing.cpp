@@ -185,7 +185,7 @@ class Preparation {
     return Pass(options_);
   }
 
-  // The others only change the page, which can wait for recognition to be looked at.
+  // Options that ask what is on the page. After the others, recognition finds out by itself.
   static constexpr PrepOption kLooksAtPage =
       kErasePictures | kFindZones | kHeaderBand | kTestDirection | kWorn | kTurnVertical |
       kTestDotMatrix | kTestResolution | kTestHeaderBand | kForRecognition | kFindPictures |

@@ -23,13 +23,6 @@ uint8_t* PageMemoryMake(const PageRecord& page, size_t bytes, EngineVector<uint3
   return reinterpret_cast<uint8_t*>(memory.data() + kPageMarginRows * margin_row);
 }
 
-PageRecord AcqBandExpand(PageRecord page) {
-  page.data = page.Row(-kPageMarginRows);
-  page.y_offset -= kPageMarginRows;
-  page.height += 2 * kPageMarginRows;
-  return page;
-}
-
 bool AcqIsLowResolution() {
   constexpr int32_t kLowResolution = 230;
   const PageRecord& page = CurrentPage();

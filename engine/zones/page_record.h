@@ -44,9 +44,6 @@ bool PageHasPixels();
 // Answers where the image begins.
 uint8_t* PageMemoryMake(const PageRecord& page, size_t bytes, EngineVector<uint32_t>& memory);
 
-// The page together with its margin rows.
-PageRecord AcqBandExpand(PageRecord page);
-
 // Below 230 dpi. Such pages are read with more tolerance.
 bool AcqIsLowResolution();
 

@@ -178,14 +178,20 @@ void ShapesChanged() {
   if (g_table.hooks.outlines_changed != nullptr) g_table.hooks.outlines_changed();
 }
 
-void CountOutlinePoints() {
-  size_t most = 0;
+int32_t PointsOf(const ZoneOutline& outline) {
+  return static_cast<int32_t>(outline.polygon.size() + 2 * outline.boxes.size());
+}
+
+// Zoning changes outlines by the hundred: all of them are looked at only when the longest may have
+// gone.
+void OutlineChanged(int32_t points_before, int32_t points) {
+  int32_t most = StatusGet(StatusWord::kLongestOutline);
+  if (points < most && points_before < most) return;
+  most = points;
   for (const ZoneRecord* record : g_table.records) {
-    if (record == nullptr) continue;
-    const ZoneOutline& outline = record->outline;
-    most = std::max(most, outline.polygon.size() + 2 * outline.boxes.size());
+    if (record != nullptr) most = std::max(most, PointsOf(record->outline));
   }
-  StatusSet(StatusWord::kLongestOutline, static_cast<int32_t>(most));
+  StatusSet(StatusWord::kLongestOutline, most);
 }
 
 void ReleaseRecognition(ZoneRecord& record) {
@@ -231,15 +237,17 @@ void Delete(const ZoneSet& doomed) {
     int32_t& next = record->Int(Id::kNextInChain);
     if (RealZone(next) != nullptr && !stays(next)) next = FindInChain(*record, stays);
   }
+  int32_t most_points = 0;
   for (int zone = 1; zone <= kLastZone; ++zone) {
     if (!doomed[static_cast<size_t>(zone)]) continue;
     ZoneRecord* record = std::exchange(g_table.records[static_cast<size_t>(zone)], nullptr);
+    most_points = std::max(most_points, PointsOf(record->outline));
     ReleaseRecognition(*record);
     PropertyReleaseType(g_table.properties, PropertyType::kPointer, record->properties);
     g_pool.Free(record);
   }
   ListsChanged();
-  CountOutlinePoints();
+  OutlineChanged(most_points, 0);
   ShapesChanged();
 }
 
@@ -291,6 +299,7 @@ int ZoneUpdate(int zone, PropertyRequests requests, ZoneOutline outline, ZoneVie
   if (error != 0 && made) return error;
 
   const bool has_new_outline = !outline.IsEmpty();
+  const int32_t points_before = PointsOf(record->outline);
   if (has_new_outline) record->outline = std::move(outline);
   if (!record->outline.IsEmpty()) {
     const bool has_boxes = record->outline.polygon.empty();
@@ -301,7 +310,7 @@ int ZoneUpdate(int zone, PropertyRequests requests, ZoneOutline outline, ZoneVie
   if (made) g_table.records[static_cast<size_t>(zone)] = made.release();
   if (has_new_class) ReleaseRecognition(*record);
   if (has_new_class || PlaceOf(*record) != old_place) ListsChanged();
-  if (has_new_outline) CountOutlinePoints();
+  if (has_new_outline) OutlineChanged(points_before, PointsOf(record->outline));
   if (has_new_outline && !IsTableCell(*record)) ShapesChanged();
   return error != 0 ? error : zone;
 }

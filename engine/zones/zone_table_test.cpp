@@ -171,6 +171,20 @@ TEST_F(ZoneTableTest, CompoundZonesKeepAndLoseTheirMembers) {
   EXPECT_EQ(Walk(ZoneWalk(kEveryZone)), Numbers{3});
 }
 
+TEST_F(ZoneTableTest, TheLongestOutlineIsKnown) {
+  const auto longest = [] { return StatusGet(StatusWord::kLongestOutline); };
+  const int steps =
+      ZoneUpdate(kNewZone, {}, EngineVector<Point>{{0, 0}, {9, 0}, {9, 5}, {4, 5}, {4, 9}, {0, 9}});
+  const int boxes = ZoneUpdate(kNewZone, {}, RectList{{10, 5, 19, 9}, {30, 5, 30, 5}});
+  EXPECT_EQ(longest(), 6);
+  ZoneUpdate(steps, {}, RectList{{0, 0, 9, 9}});
+  EXPECT_EQ(longest(), 4);
+  ZoneRemove(boxes);
+  EXPECT_EQ(longest(), 2);
+  ZoneRemove(steps);
+  EXPECT_EQ(longest(), 0);
+}
+
 TEST_F(ZoneTableTest, ZonesTurnWithThePage) {
   CurrentPage() = {.width = 100, .height = 50};
   const int boxes = ZoneUpdate(kNewZone, {}, RectList{{10, 5, 19, 9}, {30, 5, 30, 5}});
