@@ -97,8 +97,9 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleSizes& siz
     if (!character.is_read || character.info.unicode < ' ') continue;
     for (const char32_t drawn : character.also_drawn + char32_t{character.info.unicode}) {
       known[drawn] = &character;
-      (IsOfEnglish(drawn, character) ? english : IsAccented(character) ? accented : foreign) +=
-          drawn;
+      (IsOfEnglish(drawn, character) ? english
+       : IsAccented(character)       ? accented
+                                     : foreign) += drawn;
     }
     if (!character.pairs.empty()) pairs[character.info.unicode] = character.pairs;
   }
@@ -163,7 +164,7 @@ void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others, size
 // A template reaches as far as there is room, and the classifier's confidence falls from 1000 in
 // its middle to 240 at its edge. Letters reach out further: what lies between an l and a bracket is
 // far more often an l. Two letters that touch reach no further than the most crowded one, and
-// foreign ones less: an o with a speck above is an o.
+// foreign ones less.
 int Radius(const Sample& sample) {
   constexpr int kLeast = 36, kLeastOfOthers = 22, kMost = 48, kMostOfForeign = 30;
   const int least = sample.is_mark || sample.is_pair ? kLeastOfOthers : kLeast;
@@ -293,7 +294,18 @@ Samples Unlike(const Samples& samples, std::span<const Templates> sets) {
   return unlike;
 }
 
-void Write(testkit::DataWriter& writer, const Template& item) {
+// How far a template reaches on pages, where these values proved best. Foreign ones reach least: an
+// o with a speck above is rather an o.
+int WrittenRadius(const Sample& sample, SignatureSet set) {
+  constexpr int kMostOfForeign = 22, kPercentOfPair = 112, kPercentOfMark = 90;
+  const int radius = Radius(sample);
+  if (sample.is_foreign) return std::min(radius, kMostOfForeign);
+  if (sample.is_pair) return radius * kPercentOfPair / 100;
+  const bool is_large_mark = sample.is_mark && set == SignatureSet::kMain;
+  return is_large_mark ? radius * kPercentOfMark / 100 : radius;
+}
+
+void Write(testkit::DataWriter& writer, const Template& item, SignatureSet set) {
   constexpr int kMostSpread = 3;
   constexpr uint32_t kTellsProportion = 0x80;
   constexpr std::string_view kSolid = ".-_|lI'1\x95\x96\x97";  // only their proportions differ
@@ -303,7 +315,7 @@ void Write(testkit::DataWriter& writer, const Template& item) {
   for (int i = 0; i < kSignatureBytes; ++i) writer.U8(item.sample.signature.Byte(i));
   const bool is_solid =
       code < kFirstMultiLetterCode && kSolid.find(static_cast<char>(code)) != kSolid.npos;
-  writer.U8(static_cast<uint32_t>(Radius(item.sample)));
+  writer.U8(static_cast<uint32_t>(WrittenRadius(item.sample, set)));
   writer.U8(static_cast<uint32_t>(item.sample.AspectClass() |
                                   std::min(item.aspect_spread, kMostSpread) << 5) |
             (is_solid ? kTellsProportion : 0));
@@ -352,7 +364,7 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
   for (uint32_t slot = 0; slot < sets.size(); ++slot) {
     const Templates& templates = sets[slot];
     writer.U32(slot).U8(kHasTree).U8(kSpare).U16(static_cast<uint32_t>(templates.size()));
-    for (const Template& item : templates) Write(writer, item);
+    for (const Template& item : templates) Write(writer, item, static_cast<SignatureSet>(slot));
     report << "set " << slot << ": " << templates.size() << " templates" << std::endl;
   }
   ReportByCharacter(sets, characters, report);
