@@ -8,7 +8,9 @@
 #include <map>
 #include <span>
 #include <string>
+#include <string_view>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "datakit/fonts.h"
@@ -297,9 +299,11 @@ Samples Unlike(const Samples& samples, std::span<const Templates> sets) {
 // How far a template reaches on pages, where these values proved best. Foreign ones reach least: an
 // o with a speck above is rather an o.
 int WrittenRadius(const Sample& sample, SignatureSet set) {
-  constexpr int kMostOfForeign = 22, kPercentOfPair = 112, kPercentOfMark = 90;
+  constexpr int kMostOfForeign = 26, kMostOfForeignMark = 22;
+  constexpr int kPercentOfPair = 112, kPercentOfMark = 90;
   const int radius = Radius(sample);
-  if (sample.is_foreign) return std::min(radius, kMostOfForeign);
+  if (sample.is_foreign)
+    return std::min(radius, sample.is_mark ? kMostOfForeignMark : kMostOfForeign);
   if (sample.is_pair) return radius * kPercentOfPair / 100;
   const bool is_large_mark = sample.is_mark && set == SignatureSet::kMain;
   return is_large_mark ? radius * kPercentOfMark / 100 : radius;
