@@ -219,7 +219,15 @@ void AddWord(PropertyRow& row, std::string_view text) {
   SetValue(row, text.substr(0, equals), text.substr(equals + 1));
 }
 
-// What an accented letter takes from its base letter.
+char32_t OtherCase(char32_t letter) {
+  static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  const auto character = static_cast<wint_t>(letter);
+  const auto upper = towupper_l(character, unicode);
+  return static_cast<char32_t>(upper != character ? upper : towlower_l(character, unicode));
+}
+
+// What an accented letter takes from its base letter. The accent may be a speck, so the base letter
+// is offered, too, and where its small form has the same shape, that as well.
 void AddAccent(PropertyRow& row, const PropertyRow& base, const Accent& accent) {
   const bool is_small = (base.char_class & kSmallLetter) != 0;
   row.base = base.character;
@@ -227,8 +235,11 @@ void AddAccent(PropertyRow& row, const PropertyRow& base, const Accent& accent) 
   row.char_class = base.char_class & kLetterClass;
   row.shape = base.shape & (kNarrow | kOrdinaryWidth | kWide | kLeansRight);
   row.style = base.style;
-  row.role = base.role & kOfferAltCode;
+  row.role = (base.role & kOfferAltCode) | kReadingSpellings;
   row.spellings = {{{base.character}, kReadingSpelling, 0}};
+  if (!is_small && (base.role & kOfferAltCode) != 0) {
+    row.spellings.push_back({{OtherCase(base.character)}, kReadingSpelling, 0});
+  }
   const bool has_x_body = (base.extent & kTopMask) != kTopAtCapitalLine;
   if (accent.is_below) {
     row.extent = (base.extent & kTopMask) | kBottomUndecided;
@@ -269,13 +280,6 @@ PropertyRow ReadRow(std::istringstream& line, const std::vector<PropertyRow>& ro
 }
 
 // --- Working it out for a code page ---
-
-char32_t OtherCase(char32_t letter) {
-  static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-  const auto character = static_cast<wint_t>(letter);
-  const auto upper = towupper_l(character, unicode);
-  return static_cast<char32_t>(upper != character ? upper : towlower_l(character, unicode));
-}
 
 class CodePageBuilder {
  public:

@@ -10,7 +10,9 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "datakit/broken_letter.h"
@@ -41,9 +43,10 @@ struct Sample {
   bool is_mark = false;  // neither a letter nor a digit
   bool is_pair = false;  // of letters that touch
   bool is_accented = false;
-  int room = kFarAway;  // distance to the nearest character that looks different
+  bool is_foreign = false;  // to English pages
+  int room = kFarAway;      // distance to the nearest character that looks different
 };
-using Samples = std::vector<Sample>;  // ordered by code
+using Samples = std::vector<Sample>;  // ordered by code, foreign ones last
 
 struct Template {
   Sample sample;
@@ -76,6 +79,13 @@ void InParallel(size_t count, const std::function<void(size_t)>& work) {
   }
 }
 
+// Most pages need nothing else, whatever their code page. Letters that print as one count, too.
+bool IsOfEnglish(char32_t drawn, const Character& character) {
+  constexpr std::u32string_view kMarks = U"–—‘’“”•";
+  return drawn < 0x80 || kMarks.find(drawn) != kMarks.npos ||
+         character.code >= kFirstMultiLetterCode;
+}
+
 bool IsAccented(const Character& character) {
   return character.info.group_position != 0 && character.code >= 0x80;
 }
@@ -86,14 +96,16 @@ struct SampleSizes {
 };
 
 Samples DrawSamples(const CodePageCharacters& characters, const SampleSizes& sizes) {
-  std::u32string plain, accented;
+  std::u32string english, foreign, accented;
   std::map<char32_t, const Character*> known;
   TouchingPairs pairs;
   for (const Character& character : characters.characters) {
     if (!character.is_read || character.info.unicode < ' ') continue;
     for (const char32_t drawn : character.also_drawn + char32_t{character.info.unicode}) {
       known[drawn] = &character;
-      (IsAccented(character) ? accented : plain) += drawn;
+      (IsOfEnglish(drawn, character) ? english
+       : IsAccented(character)       ? accented
+                                     : foreign) += drawn;
     }
     if (!character.pairs.empty()) pairs[character.info.unicode] = character.pairs;
   }
@@ -112,12 +124,15 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleSizes& siz
                        .italic = sample.font->italic,
                        .is_mark = (character.info.char_class & kLetterOrDigit) == 0,
                        .is_pair = !character.pairs.empty(),
-                       .is_accented = IsAccented(character)});
+                       .is_accented = IsAccented(character),
+                       .is_foreign = !IsOfEnglish(sample.character, character)});
   };
-  DrawGlyphSamples(TrainingFonts(), plain, add, {sizes.plain, sizes.prints, &pairs});
+  // One by one, so that English letters look the same whatever else the code page has.
+  DrawGlyphSamples(TrainingFonts(), english, add, {sizes.plain, sizes.prints, &pairs});
+  DrawGlyphSamples(TrainingFonts(), foreign, add, {sizes.plain, sizes.prints});
   DrawGlyphSamples(TrainingFonts(), accented, add, {sizes.accented, sizes.prints});
-  std::stable_sort(samples.begin(), samples.end(),
-                   [](const Sample& a, const Sample& b) { return a.code < b.code; });
+  std::ranges::stable_sort(
+      samples, {}, [](const Sample& sample) { return std::pair(sample.is_foreign, sample.code); });
   return samples;
 }
 
@@ -154,12 +169,15 @@ void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others, size
 
 // A template reaches as far as there is room, and the classifier's confidence falls from 1000 in
 // its middle to 240 at its edge. Letters reach out further: what lies between an l and a bracket is
-// far more often an l. Two letters that touch reach no further than the most crowded one.
+// far more often an l. Two letters that touch reach no further than the most crowded one, and
+// foreign ones less.
 int Radius(const Sample& sample) {
-  constexpr int kLeast = 36, kLeastOfOthers = 22, kMost = 48, kOfHalves = 24;
+  constexpr int kLeast = 36, kLeastOfOthers = 22, kMost = 48, kMostOfForeign = 30;
+  constexpr int kOfHalves = 24;
   if (sample.is_half) return kOfHalves;
   const int least = sample.is_mark || sample.is_pair ? kLeastOfOthers : kLeast;
-  return std::clamp(sample.room, least, sample.is_pair ? kLeast : kMost);
+  const int radius = std::clamp(sample.room, least, sample.is_pair ? kLeast : kMost);
+  return sample.is_foreign ? std::min(radius, kMostOfForeign) : radius;
 }
 
 // Only their proportions and their place in the line tell these from other bars and from each
@@ -176,7 +194,7 @@ bool IsBar(const Sample& sample) {
 // 700 or more, at which the engine looks no further. Templates of accented letters reach further:
 // there are many of them, and each one costs time on every page.
 std::vector<std::vector<uint32_t>> FindCovered(std::span<const Sample> samples) {
-  constexpr int kAspects = 2, kPercentOfRadius = 40, kPercentOfAccented = 50;
+  constexpr int kAspects = 2, kPercentOfRadius = 40, kPercentOfAccented = 60;
   constexpr int kLeastRoom = 12;  // a letter worn so much that it's nearly another one is no model
   std::vector<std::vector<uint32_t>> covered(samples.size());
   for (size_t i = 0; i < samples.size(); ++i) {
@@ -235,15 +253,18 @@ void PlaceSolidLine(Templates& templates) {
   if (templates.size() > kNumber) std::iter_swap(solid, templates.begin() + kNumber);
 }
 
+// English letters don't make room for foreign ones: pages that have none are read as if there were
+// none.
 Templates MakeSet(Samples samples, size_t least_covered, const CodePageCharacters& characters) {
-  constexpr size_t kCompared = 60000;
-  const size_t step = std::max<size_t>(samples.size() / kCompared, 7);
+  constexpr size_t kStep = 7, kForeignStep = 25;
   const std::vector<std::span<Sample>> parts = SplitByCode(samples);
   InParallel(parts.size(), [&](size_t i) {
-    const int code = parts[i][0].code;
+    const Sample& own = parts[i][0];
     for (const std::span<Sample> others : parts) {
-      const int other = others[0].code;
-      if (other != code && !characters.LookAlike(other, code)) MeasureRoom(parts[i], others, step);
+      const Sample& other = others[0];
+      if (other.is_foreign && !own.is_foreign) continue;
+      if (other.code == own.code || characters.LookAlike(other.code, own.code)) continue;
+      MeasureRoom(parts[i], others, own.is_foreign ? kForeignStep : kStep);
     }
   });
   std::vector<Templates> chosen(parts.size());
@@ -320,7 +341,21 @@ Templates HalfLetters(const Templates& whole) {
   return chosen[0];
 }
 
-void Write(testkit::DataWriter& writer, const Template& item) {
+// How far a template reaches on pages, where these values proved best. Foreign ones reach least: an
+// o with a speck above is rather an o.
+int WrittenRadius(const Sample& sample, SignatureSet set) {
+  constexpr int kMostOfForeign = 26, kMostOfForeignMark = 22;
+  constexpr int kPercentOfPair = 112, kPercentOfMark = 90;
+  const int radius = Radius(sample);
+  if (sample.is_foreign) {
+    return std::min(radius, sample.is_mark ? kMostOfForeignMark : kMostOfForeign);
+  }
+  if (sample.is_pair) return radius * kPercentOfPair / 100;
+  const bool is_large_mark = sample.is_mark && set == SignatureSet::kMain;
+  return is_large_mark ? radius * kPercentOfMark / 100 : radius;
+}
+
+void Write(testkit::DataWriter& writer, const Template& item, SignatureSet set) {
   constexpr int kMostSpread = 3;
   constexpr uint32_t kTellsProportion = 0x80;
   constexpr std::string_view kSolid = ".-_|lI'1\x95\x96\x97";  // only their proportions differ
@@ -330,7 +365,7 @@ void Write(testkit::DataWriter& writer, const Template& item) {
   for (int i = 0; i < kSignatureBytes; ++i) writer.U8(item.sample.signature.Byte(i));
   const bool is_solid =
       code < kFirstMultiLetterCode && kSolid.find(static_cast<char>(code)) != kSolid.npos;
-  writer.U8(static_cast<uint32_t>(Radius(item.sample)));
+  writer.U8(static_cast<uint32_t>(WrittenRadius(item.sample, set)));
   writer.U8(static_cast<uint32_t>(item.sample.AspectClass() |
                                   std::min(item.aspect_spread, kMostSpread) << 5) |
             (is_solid ? kTellsProportion : 0));
@@ -380,7 +415,7 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
   for (uint32_t slot = 0; slot < sets.size(); ++slot) {
     const Templates& templates = sets[slot];
     writer.U32(slot).U8(kHasTree).U8(kSpare).U16(static_cast<uint32_t>(templates.size()));
-    for (const Template& item : templates) Write(writer, item);
+    for (const Template& item : templates) Write(writer, item, static_cast<SignatureSet>(slot));
     report << "set " << slot << ": " << templates.size() << " templates" << std::endl;
   }
   ReportByCharacter(sets, characters, report);
