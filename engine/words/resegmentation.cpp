@@ -55,9 +55,8 @@ class PathTable {
   int paths_ = 0;  // for each cut
 };
 
-// Whether text stands on both sides of the chunk, as far as the word's letters were read. The "?"
-// of
-// '"Why?"' has none behind it.
+// Whether text stands on both sides of the chunk, as far as the word's letters were read. The
+// question mark of "(Why?)" has none behind it.
 bool IsBetweenText(const ResegContext& context, const ResegCut& first, const ResegCut& last) {
   const auto is_text = [](const Letter* letter) {
     return letter->guesses == nullptr || !CharClassTest(letter->guesses->FirstCode(), kPunctuation);
