@@ -2,6 +2,7 @@
 // with a table of what each tile's difference costs.
 #include <benchmark/benchmark.h>
 
+#include <array>
 #include <random>
 #include <vector>
 
@@ -11,10 +12,11 @@ namespace dorvane {
 namespace {
 
 constexpr int kRadius = 40;
+constexpr size_t kGroup = 60;
 
 // In groups that differ little, as the templates of one character do.
 std::vector<GlyphSignature> GroupedSignatures() {
-  constexpr size_t kCount = 5000, kGroup = 60;
+  constexpr size_t kCount = 5000;
   std::mt19937 random(1);
   std::vector<GlyphSignature> signatures(kCount);
   for (size_t i = 0; i < kCount; ++i) {
@@ -35,10 +37,15 @@ std::vector<GlyphSignature> GroupedSignatures() {
 void ScanSixteenAtATime(benchmark::State& state) {
   const std::vector<GlyphSignature> templates = GroupedSignatures();
   SignatureScan scan;
-  for (const GlyphSignature& t : templates) scan.Add(t, kRadius);
+  for (size_t i = 0; i < templates.size(); ++i) {
+    scan.Add(templates[i], kRadius, static_cast<int>(i / kGroup));
+  }
+  std::array<bool, 100> offered;
+  offered.fill(true);
   size_t at = 0;
   for (auto _ : state) {
-    benchmark::DoNotOptimize(scan.Near(templates[at++ % templates.size()], 0, false).size());
+    benchmark::DoNotOptimize(
+        scan.Near(templates[at++ % templates.size()], 0, false, offered).size());
   }
 }
 

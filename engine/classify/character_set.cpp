@@ -18,8 +18,6 @@ constexpr int kYenCode = 165;
 constexpr int kInvertedExclamation = 161;
 constexpr int kInvertedQuestion = 191;
 constexpr int kWestern = 1252;
-constexpr int kCyrillic = 1251;
-constexpr int kGreek = 1253;
 constexpr size_t kMaxSpellingNames = 256;
 constexpr int kMaxLoadedCodeString = 9;
 constexpr int kFirstPrinted = 6;  // codes below are no characters
@@ -129,10 +127,6 @@ void CharsetAddVietLetters(CharacterSet& set) {
 }
 
 // --- What follows from the known codes ---
-
-const char* SpellingText(uint8_t name) {
-  return g_charsets.spelling_names[name].text;
-}
 
 void EnableWithLinks(CharacterSet& set, int code) {
   if (set.enabled[code]) return;
@@ -567,146 +561,11 @@ int CharsetCodePage() {
 std::span<const Digraph> Digraphs() {
   return g_charsets.digraphs;
 }
-
-// --- The questions of charset.h ---
-
-namespace {
-
-const CharInfo* Info(int code, const CharFlags CharacterSet::*codes) {
-  const CharacterSet* set = g_charsets.current;
-  if (set == nullptr || code < 0 || code >= kCharCodes || !(set->*codes)[code]) return nullptr;
-  return set->chars[code].exists ? &set->chars[code] : nullptr;
+std::span<const LookalikeGroup> LookalikeGroups() {
+  return g_charsets.groups;
 }
-
-const CharInfo* KnownInfo(int code) {
-  const CharacterSet* set = g_charsets.current;
-  if (set == nullptr) return nullptr;
-  return Info(code, set->has_filter ? &CharacterSet::filtered : &CharacterSet::known);
-}
-
-const CharInfo* EnabledInfo(int code) {
-  return Info(code, &CharacterSet::enabled);
-}
-
-template <typename T>
-T FieldOr0(const CharInfo* info, T CharInfo::*field) {
-  return info != nullptr ? info->*field : T{};
-}
-
-}  // namespace
-
-bool CharIsKnown(int code) {
-  const CharacterSet* set = g_charsets.current;
-  return set != nullptr && code >= 0 && code < kCharCodes && set->Known()[code];
-}
-
-uint32_t CharClassGet(int code, uint32_t mask) {
-  return FieldOr0(EnabledInfo(code), &CharInfo::char_class) & mask;
-}
-bool CharRoleTest(int code, uint32_t mask) {
-  return (FieldOr0(EnabledInfo(code), &CharInfo::role) & mask) != 0;
-}
-int CharAltCode(int code) {
-  return FieldOr0(EnabledInfo(code), &CharInfo::alt_code);
-}
-
-uint32_t CharShapeGet(int code, uint32_t mask) {
-  return FieldOr0(KnownInfo(code), &CharInfo::shape) & mask;
-}
-uint32_t CharExtentGet(int code, uint32_t mask) {
-  return FieldOr0(KnownInfo(code), &CharInfo::extent) & mask;
-}
-int CharStyleWord(int code) {
-  return FieldOr0(KnownInfo(code), &CharInfo::style);
-}
-int CharStyleCareWord(int code) {
-  return FieldOr0(KnownInfo(code), &CharInfo::second_value);
-}
-int CharLexByte(int code) {
-  return FieldOr0(KnownInfo(code), &CharInfo::lexicon_byte);
-}
-int CharWeight(int code) {
-  return FieldOr0(KnownInfo(code), &CharInfo::weight);
-}
-int CharLookalikeKey(int code) {
-  return FieldOr0(KnownInfo(code), &CharInfo::lookalike_key);
-}
-int CharSecondMapping(int code) {
-  return FieldOr0(KnownInfo(code), &CharInfo::group_position);
-}
-
-bool CharIsScriptLetter(int code) {
-  const uint32_t char_class = FieldOr0(KnownInfo(code), &CharInfo::char_class);
-  if ((char_class & kScriptLetter) != 0) return true;
-  const bool second_alphabet = g_charsets.code_page == kCyrillic || g_charsets.code_page == kGreek;
-  return second_alphabet && code < 128 && (char_class & kLetterClass) != 0;
-}
-
-int CharFirstSpellingChar(int code) {
-  const CharInfo* info = KnownInfo(code);
-  if (info == nullptr) return 0;
-  for (const CharInfo::Spelling& spelling : info->Spellings()) {
-    if ((spelling.kind & kLexiconFirstSpelling) != 0) {
-      return static_cast<uint8_t>(SpellingText(spelling.name)[0]);
-    }
-  }
-  return 0;
-}
-
-int CharCodeOfText(const char* text) {
-  if (text[0] == 0) return 0;
-  if (text[1] == 0) return FieldOr0(KnownInfo(uint8_t(text[0])), &CharInfo::generator_slot);
-  if (text[0] != 'f' || g_charsets.current == nullptr) return 0;
-  for (int code = kFirstMultiLetterCode; code < kCharCodes; ++code) {
-    const CharInfo& info = g_charsets.current->chars[code];
-    if (info.exists && info.generator_slot != 0 && std::strcmp(info.name, text) == 0) {
-      return info.generator_slot;
-    }
-  }
-  return 0;
-}
-
-const LookalikeGroup* LookalikeGroupFind(int key) {
-  if (!CharIsKnown(key)) return nullptr;
-  for (const LookalikeGroup& group : g_charsets.groups) {
-    if (group.key == key) return &group;
-  }
-  return nullptr;
-}
-
-bool CharsetNetFlag() {
-  return g_charsets.current != nullptr && g_charsets.current->has_accents;
-}
-bool CharsetOption() {
-  return g_charsets.current != nullptr && g_charsets.current->has_own_accents;
-}
-
-bool CharSpellings::Next() {
-  const CharacterSet* set = g_charsets.current;
-  if (set == nullptr) return false;
-  if (kind_mask_ == kCodeStringSpelling) {
-    while (set->code_string[index_] != 0) {
-      single_[0] = set->code_string[index_++];
-      const int code = static_cast<uint8_t>(single_[0]);
-      if (!CharIsKnown(code)) continue;
-      text = single_;
-      weight = CharWeight(code);
-      return true;
-    }
-    return false;
-  }
-  const CharInfo* info = KnownInfo(code_);
-  if (info == nullptr) return false;
-  while (index_ < info->spelling_count) {
-    const CharInfo::Spelling& spelling = info->spellings[index_++];
-    if ((spelling.kind & kind_mask_) == 0 || (spelling.kind & kSpellingUnavailable) != 0) continue;
-    text = SpellingText(spelling.name);
-    weight = 0;
-    for (const char* c = text; *c != 0; ++c) weight += CharWeight(uint8_t(*c));
-    if (code_ >= kFirstMultiLetterCode) weight = info->weight;
-    return true;
-  }
-  return false;
+const char* SpellingText(uint8_t name) {
+  return g_charsets.spelling_names[name].text;
 }
 
 }  // namespace dorvane

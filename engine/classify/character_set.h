@@ -104,6 +104,9 @@ struct Digraph {
 };
 std::span<const Digraph> Digraphs();
 
+std::span<const LookalikeGroup> LookalikeGroups();
+const char* SpellingText(uint8_t name);  // CharInfo::Spelling::name
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_CLASSIFY_CHARACTER_SET_H_

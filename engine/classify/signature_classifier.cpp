@@ -264,9 +264,8 @@ void Search::ScanLeaves(const SignatureTemplateSet& set, const SearchMode& mode)
 void Search::SignatureFullScan(const SignatureTemplateSet& set) {
   const bool may_be_mark = glyph_.AspectClass() == 2 || glyph_.AspectClass() == 3;
   // As near as a mark may be, or as any other character.
-  for (const uint16_t place : set.scan.Near(glyph_.signature, margin_, may_be_mark)) {
+  for (const uint16_t place : set.scan.Near(glyph_.signature, margin_, may_be_mark, enabled_)) {
     const SignatureTemplate& t = set.templates[place];
-    if (!IsOffered(t)) continue;
     const bool is_mark = may_be_mark && (t.Code() == '-' || t.Code() == ',');
     const bool fits = AspectFits(t) && !IsShortHyphen(t);
     if (!fits && !is_mark) continue;

@@ -95,7 +95,7 @@ bool ReadSet(DataReader& reader) {
     ReadTemplate(reader, set.templates.emplace_back());
     const SignatureTemplate& read = set.templates.back();
     if (read.Code() >= kCharCodes) return false;
-    set.scan.Add(read.signature, read.radius);
+    set.scan.Add(read.signature, read.radius, read.Code());
   }
   if (reader.Failed()) return false;
   g_signatures.sets[static_cast<size_t>(index)] = std::move(set);

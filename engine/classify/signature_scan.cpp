@@ -8,9 +8,8 @@ namespace {
 using Lanes = uint8_t __attribute__((vector_size(16)));
 using GlyphLanes = std::array<Lanes, kSignatureBytes>;  // each byte of the glyph in all lanes
 
-constexpr int kTiles = kSignatureBytes / 2;
-// Most templates are too far away by then. Neither part's cost exceeds a byte.
-constexpr int kTilesToGiveUp = 5;
+// A glyph is far from most templates, which shows once so many bytes have been compared.
+constexpr size_t kFirstLook = kSignatureBytes * 2 / 3;
 
 // By four pixels of a row: how many differ, without and with their neighbours to the right.
 constexpr Lanes kInk = {0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4};
@@ -22,39 +21,73 @@ Lanes AddCapped(Lanes a, Lanes b) {
 }
 
 bool Any(Lanes mask) {
-  const auto halves = std::bit_cast<std::array<uint64_t, 2>>(mask);
+  using Halves = uint64_t __attribute__((vector_size(16)));
+  const auto halves = std::bit_cast<Halves>(mask);
   return (halves[0] | halves[1]) != 0;
 }
 
-// What the differences within these tiles cost. The shuffles look at the low four bits only.
+// A glyph and a block of signatures. What their differences cost is summed up in loops that stay
+// loops: unrolled, they run out of registers. The shuffles look at the low four bits only.
 template <typename Bytes>
-inline Lanes TileCosts(const Bytes& bytes, const GlyphLanes& glyph, int first, int end) {
-  Lanes cost{};
-  for (int tile = first; tile < end; ++tile) {
-    const size_t i = 2 * static_cast<size_t>(tile);
-    const Lanes upper = std::bit_cast<Lanes>(bytes[i]) ^ glyph[i];
-    const Lanes lower = std::bit_cast<Lanes>(bytes[i + 1]) ^ glyph[i + 1];
-    const Lanes rows[] = {upper >> 4, upper, lower >> 4, lower};
-    for (const Lanes row : rows) cost += __builtin_shuffle(kInkAndPairs, row);
-    for (int y = 0; y < 3; ++y) cost += __builtin_shuffle(kInk, rows[y] & rows[y + 1]);
+struct Comparison {
+  const Bytes& bytes;
+  const GlyphLanes& glyph;
+
+  Lanes Difference(size_t i) const { return std::bit_cast<Lanes>(bytes[i]) ^ glyph[i]; }
+
+  // Within the two rows of each byte.
+  Lanes CostWithinRows(size_t first, size_t end) const {
+    Lanes cost{};
+#pragma GCC unroll 1
+    for (size_t i = first; i < end; ++i) {
+      const Lanes rows = Difference(i);
+      cost += __builtin_shuffle(kInkAndPairs, rows >> 4) + __builtin_shuffle(kInkAndPairs, rows);
+    }
+    return cost;
   }
-  return cost;
-}
+
+  // Between the four rows of each tile.
+  Lanes CostBetweenRows() const {
+    Lanes cost{};
+#pragma GCC unroll 1
+    for (size_t i = 0; i < kSignatureBytes; i += 2) {
+      const Lanes upper = Difference(i);
+      const Lanes lower = Difference(i + 1);
+      cost += __builtin_shuffle(kInk, upper >> 4 & upper) +
+              __builtin_shuffle(kInk, lower >> 4 & upper) +
+              __builtin_shuffle(kInk, lower >> 4 & lower);
+    }
+    return cost;
+  }
+
+  // Which of the signatures are within reach. Neither kind of cost exceeds a byte.
+  Lanes Near(Lanes reach) const {
+    Lanes distance = CostWithinRows(0, kFirstLook);
+    if (!Any(distance <= reach)) return Lanes{};
+    distance += CostWithinRows(kFirstLook, kSignatureBytes);
+    if (!Any(distance <= reach)) return Lanes{};
+    return AddCapped(distance, CostBetweenRows()) <= reach;
+  }
+};
 
 }  // namespace
 
-void SignatureScan::Add(const GlyphSignature& signature, uint8_t radius) {
-  const size_t lane = count_++ % kLanes;
-  if (lane == 0) blocks_.emplace_back();
+void SignatureScan::Add(const GlyphSignature& signature, uint8_t radius, int code) {
+  if (blocks_.empty() || blocks_.back().count == kLanes || blocks_.back().code != code) {
+    blocks_.emplace_back();
+    blocks_.back().code = code;
+    blocks_.back().first = count_;
+  }
   Block& block = blocks_.back();
   for (int i = 0; i < kSignatureBytes; ++i) {
-    block.bytes[static_cast<size_t>(i)][lane] = signature.Byte(i);
+    block.bytes[static_cast<size_t>(i)][block.count] = signature.Byte(i);
   }
-  block.radii[lane] = radius;
+  block.radii[block.count++] = radius;
+  ++count_;
 }
 
-EngineVector<uint16_t> SignatureScan::Near(const GlyphSignature& glyph, int margin,
-                                           bool wide) const {
+EngineVector<uint16_t> SignatureScan::Near(const GlyphSignature& glyph, int margin, bool wide,
+                                           std::span<const bool> offered) const {
   GlyphLanes glyph_lanes;
   for (int i = 0; i < kSignatureBytes; ++i) {
     glyph_lanes[static_cast<size_t>(i)] = Lanes{} + glyph.Byte(i);
@@ -62,18 +95,14 @@ EngineVector<uint16_t> SignatureScan::Near(const GlyphSignature& glyph, int marg
   const Lanes margins = Lanes{} + static_cast<uint8_t>(margin);
 
   EngineVector<uint16_t> near;
-  for (size_t b = 0; b < blocks_.size(); ++b) {
-    const Block& block = blocks_[b];
+  for (const Block& block : blocks_) {
+    if (!offered[static_cast<size_t>(block.code)]) continue;
     Lanes reach = AddCapped(std::bit_cast<Lanes>(block.radii), margins);
     if (wide) reach = AddCapped(reach, reach >> 1);
-    Lanes distance = TileCosts(block.bytes, glyph_lanes, 0, kTilesToGiveUp);
-    if (!Any(distance <= reach)) continue;
-    distance = AddCapped(distance, TileCosts(block.bytes, glyph_lanes, kTilesToGiveUp, kTiles));
-    const Lanes is_near = distance <= reach;
+    const Lanes is_near = Comparison{block.bytes, glyph_lanes}.Near(reach);
     if (!Any(is_near)) continue;
-    for (size_t lane = 0; lane < kLanes; ++lane) {
-      const size_t place = b * kLanes + lane;
-      if (is_near[lane] != 0 && place < count_) near.push_back(static_cast<uint16_t>(place));
+    for (size_t lane = 0; lane < block.count; ++lane) {
+      if (is_near[lane] != 0) near.push_back(static_cast<uint16_t>(block.first + lane));
     }
   }
   return near;

@@ -14,12 +14,14 @@ GlyphSignature RandomSignature(std::mt19937& random) {
   return signature;
 }
 
-TEST(SignatureScan, NamesExactlyTheNearOnes) {
+TEST(SignatureScan, NamesExactlyTheNearOnesOfOfferedCodes) {
   std::mt19937 random(3);
   for (int round = 0; round < 60; ++round) {
     // From equal to as different as can be, with radii up to the most that a byte holds.
     const GlyphSignature glyph = RandomSignature(random);
     std::vector<std::pair<GlyphSignature, uint8_t>> templates;
+    const auto code = [round](int i) { return i / (round + 1); };
+    constexpr bool kOffered[] = {true, false, true};
     SignatureScan scan;
     for (int i = 0; i < 3 * round; ++i) {
       GlyphSignature other = RandomSignature(random);
@@ -29,12 +31,13 @@ TEST(SignatureScan, NamesExactlyTheNearOnes) {
       }
       other.words[2] &= uint64_t{0xFFFF} << 48;
       templates.push_back({other, random() % 4 == 0 ? 255 : random() % 160});
-      scan.Add(other, templates.back().second);
+      scan.Add(other, templates.back().second, code(i));
     }
     for (const int margin : {0, 22}) {
       for (const bool wide : {false, true}) {
         std::vector<int> expected;
         for (size_t i = 0; i < templates.size(); ++i) {
+          if (!kOffered[code(static_cast<int>(i))]) continue;
           int reach = std::min(templates[i].second + margin, 255);
           if (wide) reach += reach / 2;
           // Beyond what a byte holds all are near.
@@ -42,7 +45,7 @@ TEST(SignatureScan, NamesExactlyTheNearOnes) {
             expected.push_back(static_cast<int>(i));
           }
         }
-        const auto near = scan.Near(glyph, margin, wide);
+        const auto near = scan.Near(glyph, margin, wide, kOffered);
         ASSERT_EQ(std::vector<int>(near.begin(), near.end()), expected) << margin << wide;
       }
     }

@@ -30,6 +30,15 @@ DocLine* DocLinePrevActive(const DocLine& line);
 int32_t ZoneLineSpan(const DocZone& zone);
 DocSpan ZoneWordSpan(const DocZone& zone);
 
+// The cells of a table follow its zone in the page's list. Other zones have none.
+template <typename Use>
+void ForEachTableCell(const DocZone& zone, Use use) {
+  if (!zone.HasLayoutFlags(kTableZone)) return;
+  for (DocZone* cell = zone.next; cell != nullptr && cell->table_id == zone.id; cell = cell->next) {
+    use(*cell);
+  }
+}
+
 // --- Characters ---
 
 std::span<const DocChar> LineCharacters(const DocLine& line);

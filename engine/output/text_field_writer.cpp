@@ -77,11 +77,7 @@ void Writer::Run(std::span<const OutputZone> zones) {
     const DocZone* const zone = DocZoneById(document.page, wanted.zone);
     if (zone == nullptr) continue;
     write(*zone);
-    if (!zone->HasLayoutFlags(kTableZone)) continue;
-    for (const DocZone* cell = zone->next; cell != nullptr && cell->table_id == zone->id;
-         cell = cell->next) {
-      write(*cell);
-    }
+    ForEachTableCell(*zone, write);
   }
   TraceStep(TraceStepCode::kWorkUnit);
 }

@@ -70,11 +70,8 @@ void ColumnsWriter::ZoneRecords() const {
     DocZone* const zone = DocZoneById(page_, request_.zones[i].zone);
     if (zone == nullptr) return;
     VeldZoneRecord(page_, *zone, static_cast<int32_t>(i));
-    if (!zone->HasLayoutFlags(kTableZone) || zone->table_id != zone->id) continue;
-    for (DocZone* cell = zone->next; cell != nullptr && cell->table_id == zone->id;
-         cell = cell->next) {
-      VeldZoneRecord(page_, *cell, kOwnOrder);
-    }
+    if (zone->table_id != zone->id) continue;
+    ForEachTableCell(*zone, [&](DocZone& cell) { VeldZoneRecord(page_, cell, kOwnOrder); });
   }
 }
 
@@ -83,14 +80,11 @@ void ColumnsWriter::VeldListedZones() {
     if (entry.selected != kTextSelected) continue;
     DocZone* const zone = DocZoneById(page_, entry.zone);
     if (zone == nullptr) continue;
-    const bool is_table = zone->HasLayoutFlags(kTableZone);
-    if (!is_table && StateHasAny(EngineState::kOutputCloseRequested)) continue;
-    VeldZone(*zone);
-    if (!is_table) continue;
-    for (DocZone* cell = zone->next; cell != nullptr && cell->table_id == zone->id;
-         cell = cell->next) {
-      VeldZone(*cell);
+    if (!zone->HasLayoutFlags(kTableZone) && StateHasAny(EngineState::kOutputCloseRequested)) {
+      continue;
     }
+    VeldZone(*zone);
+    ForEachTableCell(*zone, [&](DocZone& cell) { VeldZone(cell); });
   }
 }
 

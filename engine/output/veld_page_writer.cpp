@@ -94,11 +94,7 @@ void Writer::VeldZoneRecords() const {
     DocZone* const zone = DocZoneById(page_, request_.zones[i].zone);
     if (zone == nullptr) continue;
     VeldZoneRecord(page_, *zone, static_cast<int32_t>(i));
-    if (!zone->HasLayoutFlags(kTableZone)) continue;
-    for (DocZone* cell = zone->next; cell != nullptr && cell->table_id == zone->id;
-         cell = cell->next) {
-      VeldZoneRecord(page_, *cell, kOwnOrder);
-    }
+    ForEachTableCell(*zone, [&](DocZone& cell) { VeldZoneRecord(page_, cell, kOwnOrder); });
   }
 }
 
@@ -132,18 +128,17 @@ void Writer::VeldZonesInListOrder() {
     if (request_.zones[i].selected != kTextSelected) continue;
     DocZone* const zone = DocZoneById(page_, request_.zones[i].zone);
     if (zone == nullptr) continue;
-    const bool is_table = zone->HasLayoutFlags(kTableZone);
-    if (!is_table && StateHasAny(EngineState::kOutputCloseRequested)) continue;
-    zones_.VeldZoneBody(*zone, static_cast<int32_t>(i));
-    if (!is_table) continue;
-    for (DocZone* cell = zone->next; cell != nullptr && cell->table_id == zone->id;
-         cell = cell->next) {
-      if (cell->table != nullptr) {
-        VeldCell(*cell);
-      } else {
-        zones_.VeldZoneBody(*cell, kOwnOrder);
-      }
+    if (!zone->HasLayoutFlags(kTableZone) && StateHasAny(EngineState::kOutputCloseRequested)) {
+      continue;
     }
+    zones_.VeldZoneBody(*zone, static_cast<int32_t>(i));
+    ForEachTableCell(*zone, [&](DocZone& cell) {
+      if (cell.table != nullptr) {
+        VeldCell(cell);
+      } else {
+        zones_.VeldZoneBody(cell, kOwnOrder);
+      }
+    });
   }
 }
 
