@@ -226,8 +226,8 @@ char32_t OtherCase(char32_t letter) {
   return static_cast<char32_t>(upper != character ? upper : towlower_l(character, unicode));
 }
 
-// What an accented letter takes from its base letter. The accent may be a speck, so the base letter
-// is offered, too, and where its small form has the same shape, that as well.
+// What an accented letter takes from its base letter. An accent above may be a speck, so the base
+// letter is offered, too, and where its small form has the same shape, that as well.
 void AddAccent(PropertyRow& row, const PropertyRow& base, const Accent& accent) {
   const bool is_small = (base.char_class & kSmallLetter) != 0;
   row.base = base.character;
@@ -235,7 +235,7 @@ void AddAccent(PropertyRow& row, const PropertyRow& base, const Accent& accent) 
   row.char_class = base.char_class & kLetterClass;
   row.shape = base.shape & (kNarrow | kOrdinaryWidth | kWide | kLeansRight);
   row.style = base.style;
-  row.role = (base.role & kOfferAltCode) | kReadingSpellings;
+  row.role = base.role & kOfferAltCode;
   row.spellings = {{{base.character}, kReadingSpelling, 0}};
   if (!is_small && (base.role & kOfferAltCode) != 0) {
     row.spellings.push_back({{OtherCase(base.character)}, kReadingSpelling, 0});
@@ -245,6 +245,7 @@ void AddAccent(PropertyRow& row, const PropertyRow& base, const Accent& accent) 
     row.extent = (base.extent & kTopMask) | kBottomUndecided;
     row.pieces = static_cast<uint8_t>(base.pieces + accent.pieces);
   } else {
+    row.role |= kReadingSpellings;
     row.shape |= is_small && has_x_body ? kSeparateParts | kBodyOfXHeight : kSeparateParts;
     row.extent = (is_small ? kTopUndecided : kTopAboveCapital) | (base.extent & kBottomMask);
     const int lost_dots = base.position == kDotPosition ? 1 : 0;

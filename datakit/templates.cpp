@@ -43,7 +43,7 @@ struct Sample {
   bool is_mark = false;  // neither a letter nor a digit
   bool is_pair = false;  // of letters that touch
   bool is_accented = false;
-  bool is_foreign = false;  // to English pages
+  bool is_foreign = false;  // to English, on western pages
   int room = kFarAway;      // distance to the nearest character that looks different
 };
 using Samples = std::vector<Sample>;  // ordered by code, foreign ones last
@@ -79,7 +79,7 @@ void InParallel(size_t count, const std::function<void(size_t)>& work) {
   }
 }
 
-// Most pages need nothing else, whatever their code page. Letters that print as one count, too.
+// Most western pages need nothing else. Letters that print as one count, too.
 bool IsOfEnglish(char32_t drawn, const Character& character) {
   constexpr std::u32string_view kMarks = U"–—‘’“”•";
   return drawn < 0x80 || kMarks.find(drawn) != kMarks.npos ||
@@ -96,6 +96,8 @@ struct SampleSizes {
 };
 
 Samples DrawSamples(const CodePageCharacters& characters, const SampleSizes& sizes) {
+  constexpr int kWesternPage = 1252;
+  const bool is_western = characters.code_page == kWesternPage;
   std::u32string english, foreign, accented;
   std::map<char32_t, const Character*> known;
   TouchingPairs pairs;
@@ -125,7 +127,7 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleSizes& siz
                        .is_mark = (character.info.char_class & kLetterOrDigit) == 0,
                        .is_pair = !character.pairs.empty(),
                        .is_accented = IsAccented(character),
-                       .is_foreign = !IsOfEnglish(sample.character, character)});
+                       .is_foreign = is_western && !IsOfEnglish(sample.character, character)});
   };
   // One by one, so that English letters look the same whatever else the code page has.
   DrawGlyphSamples(TrainingFonts(), english, add, {sizes.plain, sizes.prints, &pairs});
@@ -256,7 +258,8 @@ void PlaceSolidLine(Templates& templates) {
 // English letters don't make room for foreign ones: pages that have none are read as if there were
 // none.
 Templates MakeSet(Samples samples, size_t least_covered, const CodePageCharacters& characters) {
-  constexpr size_t kStep = 7, kForeignStep = 25;
+  constexpr size_t kStep = 25, kStepAmongEnglish = 7;
+  const bool has_foreign = !samples.empty() && samples.back().is_foreign;
   const std::vector<std::span<Sample>> parts = SplitByCode(samples);
   InParallel(parts.size(), [&](size_t i) {
     const Sample& own = parts[i][0];
@@ -264,7 +267,8 @@ Templates MakeSet(Samples samples, size_t least_covered, const CodePageCharacter
       const Sample& other = others[0];
       if (other.is_foreign && !own.is_foreign) continue;
       if (other.code == own.code || characters.LookAlike(other.code, own.code)) continue;
-      MeasureRoom(parts[i], others, own.is_foreign ? kForeignStep : kStep);
+      const bool is_english = has_foreign && !own.is_foreign;
+      MeasureRoom(parts[i], others, is_english ? kStepAmongEnglish : kStep);
     }
   });
   std::vector<Templates> chosen(parts.size());
