@@ -30,6 +30,8 @@ constexpr int kSmallRows = 12;
 
 constexpr int kFarAway = 255;
 
+constexpr int kWesternPage = 1252;
+
 struct Sample {
   int AspectClass() const { return aspect >> 4; }
 
@@ -96,7 +98,6 @@ struct SampleSizes {
 };
 
 Samples DrawSamples(const CodePageCharacters& characters, const SampleSizes& sizes) {
-  constexpr int kWesternPage = 1252;
   const bool is_western = characters.code_page == kWesternPage;
   std::u32string english, foreign, accented;
   std::map<char32_t, const Character*> known;
@@ -345,21 +346,19 @@ Templates HalfLetters(const Templates& whole) {
   return chosen[0];
 }
 
-// How far a template reaches on pages, where these values proved best. Foreign ones reach least: an
-// o with a speck above is rather an o.
-int WrittenRadius(const Sample& sample, SignatureSet set) {
-  constexpr int kMostOfForeign = 26, kMostOfForeignMark = 22;
+// How far a template reaches on western pages, where these values proved best. Those of foreign
+// letters overlap.
+int WesternRadius(const Sample& sample, SignatureSet set) {
+  constexpr int kOfForeignLetter = 38, kOfForeignMark = 22;
   constexpr int kPercentOfPair = 112, kPercentOfMark = 90;
   const int radius = Radius(sample);
-  if (sample.is_foreign) {
-    return std::min(radius, sample.is_mark ? kMostOfForeignMark : kMostOfForeign);
-  }
+  if (sample.is_foreign) return sample.is_mark ? kOfForeignMark : kOfForeignLetter;
   if (sample.is_pair) return radius * kPercentOfPair / 100;
   const bool is_large_mark = sample.is_mark && set == SignatureSet::kMain;
   return is_large_mark ? radius * kPercentOfMark / 100 : radius;
 }
 
-void Write(testkit::DataWriter& writer, const Template& item, SignatureSet set) {
+void Write(testkit::DataWriter& writer, const Template& item, int radius) {
   constexpr int kMostSpread = 3;
   constexpr uint32_t kTellsProportion = 0x80;
   constexpr std::string_view kSolid = ".-_|lI'1\x95\x96\x97";  // only their proportions differ
@@ -369,7 +368,7 @@ void Write(testkit::DataWriter& writer, const Template& item, SignatureSet set) 
   for (int i = 0; i < kSignatureBytes; ++i) writer.U8(item.sample.signature.Byte(i));
   const bool is_solid =
       code < kFirstMultiLetterCode && kSolid.find(static_cast<char>(code)) != kSolid.npos;
-  writer.U8(static_cast<uint32_t>(WrittenRadius(item.sample, set)));
+  writer.U8(static_cast<uint32_t>(radius));
   writer.U8(static_cast<uint32_t>(item.sample.AspectClass() |
                                   std::min(item.aspect_spread, kMostSpread) << 5) |
             (is_solid ? kTellsProportion : 0));
@@ -419,7 +418,11 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
   for (uint32_t slot = 0; slot < sets.size(); ++slot) {
     const Templates& templates = sets[slot];
     writer.U32(slot).U8(kHasTree).U8(kSpare).U16(static_cast<uint32_t>(templates.size()));
-    for (const Template& item : templates) Write(writer, item, static_cast<SignatureSet>(slot));
+    for (const Template& item : templates) {
+      const bool is_western = characters.code_page == kWesternPage;
+      const auto set = static_cast<SignatureSet>(slot);
+      Write(writer, item, is_western ? WesternRadius(item.sample, set) : Radius(item.sample));
+    }
     report << "set " << slot << ": " << templates.size() << " templates" << std::endl;
   }
   ReportByCharacter(sets, characters, report);
