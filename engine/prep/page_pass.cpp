@@ -11,6 +11,7 @@
 #include "engine/prep/header_band.h"
 #include "engine/prep/inverse_blocks.h"
 #include "engine/prep/inverted_zones.h"
+#include "engine/prep/large_type.h"
 #include "engine/prep/layout_hooks.h"
 #include "engine/prep/margin_zones.h"
 #include "engine/prep/mask_steps.h"
@@ -308,6 +309,7 @@ class Pass {
     PictureZonesAbsorbBlankZones();
     ZonesMergeBlankGaps(false);
     ZonesResolveOverlaps();
+    ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
     MeasureZones();
     PrepCheckAbort();

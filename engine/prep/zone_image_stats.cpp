@@ -65,13 +65,6 @@ size_t MedianPlace(std::span<const int32_t> counts) {
   return 0;
 }
 
-// Of the runs along columns.
-int32_t RunMedian(const Bitmap& image, IpRunMeasure measure) {
-  EngineVector<int32_t> counts(static_cast<size_t>(image.height()) + 1);
-  BitmapColumnRunHistogram(image, counts, {.measure = measure, .edge_runs = true});
-  return static_cast<int32_t>(std::max<size_t>(MedianPlace(counts), 1));
-}
-
 // How many lines of text lie below one another at most: the image falls into bands, and the bands
 // into columns of pixels, which cross the lines.
 int32_t LineCrossings(const Bitmap& image, int32_t line_height, const ReductionShifts& shifts) {
@@ -150,11 +143,11 @@ void MeasureLines(int zone, const Bitmap& page, const ReductionShifts& shifts,
   const int32_t x_resolution = CurrentPage().x_resolution;
   int32_t gap = x_resolution >> shifts.x;
   if (stats.run_length <= x_resolution / 20) {
-    gap = std::min(2 * RunMedian(image, IpRunMeasure::kWhite), gap);
+    gap = std::min(2 * ColumnRunMedian(image, IpRunMeasure::kWhite), gap);
   }
   RunLengthClose(image, image, std::min(gap, image.width() - 1));
   MaskKeep(image, shape);
-  const int32_t line_height = RunMedian(image, IpRunMeasure::kBlack);
+  const int32_t line_height = ColumnRunMedian(image, IpRunMeasure::kBlack);
   stats.line_height = line_height << shifts.y;
   stats.line_count = LineCrossings(image, line_height, shifts);
 }
@@ -218,6 +211,12 @@ void MeasureTexture(int zone, ZoneImageStats& stats) {
 }
 
 }  // namespace
+
+int32_t ColumnRunMedian(const Bitmap& image, IpRunMeasure measure) {
+  EngineVector<int32_t> counts(static_cast<size_t>(image.height()) + 1);
+  BitmapColumnRunHistogram(image, counts, {.measure = measure, .edge_runs = true});
+  return static_cast<int32_t>(std::max<size_t>(MedianPlace(counts), 1));
+}
 
 void ZoneImageStatsMeasure(const Bitmap& page, const ReductionShifts& shifts) {
   kStats.ReleaseWith<Release>();

@@ -7,6 +7,7 @@
 
 #include "engine/bitmap/bitmap.h"
 #include "engine/zones/working_resolution.h"
+#include "ipcore/ip_run_measures.h"
 
 namespace dorvane {
 
@@ -31,6 +32,10 @@ const ZoneImageStats* ZoneImageStatsOf(int zone);
 
 // The lines of text in all zones that were measured last; -1 when nobody has looked at the page.
 int ZoneImageStatTotal();
+
+// The median length of the runs along an image's columns, at least 1: how high print is, or how far
+// its lines are apart.
+int32_t ColumnRunMedian(const Bitmap& image, IpRunMeasure measure);
 
 // For a new page.
 void ZoneImageStatsReset();
