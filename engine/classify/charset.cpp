@@ -10,20 +10,19 @@ namespace {
 constexpr int kCyrillic = 1251;
 constexpr int kGreek = 1253;
 
-const CharInfo* Info(int code, const CharFlags CharacterSet::*codes) {
-  const CharacterSet* set = CurrentCharacterSet();
-  if (set == nullptr || code < 0 || code >= kCharCodes || !(set->*codes)[code]) return nullptr;
-  return set->chars[code].exists ? &set->chars[code] : nullptr;
+const CharInfo* InfoAmong(const CharFlags& codes, const CharacterSet& set, int code) {
+  const bool is_there = code >= 0 && code < kCharCodes && codes[code] && set.chars[code].exists;
+  return is_there ? &set.chars[code] : nullptr;
 }
 
 const CharInfo* KnownInfo(int code) {
   const CharacterSet* set = CurrentCharacterSet();
-  if (set == nullptr) return nullptr;
-  return Info(code, set->has_filter ? &CharacterSet::filtered : &CharacterSet::known);
+  return set != nullptr ? InfoAmong(set->Known(), *set, code) : nullptr;
 }
 
 const CharInfo* EnabledInfo(int code) {
-  return Info(code, &CharacterSet::enabled);
+  const CharacterSet* set = CurrentCharacterSet();
+  return set != nullptr ? InfoAmong(set->enabled, *set, code) : nullptr;
 }
 
 template <typename T>

@@ -113,6 +113,7 @@ class Pass {
       PageSplitDetect(bitmaps_);
       return {.end = PassEnd::kEarly};
     }
+    // The page is known already, and has no white text that would change it.
     if (pass == PrepPass::kWhole && options_ == kFindInverted && !bitmaps_.inverse_block_mask) {
       return {.end = PassEnd::kEarly};
     }

@@ -186,12 +186,13 @@ int32_t PointsOf(const ZoneOutline& outline) {
 // gone.
 void OutlineChanged(int32_t points_before, int32_t points) {
   int32_t most = StatusGet(StatusWord::kLongestOutline);
-  if (points < most && points_before < most) return;
-  most = points;
-  for (const ZoneRecord* record : g_table.records) {
-    if (record != nullptr) most = std::max(most, PointsOf(record->outline));
+  if (points_before == most) {
+    most = 0;
+    for (const ZoneRecord* record : g_table.records) {
+      if (record != nullptr) most = std::max(most, PointsOf(record->outline));
+    }
   }
-  StatusSet(StatusWord::kLongestOutline, most);
+  StatusSet(StatusWord::kLongestOutline, std::max(most, points));
 }
 
 void ReleaseRecognition(ZoneRecord& record) {
