@@ -172,8 +172,8 @@ void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others, size
 
 // A template reaches as far as there is room, and the classifier's confidence falls from 1000 in
 // its middle to 240 at its edge. Letters reach out further: what lies between an l and a bracket is
-// far more often an l. Two letters that touch reach no further than the most crowded one, and
-// foreign ones less.
+// far more often an l. Two letters that touch reach no further than the most crowded one. Foreign
+// ones count as reaching less, so that there are more of them.
 int Radius(const Sample& sample) {
   constexpr int kLeast = 36, kLeastOfOthers = 22, kMost = 48, kMostOfForeign = 30;
   constexpr int kOfHalves = 24;
@@ -260,16 +260,16 @@ void PlaceSolidLine(Templates& templates) {
 // none.
 Templates MakeSet(Samples samples, size_t least_covered, const CodePageCharacters& characters) {
   constexpr size_t kStep = 25, kStepAmongEnglish = 7;
-  const bool has_foreign = !samples.empty() && samples.back().is_foreign;
+  const bool is_western = characters.code_page == kWesternPage;
   const std::vector<std::span<Sample>> parts = SplitByCode(samples);
   InParallel(parts.size(), [&](size_t i) {
     const Sample& own = parts[i][0];
+    const size_t step = is_western && !own.is_foreign ? kStepAmongEnglish : kStep;
     for (const std::span<Sample> others : parts) {
       const Sample& other = others[0];
       if (other.is_foreign && !own.is_foreign) continue;
       if (other.code == own.code || characters.LookAlike(other.code, own.code)) continue;
-      const bool is_english = has_foreign && !own.is_foreign;
-      MeasureRoom(parts[i], others, is_english ? kStepAmongEnglish : kStep);
+      MeasureRoom(parts[i], others, step);
     }
   });
   std::vector<Templates> chosen(parts.size());
@@ -346,8 +346,7 @@ Templates HalfLetters(const Templates& whole) {
   return chosen[0];
 }
 
-// How far a template reaches on western pages, where these values proved best. Those of foreign
-// letters overlap.
+// How far a template reaches in the end on western pages, where these values proved best.
 int WesternRadius(const Sample& sample, SignatureSet set) {
   constexpr int kOfForeignLetter = 38, kOfForeignMark = 22;
   constexpr int kPercentOfPair = 112, kPercentOfMark = 90;
@@ -414,12 +413,12 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
   sets.push_back(MakeSet(Unlike(coarse, sets), kLeastCoveredSmall, characters));
   std::ranges::copy(HalfLetters(sets[0]), std::back_inserter(sets[0]));
 
+  const bool is_western = characters.code_page == kWesternPage;
   writer.U32(kVersion).U32(static_cast<uint32_t>(sets.size()));
   for (uint32_t slot = 0; slot < sets.size(); ++slot) {
     const Templates& templates = sets[slot];
     writer.U32(slot).U8(kHasTree).U8(kSpare).U16(static_cast<uint32_t>(templates.size()));
     for (const Template& item : templates) {
-      const bool is_western = characters.code_page == kWesternPage;
       const auto set = static_cast<SignatureSet>(slot);
       Write(writer, item, is_western ? WesternRadius(item.sample, set) : Radius(item.sample));
     }
