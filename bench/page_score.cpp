@@ -3,6 +3,7 @@
 //   page_score                        the drawn pages
 //   page_score NAME...                those with such a name, as "Lato Italic 12"
 //   page_score --languages NAME...    drawn pages in these languages, or without a name in all
+//   page_score --documents KIND...    drawn documents in grey and colour, as ./recognise reads them
 //   page_score SCAN.tif...            scans, as ./recognise reads them. Their true text stands
 //   beside
 //                                     them: SCAN.txt, or SCAN.zones.txt with a line
@@ -19,6 +20,7 @@
 
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
+#include "testkit/document_pages.h"
 #include "testkit/language_pages.h"
 #include "testkit/overlay.h"
 #include "testkit/read_page.h"
@@ -121,15 +123,15 @@ class Report {
   explicit Report(std::string folder) : folder_(std::move(folder)) {}
 
   // As ./recognise does.
-  void ReadWhole(const std::string& group, const std::string& name, const PageScan& scan,
-                 const std::string& truth) {
+  void ReadWhole(const std::vector<std::string>& groups, const std::string& name,
+                 const PageScan& scan, const std::string& truth) {
     MistakePicture picture(scan);
     const auto start = std::chrono::steady_clock::now();
     const PageReading reading = ReadPicture(scan);
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
     const ReadingScore score = ScoreInAnyOrder(truth, reading.text);
     if (!folder_.empty()) picture.Draw(score, reading);
-    Add(group, name, time, score, picture);
+    Add(groups, name, time, score, picture);
   }
 
   void ReadZones(const std::string& group, const std::string& name, const PageScan& scan,
@@ -146,7 +148,7 @@ class Report {
       if (!folder_.empty()) picture.Draw(of_zone, reading);
       score.Add(of_zone);
     }
-    Add(group, name, time, score, picture);
+    Add({group}, name, time, score, picture);
   }
 
   void PrintGroups() const {
@@ -155,28 +157,44 @@ class Report {
   }
 
  private:
-  void Add(const std::string& group, const std::string& name, std::chrono::duration<double> time,
-           const ReadingScore& score, const MistakePicture& picture) {
+  void Add(const std::vector<std::string>& groups, const std::string& name,
+           std::chrono::duration<double> time, const ReadingScore& score,
+           const MistakePicture& picture) {
     std::cout << static_cast<int>(1000 * time.count()) << " ms  ";
     PrintScore(name, score, std::cout);
     if (!folder_.empty()) picture.WritePng(folder_ + "/" + name + ".png");
-    groups_[group].Add(score);
+    for (const std::string& group : groups) groups_[group].Add(score);
   }
 
   std::string folder_;
   std::map<std::string, ReadingScore> groups_;
 };
 
+bool IsWanted(std::string_view name, const std::vector<std::string>& wanted) {
+  return wanted.empty() || std::find(wanted.begin(), wanted.end(), name) != wanted.end();
+}
+
 void ReadLanguages(const std::vector<std::string>& names, Report& report) {
   for (const LanguagePages& language : AllLanguagePages()) {
-    if (!names.empty() && std::find(names.begin(), names.end(), language.name) == names.end()) {
-      continue;
-    }
+    if (!IsWanted(language.name, names)) continue;
     for (const PageState state : {PageState::kClean, PageState::kWorn}) {
       const TextPage page = DrawLanguagePage(language, state);
       const std::string name(language.name);
       report.ReadZones(name, name + (state == PageState::kWorn ? ", worn" : ""),
                        ScanOf(page.image, page.dpi), {{{}, page.Text()}}, {language.language});
+    }
+  }
+}
+
+void ReadDocuments(const std::vector<std::string>& names, Report& report) {
+  for (const DocumentKind& kind : AllDocumentKinds()) {
+    if (!IsWanted(kind.name, names)) continue;
+    for (const DocumentFile& file : kDocumentFiles) {
+      DrawnDocument drawn = DrawDocumentPage(kind, file);
+      const std::string resolution =
+          std::to_string(file.dpi) + " dpi" + (file.jpeg_quality != 0 ? ", JPEG" : "");
+      report.ReadWhole({kind.name, resolution, "documents"}, kind.name + ", " + resolution,
+                       MakePageScan(std::move(drawn.picture)), drawn.text);
     }
   }
 }
@@ -191,8 +209,9 @@ int Main(std::vector<std::string> arguments) {
   const char* data = std::getenv("DORVANE_DATA");  // other data, to compare
   SetHostDataFolder(data != nullptr ? data : DORVANE_SOURCE_DIR "/data");
   Report report(folder);
-  if (!arguments.empty() && arguments[0] == "--languages") {
-    ReadLanguages({arguments.begin() + 1, arguments.end()}, report);
+  if (!arguments.empty() && arguments[0].starts_with("--")) {
+    const auto read = arguments[0] == "--documents" ? ReadDocuments : ReadLanguages;
+    read({arguments.begin() + 1, arguments.end()}, report);
     report.PrintGroups();
     DorvaneQuit();
     return 0;
@@ -210,7 +229,7 @@ int Main(std::vector<std::string> arguments) {
     }
     const std::string name = std::filesystem::path(file).stem();
     const PageScan scan = ImageFile(file).ReadPage(0);
-    report.ReadWhole("scans", name, scan, page.text);
+    report.ReadWhole({"scans"}, name, scan, page.text);
     if (!page.zones.empty()) {
       report.ReadZones("scans, zone by zone", name + ", zone by zone", scan, page.zones);
     }
