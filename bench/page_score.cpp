@@ -240,7 +240,9 @@ int Main(std::vector<std::string> arguments) {
                return page.name.find(name) != std::string::npos;
              });
     };
-    for (const ReadingPage& page : DrawReadingPages(true)) {
+    std::vector<ReadingPage> pages = DrawReadingPages(true);
+    std::ranges::move(DrawHardPages(), std::back_inserter(pages));
+    for (const ReadingPage& page : pages) {
       if (!is_wanted(page)) continue;
       report.ReadZones(kGroupNames[static_cast<int>(page.group)], page.name,
                        ScanOf(page.page.image, page.page.dpi), {{{}, page.page.Text()}});

@@ -22,7 +22,7 @@ using testkit::ReadingScore;
 TEST(Reading, DrawnPagesAreReadAlmostWithoutMistakes) {
   constexpr double kMostWrongPercent[] = {0.3, 0.8, 0.8, 5, 3};
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  std::array<ReadingScore, std::size(testkit::kGroupNames)> scores;
+  std::array<ReadingScore, std::size(kMostWrongPercent)> scores;
   for (const ReadingPage& page :
        testkit::DrawReadingPages(std::getenv("DORVANE_LONG") != nullptr)) {
     const testkit::PageReading reading =
