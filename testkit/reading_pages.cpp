@@ -112,7 +112,7 @@ std::vector<ReadingPage> DrawHardPages() {
     const Wear& wear;
   };
   const TextStyle small_and_heavy = {.points = 8, .weight = 0.15, .tracking = -0.1};
-  const TextStyle faint = {.points = 10, .weight = -0.14};
+  const TextStyle faint = {.points = 10, .weight = -0.17};
   const TextStyle struck = {.points = 11, .weight = 0.2};
   const HardPage kHardPages[] = {
       {Group::kTyped, "Courier Prime Code", "Regular", struck, 150, kRibbon},
