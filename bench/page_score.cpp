@@ -205,9 +205,7 @@ void ReadDocuments(const std::vector<std::string>& names, Report& report) {
     if (!IsWanted(kind.name, names)) continue;
     for (const DocumentFile& file : kDocumentFiles) {
       DrawnDocument drawn = DrawDocumentPage(kind, file);
-      const std::string resolution =
-          std::to_string(file.dpi) + " dpi" + (file.jpeg_quality != 0 ? ", JPEG" : "");
-      report.ReadWhole({kind.name, resolution, "documents"}, kind.name + ", " + resolution,
+      report.ReadWhole({kind.name, file.name, "documents"}, kind.name + ", " + file.name,
                        MakePageScan(std::move(drawn.picture)), drawn.text);
     }
   }

@@ -384,6 +384,24 @@ const Document kMail = {
         {.text = "Paper & Ink Ltd., P.O. Box 1108, Portland, OR 97201", .size = 0.85, .ink = kGrey},
     }};
 
+PixPointer Scanned(Pix* picture) {
+  constexpr float kSkew = 0.01f, kBlur = 0.6f;  // radians and pixels
+  const PixPointer turned(pixRotate(picture, kSkew, L_ROTATE_AREA_MAP, L_BRING_IN_WHITE, 0, 0));
+  L_KERNEL* kernel = makeGaussianKernel(2, 2, kBlur, 1);
+  PixPointer blurred(pixConvolveRGB(turned.get(), kernel));
+  kernelDestroy(&kernel);
+  return blurred;
+}
+
+PixPointer ThroughJpeg(Pix* picture, int quality) {
+  l_uint8* bytes = nullptr;
+  size_t size = 0;
+  pixWriteMemJpeg(&bytes, &size, picture, quality, 0);
+  PixPointer read(pixReadMemJpeg(bytes, size, 0, 1, nullptr, 0));
+  lept_free(bytes);
+  return read;
+}
+
 }  // namespace
 
 const std::vector<DocumentKind>& AllDocumentKinds() {
@@ -398,14 +416,11 @@ const std::vector<DocumentKind>& AllDocumentKinds() {
 
 DrawnDocument DrawDocumentPage(const DocumentKind& kind, const DocumentFile& file) {
   DrawnDocument drawn = Draw(kind.document, file.dpi);
+  if (file.scanned) drawn.picture = Scanned(drawn.picture.get());
   if (file.jpeg_quality != 0) {
-    l_uint8* bytes = nullptr;
-    size_t size = 0;
-    pixWriteMemJpeg(&bytes, &size, drawn.picture.get(), file.jpeg_quality, 0);
-    drawn.picture.reset(pixReadMemJpeg(bytes, size, 0, 1, nullptr, 0));
-    lept_free(bytes);
-    if (!drawn.picture) throw std::runtime_error("no JPEG of the " + kind.name);
+    drawn.picture = ThroughJpeg(drawn.picture.get(), file.jpeg_quality);
   }
+  if (!drawn.picture) throw std::runtime_error("no picture of the " + kind.name);
   pixSetResolution(drawn.picture.get(), file.stated_dpi, file.stated_dpi);
   return drawn;
 }
