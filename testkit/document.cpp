@@ -107,6 +107,14 @@ class Canvas {
     }
   }
 
+  void Bars(int left, int top, int right, int bottom, double width) {
+    constexpr uint64_t kBlackOnes = 0x5A64D9C5A6B3659D;
+    for (int x = left; x < right; ++x) {
+      const int bar = static_cast<int>((x - left) / width);
+      Fill(x, top, x + 1, bottom, (kBlackOnes >> bar % 64 & 1) != 0 ? kBlack : kWhite);
+    }
+  }
+
   void Ink(const GreyImage& ink, int left, int top, Colour colour) {
     for (int y = 0; y < ink.height; ++y) {
       uint32_t* to = Row(top + y) + left;
@@ -138,7 +146,7 @@ class Canvas {
 }  // namespace
 
 DrawnDocument Draw(const Document& document, int dpi) {
-  constexpr double kScreenPitch = 1.2;
+  constexpr double kScreenPitch = 1.2, kBarWidth = 1.1;
   const auto pixels = [&](double points) {
     return static_cast<int>(std::lround(points * dpi / 72));
   };
@@ -169,9 +177,11 @@ DrawnDocument Draw(const Document& document, int dpi) {
       canvas.Fill(place.left, place.top, place.Right(), place.Bottom(),
                   place.part.ground.value_or(document.paper));
     }
-    if (place.part.is_screened) {
+    if (place.part.filling == Filling::kDots) {
       canvas.Screen(place.left, place.top, place.Right(), place.Bottom(), *place.part.ground,
                     kScreenPitch * dpi / 72);
+    } else if (place.part.filling == Filling::kBars) {
+      canvas.Bars(place.left, place.top, place.Right(), place.Bottom(), kBarWidth * dpi / 72);
     }
     canvas.Ink(place.page.ink, place.left, place.top, place.part.ink.value_or(document.ink));
     std::ranges::remove_copy(place.part.text + '\n', std::back_inserter(drawn.text), '*');
