@@ -74,7 +74,8 @@ void ReadDocuments(unsigned first, unsigned step, unsigned end, unsigned& curren
 
 TEST(RandomPages, AreReadWithoutAFaultAndEachForItself) {
   const bool all = std::getenv("DORVANE_LONG") != nullptr;
-  const unsigned documents = all ? 7'000 : 17;
+  // Among the few stands one that the engine once broke off at.
+  const unsigned first = all ? 0 : 10, end = all ? 7'000 : 27;
   const unsigned readers = all ? std::max(1U, std::thread::hardware_concurrency()) : 1;
   // Each reader is a process of its own, and tells where it is.
   void* shared = mmap(nullptr, readers * sizeof(unsigned), PROT_READ | PROT_WRITE,
@@ -85,7 +86,7 @@ TEST(RandomPages, AreReadWithoutAFaultAndEachForItself) {
   for (unsigned reader = 0; reader < readers; ++reader) {
     processes.push_back(fork());
     if (processes.back() != 0) continue;
-    ReadDocuments(reader, readers, documents, current[reader]);
+    ReadDocuments(first + reader, readers, end, current[reader]);
     std::fflush(nullptr);
     _exit(HasFailure() ? 1 : 0);
   }

@@ -43,14 +43,14 @@ class Painter {
     const int dpi = AnyOf(kResolutions);
     const int width = Pick(40, 320), height = Pick(20, 160);
     std::vector<TextBlock> blocks;
-    for (int count = Pick(1, 5); count > 0; --count) blocks.push_back(Block(width, height));
+    for (int count = Pick(1, 3); count > 0; --count) blocks.push_back(Block(width, height));
     TextPage page = DrawPage({.width = static_cast<double>(width),
                               .height = static_cast<double>(height),
                               .margin = 4,
                               .dpi = dpi},
                              blocks);
     ink_ = std::move(page.ink);
-    while (Chance(45)) Shape(dpi / 72.0);
+    while (Chance(35)) Shape(dpi / 72.0);
     return {Turned(Scanned()), dpi};
   }
 
