@@ -1,10 +1,13 @@
 #include "host/document_output.h"
 
 #include "engine/api/page_text.h"
+#include "engine/api/session.h"
 #include "engine/document/page_document.h"
 #include "engine/output/html_parts.h"
 #include "engine/output/pdf_document.h"
 #include "engine/runtime/settings.h"
+#include "host/engine_start.h"
+#include "host/fault_guard.h"
 #include "host/streams.h"
 
 namespace dorvane {
@@ -68,6 +71,17 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session)
 }
 
 HostResult DocumentOutput::Finish() {
+  auto result = HostResult::kPageTextFailed;
+  const WorkEnd end = RunGuarded([&] {
+    result = WriteEnd();
+    EndSession();
+  });
+  if (end == WorkEnd::kDone) return result;
+  AbandonEngine(end);
+  return Fail("the document is not complete");
+}
+
+HostResult DocumentOutput::WriteEnd() {
   if (is_in_body_) {
     stream_ << kHtmlEnd << std::flush;
     return stream_ ? HostResult::kOk : Fail("can't write the document");
