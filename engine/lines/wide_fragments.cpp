@@ -1,17 +1,13 @@
 // Text and the bars that touch it: rules, underlines, the edges of tables and boxes. A bar joins a
 // whole phrase into one fragment. Two passes take such fragments apart, one over the zone's
 // fragments before there are lines, and one over finished lines, which know where an underline is.
-//
-// Taking a bar out cuts the letters that it runs through. Where there is text right above and below
-// the cut, the ink between the two belonged to a letter and is put back.
 #include <algorithm>
 #include <cmath>
 #include <iterator>
 #include <numbers>
 #include <utility>
 
-#include "engine/bitmap/morphology.h"
-#include "engine/bitmap/raster_op.h"
+#include "engine/lines/bar_cut.h"
 #include "engine/lines/fragment_split.h"
 #include "engine/lines/line_passes.h"
 #include "engine/lines/rule_segments.h"
@@ -21,22 +17,6 @@ namespace dorvane {
 namespace {
 
 constexpr int32_t kLeastPieceWidth = 3;
-
-// Ink of the text, and of the rest of the fragment where it closes vertical gaps shorter than
-// `gap`.
-Bitmap RestoreStrokes(const Bitmap& text, const Bitmap& rest, int gap) {
-  Bitmap restored = BitmapCloneBlank(text);
-  MorphCloseVLine(text, restored, gap);
-  RasterOp(rest, restored, RasterOpCode::kAnd);
-  RasterOp(text, restored, RasterOpCode::kOr);
-  return restored;
-}
-
-void DrawAll(const FragmentVector& fragments, const FragmentBox& box, Bitmap& bitmap) {
-  for (const SmartFragmentPointer& fragment : fragments) {
-    FragmentDrawInto(*fragment, bitmap, {.x0 = box.left, .y0 = box.top});
-  }
-}
 
 // The pieces of a fragment that has been redrawn.
 FragmentVector ExtractPieces(const Bitmap& image, const Fragment& whole, const RegionQuery& owner,
@@ -51,22 +31,6 @@ FragmentVector ExtractPieces(const Bitmap& image, const Fragment& whole, const R
     piece.row_offset = whole.row_offset;
     return ExtractAnswer::kKeep;
   });
-}
-
-// The text parts with whole letters again.
-FragmentVector WideFragmentRebuild(const RegionQuery& owner, Fragment& fragment,
-                                   const FragmentVector& text, const FragmentVector& bars) {
-  int32_t bar_height = 0;
-  for (const SmartFragmentPointer& bar : bars) {
-    bar_height = std::max(bar_height, bar->box.Height());
-  }
-  Bitmap rest = FragmentToBitmap(fragment);
-  DrawAll(bars, fragment.box, rest);
-  Bitmap text_image = BitmapForBox(fragment.box);
-  DrawAll(text, fragment.box, text_image);
-  RasterOp(text_image, rest, RasterOpCode::kAndNot);
-  return ExtractPieces(RestoreStrokes(text_image, rest, bar_height + 3), fragment, owner,
-                       kLeastPieceWidth);
 }
 
 void FileRuleSegment(const Fragment& bar, int zone_id) {
@@ -95,15 +59,9 @@ bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const BarSizes&
     return false;
   }
   FragmentVector bars = RunListExtract(RunGraphShape(graph, RunLabel::kBar), builder.query);
-  RunGraphTrimFeet(graph);
-  FragmentVector text = RunListExtract(
-      RunGraphShape(graph, RunLabel::kShort), builder.query, [](const Fragment& piece) {
-        return piece.box.Width() < kLeastPieceWidth ? ExtractAnswer::kDrop : ExtractAnswer::kKeep;
-      });
-  // A hairline that is just too short for a bar is neither.
-  if (bars.empty() && text.empty()) return false;
-
-  text = WideFragmentRebuild(builder.query, fragment, text, bars);
+  if (bars.empty()) return false;
+  FragmentVector text =
+      ExtractPieces(CutBarsOut(fragment, bars), fragment, builder.query, kLeastPieceWidth);
   for (const SmartFragmentPointer& bar : bars) FileRuleSegment(*bar, builder.zone_id);
   MoveToEnd(bars, builder.rules);
   MoveToEnd(text, builder.working);
@@ -171,12 +129,8 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
   }
   const int gap = static_cast<int>(thickness / static_cast<double>(bars.size()) + 2.0);
 
-  Bitmap bar_image = BitmapForBox(fragment.box);
-  DrawAll(bars, fragment.box, bar_image);
-  Bitmap text_image = FragmentToBitmap(fragment);
-  RasterOp(bar_image, text_image, RasterOpCode::kAndNot);
-  FragmentVector found = ExtractPieces(RestoreStrokes(text_image, bar_image, gap), fragment,
-                                       builder.query, std::min(sizes.piece_width, gap - 1));
+  FragmentVector found = ExtractPieces(CutBarsOut(fragment, bars), fragment, builder.query,
+                                       std::min(sizes.piece_width, gap - 1));
   MoveToEnd(found, pieces);
   MoveToEnd(bars, rules);
   return true;
