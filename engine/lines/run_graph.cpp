@@ -56,6 +56,12 @@ int32_t ThinFirstBar(const RunGraph& graph) {
   return -1;
 }
 
+// Letters are no wider on average than a 12th of an inch, even when some of them touch.
+bool IsOfLetters(const RunGraph& graph, int32_t row, const BarSizes& sizes) {
+  const auto runs = static_cast<int32_t>(graph.Row(static_cast<size_t>(row)).size()) - 1;
+  return runs > 1 && RowInk(graph, row) <= 2 * sizes.near_rows * runs;
+}
+
 // A row of ink that thins out gradually above a single long run is the rounded side of a larger
 // shape, not text on a bar.
 bool RunGraphKeepWhole(const RunGraph& graph, const BarSizes& sizes) {
@@ -73,6 +79,7 @@ bool RunGraphKeepWhole(const RunGraph& graph, const BarSizes& sizes) {
       least_row = row;
     }
   }
+  if (IsOfLetters(graph, least_row, sizes)) return false;
   if (least > most / 2) return true;
   for (int32_t row = least_row - 1; row >= std::max(least_row - distance, 0); --row) {
     const int32_t ink = RowInk(graph, row);
