@@ -61,8 +61,8 @@ TEST(WideFragmentPass, TakesTheRuleOutAndLeavesWholeLetters) {
 // Coarse scans have it: a rule of one row, and feet on most of it.
 TEST(WideFragmentPass, TakesAThinRuleOffWideFeet) {
   const std::string rule(42, '#');
-  const std::string stems = "..##.....##.....##.....##.....##.....##...";
-  const std::string feet = "######.######.######.######.######.######.";
+  const std::string stems = ".###....###....###....###....###....###...";
+  const std::string feet = "#####..#####..#####..#####..#####..#####..";
   Zone zone(testkit::BitmapFromArt({stems, stems, stems, stems, stems, feet, feet, rule}), 100);
   WideFragmentPass(zone.builder);
   EXPECT_EQ(zone.builder.rules.size(), 1u);
