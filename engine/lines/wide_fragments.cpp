@@ -5,6 +5,7 @@
 #include <cmath>
 #include <iterator>
 #include <numbers>
+#include <optional>
 #include <utility>
 
 #include "engine/lines/bar_cut.h"
@@ -166,30 +167,47 @@ LettersAlong FindLettersAlong(const FragmentList& line, FragmentList::const_iter
   return letters;
 }
 
+// The baseline is that of the middle of the line; skewed text stands elsewhere towards the ends.
+int32_t BaselineAt(const LineBuilder& builder, const LineRecord& line, int32_t column) {
+  const double slope = std::tan(builder.skew * std::numbers::pi / 180);
+  const int32_t middle = (line.box.left + line.box.right) / 2;
+  return line.references.baseline + static_cast<int32_t>(slope * (middle - column));
+}
+
 // The underline of a short word is no wider than a letter may be. It is known by the letters that
-// stand on it, at least two, and by the flat foot that it gives to those it touches.
-void LineShortUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
-  constexpr int32_t kFlatness = 6;
+// stand on it, at least two, and by the flat foot that it gives to those it touches. When it
+// touches them all, it's what lies below the baseline all along a fragment too wide for a letter.
+std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, const LineRecord& line,
+                                                 FragmentList::const_iterator place,
+                                                 int32_t letter_width) {
   const int32_t x_height = line.references.x_height;
-  const int32_t letter_width = builder.params.x_resolution * x_height / builder.params.y_resolution;
+  const FragmentBox& box = (*place)->box;
+  UnderlineSizes sizes = {.least_run = letter_width, .piece_width = x_height / 6, .flatness = 6};
+  const LettersAlong letters = FindLettersAlong(line.main, place, x_height / 2);
+  if (letters.count >= 2 && letters.highest_foot < box.bottom &&
+      letters.lowest_foot - letters.highest_foot <= x_height / 4) {
+    sizes.rows = {letters.highest_foot + 1, box.bottom};
+    sizes.least_width = (letters.right - letters.left) * 3 / 4;
+    return sizes;
+  }
+  if (box.Width() < letter_width * 3 / 2 || box.Height() < x_height) return std::nullopt;
+  sizes.rows = {BaselineAt(builder, line, (box.left + box.right) / 2) + 1, box.bottom};
+  sizes.least_width = box.Width() * 3 / 4;
+  return sizes;
+}
+
+void LineShortUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
+  const int32_t letter_width =
+      builder.params.x_resolution * line.references.x_height / builder.params.y_resolution;
   if (letter_width < kLeastPieceWidth) return;
   FragmentList pieces;
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
     Fragment& fragment = **place;
     if (fragment.box.Width() < letter_width) continue;
-    const LettersAlong letters = FindLettersAlong(line.main, place, x_height / 2);
-    if (letters.count < 2 || letters.highest_foot >= fragment.box.bottom ||
-        letters.lowest_foot - letters.highest_foot > x_height / 4) {
-      continue;
-    }
-    const UnderlineSizes sizes = {.rows = {letters.highest_foot + 1, fragment.box.bottom},
-                                  .least_width = (letters.right - letters.left) * 3 / 4,
-                                  .least_run = letter_width,
-                                  .piece_width = x_height / 6,
-                                  .flatness = kFlatness};
+    const auto sizes = FindShortUnderline(builder, line, place, letter_width);
     FragmentList bars;
-    if (!UnderlineSplitFragment(builder, fragment, sizes, pieces, bars)) continue;
+    if (!sizes || !UnderlineSplitFragment(builder, fragment, *sizes, pieces, bars)) continue;
     for (const SmartFragmentPointer& bar : bars) FileRuleSegment(*bar, builder.zone_id);
     line.rules.splice(line.rules.end(), bars);
     line.main.erase(place);
@@ -206,14 +224,10 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
   const LineReferences& references = line.references;
   const int32_t x_height = references.x_height;
   const UnderlineSizes sizes = {
-      .rows = {references.baseline - x_height / 3, references.bottom},
+      .rows = {references.top, references.bottom},
       .least_width = std::max(x_resolution, x_resolution * x_height * 5 / y_resolution),
       .least_run = x_resolution * x_height / y_resolution,
       .piece_width = x_height / 6};
-
-  // The baseline is that of the middle of the line; skewed text stands elsewhere towards the ends.
-  const double slope = std::tan(builder.skew * std::numbers::pi / 180);
-  const int32_t middle = (line.box.left + line.box.right) / 2;
 
   FragmentList pieces;
   for (auto next = line.main.begin(); next != line.main.end();) {
@@ -221,10 +235,10 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
     Fragment& fragment = **place;
     const int64_t width = fragment.box.Width();
     const int64_t height = fragment.box.Height();
-    const double rise =
-        std::min(slope * (middle - fragment.box.left), slope * (middle - fragment.box.right));
     UnderlineSizes own = sizes;
-    own.rows.top += static_cast<int32_t>(rise);
+    own.rows.top = std::min(BaselineAt(builder, line, fragment.box.left),
+                            BaselineAt(builder, line, fragment.box.right)) -
+                   x_height / 3;
     if (width > sizes.least_width && width * y_resolution > height * x_resolution * 4 &&
         width * height < kLargestArea &&
         UnderlineSplitFragment(builder, fragment, own, pieces, line.rules)) {
