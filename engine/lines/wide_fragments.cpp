@@ -102,11 +102,12 @@ void TakeFramesOut(LineBuilder& builder) {
 
 // How an underline of a line looks.
 struct UnderlineSizes {
-  RowRange rows;          // where it lies
-  int32_t least_width;    // of the whole bar,
-  int32_t least_run;      // and of each of its runs
-  int32_t piece_width;    // the most that is asked of a piece of text
-  int32_t flatness = 20;  // how much wider than high it is
+  RowRange rows = {};       // where it lies
+  int32_t least_width = 0;  // of the whole bar,
+  int32_t least_run = 0;    // and of each of its runs
+  int32_t piece_width = 0;  // the most that is asked of a piece of text
+  int32_t reach = 0;        // the row that it must reach
+  int32_t flatness = 20;    // how much wider than high it is
 };
 
 // Adds what is left of the letters to `pieces` and the bars to the line's rules. False when there
@@ -119,7 +120,7 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
   FragmentVector bars = FragmentExtractLongRuns(fragment, sizes.rows, sizes.least_run);
   std::erase_if(bars, [&](const SmartFragmentPointer& bar) {
     const int32_t width = bar->box.Width();
-    return width < sizes.least_width ||
+    return width < sizes.least_width || bar->box.bottom < sizes.reach ||
            width * y_resolution < bar->box.Height() * x_resolution * sizes.flatness;
   });
   if (bars.empty()) return false;
@@ -191,7 +192,9 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
     return sizes;
   }
   if (box.Width() < letter_width * 3 / 2 || box.Height() < x_height) return std::nullopt;
-  sizes.rows = {BaselineAt(builder, line, (box.left + box.right) / 2) + 1, box.bottom};
+  const int32_t baseline = BaselineAt(builder, line, (box.left + box.right) / 2);
+  sizes.rows = {baseline - x_height / 4, box.bottom};
+  sizes.reach = baseline + std::max(x_height / 16, 1);
   sizes.least_width = box.Width() * 3 / 4;
   return sizes;
 }

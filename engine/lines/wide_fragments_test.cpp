@@ -116,7 +116,9 @@ TEST(LineUnderlinePass, CutsTheUnderlineOffTheLetters) {
     const char* text;
     size_t first, last;  // underlined characters
     int distance;        // from the baseline; a short word shows by the letters that stand free
-  } cases[] = {{"some of these words are underlined", 11, 28, 0}, {"this is why we ask", 6, 8, 3}};
+  } cases[] = {{"some of these words are underlined", 11, 28, 0},
+               {"this is why we ask", 6, 8, 3},
+               {"a word in between", 5, 6, 0}};
   for (const auto& [text, first, last, distance] : cases) {
     TextPage page = testkit::DrawText(text, {.points = 12});
     const auto top = static_cast<int32_t>(page.chars[0].baseline) + distance;
