@@ -14,10 +14,10 @@
 #include <vector>
 
 #include "host/dorvane.h"
-#include "host/page_driver.h"
 #include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
+#include "hostkit/picture_job.h"
 
 namespace dorvane {
 namespace {
@@ -263,15 +263,13 @@ void ReadPage(const ImageFile& file, int32_t number, const Options& options,
   uint32_t result;
   {
     ProgressLine progress(file.path());
-    result = RecognisePage({.page = page.Handle(),
-                            .checker = nullptr,
-                            .callback = ProgressLine::OnProgress,
-                            .context = &progress,
-                            .letters = document == nullptr ? &letters : nullptr,
-                            .has_dots = false,
-                            .document = document,
-                            .finds_zones = options.zones.empty(),
-                            .straightens = !options.letters});
+    PageJob job = PictureJob(page, document == nullptr ? &letters : nullptr);
+    job.callback = ProgressLine::OnProgress;
+    job.context = &progress;
+    job.document = document;
+    job.finds_zones = options.zones.empty();
+    job.straightens = !options.letters;
+    result = RecognisePage(job);
   }
   if (g_interrupted != 0 || !std::cout) return;  // Main reports that nobody takes the text
   const std::string problem = document != nullptr ? document->TakeProblem() : "";

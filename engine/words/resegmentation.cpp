@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/classify/charset.h"
+#include "engine/classify/reading_listener.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/reseg_context.h"
@@ -185,7 +186,7 @@ class Search {
   void ReadUnsureAgain();
 
   bool Evaluate();  // true: the search is over
-  bool LexiconKnows(const EngineVector<ResegChunk*>& chunks);
+  bool LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average);
   void LinkLetters(const EngineVector<ResegChunk*>& chunks);
 
   void Refine(const EngineVector<ResegChunk*>& chunks, EngineVector<int>& confidences);
@@ -463,11 +464,15 @@ void Search::LinkLetters(const EngineVector<ResegChunk*>& chunks) {
   context_.word.letters = next;
 }
 
-bool Search::LexiconKnows(const EngineVector<ResegChunk*>& chunks) {
+bool Search::LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average) {
   LinkLetters(chunks);
   const WordVerdict verdict = VerifyWordScore(context_.word, mode_);
+  const bool is_known = (verdict.flags & kMatchedLexicon) != 0;
+  if (ReadingListener* listener = CurrentReadingListener()) {
+    listener->OnRowJudged(context_.word, average, is_known);
+  }
   context_.word.letters = nullptr;
-  return (verdict.flags & kMatchedLexicon) != 0;
+  return is_known;
 }
 
 bool Search::Evaluate() {
@@ -490,7 +495,7 @@ bool Search::Evaluate() {
   const int average = paths_.Last(0).average;
   if (lowest > threshold_ && average >= kGoodPath) return true;
   if (lowest > 0 && (threshold_ < 350 || threshold_ - lowest < 200) && chunks.size() >= kLongWord &&
-      LexiconKnows(chunks)) {
+      LexiconKnows(chunks, average)) {
     return true;
   }
   if (passes_ >= kMostPasses) return true;
@@ -693,7 +698,7 @@ void Search::Commit() {
     });
     if (!is_valid) continue;
     if (first_valid == kNone) first_valid = path;
-    if (LexiconKnows(chunks)) {
+    if (LexiconKnows(chunks, paths_.Last(path).average)) {
       context_.word.flags &= ~kMatchedLexicon;
       LinkLetters(chunks);
       return;
