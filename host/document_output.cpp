@@ -95,10 +95,14 @@ bool DocumentOutput::WritePdfPage() {
          PdfPageResourcesWrite(stream) == 0;
 }
 
-// Tables without a border arrange text. Those without a width have a printed line in each row,
-// which may be wider here than its columns, and even than the window.
+// Tables without a border arrange text. Those with space between their cells are text columns; a
+// column by itself leaves room for a headline that is a little wider here than in print. Those
+// without a width have a printed line in each row, which may be wider here than its columns, and
+// even than the window.
 constexpr std::string_view kPageStyles =
+    "TABLE[border=\"0\"] { border-collapse: separate }\n"
     "TABLE[border=\"0\"], TABLE[border=\"0\"] > * > TR > TD { border-style: none }\n"
+    "TABLE[cellspacing=\"10\"] > * > TR > TD:only-child > DIV { margin-right: -10% }\n"
     "TABLE[border=\"0\"][cellspacing=\"0\"]:not([style]) { width: max-content }\n"
     "TABLE[border=\"0\"][cellspacing=\"0\"]:not([style]) TD { box-sizing: border-box; "
     "white-space: nowrap; padding-right: 4pt }\n";
