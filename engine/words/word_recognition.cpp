@@ -235,6 +235,16 @@ bool NeedsOtherCuts(const WordChunk& word) {
   return false;
 }
 
+// Whether letters that touch were read as one, and not well.
+bool HasDoubtfulPair(const WordChunk& word) {
+  constexpr int kSurePair = 700;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const Guess* guess = letter->guesses;
+    if (guess != nullptr && !guess->IsSingleChar() && guess->confidence < kSurePair) return true;
+  }
+  return false;
+}
+
 bool AsksForItsLettersAgain(const WordChunk& word) {
   if ((word.flags & kKeepLetters) != 0) return true;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -374,6 +384,7 @@ void WordRecognizeStage(WordChunk*& word, int mode) {
     case kFirstRun:
       word->flags |= kSegmented;
       SegmentWord(*word, mode);
+      if (HasDoubtfulPair(*word)) WordResegment(*word, mode);
       break;
     case kLaterRun:
       RecognizeWaitingWord(*word);
