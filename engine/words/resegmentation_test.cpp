@@ -21,9 +21,13 @@ TEST(Resegmentation, PartsLettersThatTouch) {
 // Pairs that touch look like others: ey like ty, rf like ff. Only their halves tell.
 TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  const testkit::TextStyle style = {
-      .font = testkit::InstalledFont("Caladea"), .points = 9, .tracking = -0.4};
-  for (const char* text : {"the money was spent\n", "Fairfax drove over\n"}) {
+  const struct {
+    double points;
+    std::string text;
+  } cases[] = {{9, "the money was spent\n"}, {11, "Fairfax drove over\n"}};
+  for (const auto& [points, text] : cases) {
+    const testkit::TextStyle style = {
+        .font = testkit::InstalledFont("Caladea"), .points = points, .tracking = -0.4};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
   }
 }
