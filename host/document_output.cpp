@@ -94,12 +94,11 @@ bool DocumentOutput::WritePdfPage() {
 }
 
 // Tables without a border arrange text. Those without a width have a printed line in each row,
-// which may be wider here than its columns. And of pictures there are no files.
+// which may be wider here than its columns.
 constexpr std::string_view kPageStyles =
     "TABLE[border=\"0\"], TABLE[border=\"0\"] > * > TR > TD { border-style: none }\n"
-    "TABLE[border=\"0\"][cellspacing=\"0\"]:not([style]) TD { white-space: nowrap; padding-right: "
-    "4pt }\n"
-    "IMG { display: none }\n";
+    "TABLE[border=\"0\"][cellspacing=\"0\"]:not([style]) TD { box-sizing: border-box; "
+    "white-space: nowrap; padding-right: 4pt }\n";
 
 // The document may know fonts better from page to page, so each page has a style sheet of its own.
 void WritePageStyles(std::string_view styles, const std::string& page, std::ostream& stream) {

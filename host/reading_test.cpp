@@ -141,5 +141,24 @@ TEST(Reading, DashesDoNotGetLost) {
   DorvaneQuit();
 }
 
+// What is thin beside the headline is no dirt. The line is also read upside down, as too few of its
+// letters show which way up they stand.
+TEST(Reading, SmallPrintStaysWholeBesideLargeType) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle small = {.font = testkit::InstalledFont("Lato"), .points = 8},
+                           large = {.font = testkit::InstalledFont("Lato", "Bold"), .points = 20};
+  const auto without_spaces = [](std::string text) {
+    std::erase(text, ' ');
+    return text;
+  };
+  for (const std::string text : {"3.5 kilos. Limit: six.", "1 , 2 , 3 only"}) {
+    const testkit::TextPage page =
+        testkit::DrawPage({}, {{.runs = {{text + "  ", small}, {"Sale", large}}}});
+    EXPECT_EQ(without_spaces(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text),
+              without_spaces(text + "Sale\n"));
+  }
+  DorvaneQuit();
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -43,14 +43,6 @@ char32_t PlainMark(char32_t code) {
     case U'—':
     case U'\u00AD':
       return U'-';
-    case U'ș':  // the code page only has these with a cedilla
-      return U'ş';
-    case U'ț':
-      return U'ţ';
-    case U'Ș':
-      return U'Ş';
-    case U'Ț':
-      return U'Ţ';
     default:
       return code;
   }

@@ -105,8 +105,12 @@ void PruneGuesses(Letter& letter) {
   }
 }
 
-// Some Vietnamese letters keep the accent that the templates have found.
+// Some Vietnamese letters keep the accent that the templates have found, and an i its dot when they
+// see nothing else.
 bool KeepsItsAccent(const Letter& letter) {
+  constexpr int kClearDot = 700;
+  const Guess& first = *letter.guesses;
+  if (first.FirstCode() == 'i' && first.next == nullptr && first.confidence >= kClearDot) return true;
   constexpr std::array kCodes = {22, 23, 24, 26, 27, 29, 30};
   return std::find(kCodes.begin(), kCodes.end(), letter.guesses->FirstCode()) != kCodes.end();
 }

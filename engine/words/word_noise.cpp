@@ -46,47 +46,6 @@ Guess* FindSingle(const Letter& letter, uint32_t char_class) {
   return guess;
 }
 
-// --- Specks ---
-
-// Dirt in a word: too little ink for any character. What lies within the box of a letter may have
-// broken off it.
-class SpeckTest {
- public:
-  explicit SpeckTest(const WordChunk& word)
-      : word_(word),
-        stroke_(word.line != nullptr ? word.line->references.median_stroke_width : 0) {}
-
-  bool operator()(const Blob& blob) const { return IsTiny(blob) && StandsApart(blob); }
-
- private:
-  // Even a small full stop fills most of a square of the stroke's width.
-  bool IsTiny(const Blob& blob) const {
-    constexpr int kThinnestStroke = 5;  // thinner print has dots as small as specks
-    return stroke_ >= kThinnestStroke && 3 * int64_t{blob.pixel_count} < stroke_ * stroke_;
-  }
-
-  bool StandsApart(const Blob& blob) const {
-    for (const Blob* other = word_.blobs; other != nullptr; other = other->next) {
-      if (other == &blob) continue;
-      const Rect &a = blob.box, &b = other->box;
-      const int across = std::max(a.left - b.right, b.left - a.right);
-      const int down = std::max(a.top - b.bottom, b.top - a.bottom);
-      if (std::max(across, down) <= 1) return false;
-    }
-    return true;
-  }
-
-  const WordChunk& word_;
-  int64_t stroke_;
-};
-
-bool IsOfSpecks(const WordChunk& word) {
-  const SpeckTest is_speck(word);
-  const Blob* blob = word.blobs;
-  while (blob != nullptr && is_speck(*blob)) blob = blob->next;
-  return blob == nullptr;
-}
-
 // --- Bullets ---
 
 bool StartsWithBullet(const TextLineRec& line) {
@@ -353,7 +312,6 @@ bool IsDotOfRow(const WordChunk& word) {
 }
 
 bool IsNoise(WordChunk& word, int mode) {
-  if (word.blobs != nullptr && IsOfSpecks(word)) return true;
   if (IsAloneInItsPart(word)) return false;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
@@ -372,22 +330,6 @@ bool WordNoiseTest(WordChunk& word, int mode) {
   if (IsNoise(word, mode)) return true;
   word.marks |= kBlobLetterSize;
   return false;
-}
-
-void DropSpecks(WordChunk& word) {
-  if (IsOfSpecks(word)) return;
-  const SpeckTest is_speck(word);
-  word.box = {};
-  for (Blob** link = &word.blobs; *link != nullptr;) {
-    Blob* blob = *link;
-    if (is_speck(*blob)) {
-      *link = blob->next;
-      BlobFree(blob);
-    } else {
-      BoxUnion(word.box, blob->box);
-      link = &blob->next;
-    }
-  }
 }
 
 void WordNoiseReset() {

@@ -10,7 +10,6 @@
 #include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/resegmentation.h"
-#include "engine/words/word_noise.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zone_text_lines.h"
@@ -341,7 +340,6 @@ void SegmentWord(WordChunk& word, int mode) {
   word.letters = nullptr;
   const LetterLimits limits = LetterLimitsFor(word, mode);
   const bool is_leader = (word.marks & kLeaderWord) != 0;
-  if (!is_leader) DropSpecks(word);
   const bool is_word = is_leader || WordBlobCount(word) <= kNoWord;
   Letter** end = &word.letters;
   for (Blob* start = word.blobs; start != nullptr;) {

@@ -175,17 +175,16 @@ WordRun RunOnce(WordChunk*& word, int mode) {
     word->state = kWaitingForLines;
     return WordRun::kWaitsForLines;
   }
+  if (was_last) {
+    word->state = kReady;
+    return CountFinished(*word);
+  }
   if (word->pass_count >= MostPasses()) {
-    if (was_last) return WordRun::kFinishNextTime;
     word->state = kWaitingForEnd;
     return WordRun::kLimitReached;
   }
   word->retry_line = word->retry_line == 0 ? static_cast<uint16_t>(PreparedLineCount() + kMoreLines)
                                            : kNoRetryLine;
-  if (was_last) {
-    word->state = kReady;
-    return CountFinished(*word);
-  }
   word->state = kWaitingForMore;
   return WordRun::kWaits;
 }
