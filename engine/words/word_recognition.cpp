@@ -10,6 +10,7 @@
 #include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/resegmentation.h"
+#include "engine/words/touching_marks.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zone_text_lines.h"
@@ -346,7 +347,10 @@ void SegmentWord(WordChunk& word, int mode) {
     start = SegmentLetter(word, *start, limits, end)->next;
     if (!is_word) break;
   }
-  if (is_word && !is_leader) JoinBrokenLetters(word, limits);
+  if (is_word && !is_leader) {
+    JoinBrokenLetters(word, limits);
+    PartTouchingMarks(word, mode);
+  }
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     MarkStackedPieces(*letter);
   }
