@@ -22,6 +22,7 @@ inline constexpr int kFinalRun = 2;
 using WordPass = void (*)(WordChunk*& word, int mode);
 
 struct WordStage {
+  const char* name;
   WordPass pass;
   uint32_t required;  // all of them
   uint32_t skipped_by;
