@@ -1,6 +1,7 @@
 // Whole pages through the module: their text must come out.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <iostream>
 #include <set>
@@ -138,6 +139,19 @@ TEST(Reading, DashesDoNotGetLost) {
         testkit::DrawText("The first gate broke — nobody knew why — and fell.", {}, dpi);
     EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, dpi)).text,
               "The first gate broke - nobody knew why - and fell.\n");
+  }
+  DorvaneQuit();
+}
+
+// So is an upright bar, though it may pass for an I.
+TEST(Reading, BarsDoNotGetLost) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  for (const double points : {9, 11, 14}) {
+    const testkit::TextPage page =
+        testkit::DrawText("Tea | Coffee | Milk and sugar", {.points = points});
+    std::string text = testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text;
+    std::ranges::replace(text, 'I', '|');
+    EXPECT_EQ(text, "Tea | Coffee | Milk and sugar\n") << points;
   }
   DorvaneQuit();
 }

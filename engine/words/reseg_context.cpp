@@ -8,6 +8,7 @@
 
 #include "engine/bitmap/morphology.h"
 #include "engine/classify/charset.h"
+#include "engine/classify/font_table.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/estimate.h"
@@ -73,6 +74,7 @@ void SetLetterClasses(const TextLineRec& line, ResegContext& context) {
 }
 
 bool IsItalic(const WordChunk& word) {
+  if (const FontRecord* font = FontRecordGet(word.font_id)) return (font->flags & kFontItalic) != 0;
   int readings = 0;
   int italic = 0;
   ForEachLetter(word, [&](const Letter& letter) {
