@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <iostream>
+#include <iterator>
 #include <set>
 
 #include "hostkit/host_setup.h"
@@ -12,6 +13,7 @@
 #include "testkit/read_page.h"
 #include "testkit/reading_pages.h"
 #include "testkit/reading_score.h"
+#include "testkit/wear.h"
 
 namespace dorvane {
 namespace {
@@ -152,6 +154,28 @@ TEST(Reading, BarsDoNotGetLost) {
     std::string text = testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text;
     std::ranges::replace(text, 'I', '|');
     EXPECT_EQ(text, "Tea | Coffee | Milk and sugar\n") << points;
+  }
+  DorvaneQuit();
+}
+
+// A zone that lies askew, and the lines of an open book. Letters are found where they are printed.
+TEST(Reading, LinesNeedNotRunLevel) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const testkit::ReadingPage straight = testkit::DrawReadingPages(false).front();
+  for (const testkit::Wear& wear : {testkit::Wear{.skew = 3}, testkit::Wear{.curve = 60}}) {
+    const testkit::TextPage page = testkit::Worn(straight.page, wear, 1);
+    const testkit::PageReading reading = testkit::ReadPage(testkit::ScanOf(page.image, page.dpi));
+    EXPECT_LE(testkit::ScoreReading(page.Text(), reading.text).WrongPercent(), 0.5);
+    const auto stands_in_place = [&page](const ReadLetter& letter) {
+      const int x = (letter.box.left + letter.box.right) / 2;
+      const int y = (letter.box.top + letter.box.bottom) / 2;
+      return std::ranges::any_of(page.chars, [x, y](const testkit::TrueChar& truth) {
+        return truth.box.left <= x && x <= truth.box.right && truth.box.top <= y &&
+               y <= truth.box.bottom;
+      });
+    };
+    const auto in_place = std::ranges::count_if(reading.letters, stands_in_place);
+    EXPECT_GE(in_place * 100, std::ssize(reading.letters) * 98);
   }
   DorvaneQuit();
 }
