@@ -180,6 +180,7 @@ class Pass {
     has_dense_ink_ = SolidMaskBuild(bitmaps_.page_level3_solid, bitmaps_.page_level3, params_,
                                     finds_zones ? SolidOutline::kAsFound : SolidOutline::kSmoothed,
                                     bitmaps_.solid_mask);
+    has_dense_ink_ |= SolidMaskAddBars(image_, params_, bitmaps_);
     has_dense_ink_ |= PictureZonesType14ToMask(bitmaps_.solid_mask);
     masks_.solid = has_dense_ink_;
     if (has_dense_ink_) {
