@@ -9,6 +9,7 @@
 #include "host/host_log.h"
 #include "host/ink_marks.h"
 #include "host/language_setup.h"
+#include "host/romanian.h"
 #include "host/streams.h"
 #include "host/veld_parser.h"
 #include "host/vietnamese.h"
@@ -107,13 +108,16 @@ class LetterMaker {
         container_(container),
         y_resolution_(y_resolution),
         warnings_(warnings),
-        is_vietnamese_(page.GetEnabledLanguages()[static_cast<size_t>(HostLanguage::kVietnamese)] ==
-                       1) {}
+        is_vietnamese_(IsEnabled(HostLanguage::kVietnamese)),
+        is_romanian_(IsEnabled(HostLanguage::kRomanian)) {}
 
   void AddZone(const VELD_TZONE& zone);
   void HandOver();
 
  private:
+  bool IsEnabled(HostLanguage language) const {
+    return page_.GetEnabledLanguages()[static_cast<size_t>(language)] == 1;
+  }
   void StartLine(const VELD_TZONE& zone, const VELD_STLINE& line);
   void AddLetter(const VELD_CBOX& box);
   void AddLeader(const VELD_CBOX& box);
@@ -132,7 +136,7 @@ class LetterMaker {
   CLetterCont& container_;
   const int32_t y_resolution_;
   std::FILE* const warnings_;
-  const bool is_vietnamese_;
+  const bool is_vietnamese_, is_romanian_;
 
   std::vector<LETTER> letters_;  // spaces are letters here, too
   int32_t zone_index_ = 0;
@@ -197,7 +201,8 @@ void LetterMaker::AddLetter(const VELD_CBOX& box) {
   letter.y = ToWord(box.box.top);
   letter.width = ToWord(box.box.Width());
   letter.height = ToWord(box.box.Height());
-  SetCharacter(Simplified(ToUnicode(box.character, is_vietnamese_)), letter);
+  const char16_t character = ToUnicode(box.character, is_vietnamese_);
+  SetCharacter(Simplified(is_romanian_ ? CommaForCedilla(character) : character), letter);
   letter.confidence =
       letter.code == kUnknownCharacter ? kUnknownConfidence : static_cast<uint8_t>(box.confidence);
   letter.baseline = FindBaseline(box, letter);
