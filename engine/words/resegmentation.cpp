@@ -19,6 +19,7 @@ namespace dorvane {
 namespace {
 
 constexpr int kReadable = 400;
+constexpr int kDoubtful = 500;
 constexpr int kGoodLetter = 700;
 constexpr int kGoodPath = 470;  // what its letters must be worth on average
 constexpr int kFirst = 1000;    // scores of queued work
@@ -515,7 +516,11 @@ bool Search::Evaluate() {
   threshold_ = (passes_ == 0 ? confidence_sum_ * 7 / 10 : confidence_sum_ / 2) / (letters + 1);
   const int lowest = *std::min_element(confidences.begin(), confidences.end());
   const int average = paths_.Last(0).average;
-  if (lowest > threshold_ && average >= kGoodPath) return true;
+  if (lowest > threshold_ && average >= kGoodPath) {
+    // In a word that no lexicon knows a doubtful letter may be two.
+    if (lowest >= kDoubtful || passes_ > 1 || LexiconKnows(chunks, average)) return true;
+    threshold_ = kDoubtful;
+  }
   if (lowest > 0 && (threshold_ < 350 || threshold_ - lowest < 200) && chunks.size() >= kLongWord &&
       LexiconKnows(chunks, average)) {
     return true;
@@ -581,7 +586,7 @@ void Search::Refine(const EngineVector<ResegChunk*>& chunks, EngineVector<int>& 
     }
     if (weakest == chunks.size()) return;
     const int confidence = confidences[weakest];
-    if (confidence >= kReadable || confidence > threshold_) return;
+    if (confidence > threshold_) return;
     if (turn > 0 && confidence > 0 && LetterTopConfidence(chunks[previous]->letter) == 0) return;
     previous = weakest;
     ResegChunk& chunk = *chunks[weakest];
@@ -720,6 +725,8 @@ void Search::Commit() {
     });
     if (!is_valid) continue;
     if (first_valid == kNone) first_valid = path;
+    // No word of the lexicons is worth letters that read much worse.
+    if (4 * paths_.Last(path).average < 3 * paths_.Last(first_valid).average) break;
     if (LexiconKnows(chunks, paths_.Last(path).average)) {
       context_.word.flags &= ~kMatchedLexicon;
       LinkLetters(chunks);
