@@ -65,7 +65,8 @@ class Preparation {
   int Run() {
     if (Has(kDotMatrix | kInvert | kTurnClockwise | kTurnCounter)) g_state.is_page_prepared = false;
     if (Has(kTurnClockwise | kTurnCounter)) RowBandReset();
-    if (Has(kDotMatrix | kHeaderBand)) ReadCoarsely();
+    if (Has(kTurnClockwise | kTurnCounter | kTurnHalf)) ForgetPrint();
+    if (Has(kDotMatrix | kHeaderBand) || g_state.has_dots) ReadCoarsely();
     if (PageIsKnownClean()) Drop(kTestHeaderBand);
     if (Has(kFindZones)) ForgetPageData();
     if (const int error = ChangeImage()) return error;
@@ -92,6 +93,12 @@ class Preparation {
 
   static void ReadCoarsely() {
     SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kCoarse));
+  }
+
+  // What looks rough one way may look clean the other.
+  static void ForgetPrint() {
+    TextureStateReset();
+    SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kNormal));
   }
 
   int ChangeImage() {
