@@ -100,6 +100,21 @@ TEST(Reading, PagesMayLieAnyWay) {
   DorvaneQuit();
 }
 
+// Its pixels are twice as high as wide.
+TEST(Reading, AFaxMayLieOnItsSide) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "The wheel stopped again.\nNobody knew why.\n";
+  const testkit::TextPage page = testkit::DrawText(text, {.points = 14}, 200);
+  testkit::PageImage fax(page.image.width, page.image.height / 2);
+  for (int y = 0; y < fax.height; ++y) {
+    std::copy_n(page.image.Row(2 * y), page.image.stride, fax.Row(y));
+  }
+  PageScan scan = testkit::ScanOf(QuarterTurned(fax), 200);
+  scan.info.x_resolution = 100;
+  EXPECT_EQ(testkit::ReadPicture(std::move(scan)).text, text);
+  DorvaneQuit();
+}
+
 TEST(Reading, APageMayHaveTwoLanguages) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string english = "The wheel stopped, and then began to move again.\n";

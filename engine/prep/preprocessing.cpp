@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/auto_zones.h"
 #include "engine/prep/page_changes.h"
@@ -115,6 +116,15 @@ class Preparation {
     return DotJoinPass(page);
   }
 
+  // Pixels that are not square lie on their sides after a quarter turn.
+  static int TurnImage(PageTurn turn) {
+    if (const int error = PageOrientationTransform(turn)) return error;
+    const PageRecord& page = CurrentPage();
+    SetRecognitionResolution(page.x_resolution, page.y_resolution);
+    PageLinesInit();
+    return 0;
+  }
+
   int Turn() {
     const PrepOption turns = options_ & (kTurnClockwise | kTurnCounter | kTurnHalf);
     PageTurn turn = PageTurn::kHalf;
@@ -132,8 +142,7 @@ class Preparation {
       default:
         return Result(EngineError::kPreprocessingRefused);
     }
-    if (const int error = PageOrientationTransform(turn)) return error;
-    PageLinesInit();
+    if (const int error = TurnImage(turn)) return error;
     ZoningMaskFree();
     if (turn == PageTurn::kHalf) {
       ZonesAfterRotate180();
@@ -173,8 +182,7 @@ class Preparation {
   PassResult TurnedPass() {
     options_ = options_ & kAfterTurn;
     RowBandReset();
-    if (const int error = PageOrientationTransform(PageTurn::kClockwise)) return {.error = error};
-    PageLinesInit();
+    if (const int error = TurnImage(PageTurn::kClockwise)) return {.error = error};
     SkewStateReset();
     Straighten(true);
     ForgetPageData();
