@@ -10,6 +10,7 @@
 #include "host/host_log.h"
 #include "host/ink_marks.h"
 #include "host/language_setup.h"
+#include "host/romanian.h"
 #include "host/streams.h"
 #include "host/veld_parser.h"
 #include "host/vietnamese.h"
@@ -116,13 +117,16 @@ class LetterMaker {
         origin_(image.origin),
         container_(container),
         warnings_(warnings),
-        is_vietnamese_(page.GetEnabledLanguages()[static_cast<size_t>(HostLanguage::kVietnamese)] ==
-                       1) {}
+        is_vietnamese_(IsEnabled(HostLanguage::kVietnamese)),
+        is_romanian_(IsEnabled(HostLanguage::kRomanian)) {}
 
   void AddZone(const VELD_TZONE& zone);
   void HandOver();
 
  private:
+  bool IsEnabled(HostLanguage language) const {
+    return page_.GetEnabledLanguages()[static_cast<size_t>(language)] == 1;
+  }
   void StartLine(const VELD_TZONE& zone, const VELD_STLINE& line);
   void AddLetter(const VELD_CBOX& box);
   void AddLeader(const VELD_CBOX& box);
@@ -143,7 +147,7 @@ class LetterMaker {
   const PageOrigin origin_;
   CLetterCont& container_;
   std::FILE* const warnings_;
-  const bool is_vietnamese_;
+  const bool is_vietnamese_, is_romanian_;
 
   std::vector<LETTER> letters_;  // spaces are letters here, too
   int32_t zone_index_ = 0;
@@ -209,7 +213,8 @@ void LetterMaker::AddLetter(const VELD_CBOX& box) {
   letter.y = ToWord(box.box.top);
   letter.width = ToWord(box.box.Width());
   letter.height = ToWord(box.box.Height());
-  SetCharacter(Simplified(ToUnicode(box.character, is_vietnamese_)), letter);
+  const char16_t character = ToUnicode(box.character, is_vietnamese_);
+  SetCharacter(Simplified(is_romanian_ ? CommaForCedilla(character) : character), letter);
   letter.confidence =
       letter.code == kUnknownCharacter ? kUnknownConfidence : static_cast<uint8_t>(box.confidence);
   letter.baseline = FindBaseline(box, letter);

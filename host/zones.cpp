@@ -11,6 +11,7 @@
 #include "engine/zones/zone_calls.h"
 #include "host/host_log.h"
 #include "host/language_setup.h"
+#include "host/romanian.h"
 
 namespace dorvane {
 namespace {
@@ -33,7 +34,9 @@ std::string CharactersOfSet(PageHandle page, uint32_t character_set) {
   std::string codes;
   for (const char16_t character : characters) {
     uint8_t code = 0;
-    if (ChrConvUnicode2CP(character, CurrentCodePage(), &code) != 0 || code == 0) continue;
+    if (ChrConvUnicode2CP(CedillaForComma(character), CurrentCodePage(), &code) != 0 || code == 0) {
+      continue;
+    }
     codes += static_cast<char>(code);
     if (codes.size() == kMostFilterCharacters) break;
   }

@@ -43,14 +43,6 @@ char32_t PlainMark(char32_t code) {
     case U'—':
     case U'\u00AD':
       return U'-';
-    case U'ș':  // the code page only has these with a cedilla
-      return U'ş';
-    case U'ț':
-      return U'ţ';
-    case U'Ș':
-      return U'Ş';
-    case U'Ț':
-      return U'Ţ';
     default:
       return code;
   }
@@ -92,8 +84,8 @@ struct Piece {
 };
 
 // Cuts the text that was read where going on elsewhere in the true text explains it better. A jump
-// costs as much as this many wrong characters, so that no single word goes astray.
-constexpr int kJumpPrice = 8;
+// costs as much as this many wrong characters: less than a table's cell that is out of its row.
+constexpr int kJumpPrice = 2;
 std::vector<Piece> PiecesInReadOrder(std::u32string_view truth, std::u32string_view read) {
   const auto begins_word = [](std::u32string_view text, size_t i) {
     return i == 0 || IsWhite(text[i - 1]);

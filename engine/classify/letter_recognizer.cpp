@@ -11,6 +11,7 @@
 #include "engine/classify/look_alikes.h"
 #include "engine/classify/net_opinion.h"
 #include "engine/classify/net_passes.h"
+#include "engine/classify/reading_listener.h"
 #include "engine/classify/signature_classifier.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/classify/word.h"
@@ -104,8 +105,12 @@ void PruneGuesses(Letter& letter) {
   }
 }
 
-// Some Vietnamese letters keep the accent that the templates have found.
+// Some Vietnamese letters keep the accent that the templates have found, and an i its dot when they
+// see nothing else.
 bool KeepsItsAccent(const Letter& letter) {
+  constexpr int kClearDot = 700;
+  const Guess& first = *letter.guesses;
+  if (first.FirstCode() == 'i' && first.next == nullptr && first.confidence >= kClearDot) return true;
   constexpr std::array kCodes = {22, 23, 24, 26, 27, 29, 30};
   return std::find(kCodes.begin(), kCodes.end(), letter.guesses->FirstCode()) != kCodes.end();
 }
@@ -136,6 +141,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   CommaPeriodDecision(letter);
   if (StatusGet(StatusWord::kCodePage) == kCyrillicCodePage) ConfusableLetterNet(letter);
   PruneGuesses(letter);
+  if (ReadingListener* listener = CurrentReadingListener()) listener->OnLetterRead(word, letter);
   return FirstConfidence(letter);
 }
 

@@ -103,6 +103,17 @@ TEST(DashPercent, DashesThatTouchAreOneLongOne) {
   EXPECT_EQ(dash->box.right, 57);
 }
 
+TEST(DashPercent, DashesNarrowerThanALetterAreHyphens) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  LineOfWords words({{"a", "\x97", "b", "\x96", "c", "\x96", "d"}});
+  Letter* dash = words.line().first_word->letters->next->next->next->next->next;
+  dash->box.right = dash->box.left + 19;
+  EXPECT_EQ(words.Read(),
+            "a-b-c\x96"
+            "d");
+}
+
 TEST(DashPercent, NoQuotesJoinAcrossAnUnreadLetter) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
@@ -113,6 +124,28 @@ TEST(DashPercent, NoQuotesJoinAcrossAnUnreadLetter) {
   unread->next->box.left = unread->box.left;
   DashPercentPass(words.line());
   EXPECT_EQ(WordLetterCount(word), 4);
+}
+
+// The Russian letter of a soft sign and a stem, whose ink doesn't touch.
+TEST(DashPercent, StemsJoinTheirSoftSign) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  StatusSet(StatusWord::kCodePage, 1251);
+  const struct {
+    std::string stem;  // empty: not read
+    int width;
+    const char* expected;
+  } cases[] = {
+      {"|", 5, "\xFB"},         {"\xF2", 15, "\xFB"},      // a narrow "т" is a stem with serifs
+      {"", 15, "\xFB"},         {"\xF2", 24, "\xFC\xF2"},  // a true one
+      {"\xE3", 15, "\xFC\xE3"},                            // "г" is as narrow: "деньги"
+  };
+  for (const auto& c : cases) {
+    LineOfWords words({{"\xFC", c.stem}});
+    Letter& stem = *words.line().first_word->letters->next;
+    stem.box.right = stem.box.left + c.width;
+    stem.piece_count = 1;
+    EXPECT_EQ(words.Read(), c.expected);
+  }
 }
 
 // Three words: "aa" from 0 to 37, "b" from 60 to 77 and "c" from 100 to 117, all down to row 130.

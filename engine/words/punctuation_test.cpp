@@ -175,6 +175,20 @@ TEST_F(Punctuation, TopsOfLettersWithAccents) {
   EXPECT_EQ(LetterCorrectedTop(letter, "i"), letter.box.top);
 }
 
+// Vietnamese letters have two, one above the other or side by side.
+TEST_F(Punctuation, NoMarkIsTheTopOfALetter) {
+  const TextPage plain = DrawText("o");
+  for (const char* text : {"ö", "ố", "ổ", "ộ"}) {
+    const TextPage page = DrawText(text, {.font = testkit::InstalledFont("DejaVu Serif", "Book")});
+    DrawnLine line(page);
+    line.ReadTruly(page);
+    Letter& letter = *line.word(0)->letters;
+    letter.flags |= kStackedPieces;
+    const int32_t top = LetterCorrectedTop(letter, "\xF6");
+    EXPECT_NEAR(page.chars[0].baseline - top, plain.chars[0].box.Height(), 3) << text;
+  }
+}
+
 // Letters that re-segmentation has made, in a line with capitals from row 80, small letters from
 // 90, the baseline at 110 and descenders to 118.
 TEST_F(Punctuation, LettersOffTheirLinesLoseConfidence) {

@@ -428,16 +428,19 @@ int32_t LetterCorrectedTop(const Letter& letter, std::string_view text) {
   if (letter.combs->next == nullptr) {
     return box.top + (AnyHasShape(text, kBodyOfXHeight) ? height >> 3 : height >> 4);
   }
-  // What ends as high as the uppermost piece lies above the body.
-  int32_t mark_bottom = box.bottom;
+  // What ends as high as the uppermost piece lies above the body, and so does a second mark below it.
+  int32_t mark_bottom = box.bottom, tallest = 0;
   for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
     mark_bottom = std::min(mark_bottom, comb->blob->box.bottom);
+    tallest = std::max(tallest, comb->blob->box.Height());
   }
   const int32_t level = ((height + 1) >> 3) + 1;
   int32_t top = box.bottom;
   for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
     const Rect& piece = comb->blob->box;
-    if (std::abs(piece.bottom - mark_bottom) > level) top = std::min(top, piece.top);
+    const bool is_mark =
+        2 * piece.Height() <= tallest || std::abs(piece.bottom - mark_bottom) <= level;
+    if (!is_mark) top = std::min(top, piece.top);
   }
   return top;
 }
