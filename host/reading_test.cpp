@@ -81,6 +81,62 @@ TEST(Reading, EveryLanguageIsRead) {
   DorvaneQuit();
 }
 
+testkit::PageImage QuarterTurned(const testkit::PageImage& image) {
+  testkit::PageImage turned(image.height, image.width);
+  for (int y = 0; y < image.height; ++y) {
+    for (int x = 0; x < image.width; ++x) turned.Set(image.height - 1 - y, x, image.Get(x, y));
+  }
+  return turned;
+}
+
+// Whichever way a page lies in the scanner, it's read, and its letters tell where they are there.
+TEST(Reading, PagesMayLieAnyWay) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  std::vector<std::pair<testkit::TextPage, HostLanguage>> pages;
+  pages.emplace_back(testkit::DrawReadingPages(false)[0].page, HostLanguage::kEnglish);
+  for (const testkit::LanguagePages& language : testkit::AllLanguagePages()) {
+    if (language.language != HostLanguage::kRussian) continue;
+    pages.emplace_back(testkit::DrawLanguagePage(language, PageState::kClean), language.language);
+  }
+  for (const auto& [page, language] : pages) {
+    const testkit::PageReading upright =
+        testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi), {language});
+    std::vector<HostRect> boxes;
+    for (const ReadLetter& letter : upright.letters) boxes.push_back(letter.box);
+    testkit::PageImage image = page.image;
+    for (int quarters = 1; quarters < 4; ++quarters) {
+      SCOPED_TRACE(quarters);
+      const int32_t height = image.height;
+      image = QuarterTurned(image);
+      const testkit::PageReading turned =
+          testkit::ReadPicture(testkit::ScanOf(image, page.dpi), {language});
+      EXPECT_EQ(turned.text, upright.text);
+      ASSERT_EQ(turned.letters.size(), boxes.size());
+      for (size_t i = 0; i < boxes.size(); ++i) {
+        HostRect& box = boxes[i];
+        box = {height - box.bottom, box.left, height - box.top, box.right};
+        EXPECT_EQ(turned.letters[i].box, box) << upright.letters[i].text;
+      }
+    }
+  }
+  DorvaneQuit();
+}
+
+// Its pixels are twice as high as wide.
+TEST(Reading, AFaxMayLieOnItsSide) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "The wheel stopped again.\nNobody knew why.\n";
+  const testkit::TextPage page = testkit::DrawText(text, {.points = 14}, 200);
+  testkit::PageImage fax(page.image.width, page.image.height / 2);
+  for (int y = 0; y < fax.height; ++y) {
+    std::copy_n(page.image.Row(2 * y), page.image.stride, fax.Row(y));
+  }
+  PageScan scan = testkit::ScanOf(QuarterTurned(fax), 200);
+  scan.info.x_resolution = 100;
+  EXPECT_EQ(testkit::ReadPicture(std::move(scan)).text, text);
+  DorvaneQuit();
+}
+
 TEST(Reading, APageMayHaveTwoLanguages) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string english = "The wheel stopped, and then began to move again.\n";
