@@ -3,9 +3,12 @@
 //   page_score                        the drawn pages
 //   page_score NAME...                those with such a name, as "Lato Italic 12"
 //   page_score --languages NAME...    drawn pages in these languages, or without a name in all
-//   page_score SCAN.tif...            scans whose true text stands beside them: SCAN.zones.txt (for
-//                                     each zone a line [left,top,right,bottom], then its lines) or
-//                                     SCAN.txt
+//   page_score --documents KIND...    drawn documents in grey and colour, as ./recognise reads them
+//   page_score SCAN.tif...            scans, as ./recognise reads them. Beside each stands its true
+//                                     text: SCAN.txt, or SCAN.zones.txt with a line
+//                                     [left,top,right,bottom] before the text of each zone. Then it
+//                                     is also read zone by zone, which tells about its letters
+//                                     alone.
 //   page_score --pictures FOLDER ...  also draws the mistakes over each page
 #include <chrono>
 #include <filesystem>
@@ -16,6 +19,7 @@
 
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
+#include "testkit/document_pages.h"
 #include "testkit/language_pages.h"
 #include "testkit/overlay.h"
 #include "testkit/read_page.h"
@@ -31,26 +35,31 @@ struct TrueZone {
   std::string text;
 };
 
+struct TruePage {
+  std::string text;
+  std::vector<TrueZone> zones;  // none when only the text is known
+};
+
 std::string ReadFile(const std::filesystem::path& path) {
   std::ifstream file(path);
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
-std::vector<TrueZone> TrueZonesOf(std::filesystem::path scan) {
-  const std::string whole = ReadFile(scan.replace_extension(".txt"));
-  if (!whole.empty()) return {{{}, whole}};
-  std::vector<TrueZone> zones;
+TruePage TruePageOf(std::filesystem::path scan) {
+  TruePage page = {ReadFile(scan.replace_extension(".txt")), {}};
+  if (!page.text.empty()) return page;
   std::ifstream file(scan.replace_extension(".zones.txt"));
   for (std::string line; std::getline(file, line);) {
     HostRect area;
     if (std::sscanf(line.c_str(), "[%d,%d,%d,%d]", &area.left, &area.top, &area.right,
                     &area.bottom) == 4) {
-      zones.push_back({{area}, {}});
-    } else if (!zones.empty()) {
-      zones.back().text += line + '\n';
+      page.zones.push_back({{area}, {}});
+    } else if (!page.zones.empty()) {
+      page.zones.back().text += line + '\n';
+      page.text += line + '\n';
     }
   }
-  return zones;
+  return page;
 }
 
 std::string ToUtf8(std::u32string_view text) {
@@ -59,24 +68,63 @@ std::string ToUtf8(std::u32string_view text) {
   return result;
 }
 
-// Boxes the letters of each mistake and writes the true text above them.
-void DrawMistakes(Overlay& picture, const ReadingScore& score, const PageReading& reading) {
-  const std::u32string read = ComparedText(reading.text);
-  const auto letter_at = [&](size_t place) {
-    const auto spaces = std::count_if(read.begin(), read.begin() + static_cast<ptrdiff_t>(place),
-                                      [](char32_t code) { return code == U' ' || code == U'\n'; });
-    return std::min(place - static_cast<size_t>(spaces), reading.letters.size() - 1);
-  };
-  if (reading.letters.empty()) return;
-  for (const ReadingMistake& mistake : score.mistakes) {
-    const size_t first = letter_at(mistake.read_place);
-    const size_t end = std::max(letter_at(mistake.read_place + mistake.read.size()), first + 1);
-    for (size_t i = first; i < std::min(end, reading.letters.size()); ++i) {
-      const HostRect& box = reading.letters[i].box;
-      picture.Box({box.left, box.top, box.right, box.bottom}, kRed);
+// The page as the engine got it, with its mistakes drawn over it: their letters in boxes, and above
+// them the true text and what was read.
+class MistakePicture {
+ public:
+  explicit MistakePicture(const PageScan& scan)
+      : x_scale_(scan.x_scale), y_scale_(scan.y_scale), overlay_(ImageOf(scan)) {}
+
+  void Draw(const ReadingScore& score, const PageReading& reading) {
+    if (reading.letters.empty()) return;
+    const std::u32string read = ComparedText(reading.text);
+    const auto letter_at = [&](size_t place) {
+      const auto spaces =
+          std::count_if(read.begin(), read.begin() + static_cast<ptrdiff_t>(place),
+                        [](char32_t code) { return code == U' ' || code == U'\n'; });
+      return std::min(place - static_cast<size_t>(spaces), reading.letters.size() - 1);
+    };
+    for (const ReadingMistake& mistake : score.mistakes) {
+      const size_t first = letter_at(mistake.read_place);
+      const size_t last = std::min(mistake.read_place + mistake.read.size(), read.size());
+      const size_t end = std::max(letter_at(last), first + 1);
+      for (size_t i = first; i < std::min(end, reading.letters.size()); ++i) {
+        overlay_.Box(OnScan(reading.letters[i].box), kRed);
+      }
+      const Rect box = OnScan(reading.letters[first].box);
+      overlay_.Label(box.left, box.top, ToUtf8(mistake.truth) + "/" + ToUtf8(mistake.read), kBlue);
     }
-    const HostRect& box = reading.letters[first].box;
-    picture.Label(box.left, box.top, ToUtf8(mistake.truth) + "/" + ToUtf8(mistake.read), kBlue);
+  }
+
+  void WritePng(const std::string& path) const { overlay_.WritePng(path); }
+
+ private:
+  static PageImage ImageOf(const PageScan& scan) {
+    PageImage image(scan.info.width, scan.info.height);
+    for (int y = 0; y < image.height; ++y) {
+      std::copy_n(scan.bits.data() + y * scan.info.row_bytes, image.stride, image.Row(y));
+    }
+    return image;
+  }
+
+  Rect OnScan(const HostRect& box) const {
+    const auto scaled = [](int32_t at, double scale) { return static_cast<int32_t>(at * scale); };
+    return {scaled(box.left, x_scale_), scaled(box.top, y_scale_), scaled(box.right, x_scale_),
+            scaled(box.bottom, y_scale_)};
+  }
+
+  double x_scale_, y_scale_;
+  Overlay overlay_;
+};
+
+// A page that can't be read is one without text.
+template <class Read>
+PageReading ReadingOf(const Read& read) {
+  try {
+    return read();
+  } catch (const std::runtime_error& error) {
+    std::cout << error.what() << "  ";
+    return {};
   }
 }
 
@@ -84,28 +132,33 @@ class Report {
  public:
   explicit Report(std::string folder) : folder_(std::move(folder)) {}
 
-  void Read(const std::string& group, const std::string& name, const PageScan& scan,
-            const std::vector<TrueZone>& zones,
-            const std::vector<HostLanguage>& languages = {HostLanguage::kEnglish}) {
+  // As ./recognise does.
+  void ReadWhole(const std::vector<std::string>& groups, const std::string& name,
+                 const PageScan& scan, const std::string& truth) {
+    MistakePicture picture(scan);
+    const auto start = std::chrono::steady_clock::now();
+    const PageReading reading = ReadingOf([&] { return ReadPicture(scan); });
+    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+    const ReadingScore score = ScoreInAnyOrder(truth, reading.text);
+    if (!folder_.empty()) picture.Draw(score, reading);
+    Add(groups, name, time, score, picture);
+  }
+
+  void ReadZones(const std::vector<std::string>& groups, const std::string& name,
+                 const PageScan& scan, const std::vector<TrueZone>& zones,
+                 const std::vector<HostLanguage>& languages = {HostLanguage::kEnglish}) {
     ReadingScore score;
-    PageImage image(scan.info.width, scan.info.height);
-    for (int y = 0; y < image.height; ++y) {
-      std::copy_n(scan.bits.data() + y * scan.info.row_bytes, image.stride, image.Row(y));
-    }
-    Overlay picture(image);
-    double seconds = 0;
+    MistakePicture picture(scan);
+    std::chrono::duration<double> time = {};
     for (const TrueZone& zone : zones) {
       const auto start = std::chrono::steady_clock::now();
-      const PageReading reading = ReadPage(scan, zone.area, languages);
-      seconds += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+      const PageReading reading = ReadingOf([&] { return ReadPage(scan, zone.area, languages); });
+      time += std::chrono::steady_clock::now() - start;
       const ReadingScore of_zone = ScoreReading(zone.text, reading.text);
-      if (!folder_.empty()) DrawMistakes(picture, of_zone, reading);
+      if (!folder_.empty()) picture.Draw(of_zone, reading);
       score.Add(of_zone);
     }
-    std::cout << static_cast<int>(1000 * seconds) << " ms  ";
-    PrintScore(name, score, std::cout);
-    if (!folder_.empty()) picture.WritePng(folder_ + "/" + name + ".png");
-    groups_[group].Add(score);
+    Add(groups, name, time, score, picture);
   }
 
   void PrintGroups() const {
@@ -114,22 +167,92 @@ class Report {
   }
 
  private:
+  void Add(const std::vector<std::string>& groups, const std::string& name,
+           std::chrono::duration<double> time, const ReadingScore& score,
+           const MistakePicture& picture) {
+    std::cout << static_cast<int>(1000 * time.count()) << " ms  ";
+    PrintScore(name, score, std::cout);
+    if (!folder_.empty()) picture.WritePng(folder_ + "/" + name + ".png");
+    for (const std::string& group : groups) groups_[group].Add(score);
+  }
+
   std::string folder_;
   std::map<std::string, ReadingScore> groups_;
 };
 
+bool IsWanted(std::string_view name, const std::vector<std::string>& wanted) {
+  return wanted.empty() || std::find(wanted.begin(), wanted.end(), name) != wanted.end();
+}
+
 void ReadLanguages(const std::vector<std::string>& names, Report& report) {
   for (const LanguagePages& language : AllLanguagePages()) {
-    if (!names.empty() && std::find(names.begin(), names.end(), language.name) == names.end()) {
-      continue;
-    }
-    for (const PageState state : {PageState::kClean, PageState::kWorn}) {
-      const TextPage page = DrawLanguagePage(language, state);
-      const std::string name(language.name);
-      report.Read(name, name + (state == PageState::kWorn ? ", worn" : ""),
-                  ScanOf(page.image, page.dpi), {{{}, page.Text()}}, {language.language});
+    if (!IsWanted(language.name, names)) continue;
+    for (const PageContent content : {PageContent::kSentences, PageContent::kFigures}) {
+      for (const PageState state : {PageState::kClean, PageState::kWorn}) {
+        const TextPage page = DrawLanguagePage(language, state, content);
+        const std::string of_figures = content == PageContent::kFigures ? ", figures" : "";
+        const std::string group = std::string(language.name) + of_figures;
+        report.ReadZones({group, "all" + of_figures},
+                         group + (state == PageState::kWorn ? ", worn" : ""),
+                         ScanOf(page.image, page.dpi), {{{}, page.Text()}}, {language.language});
+      }
     }
   }
+}
+
+void ReadDocuments(const std::vector<std::string>& names, Report& report) {
+  for (const DocumentKind& kind : AllDocumentKinds()) {
+    if (!IsWanted(kind.name, names)) continue;
+    for (const DocumentFile& file : kDocumentFiles) {
+      DrawnDocument drawn = DrawDocumentPage(kind, file);
+      report.ReadWhole({kind.name, file.name, "documents"}, kind.name + ", " + file.name,
+                       MakePageScan(std::move(drawn.picture)), drawn.text);
+    }
+  }
+}
+
+void ReadScan(const std::string& file, Report& report) {
+  const TruePage page = TruePageOf(file);
+  if (page.text.empty()) {
+    std::cerr << "page_score: no true text beside " << file << '\n';
+    return;
+  }
+  const std::string name = std::filesystem::path(file).stem();
+  const PageScan scan = ImageFile(file).ReadPage(0);
+  report.ReadWhole({"scans"}, name, scan, page.text);
+  if (page.zones.empty()) return;
+  report.ReadZones({"scans, zone by zone"}, name + ", zone by zone", scan, page.zones);
+}
+
+void ReadDrawnPages(const std::vector<std::string>& names, Report& report) {
+  std::vector<ReadingPage> pages = DrawReadingPages(true);
+  std::ranges::move(DrawHardPages(), std::back_inserter(pages));
+  for (const ReadingPage& page : pages) {
+    const auto is_in_name = [&](const std::string& name) {
+      return page.name.find(name) != std::string::npos;
+    };
+    if (!names.empty() && std::ranges::none_of(names, is_in_name)) continue;
+    report.ReadZones({kGroupNames[static_cast<int>(page.group)]}, page.name,
+                     ScanOf(page.page.image, page.page.dpi), {{{}, page.page.Text()}});
+  }
+}
+
+void Read(const std::vector<std::string>& arguments, Report& report) {
+  if (!arguments.empty() && arguments[0] == "--languages") {
+    return ReadLanguages({arguments.begin() + 1, arguments.end()}, report);
+  }
+  if (!arguments.empty() && arguments[0] == "--documents") {
+    return ReadDocuments({arguments.begin() + 1, arguments.end()}, report);
+  }
+  std::vector<std::string> names;
+  for (const std::string& argument : arguments) {
+    if (std::filesystem::exists(argument)) {
+      ReadScan(argument, report);
+    } else {
+      names.push_back(argument);
+    }
+  }
+  if (arguments.size() == names.size()) ReadDrawnPages(names, report);
 }
 
 int Main(std::vector<std::string> arguments) {
@@ -142,37 +265,7 @@ int Main(std::vector<std::string> arguments) {
   const char* data = std::getenv("DORVANE_DATA");  // other data, to compare
   SetHostDataFolder(data != nullptr ? data : DORVANE_SOURCE_DIR "/data");
   Report report(folder);
-  if (!arguments.empty() && arguments[0] == "--languages") {
-    ReadLanguages({arguments.begin() + 1, arguments.end()}, report);
-    report.PrintGroups();
-    DorvaneQuit();
-    return 0;
-  }
-  std::vector<std::string> names;
-  for (const std::string& file : arguments) {
-    if (!std::filesystem::exists(file)) {
-      names.push_back(file);
-      continue;
-    }
-    const std::vector<TrueZone> zones = TrueZonesOf(file);
-    if (zones.empty()) {
-      std::cerr << "page_score: no true text beside " << file << '\n';
-      continue;
-    }
-    report.Read("scans", std::filesystem::path(file).stem(), ImageFile(file).ReadPage(0), zones);
-  }
-  if (arguments.size() == names.size()) {
-    const auto is_wanted = [&](const ReadingPage& page) {
-      return names.empty() || std::any_of(names.begin(), names.end(), [&](const std::string& name) {
-               return page.name.find(name) != std::string::npos;
-             });
-    };
-    for (const ReadingPage& page : DrawReadingPages(true)) {
-      if (!is_wanted(page)) continue;
-      report.Read(kGroupNames[static_cast<int>(page.group)], page.name,
-                  ScanOf(page.page.image, page.page.dpi), {{{}, page.page.Text()}});
-    }
-  }
+  Read(arguments, report);
   report.PrintGroups();
   DorvaneQuit();
   return 0;

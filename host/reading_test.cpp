@@ -6,6 +6,7 @@
 #include <set>
 
 #include "hostkit/host_setup.h"
+#include "testkit/document_pages.h"
 #include "testkit/language_pages.h"
 #include "testkit/read_page.h"
 #include "testkit/reading_pages.h"
@@ -21,7 +22,7 @@ using testkit::ReadingScore;
 TEST(Reading, DrawnPagesAreReadAlmostWithoutMistakes) {
   constexpr double kMostWrongPercent[] = {0.3, 0.8, 0.8, 5, 3};
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  std::array<ReadingScore, std::size(testkit::kGroupNames)> scores;
+  std::array<ReadingScore, std::size(kMostWrongPercent)> scores;
   for (const ReadingPage& page :
        testkit::DrawReadingPages(std::getenv("DORVANE_LONG") != nullptr)) {
     const testkit::PageReading reading =
@@ -35,6 +36,24 @@ TEST(Reading, DrawnPagesAreReadAlmostWithoutMistakes) {
     PrintScore(testkit::kGroupNames[i], scores[i], std::cout, 0);
     EXPECT_LE(scores[i].WrongPercent(), kMostWrongPercent[i]) << testkit::kGroupNames[i];
   }
+}
+
+// As scans in colour that say nothing about their resolution, and with JPEG's noise.
+TEST(Reading, DocumentsAreReadAlmostWithoutMistakes) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  constexpr testkit::DocumentFile kFile = {
+      .name = "scan", .dpi = 200, .stated_dpi = 0, .jpeg_quality = 75};
+  for (const testkit::DocumentKind& kind : testkit::AllDocumentKinds()) {
+    if (kind.name != "receipt" && kind.name != "statement" && kind.name != "mail") continue;
+    testkit::DrawnDocument drawn = testkit::DrawDocumentPage(kind, kFile);
+    const testkit::PageReading reading =
+        testkit::ReadPicture(MakePageScan(std::move(drawn.picture)));
+    const ReadingScore score = testkit::ScoreInAnyOrder(drawn.text, reading.text);
+    PrintScore(kind.name, score, std::cout);
+    EXPECT_LE(score.WrongPercent(), 1.5) << kind.name;
+    EXPECT_EQ(score.jumps, 0) << kind.name;
+  }
+  DorvaneQuit();
 }
 
 // One language of each code page, or with DORVANE_LONG all of them.
@@ -119,6 +138,25 @@ TEST(Reading, DashesDoNotGetLost) {
         testkit::DrawText("The first gate broke — nobody knew why — and fell.", {}, dpi);
     EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, dpi)).text,
               "The first gate broke - nobody knew why - and fell.\n");
+  }
+  DorvaneQuit();
+}
+
+// What is thin beside the headline is no dirt. The line is also read upside down, as too few of its
+// letters show which way up they stand.
+TEST(Reading, SmallPrintStaysWholeBesideLargeType) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle small = {.font = testkit::InstalledFont("Lato"), .points = 8},
+                           large = {.font = testkit::InstalledFont("Lato", "Bold"), .points = 20};
+  const auto without_spaces = [](std::string text) {
+    std::erase(text, ' ');
+    return text;
+  };
+  for (const std::string text : {"3.5 kilos. Limit: six.", "1 , 2 , 3 only"}) {
+    const testkit::TextPage page =
+        testkit::DrawPage({}, {{.runs = {{text + "  ", small}, {"Sale", large}}}});
+    EXPECT_EQ(without_spaces(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text),
+              without_spaces(text + "Sale\n"));
   }
   DorvaneQuit();
 }

@@ -14,10 +14,10 @@
 #include <vector>
 
 #include "host/dorvane.h"
-#include "host/page_driver.h"
 #include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
+#include "hostkit/picture_job.h"
 
 namespace dorvane {
 namespace {
@@ -30,7 +30,10 @@ constexpr std::string_view kUsageToLanguages =
 constexpr std::string_view kUsageFromZones =
     "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels; may be repeated\n"
     "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"
-    "                                 engine's own tagged text; text if not given\n"
+    "                                 engine's own tagged text; text if not given.\n"
+    "                                 ps is a picture of the page with its zones drawn in.\n"
+    "                                 pdf and ps refuse pages in greek, polish, czech, hungarian,\n"
+    "                                 romanian, turkish, russian and vietnamese\n"
     "  --letters                      one letter a line: its box, its confidence in percent and\n"
     "                                 what else it may be\n"
     "  --help                         this text\n";
@@ -263,15 +266,13 @@ void ReadPage(const ImageFile& file, int32_t number, const Options& options,
   uint32_t result;
   {
     ProgressLine progress(file.path());
-    result = RecognisePage({.page = page.Handle(),
-                            .checker = nullptr,
-                            .callback = ProgressLine::OnProgress,
-                            .context = &progress,
-                            .letters = document == nullptr ? &letters : nullptr,
-                            .has_dots = false,
-                            .document = document,
-                            .finds_zones = options.zones.empty(),
-                            .straightens = !options.letters});
+    PageJob job = PictureJob(page, document == nullptr ? &letters : nullptr);
+    job.callback = ProgressLine::OnProgress;
+    job.context = &progress;
+    job.document = document;
+    job.finds_zones = options.zones.empty();
+    job.straightens = !options.letters;
+    result = RecognisePage(job);
   }
   if (g_interrupted != 0 || !std::cout) return;  // Main reports that nobody takes the text
   const std::string problem = document != nullptr ? document->TakeProblem() : "";

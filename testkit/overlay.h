@@ -18,18 +18,10 @@
 #include <string_view>
 #include <vector>
 
+#include "testkit/colour.h"
 #include "testkit/page_image.h"
 
 namespace dorvane::testkit {
-
-struct Colour {
-  uint8_t red, green, blue;
-};
-inline constexpr Colour kRed = {220, 20, 30};
-inline constexpr Colour kGreen = {0, 140, 60};
-inline constexpr Colour kBlue = {20, 70, 230};
-inline constexpr Colour kOrange = {240, 130, 0};
-inline constexpr Colour kPurple = {150, 30, 180};
 
 class Overlay {
  public:

@@ -10,6 +10,7 @@
 
 #include "host/dorvane.h"
 #include "hostkit/host_page.h"
+#include "hostkit/picture_job.h"
 #include "testkit/page_image.h"
 
 namespace dorvane::testkit {
@@ -31,6 +32,11 @@ inline PageScan ScanOf(const PageImage& image, int dpi) {
           .bits = image.bytes};
 }
 
+inline PageReading TakeReading(uint32_t result, CLetterCont& letters, const HostPage& page) {
+  if (result != 0) throw std::runtime_error("the page ends with " + std::to_string(result));
+  return {TextOf(letters), LettersOf(letters, page)};
+}
+
 // Without zones, the whole page is one. Throws when the page can't be read.
 inline PageReading ReadPage(PageScan scan, const std::vector<HostRect>& zones = {},
                             const std::vector<HostLanguage>& languages = {HostLanguage::kEnglish}) {
@@ -40,8 +46,17 @@ inline PageReading ReadPage(PageScan scan, const std::vector<HostRect>& zones = 
   for (const HostRect& zone : zones) page.AddZone(zone);
   CLetterCont letters;
   const uint32_t result = DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
-  if (result != 0) throw std::runtime_error("the page ends with " + std::to_string(result));
-  return {TextOf(letters), LettersOf(letters, page)};
+  return TakeReading(result, letters, page);
+}
+
+// As ./recognise reads it: the engine finds the zones. Needs the engine built into the program.
+inline PageReading ReadPicture(PageScan scan) {
+  HostPage page(std::move(scan));
+  page.EnableLanguage(HostLanguage::kEnglish);
+  page.AddZone(page.Area());
+  CLetterCont letters;
+  const uint32_t result = RecognisePage(PictureJob(page, &letters));
+  return TakeReading(result, letters, page);
 }
 
 }  // namespace dorvane::testkit

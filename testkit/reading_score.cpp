@@ -48,17 +48,119 @@ char32_t PlainMark(char32_t code) {
   }
 }
 
-enum class Step : uint8_t { kSame, kChanged, kMissing, kAdded };
+double Percent(int part, int whole) {
+  return whole != 0 ? 100.0 * part / whole : 0;
+}
+
+bool IsWhite(char32_t code) {
+  return code == U' ' || code == U'\n' || code == U'\t' || code == U'\r';
+}
+
+std::map<std::u32string_view, int> WordsOf(std::u32string_view text) {
+  std::map<std::u32string_view, int> words;
+  for (size_t i = 0; i < text.size();) {
+    const size_t end = std::min(text.find_first_of(U" \n", i), text.size());
+    if (end > i) ++words[text.substr(i, end - i)];
+    i = end + 1;
+  }
+  return words;
+}
+
+void CountWords(std::u32string_view truth, std::u32string_view read, ReadingScore& score) {
+  const std::map<std::u32string_view, int> true_words = WordsOf(truth), read_words = WordsOf(read);
+  for (const auto& [word, count] : true_words) {
+    score.words += count;
+    const auto found = read_words.find(word);
+    if (found != read_words.end()) score.words_right += std::min(count, found->second);
+  }
+  for (const auto& [word, count] : read_words) score.words_read += count;
+}
+
+enum class Step : uint8_t { kSame, kChanged, kMissing, kAdded, kJump };
+
+struct Piece {
+  size_t truth_place;
+  size_t begin, end;  // in the text that was read
+};
+
+// Cuts the text that was read where going on elsewhere in the true text explains it better. A jump
+// costs as much as this many wrong characters: less than a table's cell that is out of its row.
+constexpr int kJumpPrice = 2;
+std::vector<Piece> PiecesInReadOrder(std::u32string_view truth, std::u32string_view read) {
+  const auto begins_word = [](std::u32string_view text, size_t i) {
+    return i == 0 || IsWhite(text[i - 1]);
+  };
+  // cost[i]: of reading the rest of `read` from k on, beginning at i in `truth` and ending
+  // anywhere.
+  const size_t columns = truth.size() + 1;
+  std::vector<Step> steps((read.size() + 1) * columns, Step::kMissing);
+  std::vector<size_t> landing(read.size() + 1);
+  std::vector<int> cost(columns), below(columns);
+  for (size_t k = read.size(); k-- > 0;) {
+    std::swap(cost, below);
+    Step* const row = &steps[k * columns];
+    cost[truth.size()] = below[truth.size()] + 1;
+    row[truth.size()] = Step::kAdded;
+    for (size_t i = truth.size(); i-- > 0;) {
+      const bool same = truth[i] == read[k];
+      cost[i] = below[i + 1] + (same ? 0 : 1);
+      row[i] = same ? Step::kSame : Step::kChanged;
+      if (below[i] + 1 < cost[i]) {
+        cost[i] = below[i] + 1;
+        row[i] = Step::kAdded;
+      }
+      if (cost[i + 1] + 1 < cost[i]) {
+        cost[i] = cost[i + 1] + 1;
+        row[i] = Step::kMissing;
+      }
+    }
+    if (!begins_word(read, k)) continue;
+    for (size_t i = 1; i < columns; ++i) {
+      if (begins_word(truth, i) && cost[i] < cost[landing[k]]) landing[k] = i;
+    }
+    const int price = cost[landing[k]] + kJumpPrice;
+    for (size_t i = 0; i < columns; ++i) {
+      if (price >= cost[i]) continue;
+      cost[i] = price;
+      row[i] = Step::kJump;
+    }
+  }
+
+  std::vector<Piece> pieces = {{landing[0], 0, 0}};
+  for (size_t k = 0, i = landing[0]; k < read.size();) {
+    const Step step = steps[k * columns + i];
+    if (step == Step::kJump) {
+      i = landing[k];
+      pieces.back().end = k;
+      pieces.push_back({i, k, k});
+      continue;
+    }
+    if (step != Step::kAdded) ++i;
+    if (step != Step::kMissing) ++k;
+  }
+  pieces.back().end = read.size();
+  return pieces;
+}
+
+std::u32string OnOneLine(std::string_view text) {
+  std::u32string line = ComparedText(text);
+  std::replace(line.begin(), line.end(), U'\n', U' ');
+  return line;
+}
 
 }  // namespace
 
 double ReadingScore::WrongPercent() const {
-  return characters != 0 ? 100.0 * wrong / characters : 0;
+  return Percent(wrong, characters);
 }
 
 void ReadingScore::Add(const ReadingScore& other) {
   characters += other.characters;
   wrong += other.wrong;
+  words += other.words;
+  words_read += other.words_read;
+  words_right += other.words_right;
+  jumps += other.jumps;
   mistakes.insert(mistakes.end(), other.mistakes.begin(), other.mistakes.end());
 }
 
@@ -66,18 +168,15 @@ std::u32string ComparedText(std::string_view text) {
   std::u32string compared;
   for (const char32_t written : FromUtf8(text)) {
     const char32_t code = PlainMark(written);
-    const bool is_white = code == U' ' || code == U'\n' || code == U'\t' || code == U'\r';
-    if (!is_white) {
+    if (!IsWhite(code)) {
       compared += code;
     } else if (!compared.empty()) {
-      const bool follows_white = compared.back() == U' ' || compared.back() == U'\n';
+      const bool follows_white = IsWhite(compared.back());
       if (follows_white && code == U'\n') compared.back() = code;
       if (!follows_white) compared += code == U'\n' ? code : U' ';
     }
   }
-  while (!compared.empty() && (compared.back() == U' ' || compared.back() == U'\n')) {
-    compared.pop_back();
-  }
+  while (!compared.empty() && IsWhite(compared.back())) compared.pop_back();
   return compared;
 }
 
@@ -117,6 +216,7 @@ ReadingScore ScoreReading(std::u32string_view truth, std::u32string_view read,
   ReadingScore score;
   score.characters = static_cast<int>(truth.size());
   score.wrong = cost[0];
+  CountWords(truth, read, score);
   bool in_mistake = false;
   for (size_t i = 0, k = 0; i < truth.size() || k < read.size();) {
     const Step step = steps[i * columns + k];
@@ -136,10 +236,44 @@ ReadingScore ScoreReading(std::string_view truth, std::string_view read, LetterC
   return ScoreReading(ComparedText(truth), ComparedText(read), letter_case);
 }
 
+ReadingScore ScoreInAnyOrder(std::string_view true_text, std::string_view read_text) {
+  const std::u32string truth = OnOneLine(true_text), read = OnOneLine(read_text);
+  ReadingScore as_read = ScoreReading(truth, read);
+  std::vector<Piece> pieces = PiecesInReadOrder(truth, read);
+  std::ranges::stable_sort(pieces, {}, &Piece::truth_place);
+
+  std::u32string ordered;
+  std::vector<size_t> places;  // of each character, in `read`
+  int jumps = 0;
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    if (i > 0 && pieces[i].begin != pieces[i - 1].end) ++jumps;
+    if (!ordered.empty() && !IsWhite(ordered.back())) {
+      ordered += U' ';
+      places.push_back(pieces[i].begin);
+    }
+    for (size_t k = pieces[i].begin; k < pieces[i].end; ++k) {
+      ordered += read[k];
+      places.push_back(k);
+    }
+  }
+  if (jumps == 0) return as_read;
+  while (!ordered.empty() && IsWhite(ordered.back())) ordered.pop_back();
+  places.push_back(read.size());
+  ReadingScore score = ScoreReading(truth, ordered);
+  if (score.wrong >= as_read.wrong) return as_read;
+  score.jumps = jumps;
+  for (ReadingMistake& mistake : score.mistakes) mistake.read_place = places[mistake.read_place];
+  return score;
+}
+
 void PrintScore(std::string_view name, const ReadingScore& score, std::ostream& out,
                 size_t most_kinds) {
   out << name << ": " << std::fixed << std::setprecision(2) << score.WrongPercent() << " % of "
-      << score.characters << " characters wrong\n";
+      << score.characters << " characters wrong; words: " << std::setprecision(1)
+      << Percent(score.words_right, score.words) << " % found, "
+      << Percent(score.words_right, score.words_read) << " % right";
+  if (score.jumps != 0) out << "; " << score.jumps << " out of order";
+  out << '\n';
   std::map<std::pair<std::u32string, std::u32string>, int> counts;
   for (const ReadingMistake& mistake : score.mistakes) ++counts[{mistake.truth, mistake.read}];
   std::vector<std::pair<int, std::string>> kinds;

@@ -23,6 +23,10 @@ struct ReadingScore {
 
   int characters = 0;  // of the true text
   int wrong = 0;       // the fewest characters to change, add or take away
+  int words = 0;       // of the true text, with the marks at their ends
+  int words_read = 0;
+  int words_right = 0;  // read as they stand there, wherever they came out
+  int jumps = 0;        // places where the text goes on elsewhere than the true text does
   std::vector<ReadingMistake> mistakes;
 };
 
@@ -36,7 +40,13 @@ ReadingScore ScoreReading(std::u32string_view truth, std::u32string_view read,
 ReadingScore ScoreReading(std::string_view truth, std::string_view read,
                           LetterCase letter_case = LetterCase::kCounts);
 
-// The score in a line, and below it the kinds of mistakes, most frequent first.
+// For pages whose zones are found by the engine: text that comes in another order than the true one
+// is right but for its jumps. All white space is alike.
+ReadingScore ScoreInAnyOrder(std::string_view truth, std::string_view read);
+
+// The score in a line (of the words, how many of the true ones were found, how many of the read
+// ones are right, and how often the text goes on out of order), and below it the kinds of mistakes,
+// most frequent first.
 void PrintScore(std::string_view name, const ReadingScore& score, std::ostream& out,
                 size_t most_kinds = 40);
 

@@ -32,5 +32,27 @@ TEST(ReadingScore, TellsEachMistakeAndTheFewestChanges) {
   EXPECT_EQ(ScoreReading("Case", "cAse", LetterCase::kIgnored).wrong, 0);
 }
 
+TEST(ReadingScore, TextInAnotherOrderIsRightButForItsJumps) {
+  const std::string first = "The first column tells how it began,",
+                    second = "the second how it went.", last = "And this is the foot.";
+  const std::string truth = first + '\n' + second + '\n' + last;
+  const struct {
+    std::string read;
+    int wrong, words_right, jumps;
+  } cases[] = {
+      {first + ' ' + second + ' ' + last, 0, 17, 0},
+      {second + '\n' + first + '\n' + last, 0, 17, 2},
+      {last + "\nThe first co1umn tells how it began,\n" + second, 1, 16, 1},
+      {first + '\n' + last, 24, 12, 0},
+      {first + '\n' + second + "\nsmudge\n" + last, 7, 17, 0},
+  };
+  for (const auto& c : cases) {
+    const ReadingScore score = ScoreInAnyOrder(truth, c.read);
+    EXPECT_EQ(score.wrong, c.wrong) << c.read;
+    EXPECT_EQ(score.words_right, c.words_right) << c.read;
+    EXPECT_EQ(score.jumps, c.jumps) << c.read;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane::testkit

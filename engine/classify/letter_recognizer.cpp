@@ -11,6 +11,7 @@
 #include "engine/classify/look_alikes.h"
 #include "engine/classify/net_opinion.h"
 #include "engine/classify/net_passes.h"
+#include "engine/classify/reading_listener.h"
 #include "engine/classify/signature_classifier.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/classify/word.h"
@@ -140,6 +141,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   CommaPeriodDecision(letter);
   if (StatusGet(StatusWord::kCodePage) == kCyrillicCodePage) ConfusableLetterNet(letter);
   PruneGuesses(letter);
+  if (ReadingListener* listener = CurrentReadingListener()) listener->OnLetterRead(word, letter);
   return FirstConfidence(letter);
 }
 

@@ -15,22 +15,14 @@ BandSearch::BandSearch(LineBuilder& builder, FragmentList& source, RowRange rows
       first_(rows.top),
       end_(rows.bottom + 1) {}
 
-// Text of the usual size stands out against the mean of the profile. What is left, a short last
-// line or a small caption, only has to stand out against nothing.
-bool BandSearch::FindLines() {
-  if (!BuildProfile()) return false;
-  FindBands(mean_, Order::kAppend);
-  ClearBands();
-  FindBands(params_.min_text_height, Order::kByTop);
-  return !lines_.empty();
-}
-
-bool BandSearch::BuildProfile() {
+template <typename Filter>
+bool BandSearch::BuildProfile(Filter belongs) {
   std::fill(profile_.begin() + first_, profile_.begin() + end_, 0);
   for (const SmartFragmentPointer& fragment : source_) {
     const int32_t height = fragment->box.Height();
     if (height < params_.min_text_height || height > params_.max_text_height) continue;
     const RowRange rows = DeskewedRows(*fragment);
+    if (!belongs(rows)) continue;
     for (int32_t row = rows.top; row <= rows.bottom; ++row) At(row) += fragment->box.Width();
   }
   int64_t sum = 0;
@@ -39,6 +31,29 @@ bool BandSearch::BuildProfile() {
   // Where little stands on much paper, any ink still stands out.
   mean_ = std::max(static_cast<int32_t>(sum / (end_ - first_)), 1);
   return true;
+}
+
+// Text of the usual size stands out against the mean of the profile. What is left, a short last
+// line or a small caption, only has to stand out against nothing.
+bool BandSearch::FindLines() {
+  if (!BuildProfile([](RowRange) { return true; })) return false;
+  FindBands(mean_, Order::kAppend);
+  ClearBands();
+  FindBands(params_.min_text_height, Order::kByTop);
+  if (KeepLoneLetters()) FindBands(mean_, Order::kByTop);
+  return !lines_.empty();
+}
+
+// Leaves in the profile only what stands beside no band, however narrow: an I or a 1 can be a line.
+// What is higher than every line is a rule rather than a letter.
+bool BandSearch::KeepLoneLetters() {
+  int32_t highest = 0;
+  for (const LineRecord& line : lines_) highest = std::max(highest, line.band.Height());
+  return BuildProfile([&](RowRange rows) {
+    return rows.Height() <= highest && std::ranges::none_of(lines_, [&](const LineRecord& line) {
+             return line.band.top <= rows.bottom && rows.top <= line.band.bottom;
+           });
+  });
 }
 
 // A band goes from the valley above the rows that reach the threshold to the valley below them.

@@ -31,7 +31,9 @@ class BandSearch {
   enum class Order { kAppend, kByTop };
 
   int32_t& At(int32_t row) { return profile_[static_cast<size_t>(row)]; }
-  bool BuildProfile();
+  template <typename Filter>
+  bool BuildProfile(Filter belongs);
+  bool KeepLoneLetters();
   void FindBands(int32_t threshold, Order order);
   int32_t FindTop(int32_t start, int32_t first, int32_t threshold);
   int32_t FindBottom(int32_t start, int32_t threshold);

@@ -61,6 +61,16 @@ TEST_F(LineGrouping, FindsLinesLongAndShort) {
   EXPECT_EQ(first.text, (RowRange{100, 124}));
 }
 
+// As the number of a page can be. What is higher than any line is no letter.
+TEST_F(LineGrouping, SeesALetterAloneHoweverNarrow) {
+  AddRow(100, 124, 30);
+  AddRow(160, 184, 30);
+  Add({500, 400, 504, 424});
+  Add({20, 600, 24, 900});
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{30, 30, 1}));
+}
+
 TEST_F(LineGrouping, SeesTwoDigitsOnAnEmptyPage) {
   Add({500, 100, 509, 124});
   Add({500, 3000, 509, 3024});

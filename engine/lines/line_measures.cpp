@@ -25,19 +25,25 @@ double TangentOf(double degrees) {
 // for each row.
 class SkewProfile {
  public:
-  SkewProfile(const FragmentVector& fragments, const FragmentBox& box)
-      : fragments_(fragments), box_(box) {
+  SkewProfile(std::span<const FragmentBox> letters, const FragmentBox& box)
+      : letters_(letters), box_(box) {
     const double steepest = std::tan(0.20944);  // 12 degrees
     margin_ = static_cast<int32_t>(steepest * (box.right - box.left));
     steps_.resize(static_cast<size_t>(box.bottom - box.top + 3 + 2 * margin_));
   }
 
-  double Score(double angle) {
+  double Score(double angle) { return Score(angle, angle); }
+
+  // For lines that bend in the middle of the page.
+  double Score(double left_angle, double right_angle) {
     std::ranges::fill(steps_, 0);
-    const double tangent = TangentOf(angle);
-    for (const SmartFragmentPointer& fragment : fragments_) {
-      const FragmentBox& box = fragment->box;
-      const auto shift = static_cast<int32_t>((box.left - box_.left) * tangent + 0.5);
+    const double left_tangent = TangentOf(left_angle), right_tangent = TangentOf(right_angle);
+    const int32_t half_width = (box_.right - box_.left) / 2;
+    for (const FragmentBox& box : letters_) {
+      const int32_t column = box.left - box_.left;
+      const int32_t left = std::min(column, half_width);
+      const auto shift =
+          static_cast<int32_t>(left * left_tangent + (column - left) * right_tangent + 0.5);
       ++steps_[static_cast<size_t>(margin_ + shift + box.top - box_.top)];
       --steps_[static_cast<size_t>(margin_ + shift + box.bottom - box_.top + 1)];
     }
@@ -51,7 +57,7 @@ class SkewProfile {
   }
 
  private:
-  const FragmentVector& fragments_;
+  std::span<const FragmentBox> letters_;
   const FragmentBox box_;
   int32_t margin_;  // how far the steepest shear moves a row, up or down
   EngineVector<int32_t> steps_;
@@ -83,6 +89,51 @@ ScoredAngle FindBestAngle(SkewProfile& profile, double tolerance) {
     }
   }
   return left.score > right.score ? left : right;
+}
+
+double SkewOf(std::span<const FragmentBox> letters) {
+  constexpr size_t kFewestLetters = 50;
+  constexpr size_t kFewestForSteepText = 150;
+  FragmentBox box;
+  for (const FragmentBox& letter : letters) BoxUnion(box, letter);
+  const int32_t width = box.right - box.left;
+  if (letters.size() < kFewestLetters || width == 0 || box.top == box.bottom) return 0;
+
+  SkewProfile profile(letters, box);
+  const double tolerance = std::atan(2.0 / width) * 180.0 / std::numbers::pi;
+  ScoredAngle best = FindBestAngle(profile, tolerance);
+  if (std::abs(best.angle) < tolerance || std::abs(best.angle) > 7.0) best.angle = 0;
+  if (!(best.score > profile.Score(0))) best.angle = 0;
+
+  // The search may have climbed the wrong hill; most pages lie nearly straight.
+  if (std::abs(best.angle) > 0.5) {
+    double angle = -0.5;
+    for (int i = 0; i < 10; ++i, angle += 0.1) {
+      const double score = profile.Score(angle);
+      if (score > best.score) best = {angle, score};
+    }
+  }
+  if (best.angle > 2.0 && letters.size() < kFewestForSteepText) return 0;
+  return best.angle;
+}
+
+// Lines that bend, as those of an open book, rise on one side of the page and fall on the other.
+// The search over all letters finds the slope of one side; the lines as a whole run between the
+// two.
+double SkewOfBentLines(std::span<FragmentBox> letters, double angle) {
+  constexpr double kSharperWhenBent = 1.1;
+  FragmentBox box;
+  for (const FragmentBox& letter : letters) BoxUnion(box, letter);
+  const int32_t middle = (box.left + box.right) / 2;
+  const auto right = std::partition(letters.begin(), letters.end(), [&](const FragmentBox& letter) {
+    return letter.left < middle;
+  });
+  const double left_angle = SkewOf({letters.begin(), right});
+  const double right_angle = SkewOf({right, letters.end()});
+  SkewProfile profile(letters, box);
+  const bool is_bent =
+      profile.Score(left_angle, right_angle) > kSharperWhenBent * profile.Score(angle);
+  return is_bent ? (left_angle + right_angle) / 2 : angle;
 }
 
 // The lengths of the strokes of a line, run by run and fragment by fragment.
@@ -129,28 +180,10 @@ void LeaveWord(LineRecord::Starts& starts, FragmentList::const_iterator fragment
 }  // namespace
 
 double SkewAngleFromFragments(const FragmentVector& fragments) {
-  constexpr size_t kFewestFragments = 50;
-  constexpr size_t kFewestForSteepText = 150;
-  const FragmentBox box = BoundingBox(fragments);
-  const int32_t width = box.right - box.left;
-  if (fragments.size() < kFewestFragments || width == 0 || box.top == box.bottom) return 0;
-
-  SkewProfile profile(fragments, box);
-  const double tolerance = std::atan(2.0 / width) * 180.0 / std::numbers::pi;
-  ScoredAngle best = FindBestAngle(profile, tolerance);
-  if (std::abs(best.angle) < tolerance || std::abs(best.angle) > 7.0) best.angle = 0;
-  if (!(best.score > profile.Score(0))) best.angle = 0;
-
-  // The search may have climbed the wrong hill; most pages lie nearly straight.
-  if (std::abs(best.angle) > 0.5) {
-    double angle = -0.5;
-    for (int i = 0; i < 10; ++i, angle += 0.1) {
-      const double score = profile.Score(angle);
-      if (score > best.score) best = {angle, score};
-    }
-  }
-  if (best.angle > 2.0 && fragments.size() < kFewestForSteepText) return 0;
-  return best.angle;
+  EngineVector<FragmentBox> letters;
+  for (const SmartFragmentPointer& fragment : fragments) letters.push_back(fragment->box);
+  const double angle = SkewOf(letters);
+  return angle != 0 ? SkewOfBentLines(letters, angle) : 0;
 }
 
 RowRange ApplySkewToFragments(FragmentList& fragments, double angle) {

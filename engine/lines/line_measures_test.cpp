@@ -49,6 +49,18 @@ TEST(SkewAngle, IsFoundWhereFragmentsTellIt) {
   }
 }
 
+// The lines of an open book, whose ends hang as far on the left as on the right.
+TEST(SkewAngle, OfLinesThatBendIsThatBetweenTheirEnds) {
+  FragmentVector fragments;
+  for (int line = 0; line < 20; ++line) {
+    for (int i = -30; i <= 30; ++i) {
+      const int32_t left = 1000 + 30 * i, top = 500 + 60 * line + i * i / 16;
+      fragments.push_back(Solid({left, top, left + 19, top + 24}));
+    }
+  }
+  EXPECT_NEAR(SkewAngleFromFragments(fragments), 0, 0.5);
+}
+
 TEST(SkewOffsets, PutALineOntoOneRow) {
   for (const double degrees : {2.0, -2.0}) {
     const FragmentVector text = RisingText(degrees, 1, 60);

@@ -119,7 +119,8 @@ void Writer::WriteFixedPage() {
   HtmlPageTableClose();
 }
 
-// Text and pictures in their common order. A picture never stands within a table.
+// Text and pictures in their common order. A picture never stands within a table, and only those
+// that have a name have a file.
 void Writer::WriteFlow() {
   HtmlPageEntry& entry = series_.pages.back();
   const DocZone* zone = page_.zones.first;
@@ -132,7 +133,8 @@ void Writer::WriteFlow() {
       zones_.HtmlZoneWrite(*zone, &entry);
       zone = zone->next;
     } else {
-      HtmlPictureImg(Text(Setting::kHtmlPageFolder), picture->name);
+      const std::string_view name = picture->name;
+      if (!name.empty()) HtmlPictureImg(Text(Setting::kHtmlPageFolder), name);
       picture = picture->next;
     }
   }

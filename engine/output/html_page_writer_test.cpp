@@ -131,8 +131,8 @@ TEST_F(HtmlPageWriterTest, RowsOfSmallTables) {
   page.Zone(1, {100, 100, 900, 900});
   page.Line(1, 140).Word("1.").Gap(60).Word("ab").EndLine();
   page.Line(1, 180).Word("c").EndLine();
-  page.Line(1, 220).Word("d").Gap(335).Word("7").EndLine();
-  page.Line(1, 260).Word("e").Gap(335).Word("8").EndLine();
+  page.Line(1, 220, 35).Word("d").Gap(300).Word("7").EndLine();
+  page.Line(1, 260, 35).Word("e").Gap(300).Word("8").EndLine();
   page.Line(1, 300).Word("f").EndLine().End();
   Finalise();
   DocLine* const labelled = Zone(1).lines.first;
@@ -141,20 +141,20 @@ TEST_F(HtmlPageWriterTest, RowsOfSmallTables) {
   centred->flags |= kLineCentred | kParagraphEnds;
   DocLine* const first = centred->next;
   LineBlock block{.first_line = first, .last_line = first->next, .columns = {}};
-  block.columns = {{.left = 0, .right = 18}, {.left = 355, .right = 373, .kind = TabKind::kCentre}};
+  block.columns = {{.left = 35, .right = 53}, {.left = 355, .right = 373, .kind = TabKind::kRight}};
   LineBlockList blocks;
   blocks.blocks = {&block};
   Zone(1).blocks = &blocks;
 
   const std::string columns =
-      "<COLGROUP>\n<COL style=\"width: 100pt\">\n<COL style=\"width: 5pt\">\n</COLGROUP>\n";
+      "<COLGROUP>\n<COL style=\"width: 57pt\">\n<COL style=\"width: 47pt\">\n</COLGROUP>\n";
   const auto row = [](const std::string& a, const std::string& b) {
     return "<TR>\n\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"middle\" "
-           "style=\"width:100pt\">\n"
+           "style=\"width:57pt\">\n"
            "<DIV CLASS=f0>\n" +
            a +
            " </DIV>\n</TD>\n"
-           "\n<TD COLSPAN=1 ROWSPAN=1 align=\"center\" valign=\"middle\" style=\"width:5pt\">\n"
+           "\n<TD COLSPAN=1 ROWSPAN=1 align=\"right\" valign=\"middle\" style=\"width:47pt\">\n"
            "<DIV CLASS=f0>\n" +
            b + " </DIV>\n</TD>\n</TR>\n";
   };
@@ -230,6 +230,7 @@ TEST_F(HtmlPageWriterTest, ColumnsAndPictures) {
   picture->name = "p\"<1>";
   picture->box = {353, 706, 1059, 1059};
   Zone(3).order = 3;
+  DocExtraZoneNew(CurrentDocument().page)->order = 2;  // nobody makes a file for it
 
   const std::string image = "<IMG SRC=\"/p&quot;&lt;1&gt;.jpg\">\n";
   EXPECT_EQ(

@@ -101,10 +101,22 @@ EngineVector<int32_t> HtmlColumnWidths(std::span<const int32_t> places) {
   return widths;
 }
 
-EngineVector<int32_t> HtmlBlockColumnWidths(const LineBlock& block) {
-  EngineVector<int32_t> places;
-  for (const BlockColumn& column : block.columns) places.push_back(column.left);
-  if (!places.empty()) places.push_back(block.columns.back().right);
+// Where the cells of two neighbours meet, so that their texts touch the edges that they have on the
+// page.
+int32_t ColumnBoundary(const BlockColumn& before, const BlockColumn& column) {
+  if (column.kind == TabKind::kLeft) return column.left;
+  const bool is_at_edge = before.kind == TabKind::kRight || before.kind == TabKind::kDecimal;
+  return is_at_edge ? before.right : std::midpoint(before.right, column.left);
+}
+
+// A printed table may be several blocks. All begin at the zone's edge, `left`, for their columns to
+// stand below each other.
+EngineVector<int32_t> HtmlBlockColumnWidths(const LineBlock& block, int32_t left) {
+  EngineVector<int32_t> places = {left};
+  for (size_t i = 1; i < block.columns.size(); ++i) {
+    places.push_back(ColumnBoundary(block.columns[i - 1], block.columns[i]));
+  }
+  places.push_back(block.columns.back().right);
   return HtmlColumnWidths(places);
 }
 
@@ -340,7 +352,7 @@ void HtmlZoneWriter::StartRow(const DocLine& line, Row& row) {
   if (HasFixedPlaces()) return;
   text_.HtmlDivClose();
   if (row.split != nullptr) {
-    const int32_t widths[] = {HtmlPoints(row.split->end - line.left),
+    const int32_t widths[] = {HtmlPoints(row.split->end - ZoneLeft()),
                               HtmlPoints(line.right - row.split->end)};
     HtmlTableOpen({});
     HtmlColGroup(widths);
@@ -351,7 +363,7 @@ void HtmlZoneWriter::StartRow(const DocLine& line, Row& row) {
   }
   if (block_ == nullptr) {
     HtmlTableOpen({});
-    HtmlColGroup(HtmlBlockColumnWidths(*row.block));
+    HtmlColGroup(HtmlBlockColumnWidths(*row.block, ZoneLeft()));
   }
   PageTextPut("<TR>\n");
   block_ = row.block;
@@ -461,7 +473,7 @@ void HtmlZoneWriter::StartTextBehind(const WhiteMarkup& white, const DocLine& li
 
 // Those before the last one stay empty.
 void HtmlZoneWriter::OpenBlockCells(const LineBlock& block, int first, int last, bool has_text) {
-  const EngineVector<int32_t> widths = HtmlBlockColumnWidths(block);
+  const EngineVector<int32_t> widths = HtmlBlockColumnWidths(block, ZoneLeft());
   for (int i = first; i <= last; ++i) {
     EndRowCell();
     HtmlCellOpen({.horizontal = ColumnAlignment(block.columns[static_cast<size_t>(last)]),

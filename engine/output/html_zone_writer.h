@@ -60,6 +60,7 @@ class HtmlZoneWriter {
   void StartTextBehind(const WhiteMarkup& white, const DocLine& line, Row& row);
   void OpenBlockCells(const LineBlock& block, int first, int last, bool has_text);
   void EndRowCell();
+  int32_t ZoneLeft() const { return zone_->line_left - origin_x_; }  // as lines count it
   void OpenTextAt(int32_t font, int32_t x, const DocLine& line, int32_t height_font);
 
   const bool is_fixed_;     // everything has its place

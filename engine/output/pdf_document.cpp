@@ -27,7 +27,8 @@ constexpr const char* kFontNames[] = {
     "Times-Roman", "Times-Bold",     "Times-Italic",      "Times-BoldItalic"};
 
 constexpr std::string_view kEncodingStart =
-    "/Differences [ 128/Euro/.notdef/quotesinglbase/florin/quotedblbase/ellipsis/dagger/daggerdbl\n"
+    "/Differences [ 39/quotesingle 96/grave\n"
+    "128/Euro/.notdef/quotesinglbase/florin/quotedblbase/ellipsis/dagger/daggerdbl\n"
     " /circumflex/perthousand/Scaron/guilsinglleft/OE/.notdef/Zcaron/.notdef\n"
     "/.notdef/quoteleft/quoteright/quotedblleft/quotedblright/bullet/endash/emdash\n"
     "/tilde/trademark/scaron/guilsinglright/oe/.notdef/zcaron/Ydieresis\n";
@@ -147,8 +148,9 @@ void PdfPageObject(FileWriter& file, const Rect& page) {
     file.Print("/F%d %d 0 R\n", font, kFirstFont + font - 1);
   }
   file.Print("/F12 %d 0 R >>\n/XObject %d 0 R\n>>\n", kFirstFont + 11, g_file.image_list);
-  file.Print("/MediaBox [ 0 0 %d %d ]\n/Contents %d 0 R\n>>\n", PdfUnits(page.right),
-             PdfUnits(page.bottom), g_file.content_list);
+  file.Print("/MediaBox [ 0 0 %s %s ]\n/Contents %d 0 R\n>>\n",
+             PdfNumber(PdfUnits(page.right)).text, PdfNumber(PdfUnits(page.bottom)).text,
+             g_file.content_list);
   file.End();
 }
 
@@ -310,7 +312,7 @@ void PdfImagePlacement(FileWriter& file, const PictureInfo& picture) {
       PdfPointAt(TenthMm(picture.left, page.x_resolution, picture.x_resolution),
                  TenthMm(picture.bottom, page.y_resolution, picture.y_resolution),
                  page.box.bottom - page.box.top);
-  file.Print("q\n1 0 0 1 %d %d cm\n", corner.x, corner.y);
+  file.Print("q\n1 0 0 1 %s %s cm\n", PdfNumber(corner.x).text, PdfNumber(corner.y).text);
   file.Print("%s 0 0 %s 0 0 cm\n/im%d Do\nQ\n",
              PictureLength(picture.width, picture.x_resolution).text,
              PictureLength(picture.height, picture.y_resolution).text, image);

@@ -97,6 +97,8 @@ TEST_F(PdfDocumentTest, FileOfOnePage) {
   const PdfReader reader(file.text);
   EXPECT_EQ(reader.count, 23);
   EXPECT_NE(reader.StreamOf(21).find("(word) Tj\n"), std::string::npos);
+  EXPECT_NE(reader.objects.at(16).find("39/quotesingle"), std::string::npos)
+      << "a search for \"don't\" finds no other apostrophe";
   EXPECT_EQ(reader.objects.at(17), "<<\n>>\n");
   EXPECT_EQ(reader.objects.at(18), "[ 21 0 R ]\n");
   EXPECT_EQ(reader.objects.at(2), "<<\n/Type /Pages\n/Kids [ 20 0 R\n ]\n/Count 1\n>>\n");
@@ -143,7 +145,7 @@ TEST_F(PdfDocumentTest, Pictures) {
     EXPECT_NE(reader.objects.at(23).find(coding), std::string::npos) << reader.objects.at(23);
     EXPECT_EQ(reader.StreamOf(23), "\x80\x01");
     EXPECT_EQ(reader.StreamOf(25),
-              "q\n1 0 0 1 100 284 cm\n2.267716 0 0 0.566929 0 0 cm\n/im23 Do\nQ\n");
+              "q\n1 0 0 1 100 283.57 cm\n2.267716 0 0 0.566929 0 0 cm\n/im23 Do\nQ\n");
     EXPECT_EQ(reader.objects.at(17), "<<\n/im23 23 0 R\n>>\n");
     EXPECT_EQ(reader.objects.at(18), "[ 21 0 R 25 0 R ]\n");
   }

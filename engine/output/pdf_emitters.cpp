@@ -1,5 +1,8 @@
 #include "engine/output/pdf_emitters.h"
 
+#include <charconv>
+#include <cstdlib>
+
 #include "engine/output/fixed_number.h"
 #include "engine/output/page_text_buffer.h"
 
@@ -7,17 +10,30 @@ namespace dorvane {
 namespace {
 
 void MoveTo(const PdfPoint& point) {
-  PageTextPrint("%d %d m\n", point.x, point.y);
+  PageTextPrint("%s %s m\n", PdfNumber(point.x).text, PdfNumber(point.y).text);
 }
 
 void LineTo(const PdfPoint& point) {
-  PageTextPrint("%d %d l\n", point.x, point.y);
+  PageTextPrint("%s %s l\n", PdfNumber(point.x).text, PdfNumber(point.y).text);
 }
 
 }  // namespace
 
 int32_t PdfUnits(int32_t tenths_of_millimetre) {
-  return static_cast<int32_t>((int64_t{tenths_of_millimetre} * 100 + 176) / 353);
+  return static_cast<int32_t>((int64_t{tenths_of_millimetre} * 100 * kPdfPoint + 176) / 353);
+}
+
+PdfNumber::PdfNumber(int32_t hundredths) {
+  char* end = text;
+  if (hundredths < 0) *end++ = '-';
+  const auto [whole, rest] = std::div(std::abs(hundredths), 100);
+  end = std::to_chars(end, std::end(text), whole).ptr;
+  if (rest != 0) {
+    *end++ = '.';
+    *end++ = static_cast<char>('0' + rest / 10);
+    if (rest % 10 != 0) *end++ = static_cast<char>('0' + rest % 10);
+  }
+  *end = 0;
 }
 
 PdfPoint PdfPointAt(int32_t x, int32_t y, int32_t page_height) {
@@ -25,7 +41,7 @@ PdfPoint PdfPointAt(int32_t x, int32_t y, int32_t page_height) {
 }
 
 void PdfRuleLine(const PdfPoint& start, const PdfPoint& end, int32_t width) {
-  PageTextPrint("%d w\n", width);
+  PageTextPrint("%s w\n", PdfNumber(width).text);
   MoveTo(start);
   LineTo(end);
   PageTextPut("S\n");
@@ -72,7 +88,7 @@ void PdfFillBlack() {
 }
 
 void PdfTextMatrix(const PdfPoint& place) {
-  PageTextPrint("1 0 0 1 %d %d Tm\n", place.x, place.y);
+  PageTextPrint("1 0 0 1 %s %s Tm\n", PdfNumber(place.x).text, PdfNumber(place.y).text);
 }
 
 void PdfFontSelect(const StandardFont& font) {
@@ -80,7 +96,7 @@ void PdfFontSelect(const StandardFont& font) {
 }
 
 void PdfHorizScale(int32_t percent) {
-  PageTextPrint("%d Tz\n", percent);
+  PageTextPrint("%s Tz\n", PdfNumber(percent).text);
 }
 
 void PdfTextRise(int32_t points) {
@@ -96,8 +112,8 @@ void PdfRunClose() {
 }
 
 void PdfInlineImageBegin(const PdfInlineImage& image, const PdfPoint& bottom_left) {
-  PageTextPrint("q\n1 0 0 1 %d %d cm\n%s 0 0 %s 0 0 cm\n", bottom_left.x, bottom_left.y,
-                PictureLength(image.width, image.x_resolution).text,
+  PageTextPrint("q\n1 0 0 1 %s %s cm\n%s 0 0 %s 0 0 cm\n", PdfNumber(bottom_left.x).text,
+                PdfNumber(bottom_left.y).text, PictureLength(image.width, image.x_resolution).text,
                 PictureLength(image.height, image.y_resolution).text);
   PageTextPrint("BI\n/W %d\n/H %d\n/BPC 1\n/CS /G\n/F /A85\nID\n", image.width, image.height);
 }

@@ -15,11 +15,12 @@ namespace dorvane {
 namespace {
 
 constexpr int32_t kRise = 5;  // points
+constexpr int32_t kUnstretched = 100 * 100;
 
 int32_t TextWidth(const StandardFont& font, std::span<const TextCode> codes) {
   int64_t thousandths = 0;
   for (const TextCode& code : codes) thousandths += StdFontWidth(font, code.code);
-  return static_cast<int32_t>(thousandths * font.size / 1000);
+  return static_cast<int32_t>(thousandths * font.size * kPdfPoint / 1000);
 }
 
 // In short lines. Readers want both characters of the end mark in the same one.
@@ -40,10 +41,11 @@ void PdfRawBytes(std::span<const uint8_t> text) {
 
 int32_t PdfFitPercent(int32_t width, const StandardFont& font, std::span<const TextCode> codes) {
   const int64_t natural = TextWidth(font, codes);
-  if (width < 1 || natural == width) return 100;
-  const int64_t percent = natural > width ? (natural / 2 + int64_t{width} * 100) / natural
-                                          : 200 - (width / 2 + natural * 100) / width;
-  return percent < 1 ? 100 : static_cast<int32_t>(percent);
+  if (width < 1 || natural == width) return kUnstretched;
+  const int64_t percent = natural > width
+                              ? (natural / 2 + int64_t{width} * kUnstretched) / natural
+                              : 2 * kUnstretched - (width / 2 + natural * kUnstretched) / width;
+  return percent < 1 ? kUnstretched : static_cast<int32_t>(percent);
 }
 
 PdfLineWriter::PdfLineWriter(const DocPage& page, int32_t page_height, bool as_printed)
@@ -91,12 +93,13 @@ void PdfLineWriter::PdfRunWrite(const TextRun& run) {
   const PdfPoint place = PdfPointAt(run.left, run.baseline, page_height_);
   const int32_t percent = PdfFitPercent(PdfUnits(run.right - run.left), font_, codes_);
   const auto place_of = [&](size_t index) {
-    return place.x + TextWidth(font_, std::span(codes_).first(index)) * percent / 100;
+    const int64_t width = TextWidth(font_, std::span(codes_).first(index));
+    return place.x + static_cast<int32_t>(width * percent / kUnstretched);
   };
   ApplyEvents(run.first, false);
   if (!codes_.empty()) {
     PdfTextMatrix(place);
-    if (percent != 100) PdfHorizScale(percent);
+    if (percent != kUnstretched) PdfHorizScale(percent);
     PdfRunOpen();
   }
 
@@ -115,8 +118,10 @@ void PdfLineWriter::PdfRunWrite(const TextRun& run) {
     PutStringCharacter(code);
   }
   if (!codes_.empty()) {
+    // A gap may be too narrow for readers to find the words by their places.
+    if (run.after != nullptr) PageTextPutByte(' ');
     PdfRunClose();
-    if (percent != 100) PdfHorizScale(100);
+    if (percent != kUnstretched) PdfHorizScale(kUnstretched);
   }
   if (has_line) {
     const WhiteMarkup* gap = run.after;
@@ -126,10 +131,10 @@ void PdfLineWriter::PdfRunWrite(const TextRun& run) {
   if (run.after == nullptr) ApplyEvents(run.line->last_position + 1, false);
 
   if (!as_printed_ || underlines_.empty()) return;
-  constexpr int32_t kBelowBaseline = 2;
+  constexpr int32_t kBelowBaseline = 2 * kPdfPoint;
   const int32_t y = place.y - kBelowBaseline;
   PdfTextEnd();
-  for (const Underline& line : underlines_) PdfRuleLine({line.start, y}, {line.end, y}, 1);
+  for (const Underline& line : underlines_) PdfRuleLine({line.start, y}, {line.end, y}, kPdfPoint);
   PdfTextBegin();
 }
 

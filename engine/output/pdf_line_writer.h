@@ -55,7 +55,7 @@ class PdfLineWriter {
   bool is_lowered_ = false;
 };
 
-// How much a text of that font must be stretched to fill a width in points, in percent.
+// How much a text of that font must be stretched to fill a width, in hundredths of a percent.
 int32_t PdfFitPercent(int32_t width, const StandardFont& font, std::span<const TextCode> codes);
 
 }  // namespace dorvane

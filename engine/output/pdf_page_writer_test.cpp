@@ -47,7 +47,7 @@ class PdfPageWriterTest : public testing::Test {
   }
 };
 
-// The line stands at 650 points. Characters are 5.7 points apart on the page, and 6 in the font.
+// The line stands at 649.86 points. Characters are 5.7 points apart on the page, and 6 in the font.
 TEST_F(PdfPageWriterTest, WordsStandAtTheirPlaces) {
   const struct {
     const char* what;
@@ -55,27 +55,31 @@ TEST_F(PdfPageWriterTest, WordsStandAtTheirPlaces) {
     const char* expected;
   } cases[] = {
       {"each word by itself", [](ToldPage& line) { line.Word("ab").Gap(313).Word("cd"); },
-       "1 0 0 1 100 650 Tm\n92 Tz\n(ab) Tj\n100 Tz\n1 0 0 1 200 650 Tm\n92 Tz\n(cd) Tj\n100 Tz\n"},
+       "1 0 0 1 100 649.86 Tm\n94.42 Tz\n(ab ) Tj\n100 Tz\n1 0 0 1 200 649.86 Tm\n94.42 Tz\n(cd) "
+       "Tj\n100 Tz\n"},
       {"a divided word, brackets, accents, and what could not be read",
        [](ToldPage& line) { line.Word("(\xe9[[\x02").Token('H'); },
-       "1 0 0 1 100 650 Tm\n78 Tz\n(\\(\\351\\[\\[~-) Tj\n100 Tz\n"},
+       "1 0 0 1 100 649.86 Tm\n78.69 Tz\n(\\(\\351\\[\\[~-) Tj\n100 Tz\n"},
       {"raised text",
        [](ToldPage& line) { line.Word("a").Token('S').Word("2").Token('S').Word("b"); },
-       "1 0 0 1 100 650 Tm\n94 Tz\n(a) Tj\n5 Ts\n(2) Tj\n0 Ts\n(b) Tj\n100 Tz\n"},
+       "1 0 0 1 100 649.86 Tm\n94.44 Tz\n(a) Tj\n5 Ts\n(2) Tj\n0 Ts\n(b) Tj\n100 Tz\n"},
       {"an underlined word",
        [](ToldPage& line) {
          line.Word("ab").Gap(313).Token('U').Word("cd").Token('U').Gap(20).Word("e");
        },
-       "1 0 0 1 100 650 Tm\n92 Tz\n(ab) Tj\n100 Tz\n"
-       "1 0 0 1 200 650 Tm\n92 Tz\n(cd) Tj\n100 Tz\nET\n1 w\n200 648 m\n211 648 l\nS\nBT\n"
-       "1 0 0 1 217 650 Tm\n(e) Tj\n"},
+       "1 0 0 1 100 649.86 Tm\n94.42 Tz\n(ab ) Tj\n100 Tz\n"
+       "1 0 0 1 200 649.86 Tm\n94.42 Tz\n(cd ) Tj\n100 Tz\nET\n1 w\n200 647.86 m\n211.33 647.86 "
+       "l\nS\nBT\n"
+       "1 0 0 1 217 649.86 Tm\n94.5 Tz\n(e) Tj\n100 Tz\n"},
       {"an underlined word before a comma",
        [](ToldPage& line) { line.Token('U').Word("abcd").Token('U').Word(","); },
-       "1 0 0 1 100 650 Tm\n93 Tz\n(abcd,) Tj\n100 Tz\nET\n1 w\n100 648 m\n122 648 l\nS\nBT\n"},
+       "1 0 0 1 100 649.86 Tm\n94.43 Tz\n(abcd,) Tj\n100 Tz\nET\n1 w\n100 647.86 m\n122.66 647.86 "
+       "l\nS\nBT\n"},
       {"an underline that goes on in a line to write on",
        [](ToldPage& line) { line.Token('U').Word("ab").Leader('_', 353).Token('U').Word("cd"); },
-       "1 0 0 1 100 650 Tm\n92 Tz\n(ab) Tj\n100 Tz\nET\n1 w\n100 648 m\n211 648 l\nS\nBT\n"
-       "1 0 0 1 211 650 Tm\n92 Tz\n(cd) Tj\n100 Tz\n"},
+       "1 0 0 1 100 649.86 Tm\n94.42 Tz\n(ab ) Tj\n100 Tz\nET\n1 w\n100 647.86 m\n211.33 647.86 "
+       "l\nS\nBT\n"
+       "1 0 0 1 211.33 649.86 Tm\n94.42 Tz\n(cd) Tj\n100 Tz\n"},
   };
   for (const auto& [what, tell, expected] : cases) {
     TellZone(tell);
@@ -95,17 +99,17 @@ TEST_F(PdfPageWriterTest, LooksOfAPage) {
     const char* expected;
   } cases[] = {
       {PdfPageLook::kAsPrinted,
-       "10 w\n50 750 m\n150 750 l\nS\nBT\n0 Tr\n"
-       "ET\n100 750 m\n100 350 l\n500 350 l\n500 750 l\n100 750 l\nb\nBT\n1 g\n"
-       "/F1 10 Tf\n1 0 0 1 100 650 Tm\n92 Tz\n(ab) Tj\n100 Tz\n"
-       "ET\n1 w\n100 648 m\n111 648 l\nS\nBT\n0 g\nET\n"},
+       "9.92 w\n50 749.86 m\n150 749.86 l\nS\nBT\n0 Tr\n"
+       "ET\n100 749.86 m\n100 349.86 l\n500 349.86 l\n500 749.86 l\n100 749.86 l\nb\nBT\n1 g\n"
+       "/F1 10 Tf\n1 0 0 1 100 649.86 Tm\n94.42 Tz\n(ab) Tj\n100 Tz\n"
+       "ET\n1 w\n100 647.86 m\n111.33 647.86 l\nS\nBT\n0 g\nET\n"},
       {static_cast<PdfPageLook>(0),
-       "10 w\n50 750 m\n150 750 l\nS\nBT\n0 Tr\n"
-       "ET\n100 750 m\n100 350 l\n500 350 l\n500 750 l\n100 750 l\nb\nBT\n1 g\n"
-       "/F1 10 Tf\n1 0 0 1 100 650 Tm\n92 Tz\n(ab) Tj\n100 Tz\n"
+       "9.92 w\n50 749.86 m\n150 749.86 l\nS\nBT\n0 Tr\n"
+       "ET\n100 749.86 m\n100 349.86 l\n500 349.86 l\n500 749.86 l\n100 749.86 l\nb\nBT\n1 g\n"
+       "/F1 10 Tf\n1 0 0 1 100 649.86 Tm\n94.42 Tz\n(ab) Tj\n100 Tz\n"
        "0 g\nET\n"},
       {PdfPageLook::kHidden,
-       "BT\n0 Tr\n3 Tr\n1 g\n/F1 10 Tf\n1 0 0 1 100 650 Tm\n92 Tz\n(ab) Tj\n100 Tz\n0 g\n3 "
+       "BT\n0 Tr\n3 Tr\n1 g\n/F1 10 Tf\n1 0 0 1 100 649.86 Tm\n94.42 Tz\n(ab) Tj\n100 Tz\n0 g\n3 "
        "Tr\nET\n"},
       {PdfPageLook::kEmpty, ""},
   };
@@ -130,7 +134,7 @@ TEST_F(PdfPageWriterTest, TextIsFittedIntoItsWidth) {
   } cases[] = {{60, ten, 100}, {75, ten, 120},  {48, ten, 80},
                {-5, ten, 100}, {-5, none, 100}, {0, none, 100}};
   for (const auto& [width, codes, expected] : cases) {
-    EXPECT_EQ(PdfFitPercent(width, courier, codes), expected) << width;
+    EXPECT_EQ(PdfFitPercent(width * kPdfPoint, courier, codes), expected * 100) << width;
   }
 }
 

@@ -124,8 +124,8 @@ TEST_F(PagePicturesTest, InPdf) {
   EXPECT_NE(file.text.find("stream\n" + std::string(strip.begin(), strip.end()) + "\nendstream"),
             std::string::npos);
   const size_t hidden = page.find("3 Tr\n"), visible = page.find("0 Tr\n", hidden);
-  EXPECT_LT(hidden, page.find("(ab) Tj\n"));
-  EXPECT_LT(page.find("(ab) Tj\n"), visible);
+  EXPECT_LT(hidden, page.find("(ab ) Tj\n"));
+  EXPECT_LT(page.find("(ab ) Tj\n"), visible);
   EXPECT_LT(visible, page.find("ET\nq\n1 0 0 1 28 810 cm\n"));
   EXPECT_LT(page.find("~>\nEI\nQ\nBT\n"), page.find("(cd) Tj\n"));
 }
@@ -141,7 +141,7 @@ TEST_F(PagePicturesTest, WithoutAnImageAllTextIsVisible) {
   PdfPageWriter();
   const std::string text = TakePageText();
   EXPECT_NE(text.find("(ab) show\n"), text.npos);
-  EXPECT_NE(text.find("(ab) Tj\n"), text.npos);
+  EXPECT_NE(text.find("(ab ) Tj\n"), text.npos);
   EXPECT_EQ(text.find("3 Tr"), text.npos);
   EXPECT_EQ(text.find("imagemask"), text.npos);
 }

@@ -165,5 +165,16 @@ TEST(SpeckleFilter, LeavesAFewSpecksAlone) {
   EXPECT_EQ(page.Ink(), page.kLetterInk);
 }
 
+TEST(SpeckleFilter, SpecksInPicturesDontMakeAPageDirty) {
+  const SpeckledPage page(100);
+  constexpr int kSide = 320, kBlackPercent = 60;
+  const Bitmap dithered = RandomBitmap(kSide, kSide, 7, kBlackPercent);
+  Bitmap rows = PageRows(CurrentPage(), 0, page.kHeight);
+  BitmapBlit(dithered, 0, 0, kSide, kSide, rows, 200, 100, kIpBlitOr);
+  const int64_t before = page.Ink();
+  page.Prepare();
+  EXPECT_EQ(page.Ink(), before);
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -73,11 +73,11 @@ bool SpeckleFilter::Clean(int32_t first_row, int32_t row_count, const Bitmap& so
   if (state_ == State::kToBeTested || params_.spares_pictures) {
     pictures = FindPictures(solid, ink, params_);
   }
-  if (pictures && params_.spares_pictures) {
-    Bitmap spared = BitmapClone(own_specks);
-    BitmapCombineScaled(spared, pictures, level2.x, level2.y, RasterOpCode::kAnd);
-    RasterOp(spared, own_kept, RasterOpCode::kOr);
-    RasterOp(spared, own_specks, RasterOpCode::kAndNot);
+  if (pictures) {
+    Bitmap in_pictures = BitmapClone(own_specks);
+    BitmapCombineScaled(in_pictures, pictures, level2.x, level2.y, RasterOpCode::kAnd);
+    RasterOp(in_pictures, own_specks, RasterOpCode::kAndNot);
+    if (params_.spares_pictures) RasterOp(in_pictures, own_kept, RasterOpCode::kOr);
   }
   if (state_ == State::kToBeTested) {
     state_ = HasManySpecks(own_specks, pictures, level2) ? State::kOn : State::kOff;

@@ -8,6 +8,7 @@
 #include "engine/classify/candidate_readings.h"
 #include "engine/classify/charset.h"
 #include "engine/classify/letter_recognizer.h"
+#include "engine/classify/reading_listener.h"
 #include "engine/lines/blob.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
@@ -296,6 +297,7 @@ int ReadChunk(ResegContext& context, ResegChunk& chunk, int mode, ResegChunk*& a
     LetterBandCheck(word, letter, kFloor, context.bands, false, false);
   }
   (mode == kLaterRun ? chunk.tested_in_later_run : chunk.tested_in_final_run) = true;
+  if (ReadingListener* listener = CurrentReadingListener()) listener->OnPieceRead(word, letter);
   return LetterTopConfidence(&letter);
 }
 

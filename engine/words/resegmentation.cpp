@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/classify/charset.h"
+#include "engine/classify/reading_listener.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/reseg_context.h"
@@ -184,8 +185,9 @@ class Search {
   bool CoversWord(const ResegChunk& chunk);
   void ReadUnsureAgain();
 
+  bool PartPairs(const EngineVector<ResegChunk*>& chunks);
   bool Evaluate();  // true: the search is over
-  bool LexiconKnows(const EngineVector<ResegChunk*>& chunks);
+  bool LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average);
   void LinkLetters(const EngineVector<ResegChunk*>& chunks);
 
   void Refine(const EngineVector<ResegChunk*>& chunks, EngineVector<int>& confidences);
@@ -453,6 +455,23 @@ void Search::ReadUnsureAgain() {
 
 // --- Judging paths ---
 
+// Cuts letters that touch and don't read well as one. True when there was something to cut.
+bool Search::PartPairs(const EngineVector<ResegChunk*>& chunks) {
+  bool has_parted = false;
+  for (ResegChunk* chunk : chunks) {
+    const Letter* letter = chunk->letter;
+    if (chunk->parts_tried || letter == nullptr || letter->guesses == nullptr ||
+        letter->guesses->IsSingleChar() || letter->guesses->confidence >= kGoodLetter) {
+      continue;
+    }
+    chunk->parts_tried = true;
+    if (chunk->Steps() == 1 && !Split(chunk->first_cut, chunk->last_cut)) continue;
+    TryParts(chunk->first_cut, chunk->last_cut);
+    has_parted = true;
+  }
+  return has_parted;
+}
+
 void Search::LinkLetters(const EngineVector<ResegChunk*>& chunks) {
   Letter* next = nullptr;
   for (const ResegChunk* chunk : chunks) {
@@ -463,11 +482,15 @@ void Search::LinkLetters(const EngineVector<ResegChunk*>& chunks) {
   context_.word.letters = next;
 }
 
-bool Search::LexiconKnows(const EngineVector<ResegChunk*>& chunks) {
+bool Search::LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average) {
   LinkLetters(chunks);
   const WordVerdict verdict = VerifyWordScore(context_.word, mode_);
+  const bool is_known = (verdict.flags & kMatchedLexicon) != 0;
+  if (ReadingListener* listener = CurrentReadingListener()) {
+    listener->OnRowJudged(context_.word, average, is_known);
+  }
   context_.word.letters = nullptr;
-  return (verdict.flags & kMatchedLexicon) != 0;
+  return is_known;
 }
 
 bool Search::Evaluate() {
@@ -476,7 +499,11 @@ bool Search::Evaluate() {
   constexpr size_t kLongWord = 5;
   read_since_evaluation_ = 0;
   paths_.Build(context_, kMostPaths);
-  const EngineVector<ResegChunk*> chunks = paths_.Chunks(context_, 0);
+  EngineVector<ResegChunk*> chunks = paths_.Chunks(context_, 0);
+  if (PartPairs(chunks)) {
+    paths_.Build(context_, kMostPaths);
+    chunks = paths_.Chunks(context_, 0);
+  }
   if (chunks.empty()) return true;
   EngineVector<int> confidences;
   confidence_sum_ = context_.usual_confidence;
@@ -490,7 +517,7 @@ bool Search::Evaluate() {
   const int average = paths_.Last(0).average;
   if (lowest > threshold_ && average >= kGoodPath) return true;
   if (lowest > 0 && (threshold_ < 350 || threshold_ - lowest < 200) && chunks.size() >= kLongWord &&
-      LexiconKnows(chunks)) {
+      LexiconKnows(chunks, average)) {
     return true;
   }
   if (passes_ >= kMostPasses) return true;
@@ -693,7 +720,7 @@ void Search::Commit() {
     });
     if (!is_valid) continue;
     if (first_valid == kNone) first_valid = path;
-    if (LexiconKnows(chunks)) {
+    if (LexiconKnows(chunks, paths_.Last(path).average)) {
       context_.word.flags &= ~kMatchedLexicon;
       LinkLetters(chunks);
       return;

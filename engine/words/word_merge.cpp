@@ -140,6 +140,8 @@ class WordMerger {
   bool& IsAttached() { return is_forward_ ? limits_.attaches_right : limits_.attaches_left; }
 
   bool MustStopAt(const WordChunk& neighbour) {
+    // Joined to ink that must be read again, a neighbour loses its letters for good.
+    if (word_.letters == nullptr) return true;
     const int middle = Middle(neighbour.box);
     return (neighbour.flags & (kSpecialOrJoined | kNewWord)) != 0 ||
            (neighbour.marks & kLeaderWord) != 0 ||

@@ -1,6 +1,7 @@
 #include "engine/words/word_noise.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstdlib>
 #include <string_view>
 #include <utility>
@@ -48,43 +49,28 @@ Guess* FindSingle(const Letter& letter, uint32_t char_class) {
 
 // --- Specks ---
 
-// Dirt in a word: too little ink for any character. What lies within the box of a letter may have
-// broken off it.
-class SpeckTest {
- public:
-  explicit SpeckTest(const WordChunk& word)
-      : word_(word),
-        stroke_(word.line != nullptr ? word.line->references.median_stroke_width : 0) {}
-
-  bool operator()(const Blob& blob) const { return IsTiny(blob) && StandsApart(blob); }
-
- private:
-  // Even a small full stop fills most of a square of the stroke's width.
-  bool IsTiny(const Blob& blob) const {
-    constexpr int kThinnestStroke = 5;  // thinner print has dots as small as specks
-    return stroke_ >= kThinnestStroke && 3 * int64_t{blob.pixel_count} < stroke_ * stroke_;
+// The usual length of a run of ink. Most runs cross a stem.
+int StrokeWidth(const WordChunk& word) {
+  EngineVector<int32_t> runs;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    for (const Span& span : blob->spans) runs.push_back(span.last - span.first + 1);
   }
+  if (runs.empty()) return 0;
+  const auto middle = runs.begin() + static_cast<ptrdiff_t>(runs.size() / 2);
+  std::nth_element(runs.begin(), middle, runs.end());
+  return *middle;
+}
 
-  bool StandsApart(const Blob& blob) const {
-    for (const Blob* other = word_.blobs; other != nullptr; other = other->next) {
-      if (other == &blob) continue;
-      const Rect &a = blob.box, &b = other->box;
-      const int across = std::max(a.left - b.right, b.left - a.right);
-      const int down = std::max(a.top - b.bottom, b.top - a.bottom);
-      if (std::max(across, down) <= 1) return false;
-    }
-    return true;
+// What lies so near to other ink may have broken off it.
+bool TouchesOther(const WordChunk& word, const Blob& blob) {
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    if (other == &blob) continue;
+    const Rect &a = blob.box, &b = other->box;
+    const int across = std::max(a.left - b.right, b.left - a.right);
+    const int down = std::max(a.top - b.bottom, b.top - a.bottom);
+    if (std::max(across, down) <= 1) return true;
   }
-
-  const WordChunk& word_;
-  int64_t stroke_;
-};
-
-bool IsOfSpecks(const WordChunk& word) {
-  const SpeckTest is_speck(word);
-  const Blob* blob = word.blobs;
-  while (blob != nullptr && is_speck(*blob)) blob = blob->next;
-  return blob == nullptr;
+  return false;
 }
 
 // --- Bullets ---
@@ -353,7 +339,6 @@ bool IsDotOfRow(const WordChunk& word) {
 }
 
 bool IsNoise(WordChunk& word, int mode) {
-  if (word.blobs != nullptr && IsOfSpecks(word)) return true;
   if (IsAloneInItsPart(word)) return false;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
@@ -375,8 +360,17 @@ bool WordNoiseTest(WordChunk& word, int mode) {
 }
 
 void DropSpecks(WordChunk& word) {
-  if (IsOfSpecks(word)) return;
-  const SpeckTest is_speck(word);
+  constexpr int kThinnestStroke = 5;  // thinner print has dots as small as specks
+  assert(word.letters == nullptr);
+  const int64_t stroke = StrokeWidth(word);
+  if (stroke < kThinnestStroke) return;
+  // Even a small full stop fills most of a square of the stroke's width.
+  const auto is_speck = [&](const Blob& blob) {
+    return 3 * int64_t{blob.pixel_count} < stroke * stroke && !TouchesOther(word, blob);
+  };
+  const Blob* ink = word.blobs;
+  while (ink != nullptr && is_speck(*ink)) ink = ink->next;
+  if (ink == nullptr) return;  // a dash, whose runs are no strokes
   word.box = {};
   for (Blob** link = &word.blobs; *link != nullptr;) {
     Blob* blob = *link;

@@ -9,8 +9,8 @@ namespace dorvane {
 // True when the word is no text. A bullet or dash that may stand alone is finished at once.
 bool WordNoiseTest(WordChunk& word, int mode);
 
-// Takes specks out of the word. One beside a letter would be read as a mark, and one below it as a
-// part of the letter. A word of specks alone stays as it is, until the test above.
+// Takes specks out of a word that has no letters yet. One beside a letter would be read as a mark,
+// and one below it as a part of the letter.
 void DropSpecks(WordChunk& word);
 
 void WordNoiseReset();  // before each page

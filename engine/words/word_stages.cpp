@@ -6,6 +6,7 @@
 
 #include "engine/classify/charset.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/settings.h"
@@ -20,6 +21,7 @@
 #include "engine/words/word_building.h"
 #include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
+#include "engine/words/word_noise.h"
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
@@ -29,15 +31,15 @@ namespace dorvane {
 namespace {
 
 constexpr WordStage kWordStageTable[] = {
-    {WordRecognizeStage, 0, kPassesDone | kWordFinished,
+    {"recognition", WordRecognizeStage, 0, kPassesDone | kWordFinished,
      kWordVerified | kPunctuationDone | kMatchedLexicon},
-    {CheckWordPunctuation, 0, kPunctuationDone | kWordFinished, 0},
-    {WordLetterPass, kWordVerified, kLetterPassDone | kWordFinished, 0},
-    {LineVotePass, kWordVerified, kLineVoteDone | kWordFinished, 0},
-    {VerifyWord, 0, kWordVerified | kWordFinished, 0},
-    {WordLetterPass, kWordVerified, kLetterPassDone | kWordFinished, 0},
-    {CheckWordPunctuation, kMatchedLexicon, kWordFinished, 0},
-    {InheritWordFont, 0, kFontPassDone, 0},
+    {"punctuation", CheckWordPunctuation, 0, kPunctuationDone | kWordFinished, 0},
+    {"letter pass", WordLetterPass, kWordVerified, kLetterPassDone | kWordFinished, 0},
+    {"line vote", LineVotePass, kWordVerified, kLineVoteDone | kWordFinished, 0},
+    {"verification", VerifyWord, 0, kWordVerified | kWordFinished, 0},
+    {"letter pass", WordLetterPass, kWordVerified, kLetterPassDone | kWordFinished, 0},
+    {"punctuation", CheckWordPunctuation, kMatchedLexicon, kWordFinished, 0},
+    {"font", InheritWordFont, 0, kFontPassDone, 0},
 };
 
 // What a queued word waits for (WordChunk::state).
@@ -128,6 +130,9 @@ void RunPasses(WordChunk*& word, int mode) {
         return;
       }
       word->flags &= ~stage.clears;
+      if (ReadingListener* listener = CurrentReadingListener()) {
+        listener->OnPass(*word, stage.name, mode);
+      }
     }
   } while ((word->flags & (kPassesDone | kWordFinished)) == 0);
 }
@@ -171,17 +176,16 @@ WordRun RunOnce(WordChunk*& word, int mode) {
     word->state = kWaitingForLines;
     return WordRun::kWaitsForLines;
   }
+  if (was_last) {
+    word->state = kReady;
+    return CountFinished(*word);
+  }
   if (word->pass_count >= MostPasses()) {
-    if (was_last) return WordRun::kFinishNextTime;
     word->state = kWaitingForEnd;
     return WordRun::kLimitReached;
   }
   word->retry_line = word->retry_line == 0 ? static_cast<uint16_t>(PreparedLineCount() + kMoreLines)
                                            : kNoRetryLine;
-  if (was_last) {
-    word->state = kReady;
-    return CountFinished(*word);
-  }
   word->state = kWaitingForMore;
   return WordRun::kWaits;
 }
@@ -268,6 +272,9 @@ void LineWordsFinish(WordChunk& word) {
     if (word.baseline_row == 0) word.baseline_row = word.box.bottom;
   }
   const bool is_rejected = WordGuessPrune(word);
+  if (ReadingListener* listener = CurrentReadingListener()) {
+    listener->OnPass(word, "end", kFinalRun);
+  }
   WordQueueUnlink(word);
   if (WordEventsEnabled()) {
     ReportBoxEvent(WordEventKind::kLeftQueue, word.box);
@@ -344,6 +351,7 @@ WordChunk* PrepareWords() {
     StatusSet(StatusWord::kWordsStarted, 1);
     TraceStep(TraceStepCode::kWorkUnit);
     word->flags = kLetterPassDone | kLineVoteDone;
+    if ((word->marks & kLeaderWord) == 0) DropSpecks(*word);
     WordQueueInsertAfter(g_stages.queue.last, *word);
     if (IsCancelled()) return nullptr;
     SelectZoneLanguage(*word);

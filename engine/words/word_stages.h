@@ -22,6 +22,7 @@ inline constexpr int kFinalRun = 2;
 using WordPass = void (*)(WordChunk*& word, int mode);
 
 struct WordStage {
+  const char* name;
   WordPass pass;
   uint32_t required;  // all of them
   uint32_t skipped_by;
@@ -33,11 +34,10 @@ WordResult RecognizeLineWords(WordChunk*& word);
 
 enum class WordRun {
   kFinished,
-  kWaits,           // for more templates or lines
-  kWaitsForLines,   // for those below it
-  kLimitReached,    // waits for the end of the input
-  kFinishNextTime,  // finished after the next run
-  kGone = -1,       // freed, or not finished in the final run
+  kWaits,          // for more templates or lines
+  kWaitsForLines,  // for those below it
+  kLimitReached,   // waits for the end of the input
+  kGone = -1,      // freed, or not finished in the final run
 };
 WordRun RunWordStages(WordChunk*& word, int mode);
 

@@ -1,0 +1,50 @@
+#include "engine/words/word_merge.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/words/word_stages.h"
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+// Puts the other word's record behind the word, in the word's line.
+void PutBehind(testkit::MadeWord& word, testkit::MadeWord& other, int gap) {
+  WordChunk& last = *word.line().last_word;
+  WordChunk& added = *other;
+  const int shift = last.box.right + gap - added.box.left;
+  for (Letter* letter = added.letters; letter != nullptr; letter = letter->next) {
+    letter->box.left += shift;
+    letter->box.right += shift;
+  }
+  added.box.left += shift;
+  added.box.right += shift;
+  other.line().first_word = other.line().last_word = nullptr;
+  added.line = &word.line();
+  added.previous = &last;
+  last.next = word.line().last_word = &added;
+}
+
+// A mark takes its neighbour with it even when that one must be read again. What follows is a word
+// of its own.
+TEST(WordMerge, AWordBehindUnreadInkKeepsItsLetters) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  testkit::MadeWord word = testkit::MadeWord::Of("x"), unread = testkit::MadeWord::Of("x"),
+                    next = testkit::MadeWord::Of("qzq");
+  PutBehind(word, unread, 4);
+  PutBehind(word, next, 4);
+  LetterFreeChain(unread->letters);
+  unread->letters = nullptr;
+  GapLimits limits = {.tight = 2, .join = 5, .attaches_right = true};
+  MergeWithNext(*word, limits, kLaterRun);
+  unread.get() = nullptr;
+  EXPECT_EQ(word->letters, nullptr);
+  EXPECT_EQ(word->next, next.get());
+  EXPECT_EQ(next.Text(), "qzq");
+}
+
+}  // namespace
+}  // namespace dorvane

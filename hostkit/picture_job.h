@@ -1,0 +1,24 @@
+// How a picture is read of which nothing is known but its languages: the engine turns it upright
+// and finds its zones. Only programs that have the engine built in include this.
+#ifndef DORVANE_HOSTKIT_PICTURE_JOB_H_
+#define DORVANE_HOSTKIT_PICTURE_JOB_H_
+
+#include "host/page_driver.h"
+#include "hostkit/host_page.h"
+
+namespace dorvane {
+
+inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
+  return {.page = page.Handle(),
+          .checker = nullptr,
+          .callback = nullptr,
+          .context = nullptr,
+          .letters = letters,
+          .has_dots = false,
+          .finds_zones = true,
+          .straightens = true};
+}
+
+}  // namespace dorvane
+
+#endif  // DORVANE_HOSTKIT_PICTURE_JOB_H_

@@ -1,0 +1,43 @@
+// The documents by which reading is judged beside books and letters: what people save from a screen
+// or get by mail. Each kind is drawn at several resolutions, as files hold them.
+#ifndef DORVANE_TESTKIT_DOCUMENT_PAGES_H_
+#define DORVANE_TESTKIT_DOCUMENT_PAGES_H_
+
+#include <string>
+#include <vector>
+
+#include "testkit/document.h"
+
+namespace dorvane::testkit {
+
+struct DocumentKind {
+  std::string name;  // "receipt"
+  Document document;
+};
+const std::vector<DocumentKind>& AllDocumentKinds();
+
+// How a picture came to its file.
+struct DocumentFile {
+  const char* name;
+  int dpi;               // the true ones
+  int stated_dpi;        // 0: the file says nothing
+  int jpeg_quality = 0;  // 0: kept without a loss
+  bool scanned = false;  // from paper: a little skewed and blurred
+};
+inline constexpr DocumentFile kDocumentFiles[] = {
+    {"75 dpi", 75, 96},
+    {"96 dpi", 96, 96},
+    {"96 dpi, JPEG", 96, 0, 75},
+    {"120 dpi", 120, 72},
+    {"120 dpi, called 300", 120, 300},
+    {"150 dpi, JPEG", 150, 96, 60},
+    {"200 dpi, JPEG", 200, 0, 75},
+    {"200 dpi, scanned", 200, 200, 75, true},
+};
+
+// `text` is what a person reads there, row by row.
+DrawnDocument DrawDocumentPage(const DocumentKind& kind, const DocumentFile& file);
+
+}  // namespace dorvane::testkit
+
+#endif  // DORVANE_TESTKIT_DOCUMENT_PAGES_H_
