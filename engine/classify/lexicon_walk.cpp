@@ -11,6 +11,8 @@ namespace {
 
 constexpr int kStepsPerWorkUnit = 3000;
 constexpr int kFarBehind = 200;
+constexpr int kClearLetter = 700;
+constexpr uint32_t kClearLead = 300;
 constexpr int kShortWord = 4;  // the kept reading of a shorter one ends no search
 constexpr uint8_t kSoftHyphen = 173;
 
@@ -43,6 +45,7 @@ class Walker {
         kept_(candidate) {
     kept_.word_class = 0;
     reading_.cost = 0;
+    reading_.overruled = 0;
     reading_.penalty = 0;
     reading_.word_class = 0;
     reading_.negated_class = 0;
@@ -75,7 +78,9 @@ class Walker {
     ++reading_.depth;
     assert(reading_.depth < VerifyCandidate::kMaxLetters);
     reading_.guesses[static_cast<size_t>(reading_.depth)] = &guess;
+    const bool is_overruled = top >= kClearLetter && loss >= kClearLead;
     reading_.cost += loss;
+    reading_.overruled = static_cast<int8_t>(reading_.overruled + is_overruled);
     const bool is_hopeless =
         reading_.cost > kept_.cost + static_cast<uint32_t>(int32_t{kept_.penalty}) &&
         kept_.length >= kShortWord;
@@ -86,6 +91,7 @@ class Walker {
                   : EndWord(cursor);
     }
     reading_.cost -= loss;
+    reading_.overruled = static_cast<int8_t>(reading_.overruled - is_overruled);
     --reading_.depth;
     reading_.match_flags = 0;
     return ended;
