@@ -4,12 +4,11 @@
 //   page_score NAME...                those with such a name, as "Lato Italic 12"
 //   page_score --languages NAME...    drawn pages in these languages, or without a name in all
 //   page_score --documents KIND...    drawn documents in grey and colour, as ./recognise reads them
-//   page_score SCAN.tif...            scans, as ./recognise reads them. Their true text stands
-//   beside
-//                                     them: SCAN.txt, or SCAN.zones.txt with a line
-//                                     [left,top,right,bottom] before the text of each zone. Then
-//                                     they are also read zone by zone, as whoever works on letters
-//                                     and not on zones wants it.
+//   page_score SCAN.tif...            scans, as ./recognise reads them. Beside each stands its true
+//                                     text: SCAN.txt, or SCAN.zones.txt with a line
+//                                     [left,top,right,bottom] before the text of each zone. Then it
+//                                     is also read zone by zone, which tells about its letters
+//                                     alone.
 //   page_score --pictures FOLDER ...  also draws the mistakes over each page
 #include <chrono>
 #include <filesystem>
@@ -118,6 +117,17 @@ class MistakePicture {
   Overlay overlay_;
 };
 
+// A page that can't be read is one without text.
+template <class Read>
+PageReading ReadingOf(const Read& read) {
+  try {
+    return read();
+  } catch (const std::runtime_error& error) {
+    std::cout << error.what() << "  ";
+    return {};
+  }
+}
+
 class Report {
  public:
   explicit Report(std::string folder) : folder_(std::move(folder)) {}
@@ -127,28 +137,28 @@ class Report {
                  const PageScan& scan, const std::string& truth) {
     MistakePicture picture(scan);
     const auto start = std::chrono::steady_clock::now();
-    const PageReading reading = ReadPicture(scan);
+    const PageReading reading = ReadingOf([&] { return ReadPicture(scan); });
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
     const ReadingScore score = ScoreInAnyOrder(truth, reading.text);
     if (!folder_.empty()) picture.Draw(score, reading);
     Add(groups, name, time, score, picture);
   }
 
-  void ReadZones(const std::string& group, const std::string& name, const PageScan& scan,
-                 const std::vector<TrueZone>& zones,
+  void ReadZones(const std::vector<std::string>& groups, const std::string& name,
+                 const PageScan& scan, const std::vector<TrueZone>& zones,
                  const std::vector<HostLanguage>& languages = {HostLanguage::kEnglish}) {
     ReadingScore score;
     MistakePicture picture(scan);
     std::chrono::duration<double> time = {};
     for (const TrueZone& zone : zones) {
       const auto start = std::chrono::steady_clock::now();
-      const PageReading reading = ReadPage(scan, zone.area, languages);
+      const PageReading reading = ReadingOf([&] { return ReadPage(scan, zone.area, languages); });
       time += std::chrono::steady_clock::now() - start;
       const ReadingScore of_zone = ScoreReading(zone.text, reading.text);
       if (!folder_.empty()) picture.Draw(of_zone, reading);
       score.Add(of_zone);
     }
-    Add({group}, name, time, score, picture);
+    Add(groups, name, time, score, picture);
   }
 
   void PrintGroups() const {
@@ -177,11 +187,15 @@ bool IsWanted(std::string_view name, const std::vector<std::string>& wanted) {
 void ReadLanguages(const std::vector<std::string>& names, Report& report) {
   for (const LanguagePages& language : AllLanguagePages()) {
     if (!IsWanted(language.name, names)) continue;
-    for (const PageState state : {PageState::kClean, PageState::kWorn}) {
-      const TextPage page = DrawLanguagePage(language, state);
-      const std::string name(language.name);
-      report.ReadZones(name, name + (state == PageState::kWorn ? ", worn" : ""),
-                       ScanOf(page.image, page.dpi), {{{}, page.Text()}}, {language.language});
+    for (const PageContent content : {PageContent::kSentences, PageContent::kFigures}) {
+      for (const PageState state : {PageState::kClean, PageState::kWorn}) {
+        const TextPage page = DrawLanguagePage(language, state, content);
+        const std::string of_figures = content == PageContent::kFigures ? ", figures" : "";
+        const std::string group = std::string(language.name) + of_figures;
+        report.ReadZones({group, "all" + of_figures},
+                         group + (state == PageState::kWorn ? ", worn" : ""),
+                         ScanOf(page.image, page.dpi), {{{}, page.Text()}}, {language.language});
+      }
     }
   }
 }
@@ -191,12 +205,54 @@ void ReadDocuments(const std::vector<std::string>& names, Report& report) {
     if (!IsWanted(kind.name, names)) continue;
     for (const DocumentFile& file : kDocumentFiles) {
       DrawnDocument drawn = DrawDocumentPage(kind, file);
-      const std::string resolution =
-          std::to_string(file.dpi) + " dpi" + (file.jpeg_quality != 0 ? ", JPEG" : "");
-      report.ReadWhole({kind.name, resolution, "documents"}, kind.name + ", " + resolution,
+      report.ReadWhole({kind.name, file.name, "documents"}, kind.name + ", " + file.name,
                        MakePageScan(std::move(drawn.picture)), drawn.text);
     }
   }
+}
+
+void ReadScan(const std::string& file, Report& report) {
+  const TruePage page = TruePageOf(file);
+  if (page.text.empty()) {
+    std::cerr << "page_score: no true text beside " << file << '\n';
+    return;
+  }
+  const std::string name = std::filesystem::path(file).stem();
+  const PageScan scan = ImageFile(file).ReadPage(0);
+  report.ReadWhole({"scans"}, name, scan, page.text);
+  if (page.zones.empty()) return;
+  report.ReadZones({"scans, zone by zone"}, name + ", zone by zone", scan, page.zones);
+}
+
+void ReadDrawnPages(const std::vector<std::string>& names, Report& report) {
+  std::vector<ReadingPage> pages = DrawReadingPages(true);
+  std::ranges::move(DrawHardPages(), std::back_inserter(pages));
+  for (const ReadingPage& page : pages) {
+    const auto is_in_name = [&](const std::string& name) {
+      return page.name.find(name) != std::string::npos;
+    };
+    if (!names.empty() && std::ranges::none_of(names, is_in_name)) continue;
+    report.ReadZones({kGroupNames[static_cast<int>(page.group)]}, page.name,
+                     ScanOf(page.page.image, page.page.dpi), {{{}, page.page.Text()}});
+  }
+}
+
+void Read(const std::vector<std::string>& arguments, Report& report) {
+  if (!arguments.empty() && arguments[0] == "--languages") {
+    return ReadLanguages({arguments.begin() + 1, arguments.end()}, report);
+  }
+  if (!arguments.empty() && arguments[0] == "--documents") {
+    return ReadDocuments({arguments.begin() + 1, arguments.end()}, report);
+  }
+  std::vector<std::string> names;
+  for (const std::string& argument : arguments) {
+    if (std::filesystem::exists(argument)) {
+      ReadScan(argument, report);
+    } else {
+      names.push_back(argument);
+    }
+  }
+  if (arguments.size() == names.size()) ReadDrawnPages(names, report);
 }
 
 int Main(std::vector<std::string> arguments) {
@@ -209,43 +265,7 @@ int Main(std::vector<std::string> arguments) {
   const char* data = std::getenv("DORVANE_DATA");  // other data, to compare
   SetHostDataFolder(data != nullptr ? data : DORVANE_SOURCE_DIR "/data");
   Report report(folder);
-  if (!arguments.empty() && arguments[0].starts_with("--")) {
-    const auto read = arguments[0] == "--documents" ? ReadDocuments : ReadLanguages;
-    read({arguments.begin() + 1, arguments.end()}, report);
-    report.PrintGroups();
-    DorvaneQuit();
-    return 0;
-  }
-  std::vector<std::string> names;
-  for (const std::string& file : arguments) {
-    if (!std::filesystem::exists(file)) {
-      names.push_back(file);
-      continue;
-    }
-    const TruePage page = TruePageOf(file);
-    if (page.text.empty()) {
-      std::cerr << "page_score: no true text beside " << file << '\n';
-      continue;
-    }
-    const std::string name = std::filesystem::path(file).stem();
-    const PageScan scan = ImageFile(file).ReadPage(0);
-    report.ReadWhole({"scans"}, name, scan, page.text);
-    if (!page.zones.empty()) {
-      report.ReadZones("scans, zone by zone", name + ", zone by zone", scan, page.zones);
-    }
-  }
-  if (arguments.size() == names.size()) {
-    const auto is_wanted = [&](const ReadingPage& page) {
-      return names.empty() || std::any_of(names.begin(), names.end(), [&](const std::string& name) {
-               return page.name.find(name) != std::string::npos;
-             });
-    };
-    for (const ReadingPage& page : DrawReadingPages(true)) {
-      if (!is_wanted(page)) continue;
-      report.ReadZones(kGroupNames[static_cast<int>(page.group)], page.name,
-                       ScanOf(page.page.image, page.page.dpi), {{{}, page.page.Text()}});
-    }
-  }
+  Read(arguments, report);
   report.PrintGroups();
   DorvaneQuit();
   return 0;

@@ -1,11 +1,16 @@
 #include "host/document_output.h"
 
 #include "engine/api/page_text.h"
+#include "engine/api/session.h"
+#include "engine/classify/languages.h"
 #include "engine/document/page_document.h"
 #include "engine/output/html_parts.h"
 #include "engine/output/pdf_document.h"
 #include "engine/runtime/settings.h"
+#include "host/engine_start.h"
+#include "host/fault_guard.h"
 #include "host/streams.h"
+#include "host/vietnamese.h"
 
 namespace dorvane {
 namespace {
@@ -36,7 +41,7 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session)
   constexpr int kWesternCodePage = 1252;
   const bool is_western = format_ == DocumentFormat::kPdf || format_ == DocumentFormat::kPostScript;
   if (const int code_page = PageDocumentCodePage();
-      is_western && code_page != 0 && code_page != kWesternCodePage) {
+      is_western && (VietnameseEnabled() || (code_page != 0 && code_page != kWesternCodePage))) {
     return Fail("PDF and PostScript can only show the letters of Windows-1252");
   }
   is_lost_ = is_lost_ || (format_ == DocumentFormat::kPdf && page_count_ > 0 && is_new_session);
@@ -68,6 +73,17 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session)
 }
 
 HostResult DocumentOutput::Finish() {
+  auto result = HostResult::kPageTextFailed;
+  const WorkEnd end = RunGuarded([&] {
+    result = WriteEnd();
+    EndSession();
+  });
+  if (end == WorkEnd::kDone) return result;
+  AbandonEngine(end);
+  return Fail("the document is not complete");
+}
+
+HostResult DocumentOutput::WriteEnd() {
   if (is_in_body_) {
     stream_ << kHtmlEnd << std::flush;
     return stream_ ? HostResult::kOk : Fail("can't write the document");
@@ -93,10 +109,15 @@ bool DocumentOutput::WritePdfPage() {
          PdfPageResourcesWrite(stream) == 0;
 }
 
-// Tables without a border arrange text. Those without a width have a printed line in each row,
-// which may be wider here than its columns.
+// Tables without a border arrange text. Those with space between their cells are text columns; a
+// column by itself leaves room for a headline that is a little wider here than in print. Those
+// without a width have a printed line in each row, which may be wider here than its columns, and
+// even than the window.
 constexpr std::string_view kPageStyles =
+    "TABLE[border=\"0\"] { border-collapse: separate }\n"
     "TABLE[border=\"0\"], TABLE[border=\"0\"] > * > TR > TD { border-style: none }\n"
+    "TABLE[cellspacing=\"10\"] > * > TR > TD:only-child > DIV { margin-right: -10% }\n"
+    "TABLE[border=\"0\"][cellspacing=\"0\"]:not([style]) { width: max-content }\n"
     "TABLE[border=\"0\"][cellspacing=\"0\"]:not([style]) TD { box-sizing: border-box; "
     "white-space: nowrap; padding-right: 4pt }\n";
 
@@ -115,7 +136,8 @@ bool DocumentOutput::WriteHtmlPage() {
   CIoBufferObj page, styles;
   if (!GetText(page, OutputFormat::kHtml109)) return false;
   HtmlStyleSheetWrite(styles);
-  const std::string_view text = page.written();
+  const std::string text =
+      VietnameseEnabled() ? HtmlWithVietLetters(page.written()) : std::string(page.written());
   const size_t body = text.find('\n', text.find("<BODY")) + 1;
   if (!is_in_body_) {
     const size_t link = text.find("<LINK REL=STYLESHEET");

@@ -22,23 +22,24 @@ class DocumentOutput {
   // Writes the page that the engine holds; `text` is its tagged text.
   HostResult WritePage(std::string_view text, bool is_new_session);
 
-  // Behind the last page, before the engine stops.
+  // Behind the last page, before the engine stops or reads anything else. Ends the session.
   HostResult Finish();
 
   // Why the last page or the end could not be written. Empty when that was not the reason.
-  std::string TakeProblem() { return std::exchange(problem_, {}); }
+  std::string TakeProblem() { return std::string(std::exchange(problem_, {})); }
 
  private:
   HostResult Fail(std::string_view problem);
+  HostResult WriteEnd();
   bool WritePdfPage();
   bool WriteHtmlPage();
 
   const DocumentFormat format_;
   std::ostream& stream_;
   int page_count_ = 0;
-  bool is_lost_ = false;     // a PDF whose beginning doesn't fit what would follow
-  bool is_in_body_ = false;  // of an HTML document
-  std::string problem_;
+  bool is_lost_ = false;      // a PDF whose beginning doesn't fit what would follow
+  bool is_in_body_ = false;   // of an HTML document
+  std::string_view problem_;  // of a text that stays; there may be no memory for another
 };
 
 }  // namespace dorvane

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <functional>
 #include <limits>
+#include <sstream>
 #include <stdexcept>
 
 #include "engine/runtime/engine_vector.h"
@@ -284,6 +285,39 @@ TEST_F(DorvaneTest, ColumnsAreFoundOrThePageFails) {
       EXPECT_EQ(TextOf(letters), std::string(kColumn) + kColumn) << n;
     }
     if (!heap.Refused()) break;
+  }
+}
+
+// Also when the end finds no memory, the session ends with it.
+TEST_F(DorvaneTest, DocumentsEnd) {
+  for (int n = 1;; ++n) {
+    std::ostringstream pdf;
+    DocumentOutput document(DocumentFormat::kPdf, pdf);
+    HostPage page(SmallScan());
+    page.EnableLanguage(HostLanguage::kEnglish);
+    page.AddZone(page.Area());
+    ASSERT_EQ(RecognisePage({.page = page.Handle(),
+                             .checker = nullptr,
+                             .callback = nullptr,
+                             .context = nullptr,
+                             .letters = nullptr,
+                             .has_dots = false,
+                             .document = &document}),
+              0U);
+    HostResult result;
+    bool refused;
+    {
+      const testkit::FailingHeap heap(n, n % 2 == 0);
+      result = document.Finish();
+      refused = heap.Refused();
+    }
+    EXPECT_EQ(result == HostResult::kOk, pdf.str().ends_with("%%EOF\n")) << n;
+    EXPECT_EQ(result == HostResult::kOk, document.TakeProblem().empty()) << n;
+    EXPECT_FALSE(StateHasAny(EngineState::kSessionOpen));
+    if (!refused) {
+      EXPECT_EQ(result, HostResult::kOk);
+      break;
+    }
   }
 }
 

@@ -22,7 +22,7 @@ using testkit::ReadingScore;
 TEST(Reading, DrawnPagesAreReadAlmostWithoutMistakes) {
   constexpr double kMostWrongPercent[] = {0.3, 0.8, 0.8, 5, 3};
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  std::array<ReadingScore, std::size(testkit::kGroupNames)> scores;
+  std::array<ReadingScore, std::size(kMostWrongPercent)> scores;
   for (const ReadingPage& page :
        testkit::DrawReadingPages(std::getenv("DORVANE_LONG") != nullptr)) {
     const testkit::PageReading reading =
@@ -41,7 +41,8 @@ TEST(Reading, DrawnPagesAreReadAlmostWithoutMistakes) {
 // As scans in colour that say nothing about their resolution, and with JPEG's noise.
 TEST(Reading, DocumentsAreReadAlmostWithoutMistakes) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  constexpr testkit::DocumentFile kFile = {.dpi = 200, .stated_dpi = 0, .jpeg_quality = 75};
+  constexpr testkit::DocumentFile kFile = {
+      .name = "scan", .dpi = 200, .stated_dpi = 0, .jpeg_quality = 75};
   for (const testkit::DocumentKind& kind : testkit::AllDocumentKinds()) {
     if (kind.name != "receipt" && kind.name != "statement" && kind.name != "mail") continue;
     testkit::DrawnDocument drawn = testkit::DrawDocumentPage(kind, kFile);

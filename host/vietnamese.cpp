@@ -54,4 +54,18 @@ uint8_t UnicodeToVietCode(char16_t character) {
   return found == std::end(kVietCodes) ? 0 : found->code;
 }
 
+std::string HtmlWithVietLetters(std::string_view page) {
+  std::string html;
+  for (const char byte : page) {
+    const auto code = static_cast<uint8_t>(byte);
+    const char16_t character = VietCodeToUnicode(code);
+    if (character > 0x7E) {
+      html += "&#" + std::to_string(character) + ';';
+    } else {
+      html += byte;
+    }
+  }
+  return html;
+}
+
 }  // namespace dorvane

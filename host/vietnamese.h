@@ -3,6 +3,8 @@
 #define DORVANE_HOST_VIETNAMESE_H_
 
 #include <cstdint>
+#include <string>
+#include <string_view>
 
 namespace dorvane {
 
@@ -12,6 +14,9 @@ char16_t VietCodeToUnicode(uint8_t code);
 // For the words of a dictionary; 0 for a character that the engine doesn't know, such as the
 // accented capitals.
 uint8_t UnicodeToVietCode(char16_t character);
+
+// A page in HTML whose text has these codes, with its letters by number, as any reader shows them.
+std::string HtmlWithVietLetters(std::string_view page);
 
 }  // namespace dorvane
 

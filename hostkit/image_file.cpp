@@ -36,11 +36,13 @@ class QuietLibraries {
   std::FILE* nowhere_;
 };
 
+constexpr char kTooLarge[] = "needs more memory than there is";
+
 [[noreturn]] void Fail(const std::string& path, const std::string& reason) {
   throw std::runtime_error(path + " " + reason);
 }
 
-std::vector<uint8_t> ReadFile(const std::string& path) {
+std::vector<uint8_t> ReadFile(const std::string& path) try {
   struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }
   };
@@ -60,6 +62,8 @@ std::vector<uint8_t> ReadFile(const std::string& path) {
   }
   if (content.empty()) Fail(path, "is empty");
   return content;
+} catch (const std::bad_alloc&) {
+  Fail(path, kTooLarge);
 }
 
 // A file in memory, as libtiff reads it.
@@ -106,6 +110,62 @@ std::vector<size_t> TiffPageOffsets(std::span<const uint8_t> content) {
   return offsets;
 }
 
+// Numbers of a JPEG 2000, the highest byte first.
+class Jpeg2000Bytes {
+ public:
+  explicit Jpeg2000Bytes(std::span<const uint8_t> content) : left_(content) {}
+
+  // Behind the end stand zeros.
+  uint64_t Take(int bytes) {
+    uint64_t number = 0;
+    for (; bytes > 0; --bytes) {
+      number = number << 8 | (left_.empty() ? 0 : left_.front());
+      Skip(1);
+    }
+    return number;
+  }
+  void Skip(uint64_t bytes) { left_ = left_.subspan(std::min<uint64_t>(bytes, left_.size())); }
+  std::span<const uint8_t> left() const { return left_; }
+
+ private:
+  std::span<const uint8_t> left_;
+};
+
+// The codestream of a JPEG 2000, which may stand in boxes.
+std::span<const uint8_t> Jpeg2000Codestream(std::span<const uint8_t> content) {
+  constexpr uint32_t kStart = 0xFF4FFF51, kCodestreamBox = 0x6A703263;
+  Jpeg2000Bytes bytes(content);
+  if (Jpeg2000Bytes(content).Take(4) == kStart) return content;
+  while (!bytes.left().empty()) {
+    uint64_t length = bytes.Take(4), header = 8;
+    const uint64_t kind = bytes.Take(4);
+    if (length == 1) {
+      length = bytes.Take(8);
+      header = 16;
+    }
+    if (kind == kCodestreamBox) return bytes.left();
+    if (length < header) break;  // the last box
+    bytes.Skip(length - header);
+  }
+  return {};
+}
+
+// Leptonica reads all components at the size of the first one.
+bool ComponentsDifferInSize(std::span<const uint8_t> jpeg2000) {
+  constexpr int kToComponentCount = 40;
+  Jpeg2000Bytes header(Jpeg2000Codestream(jpeg2000));
+  header.Skip(kToComponentCount);
+  const uint64_t components = header.Take(2);
+  uint64_t first_steps = 0;
+  for (uint64_t i = 0; i < components; ++i) {
+    header.Skip(1);  // its depth
+    const uint64_t steps = header.Take(2);
+    if (i == 0) first_steps = steps;
+    if (steps != first_steps) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 ImageFile::ImageFile(std::string path) : path_(std::move(path)), content_(ReadFile(path_)) {
@@ -113,7 +173,13 @@ ImageFile::ImageFile(std::string path) : path_(std::move(path)), content_(ReadFi
   l_int32 format = IFF_UNKNOWN;
   // Short files would be read beyond their end in search of a format.
   if (content_.size() >= 12) findFileFormatBuffer(content_.data(), &format);
+  if (format == IFF_LPDF) Fail(path_, "is a PDF; only images can be read");
   if (format == IFF_UNKNOWN) Fail(path_, "is not an image that can be read");
+  if (format == IFF_JP2 && ComponentsDifferInSize(content_)) {
+    Fail(path_,
+         "is a JPEG 2000 whose colours have fewer pixels than its brightness; "
+         "these can't be read");
+  }
   is_tiff_ = L_FORMAT_IS_TIFF(format);
   page_offsets_ = is_tiff_ ? TiffPageOffsets(content_) : std::vector<size_t>{0};
   if (page_offsets_.empty()) Fail(path_, "is a damaged image");
@@ -129,14 +195,15 @@ PageScan ImageFile::ReadPage(int32_t number) const {
   const std::string page =
       PageCount() == 1 ? path_ : path_ + ", page " + std::to_string(number + 1) + ",";
   const QuietLibraries quiet;
+  errno = 0;
   PixPointer picture = Decode(number);
-  if (!picture) Fail(page, "is a damaged image");
+  if (!picture) Fail(page, errno == ENOMEM ? kTooLarge : "is a damaged image");
   try {
     return MakePageScan(std::move(picture));
   } catch (const std::runtime_error& error) {
     Fail(page, error.what());
   } catch (const std::bad_alloc&) {
-    Fail(page, "needs more memory than there is");
+    Fail(page, kTooLarge);
   }
 }
 

@@ -4,6 +4,7 @@
 #include <leptonica/allheaders.h>
 #include <tiffio.h>
 
+#include <cerrno>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -162,7 +163,20 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
   const PixPointer wide(pixCreate(32000, 10, 1));
   pixWrite(folder.Path("wide.png").c_str(), wide.get(), IFF_PNG);
 
+  // Three components, the last two with half the columns and rows of the first.
+  const auto jpeg2000 = [](bool has_boxes) {
+    std::string file = has_boxes ? std::string("\0\0\0\x0CjP  \r\n\x87\n", 12) : "";
+    if (has_boxes) file += std::string("\0\0\0\0jp2c", 8);
+    file += std::string("\xFF\x4F\xFF\x51\0\x2F\0\0\0\0\0\x08\0\0\0\x08", 16);
+    return file + std::string(24, '\0') + std::string("\0\3\7\1\1\7\2\2\7\2\2", 11);
+  };
+  const std::string coarse_colours =
+      "is a JPEG 2000 whose colours have fewer pixels than its brightness; these can't be read";
+
   const std::pair<std::string, std::string> cases[] = {
+      {folder.Write("boxes.jp2", jpeg2000(true)), coarse_colours},
+      {folder.Write("bare.j2k", jpeg2000(false)), coarse_colours},
+      {folder.Write("text.pdf", "%PDF-1.4\n1 0 obj\n"), "is a PDF; only images can be read"},
       {folder.Path("none.png"), "cannot be read: No such file or directory"},
       {folder.Path(""), "cannot be read: Is a directory"},
       {folder.Write("empty.png", ""), "is empty"},
@@ -185,6 +199,27 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << path;
     EXPECT_EQ(message, path + " " + reason);
   }
+}
+
+TEST(ImageFile, AnImageWithoutMemoryIsNotDamaged) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("page.png");
+  Paragraph().image.WritePng(path);
+  const ImageFile file(path);
+  setPixMemoryManager(
+      [](size_t) -> void* {
+        errno = ENOMEM;
+        return nullptr;
+      },
+      std::free);
+  std::string message;
+  try {
+    file.ReadPage(0);
+  } catch (const std::runtime_error& error) {
+    message = error.what();
+  }
+  setPixMemoryManager(std::malloc, std::free);
+  EXPECT_EQ(message, path + " needs more memory than there is");
 }
 
 TEST(ImageFile, PagesGetAResolutionThatTheEngineTakes) {

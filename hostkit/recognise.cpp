@@ -30,7 +30,10 @@ constexpr std::string_view kUsageToLanguages =
 constexpr std::string_view kUsageFromZones =
     "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels; may be repeated\n"
     "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"
-    "                                 engine's own tagged text; text if not given\n"
+    "                                 engine's own tagged text; text if not given.\n"
+    "                                 ps is a picture of the page with its zones drawn in.\n"
+    "                                 pdf and ps refuse pages in greek, polish, czech, hungarian,\n"
+    "                                 romanian, turkish, russian and vietnamese\n"
     "  --letters                      one letter a line: its box, its confidence in percent and\n"
     "                                 what else it may be\n"
     "  --help                         this text\n";

@@ -63,8 +63,7 @@ struct PlacedPart {
   TextPage page;
   int left, top;
 
-  int Right() const { return left + page.ink.width; }
-  int Bottom() const { return top + page.ink.height; }
+  Rect Area() const { return {left, top, left + page.ink.width - 1, top + page.ink.height - 1}; }
 };
 
 uint8_t Mixed(uint8_t from, uint8_t to, double share) {
@@ -76,45 +75,47 @@ Colour Mixed(Colour from, Colour to, double share) {
           Mixed(from.blue, to.blue, share)};
 }
 
-// A picture of 32 bits a pixel that is painted on.
+// A picture of 32 bits a pixel that is painted on. What lies beyond its edges is cut off.
 class Canvas {
  public:
-  Canvas(int width, int height) : picture_(pixCreate(width, height, 32)) {}
+  Canvas(int width, int height, int dpi)
+      : picture_(pixCreate(width, height, 32)), width_(width), height_(height), dpi_(dpi) {}
 
   void Paper(Colour upper, Colour lower) {
-    const int height = pixGetHeight(picture_.get());
-    for (int y = 0; y < height; ++y) {
-      Fill(0, y, pixGetWidth(picture_.get()), y + 1, Mixed(upper, lower, 1.0 * y / height));
+    for (int y = 0; y < height_; ++y) {
+      Fill({0, y, width_ - 1, y}, Mixed(upper, lower, 1.0 * y / height_));
     }
   }
 
-  void Fill(int left, int top, int right, int bottom, Colour colour) {
-    for (int y = std::max(top, 0); y < std::min(bottom, pixGetHeight(picture_.get())); ++y) {
-      std::fill(Row(y) + std::max(left, 0), Row(y) + std::min(right, pixGetWidth(picture_.get())),
-                PixelOf(colour));
-    }
+  void Fill(const Rect& area, Colour colour) {
+    Paint(area, [&](int, int, Colour) { return colour; });
   }
 
-  // Black dots whose rows lie aslant and `pitch` apart; together they are as dark as `colour`.
-  void Screen(int left, int top, int right, int bottom, Colour colour, double pitch) {
+  // Black dots in aslant rows that are together as dark as `colour`.
+  void Screen(const Rect& area, Colour colour) {
+    constexpr double kPitch = 1.2;
     const double share = 1 - colour.green / 255.0;
-    const double turn = std::numbers::pi / pitch;
-    for (int y = top; y < bottom; ++y) {
-      for (int x = left; x < right; ++x) {
-        const double wave = std::cos(turn * (x + y)) * std::cos(turn * (x - y));
-        Row(y)[x] = PixelOf(Mixed(kWhite, kBlack, std::clamp(wave + 2 * share - 0.5, 0.0, 1.0)));
-      }
-    }
+    const double turn = std::numbers::pi / kPitch * 72 / dpi_;
+    Paint(area, [&](int x, int y, Colour) {
+      const double wave = std::cos(turn * (x + y)) * std::cos(turn * (x - y));
+      return Mixed(kWhite, kBlack, std::clamp(wave + 2 * share - 0.5, 0.0, 1.0));
+    });
   }
 
-  void Ink(const GreyImage& ink, int left, int top, Colour colour) {
-    for (int y = 0; y < ink.height; ++y) {
-      uint32_t* to = Row(top + y) + left;
-      for (int x = 0; x < ink.width; ++x) {
-        const uint8_t covered = ink.Row(y)[x];
-        if (covered != 0) to[x] = PixelOf(Mixed(ColourOf(to[x]), colour, covered / 255.0));
-      }
-    }
+  void Bars(const Rect& area) {
+    constexpr double kWidth = 1.1;
+    constexpr uint64_t kBlackOnes = 0x5A64D9C5A6B3659D;
+    Paint(area, [&](int x, int, Colour) {
+      const int bar = static_cast<int>((x - area.left) * 72 / kWidth / dpi_);
+      return (kBlackOnes >> bar % 64 & 1) != 0 ? kBlack : kWhite;
+    });
+  }
+
+  void Ink(const PlacedPart& place, Colour colour) {
+    Paint(place.Area(), [&](int x, int y, Colour ground) {
+      const uint8_t covered = place.page.ink.Row(y - place.top)[x - place.left];
+      return covered != 0 ? Mixed(ground, colour, covered / 255.0) : ground;
+    });
   }
 
   PixPointer Take() { return std::move(picture_); }
@@ -128,17 +129,41 @@ class Canvas {
             static_cast<uint8_t>(pixel >> 8)};
   }
 
-  uint32_t* Row(int y) {
-    return pixGetData(picture_.get()) + static_cast<ptrdiff_t>(y) * pixGetWpl(picture_.get());
+  // `colour_at(x, y, colour)` answers what becomes of a pixel's colour.
+  template <class ColourAt>
+  void Paint(const Rect& area, const ColourAt& colour_at) {
+    for (int y = std::max(area.top, 0); y <= std::min(area.bottom, height_ - 1); ++y) {
+      uint32_t* row =
+          pixGetData(picture_.get()) + static_cast<ptrdiff_t>(y) * pixGetWpl(picture_.get());
+      for (int x = std::max(area.left, 0); x <= std::min(area.right, width_ - 1); ++x) {
+        row[x] = PixelOf(colour_at(x, y, ColourOf(row[x])));
+      }
+    }
   }
 
   PixPointer picture_;
+  int width_, height_, dpi_;
 };
+
+void PaintGround(const PlacedPart& place, Colour paper, int line, Canvas& canvas) {
+  const DocumentPart& part = place.part;
+  const Rect area = place.Area();
+  if (part.frame) {
+    canvas.Fill({area.left - line, area.top - line, area.right + line, area.bottom + line},
+                *part.frame);
+  }
+  if (part.filling == Filling::kDots) {
+    canvas.Screen(area, part.ground.value_or(paper));
+  } else if (part.filling == Filling::kBars) {
+    canvas.Bars(area);
+  } else if (part.ground || part.frame) {
+    canvas.Fill(area, part.ground.value_or(paper));
+  }
+}
 
 }  // namespace
 
 DrawnDocument Draw(const Document& document, int dpi) {
-  constexpr double kScreenPitch = 1.2;
   const auto pixels = [&](double points) {
     return static_cast<int>(std::lround(points * dpi / 72));
   };
@@ -152,28 +177,16 @@ DrawnDocument Draw(const Document& document, int dpi) {
         {part,
          DrawPage({.width = width, .margin = part.padding, .dpi = dpi}, BlocksOf(part, document)),
          pixels(document.margin + part.left), top});
-    bottom = std::max(bottom, placed.back().Bottom());
+    bottom = std::max(bottom, placed.back().Area().bottom + 1);
   }
 
   Canvas canvas(pixels(document.width),
-                std::max(pixels(document.least_height), bottom + pixels(document.margin)));
+                std::max(pixels(document.least_height), bottom + pixels(document.margin)), dpi);
   canvas.Paper(document.paper, document.lower_paper.value_or(document.paper));
   DrawnDocument drawn;
   for (const PlacedPart& place : placed) {
-    const int line = std::max(1, pixels(0.75));
-    if (place.part.frame) {
-      canvas.Fill(place.left - line, place.top - line, place.Right() + line, place.Bottom() + line,
-                  *place.part.frame);
-    }
-    if (place.part.ground || place.part.frame) {
-      canvas.Fill(place.left, place.top, place.Right(), place.Bottom(),
-                  place.part.ground.value_or(document.paper));
-    }
-    if (place.part.is_screened) {
-      canvas.Screen(place.left, place.top, place.Right(), place.Bottom(), *place.part.ground,
-                    kScreenPitch * dpi / 72);
-    }
-    canvas.Ink(place.page.ink, place.left, place.top, place.part.ink.value_or(document.ink));
+    PaintGround(place, document.paper, std::max(1, pixels(0.75)), canvas);
+    canvas.Ink(place, place.part.ink.value_or(document.ink));
     std::ranges::remove_copy(place.part.text + '\n', std::back_inserter(drawn.text), '*');
   }
   drawn.picture = canvas.Take();

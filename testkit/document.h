@@ -21,6 +21,12 @@
 
 namespace dorvane::testkit {
 
+enum class Filling {
+  kEven,
+  kDots,  // black ones that look like the colour from afar, as in newspapers
+  kBars,  // as a barcode's
+};
+
 struct DocumentPart {
   std::string text;  // what stands between two * is emphasised
   double size = 1;   // of its letters, in those of the document
@@ -33,8 +39,8 @@ struct DocumentPart {
 
   std::optional<Colour> ink = {};  // the document's if not given
   std::optional<Colour> ground = {}, frame = {};
-  bool is_screened = false;  // the ground is printed in dots, as a newspaper's greys are
-  double padding = 0;        // between the text and the edge of its ground
+  Filling filling = Filling::kEven;  // of the ground
+  double padding = 0;                // between the text and the edge of its ground
 
   double left = 0, width = 0;  // within the margins; a width of 0 reaches to the right one
   double space = 6;            // above it

@@ -260,7 +260,7 @@ const Document kForm = {
         {.text = "Signed: I. Bergstrom\tDate: 02/11/2023", .tabs = {0, 280}, .space = 14},
         {.text = "For office use only. Permit no. 10-0457. Approved by J. Li.",
          .ground = kPearl,
-         .is_screened = true,
+         .filling = Filling::kDots,
          .padding = 5,
          .space = 12},
     }};
@@ -384,28 +384,114 @@ const Document kMail = {
         {.text = "Paper & Ink Ltd., P.O. Box 1108, Portland, OR 97201", .size = 0.85, .ink = kGrey},
     }};
 
+const Document kLabel = {
+    .width = 288,
+    .least_height = 432,
+    .margin = 14,
+    .points = 10,
+    .parts = {
+        {.text = "PRIORITY MAIL\t2-Day",
+         .size = 1.5,
+         .style = "Bold",
+         .tabs = {0, -248},
+         .ink = kWhite,
+         .ground = kBlack,
+         .padding = 6},
+        {.text =
+             "From: Olmstead Books, 117 Canal St., Unit 10, Albany, NY 12207\nWeight: 3 lb 11 oz"
+             "   Ship date: 01/10/2024",
+         .size = 0.8,
+         .space = 10},
+        {.text =
+             "SHIP TO:\n*Theodore Illingworth*\n*1011 Hill Road, Apt. 0B*\n*Boise, ID 83701-0110*",
+         .size = 1.3,
+         .emphasis = "Bold",
+         .frame = kBlack,
+         .padding = 8,
+         .space = 12},
+        {.text = " \n \n \n ", .filling = Filling::kBars, .left = 20, .width = 220, .space = 16},
+        {.text = "9405 5111 0620 8300 1174 01", .alignment = Alignment::kCentre},
+        {.text = "Ref. 1: PO-30118",
+         .ground = kPearl,
+         .filling = Filling::kDots,
+         .padding = 5,
+         .space = 16},
+    }};
+
+const Document kDarkWindow = {
+    .width = 600,
+    .margin = 12,
+    .font = "DejaVu Sans Mono",
+    .points = 9.5,
+    .ink = kPearl,
+    .paper = kInk,
+    .parts = {
+        {.text = "backup.log - Log Viewer",
+         .ink = kSilver,
+         .ground = kGrey,
+         .padding = 5,
+         .space = 0},
+        {.text = "2024-01-17 03:00:01  Backup of /home/olga started\n"
+                 "2024-01-17 03:00:14  1,408 files found (11.3 GB)\n"
+                 "2024-01-17 03:10:52  Copied to 192.168.0.110:/vol1/backup\n"
+                 "2024-01-17 03:11:00  Done in 659 s, 0 errors",
+         .space = 10},
+        {.text = "2024-01-18 03:00:02  WARNING: disk sdb1 is 91% full\n"
+                 "2024-01-18 03:00:10  ERROR 0x1F: can't write \"IMG_1101.raw\"",
+         .ink = kOrange},
+        {.text = "for (int i = 0; i < 10; ++i) sum += x[i];",
+         .ink = kPaleBlue,
+         .ground = kBlack,
+         .frame = kGrey,
+         .padding = 8,
+         .space = 12},
+        {.text = "Line 7 of 118\tUTF-8",
+         .tabs = {0, -560},
+         .ink = kWhite,
+         .ground = kTitleBar,
+         .padding = 4,
+         .space = 12},
+    }};
+
+PixPointer Scanned(Pix* picture) {
+  constexpr float kSkew = 0.01f, kBlur = 0.6f;  // radians and pixels
+  const PixPointer turned(pixRotate(picture, kSkew, L_ROTATE_AREA_MAP, L_BRING_IN_WHITE, 0, 0));
+  L_KERNEL* kernel = makeGaussianKernel(2, 2, kBlur, 1);
+  PixPointer blurred(pixConvolveRGB(turned.get(), kernel));
+  kernelDestroy(&kernel);
+  return blurred;
+}
+
+PixPointer ThroughJpeg(Pix* picture, int quality) {
+  l_uint8* bytes = nullptr;
+  size_t size = 0;
+  pixWriteMemJpeg(&bytes, &size, picture, quality, 0);
+  PixPointer read(pixReadMemJpeg(bytes, size, 0, 1, nullptr, 0));
+  lept_free(bytes);
+  return read;
+}
+
 }  // namespace
 
 const std::vector<DocumentKind>& AllDocumentKinds() {
   static const std::vector<DocumentKind> kinds = {
-      {"web page", kWebPage}, {"file list", kFileList},     {"slide", kSlide},
-      {"receipt", kReceipt},  {"statement", kStatement},    {"form", kForm},
-      {"table", kTable},      {"court paper", kCourtPaper}, {"price list", kPriceList},
-      {"mail", kMail},
+      {"web page", kWebPage},     {"file list", kFileList},
+      {"slide", kSlide},          {"receipt", kReceipt},
+      {"statement", kStatement},  {"form", kForm},
+      {"table", kTable},          {"court paper", kCourtPaper},
+      {"price list", kPriceList}, {"mail", kMail},
+      {"label", kLabel},          {"dark window", kDarkWindow},
   };
   return kinds;
 }
 
 DrawnDocument DrawDocumentPage(const DocumentKind& kind, const DocumentFile& file) {
   DrawnDocument drawn = Draw(kind.document, file.dpi);
+  if (file.scanned) drawn.picture = Scanned(drawn.picture.get());
   if (file.jpeg_quality != 0) {
-    l_uint8* bytes = nullptr;
-    size_t size = 0;
-    pixWriteMemJpeg(&bytes, &size, drawn.picture.get(), file.jpeg_quality, 0);
-    drawn.picture.reset(pixReadMemJpeg(bytes, size, 0, 1, nullptr, 0));
-    lept_free(bytes);
-    if (!drawn.picture) throw std::runtime_error("no JPEG of the " + kind.name);
+    drawn.picture = ThroughJpeg(drawn.picture.get(), file.jpeg_quality);
   }
+  if (!drawn.picture) throw std::runtime_error("no picture of the " + kind.name);
   pixSetResolution(drawn.picture.get(), file.stated_dpi, file.stated_dpi);
   return drawn;
 }

@@ -18,12 +18,22 @@ const std::vector<DocumentKind>& AllDocumentKinds();
 
 // How a picture came to its file.
 struct DocumentFile {
-  int dpi;           // the true ones
-  int stated_dpi;    // 0: the file says nothing
-  int jpeg_quality;  // 0: kept without a loss
+  const char* name;
+  int dpi;               // the true ones
+  int stated_dpi;        // 0: the file says nothing
+  int jpeg_quality = 0;  // 0: kept without a loss
+  bool scanned = false;  // from paper: a little skewed and blurred
 };
-inline constexpr DocumentFile kDocumentFiles[] = {{75, 96, 0},  {96, 96, 0},   {96, 0, 75},
-                                                  {120, 72, 0}, {150, 96, 60}, {200, 0, 75}};
+inline constexpr DocumentFile kDocumentFiles[] = {
+    {"75 dpi", 75, 96},
+    {"96 dpi", 96, 96},
+    {"96 dpi, JPEG", 96, 0, 75},
+    {"120 dpi", 120, 72},
+    {"120 dpi, called 300", 120, 300},
+    {"150 dpi, JPEG", 150, 96, 60},
+    {"200 dpi, JPEG", 200, 0, 75},
+    {"200 dpi, scanned", 200, 200, 75, true},
+};
 
 // `text` is what a person reads there, row by row.
 DrawnDocument DrawDocumentPage(const DocumentKind& kind, const DocumentFile& file);

@@ -12,9 +12,10 @@ namespace {
 constexpr int kVietnamesePage = 1258;  // code page 1252 with other letters
 constexpr HostLanguage kLatvian{26};   // no lexicon, but all letters of its code page
 
-std::string ReadSentences(std::string_view language) {
-  const std::string path =
-      DORVANE_SOURCE_DIR "/testdata/languages/" + std::string(language) + ".txt";
+std::string ReadText(std::string_view language, PageContent content) {
+  const std::string path = std::string(DORVANE_SOURCE_DIR "/testdata/languages/") +
+                           (content == PageContent::kFigures ? "figures/" : "") +
+                           std::string(language) + ".txt";
   std::ifstream file(path);
   if (!file) throw std::runtime_error("can't read " + path);
   return {std::istreambuf_iterator<char>(file), {}};
@@ -49,14 +50,14 @@ const std::vector<LanguagePages>& AllLanguagePages() {
   return pages;
 }
 
-TextPage DrawLanguagePage(const LanguagePages& language, PageState state) {
+TextPage DrawLanguagePage(const LanguagePages& language, PageState state, PageContent content) {
   constexpr PageSetup kSetup = {.width = 512, .height = 396, .margin = 36};
   // The first has only Latin letters, and few accents.
   const bool has_letters = language.code_page != 1253 && language.code_page != 1251 &&
                            language.code_page != kVietnamesePage;
   const char* family = has_letters && state == PageState::kClean ? "Caladea" : "Lato";
   const TextStyle style = {.font = InstalledFont(family, "Regular"), .points = 11};
-  const TextPage page = DrawPage(kSetup, {{.runs = {{ReadSentences(language.name), style}}}});
+  const TextPage page = DrawPage(kSetup, {{.runs = {{ReadText(language.name, content), style}}}});
   return state == PageState::kClean ? page : Worn(page, kOfficeScan, 1);
 }
 

@@ -1,5 +1,6 @@
 // Drawn pages in every language that has a lexicon, and in one of each code page: sentences of
-// testdata/languages/, in fonts that no template was made from.
+// testdata/languages/, or orders full of figures, names and codes. Their fonts are those that no
+// template was made from.
 #ifndef DORVANE_TESTKIT_LANGUAGE_PAGES_H_
 #define DORVANE_TESTKIT_LANGUAGE_PAGES_H_
 
@@ -22,7 +23,9 @@ struct LanguagePages {
 const std::vector<LanguagePages>& AllLanguagePages();
 
 enum class PageState { kClean, kWorn };
-TextPage DrawLanguagePage(const LanguagePages& language, PageState state);
+enum class PageContent { kSentences, kFigures };
+TextPage DrawLanguagePage(const LanguagePages& language, PageState state,
+                          PageContent content = PageContent::kSentences);
 
 }  // namespace dorvane::testkit
 

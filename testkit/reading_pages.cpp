@@ -1,5 +1,7 @@
 #include "testkit/reading_pages.h"
 
+#include <algorithm>
+
 #include "testkit/wear.h"
 
 namespace dorvane::testkit {
@@ -18,13 +20,24 @@ constexpr char kText[] =
     "last evening, just before six, the great wheel gave a groan, stopped, and then began to move. "
     "Even Jackson came out to look. “Well,” he said, “I never!”\n";
 
-TextPage Draw(const std::string& family, const std::string& style, double points, int dpi) {
+constexpr char kTypedText[] =
+    "Notes on Table 3\n"
+    "The figures are those of the county clerks and were checked in 1938; for 1936 no report was "
+    "made by Ashford. Receipts are given in dollars, distances in miles.\n"
+    "County          1933   1934   1935   1936   1937\n"
+    "Ashford          365    338    356           398\n"
+    "Bellview         583    568    608    633    659\n"
+    "Casterton        219    236    253    286    293\n"
+    "Great Marsh     1506   1538   1583   1609   1655\n"
+    "Ninehill          83     85     93     96    108\n"
+    "Total           2756   2765   2893   2624   3113\n"
+    "Per cent of 1933 100    100    105     95    113\n"
+    "Estimated cost of repairs: $3,865.50, of which $938.65 was spent before June 30.\n";
+
+TextPage Draw(const char* text, const TextStyle& style, int dpi) {
   const PageSetup setup = {
-      .width = 40 * points + 72, .height = 36 * points, .margin = 36, .dpi = dpi};
-  TextStyle text_style;
-  text_style.font = InstalledFont(family, style);
-  text_style.points = points;
-  return DrawPage(setup, {{.runs = {{kText, text_style}}}});
+      .width = 40 * style.points + 72, .height = 36 * style.points, .margin = 36, .dpi = dpi};
+  return DrawPage(setup, {{.runs = {{text, style}}}});
 }
 
 }  // namespace
@@ -40,7 +53,7 @@ std::vector<ReadingPage> DrawReadingPages(bool all) {
   const auto add = [&](Group group, const std::string& family, const std::string& style,
                        double points, int dpi = 300, const Wear* wear = nullptr,
                        const char* wear_name = "") {
-    TextPage page = Draw(family, style, points, dpi);
+    TextPage page = Draw(kText, {.font = InstalledFont(family, style), .points = points}, dpi);
     if (wear != nullptr) page = Worn(page, *wear, pages.size() + 1);
     const std::string name = family + ' ' + style + ' ' + std::to_string(static_cast<int>(points)) +
                              " points, " + std::to_string(dpi) + " dpi" + wear_name;
@@ -84,6 +97,45 @@ std::vector<ReadingPage> DrawReadingPages(bool all) {
         add_light_print(family, points);
       }
     }
+  }
+  return pages;
+}
+
+std::vector<ReadingPage> DrawHardPages() {
+  using Group = ReadingPage::Group;
+  struct HardPage {
+    Group group;
+    const char* family;
+    const char* style;
+    TextStyle letters;  // but for their font
+    int dpi;
+    const Wear& wear;
+  };
+  const TextStyle small_and_heavy = {.points = 8, .weight = 0.15, .tracking = -0.1};
+  const TextStyle faint = {.points = 10, .weight = -0.17};
+  const TextStyle struck = {.points = 11, .weight = 0.2};
+  const HardPage kHardPages[] = {
+      {Group::kTyped, "Courier Prime Code", "Regular", struck, 150, kRibbon},
+      {Group::kTyped, "Nimbus Mono PS", "Bold", {.points = 11}, 150, kRibbon},
+      {Group::kTyped, "CMU Typewriter Text", "Regular", struck, 150, kRibbon},
+      {Group::kTouchingItalics, "Liberation Serif", "Italic", small_and_heavy, 300, kSmeared},
+      {Group::kTouchingItalics, "Caladea", "Italic", small_and_heavy, 300, kSmeared},
+      {Group::kTouchingItalics, "C059", "Italic", small_and_heavy, 300, kSmeared},
+      {Group::kBrokenStrokes, "CMU Serif", "Roman", {.points = 10}, 300, kThinned},
+      {Group::kBrokenStrokes, "Old Standard TT", "Regular", {.points = 11}, 300, kThinned},
+      {Group::kBrokenStrokes, "Liberation Serif", "Regular", faint, 300, kThinned},
+  };
+  std::vector<ReadingPage> pages;
+  for (const HardPage& hard : kHardPages) {
+    const auto is_its_font = [&](const FontFile& font) { return font.family == hard.family; };
+    if (std::ranges::none_of(InstalledFonts(), is_its_font)) continue;
+    TextStyle style = hard.letters;
+    style.font = InstalledFont(hard.family, hard.style);
+    const char* text = hard.group == Group::kTyped ? kTypedText : kText;
+    const std::string name = std::string(kGroupNames[static_cast<int>(hard.group)]) + ", " +
+                             hard.family + ", " + std::to_string(hard.dpi) + " dpi";
+    pages.push_back(
+        {name, hard.group, Worn(Draw(text, style, hard.dpi), hard.wear, pages.size() + 1)});
   }
   return pages;
 }

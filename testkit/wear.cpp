@@ -207,23 +207,23 @@ class Grain {
 // Values from -1 to 1 that change slowly over the page.
 class Clouds {
  public:
-  Clouds(int width, int height, Random& random) : columns_(width / kCell + 2) {
-    values_.resize(static_cast<size_t>(columns_) * static_cast<size_t>(height / kCell + 2));
+  Clouds(int width, int height, int cell, Random& random)
+      : cell_(cell), columns_(width / cell + 2) {
+    values_.resize(static_cast<size_t>(columns_) * static_cast<size_t>(height / cell + 2));
     for (double& value : values_) value = 2 * random.Unit() - 1;
   }
 
   double At(int x, int y) const {
-    const double* upper = &values_[static_cast<size_t>(y / kCell * columns_ + x / kCell)];
+    const double* upper = &values_[static_cast<size_t>(y / cell_ * columns_ + x / cell_)];
     const double* lower = upper + columns_;
-    const double across = static_cast<double>(x % kCell) / kCell;
-    const double down = static_cast<double>(y % kCell) / kCell;
+    const double across = static_cast<double>(x % cell_) / cell_;
+    const double down = static_cast<double>(y % cell_) / cell_;
     return std::lerp(std::lerp(upper[0], upper[1], across), std::lerp(lower[0], lower[1], across),
                      down);
   }
 
  private:
-  static constexpr int kCell = 400;
-  int columns_;
+  int cell_, columns_;
   std::vector<double> values_;
 };
 
@@ -251,7 +251,7 @@ class EdgeLevels {
 PageImage MoveEdges(const GreyImage& ink, const Wear& wear, double deviation, Random& random) {
   const EdgeLevels levels(deviation);
   const Grain grain(ink.width, ink.height, random);
-  const Clouds clouds(ink.width, ink.height, random);
+  const Clouds clouds(ink.width, ink.height, wear.patch, random);
   const int roughness = static_cast<int>(std::lround(wear.roughness * 256));
   PageImage image(ink.width, ink.height);
   for (int y = 0; y < ink.height; ++y) {

@@ -24,6 +24,7 @@ struct Wear {
   double spread = 0;      // how far ink grows at its edges; below 0 it shrinks
   double roughness = 0;   // how far the edges stray, standard deviation
   double unevenness = 0;  // how much the spread changes from place to place
+  int patch = 400;        // how far these places lie apart
   double specks = 0;      // black ones in a million pixels
   double holes = 0;       // white ones in a million pixels; they show in ink alone
   int speck_size = 4;     // the largest speck or hole, in pixels of area
@@ -53,6 +54,20 @@ inline constexpr Wear kLightPrint = {  // letters break where their strokes are 
     .roughness = 0.25,
     .unevenness = 0.3,
     .holes = 60};
+
+// A ribbon inks every key stroke differently and fills the narrow openings; for typed pages of 150
+// dots an inch.
+inline constexpr Wear kRibbon = {
+    .blur = 0.7, .spread = 0.6, .roughness = 0.2, .unevenness = 0.4, .patch = 15, .specks = 5};
+inline constexpr Wear kSmeared = {  // neighbours touch
+    .blur = 0.7,
+    .spread = 0.7,
+    .roughness = 0.2,
+    .unevenness = 0.3};
+inline constexpr Wear kThinned = {  // clean but for its hairlines, which go
+    .blur = 0.3,
+    .spread = -0.15,
+    .roughness = 0.05};
 
 PageImage Worn(const GreyImage& ink, const Wear& wear, uint64_t seed);
 

@@ -97,8 +97,8 @@ int D_GetPageText(EngineStream& stream, const PageTextRequest& request) {
   StatusSet(StatusWord::kOutputPage, request.page);
   if (OutputIsClosed()) return Result(EngineError::kNothingToOutput);
   const StateScope writing(EngineState::kWritingOutput);
-  // Some of the zones don't show how the document was laid out.
-  if (!request.zones.empty()) SettingSet(Setting::kDocumentLayout, 0);
+  // Some of the zones don't show how the page was laid out.
+  if (!request.zones.empty()) CurrentDocument().page.flags &= ~uint32_t{kLayoutMatters};
   WritePageText(request);
   const bool is_cut = StateHasAny(EngineState::kFatalError);
   if (OutputIsClosed() || is_cut || PageTextPending() == 0) {

@@ -102,6 +102,21 @@ TEST_F(PageText, StaysPendingWhileTheStreamIsFull) {
   EXPECT_EQ(block, std::vector<uint8_t>({0xE9, 0}));
 }
 
+// Of some of its zones, a page shows no layout. The next page has one again.
+TEST_F(PageText, LayoutIsLeftOutWithAListOfZones) {
+  SettingSet(Setting::kDocumentLayout, 1);
+  const OutputZone zones[] = {{1, 1}};
+  for (int page = 1; page <= 2; ++page) {
+    TellPage(1);
+    EXPECT_EQ(D_AnalyzePageText(), 0);
+    EXPECT_NE(CurrentDocument().page.flags & kLayoutMatters, 0U) << page;
+    std::vector<uint8_t> block(5000);
+    MemStream stream(block);
+    EXPECT_GT(D_GetPageText(stream, {.zones = zones}), 0);
+    EXPECT_EQ(CurrentDocument().page.flags & kLayoutMatters, 0U) << page;
+  }
+}
+
 TEST_F(PageText, EndsWhenTheHostClosesIt) {
   EXPECT_EQ(D_AnalyzePageText(), 0);
   StateSet(EngineState::kWritingOutput);

@@ -170,6 +170,17 @@ TEST_F(ParagraphAnalysis, EndsAreFound) {
   }
 }
 
+// Without an indent, quotation marks alone tell that somebody else speaks.
+TEST_F(ParagraphAnalysis, SpeechBeginsParagraphs) {
+  const std::vector<int> last_lines = TellPage(
+      {{.text = "\x93Where did he go?\x94"},
+       {.text = "\x93The road turned inland between fields of barley and low stone walls.\x94"},
+       {.text =
+            "\x93He left before dawn and walked along the shore until the sun stood high.\x94"}});
+  ASSERT_EQ(found_.size(), last_lines.size());
+  for (size_t i = 0; i < found_.size(); ++i) EXPECT_EQ(found_[i].last_line, last_lines[i]);
+}
+
 TEST_F(ParagraphAnalysis, JustifiedTextLeavesNoDoubt) {
   const std::vector<int> last_lines =
       TellPage({{.indent = 60, .is_flush = true}, {.indent = 60, .is_flush = true}});

@@ -140,7 +140,7 @@ int32_t SentenceEnd(const LineEnd& end) {
   const bool opens_quote = end.next != nullptr && IsAnyOf(FirstCode(*end.next), kOpeningSingleQuote,
                                                           kOpeningDoubleQuote, kOpeningAngleQuote);
   if (opens_quote) score += closes_quote ? 100 : 50;
-  return std::min(score, 100);
+  return score;
 }
 
 int32_t ListLineBreak(const LineEnd& end) {

@@ -44,7 +44,7 @@ struct LaZoneText {
   int32_t style_a = -1;
   bool style_b = false;
   bool pitch = true;
-  int32_t stroke = -1;
+  int32_t stroke = -1;  // its width, in any unit: compared within a page
 };
 
 struct LaWord {

@@ -50,9 +50,9 @@ class Sections {
     rows_.insert(place, added);
   }
 
-  // Gives a line that stands alone a section of its own.
-  void Split(const LATextRgn& line) {
-    const LaExtent own = {line.Top(), line.Bottom()};
+  // Gives text that stands alone a section of its own.
+  void Split(const LATextRgn& text) {
+    const LaExtent own = {text.Top(), text.Bottom()};
     for (size_t i = 0; i < rows_.size(); ++i) {
       const LaExtent old = rows_[i];
       if (old.start == own.start && own.end <= old.end) {
@@ -62,7 +62,7 @@ class Sections {
         return;
       }
       if (old.start >= own.start || own.end > old.end) continue;
-      if (own.end == old.end && i + 1 == rows_.size()) return;
+      if (own.end == old.end && i + 1 == rows_.size() && text.weight == 1) return;
       rows_[i] = {old.start, own.start - 1};
       rows_.insert(rows_.begin() + i + 1, own);
       if (own.end < old.end) rows_.insert(rows_.begin() + i + 2, {own.end + 1, old.end});
@@ -99,20 +99,40 @@ class Sections {
   EngineVector<LaExtent> rows_;
 };
 
-// Whether nothing else stands beside a line.
-bool StandsAlone(const LaPage& page, const LATextRgn& line) {
+// Whether nothing else stands beside a text.
+bool StandsAlone(const LaPage& page, const LATextRgn& text) {
   constexpr int32_t kMargin = 2;
-  const auto overlaps = [&line](const LARgn& other) {
-    return std::min(other.Bottom(), line.Bottom() + kMargin) >
-           std::max(other.Top(), line.Top() - kMargin);
+  const int32_t margin = text.weight == 1 ? kMargin : -kMargin;
+  const auto overlaps = [&](const LARgn& other) {
+    return std::min(other.Bottom(), text.Bottom() + margin) >
+           std::max(other.Top(), text.Top() - margin);
   };
   for (const LATextRgn& other : page.regions.texts) {
-    if (&other != &line && overlaps(other)) return false;
+    if (&other != &text && overlaps(other)) return false;
   }
   for (const LAPicRgn& picture : page.regions.pictures) {
     if (!picture.merged && overlaps(picture)) return false;
   }
   return true;
+}
+
+// Whether a text is as wide as two others that stand side by side: it parts the columns above it
+// from those below.
+bool SpansColumns(const LaPage& page, const LATextRgn& text) {
+  LaTextList spanned;
+  for (LATextRgn& other : page.regions.texts) {
+    const int32_t shared =
+        std::min(other.Right(), text.Right()) - std::max(other.Left(), text.Left()) + 1;
+    if (&other != &text && other.IsBodyText() && other.wide && 2 * shared > other.Width()) {
+      spanned.push_back(&other);
+    }
+  }
+  for (const LATextRgn* a : spanned) {
+    for (const LATextRgn* b : spanned) {
+      if (a->Right() < b->Left() && a->Top() <= b->Bottom() && b->Top() <= a->Bottom()) return true;
+    }
+  }
+  return false;
 }
 
 // How far apart the rows of one section may be: about a line.
@@ -150,8 +170,8 @@ EngineVector<LaExtent> FindSections(const LaPage& page, int32_t tolerance) {
     }
   }
   for (const LATextRgn& text : page.regions.texts) {
-    if (TakesRows(text) && text.weight == 1 && text.Right() - text.Left() >= kLeastLine &&
-        StandsAlone(page, text)) {
+    if (TakesRows(text) && text.Right() - text.Left() >= kLeastLine && StandsAlone(page, text) &&
+        (text.weight == 1 || SpansColumns(page, text))) {
       sections.Split(text);
     }
   }

@@ -195,7 +195,7 @@ LaZoneText LaZoneTable::ZoneText(uint32_t zone) {
   if (const ZoneImageStats* stats = ZoneImageStatsOf(Number(zone))) {
     text.text_height = ToUnits(stats->line_height, CurrentPage().y_resolution);
     text.style_b = stats->texture_ratio >= 41 && stats->texture_score >= 50;
-    text.stroke = stats->run_length;
+    text.stroke = stats->stroke_width;
   }
   return text;
 }

@@ -3,6 +3,7 @@
 #ifndef DORVANE_ENGINE_LINES_LINE_RECORD_H_
 #define DORVANE_ENGINE_LINES_LINE_RECORD_H_
 
+#include <cmath>
 #include <cstdint>
 #include <list>
 
@@ -11,6 +12,15 @@
 #include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
+
+// Words are read by how high their letters stand, so the lines of a skewed zone are handed on
+// level: each column is moved down by so many rows. What leaves the word stage is moved back.
+struct LevelShift {
+  int32_t At(int32_t x) const { return static_cast<int32_t>(std::lround(slope * (x - column))); }
+
+  double slope = 0;    // 0: nothing was moved
+  int32_t column = 0;  // that stays where it is
+};
 
 // What a line as a whole says about its letters. Rows are rows of the page; they hold for the whole
 // line, as if it ran straight.
@@ -26,6 +36,7 @@ struct LineReferences {
   int32_t median_stroke_width_by_count = 0;
   int32_t median_stroke_width = 0;
   float skew = 0;  // in degrees
+  LevelShift level;
 };
 
 struct LineRecord {

@@ -56,6 +56,12 @@ int32_t ThinFirstBar(const RunGraph& graph) {
   return -1;
 }
 
+// Letters are no wider on average than a 12th of an inch, even when some of them touch.
+bool IsOfLetters(const RunGraph& graph, int32_t row, const BarSizes& sizes) {
+  const auto runs = static_cast<int32_t>(graph.Row(static_cast<size_t>(row)).size()) - 1;
+  return runs > 1 && RowInk(graph, row) <= 2 * sizes.near_rows * runs;
+}
+
 // A row of ink that thins out gradually above a single long run is the rounded side of a larger
 // shape, not text on a bar.
 bool RunGraphKeepWhole(const RunGraph& graph, const BarSizes& sizes) {
@@ -73,6 +79,7 @@ bool RunGraphKeepWhole(const RunGraph& graph, const BarSizes& sizes) {
       least_row = row;
     }
   }
+  if (IsOfLetters(graph, least_row, sizes)) return false;
   if (least > most / 2) return true;
   for (int32_t row = least_row - 1; row >= std::max(least_row - distance, 0); --row) {
     const int32_t ink = RowInk(graph, row);
@@ -84,17 +91,17 @@ bool RunGraphKeepWhole(const RunGraph& graph, const BarSizes& sizes) {
 
 void MarkContacts(RunGraph& graph) {
   for (size_t row = 0; row < graph.RowCount(); ++row) {
-    const auto mark = [&](const GraphRun& bar, size_t other_row, uint32_t first, uint32_t last,
-                          RunLabel label) {
+    const auto mark = [&](const GraphRun& bar, size_t other_row, uint32_t first, uint32_t last) {
       if (first == 0) return;
       for (GraphRun& run : graph.Row(other_row).subspan(first, last - first + 1)) {
-        if (run.label != RunLabel::kBar && Holds(bar.columns, run.columns)) run.label = label;
+        if (run.label != RunLabel::kBar && Holds(bar.columns, run.columns))
+          run.label = RunLabel::kOnBar;
       }
     };
     for (const GraphRun& run : graph.Row(row)) {
       if (run.label != RunLabel::kBar) continue;
-      mark(run, row - 1, run.first_above, run.last_above, RunLabel::kAboveBar);
-      mark(run, row + 1, run.first_below, run.last_below, RunLabel::kBelowBar);
+      mark(run, row - 1, run.first_above, run.last_above);
+      mark(run, row + 1, run.first_below, run.last_below);
     }
   }
 }
@@ -233,26 +240,6 @@ bool WideFragmentAnalyse(Fragment& fragment, const BarSizes& sizes, RunGraph& gr
   const FragmentBox& box = fragment.box;
   const bool is_tall = box.Height() > 3 * sizes.near_rows && box.Width() <= 8 * box.Height();
   return !is_tall || !HasWideStrokes(graph, sizes);
-}
-
-void RunGraphTrimFeet(RunGraph& graph) {
-  for (size_t row = 0; row < graph.RowCount(); ++row) {
-    for (GraphRun& run : graph.Row(row)) {
-      if (run.label == RunLabel::kAboveBar && run.first_above != 0 &&
-          run.first_above == run.last_above) {
-        const GraphRun& stroke = graph.Row(row - 1)[run.first_above];
-        if (!Holds(run.columns, stroke.columns) || stroke.first_above == 0) continue;
-        run.columns = stroke.columns;
-        run.label = RunLabel::kShort;
-      } else if (run.label == RunLabel::kBelowBar && run.first_below != 0 &&
-                 run.first_below == run.last_below) {
-        const GraphRun& stroke = graph.Row(row + 1)[run.first_below];
-        if (!Holds(run.columns, stroke.columns)) continue;
-        run.columns = stroke.columns;
-        run.label = RunLabel::kShort;
-      }
-    }
-  }
 }
 
 RunShape RunGraphShape(const RunGraph& graph, RunLabel label) {

@@ -5,8 +5,6 @@
 //   RunGraph graph;
 //   if (WideFragmentHasBar(fragment, sizes) && WideFragmentAnalyse(fragment, sizes, graph)) {
 //     RunShape bars = RunGraphShape(graph, RunLabel::kBar);
-//     RunGraphTrimFeet(graph);
-//     RunShape text = RunGraphShape(graph, RunLabel::kShort);
 //   }
 #ifndef DORVANE_ENGINE_LINES_RUN_GRAPH_H_
 #define DORVANE_ENGINE_LINES_RUN_GRAPH_H_
@@ -35,8 +33,7 @@ enum class RunLabel : uint8_t {
   kNone,
   kShort,  // text, as far as one can tell
   kBar,
-  kAboveBar,  // a foot of a letter on a bar
-  kBelowBar,
+  kOnBar,     // right above or below one
   kIsolated,  // no short run above or below it
   kForked,    // with several runs above or below it, or in a short vertical chain
   kStroke,    // in a long vertical chain
@@ -75,10 +72,6 @@ void RunGraphBuild(Fragment& fragment, const BarSizes& sizes, RunGraph& graph);
 // Builds the graph and tells bars from text. False when the fragment is no text with a bar through
 // it and is to stay whole.
 bool WideFragmentAnalyse(Fragment& fragment, const BarSizes& sizes, RunGraph& graph);
-
-// Letters spread where they meet a bar: their last run beside it becomes as narrow as the stroke
-// that it continues, and text again.
-void RunGraphTrimFeet(RunGraph& graph);
 
 RunShape RunGraphShape(const RunGraph& graph, RunLabel label);
 

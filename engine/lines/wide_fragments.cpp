@@ -1,17 +1,14 @@
 // Text and the bars that touch it: rules, underlines, the edges of tables and boxes. A bar joins a
 // whole phrase into one fragment. Two passes take such fragments apart, one over the zone's
 // fragments before there are lines, and one over finished lines, which know where an underline is.
-//
-// Taking a bar out cuts the letters that it runs through. Where there is text right above and below
-// the cut, the ink between the two belonged to a letter and is put back.
 #include <algorithm>
 #include <cmath>
 #include <iterator>
 #include <numbers>
+#include <optional>
 #include <utility>
 
-#include "engine/bitmap/morphology.h"
-#include "engine/bitmap/raster_op.h"
+#include "engine/lines/bar_cut.h"
 #include "engine/lines/fragment_split.h"
 #include "engine/lines/line_passes.h"
 #include "engine/lines/rule_segments.h"
@@ -21,22 +18,6 @@ namespace dorvane {
 namespace {
 
 constexpr int32_t kLeastPieceWidth = 3;
-
-// Ink of the text, and of the rest of the fragment where it closes vertical gaps shorter than
-// `gap`.
-Bitmap RestoreStrokes(const Bitmap& text, const Bitmap& rest, int gap) {
-  Bitmap restored = BitmapCloneBlank(text);
-  MorphCloseVLine(text, restored, gap);
-  RasterOp(rest, restored, RasterOpCode::kAnd);
-  RasterOp(text, restored, RasterOpCode::kOr);
-  return restored;
-}
-
-void DrawAll(const FragmentVector& fragments, const FragmentBox& box, Bitmap& bitmap) {
-  for (const SmartFragmentPointer& fragment : fragments) {
-    FragmentDrawInto(*fragment, bitmap, {.x0 = box.left, .y0 = box.top});
-  }
-}
 
 // The pieces of a fragment that has been redrawn.
 FragmentVector ExtractPieces(const Bitmap& image, const Fragment& whole, const RegionQuery& owner,
@@ -51,22 +32,6 @@ FragmentVector ExtractPieces(const Bitmap& image, const Fragment& whole, const R
     piece.row_offset = whole.row_offset;
     return ExtractAnswer::kKeep;
   });
-}
-
-// The text parts with whole letters again.
-FragmentVector WideFragmentRebuild(const RegionQuery& owner, Fragment& fragment,
-                                   const FragmentVector& text, const FragmentVector& bars) {
-  int32_t bar_height = 0;
-  for (const SmartFragmentPointer& bar : bars) {
-    bar_height = std::max(bar_height, bar->box.Height());
-  }
-  Bitmap rest = FragmentToBitmap(fragment);
-  DrawAll(bars, fragment.box, rest);
-  Bitmap text_image = BitmapForBox(fragment.box);
-  DrawAll(text, fragment.box, text_image);
-  RasterOp(text_image, rest, RasterOpCode::kAndNot);
-  return ExtractPieces(RestoreStrokes(text_image, rest, bar_height + 3), fragment, owner,
-                       kLeastPieceWidth);
 }
 
 void FileRuleSegment(const Fragment& bar, int zone_id) {
@@ -95,15 +60,9 @@ bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const BarSizes&
     return false;
   }
   FragmentVector bars = RunListExtract(RunGraphShape(graph, RunLabel::kBar), builder.query);
-  RunGraphTrimFeet(graph);
-  FragmentVector text = RunListExtract(
-      RunGraphShape(graph, RunLabel::kShort), builder.query, [](const Fragment& piece) {
-        return piece.box.Width() < kLeastPieceWidth ? ExtractAnswer::kDrop : ExtractAnswer::kKeep;
-      });
-  // A hairline that is just too short for a bar is neither.
-  if (bars.empty() && text.empty()) return false;
-
-  text = WideFragmentRebuild(builder.query, fragment, text, bars);
+  if (bars.empty()) return false;
+  FragmentVector text =
+      ExtractPieces(CutBarsOut(fragment, bars), fragment, builder.query, kLeastPieceWidth);
   for (const SmartFragmentPointer& bar : bars) FileRuleSegment(*bar, builder.zone_id);
   MoveToEnd(bars, builder.rules);
   MoveToEnd(text, builder.working);
@@ -143,11 +102,12 @@ void TakeFramesOut(LineBuilder& builder) {
 
 // How an underline of a line looks.
 struct UnderlineSizes {
-  RowRange rows;          // where it lies
-  int32_t least_width;    // of the whole bar,
-  int32_t least_run;      // and of each of its runs
-  int32_t piece_width;    // the most that is asked of a piece of text
-  int32_t flatness = 20;  // how much wider than high it is
+  RowRange rows = {};       // where it lies
+  int32_t least_width = 0;  // of the whole bar,
+  int32_t least_run = 0;    // and of each of its runs
+  int32_t piece_width = 0;  // the most that is asked of a piece of text
+  int32_t reach = 0;        // the row that it must reach
+  int32_t flatness = 20;    // how much wider than high it is
 };
 
 // Adds what is left of the letters to `pieces` and the bars to the line's rules. False when there
@@ -160,7 +120,7 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
   FragmentVector bars = FragmentExtractLongRuns(fragment, sizes.rows, sizes.least_run);
   std::erase_if(bars, [&](const SmartFragmentPointer& bar) {
     const int32_t width = bar->box.Width();
-    return width < sizes.least_width ||
+    return width < sizes.least_width || bar->box.bottom < sizes.reach ||
            width * y_resolution < bar->box.Height() * x_resolution * sizes.flatness;
   });
   if (bars.empty()) return false;
@@ -171,12 +131,8 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
   }
   const int gap = static_cast<int>(thickness / static_cast<double>(bars.size()) + 2.0);
 
-  Bitmap bar_image = BitmapForBox(fragment.box);
-  DrawAll(bars, fragment.box, bar_image);
-  Bitmap text_image = FragmentToBitmap(fragment);
-  RasterOp(bar_image, text_image, RasterOpCode::kAndNot);
-  FragmentVector found = ExtractPieces(RestoreStrokes(text_image, bar_image, gap), fragment,
-                                       builder.query, std::min(sizes.piece_width, gap - 1));
+  FragmentVector found = ExtractPieces(CutBarsOut(fragment, bars), fragment, builder.query,
+                                       std::min(sizes.piece_width, gap - 1));
   MoveToEnd(found, pieces);
   MoveToEnd(bars, rules);
   return true;
@@ -212,30 +168,49 @@ LettersAlong FindLettersAlong(const FragmentList& line, FragmentList::const_iter
   return letters;
 }
 
+// The baseline is that of the middle of the line; skewed text stands elsewhere towards the ends.
+int32_t BaselineAt(const LineBuilder& builder, const LineRecord& line, int32_t column) {
+  const double slope = std::tan(builder.skew * std::numbers::pi / 180);
+  const int32_t middle = (line.box.left + line.box.right) / 2;
+  return line.references.baseline + static_cast<int32_t>(slope * (middle - column));
+}
+
 // The underline of a short word is no wider than a letter may be. It is known by the letters that
-// stand on it, at least two, and by the flat foot that it gives to those it touches.
-void LineShortUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
-  constexpr int32_t kFlatness = 6;
+// stand on it, at least two, and by the flat foot that it gives to those it touches. When it
+// touches them all, it's what lies below the baseline all along a fragment too wide for a letter.
+std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, const LineRecord& line,
+                                                 FragmentList::const_iterator place,
+                                                 int32_t letter_width) {
   const int32_t x_height = line.references.x_height;
-  const int32_t letter_width = builder.params.x_resolution * x_height / builder.params.y_resolution;
+  const FragmentBox& box = (*place)->box;
+  UnderlineSizes sizes = {.least_run = letter_width, .piece_width = x_height / 6, .flatness = 6};
+  const LettersAlong letters = FindLettersAlong(line.main, place, x_height / 2);
+  if (letters.count >= 2 && letters.highest_foot < box.bottom &&
+      letters.lowest_foot - letters.highest_foot <= x_height / 4) {
+    sizes.rows = {letters.highest_foot + 1, box.bottom};
+    sizes.least_width = (letters.right - letters.left) * 3 / 4;
+    return sizes;
+  }
+  if (box.Width() < letter_width * 3 / 2 || box.Height() < x_height) return std::nullopt;
+  const int32_t baseline = BaselineAt(builder, line, (box.left + box.right) / 2);
+  sizes.rows = {baseline - x_height / 4, box.bottom};
+  sizes.reach = baseline + std::max(x_height / 16, 1);
+  sizes.least_width = box.Width() * 3 / 4;
+  return sizes;
+}
+
+void LineShortUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
+  const int32_t letter_width =
+      builder.params.x_resolution * line.references.x_height / builder.params.y_resolution;
   if (letter_width < kLeastPieceWidth) return;
   FragmentList pieces;
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
     Fragment& fragment = **place;
     if (fragment.box.Width() < letter_width) continue;
-    const LettersAlong letters = FindLettersAlong(line.main, place, x_height / 2);
-    if (letters.count < 2 || letters.highest_foot >= fragment.box.bottom ||
-        letters.lowest_foot - letters.highest_foot > x_height / 4) {
-      continue;
-    }
-    const UnderlineSizes sizes = {.rows = {letters.highest_foot + 1, fragment.box.bottom},
-                                  .least_width = (letters.right - letters.left) * 3 / 4,
-                                  .least_run = letter_width,
-                                  .piece_width = x_height / 6,
-                                  .flatness = kFlatness};
+    const auto sizes = FindShortUnderline(builder, line, place, letter_width);
     FragmentList bars;
-    if (!UnderlineSplitFragment(builder, fragment, sizes, pieces, bars)) continue;
+    if (!sizes || !UnderlineSplitFragment(builder, fragment, *sizes, pieces, bars)) continue;
     for (const SmartFragmentPointer& bar : bars) FileRuleSegment(*bar, builder.zone_id);
     line.rules.splice(line.rules.end(), bars);
     line.main.erase(place);
@@ -252,14 +227,10 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
   const LineReferences& references = line.references;
   const int32_t x_height = references.x_height;
   const UnderlineSizes sizes = {
-      .rows = {references.baseline - x_height / 3, references.bottom},
+      .rows = {references.top, references.bottom},
       .least_width = std::max(x_resolution, x_resolution * x_height * 5 / y_resolution),
       .least_run = x_resolution * x_height / y_resolution,
       .piece_width = x_height / 6};
-
-  // The baseline is that of the middle of the line; skewed text stands elsewhere towards the ends.
-  const double slope = std::tan(builder.skew * std::numbers::pi / 180);
-  const int32_t middle = (line.box.left + line.box.right) / 2;
 
   FragmentList pieces;
   for (auto next = line.main.begin(); next != line.main.end();) {
@@ -267,10 +238,10 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
     Fragment& fragment = **place;
     const int64_t width = fragment.box.Width();
     const int64_t height = fragment.box.Height();
-    const double rise =
-        std::min(slope * (middle - fragment.box.left), slope * (middle - fragment.box.right));
     UnderlineSizes own = sizes;
-    own.rows.top += static_cast<int32_t>(rise);
+    own.rows.top = std::min(BaselineAt(builder, line, fragment.box.left),
+                            BaselineAt(builder, line, fragment.box.right)) -
+                   x_height / 3;
     if (width > sizes.least_width && width * y_resolution > height * x_resolution * 4 &&
         width * height < kLargestArea &&
         UnderlineSplitFragment(builder, fragment, own, pieces, line.rules)) {

@@ -58,6 +58,17 @@ TEST(WideFragmentPass, TakesTheRuleOutAndLeavesWholeLetters) {
   EXPECT_EQ(boxes, (EngineVector<FragmentBox>{{4, 0, 7, 4}, {15, 0, 17, 4}, {25, 0, 27, 9}}));
 }
 
+// Coarse scans have it: a rule of one row, and feet on most of it.
+TEST(WideFragmentPass, TakesAThinRuleOffWideFeet) {
+  const std::string rule(42, '#');
+  const std::string stems = ".###....###....###....###....###....###...";
+  const std::string feet = "#####..#####..#####..#####..#####..#####..";
+  Zone zone(testkit::BitmapFromArt({stems, stems, stems, stems, stems, feet, feet, rule}), 100);
+  WideFragmentPass(zone.builder);
+  EXPECT_EQ(zone.builder.rules.size(), 1u);
+  EXPECT_EQ(zone.builder.working.size(), 6u);
+}
+
 TEST(WideFragmentPass, KeepsWhatIsNoTextOnARule) {
   const std::string dash(33, '#');  // one pixel short of a rule
   const std::string rule(40, '#');
@@ -105,7 +116,9 @@ TEST(LineUnderlinePass, CutsTheUnderlineOffTheLetters) {
     const char* text;
     size_t first, last;  // underlined characters
     int distance;        // from the baseline; a short word shows by the letters that stand free
-  } cases[] = {{"some of these words are underlined", 11, 28, 0}, {"this is why we ask", 6, 8, 3}};
+  } cases[] = {{"some of these words are underlined", 11, 28, 0},
+               {"this is why we ask", 6, 8, 3},
+               {"a word in between", 5, 6, 0}};
   for (const auto& [text, first, last, distance] : cases) {
     TextPage page = testkit::DrawText(text, {.points = 12});
     const auto top = static_cast<int32_t>(page.chars[0].baseline) + distance;

@@ -1,5 +1,7 @@
 #include "engine/lines/zone_lines.h"
 
+#include <algorithm>
+#include <list>
 #include <optional>
 #include <utility>
 
@@ -7,6 +9,7 @@
 #include "engine/lines/line_passes.h"
 #include "engine/lines/orientation_vote.h"
 #include "engine/lines/rule_segments.h"
+#include "engine/lines/side_by_side.h"
 #include "engine/runtime/partitions.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
@@ -67,6 +70,56 @@ void SetArea(RegionQuery& query, const RunShape& shape, int row_shift) {
   }
 }
 
+enum class Side { kLeft, kRight };
+
+void TakeSide(FragmentList& from, const SideBySide& sides, Side side, FragmentList& to) {
+  for (auto next = from.begin(); next != from.end();) {
+    const auto fragment = next++;
+    const int32_t row = DeskewedCentre(**fragment);
+    const int32_t column = ((*fragment)->box.left + (*fragment)->box.right) / 2;
+    if (sides.rows.top <= row && row <= sides.rows.bottom &&
+        (column < sides.column) == (side == Side::kLeft)) {
+      to.splice(to.end(), from, fragment);
+    }
+  }
+}
+
+// Turns the working fragments into lines.
+void FindTextLines(LineBuilder& builder) {
+  const RowRange rows = ApplySkewToFragments(builder.working, builder.skew);
+  struct TextBeside {
+    int32_t top;
+    ZoneLineList lines;
+  };
+  std::list<TextBeside> beside;
+  for (const SideBySide& sides : FindSidesBySide(builder.working, builder.params)) {
+    ZoneLineList& lines = beside.emplace_back(TextBeside{sides.rows.top, {}}).lines;
+    for (const Side side : {Side::kLeft, Side::kRight}) {
+      FragmentVector no_source;
+      ZoneLineList found;
+      LineBuilder part(builder.params, builder.skew, builder.zone_id, no_source, builder.query,
+                       found);
+      TakeSide(builder.working, sides, side, part.working);
+      TakeSide(builder.rules, sides, side, part.rules);
+      FindTextLines(part);
+      lines.splice(lines.end(), found);
+    }
+  }
+
+  ZoneLineList& lines = builder.lines;
+  OrientationVote vote(builder.params, builder.skew, builder.zone_id, builder.working, lines);
+  OrientationVoteSetLimits(vote, rows);
+  if (!OrientationVoteBuildLines(vote)) {
+    LineBuilderGroupLines(builder);
+    LineAssignLeftovers(builder);
+  }
+  for (TextBeside& part : beside) {
+    const auto place = std::ranges::find_if(
+        lines, [&part](const LineRecord& line) { return line.text.top > part.top; });
+    lines.splice(place, part.lines);
+  }
+}
+
 // The order matters: each pass relies on what the ones before it have done.
 void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
                   ZoneLineList& lines) {
@@ -74,14 +127,9 @@ void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
   const double angle = SkewAngleFromFragments(fragments);
   LineBuilder builder(params, angle, zone, fragments, query, lines);
   builder.is_rule_zone = ZoneGetType(zone) == ZoneType::kFramed;
-  OrientationVote vote(params, angle, zone, builder.working, lines);
 
   WideFragmentPass(builder);
-  OrientationVoteSetLimits(vote, ApplySkewToFragments(builder.working, angle));
-  if (!OrientationVoteBuildLines(vote)) {
-    LineBuilderGroupLines(builder);
-    LineAssignLeftovers(builder);
-  }
+  FindTextLines(builder);
   for (LineRecord& line : lines) {
     line.zone_id = zone;
     LineComputeReferences(line, angle);

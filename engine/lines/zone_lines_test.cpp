@@ -106,6 +106,17 @@ void ExpectLines(const std::string& name, const TextPage& page, const std::vecto
   }
 }
 
+// A letterhead. The name fills the gaps between the lines beside it.
+TEST(ZoneLines, AreFoundBesideLargeType) {
+  const TextPage page = DrawPage(
+      {.width = 500, .height = 200, .margin = 30},
+      {{.runs = {{"Harper Mills", {.points = 24}}}, .width = 200},
+       {.runs = {{"14 Quarry Lane\nMillbrook\nTelephone 0342", {.points = 8}}}, .left = 300},
+       {.runs = {{kText, {.points = 10}}}, .top = 60}});
+  ZonedPage zoned(page.image);
+  ExpectLines("letterhead", page, page.chars, BuildZoneLines(zoned.AddPageZone()));
+}
+
 struct PageCase {
   int dpi;
   double points;

@@ -23,7 +23,7 @@ class Writer {
         options_(request.format),
         zones_(document, options_),
         table_(true),
-        has_layout_(request.zones.empty() && (page_.flags & kLayoutMatters) != 0),
+        has_layout_((page_.flags & kLayoutMatters) != 0),
         last_group_bottom_(page_.extents.text.top) {}
 
   void Run() {

@@ -93,31 +93,35 @@ int32_t LineCrossings(const Bitmap& image, int32_t line_height, const ReductionS
   return most;
 }
 
-// Looks at some rows of the page itself.
-int32_t RowRunTypical(const ZoneView& view, InkColour ink) {
+// How many runs of each length there are in some rows of the page itself.
+EngineVector<int32_t> RowRuns(const ZoneView& view, InkColour ink) {
   const PageRecord& page = CurrentPage();
   const Bitmap rows = PageRows(page, 0, page.height);
   const RunShape shape = BitmapToRunShape(view.shape);
-  if (shape.IsEmpty()) return 0;
+  constexpr int32_t kLongest = 1023;
+  const int32_t longest = std::min(page.x_resolution / 2, kLongest);
+  EngineVector<int32_t> counts(static_cast<size_t>(longest) + 1);
+  if (shape.IsEmpty()) return counts;
   const ImageRegion region(rows, shape,
                            {.x_shift = view.shifts.x,
                             .y_shift = view.shifts.y,
                             .x_offset = view.x0,
                             .y_offset = view.y0});
-
-  // Runs that differ by less than a hundredth of half an inch count as equal.
-  constexpr int32_t kLongest = 1023;
-  const int32_t longest = std::min(page.x_resolution / 2, kLongest);
-  const int32_t unit = std::max((page.x_resolution + 100) / 200, 1);
-  EngineVector<int32_t> counts(static_cast<size_t>(longest / unit) + 1);
   const int32_t step = 4 << view.shifts.y;
   for (int32_t y = region.bounds().top; y <= region.bounds().bottom; y += step) {
     region.VisitRuns(y, ink, [&](IpRun run) {
       const int32_t length = run.last - run.first + 1;
-      if (length <= longest) ++counts[static_cast<size_t>(length / unit)];
+      if (length <= longest) ++counts[static_cast<size_t>(length)];
     });
   }
+  return counts;
+}
 
+// Runs that differ by less than a hundredth of half an inch count as equal.
+int32_t TypicalRun(std::span<const int32_t> runs) {
+  const int32_t unit = std::max((CurrentPage().x_resolution + 100) / 200, 1);
+  EngineVector<int32_t> counts((runs.size() - 1) / static_cast<size_t>(unit) + 1);
+  for (size_t i = 0; i < runs.size(); ++i) counts[i / static_cast<size_t>(unit)] += runs[i];
   const auto peak = std::ranges::max_element(counts);
   const int64_t total = std::accumulate(counts.begin(), counts.end(), int64_t{0});
   const auto frequent = static_cast<int32_t>(peak - counts.begin());
@@ -127,11 +131,31 @@ int32_t RowRunTypical(const ZoneView& view, InkColour ink) {
   return (is_clear || is_near ? frequent : median) * unit;
 }
 
+// The mean of the runs about as long as the typical one, in hundredths of a pixel.
+int32_t StrokeWidth(std::span<const int32_t> runs, int32_t typical) {
+  int64_t width = std::max(typical, 1) * int64_t{100};
+  for (int round = 0; round < 3; ++round) {  // the typical run is a rough place to begin at
+    int64_t count = 0, sum = 0;
+    for (size_t length = 1; length < runs.size(); ++length) {
+      const auto hundredths = static_cast<int64_t>(length) * 100;
+      if (2 * hundredths < width || 2 * hundredths > 3 * width) continue;
+      count += runs[length];
+      sum += runs[length] * hundredths;
+    }
+    if (count == 0) break;
+    width = sum / count;
+  }
+  return static_cast<int32_t>(width);
+}
+
 void MeasureLines(int zone, const Bitmap& page, const ReductionShifts& shifts,
                   ZoneImageStats& stats) {
   const ZoneView view(zone, shifts);
   const bool is_inverted = ZoneIsInvertedFlag(zone);
-  stats.run_length = RowRunTypical(view, is_inverted ? InkColour::kWhite : InkColour::kBlack);
+  const EngineVector<int32_t> runs =
+      RowRuns(view, is_inverted ? InkColour::kWhite : InkColour::kBlack);
+  stats.run_length = TypicalRun(runs);
+  stats.stroke_width = StrokeWidth(runs, stats.run_length);
 
   const Bitmap& shape = view.shape;
   Bitmap image =
@@ -200,11 +224,8 @@ void MeasureTexture(int zone, ZoneImageStats& stats) {
   MorphErode(slanted, upright, HitMissSet(39));
 
   stats.texture_count = static_cast<int32_t>(BitmapCountPixels(upright));
-  stats.texture_ratio = 0;
-  if (upright_count > 0) {
-    stats.texture_ratio =
-        static_cast<int32_t>(upright_count * 100 / (slanted_count + upright_count));
-  }
+  const int64_t edge_count = slanted_count + upright_count;
+  stats.texture_ratio = edge_count > 0 ? static_cast<int32_t>(slanted_count * 100 / edge_count) : 0;
   const double distance = 210.0 / (std::abs(stats.texture_ratio - 40) + 10);
   stats.texture_score =
       static_cast<int32_t>(100 / (1 + std::exp(distance - std::min(stats.texture_count, 21))));

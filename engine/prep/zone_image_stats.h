@@ -14,9 +14,10 @@ namespace dorvane {
 struct ZoneImageStats {
   int32_t line_height = 0;  // the typical one, in rows of the page
   int32_t line_count = 0;
-  int32_t run_length = 0;  // the typical one, in pixels of the page
+  int32_t run_length = 0;    // the typical one, in pixels of the page
+  int32_t stroke_width = 0;  // the same, in hundredths of a pixel
 
-  // The share of upright edges among the long ones, in percent; how clearly that tells one style of
+  // The share of slanted edges among the long ones, in percent; how clearly that tells one style of
   // print from another, 0 to 100; and how many edges end. All 0 where the page's resolutions don't
   // go together.
   int32_t texture_ratio = 0;

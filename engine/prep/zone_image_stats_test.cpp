@@ -94,7 +94,7 @@ TEST_F(ZoneStats, WhiteTextOnBlackMeasuresAsItsOpposite) {
   }
 }
 
-TEST_F(ZoneStats, ItalicsHaveFewUprightEdges) {
+TEST_F(ZoneStats, ItalicsHaveSlantedEdges) {
   const auto measure = [](const testkit::TextStyle& style) {
     const Sample sample(300, style);
     const testkit::ZonedPage page(sample.image);
@@ -103,9 +103,23 @@ TEST_F(ZoneStats, ItalicsHaveFewUprightEdges) {
     return *ZoneImageStatsOf(zone);
   };
   const ZoneImageStats upright = measure({}), italic = measure({.slant = 0.2});
-  EXPECT_GT(upright.texture_ratio, 80);
-  EXPECT_LT(italic.texture_ratio, 20);
+  EXPECT_LT(upright.texture_ratio, 20);
+  EXPECT_GT(italic.texture_ratio, 80);
   EXPECT_GE(upright.texture_score, 50);
+}
+
+TEST_F(ZoneStats, StrokesAreMeasuredToAPartOfAPixel) {
+  for (const int width : {3, 4, 5, 6, 7}) {
+    PageImage image(640, 320);
+    for (int x = 20; x < 600; x += 40) {  // every other stroke is a pixel thicker
+      image.Fill({x, 20, x + width - 1, 299});
+      image.Fill({x + 20, 20, x + 20 + width, 299});
+    }
+    const testkit::ZonedPage page(image);
+    const int zone = page.AddPageZone();
+    Measure(testkit::BitmapFromPage(image));
+    EXPECT_NEAR(ZoneImageStatsOf(zone)->stroke_width, 100 * width + 50, 5) << width;
+  }
 }
 
 TEST_F(ZoneStats, AnyResolutionAndBlankZonesWillDo) {

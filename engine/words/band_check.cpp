@@ -280,13 +280,16 @@ bool IsJudgedByPlace(int code) {
 }
 
 // In percent, what is left of a reading whose sides lie off its lines.
-int PlacePercent(int code, const Letter& letter, const LetterRows& rows) {
+int PlacePercent(const Guess& guess, const Letter& letter, const LetterRows& rows) {
   const int32_t top = letter.box.top, bottom = letter.box.bottom;
-  const auto kinds = static_cast<int>(CharExtentGet(code, kTopMask | kBottomMask));
+  const int code = FirstCode(guess);
+  const int kinds = guess.IsSingleChar()
+                        ? static_cast<int>(CharExtentGet(code, kTopMask | kBottomMask))
+                        : TextExtentKinds(guess.Text());
   const auto starts_below_capitals = [&] {
     return rows.above_mean_line != 0 && top > rows.above_mean_line + 1;
   };
-  if (code == 'j') {
+  if (guess.IsSingleChar() && code == 'j') {
     const bool ends_early =
         rows.below_baseline != 0 && bottom < (rows.baseline + 2 * rows.descender) / 3;
     return starts_below_capitals() || ends_early ? 50 : 100;
@@ -441,7 +444,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     const int code = FirstCode(*guess);
     if (!IsJudgedByPlace(code)) continue;
-    const int percent = !has_capitals_alone                 ? PlacePercent(code, letter, rows)
+    const int percent = !has_capitals_alone                 ? PlacePercent(*guess, letter, rows)
                         : CharClassTest(code, kSmallLetter) ? 50
                                                             : 100;
     if (percent == 100) continue;

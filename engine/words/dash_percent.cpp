@@ -16,6 +16,7 @@
 namespace dorvane {
 namespace {
 
+constexpr char kDash = static_cast<char>(150);
 constexpr char kLongDash = static_cast<char>(151);
 constexpr char kSoftHyphen = static_cast<char>(173);
 constexpr int kDegree = 176;
@@ -112,11 +113,19 @@ void JoinPercents(WordChunk& word, const TextLineRec& line) {
 
 // --- Dashes ---
 
+// Letters are read whatever their size is, so a hyphen may have come as a dash.
+void ShortenDash(Letter& letter, int letter_width) {
+  const std::string_view text = FirstText(letter);
+  const bool is_dash = text.size() == 1 && (text[0] == kDash || text[0] == kLongDash);
+  if (is_dash && letter.box.Width() < letter_width) GuessSetText(*letter.guesses, "-");
+}
+
 // Hyphens as wide as a letter are long dashes, and so are several that touch each other.
 void JoinDashes(WordChunk& word, int letter_width) {
   Letter* dash = nullptr;
   Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; letter = before->next) {
+    ShortenDash(*letter, letter_width);
     const std::string_view text = FirstText(*letter);
     if (text == "-") {
       if (letter->box.Width() >= letter_width) GuessSetText(*letter->guesses, {&kLongDash, 1});

@@ -103,6 +103,17 @@ TEST(DashPercent, DashesThatTouchAreOneLongOne) {
   EXPECT_EQ(dash->box.right, 57);
 }
 
+TEST(DashPercent, DashesNarrowerThanALetterAreHyphens) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  LineOfWords words({{"a", "\x97", "b", "\x96", "c", "\x96", "d"}});
+  Letter* dash = words.line().first_word->letters->next->next->next->next->next;
+  dash->box.right = dash->box.left + 19;
+  EXPECT_EQ(words.Read(),
+            "a-b-c\x96"
+            "d");
+}
+
 TEST(DashPercent, NoQuotesJoinAcrossAnUnreadLetter) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();

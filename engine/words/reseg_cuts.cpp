@@ -195,66 +195,89 @@ int HorizontalOverlap(const Rect& a, const Rect& b) {
   return PercentOf(columns, std::min(a.Width(), b.Width()));
 }
 
-// A letter whose blobs are letters by themselves.
+// A letter whose blobs are letters by themselves. Slanted ones reach under each other.
 class BlobCuts {
  public:
   BlobCuts(ResegContext& context, const Letter& letter) : context_(context), letter_(letter) {}
 
   void AddTo(EngineVector<ResegCut>& cuts, size_t most) {
     constexpr int kMostPieces = 3;
-    if (letter_.piece_count > kMostPieces || !CollectBlobs()) return;
-    for (size_t i = 1; i < blobs_.size() && cuts.size() < most; ++i) {
+    if (letter_.piece_count > kMostPieces || !CollectParts()) return;
+    for (size_t i = 1; i < parts_.size() && cuts.size() < most; ++i) {
       if (!MayBePart(i)) continue;
-      if (std::optional<ResegCut> cut = CutBetween(*blobs_[i - 1], *blobs_[i])) {
+      if (std::optional<ResegCut> cut = CutBetween(parts_[i - 1], parts_[i])) {
         cuts.push_back(std::move(*cut));
       }
     }
   }
 
  private:
+  // A blob, with the dot above it.
+  struct Part {
+    Rect box;
+    bool is_small;
+    const Blob* blob;
+    const Blob* dot = nullptr;
+  };
+
+  // In heavy print the stem of an i has no more ink than a dot of thin print, but it is taller.
   bool IsSmall(const Blob& blob) const {
     const int64_t stroke = context_.stroke_width;
-    return int64_t{blob.pixel_count} <= 3 * stroke * stroke;
+    return int64_t{blob.pixel_count} <= 3 * stroke * stroke && blob.box.Height() <= 2 * stroke + 1;
   }
 
-  bool CollectBlobs() {
+  bool CollectParts() {
     const int least = std::max(context_.stroke_width - 1, 2);
     for (const LetterComb* comb = letter_.combs; comb != nullptr; comb = comb->next) {
       const Blob* blob = comb->blob;
       if ((blob->flags & kBlobRemoved) == 0 && blob->box.Width() >= least &&
           blob->box.Height() >= least) {
-        blobs_.push_back(blob);
+        parts_.push_back({blob->box, IsSmall(*blob), blob});
       }
     }
-    std::sort(blobs_.begin(), blobs_.end(), [](const Blob* a, const Blob* b) {
-      return a->box.left + a->box.right < b->box.left + b->box.right;
+    std::sort(parts_.begin(), parts_.end(), [](const Part& a, const Part& b) {
+      return a.box.left + a.box.right < b.box.left + b.box.right;
     });
-    return (blobs_.size() == 2 || blobs_.size() == 3) &&
-           !std::all_of(blobs_.begin(), blobs_.end(), [&](const Blob* b) { return IsSmall(*b); });
+    if (parts_.size() == 3) JoinDot();
+    return (parts_.size() == 2 || parts_.size() == 3) &&
+           !std::all_of(parts_.begin(), parts_.end(), [](const Part& p) { return p.is_small; });
+  }
+
+  void JoinDot() {
+    const auto dot =
+        std::find_if(parts_.begin(), parts_.end(), [](const Part& p) { return p.is_small; });
+    if (dot == parts_.end()) return;
+    const auto stem = std::find_if(parts_.begin(), parts_.end(), [&](const Part& part) {
+      return !part.is_small && dot->box.bottom < part.box.top &&
+             HorizontalOverlap(dot->box, part.box) >= 50;
+    });
+    if (stem == parts_.end()) return;
+    BoxUnion(stem->box, dot->box);
+    stem->dot = dot->blob;
+    parts_.erase(dot);
   }
 
   // Dots, accents and strokes above each other belong to one letter.
   bool MayBePart(size_t second) const {
-    const Blob& a = *blobs_[second - 1];
-    const Blob& b = *blobs_[second];
+    const Part& a = parts_[second - 1];
+    const Part& b = parts_[second];
     const Rect& box = letter_.box;
-    const bool a_is_small = IsSmall(a);
-    const bool b_is_small = IsSmall(b);
-    if (a_is_small && b_is_small) return false;
-    if (second == 1 && a_is_small && a.box.bottom == box.bottom && a.box.left == box.left) {
+    if (a.is_small && b.is_small) return false;
+    if (second == 1 && a.is_small && a.box.bottom == box.bottom && a.box.left == box.left) {
       return false;
     }
-    if (b_is_small && b.box.right <= std::max(a.box.right, b.box.right) &&
+    if (b.is_small && b.box.right <= std::max(a.box.right, b.box.right) &&
         b.box.left >= std::min(a.box.left, b.box.left) &&
         b.box.bottom <= std::min(a.box.top, b.box.top) + 3 * box.Height() / 10) {
       return false;
     }
     const bool may_overlap = context_.is_italic && context_.broken_class == 0;
-    if (!a_is_small && !b_is_small && VerticalOverlap(a.box, b.box) < 41) return may_overlap;
-    return HorizontalOverlap(a.box, b.box) < 50 || may_overlap;
+    if (!a.is_small && !b.is_small && VerticalOverlap(a.box, b.box) < 41) return may_overlap;
+    const bool has_dot = a.dot != nullptr || b.dot != nullptr;  // so it's an i or a j
+    return HorizontalOverlap(a.box, b.box) < 50 || may_overlap || has_dot;
   }
 
-  std::optional<ResegCut> CutBetween(const Blob& a, const Blob& b) {
+  std::optional<ResegCut> CutBetween(const Part& a, const Part& b) {
     Letter left, right;
     left.box = Clip(a.box);
     right.box = Clip(b.box);
@@ -275,7 +298,7 @@ class BlobCuts {
                              std::min(left_confidence, right_confidence) < 200;
     if (!is_doubtful || context_.is_italic) {
       cut = LetterGap(context_, left, right)
-                .Cut(IsSmall(a) ? Threading::kFollowsStrict : Threading::kFollows);
+                .Cut(a.is_small ? Threading::kFollowsStrict : Threading::kFollows);
     }
     LetterFreeContents(left);
     LetterFreeContents(right);
@@ -288,9 +311,12 @@ class BlobCuts {
             std::min(box.right, outer.right), std::min(box.bottom, outer.bottom)};
   }
 
-  int Read(Letter& letter, const Blob& blob) {
-    LetterAddComb(letter, const_cast<Blob*>(&blob));
-    letter.piece_count = 1;
+  int Read(Letter& letter, const Part& part) {
+    for (const Blob* blob : {part.blob, part.dot}) {
+      if (blob == nullptr) continue;
+      LetterAddComb(letter, const_cast<Blob*>(blob));
+      ++letter.piece_count;
+    }
     RecognizeLetter(context_.word, letter, kFinalRun, true);
     LetterPositionCheck(context_.word, context_.bands, letter);
     return LetterTopConfidence(&letter);
@@ -298,7 +324,7 @@ class BlobCuts {
 
   ResegContext& context_;
   const Letter& letter_;
-  EngineVector<const Blob*> blobs_;
+  EngineVector<Part> parts_;
 };
 
 // Below the baseline a cut goes straight down beside what reaches there: descenders stay whole.

@@ -185,6 +185,7 @@ class Search {
   bool CoversWord(const ResegChunk& chunk);
   void ReadUnsureAgain();
 
+  bool PartPairs(const EngineVector<ResegChunk*>& chunks);
   bool Evaluate();  // true: the search is over
   bool LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average);
   void LinkLetters(const EngineVector<ResegChunk*>& chunks);
@@ -454,6 +455,23 @@ void Search::ReadUnsureAgain() {
 
 // --- Judging paths ---
 
+// Cuts letters that touch and don't read well as one. True when there was something to cut.
+bool Search::PartPairs(const EngineVector<ResegChunk*>& chunks) {
+  bool has_parted = false;
+  for (ResegChunk* chunk : chunks) {
+    const Letter* letter = chunk->letter;
+    if (chunk->parts_tried || letter == nullptr || letter->guesses == nullptr ||
+        letter->guesses->IsSingleChar() || letter->guesses->confidence >= kGoodLetter) {
+      continue;
+    }
+    chunk->parts_tried = true;
+    if (chunk->Steps() == 1 && !Split(chunk->first_cut, chunk->last_cut)) continue;
+    TryParts(chunk->first_cut, chunk->last_cut);
+    has_parted = true;
+  }
+  return has_parted;
+}
+
 void Search::LinkLetters(const EngineVector<ResegChunk*>& chunks) {
   Letter* next = nullptr;
   for (const ResegChunk* chunk : chunks) {
@@ -481,7 +499,11 @@ bool Search::Evaluate() {
   constexpr size_t kLongWord = 5;
   read_since_evaluation_ = 0;
   paths_.Build(context_, kMostPaths);
-  const EngineVector<ResegChunk*> chunks = paths_.Chunks(context_, 0);
+  EngineVector<ResegChunk*> chunks = paths_.Chunks(context_, 0);
+  if (PartPairs(chunks)) {
+    paths_.Build(context_, kMostPaths);
+    chunks = paths_.Chunks(context_, 0);
+  }
   if (chunks.empty()) return true;
   EngineVector<int> confidences;
   confidence_sum_ = context_.usual_confidence;

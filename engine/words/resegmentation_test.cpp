@@ -18,6 +18,15 @@ TEST(Resegmentation, PartsLettersThatTouch) {
   EXPECT_EQ(reader.live_records(), 0);
 }
 
+// Pairs that touch look like others: ey like ty, ri like ti. Only their halves tell.
+TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle style = {
+      .font = testkit::InstalledFont("Caladea"), .points = 9, .tracking = -0.4};
+  const std::string text = "the money came right over\n";
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+}
+
 // The search took the question mark and both strokes of the quote for one letter.
 TEST(Resegmentation, KeepsTheMarksBehindAMark) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");

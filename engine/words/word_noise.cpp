@@ -1,6 +1,7 @@
 #include "engine/words/word_noise.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstdlib>
 #include <string_view>
 #include <utility>
@@ -44,6 +45,32 @@ Guess* FindSingle(const Letter& letter, uint32_t char_class) {
     guess = guess->next;
   }
   return guess;
+}
+
+// --- Specks ---
+
+// The usual length of a run of ink. Most runs cross a stem.
+int StrokeWidth(const WordChunk& word) {
+  EngineVector<int32_t> runs;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    for (const Span& span : blob->spans) runs.push_back(span.last - span.first + 1);
+  }
+  if (runs.empty()) return 0;
+  const auto middle = runs.begin() + static_cast<ptrdiff_t>(runs.size() / 2);
+  std::nth_element(runs.begin(), middle, runs.end());
+  return *middle;
+}
+
+// What lies so near to other ink may have broken off it.
+bool TouchesOther(const WordChunk& word, const Blob& blob) {
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    if (other == &blob) continue;
+    const Rect &a = blob.box, &b = other->box;
+    const int across = std::max(a.left - b.right, b.left - a.right);
+    const int down = std::max(a.top - b.bottom, b.top - a.bottom);
+    if (std::max(across, down) <= 1) return true;
+  }
+  return false;
 }
 
 // --- Bullets ---
@@ -330,6 +357,31 @@ bool WordNoiseTest(WordChunk& word, int mode) {
   if (IsNoise(word, mode)) return true;
   word.marks |= kBlobLetterSize;
   return false;
+}
+
+void DropSpecks(WordChunk& word) {
+  constexpr int kThinnestStroke = 5;  // thinner print has dots as small as specks
+  assert(word.letters == nullptr);
+  const int64_t stroke = StrokeWidth(word);
+  if (stroke < kThinnestStroke) return;
+  // Even a small full stop fills most of a square of the stroke's width.
+  const auto is_speck = [&](const Blob& blob) {
+    return 3 * int64_t{blob.pixel_count} < stroke * stroke && !TouchesOther(word, blob);
+  };
+  const Blob* ink = word.blobs;
+  while (ink != nullptr && is_speck(*ink)) ink = ink->next;
+  if (ink == nullptr) return;  // a dash, whose runs are no strokes
+  word.box = {};
+  for (Blob** link = &word.blobs; *link != nullptr;) {
+    Blob* blob = *link;
+    if (is_speck(*blob)) {
+      *link = blob->next;
+      BlobFree(blob);
+    } else {
+      BoxUnion(word.box, blob->box);
+      link = &blob->next;
+    }
+  }
 }
 
 void WordNoiseReset() {

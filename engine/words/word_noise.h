@@ -9,6 +9,10 @@ namespace dorvane {
 // True when the word is no text. A bullet or dash that may stand alone is finished at once.
 bool WordNoiseTest(WordChunk& word, int mode);
 
+// Takes specks out of a word that has no letters yet. One beside a letter would be read as a mark,
+// and one below it as a part of the letter.
+void DropSpecks(WordChunk& word);
+
 void WordNoiseReset();  // before each page
 
 }  // namespace dorvane

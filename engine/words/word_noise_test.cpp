@@ -60,5 +60,24 @@ TEST(WordNoise, SpacedFullStopsAreText) {
   }
 }
 
+// Beside a letter it would be read as a mark, and below one as a part of it.
+TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
+  SetRecognitionResolution(300, 300);
+  const testkit::TextPage page = testkit::DrawText("rise -", {.points = 16});
+  const Rect& r = page.chars[0].box;
+  const auto blobs_with_speck = [&page](int x, int y) {
+    testkit::TextPage dirty = page;
+    dirty.image.Set(x, y, true);
+    dirty.image.Set(x + 1, y, true);
+    testkit::DrawnLine line(dirty);
+    for (const size_t word : {0, 1}) DropSpecks(*line.word(word));
+    return WordBlobCount(*line.word(0)) + WordBlobCount(*line.word(1));
+  };
+  constexpr int kBlobs = 6;
+  EXPECT_EQ(blobs_with_speck(r.left + 4, r.bottom + 6), kBlobs);
+  EXPECT_EQ(blobs_with_speck(r.left - 6, r.top), kBlobs);
+  EXPECT_EQ(blobs_with_speck(r.right - 2, (r.top + r.bottom) / 2 + 2), kBlobs + 1);
+}
+
 }  // namespace
 }  // namespace dorvane

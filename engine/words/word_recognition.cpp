@@ -10,6 +10,7 @@
 #include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/resegmentation.h"
+#include "engine/words/touching_marks.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zone_text_lines.h"
@@ -233,6 +234,16 @@ bool NeedsOtherCuts(const WordChunk& word) {
   return false;
 }
 
+// Whether letters that touch were read as one, and not well.
+bool HasDoubtfulPair(const WordChunk& word) {
+  constexpr int kSurePair = 700;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const Guess* guess = letter->guesses;
+    if (guess != nullptr && !guess->IsSingleChar() && guess->confidence < kSurePair) return true;
+  }
+  return false;
+}
+
 bool AsksForItsLettersAgain(const WordChunk& word) {
   if ((word.flags & kKeepLetters) != 0) return true;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -335,7 +346,10 @@ void SegmentWord(WordChunk& word, int mode) {
     start = SegmentLetter(word, *start, limits, end)->next;
     if (!is_word) break;
   }
-  if (is_word && !is_leader) JoinBrokenLetters(word, limits);
+  if (is_word && !is_leader) {
+    JoinBrokenLetters(word, limits);
+    PartTouchingMarks(word, mode);
+  }
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     MarkStackedPieces(*letter);
   }
@@ -371,6 +385,7 @@ void WordRecognizeStage(WordChunk*& word, int mode) {
     case kFirstRun:
       word->flags |= kSegmented;
       SegmentWord(*word, mode);
+      if (HasDoubtfulPair(*word)) WordResegment(*word, mode);
       break;
     case kLaterRun:
       RecognizeWaitingWord(*word);

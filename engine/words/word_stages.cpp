@@ -21,6 +21,7 @@
 #include "engine/words/word_building.h"
 #include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
+#include "engine/words/word_noise.h"
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
@@ -350,6 +351,7 @@ WordChunk* PrepareWords() {
     StatusSet(StatusWord::kWordsStarted, 1);
     TraceStep(TraceStepCode::kWorkUnit);
     word->flags = kLetterPassDone | kLineVoteDone;
+    if ((word->marks & kLeaderWord) == 0) DropSpecks(*word);
     WordQueueInsertAfter(g_stages.queue.last, *word);
     if (IsCancelled()) return nullptr;
     SelectZoneLanguage(*word);

@@ -144,6 +144,25 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   return WordResult::kWord;
 }
 
+// The line's words were read as if it ran level. Puts them back where they stand on the page.
+void PutBackOnPage(TextLineRec& line) {
+  const LevelShift& level = line.references.level;
+  if (level.slope == 0) return;
+  const auto put_back = [&level](Rect& box) {
+    const int32_t shift = level.At((box.left + box.right) / 2);
+    box.top -= shift;
+    box.bottom -= shift;
+  };
+  for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    word->baseline_row -= level.At((word->box.left + word->box.right) / 2);
+    put_back(word->box);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      put_back(letter->box);
+    }
+    if ((word->marks & kLeaderWord) == 0) WordBoxFromLetters(*word);
+  }
+}
+
 void FreeLinesOfZones() {
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     while (TextLineRec* line = kZoneTextLines.Get(zone)) {
@@ -215,6 +234,7 @@ WordResult NextRecognizedWord(WordChunk*& word, int& zone) {
     if (stream.last_result != WordResult::kWord) return stream.last_result;
     zone = stream.zone;
     LineConfidenceRescore(*stream.line);
+    PutBackOnPage(*stream.line);
     if (stream.line->first_word == nullptr) return stream.last_result = WordResult::kLineEnd;
   }
   word = TakeWord(*stream.line);

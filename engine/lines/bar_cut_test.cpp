@@ -1,0 +1,53 @@
+#include "engine/lines/bar_cut.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/fragments/region_query.h"
+#include "engine/lines/fragment_split.h"
+#include "testkit/bitmap_art.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::Art;
+
+Art WithoutBars(const Art& art) {
+  const Bitmap image = testkit::BitmapFromArt(art);
+  const FragmentVector whole = BitmapExtractFragments(image, IpConnectivity::kEight);
+  Fragment& fragment = *whole.at(0);
+  const int32_t bar_width = fragment.box.Width() * 3 / 4;
+  return testkit::BitmapArt(
+      CutBarsOut(fragment, FragmentExtractLongRuns(fragment, {0, 99}, bar_width)));
+}
+
+TEST(BarCut, LeavesWholeLetters) {
+  const struct {
+    const char* what;
+    Art art, expected;
+  } cases[] = {
+      {"thin feet on the bar",
+       {"..##......####......", "..##.....##..##.....", "..######..####......",
+        "####################"},
+       {"..##......####......", "..##.....##..##.....", "..######..####......",
+        "...................."}},
+      {"feet that show below it",
+       {"..####......##......", ".##..##.....##......", "####################",
+        "..####.....####....."},
+       {"..####......##......", ".##..##.....##......", "..####.....####.....",
+        "..####.....####....."}},
+      {"a tail through it",
+       {"..####......##......", ".##..##.....##......", "####################",
+        "............##......", "............##......", "...........##......."},
+       {"..####......##......", ".##..##.....##......", "............##......",
+        "............##......", "............##......", "...........##......."}},
+      {"the fringe of a worn one",
+       {"..##......##........", "..##......##........", "..##########.#......",
+        "####################", "....#......##....#.."},
+       {"..##......##........", "..##......##........", "..##......##........",
+        "....................", "...................."}},
+  };
+  for (const auto& test : cases) EXPECT_EQ(WithoutBars(test.art), test.expected) << test.what;
+}
+
+}  // namespace
+}  // namespace dorvane

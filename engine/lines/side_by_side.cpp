@@ -1,0 +1,113 @@
+#include "engine/lines/side_by_side.h"
+
+#include <algorithm>
+#include <optional>
+#include <span>
+
+#include "engine/lines/vote_steps.h"
+
+namespace dorvane {
+namespace {
+
+struct Letter {
+  RowRange rows;
+  int32_t left;
+  int32_t right;
+};
+using Letters = std::span<Letter>;
+
+EngineVector<Letter> LettersOf(const FragmentList& fragments, const LineBuildParams& params) {
+  EngineVector<Letter> letters;
+  for (const SmartFragmentPointer& fragment : fragments) {
+    const FragmentBox& box = fragment->box;
+    if (box.Height() < params.min_text_height || box.Height() > params.max_text_height) continue;
+    letters.push_back({DeskewedRows(*fragment), box.left, box.right});
+  }
+  return letters;
+}
+
+// The letters above the first empty row. They must be ordered by their tops.
+Letters FirstStretch(Letters letters) {
+  int32_t bottom = letters.front().rows.bottom;
+  size_t count = 1;
+  while (count < letters.size() && letters[count].rows.top <= bottom) {
+    bottom = std::max(bottom, letters[count++].rows.bottom);
+  }
+  return letters.first(count);
+}
+
+RowRange RowsOf(Letters letters) {
+  RowRange rows = letters.front().rows;
+  for (const Letter& letter : letters) {
+    rows = {std::min(rows.top, letter.rows.top), std::max(rows.bottom, letter.rows.bottom)};
+  }
+  return rows;
+}
+
+EngineVector<ProfileBand> LinesOf(Letters letters, RowRange rows) {
+  EngineVector<uint32_t> profile(static_cast<size_t>(rows.Height()));
+  for (const Letter& letter : letters) {
+    for (int32_t row = letter.rows.top; row <= letter.rows.bottom; ++row) {
+      profile[static_cast<size_t>(row - rows.top)] +=
+          static_cast<uint32_t>(letter.right - letter.left + 1);
+    }
+  }
+  return ProfileBands(profile, rows.top);
+}
+
+// Whether a line of one side stands beside two of the other.
+bool MeetsTwoLines(const EngineVector<ProfileBand>& lines,
+                   const EngineVector<ProfileBand>& others) {
+  return std::ranges::any_of(lines, [&others](const ProfileBand& line) {
+    return std::ranges::count_if(others, [&line](const ProfileBand& other) {
+             const int32_t lower = std::min(line.rows.Height(), other.rows.Height());
+             return 3 * RangeOverlapLength(line.rows, other.rows) > lower;
+           }) > 1;
+  });
+}
+
+// The middle of the widest gap that runs down between the letters, when it's wider than the blanks
+// of the largest type. They must be ordered by their left sides.
+std::optional<int32_t> FindGap(Letters letters) {
+  int32_t widest = 0;
+  for (const Letter& letter : letters) widest = std::max(widest, letter.rows.Height());
+  std::optional<int32_t> middle;
+  int32_t right = letters.front().right;
+  for (const Letter& letter : letters) {
+    if (letter.left - right > widest) {
+      widest = letter.left - right;
+      middle = (letter.left + right) / 2;
+    }
+    right = std::max(right, letter.right);
+  }
+  return middle;
+}
+
+}  // namespace
+
+EngineVector<SideBySide> FindSidesBySide(const FragmentList& fragments,
+                                         const LineBuildParams& params) {
+  EngineVector<SideBySide> found;
+  EngineVector<Letter> letters = LettersOf(fragments, params);
+  std::ranges::sort(letters, {}, [](const Letter& letter) { return letter.rows.top; });
+  for (Letters rest(letters); !rest.empty();) {
+    const Letters stretch = FirstStretch(rest);
+    rest = rest.subspan(stretch.size());
+    std::ranges::sort(stretch, {}, &Letter::left);
+    const std::optional<int32_t> column = FindGap(stretch);
+    if (!column) continue;
+    const RowRange rows = RowsOf(stretch);
+    const auto right = std::ranges::lower_bound(stretch, *column, {}, &Letter::left);
+    const EngineVector<ProfileBand> left_lines = LinesOf({stretch.begin(), right}, rows);
+    const EngineVector<ProfileBand> right_lines = LinesOf({right, stretch.end()}, rows);
+    if (!MeetsTwoLines(left_lines, right_lines) && !MeetsTwoLines(right_lines, left_lines)) {
+      continue;
+    }
+    // Accents may stand outside of the letters' rows. So near, no letter has its middle.
+    const int32_t margin = params.min_text_height / 2 - 1;
+    found.push_back({{rows.top - margin, rows.bottom + margin}, *column});
+  }
+  return found;
+}
+
+}  // namespace dorvane

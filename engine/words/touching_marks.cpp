@@ -1,0 +1,136 @@
+#include "engine/words/touching_marks.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_recognizer.h"
+#include "engine/classify/letter_shape.h"
+
+namespace dorvane {
+namespace {
+
+// Where the mark lies in the letter's glyph: from row `top` on, behind column `neck`. The tail of a
+// comma reaches back under the foot of the letter.
+struct MarkPlace {
+  bool Contains(int x, int y) const { return (y >= top && x > neck) || (y > foot && x >= tail); }
+
+  int top;
+  int neck;
+  int foot;
+  int tail;
+};
+
+// The last column with ink in these rows, or -1.
+int RightEdge(const ByteMap& glyph, int first_row, int end_row) {
+  int right = -1;
+  for (int y = first_row; y < end_row; ++y) {
+    const uint8_t* row = glyph.Row(y);
+    for (int x = glyph.width - 1; x > right; --x) {
+      if (row[x] != 0) right = x;
+    }
+  }
+  return right;
+}
+
+// Low down a mark sticks out to the right of the letter's middle. It is as thick as a stroke, and
+// thicker than the serif that leads to it.
+std::optional<MarkPlace> FindMark(const ByteMap& glyph, int baseline, int x_height, int stroke) {
+  const int top = baseline - x_height / 2;
+  const int body_top = std::max(baseline - 3 * x_height / 4, 0);
+  if (top >= glyph.height) return std::nullopt;
+  const int body_right = RightEdge(glyph, body_top, top);
+  if (body_right < 0) return std::nullopt;
+
+  // Column by column, the last one first.
+  EngineVector<int> ink;
+  for (int x = glyph.width - 1; x > body_right; --x) {
+    ink.push_back(0);
+    for (int y = top; y < glyph.height; ++y) ink.back() += glyph.Row(y)[x] != 0;
+  }
+  const auto reach = ink.begin() + std::min<ptrdiff_t>(stroke, std::ssize(ink));
+  const auto thickest = std::max_element(ink.begin(), reach);
+  if (thickest == reach || *thickest < std::max({stroke, x_height / 5, 3})) return std::nullopt;
+  const auto thinnest = std::min_element(thickest, ink.end());
+  const int width = static_cast<int>(thinnest - ink.begin());
+  if (3 * *thinnest > 2 * *thickest || width < std::min(stroke, *thickest)) return std::nullopt;
+
+  const int neck = glyph.width - 1 - width;
+  const int tail = std::max(neck - stroke, 0);
+  int foot = glyph.height - 1;
+  while (foot > top && std::all_of(glyph.Row(foot), glyph.Row(foot) + tail,
+                                   [](uint8_t pixel) { return pixel == 0; })) {
+    --foot;
+  }
+  return MarkPlace{top, neck, foot, tail};
+}
+
+// The ink of the mark, or all other, as a letter of its own.
+Letter* CutOut(const Letter& whole, const ByteMap& glyph, const MarkPlace& place, bool is_mark) {
+  Letter* part = LetterAlloc();
+  part->glyph = glyph;
+  for (int y = 0; y < glyph.height; ++y) {
+    for (int x = 0; x < glyph.width; ++x) {
+      if (place.Contains(x, y) != is_mark) part->glyph.Row(y)[x] = 0;
+    }
+  }
+  int top = 0, left = 0;
+  ByteMapInkBox(part->glyph, top, left);
+  part->box.left = whole.box.left + left;
+  part->box.top = whole.box.top + top;
+  part->box.right = part->box.left + part->glyph.width - 1;
+  part->box.bottom = part->box.top + part->glyph.height - 1;
+  part->piece_count = is_mark ? 1 : whole.piece_count;
+  part->flags = is_mark ? kCutLeft : kCutRight;
+  return part;
+}
+
+// Commas go below the letter, full stops don't.
+bool ReadsEndMark(const Letter& mark, const Letter& body, int x_height) {
+  constexpr int kReadable = 400;
+  const bool goes_below = mark.box.bottom - body.box.bottom > x_height / 8;
+  const Guess* guess = LetterFindGuess(mark, goes_below ? "," : ".");
+  return guess != nullptr && guess->confidence >= kReadable;
+}
+
+// The letter alone, and behind it the mark; null when that reads no better.
+Letter* PartMark(const WordChunk& word, const Letter& whole, int mode) {
+  const LineReferences& line = word.line->references;
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(whole, scratch);
+  const std::optional<MarkPlace> place = FindMark(
+      glyph, line.baseline - whole.box.top, line.x_height, std::max<int>(whole.stroke_width, 2));
+  if (!place) return nullptr;
+  Letter* body = CutOut(whole, glyph, *place, false);
+  body->next = CutOut(whole, glyph, *place, true);
+  RecognizeLetter(word, *body->next, mode, true);
+  if (ReadsEndMark(*body->next, *body, line.x_height)) {
+    const int confidence = RecognizeLetter(word, *body, mode, true);
+    if (whole.guesses == nullptr || confidence > whole.guesses->confidence) return body;
+  }
+  LetterFreeChain(body);
+  return nullptr;
+}
+
+}  // namespace
+
+void PartTouchingMarks(WordChunk& word, int mode) {
+  constexpr int kSure = 700;
+  if (word.line == nullptr || !word.line->references.is_known) return;
+  const LineReferences& line = word.line->references;
+  for (Letter** link = &word.letters; *link != nullptr; link = &(*link)->next) {
+    Letter* whole = *link;
+    const Letter* next = whole->next;
+    const bool is_last = next == nullptr || next->box.bottom < line.baseline - line.x_height / 2;
+    if (!is_last || (whole->guesses != nullptr && whole->guesses->confidence >= kSure)) continue;
+    Letter* parted = PartMark(word, *whole, mode);
+    if (parted == nullptr) continue;
+    parted->next->next = std::exchange(whole->next, nullptr);
+    *link = parted;
+    LetterFree(whole);
+    link = &parted->next;
+  }
+}
+
+}  // namespace dorvane

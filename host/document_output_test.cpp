@@ -1,0 +1,29 @@
+#include "host/document_output.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "engine/classify/languages.h"
+#include "host/vietnamese.h"
+
+namespace dorvane {
+namespace {
+
+// The engine has codes of its own for these letters, though it calls them Windows-1252.
+TEST(DocumentOutput, VietnameseLettersAreRightOrRefused) {
+  EXPECT_EQ(HtmlWithVietLetters("<DIV>\nVi\x1At \xF0\x13o\n</DIV>"),
+            "<DIV>\nVi&#7879;t &#273;&#7843;o\n</DIV>");
+  SetHostLanguages(false, true);
+  for (const DocumentFormat format : {DocumentFormat::kPdf, DocumentFormat::kPostScript}) {
+    std::ostringstream stream;
+    DocumentOutput document(format, stream);
+    EXPECT_EQ(document.WritePage("", true), HostResult::kPageTextFailed);
+    EXPECT_NE(document.TakeProblem(), "");
+    EXPECT_EQ(stream.str(), "");
+  }
+  SetHostLanguages(false, false);
+}
+
+}  // namespace
+}  // namespace dorvane
