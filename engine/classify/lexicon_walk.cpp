@@ -11,8 +11,6 @@ namespace {
 
 constexpr int kStepsPerWorkUnit = 3000;
 constexpr int kFarBehind = 200;
-constexpr int kClearLetter = 700;
-constexpr uint32_t kClearLead = 300;
 constexpr int kShortWord = 4;  // the kept reading of a shorter one ends no search
 constexpr uint8_t kSoftHyphen = 173;
 
@@ -34,6 +32,14 @@ bool StepGuess(const Lexicon& lexicon, const Guess& guess, LexiconCursor& cursor
     if (!StepCharacter(lexicon, static_cast<uint8_t>(character), cursor)) return false;
   }
   return !guess.Text().empty();
+}
+
+// Whether the letter was read clearly, and as something else. Strokes are never read clearly: an I
+// looks like an l.
+bool IsOverruled(const Guess& guess, int top) {
+  constexpr int kClearLetter = 700;
+  return top >= kClearLetter && top - guess.confidence > kFarBehind &&
+         !CharShapeTest(guess.FirstCode(), kSingleStroke);
 }
 
 class Walker {
@@ -78,7 +84,7 @@ class Walker {
     ++reading_.depth;
     assert(reading_.depth < VerifyCandidate::kMaxLetters);
     reading_.guesses[static_cast<size_t>(reading_.depth)] = &guess;
-    const bool is_overruled = top >= kClearLetter && loss >= kClearLead;
+    const bool is_overruled = IsOverruled(guess, top);
     reading_.cost += loss;
     reading_.overruled = static_cast<int8_t>(reading_.overruled + is_overruled);
     const bool is_hopeless =

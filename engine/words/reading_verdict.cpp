@@ -214,8 +214,11 @@ int CandidateCost(const VerifyCandidate& reading, const ReadingStats& stats, int
   const auto has = [&reading](int flags) { return (reading.match_flags & flags) != 0; };
   if (has(kMustBeInLexicon)) return kRefused;
   if (classes == kPatternWord) {
-    const bool is_lone_letter = reading.length == 1 && stats.counts.digits == 0;
-    if (is_lone_letter || has(kMixedSlant | kLettersAndDigits | kMixedCase)) return kRefused;
+    // A lone stroke may as well be an I.
+    const bool is_lone_digit = stats.counts.digits == 1 && SpanText(reading) != "1";
+    if ((reading.length == 1 && !is_lone_digit) ||
+        has(kMixedSlant | kLettersAndDigits | kMixedCase))
+      return kRefused;
   } else if ((classes & kCapitalisedWord) != 0 && reading.length < 3 &&
              !stats.starts_with_capital) {
     return kRefused;
