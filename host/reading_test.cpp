@@ -255,5 +255,18 @@ TEST(Reading, SmallPrintStaysWholeBesideLargeType) {
   DorvaneQuit();
 }
 
+// No lexicon knows them, and none may turn them into the words that it knows.
+TEST(Reading, BracketsNumbersAndCodesAreReadAsPrinted) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text =
+      "Add 30KG to the word(s) in f(x) on the 11th in room 0.\n"
+      "It is [r]easonable: 0 errors in 5GB of B10, H2O, 10km.\n";
+  for (const char* font : {"Liberation Sans", "Liberation Serif", "DejaVu Serif"}) {
+    const testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont(font)});
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text) << font;
+  }
+  DorvaneQuit();
+}
+
 }  // namespace
 }  // namespace dorvane
