@@ -8,6 +8,7 @@
 
 #include "engine/bitmap/morphology.h"
 #include "engine/classify/charset.h"
+#include "engine/classify/font_table.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/estimate.h"
@@ -89,6 +90,7 @@ struct SlantVotes {
 
 // A word that can hardly be read leans as its neighbours do.
 bool IsItalic(const WordChunk& word) {
+  if (const FontRecord* font = FontRecordGet(word.font_id)) return (font->flags & kFontItalic) != 0;
   constexpr int kEnough = 5;
   SlantVotes votes;
   votes.Add(word);
