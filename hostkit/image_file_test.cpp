@@ -74,19 +74,21 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 20);
 }
 
-TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndABlackBlockStaysWhole) {
+TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
   const TemporaryFolder folder;
-  std::mt19937 random(6);
-  std::normal_distribution<double> grain(0, 5);
-  const PixPointer page = Picture(600, 600, 8, [&](int x, int y) {
-    const bool block = x >= 300 && x < 500 && y >= 300 && y < 500;
-    return std::clamp((block ? 25 : 225) + grain(random), 0.0, 255.0);
-  });
-  const std::string path = folder.Path("page.png");
-  ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
-  const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
-  EXPECT_EQ(read.InkBox(), (Rect{300, 300, 499, 499}));
-  EXPECT_EQ(read.InkCount(), 200 * 200);
+  for (const double shade : {25, 70, 110}) {
+    std::mt19937 random(6);
+    std::normal_distribution<double> grain(0, 5);
+    const PixPointer page = Picture(600, 600, 8, [&](int x, int y) {
+      const bool block = x >= 300 && x < 500 && y >= 300 && y < 500;
+      return std::clamp((block ? shade : 225) + grain(random), 0.0, 255.0);
+    });
+    const std::string path = folder.Path("page.png");
+    ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
+    const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
+    EXPECT_EQ(read.InkBox(), (Rect{300, 300, 499, 499})) << shade;
+    EXPECT_EQ(read.InkCount(), 200 * 200) << shade;
+  }
 }
 
 // The hidden colour under what is transparent is black here, as programs often leave it.
