@@ -272,7 +272,6 @@ void ReadPage(const ImageFile& file, int32_t number, const Options& options,
     job.context = &progress;
     job.document = document;
     job.finds_zones = options.zones.empty();
-    job.straightens = !options.letters;
     result = RecognisePage(job);
   }
   if (g_interrupted != 0 || !std::cout) return;  // Main reports that nobody takes the text

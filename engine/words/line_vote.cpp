@@ -117,7 +117,7 @@ int ScoreUpsideDown(WordChunk& word, int mode) {
 }  // namespace
 
 void LineVotePass(WordChunk*& word, int mode) {
-  constexpr int kOverwhelming = 25, kClear = 5, kManyLines = 4;
+  constexpr int kClear = 5, kManyLines = 4;
   word->flags |= kLineVoteDone;
   if ((word->marks & kOutsideRowBand) != 0) return;
   if (!IsTrial() && mode == kFinalRun) Decide(g_vote.total < 0 ? kUpsideDown : kUpright);
@@ -130,10 +130,6 @@ void LineVotePass(WordChunk*& word, int mode) {
   }
   for (const WordChunk* other = line->first_word; other != nullptr; other = other->next) {
     g_vote.total += WordReadingScore(*other);
-  }
-  if (g_vote.total >= kOverwhelming) {
-    Decide(kUpright);
-    return;
   }
   for (WordChunk* other = line->first_word; other != nullptr; other = other->next) {
     // A leader keeps but one of its dots when it is read. It looks the same upside down.

@@ -334,7 +334,7 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
   }
   const int half = context.stroke_width * context.stroke_width / 2;
   if (big == nullptr || big->pixel_count < 4 * half) return false;
-  const int limit = context.broken_class < 2 && !PageIsCoarse() ? 2 * half : half;
+  const bool may_be_large = context.broken_class < 2 && !PageIsCoarse();
 
   Letter& letter = *chunk.letter;
   const Rect outer = big->box;
@@ -343,6 +343,10 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
     const Rect& box = piece.box;
     const bool is_apart = box.right < outer.left || box.left > outer.right ||
                           box.bottom < outer.top || box.top > outer.bottom;
+    // The dots of heavy print have hardly more ink than dirt.
+    const bool may_be_dot =
+        box.bottom < outer.top && box.left <= outer.right && box.right >= outer.left;
+    const int limit = may_be_large && !may_be_dot ? 2 * half : half;
     if (piece.is_removed || piece.pixel_count >= limit || !is_apart) continue;
     std::replace(letter.glyph.pixels.begin(), letter.glyph.pixels.end(), piece.label, uint8_t{0});
     piece.is_removed = true;

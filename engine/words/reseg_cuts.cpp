@@ -201,8 +201,7 @@ class BlobCuts {
   BlobCuts(ResegContext& context, const Letter& letter) : context_(context), letter_(letter) {}
 
   void AddTo(EngineVector<ResegCut>& cuts, size_t most) {
-    constexpr int kMostPieces = 3;
-    if (letter_.piece_count > kMostPieces || !CollectParts()) return;
+    if (!CollectParts()) return;
     for (size_t i = 1; i < parts_.size() && cuts.size() < most; ++i) {
       if (!MayBePart(i)) continue;
       if (std::optional<ResegCut> cut = CutBetween(parts_[i - 1], parts_[i])) {
@@ -238,23 +237,24 @@ class BlobCuts {
     std::sort(parts_.begin(), parts_.end(), [](const Part& a, const Part& b) {
       return a.box.left + a.box.right < b.box.left + b.box.right;
     });
-    if (parts_.size() == 3) JoinDot();
+    for (size_t i = 0; i < parts_.size();) i += !JoinDot(i);
     return (parts_.size() == 2 || parts_.size() == 3) &&
            !std::all_of(parts_.begin(), parts_.end(), [](const Part& p) { return p.is_small; });
   }
 
-  void JoinDot() {
-    const auto dot =
-        std::find_if(parts_.begin(), parts_.end(), [](const Part& p) { return p.is_small; });
-    if (dot == parts_.end()) return;
-    const auto stem = std::find_if(parts_.begin(), parts_.end(), [&](const Part& part) {
-      return !part.is_small && dot->box.bottom < part.box.top &&
-             HorizontalOverlap(dot->box, part.box) >= 50;
+  // True when the part was a dot. It goes to the stem below it then.
+  bool JoinDot(size_t index) {
+    const Part dot = parts_[index];
+    if (!dot.is_small) return false;
+    const auto stem = std::find_if(parts_.begin(), parts_.end(), [&dot](const Part& part) {
+      return !part.is_small && part.dot == nullptr && dot.box.bottom < part.box.top &&
+             HorizontalOverlap(dot.box, part.box) >= 50;
     });
-    if (stem == parts_.end()) return;
-    BoxUnion(stem->box, dot->box);
-    stem->dot = dot->blob;
-    parts_.erase(dot);
+    if (stem == parts_.end()) return false;
+    BoxUnion(stem->box, dot.box);
+    stem->dot = dot.blob;
+    parts_.erase(parts_.begin() + static_cast<ptrdiff_t>(index));
+    return true;
   }
 
   // Dots, accents and strokes above each other belong to one letter.

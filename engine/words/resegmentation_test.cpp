@@ -27,6 +27,15 @@ TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
   EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
 }
 
+// In heavy italics the tail of an f lies under the i before it, whose dot is as large as dirt.
+TEST(Resegmentation, PartsLettersThatReachUnderEachOther) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Caladea", "Bold Italic"),
+                                    .points = 14};
+  const std::string text = "it is difficult to lift\n";
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+}
+
 // The search took the question mark and both strokes of the quote for one letter.
 TEST(Resegmentation, KeepsTheMarksBehindAMark) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
