@@ -170,15 +170,18 @@ double TextResolution(Pix* ink) {
 }
 
 // What the file says, unless it says nothing or what cannot be true: programs write a screen's 72
-// or 96 into any file, scans too. Most pictures are whole sheets, whose size tells; the letters
-// show which are not.
+// or 96 into any file, scans too, and leave a scanner's 300 in a picture that they make smaller.
+// Most pictures are whole sheets, whose size tells; the letters show which are not. Against what a
+// scanner may have said, both must speak.
 Resolution PlausibleResolution(Resolution stated, Pix* ink) {
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
   const int32_t higher = std::max(stated.x, stated.y);
-  if (higher >= kLowestOfScanners && higher <= kHighestOfScanners) return stated;
-  const double text = TextResolution(ink);
+  const bool is_of_scanner = higher >= kLowestOfScanners && higher <= kHighestOfScanners;
   int32_t estimate = SheetResolution(pixGetWidth(ink), pixGetHeight(ink));
+  if (is_of_scanner && estimate >= stated.y) return stated;
+  const double text = TextResolution(ink);
+  if (is_of_scanner && (text == 0 || 2 * text >= stated.y)) return stated;
   if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
   if (higher > 1 && !FarApart(higher, text > 0 ? text : estimate)) return stated;
   return {estimate, estimate};
@@ -197,6 +200,14 @@ Resolution EvenedResolution(Resolution resolution) {
   // More pixels than 600 an inch only cost time, but none are taken from both ways.
   const int32_t even = std::max(lower, std::min(higher, 600));
   return {even, even};
+}
+
+// Letters of few pixels tell more in grey than in black and white, but only when they have room.
+Resolution RoomyResolution(Resolution resolution) {
+  constexpr int32_t kSmall = 160, kRoomy = 300;
+  const int32_t lower = std::min(resolution.x, resolution.y);
+  if (lower >= kSmall) return resolution;
+  return {resolution.x * kRoomy / lower, resolution.y * kRoomy / lower};
 }
 
 // Pixels of ink are repeated where nothing gets smaller; all else is averaged, which leaves greys.
@@ -253,7 +264,8 @@ PageScan MakePageScan(PixPointer picture) {
 
   PageScan scan;
   const Resolution resolution = PlausibleResolution(stated, ink.get());
-  const Resolution even = EvenedResolution(resolution);
+  Resolution even = EvenedResolution(resolution);
+  if (!IsPlainOneBit(picture.get())) even = RoomyResolution(even);
   if (even != resolution) {
     scan.x_scale = 1.0 * even.x / resolution.x;
     scan.y_scale = 1.0 * even.y / resolution.y;

@@ -42,6 +42,15 @@ std::map<int32_t, std::shared_ptr<const Dictionary>>& MainDictionaries() {
   return dictionaries;
 }
 
+// Other languages have lexicons of the engine.
+std::shared_ptr<const Dictionary> ReadVietnameseWords() {
+  constexpr int32_t kId = 1;
+  std::string folder(kHostGetDataPathU8(nullptr, 0) + 1, '\0');
+  folder.resize(kHostGetDataPathU8(folder.data(), folder.size()));
+  const std::string path = folder + "vietnamese_words.txt";
+  return std::ifstream(path) ? std::make_shared<const Dictionary>(kId, path) : nullptr;
+}
+
 }  // namespace
 
 Dictionary::Dictionary(int32_t id, const std::string& path) : Dictionary(id, ReadWords(path)) {}
@@ -99,6 +108,10 @@ uint32_t ChkGetDictDesc(const Dictionary* dictionary, DICT_DESC* description) {
 }
 
 uint32_t ChkGetMDMD(int32_t language, const Dictionary** dictionary) {
+  const auto vietnamese = static_cast<int32_t>(HostLanguage::kVietnamese);
+  if (language == vietnamese && !MainDictionaries().contains(language)) {
+    MainDictionaries()[language] = ReadVietnameseWords();
+  }
   const auto found = MainDictionaries().find(language);
   *dictionary = found == MainDictionaries().end() ? nullptr : found->second.get();
   return 0;

@@ -347,8 +347,9 @@ bool IsNoise(WordChunk& word, int mode) {
   if ((letters == 1 || letters == 2) && AcceptAsMark(word)) return false;
   if (letters == 1 && IsDotOfRow(word)) return false;
   const bool is_inner = word.previous != nullptr && word.next != nullptr;
-  if (!(is_inner && HasFairLetter(word)) && IsTooSmall(word)) return true;
-  return mode == kFinalRun && !StandsInLine(word) && LettersAreNoText(word);
+  const bool stands_in_line = StandsInLine(word);
+  if (!((is_inner || stands_in_line) && HasFairLetter(word)) && IsTooSmall(word)) return true;
+  return mode == kFinalRun && !stands_in_line && LettersAreNoText(word);
 }
 
 }  // namespace
