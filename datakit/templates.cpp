@@ -68,6 +68,7 @@ constexpr int kCoarseSizes[] = {19, 21, 23, 25, 28, 31};
 constexpr testkit::Wear kCoarsePrints[] = {
     {.blur = 0.7, .spread = -0.1, .roughness = 0.15},
     {.blur = 0.8, .spread = 0.3, .roughness = 0.2},
+    {.blur = 0.5, .spread = 1.3, .roughness = 0.1},  // typewriters strike until letters fill in
 };
 
 // Calls work(i) for each i below `count`, on all processors.

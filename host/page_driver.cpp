@@ -7,9 +7,9 @@
 #include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
 #include "engine/api/session.h"
-#include "engine/prep/prep_options.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
+#include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "host/customisation.h"
 #include "host/engine_start.h"
@@ -66,6 +66,10 @@ void SaveText(std::string_view text, const char* path) {
   if (file != nullptr) std::fwrite(text.data(), 1, text.size(), file.get());
 }
 
+bool IsUpsideDown() {
+  return StatusGet(StatusWord::kLineVote) < 0;
+}
+
 // Ends page and session, wherever a page has come to.
 void TearDown(bool keeps_session) {
   if (StateHasAny(EngineState::kReadyToRecognize)) RecognitionTeardown(RunEnd::kDrop);
@@ -108,8 +112,14 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   ProgressStart(job_.callback, job_.context);
   HostResult result = LoadPageImage(page);
   if (result != HostResult::kOk) return Code(result);
-  if (const uint32_t stopped = MakeZones(page)) return stopped;
-  if (const uint32_t stopped = Recognise()) return stopped;
+  if (job_.finds_zones) {
+    if (const uint32_t stopped = ReadUpright()) return stopped;
+  } else {
+    result = SetRegionIntoDorvane(job_.page, page);
+    if (result != HostResult::kOk) return Code(result);
+    if (const uint32_t stopped = Recognise()) return stopped;
+  }
+  if (const uint32_t stopped = Analyse()) return stopped;
   result = GetPageText();
   if (result != HostResult::kOk) return Code(result);
   return Code(job_.document != nullptr ? job_.document->WritePage(text_.written(), is_new_session)
@@ -164,24 +174,37 @@ HostResult PageDriver::LoadPageImage(CPage& page) {
   return Failed("D_LoadImage", D_LoadImage(stream)) ? HostResult::kPageTextFailed : HostResult::kOk;
 }
 
-uint32_t PageDriver::MakeZones(const CPage& page) {
-  if (job_.finds_zones) {
-    LogStep("D_Preprocess");
-    FreeZoneFilters();
-    constexpr int kDefaults = 0;
-    CreateZone(kDefaults, {{ZoneProperty::kLexiconSet, PageLexiconSetId()}});
-    PrepOption options = PrepOption::kFindZones | PrepOption::kTestResolution |
-                         PrepOption::kFindPictures | PrepOption::kFindInverted;
-    if (job_.straightens) options = options | PrepOption::kDeskew;
-    const int prepared = D_Preprocess(static_cast<uint32_t>(options));
-    if (prepared == kCancelled) return StoppedPage("D_Preprocess");
-    Failed("D_Preprocess", prepared);
-    // Read as a whole, the page would mix its columns.
-    if (prepared == Result(EngineError::kOutOfMemory)) return Code(HostResult::kOutOfMemory);
-    if (ZoneClassCount(ZoneClass::kText) > 0) return 0;
-    DeleteZone(kAllZones);
+// The reading that is given up takes along what it has learnt from letters upside down. A page on
+// which both ways look wrong is read as it came.
+uint32_t PageDriver::ReadUpright() {
+  for (const PrepOption turn : {PrepOption::kTurnVertical, PrepOption::kTurnHalf}) {
+    if (const uint32_t stopped = FindZones(turn)) return stopped;
+    const uint32_t stopped = RecogniseUnlessUpsideDown();
+    if (ProgressCancelCode() != 0 || !IsUpsideDown()) return stopped;
   }
-  return Code(SetRegionIntoDorvane(job_.page, page));
+  if (const uint32_t stopped = FindZones(PrepOption::kTurnHalf)) return stopped;
+  return Recognise();
+}
+
+uint32_t PageDriver::FindZones(PrepOption turn) {
+  LogStep("D_Preprocess");
+  FreeZoneFilters();
+  constexpr int kDefaults = 0;
+  CreateZone(kDefaults, {{ZoneProperty::kLexiconSet, PageLexiconSetId()}});
+  constexpr PrepOption kAutomatic = PrepOption::kFindZones | PrepOption::kTestResolution |
+                                    PrepOption::kFindPictures | PrepOption::kFindInverted |
+                                    PrepOption::kDeskew | PrepOption::kUninvert |
+                                    PrepOption::kTestDotMatrix | PrepOption::kTestHeaderBand;
+  const int prepared = D_Preprocess(static_cast<uint32_t>(kAutomatic | turn));
+  if (prepared == kCancelled) return StoppedPage("D_Preprocess");
+  Failed("D_Preprocess", prepared);
+  // Read as a whole, the page would mix its columns.
+  if (prepared == Result(EngineError::kOutOfMemory)) return Code(HostResult::kOutOfMemory);
+  if (ZoneClassCount(ZoneClass::kText) > 0) return 0;
+  DeleteZone(kAllZones);
+  const int whole = CreateZone(kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}},
+                               RectList{CurrentPage().Box()});
+  return Failed("CreateZone", whole) ? Code(HostResult::kZoneRefused) : 0;
 }
 
 uint32_t PageDriver::Recognise() {
@@ -196,8 +219,21 @@ uint32_t PageDriver::Recognise() {
   const bool failed = Failed("D_Recognize", recognised);
   ProgressSetStep(PageStep::kRecognised);
   if (recognised == kCancelled) return StoppedPage("D_Recognize");
-  if (failed) return Code(HostResult::kPageTextFailed);
+  return failed ? Code(HostResult::kPageTextFailed) : 0;
+}
 
+// Ends as soon as the lines tell that they stand on their heads.
+uint32_t PageDriver::RecogniseUnlessUpsideDown() {
+  SetInteractionHook([](TraceStepCode code) {
+    C_interact(code);
+    if (IsUpsideDown()) StopRecognition();
+  });
+  const uint32_t stopped = Recognise();
+  SetInteractionHook(C_interact);
+  return stopped;
+}
+
+uint32_t PageDriver::Analyse() {
   ProgressSetStep(PageStep::kAnalysis);
   LogStep("D_AnalyzePageText");
   const int analysed = D_AnalyzePageText();
@@ -218,7 +254,9 @@ HostResult PageDriver::GetPageText() {
 
 HostResult PageDriver::MakeLetters(const CPage& page) {
   LogStep("ParseVELD...");
-  if (!ParseVELD(text_.written(), job_.page, *job_.letters, image_info_.y_resolution)) {
+  if (job_.finds_zones) {
+    ParseTurnedVELD(text_.written(), CurrentPage(), page, *job_.letters);
+  } else if (!ParseVELD(text_.written(), job_.page, *job_.letters, image_info_.y_resolution)) {
     return HostResult::kPageTextFailed;
   }
   TraceLastProgress();

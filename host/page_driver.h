@@ -5,6 +5,7 @@
 
 #include <memory>
 
+#include "engine/prep/prep_options.h"
 #include "host/document_output.h"
 #include "host/streams.h"
 #include "hostkit/host_api.h"
@@ -26,12 +27,8 @@ struct PageJob {
 
   DocumentOutput* document = nullptr;  // takes the page in place of `letters`
 
-  // The engine looks for the page's zones itself. Those of the host count if it finds no text.
+  // The engine turns the page upright and looks for its zones itself, whatever those of the host.
   bool finds_zones = false;
-
-  // It turns a page upright before that, and reads it the better. Letters then don't tell where
-  // they stand on the host's image.
-  bool straightens = false;
 };
 
 // Owns what a page needs outside the engine, so that it's released whatever becomes of Run. After
@@ -48,8 +45,11 @@ class PageDriver {
 
  private:
   uint32_t ReadPage(CPage& page, bool is_new_session);
-  uint32_t MakeZones(const CPage& page);
+  uint32_t ReadUpright();
+  uint32_t FindZones(PrepOption turn);
   uint32_t Recognise();
+  uint32_t RecogniseUnlessUpsideDown();
+  uint32_t Analyse();
   HostResult LoadPageImage(CPage& page);
   HostResult GetHostImage(CPage& page);
   HostResult GetPageText();

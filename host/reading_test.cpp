@@ -1,8 +1,10 @@
 // Whole pages through the module: their text must come out.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <iostream>
+#include <iterator>
 #include <set>
 
 #include "hostkit/host_setup.h"
@@ -11,6 +13,7 @@
 #include "testkit/read_page.h"
 #include "testkit/reading_pages.h"
 #include "testkit/reading_score.h"
+#include "testkit/wear.h"
 
 namespace dorvane {
 namespace {
@@ -78,6 +81,62 @@ TEST(Reading, EveryLanguageIsRead) {
   DorvaneQuit();
 }
 
+testkit::PageImage QuarterTurned(const testkit::PageImage& image) {
+  testkit::PageImage turned(image.height, image.width);
+  for (int y = 0; y < image.height; ++y) {
+    for (int x = 0; x < image.width; ++x) turned.Set(image.height - 1 - y, x, image.Get(x, y));
+  }
+  return turned;
+}
+
+// Whichever way a page lies in the scanner, it's read, and its letters tell where they are there.
+TEST(Reading, PagesMayLieAnyWay) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  std::vector<std::pair<testkit::TextPage, HostLanguage>> pages;
+  pages.emplace_back(testkit::DrawReadingPages(false)[0].page, HostLanguage::kEnglish);
+  for (const testkit::LanguagePages& language : testkit::AllLanguagePages()) {
+    if (language.language != HostLanguage::kRussian) continue;
+    pages.emplace_back(testkit::DrawLanguagePage(language, PageState::kClean), language.language);
+  }
+  for (const auto& [page, language] : pages) {
+    const testkit::PageReading upright =
+        testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi), {language});
+    std::vector<HostRect> boxes;
+    for (const ReadLetter& letter : upright.letters) boxes.push_back(letter.box);
+    testkit::PageImage image = page.image;
+    for (int quarters = 1; quarters < 4; ++quarters) {
+      SCOPED_TRACE(quarters);
+      const int32_t height = image.height;
+      image = QuarterTurned(image);
+      const testkit::PageReading turned =
+          testkit::ReadPicture(testkit::ScanOf(image, page.dpi), {language});
+      EXPECT_EQ(turned.text, upright.text);
+      ASSERT_EQ(turned.letters.size(), boxes.size());
+      for (size_t i = 0; i < boxes.size(); ++i) {
+        HostRect& box = boxes[i];
+        box = {height - box.bottom, box.left, height - box.top, box.right};
+        EXPECT_EQ(turned.letters[i].box, box) << upright.letters[i].text;
+      }
+    }
+  }
+  DorvaneQuit();
+}
+
+// Its pixels are twice as high as wide.
+TEST(Reading, AFaxMayLieOnItsSide) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "The wheel stopped again.\nNobody knew why.\n";
+  const testkit::TextPage page = testkit::DrawText(text, {.points = 14}, 200);
+  testkit::PageImage fax(page.image.width, page.image.height / 2);
+  for (int y = 0; y < fax.height; ++y) {
+    std::copy_n(page.image.Row(2 * y), page.image.stride, fax.Row(y));
+  }
+  PageScan scan = testkit::ScanOf(QuarterTurned(fax), 200);
+  scan.info.x_resolution = 100;
+  EXPECT_EQ(testkit::ReadPicture(std::move(scan)).text, text);
+  DorvaneQuit();
+}
+
 TEST(Reading, APageMayHaveTwoLanguages) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string english = "The wheel stopped, and then began to move again.\n";
@@ -142,6 +201,41 @@ TEST(Reading, DashesDoNotGetLost) {
   DorvaneQuit();
 }
 
+// So is an upright bar, though it may pass for an I.
+TEST(Reading, BarsDoNotGetLost) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  for (const double points : {9, 11, 14}) {
+    const testkit::TextPage page =
+        testkit::DrawText("Tea | Coffee | Milk and sugar", {.points = points});
+    std::string text = testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text;
+    std::ranges::replace(text, 'I', '|');
+    EXPECT_EQ(text, "Tea | Coffee | Milk and sugar\n") << points;
+  }
+  DorvaneQuit();
+}
+
+// A zone that lies askew, and the lines of an open book. Letters are found where they are printed.
+TEST(Reading, LinesNeedNotRunLevel) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const testkit::ReadingPage straight = testkit::DrawReadingPages(false).front();
+  for (const testkit::Wear& wear : {testkit::Wear{.skew = 3}, testkit::Wear{.curve = 60}}) {
+    const testkit::TextPage page = testkit::Worn(straight.page, wear, 1);
+    const testkit::PageReading reading = testkit::ReadPage(testkit::ScanOf(page.image, page.dpi));
+    EXPECT_LE(testkit::ScoreReading(page.Text(), reading.text).WrongPercent(), 0.5);
+    const auto stands_in_place = [&page](const ReadLetter& letter) {
+      const int x = (letter.box.left + letter.box.right) / 2;
+      const int y = (letter.box.top + letter.box.bottom) / 2;
+      return std::ranges::any_of(page.chars, [x, y](const testkit::TrueChar& truth) {
+        return truth.box.left <= x && x <= truth.box.right && truth.box.top <= y &&
+               y <= truth.box.bottom;
+      });
+    };
+    const auto in_place = std::ranges::count_if(reading.letters, stands_in_place);
+    EXPECT_GE(in_place * 100, std::ssize(reading.letters) * 98);
+  }
+  DorvaneQuit();
+}
+
 // What is thin beside the headline is no dirt. The line is also read upside down, as too few of its
 // letters show which way up they stand.
 TEST(Reading, SmallPrintStaysWholeBesideLargeType) {
@@ -157,6 +251,19 @@ TEST(Reading, SmallPrintStaysWholeBesideLargeType) {
         testkit::DrawPage({}, {{.runs = {{text + "  ", small}, {"Sale", large}}}});
     EXPECT_EQ(without_spaces(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text),
               without_spaces(text + "Sale\n"));
+  }
+  DorvaneQuit();
+}
+
+// No lexicon knows them, and none may turn them into the words that it knows.
+TEST(Reading, BracketsNumbersAndCodesAreReadAsPrinted) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text =
+      "Add 30KG to the word(s) in f(x) on the 11th in room 0.\n"
+      "It is [r]easonable: 0 errors in 5GB of B10, H2O, 10km.\n";
+  for (const char* font : {"Liberation Sans", "Liberation Serif", "DejaVu Serif"}) {
+    const testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont(font)});
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text) << font;
   }
   DorvaneQuit();
 }

@@ -5,6 +5,7 @@
 #include <limits>
 #include <vector>
 
+#include "engine/zones/page_record.h"
 #include "host/customisation.h"
 #include "host/host_log.h"
 #include "host/ink_marks.h"
@@ -98,15 +99,23 @@ bool LeavesBaseline(char16_t character) {
 
 // ---- Letters ----
 
+// The image whose text it is.
+struct TextImage {
+  InkImage ink;
+  int32_t y_resolution;
+  PageOrigin origin = {};  // on the host's image
+};
+
 class LetterMaker {
  public:
-  LetterMaker(const CPage& page, const VELD_STPAGE& text, const InkImage& image,
-              CLetterCont& container, int32_t y_resolution, std::FILE* warnings)
+  LetterMaker(const CPage& page, const VELD_STPAGE& text, const TextImage& image,
+              CLetterCont& container, std::FILE* warnings)
       : page_(page),
         text_(text),
-        image_(image),
+        image_(image.ink),
+        y_resolution_(image.y_resolution),
+        origin_(image.origin),
         container_(container),
-        y_resolution_(y_resolution),
         warnings_(warnings),
         is_vietnamese_(IsEnabled(HostLanguage::kVietnamese)),
         is_romanian_(IsEnabled(HostLanguage::kRomanian)) {}
@@ -129,12 +138,14 @@ class LetterMaker {
   uint16_t FindBaseline(const VELD_CBOX& box, const LETTER& letter);
   void AddSpace(int32_t x, int32_t end_x, int32_t count);
   int32_t GetZoneID(const VELD_TZONE& zone, const VELD_STLINE& line) const;
+  LETTER OnHostImage(LETTER letter) const;
 
   const CPage& page_;
   const VELD_STPAGE& text_;
-  const InkImage& image_;
-  CLetterCont& container_;
+  const InkImage image_;
   const int32_t y_resolution_;
+  const PageOrigin origin_;
+  CLetterCont& container_;
   std::FILE* const warnings_;
   const bool is_vietnamese_, is_romanian_;
 
@@ -167,9 +178,10 @@ void LetterMaker::StartLine(const VELD_TZONE& zone, const VELD_STLINE& line) {
 
 // The host's zone in which the line begins. Zones that were joined in the engine share one order.
 int32_t LetterMaker::GetZoneID(const VELD_TZONE& zone, const VELD_STLINE& line) const {
+  const Rect start = origin_.OnImage({line.left, line.baseline, line.left, line.baseline});
   for (int32_t i = std::max(zone.order, 0); i < page_.OCRZoneCount(); ++i) {
     const CZone& host_zone = page_.OCRZone(i);
-    if (IsReadHere(host_zone) && host_zone.PntInZone({line.left, line.baseline}) >= 0) return i;
+    if (IsReadHere(host_zone) && host_zone.PntInZone({start.left, start.top}) >= 0) return i;
   }
   WarnLog(warnings_,
           "Warning in GetZoneID(): Can't find zone for line start: left=%d; baseline=%d -> "
@@ -241,7 +253,9 @@ void LetterMaker::AddSpace(int32_t x, int32_t end_x, int32_t count) {
   if (x >= end_x) return;
   LETTER space = {};
   space.x = ToWord(x);
+  space.y = letters_.back().y;
   space.width = ToWord(end_x - x);
+  space.height = letters_.back().height;
   space.code = u' ';
   space.space_count = static_cast<uint32_t>(count);
   letters_.push_back(space);
@@ -327,7 +341,20 @@ void LetterMaker::AddHyphen(const VELD_CBOX& box) {
 
 // ---- Into the container ----
 
+LETTER LetterMaker::OnHostImage(LETTER letter) const {
+  const int32_t right = RightEdge(letter) - 1, bottom = letter.y + letter.height - 1;
+  const Rect box = origin_.OnImage({letter.x, letter.y, right, bottom});
+  const Rect foot = origin_.OnImage({letter.x, letter.baseline, letter.x, letter.baseline});
+  letter.x = ToWord(box.left);
+  letter.y = ToWord(box.top);
+  letter.width = ToWord(box.right + 1 - box.left);
+  letter.height = ToWord(box.bottom + 1 - box.top);
+  letter.baseline = ToWord(foot.top);
+  return letter;
+}
+
 void LetterMaker::HandOver() {
+  for (LETTER& letter : letters_) letter = OnHostImage(letter);
   if (!letters_.empty()) letters_.back().flags |= kLetterPageEnd;
   const auto is_space = [&](size_t i) { return letters_[i].code == u' '; };
   bool line_has_ended = true;
@@ -372,6 +399,17 @@ class OpenImage {
   bool is_open_;
 };
 
+void MakeLetters(std::string_view text, const TextImage& image, const CPage& page,
+                 CLetterCont& letters) {
+  HostFile warnings;
+  if (dvn_debug_logfile.IsSet()) warnings.reset(fopenU8(dvn_debug_logfile.text(), "w"));
+  VELD_STPAGE veld;
+  ParseVeld2Obj(text, veld, warnings.get());
+  LetterMaker maker(page, veld, image, letters, warnings.get());
+  for (const VELD_TZONE& zone : veld.zones) maker.AddZone(zone);
+  maker.HandOver();
+}
+
 bool FillLetters(std::string_view text, PageHandle handle, CLetterCont& letters,
                  int32_t y_resolution) {
   const CPage* page = CPage::CheckHandle(handle);
@@ -386,15 +424,7 @@ bool FillLetters(std::string_view text, PageHandle handle, CLetterCont& letters,
   }
   const OpenImage image(*host_image);
   if (!image.IsOpen()) return false;
-
-  HostFile warnings;
-  if (dvn_debug_logfile.IsSet()) warnings.reset(fopenU8(dvn_debug_logfile.text(), "w"));
-  VELD_STPAGE veld;
-  ParseVeld2Obj(text, veld, warnings.get());
-  const InkImage ink = image.ink();
-  LetterMaker maker(*page, veld, ink, letters, y_resolution, warnings.get());
-  for (const VELD_TZONE& zone : veld.zones) maker.AddZone(zone);
-  maker.HandOver();
+  MakeLetters(text, {.ink = image.ink(), .y_resolution = y_resolution}, *page, letters);
   return true;
 }
 
@@ -412,6 +442,12 @@ bool ParseVELD(std::string_view text, PageHandle handle, CLetterCont& letters,
   }
   TraceReturn("ParseVELD", HostResult::kOk);
   return true;
+}
+
+void ParseTurnedVELD(std::string_view text, const PageRecord& turned, const CPage& page,
+                     CLetterCont& letters) {
+  const InkImage ink = {turned.data, turned.stride, turned.height};
+  MakeLetters(text, {ink, turned.y_resolution, turned.origin}, page, letters);
 }
 
 }  // namespace dorvane

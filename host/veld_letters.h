@@ -9,11 +9,18 @@
 
 namespace dorvane {
 
+struct PageRecord;
+
 // Adds the letters to `letters`. False when the page or its image is not there; nothing is added
 // then. Dots of leaders and hyphens are measured in the image, with the resolution that the engine
 // was given.
 bool ParseVELD(std::string_view text, PageHandle handle, CLetterCont& letters,
                int32_t y_resolution);
+
+// The same when the engine has turned the page: dots and hyphens are measured there, and all
+// letters are told where they stand on the host's image.
+void ParseTurnedVELD(std::string_view text, const PageRecord& turned, const CPage& page,
+                     CLetterCont& letters);
 
 }  // namespace dorvane
 

@@ -15,8 +15,7 @@ inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
           .context = nullptr,
           .letters = letters,
           .has_dots = false,
-          .finds_zones = true,
-          .straightens = true};
+          .finds_zones = true};
 }
 
 }  // namespace dorvane

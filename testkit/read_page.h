@@ -50,9 +50,10 @@ inline PageReading ReadPage(PageScan scan, const std::vector<HostRect>& zones = 
 }
 
 // As ./recognise reads it: the engine finds the zones. Needs the engine built into the program.
-inline PageReading ReadPicture(PageScan scan) {
+inline PageReading ReadPicture(PageScan scan, const std::vector<HostLanguage>& languages = {
+                                                  HostLanguage::kEnglish}) {
   HostPage page(std::move(scan));
-  page.EnableLanguage(HostLanguage::kEnglish);
+  for (const HostLanguage language : languages) page.EnableLanguage(language);
   page.AddZone(page.Area());
   CLetterCont letters;
   const uint32_t result = RecognisePage(PictureJob(page, &letters));

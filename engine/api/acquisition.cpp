@@ -251,7 +251,12 @@ int D_LoadImage(EngineStream& stream, uint32_t* load_flags) {
 
 int D_Preprocess(uint32_t options) {
   if (const int refused = ApiStateCheck(ApiCall::kPreprocess)) return refused;
-  return PreprocessWorker(PrepOption{options});
+  const int result = PreprocessWorker(PrepOption{options});
+  const PageRecord& page = CurrentPage();
+  if (page.x_resolution != CurrentResolutionContext().x) {  // turned by a quarter
+    SelectResolutionContext(page.x_resolution, page.y_resolution);
+  }
+  return result;
 }
 
 int AbortAcquisition() {

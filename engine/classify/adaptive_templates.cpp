@@ -265,10 +265,7 @@ int MpdApplyMatches(Letter& letter, const MatchList& matches, int floor, bool is
   for (const Match& match : matches) {
     for (MpdAlter* alter = match.learnt->alters; alter != nullptr; alter = alter->next) {
       const int code = static_cast<uint8_t>(alter->text[0]);
-      if (!is_first_in_word && CharClassTest(code, kOpeningMark) &&
-          !CharClassTest(code, kClosingMark | kInnerMark | kAfterDigit)) {
-        continue;
-      }
+      if (!is_first_in_word && CharOnlyBeginsWords(code)) continue;
       const int confidence = MpdMatchConfidence(match.distance, *alter, floor);
       if (confidence <= first_confidence - kConfidenceDrop && match.distance > kMatchLimit) {
         continue;

@@ -161,10 +161,7 @@ void CandidateReadings::Add(const SignatureCandidate& candidate) {
   const int code = candidate.Code();
   int confidence = candidate.confidence;
   if (confidence < floor_) return;
-  if (!rules_.is_first_in_word && CharIsKnown(code) && CharClassTest(code, kOpeningMark) &&
-      !CharClassTest(code, kClosingMark | kInnerMark | kAfterDigit)) {
-    return;
-  }
+  if (!rules_.is_first_in_word && CharIsKnown(code) && CharOnlyBeginsWords(code)) return;
   if (code == kLeftPieceCode || code == kRightPieceCode) {
     AddPiece(candidate);
     return;

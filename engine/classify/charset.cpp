@@ -37,6 +37,12 @@ bool CharIsKnown(int code) {
   return set != nullptr && code >= 0 && code < kCharCodes && set->Known()[code];
 }
 
+bool CharOnlyBeginsWords(int code) {
+  const bool is_bracket = code == '(' || code == '[' || code == '{';
+  return !is_bracket && CharClassTest(code, kOpeningMark) &&
+         !CharClassTest(code, kClosingMark | kInnerMark | kAfterDigit);
+}
+
 uint32_t CharClassGet(int code, uint32_t mask) {
   return FieldOr0(EnabledInfo(code), &CharInfo::char_class) & mask;
 }

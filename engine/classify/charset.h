@@ -21,7 +21,7 @@ inline constexpr int kLeftPieceCode = 4;  // of a broken character
 inline constexpr int kRightPieceCode = 5;
 
 enum CharClass : uint32_t {
-  kOpeningMark = 0x1,  // at the start of a word only, unless it is one of the next two
+  kOpeningMark = 0x1,  // CharOnlyBeginsWords tells whether only there
   kClosingMark = 0x2,
   kInnerMark = 0x4,  // may stand inside a word
   kHyphenMark = 0x8,
@@ -110,6 +110,9 @@ enum CharSpelling : uint16_t {
 };
 
 bool CharIsKnown(int code);  // the set recognises it
+
+// Opening quotes and the like. Brackets may open within a word, too: "word(s)".
+bool CharOnlyBeginsWords(int code);
 
 // Of codes that are enabled: known ones and those they bring along.
 uint32_t CharClassGet(int code, uint32_t mask);

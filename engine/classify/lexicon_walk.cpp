@@ -34,6 +34,14 @@ bool StepGuess(const Lexicon& lexicon, const Guess& guess, LexiconCursor& cursor
   return !guess.Text().empty();
 }
 
+// Whether the letter was read clearly, and as something else. Strokes are never read clearly: an I
+// looks like an l.
+bool IsOverruled(const Guess& guess, int top) {
+  constexpr int kClearLetter = 700;
+  return top >= kClearLetter && top - guess.confidence > kFarBehind &&
+         !CharShapeTest(guess.FirstCode(), kSingleStroke);
+}
+
 class Walker {
  public:
   Walker(const LexiconSearch& search, const VerifyCandidate& candidate)
@@ -43,6 +51,7 @@ class Walker {
         kept_(candidate) {
     kept_.word_class = 0;
     reading_.cost = 0;
+    reading_.overruled = 0;
     reading_.penalty = 0;
     reading_.word_class = 0;
     reading_.negated_class = 0;
@@ -75,7 +84,9 @@ class Walker {
     ++reading_.depth;
     assert(reading_.depth < VerifyCandidate::kMaxLetters);
     reading_.guesses[static_cast<size_t>(reading_.depth)] = &guess;
+    const bool is_overruled = IsOverruled(guess, top);
     reading_.cost += loss;
+    reading_.overruled = static_cast<int8_t>(reading_.overruled + is_overruled);
     const bool is_hopeless =
         reading_.cost > kept_.cost + static_cast<uint32_t>(int32_t{kept_.penalty}) &&
         kept_.length >= kShortWord;
@@ -86,6 +97,7 @@ class Walker {
                   : EndWord(cursor);
     }
     reading_.cost -= loss;
+    reading_.overruled = static_cast<int8_t>(reading_.overruled - is_overruled);
     --reading_.depth;
     reading_.match_flags = 0;
     return ended;

@@ -60,13 +60,17 @@ void Rescale(SignatureGlyph& glyph, const ByteMap& map) {
   glyph.slant = SignatureGlyphSlant(small);
 }
 
-bool CheckSize(SignatureGlyph& glyph, const ByteMap& map, int longest_dash = 0) {
+bool CheckSize(SignatureGlyph& glyph, const ByteMap& map, int text_height = 0) {
+  constexpr int kLongestDash = 3, kTallestBar = 2;  // in text heights
   const RecognitionResolution& resolution = CurrentResolution();
   int aspect = SignatureAspect(map.width, map.height, resolution.x, resolution.y);
   if (aspect < 0) {
-    const bool is_dash = map.height > 0 && map.height < map.width && map.width <= longest_dash;
-    if (!is_dash) return false;
-    aspect = kWidestAspect;
+    const bool is_flat = map.height < map.width;
+    if (map.height == 0 ||
+        std::max(map.width, map.height) > (is_flat ? kLongestDash : kTallestBar) * text_height) {
+      return false;
+    }
+    aspect = is_flat ? kWidestAspect : 0;
   }
   glyph.aspect = aspect;
   glyph.is_small = HeightInColumns(map.height, resolution.x, resolution.y) < kSmallGlyph;
@@ -189,17 +193,17 @@ int SignatureAspect(int width, int height, int x_resolution, int y_resolution) {
   return std::min(kWidestAspect, 128 * width / columns);
 }
 
-bool SignatureGlyphBuild(SignatureGlyph& glyph, Letter& letter, bool narrow, int longest_dash) {
+bool SignatureGlyphBuild(SignatureGlyph& glyph, Letter& letter, bool narrow, int text_height) {
   ByteMap drawn;
   const ByteMap& map = GlyphOf(letter, drawn);
-  if (!CheckSize(glyph, map, longest_dash)) return false;
+  if (!CheckSize(glyph, map, text_height)) return false;
   if (!narrow || glyph.aspect > kNarrowAspect) {
     Rescale(glyph, map);
     return true;
   }
   ByteMap straight = map;
   ByteMapDeslant(straight);
-  if (!CheckSize(glyph, straight)) return false;
+  if (!CheckSize(glyph, straight, text_height)) return false;
   Rescale(glyph, straight);
   return true;
 }

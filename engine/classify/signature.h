@@ -67,9 +67,9 @@ struct SignatureGlyph {
 int SignatureAspect(int width, int height, int x_resolution, int y_resolution);
 
 // False for a glyph that can't be a character. `narrow` also straightens narrow glyphs and takes
-// the length out of them. Bars of up to `longest_dash` pixels may be thinner than any character: a
-// dash of running text must not get lost.
-bool SignatureGlyphBuild(SignatureGlyph& glyph, Letter& letter, bool narrow, int longest_dash = 0);
+// the length out of them. Dashes and upright bars may be thinner than any other character, as far
+// as the height of the line's text allows: they must not get lost.
+bool SignatureGlyphBuild(SignatureGlyph& glyph, Letter& letter, bool narrow, int text_height = 0);
 
 // The same for what is left of a heavy glyph after its outer pixels have been taken away. False
 // also for one that isn't heavy.

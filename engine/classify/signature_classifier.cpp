@@ -28,7 +28,6 @@ namespace {
 
 constexpr int kAtRadius = 240;
 constexpr int kSureConfidence = 700;
-constexpr int kLongestDash = 3;         // in text heights
 constexpr size_t kHyphenNearMiss = 59;  // the template that stands for a hyphen nearly met
 
 struct SearchMode {
@@ -59,7 +58,7 @@ struct Circumstances {
   bool is_list = false;
   bool is_plain_line = false;  // one whose letters vary little in width
   int search_mode = 0;
-  int longest_dash = 0;
+  int text_height = 0;
 };
 
 Circumstances LookAround(const Letter& letter, const WordChunk* word, int mode) {
@@ -71,7 +70,7 @@ Circumstances LookAround(const Letter& letter, const WordChunk* word, int mode) 
     const int text_height = line->spacing.letter_height;
     const int eleven_points = CurrentResolution().eleven_points;
     around.least_hyphen_width = text_height / (mode == 2 ? 5 : 4);
-    around.longest_dash = kLongestDash * text_height;
+    around.text_height = text_height;
     around.is_tall = text_height >= eleven_points;
     around.is_very_tall = text_height >= 2 * eleven_points;
     around.is_narrow = around.is_very_tall && (2 * text_height > 5 * line->spacing.letter_width ||
@@ -378,7 +377,7 @@ int FirstConfidence(const SignatureCandidateList& list) {
 
 int SignatureClassify(SignatureCandidateList& list, Letter& letter, const Circumstances& around) {
   SignatureGlyph glyph;
-  if (!SignatureGlyphBuild(glyph, letter, around.is_narrow, around.longest_dash)) return 0;
+  if (!SignatureGlyphBuild(glyph, letter, around.is_narrow, around.text_height)) return 0;
   list.slant = glyph.slant;
   Search(list, glyph, letter, around).SearchAll();
   SignatureShapeRules(list, glyph.signature, letter.box);
@@ -521,19 +520,18 @@ int SignatureClassifyFor(SignatureCandidateList& list, Letter& letter, const Wor
   if (CurrentCharacterSet() == nullptr) return 0;
   const TextLineRec* line = word != nullptr ? word->line : nullptr;
   int least_hyphen_width = 5;
-  int longest_dash = 0;
+  int text_height = 0;
   bool is_narrow = false;
   bool is_small_line = false;
   if (line != nullptr) {
-    const int text_height = line->spacing.letter_height;
+    text_height = line->spacing.letter_height;
     least_hyphen_width = text_height / 4;
-    longest_dash = kLongestDash * text_height;
     is_narrow = text_height >= 2 * CurrentResolution().eleven_points &&
                 2 * text_height > 5 * line->spacing.letter_width;
     is_small_line = text_height < kSignatureSide && letter.box.Height() < 2 * text_height;
   }
   SignatureGlyph glyph;
-  if (!SignatureGlyphBuild(glyph, letter, is_narrow, longest_dash)) return 0;
+  if (!SignatureGlyphBuild(glyph, letter, is_narrow, text_height)) return 0;
   list.slant = glyph.slant;
 
   const WantedCodes codes(wanted);

@@ -106,6 +106,46 @@ bool IsPlainPage(LaCallbackTable& table) {
   });
 }
 
+// --- The neighbouring page ---
+
+struct Side {
+  // How far a place lies from this side of the page, towards its middle.
+  int32_t Distance(int32_t x) const { return is_left ? x - page.left : page.right - x; }
+  int32_t OuterEnd(const Rect& box) const { return Distance(is_left ? box.left : box.right); }
+  int32_t InnerEnd(const Rect& box) const { return Distance(is_left ? box.right : box.left); }
+
+  Rect page;
+  bool is_left;
+};
+
+// A scanner that doesn't part the pages of a book shows a strip of the next one. Its lines are cut
+// by the edge of the image.
+void DropNeighbouringPage(LaCallbackTable& table, const Side& side) {
+  constexpr int32_t kWidest = 254, kAtEdge = 5, kFewestLines = 5;
+  const EngineVector<LaZone> zones = table.Zones();
+  int32_t lines = 0, cut_lines = 0, width = 0;
+  bool has_other_text = false;
+  for (const LaZone& zone : zones) {
+    const int32_t inner_end = side.InnerEnd(table.ZoneTextBox(zone.id));
+    if (inner_end > kWidest) {
+      has_other_text = true;
+      continue;
+    }
+    const int32_t cut_before = cut_lines;
+    int32_t line = 0;
+    for (const LaWord& word : table.ZoneWords(zone.id)) {
+      lines += word.line != line;
+      line = word.line;
+      cut_lines += side.OuterEnd(word.box) <= kAtEdge;
+    }
+    if (cut_lines > cut_before) width = std::max(width, inner_end);
+  }
+  if (!has_other_text || cut_lines < kFewestLines || 2 * cut_lines < lines) return;
+  for (const LaZone& zone : zones) {
+    if (side.InnerEnd(table.ZoneTextBox(zone.id)) <= width) table.ZoneReclassify(zone.id);
+  }
+}
+
 }  // namespace
 
 void LayoutInit(LaTrialFunction trial) {
@@ -129,6 +169,7 @@ void ZonesDropBorderNoise() {
     page.regions.texts.New(zone.id, table.ZoneTextBox(zone.id), LaTextAttributes{.lines = 12});
   }
   LaBorderNoiseRemove(page);
+  for (const bool is_left : {true, false}) DropNeighbouringPage(table, {table.PageBox(), is_left});
 }
 
 void AutoZonePrecheck() {

@@ -226,7 +226,6 @@ struct LATextRgn : LARgn {
   int32_t weight = 1;  // its lines
   LaAlignment alignment = LaAlignment::kUnknown;
   LaLastLine last_line = LaLastLine::kUnknown;
-  bool reported_as_list = false;
   bool zone_mark = false;  // its zone is white on black
   TextRegionSubtype subtype = TextRegionSubtype::kPlain;
   TextRegionSubtype saved_subtype = TextRegionSubtype::kPlain;

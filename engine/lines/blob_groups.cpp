@@ -48,8 +48,8 @@ bool IsPartedByZone(const Rect& upper, const Rect& lower, const Rect& zone) {
 bool StayApart(const Rect& group, const Rect& known) {
   Rect both = group;
   BoxUnion(both, known);
-  const int64_t beside = Extent(both) - Extent(group);
-  if (3 * Extent(known) <= beside || 3 * Extent(group) <= beside) return true;
+  const int64_t all = Extent(both), of_group = Extent(group), of_known = Extent(known);
+  if (3 * of_known <= all - of_group || 3 * of_group <= all - of_known) return true;
   for (const int zone : ZoneWalk(kEveryZone)) {
     if (ZoneGetClass(zone) == ZoneClass::kParked) continue;
     const Rect box = ZoneGetBox(zone);

@@ -213,7 +213,10 @@ void LineComputeReferences(LineRecord& line, double angle) {
   }
 
   LineReferences& references = line.references;
-  references = {.is_known = true, .top = line.box.top, .bottom = line.box.bottom};
+  references = {};
+  references.is_known = true;
+  references.top = line.box.top;
+  references.bottom = line.box.bottom;
   references.skew = static_cast<float>(angle);
   references.median_height = HistogramPercentileCount(heights, 50);
 

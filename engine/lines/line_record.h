@@ -13,13 +13,19 @@
 
 namespace dorvane {
 
-// Words are read by how high their letters stand, so the lines of a skewed zone are handed on
-// level: each column is moved down by so many rows. What leaves the word stage is moved back.
+// How many rows each column of a line is moved down (level_text.h). A parabola; nothing moves at
+// `column`.
 struct LevelShift {
-  int32_t At(int32_t x) const { return static_cast<int32_t>(std::lround(slope * (x - column))); }
+  int32_t At(int32_t x) const {
+    const double distance = x - column;
+    return static_cast<int32_t>(std::lround((slope + bend * distance) * distance));
+  }
+  double SlopeAt(int32_t x) const { return slope + 2 * bend * (x - column); }
+  bool IsNone() const { return slope == 0 && bend == 0; }
 
-  double slope = 0;    // 0: nothing was moved
-  int32_t column = 0;  // that stays where it is
+  double slope = 0;
+  double bend = 0;
+  int32_t column = 0;
 };
 
 // What a line as a whole says about its letters. Rows are rows of the page; they hold for the whole
@@ -36,7 +42,7 @@ struct LineReferences {
   int32_t median_stroke_width_by_count = 0;
   int32_t median_stroke_width = 0;
   float skew = 0;  // in degrees
-  LevelShift level;
+  LevelShift level = {};
 };
 
 struct LineRecord {

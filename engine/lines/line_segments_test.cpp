@@ -71,6 +71,10 @@ TEST(BlobGroups, GrowTogether) {
   file({1000, 1000, 1020, 1400});
   file({1025, 1000, 1400, 1020});
   EXPECT_FALSE(is_near({1200, 1200, 1210, 1210}));
+  // Below a larger one, as much is free, but less beside the larger one.
+  file({2000, 1000, 2400, 1100});
+  file({2250, 1105, 2400, 1305});
+  EXPECT_TRUE(is_near({2100, 1200, 2110, 1210}));
   BlobGroupsFree();
   EXPECT_FALSE(is_near({500, 500, 509, 509}));
 }

@@ -1,12 +1,11 @@
 #include "engine/lines/next_line.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 #include <utility>
 
 #include "engine/fragments/fragment.h"
 #include "engine/lines/blob_shape.h"
+#include "engine/lines/level_text.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/memory.h"
@@ -23,7 +22,6 @@ struct State {
   int zone = 0;  // whose lines are taken; 0 when there is none
   ZoneLineList* lines = nullptr;
   ZoneLineList::iterator next;
-  LevelShift level;
   int32_t lowest_row = 0;  // that a line of the zone has reached
   bool keeps_lines = false;
 };
@@ -60,56 +58,22 @@ void ZoneMarkFragmentSides(int zone, ZoneLineList& lines) {
   }
 }
 
-// --- Skewed text ---
-
-// Up to this many degrees, the letters of a word stand level enough. The parts of a compound zone
-// say where its words are, so they stay.
-LevelShift LevelOfZone(int zone, const ZoneLineList& lines) {
-  constexpr float kLevelEnough = 1.5f;
-  if (lines.empty() || ZoneTypeIsCompound(zone)) return {};
-  const float skew = lines.front().references.skew;
-  if (std::abs(skew) < kLevelEnough) return {};
-  const Rect box = ZoneGetBox(zone);
-  return {std::tan(skew * std::numbers::pi / 180), (box.left + box.right) / 2};
-}
-
-// A run falls into pieces where the shift changes; pieces that meet in a row become one run.
-void MakeLevel(Blob& blob, const LevelShift& level) {
-  EngineVector<Span> pieces;
-  for (const Span& span : blob.spans) {
-    for (int32_t x = span.first; x <= span.last;) {
-      const int32_t shift = level.At(x);
-      const int32_t first = x;
-      while (x <= span.last && level.At(x) == shift) ++x;
-      pieces.push_back({span.row + shift, first, x - 1});
-    }
-  }
-  std::ranges::sort(pieces, {}, [](const Span& span) { return std::pair(span.row, span.first); });
-  blob.spans.clear();
-  blob.box = {};
-  for (const Span& piece : pieces) {
-    Span* const last = blob.spans.empty() ? nullptr : &blob.spans.back();
-    if (last != nullptr && last->row == piece.row && last->last + 1 == piece.first) {
-      last->last = piece.last;
-    } else {
-      blob.spans.push_back(piece);
-    }
-    BoxUnion(blob.box, {piece.first, piece.row, piece.last, piece.row});
-  }
-}
-
-void MakeLevel(BlobLine& line, const FragmentBox& box, const LevelShift& level) {
+void MakeLevel(BlobLine& line) {
   LineReferences& references = line.references;
-  references.level = level;
-  references.baseline += level.At((box.left + box.right) / 2);
   Rect text;
+  EngineVector<int32_t> bottoms;
   for (Blob* blob = line.blobs; blob != nullptr; blob = blob->next) {
-    MakeLevel(*blob, level);
+    BlobMakeLevel(*blob, references.level);
     BoxUnion(text, blob->box);
     g_state.lowest_row = std::max(g_state.lowest_row, blob->box.bottom);
+    if (blob->box.Height() > 3 * references.x_height / 4) bottoms.push_back(blob->box.bottom);
   }
   references.top = text.top;
   references.bottom = text.bottom;
+  if (bottoms.empty()) return;
+  const auto median = bottoms.begin() + static_cast<ptrdiff_t>(bottoms.size() / 2);
+  std::ranges::nth_element(bottoms, median);
+  references.baseline = *median;
 }
 
 void EnterNextZone() {
@@ -123,7 +87,9 @@ void EnterNextZone() {
   g_state.zone = zone;
   g_state.lines = &lines;
   g_state.next = lines.begin();
-  g_state.level = LevelOfZone(zone, lines);
+  const EngineVector<LevelShift> levels = LevelShiftsOf(zone, lines);
+  size_t i = 0;
+  for (LineRecord& line : lines) line.references.level = levels[i++];
 }
 
 // Whether to go on when memory is short. Words that end give some back; without any, the host
@@ -211,7 +177,7 @@ NextLine NextLineBlobs(bool words_are_queued, BlobLine& line) {
     return NextLine::kZoneEnd;
   }
   line = {BlobsOfLine(*g_state.next, zone), zone, g_state.next->references};
-  if (g_state.level.slope != 0) MakeLevel(line, g_state.next->box, g_state.level);
+  if (!line.references.level.IsNone()) MakeLevel(line);
   g_state.next = g_state.keeps_lines ? std::next(g_state.next) : g_state.lines->erase(g_state.next);
   return NextLine::kLine;
 }

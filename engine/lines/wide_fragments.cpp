@@ -34,16 +34,18 @@ FragmentVector ExtractPieces(const Bitmap& image, const Fragment& whole, const R
   });
 }
 
-void FileRuleSegment(const Fragment& bar, int zone_id) {
+void FileRuleSegment(const Fragment& bar, const LineBuilder& builder) {
   const FragmentBox& box = bar.box;
   const int32_t width = box.Width();
   const int32_t row = (box.top + box.bottom + 1) / 2;
+  const double slope = std::tan(builder.skew * std::numbers::pi / 180);
+  const auto rise = static_cast<int32_t>(slope * width / 2);
   RuleSegmentFile({.x0 = box.left,
-                   .y0 = row,
+                   .y0 = row + rise,
                    .x1 = box.right,
-                   .y1 = row,
+                   .y1 = row - rise,
                    .thickness = (static_cast<int32_t>(bar.pixel_count) + width / 2) / width,
-                   .zone_id = static_cast<uint16_t>(zone_id)});
+                   .zone_id = static_cast<uint16_t>(builder.zone_id)});
 }
 
 template <typename List>
@@ -63,7 +65,7 @@ bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const BarSizes&
   if (bars.empty()) return false;
   FragmentVector text =
       ExtractPieces(CutBarsOut(fragment, bars), fragment, builder.query, kLeastPieceWidth);
-  for (const SmartFragmentPointer& bar : bars) FileRuleSegment(*bar, builder.zone_id);
+  for (const SmartFragmentPointer& bar : bars) FileRuleSegment(*bar, builder);
   MoveToEnd(bars, builder.rules);
   MoveToEnd(text, builder.working);
   return true;
@@ -117,11 +119,13 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
                             FragmentList& rules) {
   const int64_t x_resolution = builder.params.x_resolution;
   const int64_t y_resolution = builder.params.y_resolution;
+  const double slope = std::abs(std::tan(builder.skew * std::numbers::pi / 180));
   FragmentVector bars = FragmentExtractLongRuns(fragment, sizes.rows, sizes.least_run);
   std::erase_if(bars, [&](const SmartFragmentPointer& bar) {
     const int32_t width = bar->box.Width();
+    const int32_t height = bar->box.Height() - static_cast<int32_t>(slope * width);
     return width < sizes.least_width || bar->box.bottom < sizes.reach ||
-           width * y_resolution < bar->box.Height() * x_resolution * sizes.flatness;
+           width * y_resolution < height * x_resolution * sizes.flatness;
   });
   if (bars.empty()) return false;
 
@@ -211,7 +215,7 @@ void LineShortUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
     const auto sizes = FindShortUnderline(builder, line, place, letter_width);
     FragmentList bars;
     if (!sizes || !UnderlineSplitFragment(builder, fragment, *sizes, pieces, bars)) continue;
-    for (const SmartFragmentPointer& bar : bars) FileRuleSegment(*bar, builder.zone_id);
+    for (const SmartFragmentPointer& bar : bars) FileRuleSegment(*bar, builder);
     line.rules.splice(line.rules.end(), bars);
     line.main.erase(place);
   }

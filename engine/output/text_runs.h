@@ -1,5 +1,5 @@
-// The text of a line as PostScript and PDF set it: blanks are never written, but each word stands
-// at its own place. Used by both writers.
+// The text of a line as PostScript and PDF set it: each word stands at its own place, whatever
+// blanks there are. Used by both writers.
 #ifndef DORVANE_ENGINE_OUTPUT_TEXT_RUNS_H_
 #define DORVANE_ENGINE_OUTPUT_TEXT_RUNS_H_
 

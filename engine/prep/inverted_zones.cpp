@@ -50,7 +50,7 @@ Bitmap DarkPart(int zone, const Bitmap& blocks, const Bitmap& page) {
   }
 
   // What lies beside the blocks may be their ragged edge, or a line of text.
-  BitmapFillHoles(closed, closed, HoleFill::kFourConnectedInk);
+  BitmapFillHoles(closed, closed, HoleFill::kEightConnectedInk);
   MaskKeep(closed, shape);
   dark = MaskReached(blocks, closed, ReconstructMode::kEightConnected);
   MaskRemove(ink, dark);

@@ -27,6 +27,7 @@
 #include "engine/prep/run_statistics.h"
 #include "engine/prep/solid_blobs.h"
 #include "engine/prep/solid_mask.h"
+#include "engine/prep/table_columns.h"
 #include "engine/prep/text_direction.h"
 #include "engine/prep/text_masks.h"
 #include "engine/prep/zone_image_stats.h"
@@ -171,6 +172,7 @@ class Pass {
     MaskRemove(bitmaps_.page_level3_solid, coarse_blocks);
     RemoveFromLevel1(blocks, bitmaps_);
     ZoningMaskAddEroded(blocks);
+    InverseBlocksFillDots(blocks, level2_, image_);
   }
 
   // Dense ink that's neither text nor rules.
@@ -179,6 +181,7 @@ class Pass {
     has_dense_ink_ = SolidMaskBuild(bitmaps_.page_level3_solid, bitmaps_.page_level3, params_,
                                     finds_zones ? SolidOutline::kAsFound : SolidOutline::kSmoothed,
                                     bitmaps_.solid_mask);
+    has_dense_ink_ |= SolidMaskAddBars(image_, params_, bitmaps_);
     has_dense_ink_ |= PictureZonesType14ToMask(bitmaps_.solid_mask);
     masks_.solid = has_dense_ink_;
     if (has_dense_ink_) {
@@ -312,6 +315,7 @@ class Pass {
     ZonesResolveOverlaps();
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
+    ZonesJoinTableColumns();
     MeasureZones();
     PrepCheckAbort();
     if (!Has(kSkipLayout)) AnalyseLayout();

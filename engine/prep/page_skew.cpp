@@ -1,8 +1,10 @@
 #include "engine/prep/page_skew.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <cstdlib>
+#include <numbers>
 
 #include "engine/bitmap/image_library.h"
 #include "engine/prep/page_strips.h"
@@ -12,6 +14,7 @@
 #include "engine/zones/page_record.h"
 #include "ipcore/ip_rotate.h"
 #include "ipcore/ip_skew.h"
+#include "ipcore/ip_trig.h"
 
 namespace dorvane {
 namespace {
@@ -23,6 +26,14 @@ bool IsWorthTurning(int32_t angle) {
   const Setting least = is_strict ? Setting::kCoarseDeskewAngle : Setting::kDeskewAngle;
   return std::abs(angle) > SettingGet(least) &&
          StatusGet(StatusWord::kSkewConfidence) > SettingGet(Setting::kDeskewConfidence);
+}
+
+// Where the pixels of a page came from that IpRotate has turned.
+PageOrigin Unrotated(const PageRecord& page, int32_t angle) {
+  const double sine = std::sin(2 * std::numbers::pi * angle / kIpFullTurn);
+  const double aspect = 1.0 * page.x_resolution / page.y_resolution;
+  const double across = sine * aspect, down = sine / aspect;
+  return {{1, across, -across * page.height / 2}, {-down, 1, down * page.width / 2}};
 }
 
 }  // namespace
@@ -52,12 +63,13 @@ PageSkew PageSkewDetect() {
 bool PageRotate(int32_t angle) {
   angle = std::clamp(angle, -kIpMaxRotation, kIpMaxRotation);
   if (angle == 0) return true;
-  const PageRecord& page = CurrentPage();
+  PageRecord& page = CurrentPage();
   Bitmap image = PageView(page);
   PixelOrderScope order(image, PixelOrder::kLibrary);
   const IpStatus status = IpRotate(EngineIpContext(), ImageRows(image), page.width, page.height,
                                    angle, 1, false, page.x_resolution, page.y_resolution);
   if (status != kIpOk) return false;
+  page.origin.Follow(Unrotated(page, angle));
   StatusSet(StatusWord::kPageRotation, StatusGet(StatusWord::kPageRotation) + angle);
   return true;
 }

@@ -10,6 +10,7 @@
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "testkit/failing_heap.h"
+#include "testkit/page_origins.h"
 #include "testkit/text_like_page.h"
 #include "testkit/zoned_page.h"
 
@@ -68,8 +69,10 @@ TEST_F(PageSkewTest, IsCorrectedWhereItIsLargeEnough) {
     SetUp();
     SettingSet(Setting::kDocumentLayout, c.keeps_layout);
     const testkit::ZonedPage page = SkewedPage(c.degrees);
+    const Bitmap before = BitmapClone(PageView(CurrentPage()));
     EXPECT_EQ(AutoDeskew(Deskew::kAllowed), c.turned);
     if (c.turned == 0) continue;
+    EXPECT_EQ(testkit::StrayPixels(CurrentPage(), before, 1), 0);
     EXPECT_EQ(StatusGet(StatusWord::kPageRotation), StatusGet(StatusWord::kPageSkew));
     EXPECT_EQ(StatusGet(StatusWord::kSkewToCorrect), 0);
     SkewStateReset();

@@ -40,7 +40,7 @@ bool VoteOfCell(const Bitmap& image, const Rect& cell, const PageRecord& page, D
   const auto before = static_cast<int64_t>(dots.size()),
              after = static_cast<int64_t>(letters.size());
   votes.components += after;
-  if (3 * before > 5 * after) {
+  if (2 * before > 5 * after) {  // letters of light print break into fewer pieces
     ++votes.dotted_cells;
   } else if (8 * before < 10 * after) {
     return false;

@@ -71,6 +71,11 @@ TEST(PageTests, TellDotMatrixPrint) {
     EXPECT_LT(ComponentCount(), 2 * text.chars.size());
     EXPECT_GT(dots, 5 * text.chars.size());
   }
+  for (const int seed : {1, 2, 3}) {  // its letters break into pieces, but not into dots
+    const testkit::TextPage light = testkit::Worn(Text(300, 9), testkit::kLightPrint, seed);
+    const testkit::ZonedPage zoned(light.image);
+    EXPECT_FALSE(DotMatrixTest(NoSolidRegions())) << seed;
+  }
   const testkit::ZonedPage blank(Bitmap(2000, 2000));
   EXPECT_FALSE(DotMatrixTest(NoSolidRegions()));
   const testkit::ZonedPage small(Bitmap(100, 100));

@@ -9,6 +9,7 @@
 #include "engine/prep/page_strips.h"
 #include "engine/zones/page_record.h"
 #include "testkit/bitmap_art.h"
+#include "testkit/page_origins.h"
 
 namespace dorvane {
 namespace {
@@ -67,6 +68,7 @@ TEST(PageTurn, TurnsInPlace) {
       const bool is_quarter = turn != PageTurn::kHalf;
       EXPECT_EQ(page.x_resolution, is_quarter ? before.y_resolution : before.x_resolution);
       EXPECT_EQ(page.x_offset, is_quarter ? before.y_offset : before.x_offset);
+      EXPECT_EQ(testkit::StrayPixels(page, filled), 0);
     }
   }
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/auto_zones.h"
 #include "engine/prep/page_changes.h"
@@ -65,7 +66,8 @@ class Preparation {
   int Run() {
     if (Has(kDotMatrix | kInvert | kTurnClockwise | kTurnCounter)) g_state.is_page_prepared = false;
     if (Has(kTurnClockwise | kTurnCounter)) RowBandReset();
-    if (Has(kDotMatrix | kHeaderBand)) ReadCoarsely();
+    if (Has(kTurnClockwise | kTurnCounter | kTurnHalf)) ForgetPrint();
+    if (Has(kDotMatrix | kHeaderBand) || g_state.has_dots) ReadCoarsely();
     if (PageIsKnownClean()) Drop(kTestHeaderBand);
     if (Has(kFindZones)) ForgetPageData();
     if (const int error = ChangeImage()) return error;
@@ -94,6 +96,12 @@ class Preparation {
     SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kCoarse));
   }
 
+  // What looks rough one way may look clean the other.
+  static void ForgetPrint() {
+    TextureStateReset();
+    SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kNormal));
+  }
+
   int ChangeImage() {
     const PageRecord& page = CurrentPage();
     bool is_to_invert = Has(kInvert);
@@ -106,6 +114,15 @@ class Preparation {
     g_state.has_dots = true;
     Drop(kDotMatrix | kTestDotMatrix);
     return DotJoinPass(page);
+  }
+
+  // Pixels that are not square lie on their sides after a quarter turn.
+  static int TurnImage(PageTurn turn) {
+    if (const int error = PageOrientationTransform(turn)) return error;
+    const PageRecord& page = CurrentPage();
+    SetRecognitionResolution(page.x_resolution, page.y_resolution);
+    PageLinesInit();
+    return 0;
   }
 
   int Turn() {
@@ -125,8 +142,7 @@ class Preparation {
       default:
         return Result(EngineError::kPreprocessingRefused);
     }
-    if (const int error = PageOrientationTransform(turn)) return error;
-    PageLinesInit();
+    if (const int error = TurnImage(turn)) return error;
     ZoningMaskFree();
     if (turn == PageTurn::kHalf) {
       ZonesAfterRotate180();
@@ -166,8 +182,7 @@ class Preparation {
   PassResult TurnedPass() {
     options_ = options_ & kAfterTurn;
     RowBandReset();
-    if (const int error = PageOrientationTransform(PageTurn::kClockwise)) return {.error = error};
-    PageLinesInit();
+    if (const int error = TurnImage(PageTurn::kClockwise)) return {.error = error};
     SkewStateReset();
     Straighten(true);
     ForgetPageData();

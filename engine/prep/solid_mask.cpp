@@ -2,9 +2,13 @@
 
 #include <algorithm>
 
+#include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/bitmap_scale.h"
+#include "engine/bitmap/components.h"
+#include "engine/bitmap/image_region.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/run_filter.h"
+#include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 
 namespace dorvane {
@@ -86,6 +90,29 @@ Bitmap Bands(const Bitmap& like, const Strel& line) {
   return all;
 }
 
+// Whether many strokes run down through the image, and white between them. Screens and large type
+// look the same at a reduced scale.
+bool AreBars(const Bitmap& ink) {
+  constexpr int64_t kLeastWhite = 15, kMost = 60;  // percent
+  constexpr int kFewest = 12;
+  int count = 0;
+  ImageRegion(ink).VisitRuns(ink.height() / 2, InkColour::kBlack, [&count](IpRun) { ++count; });
+  if (count < kFewest) return false;
+  const auto area_through = [&ink](IpRunMeasure colour) {
+    EngineVector<int32_t> counts(static_cast<size_t>(ink.height()) + 1);
+    BitmapColumnRunHistogram(ink, counts, {.measure = colour, .edge_runs = true});
+    int64_t pixels = 0;
+    for (size_t length = counts.size() * 9 / 10; length < counts.size(); ++length) {
+      pixels += static_cast<int64_t>(length) * counts[length];
+    }
+    return pixels;
+  };
+  const int64_t area = int64_t{ink.width()} * ink.height();
+  const int64_t white = area_through(IpRunMeasure::kWhite);
+  return 100 * white >= kLeastWhite * area &&
+         100 * (white + area_through(IpRunMeasure::kBlack)) >= kMost * area;
+}
+
 // Bars along the sides of the image, and what runs from there along the other direction.
 Bitmap BorderLines(const PrepMaskParams& params, const Bitmap& mask) {
   constexpr int kBlock = 18, kBand = 17;
@@ -145,6 +172,24 @@ bool SolidMaskBuild(Bitmap& solid, Bitmap& ink, const PrepMaskParams& params, So
   BitmapExpand2(closed, mask);
   BitmapFillMargins(mask, false);
   return true;
+}
+
+bool SolidMaskAddBars(const Bitmap& page, const PrepMaskParams& params, PrepBitmaps& bitmaps) {
+  constexpr int kHeight = 15, kGap = 6, kWidth = 60;
+  Bitmap bars = MaskAfter(MorphOpenVLine, bitmaps.page_level1, params.Down(kHeight));
+  MorphCloseLine(bars, bars, params.Across(kGap));
+  MorphOpenLine(bars, bars, params.Across(kWidth));
+  const auto [x_shift, y_shift] = params.resolution.shifts;
+  bool found = false;
+  for (const CcrObject& component : CcrExtract(bars, {.with_shapes = true})) {
+    const Rect& box = component.box;
+    const Bitmap ink = BitmapCopyArea(page, box.left << x_shift, box.top << y_shift,
+                                      box.Width() << x_shift, box.Height() << y_shift);
+    if (!AreBars(ink)) continue;
+    RunShapeDraw(component.shape, bitmaps.solid_mask, {.x_shift = -1, .y_shift = -1});
+    found = true;
+  }
+  return found;
 }
 
 void SolidMaskGrow(PrepBitmaps& bitmaps) {

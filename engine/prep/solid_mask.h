@@ -17,6 +17,10 @@ enum class SolidOutline { kAsFound, kSmoothed };
 bool SolidMaskBuild(Bitmap& solid, Bitmap& ink, const PrepMaskParams& params, SolidOutline outline,
                     Bitmap& mask);
 
+// Adds rows of upright bars: hatching and barcodes, which otherwise look like lines of large type.
+// True when there are any.
+bool SolidMaskAddBars(const Bitmap& page, const PrepMaskParams& params, PrepBitmaps& bitmaps);
+
 // Grows the page's solid mask into the ink that hangs together with it, as long as that isn't text,
 // and takes it out of page_level1.
 void SolidMaskGrow(PrepBitmaps& bitmaps);

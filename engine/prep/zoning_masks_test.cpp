@@ -7,6 +7,8 @@
 
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/page_levels.h"
+#include "engine/prep/page_strips.h"
 #include "engine/prep/solid_blobs.h"
 #include "engine/prep/solid_mask.h"
 #include "engine/prep/text_masks.h"
@@ -78,6 +80,28 @@ TEST(SolidBlobs, TextIsToldFromScreens) {
   ASSERT_TRUE(blobs.full);
   EXPECT_EQ(BitmapInkBounds(blobs.full), reduced(words));
   EXPECT_FALSE(blobs.loose);
+}
+
+// A barcode isn't a line of large type, and the other way round.
+TEST(SolidMask, TakesRowsOfBars) {
+  testkit::TextPage drawn =
+      testkit::DrawPage({.width = 480, .height = 200, .margin = 0},
+                        {{.runs = {{"mill hill minimum", {.points = 44}}}, .top = 10}});
+  const Rect bars = {200, 400, 679, 599};
+  for (int x = bars.left, width = 3; x + width <= bars.right; x += 2 * width) {
+    drawn.image.Fill({x, bars.top, x + width - 1, bars.bottom});
+    width = width % 12 + 3;
+  }
+  const testkit::ZonedPage page(drawn.image);
+  const auto resolution = WorkingResolutionOf(300, 300);
+  const PrepMaskParams params = PrepMaskParamsBuild(*resolution, false);
+  PrepBitmaps bitmaps(CurrentPage(), *resolution);
+  PageLevelsBuild(CurrentPage(), params, bitmaps);
+  EXPECT_TRUE(SolidMaskAddBars(PageRows(CurrentPage(), 0, CurrentPage().height), params, bitmaps));
+  const Rect found = BitmapInkBounds(bitmaps.solid_mask);
+  EXPECT_EQ(found.top, bars.top / 8);
+  EXPECT_EQ(found.bottom, bars.bottom / 8);
+  EXPECT_GE(found.Width(), bars.Width() / 8 - 3);
 }
 
 // A dark edge of the scan goes, with the fold that hangs on it. A picture in the middle stays.

@@ -11,7 +11,9 @@
 #include "engine/runtime/status.h"
 #include "engine/words/quote_marks.h"
 #include "engine/words/underlines.h"
+#include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
+#include "engine/words/yeru.h"
 
 namespace dorvane {
 namespace {
@@ -68,31 +70,6 @@ bool IsPercent(const Letter& first, const Letter& stroke, const Letter& last, in
          (first.guesses != nullptr && first.guesses->FirstCode() == kDegree);
 }
 
-// The letters from `first` to `last` become one.
-Letter* MergeRange(WordChunk& word, Letter* first, const Letter* last) {
-  Letter* merged = LetterAlloc();
-  merged->box = first->box;
-  for (const Letter* letter = first; letter != last->next; letter = letter->next) {
-    BoxUnion(merged->box, letter->box);
-    merged->piece_count += letter->piece_count;
-    merged->ink_count += letter->ink_count;
-  }
-  Letter** link = &word.letters;
-  while (*link != first) link = &(*link)->next;
-  Letter* const end = last->next;
-  while (first != end) {
-    for (const LetterComb* comb = first->combs; comb != nullptr; comb = comb->next) {
-      const Rect& box = comb->blob->box;
-      if (box.left <= merged->box.right && box.right >= merged->box.left) {
-        LetterAddComb(*merged, comb->blob);
-      }
-    }
-    LetterFree(std::exchange(first, first->next));
-  }
-  merged->next = end;
-  return *link = merged;
-}
-
 void JoinPercents(WordChunk& word, const TextLineRec& line) {
   constexpr int kConfidence = 500;
   const int height = line.references.is_known ? line.references.bottom - line.references.top + 1
@@ -105,7 +82,7 @@ void JoinPercents(WordChunk& word, const TextLineRec& line) {
         !IsPercent(*first, *stroke, *last, height / 4 + height / 2)) {
       continue;
     }
-    first = MergeRange(word, first, last);
+    first = WordMergeLetters(word, first, last);
     GuessInsert(*first, "%", nullptr, kConfidence, 0);
     RecognizeLetter(word, *first, kFirstRun, true);
   }
@@ -187,6 +164,7 @@ void DashPercentPass(TextLineRec& line) {
   const int width = line.spacing.letter_width;
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     JoinPercents(*word, line);
+    JoinYeru(*word);
     QuoteMarksFix(*word, width / 4 + width / 2);
     JoinDashes(*word, width);
   }

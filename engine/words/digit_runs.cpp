@@ -83,12 +83,14 @@ struct RunCounts {
   int small_first = 0, small_or_digit = 0, small_or_capital = 0;
   int capital_may_be_small = 0;  // clear capitals behind the first letter that may be an l, too
 
+  int digits_in_front = 0;  // by their first readings
   bool starts_with_clear_capital = false;
   bool starts_with_capital = false;
   bool starts_with_zero_or_capital = false;
 };
 
 void CountLetter(const Letter& letter, bool is_first, RunCounts& run) {
+  if (run.digits_in_front == run.letters) run.digits_in_front += IsOfClass(*letter.guesses, kDigit);
   ++run.letters;
   if (FirstGuessClassDominant(letter, kDigit)) {
     ++run.digits;
@@ -124,6 +126,13 @@ enum class RunKind {
   kName  // a capital before small letters
 };
 
+// "11th", "10km"
+bool IsNumberWithEnding(const RunCounts& run) {
+  constexpr int kLongestEnding = 2;
+  const int ending = run.letters - run.digits_in_front;
+  return run.digits_in_front > 0 && run.small == ending && ending <= kLongestEnding;
+}
+
 // The first rule that applies decides.
 RunKind DecideRun(const RunCounts& run) {
   const int n = run.letters;
@@ -131,7 +140,7 @@ RunKind DecideRun(const RunCounts& run) {
   const int most_small = run.small + run.small_first;
   const bool is_name = run.starts_with_capital && run.capital_first == 1 && most_small + 1 == n;
   if (run.digits == n || run.capitals == n || run.small == n ||
-      (run.starts_with_clear_capital && most_small + 1 == n)) {
+      (run.starts_with_clear_capital && most_small + 1 == n) || IsNumberWithEnding(run)) {
     return RunKind::kUndecided;
   }
   if (run.starts_with_zero_or_capital && n > 1 && most_small + 1 == n) return RunKind::kName;
@@ -154,7 +163,7 @@ RunKind DecideRun(const RunCounts& run) {
   }
   if (run.capitals > 0) {
     if (run.digits > 0 && (most_small == 0 || (run.small_or_digit >= 1 && run.small == 0))) {
-      return RunKind::kDigits;
+      return RunKind::kCapitalsOrDigits;
     }
     if (run.small_first >= 1 && run.small == 0) return RunKind::kCapitalsOrDigits;
   }
@@ -192,7 +201,7 @@ void PromoteRun(Letter* first, const Letter* end, RunKind kind) {
         PromoteGuessOfClass(kSmallLetter, *letter);
         break;
       case RunKind::kCapitalsOrDigits:
-        if (!PromoteGuessOfClass(kCapital, *letter)) PromoteGuessOfClass(kDigit, *letter);
+        PromoteGuessOfClass(kCapital | kDigit, *letter);
         break;
       case RunKind::kName:
         PromoteGuessOfClass(kCapital, *letter);

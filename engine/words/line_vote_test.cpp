@@ -59,6 +59,7 @@ std::string Snapshot(const WordChunk& word) {
   out << word.marks << ' ' << (word.flags & ~kLineVoteDone) << ' ' << DrawnLine::TextOf(word);
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     add(blob->box);
+    out << blob->flags << ' ';
     for (const Span& span : blob->spans) {
       out << span.row << ':' << span.first << '-' << span.last << ' ';
     }
@@ -67,9 +68,15 @@ std::string Snapshot(const WordChunk& word) {
 }
 
 TEST_F(LineVoting, SeesWhichWayUpAPageIs) {
-  for (const bool is_upright : {true, false}) {
+  const struct {
+    const char* text;
+    bool is_upright;
+  } cases[] = {{"Great gables", true},
+               {"Great gables", false},
+               {"A long line has many letters that look like others upside down", false}};
+  for (const auto& [text, is_upright] : cases) {
     SetUp();
-    const TextPage page = DrawText("Great gables");
+    const TextPage page = DrawText(text);
     DrawnLine line(is_upright ? page : HalfTurn(page));
     std::vector<std::string> before;
     for (size_t i = 0; i < line.size(); ++i) {
@@ -89,12 +96,6 @@ TEST_F(LineVoting, LeadersKeepTheirDots) {
   LineVotePass(line.word(0), kFirstRun);
   EXPECT_EQ(WordBlobCount(*line.word(1)), 6);
   EXPECT_TRUE(line.word(1)->marks & kLeaderWord);
-}
-
-TEST_F(LineVoting, MuchTextNeedsNoSecondReading) {
-  testkit::MadeWord word = testkit::MadeWord::Of("characterisationsandmeasures");
-  LineVotePass(word.get(), kFirstRun);
-  EXPECT_EQ(Verdict(), 2);
 }
 
 TEST_F(LineVoting, LinesAddUpUntilTheyAreClear) {

@@ -15,6 +15,7 @@
 #include "engine/words/reference_bands.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_stages.h"
+#include "engine/words/yeru.h"
 #include "engine/words/zone_text_lines.h"
 
 namespace dorvane {
@@ -285,6 +286,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     return;
   }
   MarkWordJoin(word);
+  JoinYeru(word);
 
   ReferenceBands bands;
   const bool is_found = WordReferenceBands(word, BandsFor::kWordItself, bands);

@@ -1,7 +1,6 @@
 #include "engine/words/quote_marks.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <string>
 #include <utility>
 
@@ -9,7 +8,6 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/settings.h"
-#include "engine/runtime/status.h"
 #include "engine/words/reference_bands.h"
 
 namespace dorvane {
@@ -24,13 +22,6 @@ enum Quote : uint8_t {
   kClosingDouble = 148,
   kOpeningAngle = 171,
   kClosingAngle = 187,
-};
-constexpr int kCyrillicCodePage = 1251;
-enum CyrillicLetter : uint8_t {
-  kCapitalYeru = 219,
-  kCapitalSoftSign = 220,
-  kYeru = 251,
-  kSoftSign = 252,
 };
 
 bool IsEnabled(int code) {
@@ -55,8 +46,6 @@ class QuoteFixer {
   uint8_t JoinOf(uint8_t before, uint8_t code) const;
   bool Join(Letter*& letter, size_t& place, std::string& text, uint8_t code);
   void TurnIntoAngles(Letter& letter);
-  bool IsStemOfYeru(const Letter& letter) const;
-  void JoinYeru(Letter*& letter);
 
   // A mark that the language doesn't have is 0.
   uint8_t single_open_ = LanguageMark(Setting::kOpeningSingleQuote);
@@ -182,41 +171,8 @@ void QuoteFixer::TurnIntoAngles(Letter& letter) {
   if (guess.FirstCode() == kClosingDouble) guess.text[0] = static_cast<char>(kClosingAngle);
 }
 
-// The letter ы falls apart into a soft sign and a stem. With serifs, the stem may be taken for a т
-// or a j, or for nothing at all; it's narrower than the one and stands as high as the soft sign.
-bool QuoteFixer::IsStemOfYeru(const Letter& letter) const {
-  constexpr std::string_view kStrokes = "Ii1l|\xB2\xB3", kLikeStems = "jt\xBC\xF2\xD2";
-  if (StatusGet(StatusWord::kCodePage) != kCyrillicCodePage ||
-      (before_ != kSoftSign && before_ != kCapitalSoftSign) ||
-      letter.box.left - letter_before_->box.right >= join_gap_) {
-    return false;
-  }
-  if (letter.guesses != nullptr && !letter.guesses->Text().empty()) {
-    const char read = letter.guesses->Text().front();
-    if (kStrokes.find(read) != kStrokes.npos) return true;
-    if (kLikeStems.find(read) == kLikeStems.npos) return false;
-  }
-  const Rect &sign = letter_before_->box, &stem = letter.box;
-  const int slack = sign.Height() / 8;
-  return 3 * stem.Width() < 2 * stem.Height() && std::abs(sign.top - stem.top) <= slack &&
-         std::abs(sign.bottom - stem.bottom) <= slack;
-}
-
-void QuoteFixer::JoinYeru(Letter*& letter) {
-  before_ = before_ == kSoftSign ? kYeru : kCapitalYeru;
-  std::string text(letter_before_->guesses->Text());
-  text.back() = static_cast<char>(before_);
-  SetFirstText(*letter_before_, text);
-  MergeInto(*letter_before_, letter);
-  letter = letter_before_;
-}
-
 void QuoteFixer::Run() {
   for (Letter* letter = word_.letters; letter != nullptr; letter = letter->next) {
-    if (IsStemOfYeru(*letter)) {
-      JoinYeru(letter);
-      continue;
-    }
     if (letter->guesses == nullptr || letter->guesses->Text().empty()) {
       before_ = 0;  // nothing joins across a letter that nobody could read
       continue;

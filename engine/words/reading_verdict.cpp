@@ -214,7 +214,11 @@ int CandidateCost(const VerifyCandidate& reading, const ReadingStats& stats, int
   const auto has = [&reading](int flags) { return (reading.match_flags & flags) != 0; };
   if (has(kMustBeInLexicon)) return kRefused;
   if (classes == kPatternWord) {
-    if (reading.length == 1 || has(kMixedSlant | kLettersAndDigits | kMixedCase)) return kRefused;
+    // A lone stroke may as well be an I.
+    const bool is_lone_digit = stats.counts.digits == 1 && SpanText(reading) != "1";
+    if ((reading.length == 1 && !is_lone_digit) ||
+        has(kMixedSlant | kLettersAndDigits | kMixedCase))
+      return kRefused;
   } else if ((classes & kCapitalisedWord) != 0 && reading.length < 3 &&
              !stats.starts_with_capital) {
     return kRefused;
@@ -281,6 +285,7 @@ void CountCharacter(int code, CharCounts& counts) {
 
 bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   constexpr uint32_t kMostLoss = 2000, kMostLossPerLetter = 330, kMostLossOfPattern = 200;
+  constexpr int kShortWord = 3;
   if (reading.word_class < 0) {
     reading.negated_class = 0 - static_cast<uint32_t>(reading.word_class);
     reading.word_class = 0;
@@ -307,8 +312,11 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
     if (!kept_is_word && is_cheaper && is_within(kMostLossPerLetter)) keep();
     return false;
   }
-  // Nearly everything fits a pattern once its marks are left out.
-  if (reading.word_class == kPatternWord && !is_within(kMostLossOfPattern)) return false;
+  // Nearly everything fits a pattern once its marks are left out, and some short word. That proves
+  // nothing against a letter that was read clearly.
+  const bool is_pattern = reading.word_class == kPatternWord;
+  if (is_pattern && !is_within(kMostLossOfPattern)) return false;
+  if ((is_pattern || reading.length <= kShortWord) && reading.overruled > 0) return false;
   reading.signature = Signature(reading);
   if (kept_is_word && (reading.match_flags & kMixedCase) == 0 &&
       reading.signature != kept.signature) {

@@ -8,6 +8,7 @@
 
 #include "engine/bitmap/morphology.h"
 #include "engine/classify/charset.h"
+#include "engine/classify/font_table.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/estimate.h"
@@ -72,17 +73,30 @@ void SetLetterClasses(const TextLineRec& line, ResegContext& context) {
   context.usual_confidence = static_cast<int>(sums.confidences / sums.characters);
 }
 
-bool IsItalic(const WordChunk& word) {
+struct SlantVotes {
+  void Add(const WordChunk& word) {
+    ForEachLetter(word, [this](const Letter& letter) {
+      for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+        if (guess->confidence <= kSureReading) continue;
+        ++readings;
+        italic += guess->style.italic == kMarkYes;
+      }
+    });
+  }
+
   int readings = 0;
   int italic = 0;
-  ForEachLetter(word, [&](const Letter& letter) {
-    for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-      if (guess->confidence <= kSureReading) continue;
-      ++readings;
-      italic += guess->style.italic == kMarkYes;
-    }
-  });
-  return 2 * italic > readings;
+};
+
+// A word that can hardly be read leans as its neighbours do.
+bool IsItalic(const WordChunk& word) {
+  if (const FontRecord* font = FontRecordGet(word.font_id)) return (font->flags & kFontItalic) != 0;
+  constexpr int kEnough = 5;
+  SlantVotes votes;
+  votes.Add(word);
+  if (votes.readings < kEnough && word.previous != nullptr) votes.Add(*word.previous);
+  if (votes.readings < kEnough && word.next != nullptr) votes.Add(*word.next);
+  return 2 * votes.italic > votes.readings;
 }
 
 // In small capitals and the like the tops of all letters lie near the mean line.

@@ -132,6 +132,7 @@ void ExcludeRounds(ResegContext& context, const CutBand& band, const Curvatures&
 void ScoreColumns(ResegContext& context, const CutBand& band, const Letter& letter) {
   ColumnProfile& profile = context.profile;
   if (profile.scores.empty()) MeasureColumns(context);
+  if (context.is_italic) return;
   int32_t* scores = profile.scores.data() + band.first_x;
   const int width = band.Width();
   const int stroke = context.stroke_width;

@@ -11,6 +11,7 @@
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/reseg_context.h"
 #include "engine/words/reseg_cuts.h"
+#include "engine/words/reseg_path_table.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
 #include "engine/zones/zone_table.h"
@@ -19,135 +20,11 @@ namespace dorvane {
 namespace {
 
 constexpr int kReadable = 400;
+constexpr int kDoubtful = 500;
 constexpr int kGoodLetter = 700;
 constexpr int kGoodPath = 470;  // what its letters must be worth on average
 constexpr int kFirst = 1000;    // scores of queued work
 constexpr int kSoon = 999;
-
-// --- Rows of chunks that cover the word ---
-
-// The best ways from the start of the word to each cut.
-class PathTable {
- public:
-  struct Entry {
-    int64_t total = 0;  // 0: none
-    int average = 0;
-    int64_t weight = 0;
-    int letters = 0;
-    int previous_cut = 0;
-    int previous_entry = 0;
-  };
-
-  void Build(const ResegContext& context, int paths);
-
-  const Entry& At(int cut, int path) const {
-    return entries_[static_cast<size_t>(cut * paths_ + path)];
-  }
-  const Entry& Last(int path) const { return At(cuts_ - 1, path); }
-
-  // The chunks of a path, the last one of the word first.
-  EngineVector<ResegChunk*> Chunks(const ResegContext& context, int path) const;
-
- private:
-  void Insert(int cut, const Entry& entry);
-
-  EngineVector<Entry> entries_;
-  int cuts_ = 0;
-  int paths_ = 0;  // for each cut
-};
-
-// Whether text stands on both sides of the chunk, as far as the word's letters were read. The
-// question mark of "(Why?)" has none behind it.
-bool IsBetweenText(const ResegContext& context, const ResegCut& first, const ResegCut& last) {
-  const auto is_text = [](const Letter* letter) {
-    return letter->guesses == nullptr || !CharClassTest(letter->guesses->FirstCode(), kPunctuation);
-  };
-  const EngineVector<Letter*>& letters = context.letters;
-  const auto begin = std::find_if(letters.begin(), letters.end(), is_text);
-  if (begin == letters.end()) return false;
-  const auto end = std::find_if(letters.rbegin(), letters.rend(), is_text);
-  const int word_left = context.word.box.left;
-  return first.position > (*begin)->box.left - word_left &&
-         last.position < (*end)->box.right - word_left;
-}
-
-// What a chunk adds to a path, and how much that counts.
-struct ChunkValue {
-  int64_t value;
-  int64_t weight;
-};
-
-ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
-  const ResegCut& first = context.cuts[static_cast<size_t>(chunk.first_cut)];
-  const ResegCut& last = context.cuts[static_cast<size_t>(chunk.last_cut)];
-  const int width = std::max(last.position - first.position, 1);
-  const int confidence = LetterTopConfidence(chunk.letter);
-  int value = std::min(
-      confidence,
-      static_cast<int>(std::min(first.confidence, last.confidence) * 0.3 + confidence * 0.7));
-  if (confidence > 0) {
-    const Guess& guess = *chunk.letter->guesses;
-    const int code = guess.FirstCode();
-    double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
-    if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
-    if (CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark) &&
-        IsBetweenText(context, first, last)) {
-      factor = 0;
-    }
-    if (code == '\'' && chunk.letter->HasFlags(kCutLeft | kCutRight)) factor *= 0.3;
-    value = static_cast<int>(value * factor);
-  }
-  if (value <= 0) return {0, context.letter_width + 2 * width};
-  return {int64_t{value} * width, width};
-}
-
-void PathTable::Build(const ResegContext& context, int paths) {
-  cuts_ = static_cast<int>(context.cuts.size());
-  paths_ = paths;
-  entries_.assign(static_cast<size_t>(cuts_ * paths_), {});
-  entries_[0].total = 1;
-  for (int cut = 1; cut < cuts_; ++cut) {
-    for (const ResegChunk* chunk : context.cuts[static_cast<size_t>(cut)].ending) {
-      if (chunk == nullptr) continue;
-      const auto [value, weight] = ValueOf(context, *chunk);
-      for (int i = 0; i < paths_; ++i) {
-        const Entry& start = At(chunk->first_cut, i);
-        if (start.total == 0) break;
-        Entry entry;
-        entry.total = start.total + value;
-        entry.weight = start.weight + weight;
-        entry.average = static_cast<int>(entry.total / entry.weight);
-        entry.letters = start.letters + 1;
-        entry.previous_cut = chunk->first_cut;
-        entry.previous_entry = i;
-        Insert(cut, entry);
-      }
-    }
-  }
-}
-
-void PathTable::Insert(int cut, const Entry& entry) {
-  const auto first = entries_.begin() + cut * paths_;
-  const auto last = first + paths_;
-  const auto place = std::find_if(first, last, [&entry](const Entry& other) {
-    return other.total == 0 || other.average <= entry.average;
-  });
-  if (place == last) return;
-  std::move_backward(place, last - 1, last);
-  *place = entry;
-}
-
-EngineVector<ResegChunk*> PathTable::Chunks(const ResegContext& context, int path) const {
-  EngineVector<ResegChunk*> chunks;
-  for (int cut = cuts_ - 1; cut > 0;) {
-    const Entry& entry = At(cut, path);
-    if (entry.total == 0) return {};
-    chunks.push_back(FindChunk(context, entry.previous_cut, cut));
-    cut = entry.previous_cut;
-    path = entry.previous_entry;
-  }
-  return chunks;
-}
 
 // --- The search ---
 
@@ -190,11 +67,16 @@ class Search {
   bool LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average);
   void LinkLetters(const EngineVector<ResegChunk*>& chunks);
 
-  void Refine(const EngineVector<ResegChunk*>& chunks, EngineVector<int>& confidences);
-  int JoinNeighbour(ResegChunk& chunk, ResegChunk* neighbour, int best);
-  int Widen(const ResegChunk& chunk, int best);
+  void Refine(const EngineVector<ResegChunk*>& chunks);
+  void Improve(ResegChunk& chunk, const ResegChunk* left, const ResegChunk* right);
+  bool ReadThoroughly(ResegChunk& chunk);  // false: that has been done
+  bool QueueDirt(ResegChunk& chunk);
+  int TryJoined(const ResegChunk& chunk, const ResegChunk* neighbour);
+  int TryWidened(const ResegChunk& chunk);
   bool MayPassOver(int cut) const;
+  int TryPartsOnce(ResegChunk& chunk);
   int TryParts(int first_cut, int last_cut);
+  void CutAnew(ResegChunk& chunk);
   int PartValue(ResegChunk* part, bool goes_deeper);
   bool Split(int first_cut, int last_cut);
   void InsertCut(int after, ResegCut cut);
@@ -220,7 +102,6 @@ class Search {
   bool is_covered_ = false;
   int passes_ = 0;
   int threshold_ = 0;
-  int confidence_sum_ = 0;
   int read_since_evaluation_ = 0;
 };
 
@@ -505,17 +386,21 @@ bool Search::Evaluate() {
     chunks = paths_.Chunks(context_, 0);
   }
   if (chunks.empty()) return true;
-  EngineVector<int> confidences;
-  confidence_sum_ = context_.usual_confidence;
+  int sum = context_.usual_confidence;
+  int lowest = kFullConfidence;
   for (const ResegChunk* chunk : chunks) {
-    confidences.push_back(LetterTopConfidence(chunk->letter));
-    confidence_sum_ += confidences.back();
+    const int confidence = LetterTopConfidence(chunk->letter);
+    sum += confidence;
+    lowest = std::min(lowest, confidence);
   }
   const int letters = static_cast<int>(chunks.size());
-  threshold_ = (passes_ == 0 ? confidence_sum_ * 7 / 10 : confidence_sum_ / 2) / (letters + 1);
-  const int lowest = *std::min_element(confidences.begin(), confidences.end());
+  threshold_ = (passes_ == 0 ? sum * 7 / 10 : sum / 2) / (letters + 1);
   const int average = paths_.Last(0).average;
-  if (lowest > threshold_ && average >= kGoodPath) return true;
+  if (lowest > threshold_ && average >= kGoodPath) {
+    // In a word that no lexicon knows a doubtful letter may be two.
+    if (lowest >= kDoubtful || passes_ > 1 || LexiconKnows(chunks, average)) return true;
+    threshold_ = kDoubtful;
+  }
   if (lowest > 0 && (threshold_ < 350 || threshold_ - lowest < 200) && chunks.size() >= kLongWord &&
       LexiconKnows(chunks, average)) {
     return true;
@@ -525,11 +410,40 @@ bool Search::Evaluate() {
     passes_ = kMostPasses;
     threshold_ = lowest + 1;
   }
-  Refine(chunks, confidences);
+  Refine(chunks);
   return false;
 }
 
 // --- Refining the best path ---
+
+// A chunk that reads badly gets every chance, each of them once: all classifiers, its ink without
+// dirt, its parts, its neighbours, and at last a new cut.
+
+bool Search::ReadThoroughly(ResegChunk& chunk) {
+  if (chunk.tested_in_final_run) return false;
+  Read(chunk, kFinalRun);
+  return true;
+}
+
+bool Search::QueueDirt(ResegChunk& chunk) {
+  if (context_.is_light || chunk.pieces_checked || !HasSmallPieces(context_, chunk)) return false;
+  Push(Work::kRemovePieces, &chunk, kFirst);
+  return true;
+}
+
+int Search::TryPartsOnce(ResegChunk& chunk) {
+  return std::exchange(chunk.parts_tried, true) ? 0 : TryParts(chunk.first_cut, chunk.last_cut);
+}
+
+// The chunk together with its neighbour on the path.
+int Search::TryJoined(const ResegChunk& chunk, const ResegChunk* neighbour) {
+  if (neighbour == nullptr) return 0;
+  ResegChunk* joined = FindChunk(context_, std::min(chunk.first_cut, neighbour->first_cut),
+                                 std::max(chunk.last_cut, neighbour->last_cut));
+  if (joined == nullptr) return 0;
+  PushUntested(joined);
+  return TryPartsOnce(*joined);
+}
 
 bool Search::MayPassOver(int cut) const {
   const ResegCut& passed = Cut(cut);
@@ -537,105 +451,75 @@ bool Search::MayPassOver(int cut) const {
                                     : passed.ink_rows > 0;
 }
 
-// The chunk together with its neighbour on the path.
-int Search::JoinNeighbour(ResegChunk& chunk, ResegChunk* neighbour, int best) {
-  if (neighbour == nullptr || LetterTopConfidence(neighbour->letter) >= confidence_sum_)
-    return best;
-  ResegChunk* joined = FindChunk(context_, std::min(chunk.first_cut, neighbour->first_cut),
-                                 std::max(chunk.last_cut, neighbour->last_cut));
-  if (joined == nullptr) return best;
-  PushUntested(joined);
-  if (std::exchange(joined->parts_tried, true)) return best;
-  return std::max(best, TryParts(joined->first_cut, joined->last_cut));
-}
-
 // The chunk with what lies beside it, as far as it may belong to it.
-int Search::Widen(const ResegChunk& chunk, int best) {
+int Search::TryWidened(const ResegChunk& chunk) {
   int first = chunk.first_cut;
   int last = chunk.last_cut;
   while (first > 0 && XSpan(first, last) <= MostColumns() && MayPassOver(first)) --first;
   while (last < LastCut() && XSpan(first, last) <= MostColumns() && MayPassOver(last)) ++last;
-  if (first == chunk.first_cut && last == chunk.last_cut) return best;
+  if (first == chunk.first_cut && last == chunk.last_cut) return 0;
   ResegChunk* wide = FindChunk(context_, first, last);
   if (wide == nullptr) {
-    wide = &AddChunk(context_, first, last, nullptr, XSpan(first, last));
-  } else {
-    best = std::max(best, ReadOnce(*wide));
-    if (wide->parts_tried) return best;
+    return TryPartsOnce(AddChunk(context_, first, last, nullptr, XSpan(first, last)));
   }
-  wide->parts_tried = true;
-  return std::max(best, TryParts(first, last));
+  const int confidence = ReadOnce(*wide);
+  return std::max(confidence, TryPartsOnce(*wide));
 }
 
-void Search::Refine(const EngineVector<ResegChunk*>& chunks, EngineVector<int>& confidences) {
-  constexpr int kTurns = 2;
-  ++passes_;
+// Cuts the wider half of a chunk that has two, or else the chunk itself.
+void Search::CutAnew(ResegChunk& chunk) {
   const int least_width =
       std::max(3 * context_.letter_width / 10, CurrentResolution().min_char_width);
+  int first = chunk.first_cut;
+  int last = chunk.last_cut;
+  if (chunk.Steps() == 2) {
+    const int middle = first + 1;
+    const int left_width = XSpan(first, middle);
+    const bool is_left = left_width > least_width && left_width > XSpan(middle, last);
+    (is_left ? last : first) = middle;
+  }
+  if (XSpan(first, last) <= least_width || !Split(first, last)) return;
+  TryParts(chunk.first_cut, chunk.last_cut);
+  chunk.parts_tried = true;
+}
+
+void Search::Improve(ResegChunk& chunk, const ResegChunk* left, const ResegChunk* right) {
+  if (!chunk.is_tested && Read(chunk, mode_) > threshold_) return;
+  const auto is_weak = [this](const ResegChunk* neighbour) {
+    return neighbour != nullptr && LetterTopConfidence(neighbour->letter) <= threshold_;
+  };
+  bool has_changed = !is_weak(left) && !is_weak(right) && ReadThoroughly(chunk);
+  has_changed |= QueueDirt(chunk);
+  int best = 0;
+  if (chunk.Steps() > 1) {
+    if (ReadThoroughly(chunk)) best = LetterTopConfidence(chunk.letter);
+    const int parts = TryPartsOnce(chunk);
+    has_changed |= parts > threshold_;
+    best = std::max(best, parts);
+  }
+  if (best < kReadable) best = std::max(best, TryJoined(chunk, left));
+  if (best < kReadable) best = std::max(best, TryJoined(chunk, right));
+  if (best < kReadable) best = std::max(best, TryWidened(chunk));
+  if (!context_.is_light && !has_changed && best < threshold_ && chunk.Steps() <= 2) CutAnew(chunk);
+}
+
+// Improves the two weakest chunks of a path.
+void Search::Refine(const EngineVector<ResegChunk*>& chunks) {
+  constexpr int kTurns = 2;
+  ++passes_;
   size_t previous = chunks.size();
   for (int turn = 0; turn < kTurns; ++turn) {
+    const auto confidence = [&chunks](size_t i) { return LetterTopConfidence(chunks[i]->letter); };
     size_t weakest = chunks.size();
     for (size_t i = 0; i < chunks.size(); ++i) {
       if (i == previous || chunks[i]->was_split) continue;
-      if (weakest == chunks.size() || confidences[i] < confidences[weakest]) weakest = i;
+      if (weakest == chunks.size() || confidence(i) < confidence(weakest)) weakest = i;
     }
-    if (weakest == chunks.size()) return;
-    const int confidence = confidences[weakest];
-    if (confidence >= kReadable || confidence > threshold_) return;
-    if (turn > 0 && confidence > 0 && LetterTopConfidence(chunks[previous]->letter) == 0) return;
+    if (weakest == chunks.size() || confidence(weakest) > threshold_) return;
+    if (turn > 0 && confidence(weakest) > 0 && confidence(previous) == 0) return;
     previous = weakest;
-    ResegChunk& chunk = *chunks[weakest];
-    const int first = chunk.first_cut;
-    const int last = chunk.last_cut;
-    ResegChunk* right = weakest > 0 ? chunks[weakest - 1] : nullptr;
-    ResegChunk* left = weakest + 1 < chunks.size() ? chunks[weakest + 1] : nullptr;
-    bool has_changed = false;
-    int best = 0;
-
-    if (!chunk.is_tested && Read(chunk, mode_) > threshold_) continue;
-    const auto is_weak = [this](const ResegChunk* neighbour) {
-      return neighbour != nullptr && LetterTopConfidence(neighbour->letter) <= threshold_;
-    };
-    if (!chunk.tested_in_final_run && !is_weak(left) && !is_weak(right)) {
-      Read(chunk, kFinalRun);
-      has_changed = true;
-    }
-    if (!context_.is_light && !chunk.pieces_checked && HasSmallPieces(context_, chunk)) {
-      Push(Work::kRemovePieces, &chunk, kFirst);
-      has_changed = true;
-    }
-    if (chunk.Steps() > 1) {
-      if (!chunk.tested_in_final_run) best = Read(chunk, kFinalRun);
-      if (!chunk.parts_tried) {
-        const int parts = TryParts(first, last);
-        if (parts > threshold_) {
-          chunk.parts_tried = true;
-          has_changed = true;
-        }
-        best = std::max(best, parts);
-      }
-    }
-    if (best < kReadable) best = JoinNeighbour(chunk, left, best);
-    if (best < kReadable) best = JoinNeighbour(chunk, right, best);
-    if (best < kReadable) best = Widen(chunk, best);
-
-    if (context_.is_light || has_changed || best >= threshold_ || chunk.Steps() > 2) continue;
-    bool was_split = false;
-    if (chunk.Steps() == 2) {
-      const int left_width = XSpan(first, first + 1);
-      const int right_width = XSpan(first + 1, last);
-      if (left_width > least_width && left_width > right_width) {
-        was_split = Split(first, first + 1);
-      } else if (right_width > least_width) {
-        was_split = Split(first + 1, last);
-      }
-    } else if (confidence <= threshold_ && !chunk.was_split && XSpan(first, last) > least_width) {
-      was_split = Split(first, last);
-    }
-    if (was_split) {
-      TryParts(chunk.first_cut, chunk.last_cut);
-      chunk.parts_tried = true;
-    }
+    Improve(*chunks[weakest], weakest + 1 < chunks.size() ? chunks[weakest + 1] : nullptr,
+            weakest > 0 ? chunks[weakest - 1] : nullptr);
   }
 }
 
@@ -720,6 +604,8 @@ void Search::Commit() {
     });
     if (!is_valid) continue;
     if (first_valid == kNone) first_valid = path;
+    // No word of the lexicons is worth letters that read much worse.
+    if (4 * paths_.Last(path).average < 3 * paths_.Last(first_valid).average) break;
     if (LexiconKnows(chunks, paths_.Last(path).average)) {
       context_.word.flags &= ~kMatchedLexicon;
       LinkLetters(chunks);

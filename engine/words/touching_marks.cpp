@@ -54,7 +54,8 @@ std::optional<MarkPlace> FindMark(const ByteMap& glyph, int baseline, int x_heig
   if (thickest == reach || *thickest < std::max({stroke, x_height / 5, 3})) return std::nullopt;
   const auto thinnest = std::min_element(thickest, ink.end());
   const int width = static_cast<int>(thinnest - ink.begin());
-  if (3 * *thinnest > 2 * *thickest || width < std::min(stroke, *thickest)) return std::nullopt;
+  if (3 * *thinnest > 2 * *thickest || 4 * width < 3 * std::min(stroke, *thickest))
+    return std::nullopt;
 
   const int neck = glyph.width - 1 - width;
   const int tail = std::max(neck - stroke, 0);
@@ -86,16 +87,17 @@ Letter* CutOut(const Letter& whole, const ByteMap& glyph, const MarkPlace& place
   return part;
 }
 
-// Commas go below the letter, full stops don't.
-bool ReadsEndMark(const Letter& mark, const Letter& body, int x_height) {
-  constexpr int kReadable = 400;
+// How well it reads as a mark. Commas go below the letter; full stops don't, and are round.
+int MarkConfidence(const Letter& mark, const Letter& body, int x_height) {
   const bool goes_below = mark.box.bottom - body.box.bottom > x_height / 8;
+  if (!goes_below && 2 * mark.box.Height() > 3 * mark.box.Width()) return 0;
   const Guess* guess = LetterFindGuess(mark, goes_below ? "," : ".");
-  return guess != nullptr && guess->confidence >= kReadable;
+  return guess != nullptr ? guess->confidence : 0;
 }
 
-// The letter alone, and behind it the mark; null when that reads no better.
+// The letter alone, and behind it the mark; null when the two read worse than the whole.
 Letter* PartMark(const WordChunk& word, const Letter& whole, int mode) {
+  constexpr int kReadable = 400;
   const LineReferences& line = word.line->references;
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(whole, scratch);
@@ -103,11 +105,14 @@ Letter* PartMark(const WordChunk& word, const Letter& whole, int mode) {
       glyph, line.baseline - whole.box.top, line.x_height, std::max<int>(whole.stroke_width, 2));
   if (!place) return nullptr;
   Letter* body = CutOut(whole, glyph, *place, false);
-  body->next = CutOut(whole, glyph, *place, true);
-  RecognizeLetter(word, *body->next, mode, true);
-  if (ReadsEndMark(*body->next, *body, line.x_height)) {
+  Letter* mark = body->next = CutOut(whole, glyph, *place, true);
+  RecognizeLetter(word, *mark, mode, true);
+  const int mark_confidence = MarkConfidence(*mark, *body, line.x_height);
+  if (mark_confidence >= kReadable) {
     const int confidence = RecognizeLetter(word, *body, mode, true);
-    if (whole.guesses == nullptr || confidence > whole.guesses->confidence) return body;
+    if (whole.guesses == nullptr || confidence + mark_confidence > 2 * whole.guesses->confidence) {
+      return body;
+    }
   }
   LetterFreeChain(body);
   return nullptr;

@@ -64,6 +64,25 @@ bool RuleUnsuitable(const RuleSegment& rule, const TextLineRec& line, int zone) 
   return rule.x0 < left - letter && rule.x1 > right + letter;
 }
 
+// While it lives, rules run as the words of a levelled line do.
+class LevelRules {
+ public:
+  explicit LevelRules(const LevelShift& level) : level_(level) { Move(1); }
+  ~LevelRules() { Move(-1); }
+  LevelRules(const LevelRules&) = delete;
+  LevelRules& operator=(const LevelRules&) = delete;
+
+ private:
+  void Move(int32_t sign) {
+    for (RuleSegment& rule : RuleSegmentsHorizontal()) {
+      rule.y0 += sign * level_.At(rule.x0);
+      rule.y1 += sign * level_.At(rule.x1);
+    }
+  }
+
+  const LevelShift& level_;
+};
+
 class UnderlinePass {
  public:
   explicit UnderlinePass(TextLineRec& line)
@@ -271,6 +290,7 @@ class UnderlinePass {
 
 void LineUnderlines(TextLineRec& line) {
   if (RuleSegmentsHorizontal().empty()) return;
+  const LevelRules rules(line.references.level);
   UnderlinePass pass(line);
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) pass.MarkWord(*word);
   for (RuleSegment& rule : RuleSegmentsHorizontal()) pass.FillGaps(rule);

@@ -212,7 +212,6 @@ void MarkPieces(const WordChunk& word, Letter& letter) {
     }
   }
   MarkLopsidedStem(letter, is_first, word.line->references.median_stroke_width);
-  if (code == '(' && !is_first) letter.flags |= kJoinsNext | kMergeRequested;
   if (next == nullptr || next->guesses == nullptr) return;
   const int next_code = next->guesses->FirstCode();
   if (code == ')' && next_code != ',' && next_code != '.') {

@@ -1,6 +1,7 @@
 #include "engine/words/word_records.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/lines/blob.h"
 #include "engine/runtime/pool.h"
@@ -70,6 +71,30 @@ int WordLetterCount(const WordChunk& word) {
     ++count;
   }
   return count;
+}
+
+Letter* WordMergeLetters(WordChunk& word, Letter* first, const Letter* last) {
+  Letter* merged = LetterAlloc();
+  merged->box = first->box;
+  for (const Letter* letter = first; letter != last->next; letter = letter->next) {
+    BoxUnion(merged->box, letter->box);
+    merged->piece_count += letter->piece_count;
+    merged->ink_count += letter->ink_count;
+  }
+  Letter** link = &word.letters;
+  while (*link != first) link = &(*link)->next;
+  Letter* const end = last->next;
+  while (first != end) {
+    for (const LetterComb* comb = first->combs; comb != nullptr; comb = comb->next) {
+      const Rect& box = comb->blob->box;
+      if (box.left <= merged->box.right && box.right >= merged->box.left) {
+        LetterAddComb(*merged, comb->blob);
+      }
+    }
+    LetterFree(std::exchange(first, first->next));
+  }
+  merged->next = end;
+  return *link = merged;
 }
 
 void WordBoxFromLetters(WordChunk& word) {

@@ -27,6 +27,9 @@ int WordLetterCount(const WordChunk& word);  // at most kManyLetters
 
 void WordBoxFromLetters(WordChunk& word);
 
+// The letters from `first` to `last` become one, without a reading, in their place.
+Letter* WordMergeLetters(WordChunk& word, Letter* first, const Letter* last);
+
 // Also makes the words the line's own.
 void LineBoxFromWords(TextLineRec& line);
 

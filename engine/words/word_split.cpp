@@ -133,8 +133,9 @@ class SplitTrial {
     const Letter& first = *piece.letters;
     const bool is_single =
         first.next == nullptr && first.guesses != nullptr && first.guesses->IsSingleChar();
-    const bool is_known =
-        (verdict.flags & kMatchedLexicon) != 0 && (verdict.verification_flags & kLostCapital) == 0;
+    const bool is_lone_digit = is_single && CharClassTest(FirstCode(first), kDigit);
+    const bool is_known = (verdict.flags & kMatchedLexicon) != 0 && !is_lone_digit &&
+                          (verdict.verification_flags & kLostCapital) == 0;
     const bool may_stand_alone = is_single && CharClassTest(FirstCode(first), kStandsAlone) &&
                                  !IsSingleStroke(first) && !DotMatrixFlag();
     if (!is_known && !may_stand_alone) return;

@@ -1,6 +1,7 @@
 #include "engine/words/word_stream.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "engine/classify/charset.h"
@@ -11,6 +12,7 @@
 #include "engine/runtime/memory.h"
 #include "engine/runtime/trace.h"
 #include "engine/words/dash_percent.h"
+#include "engine/words/estimate.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_pass.h"
 #include "engine/words/line_vote.h"
@@ -147,7 +149,7 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
 // The line's words were read as if it ran level. Puts them back where they stand on the page.
 void PutBackOnPage(TextLineRec& line) {
   const LevelShift& level = line.references.level;
-  if (level.slope == 0) return;
+  if (level.IsNone()) return;
   const auto put_back = [&level](Rect& box) {
     const int32_t shift = level.At((box.left + box.right) / 2);
     box.top -= shift;
@@ -161,6 +163,12 @@ void PutBackOnPage(TextLineRec& line) {
     }
     if ((word->marks & kLeaderWord) == 0) WordBoxFromLetters(*word);
   }
+  if (line.estimate == nullptr) return;
+  int32_t& divisor = line.estimate->slope_divisor;
+  const double slope = (divisor == Estimate::kNoSlope ? 0 : 1.0 / divisor) -
+                       level.SlopeAt((line.box.left + line.box.right) / 2);
+  const bool is_level = std::abs(slope) * Estimate::kNoSlope < 1;
+  divisor = is_level ? Estimate::kNoSlope : static_cast<int32_t>(std::lround(1 / slope));
 }
 
 void FreeLinesOfZones() {

@@ -13,6 +13,7 @@
 
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/rect.h"
+#include "engine/zones/page_origin.h"
 
 namespace dorvane {
 
@@ -30,6 +31,7 @@ struct PageRecord {
   int32_t pixel_depth = 1;   // 0: the data came as something else than pixels, and was left so
   int32_t export_first = 0;  // for hosts that export pictures; passed on
   int32_t export_last = 0;
+  PageOrigin origin = {};
 
   uint8_t* Row(int32_t y) const { return data + int64_t{y} * stride; }
   Rect Box() const { return {0, 0, width - 1, height - 1}; }

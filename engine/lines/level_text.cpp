@@ -1,0 +1,120 @@
+#include "engine/lines/level_text.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <optional>
+#include <utility>
+
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+double TangentOf(double degrees) {
+  return std::tan(degrees * std::numbers::pi / 180);
+}
+
+double MedianOf(EngineVector<double> values) {
+  const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
+  std::ranges::nth_element(values, middle);
+  return *middle;
+}
+
+// The parabola through the baselines of a line's three thirds. Most letters stand on the baseline,
+// so the median of a third's bottoms is there. None for lines of few letters.
+std::optional<LevelShift> FitLine(const LineRecord& line, int32_t column) {
+  constexpr size_t kFewestInThird = 12;
+  struct Third {
+    double x = 0, y = 0;
+  };
+  std::array<Third, 3> thirds;
+  EngineVector<const FragmentBox*> letters;
+  for (const SmartFragmentPointer& fragment : line.main) {
+    if (fragment->box.Height() > 3 * line.references.x_height / 4)
+      letters.push_back(&fragment->box);
+  }
+  if (letters.size() < kFewestInThird * thirds.size()) return std::nullopt;
+  for (size_t i = 0; i < thirds.size(); ++i) {
+    EngineVector<double> columns, bottoms;
+    for (size_t k = letters.size() * i / 3; k < letters.size() * (i + 1) / 3; ++k) {
+      columns.push_back((letters[k]->left + letters[k]->right) / 2.0 - column);
+      bottoms.push_back(letters[k]->bottom);
+    }
+    thirds[i] = {MedianOf(std::move(columns)), MedianOf(std::move(bottoms))};
+  }
+  const auto& [left, middle, right] = thirds;
+  const double left_slope = (middle.y - left.y) / (middle.x - left.x);
+  const double right_slope = (right.y - middle.y) / (right.x - middle.x);
+  const double bend = (right_slope - left_slope) / (right.x - left.x);
+  return LevelShift{bend * (left.x + middle.x) - left_slope, -bend, column};
+}
+
+// What most of the lines around one agree on; single lines may be misled by what stands in them.
+LevelShift ShiftAmong(std::span<const std::optional<LevelShift>> fits, LevelShift straight) {
+  constexpr size_t kFewestLines = 3;
+  EngineVector<double> slopes, bends;
+  for (const std::optional<LevelShift>& fit : fits) {
+    if (!fit) continue;
+    slopes.push_back(fit->slope);
+    bends.push_back(fit->bend);
+  }
+  if (slopes.size() < kFewestLines) return straight;
+  return {MedianOf(std::move(slopes)), MedianOf(std::move(bends)), straight.column};
+}
+
+double SteepestSlope(const LevelShift& level, const FragmentBox& line) {
+  return std::max(std::abs(level.SlopeAt(line.left)), std::abs(level.SlopeAt(line.right)));
+}
+
+}  // namespace
+
+EngineVector<LevelShift> LevelShiftsOf(int zone, const ZoneLineList& lines) {
+  constexpr double kLevelEnough = 1.5;  // degrees
+  constexpr size_t kLinesAround = 3;
+  EngineVector<LevelShift> shifts(lines.size());
+  // The parts of a compound zone say where its words are, so those stay.
+  if (lines.empty() || ZoneTypeIsCompound(zone)) return shifts;
+  const Rect box = ZoneGetBox(zone);
+  const int32_t column = (box.left + box.right) / 2;
+  const LevelShift straight = {TangentOf(lines.front().references.skew), 0, column};
+  EngineVector<std::optional<LevelShift>> fits;
+  for (const LineRecord& line : lines) fits.push_back(FitLine(line, column));
+  size_t i = 0;
+  for (const LineRecord& line : lines) {
+    const size_t first = i - std::min(i, kLinesAround);
+    const size_t end = std::min(i + kLinesAround + 1, fits.size());
+    const LevelShift shift = ShiftAmong(std::span(fits).subspan(first, end - first), straight);
+    if (SteepestSlope(shift, line.box) > TangentOf(kLevelEnough)) shifts[i] = shift;
+    ++i;
+  }
+  return shifts;
+}
+
+// A run falls into pieces where the shift changes; pieces that meet in a row become one run.
+void BlobMakeLevel(Blob& blob, const LevelShift& level) {
+  EngineVector<Span> pieces;
+  for (const Span& span : blob.spans) {
+    for (int32_t x = span.first; x <= span.last;) {
+      const int32_t shift = level.At(x);
+      const int32_t first = x;
+      while (x <= span.last && level.At(x) == shift) ++x;
+      pieces.push_back({span.row + shift, first, x - 1});
+    }
+  }
+  std::ranges::sort(pieces, {}, [](const Span& span) { return std::pair(span.row, span.first); });
+  blob.spans.clear();
+  blob.box = {};
+  for (const Span& piece : pieces) {
+    Span* const last = blob.spans.empty() ? nullptr : &blob.spans.back();
+    if (last != nullptr && last->row == piece.row && last->last + 1 == piece.first) {
+      last->last = piece.last;
+    } else {
+      blob.spans.push_back(piece);
+    }
+    BoxUnion(blob.box, {piece.first, piece.row, piece.last, piece.row});
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,107 @@
+#include "engine/words/reseg_path_table.h"
+
+#include <algorithm>
+
+#include "engine/classify/charset.h"
+#include "engine/words/reseg_chunks.h"
+
+namespace dorvane {
+namespace {
+
+// Whether text stands on both sides of the chunk, as far as the word's letters were read. The
+// question mark of "(Why?)" has none behind it.
+bool IsBetweenText(const ResegContext& context, const ResegCut& first, const ResegCut& last) {
+  const auto is_text = [](const Letter* letter) {
+    return letter->guesses == nullptr || !CharClassTest(letter->guesses->FirstCode(), kPunctuation);
+  };
+  const EngineVector<Letter*>& letters = context.letters;
+  const auto begin = std::find_if(letters.begin(), letters.end(), is_text);
+  if (begin == letters.end()) return false;
+  const auto end = std::find_if(letters.rbegin(), letters.rend(), is_text);
+  const int word_left = context.word.box.left;
+  return first.position > (*begin)->box.left - word_left &&
+         last.position < (*end)->box.right - word_left;
+}
+
+// What a chunk adds to a path, and how much that counts.
+struct ChunkValue {
+  int64_t value;
+  int64_t weight;
+};
+
+ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
+  const ResegCut& first = context.cuts[static_cast<size_t>(chunk.first_cut)];
+  const ResegCut& last = context.cuts[static_cast<size_t>(chunk.last_cut)];
+  const int width = std::max(last.position - first.position, 1);
+  const int confidence = LetterTopConfidence(chunk.letter);
+  int value = std::min(
+      confidence,
+      static_cast<int>(std::min(first.confidence, last.confidence) * 0.3 + confidence * 0.7));
+  if (confidence > 0) {
+    const Guess& guess = *chunk.letter->guesses;
+    const int code = guess.FirstCode();
+    double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
+    if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
+    const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
+    if (is_cut_out && CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark) &&
+        IsBetweenText(context, first, last)) {
+      factor = 0;
+    }
+    if (code == '\'' && chunk.letter->HasFlags(kCutLeft | kCutRight)) factor *= 0.3;
+    value = static_cast<int>(value * factor);
+  }
+  if (value <= 0) return {0, context.letter_width + 2 * width};
+  return {int64_t{value} * width, width};
+}
+
+}  // namespace
+
+void PathTable::Build(const ResegContext& context, int paths) {
+  cuts_ = static_cast<int>(context.cuts.size());
+  paths_ = paths;
+  entries_.assign(static_cast<size_t>(cuts_ * paths_), {});
+  entries_[0].total = 1;
+  for (int cut = 1; cut < cuts_; ++cut) {
+    for (const ResegChunk* chunk : context.cuts[static_cast<size_t>(cut)].ending) {
+      if (chunk == nullptr) continue;
+      const auto [value, weight] = ValueOf(context, *chunk);
+      for (int i = 0; i < paths_; ++i) {
+        const Entry& start = At(chunk->first_cut, i);
+        if (start.total == 0) break;
+        Entry entry;
+        entry.total = start.total + value;
+        entry.weight = start.weight + weight;
+        entry.average = static_cast<int>(entry.total / entry.weight);
+        entry.letters = start.letters + 1;
+        entry.previous_cut = chunk->first_cut;
+        entry.previous_entry = i;
+        Insert(cut, entry);
+      }
+    }
+  }
+}
+
+void PathTable::Insert(int cut, const Entry& entry) {
+  const auto first = entries_.begin() + cut * paths_;
+  const auto last = first + paths_;
+  const auto place = std::find_if(first, last, [&entry](const Entry& other) {
+    return other.total == 0 || other.average <= entry.average;
+  });
+  if (place == last) return;
+  std::move_backward(place, last - 1, last);
+  *place = entry;
+}
+
+EngineVector<ResegChunk*> PathTable::Chunks(const ResegContext& context, int path) const {
+  EngineVector<ResegChunk*> chunks;
+  for (int cut = cuts_ - 1; cut > 0;) {
+    const Entry& entry = At(cut, path);
+    if (entry.total == 0) return {};
+    chunks.push_back(FindChunk(context, entry.previous_cut, cut));
+    cut = entry.previous_cut;
+    path = entry.previous_entry;
+  }
+  return chunks;
+}
+
+}  // namespace dorvane
