@@ -64,7 +64,7 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
 // An i whose dot has run into its stem looks like a capital.
 TEST_F(WordVerification, ACapitalBetweenSmallLettersIsNone) {
   MadeWord word({"h 900", "O 800", "u 700", "s 500", "e 600"});
-  VerifyWord(word.get(), kFirstRun);
+  VerifyWord(word.get(), kFinalRun);
   EXPECT_EQ(word.Text(), "house");
 }
 
