@@ -181,6 +181,17 @@ TEST_F(WordRecognition, PiecesBecomeOneLetterOnRequest) {
   }
 }
 
+// A 1 without a foot looks like half a letter, and with the point before it like a 4.
+TEST_F(WordRecognition, APointStaysApartFromTheDigitBehindIt) {
+  DrawnLine line(DrawText("7.15"));
+  WordChunk& word = *line.word(0);
+  SegmentWord(word, kFirstRun);
+  Letter* one = word.letters->next->next;
+  one->flags |= kJoinsPrevious;
+  EXPECT_EQ(LetterMergeRetry(word, one, LetterLimitsFor(word, kLaterRun)), one);
+  EXPECT_EQ(DrawnLine::TextOf(word), "7.15");
+}
+
 TEST_F(WordRecognition, RequestsThatNobodyCanMeetEnd) {
   DrawnLine line(DrawText("a b"));
   WordChunk& word = *line.word(0);
