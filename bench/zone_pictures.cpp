@@ -34,7 +34,7 @@ Colour ColourOf(int zone) {
 void DrawZones(const PageImage& image, int dpi, const std::string& name,
                const std::filesystem::path& folder, const ZoningPage* truth = nullptr) {
   Check(name, LoadPage(BitmapFromPage(image), dpi));
-  constexpr uint32_t kOptions = 0x320004;
+  constexpr uint32_t kOptions = 0x324004;
   const auto start = std::chrono::steady_clock::now();
   Check(name, D_Preprocess(kOptions));
   const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;

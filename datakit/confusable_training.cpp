@@ -6,6 +6,7 @@
 #include "datakit/fonts.h"
 #include "datakit/glyph_samples.h"
 #include "datakit/net_trainer.h"
+#include "datakit/source_numbers.h"
 #include "engine/classify/confusable_net.h"
 
 namespace dorvane::datakit {
@@ -80,11 +81,7 @@ void WriteConfusableNet(testkit::DataWriter& writer, std::ostream& report) {
 
   testkit::DataWriter stored;
   WriteNetwork(stored, network);
-  constexpr size_t kNumbersALine = 20;
-  for (size_t i = 0; i < stored.bytes.size(); ++i) {
-    const bool ends_line = i % kNumbersALine == kNumbersALine - 1 || i + 1 == stored.bytes.size();
-    writer.Bytes(std::to_string(static_cast<uint8_t>(stored.bytes[i])) + (ends_line ? ",\n" : ","));
-  }
+  WriteNumbers(writer, stored.bytes);
 }
 
 }  // namespace dorvane::datakit

@@ -48,6 +48,11 @@ constexpr std::string_view kTraining[] = {
     "Romande ADF Std",
     "Junicode Two Beta",
 };
+// Templates don't know these, so they show how sure the engine may be of letters.
+constexpr std::string_view kUnknown[] = {
+    "Gentium Plus", "Cardo", "Prociono",   "Quattrocento", "Yrsa",
+    "Carlito",      "Karla", "Clear Sans", "Inter",        "Go",
+};
 constexpr std::string_view kHeldOut[] = {"Caladea", "Lato"};
 // Its italics are unlike all others, but tests must do without its package.
 constexpr std::string_view kHeldOutWhereInstalled[] = {"CMU Serif"};
@@ -99,6 +104,9 @@ std::vector<FontFile> FacesOf(std::span<const std::string_view> families,
 
 std::vector<FontFile> TrainingFonts() {
   return FacesOf(kTraining);
+}
+std::vector<FontFile> UnknownFonts() {
+  return FacesOf(kUnknown);
 }
 std::vector<FontFile> HeldOutFonts() {
   std::vector<FontFile> faces = FacesOf(kHeldOut);

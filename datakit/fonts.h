@@ -13,6 +13,9 @@ namespace dorvane::datakit {
 std::vector<testkit::FontFile> TrainingFonts();
 std::vector<testkit::FontFile> HeldOutFonts();
 
+// Neither: fonts that show what the engine makes of letters that it doesn't know.
+std::vector<testkit::FontFile> UnknownFonts();
+
 }  // namespace dorvane::datakit
 
 #endif  // DORVANE_DATAKIT_FONTS_H_

@@ -328,11 +328,13 @@ constexpr std::string_view kVietnameseCodes =
     "\xDE\xF0\xFE";
 constexpr std::u32string_view kVietnameseCharacters =
     U"ừảứưộặậớệụửạợốồổủữơờỏởềếểĩấầăắằẳẩẫẵẹẻẽễỵỹỉịọỗỡũĐựỳđỷ";
-const Language kVietnameseLetters = {
+const Language kVietnameseLanguage = {
     .id = kVietnamese,
     .name = "Vietnamese",
     .code_page = kVietnamesePage,
-    .alphabet = kAToZ + "àáảãạăằắẳẵặâầấẩẫậđèéẻẽẹêềếểễệìíỉĩịòóỏõọôồốổỗộơờớởỡợùúủũụưừứửữựỳýỷỹỵ"};
+    .alphabet = kAToZ + "àáảãạăằắẳẵặâầấẩẫậđèéẻẽẹêềếểễệìíỉĩịòóỏõọôồốổỗộơờớởỡợùúủũụưừứửữựỳýỷỹỵ",
+    .word_lists = {"/usr/share/hunspell/vi_VN.dic"},
+    .texts = "/usr/share/libreoffice/help/vi"};
 
 using PageCodes = std::map<char32_t, int>;
 
@@ -417,6 +419,10 @@ void WriteRow(testkit::DataWriter& writer, const Language& language) {
 
 }  // namespace
 
+const Language& Vietnamese() {
+  return kVietnameseLanguage;
+}
+
 std::span<const Language> Languages() {
   return kLanguages;
 }
@@ -451,7 +457,7 @@ char32_t CapitalOf(char32_t letter, int code_page) {
 void WriteCharsetTable(testkit::DataWriter& writer) {
   writer.Bytes("A=S B=1\n\"");
   for (const Language& language : Languages()) WriteRow(writer, language);
-  WriteRow(writer, kVietnameseLetters);
+  WriteRow(writer, kVietnameseLanguage);
   for (const auto& [code_page, ids] : kWithoutLexicon) {
     Language language{.code_page = code_page, .alphabet = AllLetters(code_page)};
     for (const int id : ids) {

@@ -44,6 +44,7 @@ struct Language {
 };
 
 std::span<const Language> Languages();  // those with a lexicon
+const Language& Vietnamese();           // the host brings its words
 
 // The bytes of UTF-8 text in a code page (1250 to 1258). Throws when it lacks a character.
 std::string ToCodePage(std::string_view text, int code_page);

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "datakit/built_in_templates.h"
+#include "datakit/confidence_training.h"
 #include "datakit/confusable_training.h"
 #include "datakit/fonts.h"
 #include "datakit/languages.h"
@@ -19,6 +20,7 @@
 #include "datakit/lexicon_compiler.h"
 #include "datakit/property_table.h"
 #include "datakit/recognition_file.h"
+#include "datakit/word_lists.h"
 
 namespace dorvane::datakit {
 namespace {
@@ -28,9 +30,9 @@ constexpr std::string_view kUsage =
     "Makes the recognition data: all files of FOLDER (data), or those named. Templates take "
     "minutes;\n"
     "those of the files that are there can be kept when only characters or networks have changed.\n"
-    "confusable_net.inc and built_in_templates.inc, sources of the engine, are made only when "
-    "they\n"
-    "are named.\n";
+    "confidence_nets.inc, confusable_net.inc and built_in_templates.inc, parts of sources, are "
+    "made\n"
+    "only when they are named.\n";
 
 constexpr struct {
   std::string_view name;
@@ -62,6 +64,8 @@ struct Options {
 std::vector<DataFile> DataFiles(const Options& options) {
   std::vector<DataFile> files = {
       {"charsettable.chr", [](auto& writer) { WriteCharsetTable(writer); }},
+      {"vietnamese_words.txt", [](auto& writer) { writer.Bytes(VietnameseWords()); }},
+      {"confidence_nets.inc", [](auto& writer) { WriteConfidenceNets(writer, std::cout); }, true},
       {"confusable_net.inc", [](auto& writer) { WriteConfusableNet(writer, std::cout); }, true},
       {"built_in_templates.inc", [](auto& writer) { WriteBuiltInTemplates(writer, std::cout); },
        true},

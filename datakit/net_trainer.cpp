@@ -11,7 +11,6 @@ namespace {
 constexpr float kOne = 512;  // the input that counts as 1
 constexpr float kLargestWeight = 127;
 constexpr float kActivation = 502 / kOne;  // of a saturated output, as the next layer's input
-constexpr float kTarget = 0.95f;
 
 class Random {
  public:
@@ -162,7 +161,8 @@ class Trainer {
       : examples_(examples),
         first_(examples.inputs(), static_cast<size_t>(plan.hidden), plan.given[0], random_),
         second_(first_.outputs(), plan.codes.size(), plan.given[1], random_),
-        order_(examples.size()) {
+        order_(examples.size()),
+        target_(plan.target) {
     std::iota(order_.begin(), order_.end(), size_t{0});
   }
 
@@ -199,7 +199,7 @@ class Trainer {
     second_.Forward(hidden.data(), outputs.data());
     std::array<float, 256>& errors = outputs;
     for (size_t o = 0; o < second_.outputs(); ++o) {
-      errors[o] -= static_cast<int>(o) == examples_.Answer(example) ? kTarget : -kTarget;
+      errors[o] -= static_cast<int>(o) == examples_.Answer(example) ? target_ : -target_;
     }
     second_.Learn(hidden.data(), errors.data());
     if (!both_layers) return;
@@ -216,6 +216,7 @@ class Trainer {
   Layer first_;
   Layer second_;
   std::vector<size_t> order_;
+  float target_;
 };
 
 }  // namespace

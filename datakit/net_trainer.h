@@ -39,6 +39,7 @@ struct TrainingPlan {
   int hidden = 0;               // outputs of the first layer
   std::vector<uint16_t> codes;  // of the outputs
   int epochs = 30;
+  float target = 0.95f;  // of the output that is to answer; 1 where outputs are probabilities
   // Parts of the layers that are given and stay: a scale, biases, the first of the weights.
   testkit::NetworkLayer given[2] = {};
 };

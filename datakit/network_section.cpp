@@ -2,24 +2,15 @@
 
 #include <cstdint>
 
-#include "engine/classify/networks.h"
-
 namespace dorvane::datakit {
 namespace {
 
 constexpr uint32_t kOnlyConfidenceNets = 101, kAccentNetToo = 2;
 
-// It keeps the order of the confidences: 400, 600 and 760 become 300, 682 and 886, and in a word
-// that a lexicon has 489, 827 and 946.
-testkit::Network ConfidenceNet() {
-  constexpr size_t kFirstReading = 0, kWordIsKnown = kNnLetterInputs + 1;
-  testkit::NetworkLayer layer{
-      .inputs = kNnLetterInputs + kNnWordInputs, .bias = {-33}, .weights = {}, .scale = 4080};
-  layer.weights.resize(static_cast<size_t>(layer.inputs));
-  layer.weights[kFirstReading] = 64;
-  layer.weights[kWordIsKnown] = 8;
-  return {.layers = {layer}, .codes = {0}};
-}
+// The network for ordinary pages, then that for coarse ones (confidence_training.cpp).
+constexpr uint8_t kConfidenceNets[] = {
+#include "datakit/confidence_nets.inc"
+};
 
 }  // namespace
 
@@ -30,8 +21,7 @@ void WriteNetworkSection(testkit::DataWriter& writer, const testkit::Network* ac
     constexpr uint32_t kSpare = 0, kNetForAllLetters = 0, kNetsForSome = 0;
     writer.U16(kAccentNetToo).U32(kSpare).U16(kNetForAllLetters).U16(kNetsForSome);
   }
-  WriteNetwork(writer, ConfidenceNet());
-  WriteNetwork(writer, ConfidenceNet());  // for low resolutions
+  for (const uint8_t byte : kConfidenceNets) writer.U8(byte);
   if (accents != nullptr) WriteNetwork(writer, *accents);
 }
 

@@ -1,7 +1,5 @@
-// Writes the networks of the recognition data.
-//
-// There are two so far, and nobody trained them: they turn the classifier's confidence in a letter
-// into the one that the host gets, and trust words of the lexicons more.
+// Writes the networks of the recognition data: two that turn what is known of a letter and its word
+// into the confidence that the host gets, and the one that tells accents.
 #ifndef DORVANE_DATAKIT_NETWORK_SECTION_H_
 #define DORVANE_DATAKIT_NETWORK_SECTION_H_
 

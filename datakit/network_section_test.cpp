@@ -7,26 +7,26 @@
 namespace dorvane::datakit {
 namespace {
 
-TEST(NetworkSection, ConfidenceKeepsItsOrderAndTrustsKnownWords) {
+// An ordinary letter that the classifier read with `confidence`.
+int ConfidenceOf(const NeuralNet& net, int confidence) {
+  constexpr int kNo = 51;
+  NnValues inputs;
+  inputs.fill(kNo);
+  inputs[0] = inputs[3] = confidence * 512 / 1000;
+  inputs[1] = 128;
+  inputs[2] = 60 * 512 / 100;
+  return NnForward(net, inputs)[0] + 500;
+}
+
+TEST(NetworkSection, SurerReadingsAreTrustedMore) {
   testkit::DataWriter writer;
   WriteNetworkSection(writer);
   testkit::DataStream stream(writer.bytes);
   ASSERT_EQ(NnModelLoad(stream), 0);
   EXPECT_TRUE(stream.AtEnd());
-  struct Case {
-    int confidence, expected, expected_known;
-  };
   for (const bool low_resolution : {false, true}) {
     const NeuralNet& net = *NnConfidenceNet(low_resolution);
-    for (const auto& [confidence, expected, expected_known] :
-         {Case{400, 300, 489}, Case{600, 682, 827}, Case{760, 886, 946}}) {
-      NnValues inputs;
-      inputs.fill(51);  // "no" to every question
-      inputs[0] = confidence * 512 / 1000;
-      EXPECT_EQ(NnForward(net, inputs)[0] + 500, expected);
-      inputs[34] = 460;
-      EXPECT_EQ(NnForward(net, inputs)[0] + 500, expected_known);
-    }
+    EXPECT_LT(ConfidenceOf(net, 300), ConfidenceOf(net, 900));
   }
   NnModelFree();
 }

@@ -327,4 +327,14 @@ std::vector<std::string> ReadCommonWords(const Language& language, size_t most) 
   return result;
 }
 
+std::string VietnameseWords() {
+  const Words texts = ReadTexts(Vietnamese());
+  std::string words;
+  for (const Forms& forms : ReadForms(Vietnamese().word_lists.front())) {
+    const std::string& word = forms.front();
+    if (texts.contains(word)) words += word + '\n' + word + ".\n";
+  }
+  return words;
+}
+
 }  // namespace dorvane::datakit

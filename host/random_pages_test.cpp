@@ -45,8 +45,7 @@ std::string ReadDocument(unsigned document) {
                                            .letters = &letters,
                                            .has_dots = false,
                                            .document = is_text ? nullptr : &output,
-                                           .finds_zones = kind != 5,
-                                           .straightens = kind != 4});
+                                           .finds_zones = kind != 5});
     EXPECT_EQ(result, 0U) << "page " << seed << ": " << output.TakeProblem();
     if (is_text) stream << TextOf(letters);
   }

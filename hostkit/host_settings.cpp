@@ -24,7 +24,8 @@ struct SettingsState {
   std::map<int32_t, Collection> collections = {{kFirstCollection, {}}};
   int32_t current = kFirstCollection;
   std::set<HostSetting> names;  // every name that ever had a value; handles point in here
-  std::map<std::string, std::string, std::less<>> flag_values;
+  // The words that the engine reads Vietnamese with are the host's own.
+  std::map<std::string, std::string, std::less<>> flag_values = {{"dvn_load_Vie_dict", "1"}};
   std::map<HostFlag*, std::string> flags;  // with their names
   std::string data_folder = "data/";
 };

@@ -33,9 +33,9 @@ int64_t DifferentPixels(const testkit::PageImage& a, const testkit::PageImage& b
   return difference.InkCount();
 }
 
-testkit::TextPage Paragraph() {
+testkit::TextPage Paragraph(int dpi = 200) {
   return testkit::DrawPage(
-      {.width = 330, .dpi = 200},
+      {.width = 330, .dpi = dpi},
       {{.runs = {{"The light of a lamp falls on the left side of this page and "
                   "hardly reaches its right side, yet nobody would call the "
                   "right side black. Forty words are enough to tell how large "
@@ -74,19 +74,22 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 20);
 }
 
-TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndABlackBlockStaysWhole) {
+TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
   const TemporaryFolder folder;
-  std::mt19937 random(6);
-  std::normal_distribution<double> grain(0, 5);
-  const PixPointer page = Picture(600, 600, 8, [&](int x, int y) {
-    const bool block = x >= 300 && x < 500 && y >= 300 && y < 500;
-    return std::clamp((block ? 25 : 225) + grain(random), 0.0, 255.0);
-  });
-  const std::string path = folder.Path("page.png");
-  ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
-  const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
-  EXPECT_EQ(read.InkBox(), (Rect{300, 300, 499, 499}));
-  EXPECT_EQ(read.InkCount(), 200 * 200);
+  for (const double shade : {25, 70, 110}) {
+    std::mt19937 random(6);
+    std::normal_distribution<double> grain(0, 5);
+    const PixPointer page = Picture(600, 600, 8, [&](int x, int y) {
+      const bool block = x >= 300 && x < 500 && y >= 300 && y < 500;
+      return std::clamp((block ? shade : 225) + grain(random), 0.0, 255.0);
+    });
+    pixSetResolution(page.get(), 300, 300);
+    const std::string path = folder.Path("page.png");
+    ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
+    const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
+    EXPECT_EQ(read.InkBox(), (Rect{300, 300, 499, 499})) << shade;
+    EXPECT_EQ(read.InkCount(), 200 * 200) << shade;
+  }
 }
 
 // The hidden colour under what is transparent is black here, as programs often leave it.
@@ -97,6 +100,7 @@ TEST(ImageFile, TransparentIsPaper) {
   const PixPointer colour =
       Picture(100, 60, 32, [&](int x, int y) { return is_ink(x, y) ? 0x000000FFu : 0x00000000u; });
   pixSetSpp(colour.get(), 4);
+  pixSetResolution(colour.get(), 300, 300);
   const std::string colour_path = folder.Path("colour.png");
   ASSERT_EQ(pixWrite(colour_path.c_str(), colour.get(), IFF_PNG), 0);
 
@@ -107,6 +111,7 @@ TEST(ImageFile, TransparentIsPaper) {
   pixcmapAddRGBA(colormap, 0, 0, 80, 255);
   pixcmapAddRGBA(colormap, 250, 0, 80, 255);
   pixSetColormap(palette.get(), colormap);
+  pixSetResolution(palette.get(), 300, 300);
   const std::string palette_path = folder.Path("palette.png");
   ASSERT_EQ(pixWrite(palette_path.c_str(), palette.get(), IFF_PNG), 0);
 
@@ -269,6 +274,24 @@ TEST(ImageFile, LettersTellTheResolutionOfACutting) {
   EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 200);
   Paragraph().image.WritePng(path, 72);
   EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 200);
+}
+
+// Whatever the file says, a picture that was made smaller among them.
+TEST(ImageFile, SmallLettersInGreyGetRoom) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("small.png");
+  const testkit::TextPage text = Paragraph(100);
+  const PixPointer picture = Picture(text.image.width, text.image.height, 8,
+                                     [&](int x, int y) { return 255 - text.ink.Row(y)[x]; });
+  for (const int stated : {0, 96, 300}) {
+    SCOPED_TRACE(stated);
+    pixSetResolution(picture.get(), stated, stated);
+    ASSERT_EQ(pixWrite(path.c_str(), picture.get(), IFF_PNG), 0);
+    const PageScan scan = ImageFile(path).ReadPage(0);
+    EXPECT_EQ(scan.info.x_resolution, 300);
+    EXPECT_GE(scan.x_scale, 2.9);
+    EXPECT_NEAR(scan.info.width, scan.x_scale * text.image.width, 1);
+  }
 }
 
 }  // namespace

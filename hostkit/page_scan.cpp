@@ -9,6 +9,8 @@
 #include <new>
 #include <stdexcept>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace dorvane {
 namespace {
@@ -38,16 +40,63 @@ PixPointer OnWhitePaper(PixPointer picture) {
   return picture;
 }
 
+// Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
+// Light changes little from a tile to the next, so what it reaches from the brightest tiles is
+// paper. What lies in the dark behind an edge was printed so, and gets the value of ordinary paper.
+void RemovePrintedGround(Pix* paper) {
+  constexpr l_uint32 kLeastOfNeighbour = 90, kDark = 60, kBright = 90;  // percent
+  const l_int32 width = pixGetWidth(paper), height = pixGetHeight(paper);
+  l_uint32 ordinary = 0;
+  pixGetRankValue(paper, 1, 0.9f, &ordinary);
+  ordinary = std::min(ordinary, l_uint32{255});
+  const auto value_at = [paper](l_int32 x, l_int32 y) {
+    l_uint32 value = 0;
+    pixGetPixel(paper, x, y, &value);
+    return value;
+  };
+  std::vector<bool> is_lit(static_cast<size_t>(width) * static_cast<size_t>(height));
+  std::vector<std::pair<l_int32, l_int32>> pending;
+  const auto reach = [&](l_int32 x, l_int32 y, l_uint32 least) {
+    if (x < 0 || y < 0 || x >= width || y >= height || value_at(x, y) < least) return;
+    const size_t tile =
+        static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x);
+    if (!is_lit[tile]) pending.emplace_back(x, y);
+    is_lit[tile] = true;
+  };
+  for (l_int32 y = 0; y < height; ++y) {
+    for (l_int32 x = 0; x < width; ++x) reach(x, y, ordinary * kBright / 100);
+  }
+  while (!pending.empty()) {
+    const auto [x, y] = pending.back();
+    pending.pop_back();
+    const l_uint32 least = value_at(x, y) * kLeastOfNeighbour / 100;
+    for (const auto& [dx, dy] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
+      reach(x + dx, y + dy, least);
+    }
+  }
+  for (size_t tile = 0; tile < is_lit.size(); ++tile) {
+    const auto x = static_cast<l_int32>(tile % static_cast<size_t>(width));
+    const auto y = static_cast<l_int32>(tile / static_cast<size_t>(width));
+    if (!is_lit[tile] && value_at(x, y) < ordinary * kDark / 100) {
+      pixSetPixel(paper, x, y, ordinary);
+    }
+  }
+}
+
 // Brings the paper to the same grey everywhere, so that one threshold serves for the whole page.
 // Light falls off slowly: each tile of the page, smaller than a word, tells how bright its paper
 // is, and a tile that is all ink takes the answer of its neighbours.
 constexpr int kPaper = 200;
 PixPointer EvenlyLit(Pix* grey) {
   constexpr int kTileWidth = 10, kTileHeight = 15, kInkBelow = 60, kLeastPaper = 40;
-  PixPointer even(pixBackgroundNorm(grey, nullptr, nullptr, kTileWidth, kTileHeight, kInkBelow,
-                                    kLeastPaper, kPaper, 2, 1));
-  // A picture without any paper, or smaller than a tile, has no light to even out.
-  return even ? std::move(even) : Checked(pixClone(grey));
+  Pix* found = nullptr;
+  pixGetBackgroundGrayMap(grey, nullptr, kTileWidth, kTileHeight, kInkBelow, kLeastPaper, &found);
+  const PixPointer paper(found);
+  if (paper) RemovePrintedGround(paper.get());
+  const PixPointer factors(paper ? pixGetInvBackgroundMap(paper.get(), kPaper, 2, 1) : nullptr);
+  // A picture without any paper, or smaller than a few tiles, has no light to even out.
+  if (!factors) return Checked(pixClone(grey));
+  return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));
 }
 
 // Half way between paper and the ordinary grey of ink: there a letter is as thick as it was
@@ -121,15 +170,18 @@ double TextResolution(Pix* ink) {
 }
 
 // What the file says, unless it says nothing or what cannot be true: programs write a screen's 72
-// or 96 into any file, scans too. Most pictures are whole sheets, whose size tells; the letters
-// show which are not.
+// or 96 into any file, scans too, and leave a scanner's 300 in a picture that they make smaller.
+// Most pictures are whole sheets, whose size tells; the letters show which are not. Against what a
+// scanner may have said, both must speak.
 Resolution PlausibleResolution(Resolution stated, Pix* ink) {
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
   const int32_t higher = std::max(stated.x, stated.y);
-  if (higher >= kLowestOfScanners && higher <= kHighestOfScanners) return stated;
-  const double text = TextResolution(ink);
+  const bool is_of_scanner = higher >= kLowestOfScanners && higher <= kHighestOfScanners;
   int32_t estimate = SheetResolution(pixGetWidth(ink), pixGetHeight(ink));
+  if (is_of_scanner && estimate >= stated.y) return stated;
+  const double text = TextResolution(ink);
+  if (is_of_scanner && (text == 0 || 2 * text >= stated.y)) return stated;
   if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
   if (higher > 1 && !FarApart(higher, text > 0 ? text : estimate)) return stated;
   return {estimate, estimate};
@@ -148,6 +200,14 @@ Resolution EvenedResolution(Resolution resolution) {
   // More pixels than 600 an inch only cost time, but none are taken from both ways.
   const int32_t even = std::max(lower, std::min(higher, 600));
   return {even, even};
+}
+
+// Letters of few pixels tell more in grey than in black and white, but only when they have room.
+Resolution RoomyResolution(Resolution resolution) {
+  constexpr int32_t kSmall = 160, kRoomy = 300;
+  const int32_t lower = std::min(resolution.x, resolution.y);
+  if (lower >= kSmall) return resolution;
+  return {resolution.x * kRoomy / lower, resolution.y * kRoomy / lower};
 }
 
 // Pixels of ink are repeated where nothing gets smaller; all else is averaged, which leaves greys.
@@ -207,7 +267,8 @@ PageScan MakePageScan(PixPointer picture) {
 
   PageScan scan;
   const Resolution resolution = PlausibleResolution(stated, ink.get());
-  const Resolution even = EvenedResolution(resolution);
+  Resolution even = EvenedResolution(resolution);
+  if (!IsPlainOneBit(picture.get())) even = RoomyResolution(even);
   if (even != resolution) {
     scan.x_scale = 1.0 * even.x / resolution.x;
     scan.y_scale = 1.0 * even.y / resolution.y;

@@ -27,7 +27,8 @@ constexpr std::string_view kUsageToLanguages =
     "recognise [OPTION]... [FILE]...\n"
     "Prints the text of image files, page by page; without FILE that of a sample page.\n"
     "\n"
-    "  --languages NAME,...           what the pages are written in; english if not given:\n";
+    "  --languages NAME,...           what the pages are written in; english if not given. Text\n"
+    "                                 in other languages reads well only when they are named:\n";
 constexpr std::string_view kUsageFromZones =
     "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels; may be repeated\n"
     "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"

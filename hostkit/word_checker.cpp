@@ -6,6 +6,7 @@
 #include <fstream>
 #include <map>
 #include <stdexcept>
+#include <utility>
 
 #include "hostkit/host_text.h"
 
@@ -40,6 +41,20 @@ std::u16string_view WithoutPunctuation(std::u16string_view word) {
 std::map<int32_t, std::shared_ptr<const Dictionary>>& MainDictionaries() {
   static std::map<int32_t, std::shared_ptr<const Dictionary>> dictionaries;
   return dictionaries;
+}
+
+// Other languages have lexicons of the engine. The data folder may change.
+const Dictionary* VietnameseWords() {
+  constexpr int32_t kId = 1;
+  static std::string path;
+  static std::unique_ptr<const Dictionary> words;
+  std::string folder(kHostGetDataPathU8(nullptr, 0) + 1, '\0');
+  folder.resize(kHostGetDataPathU8(folder.data(), folder.size()));
+  const std::string wanted = folder + "vietnamese_words.txt";
+  if (wanted != std::exchange(path, wanted)) {
+    words = std::ifstream(path) ? std::make_unique<const Dictionary>(kId, path) : nullptr;
+  }
+  return words.get();
 }
 
 }  // namespace
@@ -100,7 +115,12 @@ uint32_t ChkGetDictDesc(const Dictionary* dictionary, DICT_DESC* description) {
 
 uint32_t ChkGetMDMD(int32_t language, const Dictionary** dictionary) {
   const auto found = MainDictionaries().find(language);
-  *dictionary = found == MainDictionaries().end() ? nullptr : found->second.get();
+  if (found != MainDictionaries().end()) {
+    *dictionary = found->second.get();
+  } else {
+    const bool is_vietnamese = language == static_cast<int32_t>(HostLanguage::kVietnamese);
+    *dictionary = is_vietnamese ? VietnameseWords() : nullptr;
+  }
   return 0;
 }
 

@@ -48,6 +48,7 @@ class WordChecker {
 };
 
 // Makes a list the host's main dictionary of a language, from which the engine can build a lexicon.
+// That of Vietnamese is in the data folder unless another one is set.
 void SetMainDictionary(HostLanguage language, std::shared_ptr<const Dictionary> dictionary);
 
 }  // namespace dorvane

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "hostkit/host_setup.h"
 #include "hostkit/host_text.h"
 #include "testkit/temporary_folder.h"
 
@@ -33,9 +34,15 @@ TEST(WordChecker, KnowsWordsAsATextWritesThem) {
 }
 
 TEST(WordChecker, MainDictionariesAreEnumerated) {
+  const testkit::TemporaryFolder data;
+  data.Write("vietnamese_words.txt", "nước\n");
+  SetHostDataFolder(data.Path(""));
   const Dictionary* dictionary = nullptr;
-  EXPECT_EQ(ChkGetMDMD(126, &dictionary), 0u);
+  EXPECT_EQ(ChkGetMDMD(0, &dictionary), 0u);
   EXPECT_EQ(dictionary, nullptr);
+  ASSERT_EQ(ChkGetMDMD(126, &dictionary), 0u);
+  ASSERT_NE(dictionary, nullptr);
+  EXPECT_TRUE(dictionary->Knows(u"nước"));
   SetMainDictionary(HostLanguage::kVietnamese,
                     std::make_shared<const Dictionary>(
                         9, std::vector<std::u16string>{u"nước", u"người", u"nước"}));

@@ -73,6 +73,7 @@ void WriteSmallData(const TemporaryFolder& folder) {
   folder.Write("german.lng", LexiconFile(1252, 2, {"wort"}));
   folder.Write("asciieng.lng", LexiconFile(1251, 47, {"engine", "word"}));
   folder.Write("russian.lng", LexiconFile(1251, 13, {"da"}));
+  folder.Write("vietnamese_words.txt", "nam\n");
   folder.Write("catalan_dic.txt", "bon dia\n" + std::string(200, 'a') + "\nparaula");
 }
 

@@ -46,7 +46,7 @@ class AdaptiveTemplates : public testing::Test {
                                          {.code = 'x'},
                                          {.code = 'r'},
                                          {.code = 'n'},
-                                         {.code = '(', .char_class = kOpeningMark},
+                                         {.code = 191, .char_class = kOpeningMark},
                                          {.code = '-', .char_class = kHyphenMark},
                                          {.code = 173, .char_class = kHyphenMark}}));
     StatusSet(StatusWord::kLexiconsLoaded, 1);
@@ -132,7 +132,7 @@ TEST_F(AdaptiveTemplates, AGlyphThatReadsOtherwiseIsPenalised) {
 }
 
 TEST_F(AdaptiveTemplates, OpeningMarksStartWords) {
-  Learn(Ring(20, 25, 4), "(", MpdEvidence::kHost);
+  Learn(Ring(20, 25, 4), "\xBF", MpdEvidence::kHost);
   EXPECT_NE(Read(Ring(20, 25, 4), 0), "");
   EXPECT_EQ(Read(Ring(20, 25, 4), -50), "");
 }

@@ -44,6 +44,7 @@ class CandidateReadings : public testing::Test {
          .spellings = {{"0", kReadingSpelling}}},
         {.code = '0', .char_class = kDigit},
         {.code = '(', .char_class = kOpeningMark},
+        {.code = 191, .char_class = kOpeningMark},
         {.code = '.',
          .char_class = kPunctuation,
          .role = kOfferLostDescender,
@@ -78,8 +79,9 @@ TEST_F(CandidateReadings, OfferWhatTheCharactersBring) {
   EXPECT_EQ(Readings({{'a', 900}, {'c', 299}}, {.floor = 298}), "a 900, c 299");
   EXPECT_EQ(Readings({{'c', 1}}), "c 1") << "a value below 0 passes no floor";
   EXPECT_EQ(Readings({{'~', 900}}), "") << "of no use as a reading";
-  EXPECT_EQ(Readings({{'(', 900}}), "") << "inside a word";
-  EXPECT_EQ(Readings({{'(', 900}}, {.is_first_in_word = true}), "( 900");
+  EXPECT_EQ(Readings({{191, 900}}), "") << "inside a word";
+  EXPECT_EQ(Readings({{191, 900}}, {.is_first_in_word = true}), "\xBF 900");
+  EXPECT_EQ(Readings({{'(', 900}}), "( 900") << "as in \"word(s)\"";
   EXPECT_EQ(Readings({{'a', 900}, {'.', 800}}, {}, 4), ". 800") << "too low for a letter";
   const int wanted[] = {'I'};
   EXPECT_EQ(Readings({{'l', 800}, {'a', 700}}, {.wanted = wanted}), "1 798, I 796, l 794")

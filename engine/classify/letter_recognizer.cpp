@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <string_view>
 
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/candidate_readings.h"
@@ -105,12 +106,28 @@ void PruneGuesses(Letter& letter) {
   }
 }
 
+// A whole word whose letters touch is as long and dark as a dash, but not as flat.
+void RemoveTallDashes(const WordChunk& word, Letter& letter) {
+  constexpr std::string_view kDashes = "-_\x96\x97";
+  if (word.line == nullptr || !word.line->references.is_known ||
+      2 * letter.box.Height() <= word.line->references.x_height) {
+    return;
+  }
+  Guess* cursor = nullptr;
+  while (LetterNextGuess(letter, cursor) != nullptr) {
+    if (cursor->IsSingleChar() && kDashes.find(cursor->text[0]) != kDashes.npos) {
+      LetterRemoveGuess(letter, cursor);
+    }
+  }
+}
+
 // Some Vietnamese letters keep the accent that the templates have found, and an i its dot when they
 // see nothing else.
 bool KeepsItsAccent(const Letter& letter) {
   constexpr int kClearDot = 700;
   const Guess& first = *letter.guesses;
-  if (first.FirstCode() == 'i' && first.next == nullptr && first.confidence >= kClearDot) return true;
+  if (first.FirstCode() == 'i' && first.next == nullptr && first.confidence >= kClearDot)
+    return true;
   constexpr std::array kCodes = {22, 23, 24, 26, 27, 29, 30};
   return std::find(kCodes.begin(), kCodes.end(), letter.guesses->FirstCode()) != kCodes.end();
 }
@@ -133,6 +150,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
     letter.flags &= ~(kPiecesCutAway | kSkipTemplates | kCapitalDropped);
   }
   letter.flags &= ~kClassifyAgain;
+  RemoveTallDashes(word, letter);
 
   CheckStrokeLetter(letter, !LexiconsLoaded());
   if (NnPass1Gate(letter) && !KeepsItsAccent(letter)) NnPass1(letter);

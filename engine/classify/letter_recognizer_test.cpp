@@ -22,7 +22,8 @@ class LetterRecognizer : public testing::Test {
     SetRecognitionResolution(300, 300);
     MpdResolutionChanged(0);
     MpdPageStart();
-    ASSERT_TRUE(testkit::LoadCharacters({{.code = 'c'},
+    ASSERT_TRUE(testkit::LoadCharacters({{.code = '-'},
+                                         {.code = 'c'},
                                          {.code = 'e'},
                                          {.code = 'x'},
                                          {.code = 'y'},
@@ -111,6 +112,21 @@ TEST_F(LetterRecognizer, WeakReadingsBehindAStrongOneGo) {
   EXPECT_EQ(Recognize({{"x", 900}, {"y", 420}, {"z", 350}}, 0, false).readings, "x 900, y 420");
   EXPECT_EQ(Recognize({{"e", 900}, {"x", 300}, {"c", 100}}, 0, false).readings, "e 900, c 100");
   EXPECT_EQ(Recognize({{"x", 500}, {"y", 1}}, 0, false).readings, "x 500, y 1");
+}
+
+// A word whose letters touch is a dark block as wide as a dash.
+TEST_F(LetterRecognizer, DashesAreFlat) {
+  TextLineRec line;
+  line.references.is_known = true;
+  line.references.x_height = 20;
+  WordChunk word;
+  word.line = &line;
+  for (const size_t height : {4, 25}) {
+    DrawnLetter drawn(std::vector<std::string>(height, std::string(60, '#')));
+    GuessInsert(drawn.letter, "-", nullptr, 900, kFromClassifier);
+    RecognizeLetter(word, drawn.letter, 0, true);
+    EXPECT_EQ(drawn.Readings(), height == 4 ? "- 900" : "") << height;
+  }
 }
 
 }  // namespace

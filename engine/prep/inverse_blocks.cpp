@@ -357,4 +357,22 @@ bool FindLongStrokes(const Bitmap& page, const PrepMaskParams& params, const Bit
   return true;
 }
 
+void InverseBlocksFillDots(const Bitmap& blocks, const ReductionShifts& level2, Bitmap& page) {
+  constexpr int32_t kFine = 450, kMedium = 250;
+  const int32_t resolution = std::min(CurrentPage().x_resolution, CurrentPage().y_resolution);
+  const Strel& letter_stroke = resolution >= kFine     ? kStrelBox5x5
+                               : resolution >= kMedium ? kStrelBox3x3
+                                                       : kStrelBox2x2;
+  Bitmap ink(page.width(), page.height());  // with margins
+  BitmapCopyWords(page, ink);
+  Bitmap white = MaskInverse(ink);
+  // The blocks' edges, too.
+  BitmapCombineScaled(white, MaskAfter(MorphDilate, blocks, kStrelBox3x3), level2.x, level2.y,
+                      RasterOpCode::kAnd);
+  MaskRemove(white,
+             MaskReached(MaskAfter(MorphErode, white, letter_stroke), white, kFourConnected));
+  MaskAdd(ink, white);
+  BitmapCopyWords(ink, page);
+}
+
 }  // namespace dorvane

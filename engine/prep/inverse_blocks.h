@@ -14,6 +14,10 @@ namespace dorvane {
 bool FindLongStrokes(const Bitmap& page, const PrepMaskParams& params, const Bitmap* within,
                      PrepBitmaps& bitmaps);
 
+// Makes the blocks' ground black where a printer's screen leaves white dots, too small for letters.
+// Their white text could not be told from them.
+void InverseBlocksFillDots(const Bitmap& blocks, const ReductionShifts& level2, Bitmap& page);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PREP_INVERSE_BLOCKS_H_

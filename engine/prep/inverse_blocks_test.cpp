@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/page_levels.h"
 #include "engine/prep/page_strips.h"
@@ -82,6 +83,24 @@ TEST(InverseBlocks, AreDarkAndHoldWhiteLetters) {
       EXPECT_EQ(covered > 0, content == Content::kWhiteText) << dpi << " " << box.top;
     }
   }
+}
+
+TEST(InverseBlocks, LoseTheDotsOfAScreenButNoLetters) {
+  constexpr Rect kBlock = {160, 160, 639, 319}, kStroke = {300, 200, 303, 279};
+  Bitmap clean(800, 800);
+  RowsFillBox(clean, kBlock);
+  RowsClearBox(clean, kStroke);
+  Bitmap screened = BitmapClone(clean);
+  for (int y = kBlock.top + 3; y < kBlock.bottom; y += 6) {
+    for (int x = kBlock.left + 1; x < kBlock.right; x += 6) {
+      if (x < 290 || x > 310) RowsClearBox(screened, {x, y, x + 1, y + 1});
+    }
+  }
+  const testkit::ZonedPage page(std::move(screened));
+  Bitmap blocks(100, 100), image = PageRows(CurrentPage(), 0, 800);
+  RowsFillBox(blocks, {21, 21, 78, 38});  // they end a little within the ground
+  InverseBlocksFillDots(blocks, {3, 3}, image);
+  EXPECT_EQ(BitmapCountPixels(image), BitmapCountPixels(clean));
 }
 
 }  // namespace

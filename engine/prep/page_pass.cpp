@@ -172,6 +172,7 @@ class Pass {
     MaskRemove(bitmaps_.page_level3_solid, coarse_blocks);
     RemoveFromLevel1(blocks, bitmaps_);
     ZoningMaskAddEroded(blocks);
+    InverseBlocksFillDots(blocks, level2_, image_);
   }
 
   // Dense ink that's neither text nor rules.

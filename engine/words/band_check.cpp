@@ -313,6 +313,7 @@ int PlacePercent(const Guess& guess, const Letter& letter, const LetterRows& row
   if ((kinds & kReachesTopLine) != 0 && (kinds & kTopNotAboveXLine) == 0 && top > rows.middle) {
     return percent / 2;
   }
+  if ((kinds & kReachesTopLine) == kReachesTopLine) return percent;  // a t may be of any height
   if ((kinds & kTopAtCapitalLine) != 0) return starts_below_capitals() ? percent / 2 : percent;
   const bool starts_high = rows.above_mean_line != 0 && top <= rows.above_mean_line;
   return starts_high ? percent * 7 / 10 : percent;

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <utility>
 
 #include "engine/lines/blob.h"
 #include "engine/lines/recognition_resolution.h"
@@ -23,6 +26,10 @@ int BoxWidth(const Rect& box) {
 int BoxHeight(const Rect& box) {
   return box.bottom - box.top;
 }
+
+// LineSpacing::line_class. With a fixed pitch, letters keep their distances from centre to centre
+// rather than their gaps.
+enum LineClass { kProportional, kFixedPitch, kUndecided };
 
 struct GapEntry {
   int value = 0;
@@ -149,6 +156,28 @@ int InnerDeviation(const GapList& list) {
   return variance > 0 ? static_cast<int>(std::sqrt(static_cast<double>(variance))) : 0;
 }
 
+// Many narrow characters, like a 1, are printed in the middle of a wider place.
+int SlackBeside(const Rect& box) {
+  const bool is_narrow = 10 * (BoxWidth(box) + 1) < 4 * (BoxHeight(box) + 1);
+  return is_narrow ? (BoxHeight(box) + 8) / 16 : 0;
+}
+
+// The widths from which on a line's word gaps may begin.
+struct GapRange {
+  int first;
+  int last;
+  int end;  // empty stretches count up to here
+};
+
+// The longest stretch of widths at which no gap occurs.
+struct EmptyStretch {
+  int start;           // the last width before it
+  int previous_start;  // of the longest before this one was found
+  int gaps_above = 0;
+  int length = 0;
+  int longest = 0;  // also of those that lie too low
+};
+
 class LineGaps {
  public:
   LineGaps(const TextLineRec* line, LineSpacing& spacing) : line_(line), spacing_(spacing) {}
@@ -165,9 +194,26 @@ class LineGaps {
   int FindMinWordGap() const;
   int FindUpperGap() const;
   int GapPeak(int limit) const;
-  int FindWordGap();
+  bool HasLetterGaps() const;
+  int FindLetterGap();
+  GapRange FindRange(int above_letters) const;
+  EmptyStretch FindEmptyStretch(const GapRange& range, int lowest, int usual_gap) const;
+  bool HasOneKindOfGaps(const EmptyStretch& stretch) const;
   int ValleyBefore(int start, int limit) const;
+  int FindWordGap();
   void Finish();
+
+  // Too few to make a peak.
+  bool HasFewGaps() const { return gaps_.total < 16; }
+
+  // In doubt, letters are set like those of a typewriter. A few say nothing about that.
+  bool HasFixedPitch() const {
+    return spacing_.line_class == kFixedPitch ||
+           (spacing_.line_class == kUndecided && !HasFewGaps());
+  }
+
+  // Between letters that fill their places.
+  int WidestLetterGap() const { return 2 * Columns(spacing_.letter_height) / 5; }
 
   int Columns(int rows) const {
     const RecognitionResolution& resolution = CurrentResolution();
@@ -188,6 +234,7 @@ class LineGaps {
   bool is_dotted_ = false;  // print of single dots
   bool has_heavy_strokes_ = false;
   int min_word_gap_ = 0;
+  int least_gap_ = INT_MAX;  // between letters, without the slack beside narrow ones
 };
 
 void LineGaps::CollectBlobs(const WordChunk* first, const WordChunk* end) {
@@ -222,6 +269,9 @@ void LineGaps::CollectBlobs(const WordChunk* first, const WordChunk* end) {
         continue;
       }
       gaps_.Add(gap);
+      if (!is_low && !last_is_low) {
+        least_gap_ = std::min(least_gap_, gap - SlackBeside(box) - SlackBeside(last));
+      }
       if (!last_is_low) {
         centre_distances_.Add((box.left - last.left + box.right - last.right) >> 1);
         count_size();
@@ -241,14 +291,12 @@ void LineGaps::FindLetterSize() {
   spacing_.letter_width = widths_.entries[at].value;
 }
 
-// 1: the letters keep their distances from centre to centre rather than their gaps. 2: one can't
-// tell.
 int LineGaps::FindLineClass() const {
-  if (gaps_.total == 0 || centre_distances_.total == 0) return 2;
+  if (gaps_.total == 0 || centre_distances_.total == 0) return kUndecided;
   const int lead = PeakMass(centre_distances_) - PeakMass(gaps_);
   const bool has_overlaps = gaps_.CountUpTo(-1) > gaps_.total / 4;
-  if (lead > (has_overlaps ? 6 : 1)) return 1;
-  return lead >= -2 ? 2 : 0;
+  if (lead > (has_overlaps ? 6 : 1)) return kFixedPitch;
+  return lead >= -2 ? kUndecided : kProportional;
 }
 
 void LineGaps::AddTouchingLetters() {
@@ -337,110 +385,127 @@ int LineGaps::ValleyBefore(int start, int limit) const {
   return valley;
 }
 
-int LineGaps::FindWordGap() {
-  const int class_ = spacing_.line_class;
-  const int width = spacing_.letter_width;
-  const int height = spacing_.letter_height;
-  const int height_in_columns = Columns(height);
-  const int total = gaps_.total;
-  const int largest = gaps_.largest;
-  const EngineVector<GapEntry>& entries = gaps_.entries;
+// False in "A B C" and "1 2 3": all gaps are alike, and too wide for one word.
+bool LineGaps::HasLetterGaps() const {
+  return least_gap_ == INT_MAX || least_gap_ <= WidestLetterGap() ||
+         2 * gaps_.largest > 3 * least_gap_;
+}
 
-  // The letter gap, and the width from which on word gaps are looked for.
-  int letter_gap = GapPeak(FindUpperGap() / 2);
+// Returns the width from which on word gaps are looked for.
+int LineGaps::FindLetterGap() {
+  constexpr int kFewLettersInInch = 11;
+  const int height = Columns(spacing_.letter_height);
+  const int width = spacing_.letter_width;
+  int& letter_gap = spacing_.letter_gap;
+  letter_gap = GapPeak(FindUpperGap() / 2);
   int above_letters = letter_gap;
-  if (width > 0 && CurrentResolution().x / width < 11) {
-    letter_gap = GapPeak(largest);
+  if (!HasFewGaps() && width > 0 && CurrentResolution().x / width < kFewLettersInInch) {
+    letter_gap = GapPeak(gaps_.largest);
     above_letters = letter_gap + 1;
   }
-  if (class_ != 0) {
-    const size_t next =
-        WalkToRank(gaps_, UpperMiddleRank(gaps_), static_cast<int>(0.375 * height_in_columns)) + 1;
-    if (next < entries.size() && entries[next].value < 3 * letter_gap &&
-        entries[next].value < height_in_columns / 2) {
-      above_letters = entries[next].value;
-    }
-  }
-  spacing_.letter_gap = letter_gap;
+  if (!HasFixedPitch()) return above_letters;
+  const size_t next =
+      WalkToRank(gaps_, UpperMiddleRank(gaps_), static_cast<int>(0.375 * height)) + 1;
+  if (next == gaps_.entries.size()) return above_letters;
+  const int value = gaps_.entries[next].value;
+  return value < 3 * letter_gap && value < height / 2 ? value : above_letters;
+}
 
-  // Word gaps begin at `target` or below.
-  const int unit = std::max(letter_gap, (width + 3) / 6);
-  int target = class_ == 0 ? height_in_columns - height_in_columns / 4 : unit / 2 + width;
-  target = std::min(target, largest + 1);
-  for (size_t i = entries.size(); i-- > 0;) {
-    if (entries[i].value >= target) continue;
-    target = entries[i].value;
+GapRange LineGaps::FindRange(int above_letters) const {
+  const int width = spacing_.letter_width;
+  const int height = Columns(spacing_.letter_height);
+  const int unit = std::max(spacing_.letter_gap, (width + 3) / 6);
+
+  // The widest gap that may still be one between letters.
+  const int limit =
+      std::min(HasFixedPitch() ? unit / 2 + width : height - height / 4, gaps_.largest + 1);
+  int last = limit;
+  for (const GapEntry& entry : gaps_.entries) {
+    if (entry.value < limit) last = entry.value;
+  }
+  if (!HasFixedPitch())
+    last = std::min(last, std::max(2 * (unit + 1) + unit / 4, WidestLetterGap()));
+  last = std::max(last, width / 16 + 1);
+
+  int end = width + width / 8 - 1;
+  for (const GapEntry& entry : gaps_.entries) {
+    if (entry.value <= last) continue;
+    end = std::min(end, entry.value);
     break;
   }
-  if (class_ == 0) target = std::min(target, 2 * (unit + 1) + unit / 4);
-  target = std::max(target, width / 16 + 1);
+  end = std::min(end, std::max(3 * unit, 3 * height / 5));
+  if (spacing_.line_class != kProportional) end = std::max(end, unit + width);
+  end = std::min(end, 2 * last - above_letters);
+  return {std::min(above_letters, last), std::min(last, end - 1), end};
+}
 
-  int upper = width + width / 8 - 1;
-  for (const GapEntry& entry : entries) {
-    if (entry.value <= target) continue;
-    upper = std::min(upper, entry.value);
-    break;
-  }
-  upper = std::min(upper, 3 * unit);
-  if (class_ != 0) upper = std::max(upper, unit + width);
-  const int end = std::min(upper, 2 * target - above_letters);
-  const int start = std::min(above_letters, target);
-  if (target >= end - 1) target = end - 1;
-
-  int candidate = std::max(start + start / 4, start + 1);
-  int previous_candidate = candidate;
-  const int second_peak = GapPeak(width / 2);
-  const int least = std::max(second_peak + 2, candidate);
-
-  // The longest stretch without gaps; the later of equal ones.
-  int longest = 0;
-  int best_length = 0;
-  int best_above = 0;
-  for (int from = start; from <= target;) {
+// Of equally long ones, the later. None begins below the usual gap.
+EmptyStretch LineGaps::FindEmptyStretch(const GapRange& range, int lowest, int usual_gap) const {
+  EmptyStretch best{lowest, lowest};
+  for (int from = range.first; from <= range.last;) {
     const int above = gaps_.CountAbove(from);
     int to = from + 1;
-    while (to < end && above >= 1 && gaps_.CountAbove(to) == above) ++to;
+    while (to < range.end && above >= 1 && gaps_.CountAbove(to) == above) ++to;
     const int length = to - from;
-    longest = std::max(longest, length);
-    if (length >= best_length && from >= second_peak) {
-      previous_candidate = candidate;
-      candidate = from;
-      best_above = above;
-      best_length = length;
+    best.longest = std::max(best.longest, length);
+    if (length >= best.length && from >= usual_gap) {
+      best.previous_start = std::exchange(best.start, from);
+      best.gaps_above = above;
+      best.length = length;
     }
     from = to;
   }
-  const int scanned_candidate = candidate;
+  return best;
+}
 
-  if (longest < 2 && total >= 16) {
-    const int valley = ValleyBefore(start, std::max(target, end));
-    if (valley >= 0) candidate = valley;
+// Most gaps lie right below a stretch that is hardly one.
+bool LineGaps::HasOneKindOfGaps(const EmptyStretch& stretch) const {
+  if (stretch.longest != 2) return false;
+  size_t i = 0;
+  while (gaps_.entries[i].value < (gaps_.largest + 1) / 2) ++i;
+  int count = 0;
+  while (++i < gaps_.entries.size() && gaps_.entries[i].value <= stretch.start) {
+    count += gaps_.entries[i].count;
   }
-  const int quarter_above = gaps_.CountAbove(start) / 4;
-  if ((quarter_above >= 3 && best_above <= quarter_above) ||
-      (candidate > height / 4 && candidate > 4 * letter_gap)) {
-    candidate = letter_gap + (letter_gap <= 3 ? 2 : letter_gap / 2);
-    best_above = gaps_.CountAbove(candidate);
-    if (class_ != 0) candidate += candidate / 2;
-  }
-  best_above = std::max(best_above, 1);
-  if (candidate >= 2 * letter_gap && (total + best_above / 2) / best_above >= 16) {
-    candidate = previous_candidate;
-  }
-  if (least < width / 4 + candidate) candidate = std::max(candidate, least);
+  return count >= 5 * gaps_.total / 12;
+}
 
-  const int word_gap = std::min(largest, std::max(std::min(candidate, 2 * height), min_word_gap_));
-  if (longest == 2) {
-    // Most gaps lie right below the cut: there is only one kind of them.
-    size_t first = 0;
-    while (first < entries.size() && entries[first].value < (largest + 1) / 2) ++first;
-    int count = 0;
-    for (size_t i = first + 1; i < entries.size() && entries[i].value <= scanned_candidate; ++i) {
-      count += entries[i].count;
-    }
-    if (count >= 5 * total / 12) return largest;
+int LineGaps::FindWordGap() {
+  constexpr int kManyLettersInWord = 16;
+  const int width = spacing_.letter_width;
+  const int height = spacing_.letter_height;
+  if (!HasLetterGaps()) {
+    spacing_.letter_gap = Columns(height) / 8;
+    return least_gap_ / 2;
   }
-  return word_gap;
+  const GapRange range = FindRange(FindLetterGap());
+  const int letter_gap = spacing_.letter_gap;
+  const int usual_gap = HasFewGaps() ? letter_gap : GapPeak(width / 2);
+  const int lowest = range.first + std::max(range.first / 4, 1);
+  const EmptyStretch stretch = FindEmptyStretch(range, lowest, usual_gap);
+  if (HasOneKindOfGaps(stretch)) return gaps_.largest;
+
+  int word_gap = stretch.start;
+  int words = stretch.gaps_above;
+  if (stretch.longest < 2 && !HasFewGaps()) {
+    const int valley = ValleyBefore(range.first, std::max(range.last, range.end));
+    if (valley >= 0) word_gap = valley;
+  }
+  const int quarter_above = gaps_.CountAbove(range.first) / 4;
+  const bool has_few_words =
+      quarter_above >= 3 && words <= quarter_above && word_gap > WidestLetterGap();
+  if (has_few_words || (word_gap > height / 4 && word_gap > 4 * letter_gap)) {
+    word_gap = letter_gap + (letter_gap <= 3 ? 2 : letter_gap / 2);
+    words = gaps_.CountAbove(word_gap);
+    if (HasFixedPitch()) word_gap += word_gap / 2;
+  }
+  words = std::max(words, 1);
+  if (word_gap >= 2 * letter_gap && (gaps_.total + words / 2) / words >= kManyLettersInWord) {
+    word_gap = stretch.previous_start;
+  }
+  const int least = std::max(usual_gap + 2, lowest);
+  if (least < width / 4 + word_gap) word_gap = std::max(word_gap, least);
+  return std::min(gaps_.largest, std::max(std::min(word_gap, 2 * height), min_word_gap_));
 }
 
 // The lowest gap at which a word may still be split.
@@ -502,6 +567,15 @@ int LineGaps::Measure(const WordChunk* first, const WordChunk* end) {
   min_word_gap_ = FindMinWordGap();
   spacing_.word_gap = FindWordGap();
   Finish();
+  if (getenv("GAPS")) {
+    fprintf(stderr, "h%d w%d class%d letter%d word%d floor%d wide%d:", spacing_.letter_height,
+            spacing_.letter_width, spacing_.line_class, spacing_.letter_gap, spacing_.word_gap,
+            spacing_.word_gap_floor, spacing_.wide_word_gap);
+    for (const WordChunk* word = first; word != end; word = word->next)
+      for (const Blob* b = word->blobs; b != nullptr && b->next; b = b->next)
+        fprintf(stderr, " %d", b->next->box.left - b->box.right);
+    fprintf(stderr, "\n");
+  }
   return is_dotted_ ? (spacing_.word_gap + spacing_.wide_word_gap) / 2 : spacing_.word_gap;
 }
 

@@ -38,9 +38,11 @@ TEST_F(GapStatsTest, WordGapsLieAboveTheThresholdAndLetterGapsDont) {
   const std::vector<int> uneven = {0, 2, 5, 3, 14, 4, 1, 6, 3, 13, 5, 3, 2, 15, 4, 6, 3, 2, 14, 5};
   const std::vector<int> touching = {0, 1, 1, -2, 12, 1, 0, 1, 1, 12, 1, 1, -1, 1, 13, 1, 1, 1};
   const std::vector<int> wide = {0, 9, 9, 8, 30, 9, 10, 9, 32, 8, 9, 9, 10, 31, 9, 9};
+  const std::vector<int> short_line = {0, 3, 5, 14}, single_letters = {0, 16, 15, 17, 15};
   for (const auto& [what, gaps, letter_gap, word_gap] :
        {Case{"even", even, 4, 15}, Case{"uneven", uneven, 6, 13}, Case{"touching", touching, 1, 12},
-        Case{"wide", wide, 10, 30}}) {
+        Case{"wide", wide, 10, 30}, Case{"short", short_line, 5, 14},
+        Case{"single letters", single_letters, 0, 15}}) {
     const std::optional<int> threshold = Measure(LetterBoxes(gaps));
     ASSERT_TRUE(threshold) << what;
     EXPECT_GE(*threshold, letter_gap) << what;

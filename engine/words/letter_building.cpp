@@ -181,6 +181,14 @@ int CountIfConsecutive(const Letter& letter) {
   return count;
 }
 
+// The pieces are letters of their own. The halves of a ring look like brackets.
+bool ReadsWorse(const Letter& joined, const Letter& left, const Letter& right) {
+  if (left.guesses == nullptr || right.guesses == nullptr) return false;
+  const bool is_ring = left.guesses->Text() == "(" && right.guesses->Text() == ")";
+  return !is_ring &&
+         joined.guesses->confidence < std::min(left.guesses->confidence, right.guesses->confidence);
+}
+
 // One letter from two that stand side by side; null when they don't, or when it can't be read.
 // Without a right one the next blob takes its place, if no letter has it yet.
 Letter* JoinedLetter(const WordChunk& word, const Letter& left, const Letter* right, int distance,
@@ -273,6 +281,10 @@ Letter* LetterMergeApply(WordChunk& word, Letter* letter, const LetterLimits& li
   Letter* left = with_next ? letter : previous;
   Letter* right = with_next ? letter->next : letter;
   Letter* joined = left != nullptr ? JoinedLetter(word, *left, right, reach, limits) : nullptr;
+  if (joined != nullptr && right != nullptr && ReadsWorse(*joined, *left, *right)) {
+    LetterFree(joined);
+    joined = nullptr;
+  }
   if (joined == nullptr) {
     letter->flags &= ~(with_next ? kJoinsNext : kJoinsPrevious);
     return letter;

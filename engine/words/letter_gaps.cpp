@@ -251,7 +251,6 @@ GapLimits GapLimitsOf(const WordChunk& word) {
   const bool is_monospaced = font != nullptr && font->pitch.FirstLeads();
   limits.outer = width;
   limits.join = spacing.wide_word_gap + spacing.wide_word_gap / 8 + 1;
-  limits.wide_join = limits.join;
   if (spacing.line_class != 0 || is_monospaced) limits.outer += limits.outer / 4;
   limits.tight = std::min(limits.join / 8 + limits.join / 4 + 1, width & ~1);
   if (ConsistsOf(word, kPunctuation, kStandsAlone)) AttachMarks(word, limits);
@@ -265,7 +264,6 @@ GapLimits GapLimitsOf(const WordChunk& word) {
   limits.outer = width + (width + 1) / 2;
   const int digit_width = width + width / 8;
   limits.join = std::max(limits.join, digit_width / 4);
-  limits.wide_join = std::max(limits.wide_join, digit_width / 8 + digit_width / 2);
   return limits;
 }
 

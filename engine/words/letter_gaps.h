@@ -38,7 +38,6 @@ int SplitGapThreshold(const WordChunk& word);
 struct GapLimits {
   int tight = 0;               // words so near are joined without a lexicon's word
   int join = 0;                // the widest ordinary gap within a word
-  int wide_join = 0;           // between digits
   int outer = 0;               // between the marks of a leader
   bool attaches_left = false;  // a closing mark that stands apart from its word
   bool attaches_right = false;

@@ -83,12 +83,18 @@ class TurnedWord {
         box_(word.box),
         width_(word.box.right + 1),
         height_(word.box.bottom + 1) {
+    for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+      blob_flags_.push_back(blob->flags);
+    }
     word.flags &= ~kMatchedLexicon;
     TurnWord(word, width_, height_);
   }
   ~TurnedWord() {
     LetterFreeChain(word_.letters);
     TurnWord(word_, width_, height_);
+    // Reading may take blobs for strays, as none stands where letters do.
+    auto flags = blob_flags_.begin();
+    for (Blob* blob = word_.blobs; blob != nullptr; blob = blob->next) blob->flags = *flags++;
     word_.box = box_;  // reading widens it
     word_.letters = letters_;
     word_.flags = flags_;
@@ -102,6 +108,7 @@ class TurnedWord {
   Letter* letters_;
   uint32_t flags_;
   uint16_t marks_;
+  EngineVector<uint16_t> blob_flags_;
   Rect box_;
   int32_t width_;
   int32_t height_;

@@ -59,6 +59,7 @@ std::string Snapshot(const WordChunk& word) {
   out << word.marks << ' ' << (word.flags & ~kLineVoteDone) << ' ' << DrawnLine::TextOf(word);
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     add(blob->box);
+    out << blob->flags << ' ';
     for (const Span& span : blob->spans) {
       out << span.row << ':' << span.first << '-' << span.last << ' ';
     }

@@ -42,7 +42,8 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     const int code = guess.FirstCode();
     double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
-    if (CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark) &&
+    const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
+    if (is_cut_out && CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark) &&
         IsBetweenText(context, first, last)) {
       factor = 0;
     }

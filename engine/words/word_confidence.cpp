@@ -21,6 +21,8 @@ constexpr int kLeastConfident = 1;
 constexpr int kOutputOffset = 500;  // outputs run from -499 to 499
 constexpr int kFullInput = 512;
 
+ConfidenceWitness g_witness = nullptr;
+
 // Writes inputs one behind the other.
 class FeatureWriter {
  public:
@@ -99,6 +101,7 @@ class ConfidenceNet {
     }
     if (net_ == nullptr) return guess.confidence;
     WriteLetterFeatures(letter, guess, values_);
+    if (g_witness != nullptr) g_witness(letter, values_);
     return NnForward(*net_, values_)[0] + kOutputOffset;
   }
 
@@ -127,6 +130,10 @@ bool IsUnderscoreLeader(const WordChunk& word) {
 }
 
 }  // namespace
+
+void SetConfidenceWitness(ConfidenceWitness witness) {
+  g_witness = witness;
+}
 
 void LineConfidenceRescore(TextLineRec& line) {
   if (line.first_word != nullptr) line.first_word->confidence = 0;

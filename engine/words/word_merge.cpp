@@ -4,9 +4,11 @@
 #include <array>
 #include <utility>
 
+#include "engine/classify/charset.h"
 #include "engine/classify/lexicon.h"
 #include "engine/words/filler_runs.h"
 #include "engine/words/word_building.h"
+#include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
 #include "engine/zones/zone_table.h"
@@ -24,6 +26,11 @@ const Letter* LastLetter(const WordChunk& word) {
   const Letter* letter = word.letters;
   while (letter != nullptr && letter->next != nullptr) letter = letter->next;
   return letter;
+}
+
+bool ReadsLetter(const Letter* letter) {
+  return letter != nullptr && letter->guesses != nullptr &&
+         CharClassTest(letter->guesses->FirstCode(), kLetterClass);
 }
 
 // The part of a compound zone that the word's centre lies in; without one there are no limits.
@@ -156,32 +163,39 @@ class WordMerger {
     return is_forward_ ? neighbour.letters : word_.letters;
   }
 
-  // Two narrow letters side by side, like "11", seem far apart.
-  bool AreTallPair(const WordChunk& neighbour) const {
-    const Letter* left = LeftLetter(neighbour);
-    const Letter* right = RightLetter(neighbour);
-    if (!is_forward_ || left == nullptr || right == nullptr) return false;
-    const int height = word_.line->spacing.letter_height;
-    return left->box.Height() >= 2 * left->box.Width() &&
-           right->box.Height() >= 2 * right->box.Width() &&
-           right->box.top >= left->box.top - height / 4 && last_gap_ < height;
+  // Digits are printed as if all were equally wide: what a 1 leaves free of that, or the point
+  // behind a digit, is no gap.
+  bool StandInNumber(const Letter& left, const Letter& right) const {
+    if (!CharClassTest(left.guesses->FirstCode(), kDigit)) return false;
+    const int height = left.box.Height();
+    if (right.box.bottom < left.box.bottom - height / 4) return false;  // the number of a note
+    const int width = height / 2 + height / 8;
+    const auto free = [width](const Letter& letter) {
+      return std::max(width - letter.box.Width(), 0) / 2;
+    };
+    return last_gap_ - free(left) - free(right) <= height / 4;
   }
 
   bool GapIsJoinable(const WordChunk& neighbour) {
     constexpr int kLineOfSingleLetters = 11;
     is_number_ = false;
-    if (last_gap_ <= limits_.join || IsAttached() || AreTallPair(neighbour)) return true;
+    if (last_gap_ <= limits_.join || IsAttached()) return true;
     const Letter* left = LeftLetter(neighbour);
     const Letter* right = RightLetter(neighbour);
-    is_number_ = last_gap_ <= limits_.wide_join && left != nullptr && right != nullptr &&
-                 LetterPairJoinable(*left, *right);
+    is_number_ = left != nullptr && right != nullptr && LetterPairJoinable(*left, *right) &&
+                 StandInNumber(*left, *right);
     if (is_number_) return true;
     if (last_gap_ <= limits_.outer &&
         FillerNeighbourTest(word_, &neighbour, side_, filler_count_)) {
       return true;
     }
     const LineSpacing& spacing = word_.line->spacing;
-    return spacing.line_class == kLineOfSingleLetters && last_gap_ < spacing.letter_width;
+    if (spacing.line_class != kLineOfSingleLetters || last_gap_ >= spacing.letter_width ||
+        !ReadsLetter(left) || !ReadsLetter(right)) {
+      return false;
+    }
+    is_spaced_out_ = true;
+    return true;
   }
 
   // In the final run two words alone in their line are joined when they stand very near.
@@ -210,7 +224,7 @@ class WordMerger {
     if (!ends_here_ && !is_number_) {
       ends_here_ = WordEndMarkTest(neighbour, last_gap_, limits_.join);
     }
-    is_wide_ |= last_gap_ > limits_.tight ||
+    is_wide_ |= is_spaced_out_ || last_gap_ > limits_.tight ||
                 ((neighbour.flags & kMatchedLexicon) != 0 && last_gap_ > limits_.tight / 2 &&
                  last_gap_ > neighbour.box.bottom - neighbour.box.top);
     ink_ = std::max(ink_, neighbour.blobs == nullptr                  ? Ink::kNone
@@ -236,6 +250,9 @@ class WordMerger {
     constexpr int32_t kMayFollowEnd = 0x20, kJoinedForm = 0x80;
     constexpr uint32_t kIsWord = kMatchedLexicon | 0x400;
     if ((verdict_.flags & kIsWord) == 0) return false;
+    if (is_spaced_out_) {
+      return word_.previous == nullptr && word_.next == nullptr && WordLetterCount(word_) > 2;
+    }
     if (ends_here_ && (verdict_.word_class & kMayFollowEnd) == 0) return false;
     return !is_forward_ || (verdict_.word_class & kJoinedForm) == 0 ||
            (neighbour_class & kJoinedForm) == 0;
@@ -248,6 +265,7 @@ class WordMerger {
     const Ink ink = std::exchange(ink_, Ink::kBlobs);
     IsAttached() = false;
     is_wide_ = false;
+    is_spaced_out_ = false;
     if (ink != Ink::kBlobs) word_.flags |= kSkipRecognition;
     pending_.Commit();
     WordChunk* word = &word_;
@@ -285,11 +303,12 @@ class WordMerger {
   int joined_gaps_ = 0;     // between the words that were joined
   int last_gap_ = 0;
   int filler_count_ = 0;
-  Ink ink_ = Ink::kBlobs;   // the least that one of the pending joins has
-  bool ends_here_ = false;  // a mark says that the word ends before the neighbour
-  bool is_number_ = false;  // the gap stands between digits
-  bool is_wide_ = false;    // only a word of the lexicons can bridge a gap of the pending joins
-  WordVerdict verdict_;     // on the word with all pending joins
+  Ink ink_ = Ink::kBlobs;       // the least that one of the pending joins has
+  bool ends_here_ = false;      // a mark says that the word ends before the neighbour
+  bool is_number_ = false;      // the gap stands between digits
+  bool is_spaced_out_ = false;  // W O R D: the letters are one word with the whole line, or none
+  bool is_wide_ = false;        // only a word of the lexicons can bridge a gap of the pending joins
+  WordVerdict verdict_;         // on the word with all pending joins
 };
 
 }  // namespace

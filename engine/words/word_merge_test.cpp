@@ -4,6 +4,7 @@
 
 #include "engine/words/word_stages.h"
 #include "testkit/made_word.h"
+#include "testkit/text_page.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -44,6 +45,15 @@ TEST(WordMerge, AWordBehindUnreadInkKeepsItsLetters) {
   EXPECT_EQ(word->letters, nullptr);
   EXPECT_EQ(word->next, next.get());
   EXPECT_EQ(next.Text(), "qzq");
+}
+
+TEST(WordMerge, SpacedCharactersAreWordsUnlessTheyMakeOneTogether) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string apart =
+      "1 2 3 4 5\nA B C D\n7 C 9 K\nRow 1 A\n10 11 12 13\np q r\n1.10 or 11\n";
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Sans")};
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(apart, style)), apart);
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText("N O T I C E\n", style)), "NOTICE\n");
 }
 
 }  // namespace

@@ -251,6 +251,13 @@ bool StandsInLine(const WordChunk& word) {
   return word.box.top + half > band.top && word.box.bottom - half < band.bottom;
 }
 
+// ".5"
+bool IsDecimalPoint(const Letter& letter) {
+  return letter.guesses->FirstCode() == '.' && letter.next != nullptr &&
+         letter.next->guesses != nullptr &&
+         CharClassTest(letter.next->guesses->FirstCode(), kDigit);
+}
+
 bool IsGoodCharacter(int code, bool in_first, bool in_last) {
   constexpr std::string_view kOpening = "([{", kClosing = ")]}";
   const char character = static_cast<char>(code);
@@ -277,6 +284,7 @@ LetterCounts CountLetters(const WordChunk& word) {
     }
     if (guess->sources == kFromClassifier) ++by_classifier;
     if (guess->confidence <= kWeakReading) continue;
+    if (IsDecimalPoint(*letter)) ++counts.good;
     for (const char character : guess->Text()) {
       if (IsGoodCharacter(static_cast<uint8_t>(character), letter == word.letters,
                           letter->next == nullptr)) {
@@ -347,8 +355,9 @@ bool IsNoise(WordChunk& word, int mode) {
   if ((letters == 1 || letters == 2) && AcceptAsMark(word)) return false;
   if (letters == 1 && IsDotOfRow(word)) return false;
   const bool is_inner = word.previous != nullptr && word.next != nullptr;
-  if (!(is_inner && HasFairLetter(word)) && IsTooSmall(word)) return true;
-  return mode == kFinalRun && !StandsInLine(word) && LettersAreNoText(word);
+  const bool stands_in_line = StandsInLine(word);
+  if (!((is_inner || stands_in_line) && HasFairLetter(word)) && IsTooSmall(word)) return true;
+  return mode == kFinalRun && !stands_in_line && LettersAreNoText(word);
 }
 
 }  // namespace

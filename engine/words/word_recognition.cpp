@@ -24,7 +24,7 @@ int FirstCode(const Letter& letter) {
 
 // --- New letters from the blobs ---
 
-constexpr int kSureLetter = 180;
+constexpr int kSureLetter = 180, kClearLetter = 700;
 
 // How many blobs at the start of the letter are one character, by the way they stand: above each
 // other, or one within the width of the other.
@@ -60,6 +60,13 @@ bool ReadsSeveralFromPieces(const Letter& letter) {
   return letter.piece_count > 1 && letter.guesses != nullptr && !letter.guesses->IsSingleChar();
 }
 
+// ".1" has the outline of a j or a 4.
+bool StartsWithPoint(const Letter& letter) {
+  const Rect &point = letter.combs->blob->box, &box = letter.box;
+  return letter.piece_count > 1 && LeadingGroup(letter) == 1 && 3 * point.Height() < box.Height() &&
+         point.top > box.top + box.Height() / 2;
+}
+
 // Builds and reads the word's next letter, which starts with the blob, and adds it to the word.
 // Begins with several blobs and takes fewer until the letter reads well. Returns its last blob.
 Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Letter**& end) {
@@ -80,8 +87,9 @@ Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Le
       return LetterLastBlob(*best);
     }
 
+    const int sure = StartsWithPoint(*letter) ? kClearLetter : kSureLetter;
     const bool is_sure =
-        confidence >= kSureLetter && letter->guesses != nullptr && !ReadsSeveralFromPieces(*letter);
+        confidence >= sure && letter->guesses != nullptr && !ReadsSeveralFromPieces(*letter);
     most = is_sure ? 0 : NextTry(*letter, is_final);
     if (best == nullptr || is_sure || (is_final && confidence > best_confidence)) {
       if (best != nullptr) LetterFree(best);

@@ -338,6 +338,24 @@ void StoreReading(const WordChunk& word, const VerifyCandidate& kept, const Gues
   }
 }
 
+// The lexicons know "village" and accept "vIllage", as cases may be hard to tell. A capital between
+// small letters is none.
+void MakeInnerCapitalsSmall(const WordChunk& word) {
+  const Letter* previous = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
+    const Letter* next = letter->next;
+    const Guess& guess = *letter->guesses;
+    if (previous == nullptr || !guess.IsSingleChar() || !FirstReadingIs(*letter, kCapital) ||
+        !FirstReadingIs(*previous, kSmallLetter) ||
+        (next != nullptr && !FirstReadingIs(*next, kSmallLetter))) {
+      continue;
+    }
+    const char small = static_cast<char>(CharAltCode(guess.FirstCode()));
+    const int confidence = std::min(guess.confidence + 1, kFullConfidence);
+    GuessInsert(*letter, {&small, 1}, &guess.style, confidence, kFromVerification);
+  }
+}
+
 enum class CommaTest { kNoComma, kRefused, kComma };
 
 // Whether the mark at the word's end is a comma, by the word behind it: "Salem, Oregon".
@@ -492,6 +510,7 @@ void VerifyWordCandidates(WordChunk& word, int mode, bool store) {
   } else if (verdict == Verdict::kAccepted) {
     Accept(word, work);
     if (store && choices.several && has_reading) StoreReading(word, work, wildcard);
+    if (store && has_reading && (work.match_flags & kMixedCase) != 0) MakeInnerCapitalsSmall(word);
     word.flags &= ~kCommaRefused;
     if (comma == CommaTest::kRefused) word.flags |= kCommaRefused;
   }

@@ -61,6 +61,13 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
   }
 }
 
+// An i whose dot has run into its stem looks like a capital.
+TEST_F(WordVerification, ACapitalBetweenSmallLettersIsNone) {
+  MadeWord word({"h 900", "O 800", "u 700", "s 500", "e 600"});
+  VerifyWord(word.get(), kFinalRun);
+  EXPECT_EQ(word.Text(), "house");
+}
+
 TEST_F(WordVerification, ATrialLeavesTheWordAlone) {
   MadeWord word({"h 900", "0 800 o 780", "u 700", "5 700 s 500", "e 600"});
   const WordVerdict verdict = VerifyWordScore(*word, kFirstRun);

@@ -1,0 +1,224 @@
+#include "datakit/confidence_training.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <random>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "datakit/fonts.h"
+#include "datakit/languages.h"
+#include "datakit/net_trainer.h"
+#include "datakit/source_numbers.h"
+#include "datakit/word_lists.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/networks.h"
+#include "engine/runtime/settings.h"
+#include "engine/words/word_confidence.h"
+#include "testkit/text_page.h"
+#include "testkit/utf8.h"
+#include "testkit/wear.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane::datakit {
+namespace {
+
+constexpr int kRight = 0, kWrong = 1;  // which output answers; there is only the first
+constexpr int kInputs = kNnLetterInputs + kNnWordInputs;
+
+// From fresh print to the tenth copy: most letters are sure, and enough aren't.
+constexpr testkit::Wear kPrints[] = {
+    testkit::kCleanScan,
+    testkit::kOfficeScan,
+    {.blur = 0.8, .spread = 0.5, .roughness = 0.25, .unevenness = 0.3, .specks = 10},
+    testkit::kPhotocopy,
+    testkit::kLightPrint,
+    {.blur = 1.0, .spread = 0.9, .roughness = 0.12, .unevenness = 0.4},
+};
+constexpr int kPoints[] = {8, 9, 10, 11, 12, 14};
+
+// What pages are made of, in no sensible order: words that the lexicon knows, others, and figures.
+class Babble {
+ public:
+  Babble() : words_(PlainWords(Languages()[0])), foreign_(PlainWords(Languages()[1])) {}
+
+  std::string Text(size_t words) {
+    std::string text;
+    for (size_t i = 0; i < words; ++i) text += Word() + ' ';
+    return text;
+  }
+
+ private:
+  static std::vector<std::string> PlainWords(const Language& language) {
+    std::vector<std::string> words = ReadWords(language);
+    std::erase_if(words, [](const std::string& word) {
+      return std::ranges::any_of(word, [](char byte) { return (byte & 0x80) != 0; });
+    });
+    return words;
+  }
+
+  size_t Below(size_t end) { return random_() % end; }
+
+  std::string Word() {
+    constexpr std::string_view kShort[] = {"the", "of", "and", "to", "in", "a",  "is",
+                                           "for", "it", "was", "on", "I",  "be", "at"};
+    constexpr std::string_view kEnds[] = {",", ",", ".", ".", ";", ":", "?", "!"};
+    std::string word;
+    switch (Below(20)) {
+      case 0:
+      case 1:
+        word = foreign_[Below(foreign_.size())];
+        break;
+      case 2:
+        word = std::to_string(Below(2100));
+        break;
+      case 3:
+        word = '(' + std::to_string(Below(99)) + '.' + std::to_string(Below(99)) + "%)";
+        break;
+      case 4:
+        for (int i = 0; i < 6; ++i) word += "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789"[Below(36)];
+        break;
+      case 5:
+      case 6:
+      case 7:
+      case 8:
+      case 9:
+      case 10:
+        word = kShort[Below(std::size(kShort))];
+        break;
+      default:
+        word = words_[Below(words_.size())];
+    }
+    const size_t capitals = Below(40);
+    for (size_t i = 0; i < word.size() && (capitals == 0 || (capitals < 6 && i == 0)); ++i) {
+      if (word[i] >= 'a' && word[i] <= 'z') word[i] = static_cast<char>(word[i] - 'a' + 'A');
+    }
+    if (Below(8) == 0) word += kEnds[Below(std::size(kEnds))];
+    return word;
+  }
+
+  std::mt19937 random_{1};
+  std::vector<std::string> words_, foreign_;
+};
+
+// Marks that the engine writes as the language has them count as the plain ones.
+char Plain(char code) {
+  switch (static_cast<uint8_t>(code)) {
+    case 145:
+    case 146:
+      return '\'';
+    case 147:
+    case 148:
+      return '"';
+    case 150:
+    case 151:
+    case 173:
+      return '-';
+    default:
+      return code;
+  }
+}
+
+// What the engine reads on the current page, and whether it's true.
+class Judge {
+ public:
+  struct Sample {
+    NnValues inputs;
+    bool is_right;
+  };
+
+  static void Take(const Letter& letter, const NnValues& inputs) {
+    std::string truth, read(letter.guesses->Text());
+    std::ranges::transform(read, read.begin(), Plain);
+    for (const testkit::TrueChar& character : page_->chars) {
+      const Rect &ink = character.box, &box = letter.box;
+      const int x = (ink.left + ink.right) / 2;
+      if (x < box.left || x > box.right || ink.bottom < box.top || ink.top > box.bottom) continue;
+      truth += static_cast<char>(character.code);
+    }
+    samples_.push_back({inputs, read == truth});
+  }
+
+  static std::vector<Sample> Read(testkit::WordReader& reader, const testkit::TextPage& page) {
+    page_ = &page;
+    samples_.clear();
+    const testkit::ZonedPage zoned(page.image, page.dpi);
+    reader.Read(zoned.AddPageZone());
+    return std::move(samples_);
+  }
+
+ private:
+  static inline const testkit::TextPage* page_ = nullptr;
+  static inline std::vector<Sample> samples_;
+};
+
+template <typename Use>
+void ReadPages(const std::vector<testkit::FontFile>& fonts, bool is_coarse, Use use) {
+  constexpr size_t kWordsOnPage = 150, kPagesOfFont = 6;
+  constexpr std::array kDpi = {300, 400}, kCoarseDpi = {200, 150};
+  Babble babble;
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SettingSet(Setting::kResolutionMode,
+             static_cast<int32_t>(is_coarse ? ResolutionMode::kCoarse : ResolutionMode::kNormal));
+  SetConfidenceWitness(Judge::Take);
+  for (size_t i = 0; i < kPagesOfFont * fonts.size(); ++i) {
+    const testkit::TextStyle style{.font = fonts[i % fonts.size()],
+                                   .points = static_cast<double>(kPoints[i % std::size(kPoints)])};
+    const int dpi = (is_coarse ? kCoarseDpi : kDpi)[i / 5 % 2];
+    const testkit::TextPage page = testkit::DrawPage(
+        {.width = 500, .margin = 20, .dpi = dpi}, {{.runs = {{babble.Text(kWordsOnPage), style}}}});
+    const testkit::TextPage worn = Worn(page, kPrints[i / 2 % std::size(kPrints)], i);
+    for (const Judge::Sample& sample : Judge::Read(reader, worn)) use(sample);
+  }
+  SetConfidenceWitness(nullptr);
+}
+
+// Real pages have more wrong letters than drawn English ones, so each one seen stands for several.
+void ExpectMoreMistakes(testkit::NetworkLayer& output, double times) {
+  const double less = std::log(times) / 2 * kUnitScale / output.scale;
+  output.bias[0] =
+      static_cast<int8_t>(std::max<long>(std::lround(output.bias[0] - less), INT8_MIN));
+}
+
+// For each tenth of the confidences, how many letters are right.
+void Report(const NeuralNet& net, const std::vector<testkit::FontFile>& fonts, bool is_coarse,
+            std::ostream& report) {
+  std::array<std::pair<int, int>, 10> right;
+  ReadPages(fonts, is_coarse, [&](const Judge::Sample& sample) {
+    auto& [sure, all] = right[static_cast<size_t>((NnForward(net, sample.inputs)[0] + 500) / 100)];
+    sure += sample.is_right;
+    ++all;
+  });
+  report << "right in other fonts, by confidence:";
+  for (size_t i = 0; i < right.size(); ++i) {
+    report << "  " << 10 * i << " %: " << right[i].first << " of " << right[i].second;
+  }
+  report << std::endl;
+}
+
+}  // namespace
+
+void WriteConfidenceNets(testkit::DataWriter& writer, std::ostream& report) {
+  std::string numbers;
+  for (const bool is_coarse : {false, true}) {
+    Examples examples(kInputs);
+    int wrong = 0;
+    ReadPages(UnknownFonts(), is_coarse, [&](const Judge::Sample& sample) {
+      examples.Add(sample.inputs, sample.is_right ? kRight : kWrong);
+      wrong += !sample.is_right;
+    });
+    report << examples.size() << " letters, " << wrong << " of them wrong" << std::endl;
+    testkit::Network network =
+        TrainNetwork(examples, {.hidden = 12, .codes = {0}, .epochs = 16, .target = 1});
+    ExpectMoreMistakes(network.layers.back(), is_coarse ? 6 : 4);
+    Report(LoadedNetwork(network), HeldOutFonts(), is_coarse, report);
+    testkit::DataWriter stored;
+    WriteNetwork(stored, network);
+    numbers += stored.bytes;
+  }
+  WriteNumbers(writer, numbers);
+}
+
+}  // namespace dorvane::datakit
