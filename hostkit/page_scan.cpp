@@ -261,14 +261,17 @@ void RefuseLongSides(Pix* picture) {
 
 void CopyBits(Pix* ink, PageScan* scan) {
   pixSetPadBits(ink, 0);
-  const PixPointer bytes = Checked(pixEndianByteSwapNew(ink));
-  const size_t row_bytes = static_cast<size_t>(pixGetWpl(ink)) * 4;
+  const size_t words_per_row = static_cast<size_t>(pixGetWpl(ink));
   scan->info.width = pixGetWidth(ink);
   scan->info.height = pixGetHeight(ink);
-  scan->info.row_bytes = static_cast<int32_t>(row_bytes);
+  scan->info.row_bytes = static_cast<int32_t>(4 * words_per_row);
   scan->info.bits_per_pixel = 1;
-  scan->bits.resize(row_bytes * static_cast<size_t>(scan->info.height));
-  std::memcpy(scan->bits.data(), pixGetData(bytes.get()), scan->bits.size());
+  scan->bits.resize(4 * words_per_row * static_cast<size_t>(scan->info.height));
+  const l_uint32* words = pixGetData(ink);
+  for (size_t i = 0; i < scan->bits.size(); i += 4, ++words) {
+    const uint32_t first_pixel_first = __builtin_bswap32(*words);
+    std::memcpy(&scan->bits[i], &first_pixel_first, 4);
+  }
 }
 
 }  // namespace
