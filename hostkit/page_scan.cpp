@@ -129,12 +129,13 @@ PixPointer DarkestNearby(Pix* even) {
 }
 
 // Half way between paper and ink, a letter is as thick as it was printed. Words in grey or in a
-// colour are measured by their own ink. It is clearly darker than paper: otherwise the grain of an
-// empty page would become ink.
+// colour, and small ones, are measured by their own ink, which only their thickest strokes reach.
+// Ink is clearly darker than paper: otherwise the grain of an empty page would become ink.
 int32_t InkThreshold(int32_t ink_grey, int32_t darkest_nearby) {
-  constexpr int32_t kLowest = 80, kHighest = 172, kPaleInk = 150;
-  const int32_t ink = darkest_nearby <= kPaleInk ? std::max(ink_grey, darkest_nearby) : ink_grey;
-  return std::clamp((ink + kPaper) / 2, kLowest, kHighest);
+  constexpr int32_t kLowest = 80, kHighest = 172, kPalest = 150;
+  const bool is_pale = darkest_nearby > ink_grey && darkest_nearby <= kPalest;
+  const int32_t threshold = is_pale ? (darkest_nearby + 2 * kPaper) / 3 : (ink_grey + kPaper) / 2;
+  return std::clamp(threshold, kLowest, kHighest);
 }
 
 PixPointer Ink(Pix* grey) {
