@@ -181,10 +181,16 @@ int CountIfConsecutive(const Letter& letter) {
   return count;
 }
 
-// The pieces are letters of their own.
+// The pieces are letters of their own. Brackets may be the halves of an o.
 bool ReadsWorse(const Letter& joined, const Letter& left, const Letter& right) {
-  return left.guesses != nullptr && right.guesses != nullptr &&
-         joined.guesses->confidence < std::min(left.guesses->confidence, right.guesses->confidence);
+  constexpr std::string_view kHalves = "()";
+  for (const Letter* piece : {&left, &right}) {
+    if (piece->guesses == nullptr || joined.guesses->confidence >= piece->guesses->confidence ||
+        kHalves.find(piece->guesses->text[0]) != std::string_view::npos) {
+      return false;
+    }
+  }
+  return true;
 }
 
 // One letter from two that stand side by side; null when they don't, or when it can't be read.
