@@ -181,16 +181,12 @@ int CountIfConsecutive(const Letter& letter) {
   return count;
 }
 
-// The pieces are letters of their own. Brackets may be the halves of an o.
+// The pieces are letters of their own. The halves of a ring look like brackets.
 bool ReadsWorse(const Letter& joined, const Letter& left, const Letter& right) {
-  constexpr std::string_view kHalves = "()";
-  for (const Letter* piece : {&left, &right}) {
-    if (piece->guesses == nullptr || joined.guesses->confidence >= piece->guesses->confidence ||
-        kHalves.find(piece->guesses->text[0]) != std::string_view::npos) {
-      return false;
-    }
-  }
-  return true;
+  if (left.guesses == nullptr || right.guesses == nullptr) return false;
+  const bool is_ring = left.guesses->Text() == "(" && right.guesses->Text() == ")";
+  return !is_ring &&
+         joined.guesses->confidence < std::min(left.guesses->confidence, right.guesses->confidence);
 }
 
 // One letter from two that stand side by side; null when they don't, or when it can't be read.
