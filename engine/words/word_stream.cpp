@@ -267,6 +267,11 @@ void LineRecRelease() {
   g_stream = {};
 }
 
+void LineRecSkipRest() {
+  if (g_stream.line != nullptr) LineFreeWithWords(g_stream.line);
+  EndOfPage();
+}
+
 bool ZoneHasPendingWord(int zone, int32_t row) {
   if (LinePreparationPending(zone, row) || WordQueueHasWordAbove(zone, row)) return true;
   const WordChunk* with_host = HostWordPendingWord();

@@ -32,6 +32,9 @@ void LineRecReset(ZoneSource zones);
 // Ends it, and frees what a cancelled run has left.
 void LineRecRelease();
 
+// Gives up the rest of the text: its zone counts as read to the end.
+void LineRecSkipRest();
+
 // Whether a word of the zone that begins above `row` has not been recognised yet.
 bool ZoneHasPendingWord(int zone, int32_t row);
 
