@@ -76,10 +76,10 @@ bool TrialIsDecided() {
 // Ends the run in any case, but for a trial that was not cancelled.
 int RecognitionWorker(ZoneSource zones, bool is_trial = false) {
   MpdPageStart();
-  LineRecReset(std::move(zones));
+  LineRecReset(std::move(zones), is_trial ? TrialIsDecided : nullptr);
   ResetZoneLanguage();
   StateSet(EngineState::kRecognizing);
-  EmitPageText(is_trial ? TrialIsDecided : nullptr);
+  EmitPageText();
   if (IsCancelled()) {
     RecognitionTeardown(RunEnd::kDrop);
     return kCancelled;

@@ -383,21 +383,17 @@ void EmitWord(WordChunk& word) {
   g_emission.character_count += CountCharacters(word);
 }
 
-// Word after word, until the page ends. False when somebody has enough before.
-bool EmitWords(bool (*is_enough)()) {
+// Word after word, until the page ends or the host has enough.
+void EmitWords() {
   for (;;) {
     WordChunk* word = nullptr;
     int zone = 0;
     const WordResult result = NextRecognizedWord(word, zone);
-    if (result != WordResult::kWord && StateHasAny(EngineState::kCancelRequested)) return false;
+    if (result != WordResult::kWord && StateHasAny(EngineState::kCancelRequested)) return;
     switch (result) {
       case WordResult::kWord:
         EmitWord(*word);
         WordFree(word);
-        if (is_enough != nullptr && is_enough()) {
-          LineRecSkipRest();
-          return false;
-        }
         break;
       case WordResult::kLineEnd:
         EndLine();
@@ -407,7 +403,7 @@ bool EmitWords(bool (*is_enough)()) {
         g_emission.zone = 0;
         break;
       case WordResult::kPageEnd:
-        return true;
+        return;
       default:
         break;
     }
@@ -428,12 +424,13 @@ void EmitSessionEnd() {
   PageDocumentNewPage();
 }
 
-void EmitPageText(bool (*is_enough)()) {
+void EmitPageText() {
   g_emission.marks_all_uncertain = SettingGet(Setting::kWordConfidences) != 0;
   g_emission.lowest_confidence = SettingGet(Setting::kLowestConfidence);
   g_emission.has_boxes_in_pixels = SettingGet(Setting::kBoxesInPixels) != 0;
   StartPage();
-  if (!EmitWords(is_enough) || StateHasAny(EngineState::kCancelRequested)) return;
+  EmitWords();
+  if (StateHasAny(EngineState::kCancelRequested)) return;
   assert(IsAllTextThere());
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();

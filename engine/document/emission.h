@@ -8,8 +8,8 @@ int EmitSessionStart();  // 0 or an error
 void EmitSessionEnd();
 
 // Reads all words of the run (LineRecReset) into the document. Ends early when
-// EngineState::kCancelRequested appears, or after the word with which `is_enough` answers true.
-void EmitPageText(bool (*is_enough)() = nullptr);
+// EngineState::kCancelRequested appears.
+void EmitPageText();
 
 // Forgets where the emission stood; the page text counts as not analysed.
 void EmitStateReset();

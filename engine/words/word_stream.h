@@ -26,14 +26,11 @@ enum class WordResult : int {
 // after kLineEnd.
 WordResult NextRecognizedWord(WordChunk*& word, int& zone);
 
-// Starts a run that reads the text of these zones.
-void LineRecReset(ZoneSource zones);
+// Starts a run that reads the text of these zones, or only until `is_enough` answers true.
+void LineRecReset(ZoneSource zones, bool (*is_enough)() = nullptr);
 
 // Ends it, and frees what a cancelled run has left.
 void LineRecRelease();
-
-// Gives up the rest of the text: its zone counts as read to the end.
-void LineRecSkipRest();
 
 // Whether a word of the zone that begins above `row` has not been recognised yet.
 bool ZoneHasPendingWord(int zone, int32_t row);
