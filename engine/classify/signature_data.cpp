@@ -1,5 +1,7 @@
 #include "engine/classify/signature_data.h"
 
+#include <algorithm>
+
 #include "engine/classify/charset.h"
 #include "engine/classify/data_reader.h"
 #include "engine/classify/languages.h"
@@ -68,15 +70,17 @@ bool ReadTree(DataReader& reader, EngineVector<DecisionTreeNode>& tree) {
   return ReadTree(reader, tree);
 }
 
-void ReadTemplate(DataReader& reader, SignatureTemplate& result) {
-  result.code_word = reader.U16();
-  std::array<uint8_t, kSignatureBytes> bytes;
+SignatureTemplate ReadTemplate(DataReader& reader) {
+  std::array<uint8_t, 2 + kSignatureBytes + 2> bytes;
   reader.Bytes(bytes);
+  SignatureTemplate result;
+  result.code_word = static_cast<uint16_t>(bytes[0] << 8 | bytes[1]);
   for (int i = 0; i < kSignatureBytes; ++i) {
-    result.signature.SetByte(i, bytes[static_cast<size_t>(i)]);
+    result.signature.SetByte(i, bytes[2 + static_cast<size_t>(i)]);
   }
-  result.radius = reader.U8();
-  result.aspect = reader.U8();
+  result.radius = bytes[2 + kSignatureBytes];
+  result.aspect = bytes[3 + kSignatureBytes];
+  return result;
 }
 
 bool ReadSet(DataReader& reader) {
@@ -91,15 +95,21 @@ bool ReadSet(DataReader& reader) {
     if (reader.U16() > kMostInnerNodes || !ReadTree(reader, set.tree)) return false;
   }
   const int count = reader.U16();
+  set.templates.reserve(static_cast<size_t>(count));
   for (int i = 0; i < count && !reader.Failed(); ++i) {
-    ReadTemplate(reader, set.templates.emplace_back());
-    const SignatureTemplate& read = set.templates.back();
-    if (read.Code() >= kCharCodes) return false;
-    set.scan.Add(read.signature, read.radius, read.Code());
+    if (set.templates.emplace_back(ReadTemplate(reader)).Code() >= kCharCodes) return false;
   }
   if (reader.Failed()) return false;
   g_signatures.sets[static_cast<size_t>(index)] = std::move(set);
   return true;
+}
+
+SignatureScan ScanOf(const EngineVector<SignatureTemplate>& templates) {
+  SignatureScan scan;
+  const auto characters = std::ranges::count(g_signatures.has_template, true);
+  scan.Reserve(templates.size(), static_cast<size_t>(characters));
+  for (const SignatureTemplate& t : templates) scan.Add(t.signature, t.radius, t.Code());
+  return scan;
 }
 
 }  // namespace
@@ -129,8 +139,11 @@ void SignatureSectionFree() {
   g_signatures = SignatureState();
 }
 
-const SignatureTemplateSet& SignatureTemplates(SignatureSet set) {
-  return g_signatures.sets[static_cast<size_t>(set)];
+const SignatureTemplateSet& SignatureTemplates(SignatureSet id) {
+  SignatureTemplateSet& set = g_signatures.sets[static_cast<size_t>(id)];
+  // Most pages need one set alone.
+  if (set.scan.IsEmpty() && set.tree.empty()) set.scan = ScanOf(set.templates);
+  return set;
 }
 
 bool HasSignatureTemplate(int code) {

@@ -49,7 +49,7 @@ struct DecisionTreeNode {
 
 struct SignatureTemplateSet {
   EngineVector<SignatureTemplate> templates;
-  SignatureScan scan;                   // the same ones
+  SignatureScan scan;                   // the same ones, where there is no tree
   EngineVector<DecisionTreeNode> tree;  // the root first; empty: all templates are compared
 };
 
@@ -58,7 +58,7 @@ enum class SignatureSet { kMain, kSmallGlyphs, kCoarsePages };
 int SignatureSectionLoad(EngineStream& stream);  // 0 or kMalformedData
 void SignatureSectionFree();
 
-const SignatureTemplateSet& SignatureTemplates(SignatureSet set);
+const SignatureTemplateSet& SignatureTemplates(SignatureSet id);
 bool HasSignatureTemplate(int code);  // in any set
 
 // Those that are compared whatever the data brings. The host's languages count as they were when

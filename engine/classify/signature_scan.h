@@ -1,4 +1,4 @@
-// Finds the templates near a glyph. It holds their signatures a second time, up to sixteen of one
+// Finds the templates near a glyph. It holds their signatures a second time, up to 32 of one
 // character side by side, and compares a glyph with all of these in one go.
 //
 // It only picks out: none that is near enough is ever missing, and SignatureDistance has the last
@@ -6,18 +6,25 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_SIGNATURE_SCAN_H_
 #define DORVANE_ENGINE_CLASSIFY_SIGNATURE_SCAN_H_
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <span>
 
 #include "engine/classify/signature.h"
+#include "engine/classify/signature_compare.h"
 #include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
 
 class SignatureScan {
  public:
+  bool IsEmpty() const { return count_ == 0; }
+
+  // Makes room for signatures of so many characters.
+  void Reserve(size_t signatures, size_t characters) {
+    blocks_.reserve(signatures / kBlockSize + characters);
+  }
+
   // Signatures of one character are best added one after the other.
   void Add(const GlyphSignature& signature, uint8_t radius, int code);
 
@@ -27,18 +34,15 @@ class SignatureScan {
                               std::span<const bool> offered) const;
 
  private:
-  static constexpr size_t kLanes = 16;
-  using Row = std::array<uint8_t, kLanes>;  // one byte of each signature
-  struct alignas(kLanes) Block {
-    std::array<Row, kSignatureBytes> bytes{};
-    Row radii{};
-    int code = 0;
-    size_t first = 0;  // the place of the first signature
-    size_t count = 0;
+  struct Members {
+    int code;
+    uint32_t first;  // the place of the first signature
+    uint32_t count;
   };
 
-  size_t count_ = 0;
-  EngineVector<Block> blocks_;
+  uint32_t count_ = 0;
+  EngineVector<SignatureBlock> blocks_;
+  EngineVector<Members> members_;  // of each block
 };
 
 }  // namespace dorvane

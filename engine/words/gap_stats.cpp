@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <cstdio>
+#include <cstdlib>
 #include <utility>
 
 #include "engine/lines/blob.h"
@@ -210,6 +212,9 @@ class LineGaps {
            (spacing_.line_class == kUndecided && !HasFewGaps());
   }
 
+  // Between letters that fill their places.
+  int WidestLetterGap() const { return 2 * Columns(spacing_.letter_height) / 5; }
+
   int Columns(int rows) const {
     const RecognitionResolution& resolution = CurrentResolution();
     return (rows * resolution.x + resolution.y / 2) / resolution.y;
@@ -382,7 +387,7 @@ int LineGaps::ValleyBefore(int start, int limit) const {
 
 // False in "A B C" and "1 2 3": all gaps are alike, and too wide for one word.
 bool LineGaps::HasLetterGaps() const {
-  return least_gap_ == INT_MAX || 5 * least_gap_ <= 2 * Columns(spacing_.letter_height) ||
+  return least_gap_ == INT_MAX || least_gap_ <= WidestLetterGap() ||
          2 * gaps_.largest > 3 * least_gap_;
 }
 
@@ -418,7 +423,8 @@ GapRange LineGaps::FindRange(int above_letters) const {
   for (const GapEntry& entry : gaps_.entries) {
     if (entry.value < limit) last = entry.value;
   }
-  if (!HasFixedPitch()) last = std::min(last, 2 * (unit + 1) + unit / 4);
+  if (!HasFixedPitch())
+    last = std::min(last, std::max(2 * (unit + 1) + unit / 4, WidestLetterGap()));
   last = std::max(last, width / 16 + 1);
 
   int end = width + width / 8 - 1;
@@ -427,7 +433,7 @@ GapRange LineGaps::FindRange(int above_letters) const {
     end = std::min(end, entry.value);
     break;
   }
-  end = std::min(end, 3 * unit);
+  end = std::min(end, std::max(3 * unit, 3 * height / 5));
   if (spacing_.line_class != kProportional) end = std::max(end, unit + width);
   end = std::min(end, 2 * last - above_letters);
   return {std::min(above_letters, last), std::min(last, end - 1), end};
@@ -486,7 +492,8 @@ int LineGaps::FindWordGap() {
     if (valley >= 0) word_gap = valley;
   }
   const int quarter_above = gaps_.CountAbove(range.first) / 4;
-  const bool has_few_words = quarter_above >= 3 && words <= quarter_above;
+  const bool has_few_words =
+      quarter_above >= 3 && words <= quarter_above && word_gap > WidestLetterGap();
   if (has_few_words || (word_gap > height / 4 && word_gap > 4 * letter_gap)) {
     word_gap = letter_gap + (letter_gap <= 3 ? 2 : letter_gap / 2);
     words = gaps_.CountAbove(word_gap);
@@ -560,6 +567,15 @@ int LineGaps::Measure(const WordChunk* first, const WordChunk* end) {
   min_word_gap_ = FindMinWordGap();
   spacing_.word_gap = FindWordGap();
   Finish();
+  if (getenv("GAPS")) {
+    fprintf(stderr, "h%d w%d class%d letter%d word%d floor%d wide%d:", spacing_.letter_height,
+            spacing_.letter_width, spacing_.line_class, spacing_.letter_gap, spacing_.word_gap,
+            spacing_.word_gap_floor, spacing_.wide_word_gap);
+    for (const WordChunk* word = first; word != end; word = word->next)
+      for (const Blob* b = word->blobs; b != nullptr && b->next; b = b->next)
+        fprintf(stderr, " %d", b->next->box.left - b->box.right);
+    fprintf(stderr, "\n");
+  }
   return is_dotted_ ? (spacing_.word_gap + spacing_.wide_word_gap) / 2 : spacing_.word_gap;
 }
 

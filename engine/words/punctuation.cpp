@@ -167,6 +167,20 @@ void StrokeLetterPass(WordChunk& word, const ReferenceBands& bands) {
   }
 }
 
+// --- Underscores ---
+
+// Their shape is that of a hyphen.
+void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
+  if (bands.base.count == 0) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr || letter->box.bottom <= bands.base.lower_limit ||
+        !CharClassTest(letter->guesses->FirstCode(), kHyphenMark)) {
+      continue;
+    }
+    GuessSetText(*letter->guesses, "_");
+  }
+}
+
 // --- Bands ---
 
 std::string ReadingOf(const WordChunk& word) {
@@ -278,6 +292,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
   const bool is_found = WordReferenceBands(word, BandsFor::kWordItself, bands);
   const bool is_settled = (word.flags & kMatchedLexicon) != 0 && word.verification_flags == 0;
   if (bands.base.count > 0) word.baseline_row = bands.base.value;
+  MakeUnderscores(word, bands);
   if ((word.flags & (kMatchedLexicon | kPunctuationDone)) == 0) StrokeLetterPass(word, bands);
   if (is_found) {
     WordBandCheck(word, floor, bands);

@@ -86,6 +86,16 @@ TEST_F(Punctuation, PlaceTellsMarks) {
   EXPECT_EQ(CheckAll(line), text);
 }
 
+TEST_F(Punctuation, AHyphenOnTheBaselineIsAnUnderscore) {
+  for (const char* family : {"Liberation Sans", "Lato"}) {
+    const TextPage page = DrawText("my_own-file", {.font = testkit::InstalledFont(family)});
+    DrawnLine line(page);
+    line.ReadTruly(page);
+    GuessSetText(*line.word(0)->letters->next->next->guesses, "-");
+    EXPECT_EQ(CheckAll(line), "my_own-file") << family;
+  }
+}
+
 TEST_F(Punctuation, AStrokeWithADotIsAnI) {
   const TextPage page = DrawText("fishing hill");
   DrawnLine line(page);

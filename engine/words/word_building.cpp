@@ -212,6 +212,18 @@ bool IsTallInitial(const Blob& blob, int letter_height) {
   return BoxHeight(blob.box) + 1 > 2 * letter_height - letter_height / 8;
 }
 
+// The foot of a j reaches under the space before it.
+int LeftAboveBaseline(const Blob& blob, const LineReferences& line) {
+  const int left = blob.box.left;
+  if (!line.is_known || blob.box.bottom <= line.baseline + line.x_height / 6) return left;
+  const int lowest_row = line.baseline - line.x_height / 10;
+  int above = blob.box.right;
+  for (const Span& span : blob.spans) {
+    if (span.row <= lowest_row) above = std::min(above, static_cast<int>(span.first));
+  }
+  return above < blob.box.right ? above : left;
+}
+
 }  // namespace
 
 void GroupBlobsIntoWords(TextLineRec& line) {
@@ -245,7 +257,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
       right = blob->box.right;
       leader = LeaderRunFind(blob);
     } else if (blob->box.right > right) {
-      const int gap = blob->box.left - right;
+      const int gap = LeftAboveBaseline(*blob, line.references) - right;
       const bool ends_initial =
           has_initial && previous == first && BoxHeight(blob->box) + 1 > height / 4 + height / 2;
       const bool changes_side =

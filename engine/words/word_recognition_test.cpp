@@ -181,15 +181,17 @@ TEST_F(WordRecognition, PiecesBecomeOneLetterOnRequest) {
   }
 }
 
-// A 1 without a foot looks like half a letter, and with the point before it like a 4.
-TEST_F(WordRecognition, APointStaysApartFromTheDigitBehindIt) {
-  DrawnLine line(DrawText("7.15"));
-  WordChunk& word = *line.word(0);
-  SegmentWord(word, kFirstRun);
-  Letter* one = word.letters->next->next;
-  one->flags |= kJoinsPrevious;
-  EXPECT_EQ(LetterMergeRetry(word, one, LetterLimitsFor(word, kLaterRun)), one);
-  EXPECT_EQ(DrawnLine::TextOf(word), "7.15");
+// A 1 without a foot asks for it, and with the point before it looks like a 4.
+TEST_F(WordRecognition, LettersThatReadWorseTogetherStayApart) {
+  for (const char* text : {"7.15", "1111", "all"}) {
+    DrawnLine line(
+        DrawText(text, {.font = testkit::InstalledFont("Liberation Sans"), .points = 6}));
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    Letter* letter = word.letters->next->next;
+    letter->flags |= kJoinsPrevious;
+    EXPECT_EQ(LetterMergeRetry(word, letter, LetterLimitsFor(word, kLaterRun)), letter) << text;
+  }
 }
 
 TEST_F(WordRecognition, RequestsThatNobodyCanMeetEnd) {
