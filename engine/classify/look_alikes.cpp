@@ -40,7 +40,8 @@ class BhOutline {
   }
 
   Answer Decide() const {
-    if (HasGap()) return Answer::kH;
+    // A b may have broken below, but its bowl still ends in a curve.
+    if (HasGap()) return IsRaised(width_ - 1) ? Answer::kUndecided : Answer::kH;
     return RightSideIsRaised() ? Answer::kB : Answer::kUndecided;
   }
 
@@ -76,13 +77,14 @@ class BhOutline {
     return false;
   }
 
+  bool IsRaised(int column) const {
+    return last_row_ - Bottom(column) >= std::max((last_row_ + 1) / 16, 2);
+  }
+
   // The bowl of a b ends in a curve.
   bool RightSideIsRaised() const {
-    const int least = std::max((last_row_ + 1) / 16, 2);
     int raised = 0;
-    for (int x = std::max(width_ - 1 - stroke_, 0); x < width_; ++x) {
-      if (last_row_ - Bottom(x) >= least) ++raised;
-    }
+    for (int x = std::max(width_ - 1 - stroke_, 0); x < width_; ++x) raised += IsRaised(x);
     return raised >= stroke_ - (stroke_ + 2) / 4;
   }
 

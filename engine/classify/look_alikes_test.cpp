@@ -35,6 +35,9 @@ TEST_F(LookAlikes, AnHIsOpenBelow) {
   };
   std::vector<std::string> h = b;
   for (size_t row = 8; row < h.size(); ++row) h[row] = "##......##";
+  std::vector<std::string> broken_b = b;
+  broken_b[14] = "##.....##.";
+  broken_b[15] = "##....##..";
   const std::vector<std::string> bar(16, "##########");
   struct Case {
     std::vector<std::string> art;
@@ -43,9 +46,10 @@ TEST_F(LookAlikes, AnHIsOpenBelow) {
     const char* readings;
   };
   const Case cases[] = {
-      {b, "h", "b", "b 900, h 720"},   {h, "b", "h", "h 900, b 720"},
-      {h, "h", "b", "h 900, b 500"},   {b, "h", "x", "b 900, h 720, x 500"},
-      {bar, "h", "b", "h 900, b 500"}, {b, "x", "h", "x 900, h 500"},
+      {b, "h", "b", "b 900, h 720"},        {h, "b", "h", "h 900, b 720"},
+      {h, "h", "b", "h 900, b 500"},        {b, "h", "x", "b 900, h 720, x 500"},
+      {bar, "h", "b", "h 900, b 500"},      {b, "x", "h", "x 900, h 500"},
+      {broken_b, "b", "h", "b 900, h 500"},
   };
   for (const Case& test : cases) {
     DrawnLetter drawn(test.art);
