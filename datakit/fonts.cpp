@@ -105,6 +105,11 @@ std::vector<FontFile> FacesOf(std::span<const std::string_view> families,
 std::vector<FontFile> TrainingFonts() {
   return FacesOf(kTraining);
 }
+std::vector<FontFile> TypewriterFonts() {
+  std::vector<FontFile> fonts = TrainingFonts();
+  std::erase_if(fonts, [](const FontFile& font) { return !font.fixed_width; });
+  return fonts;
+}
 std::vector<FontFile> UnknownFonts() {
   return FacesOf(kUnknown);
 }

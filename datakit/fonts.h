@@ -13,6 +13,9 @@ namespace dorvane::datakit {
 std::vector<testkit::FontFile> TrainingFonts();
 std::vector<testkit::FontFile> HeldOutFonts();
 
+// Those of the training fonts whose letters are all equally wide.
+std::vector<testkit::FontFile> TypewriterFonts();
+
 // Neither: fonts that show what the engine makes of letters that it doesn't know.
 std::vector<testkit::FontFile> UnknownFonts();
 

@@ -68,8 +68,9 @@ constexpr int kCoarseSizes[] = {19, 21, 23, 25, 28, 31};
 constexpr testkit::Wear kCoarsePrints[] = {
     {.blur = 0.7, .spread = -0.1, .roughness = 0.15},
     {.blur = 0.8, .spread = 0.3, .roughness = 0.2},
-    {.blur = 0.5, .spread = 1.3, .roughness = 0.1},  // typewriters strike until letters fill in
 };
+// Typewriters strike until letters fill in. In other faces an n would become a u.
+constexpr testkit::Wear kTypedPrints[] = {{.blur = 0.5, .spread = 1.3, .roughness = 0.1}};
 
 // Calls work(i) for each i below `count`, on all processors.
 void InParallel(size_t count, const std::function<void(size_t)>& work) {
@@ -93,12 +94,18 @@ bool IsAccented(const Character& character) {
   return character.info.group_position != 0 && character.code >= 0x80;
 }
 
-struct SampleSizes {
+void OrderSamples(Samples& samples) {
+  std::ranges::stable_sort(
+      samples, {}, [](const Sample& sample) { return std::pair(sample.is_foreign, sample.code); });
+}
+
+struct SampleKinds {
+  std::vector<testkit::FontFile> fonts = TrainingFonts();
   std::span<const int> plain, accented;
   std::span<const testkit::Wear> prints = kOrdinaryPrints;
 };
 
-Samples DrawSamples(const CodePageCharacters& characters, const SampleSizes& sizes) {
+Samples DrawSamples(const CodePageCharacters& characters, const SampleKinds& kinds) {
   const bool is_western = characters.code_page == kWesternPage;
   std::u32string english, foreign, accented;
   std::map<char32_t, const Character*> known;
@@ -132,11 +139,9 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleSizes& siz
                        .is_foreign = is_western && !IsOfEnglish(sample.character, character)});
   };
   // One by one, so that English letters look the same whatever else the code page has.
-  DrawGlyphSamples(TrainingFonts(), english, add, {sizes.plain, sizes.prints, &pairs});
-  DrawGlyphSamples(TrainingFonts(), foreign, add, {sizes.plain, sizes.prints});
-  DrawGlyphSamples(TrainingFonts(), accented, add, {sizes.accented, sizes.prints});
-  std::ranges::stable_sort(
-      samples, {}, [](const Sample& sample) { return std::pair(sample.is_foreign, sample.code); });
+  DrawGlyphSamples(kinds.fonts, english, add, {kinds.plain, kinds.prints, &pairs});
+  DrawGlyphSamples(kinds.fonts, foreign, add, {kinds.plain, kinds.prints});
+  DrawGlyphSamples(kinds.fonts, accented, add, {kinds.accented, kinds.prints});
   return samples;
 }
 
@@ -403,10 +408,17 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
   // Fewer samples are noise. Small letters look different on each page, so more templates of them
   // stand for few samples.
   constexpr size_t kLeastCovered = 6, kLeastCoveredSmall = 4;
-  const Samples samples =
-      DrawSamples(characters, {.plain = kPageSizes, .accented = kAccentedSizes});
+  Samples samples = DrawSamples(characters, {.plain = kPageSizes, .accented = kAccentedSizes});
+  OrderSamples(samples);
   report << samples.size() << " samples" << std::endl;
-  const Samples coarse = DrawSamples(characters, {kCoarseSizes, kCoarseSizes, kCoarsePrints});
+  Samples coarse = DrawSamples(
+      characters, {.plain = kCoarseSizes, .accented = kCoarseSizes, .prints = kCoarsePrints});
+  std::ranges::copy(DrawSamples(characters, {.fonts = TypewriterFonts(),
+                                             .plain = kCoarseSizes,
+                                             .accented = kCoarseSizes,
+                                             .prints = kTypedPrints}),
+                    std::back_inserter(coarse));
+  OrderSamples(coarse);
   std::vector<Templates> sets;
   sets.push_back(MakeSet(SamplesOf(SignatureSet::kMain, samples), kLeastCovered, characters));
   sets.push_back(

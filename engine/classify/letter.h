@@ -62,6 +62,7 @@ enum GuessMark : uint16_t {
   kNamedByStroke = 0x200,
   kInsertedHyphen = 0x400,
   kRestrictedReading = 0x800,
+  kAgainstItsLook = 0x1000,  // of a lexicon's word, for a letter that was clearly read otherwise
 };
 
 struct Guess {

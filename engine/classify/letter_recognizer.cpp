@@ -156,6 +156,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   if (NnPass1Gate(letter) && !KeepsItsAccent(letter)) NnPass1(letter);
   if (DigitNetGate(letter)) DigitNetPass(letter);
   BhDecision(letter);
+  EDecision(letter);
   CommaPeriodDecision(letter);
   if (StatusGet(StatusWord::kCodePage) == kCyrillicCodePage) ConfusableLetterNet(letter);
   PruneGuesses(letter);

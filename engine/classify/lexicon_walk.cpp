@@ -34,14 +34,6 @@ bool StepGuess(const Lexicon& lexicon, const Guess& guess, LexiconCursor& cursor
   return !guess.Text().empty();
 }
 
-// Whether the letter was read clearly, and as something else. Strokes are never read clearly: an I
-// looks like an l.
-bool IsOverruled(const Guess& guess, int top) {
-  constexpr int kClearLetter = 700;
-  return top >= kClearLetter && top - guess.confidence > kFarBehind &&
-         !CharShapeTest(guess.FirstCode(), kSingleStroke);
-}
-
 class Walker {
  public:
   Walker(const LexiconSearch& search, const VerifyCandidate& candidate)
@@ -84,7 +76,7 @@ class Walker {
     ++reading_.depth;
     assert(reading_.depth < VerifyCandidate::kMaxLetters);
     reading_.guesses[static_cast<size_t>(reading_.depth)] = &guess;
-    const bool is_overruled = IsOverruled(guess, top);
+    const bool is_overruled = GoesAgainstLook(guess, top);
     reading_.cost += loss;
     reading_.overruled = static_cast<int8_t>(reading_.overruled + is_overruled);
     const bool is_hopeless =
@@ -131,6 +123,12 @@ class Walker {
 };
 
 }  // namespace
+
+bool GoesAgainstLook(const Guess& guess, int top) {
+  constexpr int kClearLetter = 700;
+  return top >= kClearLetter && top - guess.confidence > kFarBehind &&
+         !CharShapeTest(guess.FirstCode(), kSingleStroke);
+}
 
 bool LexiconWalkRun(const Letter& first, const LexiconSearch& search, VerifyCandidate& candidate) {
   Walker walker(search, candidate);

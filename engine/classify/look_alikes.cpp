@@ -1,6 +1,7 @@
 #include "engine/classify/look_alikes.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/engine_vector.h"
@@ -91,6 +92,32 @@ class BhOutline {
   EngineVector<int32_t> bottoms_;
 };
 
+// How many pixels of the row follow one another, at most.
+int LongestRun(const ByteMap& glyph, int y) {
+  const uint8_t* row = glyph.Row(y);
+  int longest = 0, run = 0;
+  for (int x = 0; x < glyph.width; ++x) {
+    run = row[x] != 0 ? run + 1 : 0;
+    longest = std::max(longest, run);
+  }
+  return longest;
+}
+
+// Whether a bar crosses the middle of the letter, with white above and below. It counts little in a
+// comparison of whole glyphs, but of the round letters only an e has one.
+bool HasCrossbar(Letter& letter) {
+  ByteMap glyph;
+  ByteMapFromRuns(letter, glyph);
+  const auto is_bar = [&](int y) { return 4 * LongestRun(glyph, y) >= 3 * glyph.width; };
+  const int last = glyph.height - 1 - glyph.height / 4;
+  int top = glyph.height / 4;
+  while (top <= last && is_bar(top)) ++top;  // of a filled letter or a heavy arc
+  while (top <= last && !is_bar(top)) ++top;
+  int below = top;
+  while (below <= last && is_bar(below)) ++below;
+  return top <= last && below <= last;
+}
+
 enum class Mark { kUndecided, kComma, kPeriod };
 
 // A comma is long for the thickness of its stroke.
@@ -126,6 +153,28 @@ void BhDecision(Letter& letter) {
   const BhOutline::Answer answer = BhOutline(letter).Decide();
   if (answer == BhOutline::Answer::kB) LetterPreferGuess(letter, b, h, 'b');
   if (answer == BhOutline::Answer::kH) LetterPreferGuess(letter, h, b, 'h');
+}
+
+void EDecision(Letter& letter) {
+  constexpr std::string_view kOtherRound = "cCoO";
+  const auto is_other = [&](const Guess& guess) {
+    return guess.IsSingleChar() && kOtherRound.find(guess.text[0]) != kOtherRound.npos;
+  };
+  Guess* first = letter.guesses;
+  Guess* e = LetterFindGuess(letter, "e");
+  if (e == nullptr || letter.combs == nullptr || (e != first && !is_other(*first)) ||
+      !HasCrossbar(letter)) {
+    return;
+  }
+  if (e != first) {
+    LetterPreferGuess(letter, e, first, 'e');
+    return;
+  }
+  // Templates and bar agree, so that no lexicon may ask for a c.
+  Guess* cursor = first;
+  while (LetterNextGuess(letter, cursor) != nullptr) {
+    if (is_other(*cursor)) LetterRemoveGuess(letter, cursor);
+  }
 }
 
 void CommaPeriodDecision(Letter& letter) {

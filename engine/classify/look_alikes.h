@@ -1,5 +1,5 @@
-// Decisions between two characters that look alike, made on the letter's own ink: b or h, comma or
-// full stop. The winner takes the higher confidence of the two.
+// Decisions between two characters that look alike, made on the letter's own ink: b or h, e or
+// another round letter, comma or full stop. The winner takes the higher confidence of the two.
 #ifndef DORVANE_ENGINE_CLASSIFY_LOOK_ALIKES_H_
 #define DORVANE_ENGINE_CLASSIFY_LOOK_ALIKES_H_
 
@@ -7,9 +7,13 @@
 
 namespace dorvane {
 
-// Both only act on a letter whose first guess is one of the two.
+// These act on a letter whose first guess is one of the two.
 void BhDecision(Letter& letter);
 void CommaPeriodDecision(Letter& letter);
+
+// Acts for the e alone, and only when it is a guess: a bar tells it from a c or an o, but worn
+// print may have lost the bar.
+void EDecision(Letter& letter);
 
 }  // namespace dorvane
 

@@ -16,8 +16,13 @@ class LookAlikes : public testing::Test {
  protected:
   void SetUp() override {
     SetRecognitionResolution(300, 300);
-    ASSERT_TRUE(testkit::LoadCharacters(
-        {{.code = 'b'}, {.code = 'h'}, {.code = ','}, {.code = '.'}, {.code = 'x'}}));
+    ASSERT_TRUE(testkit::LoadCharacters({{.code = 'b'},
+                                         {.code = 'h'},
+                                         {.code = 'e'},
+                                         {.code = 'c'},
+                                         {.code = ','},
+                                         {.code = '.'},
+                                         {.code = 'x'}}));
   }
   void TearDown() override { CharacterSetsFree(); }
 };
@@ -49,6 +54,35 @@ TEST_F(LookAlikes, AnHIsOpenBelow) {
     GuessInsert(drawn.letter, test.second, nullptr, 500, 1);
     BhDecision(drawn.letter);
     EXPECT_EQ(drawn.Readings(), test.readings) << test.first << ' ' << test.art[8];
+  }
+}
+
+TEST_F(LookAlikes, AnEHasABar) {
+  const std::vector<std::string> c = {
+      "..#####..", ".###..##.", "##.....##", "##.......", "##.......",
+      "##.......", "##.......", "##.....##", ".###..##.", "..#####..",
+  };
+  std::vector<std::string> e = c;
+  e[4] = "#########";
+  const std::vector<std::string> filled(10, "#########");
+  struct Case {
+    std::vector<std::string> art;
+    const char* first;
+    const char* second;
+    const char* readings;
+  };
+  const Case cases[] = {
+      {e, "c", "e", "e 900, c 720"}, {e, "e", "c", "e 900"},
+      {c, "c", "e", "c 900, e 500"}, {c, "e", "c", "e 900, c 500"},
+      {e, "c", "x", "c 900, x 500"}, {filled, "c", "e", "c 900, e 500"},
+      {e, "x", "e", "x 900, e 500"},
+  };
+  for (const Case& test : cases) {
+    DrawnLetter drawn(test.art);
+    GuessInsert(drawn.letter, test.first, nullptr, 900, 1);
+    GuessInsert(drawn.letter, test.second, nullptr, 500, 1);
+    EDecision(drawn.letter);
+    EXPECT_EQ(drawn.Readings(), test.readings) << test.first << ' ' << test.art[4];
   }
 }
 

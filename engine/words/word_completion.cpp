@@ -356,7 +356,7 @@ void FeedWordEstimates(WordChunk& word, WordFeed feed) {
       if (is_leader) EstimateAddWordBox(word, *estimate);
       guess->marks |= kFedToEstimate;
     }
-    if (is_learnt && (guess->marks & kGuessLearnt) == 0) {
+    if (is_learnt && (guess->marks & (kGuessLearnt | kAgainstItsLook)) == 0) {
       LearnLetter(word, *letter, static_cast<MpdEvidence>(feed),
                   static_cast<uint32_t>(word.verification_signature));
     }

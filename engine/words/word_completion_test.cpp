@@ -5,6 +5,7 @@
 #include "engine/classify/lexicon.h"
 #include "engine/words/text_extent.h"
 #include "engine/words/word_stages.h"
+#include "engine/words/word_verification.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -137,6 +138,19 @@ TEST_F(WordCompletion, WordsTeachOnce) {
     EXPECT_FALSE(word.letter(0).guesses->marks & kGuessLearnt);
     FeedWordEstimates(*word, WordFeed::kLexicon);
     EXPECT_EQ((word.letter(0).guesses->marks & kGuessLearnt) != 0, teaches) << text;
+  }
+}
+
+// Otherwise one wrong word would turn all letters of the page that look the same.
+TEST_F(WordCompletion, LettersReadAgainstTheirLookTeachNothing) {
+  for (const auto& [readings, teaches] :
+       {std::pair("n 900 u 600", false), std::pair("n 900 u 750", true)}) {
+    MadeWord word({"h 900", "o 900", readings, "s 900", "e 900"});
+    VerifyWord(word.get(), kLaterRun);
+    ASSERT_EQ(word.Text(), "house");
+    FeedWordEstimates(*word, WordFeed::kLexicon);
+    EXPECT_TRUE(word.letter(1).guesses->marks & kGuessLearnt);
+    EXPECT_EQ((word.letter(2).guesses->marks & kGuessLearnt) != 0, teaches) << readings;
   }
 }
 

@@ -317,6 +317,7 @@ bool IsOtherTurkishI(const Guess& guess, const Guess& chosen) {
 
 void PutFirst(Letter& letter, Guess& chosen) {
   if (letter.guesses == &chosen) return;
+  if (GoesAgainstLook(chosen, letter.guesses->confidence)) chosen.marks |= kAgainstItsLook;
   const auto below = static_cast<uint16_t>(std::max(chosen.confidence - 1, 0));
   for (Guess* guess = letter.guesses; guess != &chosen; guess = guess->next) {
     if (!IsOtherTurkishI(*guess, chosen)) guess->confidence = below;
