@@ -214,6 +214,21 @@ TEST(Reading, BarsDoNotGetLost) {
   DorvaneQuit();
 }
 
+// Such as the number of page 1. Without serifs an I, an l and a bar look the same.
+TEST(Reading, AStrokeMayBeALine) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  for (const char* family : {"Liberation Sans", "Liberation Serif", "DejaVu Sans"}) {
+    for (const char* stroke : {"I", "l", "1", "|"}) {
+      const testkit::TextPage page =
+          testkit::DrawText(stroke, {.font = testkit::InstalledFont(family), .points = 11});
+      const std::string text = testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text;
+      EXPECT_TRUE(text == "I\n" || text == "l\n" || text == "1\n" || text == "|\n")
+          << family << ", " << stroke << ": " << text;
+    }
+  }
+  DorvaneQuit();
+}
+
 // A zone that lies askew, and the lines of an open book. Letters are found where they are printed.
 TEST(Reading, LinesNeedNotRunLevel) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");

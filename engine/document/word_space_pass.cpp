@@ -96,16 +96,17 @@ class EdgeTrimmer {
         first_font_(FontAtPosition(*line.zone, line.first_position)),
         last_font_(FontAtPosition(*line.zone, line.last_position)) {}
 
-  // True when anything was changed.
+  // True when anything was changed. A line as narrow as dirt is text if it is a letter or digit.
   bool Trim() {
     bool is_changed = TrimStart();
     is_changed |= TrimEnd();
-    if (line_.right - line_.left >= kNarrowestLine) return is_changed;
+    if (line_.right - line_.left >= kNarrowestLine || HasLetter()) return is_changed;
     line_.first_position = line_.last_position = -1;
     return true;
   }
 
  private:
+  bool HasLetter() const;
   bool TrimStart();
   bool TrimEnd();
   bool StartsWithNoise(const WhiteMarkup& white) const;
@@ -118,6 +119,15 @@ class EdgeTrimmer {
   const LineEdges& edges_;
   const int32_t first_font_, last_font_;
 };
+
+bool EdgeTrimmer::HasLetter() const {
+  for (int32_t position = line_.first_position; position <= line_.last_position; ++position) {
+    if (position < 0) return false;
+    const uint8_t code = line_.zone->characters[static_cast<size_t>(position)].code;
+    if (CharClassTest(code, kLetterOrDigit)) return true;
+  }
+  return false;
+}
 
 bool EdgeTrimmer::IsRemovable(int32_t first, int32_t last) const {
   const auto is_uncertain = [&](int32_t position) {

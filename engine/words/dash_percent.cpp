@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/classify/charset.h"
+#include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/lines/blob.h"
@@ -90,22 +91,35 @@ void JoinPercents(WordChunk& word, const TextLineRec& line) {
 
 // --- Dashes ---
 
-// Letters are read whatever their size is, so a hyphen may have come as a dash.
-void ShortenDash(Letter& letter, int letter_width) {
-  const std::string_view text = FirstText(letter);
-  const bool is_dash = text.size() == 1 && (text[0] == kDash || text[0] == kLongDash);
-  if (is_dash && letter.box.Width() < letter_width) GuessSetText(*letter.guesses, "-");
+bool IsTyped(const WordChunk& word) {
+  const FontRecord* font = word.font_id != 0 ? FontRecordGet(word.font_id) : nullptr;
+  return font != nullptr && font->pitch.FirstLeads();
 }
 
-// Hyphens as wide as a letter are long dashes, and so are several that touch each other.
-void JoinDashes(WordChunk& word, int letter_width) {
+// The least width of a long dash. A typewriter's hyphen is about as wide as its letters.
+int LongDashWidth(const TextLineRec& line) {
+  const WordChunk* word = line.first_word;
+  while (word != nullptr && !IsTyped(*word)) word = word->next;
+  const int width = line.spacing.letter_width;
+  return word != nullptr ? width + width / 4 : width;
+}
+
+// Letters are read whatever their size is, so a hyphen may have come as a dash.
+void ShortenDash(Letter& letter, int long_width) {
+  const std::string_view text = FirstText(letter);
+  const bool is_dash = text.size() == 1 && (text[0] == kDash || text[0] == kLongDash);
+  if (is_dash && letter.box.Width() < long_width) GuessSetText(*letter.guesses, "-");
+}
+
+// Wide hyphens are long dashes, and so are several that touch each other.
+void JoinDashes(WordChunk& word, int long_width) {
   Letter* dash = nullptr;
   Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; letter = before->next) {
-    ShortenDash(*letter, letter_width);
+    ShortenDash(*letter, long_width);
     const std::string_view text = FirstText(*letter);
     if (text == "-") {
-      if (letter->box.Width() >= letter_width) GuessSetText(*letter->guesses, {&kLongDash, 1});
+      if (letter->box.Width() >= long_width) GuessSetText(*letter->guesses, {&kLongDash, 1});
       if (dash == nullptr) {
         dash = letter;
       } else if (dash->box.right >= letter->box.left - 1) {
@@ -161,12 +175,12 @@ void SettleMarkWords(TextLineRec& line) {
 }  // namespace
 
 void DashPercentPass(TextLineRec& line) {
-  const int width = line.spacing.letter_width;
+  const int width = line.spacing.letter_width, long_dash = LongDashWidth(line);
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     JoinPercents(*word, line);
     JoinYeru(*word);
     QuoteMarksFix(*word, width / 4 + width / 2);
-    JoinDashes(*word, width);
+    JoinDashes(*word, long_dash);
   }
   MarkSoftHyphen(line);
   LineUnderlines(line);

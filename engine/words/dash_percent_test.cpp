@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/words/word_records.h"
@@ -111,6 +112,24 @@ TEST(DashPercent, DashesNarrowerThanALetterAreHyphens) {
   dash->box.right = dash->box.left + 19;
   EXPECT_EQ(words.Read(),
             "a-b-c\x96"
+            "d");
+}
+
+// With a fixed pitch a hyphen is as wide as a letter.
+TEST(DashPercent, TypedHyphensAreNoDashes) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  LineOfWords words({{"a", "\x97", "b", "-", "c", "-", "d"}});
+  WordChunk& word = *words.line().first_word;
+  word.font_id = 2;
+  FontRecordInit(word.font_id)->pitch.first = 1;
+  int width = 21;
+  for (Letter* letter = word.letters->next; letter != nullptr; letter = letter->next->next) {
+    letter->box.right = letter->box.left + width;
+    width += 2;
+  }
+  EXPECT_EQ(words.Read(),
+            "a-b-c\x97"
             "d");
 }
 

@@ -330,6 +330,24 @@ bool AcceptAsMark(WordChunk& word) {
   return true;
 }
 
+// A bar alone in its line is a letter or a digit, such as the number of page 1, though it may look
+// more like an apostrophe.
+bool AcceptAsLoneStroke(WordChunk& word, int mode) {
+  const bool is_alone = mode != kFirstRun && word.previous == nullptr && word.next == nullptr;
+  Letter& letter = *word.letters;
+  if (!is_alone || Down(word.box) < 2 * CurrentResolution().min_char_height) return false;
+  Guess* stroke = letter.guesses;
+  while (stroke != nullptr && !(stroke->IsSingleChar() && stroke->confidence > kWeakReading &&
+                                CharShapeTest(stroke->FirstCode(), kSingleStroke))) {
+    stroke = stroke->next;
+  }
+  if (stroke == nullptr) return false;
+  if (stroke != letter.guesses) {
+    LetterPreferGuess(letter, stroke, letter.guesses, stroke->FirstCode());
+  }
+  return true;
+}
+
 // A dot of ". . .": alone it would be dirt.
 bool IsDotOfRow(const WordChunk& word) {
   const Letter& letter = *word.letters;
@@ -353,7 +371,7 @@ bool IsNoise(WordChunk& word, int mode) {
     return true;
   }
   if ((letters == 1 || letters == 2) && AcceptAsMark(word)) return false;
-  if (letters == 1 && IsDotOfRow(word)) return false;
+  if (letters == 1 && (AcceptAsLoneStroke(word, mode) || IsDotOfRow(word))) return false;
   const bool is_inner = word.previous != nullptr && word.next != nullptr;
   const bool stands_in_line = StandsInLine(word);
   if (!((is_inner || stands_in_line) && HasFairLetter(word)) && IsTooSmall(word)) return true;
