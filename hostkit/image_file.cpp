@@ -1,7 +1,6 @@
 #include "hostkit/image_file.h"
 
 #include <leptonica/allheaders.h>
-#include <sys/stat.h>
 #include <tiffio.h>
 
 #include <algorithm>
@@ -42,72 +41,68 @@ constexpr char kTooLarge[] = "needs more memory than there is";
   throw std::runtime_error(path + " " + reason);
 }
 
-std::vector<uint8_t> ReadFile(const std::string& path) try {
-  struct CloseFile {
-    void operator()(std::FILE* file) const { std::fclose(file); }
-  };
-  const std::unique_ptr<std::FILE, CloseFile> file(fopenU8(path.c_str(), "rb"));
-  std::vector<uint8_t> content;
-  if (file) {
-    size_t length = 0, read = 0;
-    do {
-      length += read;
-      content.resize(std::max<size_t>(length * 2, 1 << 16));
-      read = std::fread(content.data() + length, 1, content.size() - length, file.get());
-    } while (read > 0);
-    content.resize(length);
+// What can only be read once, as a pipe, is copied to a file that goes away with the program.
+std::FILE* OpenSeekable(const std::string& path) {
+  std::FILE* file = fopenU8(path.c_str(), "rb");
+  if (file == nullptr || std::fseek(file, 0, SEEK_SET) == 0) return file;
+  std::FILE* copy = std::tmpfile();
+  char block[1 << 14];
+  for (size_t read; copy != nullptr && (read = std::fread(block, 1, sizeof(block), file)) > 0;) {
+    if (std::fwrite(block, 1, read, copy) == read) continue;
+    std::fclose(copy);
+    copy = nullptr;
   }
-  if (!file || std::ferror(file.get())) {
-    Fail(path, "cannot be read: " + std::string(std::strerror(errno)));
-  }
-  if (content.empty()) Fail(path, "is empty");
-  return content;
-} catch (const std::bad_alloc&) {
-  Fail(path, kTooLarge);
+  std::fclose(file);
+  return copy;
 }
 
-// A file in memory, as libtiff reads it.
-struct MemoryFile {
-  std::span<const uint8_t> content;
-  toff_t position = 0;
+toff_t SizeOf(std::FILE* file) {
+  return fseeko(file, 0, SEEK_END) == 0 ? static_cast<toff_t>(ftello(file)) : 0;
+}
 
-  static tmsize_t Read(thandle_t handle, void* buffer, tmsize_t size) {
-    auto* file = static_cast<MemoryFile*>(handle);
-    const toff_t length = file->content.size();
-    const toff_t count =
-        std::min<toff_t>(static_cast<toff_t>(size), length - std::min(file->position, length));
-    if (count > 0) std::memcpy(buffer, file->content.data() + file->position, count);
-    file->position += count;
-    return static_cast<tmsize_t>(count);
+// From the beginning; fewer bytes than `most` only at the end.
+std::vector<uint8_t> ReadBytes(std::FILE* file, size_t most) {
+  std::vector<uint8_t> bytes(most);
+  std::rewind(file);
+  bytes.resize(std::fread(bytes.data(), 1, most, file));
+  return bytes;
+}
+
+// A file as libtiff reads it.
+struct TiffSource {
+  static tmsize_t Read(thandle_t file, void* buffer, tmsize_t size) {
+    return static_cast<tmsize_t>(std::fread(buffer, 1, static_cast<size_t>(size), File(file)));
   }
   static tmsize_t Write(thandle_t, void*, tmsize_t) { return -1; }
-  static toff_t Seek(thandle_t handle, toff_t offset, int whence) {
-    auto* file = static_cast<MemoryFile*>(handle);
-    const toff_t from = whence == SEEK_CUR ? file->position : whence == SEEK_END ? Size(handle) : 0;
-    return file->position = from + offset;
+  static toff_t Seek(thandle_t file, toff_t offset, int whence) {
+    const bool found = fseeko(File(file), static_cast<off_t>(offset), whence) == 0;
+    return found ? static_cast<toff_t>(ftello(File(file))) : static_cast<toff_t>(-1);
   }
   static int Close(thandle_t) { return 0; }
-  static toff_t Size(thandle_t handle) { return static_cast<MemoryFile*>(handle)->content.size(); }
+  static toff_t Size(thandle_t file) { return SizeOf(File(file)); }
+
+ private:
+  static std::FILE* File(thandle_t handle) { return static_cast<std::FILE*>(handle); }
 };
 
-// Where the pages of a TIFF begin. Small versions and masks of a page are no pages of their own.
-std::vector<size_t> TiffPageOffsets(std::span<const uint8_t> content) {
-  std::vector<size_t> offsets;
-  MemoryFile file{content};
+// Which images of a TIFF are its pages. Small versions and masks of a page are none of their own.
+std::vector<int32_t> TiffPages(std::FILE* file) {
+  std::vector<int32_t> pages;
+  std::rewind(file);
   // 'm': the library must not ask for the file's memory.
   TIFF* tiff =
-      TIFFClientOpen("page", "rm", &file, MemoryFile::Read, MemoryFile::Write, MemoryFile::Seek,
-                     MemoryFile::Close, MemoryFile::Size, nullptr, nullptr);
-  if (tiff == nullptr) return offsets;
+      TIFFClientOpen("page", "rm", file, TiffSource::Read, TiffSource::Write, TiffSource::Seek,
+                     TiffSource::Close, TiffSource::Size, nullptr, nullptr);
+  if (tiff == nullptr) return pages;
+  int32_t directory = 0;
   do {
     uint32_t kind = 0;
     TIFFGetField(tiff, TIFFTAG_SUBFILETYPE, &kind);
-    if ((kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0) {
-      offsets.push_back(TIFFCurrentDirOffset(tiff));
-    }
+    if ((kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0) pages.push_back(directory);
+    ++directory;
   } while (TIFFReadDirectory(tiff));
   TIFFClose(tiff);
-  return offsets;
+  return pages;
 }
 
 // Numbers of a JPEG 2000, the highest byte first.
@@ -168,27 +163,43 @@ bool ComponentsDifferInSize(std::span<const uint8_t> jpeg2000) {
 
 }  // namespace
 
-ImageFile::ImageFile(std::string path) : path_(std::move(path)), content_(ReadFile(path_)) {
+ImageFile::ImageFile(std::string path) : path_(std::move(path)), file_(OpenSeekable(path_)) {
+  constexpr size_t kLongestSignature = 12;
   const QuietLibraries quiet;
+  const std::vector<uint8_t> start =
+      file_ ? ReadBytes(file_.get(), kLongestSignature) : std::vector<uint8_t>();
+  if (!file_ || std::ferror(file_.get())) {
+    Fail(path_, "cannot be read: " + std::string(std::strerror(errno)));
+  }
+  if (start.empty()) Fail(path_, "is empty");
   l_int32 format = IFF_UNKNOWN;
   // Short files would be read beyond their end in search of a format.
-  if (content_.size() >= 12) findFileFormatBuffer(content_.data(), &format);
+  if (start.size() == kLongestSignature) findFileFormatBuffer(start.data(), &format);
   if (format == IFF_LPDF) Fail(path_, "is a PDF; only images can be read");
   if (format == IFF_UNKNOWN) Fail(path_, "is not an image that can be read");
-  if (format == IFF_JP2 && ComponentsDifferInSize(content_)) {
+  if (format == IFF_JP2 && ComponentsDifferInSize(Content())) {
     Fail(path_,
          "is a JPEG 2000 whose colours have fewer pixels than its brightness; "
          "these can't be read");
   }
   is_tiff_ = L_FORMAT_IS_TIFF(format);
-  page_offsets_ = is_tiff_ ? TiffPageOffsets(content_) : std::vector<size_t>{0};
-  if (page_offsets_.empty()) Fail(path_, "is a damaged image");
+  directories_ = is_tiff_ ? TiffPages(file_.get()) : std::vector<int32_t>{0};
+  if (directories_.empty()) Fail(path_, "is a damaged image");
+}
+
+std::vector<uint8_t> ImageFile::Content() const try {
+  return ReadBytes(file_.get(), SizeOf(file_.get()));
+} catch (const std::bad_alloc&) {
+  Fail(path_, kTooLarge);
 }
 
 PixPointer ImageFile::Decode(int32_t number) const {
-  if (!is_tiff_) return PixPointer(pixReadMem(content_.data(), content_.size()));
-  size_t offset = page_offsets_[static_cast<size_t>(number)];
-  return PixPointer(pixReadMemFromMultipageTiff(content_.data(), content_.size(), &offset));
+  if (is_tiff_) {
+    std::rewind(file_.get());
+    return PixPointer(pixReadStreamTiff(file_.get(), directories_[static_cast<size_t>(number)]));
+  }
+  const std::vector<uint8_t> content = Content();
+  return PixPointer(pixReadMem(content.data(), content.size()));
 }
 
 PageScan ImageFile::ReadPage(int32_t number) const {

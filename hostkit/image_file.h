@@ -1,9 +1,12 @@
 // An image file of any kind that Leptonica reads, page by page: a multi-page TIFF has several, all
-// others one. A damaged page does not keep the others from being read.
+// others one. A damaged page does not keep the others from being read. Only one page at a time
+// takes memory.
 #ifndef DORVANE_HOSTKIT_IMAGE_FILE_H_
 #define DORVANE_HOSTKIT_IMAGE_FILE_H_
 
 #include <cstdint>
+#include <cstdio>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -19,16 +22,21 @@ class ImageFile {
   explicit ImageFile(std::string path);
 
   const std::string& path() const { return path_; }
-  int32_t PageCount() const { return static_cast<int32_t>(page_offsets_.size()); }
+  int32_t PageCount() const { return static_cast<int32_t>(directories_.size()); }
   PageScan ReadPage(int32_t number) const;  // from 0
 
  private:
+  std::vector<uint8_t> Content() const;
   PixPointer Decode(int32_t number) const;
 
+  struct CloseFile {
+    void operator()(std::FILE* file) const { std::fclose(file); }
+  };
+
   std::string path_;
-  std::vector<uint8_t> content_;
+  std::unique_ptr<std::FILE, CloseFile> file_;
   bool is_tiff_ = false;
-  std::vector<size_t> page_offsets_;  // of a TIFF's pages in the file; 0 for the first
+  std::vector<int32_t> directories_;  // of a TIFF's pages; 0 for the only image of another file
 };
 
 }  // namespace dorvane

@@ -74,6 +74,20 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 20);
 }
 
+// The links and dates of a web page are paler than its text.
+TEST(ImageFile, PalePrintIsInkBesideBlackPrint) {
+  const TemporaryFolder folder;
+  const auto is_black = [](int x, int y) { return y >= 100 && y < 200 && x % 20 < 4; };
+  const auto is_pale = [](int x, int y) { return y >= 400 && y < 500 && x % 20 < 4; };
+  const PixPointer page = Picture(600, 600, 8, [&](int x, int y) {
+    return is_black(x, y) ? 20.0 : is_pale(x, y) ? 160.0 : 255.0;
+  });
+  pixSetResolution(page.get(), 300, 300);
+  const std::string path = folder.Path("page.png");
+  ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
+  EXPECT_EQ(ToPageImage(ImageFile(path).ReadPage(0)).InkCount(), 2 * 100 * 600 / 5);
+}
+
 TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
   const TemporaryFolder folder;
   for (const double shade : {25, 70, 110}) {

@@ -99,9 +99,8 @@ PixPointer EvenlyLit(Pix* grey) {
   return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));
 }
 
-// Half way between paper and the ordinary grey of ink: there a letter is as thick as it was
-// printed.
-int32_t InkThreshold(Pix* even) {
+// The ordinary grey of ink.
+int32_t InkGrey(Pix* even) {
   Numa* histogram = pixGetGrayHistogram(even, 1);
   l_int32 split = 0;  // the best border between two groups of greys (Otsu)
   numaSplitDistribution(histogram, 0.0f, &split, nullptr, nullptr, nullptr, nullptr, nullptr);
@@ -115,15 +114,49 @@ int32_t InkThreshold(Pix* even) {
   l_int32 black = 0;
   for (int64_t darker = count(0); darker < ink / 4; darker += count(black)) ++black;
   numaDestroy(&histogram);
-  return (black + kPaper) / 2;
+  return black;
 }
 
+// The darkest grey around each tile of the page. A word is wider than high.
+constexpr int kInkTile = 16;
+PixPointer DarkestNearby(Pix* even) {
+  constexpr int kAcross = 5, kDown = 3;  // tiles
+  const PixPointer whole_tiles =
+      Checked(pixAddBorderGeneral(even, 0, kInkTile - 1, 0, kInkTile - 1, 255));
+  const PixPointer darkest =
+      Checked(pixScaleGrayMinMax(whole_tiles.get(), kInkTile, kInkTile, L_CHOOSE_MIN));
+  return Checked(pixErodeGray(darkest.get(), kAcross, kDown));
+}
+
+// Half way between paper and ink, a letter is as thick as it was printed. Words in grey or in a
+// colour, and small ones, are measured by their own ink, which only their thickest strokes reach.
 // Ink is clearly darker than paper: otherwise the grain of an empty page would become ink.
+int32_t InkThreshold(int32_t ink_grey, int32_t darkest_nearby) {
+  constexpr int32_t kLowest = 80, kHighest = 172, kPalest = 150;
+  const bool is_pale = darkest_nearby > ink_grey && darkest_nearby <= kPalest;
+  const int32_t threshold = is_pale ? (darkest_nearby + 2 * kPaper) / 3 : (ink_grey + kPaper) / 2;
+  return std::clamp(threshold, kLowest, kHighest);
+}
+
 PixPointer Ink(Pix* grey) {
-  constexpr int32_t kLowest = 80, kHighest = 172;
   const PixPointer even = EvenlyLit(grey);
-  const int32_t threshold = std::clamp(InkThreshold(even.get()), kLowest, kHighest);
-  return Checked(pixThresholdToBinary(even.get(), threshold));
+  const int32_t ink_grey = InkGrey(even.get());
+  const PixPointer darkest = DarkestNearby(even.get());
+  const int32_t width = pixGetWidth(even.get()), height = pixGetHeight(even.get());
+  PixPointer ink = Checked(pixCreate(width, height, 1));
+  for (int32_t y = 0; y < height; ++y) {
+    const l_uint32* from = pixGetData(even.get()) + ptrdiff_t{y} * pixGetWpl(even.get());
+    l_uint32* to = pixGetData(ink.get()) + ptrdiff_t{y} * pixGetWpl(ink.get());
+    for (int32_t left = 0; left < width; left += kInkTile) {
+      l_uint32 darkest_nearby = 0;
+      pixGetPixel(darkest.get(), left / kInkTile, y / kInkTile, &darkest_nearby);
+      const int32_t threshold = InkThreshold(ink_grey, static_cast<int32_t>(darkest_nearby));
+      for (int32_t x = left; x < std::min(left + kInkTile, width); ++x) {
+        if (GET_DATA_BYTE(from, x) < threshold) SET_DATA_BIT(to, x);
+      }
+    }
+  }
+  return ink;
 }
 
 // ---- Resolution ----
@@ -229,14 +262,17 @@ void RefuseLongSides(Pix* picture) {
 
 void CopyBits(Pix* ink, PageScan* scan) {
   pixSetPadBits(ink, 0);
-  const PixPointer bytes = Checked(pixEndianByteSwapNew(ink));
-  const size_t row_bytes = static_cast<size_t>(pixGetWpl(ink)) * 4;
+  const size_t words_per_row = static_cast<size_t>(pixGetWpl(ink));
   scan->info.width = pixGetWidth(ink);
   scan->info.height = pixGetHeight(ink);
-  scan->info.row_bytes = static_cast<int32_t>(row_bytes);
+  scan->info.row_bytes = static_cast<int32_t>(4 * words_per_row);
   scan->info.bits_per_pixel = 1;
-  scan->bits.resize(row_bytes * static_cast<size_t>(scan->info.height));
-  std::memcpy(scan->bits.data(), pixGetData(bytes.get()), scan->bits.size());
+  scan->bits.resize(4 * words_per_row * static_cast<size_t>(scan->info.height));
+  const l_uint32* words = pixGetData(ink);
+  for (size_t i = 0; i < scan->bits.size(); i += 4, ++words) {
+    const uint32_t first_pixel_first = __builtin_bswap32(*words);
+    std::memcpy(&scan->bits[i], &first_pixel_first, 4);
+  }
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // recognise: prints the text of page images, or makes a document of them. It uses the module as any
 // host does, but goes to the page driver behind it, which can also find zones and write documents.
+#include <malloc.h>
 #include <signal.h>
 #include <unistd.h>
 
@@ -211,6 +212,14 @@ class ProgressLine {
 
 // ---- Pages ----
 
+// What one step or page gives back, the next takes again. The heap would hand it to the system in
+// between, and fresh memory is slow.
+void KeepFreedMemory() {
+  constexpr int kLargestPicture = 1 << 25;
+  mallopt(M_MMAP_THRESHOLD, kLargestPicture);
+  mallopt(M_TRIM_THRESHOLD, 2 * kLargestPicture);
+}
+
 std::string Reason(uint32_t result) {
   switch (static_cast<HostResult>(result)) {
     case HostResult::kNoTextZones:
@@ -320,6 +329,7 @@ int Main(const std::vector<std::string_view>& arguments) try {
   const std::filesystem::path home = HomeFolder();
   SetHostDataFolder(home / "data");
   if (options.files.empty()) options.files = {home / "testdata" / "sample.png"};
+  KeepFreedMemory();
   StopOnInterrupt();
   signal(SIGPIPE, SIG_IGN);  // then writing fails, which is reported
   std::optional<DocumentOutput> document;

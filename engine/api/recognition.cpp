@@ -6,6 +6,7 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/zone_language.h"
 #include "engine/document/emission.h"
+#include "engine/layout/callback_table.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/preprocessing.h"
@@ -68,10 +69,14 @@ int RecognitionZonesPrepare() {
   return ZonesRefreshAfterLoad();
 }
 
+bool TrialIsDecided() {
+  return StatusGet(StatusWord::kCharactersCertain) >= kCertainCharactersOfText;
+}
+
 // Ends the run in any case, but for a trial that was not cancelled.
 int RecognitionWorker(ZoneSource zones, bool is_trial = false) {
   MpdPageStart();
-  LineRecReset(std::move(zones));
+  LineRecReset(std::move(zones), is_trial ? TrialIsDecided : nullptr);
   ResetZoneLanguage();
   StateSet(EngineState::kRecognizing);
   EmitPageText();

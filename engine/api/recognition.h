@@ -27,7 +27,7 @@ int StopRecognition();
 
 // --- Within the engine ---
 
-// What recognising a zone would give; for layout analysis.
+// What recognising a zone would give, up to where it's certain to hold text; for layout analysis.
 struct ZoneTrial {
   int32_t items_read = 0;
   int32_t characters_certain = 0;

@@ -52,7 +52,9 @@ struct LaWord {
   Rect box;
 };
 
-// What a trial recognition of a zone counts.
+// What a trial recognition of a zone counts. With so many certain characters the zone is text, and
+// the trial ends.
+inline constexpr int32_t kCertainCharactersOfText = 2;
 struct LaTrial {
   int32_t items_read = 0;
   int32_t characters_certain = 0;

@@ -143,7 +143,7 @@ bool LaDropBorderNoise(LaRegionStore& store, LATextRgn& region, int32_t page_wid
   if (!trial) return false;
   const auto is_noise = [&] {
     if (trial->items_read < 1) return true;
-    if (trial->characters_certain >= 2) return false;
+    if (trial->characters_certain >= kCertainCharactersOfText) return false;
     const int32_t edge = page_width <= kEdge ? 0 : kEdge;
     if (region.Left() >= edge && region.Right() <= page_width - edge) return false;
     if (region.Height() > 3 * region.Width()) return true;

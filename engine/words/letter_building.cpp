@@ -181,9 +181,11 @@ int CountIfConsecutive(const Letter& letter) {
   return count;
 }
 
-// The pieces are letters of their own.
+// The pieces are letters of their own. The halves of a ring look like brackets.
 bool ReadsWorse(const Letter& joined, const Letter& left, const Letter& right) {
-  return left.guesses != nullptr && right.guesses != nullptr &&
+  if (left.guesses == nullptr || right.guesses == nullptr) return false;
+  const bool is_ring = left.guesses->Text() == "(" && right.guesses->Text() == ")";
+  return !is_ring &&
          joined.guesses->confidence < std::min(left.guesses->confidence, right.guesses->confidence);
 }
 

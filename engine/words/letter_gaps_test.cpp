@@ -23,6 +23,15 @@ TEST(LetterGaps, WordsPartBeforeAnItalicF) {
   EXPECT_EQ(reader.ReadTrueLines(page), text);
 }
 
+// And so does the foot of any j.
+TEST(LetterGaps, WordsPartBeforeAJ) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "an object, jumps at jilt, jars and jam\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea", "Italic"), .points = 8});
+  EXPECT_EQ(reader.ReadTrueLines(page), text);
+}
+
 // Only the widest gap is cut at first. What lies behind it is looked at again unless it is a word.
 TEST(LetterGaps, APieceThatIsNoWordIsCutAgain) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");

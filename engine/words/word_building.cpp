@@ -215,8 +215,8 @@ bool IsTallInitial(const Blob& blob, int letter_height) {
 // The foot of a j reaches under the space before it.
 int LeftAboveBaseline(const Blob& blob, const LineReferences& line) {
   const int left = blob.box.left;
-  if (!line.is_known || blob.box.bottom <= line.baseline + line.x_height / 8) return left;
-  const int lowest_row = line.baseline - line.x_height / 4;
+  if (!line.is_known || blob.box.bottom <= line.baseline + line.x_height / 6) return left;
+  const int lowest_row = line.baseline - line.x_height / 10;
   int above = blob.box.right;
   for (const Span& span : blob.spans) {
     if (span.row <= lowest_row) above = std::min(above, static_cast<int>(span.first));

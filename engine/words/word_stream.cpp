@@ -31,6 +31,7 @@ struct WordStream {
   int zone = 0;                 // of the last line
   WordResult last_result = WordResult::kWord;
   WordResult input = WordResult::kWord;  // an end that the last lines had to go before
+  bool (*is_enough)() = nullptr;         // asked after each word
 };
 constinit WordStream g_stream;
 
@@ -111,6 +112,10 @@ WordResult FindFinishedLine(int& zone) {
   if (input != WordResult::kWord) return std::exchange(input, WordResult::kWord);
   int last_zone = 0;
   for (;;) {
+    if (g_stream.is_enough != nullptr && g_stream.is_enough()) {
+      input = WordResult::kPageEnd;
+      break;
+    }
     WordChunk* word = nullptr;
     input = RecognizeLineWords(word);
     if (input == WordResult::kWord && word != nullptr) {
@@ -249,8 +254,9 @@ WordResult NextRecognizedWord(WordChunk*& word, int& zone) {
   return stream.last_result = WordResult::kWord;
 }
 
-void LineRecReset(ZoneSource zones) {
+void LineRecReset(ZoneSource zones, bool (*is_enough)()) {
   g_stream = {};
+  g_stream.is_enough = is_enough;
   ZoneLineIterStart(std::move(zones));
   WordBuildReset();
   WordStagesReset();

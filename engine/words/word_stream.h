@@ -26,8 +26,8 @@ enum class WordResult : int {
 // after kLineEnd.
 WordResult NextRecognizedWord(WordChunk*& word, int& zone);
 
-// Starts a run that reads the text of these zones.
-void LineRecReset(ZoneSource zones);
+// Starts a run that reads the text of these zones, or only until `is_enough` answers true.
+void LineRecReset(ZoneSource zones, bool (*is_enough)() = nullptr);
 
 // Ends it, and frees what a cancelled run has left.
 void LineRecRelease();

@@ -1,0 +1,127 @@
+// page_cost: what a page costs from the start of ./recognise to its end, alone on one core.
+//
+//   page_cost              drawn pages
+//   page_cost SCAN.tif...  scans
+//
+// Machines differ, and busy ones differ from minute to minute. So time is also given as a ratio to
+// that of a fixed piece of work, which is measured in turn with the page; each is the best of many.
+// Page faults tell how much fresh memory a page needs.
+#include <fcntl.h>
+#include <leptonica/allheaders.h>
+#include <spawn.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <random>
+#include <stdexcept>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "hostkit/page_scan.h"
+#include "testkit/reading_pages.h"
+#include "testkit/temporary_folder.h"
+#include "testkit/wear.h"
+
+namespace dorvane::testkit {
+namespace {
+
+constexpr int kRuns = 15;
+
+double Milliseconds(const rusage& usage) {
+  const auto of = [](const timeval& time) { return 1e3 * time.tv_sec + 1e-3 * time.tv_usec; };
+  return of(usage.ru_utime) + of(usage.ru_stime);
+}
+
+rusage Recognise(const std::string& file) {
+  posix_spawn_file_actions_t silent;
+  posix_spawn_file_actions_init(&silent);
+  posix_spawn_file_actions_addopen(&silent, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
+  std::string program = DORVANE_RECOGNISE, path = file;
+  char* arguments[] = {program.data(), path.data(), nullptr};
+  pid_t process = 0;
+  const int error = posix_spawn(&process, program.c_str(), &silent, nullptr, arguments, environ);
+  posix_spawn_file_actions_destroy(&silent);
+  int status = 0;
+  rusage usage = {};
+  if (error != 0 || wait4(process, &status, 0, &usage) != process) {
+    throw std::runtime_error("can't run " + program);
+  }
+  return usage;
+}
+
+double FixedWork() {
+  std::mt19937 random(1);
+  std::vector<uint32_t> numbers(1 << 19);
+  std::ranges::generate(numbers, random);
+  rusage before, after;
+  getrusage(RUSAGE_SELF, &before);
+  std::ranges::sort(numbers);
+  getrusage(RUSAGE_SELF, &after);
+  return Milliseconds(after) - Milliseconds(before);
+}
+
+void Measure(const std::string& name, const std::string& file) {
+  double page = 1e9, work = 1e9;
+  rusage usage = {};
+  for (int i = 0; i < kRuns; ++i) {
+    usage = Recognise(file);
+    page = std::min(page, Milliseconds(usage));
+    work = std::min(work, FixedWork());
+  }
+  std::printf("%-20s %6.2f times the fixed work, %7.1f ms, %6ld page faults\n", name.c_str(),
+              page / work, page, usage.ru_minflt);
+}
+
+// Pages of one file, uncompressed.
+void WriteTiff(const std::string& path, const TextPage& page, int copies) {
+  const PixPointer picture(pixCreate(page.image.width, page.image.height, 1));
+  for (int y = 0; y < page.image.height; ++y) {
+    for (int x = 0; x < page.image.width; ++x) {
+      if (page.image.Get(x, y)) pixSetPixel(picture.get(), x, y, 1);
+    }
+  }
+  pixSetResolution(picture.get(), page.dpi, page.dpi);
+  for (int i = 0; i < copies; ++i) {
+    pixWriteTiff(path.c_str(), picture.get(), IFF_TIFF, i == 0 ? "w" : "a");
+  }
+}
+
+// Rows of figures and names whose letters touch.
+TextPage DrawTable() {
+  std::string rows;
+  for (int i = 0; i < 45; ++i) rows += "Harbour dues " + std::to_string(7919 * (i + 3)) + '\n';
+  TextPage page =
+      DrawPage(kA4, {{.runs = {{rows}}, .width = 200}, {.runs = {{rows}}, .left = 250}});
+  return Worn(page, kSmeared, 1);
+}
+
+void MeasureDrawnPages() {
+  const TemporaryFolder folder;
+  const TextPage full = DrawFullReadingPage();
+  std::string text = full.Text();
+  std::ranges::replace(text, '\n', ' ');
+  const std::pair<const char*, TextPage> pages[] = {
+      {"full page", full},
+      {"two columns", DrawPage(kA4, {{.runs = {{text}}, .columns = 2}})},
+      {"table, touching", DrawTable()},
+      {"blank page", DrawPage(kA4, {})},
+  };
+  for (const auto& [name, page] : pages) {
+    WriteTiff(folder.Path("page.tif"), page, 1);
+    Measure(name, folder.Path("page.tif"));
+  }
+  WriteTiff(folder.Path("pages.tif"), DrawPage(kA4, {{.runs = {{"Fifty of these."}}}}), 50);
+  Measure("file of 50 pages", folder.Path("pages.tif"));
+}
+
+}  // namespace
+}  // namespace dorvane::testkit
+
+int main(int argc, char** argv) {
+  for (int i = 1; i < argc; ++i) dorvane::testkit::Measure(argv[i], argv[i]);
+  if (argc == 1) dorvane::testkit::MeasureDrawnPages();
+}
