@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "host/dorvane.h"
+#include "host/language_table.h"
 #include "host/page_driver.h"
 #include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"

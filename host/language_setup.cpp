@@ -13,95 +13,13 @@
 #include "engine/runtime/settings.h"
 #include "host/customisation.h"
 #include "host/host_log.h"
+#include "host/language_table.h"
 #include "host/streams.h"
 #include "host/vietnamese.h"
 
 namespace dorvane {
 namespace {
 
-// Languages whose letters lie in one code page share one file of recognition data.
-enum class ShapeGroup { kLatin1, kLatin2, kTurkish, kBaltic, kGreek, kCyrillic };
-struct ShapeFile {
-  const char* name;
-  HostCodePage code_page;
-};
-constexpr ShapeFile kShapeFiles[] = {
-    {"latin1.shp", HostCodePage::k1252},  {"latin2.shp", HostCodePage::k1250},
-    {"turkish.shp", HostCodePage::k1254}, {"baltic.shp", HostCodePage::k1257},
-    {"greek.shp", HostCodePage::k1253},   {"cyrillic.shp", HostCodePage::k1251},
-};
-
-struct LanguageRow {
-  int32_t host_language;
-  ShapeGroup group;
-  int engine_language;
-  const char* file = nullptr;         // a lexicon file, a word list or a host's dictionary
-  const char* punctuation = nullptr;  // for Setting::kOpeningSingleQuote and the five behind it
-};
-
-// Its letters take the places of rarer ones in code page 1252.
-constexpr char kVietnameseShapes[] = "vietnam.shp";
-
-constexpr LanguageRow kLanguageTable[] = {
-    {0, ShapeGroup::kLatin1, 1, "english.lng"},
-    {1, ShapeGroup::kLatin1, 2, "german.lng"},
-    {2, ShapeGroup::kLatin1, 3, "french.lng"},
-    {10, ShapeGroup::kLatin1, 4, "spanish.lng"},
-    {13, ShapeGroup::kLatin1, 5, "italian.lng"},
-    {3, ShapeGroup::kLatin1, 6, "dutch.lng"},
-    {5, ShapeGroup::kLatin1, 7, "swedish.lng"},
-    {4, ShapeGroup::kLatin1, 8, "norsk.lng"},
-    {6, ShapeGroup::kLatin1, 9, "finnish.lng"},
-    {7, ShapeGroup::kLatin1, 10, "danish.lng"},
-    {9, ShapeGroup::kLatin1, 11, "port.lng"},
-    {45, ShapeGroup::kLatin1, 11, "port.lng"},
-    {11, ShapeGroup::kLatin1, 37, "catalan_dic.txt", "''\"\".,"},
-    {126, ShapeGroup::kLatin1, kVietnamese, "xivied.dmd"},
-    {39, ShapeGroup::kLatin1, 50},
-    {40, ShapeGroup::kLatin1, 52},
-    {41, ShapeGroup::kLatin1, 53},
-    {44, ShapeGroup::kLatin1, 54},
-    {52, ShapeGroup::kLatin1, 57},
-    {55, ShapeGroup::kLatin1, 59},
-    {56, ShapeGroup::kLatin1, 60},
-    {57, ShapeGroup::kLatin1, 60},
-    {12, ShapeGroup::kLatin1, 61},
-    {51, ShapeGroup::kLatin1, 62},
-    {8, ShapeGroup::kLatin1, 64},
-    {63, ShapeGroup::kLatin1, 65},
-    {71, ShapeGroup::kLatin1, 67},
-    {75, ShapeGroup::kLatin1, 72},
-    {87, ShapeGroup::kLatin1, 73},
-    {105, ShapeGroup::kLatin1, 78},
-    {108, ShapeGroup::kLatin1, 79},
-    {113, ShapeGroup::kLatin1, 81},
-    {54, ShapeGroup::kLatin1, 82},
-    {118, ShapeGroup::kLatin1, 83},
-    {16, ShapeGroup::kLatin2, 32, "polish.lng"},
-    {17, ShapeGroup::kLatin2, 33, "czech.lng"},
-    {19, ShapeGroup::kLatin2, 34, "hungar.lng"},
-    {22, ShapeGroup::kLatin2, 40, "romanian_dic.txt", "\x82'\x84\".,"},
-    {23, ShapeGroup::kLatin2, 51},
-    {21, ShapeGroup::kLatin2, 56},
-    {114, ShapeGroup::kLatin2, 70},
-    {18, ShapeGroup::kLatin2, 76},
-    {20, ShapeGroup::kLatin2, 77},
-    {24, ShapeGroup::kTurkish, 35, "turkish.lng"},
-    {70, ShapeGroup::kTurkish, 66},
-    {15, ShapeGroup::kGreek, 36, "greek.lng"},
-    {25, ShapeGroup::kBaltic, 49},
-    {61, ShapeGroup::kBaltic, 63},
-    {26, ShapeGroup::kBaltic, 68},
-    {27, ShapeGroup::kBaltic, 69},
-    {36, ShapeGroup::kCyrillic, 13, "russian.lng"},
-    {35, ShapeGroup::kCyrillic, 38},
-    {34, ShapeGroup::kCyrillic, 39},
-    {33, ShapeGroup::kCyrillic, 55},
-    {31, ShapeGroup::kCyrillic, 71},
-    {30, ShapeGroup::kCyrillic, 74},
-};
-
-constexpr char kEnglishBesideOthers[] = "asciieng.lng";  // where English is not of the page's group
 constexpr size_t kMostLanguages = 10;
 constexpr size_t kMostWordLists = 10;
 constexpr size_t kLongestWord = 99;

@@ -270,6 +270,16 @@ TEST(Reading, SmallPrintStaysWholeBesideLargeType) {
   DorvaneQuit();
 }
 
+TEST(Reading, FoldsBesideTheTextAreNone) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "The first gate broke in the night,\nand nobody knew why it fell.\n";
+  testkit::TextPage page =
+      testkit::DrawPage({.width = 400, .height = 100}, {{.runs = {{text}}, .left = 100}});
+  page.image.Fill({150, 260, 153, 292});
+  EXPECT_EQ(testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text, text);
+  DorvaneQuit();
+}
+
 // No lexicon knows them, and none may turn them into the words that it knows.
 TEST(Reading, BracketsNumbersAndCodesAreReadAsPrinted) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");

@@ -21,20 +21,6 @@ std::set<PageHandle>& LivePages() {
   return pages;
 }
 
-constexpr std::pair<std::string_view, HostLanguage> kLanguages[] = {
-    {"english", HostLanguage::kEnglish},       {"german", HostLanguage::kGerman},
-    {"french", HostLanguage::kFrench},         {"dutch", HostLanguage::kDutch},
-    {"norwegian", HostLanguage::kNorwegian},   {"swedish", HostLanguage::kSwedish},
-    {"finnish", HostLanguage::kFinnish},       {"danish", HostLanguage::kDanish},
-    {"portuguese", HostLanguage::kPortuguese}, {"brazilian", HostLanguage::kBrazilian},
-    {"spanish", HostLanguage::kSpanish},       {"catalan", HostLanguage::kCatalan},
-    {"italian", HostLanguage::kItalian},       {"greek", HostLanguage::kGreek},
-    {"polish", HostLanguage::kPolish},         {"czech", HostLanguage::kCzech},
-    {"hungarian", HostLanguage::kHungarian},   {"romanian", HostLanguage::kRomanian},
-    {"turkish", HostLanguage::kTurkish},       {"russian", HostLanguage::kRussian},
-    {"vietnamese", HostLanguage::kVietnamese},
-};
-
 bool IsEmpty(const HostRect& rect) {
   return rect.left >= rect.right || rect.top >= rect.bottom;
 }
@@ -217,20 +203,7 @@ HostImage* HostPage::GetImage(int32_t image_index) {
   return image_index == kRecognitionImage ? &image_ : nullptr;
 }
 
-// ---- Languages and letters ----
-
-std::optional<HostLanguage> LanguageByName(std::string_view name) {
-  for (const auto& [known, language] : kLanguages) {
-    if (known == name) return language;
-  }
-  return std::nullopt;
-}
-
-std::vector<std::string_view> LanguageNames() {
-  std::vector<std::string_view> names;
-  for (const auto& [name, language] : kLanguages) names.push_back(name);
-  return names;
-}
+// ---- Letters ----
 
 std::string TextOf(CLetterCont& letters) {
   int32_t count = 0;

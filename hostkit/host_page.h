@@ -17,7 +17,6 @@
 #include <array>
 #include <cstdint>
 #include <deque>
-#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -72,10 +71,6 @@ class HostPage final : public CPage {
   std::deque<ZoneRecord> zones_;  // stay where they are while others are added
   std::vector<std::u16string> character_sets_;
 };
-
-// "english", "german" ...
-std::optional<HostLanguage> LanguageByName(std::string_view name);
-std::vector<std::string_view> LanguageNames();
 
 // The page's text in UTF-8, each of its lines ended by '\n'.
 std::string TextOf(CLetterCont& letters);

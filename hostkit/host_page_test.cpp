@@ -118,14 +118,6 @@ TEST(HostPage, CharacterSetsAreJoined) {
   EXPECT_THROW(page.AddCharacterSet(u"x"), std::length_error);
 }
 
-TEST(HostPage, LanguagesHaveNames) {
-  HostPage page(EmptyScan(10, 10));
-  for (const std::string_view name : LanguageNames()) page.EnableLanguage(*LanguageByName(name));
-  EXPECT_EQ(page.GetEnabledLanguages()[static_cast<size_t>(HostLanguage::kVietnamese)], 1u);
-  EXPECT_EQ(page.GetEnabledLanguages()[8], 0u);
-  EXPECT_EQ(LanguageByName("klingon"), std::nullopt);
-}
-
 TEST(Letters, TextHasItsSpacesAndLines) {
   CLetterCont letters;
   letters.AddLineEnd();  // before any letter: nothing to end

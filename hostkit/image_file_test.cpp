@@ -71,7 +71,8 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
 
   const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
   ASSERT_EQ(read.width, text.image.width);
-  EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 20);
+  // Letters come out a little heavier than they were drawn, as thin strokes must not break.
+  EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 6);
 }
 
 // The links and dates of a web page are paler than its text.

@@ -99,60 +99,75 @@ PixPointer EvenlyLit(Pix* grey) {
   return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));
 }
 
-// The ordinary grey of ink.
-int32_t InkGrey(Pix* even) {
-  Numa* histogram = pixGetGrayHistogram(even, 1);
-  l_int32 split = 0;  // the best border between two groups of greys (Otsu)
-  numaSplitDistribution(histogram, 0.0f, &split, nullptr, nullptr, nullptr, nullptr, nullptr);
-  const auto count = [histogram](l_int32 grey) {
-    l_float32 pixels = 0;
-    numaGetFValue(histogram, grey, &pixels);
-    return static_cast<int64_t>(pixels);
+// Where paper ends and ink begins, for each tile of the page. Half way between paper and ink, a
+// letter is as thick as it was printed. How dark ink is depends on the print around: thin strokes,
+// small letters and coloured words never reach the black of a headline.
+class InkThresholds {
+ public:
+  static constexpr int32_t kTile = 16;
+
+  explicit InkThresholds(Pix* even)
+      : across_((pixGetWidth(even) + kTile - 1) / kTile),
+        down_((pixGetHeight(even) + kTile - 1) / kTile),
+        tiles_(static_cast<size_t>(across_) * static_cast<size_t>(down_)) {
+    for (int32_t y = 0; y < pixGetHeight(even); ++y) {
+      const l_uint32* row = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
+      for (int32_t x = 0; x < pixGetWidth(even); ++x) {
+        const int32_t grey = GET_DATA_BYTE(row, x);
+        if (grey < kPalest) At(x / kTile, y / kTile).Add({grey, 1});
+      }
+    }
+  }
+
+  int32_t Of(int32_t tile_x, int32_t tile_y) const {
+    constexpr int32_t kAcross = 2, kDown = 1;  // tiles on each side; a word is wider than high
+    Greys ink;
+    for (int32_t y = std::max(tile_y - kDown, 0); y <= std::min(tile_y + kDown, down_ - 1); ++y) {
+      for (int32_t x = std::max(tile_x - kAcross, 0); x <= std::min(tile_x + kAcross, across_ - 1);
+           ++x) {
+        ink.Add(At(x, y));
+      }
+    }
+    if (ink.pixels == 0) return kPalest;
+    return std::min((ink.sum / ink.pixels + kPaper) / 2, kPalest);
+  }
+
+ private:
+  // The grain of an empty page is paler. It must not become ink.
+  static constexpr int32_t kPalest = 170;
+
+  struct Greys {
+    void Add(const Greys& other) {
+      sum += other.sum;
+      pixels += other.pixels;
+    }
+    int32_t sum = 0, pixels = 0;
   };
-  int64_t ink = 0;
-  for (l_int32 grey = 0; grey < split; ++grey) ink += count(grey);
-  l_int32 black = 0;
-  for (int64_t darker = count(0); darker < ink / 4; darker += count(black)) ++black;
-  numaDestroy(&histogram);
-  return black;
-}
 
-// The darkest grey around each tile of the page. A word is wider than high.
-constexpr int kInkTile = 16;
-PixPointer DarkestNearby(Pix* even) {
-  constexpr int kAcross = 5, kDown = 3;  // tiles
-  const PixPointer whole_tiles =
-      Checked(pixAddBorderGeneral(even, 0, kInkTile - 1, 0, kInkTile - 1, 255));
-  const PixPointer darkest =
-      Checked(pixScaleGrayMinMax(whole_tiles.get(), kInkTile, kInkTile, L_CHOOSE_MIN));
-  return Checked(pixErodeGray(darkest.get(), kAcross, kDown));
-}
+  const Greys& At(int32_t x, int32_t y) const {
+    return tiles_[static_cast<size_t>(y) * static_cast<size_t>(across_) + static_cast<size_t>(x)];
+  }
+  Greys& At(int32_t x, int32_t y) { return const_cast<Greys&>(std::as_const(*this).At(x, y)); }
 
-// Half way between paper and ink, a letter is as thick as it was printed. Words in grey or in a
-// colour, and small ones, are measured by their own ink, which only their thickest strokes reach.
-// Ink is clearly darker than paper: otherwise the grain of an empty page would become ink.
-int32_t InkThreshold(int32_t ink_grey, int32_t darkest_nearby) {
-  constexpr int32_t kLowest = 80, kHighest = 172, kPalest = 150;
-  const bool is_pale = darkest_nearby > ink_grey && darkest_nearby <= kPalest;
-  const int32_t threshold = is_pale ? (darkest_nearby + 2 * kPaper) / 3 : (ink_grey + kPaper) / 2;
-  return std::clamp(threshold, kLowest, kHighest);
-}
+  int32_t across_, down_;
+  std::vector<Greys> tiles_;
+};
 
 PixPointer Ink(Pix* grey) {
   const PixPointer even = EvenlyLit(grey);
-  const int32_t ink_grey = InkGrey(even.get());
-  const PixPointer darkest = DarkestNearby(even.get());
+  const InkThresholds thresholds(even.get());
   const int32_t width = pixGetWidth(even.get()), height = pixGetHeight(even.get());
   PixPointer ink = Checked(pixCreate(width, height, 1));
-  for (int32_t y = 0; y < height; ++y) {
-    const l_uint32* from = pixGetData(even.get()) + ptrdiff_t{y} * pixGetWpl(even.get());
-    l_uint32* to = pixGetData(ink.get()) + ptrdiff_t{y} * pixGetWpl(ink.get());
-    for (int32_t left = 0; left < width; left += kInkTile) {
-      l_uint32 darkest_nearby = 0;
-      pixGetPixel(darkest.get(), left / kInkTile, y / kInkTile, &darkest_nearby);
-      const int32_t threshold = InkThreshold(ink_grey, static_cast<int32_t>(darkest_nearby));
-      for (int32_t x = left; x < std::min(left + kInkTile, width); ++x) {
-        if (GET_DATA_BYTE(from, x) < threshold) SET_DATA_BIT(to, x);
+  constexpr int32_t kTile = InkThresholds::kTile;
+  for (int32_t top = 0; top < height; top += kTile) {
+    for (int32_t left = 0; left < width; left += kTile) {
+      const int32_t threshold = thresholds.Of(left / kTile, top / kTile);
+      for (int32_t y = top; y < std::min(top + kTile, height); ++y) {
+        const l_uint32* from = pixGetData(even.get()) + ptrdiff_t{y} * pixGetWpl(even.get());
+        l_uint32* to = pixGetData(ink.get()) + ptrdiff_t{y} * pixGetWpl(ink.get());
+        for (int32_t x = left; x < std::min(left + kTile, width); ++x) {
+          if (GET_DATA_BYTE(from, x) < threshold) SET_DATA_BIT(to, x);
+        }
       }
     }
   }

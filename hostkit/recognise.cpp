@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "host/dorvane.h"
+#include "host/language_table.h"
 #include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"

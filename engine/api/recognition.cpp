@@ -6,7 +6,6 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/zone_language.h"
 #include "engine/document/emission.h"
-#include "engine/layout/callback_table.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/preprocessing.h"
@@ -69,8 +68,11 @@ int RecognitionZonesPrepare() {
   return ZonesRefreshAfterLoad();
 }
 
+int32_t g_certain_characters = 0;  // that end a trial
+
 bool TrialIsDecided() {
-  return StatusGet(StatusWord::kCharactersCertain) >= kCertainCharactersOfText;
+  return StatusGet(StatusWord::kItemsRead) > 0 &&
+         StatusGet(StatusWord::kCharactersCertain) >= g_certain_characters;
 }
 
 // Ends the run in any case, but for a trial that was not cancelled.
@@ -168,7 +170,7 @@ int StopRecognition() {
   return 0;
 }
 
-bool ZoneTrialRecognize(int zone, ZoneTrial& trial) {
+bool ZoneTrialRecognize(int zone, int32_t certain_characters, ZoneTrial& trial) {
   trial = {};
   if (ZoneCheck(zone) <= 0 || ZoneGetType(zone) == ZoneType::kTableCell || DataCheck() != 0) {
     return false;
@@ -177,6 +179,7 @@ bool ZoneTrialRecognize(int zone, ZoneTrial& trial) {
   const SettingScope no_host_words(Setting::kVerifyWordsByHost, 0);
   ResetRecognitionNoCheck(kAsCoarseAsThePage);
   KeepZoneLines(true);
+  g_certain_characters = certain_characters;
   const int result = RecognizeZoneRun(zone, true);
   KeepZoneLines(false);
   if (result != 0) return false;

@@ -27,14 +27,15 @@ int StopRecognition();
 
 // --- Within the engine ---
 
-// What recognising a zone would give, up to where it's certain to hold text; for layout analysis.
+// What recognising a zone gives, until it has read something and as many characters for certain as
+// are asked for; for layout analysis.
 struct ZoneTrial {
   int32_t items_read = 0;
   int32_t characters_certain = 0;
   int32_t vertical_strokes = 0;  // rules and underlines
   int32_t horizontal_strokes = 0;
 };
-bool ZoneTrialRecognize(int zone, ZoneTrial& trial);
+bool ZoneTrialRecognize(int zone, int32_t certain_characters, ZoneTrial& trial);
 
 // What becomes of the glyphs that were learnt on the page.
 enum class RunEnd { kDrop, kKeepTemplates, kTrial };

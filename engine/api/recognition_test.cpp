@@ -145,12 +145,12 @@ TEST_F(Recognition, ReadsSingleTextZones) {
   const int words = FontRecordGet(kFirstFont)->big_height.count;
   EXPECT_GT(words, 0);
   ZoneTrial trial;
-  EXPECT_TRUE(ZoneTrialRecognize(text, trial));
+  EXPECT_TRUE(ZoneTrialRecognize(text, INT32_MAX, trial));
   EXPECT_EQ(units, 0) << "the host hears nothing of a trial";
   EXPECT_EQ(SettingGet(Setting::kReportProgress), 1);
   EXPECT_FALSE(StateHasAny(EngineState::kReadyToRecognize | EngineState::kRecognizing));
   EXPECT_EQ(FontRecordGet(kFirstFont)->big_height.count, words) << "nor does the document";
-  EXPECT_FALSE(ZoneTrialRecognize(77, trial));
+  EXPECT_FALSE(ZoneTrialRecognize(77, 0, trial));
 }
 
 TEST_F(Recognition, WordsOfATableGoToItsCells) {

@@ -38,9 +38,9 @@ int StartMemory() {
 }
 
 // Whether a zone holds text: automatic zoning has it read before it sets it aside.
-bool TryZone(int zone, LaTrial& trial) {
+bool TryZone(int zone, int32_t certain_characters, LaTrial& trial) {
   ZoneTrial result;
-  if (!ZoneTrialRecognize(zone, result)) return false;
+  if (!ZoneTrialRecognize(zone, certain_characters, result)) return false;
   trial = {result.items_read, result.characters_certain};
   return true;
 }

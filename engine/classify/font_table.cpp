@@ -26,6 +26,14 @@ struct {
   FontTable saved;
 } g_fonts;
 
+// Pages have few fonts, and the table has room for many.
+void CopyUsed(const FontTable& from, FontTable& to) {
+  to.is_used = from.is_used;
+  for (size_t font = 0; font < from.records.size(); ++font) {
+    if (from.is_used[font]) to.records[font] = from.records[font];
+  }
+}
+
 int64_t Percent(int64_t value, int percent) {
   return (value * percent + 50) / 100;
 }
@@ -180,10 +188,10 @@ void FontTableClear() {
   g_fonts.saved.is_used.fill(false);
 }
 void FontTableSave() {
-  g_fonts.saved = g_fonts.live;
+  CopyUsed(g_fonts.live, g_fonts.saved);
 }
 void FontTableRestore() {
-  g_fonts.live = g_fonts.saved;
+  CopyUsed(g_fonts.saved, g_fonts.live);
 }
 
 bool FontRecordAddWord(const WordChunk& word, int font, const FontRecord& measured) {

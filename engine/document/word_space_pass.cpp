@@ -88,25 +88,41 @@ LineEdges UsualEdges(const DocZone& zone) {
   return {left[quarter], right[3 * quarter]};
 }
 
+// From the leftmost to the rightmost line of the page that is wide enough to be surely text. Beside
+// them are folds and the edges of the paper. On a page without such lines both are 0.
+LineEdges TextEdges(const DocPage& page) {
+  constexpr int32_t kSurelyText = 100;
+  LineEdges text;
+  for (const DocZone& zone : page.zones) {
+    for (const DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
+      if (line->right - line->left < kSurelyText) continue;
+      text.left = text.right == 0 ? line->left : std::min(text.left, line->left);
+      text.right = std::max(text.right, line->right);
+    }
+  }
+  return text;
+}
+
 class EdgeTrimmer {
  public:
-  EdgeTrimmer(DocLine& line, const LineEdges& edges)
+  EdgeTrimmer(DocLine& line, const LineEdges& edges, const LineEdges& text)
       : line_(line),
         edges_(edges),
+        text_(text),
         first_font_(FontAtPosition(*line.zone, line.first_position)),
         last_font_(FontAtPosition(*line.zone, line.last_position)) {}
 
-  // True when anything was changed. A line as narrow as dirt is text if it is a letter or digit.
+  // True when anything was changed.
   bool Trim() {
     bool is_changed = TrimStart();
     is_changed |= TrimEnd();
-    if (line_.right - line_.left >= kNarrowestLine || HasLetter()) return is_changed;
+    if (line_.right - line_.left >= kNarrowestLine || IsNarrowText()) return is_changed;
     line_.first_position = line_.last_position = -1;
     return true;
   }
 
  private:
-  bool HasLetter() const;
+  bool IsNarrowText() const;
   bool TrimStart();
   bool TrimEnd();
   bool StartsWithNoise(const WhiteMarkup& white) const;
@@ -116,11 +132,13 @@ class EdgeTrimmer {
   void DropLast(WhiteMarkup* white);
 
   DocLine& line_;
-  const LineEdges& edges_;
+  const LineEdges &edges_, &text_;
   const int32_t first_font_, last_font_;
 };
 
-bool EdgeTrimmer::HasLetter() const {
+// A letter or digit above or below other text, such as the number of page 1.
+bool EdgeTrimmer::IsNarrowText() const {
+  if (text_.right != 0 && (line_.right < text_.left || line_.left > text_.right)) return false;
   for (int32_t position = line_.first_position; position <= line_.last_position; ++position) {
     if (position < 0) return false;
     const uint8_t code = line_.zone->characters[static_cast<size_t>(position)].code;
@@ -230,12 +248,12 @@ bool EdgeTrimmer::TrimEnd() {
   return true;
 }
 
-void TrimLineEdges(DocZone& zone) {
+void TrimLineEdges(DocZone& zone, const LineEdges& text) {
   for (bool is_changed = true; is_changed;) {
     is_changed = false;
     const LineEdges edges = UsualEdges(zone);
     for (DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
-      is_changed |= EdgeTrimmer(*line, edges).Trim();
+      is_changed |= EdgeTrimmer(*line, edges, text).Trim();
     }
   }
 }
@@ -244,13 +262,14 @@ void TrimLineEdges(DocZone& zone) {
 
 void PageWordSpacePass(DocPage& page) {
   FontChangeNormalize(page);
+  const LineEdges text = TextEdges(page);
   for (DocZone& zone : page.zones) {
     if (!zone.HasLayoutFlags(kTableCell)) {
       for (DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
         EvenOutBaseline(*line);
       }
     }
-    TrimLineEdges(zone);
+    TrimLineEdges(zone, text);
   }
   FontChangeNormalize(page);
 }

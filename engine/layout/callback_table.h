@@ -52,9 +52,7 @@ struct LaWord {
   Rect box;
 };
 
-// What a trial recognition of a zone counts. With so many certain characters the zone is text, and
-// the trial ends.
-inline constexpr int32_t kCertainCharactersOfText = 2;
+// What a trial recognition of a zone counts.
 struct LaTrial {
   int32_t items_read = 0;
   int32_t characters_certain = 0;
@@ -86,7 +84,10 @@ class LaCallbackTable {
   virtual EngineVector<LaWord> ZoneWords(uint32_t) { return {}; }
   virtual EngineVector<LaExtent> ZoneLines(uint32_t) { return {}; }
   virtual std::optional<LaLineStats> ZoneLineStats(uint32_t) { return std::nullopt; }
-  virtual std::optional<LaTrial> ZoneTrialRecognize(uint32_t) { return std::nullopt; }
+  // Ends once it has read something, and as many characters for certain as that.
+  virtual std::optional<LaTrial> ZoneTrialRecognize(uint32_t, int32_t /*certain_characters*/) {
+    return std::nullopt;
+  }
   virtual LaCellBorders ZoneBorders(uint32_t) { return {}; }
   virtual LaTableInfo Table(uint32_t) { return {}; }
 

@@ -136,24 +136,30 @@ void LaUnitePictures(LAPicRgn& a, LAPicRgn& b) {
   b.merged = true;
 }
 
-bool LaDropBorderNoise(LaRegionStore& store, LATextRgn& region, int32_t page_width) {
+namespace {
+
+// Lies where the dark borders of scans lie, and looks like them.
+bool IsLikeBorder(const LATextRgn& region, int32_t page_width) {
   constexpr int32_t kEdge = 80, kNearEdge = 63;
+  const int32_t edge = page_width <= kEdge ? 0 : kEdge;
+  if (region.Left() >= edge && region.Right() <= page_width - edge) return false;
+  if (region.Height() > 3 * region.Width()) return true;
+  if (region.Width() < 3 * region.Height() &&
+      (region.Left() < kNearEdge || region.Right() > page_width - kNearEdge)) {
+    return true;
+  }
+  return region.Width() <= 2;
+}
+
+}  // namespace
+
+bool LaDropBorderNoise(LaRegionStore& store, LATextRgn& region, int32_t page_width) {
   if (store.callbacks == nullptr) return false;
-  const std::optional<LaTrial> trial = store.callbacks->ZoneTrialRecognize(region.id);
+  const int32_t certain_characters = IsLikeBorder(region, page_width) ? 2 : 0;
+  const std::optional<LaTrial> trial =
+      store.callbacks->ZoneTrialRecognize(region.id, certain_characters);
   if (!trial) return false;
-  const auto is_noise = [&] {
-    if (trial->items_read < 1) return true;
-    if (trial->characters_certain >= kCertainCharactersOfText) return false;
-    const int32_t edge = page_width <= kEdge ? 0 : kEdge;
-    if (region.Left() >= edge && region.Right() <= page_width - edge) return false;
-    if (region.Height() > 3 * region.Width()) return true;
-    if (region.Width() < 3 * region.Height() &&
-        (region.Left() < kNearEdge || region.Right() > page_width - kNearEdge)) {
-      return true;
-    }
-    return region.Width() <= 2;
-  };
-  if (!is_noise()) return false;
+  if (trial->items_read > 0 && trial->characters_certain >= certain_characters) return false;
   store.callbacks->ZoneReclassify(region.id);
   store.RemoveText(region);
   return true;

@@ -264,9 +264,9 @@ std::optional<LaLineStats> LaZoneTable::ZoneLineStats(uint32_t zone) {
                      .pitch = CommonPitch(pitches, dpi)};
 }
 
-std::optional<LaTrial> LaZoneTable::ZoneTrialRecognize(uint32_t zone) {
+std::optional<LaTrial> LaZoneTable::ZoneTrialRecognize(uint32_t zone, int32_t certain_characters) {
   LaTrial trial;
-  if (g_trial == nullptr || !g_trial(Number(zone), trial)) return std::nullopt;
+  if (g_trial == nullptr || !g_trial(Number(zone), certain_characters, trial)) return std::nullopt;
   return trial;
 }
 

@@ -25,7 +25,7 @@ class LaZoneTable final : public LaCallbackTable {
   bool ZoneFlag(uint32_t zone, DocLayoutFlag flag) override;
   EngineVector<LaWord> ZoneWords(uint32_t zone) override;
   std::optional<LaLineStats> ZoneLineStats(uint32_t zone) override;
-  std::optional<LaTrial> ZoneTrialRecognize(uint32_t zone) override;
+  std::optional<LaTrial> ZoneTrialRecognize(uint32_t zone, int32_t certain_characters) override;
 
   bool ZoneJoin(uint32_t zone, uint32_t other) override;
   bool ZoneListMerge(std::span<const uint32_t> zones) override;
@@ -52,7 +52,7 @@ class LaZoneTable final : public LaCallbackTable {
 
 // Recognises a zone to see whether it holds text. Recognition lies above layout analysis and hangs
 // itself in here.
-using LaTrialFunction = bool (*)(int zone, LaTrial& trial);
+using LaTrialFunction = bool (*)(int zone, int32_t certain_characters, LaTrial& trial);
 void SetLaTrial(LaTrialFunction trial);
 
 // Once, at start-up.

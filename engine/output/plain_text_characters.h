@@ -11,6 +11,8 @@
 
 namespace dorvane {
 
+struct CodePage;
+
 // Recognition reads some signs that no code page has. Their text in any of them, empty for others.
 std::string_view SignText(uint8_t code);
 
@@ -34,7 +36,7 @@ class PlainTextCharacters {
   }
 
   OutputFormat format_;
-  const char16_t* upper_half_ = nullptr;  // of the code page, from 0x80 on
+  const CodePage* code_page_ = nullptr;
 };
 
 }  // namespace dorvane

@@ -166,14 +166,17 @@ TEST(SpeckleFilter, LeavesAFewSpecksAlone) {
 }
 
 TEST(SpeckleFilter, SpecksInPicturesDontMakeAPageDirty) {
-  const SpeckledPage page(100);
-  constexpr int kSide = 320, kBlackPercent = 60;
-  const Bitmap dithered = RandomBitmap(kSide, kSide, 7, kBlackPercent);
-  Bitmap rows = PageRows(CurrentPage(), 0, page.kHeight);
-  BitmapBlit(dithered, 0, 0, kSide, kSide, rows, 200, 100, kIpBlitOr);
-  const int64_t before = page.Ink();
-  page.Prepare();
-  EXPECT_EQ(page.Ink(), before);
+  constexpr int kBlackPercent = 60;
+  for (const bool fills_the_top : {false, true}) {
+    const SpeckledPage page(100);
+    Bitmap rows = PageRows(CurrentPage(), 0, page.kHeight);
+    const Rect box = fills_the_top ? Rect{0, 0, rows.width() - 1, 599} : Rect{200, 100, 519, 419};
+    const Bitmap dithered = RandomBitmap(box.Width(), box.Height(), 7, kBlackPercent);
+    BitmapBlit(dithered, 0, 0, box.Width(), box.Height(), rows, box.left, box.top, kIpBlitOr);
+    const int64_t before = page.Ink();
+    page.Prepare();
+    EXPECT_EQ(page.Ink(), before) << fills_the_top;
+  }
 }
 
 }  // namespace

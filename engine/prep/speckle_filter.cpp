@@ -33,11 +33,12 @@ Bitmap FindPictures(const Bitmap& solid, const Bitmap& ink, const PrepMaskParams
   return found ? std::move(pictures) : Bitmap();
 }
 
-// One part in 2000 is enough.
+// One part in 2000 is enough. Where a picture fills the strip, no paper is left to tell by.
 bool HasManySpecks(const Bitmap& specks, const Bitmap& pictures, const ReductionShifts& shifts) {
   int64_t area = int64_t{specks.width()} * specks.height();
   if (pictures) area -= BitmapCountPixels(pictures) << (shifts.x + shifts.y);
-  return BitmapCountPixels(specks) * 2000 >= area;
+  const int64_t count = BitmapCountPixels(specks);
+  return count > 0 && count * 2000 >= area;
 }
 
 }  // namespace

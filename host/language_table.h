@@ -1,0 +1,108 @@
+// The languages that pages can be read in, and the files of data/ that each needs. A file that
+// isn't named here is never read.
+#ifndef DORVANE_HOST_LANGUAGE_TABLE_H_
+#define DORVANE_HOST_LANGUAGE_TABLE_H_
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "engine/classify/languages.h"
+#include "hostkit/host_api.h"
+
+namespace dorvane {
+
+// Languages whose letters lie in one code page share one file of recognition data.
+enum class ShapeGroup { kLatin1, kLatin2, kTurkish, kBaltic, kGreek, kCyrillic };
+struct ShapeFile {
+  const char* name;
+  HostCodePage code_page;
+};
+inline constexpr ShapeFile kShapeFiles[] = {
+    {"latin1.shp", HostCodePage::k1252},  {"latin2.shp", HostCodePage::k1250},
+    {"turkish.shp", HostCodePage::k1254}, {"baltic.shp", HostCodePage::k1257},
+    {"greek.shp", HostCodePage::k1253},   {"cyrillic.shp", HostCodePage::k1251},
+};
+
+// Its letters take the places of rarer ones in code page 1252.
+inline constexpr char kVietnameseShapes[] = "vietnam.shp";
+
+struct LanguageRow {
+  int32_t host_language;  // the HostLanguage that a page enables
+  ShapeGroup group;
+  int engine_language;                // as the alphabets of charsettable.chr are numbered
+  const char* file = nullptr;         // a lexicon file, a word list or a host's dictionary
+  const char* name = nullptr;         // languages without words of their own have none
+  const char* punctuation = nullptr;  // for Setting::kOpeningSingleQuote and the five behind it
+};
+
+inline constexpr LanguageRow kLanguageTable[] = {
+    {0, ShapeGroup::kLatin1, 1, "english.lng", "english"},
+    {1, ShapeGroup::kLatin1, 2, "german.lng", "german"},
+    {2, ShapeGroup::kLatin1, 3, "french.lng", "french"},
+    {10, ShapeGroup::kLatin1, 4, "spanish.lng", "spanish"},
+    {13, ShapeGroup::kLatin1, 5, "italian.lng", "italian"},
+    {3, ShapeGroup::kLatin1, 6, "dutch.lng", "dutch"},
+    {5, ShapeGroup::kLatin1, 7, "swedish.lng", "swedish"},
+    {4, ShapeGroup::kLatin1, 8, "norsk.lng", "norwegian"},
+    {6, ShapeGroup::kLatin1, 9, "finnish.lng", "finnish"},
+    {7, ShapeGroup::kLatin1, 10, "danish.lng", "danish"},
+    {9, ShapeGroup::kLatin1, 11, "port.lng", "portuguese"},
+    {45, ShapeGroup::kLatin1, 11, "port.lng", "brazilian"},
+    {11, ShapeGroup::kLatin1, 37, "catalan_dic.txt", "catalan", "''\"\".,"},
+    {126, ShapeGroup::kLatin1, kVietnamese, "xivied.dmd", "vietnamese"},
+    {39, ShapeGroup::kLatin1, 50},
+    {40, ShapeGroup::kLatin1, 52},
+    {41, ShapeGroup::kLatin1, 53},
+    {44, ShapeGroup::kLatin1, 54},
+    {52, ShapeGroup::kLatin1, 57},
+    {55, ShapeGroup::kLatin1, 59},
+    {56, ShapeGroup::kLatin1, 60},
+    {57, ShapeGroup::kLatin1, 60},
+    {12, ShapeGroup::kLatin1, 61},
+    {51, ShapeGroup::kLatin1, 62},
+    {8, ShapeGroup::kLatin1, 64},
+    {63, ShapeGroup::kLatin1, 65},
+    {71, ShapeGroup::kLatin1, 67},
+    {75, ShapeGroup::kLatin1, 72},
+    {87, ShapeGroup::kLatin1, 73},
+    {105, ShapeGroup::kLatin1, 78},
+    {108, ShapeGroup::kLatin1, 79},
+    {113, ShapeGroup::kLatin1, 81},
+    {54, ShapeGroup::kLatin1, 82},
+    {118, ShapeGroup::kLatin1, 83},
+    {16, ShapeGroup::kLatin2, 32, "polish.lng", "polish"},
+    {17, ShapeGroup::kLatin2, 33, "czech.lng", "czech"},
+    {19, ShapeGroup::kLatin2, 34, "hungar.lng", "hungarian"},
+    {22, ShapeGroup::kLatin2, 40, "romanian_dic.txt", "romanian", "\x82'\x84\".,"},
+    {23, ShapeGroup::kLatin2, 51},
+    {21, ShapeGroup::kLatin2, 56},
+    {114, ShapeGroup::kLatin2, 70},
+    {18, ShapeGroup::kLatin2, 76},
+    {20, ShapeGroup::kLatin2, 77},
+    {24, ShapeGroup::kTurkish, 35, "turkish.lng", "turkish"},
+    {70, ShapeGroup::kTurkish, 66},
+    {15, ShapeGroup::kGreek, 36, "greek.lng", "greek"},
+    {25, ShapeGroup::kBaltic, 49},
+    {61, ShapeGroup::kBaltic, 63},
+    {26, ShapeGroup::kBaltic, 68},
+    {27, ShapeGroup::kBaltic, 69},
+    {36, ShapeGroup::kCyrillic, 13, "russian.lng", "russian"},
+    {35, ShapeGroup::kCyrillic, 38},
+    {34, ShapeGroup::kCyrillic, 39},
+    {33, ShapeGroup::kCyrillic, 55},
+    {31, ShapeGroup::kCyrillic, 71},
+    {30, ShapeGroup::kCyrillic, 74},
+};
+
+// The lexicon of English where it's not of the page's group.
+inline constexpr char kEnglishBesideOthers[] = "asciieng.lng";
+
+// As people name them: "english", "german" ...
+std::optional<HostLanguage> LanguageByName(std::string_view name);
+std::vector<std::string_view> LanguageNames();
+
+}  // namespace dorvane
+
+#endif  // DORVANE_HOST_LANGUAGE_TABLE_H_

@@ -1,0 +1,36 @@
+#include "host/language_table.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <set>
+
+namespace dorvane {
+namespace {
+
+TEST(LanguageTable, NamesEveryFileOfTheData) {
+  // The alphabets of all languages, and the words that a host brings for Vietnamese.
+  std::set<std::string> named = {"charsettable.chr", "vietnamese_words.txt", kVietnameseShapes,
+                                 kEnglishBesideOthers};
+  for (const ShapeFile& file : kShapeFiles) named.insert(file.name);
+  for (const LanguageRow& row : kLanguageTable) {
+    if (row.file != nullptr) named.insert(row.file);
+  }
+  for (const auto& file : std::filesystem::directory_iterator(DORVANE_SOURCE_DIR "/data")) {
+    EXPECT_TRUE(named.contains(file.path().filename()))
+        << file.path() << " is never read: no row of host/language_table.h names it";
+  }
+}
+
+TEST(LanguageTable, LanguagesWithWordsHaveNames) {
+  for (const LanguageRow& row : kLanguageTable) {
+    ASSERT_EQ(row.name != nullptr, row.file != nullptr) << row.host_language;
+    if (row.name != nullptr) {
+      EXPECT_EQ(LanguageByName(row.name), HostLanguage{row.host_language});
+    }
+  }
+  EXPECT_EQ(LanguageByName("klingon"), std::nullopt);
+}
+
+}  // namespace
+}  // namespace dorvane
