@@ -329,7 +329,7 @@ constexpr std::string_view kVietnameseCodes =
 constexpr std::u32string_view kVietnameseCharacters =
     U"ừảứưộặậớệụửạợốồổủữơờỏởềếểĩấầăắằẳẩẫẵẹẻẽễỵỹỉịọỗỡũĐựỳđỷ";
 const Language kVietnameseLanguage = {
-    .id = kVietnameseLanguage,
+    .id = kVietnameseId,
     .name = "Vietnamese",
     .code_page = kVietnamesePage,
     .alphabet = kAToZ + "àáảãạăằắẳẵặâầấẩẫậđèéẻẽẹêềếểễệìíỉĩịòóỏõọôồốổỗộơờớởỡợùúủũụưừứửữựỳýỷỹỵ",

@@ -186,7 +186,7 @@ bool LexiconLoader::Load() {
 }
 
 bool LexiconLoader::HasLexicon(const LanguageRow& row) const {
-  const bool is_left_out = row.engine_language == kVietnameseLanguage && dvn_load_Vie_dict == 0;
+  const bool is_left_out = row.engine_language == kVietnameseId && dvn_load_Vie_dict == 0;
   return sts_EnableSpell && row.file != nullptr && !is_left_out && weights_.IsEnabled(row);
 }
 

@@ -51,7 +51,7 @@ inline constexpr LanguageRow kLanguageTable[] = {
     {9, ShapeGroup::kLatin1, 11, "port.lng", "portuguese"},
     {45, ShapeGroup::kLatin1, 11, "port.lng", "brazilian"},
     {11, ShapeGroup::kLatin1, 37, "catalan_dic.txt", "catalan", "''\"\".,"},
-    {126, ShapeGroup::kLatin1, kVietnameseLanguage, "xivied.dmd", "vietnamese"},
+    {126, ShapeGroup::kLatin1, kVietnameseId, "xivied.dmd", "vietnamese"},
     {39, ShapeGroup::kLatin1, 50},
     {40, ShapeGroup::kLatin1, 52},
     {41, ShapeGroup::kLatin1, 53},

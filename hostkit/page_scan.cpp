@@ -252,7 +252,7 @@ Resolution EvenedResolution(Resolution resolution) {
 
 // Letters of few pixels tell more in grey than in black and white, but only when they have room.
 Resolution RoomyResolution(Resolution resolution) {
-  constexpr int32_t kSmall = 160, kRoomy = 300;
+  constexpr int32_t kSmall = 210, kRoomy = 300;
   const int32_t lower = std::min(resolution.x, resolution.y);
   if (lower >= kSmall) return resolution;
   return {resolution.x * kRoomy / lower, resolution.y * kRoomy / lower};

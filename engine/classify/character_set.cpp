@@ -510,7 +510,7 @@ void BuildCharacterSets(bool select) {
   for (const int language : RegisteredLanguages()) {
     const CharsetTableRow* row = CharsetTableFind(language);
     if (row == nullptr || row->alphabet.empty() || FindSet(language) != nullptr) continue;
-    if (VietnameseEnabled() && language == kVietnameseLanguage) CharsetAddVietLetters(*base);
+    if (VietnameseEnabled() && language == kVietnameseId) CharsetAddVietLetters(*base);
     CharacterSet* set = NewSet(language, base);
     CharsetFilterDrop(*set);
     CharsetAlphabetApply(*set, {row->alphabet.data(), row->alphabet.size()},

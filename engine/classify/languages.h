@@ -15,7 +15,7 @@ namespace dorvane {
 
 class EngineStream;
 
-inline constexpr int kVietnameseLanguage = 31;
+inline constexpr int kVietnameseId = 31;
 
 // Two languages of the host change how some letters are decided.
 void SetHostLanguages(bool language_124, bool vietnamese);
