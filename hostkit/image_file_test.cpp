@@ -65,7 +65,7 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
     const double ink = text.ink.Row(y)[x] / 255.0;
     return std::clamp(paper * (1 - 0.75 * ink) + grain(random), 0.0, 255.0);
   });
-  pixSetResolution(photo.get(), 200, 200);
+  pixSetResolution(photo.get(), 300, 300);
   const std::string path = folder.Path("photo.png");
   ASSERT_EQ(pixWrite(path.c_str(), photo.get(), IFF_PNG), 0);
 
