@@ -18,10 +18,9 @@
 
 #include "host/dorvane.h"
 #include "host/language_table.h"
-#include "host/page_driver.h"
-#include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
+#include "hostkit/picture_job.h"
 
 namespace dorvane::testkit {
 namespace {
@@ -78,13 +77,9 @@ void TellStory(const Options& options) {
   page.AddZone(options.zone.value_or(page.Area()));
   CLetterCont letters;
   SetReadingListener(&story);
-  const uint32_t result = RecognisePage({.page = page.Handle(),
-                                         .checker = nullptr,
-                                         .callback = nullptr,
-                                         .context = nullptr,
-                                         .letters = &letters,
-                                         .has_dots = false,
-                                         .finds_zones = !options.zone});
+  PageJob job = PictureJob(page, &letters);
+  job.finds_zones = !options.zone;
+  const uint32_t result = RecognisePage(job);
   SetReadingListener(nullptr);
   if (result != 0) throw std::runtime_error("the page ends with " + std::to_string(result));
 }

@@ -13,8 +13,8 @@
 #include <vector>
 
 #include "host/dorvane.h"
-#include "host/page_driver.h"
 #include "hostkit/host_setup.h"
+#include "hostkit/picture_job.h"
 #include "testkit/leaflet.h"
 #include "testkit/read_page.h"
 
@@ -38,14 +38,10 @@ std::string ReadDocument(unsigned document) {
     page.EnableLanguage(HostLanguage::kEnglish);
     page.AddZone(page.Area());
     CLetterCont letters;
-    const uint32_t result = RecognisePage({.page = page.Handle(),
-                                           .checker = nullptr,
-                                           .callback = nullptr,
-                                           .context = nullptr,
-                                           .letters = &letters,
-                                           .has_dots = false,
-                                           .document = is_text ? nullptr : &output,
-                                           .finds_zones = kind != 5});
+    PageJob job = PictureJob(page, &letters);
+    job.document = is_text ? nullptr : &output;
+    job.finds_zones = kind != 5;
+    const uint32_t result = RecognisePage(job);
     EXPECT_EQ(result, 0U) << "page " << seed << ": " << output.TakeProblem();
     if (is_text) stream << TextOf(letters);
   }

@@ -114,7 +114,7 @@ class InkThresholds {
       const l_uint32* row = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
       for (int32_t x = 0; x < pixGetWidth(even); ++x) {
         const int32_t grey = GET_DATA_BYTE(row, x);
-        if (grey < kPalest) At(x / kTile, y / kTile).Add({grey, 1});
+        if (grey < kPalest) tiles_[Index(x / kTile, y / kTile)].Add({grey, 1});
       }
     }
   }
@@ -125,7 +125,7 @@ class InkThresholds {
     for (int32_t y = std::max(tile_y - kDown, 0); y <= std::min(tile_y + kDown, down_ - 1); ++y) {
       for (int32_t x = std::max(tile_x - kAcross, 0); x <= std::min(tile_x + kAcross, across_ - 1);
            ++x) {
-        ink.Add(At(x, y));
+        ink.Add(tiles_[Index(x, y)]);
       }
     }
     if (ink.pixels == 0) return kPalest;
@@ -144,10 +144,9 @@ class InkThresholds {
     int32_t sum = 0, pixels = 0;
   };
 
-  const Greys& At(int32_t x, int32_t y) const {
-    return tiles_[static_cast<size_t>(y) * static_cast<size_t>(across_) + static_cast<size_t>(x)];
+  size_t Index(int32_t x, int32_t y) const {
+    return static_cast<size_t>(y) * static_cast<size_t>(across_) + static_cast<size_t>(x);
   }
-  Greys& At(int32_t x, int32_t y) { return const_cast<Greys&>(std::as_const(*this).At(x, y)); }
 
   int32_t across_, down_;
   std::vector<Greys> tiles_;
