@@ -75,6 +75,21 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 6);
 }
 
+// As on a slide whose ground grows lighter from side to side.
+TEST(ImageFile, LightPrintOnADarkGroundIsInk) {
+  const TemporaryFolder folder;
+  const testkit::TextPage text = Paragraph();
+  const PixPointer slide = Picture(text.image.width, text.image.height, 8, [&](int x, int y) {
+    const double ground = 40 + 60.0 * x / text.image.width;
+    return std::lerp(ground, 255.0, text.ink.Row(y)[x] / 255.0);
+  });
+  pixSetResolution(slide.get(), 300, 300);
+  const std::string path = folder.Path("slide.png");
+  ASSERT_EQ(pixWrite(path.c_str(), slide.get(), IFF_PNG), 0);
+  const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
+  EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 4);
+}
+
 // The links and dates of a web page are paler than its text.
 TEST(ImageFile, PalePrintIsInkBesideBlackPrint) {
   const TemporaryFolder folder;

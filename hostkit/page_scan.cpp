@@ -40,6 +40,27 @@ PixPointer OnWhitePaper(PixPointer picture) {
   return picture;
 }
 
+// White print on a dark ground, as on slides. Letters take less room than what they stand on: they
+// are what differs from the mean around them. A badly lit page is dark, too, but its ink is darker.
+bool IsLightOnDark(Pix* grey) {
+  constexpr int32_t kDark = 128, kApart = 32, kAround = 20;  // greys, and pixels to each side
+  constexpr int32_t kStep = 3;                               // some pixels tell enough
+  const PixPointer ground(pixBlockconvGray(grey, nullptr, kAround, kAround));
+  if (!ground) return false;
+  int64_t dark = 0, pixels = 0, lighter = 0, darker = 0;
+  for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
+    const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+    const l_uint32* ground_row = pixGetData(ground.get()) + ptrdiff_t{y} * pixGetWpl(ground.get());
+    for (int32_t x = 0; x < pixGetWidth(grey); x += kStep, ++pixels) {
+      const int32_t value = GET_DATA_BYTE(row, x), around = GET_DATA_BYTE(ground_row, x);
+      dark += around < kDark;
+      lighter += value > around + kApart;
+      darker += value < around - kApart;
+    }
+  }
+  return 3 * dark > 2 * pixels && lighter > darker;
+}
+
 // Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
 // Light changes little from a tile to the next, so what it reaches from the brightest tiles is
 // paper. What lies in the dark behind an edge was printed so, and gets the value of ordinary paper.
@@ -306,6 +327,7 @@ PageScan MakePageScan(PixPointer picture) {
   if (!IsPlainOneBit(picture.get())) {
     picture = OnWhitePaper(std::move(picture));
     picture = Checked(pixConvertTo8(picture.get(), 0));
+    if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
   }
   const auto to_ink = [](Pix* pix) {
     return IsPlainOneBit(pix) ? Checked(pixClone(pix)) : Ink(pix);
