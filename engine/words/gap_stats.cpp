@@ -461,8 +461,8 @@ EmptyStretch LineGaps::FindEmptyStretch(const GapRange& range, int lowest, int u
 // Most gaps lie right below a stretch that is hardly one.
 bool LineGaps::HasOneKindOfGaps(const EmptyStretch& stretch) const {
   if (stretch.longest != 2) return false;
-  size_t i = 0;
-  while (gaps_.entries[i].value < (gaps_.largest + 1) / 2) ++i;
+  size_t i = 0;  // where letters overlap, even the largest gap is below 0
+  while (i < gaps_.Last() && gaps_.entries[i].value < (gaps_.largest + 1) / 2) ++i;
   int count = 0;
   while (++i < gaps_.entries.size() && gaps_.entries[i].value <= stretch.start) {
     count += gaps_.entries[i].count;

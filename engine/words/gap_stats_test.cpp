@@ -66,6 +66,9 @@ TEST_F(GapStatsTest, LinesThatSayLittle) {
   EXPECT_EQ(spacing_.letter_height, 0);
   EXPECT_EQ(spacing_.letter_width, 30);
 
+  // All letters overlap.
+  EXPECT_TRUE(Measure(LetterBoxes({0, -6, -6, -7, -3, -1})));
+
   // Nearly all gaps are equal.
   std::vector<int> gaps(41, 3);
   for (const int gap : {4, 5, 6, 7, 8}) gaps.push_back(gap);
