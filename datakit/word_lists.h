@@ -21,9 +21,9 @@ std::vector<std::string> ReadWords(const Language& language);
 // Those that occur most, for a lexicon that has no room for all.
 std::vector<std::string> ReadCommonWords(const Language& language, size_t most);
 
-// In UTF-8, for the host, which brings this dictionary: the syllables that texts have, as one letter
-// makes another syllable of nearly every one. Each also stands with the dot that is for all marks
-// behind a word.
+// In UTF-8, for the host, which brings this dictionary: the syllables that texts have, as one
+// letter makes another syllable of nearly every one. Each also stands with the dot that is for all
+// marks behind a word.
 std::string VietnameseWords();
 
 }  // namespace dorvane::datakit

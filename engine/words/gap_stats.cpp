@@ -567,15 +567,6 @@ int LineGaps::Measure(const WordChunk* first, const WordChunk* end) {
   min_word_gap_ = FindMinWordGap();
   spacing_.word_gap = FindWordGap();
   Finish();
-  if (getenv("GAPS")) {
-    fprintf(stderr, "h%d w%d class%d letter%d word%d floor%d wide%d:", spacing_.letter_height,
-            spacing_.letter_width, spacing_.line_class, spacing_.letter_gap, spacing_.word_gap,
-            spacing_.word_gap_floor, spacing_.wide_word_gap);
-    for (const WordChunk* word = first; word != end; word = word->next)
-      for (const Blob* b = word->blobs; b != nullptr && b->next; b = b->next)
-        fprintf(stderr, " %d", b->next->box.left - b->box.right);
-    fprintf(stderr, "\n");
-  }
   return is_dotted_ ? (spacing_.word_gap + spacing_.wide_word_gap) / 2 : spacing_.word_gap;
 }
 

@@ -428,7 +428,8 @@ int32_t LetterCorrectedTop(const Letter& letter, std::string_view text) {
   if (letter.combs->next == nullptr) {
     return box.top + (AnyHasShape(text, kBodyOfXHeight) ? height >> 3 : height >> 4);
   }
-  // What ends as high as the uppermost piece lies above the body, and so does a second mark below it.
+  // What ends as high as the uppermost piece lies above the body, and so does a second mark below
+  // it.
   int32_t mark_bottom = box.bottom, tallest = 0;
   for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
     mark_bottom = std::min(mark_bottom, comb->blob->box.bottom);
