@@ -45,20 +45,29 @@ PixPointer OnWhitePaper(PixPointer picture) {
 bool IsLightOnDark(Pix* grey) {
   constexpr int32_t kDark = 128, kApart = 32, kAround = 20;  // greys, and pixels to each side
   constexpr int32_t kStep = 3;                               // some pixels tell enough
+  const auto row_of = [](Pix* pix, int32_t y) {
+    return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
+  };
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  int64_t dark = 0, pixels = 0;
+  for (int32_t y = 0; y < height; y += kStep) {
+    const l_uint32* row = row_of(grey, y);
+    for (int32_t x = 0; x < width; x += kStep, ++pixels) dark += GET_DATA_BYTE(row, x) < kDark;
+  }
+  if (2 * dark < pixels) return false;  // as nearly all pages are
+
   const PixPointer ground(pixBlockconvGray(grey, nullptr, kAround, kAround));
   if (!ground) return false;
-  int64_t dark = 0, pixels = 0, lighter = 0, darker = 0;
-  for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
-    const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
-    const l_uint32* ground_row = pixGetData(ground.get()) + ptrdiff_t{y} * pixGetWpl(ground.get());
-    for (int32_t x = 0; x < pixGetWidth(grey); x += kStep, ++pixels) {
-      const int32_t value = GET_DATA_BYTE(row, x), around = GET_DATA_BYTE(ground_row, x);
-      dark += around < kDark;
-      lighter += value > around + kApart;
-      darker += value < around - kApart;
+  int64_t lighter = 0, darker = 0;
+  for (int32_t y = 0; y < height; y += kStep) {
+    const l_uint32 *row = row_of(grey, y), *ground_row = row_of(ground.get(), y);
+    for (int32_t x = 0; x < width; x += kStep) {
+      const int32_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(ground_row, x);
+      lighter += difference > kApart;
+      darker += difference < -kApart;
     }
   }
-  return 3 * dark > 2 * pixels && lighter > darker;
+  return lighter > darker;
 }
 
 // Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.

@@ -3,18 +3,14 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <numbers>
 #include <optional>
 #include <utility>
 
+#include "engine/lines/line_measures.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
-
-double TangentOf(double degrees) {
-  return std::tan(degrees * std::numbers::pi / 180);
-}
 
 double MedianOf(EngineVector<double> values) {
   const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
@@ -45,6 +41,7 @@ std::optional<LevelShift> FitLine(const LineRecord& line, int32_t column) {
     thirds[i] = {MedianOf(std::move(columns)), MedianOf(std::move(bottoms))};
   }
   const auto& [left, middle, right] = thirds;
+  if (left.x >= middle.x || middle.x >= right.x) return std::nullopt;  // no line of text
   const double left_slope = (middle.y - left.y) / (middle.x - left.x);
   const double right_slope = (right.y - middle.y) / (right.x - middle.x);
   const double bend = (right_slope - left_slope) / (right.x - left.x);

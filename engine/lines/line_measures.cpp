@@ -16,10 +16,6 @@ namespace {
 // Run lengths and widths beyond this share the last bin.
 constexpr int32_t kMostRunLengths = 300;
 
-double TangentOf(double degrees) {
-  return std::tan(degrees * std::numbers::pi / 180.0);
-}
-
 // How sharply the rows of the fragments stand apart when the page is sheared: the sum of the
 // squares of a row profile. Only boxes count, so a probe costs two steps for each fragment and one
 // for each row.
@@ -178,6 +174,10 @@ void LeaveWord(LineRecord::Starts& starts, FragmentList::const_iterator fragment
 }
 
 }  // namespace
+
+double TangentOf(double degrees) {
+  return std::tan(degrees * std::numbers::pi / 180.0);
+}
 
 double SkewAngleFromFragments(const FragmentVector& fragments) {
   EngineVector<FragmentBox> letters;

@@ -8,6 +8,8 @@
 
 namespace dorvane {
 
+double TangentOf(double degrees);
+
 // In degrees, positive where the text rises to the right; 0 when the fragments don't tell.
 double SkewAngleFromFragments(const FragmentVector& fragments);
 
