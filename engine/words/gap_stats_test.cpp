@@ -20,7 +20,7 @@ class GapStatsTest : public testing::Test {
 
   std::optional<int> Measure(const std::vector<Rect>& boxes) {
     WordChunk* word = WordCreateFromBlobs(MakeBlobChain(boxes));
-    const std::optional<int> threshold = GapStats(word, word, spacing_);
+    const std::optional<int> threshold = GapStats(*word, spacing_);
     WordFree(word);
     return threshold;
   }
@@ -79,7 +79,7 @@ TEST_F(GapStatsTest, LinesThatSayLittle) {
   spacing_.word_gap = 77;
   WordChunk* word = WordCreateFromBlobs(MakeBlobChain(LetterBoxes({0, 4})));
   word->flags |= kSpecialOrJoined;
-  EXPECT_EQ(GapStats(word, word, spacing_), std::nullopt);
+  EXPECT_EQ(GapStats(*word, spacing_), std::nullopt);
   EXPECT_EQ(spacing_.word_gap, 77);
   WordFree(word);
 }
