@@ -382,10 +382,14 @@ int LineGaps::ValleyBefore(int start, int limit) const {
   return valley;
 }
 
-// False in "A B C" and "1 2 3": all gaps are alike, and too wide for one word.
+// False in "A B C" and "7 C   9 D": all gaps are too wide for one word. True in "S P A C E D   O U
+// T", where wider gaps set words of some length apart.
 bool LineGaps::HasLetterGaps() const {
-  return least_gap_ == INT_MAX || least_gap_ <= WidestLetterGap() ||
-         2 * gaps_.largest > 3 * least_gap_;
+  constexpr int kFewestLettersInWord = 3;
+  if (least_gap_ == INT_MAX || least_gap_ <= WidestLetterGap()) return true;
+  const int usual_gap = gaps_.entries[WalkToRank(gaps_, gaps_.total / 2)].value;
+  const int word_gaps = gaps_.CountAbove(3 * usual_gap / 2);
+  return word_gaps > 0 && gaps_.total + 1 >= kFewestLettersInWord * (word_gaps + 1);
 }
 
 // True in a single word: most gaps are alike, and none is too wide between letters.
@@ -440,6 +444,10 @@ GapRange LineGaps::FindRange(int above_letters) const {
   end = std::min(end, std::max(3 * unit, 3 * height / 5));
   if (spacing_.line_class != kProportional) end = std::max(end, unit + width);
   end = std::min(end, 2 * last - above_letters);
+  // In "Item 8     50" the widest stretch lies above the gap between words.
+  if (HasFewGaps() && least_gap_ <= WidestLetterGap()) {
+    end = std::min(end, std::max(WidestLetterGap(), above_letters) + 1);
+  }
   return {std::min(above_letters, last), std::min(last, end - 1), end};
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "engine/lines/recognition_resolution.h"
 
@@ -170,16 +171,20 @@ PitchRun FindPitchRun(const Characters& characters, int first, double pitch) {
   constexpr double kPitchSpread = 0.03, kGapSpread = 0.08;
   PitchRun run{first, first + 1};
   double misses = 0, gaps = 0, squares = 0, widest = 0;
+  int spaces = 0;
   for (; run.end < static_cast<int>(characters.size()); ++run.end) {
     const Character& previous = characters[static_cast<size_t>(run.end) - 1];
     const Character& next = characters[static_cast<size_t>(run.end)];
     const int steps = StepsBetween(previous, next, pitch);
     if (steps == 0) break;
-    if (steps > 1) continue;
-    ++run.steps;
-    const double miss = (CentreOf(next.box) - CentreOf(previous.box)) / pitch - 1;
-    const double gap = (next.box.left - previous.box.right) / pitch;
+    const double miss = (CentreOf(next.box) - CentreOf(previous.box)) / pitch - steps;
     misses += miss * miss;
+    if (steps > 1) {
+      ++spaces;
+      continue;
+    }
+    ++run.steps;
+    const double gap = (next.box.left - previous.box.right) / pitch;
     gaps += gap;
     squares += gap * gap;
     widest = std::max(widest, gap);
@@ -188,7 +193,9 @@ PitchRun FindPitchRun(const Characters& characters, int first, double pitch) {
   // In prose, the widest gap may be one between words.
   gaps -= widest;
   const double gap_misses = squares - widest * widest - gaps * gaps / (run.steps - 1);
-  run.likelihood = run.steps * std::log(kGapSpread / kPitchSpread) +
+  // And a space may have any width.
+  const double any_width = std::sqrt(2 * std::numbers::pi) * kPitchSpread;
+  run.likelihood = run.steps * std::log(kGapSpread / kPitchSpread) - spaces * std::log(any_width) +
                    gap_misses / (2 * kGapSpread * kGapSpread) -
                    misses / (2 * kPitchSpread * kPitchSpread);
   return run;
