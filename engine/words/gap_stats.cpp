@@ -213,6 +213,9 @@ class LineGaps {
            (spacing_.line_class == kUndecided && !HasFewGaps());
   }
 
+  // A few gaps make no peak, but some stand between letters for sure.
+  bool HasCloseLetters() const { return HasFewGaps() && least_gap_ <= WidestLetterGap(); }
+
   // Between letters that fill their places.
   int WidestLetterGap() const { return 2 * Columns(spacing_.letter_height) / 5; }
 
@@ -405,7 +408,8 @@ int LineGaps::FindLetterGap() {
   const int height = Columns(spacing_.letter_height);
   const int width = spacing_.letter_width;
   int& letter_gap = spacing_.letter_gap;
-  letter_gap = GapPeak(FindUpperGap() / 2);
+  const int widest = FindUpperGap() / 2;
+  letter_gap = GapPeak(HasCloseLetters() ? std::min(widest, WidestLetterGap()) : widest);
   int above_letters = letter_gap;
   if (!HasFewGaps() && width > 0 && CurrentResolution().x / width < kFewLettersInInch) {
     letter_gap = GapPeak(gaps_.largest);
@@ -445,7 +449,7 @@ GapRange LineGaps::FindRange(int above_letters) const {
   if (spacing_.line_class != kProportional) end = std::max(end, unit + width);
   end = std::min(end, 2 * last - above_letters);
   // In "Item 8     50" the widest stretch lies above the gap between words.
-  if (HasFewGaps() && least_gap_ <= WidestLetterGap()) {
+  if (HasCloseLetters()) {
     end = std::min(end, std::max(WidestLetterGap(), above_letters) + 1);
   }
   return {std::min(above_letters, last), std::min(last, end - 1), end};
