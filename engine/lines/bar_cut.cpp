@@ -29,6 +29,9 @@ class BarCut {
       ink += bar->pixel_count;
       width += bar->box.Width();
     }
+    for (BarRows& bar : bars_) {
+      for (const Side side : {Side::kAbove, Side::kBelow}) ink += TakeRaggedRow(bar, side);
+    }
     thickness_ = static_cast<int32_t>(ink / std::max<int64_t>(width, 1));
     RasterOp(bar_ink_, text_, RasterOpCode::kAndNot);
   }
@@ -53,6 +56,33 @@ class BarCut {
       }
     }
     return rows;
+  }
+
+  enum class Side { kAbove, kBelow };
+
+  // A row beside the bar that holds more ink than letters would belongs to it, though it is broken.
+  // Returns how much ink that is.
+  int64_t TakeRaggedRow(BarRows& bar, Side side) {
+    EngineVector<InkExtent> taken = bar.columns;
+    int64_t ink = 0;
+    for (size_t i = 0; i < taken.size(); ++i) {
+      const int32_t x = bar.first_column + static_cast<int32_t>(i);
+      const int32_t y = side == Side::kAbove ? taken[i].first - 1 : taken[i].last + 1;
+      if (!HasText(x, y)) continue;
+      taken[i].Add(y, y);
+      ++ink;
+    }
+    if (4 * ink < 3 * static_cast<int64_t>(taken.size())) return 0;
+    for (size_t i = 0; i < taken.size(); ++i) {
+      const int32_t x = bar.first_column + static_cast<int32_t>(i);
+      for (int32_t y = taken[i].first; y <= taken[i].last; ++y) SetPixel(bar_ink_, x, y);
+    }
+    bar.columns = std::move(taken);
+    return ink;
+  }
+
+  static void SetPixel(Bitmap& bitmap, int32_t x, int32_t y) {
+    bitmap.Row(y)[x >> 3] |= static_cast<uint8_t>(0x80 >> (x & 7));
   }
 
   bool HasText(int32_t x, int32_t y) const {
@@ -117,9 +147,7 @@ class BarCut {
     ForEachStretchBelow(bar, [&](size_t first, size_t end, bool is_foot) {
       for (size_t i = first; is_foot && i < end; ++i) {
         const int32_t x = bar.first_column + static_cast<int32_t>(i);
-        for (int32_t y = bar.columns[i].first; y <= bar.columns[i].last; ++y) {
-          text_.Row(y)[x >> 3] |= static_cast<uint8_t>(0x80 >> (x & 7));
-        }
+        for (int32_t y = bar.columns[i].first; y <= bar.columns[i].last; ++y) SetPixel(text_, x, y);
       }
     });
   }
