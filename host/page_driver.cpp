@@ -17,7 +17,6 @@
 #include "host/host_log.h"
 #include "host/language_setup.h"
 #include "host/progress.h"
-#include "host/veld_letters.h"
 #include "host/word_pass.h"
 #include "host/zones.h"
 
@@ -255,8 +254,9 @@ HostResult PageDriver::GetPageText() {
 HostResult PageDriver::MakeLetters(const CPage& page) {
   LogStep("ParseVELD...");
   if (job_.finds_zones) {
-    ParseTurnedVELD(text_.written(), CurrentPage(), page, *job_.letters);
-  } else if (!ParseVELD(text_.written(), job_.page, *job_.letters, image_info_.y_resolution)) {
+    ParseTurnedVELD(text_.written(), CurrentPage(), page, *job_.letters, job_.letter_marks);
+  } else if (!ParseVELD(text_.written(), job_.page, *job_.letters, image_info_.y_resolution,
+                        job_.letter_marks)) {
     return HostResult::kPageTextFailed;
   }
   TraceLastProgress();

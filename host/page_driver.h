@@ -8,6 +8,7 @@
 #include "engine/prep/prep_options.h"
 #include "host/document_output.h"
 #include "host/streams.h"
+#include "host/veld_letters.h"
 #include "hostkit/host_api.h"
 
 namespace dorvane {
@@ -26,6 +27,8 @@ struct PageJob {
   bool has_dots;  // printed by a dot matrix
 
   DocumentOutput* document = nullptr;  // takes the page in place of `letters`
+
+  LetterMarks letter_marks = LetterMarks::kLines;
 
   // The engine turns the page upright and looks for its zones itself, whatever those of the host.
   bool finds_zones = false;

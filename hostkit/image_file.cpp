@@ -2,6 +2,7 @@
 
 #include <leptonica/allheaders.h>
 #include <tiffio.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -35,6 +36,7 @@ class QuietLibraries {
   std::FILE* nowhere_;
 };
 
+constexpr char kStandardInput[] = "-";
 constexpr char kTooLarge[] = "needs more memory than there is";
 
 [[noreturn]] void Fail(const std::string& path, const std::string& reason) {
@@ -43,7 +45,8 @@ constexpr char kTooLarge[] = "needs more memory than there is";
 
 // What can only be read once, as a pipe, is copied to a file that goes away with the program.
 std::FILE* OpenSeekable(const std::string& path) {
-  std::FILE* file = fopenU8(path.c_str(), "rb");
+  std::FILE* file =
+      path == kStandardInput ? fdopen(dup(STDIN_FILENO), "rb") : fopenU8(path.c_str(), "rb");
   if (file == nullptr || std::fseek(file, 0, SEEK_SET) == 0) return file;
   std::FILE* copy = std::tmpfile();
   char block[1 << 14];
@@ -165,6 +168,7 @@ bool ComponentsDifferInSize(std::span<const uint8_t> jpeg2000) {
 
 ImageFile::ImageFile(std::string path) : path_(std::move(path)), file_(OpenSeekable(path_)) {
   constexpr size_t kLongestSignature = 12;
+  if (path_ == kStandardInput) path_ = "standard input";
   const QuietLibraries quiet;
   const std::vector<uint8_t> start =
       file_ ? ReadBytes(file_.get(), kLongestSignature) : std::vector<uint8_t>();

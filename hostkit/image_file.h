@@ -18,7 +18,8 @@ namespace dorvane {
 
 class ImageFile {
  public:
-  // This and ReadPage throw std::runtime_error with one line that names the file and the reason.
+  // "-" is standard input. This and ReadPage throw std::runtime_error with one line that names the
+  // file and the reason.
   explicit ImageFile(std::string path);
 
   const std::string& path() const { return path_; }
