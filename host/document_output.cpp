@@ -3,6 +3,7 @@
 #include "engine/api/page_text.h"
 #include "engine/api/session.h"
 #include "engine/classify/languages.h"
+#include "engine/document/even_fonts.h"
 #include "engine/document/page_document.h"
 #include "engine/output/html_parts.h"
 #include "engine/output/pdf_document.h"
@@ -60,10 +61,12 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session)
       is_written = GetText(stream, OutputFormat::kPostScript, page_count_ + 1);
       break;
     case DocumentFormat::kPdf:
+      EvenOutFonts(CurrentDocument());
       is_written = WritePdfPage();
       is_lost_ = !is_written;
       break;
     case DocumentFormat::kHtml:
+      EvenOutFonts(CurrentDocument());
       is_written = WriteHtmlPage();
       break;
   }
@@ -131,13 +134,23 @@ void WritePageStyles(std::string_view styles, const std::string& page, std::ostr
   stream << "-->\n</STYLE>\n";
 }
 
+// The first line of the page's text.
+std::string HtmlTitle() {
+  std::string title;
+  for (const char code : CurrentDocument().html.pages.back().title) {
+    HtmlCharAppend(title, static_cast<uint8_t>(code));
+  }
+  return title;
+}
+
 // Of what the page writer makes, only the first page's head is needed.
 bool DocumentOutput::WriteHtmlPage() {
   CIoBufferObj page, styles;
   if (!GetText(page, OutputFormat::kHtml109)) return false;
   HtmlStyleSheetWrite(styles);
-  const std::string text =
-      VietnameseEnabled() ? HtmlWithVietLetters(page.written()) : std::string(page.written());
+  std::string text(page.written());
+  text.insert(text.find("</TITLE>"), HtmlTitle());
+  if (VietnameseEnabled()) text = HtmlWithVietLetters(text);
   const size_t body = text.find('\n', text.find("<BODY")) + 1;
   if (!is_in_body_) {
     const size_t link = text.find("<LINK REL=STYLESHEET");
