@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/runtime/status.h"
 
@@ -46,7 +47,6 @@ bool CanDoWithout(const WordChunk& word, Test test) {
 
 // Cyrillic letters that look like Latin ones, together with some that don't: the word is Cyrillic.
 bool MixesCyrillic(const WordChunk& word) {
-  constexpr int kCyrillicCodePage = 1251;
   constexpr std::string_view kLikeLatin = "\xE0\xE5\xEE\xF0\xF1\xF3\xF5";
   constexpr std::string_view kLikeSmallCapitals = "\xE2\xEA\xEC\xED\xF2";
   if (StatusGet(StatusWord::kCodePage) != kCyrillicCodePage) return false;

@@ -4,7 +4,8 @@
 #include <string>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
@@ -149,7 +150,6 @@ void UpdateProgress() {
 }
 
 WordRun CountFinished(WordChunk& word) {
-  constexpr int kGreekCodePage = 1253;
   if (StatusGet(StatusWord::kCodePage) == kGreekCodePage) GreekMapInnerLetters(word);
   StatusSet(StatusWord::kWordsFinished, 1);
   UpdateProgress();
