@@ -1,5 +1,7 @@
 #include "host/document_output.h"
 
+#include <algorithm>
+
 #include "engine/api/page_text.h"
 #include "engine/api/session.h"
 #include "engine/classify/code_page_table.h"
@@ -11,6 +13,8 @@
 #include "engine/runtime/settings.h"
 #include "host/engine_start.h"
 #include "host/fault_guard.h"
+#include "host/language_table.h"
+#include "host/romanian.h"
 #include "host/streams.h"
 #include "host/vietnamese.h"
 
@@ -143,6 +147,13 @@ std::string HtmlTitle() {
   return title;
 }
 
+bool HasRomanianText() {
+  const auto row = std::ranges::find(kLanguageTable, static_cast<int32_t>(HostLanguage::kRomanian),
+                                     &LanguageRow::host_language);
+  const DocZone* const zone = CurrentDocument().page.zones.first;
+  return zone != nullptr && std::ranges::count(zone->languages, row->engine_language) > 0;
+}
+
 // Of what the page writer makes, only the first page's head is needed.
 bool DocumentOutput::WriteHtmlPage() {
   CIoBufferObj page, styles;
@@ -151,6 +162,7 @@ bool DocumentOutput::WriteHtmlPage() {
   std::string text(page.written());
   text.insert(text.find("</TITLE>"), HtmlTitle());
   if (VietnameseEnabled()) text = HtmlWithVietLetters(text);
+  if (HasRomanianText()) text = HtmlWithRomanianLetters(text);
   const size_t body = text.find('\n', text.find("<BODY")) + 1;
   if (!is_in_body_) {
     const size_t link = text.find("<LINK REL=STYLESHEET");

@@ -14,6 +14,8 @@
 #include <stdexcept>
 #include <utility>
 
+#include "hostkit/jpeg_orientation.h"
+
 namespace dorvane {
 namespace {
 
@@ -203,7 +205,9 @@ PixPointer ImageFile::Decode(int32_t number) const {
     return PixPointer(pixReadStreamTiff(file_.get(), directories_[static_cast<size_t>(number)]));
   }
   const std::vector<uint8_t> content = Content();
-  return PixPointer(pixReadMem(content.data(), content.size()));
+  PixPointer picture(pixReadMem(content.data(), content.size()));
+  if (picture == nullptr || pixGetInputFormat(picture.get()) != IFF_JFIF_JPEG) return picture;
+  return TurnedUpright(std::move(picture), JpegOrientation(content));
 }
 
 PageScan ImageFile::ReadPage(int32_t number) const {
