@@ -264,8 +264,7 @@ std::string FirstReadings(const WordChunk& word) {
 }
 
 void LineWordsFinish(WordChunk& word) {
-  const bool has_lexicons = StatusGet(StatusWord::kLexiconsLoaded) != 0;
-  if (!has_lexicons || (word.flags & kMatchedLexicon) == 0) WordScriptDecide(word);
+  WordScriptDecide(word);
   if (word.baseline_row == 0) {
     const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
     if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;
