@@ -94,6 +94,8 @@ TEST(Reading, PagesMayLieAnyWay) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   std::vector<std::pair<testkit::TextPage, HostLanguage>> pages;
   pages.emplace_back(testkit::DrawReadingPages(false)[0].page, HostLanguage::kEnglish);
+  pages.emplace_back(testkit::DrawText("Invoice"), HostLanguage::kEnglish);
+  pages.emplace_back(testkit::DrawText("Hamburg", {.points = 24}), HostLanguage::kEnglish);
   for (const testkit::LanguagePages& language : testkit::AllLanguagePages()) {
     if (language.language != HostLanguage::kRussian) continue;
     pages.emplace_back(testkit::DrawLanguagePage(language, PageState::kClean), language.language);
