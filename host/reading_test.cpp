@@ -160,6 +160,19 @@ TEST(Reading, APageMayHaveTwoLanguages) {
   DorvaneQuit();
 }
 
+// Some of these touch, and are read as one.
+TEST(Reading, EveryLetterHasABoxOfItsOwn) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextPage page = testkit::DrawText(
+      "The staff will fill the first office.", {.font = testkit::InstalledFont("Liberation Sans")});
+  const std::vector<ReadLetter> letters =
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).letters;
+  for (size_t i = 1; i < letters.size(); ++i) {
+    EXPECT_LE(letters[i - 1].box.right, letters[i].box.left + 1) << letters[i].text << i;
+  }
+  DorvaneQuit();
+}
+
 // It looks like a full stop, and a lost one breaks its word.
 TEST(Reading, CatalanWordsKeepTheirMiddleDot) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
