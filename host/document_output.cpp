@@ -4,6 +4,7 @@
 
 #include "engine/api/page_text.h"
 #include "engine/api/session.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
 #include "engine/document/even_fonts.h"
 #include "engine/document/page_document.h"
@@ -43,7 +44,6 @@ bool GetText(EngineStream& stream, OutputFormat format, int page = 1) {
 }  // namespace
 
 HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session) {
-  constexpr int kWesternCodePage = 1252;
   const bool is_western = format_ == DocumentFormat::kPdf || format_ == DocumentFormat::kPostScript;
   if (const int code_page = PageDocumentCodePage();
       is_western && (VietnameseEnabled() || (code_page != 0 && code_page != kWesternCodePage))) {

@@ -173,6 +173,23 @@ TEST(Reading, EveryLetterHasABoxOfItsOwn) {
   DorvaneQuit();
 }
 
+TEST(Reading, ForeignNamesKeepTheirAlphabet) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::pair<HostLanguage, std::string> kCases[] = {
+      {HostLanguage::kRussian, "Сервер Linux Mint, почта maria@post.com, при 20 °C.\n"},
+      {HostLanguage::kGreek, "Το πρόγραμμα Linux Mint, maria@post.com, στους 20 °C.\n"},
+  };
+  for (const auto& [language, text] : kCases) {
+    for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato"}) {
+      const testkit::TextPage page =
+          testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+      EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {language}).text, text)
+          << family;
+    }
+  }
+  DorvaneQuit();
+}
+
 // It looks like a full stop, and a lost one breaks its word.
 TEST(Reading, CatalanWordsKeepTheirMiddleDot) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");

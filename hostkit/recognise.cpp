@@ -36,7 +36,8 @@ constexpr std::string_view kUsageToLanguages =
     "                                 in other languages reads well only when they are named, in\n"
     "                                 full or by their code, as de for german:\n";
 constexpr std::string_view kUsageFromZones =
-    "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels of the picture as viewers show\n"
+    "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels of the picture as viewers "
+    "show\n"
     "                                 it; may be repeated\n"
     "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"
     "                                 engine's own tagged text; text if not given.\n"

@@ -4,7 +4,7 @@
 #include <cassert>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
 #include "engine/document/line_baseline.h"
@@ -81,7 +81,6 @@ bool HasReading(const WordChunk& word) {
 }
 
 // What stands for characters in a reading, but for the soft hyphen, is written.
-constexpr uint8_t kSoftHyphen = 173;
 bool IsWritten(char character) {
   const auto code = static_cast<uint8_t>(character);
   return code != kRejectedCode && code != kSoftHyphen && code != ' ';

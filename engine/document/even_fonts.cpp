@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <tuple>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 
 namespace dorvane {

@@ -4,7 +4,8 @@
 #include <string>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
@@ -149,7 +150,6 @@ void UpdateProgress() {
 }
 
 WordRun CountFinished(WordChunk& word) {
-  constexpr int kGreekCodePage = 1253;
   if (StatusGet(StatusWord::kCodePage) == kGreekCodePage) GreekMapInnerLetters(word);
   StatusSet(StatusWord::kWordsFinished, 1);
   UpdateProgress();
@@ -264,8 +264,7 @@ std::string FirstReadings(const WordChunk& word) {
 }
 
 void LineWordsFinish(WordChunk& word) {
-  const bool has_lexicons = StatusGet(StatusWord::kLexiconsLoaded) != 0;
-  if (!has_lexicons || (word.flags & kMatchedLexicon) == 0) WordScriptDecide(word);
+  WordScriptDecide(word);
   if (word.baseline_row == 0) {
     const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
     if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;
