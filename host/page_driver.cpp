@@ -8,7 +8,7 @@
 #include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
 #include "engine/api/session.h"
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
