@@ -36,14 +36,16 @@ constexpr std::string_view kUsageToLanguages =
     "                                 in other languages reads well only when they are named, in\n"
     "                                 full or by their code, as de for german:\n";
 constexpr std::string_view kUsageFromZones =
-    "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels; may be repeated\n"
+    "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels of the picture as viewers "
+    "show\n"
+    "                                 it; may be repeated\n"
     "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"
     "                                 engine's own tagged text; text if not given.\n"
     "                                 ps is a picture of the page with its zones drawn in.\n"
     "                                 pdf and ps refuse pages in greek, polish, czech, hungarian,\n"
     "                                 romanian, turkish, russian and vietnamese\n"
-    "  --letters                      one letter a line: its box, its confidence in percent and\n"
-    "                                 what else it may be\n"
+    "  --letters                      one letter a line: its box, also in these pixels, its\n"
+    "                                 confidence in percent and what else it may be\n"
     "  -h, --help                     this text\n";
 
 enum ExitCode { kAllRead = 0, kPageFailed = 1, kWrongUse = 2, kInterrupted = 130 };
