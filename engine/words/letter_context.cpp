@@ -67,9 +67,9 @@ void ReadAs(Letter& letter, char stroke) {
 // A 6 looks like an ó whose accent touches it. Only those of Greek capitals stand apart.
 void ReadAsDigitIfWhole(Letter& letter) {
   if (!IsOfClass(&letter, kLetterClass) || letter.piece_count != 1) return;
-  const int code = letter.guesses->FirstCode();
-  if (CharShapeTest(code, kSeparateParts) &&
-      !CharClassTest(CharLookalikeKey(code), kTakesAccentBefore)) {
+  const int code = letter.guesses->FirstCode(), base = CharLookalikeKey(code);
+  const bool has_accent = base != 0 && base != code && CharShapeTest(code, kSeparateParts);
+  if (has_accent && !CharClassTest(base, kTakesAccentBefore)) {
     Promote(letter, kDigit, kNearAmongDigits);
   }
 }

@@ -36,6 +36,7 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"W 900", "S 900", stroke}, "WSI"},
       {{stroke, "P 900", "v 900", "4 900"}, "IPv4"},
       {{"k 900", "a 900", bar, "e 900"}, "kale"},
+      {{"v 900", "i 700 1 600", "e 900"}, "vie"},
       {{stroke, "n 900", "c 900", ". 900"}, "Inc."},
       {{"( 900", stroke, ") 900", ", 900"}, "(I),"},
       {{stroke, "o 900", "t 900"}, "lot"},
@@ -46,6 +47,9 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
   };
   for (const auto& [letters, text] : kCases) {
     MadeWord word(letters);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      letter->piece_count = 1;
+    }
     SettleLookAlikes(*word);
     EXPECT_EQ(word.Text(), text);
   }
