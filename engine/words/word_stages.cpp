@@ -15,6 +15,7 @@
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/host_words.h"
+#include "engine/words/letter_context.h"
 #include "engine/words/letter_pass.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
@@ -263,8 +264,15 @@ std::string FirstReadings(const WordChunk& word) {
   return text;
 }
 
+// Patterns prove little, and without lexicons every word counts as known.
+bool IsInLexicon(const WordChunk& word) {
+  return StatusGet(StatusWord::kLexiconsLoaded) != 0 &&
+         (word.flags & (kMatchedLexicon | kFitsPattern)) == kMatchedLexicon;
+}
+
 void LineWordsFinish(WordChunk& word) {
   WordScriptDecide(word);
+  if (!IsInLexicon(word)) SettleLookAlikes(word);
   if (word.baseline_row == 0) {
     const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
     if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;
