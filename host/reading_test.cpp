@@ -94,6 +94,8 @@ TEST(Reading, PagesMayLieAnyWay) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   std::vector<std::pair<testkit::TextPage, HostLanguage>> pages;
   pages.emplace_back(testkit::DrawReadingPages(false)[0].page, HostLanguage::kEnglish);
+  pages.emplace_back(testkit::DrawText("Invoice"), HostLanguage::kEnglish);
+  pages.emplace_back(testkit::DrawText("Hamburg", {.points = 24}), HostLanguage::kEnglish);
   for (const testkit::LanguagePages& language : testkit::AllLanguagePages()) {
     if (language.language != HostLanguage::kRussian) continue;
     pages.emplace_back(testkit::DrawLanguagePage(language, PageState::kClean), language.language);
@@ -154,6 +156,19 @@ TEST(Reading, APageMayHaveTwoLanguages) {
                                 {HostLanguage::kEnglish, other})
                   .text,
               english + text + english);
+  }
+  DorvaneQuit();
+}
+
+// Some of these touch, and are read as one.
+TEST(Reading, EveryLetterHasABoxOfItsOwn) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextPage page = testkit::DrawText(
+      "The staff will fill the first office.", {.font = testkit::InstalledFont("Liberation Sans")});
+  const std::vector<ReadLetter> letters =
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).letters;
+  for (size_t i = 1; i < letters.size(); ++i) {
+    EXPECT_LE(letters[i - 1].box.right, letters[i].box.left + 1) << letters[i].text << i;
   }
   DorvaneQuit();
 }

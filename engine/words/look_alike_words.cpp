@@ -4,8 +4,9 @@
 #include <string>
 #include <string_view>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
-#include "engine/classify/charset.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/lexicon.h"
@@ -18,8 +19,6 @@
 
 namespace dorvane {
 namespace {
-
-constexpr int kGreekCodePage = 1253;
 
 // Looks the word up as it reads now. What the lexicons know well is stored at once.
 bool StoreIfKnown(WordChunk& word) {

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/runtime/memory.h"
@@ -11,8 +12,6 @@
 
 namespace dorvane {
 namespace {
-
-constexpr int kGreekCodePage = 1253, kCyrillicCodePage = 1251;
 
 enum class Script { kNone, kOwn, kLatin };
 
@@ -104,7 +103,6 @@ bool Reads(const Letter& letter, int code) {
 
 // Addresses and the C of degrees are Latin wherever they stand.
 bool IsAlwaysLatin(const WordChunk& word) {
-  constexpr int kDegreeSign = 176;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (Reads(*letter, '@') || (Reads(*letter, kDegreeSign) && letter->next != nullptr))
       return true;

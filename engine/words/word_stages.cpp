@@ -4,7 +4,8 @@
 #include <string>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/reading_listener.h"
@@ -151,7 +152,6 @@ void UpdateProgress() {
 }
 
 WordRun CountFinished(WordChunk& word) {
-  constexpr int kGreekCodePage = 1253;
   if (StatusGet(StatusWord::kCodePage) == kGreekCodePage) GreekMapInnerLetters(word);
   StatusSet(StatusWord::kWordsFinished, 1);
   UpdateProgress();
