@@ -7,6 +7,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/memory.h"
@@ -264,10 +265,14 @@ std::string FirstReadings(const WordChunk& word) {
   return text;
 }
 
-// Patterns prove little, and without lexicons every word counts as known.
+// Patterns prove little, as of numbers and addresses, and without lexicons every word counts as
+// known.
 bool IsInLexicon(const WordChunk& word) {
-  return StatusGet(StatusWord::kLexiconsLoaded) != 0 &&
-         (word.flags & (kMatchedLexicon | kFitsPattern)) == kMatchedLexicon;
+  constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
+  const bool is_known = StatusGet(StatusWord::kLexiconsLoaded) != 0 &&
+                        (word.flags & kVerdictOpen) == 0 &&
+                        (static_cast<uint32_t>(word.verification_class) & ~kUnproven) != 0;
+  return is_known && FirstReadings(word).find('@') == std::string::npos;
 }
 
 void LineWordsFinish(WordChunk& word) {
