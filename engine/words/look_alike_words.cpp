@@ -272,12 +272,11 @@ void GreekAccentJoin(WordChunk& word) {
 
 void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
-  if (StatusGet(StatusWord::kLexiconsLoaded) != 0 &&
-      (DigraphResplitPass(word) || OfferYForV(word) || ReplaceScriptLetters(word) ||
-       MissingLetterFill(word))) {
+  if (LexiconsLoaded() && (DigraphResplitPass(word) || OfferYForV(word) ||
+                           ReplaceScriptLetters(word) || MissingLetterFill(word))) {
     return;
   }
-  if (StatusGet(StatusWord::kLexiconsLoaded) == 0) NameFirstStroke(word);
+  if (!LexiconsLoaded()) NameFirstStroke(word);
   if (!WordDigitRunPass(word) || StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
   GreekAccentJoin(word);
   GreekMapInnerLetters(word);

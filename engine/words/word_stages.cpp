@@ -7,6 +7,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/memory.h"
@@ -15,10 +16,10 @@
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/host_words.h"
-#include "engine/words/letter_pass.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/punctuation.h"
+#include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
@@ -264,7 +265,7 @@ std::string FirstReadings(const WordChunk& word) {
 }
 
 void LineWordsFinish(WordChunk& word) {
-  const bool has_lexicons = StatusGet(StatusWord::kLexiconsLoaded) != 0;
+  const bool has_lexicons = LexiconsLoaded();
   if (!has_lexicons || (word.flags & kMatchedLexicon) == 0) WordScriptDecide(word);
   if (word.baseline_row == 0) {
     const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
