@@ -214,13 +214,16 @@ void LearnClearLetters(const WordChunk& word) {
 
 // --- The test ---
 
-// Fives that were offered because the letter looks like a known s are taken back, and the word is
-// looked up without them. True when there were any.
+// Fives that were only offered because the letter looks like a known s are taken back, and the word
+// is looked up without them. True when there were any.
 bool TakeBackFives(WordChunk& word) {
   bool found = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr || (letter->guesses->marks & kFiveOfGenerator) == 0) continue;
     Guess* five = letter->guesses;
+    if (five == nullptr || (five->marks & kFiveOfGenerator) == 0 ||
+        (five->sources & kFromClassifier) != 0) {
+      continue;
+    }
     LetterRemoveGuess(*letter, five);
     letter->flags |= kSkipTemplates;
     found = true;
