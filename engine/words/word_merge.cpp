@@ -22,12 +22,6 @@ int Middle(const Rect& box) {
   return (box.left + box.right) / 2;
 }
 
-const Letter* LastLetter(const WordChunk& word) {
-  const Letter* letter = word.letters;
-  while (letter != nullptr && letter->next != nullptr) letter = letter->next;
-  return letter;
-}
-
 bool ReadsLetter(const Letter* letter) {
   return letter != nullptr && letter->guesses != nullptr &&
          CharClassTest(letter->guesses->FirstCode(), kLetterClass);
