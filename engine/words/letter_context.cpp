@@ -6,7 +6,9 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/stroke_letter.h"
+#include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
+#include "engine/words/word_font.h"
 
 namespace dorvane {
 namespace {
@@ -206,10 +208,12 @@ bool HasBars(const WordChunk& word) {
 
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
+  const bool is_italic = WordIsItalic(word);
   int digits = 0;
   bool is_address = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAsDigitIfWhole(*letter);
+    if (IsStroke(letter) && !is_italic && LeansFar(*letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);
   }
