@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/lines/line_passes.h"
 #include "engine/runtime/error.h"
 
 namespace dorvane {
@@ -74,7 +73,6 @@ LanguageSet* FindLanguageSet(int id) {
 void SetHostLanguages(bool language_124, bool vietnamese) {
   g_languages.language_124 = language_124;
   g_languages.vietnamese = vietnamese;
-  SetHighAccents(vietnamese);
 }
 bool Language124Enabled() {
   return g_languages.language_124;
