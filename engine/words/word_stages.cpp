@@ -16,6 +16,7 @@
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
+#include "engine/words/accent_pieces.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
@@ -278,6 +279,9 @@ bool IsInLexicon(const WordChunk& word) {
 void LineWordsFinish(WordChunk& word) {
   WordScriptDecide(word);
   if (!IsInLexicon(word)) SettleLookAlikes(word);
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    PreferFormOfItsPieces(*letter);
+  }
   if (word.baseline_row == 0) {
     const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
     if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;
