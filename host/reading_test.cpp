@@ -190,17 +190,21 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
   DorvaneQuit();
 }
 
-// It looks like a full stop, and a lost one breaks its word.
-TEST(Reading, CatalanWordsKeepTheirMiddleDot) {
+// A middle dot looks like a full stop, and a lost one breaks its word. A comma looks like the quote
+// that opens a German quotation.
+TEST(Reading, LanguagesKeepTheirMarks) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  const std::string text = "El col·legi vol una instal·lació nova. Quina il·lusió!";
-  for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato", "Caladea"}) {
-    const testkit::TextPage page =
-        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
-    EXPECT_EQ(
-        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kCatalan}).text,
-        text + '\n')
-        << family;
+  const std::pair<HostLanguage, std::string> kCases[] = {
+      {HostLanguage::kCatalan, "El col·legi vol una instal·lació nova. Quina il·lusió!\n"},
+      {HostLanguage::kGerman, "Zwei Lampen zu 48,50 €, sofort lieferbar.\n"},
+  };
+  for (const auto& [language, text] : kCases) {
+    for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato", "Caladea"}) {
+      const testkit::TextPage page =
+          testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+      EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {language}).text, text)
+          << family;
+    }
   }
   DorvaneQuit();
 }

@@ -28,6 +28,7 @@ class QuoteFixer {
   void Run();
 
  private:
+  bool IsComma(uint8_t code, const Letter& letter) const;
   bool IsSingle(uint8_t code) const;
   bool IsDouble(uint8_t code) const;
   void FollowHeight(const Letter& letter);
@@ -48,6 +49,15 @@ class QuoteFixer {
   uint8_t before_ = 0;    // the character to the left
   Letter* letter_before_ = nullptr;
 };
+
+// It looks like a low quotation mark, which only opens words.
+bool QuoteFixer::IsComma(uint8_t code, const Letter& letter) const {
+  if (code != ',' && code != kLowSingleQuote) return false;
+  const bool is_doubled =
+      before_ == ',' || before_ == kLowSingleQuote || before_ == kLowDoubleQuote;
+  const bool may_open = before_ == 0 || is_doubled || CharClassTest(before_, kOpeningMark);
+  return !may_open || (letter.next == nullptr && !is_doubled && letter.guesses->IsSingleChar());
+}
 
 bool QuoteFixer::IsSingle(uint8_t code) const {
   return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
@@ -81,11 +91,10 @@ uint8_t QuoteFixer::Replace(uint8_t code, const Letter& letter) {
     in_text_ = true;
     return code;
   }
+  if (IsComma(code, letter)) return ',';
   const bool is_single = IsSingle(code);
   const bool is_double = !is_single && IsDouble(code);
   if (!in_text_ && (is_single || is_double)) FollowHeight(letter);
-  if (code == kLowSingleQuote && before_ != 0 && before_ != ',' && before_ != kLowSingleQuote)
-    return ',';
   uint8_t mark = 0;
   if (is_single) mark = in_text_ ? single_close_ : single_open_;
   if (is_double) mark = in_text_ ? double_close_ : double_open_;

@@ -103,7 +103,6 @@ bool Reads(const Letter& letter, int code) {
 
 // Addresses and the C of degrees are Latin wherever they stand.
 bool IsAlwaysLatin(const WordChunk& word) {
-  constexpr int kDegreeSign = 176;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (Reads(*letter, '@') || (Reads(*letter, kDegreeSign) && letter->next != nullptr))
       return true;
