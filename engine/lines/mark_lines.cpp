@@ -12,20 +12,22 @@ namespace {
 
 using MarkRow = EngineVector<FragmentList::iterator>;  // in any order
 
-struct Neighbour {
-  const LineRecord* line;
-  int32_t distance;
+struct Surroundings {
+  int32_t distance = kMaxPageSide;         // to the nearest line above or below
+  const LineRecord* letters = nullptr;     // the nearest whose letters have been measured
+  int32_t letter_distance = kMaxPageSide;  // to that
 };
 
-// The nearest line with letters above or below some rows.
-Neighbour NearestLine(const ZoneLineList& lines, RowRange rows) {
-  Neighbour nearest{nullptr, kMaxPageSide};
+Surroundings SurroundingsOf(RowRange rows, const ZoneLineList& lines) {
+  Surroundings around;
   for (const LineRecord& line : lines) {
-    if (!line.has_reference_rows) continue;
     const int32_t distance = std::max(line.text.top - rows.bottom, rows.top - line.text.bottom);
-    if (distance < nearest.distance) nearest = {&line, distance};
+    around.distance = std::min(around.distance, distance);
+    if (!line.has_reference_rows || distance >= around.letter_distance) continue;
+    around.letters = &line;
+    around.letter_distance = distance;
   }
-  return nearest;
+  return around;
 }
 
 bool IsDash(const Fragment& mark, int32_t x_height) {
@@ -95,15 +97,15 @@ void LineBuilderFindMarkLines(LineBuilder& builder) {
   ZoneLineList found;
   for (const MarkRow& marks : FindRows(builder)) {
     const RowRange rows = RowsOf(marks);
-    const Neighbour neighbour = NearestLine(builder.lines, rows);
-    if (neighbour.line == nullptr) continue;
-    const int32_t x_height = neighbour.line->x_height_rows;
-    const bool is_apart = 5 * neighbour.distance > 3 * x_height;
+    const Surroundings around = SurroundingsOf(rows, builder.lines);
+    if (around.letters == nullptr) continue;
+    const int32_t x_height = around.letters->x_height_rows;
+    const bool is_apart = 5 * around.distance > 3 * x_height;
     const bool is_dash = marks.size() == 1 && IsDash(**marks.front(), x_height);
     if (!is_apart || !(is_dash || AreDotsInRow(marks, x_height))) continue;
     LineRecord& line = found.emplace_back();
     line.claim = line.band = line.text = rows;
-    line.letters_beside = neighbour.line;
+    line.letters_beside = around.letters;
     for (const FragmentList::iterator mark : marks) {
       line.main.splice(line.main.end(), builder.working, mark);
     }
