@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
@@ -150,7 +150,7 @@ int OwnGapThreshold(const WordChunk& word) {
   }
   int threshold = std::max({strokes.Mean(), ordinary.Mean() / 2, wide.Mean() / 3});
   if (ordinary.count + wide.count + strokes.count > kManyLetters && word.line != nullptr) {
-    threshold = std::max(threshold, word.line->spacing.letter_gap);
+    threshold = std::max(threshold, SpacingOf(word).letter_gap);
   }
   return std::max(threshold, gaps.Mean() + gaps.Mean() / 4);
 }
@@ -177,7 +177,7 @@ bool IsMostlyNumber(const WordChunk& word) {
 // Marks that were printed apart from their word go to the nearer side.
 void AttachMarks(const WordChunk& word, GapLimits& limits) {
   constexpr int kFar = 32'767;
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   const int reach = spacing.letter_width + (spacing.line_class != 0 ? spacing.letter_width / 8 : 0);
   const int before = word.previous != nullptr ? word.box.left - word.previous->box.right : kFar;
   const int behind = word.next != nullptr ? word.next->box.left - word.box.right : kFar;
@@ -224,7 +224,7 @@ LetterGapTable LetterGapTableOf(const WordChunk& word) {
 
 int SplitGapThreshold(const WordChunk& word) {
   constexpr int kEnoughSamples = 4;
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   int threshold = spacing.word_gap_floor;
   const Estimate* estimate = word.line->estimate;
   const EstEntry* gap = estimate != nullptr ? estimate->lists[kWordGap] : nullptr;
@@ -245,7 +245,7 @@ int SplitGapThreshold(const WordChunk& word) {
 
 GapLimits GapLimitsOf(const WordChunk& word) {
   GapLimits limits;
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   const int width = spacing.letter_width;
   const FontRecord* font = word.font_id != 0 ? FontRecordGet(word.font_id) : nullptr;
   const bool is_monospaced = font != nullptr && font->pitch.FirstLeads();
@@ -268,11 +268,10 @@ GapLimits GapLimitsOf(const WordChunk& word) {
 }
 
 bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap) {
-  constexpr int kBulletCode = 149;
   const Letter* last = word.letters;
   if (last == nullptr) return false;
   if (last->next == nullptr) {
-    if (FirstCode(*last) == kBulletCode) return true;
+    if (FirstCode(*last) == kBulletMark) return true;
   } else {
     // Opening marks may stand before the one that counts.
     while (last != nullptr && CharClassTest(FirstCode(*last), kOpeningMark) &&

@@ -4,7 +4,7 @@
 #include <array>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon.h"
 #include "engine/words/filler_runs.h"
 #include "engine/words/word_building.h"
@@ -189,7 +189,7 @@ class WordMerger {
         FillerNeighbourTest(word_, &neighbour, side_, filler_count_)) {
       return true;
     }
-    const LineSpacing& spacing = word_.line->spacing;
+    const LineSpacing& spacing = SpacingOf(word_);
     if (spacing.line_class != kLineOfSingleLetters || last_gap_ >= spacing.letter_width ||
         !ReadsLetter(left) || !ReadsLetter(right)) {
       return false;

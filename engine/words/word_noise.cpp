@@ -6,7 +6,7 @@
 #include <string_view>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
@@ -83,7 +83,7 @@ bool StartsWithBullet(const TextLineRec& line) {
 // A line at the same left edge that begins with a bullet, in one direction. Upwards the search ends
 // with the first other line beyond the tenth.
 bool HasBulletNearby(const WordChunk& word, bool upwards) {
-  const int tolerance = word.line->spacing.letter_width;
+  const int tolerance = SpacingOf(word).letter_width;
   int lines_left = 10;
   const TextLineRec* line = upwards ? word.line->previous : word.line->next;
   for (; line != nullptr; line = upwards ? line->previous : line->next) {
@@ -113,13 +113,12 @@ bool LooksLikeBullet(const WordChunk& word, const WordChunk& next, bool had_bull
 }
 
 bool BulletTest(const WordChunk& word) {
-  constexpr int kBulletCode = 149;
   const bool had_bullets = std::exchange(g_lines_have_bullets, false);
   const int least_height = CurrentResolution().min_char_height;
   const Letter& letter = *word.letters;
   if (word.line->first_word != &word || word.box.left <= least_height || letter.next != nullptr ||
       FindSingle(letter, kBullet) == nullptr ||
-      Down(word.box) > 2 * word.line->spacing.letter_height) {
+      Down(word.box) > 2 * SpacingOf(word).letter_height) {
     return false;
   }
   const WordChunk* next = word.next;
@@ -129,7 +128,7 @@ bool BulletTest(const WordChunk& word) {
       std::min(word.box.bottom, next->box.bottom) - std::max(word.box.top, next->box.top);
   if (2 * shared_rows < std::min(Down(word.box), Down(next->box))) return false;
 
-  g_lines_have_bullets = letter.guesses->FirstCode() == kBulletCode ||
+  g_lines_have_bullets = letter.guesses->FirstCode() == kBulletMark ||
                          HasBulletNearby(word, true) || HasBulletNearby(word, false) ||
                          LooksLikeBullet(word, *next, had_bullets);
   return g_lines_have_bullets;
@@ -202,7 +201,7 @@ WordSize WordMinSize(const WordChunk& word) {
     size.width = narrow != 0 ? narrow / 2 : font->fourth_height.mean / 4;
   }
   if (word.previous != nullptr || word.next != nullptr) {
-    const int half = word.line->spacing.letter_width / 2;
+    const int half = SpacingOf(word).letter_width / 2;
     if (size.height == 0) size.height = half;
     if (size.width == 0) size.width = half;
   }

@@ -4,7 +4,7 @@
 #include <array>
 #include <cstdlib>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/segment_line.h"
 #include "engine/words/broken_letters.h"
@@ -203,8 +203,8 @@ void MarkPieces(const WordChunk& word, Letter& letter) {
   const Letter* next = letter.next;
   const int code = FirstCode(letter);
   if (code == kRejectedCode) {
-    const bool is_close = next != nullptr &&
-                          next->box.left - letter.box.right < word.line->spacing.letter_gap / 2 + 1;
+    const bool is_close =
+        next != nullptr && next->box.left - letter.box.right < SpacingOf(word).letter_gap / 2 + 1;
     if (next != nullptr && (is_close || is_first)) {
       letter.flags |= kJoinsNext;
     } else if (!is_first) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/word_records.h"
@@ -412,7 +412,7 @@ bool MayStandBesideCut(const Letter& letter) {
 
 bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
   constexpr int kFewLetters = 5;
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   const int threshold = SplitGapThreshold(word);
   const int narrow = spacing.letter_width / 4 + spacing.letter_width / 8;
   const int least = spacing.letter_gap > narrow ? threshold : spacing.letter_gap;
