@@ -5,7 +5,7 @@
 #include <string>
 
 #include "engine/classify/alt_generators.h"
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/word.h"
 #include "engine/lines/recognition_resolution.h"
@@ -16,8 +16,6 @@
 
 namespace dorvane {
 namespace {
-
-constexpr int kSoftHyphen = 173;
 
 constexpr int kMatchLimit = 300;
 constexpr int kSureMatchLimit = 600;  // when the host has the last word

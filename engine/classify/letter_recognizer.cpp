@@ -6,7 +6,8 @@
 
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/candidate_readings.h"
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/confusable_net.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/look_alikes.h"
@@ -23,8 +24,6 @@
 
 namespace dorvane {
 namespace {
-
-constexpr int kCyrillicCodePage = 1251;
 
 // By the caller's pass mode.
 struct RecognizeMode {

@@ -2,7 +2,7 @@
 
 #include <cassert>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 
@@ -12,7 +12,6 @@ namespace {
 constexpr int kStepsPerWorkUnit = 3000;
 constexpr int kFarBehind = 200;
 constexpr int kShortWord = 4;  // the kept reading of a shorter one ends no search
-constexpr uint8_t kSoftHyphen = 173;
 
 // Without lexicons only words of these classes count.
 constexpr uint32_t kAlwaysCounted = 0x100042;

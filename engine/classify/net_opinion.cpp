@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/net_features.h"
 #include "engine/classify/net_passes.h"

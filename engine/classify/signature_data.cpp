@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/data_reader.h"
 #include "engine/classify/languages.h"
 #include "engine/runtime/error.h"

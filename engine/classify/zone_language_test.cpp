@@ -6,7 +6,7 @@
 #include <iterator>
 #include <string>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/recognition_data.h"

@@ -4,8 +4,9 @@
 #include <string_view>
 
 #include "engine/classify/adaptive_templates.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
-#include "engine/classify/charset.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/template_store.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -15,8 +16,6 @@ namespace {
 
 constexpr int kReachesTopLine = kTopAtCapitalLine | kTopAtXLine;
 constexpr int kReachesBottomLine = kBottomAtBaseline | kBottomAtDescender;
-constexpr int kBulletCode = 149;
-constexpr int kMiddleDotCode = 183;
 
 int FirstCode(const Guess& guess) {
   return static_cast<uint8_t>(guess.text[0]);
@@ -262,7 +261,7 @@ bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
     case '[':
     case ']':
       return starts_low && bottom < rows.baseline;
-    case kBulletCode:
+    case kBulletMark:
       return is_cut || bottom <= rows.middle;
     default:
       return false;
@@ -272,11 +271,11 @@ bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
 // Marks whose place says little, and codes that are no characters.
 bool IsJudgedByPlace(int code) {
   constexpr std::string_view kLooseMarks = "\"',;^_`";
-  constexpr int kCyrillic = 1251, kLastCommonCode = 125;
+  constexpr int kLastCommonCode = 125;
   if (code <= kRightPieceCode || kLooseMarks.find(static_cast<char>(code)) != kLooseMarks.npos) {
     return false;
   }
-  return code <= kLastCommonCode || StatusGet(StatusWord::kCodePage) != kCyrillic;
+  return code <= kLastCommonCode || StatusGet(StatusWord::kCodePage) != kCyrillicCodePage;
 }
 
 // In percent, what is left of a reading whose sides lie off its lines.
@@ -341,16 +340,15 @@ void OfferMiddleDot(Letter& letter, const ReferenceBands& bands) {
   const Guess* guess = letter.guesses;
   const CharacterSet* characters = CurrentCharacterSet();
   if (guess == nullptr || !guess->IsSingleChar() ||
-      (guess->FirstCode() != '.' && guess->FirstCode() != kBulletCode) || bands.x.count == 0 ||
-      bands.base.count == 0 || characters == nullptr || !characters->enabled[kMiddleDotCode] ||
-      !CharClassTest(kMiddleDotCode, kPunctuation)) {
+      (guess->FirstCode() != '.' && guess->FirstCode() != kBulletMark) || bands.x.count == 0 ||
+      bands.base.count == 0 || characters == nullptr || !characters->enabled[kMiddleDot] ||
+      !CharClassTest(kMiddleDot, kPunctuation)) {
     return;
   }
   const Rect& box = letter.box;
   if (box.top <= bands.x.value || bands.base.value - box.bottom < box.Height()) return;
-  constexpr char kMiddleDot = static_cast<char>(kMiddleDotCode);
   const int confidence = std::min(guess->confidence + 1, kFullConfidence);
-  GuessInsert(letter, {&kMiddleDot, 1}, nullptr, confidence, guess->sources);
+  GuessInsert(letter, CodeText(kMiddleDot), nullptr, confidence, guess->sources);
 }
 
 }  // namespace
@@ -381,7 +379,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
       JudgeBottom(bands, reading, judgement);
       if (is_unmatched) JudgeSize(bands, reading, judgement);
       JudgeHalfLetter(bands, reading, has_marked_neighbour, judgement);
-      if (guess->IsSingleChar() && guess->FirstCode() == kBulletCode &&
+      if (guess->IsSingleChar() && guess->FirstCode() == kBulletMark &&
           (letter != &first || is_close)) {
         judgement.Lower(judgement.confidence() / 4);
       }

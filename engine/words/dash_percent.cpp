@@ -4,7 +4,8 @@
 #include <string_view>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
@@ -18,11 +19,6 @@
 
 namespace dorvane {
 namespace {
-
-constexpr char kDash = static_cast<char>(150);
-constexpr char kLongDash = static_cast<char>(151);
-constexpr char kSoftHyphen = static_cast<char>(173);
-constexpr int kDegree = 176;
 
 std::string_view FirstText(const Letter& letter) {
   return letter.guesses != nullptr ? letter.guesses->Text() : std::string_view();
@@ -41,16 +37,16 @@ bool LooksLikeRing(const Letter& letter) {
   if (guess == nullptr || !guess->IsSingleChar()) return false;
   const int code = guess->FirstCode();
   switch (StatusGet(StatusWord::kCodePage)) {
-    case 1251:
+    case kCyrillicCodePage:
       if (code == 0xCE || code == 0xEE) return true;
       break;
-    case 1253:
+    case kGreekCodePage:
       if (code == 0xCF || code == 0xEF || code == 0xF3) return true;
       break;
     default:
       break;
   }
-  return code == '0' || code == 'O' || code == 'a' || code == 'o' || code == kDegree;
+  return code == '0' || code == 'O' || code == 'a' || code == 'o' || code == kDegreeSign;
 }
 
 bool IsUnread(const Letter& letter) {
@@ -68,7 +64,7 @@ bool IsPercent(const Letter& first, const Letter& stroke, const Letter& last, in
   const bool first_is_ring = LooksLikeRing(first);
   const bool last_is_ring = LooksLikeRing(last);
   return (first_is_ring && (last_is_ring || IsUnread(last))) || (last_is_ring && IsUnread(first)) ||
-         (first.guesses != nullptr && first.guesses->FirstCode() == kDegree);
+         (first.guesses != nullptr && first.guesses->FirstCode() == kDegreeSign);
 }
 
 void JoinPercents(WordChunk& word, const TextLineRec& line) {
@@ -107,7 +103,7 @@ int LongDashWidth(const TextLineRec& line) {
 // Letters are read whatever their size is, so a hyphen may have come as a dash.
 void ShortenDash(Letter& letter, int long_width) {
   const std::string_view text = FirstText(letter);
-  const bool is_dash = text.size() == 1 && (text[0] == kDash || text[0] == kLongDash);
+  const bool is_dash = text == CodeText(kEnDash) || text == CodeText(kEmDash);
   if (is_dash && letter.box.Width() < long_width) GuessSetText(*letter.guesses, "-");
 }
 
@@ -119,18 +115,18 @@ void JoinDashes(WordChunk& word, int long_width) {
     ShortenDash(*letter, long_width);
     const std::string_view text = FirstText(*letter);
     if (text == "-") {
-      if (letter->box.Width() >= long_width) GuessSetText(*letter->guesses, {&kLongDash, 1});
+      if (letter->box.Width() >= long_width) GuessSetText(*letter->guesses, CodeText(kEmDash));
       if (dash == nullptr) {
         dash = letter;
       } else if (dash->box.right >= letter->box.left - 1) {
         dash->box.right = letter->box.right;
-        GuessSetText(*dash->guesses, {&kLongDash, 1});
+        GuessSetText(*dash->guesses, CodeText(kEmDash));
         before->next = letter->next;
         LetterFree(letter);
         continue;
       }
     } else if (text == "--") {
-      GuessSetText(*letter->guesses, {&kLongDash, 1});
+      GuessSetText(*letter->guesses, CodeText(kEmDash));
     } else if (text.starts_with('-')) {
       dash = nullptr;
     }

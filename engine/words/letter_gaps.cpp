@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
@@ -268,11 +268,10 @@ GapLimits GapLimitsOf(const WordChunk& word) {
 }
 
 bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap) {
-  constexpr int kBulletCode = 149;
   const Letter* last = word.letters;
   if (last == nullptr) return false;
   if (last->next == nullptr) {
-    if (FirstCode(*last) == kBulletCode) return true;
+    if (FirstCode(*last) == kBulletMark) return true;
   } else {
     // Opening marks may stand before the one that counts.
     while (last != nullptr && CharClassTest(FirstCode(*last), kOpeningMark) &&

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/word_event.h"
@@ -168,8 +168,6 @@ WordPair PairAtLineEnd(WordChunk& word) {
   return pair;
 }
 
-constexpr char kSoftHyphen = '\xAD';
-
 bool EndsWithHyphen(const Guess& guess) {
   return !guess.Text().empty() &&
          CharClassTest(static_cast<uint8_t>(guess.Text().back()), kHyphenMark);
@@ -177,15 +175,15 @@ bool EndsWithHyphen(const Guess& guess) {
 
 // Some fonts have hyphens as long as a dash.
 bool EndsWithDash(const Guess& guess) {
-  constexpr char kDash = '\x96', kLongDash = '\x97';
-  return guess.Text().ends_with(kDash) || guess.Text().ends_with(kLongDash);
+  return guess.Text().ends_with(CodeText(kEnDash)) || guess.Text().ends_with(CodeText(kEmDash));
 }
 
 // The first reading that ends with a hyphen; it is the only one then. Without any, a dash that is
 // read first may be one.
 Guess* FindHyphen(Letter& letter) {
   Guess* hyphen = letter.guesses;
-  while (hyphen != nullptr && !EndsWithHyphen(*hyphen) && !hyphen->Text().ends_with(kSoftHyphen)) {
+  while (hyphen != nullptr && !EndsWithHyphen(*hyphen) &&
+         !hyphen->Text().ends_with(CodeText(kSoftHyphen))) {
     hyphen = hyphen->next;
   }
   if (hyphen == nullptr) {
@@ -226,7 +224,7 @@ void HyphenJoinLines(WordChunk& word, int mode) {
   Guess* hyphen = FindHyphen(*last);
   if (hyphen == nullptr) return;
   char& mark = hyphen->text[hyphen->Text().size() - 1];
-  const char printed = std::exchange(mark, kSoftHyphen);
+  const char printed = std::exchange(mark, static_cast<char>(kSoftHyphen));
 
   WordChunk whole = *pair.upper;
   whole.next = pair.lower->next;
@@ -247,10 +245,9 @@ void HyphenJoinLines(WordChunk& word, int mode) {
 // --- No text ---
 
 void RejectWord(WordChunk& word) {
-  constexpr char kRejected = static_cast<char>(kRejectedCode);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess* guess = GuessAlloc();
-    GuessSetText(*guess, {&kRejected, 1});
+    GuessSetText(*guess, CodeText(kRejectedCode));
     GuessSetConfidence(*guess, kFullConfidence, 0);
     guess->next = letter->guesses;
     letter->guesses = guess;

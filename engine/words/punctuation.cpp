@@ -6,7 +6,8 @@
 #include <string>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/status.h"
@@ -20,8 +21,6 @@
 
 namespace dorvane {
 namespace {
-
-constexpr int kBulletCode = 149;
 
 int32_t HeightOf(const WordChunk& word) {
   return word.box.bottom - word.box.top + 1;
@@ -148,9 +147,8 @@ bool DotAboveStrokeTest(const Letter& letter, const ReferenceBands& bands) {
 }
 
 void StrokeLetterPass(WordChunk& word, const ReferenceBands& bands) {
-  constexpr int kGreek = 1253;
-  if (StatusGet(StatusWord::kCodePage) == kGreek || bands.base.count == 0 || bands.x.count == 0 ||
-      bands.cap.count == 0) {
+  if (StatusGet(StatusWord::kCodePage) == kGreekCodePage || bands.base.count == 0 ||
+      bands.x.count == 0 || bands.cap.count == 0) {
     return;
   }
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -244,7 +242,7 @@ void CheckByNeighbour(WordChunk& word, int floor) {
 // Small dots read as bullets, too; those on the baseline are none.
 void MakeFullStops(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr || letter->guesses->FirstCode() != kBulletCode) continue;
+    if (letter->guesses == nullptr || letter->guesses->FirstCode() != kBulletMark) continue;
     Guess* full_stop = LetterFindGuess(*letter, ".");
     if (full_stop == nullptr || !StandsOnBaseline(*word.line, *letter)) continue;
     LetterPreferGuess(*letter, full_stop, letter->guesses, '.');
@@ -259,7 +257,7 @@ void MakeBullet(WordChunk& word) {
     return;
   }
   Guess& guess = *letter->guesses;
-  if (!guess.IsSingleChar() || (guess.FirstCode() != '.' && guess.FirstCode() != kBulletCode))
+  if (!guess.IsSingleChar() || (guess.FirstCode() != '.' && guess.FirstCode() != kBulletMark))
     return;
   const int32_t height = HeightOf(word);
   const int32_t least = CurrentResolution().min_char_height;
@@ -268,8 +266,7 @@ void MakeBullet(WordChunk& word) {
     return height + height / 2 < other && other < 3 * height;
   };
   if (height <= least / 4 + least / 2 || !is_text(*word.previous) || !is_text(*word.next)) return;
-  constexpr char kBullet[] = {static_cast<char>(kBulletCode)};
-  GuessSetText(guess, {kBullet, 1});
+  GuessSetText(guess, CodeText(kBulletMark));
   word.flags |= kWordFinished | kMatchedLexicon;
 }
 

@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <optional>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/estimate.h"
 
@@ -115,7 +115,6 @@ struct LetterSurvey {
 // All kinds that the letter's readings have.
 int KindsOfReadings(const WordChunk& word, const MarkState& state, Letter& letter,
                     const Letter* previous) {
-  constexpr int kDegreeSign = 176;
   Guess& first = *letter.guesses;
   int kinds = KindsOf(first);
   RaisedLoweredMark(state, word, kinds, letter, first);

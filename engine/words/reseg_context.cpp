@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"

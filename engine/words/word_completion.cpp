@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "engine/classify/adaptive_templates.h"
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/template_store.h"
@@ -151,7 +151,6 @@ bool DoubtfulLetterMarks(const WordChunk& word, bool all_rejected, int mode) {
 // In a word that the lexicons know, most doubts about single letters are settled. True when some
 // stay.
 bool KeepsDoubts(const WordChunk& word, int mode) {
-  constexpr int kSoftHyphen = 173;
   constexpr uint32_t kPartsOfWords = kLetterClass | kHyphenMark | kInnerMark | kStandsAlone;
   bool keeps_doubts = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -218,13 +217,16 @@ void LearnClearLetters(const WordChunk& word) {
 
 // --- The test ---
 
-// Fives that were offered because the letter looks like a known s are taken back, and the word is
-// looked up without them. True when there were any.
+// Fives that were only offered because the letter looks like a known s are taken back, and the word
+// is looked up without them. True when there were any.
 bool TakeBackFives(WordChunk& word) {
   bool found = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr || (letter->guesses->marks & kFiveOfGenerator) == 0) continue;
     Guess* five = letter->guesses;
+    if (five == nullptr || (five->marks & kFiveOfGenerator) == 0 ||
+        (five->sources & kFromClassifier) != 0) {
+      continue;
+    }
     LetterRemoveGuess(*letter, five);
     letter->flags |= kSkipTemplates;
     found = true;

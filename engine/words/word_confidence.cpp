@@ -5,7 +5,7 @@
 #include <initializer_list>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/networks.h"
 #include "engine/lines/recognition_resolution.h"

@@ -4,7 +4,7 @@
 #include <array>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon.h"
 #include "engine/words/filler_runs.h"
 #include "engine/words/word_building.h"

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
@@ -113,7 +113,6 @@ bool LooksLikeBullet(const WordChunk& word, const WordChunk& next, bool had_bull
 }
 
 bool BulletTest(const WordChunk& word) {
-  constexpr int kBulletCode = 149;
   const bool had_bullets = std::exchange(g_lines_have_bullets, false);
   const int least_height = CurrentResolution().min_char_height;
   const Letter& letter = *word.letters;
@@ -129,7 +128,7 @@ bool BulletTest(const WordChunk& word) {
       std::min(word.box.bottom, next->box.bottom) - std::max(word.box.top, next->box.top);
   if (2 * shared_rows < std::min(Down(word.box), Down(next->box))) return false;
 
-  g_lines_have_bullets = letter.guesses->FirstCode() == kBulletCode ||
+  g_lines_have_bullets = letter.guesses->FirstCode() == kBulletMark ||
                          HasBulletNearby(word, true) || HasBulletNearby(word, false) ||
                          LooksLikeBullet(word, *next, had_bullets);
   return g_lines_have_bullets;

@@ -4,7 +4,7 @@
 #include <array>
 #include <cstdlib>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/segment_line.h"
 #include "engine/words/broken_letters.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/word_records.h"

@@ -4,8 +4,10 @@
 #include <string>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/memory.h"
@@ -14,6 +16,7 @@
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/host_words.h"
+#include "engine/words/letter_context.h"
 #include "engine/words/letter_pass.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
@@ -149,7 +152,6 @@ void UpdateProgress() {
 }
 
 WordRun CountFinished(WordChunk& word) {
-  constexpr int kGreekCodePage = 1253;
   if (StatusGet(StatusWord::kCodePage) == kGreekCodePage) GreekMapInnerLetters(word);
   StatusSet(StatusWord::kWordsFinished, 1);
   UpdateProgress();
@@ -263,9 +265,19 @@ std::string FirstReadings(const WordChunk& word) {
   return text;
 }
 
+// Patterns prove little, as of numbers and addresses, and without lexicons every word counts as
+// known.
+bool IsInLexicon(const WordChunk& word) {
+  constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
+  const bool is_known = StatusGet(StatusWord::kLexiconsLoaded) != 0 &&
+                        (word.flags & kVerdictOpen) == 0 &&
+                        (static_cast<uint32_t>(word.verification_class) & ~kUnproven) != 0;
+  return is_known && FirstReadings(word).find('@') == std::string::npos;
+}
+
 void LineWordsFinish(WordChunk& word) {
-  const bool has_lexicons = StatusGet(StatusWord::kLexiconsLoaded) != 0;
-  if (!has_lexicons || (word.flags & kMatchedLexicon) == 0) WordScriptDecide(word);
+  WordScriptDecide(word);
+  if (!IsInLexicon(word)) SettleLookAlikes(word);
   if (word.baseline_row == 0) {
     const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
     if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;

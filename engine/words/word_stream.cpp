@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/glyph_grid.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/blob.h"

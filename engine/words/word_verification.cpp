@@ -6,7 +6,8 @@
 #include <optional>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/lexicon_walk.h"
@@ -19,9 +20,7 @@ namespace dorvane {
 namespace {
 
 constexpr int kMostLetters = 64;
-constexpr uint8_t kSoftHyphen = 173;
 constexpr std::string_view kRejected = "\x01";
-constexpr std::string_view kSoftHyphenText = "\xAD";
 
 bool LexiconsLoaded() {
   return StatusGet(StatusWord::kLexiconsLoaded) != 0;
@@ -196,7 +195,7 @@ class CompoundLetter {
     nothing_.confidence = kFullConfidence;
     nothing_.marks = kLexiconMayTry;
     nothing_.next = &hyphen_;
-    GuessSetText(hyphen_, kSoftHyphenText);
+    GuessSetText(hyphen_, CodeText(kSoftHyphen));
     hyphen_.confidence = 62;
     hyphen_.marks = kLexiconMayTry | kInsertedHyphen;
     letter_.guesses = &nothing_;
@@ -309,7 +308,7 @@ Verdict Decide(VerifyCandidate& kept, int mode) {
 
 // A dotted and a dotless capital I are told apart by the templates alone.
 bool IsOtherTurkishI(const Guess& guess, const Guess& chosen) {
-  constexpr int kTurkishCodePage = 1254, kDottedCapitalI = 221;
+  constexpr int kDottedCapitalI = 221;
   const int code = guess.FirstCode(), other = chosen.FirstCode();
   return ((code == kDottedCapitalI && other == 'I') || (code == 'I' && other == kDottedCapitalI)) &&
          StatusGet(StatusWord::kCodePage) == kTurkishCodePage;

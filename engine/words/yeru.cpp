@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <string_view>
 
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/runtime/status.h"
 #include "engine/words/word_records.h"
@@ -10,7 +11,6 @@
 namespace dorvane {
 namespace {
 
-constexpr int kCyrillicCodePage = 1251;
 enum CyrillicLetter : uint8_t {
   kCapitalYeru = 219,
   kCapitalSoftSign = 220,

@@ -1,14 +1,12 @@
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 
 #include <cstring>
 
 #include "engine/classify/character_set.h"
+#include "engine/classify/code_page_table.h"
 
 namespace dorvane {
 namespace {
-
-constexpr int kCyrillic = 1251;
-constexpr int kGreek = 1253;
 
 const CharInfo* InfoAmong(const CharFlags& codes, const CharacterSet& set, int code) {
   const bool is_there = code >= 0 && code < kCharCodes && codes[code] && set.chars[code].exists;
@@ -81,7 +79,8 @@ int CharSecondMapping(int code) {
 bool CharIsScriptLetter(int code) {
   const uint32_t char_class = FieldOr0(KnownInfo(code), &CharInfo::char_class);
   if ((char_class & kScriptLetter) != 0) return true;
-  const bool second_alphabet = CharsetCodePage() == kCyrillic || CharsetCodePage() == kGreek;
+  const bool second_alphabet =
+      CharsetCodePage() == kCyrillicCodePage || CharsetCodePage() == kGreekCodePage;
   return second_alphabet && code < 128 && (char_class & kLetterClass) != 0;
 }
 

@@ -4,10 +4,11 @@
 // and other letters that print as one ("fi"), and are spelled out when they become readings. Every
 // classifier and word pass asks the functions below, which read the current character set. An
 // unknown code, and any code while no set is current, answers 0.
-#ifndef DORVANE_ENGINE_CLASSIFY_CHARSET_H_
-#define DORVANE_ENGINE_CLASSIFY_CHARSET_H_
+#ifndef DORVANE_ENGINE_CLASSIFY_CHARACTER_CODES_H_
+#define DORVANE_ENGINE_CLASSIFY_CHARACTER_CODES_H_
 
 #include <cstdint>
+#include <string_view>
 
 namespace dorvane {
 
@@ -19,6 +20,34 @@ inline constexpr int kRejectedCode = 1;
 inline constexpr int kUnrecognisedCode = 2;
 inline constexpr int kLeftPieceCode = 4;  // of a broken character
 inline constexpr int kRightPieceCode = 5;
+
+// Marks that rules name. All code pages have them in the same places.
+enum MarkCode : uint8_t {
+  kLowSingleQuote = 130,
+  kLowDoubleQuote = 132,
+  kOpeningSingleQuote = 145,
+  kClosingSingleQuote = 146,  // the apostrophe, too
+  kOpeningDoubleQuote = 147,
+  kClosingDoubleQuote = 148,
+  kBulletMark = 149,
+  kEnDash = 150,
+  kEmDash = 151,
+  kOpeningAngleQuote = 171,
+  kSoftHyphen = 173,  // joins the halves of a word that a line's end cuts
+  kDegreeSign = 176,
+  kMiddleDot = 183,
+  kClosingAngleQuote = 187,
+};
+
+// A code as a text of one character, for readings: GuessSetText(guess, CodeText(kEmDash)).
+class CodeText {
+ public:
+  constexpr explicit CodeText(int code) : character_(static_cast<char>(code)) {}
+  constexpr operator std::string_view() const { return {&character_, 1}; }
+
+ private:
+  char character_;
+};
 
 enum CharClass : uint32_t {
   kOpeningMark = 0x1,  // CharOnlyBeginsWords tells whether only there
@@ -178,4 +207,4 @@ class CharSpellings {
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_CLASSIFY_CHARSET_H_
+#endif  // DORVANE_ENGINE_CLASSIFY_CHARACTER_CODES_H_
