@@ -57,7 +57,7 @@ PixPointer Picture(int width, int height, int depth, Colour colour) {
 
 TEST(ImageFile, ThresholdFollowsTheLight) {
   const TemporaryFolder folder;
-  const testkit::TextPage text = Paragraph();
+  const testkit::TextPage text = Paragraph(300);
   std::mt19937 random(5);
   std::normal_distribution<double> grain(0, 4);
   const PixPointer photo = Picture(text.image.width, text.image.height, 8, [&](int x, int y) {
@@ -78,7 +78,7 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
 // As on a slide whose ground grows lighter from side to side.
 TEST(ImageFile, LightPrintOnADarkGroundIsInk) {
   const TemporaryFolder folder;
-  const testkit::TextPage text = Paragraph();
+  const testkit::TextPage text = Paragraph(300);
   const PixPointer slide = Picture(text.image.width, text.image.height, 8, [&](int x, int y) {
     const double ground = 40 + 60.0 * x / text.image.width;
     return std::lerp(ground, 255.0, text.ink.Row(y)[x] / 255.0);
@@ -296,6 +296,58 @@ TEST(ImageFile, PagesGetAResolutionThatTheEngineTakes) {
   }
 }
 
+// A note as cameras write it, with the lowest byte first or the highest.
+std::string CameraNote(char orientation, bool low_first) {
+  const std::string notes =
+      low_first ? std::string("II*\0\x08\0\0\0\2\0\0\1\3\0\1\0\0\0\0\0\0\0", 22) +
+                      std::string("\x12\1\3\0\1\0\0\0", 8) + orientation + std::string(7, '\0')
+                : std::string("MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0", 19) + orientation +
+                      std::string(6, '\0');
+  const std::string segment = std::string("Exif\0\0", 6) + notes;
+  return std::string("\xFF\xE1\0", 3) + static_cast<char>(segment.size() + 2) + segment;
+}
+
+TEST(ImageFile, PicturesAreShownAsTheirFilesSay) {
+  const TemporaryFolder folder;
+  const PixPointer stored = Picture(
+      208, 128, 8, [](int x, int y) { return x >= 16 && x < 64 && y >= 32 && y < 48 ? 0 : 255; });
+  pixSetResolution(stored.get(), 300, 300);
+  const std::string jpeg = folder.Path("photo.jpg"), tiff = folder.Path("scan.tif");
+  ASSERT_EQ(pixWrite(jpeg.c_str(), stored.get(), IFF_JFIF_JPEG), 0);
+  ASSERT_EQ(pixWrite(tiff.c_str(), stored.get(), IFF_TIFF_ZIP), 0);
+  std::ifstream plain(jpeg, std::ios::binary);
+  const std::string content(std::istreambuf_iterator<char>(plain), {});
+
+  const Rect shown[] = {{16, 32, 63, 47},   {144, 32, 191, 47}, {144, 80, 191, 95},
+                        {16, 80, 63, 95},   {32, 16, 47, 63},   {80, 16, 95, 63},
+                        {80, 144, 95, 191}, {32, 144, 47, 191}};
+  const auto ink_of = [](const std::string& path) {
+    return ToPageImage(ImageFile(path).ReadPage(0)).InkBox();
+  };
+  for (char orientation = 1; orientation <= 8; ++orientation) {
+    SCOPED_TRACE(static_cast<int>(orientation));
+    for (const bool low_first : {false, true}) {
+      const std::string note = CameraNote(orientation, low_first);
+      folder.Write("photo.jpg", content.substr(0, 2) + note + content.substr(2));
+      EXPECT_EQ(ink_of(jpeg), shown[orientation - 1]);
+    }
+    TIFF* file = TIFFOpen(tiff.c_str(), "r+");
+    TIFFSetField(file, TIFFTAG_ORIENTATION, orientation);
+    TIFFRewriteDirectory(file);
+    TIFFClose(file);
+    EXPECT_EQ(ink_of(tiff), shown[orientation - 1]);
+  }
+  // Notes that break off or make no sense turn nothing.
+  const std::string note = CameraNote(6, true);
+  for (const std::string& broken :
+       {note.substr(0, 20), CameraNote(9, true), CameraNote(0, false)}) {
+    folder.Write("photo.jpg", content.substr(0, 2) + broken.substr(0, 3) +
+                                  static_cast<char>(broken.size() - 2) + broken.substr(4) +
+                                  content.substr(2));
+    EXPECT_EQ(ink_of(jpeg), shown[0]);
+  }
+}
+
 // A cutting is no sheet: its letters tell how finely it was scanned.
 TEST(ImageFile, LettersTellTheResolutionOfACutting) {
   const TemporaryFolder folder;
@@ -306,21 +358,47 @@ TEST(ImageFile, LettersTellTheResolutionOfACutting) {
   EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 200);
 }
 
-// Whatever the file says, a picture that was made smaller among them.
+// A long web page, saved whole.
+TEST(ImageFile, EnlargingKeepsWithinThePage) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("long.png");
+  const PixPointer picture = Picture(60, 20000, 8, [](int, int) { return 255; });
+  ASSERT_EQ(pixWrite(path.c_str(), picture.get(), IFF_PNG), 0);
+  const PageScan scan = ImageFile(path).ReadPage(0);
+  EXPECT_LE(scan.info.height, kLongestPageSide);
+  EXPECT_GE(scan.info.height, 20000 * 3 / 2);
+}
+
+// Whatever the file says: a picture that was made smaller, or small print on a large sheet.
 TEST(ImageFile, SmallLettersInGreyGetRoom) {
+  struct Case {
+    const char* what;
+    int dpi, stated;
+    int width, height;  // of the sheet; 0: as the text
+    double least_scale;
+  };
+  const Case cases[] = {
+      {"nothing stated", 100, 0, 0, 0, 2.9},
+      {"a screen's", 100, 96, 0, 0, 2.9},
+      {"made smaller", 100, 300, 0, 0, 2.9},
+      {"made a little smaller", 150, 300, 0, 0, 1.9},
+      {"small print on a sheet", 150, 300, 2550, 3300, 1.9},
+  };
   const TemporaryFolder folder;
   const std::string path = folder.Path("small.png");
-  const testkit::TextPage text = Paragraph(100);
-  const PixPointer picture = Picture(text.image.width, text.image.height, 8,
-                                     [&](int x, int y) { return 255 - text.ink.Row(y)[x]; });
-  for (const int stated : {0, 96, 300}) {
-    SCOPED_TRACE(stated);
-    pixSetResolution(picture.get(), stated, stated);
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const testkit::GreyImage ink = Paragraph(c.dpi).ink;
+    const int width = std::max(c.width, ink.width), height = std::max(c.height, ink.height);
+    const PixPointer picture = Picture(width, height, 8, [&](int x, int y) {
+      return x < ink.width && y < ink.height ? 255 - ink.Row(y)[x] : 255;
+    });
+    pixSetResolution(picture.get(), c.stated, c.stated);
     ASSERT_EQ(pixWrite(path.c_str(), picture.get(), IFF_PNG), 0);
     const PageScan scan = ImageFile(path).ReadPage(0);
     EXPECT_EQ(scan.info.x_resolution, 300);
-    EXPECT_GE(scan.x_scale, 2.9);
-    EXPECT_NEAR(scan.info.width, scan.x_scale * text.image.width, 1);
+    EXPECT_GE(scan.x_scale, c.least_scale);
+    EXPECT_NEAR(scan.info.width, scan.x_scale * width, 1);
   }
 }
 

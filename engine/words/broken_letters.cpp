@@ -5,7 +5,7 @@
 #include <string_view>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/words/reseg_chunks.h"
 

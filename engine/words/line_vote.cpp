@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/zone_image_stats.h"

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "engine/classify/candidate_readings.h"
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/lines/blob.h"
@@ -145,14 +145,13 @@ void GuessPunctuation(const ResegContext& context, const ResegChunk& chunk) {
 }
 
 void RejectSpecks(const ResegContext& context, Letter& letter) {
-  constexpr uint8_t kQuote = 146;
   const TextLineRec* line = context.word.line;
   if (letter.guesses == nullptr || line == nullptr || line->references.median_stroke_width < 4 ||
       letter.box.Width() * letter.box.Height() >= 8) {
     return;
   }
   const int code = letter.guesses->FirstCode();
-  if (code != '\'' && code != '`' && code != kQuote) return;
+  if (code != '\'' && code != '`' && code != kClosingSingleQuote) return;
   LetterFreeGuesses(letter);
   GuessInsert(letter, "\x01", nullptr, kMarkConfidence, kFromResegmentation);
 }
