@@ -587,7 +587,7 @@ void LineGaps::MeasurePlaces(const BlobRuns& runs, double pitch) {
   if (gaps_.total > 0) spacing_.letter_gap = HalfRank(gaps_, static_cast<int>(pitch));
   spacing_.word_gap = spacing_.word_gap_floor = static_cast<int>(pitch * 15 / 16);
   // Words that were cut at a free place aren't to be joined again.
-  spacing_.wide_word_gap = spacing_.letter_gap;
+  spacing_.wide_word_gap = 0;
 }
 
 }  // namespace

@@ -276,22 +276,29 @@ class PlacedWord {
   const Character& At(int i) const { return characters_[static_cast<size_t>(i)]; }
   bool IsInLine(int i) const { return i >= 0 && i < static_cast<int>(characters_.size()); }
 
-  // A space sets the word apart from prose; before it, a letter or two may keep the pitch by
-  // chance. Without one, the word goes as far as characters stand in places.
+  // A space sets the word apart from prose. Behind the run, letters may stand less exactly in their
+  // places; before the space, a letter or two of prose may keep the pitch by chance.
   int FindEdge(int edge, int other_edge, int outwards) const {
     constexpr int kByChance = 3;
+    const auto is_set_apart = [&](int i) { return WhiteBeside(i, outwards) > pitch_ * 3 / 10; };
     int outer = edge;
-    while (IsInLine(outer + outwards) && IsBeside(At(outer), At(outer + outwards))) {
+    while (!is_set_apart(outer) && IsInLine(outer + outwards) &&
+           IsBeside(At(outer), At(outer + outwards))) {
       outer += outwards;
     }
+    if (is_set_apart(outer)) return outer;
     const int innermost = edge - outwards * std::min(kByChance, std::abs(edge - other_edge));
-    for (int i = outer; i != innermost; i -= outwards) {
-      if (WhiteBeside(i, outwards) > pitch_ * 3 / 10) return i;
+    for (int i = edge; i != innermost; i -= outwards) {
+      if (is_set_apart(i) && StepsAlong(i, i + outwards) < 2) return i;
     }
     for (const int i : {outer, edge}) {
       if (WhiteBeside(i, outwards) > -pitch_ / 10) return i;
     }
     return kNone;
+  }
+
+  int StepsAlong(int i, int next) const {
+    return StepsBetween(At(std::min(i, next)), At(std::max(i, next)), pitch_);
   }
 
   bool IsBeside(const Character& character, const Character& next) const {
