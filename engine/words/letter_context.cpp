@@ -120,31 +120,42 @@ bool IsNumber(const Run& run, bool is_beside_digits) {
   return is_beside_digits || (run.length > 1 && run.strokes < run.length);
 }
 
-// "V50", "CO2": what is like both is what stands before it, but for a whole number: "IMG1101".
-void ReadAsCode(const Run& run) {
-  constexpr int kWholeNumber = 3;
+// Where the figures begin that the code ends with, if they are many enough to be a number of its
+// own: "IMG1101".
+const Letter* NumberAtEnd(const Run& run) {
+  constexpr int kLeastLength = 3;
   const Letter* number = run.first;
-  int number_length = 0;
+  int length = 0;
   for (const Letter* letter = run.first; letter != run.end; letter = letter->next) {
-    const bool may_be_digit = FindNear(*letter, kDigit) != nullptr;
-    number_length = may_be_digit ? number_length + 1 : 0;
-    if (!may_be_digit) number = letter->next;
+    ++length;
+    if (FindNear(*letter, kDigit) != nullptr) continue;
+    number = letter->next;
+    length = 0;
   }
-  const Letter* before = nullptr;
-  for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
-    if (letter == number && number_length >= kWholeNumber) {
-      for (; letter != run.end; letter = letter->next) Promote(*letter, kDigit);
-      return;
-    }
+  return length >= kLeastLength ? number : run.end;
+}
+
+// "H2O"
+bool IsOxygen(const Run& run, const Letter& letter, const Letter& before) {
+  return letter.next == run.end && letter.guesses->text[0] == 'O' && &before != run.first &&
+         before.guesses->text[0] == '2';
+}
+
+// "V50", "CO2": what is like both is what stands before it.
+void ReadAsCode(const Run& run) {
+  const Letter* number = NumberAtEnd(run);
+  Letter* letter = run.first;
+  for (const Letter* before = nullptr; letter != number; before = letter, letter = letter->next) {
     const Letter* beside = before != nullptr ? before : letter->next;
     if (IsStroke(letter)) {
       if (IsOfClass(letter, kDigit) && !IsPlainBar(*letter)) continue;
       const bool is_beside_digit = IsOfClass(beside, kDigit) || IsOfClass(letter->next, kDigit);
       ReadAs(*letter, is_beside_digit && !IsPlainBar(*letter) ? '1' : 'I');
-    } else if (beside != run.end) {
+    } else if (beside != run.end && !IsOxygen(run, *letter, *beside)) {
       Promote(*letter, IsOfClass(beside, kDigit) ? kDigit : kCapital);
     }
   }
+  for (; letter != run.end; letter = letter->next) Promote(*letter, kDigit);
 }
 
 // Few words start with l and a consonant.

@@ -36,6 +36,8 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{one, zero, zero, "b 900"}, "100b"},
       {{"V 900", "5 800", zero}, "V50"},
       {{"C 900", zero, "2 900"}, "CO2"},
+      {{"H 900", "2 900", zero}, "H2O"},
+      {{"I 900", "M 900", "G 900", stroke, one, zero, stroke}, "IMG1101"},
       {{"W 900", "S 900", stroke}, "WSI"},
       {{stroke, "P 900", "v 900", "4 900"}, "IPv4"},
       {{"k 900", "a 900", bar, "e 900"}, "kale"},
