@@ -306,7 +306,8 @@ bool HasSmallPieces(ResegContext& context, ResegChunk& chunk) {
   chunk.pieces_checked = true;
   Letter* letter = chunk.letter;
   if (letter == nullptr || letter->piece_count < 2 ||
-      (letter->guesses != nullptr && CharLookalikeKey(letter->guesses->FirstCode()) != 0)) {
+      (letter->guesses != nullptr && letter->guesses->IsSingleChar() &&
+       CharLookalikeKey(letter->guesses->FirstCode()) != 0)) {
     return false;
   }
   const int64_t small = 2 * int64_t{context.stroke_width} * context.stroke_width;

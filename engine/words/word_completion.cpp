@@ -6,12 +6,13 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/template_store.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
-#include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
 #include "engine/words/host_words.h"
+#include "engine/words/line_end_hyphen.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/word_confidence.h"
 #include "engine/words/word_stages.h"
@@ -26,10 +27,6 @@ constexpr int kFirmReading = 600;
 
 // Readings that something beside the letter's own image speaks for.
 constexpr uint16_t kConfirmedSources = kFromSteadiestTemplate | kFromSteadyTemplate | kFromHost;
-
-bool LexiconsLoaded() {
-  return StatusGet(StatusWord::kLexiconsLoaded) != 0;
-}
 
 bool HasAll(const WordChunk& word, uint32_t flags) {
   return (word.flags & flags) == flags;
@@ -235,14 +232,10 @@ bool TakeBackFives(WordChunk& word) {
   return found;
 }
 
-// The next line may still join a word that ends with a hyphen.
+// The next line may still join a word that ends with a hyphen, unless the word is a mark alone.
 bool MayGoOnInNextLine(const WordChunk& word) {
   const int narrow = CurrentResolution().min_char_width;
-  if (word.box.Width() <= narrow + narrow / 2) return false;
-  const Letter* last = word.letters;
-  while (last->next != nullptr) last = last->next;
-  return last->guesses == nullptr || last->guesses->Text().empty() ||
-         CharClassTest(static_cast<uint8_t>(last->guesses->Text().back()), kHyphenMark);
+  return word.box.Width() > narrow + narrow / 2 && MayEndWithHyphen(word);
 }
 
 bool AllRejected(const WordChunk& word) {

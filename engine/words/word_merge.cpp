@@ -22,12 +22,6 @@ int Middle(const Rect& box) {
   return (box.left + box.right) / 2;
 }
 
-const Letter* LastLetter(const WordChunk& word) {
-  const Letter* letter = word.letters;
-  while (letter != nullptr && letter->next != nullptr) letter = letter->next;
-  return letter;
-}
-
 bool ReadsLetter(const Letter* letter) {
   return letter != nullptr && letter->guesses != nullptr &&
          CharClassTest(letter->guesses->FirstCode(), kLetterClass);
@@ -200,7 +194,7 @@ class WordMerger {
         FillerNeighbourTest(word_, &neighbour, side_, filler_count_)) {
       return true;
     }
-    const LineSpacing& spacing = word_.line->spacing;
+    const LineSpacing& spacing = SpacingOf(word_);
     if (spacing.line_class != kLineOfSingleLetters || last_gap_ >= spacing.letter_width ||
         !ReadsLetter(left) || !ReadsLetter(right)) {
       return false;

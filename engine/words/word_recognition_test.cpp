@@ -118,19 +118,24 @@ TEST_F(WordRecognition, AFullStopIsNoPieceOfLettersThatTouch) {
   EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "energy.");
 }
 
-// Its arch is lost right behind the stem. The last case is whole and stays so.
+// So many columns of its arch are lost right behind the stem. The last case is whole and stays so.
 TEST_F(WordRecognition, PartsOfABrokenLetterAreOneAgain) {
   const struct {
     const char* text;
     size_t broken;
+    int columns;
     const char* blobs;
-  } kCases[] = {{"the", 1, "1 2 1"}, {"and", 1, "1 2 1"}, {"ill", 3, "2 1 1"}};
-  for (const auto& [text, broken, blobs] : kCases) {
+  } kCases[] = {{"the", 1, 1, "1 2 1"},
+                {"and", 1, 1, "1 2 1"},
+                {"and", 1, 5, "1 2 1"},
+                {"sun", 1, 5, "1 2 1"},
+                {"ill", 3, 0, "2 1 1"}};
+  for (const auto& [text, broken, columns, blobs] : kCases) {
     TextPage page = DrawText(text);
     if (broken < page.chars.size()) {
       const Rect& box = page.chars[broken].box;
-      const int x = box.left + 2 * box.Width() / 5;
-      for (int y = box.top; y <= box.bottom; ++y) page.image.Set(x, y, false);
+      const int left = box.left + 2 * box.Width() / 5;
+      page.image.Fill({left, box.top, left + columns - 1, box.bottom}, false);
     }
     DrawnLine line(page);
     line.record().references.x_height = 19;

@@ -8,6 +8,7 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/memory.h"
@@ -18,10 +19,10 @@
 #include "engine/words/accent_pieces.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_context.h"
-#include "engine/words/letter_pass.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/punctuation.h"
+#include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
@@ -270,8 +271,7 @@ std::string FirstReadings(const WordChunk& word) {
 // known.
 bool IsInLexicon(const WordChunk& word) {
   constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
-  const bool is_known = StatusGet(StatusWord::kLexiconsLoaded) != 0 &&
-                        (word.flags & kVerdictOpen) == 0 &&
+  const bool is_known = LexiconsLoaded() && (word.flags & kVerdictOpen) == 0 &&
                         (static_cast<uint32_t>(word.verification_class) & ~kUnproven) != 0;
   return is_known && FirstReadings(word).find('@') == std::string::npos;
 }
