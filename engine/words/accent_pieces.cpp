@@ -26,9 +26,12 @@ void PreferFormOfItsPieces(Letter& letter) {
   }
   for (Guess* guess = first->next; guess != nullptr; guess = guess->next) {
     if (guess->confidence + kFarBehind < first->confidence) return;
-    if (guess->IsSingleChar() && BaseLetter(guess->FirstCode()) == base &&
-        CharWeight(guess->FirstCode()) == pieces) {
-      LetterPreferGuess(letter, guess, first, 0);
+    const int code = guess->FirstCode();
+    const bool may_be_meant = BaseLetter(code) == base || CharClassTest(code, kDigit);
+    if (guess->IsSingleChar() && may_be_meant && CharWeight(code) == pieces) {
+      guess->confidence = first->confidence;
+      first->confidence /= 2;
+      LetterSortGuesses(letter);
       return;
     }
   }

@@ -42,6 +42,9 @@ Guess* FindNear(const Letter& letter, uint32_t char_class, int near = kNear) {
          !(guess->IsSingleChar() && CharClassTest(guess->FirstCode(), char_class))) {
     guess = guess->next;
   }
+  // Only its neighbours tell an O from a 0.
+  const bool is_zero = guess != nullptr && guess->text[0] == '0' && letter.guesses->Text() == "O";
+  if (is_zero && near > kNear) near = kFullConfidence;
   const bool is_near = guess != nullptr && guess->confidence + near >= letter.guesses->confidence;
   return is_near ? guess : nullptr;
 }
