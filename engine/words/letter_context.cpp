@@ -4,7 +4,9 @@
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
@@ -218,7 +220,58 @@ bool HasBars(const WordChunk& word) {
   return false;
 }
 
+// --- A zero by itself ---
+
+bool EndsSentence(const WordChunk* word) {
+  if (word == nullptr) return true;
+  const Letter* last = word->letters;
+  while (last != nullptr && last->next != nullptr) last = last->next;
+  return IsOfClass(last, kSentenceEnd);
+}
+
+bool StartsSentence(const WordChunk& word) {
+  const TextLineRec* line = word.line;
+  const bool is_first = word.previous == nullptr;
+  const TextLineRec* above = is_first && line != nullptr ? line->previous : nullptr;
+  return EndsSentence(above != nullptr ? above->last_word : word.previous);
+}
+
+// The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow.
+Letter* LoneCharacter(const WordChunk& word) {
+  Letter* lone = word.letters;
+  while (IsOfClass(lone, kOpeningMark)) lone = lone->next;
+  if (!IsOfClass(lone, kLetterOrDigit) || IsOfClass(lone->next, kLetterOrDigit)) return nullptr;
+  for (const Letter* letter = lone->next; letter != nullptr; letter = letter->next) {
+    if (IsOfClass(letter, kDigit)) return nullptr;
+  }
+  return lone;
+}
+
+// Poets begin English sentences with it, others write "0 errors".
+bool IsUsualWord(const Guess& capital) {
+  constexpr int kEnglish = 1, kPlainEnglish = 47;
+  const CharacterSet* characters = CurrentCharacterSet();
+  const bool is_english = characters != nullptr && (characters->language == kEnglish ||
+                                                    characters->language == kPlainEnglish);
+  return !is_english && LexiconsAcceptString(capital.Text());
+}
+
 }  // namespace
+
+// In "O gato" it is a word, which only the beginning of a sentence has a capital for.
+void SettleLoneZero(WordChunk& word) {
+  constexpr std::string_view kOtherRoundLetters = "CDGQU";
+  Letter* letter = LoneCharacter(word);
+  if (letter == nullptr || IsOfClass(letter, kSmallLetter)) return;
+  Guess* zero = LetterFindGuess(*letter, "0");
+  Guess* capital = FindNear(*letter, kCapital);
+  if (zero == nullptr || capital == nullptr || FindNear(*letter, kDigit) != zero ||
+      kOtherRoundLetters.find(capital->text[0]) != kOtherRoundLetters.npos) {
+    return;
+  }
+  const bool is_word = StartsSentence(word) && IsUsualWord(*capital);
+  LetterMakeFirstGuess(*letter, is_word ? capital : zero, 0);
+}
 
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;

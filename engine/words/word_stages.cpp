@@ -279,6 +279,7 @@ bool IsInLexicon(const WordChunk& word) {
 void LineWordsFinish(WordChunk& word) {
   WordScriptDecide(word);
   if (!IsInLexicon(word)) SettleLookAlikes(word);
+  SettleLoneZero(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     PreferFormOfItsPieces(*letter);
   }
