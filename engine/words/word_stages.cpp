@@ -281,7 +281,7 @@ void LineWordsFinish(WordChunk& word) {
   if (!IsInLexicon(word)) SettleLookAlikes(word);
   SettleLoneZero(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    PreferFormOfItsPieces(*letter);
+    PreferFormOfItsPieces(word, *letter);
   }
   if (word.baseline_row == 0) {
     const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
