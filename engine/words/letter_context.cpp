@@ -80,6 +80,19 @@ void ReadAsDigitIfWhole(Letter& letter) {
   }
 }
 
+// An L looks like a bracket that nothing closes.
+void ReadAsLetterIfOpen(Letter& letter) {
+  constexpr int kHardlyBehind = 60;
+  if (letter.guesses == nullptr || letter.guesses->text[0] != '[' ||
+      !IsOfClass(letter.next, kLetterClass)) {
+    return;
+  }
+  for (const Letter* other = letter.next; other != nullptr; other = other->next) {
+    if (other->guesses != nullptr && other->guesses->text[0] == ']') return;
+  }
+  Promote(letter, kCapital, kHardlyBehind);
+}
+
 // --- One run of letters and digits ---
 
 struct Run {
@@ -280,6 +293,7 @@ void SettleLookAlikes(WordChunk& word) {
   bool is_address = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAsDigitIfWhole(*letter);
+    ReadAsLetterIfOpen(*letter);
     if (IsStroke(letter) && !is_italic && LeansFar(*letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);

@@ -47,6 +47,8 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{stroke, "o 900", "t 900"}, "lot"},
       {{stroke, "' 900", "u 900"}, "l'u"},
       {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
+      {{"[ 732 L 716", "i 900", "n 900", "u 900", "x 900"}, "Linux"},
+      {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
       {{zero}, "O"},                               // its line decides
       {{"s 900", "O 900 0 500", "s 900"}, "sOs"},  // was clear
   };
