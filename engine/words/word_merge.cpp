@@ -160,7 +160,8 @@ class WordMerger {
   // Digits are printed as if all were equally wide: what a 1 leaves free of that, or the point
   // behind a digit, is no gap.
   int GapBetweenDigits(const Letter& left, const Letter& right) const {
-    const int height = left.box.Height();
+    const bool is_point = left.guesses != nullptr && left.guesses->text[0] == '.';
+    const int height = (is_point ? right : left).box.Height();
     const int width = height / 2 + height / 8;
     const auto free = [width](const Letter& letter) {
       return std::max(width - letter.box.Width(), 0) / 2;
