@@ -1,6 +1,7 @@
 #include "engine/words/letter_context.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -91,6 +92,22 @@ void ReadAsLetterIfOpen(Letter& letter) {
     if (other->guesses != nullptr && other->guesses->text[0] == ']') return;
   }
   Promote(letter, kCapital, kHardlyBehind);
+}
+
+// --- Sentences ---
+
+bool EndsSentence(const WordChunk* word) {
+  if (word == nullptr) return true;
+  const Letter* last = word->letters;
+  while (last != nullptr && last->next != nullptr) last = last->next;
+  return IsOfClass(last, kSentenceEnd);
+}
+
+bool StartsSentence(const WordChunk& word) {
+  const TextLineRec* line = word.line;
+  const bool is_first = word.previous == nullptr;
+  const TextLineRec* above = is_first && line != nullptr ? line->previous : nullptr;
+  return EndsSentence(above != nullptr ? above->last_word : word.previous);
 }
 
 // --- One run of letters and digits ---
@@ -186,7 +203,7 @@ bool StartsWithI(const Run& run) {
           kNeverBehindL.find(next->guesses->text[0]) != kNeverBehindL.npos);
 }
 
-void ReadAsWord(const Run& run, bool is_address) {
+void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
   const Letter* before = nullptr;
   for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
     if (IsClearly(before, kDigit) || IsClearly(letter->next, kDigit)) continue;  // "libc6"
@@ -196,7 +213,8 @@ void ReadAsWord(const Run& run, bool is_address) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
     } else {
       const bool is_inner = run.before != nullptr && IsOfClass(run.before, kInnerMark);
-      ReadAs(*letter, StartsWithI(run) && !is_inner && !is_address ? 'I' : 'l');
+      const bool is_capital = !is_inner && !is_address && (starts_sentence || StartsWithI(run));
+      ReadAs(*letter, is_capital ? 'I' : 'l');
     }
   }
 }
@@ -235,18 +253,8 @@ bool HasBars(const WordChunk& word) {
 
 // --- A zero by itself ---
 
-bool EndsSentence(const WordChunk* word) {
-  if (word == nullptr) return true;
-  const Letter* last = word->letters;
-  while (last != nullptr && last->next != nullptr) last = last->next;
-  return IsOfClass(last, kSentenceEnd);
-}
-
-bool StartsSentence(const WordChunk& word) {
-  const TextLineRec* line = word.line;
-  const bool is_first = word.previous == nullptr;
-  const TextLineRec* above = is_first && line != nullptr ? line->previous : nullptr;
-  return EndsSentence(above != nullptr ? above->last_word : word.previous);
+bool IsCapitalised(const WordChunk* word) {
+  return word != nullptr && IsOfClass(word->letters, kCapital);
 }
 
 // The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow.
@@ -286,6 +294,23 @@ void SettleLoneZero(WordChunk& word) {
   LetterMakeFirstGuess(*letter, is_word ? capital : zero, 0);
 }
 
+void SettleFirstStroke(WordChunk& word) {
+  constexpr int kHardlyBehind = 60;
+  Letter* first = word.letters;
+  if (!IsOfClass(first, kLetterClass) || first->guesses->text[0] != 'I' ||
+      !IsOfClass(first->next, kSmallLetter) || StartsSentence(word) ||
+      IsCapitalised(word.previous) || IsCapitalised(word.next)) {
+    return;
+  }
+  Guess* small = LetterFindGuess(*first, "l");
+  if (small == nullptr || small->confidence + kHardlyBehind < first->guesses->confidence) return;
+  std::string text = "l";
+  for (const Letter* letter = first->next; IsOfClass(letter, kLetterClass); letter = letter->next) {
+    text += letter->guesses->Text();
+  }
+  if (LexiconsAcceptString(text)) LetterMakeFirstGuess(*first, small, 0);
+}
+
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
   const bool is_italic = WordIsItalic(word);
@@ -313,7 +338,10 @@ void SettleLookAlikes(WordChunk& word) {
     } else if (run.small == 0 && run.capitals + run.digits > 0) {
       ReadAsCode(run);
     } else if (run.small > 0 && !IsClearly(run.first, kDigit)) {
-      ReadAsWord(run, is_address);
+      // Where lexicons know the usual words, names of files and programs are left.
+      const bool starts_sentence =
+          !LexiconsLoaded() && run.first == word.letters && StartsSentence(word);
+      ReadAsWord(run, is_address, starts_sentence);
     } else if (run.strokes == run.length && !is_address) {
       ReadAsStrokes(run);
     }

@@ -71,6 +71,20 @@ TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
   }
 }
 
+TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
+  const struct {
+    const char* before;
+    const char* text;
+  } kCases[] = {{"the", "lake"}, {"The", "Iake"}, {"end.", "Iake"}};
+  for (const auto& [text_before, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before), word({"I 702 l 700", "a 900", "k 900", "e 900"});
+    word->previous = before.get();
+    SettleFirstStroke(*word);
+    word->previous = nullptr;
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST_F(LetterContext, BarsReachBelowTheLine) {
   MadeWord word({"a 900", "| 706 l 704", "b 900"});
   word.letter(1).box.bottom += 8;

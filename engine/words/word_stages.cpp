@@ -286,6 +286,7 @@ void LineWordsFinish(WordChunk& word) {
   WordScriptDecide(word);
   if (!IsInLexicon(word)) SettleLookAlikes(word);
   SettleLoneZero(word);
+  SettleFirstStroke(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     PreferFormOfItsPieces(word, *letter);
   }
