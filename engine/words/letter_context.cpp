@@ -184,8 +184,9 @@ void ReadAsCode(const Run& run) {
     const Letter* beside = before != nullptr ? before : letter->next;
     if (IsStroke(letter)) {
       if (IsOfClass(letter, kDigit) && !IsPlainBar(*letter)) continue;
-      const bool is_beside_digit = IsOfClass(beside, kDigit) || IsOfClass(letter->next, kDigit);
-      ReadAs(*letter, is_beside_digit && !IsPlainBar(*letter) ? '1' : 'I');
+      const bool is_digit = IsOfClass(beside, kDigit) || IsOfClass(letter->next, kDigit) ||
+                            !MayBeCapitalI(*letter);
+      ReadAs(*letter, is_digit && !IsPlainBar(*letter) ? '1' : 'I');
     } else if (beside != run.end && !IsOxygen(run, *letter, *beside)) {
       Promote(*letter, IsOfClass(beside, kDigit) ? kDigit : kCapital);
     }
