@@ -209,7 +209,8 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
   for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
     if (IsClearly(before, kDigit) || IsClearly(letter->next, kDigit)) continue;  // "libc6"
     if (!IsStroke(letter)) {
-      if (run.digits == 0 && before != nullptr) Promote(*letter, kLetterClass);
+      const uint32_t kinds = IsOfClass(before, kSmallLetter) ? kSmallLetter : kLetterClass;
+      if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
     } else if (before != nullptr) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
     } else {
