@@ -31,6 +31,7 @@
 #include "engine/prep/text_direction.h"
 #include "engine/prep/text_masks.h"
 #include "engine/prep/zone_image_stats.h"
+#include "engine/prep/zone_order.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/prep_abort.h"
 #include "engine/runtime/settings.h"
@@ -318,7 +319,10 @@ class Pass {
     ZonesFollowColumns();
     MeasureZones();
     PrepCheckAbort();
-    if (!Has(kSkipLayout)) AnalyseLayout();
+    if (!Has(kSkipLayout)) {
+      AnalyseLayout();
+      ZonesOrderBySections();
+    }
     ZoneBoxListsNormalize();
     ZonesMergeBlankGaps(true);
     ZonesTypeSettle();

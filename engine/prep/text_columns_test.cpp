@@ -73,7 +73,7 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
     for (const Rect& block : c.text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
     ZonesFollowColumns();
     EXPECT_EQ(ZoneClassCount(ZoneClass::kText), c.is_table ? 1 : 2);
-    EXPECT_EQ(TextHasColumns(), !c.is_table);
+    EXPECT_EQ(FindTextBeside().columns, !c.is_table);
   }
 }
 
@@ -83,6 +83,22 @@ TEST_F(TextColumns, AZoneOverTwoColumnsIsCut) {
   page.AddPageZone();
   ZonesFollowColumns();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+}
+
+// A box of a form holds what it asks for and the answer.
+TEST_F(TextColumns, TheBoxesOfAFormAreParted) {
+  TextPage text = Draw("Name\nAnn Berg", "Town\nYork");
+  const int rule = (text.Boxes(&testkit::TrueChar::block)[0].right +
+                    text.Boxes(&testkit::TrueChar::block)[1].left) /
+                   2;
+  for (int y = 0; y < text.image.height; ++y) {
+    text.image.Row(y)[rule / 8] = 0xFF;
+  }
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+  EXPECT_TRUE(FindTextBeside().boxes);
 }
 
 TEST_F(TextColumns, PartsOfAColumnBecomeOneZone) {
