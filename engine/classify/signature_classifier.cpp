@@ -8,12 +8,12 @@
 
 #include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/neural_net.h"
 #include "engine/classify/signature_rules.h"
 #include "engine/classify/word.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
-#include "engine/runtime/status.h"
 #include "engine/zones/zone_table.h"
 
 // A template accepts a glyph whose distance is below its radius and whose proportions are close;
@@ -46,8 +46,6 @@ constexpr std::array<SearchMode, 6> kSearchModes = {{
 }};
 constexpr int kExtraMargin = 2;  // of the set for coarse pages
 
-int g_score_floor = 0;
-
 // What the letter's surroundings say about how to search.
 struct Circumstances {
   int least_hyphen_width = 5;
@@ -64,7 +62,7 @@ struct Circumstances {
 Circumstances LookAround(const Letter& letter, const WordChunk* word, int mode) {
   Circumstances around;
   around.search_mode = mode;
-  const bool has_lexicons = StatusGet(StatusWord::kLexiconsLoaded) != 0;
+  const bool has_lexicons = LexiconsLoaded();
   const TextLineRec* line = word != nullptr ? word->line : nullptr;
   if (line != nullptr) {
     const LineSpacing& spacing = SpacingOf(*word);
@@ -363,7 +361,7 @@ void SignatureCandidateRank(SignatureCandidateList& list, const SignatureGlyph& 
     });
   }
   const int best = candidates.empty() ? 0 : candidates.front().confidence;
-  g_score_floor = std::max(160, best / (around.is_tall || around.is_list ? 2 : 4));
+  list.score_floor = std::max(160, best / (around.is_tall || around.is_list ? 2 : 4));
 
   std::array<bool, kTemplateCode + 1> seen{};
   std::erase_if(candidates, [&](const SignatureCandidate& candidate) {
@@ -545,13 +543,6 @@ int SignatureClassifyFor(SignatureCandidateList& list, Letter& letter, const Wor
   }
   nearest.Gather(list, count);
   return FirstConfidence(list);
-}
-
-int SignatureScoreFloor() {
-  return g_score_floor;
-}
-void SetSignatureScoreFloor(int floor) {
-  g_score_floor = floor;
 }
 
 }  // namespace dorvane
