@@ -132,7 +132,7 @@ class PageColumns {
     return has_sections;
   }
 
-  bool IsLoose(const TextColumn& column) const { return column.pitch > 1.15 * text_pitch_; }
+  bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 
   // Whether the two are read row by row.
   bool AreOneTable(const TextColumn& a, const TextColumn& b, bool evenly_spaced) const {
@@ -148,9 +148,10 @@ class PageColumns {
              (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
               (!text.runs_on && text.size() == heads.size()));
     }
+    const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
+    const bool differ_in_length = longer_lines > 1.6 * shorter_lines;
     return a.holds_labels || a.holds_figures || b.holds_figures ||
-           (!evenly_spaced && !a.runs_on && !b.runs_on) || a.length > 2 * b.length ||
-           b.length > 2 * a.length || IsLoose(a);
+           (!evenly_spaced && !a.runs_on && !b.runs_on) || differ_in_length || IsLoose(a);
   }
 
   // A column in which few rows have an entry tells nothing about its kind.
