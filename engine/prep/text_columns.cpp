@@ -60,6 +60,23 @@ bool AreEvenlySpaced(const EngineVector<TextColumn>& columns) {
   return 2 * (most - least) <= columns.front().letter_size;
 }
 
+// A long table may go on beside itself, as a list of names and numbers does. Then its columns
+// repeat. Answers how many there are before that.
+size_t PeriodOf(std::span<const TextColumn> table) {
+  const auto are_alike = [](const TextColumn& a, const TextColumn& b) {
+    return a.holds_figures == b.holds_figures && a.length < 1.5 * b.length &&
+           b.length < 1.5 * a.length;
+  };
+  for (size_t period = 2; 2 * period <= table.size(); ++period) {
+    const auto first = table.first(period), rest = table.subspan(period);
+    if (table.size() % period == 0 && first.front().holds_figures != first.back().holds_figures &&
+        std::ranges::equal(rest, table.first(rest.size()), are_alike)) {
+      return period;
+    }
+  }
+  return table.size();
+}
+
 struct ZoneCut {
   int zone;
   RectList boxes;  // to be taken out of it
@@ -190,6 +207,12 @@ class PageColumns {
   }
 
   void EndGroup(std::span<const TextColumn> group) {
+    const size_t period = PeriodOf(group);
+    if (period < group.size()) {
+      beside_.columns = true;
+      for (size_t i = 0; i < group.size(); i += period) EndGroup(group.subspan(i, period));
+      return;
+    }
     ZoneSet zones;
     for (const TextColumn& column : group) AddZones(column, zones);
     if (group.size() > 1) {

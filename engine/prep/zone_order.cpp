@@ -64,14 +64,23 @@ class ZoneOrder {
   }
 
  private:
+  // Blocks that begin together, below a blank line, as the cards of a catalogue do.
+  static bool IsNewRowOfBlocks(const TextCells& row, int32_t gap) {
+    const auto [first, last] =
+        std::ranges::minmax(row, {}, [](const TextCell& cell) { return cell.box.top; });
+    const int32_t size = LetterSize(row);
+    return gap > size && 2 * (last.box.top - first.box.top) <= size;
+  }
+
   // The end of a column follows closely. What stands below all columns keeps its distance.
   static bool IsOneSection(const TextSection& section, const TextCells& row) {
     if (FindGutters(section.cells()).empty() || !section.GoesOnWith(row)) return false;
-    if (!FindGutters(row).empty()) return true;
+    const int32_t gap = row[0].box.top - section.bottom();
+    if (!FindGutters(row).empty()) return !IsNewRowOfBlocks(row, gap);
     TextSection both = section;
     both.Add(row);
     return both.PartsBetweenGutters().size() == section.PartsBetweenGutters().size() &&
-           2 * (row[0].box.top - section.bottom()) <= 3 * LetterSize(row);
+           2 * gap <= 3 * LetterSize(row);
   }
 
   EngineVector<int> zones_;
