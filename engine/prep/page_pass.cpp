@@ -17,6 +17,7 @@
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_findings.h"
 #include "engine/prep/page_levels.h"
+#include "engine/prep/page_ornaments.h"
 #include "engine/prep/page_split.h"
 #include "engine/prep/page_strips.h"
 #include "engine/prep/page_tests.h"
@@ -316,6 +317,7 @@ class Pass {
     ZonesResolveOverlaps();
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
+    PageEraseOrnaments();
     ZonesFollowColumns();
     MeasureZones();
     PrepCheckAbort();

@@ -6,7 +6,7 @@
 #include <span>
 #include <utility>
 
-#include "engine/bitmap/bitmap_measures.h"
+#include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/box_zones.h"
 #include "engine/prep/page_strips.h"
 #include "engine/prep/text_sections.h"
@@ -90,13 +90,12 @@ bool AreInBoxes(const TextColumn& left, const TextColumn& right) {
   if (lines < 2 || lines > kMostLines) return false;
   const Rect gap = {left.box.right + 1, std::min(left.box.top, right.box.top), right.box.left - 1,
                     std::max(left.box.bottom, right.box.bottom)};
-  if (gap.IsEmpty()) return false;
-  EngineVector<int32_t> ink(static_cast<size_t>(gap.Width()));
-  BitmapColumnProfile(PageView(CurrentPage()), gap, ink);
-  // It may be a little askew, and pale beside letters.
-  return std::ranges::adjacent_find(ink, [&gap](int32_t a, int32_t b) {
-           return 2 * (a + b) >= gap.Height();
-         }) != ink.end();
+  const Bitmap page = PageView(CurrentPage());
+  for (int32_t x = gap.left; x < gap.right; ++x) {
+    // It may be a little askew, and pale beside letters.
+    if (2 * RectCountInk({x, gap.top, x + 1, gap.bottom}, page) >= gap.Height()) return true;
+  }
+  return false;
 }
 
 class PageColumns {
