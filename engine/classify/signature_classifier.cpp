@@ -65,16 +65,17 @@ Circumstances LookAround(const Letter& letter, const WordChunk* word, int mode) 
   const bool has_lexicons = LexiconsLoaded();
   const TextLineRec* line = word != nullptr ? word->line : nullptr;
   if (line != nullptr) {
-    const int text_height = line->spacing.letter_height;
+    const LineSpacing& spacing = SpacingOf(*word);
+    const int text_height = spacing.letter_height;
     const int eleven_points = CurrentResolution().eleven_points;
     around.least_hyphen_width = text_height / (mode == 2 ? 5 : 4);
     around.text_height = text_height;
     around.is_tall = text_height >= eleven_points;
     around.is_very_tall = text_height >= 2 * eleven_points;
-    around.is_narrow = around.is_very_tall && (2 * text_height > 5 * line->spacing.letter_width ||
+    around.is_narrow = around.is_very_tall && (2 * text_height > 5 * spacing.letter_width ||
                                                3 * letter.box.Width() < letter.box.Height());
     around.is_small_line = text_height < kSignatureSide && letter.box.Height() < 2 * text_height;
-    around.is_plain_line = line->spacing.line_class == 1;
+    around.is_plain_line = spacing.line_class == 1;
   }
   if (word != nullptr) around.is_list = ZoneGetType(word->zone_id) == ZoneType::kList;
 
@@ -522,10 +523,11 @@ int SignatureClassifyFor(SignatureCandidateList& list, Letter& letter, const Wor
   bool is_narrow = false;
   bool is_small_line = false;
   if (line != nullptr) {
-    text_height = line->spacing.letter_height;
+    const LineSpacing& spacing = SpacingOf(*word);
+    text_height = spacing.letter_height;
     least_hyphen_width = text_height / 4;
     is_narrow = text_height >= 2 * CurrentResolution().eleven_points &&
-                2 * text_height > 5 * line->spacing.letter_width;
+                2 * text_height > 5 * spacing.letter_width;
     is_small_line = text_height < kSignatureSide && letter.box.Height() < 2 * text_height;
   }
   SignatureGlyph glyph;

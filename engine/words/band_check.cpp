@@ -18,7 +18,7 @@ constexpr int kReachesTopLine = kTopAtCapitalLine | kTopAtXLine;
 constexpr int kReachesBottomLine = kBottomAtBaseline | kBottomAtDescender;
 
 int LetterWidthOf(const WordChunk& word) {
-  return word.line != nullptr ? word.line->spacing.letter_width : 0;
+  return word.line != nullptr ? SpacingOf(word).letter_width : 0;
 }
 bool IsCoarse() {
   return SettingGet(Setting::kResolutionMode) == static_cast<int32_t>(ResolutionMode::kCoarse);
@@ -397,7 +397,7 @@ void WordPartialBandCheck(WordChunk& word, int floor, const ReferenceBands& band
       bands.bottom.count == 0) {
     return;
   }
-  const int32_t usual_height = line->spacing.letter_height;
+  const int32_t usual_height = SpacingOf(word).letter_height;
   if (word.box.bottom - word.box.top <= usual_height - (usual_height >> 3) - 1) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {

@@ -107,7 +107,7 @@ bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob,
   if (!ends_word && (is_speck || !KeepsClearOf(letter, blob.box))) return false;
   ChooseBlobCandidates(letter, word, mode);
   if (ReadsOverhangingLetter(letter, ends_word)) return true;
-  const int usual_width = word.line->spacing.letter_width;
+  const int usual_width = SpacingOf(word).letter_width;
   if (ends_word && letter.guesses == nullptr && 4 * letter.box.Width() > 5 * usual_width) {
     return true;
   }
@@ -155,7 +155,7 @@ bool HasNeighbours(const Letter& letter) {
 
 bool LetterFitsOne(const WordChunk& word, const Letter& letter, const LetterLimits& limits) {
   const int widest = limits.mode == 0 ? 2 * limits.width : limits.width * 16 / 10;
-  if (2 * letter.box.Height() >= word.line->spacing.letter_height && letter.box.Width() > widest) {
+  if (2 * letter.box.Height() >= SpacingOf(word).letter_height && letter.box.Width() > widest) {
     return false;
   }
   return limits.mode != 0 || !HasNeighbours(letter);
@@ -208,7 +208,7 @@ Letter* JoinedLetter(const WordChunk& word, const Letter& left, const Letter* ri
 }  // namespace
 
 LetterLimits LetterLimitsFor(const WordChunk& word, int mode) {
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   const int width = spacing.letter_width;
   LetterLimits limits{.mode = mode};
   switch (mode) {

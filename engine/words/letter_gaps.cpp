@@ -136,7 +136,7 @@ int OwnGapThreshold(const WordChunk& word) {
   }
   int threshold = std::max({strokes.Mean(), ordinary.Mean() / 2, wide.Mean() / 3});
   if (ordinary.count + wide.count + strokes.count > kManyLetters && word.line != nullptr) {
-    threshold = std::max(threshold, word.line->spacing.letter_gap);
+    threshold = std::max(threshold, SpacingOf(word).letter_gap);
   }
   return std::max(threshold, gaps.Mean() + gaps.Mean() / 4);
 }
@@ -163,7 +163,7 @@ bool IsMostlyNumber(const WordChunk& word) {
 // Marks that were printed apart from their word go to the nearer side.
 void AttachMarks(const WordChunk& word, GapLimits& limits) {
   constexpr int kFar = 32'767;
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   const int reach = spacing.letter_width + (spacing.line_class != 0 ? spacing.letter_width / 8 : 0);
   const int before = word.previous != nullptr ? word.box.left - word.previous->box.right : kFar;
   const int behind = word.next != nullptr ? word.next->box.left - word.box.right : kFar;
@@ -210,7 +210,7 @@ LetterGapTable LetterGapTableOf(const WordChunk& word) {
 
 int SplitGapThreshold(const WordChunk& word) {
   constexpr int kEnoughSamples = 4;
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   int threshold = spacing.word_gap_floor;
   const Estimate* estimate = word.line->estimate;
   const EstEntry* gap = estimate != nullptr ? estimate->lists[kWordGap] : nullptr;
@@ -231,7 +231,7 @@ int SplitGapThreshold(const WordChunk& word) {
 
 GapLimits GapLimitsOf(const WordChunk& word) {
   GapLimits limits;
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   const int width = spacing.letter_width;
   const FontRecord* font = word.font_id != 0 ? FontRecordGet(word.font_id) : nullptr;
   const bool is_monospaced = font != nullptr && font->pitch.FirstLeads();

@@ -68,7 +68,7 @@ void JoinMark(WordChunk& word, WordChunk* neighbour) {
 
 void MarkWordJoin(WordChunk& word) {
   if (word.line == nullptr || !MayBeMarkWord(word)) return;
-  const int32_t width = word.line->spacing.letter_width;
+  const int32_t width = SpacingOf(word).letter_width;
   const int32_t widest_gap = width / 2 + width / 8 + 1;
   const int32_t height = word.box.bottom - word.box.top;
   WordChunk* previous = word.previous;
@@ -195,7 +195,7 @@ void WordBandCheck(WordChunk& word, int floor, const ReferenceBands& bands) {
   if (word.letters == nullptr) return;
   const bool is_matched = (word.flags & kMatchedLexicon) != 0;
   const std::string reading = is_matched ? ReadingOf(word) : std::string();
-  const int32_t width = word.line != nullptr ? word.line->spacing.letter_width : HeightOf(word);
+  const int32_t width = word.line != nullptr ? SpacingOf(word).letter_width : HeightOf(word);
   const bool is_close =
       word.previous != nullptr && word.box.left - word.previous->box.right < width + width / 4;
   const bool is_unmatched = (word.flags & (kMatchedLexicon | kWordVerified)) == kWordVerified;

@@ -445,7 +445,7 @@ int32_t LetterCorrectedTop(const Letter& letter, std::string_view text) {
 WordLines WordLineEstimate(const WordChunk& word) {
   WordLines lines;
   if (word.line == nullptr) return lines;
-  const int32_t usual_height = word.line->spacing.letter_height;
+  const int32_t usual_height = SpacingOf(word).letter_height;
   const int32_t least_height = (usual_height >> 3) + (usual_height >> 1);
   // Of mean lines and of baselines, and of the letters' own sides.
   int32_t top_sum = 0, tops = 0, bottom_sum = 0, bottoms = 0;
@@ -486,7 +486,7 @@ WordLines WordLineEstimate(const WordChunk& word) {
 bool WordReferenceBands(WordChunk& word, BandsFor purpose, ReferenceBands& bands) {
   bands = {};
   bands.bottom.size = RefBand{}.min;
-  const int32_t usual_height = word.line != nullptr ? word.line->spacing.letter_height : 0;
+  const int32_t usual_height = word.line != nullptr ? SpacingOf(word).letter_height : 0;
   const int32_t least_height = usual_height - (usual_height >> 3) - 1;
   MarkState state;
   state.lines = WordLineEstimate(word);

@@ -135,9 +135,10 @@ void SetNeighbourStats(ResegContext& context) {
   context.has_bands = ReferenceBandsFromEstimate(word, context.bands);
   if (const TextLineRec* line = word.line) {
     SetLetterClasses(*line, context);
-    context.letter_gap = line->spacing.letter_gap;
-    context.letter_width = line->spacing.letter_width;
-    context.letter_height = line->spacing.letter_height;
+    const LineSpacing& spacing = SpacingOf(word);
+    context.letter_gap = spacing.letter_gap;
+    context.letter_width = spacing.letter_width;
+    context.letter_height = spacing.letter_height;
     context.is_light = line->light_ink;
     context.is_very_light = line->light_ink && line->ink_density < kVeryLightInk;
   }

@@ -183,7 +183,7 @@ class WordMerger {
         FillerNeighbourTest(word_, &neighbour, side_, filler_count_)) {
       return true;
     }
-    const LineSpacing& spacing = word_.line->spacing;
+    const LineSpacing& spacing = SpacingOf(word_);
     if (spacing.line_class != kLineOfSingleLetters || last_gap_ >= spacing.letter_width ||
         !ReadsLetter(left) || !ReadsLetter(right)) {
       return false;

@@ -74,7 +74,7 @@ bool StartsWithBullet(const TextLineRec& line) {
 // A line at the same left edge that begins with a bullet, in one direction. Upwards the search ends
 // with the first other line beyond the tenth.
 bool HasBulletNearby(const WordChunk& word, bool upwards) {
-  const int tolerance = word.line->spacing.letter_width;
+  const int tolerance = SpacingOf(word).letter_width;
   int lines_left = 10;
   const TextLineRec* line = upwards ? word.line->previous : word.line->next;
   for (; line != nullptr; line = upwards ? line->previous : line->next) {
@@ -109,7 +109,7 @@ bool BulletTest(const WordChunk& word) {
   const Letter& letter = *word.letters;
   if (word.line->first_word != &word || word.box.left <= least_height || letter.next != nullptr ||
       FindSingle(letter, kBullet) == nullptr ||
-      word.box.Down() > 2 * word.line->spacing.letter_height) {
+      word.box.Down() > 2 * SpacingOf(word).letter_height) {
     return false;
   }
   const WordChunk* next = word.next;
@@ -192,7 +192,7 @@ WordSize WordMinSize(const WordChunk& word) {
     size.width = narrow != 0 ? narrow / 2 : font->fourth_height.mean / 4;
   }
   if (word.previous != nullptr || word.next != nullptr) {
-    const int half = word.line->spacing.letter_width / 2;
+    const int half = SpacingOf(word).letter_width / 2;
     if (size.height == 0) size.height = half;
     if (size.width == 0) size.width = half;
   }

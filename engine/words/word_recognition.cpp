@@ -199,8 +199,8 @@ void MarkPieces(const WordChunk& word, Letter& letter) {
   const Letter* next = letter.next;
   const int code = letter.FirstCode();
   if (code == kRejectedCode) {
-    const bool is_close = next != nullptr &&
-                          next->box.left - letter.box.right < word.line->spacing.letter_gap / 2 + 1;
+    const bool is_close =
+        next != nullptr && next->box.left - letter.box.right < SpacingOf(word).letter_gap / 2 + 1;
     if (next != nullptr && (is_close || is_first)) {
       letter.flags |= kJoinsNext;
     } else if (!is_first) {

@@ -405,7 +405,7 @@ bool MayStandBesideCut(const Letter& letter) {
 
 bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
   constexpr int kFewLetters = 5;
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   const int threshold = SplitGapThreshold(word);
   const int narrow = spacing.letter_width / 4 + spacing.letter_width / 8;
   const int least = spacing.letter_gap > narrow ? threshold : spacing.letter_gap;
