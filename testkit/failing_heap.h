@@ -6,7 +6,7 @@
 #ifndef DORVANE_TESTKIT_FAILING_HEAP_H_
 #define DORVANE_TESTKIT_FAILING_HEAP_H_
 
-#include <gtest/gtest.h>
+#include <stdexcept>
 
 #include "engine/runtime/error.h"
 
@@ -23,18 +23,19 @@ class FailingHeap {
 };
 
 // Does the work again and again, refusing its first request, then its second, until it needs no
-// more. Each time it must end in its error. Answers how many requests there were.
+// more. Each time it must stop for lack of memory. Answers how many requests there were.
 template <typename Work>
 int RefuseEachRequest(Work work) {
   for (int refusals = 0;; ++refusals) {
     const FailingHeap heap(refusals + 1);
     try {
       work();
-      EXPECT_FALSE(heap.Refused());
-      return refusals;
+      if (!heap.Refused()) return refusals;
     } catch (const EngineStop& stop) {
-      EXPECT_EQ(stop.code, EngineError::kOutOfMemory);
+      if (stop.code == EngineError::kOutOfMemory) continue;
+      throw;
     }
+    throw std::logic_error("the work went on without its memory");
   }
 }
 
