@@ -4,7 +4,6 @@
 
 #include "engine/classify/charset_table.h"
 #include "engine/classify/lexicon_sets.h"
-#include "engine/lines/line_passes.h"
 #include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
@@ -39,7 +38,6 @@ LanguageSet* FindLanguageSet(int id) {
 void SetHostLanguages(bool language_124, bool vietnamese) {
   g_languages.language_124 = language_124;
   g_languages.vietnamese = vietnamese;
-  SetHighAccents(vietnamese);
 }
 bool Language124Enabled() {
   return g_languages.language_124;

@@ -115,20 +115,14 @@ TEST_F(LineGrouping, GivesSmallFragmentsToTheLineThatClaimsThem) {
   EXPECT_EQ(builder_.working.size(), 1u);
 }
 
-// Where the language has them, accents may stand just outside of their line's claim.
+// Those of capitals may stand just outside of their line's claim.
 TEST_F(LineGrouping, ReachesForHighAccents) {
-  for (const bool has_high_accents : {false, true}) {
-    SetHighAccents(has_high_accents);
-    lines_.clear();
-    builder_.working.clear();
-    AddRow(100, 124, 20);
-    const int32_t claim_top = 86;  // half a band above the letters
-    Add({112, claim_top - 4, 118, claim_top + 1});
-    EXPECT_TRUE(LineBuilderGroupLines(builder_));
-    EXPECT_EQ(lines_.front().claim.top, claim_top);
-    EXPECT_EQ(builder_.working.size(), has_high_accents ? 0u : 1u);
-  }
-  SetHighAccents(false);
+  AddRow(100, 124, 20);
+  const int32_t claim_top = 86;  // half a band above the letters
+  Add({112, claim_top - 4, 118, claim_top + 1});
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(lines_.front().claim.top, claim_top);
+  EXPECT_TRUE(builder_.working.empty());
 }
 
 TEST_F(LineGrouping, LeavesRowsOfDotsOutOfTheText) {

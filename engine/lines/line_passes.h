@@ -25,10 +25,6 @@ bool LineBuilderGroupLines(LineBuilder& builder);
 // Places what grouping has left over.
 void LineAssignLeftovers(LineBuilder& builder);
 
-// Whether the page's language puts accents so high above its letters, or so low below them, that
-// they leave the rows of their line. For grouping.
-void SetHighAccents(bool has_high_accents);
-
 // With references: moves specks out of the text, and finds the marks that belong to its letters.
 void LineCleanNoiseAndMarks(LineRecord& line, const LineBuildParams& params);
 

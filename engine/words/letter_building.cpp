@@ -8,6 +8,7 @@
 #include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
+#include "engine/words/accent_pieces.h"
 
 namespace dorvane {
 namespace {
@@ -246,7 +247,9 @@ Letter* LetterFromBlobs(const WordChunk& word, Blob& first, int most, int least,
 }
 
 int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimits& limits) {
-  return RecognizeLetter(word, letter, limits.mode, LetterFitsOne(word, letter, limits));
+  RecognizeLetter(word, letter, limits.mode, LetterFitsOne(word, letter, limits));
+  PreferFormOfItsPieces(letter);
+  return letter.guesses != nullptr ? letter.guesses->confidence : 0;
 }
 
 int LetterCombCount(const Letter& letter) {

@@ -16,6 +16,8 @@
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
+#include "engine/words/accent_pieces.h"
+#include "engine/words/figure_style.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
@@ -34,8 +36,13 @@
 namespace dorvane {
 namespace {
 
+void RecognizeWord(WordChunk*& word, int mode) {
+  WordRecognizeStage(word, mode);
+  if (word != nullptr) NoteFigureStyle(*word);
+}
+
 constexpr WordStage kWordStageTable[] = {
-    {"recognition", WordRecognizeStage, 0, kPassesDone | kWordFinished,
+    {"recognition", RecognizeWord, 0, kPassesDone | kWordFinished,
      kWordVerified | kPunctuationDone | kMatchedLexicon},
     {"punctuation", CheckWordPunctuation, 0, kPunctuationDone | kWordFinished, 0},
     {"letter pass", WordLetterPass, kWordVerified, kLetterPassDone | kWordFinished, 0},
@@ -269,6 +276,9 @@ bool IsInLexicon(const WordChunk& word) {
 void LineWordsFinish(WordChunk& word) {
   WordScriptDecide(word);
   if (!IsInLexicon(word)) SettleLookAlikes(word);
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    PreferFormOfItsPieces(*letter);
+  }
   if (word.baseline_row == 0) {
     const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
     if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;
@@ -508,6 +518,7 @@ void WordEventWordRelease(WordChunk& word) {
 
 void WordStagesReset() {
   g_stages = {};
+  FigureStyleReset();
 }
 
 }  // namespace dorvane
