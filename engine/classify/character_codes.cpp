@@ -24,6 +24,8 @@ const CharInfo* EnabledInfo(int code) {
   return set != nullptr ? InfoAmong(set->enabled, *set, code) : nullptr;
 }
 
+bool g_old_style_figures = false;
+
 template <typename T>
 T FieldOr0(const CharInfo* info, T CharInfo::*field) {
   return info != nullptr ? info->*field : T{};
@@ -60,8 +62,30 @@ uint32_t CharShapeGet(int code, uint32_t mask) {
   return FieldOr0(KnownInfo(code), &CharInfo::shape) & mask;
 }
 uint32_t CharExtentGet(int code, uint32_t mask) {
+  if (g_old_style_figures && CharClassTest(code, kDigit)) {
+    return static_cast<uint32_t>(OldStyleExtent(code)) & mask;
+  }
   return FieldOr0(KnownInfo(code), &CharInfo::extent) & mask;
 }
+
+void SetOldStyleFigures(bool are_on) {
+  g_old_style_figures = are_on;
+}
+
+int OldStyleExtent(int digit) {
+  switch (digit) {
+    case '0':
+    case '1':
+    case '2':
+      return kTopAtXLine | kBottomAtBaseline;
+    case '6':
+    case '8':
+      return kTopAtCapitalLine | kBottomAtBaseline;
+    default:
+      return kTopAtXLine | kBottomAtDescender;
+  }
+}
+
 int CharStyleWord(int code) {
   return FieldOr0(KnownInfo(code), &CharInfo::style);
 }

@@ -39,6 +39,9 @@ enum MarkCode : uint8_t {
   kClosingAngleQuote = 187,
 };
 
+// In the code pages that have them; CharClassTest(code, kAfterDigit) tells.
+enum FractionCode : uint8_t { kQuarter = 188, kHalf = 189, kThreeQuarters = 190 };
+
 // A code as a text of one character, for readings: GuessSetText(guess, CodeText(kEmDash)).
 class CodeText {
  public:
@@ -161,6 +164,11 @@ uint32_t CharExtentGet(int code, uint32_t mask);
 inline bool CharExtentTest(int code, uint32_t mask) {
   return CharExtentGet(code, mask) != 0;
 }
+
+// While they are on, digits have the extents of old-style figures.
+void SetOldStyleFigures(bool are_on);
+int OldStyleExtent(int digit);  // of a digit's code
+
 int CharStyleWord(int code);      // CharStyle
 int CharStyleCareWord(int code);  // CharStyleCare
 int CharLexByte(int code);        // equal for a letter's two cases

@@ -121,9 +121,11 @@ class Walker {
 }  // namespace
 
 bool GoesAgainstLook(const Guess& guess, int top) {
-  constexpr int kClearLetter = 700;
-  return top >= kClearLetter && top - guess.confidence > kFarBehind &&
-         !CharShapeTest(guess.FirstCode(), kSingleStroke);
+  constexpr int kClearLetter = 700, kOffItsPlace = 500;
+  // Strokes all look alike; only their place in the line sets one of them so far back.
+  const int far_behind =
+      CharShapeTest(guess.FirstCode(), kSingleStroke) ? kOffItsPlace : kFarBehind;
+  return top >= kClearLetter && top - guess.confidence > far_behind;
 }
 
 bool LexiconWalkRun(const Letter& first, const LexiconSearch& search, VerifyCandidate& candidate) {

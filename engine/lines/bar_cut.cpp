@@ -67,20 +67,25 @@ class BarCut {
   }
 
   // Calls visit(first, end, is_foot) for each stretch of the bar's columns with a little text below
-  // it. The foot of a letter is wider than the bar is thick, and the letter stands above it.
+  // it. The foot of a letter is wider than the bar is thick, and the letter stands above it. What
+  // is lower than half the bar are the teeth of one that lay askew.
   template <typename Visit>
   void ForEachStretchBelow(const BarRows& bar, Visit visit) const {
     bool has_letter = false;
+    int32_t deepest = 0;
     size_t first = 0;
     for (size_t i = 0; i <= bar.columns.size(); ++i) {
       const int32_t x = bar.first_column + static_cast<int32_t>(i);
       const int32_t depth = i < bar.columns.size() ? DepthBelow(x, bar.columns[i]) : 0;
       if (depth > 0 && depth <= thickness_) {
         has_letter |= HasText(x, bar.columns[i].first - 1);
+        deepest = std::max(deepest, depth);
         continue;
       }
-      if (first < i) visit(first, i, has_letter && i - first > static_cast<size_t>(thickness_));
+      const bool is_wide = i - first > static_cast<size_t>(thickness_);
+      if (first < i) visit(first, i, has_letter && is_wide && 2 * deepest > thickness_);
       has_letter = false;
+      deepest = 0;
       first = i + 1;
     }
   }

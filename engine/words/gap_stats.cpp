@@ -231,6 +231,7 @@ class LineGaps {
   GapList centre_distances_;
   GapList widths_;
   GapList heights_;
+  GapList bar_heights_;
   int small_blob_count_ = 0;
   int small_height_sum_ = 0;
 
@@ -245,7 +246,9 @@ void LineGaps::CollectBlobs(std::span<const Rect> run) {
   Rect last = run.front();  // the last accepted blob, with those that were merged into it
   const auto count_size = [&] {
     widths_.Add(BoxWidth(last));
-    heights_.Add(BoxHeight(last));
+    // A bar is taller than letters.
+    const bool may_be_bar = 8 * BoxWidth(last) < BoxHeight(last);
+    (may_be_bar ? bar_heights_ : heights_).Add(BoxHeight(last));
   };
   for (const Rect& box : run.subspan(1)) {
     const int gap = box.left - last.right;
@@ -282,6 +285,9 @@ void LineGaps::CollectBlobs(std::span<const Rect> run) {
 }
 
 void LineGaps::FindLetterSize() {
+  if (!HasFewGaps() || heights_.total == 0) {
+    for (const GapEntry& bar : bar_heights_.entries) heights_.Add(bar.value, bar.count);
+  }
   if (heights_.total == 0) return;
   spacing_.letter_height = heights_.entries[WalkToRank(heights_, UpperMiddleRank(heights_))].value;
   const int height = Columns(spacing_.letter_height);

@@ -179,6 +179,30 @@ void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
   }
 }
 
+// --- Bars ---
+
+bool ReachesBelowBaseline(const TextLineRec& line, const Letter& letter) {
+  if (line.estimate == nullptr) return false;
+  const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
+  return baseline.weight > 0 && letter.box.bottom - baseline.value > letter.box.Height() / 10 + 1;
+}
+
+// An I, an l and a 1 look like a bar, but stand on the baseline.
+void MakeBars(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess* bar = LetterFindGuess(*letter, "|");
+    const bool is_upright = 6 * letter->box.Width() <= letter->box.Height();
+    if (bar == nullptr || !is_upright || !ReadsAsStroke(*letter) ||
+        !ReachesBelowBaseline(*word.line, *letter)) {
+      continue;
+    }
+    bar->confidence = std::max(bar->confidence, letter->guesses->confidence);
+    LetterDetachGuess(*letter, bar);
+    LetterFreeGuesses(*letter);
+    letter->guesses = bar;
+  }
+}
+
 // --- Bands ---
 
 std::string ReadingOf(const WordChunk& word) {
@@ -290,6 +314,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
   const bool is_settled = (word.flags & kMatchedLexicon) != 0 && word.verification_flags == 0;
   if (bands.base.count > 0) word.baseline_row = bands.base.value;
   MakeUnderscores(word, bands);
+  if (word.line != nullptr) MakeBars(word);
   if ((word.flags & (kMatchedLexicon | kPunctuationDone)) == 0) StrokeLetterPass(word, bands);
   if (is_found) {
     WordBandCheck(word, floor, bands);

@@ -167,8 +167,9 @@ int StepsBetween(const Character& character, const Character& next, double pitch
 }
 
 PitchRun FindPitchRun(const Characters& characters, int first, double pitch) {
-  // How far centres miss a pitch and gaps their usual width, as parts of the pitch.
-  constexpr double kPitchSpread = 0.03, kGapSpread = 0.08;
+  // How far centres miss a pitch and gaps their usual width, as parts of the pitch. In prose, the
+  // gaps between like letters are as even.
+  constexpr double kPitchSpread = 0.03, kWidestGapSpread = 0.08;
   PitchRun run{first, first + 1};
   double misses = 0, gaps = 0, squares = 0, widest = 0;
   int spaces = 0;
@@ -193,10 +194,12 @@ PitchRun FindPitchRun(const Characters& characters, int first, double pitch) {
   // In prose, the widest gap may be one between words.
   gaps -= widest;
   const double gap_misses = squares - widest * widest - gaps * gaps / (run.steps - 1);
+  const double gap_spread =
+      std::clamp(std::sqrt(gap_misses / run.steps), kPitchSpread, kWidestGapSpread);
   // And a space may have any width.
   const double any_width = std::sqrt(2 * std::numbers::pi) * kPitchSpread;
-  run.likelihood = run.steps * std::log(kGapSpread / kPitchSpread) - spaces * std::log(any_width) +
-                   gap_misses / (2 * kGapSpread * kGapSpread) -
+  run.likelihood = run.steps * std::log(gap_spread / kPitchSpread) - spaces * std::log(any_width) +
+                   gap_misses / (2 * gap_spread * gap_spread) -
                    misses / (2 * kPitchSpread * kPitchSpread);
   return run;
 }
@@ -311,7 +314,7 @@ class PlacedWord {
 // The pitch that most speaks for; 0 without one.
 double FindPitch(const Characters& characters) {
   constexpr int kFewestSteps = 4;
-  constexpr double kSure = 7;
+  constexpr double kSure = 6;
   int height = 0;
   for (const Character& character : characters) height = std::max(height, character.box.Height());
   double best = 0, most = kSure;

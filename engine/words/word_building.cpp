@@ -249,16 +249,19 @@ void GroupBlobsIntoWords(TextLineRec& line) {
 
 namespace {
 
-// Words near large letters are hardly noise.
+// Words near large letters are hardly noise, also when a bar stands between them.
 void MarkWordsNearLetters(TextLineRec& line) {
   const int near = CurrentResolution().wide_gap;
+  const auto has_letters = [](const WordChunk& word) {
+    return (word.marks & kBlobLetterSize) != 0;
+  };
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     const WordChunk* previous = word->previous;
+    while (previous != nullptr && !has_letters(*previous)) previous = previous->previous;
     const WordChunk* next = word->next;
-    if ((previous != nullptr && (previous->marks & kBlobLetterSize) != 0 &&
-         word->box.left - previous->box.right < near) ||
-        (next != nullptr && (next->marks & kBlobLetterSize) != 0 &&
-         next->box.left - word->box.right < near)) {
+    while (next != nullptr && !has_letters(*next)) next = next->next;
+    if ((previous != nullptr && word->box.left - previous->box.right < near) ||
+        (next != nullptr && next->box.left - word->box.right < near)) {
       word->marks |= kNearLargeBlobs;
     }
   }

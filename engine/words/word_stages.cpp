@@ -17,6 +17,7 @@
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/accent_pieces.h"
+#include "engine/words/figure_style.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
@@ -35,8 +36,13 @@
 namespace dorvane {
 namespace {
 
+void RecognizeWord(WordChunk*& word, int mode) {
+  WordRecognizeStage(word, mode);
+  if (word != nullptr) NoteFigureStyle(*word);
+}
+
 constexpr WordStage kWordStageTable[] = {
-    {"recognition", WordRecognizeStage, 0, kPassesDone | kWordFinished,
+    {"recognition", RecognizeWord, 0, kPassesDone | kWordFinished,
      kWordVerified | kPunctuationDone | kMatchedLexicon},
     {"punctuation", CheckWordPunctuation, 0, kPunctuationDone | kWordFinished, 0},
     {"letter pass", WordLetterPass, kWordVerified, kLetterPassDone | kWordFinished, 0},
@@ -521,6 +527,7 @@ void WordEventWordRelease(WordChunk& word) {
 
 void WordStagesReset() {
   g_stages = {};
+  FigureStyleReset();
 }
 
 }  // namespace dorvane
