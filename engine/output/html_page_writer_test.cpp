@@ -172,6 +172,27 @@ TEST_F(HtmlPageWriterTest, RowsOfSmallTables) {
   Zone(1).blocks = nullptr;
 }
 
+// As a total below prices, whether it has the columns of a block or not.
+TEST_F(HtmlPageWriterTest, RowsStartWhereTheyArePrinted) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140).Word("Prices").EndLine();
+  page.Line(1, 180, 353).Word("ab").Gap(60).Word("1").EndLine().End();
+  Finalise();
+  DocLine* const total = Zone(1).lines.first->next;
+  total->label_white = total->whites.first;
+  const std::string cell = "style=\"width:128pt; padding-left:100pt\">\n<DIV CLASS=f0>\nab </DIV>";
+  EXPECT_NE(WriteBody().find(cell), std::string::npos);
+
+  LineBlock block{.first_line = total, .last_line = total, .columns = {}};
+  block.columns = {{.left = 353, .right = 391}, {.left = 453, .right = 471}};
+  LineBlockList blocks;
+  blocks.blocks = {&block};
+  Zone(1).blocks = &blocks;
+  EXPECT_NE(WriteBody().find(cell), std::string::npos);
+  Zone(1).blocks = nullptr;
+}
+
 TEST_F(HtmlPageWriterTest, Tables) {
   ToldPage page;
   for (const int zone : {1, 2, 3, 4}) {
