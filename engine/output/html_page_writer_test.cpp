@@ -45,6 +45,10 @@ class HtmlPageWriterTest : public testing::Test {
   static DocZone& Zone(int id) { return *DocZoneById(CurrentDocument().page, id); }
 };
 
+bool Contains(const std::string& text, const std::string& part) {
+  return text.find(part) != std::string::npos;
+}
+
 constexpr char kSmallTable[] =
     "<TABLE border=\"0\" frame=\"border\" rules=\"all\" cellpadding=\"1\" cellspacing=\"0\">\n";
 
@@ -177,19 +181,19 @@ TEST_F(HtmlPageWriterTest, RowsStartWhereTheyArePrinted) {
   ToldPage page;
   page.Zone(1, {100, 100, 900, 900});
   page.Line(1, 140).Word("Prices").EndLine();
-  page.Line(1, 180, 353).Word("ab").Gap(60).Word("1").EndLine().End();
+  page.Line(1, 180, 353).Word("ab").Gap(60).Word("cd").EndLine().End();
   Finalise();
   DocLine* const total = Zone(1).lines.first->next;
   total->label_white = total->whites.first;
   const std::string cell = "style=\"width:128pt; padding-left:100pt\">\n<DIV CLASS=f0>\nab </DIV>";
-  EXPECT_NE(WriteBody().find(cell), std::string::npos);
+  EXPECT_PRED2(Contains, WriteBody(), cell);
 
   LineBlock block{.first_line = total, .last_line = total, .columns = {}};
   block.columns = {{.left = 353, .right = 391}, {.left = 453, .right = 471}};
   LineBlockList blocks;
   blocks.blocks = {&block};
   Zone(1).blocks = &blocks;
-  EXPECT_NE(WriteBody().find(cell), std::string::npos);
+  EXPECT_PRED2(Contains, WriteBody(), cell);
   Zone(1).blocks = nullptr;
 }
 
