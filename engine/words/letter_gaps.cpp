@@ -160,6 +160,13 @@ bool IsMostlyNumber(const WordChunk& word) {
   return digits > letters / 2;
 }
 
+// Alone, a comma looks like an apostrophe, but it stands below the middle of its neighbour.
+bool IsComma(const WordChunk& mark, const WordChunk& neighbour) {
+  constexpr std::string_view kRaised = "'\x91\x92";
+  return kRaised.find(static_cast<char>(mark.letters->FirstCode())) != std::string_view::npos &&
+         2 * mark.box.top > neighbour.box.top + neighbour.box.bottom;
+}
+
 // Marks that were printed apart from their word go to the nearer side.
 void AttachMarks(const WordChunk& word, GapLimits& limits) {
   constexpr int kFar = 32'767;
@@ -169,7 +176,9 @@ void AttachMarks(const WordChunk& word, GapLimits& limits) {
   const int behind = word.next != nullptr ? word.next->box.left - word.box.right : kFar;
   const int code = word.letters->FirstCode();
   if (behind > before && before < reach) limits.attaches_left = CharClassTest(code, kClosingMark);
-  if (behind < before && behind < reach) limits.attaches_right = CharClassTest(code, kOpeningMark);
+  if (behind < before && behind < reach) {
+    limits.attaches_right = CharClassTest(code, kOpeningMark) && !IsComma(word, *word.next);
+  }
 }
 
 }  // namespace
