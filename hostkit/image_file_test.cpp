@@ -104,6 +104,20 @@ TEST(ImageFile, PalePrintIsInkBesideBlackPrint) {
   EXPECT_EQ(ToPageImage(ImageFile(path).ReadPage(0)).InkCount(), 2 * 100 * 600 / 5);
 }
 
+// So is thin print on a dark band paler than the paper.
+TEST(ImageFile, DimPrintOnADarkBandStandsOutFromIt) {
+  const TemporaryFolder folder;
+  const auto is_band = [](int y) { return y >= 200 && y < 300; };
+  const auto is_print = [](int x, int y) { return y >= 220 && y < 280 && x % 20 < 3; };
+  const PixPointer page = Picture(600, 600, 8, [&](int x, int y) {
+    return !is_band(y) ? 255.0 : is_print(x, y) ? 130.0 : 40.0;
+  });
+  pixSetResolution(page.get(), 300, 300);
+  const std::string path = folder.Path("page.png");
+  ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
+  EXPECT_EQ(ToPageImage(ImageFile(path).ReadPage(0)).InkCount(), 600 * 100 - 60 * 600 * 3 / 20);
+}
+
 TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
   const TemporaryFolder folder;
   for (const double shade : {25, 70, 110}) {

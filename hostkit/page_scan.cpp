@@ -161,9 +161,10 @@ PixPointer EvenlyLit(Pix* grey) {
   return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));
 }
 
-// Where paper ends and ink begins, for each tile of the page. Half way between paper and ink, a
-// letter is as thick as it was printed. How dark ink is depends on the print around: thin strokes,
-// small letters and coloured words never reach the black of a headline.
+// Where paper ends and ink begins, for each tile of the page. Half way between ground and print, a
+// letter is as thick as it was printed. How far print stands out depends on what is around it: thin
+// strokes, small letters and coloured words never reach the black of a headline, and on a dark band
+// never the white of the paper.
 class InkThresholds {
  public:
   static constexpr int32_t kTile = 16;
@@ -171,47 +172,81 @@ class InkThresholds {
   explicit InkThresholds(Pix* even)
       : across_((pixGetWidth(even) + kTile - 1) / kTile),
         down_((pixGetHeight(even) + kTile - 1) / kTile),
-        tiles_(static_cast<size_t>(across_) * static_cast<size_t>(down_)) {
-    for (int32_t y = 0; y < pixGetHeight(even); ++y) {
-      const l_uint32* row = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
-      for (int32_t x = 0; x < pixGetWidth(even); ++x) {
-        const int32_t grey = GET_DATA_BYTE(row, x);
-        if (grey < kPalest) tiles_[Index(x / kTile, y / kTile)].Add({grey, 1});
+        dark_(static_cast<size_t>(across_) * static_cast<size_t>(down_)),
+        light_(dark_.size()) {
+    for (int32_t y = 0; y < down_; ++y) {
+      for (int32_t x = 0; x < across_; ++x) {
+        dark_[Index(x, y)] = Sum(even, x, y, [](int32_t grey) { return grey < kPalest; });
+      }
+    }
+    for (int32_t y = 0; y < down_; ++y) {
+      for (int32_t x = 0; x < across_; ++x) {
+        const Greys ground = Around(dark_, x, y);
+        if (!IsGround(ground)) continue;
+        const int32_t least = ground.sum / ground.pixels + kApart;
+        light_[Index(x, y)] = Sum(even, x, y, [=](int32_t grey) { return grey > least; });
       }
     }
   }
 
   int32_t Of(int32_t tile_x, int32_t tile_y) const {
-    constexpr int32_t kAcross = 2, kDown = 1;  // tiles on each side; a word is wider than high
-    Greys ink;
-    for (int32_t y = std::max(tile_y - kDown, 0); y <= std::min(tile_y + kDown, down_ - 1); ++y) {
-      for (int32_t x = std::max(tile_x - kAcross, 0); x <= std::min(tile_x + kAcross, across_ - 1);
-           ++x) {
-        ink.Add(tiles_[Index(x, y)]);
-      }
-    }
-    if (ink.pixels == 0) return kPalest;
-    return std::min((ink.sum / ink.pixels + kPaper) / 2, kPalest);
+    const Greys dark = Around(dark_, tile_x, tile_y);
+    if (dark.pixels == 0) return kPalest;
+    const Greys light = IsGround(dark) ? Around(light_, tile_x, tile_y) : Greys();
+    const int32_t paper = light.pixels == 0 ? kPaper : light.sum / light.pixels;
+    return std::min((dark.sum / dark.pixels + paper) / 2, kPalest);
   }
 
  private:
   // The grain of an empty page is paler. It must not become ink.
   static constexpr int32_t kPalest = 170;
+  static constexpr int32_t kApart = 32;
+  static constexpr int32_t kAcross = 2, kDown = 1;  // tiles on each side; a word is wider than high
 
   struct Greys {
-    void Add(const Greys& other) {
-      sum += other.sum;
-      pixels += other.pixels;
-    }
     int32_t sum = 0, pixels = 0;
+    int32_t area = 0;  // pixels, too, with those that don't count
   };
+
+  // Print never covers so much of its ground.
+  static bool IsGround(const Greys& dark) { return 5 * dark.pixels > 3 * dark.area; }
+
+  template <class Counts>
+  static Greys Sum(Pix* even, int32_t tile_x, int32_t tile_y, Counts counts) {
+    Greys greys;
+    for (int32_t y = tile_y * kTile; y < std::min((tile_y + 1) * kTile, pixGetHeight(even)); ++y) {
+      const l_uint32* row = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
+      const int32_t end = std::min((tile_x + 1) * kTile, pixGetWidth(even));
+      for (int32_t x = tile_x * kTile; x < end; ++x) {
+        const int32_t grey = GET_DATA_BYTE(row, x);
+        greys.sum += counts(grey) ? grey : 0;
+        greys.pixels += counts(grey);
+        ++greys.area;
+      }
+    }
+    return greys;
+  }
+
+  Greys Around(const std::vector<Greys>& tiles, int32_t tile_x, int32_t tile_y) const {
+    Greys greys;
+    for (int32_t y = std::max(tile_y - kDown, 0); y <= std::min(tile_y + kDown, down_ - 1); ++y) {
+      for (int32_t x = std::max(tile_x - kAcross, 0); x <= std::min(tile_x + kAcross, across_ - 1);
+           ++x) {
+        greys.sum += tiles[Index(x, y)].sum;
+        greys.pixels += tiles[Index(x, y)].pixels;
+        greys.area += tiles[Index(x, y)].area;
+      }
+    }
+    return greys;
+  }
 
   size_t Index(int32_t x, int32_t y) const {
     return static_cast<size_t>(y) * static_cast<size_t>(across_) + static_cast<size_t>(x);
   }
 
   int32_t across_, down_;
-  std::vector<Greys> tiles_;
+  std::vector<Greys> dark_;   // what may be ink
+  std::vector<Greys> light_;  // what stands out from a dark ground
 };
 
 PixPointer Ink(Pix* even) {
