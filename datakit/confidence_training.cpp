@@ -13,6 +13,7 @@
 #include "datakit/net_trainer.h"
 #include "datakit/source_numbers.h"
 #include "datakit/word_lists.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/networks.h"
 #include "engine/runtime/settings.h"
@@ -106,15 +107,15 @@ class Babble {
 // Marks that the engine writes as the language has them count as the plain ones.
 char Plain(char code) {
   switch (static_cast<uint8_t>(code)) {
-    case 145:
-    case 146:
+    case kOpeningSingleQuote:
+    case kClosingSingleQuote:
       return '\'';
-    case 147:
-    case 148:
+    case kOpeningDoubleQuote:
+    case kClosingDoubleQuote:
       return '"';
-    case 150:
-    case 151:
-    case 173:
+    case kEnDash:
+    case kEmDash:
+    case kSoftHyphen:
       return '-';
     default:
       return code;

@@ -19,6 +19,7 @@
 #include "datakit/fonts.h"
 #include "datakit/glyph_samples.h"
 #include "engine/bitmap/byte_map.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/signature_data.h"
 #include "testkit/utf8.h"
 
@@ -29,8 +30,6 @@ namespace {
 constexpr int kSmallRows = 12;
 
 constexpr int kFarAway = 255;
-
-constexpr int kWesternPage = 1252;
 
 struct Sample {
   int AspectClass() const { return aspect >> 4; }
@@ -106,7 +105,7 @@ struct SampleKinds {
 };
 
 Samples DrawSamples(const CodePageCharacters& characters, const SampleKinds& kinds) {
-  const bool is_western = characters.code_page == kWesternPage;
+  const bool is_western = characters.code_page == kWesternCodePage;
   std::u32string english, foreign, accented;
   std::map<char32_t, const Character*> known;
   TouchingPairs pairs;
@@ -266,7 +265,7 @@ void PlaceSolidLine(Templates& templates) {
 // none.
 Templates MakeSet(Samples samples, size_t least_covered, const CodePageCharacters& characters) {
   constexpr size_t kStep = 25, kStepAmongEnglish = 7;
-  const bool is_western = characters.code_page == kWesternPage;
+  const bool is_western = characters.code_page == kWesternCodePage;
   const std::vector<std::span<Sample>> parts = SplitByCode(samples);
   InParallel(parts.size(), [&](size_t i) {
     const Sample& own = parts[i][0];
@@ -426,7 +425,7 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
   sets.push_back(MakeSet(Unlike(coarse, sets), kLeastCoveredSmall, characters));
   std::ranges::copy(HalfLetters(sets[0]), std::back_inserter(sets[0]));
 
-  const bool is_western = characters.code_page == kWesternPage;
+  const bool is_western = characters.code_page == kWesternCodePage;
   writer.U32(kVersion).U32(static_cast<uint32_t>(sets.size()));
   for (uint32_t slot = 0; slot < sets.size(); ++slot) {
     const Templates& templates = sets[slot];

@@ -1,14 +1,20 @@
 #include "host/document_output.h"
 
+#include <algorithm>
+
 #include "engine/api/page_text.h"
 #include "engine/api/session.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
+#include "engine/document/even_fonts.h"
 #include "engine/document/page_document.h"
 #include "engine/output/html_parts.h"
 #include "engine/output/pdf_document.h"
 #include "engine/runtime/settings.h"
 #include "host/engine_start.h"
 #include "host/fault_guard.h"
+#include "host/language_table.h"
+#include "host/romanian.h"
 #include "host/streams.h"
 #include "host/vietnamese.h"
 
@@ -38,7 +44,6 @@ bool GetText(EngineStream& stream, OutputFormat format, int page = 1) {
 }  // namespace
 
 HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session) {
-  constexpr int kWesternCodePage = 1252;
   const bool is_western = format_ == DocumentFormat::kPdf || format_ == DocumentFormat::kPostScript;
   if (const int code_page = PageDocumentCodePage();
       is_western && (VietnameseEnabled() || (code_page != 0 && code_page != kWesternCodePage))) {
@@ -60,10 +65,12 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session)
       is_written = GetText(stream, OutputFormat::kPostScript, page_count_ + 1);
       break;
     case DocumentFormat::kPdf:
+      EvenOutFonts(CurrentDocument());
       is_written = WritePdfPage();
       is_lost_ = !is_written;
       break;
     case DocumentFormat::kHtml:
+      EvenOutFonts(CurrentDocument());
       is_written = WriteHtmlPage();
       break;
   }
@@ -131,13 +138,31 @@ void WritePageStyles(std::string_view styles, const std::string& page, std::ostr
   stream << "-->\n</STYLE>\n";
 }
 
+// The first line of the page's text.
+std::string HtmlTitle() {
+  std::string title;
+  for (const char code : CurrentDocument().html.pages.back().title) {
+    HtmlCharAppend(title, static_cast<uint8_t>(code));
+  }
+  return title;
+}
+
+bool HasRomanianText() {
+  const auto row = std::ranges::find(kLanguageTable, static_cast<int32_t>(HostLanguage::kRomanian),
+                                     &LanguageRow::host_language);
+  const DocZone* const zone = CurrentDocument().page.zones.first;
+  return zone != nullptr && std::ranges::count(zone->languages, row->engine_language) > 0;
+}
+
 // Of what the page writer makes, only the first page's head is needed.
 bool DocumentOutput::WriteHtmlPage() {
   CIoBufferObj page, styles;
   if (!GetText(page, OutputFormat::kHtml109)) return false;
   HtmlStyleSheetWrite(styles);
-  const std::string text =
-      VietnameseEnabled() ? HtmlWithVietLetters(page.written()) : std::string(page.written());
+  std::string text(page.written());
+  text.insert(text.find("</TITLE>"), HtmlTitle());
+  if (VietnameseEnabled()) text = HtmlWithVietLetters(text);
+  if (HasRomanianText()) text = HtmlWithRomanianLetters(text);
   const size_t body = text.find('\n', text.find("<BODY")) + 1;
   if (!is_in_body_) {
     const size_t link = text.find("<LINK REL=STYLESHEET");

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "engine/classify/languages.h"
+#include "host/romanian.h"
 #include "host/vietnamese.h"
 
 namespace dorvane {
@@ -23,6 +24,11 @@ TEST(DocumentOutput, VietnameseLettersAreRightOrRefused) {
     EXPECT_EQ(stream.str(), "");
   }
   SetHostLanguages(false, false);
+}
+
+TEST(DocumentOutput, RomanianLettersHaveCommas) {
+  EXPECT_EQ(HtmlWithRomanianLetters("<P>\xAA\xBA \xDE\xFE \xE3</P>"),
+            "<P>&#536;&#537; &#538;&#539; \xE3</P>");
 }
 
 }  // namespace

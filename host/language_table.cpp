@@ -1,10 +1,18 @@
 #include "host/language_table.h"
 
+#include <string>
+
 namespace dorvane {
 
 std::optional<HostLanguage> LanguageByName(std::string_view name) {
+  std::string small(name);
+  for (char& letter : small) {
+    if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
+  }
   for (const LanguageRow& row : kLanguageTable) {
-    if (row.name != nullptr && row.name == name) return HostLanguage{row.host_language};
+    if (row.name != nullptr && (row.name == small || row.code == small)) {
+      return HostLanguage{row.host_language};
+    }
   }
   return std::nullopt;
 }

@@ -33,25 +33,26 @@ struct LanguageRow {
   ShapeGroup group;
   int engine_language;                // as the alphabets of charsettable.chr are numbered
   const char* file = nullptr;         // a lexicon file, a word list or a host's dictionary
-  const char* name = nullptr;         // languages without words of their own have none
+  const char* name = nullptr;         // languages without words of their own have none,
+  const char* code = nullptr;         // and no short name
   const char* punctuation = nullptr;  // for Setting::kOpeningSingleQuote and the five behind it
 };
 
 inline constexpr LanguageRow kLanguageTable[] = {
-    {0, ShapeGroup::kLatin1, 1, "english.lng", "english"},
-    {1, ShapeGroup::kLatin1, 2, "german.lng", "german"},
-    {2, ShapeGroup::kLatin1, 3, "french.lng", "french"},
-    {10, ShapeGroup::kLatin1, 4, "spanish.lng", "spanish"},
-    {13, ShapeGroup::kLatin1, 5, "italian.lng", "italian"},
-    {3, ShapeGroup::kLatin1, 6, "dutch.lng", "dutch"},
-    {5, ShapeGroup::kLatin1, 7, "swedish.lng", "swedish"},
-    {4, ShapeGroup::kLatin1, 8, "norsk.lng", "norwegian"},
-    {6, ShapeGroup::kLatin1, 9, "finnish.lng", "finnish"},
-    {7, ShapeGroup::kLatin1, 10, "danish.lng", "danish"},
-    {9, ShapeGroup::kLatin1, 11, "port.lng", "portuguese"},
-    {45, ShapeGroup::kLatin1, 11, "port.lng", "brazilian"},
-    {11, ShapeGroup::kLatin1, 37, "catalan_dic.txt", "catalan", "''\"\".,"},
-    {126, ShapeGroup::kLatin1, kVietnameseId, "xivied.dmd", "vietnamese"},
+    {0, ShapeGroup::kLatin1, 1, "english.lng", "english", "en"},
+    {1, ShapeGroup::kLatin1, 2, "german.lng", "german", "de"},
+    {2, ShapeGroup::kLatin1, 3, "french.lng", "french", "fr"},
+    {10, ShapeGroup::kLatin1, 4, "spanish.lng", "spanish", "es"},
+    {13, ShapeGroup::kLatin1, 5, "italian.lng", "italian", "it"},
+    {3, ShapeGroup::kLatin1, 6, "dutch.lng", "dutch", "nl"},
+    {5, ShapeGroup::kLatin1, 7, "swedish.lng", "swedish", "sv"},
+    {4, ShapeGroup::kLatin1, 8, "norsk.lng", "norwegian", "no"},
+    {6, ShapeGroup::kLatin1, 9, "finnish.lng", "finnish", "fi"},
+    {7, ShapeGroup::kLatin1, 10, "danish.lng", "danish", "da"},
+    {9, ShapeGroup::kLatin1, 11, "port.lng", "portuguese", "pt"},
+    {45, ShapeGroup::kLatin1, 11, "port.lng", "brazilian", "pt-br"},
+    {11, ShapeGroup::kLatin1, 37, "catalan_dic.txt", "catalan", "ca", "''\"\".,"},
+    {126, ShapeGroup::kLatin1, kVietnameseId, "xivied.dmd", "vietnamese", "vi"},
     {39, ShapeGroup::kLatin1, 50},
     {40, ShapeGroup::kLatin1, 52},
     {41, ShapeGroup::kLatin1, 53},
@@ -72,23 +73,23 @@ inline constexpr LanguageRow kLanguageTable[] = {
     {113, ShapeGroup::kLatin1, 81},
     {54, ShapeGroup::kLatin1, 82},
     {118, ShapeGroup::kLatin1, 83},
-    {16, ShapeGroup::kLatin2, 32, "polish.lng", "polish"},
-    {17, ShapeGroup::kLatin2, 33, "czech.lng", "czech"},
-    {19, ShapeGroup::kLatin2, 34, "hungar.lng", "hungarian"},
-    {22, ShapeGroup::kLatin2, 40, "romanian_dic.txt", "romanian", "\x82'\x84\".,"},
+    {16, ShapeGroup::kLatin2, 32, "polish.lng", "polish", "pl"},
+    {17, ShapeGroup::kLatin2, 33, "czech.lng", "czech", "cs"},
+    {19, ShapeGroup::kLatin2, 34, "hungar.lng", "hungarian", "hu"},
+    {22, ShapeGroup::kLatin2, 40, "romanian_dic.txt", "romanian", "ro", "\x82'\x84\".,"},
     {23, ShapeGroup::kLatin2, 51},
     {21, ShapeGroup::kLatin2, 56},
     {114, ShapeGroup::kLatin2, 70},
     {18, ShapeGroup::kLatin2, 76},
     {20, ShapeGroup::kLatin2, 77},
-    {24, ShapeGroup::kTurkish, 35, "turkish.lng", "turkish"},
+    {24, ShapeGroup::kTurkish, 35, "turkish.lng", "turkish", "tr"},
     {70, ShapeGroup::kTurkish, 66},
-    {15, ShapeGroup::kGreek, 36, "greek.lng", "greek"},
+    {15, ShapeGroup::kGreek, 36, "greek.lng", "greek", "el"},
     {25, ShapeGroup::kBaltic, 49},
     {61, ShapeGroup::kBaltic, 63},
     {26, ShapeGroup::kBaltic, 68},
     {27, ShapeGroup::kBaltic, 69},
-    {36, ShapeGroup::kCyrillic, 13, "russian.lng", "russian"},
+    {36, ShapeGroup::kCyrillic, 13, "russian.lng", "russian", "ru"},
     {35, ShapeGroup::kCyrillic, 38},
     {34, ShapeGroup::kCyrillic, 39},
     {33, ShapeGroup::kCyrillic, 55},
@@ -99,7 +100,7 @@ inline constexpr LanguageRow kLanguageTable[] = {
 // The lexicon of English where it's not of the page's group.
 inline constexpr char kEnglishBesideOthers[] = "asciieng.lng";
 
-// As people name them: "english", "german" ...
+// By its name or its code, in capitals or small letters.
 std::optional<HostLanguage> LanguageByName(std::string_view name);
 std::vector<std::string_view> LanguageNames();
 

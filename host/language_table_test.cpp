@@ -27,8 +27,11 @@ TEST(LanguageTable, LanguagesWithWordsHaveNames) {
     ASSERT_EQ(row.name != nullptr, row.file != nullptr) << row.host_language;
     if (row.name != nullptr) {
       EXPECT_EQ(LanguageByName(row.name), HostLanguage{row.host_language});
+      EXPECT_EQ(LanguageByName(row.code), HostLanguage{row.host_language});
     }
   }
+  EXPECT_EQ(LanguageByName("German"), HostLanguage::kGerman);
+  EXPECT_EQ(LanguageByName("pt-BR"), LanguageByName("brazilian"));
   EXPECT_EQ(LanguageByName("klingon"), std::nullopt);
 }
 

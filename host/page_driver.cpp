@@ -1,5 +1,6 @@
 #include "host/page_driver.h"
 
+#include <algorithm>
 #include <span>
 #include <string_view>
 
@@ -7,6 +8,8 @@
 #include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
 #include "engine/api/session.h"
+#include "engine/classify/character_codes.h"
+#include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
@@ -17,7 +20,6 @@
 #include "host/host_log.h"
 #include "host/language_setup.h"
 #include "host/progress.h"
-#include "host/veld_letters.h"
 #include "host/word_pass.h"
 #include "host/zones.h"
 
@@ -68,6 +70,38 @@ void SaveText(std::string_view text, const char* path) {
 
 bool IsUpsideDown() {
   return StatusGet(StatusWord::kLineVote) < 0;
+}
+
+// How sure the page's text is. Letters that lie on their sides look like marks, one to a line.
+struct Certainty {
+  bool IsSure() const {
+    return doubtful == 0 && 2 * letters > characters && characters > 2 * lines;
+  }
+
+  int lines = 0;
+  int characters = 0;
+  int letters = 0;  // digits among them
+  int doubtful = 0;
+  double of_letters = 0;  // from 0 to 1
+};
+
+Certainty MeasureCertainty() {
+  constexpr int kNoDoubt = 810;
+  Certainty certainty;
+  for (const DocZone& zone : CurrentDocument().page.zones) {
+    for (const DocLine& line : zone.lines) certainty.lines += line.IsDeleted() ? 0 : 1;
+    for (const DocChar& character : zone.characters) {
+      ++certainty.characters;
+      if (character.code == kUnrecognisedCode || character.confidence < kNoDoubt) {
+        ++certainty.doubtful;
+      }
+      if (!CharClassTest(character.code, kLetterOrDigit)) continue;
+      ++certainty.letters;
+      certainty.of_letters += 1.0 * std::clamp<int>(character.confidence, 0, kNoDoubt) / kNoDoubt;
+    }
+  }
+  if (certainty.characters > 0) certainty.of_letters /= certainty.characters;
+  return certainty;
 }
 
 // Ends page and session, wherever a page has come to.
@@ -174,9 +208,40 @@ HostResult PageDriver::LoadPageImage(CPage& page) {
   return Failed("D_LoadImage", D_LoadImage(stream)) ? HostResult::kPageTextFailed : HostResult::kOk;
 }
 
+// The engine tells from many letters how a page lies. A few words are read as they come out best.
+uint32_t PageDriver::ReadUpright() {
+  constexpr int kFewCharacters = 30;
+  const uint32_t stopped = ReadByVote();
+  if (stopped != 0) return stopped;
+  const Certainty certainty = MeasureCertainty();
+  const bool has_few = certainty.characters > 0 && certainty.characters <= kFewCharacters;
+  return has_few && !certainty.IsSure() ? ReadAllWays(certainty.of_letters) : 0;
+}
+
+// Turns the page by a quarter each time, and back to the best.
+uint32_t PageDriver::ReadAllWays(double most) {
+  constexpr PrepOption kBack[] = {PrepOption::kTurnClockwise, PrepOption::kTurnHalf,
+                                  PrepOption::kTurnCounter};
+  const auto read = [this](PrepOption turn) {
+    DeleteZone(kAllZones);  // their size is that of the page as it lay
+    const uint32_t stopped = FindZones(turn);
+    return stopped != 0 ? stopped : Recognise();
+  };
+  int best = 0;
+  for (int turns = 1; turns < 4; ++turns) {
+    if (const uint32_t stopped = read(PrepOption::kTurnClockwise)) return stopped;
+    const Certainty certainty = MeasureCertainty();
+    if (certainty.IsSure()) return 0;
+    if (certainty.of_letters <= most) continue;
+    most = certainty.of_letters;
+    best = turns;
+  }
+  return best == 3 ? 0 : read(kBack[best]);
+}
+
 // The reading that is given up takes along what it has learnt from letters upside down. A page on
 // which both ways look wrong is read as it came.
-uint32_t PageDriver::ReadUpright() {
+uint32_t PageDriver::ReadByVote() {
   for (const PrepOption turn : {PrepOption::kTurnVertical, PrepOption::kTurnHalf}) {
     if (const uint32_t stopped = FindZones(turn)) return stopped;
     const uint32_t stopped = RecogniseUnlessUpsideDown();
@@ -255,8 +320,9 @@ HostResult PageDriver::GetPageText() {
 HostResult PageDriver::MakeLetters(const CPage& page) {
   LogStep("ParseVELD...");
   if (job_.finds_zones) {
-    ParseTurnedVELD(text_.written(), CurrentPage(), page, *job_.letters);
-  } else if (!ParseVELD(text_.written(), job_.page, *job_.letters, image_info_.y_resolution)) {
+    ParseTurnedVELD(text_.written(), CurrentPage(), page, *job_.letters, job_.letter_marks);
+  } else if (!ParseVELD(text_.written(), job_.page, *job_.letters, image_info_.y_resolution,
+                        job_.letter_marks)) {
     return HostResult::kPageTextFailed;
   }
   TraceLastProgress();

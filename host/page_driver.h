@@ -8,6 +8,7 @@
 #include "engine/prep/prep_options.h"
 #include "host/document_output.h"
 #include "host/streams.h"
+#include "host/veld_letters.h"
 #include "hostkit/host_api.h"
 
 namespace dorvane {
@@ -26,6 +27,8 @@ struct PageJob {
   bool has_dots;  // printed by a dot matrix
 
   DocumentOutput* document = nullptr;  // takes the page in place of `letters`
+
+  LetterMarks letter_marks = LetterMarks::kLines;
 
   // The engine turns the page upright and looks for its zones itself, whatever those of the host.
   bool finds_zones = false;
@@ -46,6 +49,8 @@ class PageDriver {
  private:
   uint32_t ReadPage(CPage& page, bool is_new_session);
   uint32_t ReadUpright();
+  uint32_t ReadByVote();
+  uint32_t ReadAllWays(double most);
   uint32_t FindZones(PrepOption turn);
   uint32_t Recognise();
   uint32_t RecogniseUnlessUpsideDown();

@@ -94,6 +94,8 @@ TEST(Reading, PagesMayLieAnyWay) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   std::vector<std::pair<testkit::TextPage, HostLanguage>> pages;
   pages.emplace_back(testkit::DrawReadingPages(false)[0].page, HostLanguage::kEnglish);
+  pages.emplace_back(testkit::DrawText("Invoice"), HostLanguage::kEnglish);
+  pages.emplace_back(testkit::DrawText("Hamburg", {.points = 24}), HostLanguage::kEnglish);
   for (const testkit::LanguagePages& language : testkit::AllLanguagePages()) {
     if (language.language != HostLanguage::kRussian) continue;
     pages.emplace_back(testkit::DrawLanguagePage(language, PageState::kClean), language.language);
@@ -158,17 +160,51 @@ TEST(Reading, APageMayHaveTwoLanguages) {
   DorvaneQuit();
 }
 
-// It looks like a full stop, and a lost one breaks its word.
-TEST(Reading, CatalanWordsKeepTheirMiddleDot) {
+// Some of these touch, and are read as one.
+TEST(Reading, EveryLetterHasABoxOfItsOwn) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  const std::string text = "El col·legi vol una instal·lació nova. Quina il·lusió!";
-  for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato", "Caladea"}) {
-    const testkit::TextPage page =
-        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
-    EXPECT_EQ(
-        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kCatalan}).text,
-        text + '\n')
-        << family;
+  const testkit::TextPage page = testkit::DrawText(
+      "The staff will fill the first office.", {.font = testkit::InstalledFont("Liberation Sans")});
+  const std::vector<ReadLetter> letters =
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).letters;
+  for (size_t i = 1; i < letters.size(); ++i) {
+    EXPECT_LE(letters[i - 1].box.right, letters[i].box.left + 1) << letters[i].text << i;
+  }
+  DorvaneQuit();
+}
+
+TEST(Reading, ForeignNamesKeepTheirAlphabet) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::pair<HostLanguage, std::string> kCases[] = {
+      {HostLanguage::kRussian, "Сервер Linux Mint, почта maria@post.com, при 20 °C.\n"},
+      {HostLanguage::kGreek, "Το πρόγραμμα Linux Mint, maria@post.com, στους 20 °C.\n"},
+  };
+  for (const auto& [language, text] : kCases) {
+    for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato"}) {
+      const testkit::TextPage page =
+          testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+      EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {language}).text, text)
+          << family;
+    }
+  }
+  DorvaneQuit();
+}
+
+// A middle dot looks like a full stop, and a lost one breaks its word. A comma looks like the quote
+// that opens a German quotation.
+TEST(Reading, LanguagesKeepTheirMarks) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::pair<HostLanguage, std::string> kCases[] = {
+      {HostLanguage::kCatalan, "El col·legi vol una instal·lació nova. Quina il·lusió!\n"},
+      {HostLanguage::kGerman, "Zwei Lampen zu 48,50 €, sofort lieferbar.\n"},
+  };
+  for (const auto& [language, text] : kCases) {
+    for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato", "Caladea"}) {
+      const testkit::TextPage page =
+          testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+      EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {language}).text, text)
+          << family;
+    }
   }
   DorvaneQuit();
 }
@@ -281,10 +317,11 @@ TEST(Reading, FoldsBesideTheTextAreNone) {
 }
 
 // No lexicon knows them, and none may turn them into the words that it knows.
-TEST(Reading, BracketsNumbersAndCodesAreReadAsPrinted) {
+TEST(Reading, BracketsNumbersSignsAndCodesAreReadAsPrinted) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string text =
       "Add 30KG to the word(s) in f(x) on the 11th in room 0.\n"
+      "Sort by <name> | <size> when a + b > 12 and b < 5.\n"
       "It is [r]easonable: 0 errors in 5GB of B10, H2O, 10km.\n";
   for (const char* font : {"Liberation Sans", "Liberation Serif", "DejaVu Serif"}) {
     const testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont(font)});

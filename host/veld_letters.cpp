@@ -10,6 +10,7 @@
 #include "host/host_log.h"
 #include "host/ink_marks.h"
 #include "host/language_setup.h"
+#include "host/paragraphs.h"
 #include "host/romanian.h"
 #include "host/streams.h"
 #include "host/veld_parser.h"
@@ -168,6 +169,7 @@ void LetterMaker::AddZone(const VELD_TZONE& zone) {
     space_is_due_ = false;
     if (box.leader) AddLeader(box);
     if (box.hyphen_follows && !letters_.empty()) AddHyphen(box);
+    if (box.space_follows && !letters_.empty()) letters_.back().flags |= kLetterSpaceBelow;
   }
   for (const VELD_TZONE& cell : zone.cells) AddZone(cell);
 }
@@ -400,18 +402,19 @@ class OpenImage {
 };
 
 void MakeLetters(std::string_view text, const TextImage& image, const CPage& page,
-                 CLetterCont& letters) {
+                 CLetterCont& letters, LetterMarks marks) {
   HostFile warnings;
   if (dvn_debug_logfile.IsSet()) warnings.reset(fopenU8(dvn_debug_logfile.text(), "w"));
   VELD_STPAGE veld;
   ParseVeld2Obj(text, veld, warnings.get());
+  if (marks == LetterMarks::kParagraphs) MarkParagraphs(veld);
   LetterMaker maker(page, veld, image, letters, warnings.get());
   for (const VELD_TZONE& zone : veld.zones) maker.AddZone(zone);
   maker.HandOver();
 }
 
 bool FillLetters(std::string_view text, PageHandle handle, CLetterCont& letters,
-                 int32_t y_resolution) {
+                 int32_t y_resolution, LetterMarks marks) {
   const CPage* page = CPage::CheckHandle(handle);
   if (page == nullptr) {
     TraceError("ParseVELD", "Invalid page!");
@@ -424,18 +427,18 @@ bool FillLetters(std::string_view text, PageHandle handle, CLetterCont& letters,
   }
   const OpenImage image(*host_image);
   if (!image.IsOpen()) return false;
-  MakeLetters(text, {.ink = image.ink(), .y_resolution = y_resolution}, *page, letters);
+  MakeLetters(text, {.ink = image.ink(), .y_resolution = y_resolution}, *page, letters, marks);
   return true;
 }
 
 }  // namespace
 
-bool ParseVELD(std::string_view text, PageHandle handle, CLetterCont& letters,
-               int32_t y_resolution) {
+bool ParseVELD(std::string_view text, PageHandle handle, CLetterCont& letters, int32_t y_resolution,
+               LetterMarks marks) {
   TraceEntry("ParseVELD", "VELDBuff=%p BuffSize=%zu hPage=%p lpLC=%p DPI={y:%d}",
              static_cast<const void*>(text.data()), text.size(), handle,
              static_cast<void*>(&letters), y_resolution);
-  const bool is_filled = FillLetters(text, handle, letters, y_resolution);
+  const bool is_filled = FillLetters(text, handle, letters, y_resolution, marks);
   if (!is_filled) {
     TraceErrorReturn("ParseVELD", HostResult::kPageTextFailed);
     return false;
@@ -445,9 +448,9 @@ bool ParseVELD(std::string_view text, PageHandle handle, CLetterCont& letters,
 }
 
 void ParseTurnedVELD(std::string_view text, const PageRecord& turned, const CPage& page,
-                     CLetterCont& letters) {
+                     CLetterCont& letters, LetterMarks marks) {
   const InkImage ink = {turned.data, turned.stride, turned.height};
-  MakeLetters(text, {ink, turned.y_resolution, turned.origin}, page, letters);
+  MakeLetters(text, {ink, turned.y_resolution, turned.origin}, page, letters, marks);
 }
 
 }  // namespace dorvane

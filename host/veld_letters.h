@@ -11,16 +11,19 @@ namespace dorvane {
 
 struct PageRecord;
 
+// What the letters' flags tell of the text.
+enum class LetterMarks { kLines, kParagraphs };
+
 // Adds the letters to `letters`. False when the page or its image is not there; nothing is added
 // then. Dots of leaders and hyphens are measured in the image, with the resolution that the engine
 // was given.
-bool ParseVELD(std::string_view text, PageHandle handle, CLetterCont& letters,
-               int32_t y_resolution);
+bool ParseVELD(std::string_view text, PageHandle handle, CLetterCont& letters, int32_t y_resolution,
+               LetterMarks marks = LetterMarks::kLines);
 
 // The same when the engine has turned the page: dots and hyphens are measured there, and all
 // letters are told where they stand on the host's image.
 void ParseTurnedVELD(std::string_view text, const PageRecord& turned, const CPage& page,
-                     CLetterCont& letters);
+                     CLetterCont& letters, LetterMarks marks = LetterMarks::kLines);
 
 }  // namespace dorvane
 

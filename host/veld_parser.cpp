@@ -115,6 +115,7 @@ class VeldParser {
 
   void StartZone(const VeldArgs& args);
   void StartLine(const VeldArgs& args);
+  void EndLine(int32_t line_feeds, bool ends_paragraph);
   void AddFont(const VeldArgs& args);
   void AddLeader(const VeldArgs& args);
 
@@ -169,7 +170,7 @@ bool VeldParser::ReadTag() {
       StartLine(args);
       break;
     case 'y':
-      if (last_ != nullptr) last_->ends_line = true;
+      if (last_ != nullptr) EndLine(numbers[3], numbers[4] == 'H');
       break;
     case 'u':
       joins_initial_ = numbers[4] == 1;
@@ -267,6 +268,12 @@ void VeldParser::StartLine(const VeldArgs& args) {
   const VELD_FONTINFO* font = FindFont(numbers[6]);
   TakeFont(font, *last_);
   TakeFont(font, next_);
+}
+
+void VeldParser::EndLine(int32_t line_feeds, bool ends_paragraph) {
+  last_->ends_line = true;
+  last_->line_feeds = line_feeds;
+  last_->ends_paragraph = ends_paragraph;
 }
 
 void VeldParser::AddFont(const VeldArgs& args) {

@@ -50,6 +50,9 @@ struct VELD_CBOX {
   int32_t confidence = 50;  // in percent, 0 for a certain character
   int32_t spaces_before = 0;
   bool ends_line = false;
+  bool ends_paragraph = false;        // this and the next: where a line ends
+  int32_t line_feeds = 0;             // to the next line; 0 at the end of a zone
+  bool space_follows = false;         // see MarkParagraphs
   bool hyphen_follows = false;        // that the engine took out of a broken word
   std::optional<VELD_LEADER> leader;  // follows the character
   uint8_t style = 0;                  // as in the font

@@ -85,6 +85,10 @@ struct CyrillicAlphabets {
   }
 };
 
+bool IsLatin(const LETTER& letter) {
+  return (letter.code >= u'A' && letter.code <= u'Z') ||
+         (letter.code >= u'a' && letter.code <= u'z');
+}
 bool IsLatinOrSpace(const LETTER& letter) {
   return (letter.code >= u'A' && letter.code <= u'z') || letter.code == u' ';
 }
@@ -96,6 +100,32 @@ bool IsForeignRun(std::span<const LETTER> run) {
       run, [](const LETTER& letter) { return FindLookalike(letter.code) != nullptr; });
   const ptrdiff_t length = std::ssize(run) - spaces;
   return length > 0 && length <= kLongestForeignRun && 2 * lookalikes >= length;
+}
+
+// "com" behind "mail.", "IPC" and "°C": the word around the run has more Latin letters, or such as
+// no Cyrillic one looks like.
+bool IsOfLatinWord(std::span<const LETTER> letters, std::span<const LETTER> run,
+                   const CyrillicAlphabets& alphabets) {
+  constexpr char16_t kDegreeSign = 0xB0, kLastPlainCode = 0x7F;
+  const auto ends_word = [](const LETTER& letter) {
+    return letter.code == u' ' || (letter.flags & (kLetterWordEnd | kLetterLineEnd)) != 0;
+  };
+  const auto first = letters.begin() + (run.data() - letters.data());
+  auto begin = first, end = first + std::ssize(run);
+  while (begin != letters.begin() && begin->code != u' ' && !ends_word(begin[-1])) --begin;
+  while (end != letters.end() && end->code != u' ' && !ends_word(end[-1])) ++end;
+
+  bool has_cyrillic = false;
+  for (auto letter = begin; letter != end; ++letter) {
+    if (letter >= first && letter < first + std::ssize(run)) continue;
+    if (letter->code == kDegreeSign || IsLatin(*letter)) return true;
+    has_cyrillic |= letter->code > kLastPlainCode;
+  }
+  return !has_cyrillic && std::ranges::any_of(run, [&alphabets](const LETTER& letter) {
+    const Lookalike* found = FindLookalike(letter.code);
+    return IsLatin(letter) && letter.code != u's' &&
+           (found == nullptr || !alphabets.Has(found->alphabet));
+  });
 }
 
 void ReplaceLookalikes(std::span<LETTER> run, const CyrillicAlphabets& alphabets) {
@@ -253,7 +283,8 @@ void FixCyrillicLookalikes(std::span<LETTER> letters) {
       continue;
     }
     const std::span<LETTER> run(letter, run_end);
-    if (IsForeignRun(run)) ReplaceLookalikes(run, alphabets);
+    if (IsForeignRun(run) && !IsOfLatinWord(letters, run, alphabets))
+      ReplaceLookalikes(run, alphabets);
     letter = run_end;
   }
 }

@@ -11,17 +11,17 @@ namespace {
 const CodePage* TableOf(HostCodePage code_page) {
   switch (code_page) {
     case HostCodePage::k1250:
-      return FindCodePage(1250);
+      return FindCodePage(kCentralEuropeanCodePage);
     case HostCodePage::k1251:
-      return FindCodePage(1251);
+      return FindCodePage(kCyrillicCodePage);
     case HostCodePage::k1252:
-      return FindCodePage(1252);
+      return FindCodePage(kWesternCodePage);
     case HostCodePage::k1253:
-      return FindCodePage(1253);
+      return FindCodePage(kGreekCodePage);
     case HostCodePage::k1254:
-      return FindCodePage(1254);
+      return FindCodePage(kTurkishCodePage);
     case HostCodePage::k1257:
-      return FindCodePage(1257);
+      return FindCodePage(kBalticCodePage);
   }
   return nullptr;
 }

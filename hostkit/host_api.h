@@ -213,6 +213,7 @@ uint32_t ChrPageUGetEnabledInSet(PageHandle page, uint32_t character_set, char16
 inline constexpr uint16_t kLetterLineEnd = 1;
 inline constexpr uint16_t kLetterWordEnd = 4;
 inline constexpr uint16_t kLetterPageEnd = 0x10;
+inline constexpr uint16_t kLetterSpaceBelow = 0x20;  // an empty line follows; only if asked for
 inline constexpr uint8_t kLetterUnverified = 0x80;  // in `confidence`: no dictionary knows the word
 inline constexpr uint16_t kLetterNoDictionary = 0xFFFF;
 

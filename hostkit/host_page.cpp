@@ -212,7 +212,7 @@ std::string TextOf(CLetterCont& letters) {
   for (; count > 0; --count, ++letter) {
     text.append(std::max<size_t>(letter->space_count, 1), letter->code);
     if (letter->flags & kLetterLineEnd) {
-      text += u'\n';
+      text += letter->flags & kLetterSpaceBelow ? u"\n\n" : u"\n";
     } else if ((letter->flags & kLetterWordEnd) && count > 1 && letter[1].code != u' ') {
       text += u' ';  // slanted words may touch: there is no white between their boxes
     }

@@ -72,7 +72,8 @@ class HostPage final : public CPage {
   std::vector<std::u16string> character_sets_;
 };
 
-// The page's text in UTF-8, each of its lines ended by '\n'.
+// The page's text in UTF-8, each of its lines ended by '\n'. Empty lines stand between paragraphs
+// where letters tell of them.
 std::string TextOf(CLetterCont& letters);
 
 struct ReadLetter {

@@ -2,6 +2,7 @@
 
 #include <leptonica/allheaders.h>
 #include <tiffio.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -12,6 +13,8 @@
 #include <span>
 #include <stdexcept>
 #include <utility>
+
+#include "hostkit/jpeg_orientation.h"
 
 namespace dorvane {
 namespace {
@@ -35,6 +38,7 @@ class QuietLibraries {
   std::FILE* nowhere_;
 };
 
+constexpr char kStandardInput[] = "-";
 constexpr char kTooLarge[] = "needs more memory than there is";
 
 [[noreturn]] void Fail(const std::string& path, const std::string& reason) {
@@ -43,7 +47,8 @@ constexpr char kTooLarge[] = "needs more memory than there is";
 
 // What can only be read once, as a pipe, is copied to a file that goes away with the program.
 std::FILE* OpenSeekable(const std::string& path) {
-  std::FILE* file = fopenU8(path.c_str(), "rb");
+  std::FILE* file =
+      path == kStandardInput ? fdopen(dup(STDIN_FILENO), "rb") : fopenU8(path.c_str(), "rb");
   if (file == nullptr || std::fseek(file, 0, SEEK_SET) == 0) return file;
   std::FILE* copy = std::tmpfile();
   char block[1 << 14];
@@ -165,6 +170,7 @@ bool ComponentsDifferInSize(std::span<const uint8_t> jpeg2000) {
 
 ImageFile::ImageFile(std::string path) : path_(std::move(path)), file_(OpenSeekable(path_)) {
   constexpr size_t kLongestSignature = 12;
+  if (path_ == kStandardInput) path_ = "standard input";
   const QuietLibraries quiet;
   const std::vector<uint8_t> start =
       file_ ? ReadBytes(file_.get(), kLongestSignature) : std::vector<uint8_t>();
@@ -199,7 +205,9 @@ PixPointer ImageFile::Decode(int32_t number) const {
     return PixPointer(pixReadStreamTiff(file_.get(), directories_[static_cast<size_t>(number)]));
   }
   const std::vector<uint8_t> content = Content();
-  return PixPointer(pixReadMem(content.data(), content.size()));
+  PixPointer picture(pixReadMem(content.data(), content.size()));
+  if (picture == nullptr || pixGetInputFormat(picture.get()) != IFF_JFIF_JPEG) return picture;
+  return TurnedUpright(std::move(picture), JpegOrientation(content));
 }
 
 PageScan ImageFile::ReadPage(int32_t number) const {

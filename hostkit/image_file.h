@@ -1,6 +1,6 @@
 // An image file of any kind that Leptonica reads, page by page: a multi-page TIFF has several, all
 // others one. A damaged page does not keep the others from being read. Only one page at a time
-// takes memory.
+// takes memory. Pictures are turned as viewers show them, where a JPEG or TIFF says how.
 #ifndef DORVANE_HOSTKIT_IMAGE_FILE_H_
 #define DORVANE_HOSTKIT_IMAGE_FILE_H_
 
@@ -18,7 +18,8 @@ namespace dorvane {
 
 class ImageFile {
  public:
-  // This and ReadPage throw std::runtime_error with one line that names the file and the reason.
+  // "-" is standard input. This and ReadPage throw std::runtime_error with one line that names the
+  // file and the reason.
   explicit ImageFile(std::string path);
 
   const std::string& path() const { return path_; }

@@ -310,6 +310,58 @@ TEST(ImageFile, PagesGetAResolutionThatTheEngineTakes) {
   }
 }
 
+// A note as cameras write it, with the lowest byte first or the highest.
+std::string CameraNote(char orientation, bool low_first) {
+  const std::string notes =
+      low_first ? std::string("II*\0\x08\0\0\0\2\0\0\1\3\0\1\0\0\0\0\0\0\0", 22) +
+                      std::string("\x12\1\3\0\1\0\0\0", 8) + orientation + std::string(7, '\0')
+                : std::string("MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0", 19) + orientation +
+                      std::string(6, '\0');
+  const std::string segment = std::string("Exif\0\0", 6) + notes;
+  return std::string("\xFF\xE1\0", 3) + static_cast<char>(segment.size() + 2) + segment;
+}
+
+TEST(ImageFile, PicturesAreShownAsTheirFilesSay) {
+  const TemporaryFolder folder;
+  const PixPointer stored = Picture(
+      208, 128, 8, [](int x, int y) { return x >= 16 && x < 64 && y >= 32 && y < 48 ? 0 : 255; });
+  pixSetResolution(stored.get(), 300, 300);
+  const std::string jpeg = folder.Path("photo.jpg"), tiff = folder.Path("scan.tif");
+  ASSERT_EQ(pixWrite(jpeg.c_str(), stored.get(), IFF_JFIF_JPEG), 0);
+  ASSERT_EQ(pixWrite(tiff.c_str(), stored.get(), IFF_TIFF_ZIP), 0);
+  std::ifstream plain(jpeg, std::ios::binary);
+  const std::string content(std::istreambuf_iterator<char>(plain), {});
+
+  const Rect shown[] = {{16, 32, 63, 47},   {144, 32, 191, 47}, {144, 80, 191, 95},
+                        {16, 80, 63, 95},   {32, 16, 47, 63},   {80, 16, 95, 63},
+                        {80, 144, 95, 191}, {32, 144, 47, 191}};
+  const auto ink_of = [](const std::string& path) {
+    return ToPageImage(ImageFile(path).ReadPage(0)).InkBox();
+  };
+  for (char orientation = 1; orientation <= 8; ++orientation) {
+    SCOPED_TRACE(static_cast<int>(orientation));
+    for (const bool low_first : {false, true}) {
+      const std::string note = CameraNote(orientation, low_first);
+      folder.Write("photo.jpg", content.substr(0, 2) + note + content.substr(2));
+      EXPECT_EQ(ink_of(jpeg), shown[orientation - 1]);
+    }
+    TIFF* file = TIFFOpen(tiff.c_str(), "r+");
+    TIFFSetField(file, TIFFTAG_ORIENTATION, orientation);
+    TIFFRewriteDirectory(file);
+    TIFFClose(file);
+    EXPECT_EQ(ink_of(tiff), shown[orientation - 1]);
+  }
+  // Notes that break off or make no sense turn nothing.
+  const std::string note = CameraNote(6, true);
+  for (const std::string& broken :
+       {note.substr(0, 20), CameraNote(9, true), CameraNote(0, false)}) {
+    folder.Write("photo.jpg", content.substr(0, 2) + broken.substr(0, 3) +
+                                  static_cast<char>(broken.size() - 2) + broken.substr(4) +
+                                  content.substr(2));
+    EXPECT_EQ(ink_of(jpeg), shown[0]);
+  }
+}
+
 // A cutting is no sheet: its letters tell how finely it was scanned.
 TEST(ImageFile, LettersTellTheResolutionOfACutting) {
   const TemporaryFolder folder;

@@ -15,6 +15,8 @@ inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
           .context = nullptr,
           .letters = letters,
           .has_dots = false,
+          .document = nullptr,
+          .letter_marks = LetterMarks::kParagraphs,
           .finds_zones = true};
 }
 

@@ -1,17 +1,22 @@
 // recognise: prints the text of page images, or makes a document of them. It uses the module as any
 // host does, but goes to the page driver behind it, which can also find zones and write documents.
 #include <malloc.h>
+#include <poll.h>
 #include <signal.h>
+#include <sys/mman.h>
 #include <unistd.h>
 
 #include <charconv>
+#include <cstdint>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <iostream>
 #include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "host/dorvane.h"
@@ -26,20 +31,25 @@ namespace {
 
 constexpr std::string_view kUsageToLanguages =
     "recognise [OPTION]... [FILE]...\n"
-    "Prints the text of image files, page by page; without FILE that of a sample page.\n"
+    "Prints the text of image files, with an empty line between paragraphs and a form feed "
+    "between\n"
+    "pages. Without FILE it reads a sample page, and standard input for -.\n"
     "\n"
     "  --languages NAME,...           what the pages are written in; english if not given. Text\n"
-    "                                 in other languages reads well only when they are named:\n";
+    "                                 in other languages reads well only when they are named, in\n"
+    "                                 full or by their code, as de for german:\n";
 constexpr std::string_view kUsageFromZones =
-    "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels; may be repeated\n"
+    "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels of the picture as viewers "
+    "show\n"
+    "                                 it; may be repeated\n"
     "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"
     "                                 engine's own tagged text; text if not given.\n"
     "                                 ps is a picture of the page with its zones drawn in.\n"
     "                                 pdf and ps refuse pages in greek, polish, czech, hungarian,\n"
     "                                 romanian, turkish, russian and vietnamese\n"
-    "  --letters                      one letter a line: its box, its confidence in percent and\n"
-    "                                 what else it may be\n"
-    "  --help                         this text\n";
+    "  --letters                      one letter a line: its box, also in these pixels, its\n"
+    "                                 confidence in percent and what else it may be\n"
+    "  -h, --help                     this text\n";
 
 enum ExitCode { kAllRead = 0, kPageFailed = 1, kWrongUse = 2, kInterrupted = 130 };
 
@@ -58,12 +68,17 @@ struct Options {
   bool help = false;
 };
 
+std::string_view WithoutBlanks(std::string_view text) {
+  const size_t first = text.find_first_not_of(' ');
+  return first == text.npos ? "" : text.substr(first, text.find_last_not_of(' ') + 1 - first);
+}
+
 std::vector<std::string_view> SplitAtCommas(std::string_view list) {
   std::vector<std::string_view> parts;
   for (size_t comma; (comma = list.find(',')) != list.npos; list.remove_prefix(comma + 1)) {
-    parts.push_back(list.substr(0, comma));
+    parts.push_back(WithoutBlanks(list.substr(0, comma)));
   }
-  parts.push_back(list);
+  parts.push_back(WithoutBlanks(list));
   return parts;
 }
 
@@ -146,7 +161,7 @@ Options ReadOptions(const std::vector<std::string_view>& arguments) {
       options.document = ReadFormat(value());
     } else if (argument == "--letters") {
       options.letters = true;
-    } else if (argument == "--help") {
+    } else if (argument == "--help" || argument == "-h") {
       options.help = true;
     } else if (argument == "--") {
       only_files = true;
@@ -168,6 +183,19 @@ std::filesystem::path HomeFolder() {
     if (std::filesystem::exists(folder / "data" / "charsettable.chr", error)) return folder;
   }
   return ".";
+}
+
+// ---- What comes out ----
+
+struct Output {
+  std::optional<DocumentOutput> document;  // none: only the text
+  bool has_pages = false;                  // of text
+};
+
+// As when the text goes to `head`, which has seen enough.
+bool NobodyListens() {
+  pollfd out = {.fd = STDOUT_FILENO, .events = POLLOUT, .revents = 0};
+  return poll(&out, 1, 0) == 1 && (out.revents & (POLLERR | POLLHUP)) != 0;
 }
 
 // ---- Progress and Ctrl-C ----
@@ -213,12 +241,20 @@ class ProgressLine {
 
 // ---- Pages ----
 
-// What one step or page gives back, the next takes again. The heap would hand it to the system in
-// between, and fresh memory is slow.
-void KeepFreedMemory() {
-  constexpr int kLargestPicture = 1 << 25;
+// The system hands out memory in small pages, each when it's first touched, and that is slow. So
+// what one step gives back the next takes again, and the heap begins with room for most pictures:
+// in large pages where the system has them. What every picture needs comes at once.
+void PrepareMemory() {
+  constexpr size_t kPage = 1 << 12, kLargePage = 1 << 21, kAlwaysNeeded = 2 * kLargePage;
+  constexpr size_t kLargestPicture = 1 << 25, kRoom = kLargestPicture - kLargePage;
   mallopt(M_MMAP_THRESHOLD, kLargestPicture);
   mallopt(M_TRIM_THRESHOLD, 2 * kLargestPicture);
+  void* const room = std::malloc(kRoom);
+  if (room == nullptr) return;
+  char* const begin = static_cast<char*>(room) + kPage - reinterpret_cast<uintptr_t>(room) % kPage;
+  madvise(begin, kRoom - kPage, MADV_HUGEPAGE);
+  madvise(begin, kAlwaysNeeded, MADV_POPULATE_WRITE);
+  std::free(room);
 }
 
 std::string Reason(uint32_t result) {
@@ -267,12 +303,12 @@ void AddZones(const std::vector<HostRect>& zones, HostPage& page) {
 }
 
 // Throws when the page can't be read. `document` is null when only the text is wanted.
-void ReadPage(const ImageFile& file, int32_t number, const Options& options,
-              DocumentOutput* document) {
+void ReadPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
   HostPage page(file.ReadPage(number), file.path(), number);
   for (const HostLanguage language : options.languages) page.EnableLanguage(language);
   AddZones(options.zones, page);
 
+  DocumentOutput* document = output.document ? &*output.document : nullptr;
   CLetterCont letters;
   uint32_t result;
   {
@@ -289,6 +325,7 @@ void ReadPage(const ImageFile& file, int32_t number, const Options& options,
   if (!problem.empty()) throw std::runtime_error(problem);
   if (result != 0) throw std::runtime_error(Reason(result));
   if (document != nullptr) return;
+  if (std::exchange(output.has_pages, true)) std::cout << "\f\n";
   if (options.letters) {
     PrintLetters(letters, page);
   } else {
@@ -302,16 +339,16 @@ void Complain(std::string_view what) {
 }
 
 // False when a page of it failed; the others are still read.
-bool ReadFile(const std::string& path, const Options& options, DocumentOutput* document) try {
+bool ReadFile(const std::string& path, const Options& options, Output& output) try {
   const ImageFile file(path);
   bool all_read = true;
   for (int32_t i = 0; i < file.PageCount() && g_interrupted == 0 && std::cout; ++i) {
     try {
-      ReadPage(file, i, options, document);
+      ReadPage(file, i, options, output);
     } catch (const std::exception& error) {
       const std::string page = file.PageCount() > 1 ? ", page " + std::to_string(i + 1) : "";
       const std::string reason = error.what();
-      Complain(reason.starts_with(path) ? reason : path + page + ": " + reason);
+      Complain(reason.starts_with(file.path()) ? reason : file.path() + page + ": " + reason);
       all_read = false;
     }
   }
@@ -330,25 +367,26 @@ int Main(const std::vector<std::string_view>& arguments) try {
   const std::filesystem::path home = HomeFolder();
   SetHostDataFolder(home / "data");
   if (options.files.empty()) options.files = {home / "testdata" / "sample.png"};
-  KeepFreedMemory();
+  PrepareMemory();
   StopOnInterrupt();
-  signal(SIGPIPE, SIG_IGN);  // then writing fails, which is reported
-  std::optional<DocumentOutput> document;
-  if (options.document) document.emplace(*options.document, std::cout);
+  signal(SIGPIPE, SIG_IGN);  // then writing fails, and everything ends in order
+  Output output;
+  if (options.document) output.document.emplace(*options.document, std::cout);
   bool all_read = true;
   for (const std::string& file : options.files) {
     if (g_interrupted == 0 && std::cout) {
-      all_read &= ReadFile(file, options, document ? &*document : nullptr);
+      all_read &= ReadFile(file, options, output);
     }
   }
-  if (document && std::cout && document->Finish() != HostResult::kOk && std::cout) {
-    Complain(document->TakeProblem());
+  if (output.document && std::cout && output.document->Finish() != HostResult::kOk && std::cout) {
+    Complain(output.document->TakeProblem());
     all_read = false;
   }
   DorvaneQuit();
   if (g_interrupted != 0) return kInterrupted;
-  if (!std::cout) Complain("can't write the text");
-  return all_read && std::cout ? kAllRead : kPageFailed;
+  const bool is_written = std::cout || NobodyListens();
+  if (!is_written) Complain("can't write the text");
+  return all_read && is_written ? kAllRead : kPageFailed;
 } catch (const WrongUse& error) {
   Complain(error.what());
   return kWrongUse;

@@ -62,11 +62,14 @@ TEST_F(RecogniseTest, ExitCodesAndReasons) {
     const char* reason;  // in the only line on standard error; empty for no line
   } cases[] = {
       {"--help", 0, ""},
+      {"-h", 0, ""},
+      {"- <" + page_, 0, ""},
       {page_, 0, ""},
-      {"--letters --zone 0,0,50,50 --zone=10,10,90,40 --languages english,german " + page_, 0, ""},
+      {"--letters --zone 0,0,50,50 --zone=10,10,90,40 --languages 'German, en' " + page_, 0, ""},
       {"--language german " + page_, 2, "--language"},
       {"--languages klingon " + page_, 2, "klingon"},
       {"--languages", 2, "needs a value"},
+      {"- </dev/null", 1, "standard input is empty"},
       {"--zone 1,2,3 " + page_, 2, "LEFT,TOP,RIGHT,BOTTOM"},
       {"--zone 90000,0,90010,10 " + page_, 1, "nothing at 90000,0"},
       {"--languages greek " + page_, 1, "recognition data"},
@@ -186,10 +189,10 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
     std::vector<std::string> complaints;
   } cases[] = {
       {"", 0, "s1\n", {}},
-      {"a.png 'three pages.tif' ./a.png", 0, "a1\nt1\nt2\nt3\na1\n", {}},
+      {"a.png 'three pages.tif' ./a.png", 0, "a1\n\f\nt1\n\f\nt2\n\f\nt3\n\f\na1\n", {}},
       {"none.png a.png cut.png x.tif -- -b.png",
        1,
-       "a1\nx1\nx3\n-1\n",
+       "a1\n\f\nx1\n\f\nx3\n\f\n-1\n",
        {"none.png cannot be read: No such file or directory", "cut.png is a damaged image",
         std::string("x.tif, page 2: ") + kBrokeOff}},
       {"a.png --letters --zone 10,20,30,40 --zone 50,20,70,40",
@@ -208,6 +211,16 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
     for (const std::string& complaint : complaints) expected += "recognise: " + complaint + "\n";
     EXPECT_EQ(Content(home_.Path("err")), expected);
   }
+}
+
+TEST_F(RecognisePagesTest, WhoeverTakesTheTextMayLeave) {
+  const std::string command =
+      "cd '" + home_.Path("my pages") +
+      "' && { sleep 0.1; ../bin/recognise a.png 'three pages.tif' 2>../err; "
+      "echo $? >../code; } | true";
+  ASSERT_EQ(std::system(command.c_str()), 0);
+  EXPECT_EQ(Content(home_.Path("code")), "0\n");
+  EXPECT_EQ(Content(home_.Path("err")), "");
 }
 
 }  // namespace

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/recognition_data.h"
 #include "testkit/data_writer.h"

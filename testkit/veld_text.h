@@ -58,7 +58,10 @@ class VeldText {
     x_ += count * kPitch;
     return *this;
   }
-  VeldText& EndLine() { return Record('y', {900, 0, baseline_, 1, 'S'}).Raw("\r\n"); }
+  // `end` is 'H' where a paragraph ends, too.
+  VeldText& EndLine(char end = 'S', int line_feeds = 1) {
+    return Record('y', {900, 0, baseline_, line_feeds, end}).Raw("\r\n");
+  }
 
   int x() const { return x_; }  // where the next character begins
 

@@ -1,5 +1,6 @@
 #include "engine/api/page_text.h"
 
+#include "engine/classify/code_page_table.h"
 #include "engine/document/emission.h"
 #include "engine/document/page_document.h"
 #include "engine/document/veld_text_reader.h"
@@ -52,7 +53,6 @@ bool IsWesternFormat(OutputFormat format) {
 
 // The column layout makes its own analysis, PDF takes the text as it is, all others need it.
 int PrepareText(OutputFormat format) {
-  constexpr int kWesternCodePage = 1252;
   if (const int code_page = PageDocumentCodePage();
       IsWesternFormat(format) && code_page != 0 && code_page != kWesternCodePage) {
     return Result(EngineError::kWrongCodePage);

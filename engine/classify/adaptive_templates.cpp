@@ -5,8 +5,9 @@
 #include <string>
 
 #include "engine/classify/alt_generators.h"
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/word.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/error.h"
@@ -16,8 +17,6 @@
 
 namespace dorvane {
 namespace {
-
-constexpr int kSoftHyphen = 173;
 
 constexpr int kMatchLimit = 300;
 constexpr int kSureMatchLimit = 600;  // when the host has the last word
@@ -440,7 +439,7 @@ void MpdPageStart() {
 }
 
 int MpdPrecheckLetter(Letter& letter, const WordChunk& word, int floor, int mode) {
-  if (StatusGet(StatusWord::kLexiconsLoaded) == 0) g_templates.scale = DistanceScale(18);
+  if (!LexiconsLoaded()) g_templates.scale = DistanceScale(18);
   int limit = kMatchLimit;
   if (mode == 2) {
     const bool is_fine = !PageIsCoarse() && StatusGet(StatusWord::kRunLengthClass) == 1;

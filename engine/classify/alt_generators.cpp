@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/template_store.h"
 
 namespace dorvane {

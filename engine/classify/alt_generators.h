@@ -1,6 +1,6 @@
 // Further readings for glyphs that the engine has learnt: the same stroke may be an l, an I or a 1
 // elsewhere, so a learnt reading brings along what else the glyph could be. Which readings a
-// character brings is a property of the character set (charset.h).
+// character brings is a property of the character set (character_codes.h).
 #ifndef DORVANE_ENGINE_CLASSIFY_ALT_GENERATORS_H_
 #define DORVANE_ENGINE_CLASSIFY_ALT_GENERATORS_H_
 

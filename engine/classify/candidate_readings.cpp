@@ -4,7 +4,7 @@
 #include <array>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/languages.h"
 #include "engine/lines/recognition_resolution.h"
 

@@ -1,5 +1,5 @@
 // From what a glyph looks like to what it may read as: turns the candidates of the classifiers into
-// guesses, and adds what a character's properties offer besides (charset.h).
+// guesses, and adds what a character's properties offer besides (character_codes.h).
 #ifndef DORVANE_ENGINE_CLASSIFY_CANDIDATE_READINGS_H_
 #define DORVANE_ENGINE_CLASSIFY_CANDIDATE_READINGS_H_
 

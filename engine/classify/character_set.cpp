@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/classify/charset_table.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/data_reader.h"
 #include "engine/classify/languages.h"
 #include "engine/runtime/engine_vector.h"
@@ -17,7 +19,6 @@ constexpr uint8_t kSectionVersion = 2;
 constexpr int kYenCode = 165;
 constexpr int kInvertedExclamation = 161;
 constexpr int kInvertedQuestion = 191;
-constexpr int kWestern = 1252;
 constexpr size_t kMaxSpellingNames = 256;
 constexpr int kMaxLoadedCodeString = 9;
 constexpr int kFirstPrinted = 6;  // codes below are no characters
@@ -265,7 +266,7 @@ void ReadGroups(DataReader& reader, int code_page, EngineVector<LookalikeGroup>&
     group.key = reader.U8();
     reader.Bytes(group.members);
   }
-  if (code_page == kWestern && VietnameseEnabled()) AddVietGroups(groups);
+  if (code_page == kWesternCodePage && VietnameseEnabled()) AddVietGroups(groups);
 }
 
 // The last place at which the code stands in the group of its key.
@@ -330,7 +331,8 @@ bool ReadSet(DataReader& reader, int code_page, CharacterSet& set) {
   for (int code = 0; code < kCharCodes; ++code) {
     set.known[code] = (set.chars[code].char_class & kDefined) != 0;
   }
-  if (code_page == kWestern && SettingGet(Setting::kYenSign) != 0 && set.chars[kYenCode].exists) {
+  if (code_page == kWesternCodePage && SettingGet(Setting::kYenSign) != 0 &&
+      set.chars[kYenCode].exists) {
     set.known[kYenCode] = true;
   }
   CollectAccents(set, set.known, IsOwnLetter(set));
@@ -362,7 +364,7 @@ void CharsetAlphabetApply(CharacterSet& set, std::string_view alphabet, std::str
     const bool is_letter = code >= kFirstPrinted && code < kFirstMultiLetterCode &&
                            (info.char_class & kLetterClass) != 0;
     const bool needs_listing =
-        is_letter || (g_charsets.code_page == kWestern &&
+        is_letter || (g_charsets.code_page == kWesternCodePage &&
                       (code == kInvertedExclamation || code == kInvertedQuestion));
     const bool is_off = code == kYenCode && !set.known[code];
     set.known[code] = !is_off && (!needs_listing || listed[code]);

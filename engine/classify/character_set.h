@@ -1,4 +1,5 @@
-// The character sets behind charset.h: one for each language, made from the recognition data.
+// The character sets behind character_codes.h: one for each language, made from the recognition
+// data.
 //
 // The default set (language 0) comes with the recognition data of a code page. A language brings
 // its own with its lexicon file, or gets a copy of the default set cut down to its alphabet. Before
@@ -12,7 +13,7 @@
 #include <span>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 
 namespace dorvane {
 

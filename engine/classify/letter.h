@@ -69,8 +69,11 @@ struct Guess {
   static constexpr int kMaxText = 6;
 
   bool IsSingleChar() const { return text[1] == 0; }
-  int FirstCode() const { return static_cast<uint8_t>(text[0]); }  // the first letter of "fi", too
   std::string_view Text() const { return text; }
+
+  // Of its characters, as "fi" has two; 0 without any.
+  int FirstCode() const { return static_cast<uint8_t>(text[0]); }
+  int LastCode() const { return text[0] != 0 ? static_cast<uint8_t>(Text().back()) : 0; }
 
   Guess* next = nullptr;
   MpdClass* learnt_class = nullptr;  // the adaptive template that it comes from
@@ -114,6 +117,11 @@ struct LetterComb {
 
 struct Letter {
   bool HasFlags(uint32_t mask) const { return (flags & mask) != 0; }
+
+  // Of the first reading; 0 and empty without one.
+  int FirstCode() const { return guesses != nullptr ? guesses->FirstCode() : 0; }
+  int LastCode() const { return guesses != nullptr ? guesses->LastCode() : 0; }
+  std::string_view Text() const { return guesses != nullptr ? guesses->Text() : ""; }
 
   Letter* next = nullptr;  // to the right
   MpdTemplate* learnt_template = nullptr;

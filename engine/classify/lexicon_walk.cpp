@@ -2,8 +2,8 @@
 
 #include <cassert>
 
-#include "engine/classify/charset.h"
-#include "engine/runtime/status.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/trace.h"
 
 namespace dorvane {
@@ -12,7 +12,6 @@ namespace {
 constexpr int kStepsPerWorkUnit = 3000;
 constexpr int kFarBehind = 200;
 constexpr int kShortWord = 4;  // the kept reading of a shorter one ends no search
-constexpr uint8_t kSoftHyphen = 173;
 
 // Without lexicons only words of these classes count.
 constexpr uint32_t kAlwaysCounted = 0x100042;
@@ -37,10 +36,7 @@ bool StepGuess(const Lexicon& lexicon, const Guess& guess, LexiconCursor& cursor
 class Walker {
  public:
   Walker(const LexiconSearch& search, const VerifyCandidate& candidate)
-      : search_(search),
-        has_lexicons_(StatusGet(StatusWord::kLexiconsLoaded) != 0),
-        reading_(candidate),
-        kept_(candidate) {
+      : search_(search), has_lexicons_(LexiconsLoaded()), reading_(candidate), kept_(candidate) {
     kept_.word_class = 0;
     reading_.cost = 0;
     reading_.overruled = 0;
@@ -125,9 +121,11 @@ class Walker {
 }  // namespace
 
 bool GoesAgainstLook(const Guess& guess, int top) {
-  constexpr int kClearLetter = 700;
-  return top >= kClearLetter && top - guess.confidence > kFarBehind &&
-         !CharShapeTest(guess.FirstCode(), kSingleStroke);
+  constexpr int kClearLetter = 700, kOffItsPlace = 500;
+  // Strokes all look alike; only their place in the line sets one of them so far back.
+  const int far_behind =
+      CharShapeTest(guess.FirstCode(), kSingleStroke) ? kOffItsPlace : kFarBehind;
+  return top >= kClearLetter && top - guess.confidence > far_behind;
 }
 
 bool LexiconWalkRun(const Letter& first, const LexiconSearch& search, VerifyCandidate& candidate) {

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/confusable_net.h"
 #include "engine/classify/data_reader.h"
 #include "engine/classify/net_features.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/classify/code_page_table.h"
 #include "engine/runtime/status.h"
 
 // Bytes of a signature are two rows of a tile, so byte 0 shows the glyph's top left corner, byte 4
@@ -86,7 +87,10 @@ void SignatureShapeRules(SignatureCandidateList& list, const GlyphSignature& sig
     glyph.Refuse('5');
   }
   const int code_page = StatusGet(StatusWord::kCodePage);
-  if (code_page != 1250 && code_page != 1251 && glyph.Any(0, 0xC8)) glyph.Refuse(kPound);
+  if (code_page != kCentralEuropeanCodePage && code_page != kCyrillicCodePage &&
+      glyph.Any(0, 0xC8)) {
+    glyph.Refuse(kPound);
+  }
   if (!HasEmptyNibble(glyph)) glyph.Refuse('3');
 
   const double height = letter_box.bottom - letter_box.top;

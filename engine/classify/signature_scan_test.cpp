@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <random>
 #include <vector>
 
@@ -9,9 +10,9 @@ namespace dorvane {
 namespace {
 
 GlyphSignature RandomSignature(std::mt19937& random) {
-  GlyphSignature signature;
-  for (int i = 0; i < kSignatureBytes; ++i) signature.SetByte(i, random() & 0xFF);
-  return signature;
+  std::array<uint8_t, kSignatureBytes> bytes;
+  for (uint8_t& byte : bytes) byte = random() & 0xFF;
+  return GlyphSignature::OfBytes(bytes);
 }
 
 TEST(SignatureScan, NamesExactlyTheNearOnesOfOfferedCodes) {

@@ -6,9 +6,10 @@
 #include <iterator>
 #include <string>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/classify/word.h"
 #include "engine/runtime/settings.h"

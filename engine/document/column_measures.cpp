@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/trace.h"

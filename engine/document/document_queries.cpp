@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/document/page_document.h"
 #include "engine/document/word_patterns.h"
 #include "engine/runtime/trace.h"

@@ -11,6 +11,7 @@
 #include <array>
 #include <cstdint>
 
+#include "engine/classify/code_page_table.h"
 #include "engine/document/doc_list.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/rect.h"
@@ -239,7 +240,7 @@ struct DocZone {
   EngineString name;       // this and the marks: at most 59 bytes
   EngineString begin_mark;
   EngineString end_mark;
-  int32_t code_page = 1252;
+  int32_t code_page = kWesternCodePage;
   EngineVector<int32_t> languages;  // at most 89
 
   EngineVector<DocChar> characters;
@@ -271,8 +272,8 @@ struct DocZone {
   int32_t last_column = kDocUnset;
   int32_t first_row = kDocUnset;
   int32_t last_row = kDocUnset;
-  int32_t alignment = 0;  // ZoneAlignSet's code
-  int32_t vertical_alignment = 0;
+  int32_t alignment = 0;           // of a table cell's text: 0 left, 2 in the middle, 3 right
+  int32_t vertical_alignment = 0;  // 0 at the top, 2 in the middle
 
   LineGroup* groups = nullptr;
   LineBlockList* blocks = nullptr;

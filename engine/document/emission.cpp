@@ -4,7 +4,7 @@
 #include <cassert>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
 #include "engine/document/line_baseline.h"
@@ -81,7 +81,6 @@ bool HasReading(const WordChunk& word) {
 }
 
 // What stands for characters in a reading, but for the soft hyphen, is written.
-constexpr uint8_t kSoftHyphen = 173;
 bool IsWritten(char character) {
   const auto code = static_cast<uint8_t>(character);
   return code != kRejectedCode && code != kSoftHyphen && code != ' ';
@@ -285,11 +284,21 @@ struct MarkedRuns {
   bool has_second = false;
 };
 
+// Letters that touch may be read as one. Then each gets its part of the box.
+Rect BoxOfPart(const Rect& box, size_t part, size_t parts) {
+  const auto edge = [&](size_t i) {
+    return box.left + static_cast<int32_t>(static_cast<size_t>(box.Width()) * i / parts);
+  };
+  return {edge(part), box.top, edge(part + 1) - 1, box.bottom};
+}
+
 void SendReading(const Letter& letter, bool marks_uncertain) {
   const Guess& guess = *letter.guesses;
-  for (const char character : guess.Text()) {
+  const std::string_view text = guess.Text();
+  for (size_t i = 0; i < text.size(); ++i) {
+    const char character = text[i];
     if (marks_uncertain && guess.confidence < g_emission.lowest_confidence) SendToken('Q');
-    SendBoxAndConfidence(letter.box, guess.confidence);
+    SendBoxAndConfidence(BoxOfPart(letter.box, i, text.size()), guess.confidence);
     if (static_cast<uint8_t>(character) == kSoftHyphen) {
       SendToken('H');
     } else if (IsWritten(character)) {

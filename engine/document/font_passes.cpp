@@ -4,14 +4,13 @@
 #include <cstdlib>
 #include <tuple>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
 
 namespace dorvane {
 namespace {
-
-constexpr uint8_t kBulletCode = 149;
 
 bool IsValid(int32_t font) {
   return DocFontGet(font) != nullptr;
@@ -40,7 +39,7 @@ void MoveFontToBullet(DocLine& line) {
   const WhiteMarkup* white = line.whites.first;
   const int32_t bullet = line.first_position;
   if (change == nullptr || white == nullptr || line.CharCount() < 1 ||
-      zone.characters[static_cast<size_t>(bullet)].code != kBulletCode) {
+      zone.characters[static_cast<size_t>(bullet)].code != kBulletMark) {
     return;
   }
   if (change->position != white->position) {

@@ -8,6 +8,7 @@
 #include <array>
 #include <cstdint>
 
+#include "engine/classify/code_page_table.h"
 #include "engine/document/document_records.h"
 #include "engine/document/format_records.h"
 
@@ -46,8 +47,8 @@ struct HtmlPageEntry {
   bool is_title_from_page = false;  // then it is text, otherwise markup of the host's
 };
 struct HtmlSeries {
-  bool has_fixed_pages = false;  // each page comes also with everything at its place
-  int32_t code_page = 1252;      // of the last text that was written
+  bool has_fixed_pages = false;          // each page comes also with everything at its place
+  int32_t code_page = kWesternCodePage;  // of the last text that was written
   EngineString previous_file;
   EngineString previous_fixed_file;
   EngineVector<HtmlPageEntry> pages;

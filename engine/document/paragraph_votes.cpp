@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <optional>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/fuzzy_average.h"
 #include "engine/document/word_patterns.h"

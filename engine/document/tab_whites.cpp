@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/document/column_measures.h"
 #include "engine/document/page_document.h"
 #include "engine/document/white_channels.h"

@@ -4,7 +4,7 @@
 #include <array>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"

@@ -4,7 +4,7 @@
 #include <cctype>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/document/document_queries.h"
 #include "engine/runtime/settings.h"

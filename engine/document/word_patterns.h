@@ -9,20 +9,6 @@
 
 namespace dorvane {
 
-// Marks of the engine's code page that lists, labels and sentences are told by.
-enum MarkCode : uint8_t {
-  kOpeningSingleQuote = 145,
-  kClosingSingleQuote = 146,
-  kOpeningDoubleQuote = 147,
-  kClosingDoubleQuote = 148,
-  kBulletMark = 149,
-  kEmDash = 151,
-  kOpeningAngleQuote = 171,
-  kSoftHyphen = 173,
-  kDegreeSign = 176,
-  kClosingAngleQuote = 187,
-};
-
 enum class WordPattern : int32_t {
   kNone = 0,
   kStars = 3,

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/font_passes.h"
 #include "engine/document/page_document.h"
@@ -62,7 +62,6 @@ constexpr int32_t kNarrowestLine = 8;
 
 bool IsNoiseCode(uint8_t code) {
   constexpr std::string_view kLineEdgeNoiseChars = ".-,'/\\`~^I1il|!_";
-  constexpr uint8_t kDegreeSign = 176;
   return code == kDegreeSign ||
          kLineEdgeNoiseChars.find(static_cast<char>(code)) != std::string_view::npos;
 }

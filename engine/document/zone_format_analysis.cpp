@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <optional>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/format_analysis.h"
 #include "engine/document/fuzzy_average.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "engine/classify/code_page_table.h"
 #include "engine/document/page_document.h"
 #include "engine/output/html_parts.h"
 #include "engine/output/html_zone_writer.h"
@@ -56,7 +57,7 @@ void Writer::Run() {
   TraceStep(TraceStepCode::kWorkUnit);
   if (StateHasAny(EngineState::kOutputCloseRequested)) return;
   series_.has_fixed_pages = IsFixed() || format_ == OutputFormat::kHtml;
-  series_.code_page = page_.zones.IsEmpty() ? 1252 : page_.zones.first->code_page;
+  series_.code_page = page_.zones.IsEmpty() ? kWesternCodePage : page_.zones.first->code_page;
   WriteHead();
   if (!IsFixed()) {
     series_.pages.push_back({.number = static_cast<int32_t>(series_.pages.size()) + 1,

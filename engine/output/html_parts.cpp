@@ -65,7 +65,7 @@ std::string HtmlStyleSheet(int32_t number, const DocFont& font, bool reduces_siz
   const bool is_italic =
       font.style == DocFontStyle::kItalic || font.style == DocFontStyle::kBoldItalic;
   const bool is_bold = font.style == DocFontStyle::kBold || font.style == DocFontStyle::kBoldItalic;
-  std::string_view family = "\"Couier New\",monospace,serif";
+  std::string_view family = "\"Courier New\",monospace,serif";
   if (font.face_class == DocFontFaceClass::kS) {
     family = "\"Arial Narrow\",\"Helvetica Narrow\",\"Arial\",\"Helvetica\",sans-serif";
   } else if (font.pitch < 0) {

@@ -4,7 +4,7 @@
 #include <numeric>
 #include <optional>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/output/html_parts.h"
 #include "engine/output/page_text_buffer.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/output/page_picture.h"
 #include "engine/output/page_text_buffer.h"

@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/output/page_text_buffer.h"
 
@@ -13,20 +14,20 @@ constexpr uint8_t kNotEqual = 16, kLessOrEqual = 17, kGreaterOrEqual = 18;
 // 0 for a character that is left out.
 uint8_t ToPrintable(uint8_t code) {
   switch (code) {
-    case 130:
+    case kLowSingleQuote:
       return ',';
-    case 132:
-    case 147:
-    case 148:
+    case kLowDoubleQuote:
+    case kOpeningDoubleQuote:
+    case kClosingDoubleQuote:
       return '"';
-    case 145:
+    case kOpeningSingleQuote:
       return '`';
-    case 146:
+    case kClosingSingleQuote:
       return '\'';
-    case 149:
+    case kBulletMark:
       return '*';
-    case 150:
-    case 151:
+    case kEnDash:
+    case kEmDash:
       return '-';
     default:
       return (32 <= code && code <= 126) || code > 160 ? code : 0;
@@ -74,7 +75,7 @@ uint8_t MarkSetting(Setting setting) {
 
 void PlainTextCharacters::SetCodePage(int32_t code_page) {
   const CodePage* found = FindCodePage(code_page);
-  code_page_ = found != nullptr ? found : FindCodePage(1252);
+  code_page_ = found != nullptr ? found : FindCodePage(kWesternCodePage);
 }
 
 void PlainTextCharacters::Start() const {

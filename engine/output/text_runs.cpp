@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/plain_text_characters.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/document/document_queries.h"
 #include "engine/output/page_text_buffer.h"

@@ -27,7 +27,7 @@
 #include "engine/prep/run_statistics.h"
 #include "engine/prep/solid_blobs.h"
 #include "engine/prep/solid_mask.h"
-#include "engine/prep/table_columns.h"
+#include "engine/prep/text_columns.h"
 #include "engine/prep/text_direction.h"
 #include "engine/prep/text_masks.h"
 #include "engine/prep/zone_image_stats.h"
@@ -315,7 +315,7 @@ class Pass {
     ZonesResolveOverlaps();
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
-    ZonesJoinTableColumns();
+    ZonesFollowColumns();
     MeasureZones();
     PrepCheckAbort();
     if (!Has(kSkipLayout)) AnalyseLayout();

@@ -4,8 +4,9 @@
 #include <string_view>
 
 #include "engine/classify/adaptive_templates.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
-#include "engine/classify/charset.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/template_store.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -15,14 +16,9 @@ namespace {
 
 constexpr int kReachesTopLine = kTopAtCapitalLine | kTopAtXLine;
 constexpr int kReachesBottomLine = kBottomAtBaseline | kBottomAtDescender;
-constexpr int kBulletCode = 149;
-constexpr int kMiddleDotCode = 183;
 
-int FirstCode(const Guess& guess) {
-  return static_cast<uint8_t>(guess.text[0]);
-}
 int LetterWidthOf(const WordChunk& word) {
-  return word.line != nullptr ? word.line->spacing.letter_width : 0;
+  return word.line != nullptr ? SpacingOf(word).letter_width : 0;
 }
 bool IsCoarse() {
   return SettingGet(Setting::kResolutionMode) == static_cast<int32_t>(ResolutionMode::kCoarse);
@@ -69,7 +65,7 @@ void JudgeTop(const WordChunk& word, const ReferenceBands& bands, const Reading&
               Judgement& judgement) {
   const RefBand &cap = bands.cap, &x = bands.x, &base = bands.base;
   const int32_t top = reading.top;
-  const int code = FirstCode(reading.guess);
+  const int code = reading.guess.FirstCode();
   switch (reading.TopKind()) {
     case kTopAtCapitalLine:
       if ((word.flags & kTopsFitUpperLine) != 0 && CharClassTest(code, kCapital)) break;
@@ -127,7 +123,7 @@ void JudgeBottom(const ReferenceBands& bands, const Reading& reading, Judgement&
 
 // Small letters and marks that are too large.
 void JudgeSize(const ReferenceBands& bands, const Reading& reading, Judgement& judgement) {
-  const bool is_mark = CharShapeTest(FirstCode(reading.guess), kSmallMark);
+  const bool is_mark = CharShapeTest(reading.guess.FirstCode(), kSmallMark);
   const bool is_small_letter =
       reading.TopKind() == kTopAtXLine && reading.BottomKind() == kBottomAtBaseline;
   if (!is_mark && !is_small_letter) return;
@@ -189,7 +185,7 @@ void RescoredGuessesMerge(Guess* guesses, Letter& letter, int floor) {
     } else if ((guess->marks & (kRaisedReading | kLoweredReading)) != 0) {
       confidence = letter.guesses != nullptr ? letter.guesses->confidence / 2 : kLoneRaisedReading;
     } else if (confidence < floor) {
-      if (CharClassTest(FirstCode(*guess), kCapital)) letter.flags |= kCapitalDropped;
+      if (CharClassTest(guess->FirstCode(), kCapital)) letter.flags |= kCapitalDropped;
       GuessFree(guess);
       continue;
     }
@@ -262,7 +258,7 @@ bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
     case '[':
     case ']':
       return starts_low && bottom < rows.baseline;
-    case kBulletCode:
+    case kBulletMark:
       return is_cut || bottom <= rows.middle;
     default:
       return false;
@@ -272,17 +268,17 @@ bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
 // Marks whose place says little, and codes that are no characters.
 bool IsJudgedByPlace(int code) {
   constexpr std::string_view kLooseMarks = "\"',;^_`";
-  constexpr int kCyrillic = 1251, kLastCommonCode = 125;
+  constexpr int kLastCommonCode = 125;
   if (code <= kRightPieceCode || kLooseMarks.find(static_cast<char>(code)) != kLooseMarks.npos) {
     return false;
   }
-  return code <= kLastCommonCode || StatusGet(StatusWord::kCodePage) != kCyrillic;
+  return code <= kLastCommonCode || StatusGet(StatusWord::kCodePage) != kCyrillicCodePage;
 }
 
 // In percent, what is left of a reading whose sides lie off its lines.
 int PlacePercent(const Guess& guess, const Letter& letter, const LetterRows& rows) {
   const int32_t top = letter.box.top, bottom = letter.box.bottom;
-  const int code = FirstCode(guess);
+  const int code = guess.FirstCode();
   const int kinds = guess.IsSingleChar()
                         ? static_cast<int>(CharExtentGet(code, kTopMask | kBottomMask))
                         : TextExtentKinds(guess.Text());
@@ -341,16 +337,15 @@ void OfferMiddleDot(Letter& letter, const ReferenceBands& bands) {
   const Guess* guess = letter.guesses;
   const CharacterSet* characters = CurrentCharacterSet();
   if (guess == nullptr || !guess->IsSingleChar() ||
-      (guess->FirstCode() != '.' && guess->FirstCode() != kBulletCode) || bands.x.count == 0 ||
-      bands.base.count == 0 || characters == nullptr || !characters->enabled[kMiddleDotCode] ||
-      !CharClassTest(kMiddleDotCode, kPunctuation)) {
+      (guess->FirstCode() != '.' && guess->FirstCode() != kBulletMark) || bands.x.count == 0 ||
+      bands.base.count == 0 || characters == nullptr || !characters->enabled[kMiddleDot] ||
+      !CharClassTest(kMiddleDot, kPunctuation)) {
     return;
   }
   const Rect& box = letter.box;
   if (box.top <= bands.x.value || bands.base.value - box.bottom < box.Height()) return;
-  constexpr char kMiddleDot = static_cast<char>(kMiddleDotCode);
   const int confidence = std::min(guess->confidence + 1, kFullConfidence);
-  GuessInsert(letter, {&kMiddleDot, 1}, nullptr, confidence, guess->sources);
+  GuessInsert(letter, CodeText(kMiddleDot), nullptr, confidence, guess->sources);
 }
 
 }  // namespace
@@ -381,7 +376,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
       JudgeBottom(bands, reading, judgement);
       if (is_unmatched) JudgeSize(bands, reading, judgement);
       JudgeHalfLetter(bands, reading, has_marked_neighbour, judgement);
-      if (guess->IsSingleChar() && guess->FirstCode() == kBulletCode &&
+      if (guess->IsSingleChar() && guess->FirstCode() == kBulletMark &&
           (letter != &first || is_close)) {
         judgement.Lower(judgement.confidence() / 4);
       }
@@ -402,7 +397,7 @@ void WordPartialBandCheck(WordChunk& word, int floor, const ReferenceBands& band
       bands.bottom.count == 0) {
     return;
   }
-  const int32_t usual_height = line->spacing.letter_height;
+  const int32_t usual_height = SpacingOf(word).letter_height;
   if (word.box.bottom - word.box.top <= usual_height - (usual_height >> 3) - 1) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
@@ -434,7 +429,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   letter.flags |= kPositionChecked;
   OfferApostrophe(letter, bands);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-    if (!IsMisplaced(FirstCode(*guess), letter, rows)) continue;
+    if (!IsMisplaced(guess->FirstCode(), letter, rows)) continue;
     GuessSetText(*guess, {});
     GuessSetConfidence(*guess, 0, 0);
   }
@@ -443,7 +438,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   const bool has_capitals_alone = (word.flags & kTopsFitUpperLine) != 0;
   bool has_changed = false;
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-    const int code = FirstCode(*guess);
+    const int code = guess->FirstCode();
     if (!IsJudgedByPlace(code)) continue;
     const int percent = !has_capitals_alone                 ? PlacePercent(*guess, letter, rows)
                         : CharClassTest(code, kSmallLetter) ? 50

@@ -1,88 +1,192 @@
 #include "engine/words/broken_letters.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <string_view>
+#include <utility>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter_recognizer.h"
-#include "engine/lines/recognition_resolution.h"
 #include "engine/words/reseg_chunks.h"
 
 namespace dorvane {
 namespace {
 
-bool IsBarOfXHeight(const Letter& letter, const LineReferences& line) {
-  const int margin = line.x_height / 6 + 1;
-  return 3 * letter.box.Width() <= 2 * letter.box.Height() + margin &&
-         std::abs(letter.box.Height() - line.x_height) <= margin &&
-         std::abs(letter.box.bottom - line.baseline) <= margin;
+// A line of figures and capitals doesn't tell how high an x is.
+bool TellsXHeight(const LineReferences& line) {
+  return line.is_known && 6 * line.x_height < 5 * (line.baseline - line.top + 1);
 }
 
-// The left part keeps its serif or the start of an arch, and may read as nothing.
-bool IsLeftPart(const Letter& letter, const LineReferences& line) {
+bool IsOfXHeight(const Rect& box, const LineReferences& line) {
+  const int margin = line.x_height / 8 + 1;
+  const int mean_line = line.baseline - line.x_height;
+  return 2 * box.top > line.top + mean_line && std::abs(box.Height() - line.x_height) <= margin &&
+         std::abs(box.bottom - line.baseline) <= margin;
+}
+
+// Whether it reads as an l, an L, a bracket or what else is as high as a capital.
+bool ReadsHigh(const Letter& letter) {
+  if (letter.guesses == nullptr) return false;
+  const uint32_t top = CharExtentGet(letter.guesses->FirstCode(), kTopMask);
+  return (top & kTopAtCapitalLine) != 0 && (top & kTopAtXLine) == 0;
+}
+
+void RemoveHighReadings(Letter& letter) {
+  while (ReadsHigh(letter)) {
+    Guess* first = letter.guesses;
+    LetterRemoveGuess(letter, first);
+  }
+}
+
+// One that keeps its serif or the start of an arch may read as nothing.
+bool IsPart(const Letter& letter, const LineReferences& line) {
   constexpr int kBadReading = 400;
-  return IsBarOfXHeight(letter, line) &&
-         (ReadsSingleStroke(&letter) || LetterTopConfidence(&letter) < kBadReading);
+  return IsOfXHeight(letter.box, line) && 3 * letter.box.Width() <= 2 * letter.box.Height() + 3 &&
+         (ReadsSingleStroke(&letter) || ReadsHigh(letter) ||
+          LetterTopConfidence(&letter) < kBadReading);
 }
 
-bool IsRightPart(const Letter& letter, const LineReferences& line) {
-  return IsBarOfXHeight(letter, line) && ReadsSingleStroke(&letter);
+bool MayBeWide(const Letter& letter) {
+  return std::string_view("mwMW").find(static_cast<char>(letter.guesses->FirstCode())) !=
+         std::string_view::npos;
 }
 
-// Marks are no part of them.
 bool IsOfLetterSize(const Letter& letter, const LineReferences& line) {
   return 3 * letter.box.Height() > 2 * line.x_height;
 }
 
-// Without a white column between them, or with a single one.
-bool AreClose(const Letter& left, const Letter& right) {
-  return right.box.left - left.box.right <= CurrentResolution().x / 100;
+// The tail of an a or t, which looks like a comma but ends with its letter, or the ear of an r,
+// which floats like no other dot.
+bool IsBrokenOff(const Letter& piece, const Letter& before, const LineReferences& line) {
+  const Rect& box = piece.box;
+  const bool is_dash = 2 * box.Width() > 3 * box.Height();
+  if (is_dash || !IsOfLetterSize(before, line) || 2 * box.Height() > line.x_height) return false;
+  const bool is_low = 2 * (line.baseline - box.top) < line.x_height;
+  if (!is_low) {
+    return IsOfXHeight(before.box, line) && box.bottom < line.baseline &&
+           box.top > line.baseline - line.x_height - 2;
+  }
+  return box.bottom <= before.box.bottom && 2 * box.Height() > 3 * box.Width();
 }
 
-// The letters from `first` to `last` as one; null when that's no clear letter.
-Letter* JoinedClearly(const WordChunk& word, const Letter& first, const Letter& last,
-                      const LetterLimits& limits) {
-  constexpr int kClear = 550;
-  int blobs = 0;
-  for (const Letter* letter = &first; letter != last.next; letter = letter->next) {
-    blobs += LetterCombCount(*letter);
+// The word's letters, and the ways to join neighbours of which one is a part. The word becomes the
+// row of letters that reads best, where no part should be left over.
+class Mending {
+ public:
+  Mending(WordChunk& word, const LetterLimits& limits)
+      : word_(word), line_(word.line->references), limits_(limits) {
+    for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+      const bool is_piece = !places_.empty() && IsBrokenOff(*letter, *places_.back().letter, line_);
+      places_.push_back(
+          {.letter = letter, .is_part = is_piece || IsPart(*letter, line_), .is_piece = is_piece});
+    }
   }
-  Letter* joined = LetterFromBlobs(word, *first.combs->blob, blobs, blobs, limits);
-  RecognizeLetter(word, *joined, limits.mode, true);
-  if (joined->guesses != nullptr && joined->guesses->confidence >= kClear &&
-      joined->guesses->IsSingleChar() && !ReadsSingleStroke(joined)) {
-    return joined;
+
+  bool HasParts() const {
+    return std::any_of(places_.begin(), places_.end(), [](const Place& p) { return p.is_part; });
   }
-  LetterFree(joined);
-  return nullptr;
-}
+
+  void Run() {
+    for (size_t i = places_.size(); i-- > 0;) ChooseFrom(i);
+    Letter** link = &word_.letters;
+    for (size_t i = 0; i < places_.size(); i += places_[i].length) {
+      Place& place = places_[i];
+      if (place.joined == nullptr) {
+        link = &place.letter->next;
+        continue;
+      }
+      Letter* last = places_[i + place.length - 1].letter;
+      place.joined->next = std::exchange(last->next, nullptr);
+      LetterFreeChain(std::exchange(*link, place.joined));
+      link = &std::exchange(place.joined, nullptr)->next;
+    }
+    for (Place& place : places_) {
+      if (place.joined != nullptr) LetterFree(place.joined);
+    }
+  }
+
+ private:
+  static constexpr size_t kMostParts = 4;
+  static constexpr int kLeftOver = -500;  // what a part by itself is worth
+
+  struct Place {
+    Letter* letter;
+    bool is_part;
+    bool is_piece;             // broken off the letter before it
+    size_t length = 1;         // of the best letter that starts here
+    Letter* joined = nullptr;  // that letter, if it has more than one part
+    int64_t worth = 0;         // of the best row from here to the end
+  };
+
+  // A hairline that went leaves a gap as wide as an n is inside.
+  bool AreClose(const Letter& left, const Letter& right) const {
+    return 3 * (right.box.left - left.box.right) <= line_.x_height;
+  }
+
+  int64_t WorthFrom(size_t place) const {
+    return place < places_.size() ? places_[place].worth : 0;
+  }
+
+  void ChooseFrom(size_t first) {
+    Place& start = places_[first];
+    int width = start.letter->box.Width();
+    const int confidence = start.is_part ? kLeftOver : LetterTopConfidence(start.letter);
+    start.worth = int64_t{confidence} * width + WorthFrom(first + 1);
+    bool has_part = start.is_part;
+    for (size_t last = first + 1; last < std::min(first + kMostParts, places_.size()); ++last) {
+      const Letter& added = *places_[last].letter;
+      if (!AreClose(*places_[last - 1].letter, added) || !IsOfLetterSize(*start.letter, line_) ||
+          (!places_[last].is_piece && !IsOfLetterSize(added, line_))) {
+        return;
+      }
+      width += added.box.Width();
+      has_part |= places_[last].is_part;
+      if (!has_part) continue;
+      Letter* joined = Joined(*start.letter, added);
+      if (joined == nullptr) continue;
+      const int64_t worth = int64_t{LetterTopConfidence(joined)} * width + WorthFrom(last + 1);
+      if (worth > start.worth) {
+        std::swap(start.joined, joined);
+        start.length = last - first + 1;
+        start.worth = worth;
+      }
+      if (joined != nullptr) LetterFree(joined);
+    }
+  }
+
+  // Whether the reading fits the size.
+  bool IsWhole(const Letter& joined) const {
+    return joined.guesses->IsSingleChar() && !ReadsSingleStroke(&joined) &&
+           (4 * joined.box.Width() <= 5 * line_.x_height || MayBeWide(joined));
+  }
+
+  // The letters from `first` to `last` as one; null when that reads as none.
+  Letter* Joined(const Letter& first, const Letter& last) const {
+    constexpr int kReadable = 400;
+    int blobs = 0;
+    for (const Letter* letter = &first; letter != last.next; letter = letter->next) {
+      blobs += LetterCombCount(*letter);
+    }
+    Letter* joined = LetterFromBlobs(word_, *first.combs->blob, blobs, blobs, limits_);
+    RecognizeLetter(word_, *joined, limits_.mode, true);
+    if (IsOfXHeight(joined->box, line_)) RemoveHighReadings(*joined);
+    if (LetterTopConfidence(joined) >= kReadable && IsWhole(*joined)) return joined;
+    LetterFree(joined);
+    return nullptr;
+  }
+
+  WordChunk& word_;
+  const LineReferences& line_;
+  const LetterLimits& limits_;
+  EngineVector<Place> places_;
+};
 
 }  // namespace
 
 void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits) {
-  if (word.line == nullptr || !word.line->references.is_known) return;
-  const LineReferences& line = word.line->references;
-  for (Letter** link = &word.letters; *link != nullptr; link = &(*link)->next) {
-    Letter* first = *link;
-    Letter* second = first->next;
-    if (second == nullptr) return;
-    if (!AreClose(*first, *second) || (!IsLeftPart(*first, line) && !IsRightPart(*second, line)) ||
-        !IsOfLetterSize(*first, line) || !IsOfLetterSize(*second, line)) {
-      continue;
-    }
-    Letter* third = second->next;
-    Letter* last = second;
-    Letter* joined = nullptr;
-    if (third != nullptr && AreClose(*second, *third) && IsLeftPart(*second, line) &&
-        IsRightPart(*third, line)) {
-      joined = JoinedClearly(word, *first, *third, limits);
-      if (joined != nullptr) last = third;
-    }
-    if (joined == nullptr) joined = JoinedClearly(word, *first, *second, limits);
-    if (joined == nullptr) continue;
-    joined->next = last->next;
-    last->next = nullptr;
-    *link = joined;
-    LetterFreeChain(first);
-  }
+  if (word.line == nullptr || !TellsXHeight(word.line->references)) return;
+  Mending mending(word, limits);
+  if (mending.HasParts()) mending.Run();
 }
 
 }  // namespace dorvane

@@ -8,7 +8,7 @@
 
 namespace dorvane {
 
-// Joins such bars with what stands close before them where that makes a clear letter.
+// Joins such bars with what stands close to them, so that the word reads best.
 void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits);
 
 }  // namespace dorvane

@@ -5,7 +5,7 @@
 #include <memory>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/pool.h"
 #include "engine/words/text_extent.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/words/stroke_style.h"
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/glyph_grid.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"

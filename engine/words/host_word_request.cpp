@@ -4,7 +4,7 @@
 #include <cstring>
 #include <span>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"

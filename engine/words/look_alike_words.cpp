@@ -4,8 +4,9 @@
 #include <string>
 #include <string_view>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
-#include "engine/classify/charset.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/lexicon.h"
@@ -18,8 +19,6 @@
 
 namespace dorvane {
 namespace {
-
-constexpr int kGreekCodePage = 1253;
 
 // Looks the word up as it reads now. What the lexicons know well is stored at once.
 bool StoreIfKnown(WordChunk& word) {
@@ -185,29 +184,6 @@ bool MissingLetterFill(WordChunk& word) {
   return false;
 }
 
-// In many fonts only the word tells an I from an l: no word is an l alone, and few start with l and
-// a consonant.
-void NameFirstStroke(WordChunk& word) {
-  constexpr std::string_view kNeverBehindL = "bcdfghkmnpqrstvwxz";
-  const auto is_of_class = [](const Letter* letter, uint32_t char_class) {
-    return letter != nullptr && letter->guesses != nullptr &&
-           CharClassTest(letter->guesses->FirstCode(), char_class);
-  };
-  Letter* first = word.letters;
-  while (is_of_class(first, kOpeningMark)) first = first->next;
-  if (first == nullptr || first->guesses == nullptr || first->guesses->Text() != "l") return;
-  Guess* capital = LetterFindGuess(*first, "I");
-  if (capital == nullptr) return;
-  const Letter* rest = first->next;
-  const bool is_before_consonant = is_of_class(rest, kSmallLetter) &&
-                                   kNeverBehindL.find(rest->guesses->text[0]) != kNeverBehindL.npos;
-  while (is_of_class(rest, kClosingMark) && rest->guesses->FirstCode() != '\'') rest = rest->next;
-  if (rest != nullptr && !is_before_consonant) return;
-  const int confidence = first->guesses->confidence;
-  LetterMakeFirstGuess(*first, capital, 0);
-  GuessSetConfidence(*capital, confidence, 0);
-}
-
 // --- Greek ---
 
 bool IsAccentLetter(const Letter& letter) {
@@ -273,12 +249,10 @@ void GreekAccentJoin(WordChunk& word) {
 
 void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
-  if (StatusGet(StatusWord::kLexiconsLoaded) != 0 &&
-      (DigraphResplitPass(word) || OfferYForV(word) || ReplaceScriptLetters(word) ||
-       MissingLetterFill(word))) {
+  if (LexiconsLoaded() && (DigraphResplitPass(word) || OfferYForV(word) ||
+                           ReplaceScriptLetters(word) || MissingLetterFill(word))) {
     return;
   }
-  if (StatusGet(StatusWord::kLexiconsLoaded) == 0) NameFirstStroke(word);
   if (!WordDigitRunPass(word) || StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
   GreekAccentJoin(word);
   GreekMapInnerLetters(word);

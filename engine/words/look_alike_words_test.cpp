@@ -49,25 +49,6 @@ TEST_F(LookAlikeWords, RunsAgreeOnOneKind) {
   }
 }
 
-TEST_F(LookAlikeWords, WithoutLexiconsAnIIsToldByItsWord) {
-  StatusSet(StatusWord::kLexiconsLoaded, 0);
-  const struct {
-    Readings letters;
-    const char* text;
-  } kCases[] = {
-      {{"l 889 I 887"}, "I"},
-      {{"( 900", "l 889 I 887", ") 900", ", 900"}, "(I),"},
-      {{"l 889 I 887", "n 900"}, "In"},
-      {{"l 889 I 887", "o 900", "t 900"}, "lot"},
-      {{"l 889 I 887", "' 900", "u 900"}, "l'u"},
-  };
-  for (const auto& [letters, text] : kCases) {
-    MadeWord word(letters);
-    VyConfusionPass(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
 TEST_F(LookAlikeWords, AnotherReadingThatTheLexiconKnowsWins) {
   MadeWord yes({"v 900", "e 900", "s 900"});
   VyConfusionPass(*yes);

@@ -6,7 +6,8 @@
 #include <string>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/status.h"
@@ -20,8 +21,6 @@
 
 namespace dorvane {
 namespace {
-
-constexpr int kBulletCode = 149;
 
 int32_t HeightOf(const WordChunk& word) {
   return word.box.bottom - word.box.top + 1;
@@ -69,7 +68,7 @@ void JoinMark(WordChunk& word, WordChunk* neighbour) {
 
 void MarkWordJoin(WordChunk& word) {
   if (word.line == nullptr || !MayBeMarkWord(word)) return;
-  const int32_t width = word.line->spacing.letter_width;
+  const int32_t width = SpacingOf(word).letter_width;
   const int32_t widest_gap = width / 2 + width / 8 + 1;
   const int32_t height = word.box.bottom - word.box.top;
   WordChunk* previous = word.previous;
@@ -148,9 +147,8 @@ bool DotAboveStrokeTest(const Letter& letter, const ReferenceBands& bands) {
 }
 
 void StrokeLetterPass(WordChunk& word, const ReferenceBands& bands) {
-  constexpr int kGreek = 1253;
-  if (StatusGet(StatusWord::kCodePage) == kGreek || bands.base.count == 0 || bands.x.count == 0 ||
-      bands.cap.count == 0) {
+  if (StatusGet(StatusWord::kCodePage) == kGreekCodePage || bands.base.count == 0 ||
+      bands.x.count == 0 || bands.cap.count == 0) {
     return;
   }
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -181,6 +179,32 @@ void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
   }
 }
 
+// --- Bars ---
+
+// It is taller than a capital, too, where the line knows how tall they are.
+bool ReachesBelowBaseline(const TextLineRec& line, const Letter& letter) {
+  if (line.estimate == nullptr) return false;
+  if (8 * letter.box.Height() < 9 * EstimateBodyHeight(*line.estimate)) return false;
+  const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
+  return baseline.weight > 0 && letter.box.bottom - baseline.value > letter.box.Height() / 10 + 1;
+}
+
+// An I, an l and a 1 look like a bar, but stand on the baseline.
+void MakeBars(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess* bar = LetterFindGuess(*letter, "|");
+    const bool is_upright = 6 * letter->box.Width() <= letter->box.Height();
+    if (bar == nullptr || !is_upright || !ReadsAsStroke(*letter) ||
+        !ReachesBelowBaseline(*word.line, *letter)) {
+      continue;
+    }
+    bar->confidence = std::max(bar->confidence, letter->guesses->confidence);
+    LetterDetachGuess(*letter, bar);
+    LetterFreeGuesses(*letter);
+    letter->guesses = bar;
+  }
+}
+
 // --- Bands ---
 
 std::string ReadingOf(const WordChunk& word) {
@@ -197,7 +221,7 @@ void WordBandCheck(WordChunk& word, int floor, const ReferenceBands& bands) {
   if (word.letters == nullptr) return;
   const bool is_matched = (word.flags & kMatchedLexicon) != 0;
   const std::string reading = is_matched ? ReadingOf(word) : std::string();
-  const int32_t width = word.line != nullptr ? word.line->spacing.letter_width : HeightOf(word);
+  const int32_t width = word.line != nullptr ? SpacingOf(word).letter_width : HeightOf(word);
   const bool is_close =
       word.previous != nullptr && word.box.left - word.previous->box.right < width + width / 4;
   const bool is_unmatched = (word.flags & (kMatchedLexicon | kWordVerified)) == kWordVerified;
@@ -244,7 +268,7 @@ void CheckByNeighbour(WordChunk& word, int floor) {
 // Small dots read as bullets, too; those on the baseline are none.
 void MakeFullStops(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr || letter->guesses->FirstCode() != kBulletCode) continue;
+    if (letter->guesses == nullptr || letter->guesses->FirstCode() != kBulletMark) continue;
     Guess* full_stop = LetterFindGuess(*letter, ".");
     if (full_stop == nullptr || !StandsOnBaseline(*word.line, *letter)) continue;
     LetterPreferGuess(*letter, full_stop, letter->guesses, '.');
@@ -259,7 +283,7 @@ void MakeBullet(WordChunk& word) {
     return;
   }
   Guess& guess = *letter->guesses;
-  if (!guess.IsSingleChar() || (guess.FirstCode() != '.' && guess.FirstCode() != kBulletCode))
+  if (!guess.IsSingleChar() || (guess.FirstCode() != '.' && guess.FirstCode() != kBulletMark))
     return;
   const int32_t height = HeightOf(word);
   const int32_t least = CurrentResolution().min_char_height;
@@ -268,8 +292,7 @@ void MakeBullet(WordChunk& word) {
     return height + height / 2 < other && other < 3 * height;
   };
   if (height <= least / 4 + least / 2 || !is_text(*word.previous) || !is_text(*word.next)) return;
-  constexpr char kBullet[] = {static_cast<char>(kBulletCode)};
-  GuessSetText(guess, {kBullet, 1});
+  GuessSetText(guess, CodeText(kBulletMark));
   word.flags |= kWordFinished | kMatchedLexicon;
 }
 
@@ -293,6 +316,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
   const bool is_settled = (word.flags & kMatchedLexicon) != 0 && word.verification_flags == 0;
   if (bands.base.count > 0) word.baseline_row = bands.base.value;
   MakeUnderscores(word, bands);
+  if (word.line != nullptr) MakeBars(word);
   if ((word.flags & (kMatchedLexicon | kPunctuationDone)) == 0) StrokeLetterPass(word, bands);
   if (is_found) {
     WordBandCheck(word, floor, bands);

@@ -4,7 +4,7 @@
 #include <string>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/settings.h"
@@ -12,17 +12,6 @@
 
 namespace dorvane {
 namespace {
-
-enum Quote : uint8_t {
-  kLowSingle = 130,
-  kLowDouble = 132,
-  kOpeningSingle = 145,
-  kClosingSingle = 146,
-  kOpeningDouble = 147,
-  kClosingDouble = 148,
-  kOpeningAngle = 171,
-  kClosingAngle = 187,
-};
 
 bool IsEnabled(int code) {
   return CharClassTest(code, kDefined);
@@ -39,6 +28,7 @@ class QuoteFixer {
   void Run();
 
  private:
+  bool IsComma(uint8_t code, const Letter& letter) const;
   bool IsSingle(uint8_t code) const;
   bool IsDouble(uint8_t code) const;
   void FollowHeight(const Letter& letter);
@@ -60,14 +50,23 @@ class QuoteFixer {
   Letter* letter_before_ = nullptr;
 };
 
+// It looks like a low quotation mark, which only opens words.
+bool QuoteFixer::IsComma(uint8_t code, const Letter& letter) const {
+  if (code != ',' && code != kLowSingleQuote) return false;
+  const bool is_doubled =
+      before_ == ',' || before_ == kLowSingleQuote || before_ == kLowDoubleQuote;
+  const bool may_open = before_ == 0 || is_doubled || CharClassTest(before_, kOpeningMark);
+  return !may_open || (letter.next == nullptr && !is_doubled && letter.guesses->IsSingleChar());
+}
+
 bool QuoteFixer::IsSingle(uint8_t code) const {
-  return code == '\'' || code == kOpeningSingle || code == kClosingSingle ||
+  return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
          (code != 0 && (code == single_open_ || code == single_close_)) ||
-         (code == ',' && !in_text_ && double_open_ == kLowDouble);
+         (code == ',' && !in_text_ && double_open_ == kLowDoubleQuote);
 }
 
 bool QuoteFixer::IsDouble(uint8_t code) const {
-  return code == '"' || code == kOpeningDouble || code == kClosingDouble ||
+  return code == '"' || code == kOpeningDoubleQuote || code == kClosingDoubleQuote ||
          (code != 0 && (code == double_open_ || code == double_close_));
 }
 
@@ -80,10 +79,10 @@ void QuoteFixer::FollowHeight(const Letter& letter) {
     if (IsEnabled(single)) single_open_ = single;
     if (IsEnabled(twice)) double_open_ = twice;
   };
-  if (single_open_ == kLowSingle && is_high) {
-    change(kOpeningSingle, kOpeningDouble);
-  } else if (single_open_ == kOpeningSingle && is_low) {
-    change(kLowSingle, kLowDouble);
+  if (single_open_ == kLowSingleQuote && is_high) {
+    change(kOpeningSingleQuote, kOpeningDoubleQuote);
+  } else if (single_open_ == kOpeningSingleQuote && is_low) {
+    change(kLowSingleQuote, kLowDoubleQuote);
   }
 }
 
@@ -92,10 +91,10 @@ uint8_t QuoteFixer::Replace(uint8_t code, const Letter& letter) {
     in_text_ = true;
     return code;
   }
+  if (IsComma(code, letter)) return ',';
   const bool is_single = IsSingle(code);
   const bool is_double = !is_single && IsDouble(code);
   if (!in_text_ && (is_single || is_double)) FollowHeight(letter);
-  if (code == kLowSingle && before_ != 0 && before_ != ',' && before_ != kLowSingle) return ',';
   uint8_t mark = 0;
   if (is_single) mark = in_text_ ? single_close_ : single_open_;
   if (is_double) mark = in_text_ ? double_close_ : double_open_;
@@ -109,10 +108,10 @@ uint8_t QuoteFixer::JoinOf(uint8_t before, uint8_t code) const {
   if (before == code) {
     if (code == single_open_) return double_open_;
     if (code == single_close_) return double_close_;
-    const int joined = code == '>'          ? kClosingAngle
-                       : code == '<'        ? kOpeningAngle
-                       : code == kLowSingle ? kLowDouble
-                                            : 0;
+    const int joined = code == '>'               ? kClosingAngleQuote
+                       : code == '<'             ? kOpeningAngleQuote
+                       : code == kLowSingleQuote ? kLowDoubleQuote
+                                                 : 0;
     return joined != 0 && IsEnabled(joined) ? static_cast<uint8_t>(joined) : 0;
   }
   return 0;
@@ -162,13 +161,15 @@ bool QuoteFixer::Join(Letter*& letter, size_t& place, std::string& text, uint8_t
 // Marks as low as small letters are angle quotes.
 void QuoteFixer::TurnIntoAngles(Letter& letter) {
   ReferenceBands bands;
-  if (!IsEnabled(kOpeningAngle) || !ReferenceBandsFromEstimate(word_, bands) ||
+  if (!IsEnabled(kOpeningAngleQuote) || !ReferenceBandsFromEstimate(word_, bands) ||
       bands.x.count == 0 || letter.box.top <= bands.x.max) {
     return;
   }
   Guess& guess = *letter.guesses;
-  if (guess.FirstCode() == kOpeningDouble) guess.text[0] = static_cast<char>(kOpeningAngle);
-  if (guess.FirstCode() == kClosingDouble) guess.text[0] = static_cast<char>(kClosingAngle);
+  if (guess.FirstCode() == kOpeningDoubleQuote)
+    guess.text[0] = static_cast<char>(kOpeningAngleQuote);
+  if (guess.FirstCode() == kClosingDoubleQuote)
+    guess.text[0] = static_cast<char>(kClosingAngleQuote);
 }
 
 void QuoteFixer::Run() {

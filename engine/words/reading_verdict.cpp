@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/word.h"
 #include "engine/classify/word_list.h"
 
@@ -316,7 +316,9 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   // nothing against a letter that was read clearly.
   const bool is_pattern = reading.word_class == kPatternWord;
   if (is_pattern && !is_within(kMostLossOfPattern)) return false;
-  if ((is_pattern || reading.length <= kShortWord) && reading.overruled > 0) return false;
+  const bool is_short = reading.length <= kShortWord;
+  if ((is_pattern || is_short) && reading.overruled > 0) return false;
+  if (is_short && (reading.match_flags & kMixedCase) != 0) return false;  // "10K" is no "lok"
   reading.signature = Signature(reading);
   if (kept_is_word && (reading.match_flags & kMixedCase) == 0 &&
       reading.signature != kept.signature) {

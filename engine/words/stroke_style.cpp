@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <numeric>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 
 namespace dorvane {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 
 namespace dorvane {
 namespace {

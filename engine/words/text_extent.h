@@ -6,7 +6,7 @@
 
 namespace dorvane {
 
-// Of the extents of the characters (charset.h) those of the bottom, and those of the top.
+// Of the extents of the characters (character_codes.h) those of the bottom, and those of the top.
 int StringAttrClassHigh(std::string_view text);
 int StringAttrClassLow(std::string_view text);
 

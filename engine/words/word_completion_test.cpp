@@ -105,15 +105,23 @@ TEST_F(WordCompletion, DoubtfulLettersAreMarked) {
   }
 }
 
-// The reading that a look-alike of a known s has brought in is no proof.
+// The reading that a look-alike of a known s has brought in is no proof, unless the letter itself
+// looks like a five.
 TEST_F(WordCompletion, FivesFromTemplatesAreTakenBack) {
   MadeWord word({"5 900 s 800", "o 900"});
   FinishPasses(word);
   word.letter(0).guesses->marks |= kFiveOfGenerator;
+  word.letter(0).guesses->sources = kFromLearnt;
   EXPECT_FALSE(WordPassDone(word.get(), kLaterRun));
   EXPECT_EQ(word.Text(), "so");
   EXPECT_TRUE(word.letter(0).HasFlags(kSkipTemplates));
   EXPECT_EQ(word->flags & (kPassesDone | kMatchedLexicon), 0);
+
+  MadeWord number({"3 900", "5 900 s 800"});
+  FinishPasses(number);
+  number.letter(1).guesses->marks |= kFiveOfGenerator;
+  WordPassDone(number.get(), kLaterRun);
+  EXPECT_EQ(number.Text(), "35");
 }
 
 TEST_F(WordCompletion, WordsTeachOnce) {

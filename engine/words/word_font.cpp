@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/font_choice.h"
@@ -158,14 +159,14 @@ void PreferSlash(Letter& letter) {
       !CharShapeTest(first.FirstCode(), kSingleStroke)) {
     return;
   }
-  for (Guess* guess = first.next; guess != nullptr; guess = guess->next) {
-    if (guess->FirstCode() != '/') continue;
-    GuessSetConfidence(*guess, std::min(first.confidence + 2, kFullConfidence), kFromFontPass);
-    LetterDetachGuess(letter, guess);
-    guess->next = letter.guesses;
-    letter.guesses = guess;
-    return;
-  }
+  const int confidence = std::min(first.confidence + 2, kFullConfidence);
+  Guess* slash = LetterFindGuess(letter, "/");
+  if (slash == nullptr && LeansFar(letter)) slash = GuessInsert(letter, "/", nullptr, 0, 0);
+  if (slash == nullptr) return;
+  GuessSetConfidence(*slash, confidence, kFromFontPass);
+  LetterDetachGuess(letter, slash);
+  slash->next = letter.guesses;
+  letter.guesses = slash;
 }
 
 void ApplyFontStyle(WordChunk& word, int font) {
@@ -215,6 +216,20 @@ void TakeFont(WordChunk& word, int font) {
 }
 
 }  // namespace
+
+bool LeansFar(const Letter& letter) {
+  constexpr int kLeastLean = 5;  // rows for each column
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const size_t third = rows.size() / 3;
+  int64_t lean = 0;  // of both sides, summed over the rows of the upper and the lower third
+  for (size_t row = 0; row < third; ++row) {
+    const InkExtent &upper = rows[row], &lower = rows[rows.size() - 1 - row];
+    if (!upper.HasInk() || !lower.HasInk()) return false;
+    lean += upper.first + upper.last - lower.first - lower.last;
+  }
+  const auto rows_between = static_cast<int64_t>(rows.size() - third);
+  return third > 0 && lean * kLeastLean >= 2 * rows_between * static_cast<int64_t>(third);
+}
 
 void InheritWordFont(WordChunk*& word_ref, int mode) {
   WordChunk& word = *word_ref;

@@ -127,18 +127,32 @@ TEST_F(WordFont, AFinishedWordMovesToAFontOfItsHeight) {
 }
 
 TEST_F(WordFont, ALeaningStrokeInUprightPrintIsASlash) {
-  for (const bool is_upright : {true, false}) {
+  const struct {
+    bool is_upright;
+    const char* stroke;
+    int lean;  // of its ink, in columns
+    const char* expected;
+  } kCases[] = {
+      {true, "I 700 / 600", 0, "a/b"},   // as its readings say
+      {true, "I 700 l 600", 12, "a/b"},  // as its ink says
+      {true, "I 700 l 600", 3, "aIb"},
+      {false, "I 700 / 600", 12, "aIb"},
+  };
+  for (const auto& [is_upright, stroke, lean, expected] : kCases) {
     FontTableClear();
     FontRecord& font = *FontRecordInit(kFirstFont);
     (is_upright ? font.slant.second : font.slant.first) = 50;
     font.big_height.Add(MadeWord::kLetterHeight);
-    MadeWord word({"a 800", "I 700 / 600", "b 800"});
+    MadeWord word({"a 800", stroke, "b 800"});
     for (const int i : {0, 2}) {
       word.letter(i).guesses->style.italic = is_upright ? kMarkNo : kMarkYes;
     }
     word.letter(1).guesses->style.italic = kMarkYes;
+    ByteMap& ink = word.letter(1).glyph;
+    ink.Reset(MadeWord::kLetterWidth, MadeWord::kLetterHeight);
+    for (int y = 0; y < ink.height; ++y) ink.Row(y)[lean - lean * y / ink.height] = 1;
     InheritWordFont(word.get(), kFinalRun);
-    EXPECT_EQ(word.Text(), is_upright ? "a/b" : "aIb");
+    EXPECT_EQ(word.Text(), expected) << stroke << ", lean " << lean;
     EXPECT_EQ(word->italic, is_upright ? -1 : 1);
   }
 }

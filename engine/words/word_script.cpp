@@ -3,116 +3,177 @@
 #include <algorithm>
 #include <string_view>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_recognizer.h"
+#include "engine/runtime/memory.h"
 #include "engine/runtime/status.h"
 
 namespace dorvane {
 namespace {
 
-constexpr uint32_t kScriptMarks = kMayBeOwnScript | kMayBeSecondScript;
+enum class Script { kNone, kOwn, kLatin };
 
 bool IsLetter(char c) {
   return CharClassTest(static_cast<uint8_t>(c), kLetterClass);
 }
-bool IsSecondScript(char c) {
-  return IsLetter(c) && CharIsScriptLetter(static_cast<uint8_t>(c));
-}
-bool IsOwnScript(char c) {
-  return IsLetter(c) && !CharIsScriptLetter(static_cast<uint8_t>(c));
-}
-bool IsDigit(char c) {
-  return CharClassTest(static_cast<uint8_t>(c), kDigit);
+
+// The second part of a Russian ы is read as a letter that the language doesn't have.
+Script ScriptOf(char c) {
+  constexpr int kFirstOfCodePage = 0x80;
+  const int code = static_cast<uint8_t>(c);
+  if (!IsLetter(c)) return Script::kNone;
+  if (code < kFirstOfCodePage) return Script::kLatin;
+  return CharIsScriptLetter(code) ? Script::kNone : Script::kOwn;
 }
 
-template <typename Test>
-bool HasAny(std::string_view text, Test test) {
-  return std::any_of(text.begin(), text.end(), test);
+bool IsIn(const Guess& guess, Script script) {
+  const std::string_view text = guess.Text();
+  return !text.empty() &&
+         std::ranges::all_of(text, [script](char c) { return ScriptOf(c) == script; });
 }
 
-// True when every letter has a reading without such characters.
-template <typename Test>
-bool CanDoWithout(const WordChunk& word, Test test) {
+Guess* FindIn(const Letter& letter, Script script) {
+  Guess* guess = letter.guesses;
+  while (guess != nullptr && !IsIn(*guess, script)) guess = guess->next;
+  return guess;
+}
+
+bool ReadsLetter(const Letter& letter) {
+  return letter.guesses != nullptr && !letter.guesses->Text().empty() &&
+         IsLetter(letter.guesses->text[0]);
+}
+
+// --- Which script it is ---
+
+// How well the letters read in each of the two, summed up.
+struct ScriptVote {
+  int Lead(Script script) const { return script == Script::kOwn ? own - latin : latin - own; }
+
+  int own = 0, latin = 0;
+  int letters = 0;
+};
+
+void Count(const Letter& letter, ScriptVote& vote) {
+  if (!ReadsLetter(letter)) return;
+  ++vote.letters;
+  if (const Guess* guess = FindIn(letter, Script::kOwn)) vote.own += guess->confidence;
+  if (const Guess* guess = FindIn(letter, Script::kLatin)) vote.latin += guess->confidence;
+}
+
+// A word whose letters all look alike in both scripts tells nothing.
+bool IsClear(const ScriptVote& vote, Script script) {
+  constexpr int kClearLead = 400;
+  return vote.Lead(script) >= kClearLead;
+}
+
+bool IsClearly(Script script, const WordChunk* word) {
+  if (word == nullptr) return false;
+  ScriptVote vote;
+  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+    Count(*letter, vote);
+  }
+  return IsClear(vote, script);
+}
+
+// --- Reading in it ---
+
+Guess* ReadAgainIn(const WordChunk& word, Letter& letter, Script script) {
+  constexpr int kCandidates = 4;
+  EngineVector<int> wanted;
+  for (int code = 'A'; code < 256; ++code) {
+    const char character = static_cast<char>(code);
+    if (ScriptOf(character) == script) wanted.push_back(code);
+  }
+  ChooseBlobCandidatesFor(letter, word, kCandidates, wanted);
+  return FindIn(letter, script);
+}
+
+void ReadIn(const WordChunk& word, Letter& letter, Script script) {
+  if (!ReadsLetter(letter) || IsIn(*letter.guesses, script)) return;
+  Guess* guess = FindIn(letter, script);
+  if (guess == nullptr) guess = ReadAgainIn(word, letter, script);
+  if (guess != nullptr) LetterMakeFirstGuess(letter, guess, 0);
+}
+
+bool Reads(const Letter& letter, int code) {
+  return letter.guesses != nullptr && letter.guesses->FirstCode() == code;
+}
+
+// Addresses and the C of degrees are Latin wherever they stand.
+bool IsAlwaysLatin(const WordChunk& word) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    const Guess* guess = letter->guesses;
-    while (guess != nullptr &&
-           ((guess->sources & kFromVerification) != 0 || HasAny(guess->Text(), test))) {
+    if (Reads(*letter, '@') || (Reads(*letter, kDegreeSign) && letter->next != nullptr))
+      return true;
+  }
+  return false;
+}
+
+// The parts of "USB-кабель" are words for themselves.
+void DecidePart(const WordChunk& word, Letter* first, const Letter* end) {
+  ScriptVote vote;
+  for (const Letter* letter = first; letter != end; letter = letter->next) Count(*letter, vote);
+  if (vote.letters == 0) return;
+  const bool is_latin =
+      IsAlwaysLatin(word) || IsClear(vote, Script::kLatin) ||
+      (!IsClear(vote, Script::kOwn) &&
+       (IsClearly(Script::kLatin, word.previous) || IsClearly(Script::kLatin, word.next)));
+  for (Letter* letter = first; letter != end; letter = letter->next) {
+    ReadIn(word, *letter, is_latin ? Script::kLatin : Script::kOwn);
+  }
+}
+
+bool MixesScripts(const WordChunk& word) {
+  bool has_own = false, has_other = false;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!ReadsLetter(*letter)) continue;
+    (IsIn(*letter->guesses, Script::kOwn) ? has_own : has_other) = true;
+  }
+  return has_own && has_other;
+}
+
+bool IsHyphen(const Letter& letter) {
+  return letter.guesses != nullptr && CharClassTest(letter.guesses->FirstCode(), kHyphenMark);
+}
+
+// --- Languages that share the Latin alphabet ---
+
+// Names bring letters of other languages into a text. They are rarer than its own ones.
+void PreferOwnLetters(WordChunk& word) {
+  const auto is_foreign = [](const Guess& guess) {
+    return std::ranges::any_of(guess.Text(), [](char c) {
+      return IsLetter(c) && CharIsScriptLetter(static_cast<uint8_t>(c));
+    });
+  };
+  constexpr int kFarBehind = 300;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess* guess = letter->guesses;
+    if (guess == nullptr || !is_foreign(*guess)) continue;
+    while (guess != nullptr && (is_foreign(*guess) || !IsLetter(guess->text[0]))) {
       guess = guess->next;
     }
-    if (guess == nullptr) return false;
-  }
-  return true;
-}
-
-// Cyrillic letters that look like Latin ones, together with some that don't: the word is Cyrillic.
-bool MixesCyrillic(const WordChunk& word) {
-  constexpr int kCyrillicCodePage = 1251;
-  constexpr std::string_view kLikeLatin = "\xE0\xE5\xEE\xF0\xF1\xF3\xF5";
-  constexpr std::string_view kLikeSmallCapitals = "\xE2\xEA\xEC\xED\xF2";
-  if (StatusGet(StatusWord::kCodePage) != kCyrillicCodePage) return false;
-  bool has_latin = false;
-  bool has_capitals = false;
-  bool is_first = true;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr) continue;
-    for (const char c : letter->guesses->Text()) {
-      has_latin |= kLikeLatin.find(c) != std::string_view::npos;
-      has_capitals |= !is_first && kLikeSmallCapitals.find(c) != std::string_view::npos;
-      is_first = false;
+    if (guess != nullptr && guess->confidence + kFarBehind > letter->guesses->confidence) {
+      LetterMakeFirstGuess(*letter, guess, 0);
     }
-  }
-  return has_latin && has_capitals;
-}
-
-void WordScriptMarks(WordChunk& word) {
-  if ((word.flags & kScriptMarks) != 0) return;
-  if (CanDoWithout(word, IsSecondScript)) word.flags |= kMayBeOwnScript;
-  if (CanDoWithout(word, [](char c) { return IsOwnScript(c) || IsDigit(c); }) &&
-      !MixesCyrillic(word)) {
-    word.flags |= kMayBeSecondScript;
-  }
-}
-
-bool IsSurelySecondScript(WordChunk* word) {
-  if (word == nullptr) return false;
-  WordScriptMarks(*word);
-  return (word->flags & kScriptMarks) == kMayBeSecondScript;
-}
-
-// Raises the first later reading of each letter that reads in the wrong script now.
-template <typename Test>
-void AvoidCharacters(WordChunk& word, Test is_wrong) {
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    Guess* first = letter->guesses;
-    if (first == nullptr || !HasAny(first->Text(), is_wrong)) continue;
-    Guess* better = first->next;
-    while (better != nullptr &&
-           ((better->sources & kFromVerification) != 0 ||
-            !std::all_of(better->Text().begin(), better->Text().end(),
-                         [&](char c) { return IsLetter(c) && !is_wrong(c); }))) {
-      better = better->next;
-    }
-    if (better == nullptr) continue;
-    LetterDetachGuess(*letter, better);
-    better->confidence = static_cast<uint16_t>(first->confidence + 1);
-    better->next = letter->guesses;
-    letter->guesses = better;
   }
 }
 
 }  // namespace
 
 void WordScriptDecide(WordChunk& word) {
-  WordScriptMarks(word);
-  const uint32_t marks = word.flags & kScriptMarks;
-  const bool is_second = marks == kMayBeSecondScript ||
-                         (marks == kScriptMarks &&
-                          (IsSurelySecondScript(word.previous) || IsSurelySecondScript(word.next)));
-  if (is_second) {
-    word.flags &= ~kMayBeOwnScript;
-    AvoidCharacters(word, IsOwnScript);
-  } else {
-    AvoidCharacters(word, IsSecondScript);
+  const int32_t code_page = StatusGet(StatusWord::kCodePage);
+  const bool is_known = (word.flags & kMatchedLexicon) != 0;
+  if (code_page != kGreekCodePage && code_page != kCyrillicCodePage) {
+    if (!is_known) PreferOwnLetters(word);
+    return;
+  }
+  if (is_known && !MixesScripts(word)) return;
+  for (Letter* first = word.letters; first != nullptr;) {
+    Letter* end = first;
+    while (end != nullptr && !IsHyphen(*end)) end = end->next;
+    DecidePart(word, first, end);
+    first = end != nullptr ? end->next : nullptr;
   }
 }
 

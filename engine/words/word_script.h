@@ -1,4 +1,5 @@
-// Words of texts in two scripts: which of the two a word is written in.
+// Which alphabet a word is written in. In Greek and Cyrillic texts stand Latin names and addresses,
+// and many letters look the same in both.
 #ifndef DORVANE_ENGINE_WORDS_WORD_SCRIPT_H_
 #define DORVANE_ENGINE_WORDS_WORD_SCRIPT_H_
 
@@ -6,8 +7,8 @@
 
 namespace dorvane {
 
-// Settles the script of a finished word with the help of its neighbours, and lets readings in that
-// script win.
+// Lets a finished word have one alphabet, by its letters or by its neighbours. In other languages
+// the letters of their own alphabet win over foreign ones that look nearly as well.
 void WordScriptDecide(WordChunk& word);
 
 }  // namespace dorvane

@@ -4,8 +4,11 @@
 #include <string>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/memory.h"
@@ -13,11 +16,14 @@
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
+#include "engine/words/accent_pieces.h"
+#include "engine/words/figure_style.h"
 #include "engine/words/host_words.h"
-#include "engine/words/letter_pass.h"
+#include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/punctuation.h"
+#include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
@@ -30,8 +36,13 @@
 namespace dorvane {
 namespace {
 
+void RecognizeWord(WordChunk*& word, int mode) {
+  WordRecognizeStage(word, mode);
+  if (word != nullptr) NoteFigureStyle(*word);
+}
+
 constexpr WordStage kWordStageTable[] = {
-    {"recognition", WordRecognizeStage, 0, kPassesDone | kWordFinished,
+    {"recognition", RecognizeWord, 0, kPassesDone | kWordFinished,
      kWordVerified | kPunctuationDone | kMatchedLexicon},
     {"punctuation", CheckWordPunctuation, 0, kPunctuationDone | kWordFinished, 0},
     {"letter pass", WordLetterPass, kWordVerified, kLetterPassDone | kWordFinished, 0},
@@ -149,7 +160,6 @@ void UpdateProgress() {
 }
 
 WordRun CountFinished(WordChunk& word) {
-  constexpr int kGreekCodePage = 1253;
   if (StatusGet(StatusWord::kCodePage) == kGreekCodePage) GreekMapInnerLetters(word);
   StatusSet(StatusWord::kWordsFinished, 1);
   UpdateProgress();
@@ -263,9 +273,21 @@ std::string FirstReadings(const WordChunk& word) {
   return text;
 }
 
+// Patterns prove little, as of numbers and addresses, and without lexicons every word counts as
+// known.
+bool IsInLexicon(const WordChunk& word) {
+  constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
+  const bool is_known = LexiconsLoaded() && (word.flags & kVerdictOpen) == 0 &&
+                        (static_cast<uint32_t>(word.verification_class) & ~kUnproven) != 0;
+  return is_known && FirstReadings(word).find('@') == std::string::npos;
+}
+
 void LineWordsFinish(WordChunk& word) {
-  const bool has_lexicons = StatusGet(StatusWord::kLexiconsLoaded) != 0;
-  if (!has_lexicons || (word.flags & kMatchedLexicon) == 0) WordScriptDecide(word);
+  WordScriptDecide(word);
+  if (!IsInLexicon(word)) SettleLookAlikes(word);
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    PreferFormOfItsPieces(*letter);
+  }
   if (word.baseline_row == 0) {
     const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
     if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;
@@ -505,6 +527,7 @@ void WordEventWordRelease(WordChunk& word) {
 
 void WordStagesReset() {
   g_stages = {};
+  FigureStyleReset();
 }
 
 }  // namespace dorvane

@@ -4,18 +4,18 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/glyph_grid.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/blob.h"
 #include "engine/lines/next_line.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/trace.h"
-#include "engine/words/dash_percent.h"
 #include "engine/words/estimate.h"
 #include "engine/words/host_words.h"
-#include "engine/words/letter_pass.h"
+#include "engine/words/line_marks.h"
 #include "engine/words/line_vote.h"
+#include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_confidence.h"
 #include "engine/words/word_font.h"

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <string_view>
 
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/runtime/status.h"
 #include "engine/words/word_records.h"
@@ -10,7 +11,6 @@
 namespace dorvane {
 namespace {
 
-constexpr int kCyrillicCodePage = 1251;
 enum CyrillicLetter : uint8_t {
   kCapitalYeru = 219,
   kCapitalSoftSign = 220,
@@ -41,7 +41,7 @@ bool IsStem(const Letter& letter, const Letter& sign) {
 
 void JoinYeru(WordChunk& word) {
   if (StatusGet(StatusWord::kCodePage) != kCyrillicCodePage || word.line == nullptr) return;
-  const int width = word.line->spacing.letter_width;
+  const int width = SpacingOf(word).letter_width;
   for (Letter* sign = word.letters; sign != nullptr; sign = sign->next) {
     const Letter* stem = sign->next;
     if (stem == nullptr || sign->guesses == nullptr || !IsSoftSign(*sign->guesses) ||

@@ -110,7 +110,7 @@ int ZoneSetReleaseCallback(ZoneProperty property, void (*release)(void* record))
 //
 //   inline constexpr ZoneAttachment<RegionQuery> kZoneRegionQuery(ZoneProperty::kRegionQuery);
 //
-//   kZoneRegionQuery.ReleaseWith<RegionQueryFree>();  // once, at start-up
+//   kZoneRegionQuery.ReleaseWith<RegionQueryRelease>();  // once, at start-up
 //   kZoneRegionQuery.Set(zone, query);
 //
 // A record that was set belongs to the zone. It is released when another takes its place, when the

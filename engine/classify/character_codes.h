@@ -4,10 +4,11 @@
 // and other letters that print as one ("fi"), and are spelled out when they become readings. Every
 // classifier and word pass asks the functions below, which read the current character set. An
 // unknown code, and any code while no set is current, answers 0.
-#ifndef DORVANE_ENGINE_CLASSIFY_CHARSET_H_
-#define DORVANE_ENGINE_CLASSIFY_CHARSET_H_
+#ifndef DORVANE_ENGINE_CLASSIFY_CHARACTER_CODES_H_
+#define DORVANE_ENGINE_CLASSIFY_CHARACTER_CODES_H_
 
 #include <cstdint>
+#include <string_view>
 
 namespace dorvane {
 
@@ -19,6 +20,37 @@ inline constexpr int kRejectedCode = 1;
 inline constexpr int kUnrecognisedCode = 2;
 inline constexpr int kLeftPieceCode = 4;  // of a broken character
 inline constexpr int kRightPieceCode = 5;
+
+// Marks that rules name. All code pages have them in the same places.
+enum MarkCode : uint8_t {
+  kLowSingleQuote = 130,
+  kLowDoubleQuote = 132,
+  kOpeningSingleQuote = 145,
+  kClosingSingleQuote = 146,  // the apostrophe, too
+  kOpeningDoubleQuote = 147,
+  kClosingDoubleQuote = 148,
+  kBulletMark = 149,
+  kEnDash = 150,
+  kEmDash = 151,
+  kOpeningAngleQuote = 171,
+  kSoftHyphen = 173,  // joins the halves of a word that a line's end cuts
+  kDegreeSign = 176,
+  kMiddleDot = 183,
+  kClosingAngleQuote = 187,
+};
+
+// In the code pages that have them; CharClassTest(code, kAfterDigit) tells.
+enum FractionCode : uint8_t { kQuarter = 188, kHalf = 189, kThreeQuarters = 190 };
+
+// A code as a text of one character, for readings: GuessSetText(guess, CodeText(kEmDash)).
+class CodeText {
+ public:
+  constexpr explicit CodeText(int code) : character_(static_cast<char>(code)) {}
+  constexpr operator std::string_view() const { return {&character_, 1}; }
+
+ private:
+  char character_;
+};
 
 enum CharClass : uint32_t {
   kOpeningMark = 0x1,  // CharOnlyBeginsWords tells whether only there
@@ -52,7 +84,7 @@ enum CharShape : uint16_t {
   kWide = 0x20,
   kSameUpsideDown = 0x80,
   kLeansRight = 0x100,
-  kSingleStroke = 0x200,  // I l 1 and the like: the set's CharCodeString
+  kSingleStroke = 0x200,  // I l 1 and the like: CharacterSet::code_string
 };
 
 enum CharExtent : uint16_t {
@@ -102,7 +134,7 @@ enum CharRole : uint16_t {
 enum CharSpelling : uint16_t {
   kTemplateSpelling = 0x1,
   kReadingSpelling = 0x2,
-  kCodeStringSpelling = 0x8,  // asks for the characters of the CharCodeString instead
+  kCodeStringSpelling = 0x8,  // asks for the set's code_string instead
   kLostDescenderSpelling = 0x10,
   kDigraphSpelling = 0x20,  // two characters that together look like this one
   kLexiconFirstSpelling = 0x80,
@@ -119,6 +151,7 @@ uint32_t CharClassGet(int code, uint32_t mask);
 inline bool CharClassTest(int code, uint32_t mask) {
   return CharClassGet(code, mask) != 0;
 }
+bool TextHasClass(std::string_view text, uint32_t mask);  // any of its characters
 bool CharRoleTest(int code, uint32_t mask);
 int CharAltCode(int code);  // the same letter in the other case
 
@@ -131,6 +164,11 @@ uint32_t CharExtentGet(int code, uint32_t mask);
 inline bool CharExtentTest(int code, uint32_t mask) {
   return CharExtentGet(code, mask) != 0;
 }
+
+// While they are on, digits have the extents of old-style figures.
+void SetOldStyleFigures(bool are_on);
+int OldStyleExtent(int digit);  // of a digit's code
+
 int CharStyleWord(int code);      // CharStyle
 int CharStyleCareWord(int code);  // CharStyleCare
 int CharLexByte(int code);        // equal for a letter's two cases
@@ -178,4 +216,4 @@ class CharSpellings {
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_CLASSIFY_CHARSET_H_
+#endif  // DORVANE_ENGINE_CLASSIFY_CHARACTER_CODES_H_

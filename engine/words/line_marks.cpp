@@ -1,15 +1,17 @@
-#include "engine/words/dash_percent.h"
+#include "engine/words/line_marks.h"
 
 #include <algorithm>
 #include <string_view>
 #include <utility>
 
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/lines/blob.h"
 #include "engine/runtime/status.h"
+#include "engine/words/line_end_hyphen.h"
 #include "engine/words/quote_marks.h"
 #include "engine/words/underlines.h"
 #include "engine/words/word_records.h"
@@ -19,21 +21,6 @@
 namespace dorvane {
 namespace {
 
-constexpr char kDash = static_cast<char>(150);
-constexpr char kLongDash = static_cast<char>(151);
-constexpr char kSoftHyphen = static_cast<char>(173);
-constexpr int kDegree = 176;
-
-std::string_view FirstText(const Letter& letter) {
-  return letter.guesses != nullptr ? letter.guesses->Text() : std::string_view();
-}
-
-bool HasAny(std::string_view text, uint32_t char_class) {
-  return std::any_of(text.begin(), text.end(), [char_class](char c) {
-    return CharClassTest(static_cast<uint8_t>(c), char_class);
-  });
-}
-
 // --- Percent signs that fell into a ring, a stroke and a ring ---
 
 bool LooksLikeRing(const Letter& letter) {
@@ -41,16 +28,16 @@ bool LooksLikeRing(const Letter& letter) {
   if (guess == nullptr || !guess->IsSingleChar()) return false;
   const int code = guess->FirstCode();
   switch (StatusGet(StatusWord::kCodePage)) {
-    case 1251:
+    case kCyrillicCodePage:
       if (code == 0xCE || code == 0xEE) return true;
       break;
-    case 1253:
+    case kGreekCodePage:
       if (code == 0xCF || code == 0xEF || code == 0xF3) return true;
       break;
     default:
       break;
   }
-  return code == '0' || code == 'O' || code == 'a' || code == 'o' || code == kDegree;
+  return code == '0' || code == 'O' || code == 'a' || code == 'o' || code == kDegreeSign;
 }
 
 bool IsUnread(const Letter& letter) {
@@ -68,7 +55,7 @@ bool IsPercent(const Letter& first, const Letter& stroke, const Letter& last, in
   const bool first_is_ring = LooksLikeRing(first);
   const bool last_is_ring = LooksLikeRing(last);
   return (first_is_ring && (last_is_ring || IsUnread(last))) || (last_is_ring && IsUnread(first)) ||
-         (first.guesses != nullptr && first.guesses->FirstCode() == kDegree);
+         (first.guesses != nullptr && first.guesses->FirstCode() == kDegreeSign);
 }
 
 void JoinPercents(WordChunk& word, const TextLineRec& line) {
@@ -79,7 +66,7 @@ void JoinPercents(WordChunk& word, const TextLineRec& line) {
     Letter* stroke = first->next;
     Letter* last = stroke != nullptr ? stroke->next : nullptr;
     if (last == nullptr) return;
-    if (!FirstText(*stroke).starts_with('/') ||
+    if (!stroke->Text().starts_with('/') ||
         !IsPercent(*first, *stroke, *last, height / 4 + height / 2)) {
       continue;
     }
@@ -106,8 +93,8 @@ int LongDashWidth(const TextLineRec& line) {
 
 // Letters are read whatever their size is, so a hyphen may have come as a dash.
 void ShortenDash(Letter& letter, int long_width) {
-  const std::string_view text = FirstText(letter);
-  const bool is_dash = text.size() == 1 && (text[0] == kDash || text[0] == kLongDash);
+  const std::string_view text = letter.Text();
+  const bool is_dash = text == CodeText(kEnDash) || text == CodeText(kEmDash);
   if (is_dash && letter.box.Width() < long_width) GuessSetText(*letter.guesses, "-");
 }
 
@@ -117,43 +104,25 @@ void JoinDashes(WordChunk& word, int long_width) {
   Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; letter = before->next) {
     ShortenDash(*letter, long_width);
-    const std::string_view text = FirstText(*letter);
+    const std::string_view text = letter->Text();
     if (text == "-") {
-      if (letter->box.Width() >= long_width) GuessSetText(*letter->guesses, {&kLongDash, 1});
+      if (letter->box.Width() >= long_width) GuessSetText(*letter->guesses, CodeText(kEmDash));
       if (dash == nullptr) {
         dash = letter;
       } else if (dash->box.right >= letter->box.left - 1) {
         dash->box.right = letter->box.right;
-        GuessSetText(*dash->guesses, {&kLongDash, 1});
+        GuessSetText(*dash->guesses, CodeText(kEmDash));
         before->next = letter->next;
         LetterFree(letter);
         continue;
       }
     } else if (text == "--") {
-      GuessSetText(*letter->guesses, {&kLongDash, 1});
+      GuessSetText(*letter->guesses, CodeText(kEmDash));
     } else if (text.starts_with('-')) {
       dash = nullptr;
     }
     before = letter;
   }
-}
-
-// A hyphen that ends the line joins two halves of a word, unless both of them are words.
-void MarkSoftHyphen(const TextLineRec& line) {
-  const WordChunk* word = line.last_word;
-  if (word == nullptr) return;
-  bool has_letters = false;
-  const Letter* last = nullptr;
-  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-    last = letter;
-    if (HasAny(FirstText(*letter), kDigit)) return;
-    has_letters |= HasAny(FirstText(*letter), kLetterClass);
-  }
-  if (!has_letters || !FirstText(*last).ends_with('-')) return;
-  const WordChunk* next = line.next != nullptr ? line.next->first_word : nullptr;
-  const bool is_word = (word->flags & kMatchedLexicon) != 0;
-  if (is_word && (next == nullptr || (next->flags & kMatchedLexicon) != 0)) return;
-  last->guesses->text[last->guesses->Text().size() - 1] = kSoftHyphen;
 }
 
 // Words made of marks alone are printed like the word behind them.
@@ -163,7 +132,7 @@ void SettleMarkWords(TextLineRec& line) {
   WordChunk* end = first;
   for (; end != nullptr && (end->flags & kSpecialOrJoined) != 0; end = end->next) {
     for (const Letter* letter = end->letters; letter != nullptr; letter = letter->next) {
-      if (HasAny(FirstText(*letter), kLetterOrDigit)) return;
+      if (TextHasClass(letter->Text(), kLetterOrDigit)) return;
     }
   }
   for (WordChunk* word = first; word != end; word = word->next) {
@@ -182,7 +151,7 @@ void DashPercentPass(TextLineRec& line) {
     QuoteMarksFix(*word, width / 4 + width / 2);
     JoinDashes(*word, long_dash);
   }
-  MarkSoftHyphen(line);
+  SoftHyphenMark(line);
   LineUnderlines(line);
   SettleMarkWords(line);
 }

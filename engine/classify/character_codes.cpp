@@ -1,14 +1,13 @@
-#include "engine/classify/charset.h"
+#include "engine/classify/character_codes.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "engine/classify/character_set.h"
+#include "engine/classify/code_page_table.h"
 
 namespace dorvane {
 namespace {
-
-constexpr int kCyrillic = 1251;
-constexpr int kGreek = 1253;
 
 const CharInfo* InfoAmong(const CharFlags& codes, const CharacterSet& set, int code) {
   const bool is_there = code >= 0 && code < kCharCodes && codes[code] && set.chars[code].exists;
@@ -24,6 +23,8 @@ const CharInfo* EnabledInfo(int code) {
   const CharacterSet* set = CurrentCharacterSet();
   return set != nullptr ? InfoAmong(set->enabled, *set, code) : nullptr;
 }
+
+bool g_old_style_figures = false;
 
 template <typename T>
 T FieldOr0(const CharInfo* info, T CharInfo::*field) {
@@ -46,6 +47,10 @@ bool CharOnlyBeginsWords(int code) {
 uint32_t CharClassGet(int code, uint32_t mask) {
   return FieldOr0(EnabledInfo(code), &CharInfo::char_class) & mask;
 }
+bool TextHasClass(std::string_view text, uint32_t mask) {
+  return std::any_of(text.begin(), text.end(),
+                     [mask](char c) { return CharClassTest(static_cast<uint8_t>(c), mask); });
+}
 bool CharRoleTest(int code, uint32_t mask) {
   return (FieldOr0(EnabledInfo(code), &CharInfo::role) & mask) != 0;
 }
@@ -57,8 +62,30 @@ uint32_t CharShapeGet(int code, uint32_t mask) {
   return FieldOr0(KnownInfo(code), &CharInfo::shape) & mask;
 }
 uint32_t CharExtentGet(int code, uint32_t mask) {
+  if (g_old_style_figures && CharClassTest(code, kDigit)) {
+    return static_cast<uint32_t>(OldStyleExtent(code)) & mask;
+  }
   return FieldOr0(KnownInfo(code), &CharInfo::extent) & mask;
 }
+
+void SetOldStyleFigures(bool are_on) {
+  g_old_style_figures = are_on;
+}
+
+int OldStyleExtent(int digit) {
+  switch (digit) {
+    case '0':
+    case '1':
+    case '2':
+      return kTopAtXLine | kBottomAtBaseline;
+    case '6':
+    case '8':
+      return kTopAtCapitalLine | kBottomAtBaseline;
+    default:
+      return kTopAtXLine | kBottomAtDescender;
+  }
+}
+
 int CharStyleWord(int code) {
   return FieldOr0(KnownInfo(code), &CharInfo::style);
 }
@@ -81,7 +108,8 @@ int CharSecondMapping(int code) {
 bool CharIsScriptLetter(int code) {
   const uint32_t char_class = FieldOr0(KnownInfo(code), &CharInfo::char_class);
   if ((char_class & kScriptLetter) != 0) return true;
-  const bool second_alphabet = CharsetCodePage() == kCyrillic || CharsetCodePage() == kGreek;
+  const bool second_alphabet =
+      CharsetCodePage() == kCyrillicCodePage || CharsetCodePage() == kGreekCodePage;
   return second_alphabet && code < 128 && (char_class & kLetterClass) != 0;
 }
 

@@ -1,0 +1,244 @@
+#include "engine/words/letter_context.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/stroke_letter.h"
+#include "engine/words/letter_gaps.h"
+#include "engine/words/reference_bands.h"
+#include "engine/words/word_font.h"
+
+namespace dorvane {
+namespace {
+
+constexpr std::string_view kStrokes = "Il1|";
+
+bool IsOfClass(const Letter* letter, uint32_t char_class) {
+  return letter != nullptr && letter->guesses != nullptr &&
+         CharClassTest(letter->guesses->FirstCode(), char_class);
+}
+
+bool IsStroke(const Letter* letter) {
+  return letter != nullptr && letter->guesses != nullptr && letter->guesses->IsSingleChar() &&
+         kStrokes.find(letter->guesses->text[0]) != kStrokes.npos;
+}
+
+// Without flag and serifs, which a 1 has in every font.
+bool IsPlainBar(const Letter& letter) {
+  return 5 * letter.box.Width() <= 6 * letter.stroke_width + 5;
+}
+bool MayBeCapitalI(const Letter& letter) {
+  const std::optional<std::string_view> ruled_out = StrokeLetterAnswer(letter);
+  return !ruled_out || ruled_out->find('I') == ruled_out->npos;
+}
+
+// The best reading of a class that looks nearly as well as the first one.
+constexpr int kNear = 150, kNearAmongDigits = 250;
+Guess* FindNear(const Letter& letter, uint32_t char_class, int near = kNear) {
+  Guess* guess = letter.guesses;
+  while (guess != nullptr &&
+         !(guess->IsSingleChar() && CharClassTest(guess->FirstCode(), char_class))) {
+    guess = guess->next;
+  }
+  const bool is_near = guess != nullptr && guess->confidence + near >= letter.guesses->confidence;
+  return is_near ? guess : nullptr;
+}
+
+bool IsClearly(const Letter* letter, uint32_t char_class) {
+  return IsOfClass(letter, char_class) && !IsStroke(letter) &&
+         FindNear(*letter, kLetterOrDigit & ~char_class) == nullptr;
+}
+
+void Promote(Letter& letter, uint32_t char_class, int near = kNear) {
+  if (IsOfClass(&letter, char_class)) return;
+  if (Guess* guess = FindNear(letter, char_class, near)) LetterMakeFirstGuess(letter, guess, 0);
+}
+
+void ReadAs(Letter& letter, char stroke) {
+  const std::string_view text(&stroke, 1);
+  if (letter.guesses->Text() == text) return;
+  Guess* guess = LetterFindGuess(letter, text);
+  const int confidence = letter.guesses->confidence;
+  if (guess == nullptr) guess = GuessInsert(letter, text, nullptr, confidence, kFromClassifier);
+  if (guess != nullptr) LetterMakeFirstGuess(letter, guess, 0);
+}
+
+// A 6 looks like an ó whose accent touches it. Only those of Greek capitals stand apart.
+void ReadAsDigitIfWhole(Letter& letter) {
+  if (!IsOfClass(&letter, kLetterClass) || letter.piece_count != 1) return;
+  const int code = letter.guesses->FirstCode(), base = CharLookalikeKey(code);
+  const bool has_accent = base != 0 && base != code && CharShapeTest(code, kSeparateParts);
+  if (has_accent && !CharClassTest(base, kTakesAccentBefore)) {
+    Promote(letter, kDigit, kNearAmongDigits);
+  }
+}
+
+// --- One run of letters and digits ---
+
+struct Run {
+  Letter* before = nullptr;  // the letter in front of it
+  Letter* first = nullptr;
+  Letter* end = nullptr;
+  int length = 0, digits = 0, capitals = 0, small = 0;  // clear ones
+  int strokes = 0;
+  int number_length = 0;  // of what may be a number in front
+};
+
+Run RunAt(Letter* first, Letter* before, int near) {
+  Run run{.before = before, .first = first};
+  Letter* letter = first;
+  for (; IsOfClass(letter, kLetterOrDigit) || IsStroke(letter); letter = letter->next) {
+    ++run.length;
+    run.digits += IsClearly(letter, kDigit);
+    run.capitals += IsClearly(letter, kCapital);
+    run.small += IsClearly(letter, kSmallLetter);
+    run.strokes += IsStroke(letter);
+    if (run.number_length + 1 == run.length && FindNear(*letter, kDigit, near) != nullptr) {
+      ++run.number_length;
+    }
+  }
+  run.end = letter;
+  return run;
+}
+
+void ReadAsNumber(const Run& run, int near) {
+  Letter* letter = run.first;
+  for (int i = 0; i < run.number_length; ++i, letter = letter->next) {
+    Promote(*letter, kDigit, near);
+  }
+}
+
+// "10:02", "100b", "11th"
+bool IsNumber(const Run& run, bool is_beside_digits) {
+  constexpr int kLongestEnding = 2;
+  const int ending = run.length - run.number_length;
+  if (run.number_length == 0 || ending > kLongestEnding) return false;
+  if (run.digits > 0) return true;
+  if (ending > 0) return IsOfClass(run.first, kDigit);
+  return is_beside_digits || (run.length > 1 && run.strokes < run.length);
+}
+
+// "V50", "CO2": what is like both is what stands before it, but for a whole number: "IMG1101".
+void ReadAsCode(const Run& run) {
+  constexpr int kWholeNumber = 3;
+  const Letter* number = run.first;
+  int number_length = 0;
+  for (const Letter* letter = run.first; letter != run.end; letter = letter->next) {
+    const bool may_be_digit = FindNear(*letter, kDigit) != nullptr;
+    number_length = may_be_digit ? number_length + 1 : 0;
+    if (!may_be_digit) number = letter->next;
+  }
+  const Letter* before = nullptr;
+  for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
+    if (letter == number && number_length >= kWholeNumber) {
+      for (; letter != run.end; letter = letter->next) Promote(*letter, kDigit);
+      return;
+    }
+    const Letter* beside = before != nullptr ? before : letter->next;
+    if (IsStroke(letter)) {
+      if (IsOfClass(letter, kDigit) && !IsPlainBar(*letter)) continue;
+      const bool is_beside_digit = IsOfClass(beside, kDigit) || IsOfClass(letter->next, kDigit);
+      ReadAs(*letter, is_beside_digit && !IsPlainBar(*letter) ? '1' : 'I');
+    } else if (beside != run.end) {
+      Promote(*letter, IsOfClass(beside, kDigit) ? kDigit : kCapital);
+    }
+  }
+}
+
+// Few words start with l and a consonant.
+bool StartsWithI(const Run& run) {
+  constexpr std::string_view kNeverBehindL = "bcdfghkmnpqrstvwxz";
+  const Letter* next = run.first->next;
+  if (IsStroke(next)) return IsStroke(next->next) || IsOfClass(run.first, kCapital);
+  return IsOfClass(next, kCapital) ||
+         (IsOfClass(next, kSmallLetter) &&
+          kNeverBehindL.find(next->guesses->text[0]) != kNeverBehindL.npos);
+}
+
+void ReadAsWord(const Run& run, bool is_address) {
+  const Letter* before = nullptr;
+  for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
+    if (IsClearly(before, kDigit) || IsClearly(letter->next, kDigit)) continue;  // "libc6"
+    if (!IsStroke(letter)) {
+      if (run.digits == 0 && before != nullptr) Promote(*letter, kLetterClass);
+    } else if (before != nullptr) {
+      ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
+    } else {
+      const bool is_inner = run.before != nullptr && IsOfClass(run.before, kInnerMark);
+      ReadAs(*letter, StartsWithI(run) && !is_inner && !is_address ? 'I' : 'l');
+    }
+  }
+}
+
+// "III" or "111". No word is an l alone, but for "l'" and for the one of "-l".
+void ReadAsStrokes(const Run& run) {
+  if (run.end != nullptr && run.end->guesses != nullptr && run.end->guesses->text[0] == '\'')
+    return;
+  if (run.length == 1 && run.before != nullptr && !IsOfClass(run.before, kOpeningMark)) {
+    if (IsOfClass(run.before, kHyphenMark)) ReadAs(*run.first, 'l');
+    return;
+  }
+  bool may_be_one = true, may_be_i = true, reads_one = true;
+  for (const Letter* letter = run.first; letter != run.end; letter = letter->next) {
+    may_be_one &= !IsPlainBar(*letter);
+    may_be_i &= MayBeCapitalI(*letter);
+    reads_one &= letter->guesses->text[0] == '1';
+  }
+  const bool is_number = may_be_one && (reads_one || !may_be_i);
+  for (Letter* letter = run.first; letter != run.end; letter = letter->next) {
+    ReadAs(*letter, is_number ? '1' : 'I');
+  }
+}
+
+// They reach below the line, and stand in "a|b" and "|x|".
+bool HasBars(const WordChunk& word) {
+  const WordLines lines = WordLineEstimate(word);
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses != nullptr && letter->guesses->text[0] == '|' &&
+        (!lines.is_known || 8 * (letter->box.bottom - lines.baseline) > letter->box.Height())) {
+      return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+void SettleLookAlikes(WordChunk& word) {
+  if (HasBars(word)) return;
+  const bool is_italic = WordIsItalic(word);
+  int digits = 0;
+  bool is_address = false;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    ReadAsDigitIfWhole(*letter);
+    if (IsStroke(letter) && !is_italic && LeansFar(*letter)) ReadAs(*letter, '/');
+    is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
+    digits += IsClearly(letter, kDigit);
+  }
+  // What the page has taught may speak against a digit among others.
+  const int near = digits > 0 ? kNearAmongDigits : kNear;
+  Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr;) {
+    const Run run = RunAt(letter, before, near);
+    if (run.length == 0) {
+      before = letter;
+      letter = letter->next;
+      continue;
+    }
+    if (IsNumber(run, digits > 0)) {
+      ReadAsNumber(run, near);
+    } else if (run.small == 0 && run.capitals + run.digits > 0) {
+      ReadAsCode(run);
+    } else if (run.small > 0 && !IsClearly(run.first, kDigit)) {
+      ReadAsWord(run, is_address);
+    } else if (run.strokes == run.length && !is_address) {
+      ReadAsStrokes(run);
+    }
+    before = nullptr;
+    letter = run.end;
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,15 @@
+// Letters that look the same, told apart by those beside them: 0 and O in "10:02", l, I and 1 in
+// "lista_01.png", 5 and S in "S52".
+#ifndef DORVANE_ENGINE_WORDS_LETTER_CONTEXT_H_
+#define DORVANE_ENGINE_WORDS_LETTER_CONTEXT_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+// For finished words that no lexicon knows. Readings that were clear stay.
+void SettleLookAlikes(WordChunk& word);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_LETTER_CONTEXT_H_

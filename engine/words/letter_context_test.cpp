@@ -1,0 +1,89 @@
+#include "engine/words/letter_context.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/lines/recognition_resolution.h"
+#include "engine/words/word_recognition.h"
+#include "engine/words/word_stages.h"
+#include "testkit/drawn_line.h"
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::MadeWord;
+
+class LetterContext : public testing::Test {
+ protected:
+  void SetUp() override {
+    SetRecognitionResolution(300, 300);
+    reader_.SelectEnglish();
+  }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+};
+
+TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
+  const std::string stroke = "l 706 1 704 I 702", one = "1 706 l 704 I 702", bar = "| 706 l 704";
+  const std::string zero = "O 800 0 796", five = "S 800 5 700";
+  const struct {
+    std::vector<std::string> letters;
+    const char* text;
+  } kCases[] = {
+      {{stroke, zero, ": 900", zero, "2 900"}, "10:02"},
+      {{"2 900", five, ". 900", zero, "3 900"}, "25.03"},
+      {{one, zero, zero, "b 900"}, "100b"},
+      {{"V 900", "5 800", zero}, "V50"},
+      {{"C 900", zero, "2 900"}, "CO2"},
+      {{"W 900", "S 900", stroke}, "WSI"},
+      {{stroke, "P 900", "v 900", "4 900"}, "IPv4"},
+      {{"k 900", "a 900", bar, "e 900"}, "kale"},
+      {{"v 900", "i 700 1 600", "e 900"}, "vie"},
+      {{stroke, "n 900", "c 900", ". 900"}, "Inc."},
+      {{"( 900", stroke, ") 900", ", 900"}, "(I),"},
+      {{stroke, "o 900", "t 900"}, "lot"},
+      {{stroke, "' 900", "u 900"}, "l'u"},
+      {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
+      {{zero}, "O"},                               // its line decides
+      {{"s 900", "O 900 0 500", "s 900"}, "sOs"},  // was clear
+  };
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      letter->piece_count = 1;
+    }
+    SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
+  for (const int pieces : {1, 2}) {
+    MadeWord word({"\xF3 800 6 700"});
+    word.letter(0).piece_count = static_cast<uint16_t>(pieces);
+    SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), pieces == 1 ? "6" : "\xF3");
+  }
+}
+
+TEST_F(LetterContext, BarsReachBelowTheLine) {
+  MadeWord word({"a 900", "| 706 l 704", "b 900"});
+  word.letter(1).box.bottom += 8;
+  SettleLookAlikes(*word);
+  EXPECT_EQ(word.Text(), "a|b");
+}
+
+TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
+  testkit::DrawnLine line(testkit::DrawText("07/02/22"));
+  WordChunk& word = *line.word(0);
+  SegmentWord(word, kFirstRun);
+  Letter& slash = *word.letters->next->next;
+  LetterFreeGuesses(slash);
+  GuessInsert(slash, "1", nullptr, 700, kFromClassifier);
+  SettleLookAlikes(word);
+  EXPECT_EQ(testkit::DrawnLine::TextOf(word), "07/02/22");
+}
+
+}  // namespace
+}  // namespace dorvane

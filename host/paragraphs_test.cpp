@@ -1,0 +1,79 @@
+#include "host/paragraphs.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "testkit/character_set_writer.h"
+#include "testkit/engine_fixture.h"
+#include "testkit/veld_text.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::VeldText;
+
+// The page's lines, each ended by '/', with one more where an empty line follows.
+std::string Marked(const VeldText& text) {
+  VELD_STPAGE page;
+  ParseVeld2Obj(text.Page(), page, nullptr);
+  MarkParagraphs(page);
+  std::string marked;
+  const auto add = [&](const auto& self, const VELD_TZONE& zone) -> void {
+    for (const VELD_CBOX& box : zone.boxes) {
+      if (!box.line) marked += static_cast<char>(box.character);
+      if (box.ends_line) marked += box.space_follows ? "//" : "/";
+    }
+    for (const VELD_TZONE& cell : zone.cells) self(self, cell);
+  };
+  for (const VELD_TZONE& zone : page.zones) add(add, zone);
+  return marked;
+}
+
+// In a zone's lines, '/' ends one within a paragraph, '|' a paragraph, '=' one with room below.
+void AddLines(std::string_view lines, VeldText& text) {
+  while (!lines.empty()) {
+    const size_t end = lines.find_first_of("/|=");
+    text.Line(100).Word(lines.substr(0, end));
+    text.EndLine(lines[end] == '/' ? 'S' : 'H', lines[end] == '=' ? 2 : 1);
+    lines.remove_prefix(end + 1);
+  }
+}
+
+class Paragraphs : public testkit::EngineTest {};
+
+TEST_F(Paragraphs, AreSetApart) {
+  std::vector<testkit::CharacterRow> alphabet = {{.code = '.', .char_class = kSentenceEnd}};
+  for (int letter = 'a'; letter <= 'z'; ++letter) alphabet.push_back({.code = letter});
+  ASSERT_TRUE(testkit::LoadCharacters(alphabet));
+  const struct {
+    const char* what;
+    std::vector<std::string_view> zones;
+    std::string expected;
+    char kind = 'C';
+  } cases[] = {
+      {"paragraphs", {"A/b.|C/d.|"}, "A/b.//C/d./"},
+      {"a heading", {"A|B/c|"}, "A//B/c/"},
+      {"a list below a text", {"A/b|C|D|E|"}, "A/b//C/D/E/"},
+      {"lines with room between them", {"A|B=C|"}, "A/B//C/"},
+      {"what only seems to be a new paragraph", {"A/b.|c/d|"}, "A/b./c/d/"},
+      {"a column that runs on", {"A/b|", "c/d|"}, "A/b/c/d/"},
+      {"one that doesn't", {"A/b.|", "c/d|"}, "A/b.//c/d/"},
+      {"short zones", {"A|", "b|"}, "A//b/"},
+      {"cells of a table", {"A|", "B|"}, "A/B/", 'c'},
+  };
+  for (const auto& [what, zones, expected, kind] : cases) {
+    VeldText text;
+    if (kind == 'c') text.Zone(0, 'T');
+    int order = 0;
+    for (const std::string_view lines : zones) AddLines(lines, text.Zone(++order, kind));
+    EXPECT_EQ(Marked(text), expected) << what;
+  }
+  CharacterSetsFree();
+}
+
+}  // namespace
+}  // namespace dorvane
