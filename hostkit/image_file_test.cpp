@@ -397,6 +397,7 @@ TEST(ImageFile, SmallLettersInGreyGetRoom) {
       {"made smaller", 100, 300, 0, 0, 2.9},
       {"made a little smaller", 150, 300, 0, 0, 1.9},
       {"small print on a sheet", 150, 300, 2550, 3300, 1.9},
+      {"a slide, whose foot is small", 300, 0, 1280, 720, 1.9},
   };
   const TemporaryFolder folder;
   const std::string path = folder.Path("small.png");

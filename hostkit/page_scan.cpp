@@ -322,7 +322,11 @@ double TextResolution(Pix* ink) {
 // Letters that are small on paper are no different: they have as few pixels, and are read as well
 // when they count as ordinary ones of a lower resolution. Most other pictures are whole sheets,
 // whose size tells; the letters show which are not.
-Resolution PlausibleResolution(Resolution stated, Pix* ink) {
+//
+// Pictures of a screen hold print far smaller than most of theirs, and are small enough to give it
+// room as long as they are grey.
+Resolution PlausibleResolution(Resolution stated, Pix* ink, bool is_grey) {
+  constexpr int32_t kScreen = 100, kRoomOnScreen = 150;
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
   const int32_t higher = std::max(stated.x, stated.y);
@@ -330,7 +334,9 @@ Resolution PlausibleResolution(Resolution stated, Pix* ink) {
   const double text = TextResolution(ink);
   if (is_of_scanner && (text == 0 || stated.y < text || !FarApart(stated.y, text))) return stated;
   int32_t estimate = SheetResolution(pixGetWidth(ink), pixGetHeight(ink));
+  const bool is_screen = is_grey && estimate <= kScreen;
   if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
+  if (is_screen) estimate = std::min(estimate, kRoomOnScreen);
   if (higher > 1 && !FarApart(higher, text > 0 ? text : estimate)) return stated;
   return {estimate, estimate};
 }
@@ -363,6 +369,50 @@ Resolution RoomyResolution(Resolution resolution, int32_t width, int32_t height)
   return {scaled(resolution.x), scaled(resolution.y)};
 }
 
+// Where a pixel of an enlarged row or column lies between two of the original.
+struct Between {
+  int32_t first, second;
+  int32_t share;  // of the second, in 256ths
+};
+
+std::vector<Between> PlacesOf(int32_t enlarged, int32_t original) {
+  std::vector<Between> places(static_cast<size_t>(enlarged));
+  for (size_t i = 0; i < places.size(); ++i) {
+    const double at = static_cast<double>(i) * original / enlarged;
+    const auto first = static_cast<int32_t>(std::floor(at));
+    places[i] = {first, std::min(first + 1, original - 1),
+                 static_cast<int32_t>(256 * (at - first))};
+  }
+  return places;
+}
+
+// At whole factors every pixel of the original stays as dark as it was, and with it thin strokes.
+PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
+  const std::vector<Between> across = PlacesOf(width, pixGetWidth(grey));
+  const std::vector<Between> down = PlacesOf(height, pixGetHeight(grey));
+  PixPointer result = Checked(pixCreate(width, height, 8));
+  const auto words = static_cast<size_t>(pixGetWpl(grey));
+  std::vector<uint16_t> row(4 * words);  // between two rows, in 256ths of a grey
+  for (int32_t y = 0; y < height; ++y) {
+    const Between& place = down[static_cast<size_t>(y)];
+    const l_uint32* first = pixGetData(grey) + static_cast<size_t>(place.first) * words;
+    const l_uint32* second = pixGetData(grey) + static_cast<size_t>(place.second) * words;
+    for (size_t i = 0; i < words; ++i) {
+      for (size_t byte = 0; byte < 4; ++byte) {
+        const size_t shift = 24 - 8 * byte;
+        row[4 * i + byte] = static_cast<uint16_t>((first[i] >> shift & 255) * (256 - place.share) +
+                                                  (second[i] >> shift & 255) * place.share);
+      }
+    }
+    l_uint32* to = pixGetData(result.get()) + ptrdiff_t{y} * pixGetWpl(result.get());
+    for (size_t x = 0; x < across.size(); ++x) {
+      const auto& [left, right, share] = across[x];
+      SET_DATA_BYTE(to, x, (row[left] * (256 - share) + row[right] * share) >> 16);
+    }
+  }
+  return result;
+}
+
 // Pixels of ink are repeated where nothing gets smaller; all else is averaged, which leaves greys.
 PixPointer Scaled(PixPointer picture, double x_scale, double y_scale) {
   const auto x = static_cast<float>(x_scale), y = static_cast<float>(y_scale);
@@ -370,7 +420,9 @@ PixPointer Scaled(PixPointer picture, double x_scale, double y_scale) {
     if (x >= 1 && y >= 1) return Checked(pixScaleBySampling(picture.get(), x, y));
     picture = Checked(pixConvert1To8(nullptr, picture.get(), kPaper, 0));
   }
-  return Checked(pixScaleGeneral(picture.get(), x, y, 0.0f, 0));
+  if (x < 1 || y < 1) return Checked(pixScaleGeneral(picture.get(), x, y, 0.0f, 0));
+  return Enlarged(picture.get(), static_cast<int32_t>(pixGetWidth(picture.get()) * x_scale),
+                  static_cast<int32_t>(pixGetHeight(picture.get()) * y_scale));
 }
 
 void RefuseLongSides(Pix* picture) {
@@ -410,7 +462,8 @@ int32_t SheetResolution(int32_t width, int32_t height) {
 PageScan MakePageScan(PixPointer picture) {
   RefuseLongSides(picture.get());
   const Resolution stated = {pixGetXRes(picture.get()), pixGetYRes(picture.get())};
-  if (!IsPlainOneBit(picture.get())) {
+  const bool is_grey = !IsPlainOneBit(picture.get());
+  if (is_grey) {
     picture = OnWhitePaper(std::move(picture));
     picture = WithoutDots(Checked(pixConvertTo8(picture.get(), 0)));
     if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
@@ -422,9 +475,9 @@ PageScan MakePageScan(PixPointer picture) {
   PixPointer ink = to_ink(picture.get());
 
   PageScan scan;
-  const Resolution resolution = PlausibleResolution(stated, ink.get());
+  const Resolution resolution = PlausibleResolution(stated, ink.get(), is_grey);
   Resolution even = EvenedResolution(resolution);
-  if (!IsPlainOneBit(picture.get())) {
+  if (is_grey) {
     even = RoomyResolution(even, pixGetWidth(picture.get()), pixGetHeight(picture.get()));
   }
   if (even != resolution) {
