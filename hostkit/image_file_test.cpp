@@ -372,6 +372,22 @@ TEST(ImageFile, LettersTellTheResolutionOfACutting) {
   EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 200);
 }
 
+TEST(ImageFile, DustIsNoInk) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("page.png");
+  const testkit::TextPage text = Paragraph();
+  const auto read = [&](bool is_dusty) {
+    const PixPointer page = Picture(text.image.width, text.image.height, 8, [&](int x, int y) {
+      return is_dusty && x % 13 == 0 && y % 11 == 0 ? 0 : 255 - text.ink.Row(y)[x];
+    });
+    pixSetResolution(page.get(), 200, 200);
+    EXPECT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
+    return ToPageImage(ImageFile(path).ReadPage(0));
+  };
+  const testkit::PageImage clean = read(false);
+  EXPECT_LT(DifferentPixels(read(true), clean), clean.InkCount() / 50);
+}
+
 // A long web page, saved whole.
 TEST(ImageFile, EnlargingKeepsWithinThePage) {
   const TemporaryFolder folder;

@@ -286,35 +286,52 @@ int32_t NearestUsual(double resolution) {
   });
 }
 
+struct BoxaDeleter {
+  void operator()(Boxa* boxes) const { boxaDestroy(&boxes); }
+};
+using BoxaPointer = std::unique_ptr<Boxa, BoxaDeleter>;
+
 bool FarApart(double a, double b) {
   return std::max(a, b) > 1.5 * std::min(a, b);
 }
 
-// The resolution at which the small print of this page has the size of a book's; 0 when it has too
-// few letters to tell. Each counts as much as it is high, so that specks do not outvote letters.
-double TextResolution(Pix* ink) {
+// The resolution at which the small print of a page has the size of a book's; 0 when it has too few
+// letters to tell. Each counts as much as it is high, so that specks do not outvote letters.
+constexpr double kLetterHeight = 0.067;  // inches; what a quarter of ordinary text falls short of
+double TextResolution(Boxa* shapes) {
   constexpr int32_t kSmallest = 5, kLargest = 200;
   constexpr int64_t kFewest = 20;
-  constexpr double kLetterHeight = 0.067;  // inches; what a quarter of ordinary text falls short of
-  Boxa* boxes = pixConnCompBB(ink, 8);
   std::array<int64_t, kLargest + 1> heights = {};  // the sum of those that have this height
   int64_t letters = 0, sum = 0;
-  for (l_int32 i = 0; i < boxaGetCount(boxes); ++i) {
+  for (l_int32 i = 0; i < boxaGetCount(shapes); ++i) {
     l_int32 width = 0, height = 0;
-    boxaGetBoxGeometry(boxes, i, nullptr, nullptr, &width, &height);
+    boxaGetBoxGeometry(shapes, i, nullptr, nullptr, &width, &height);
     if (height >= kSmallest && height <= kLargest && width < 3 * height && height < 5 * width) {
       heights[static_cast<size_t>(height)] += height;
       sum += height;
       ++letters;
     }
   }
-  boxaDestroy(&boxes);
   if (letters < kFewest) return 0;
   int32_t height = 0;
   for (int64_t smaller = 0; 4 * smaller < sum; ++height) {
     smaller += heights[static_cast<size_t>(height)];
   }
   return (height - 1) / kLetterHeight;
+}
+
+// Dust that is smaller than any dot of these letters, which it would grow up to when enlarged.
+void RemoveSpecks(Boxa* shapes, double text_resolution, Pix* ink, Pix* even) {
+  const auto largest = static_cast<l_int32>(text_resolution * kLetterHeight / 10);
+  for (l_int32 i = 0; i < boxaGetCount(shapes); ++i) {
+    l_int32 x = 0, y = 0, width = 0, height = 0;
+    boxaGetBoxGeometry(shapes, i, &x, &y, &width, &height);
+    if (width > largest || height > largest) continue;
+    pixRasterop(ink, x, y, width, height, PIX_CLR, nullptr, 0, 0);
+    for (l_int32 row = y; row < y + height; ++row) {
+      for (l_int32 column = x; column < x + width; ++column) pixSetPixel(even, column, row, kPaper);
+    }
+  }
 }
 
 // What the file says, unless it says nothing or what the letters deny: programs write a screen's 72
@@ -325,18 +342,16 @@ double TextResolution(Pix* ink) {
 //
 // Pictures of a screen hold print far smaller than most of theirs, and are small enough to give it
 // room as long as they are grey.
-Resolution PlausibleResolution(Resolution stated, Pix* ink, bool is_grey) {
+Resolution PlausibleResolution(Resolution stated, double text, int32_t sheet, bool is_grey) {
   constexpr int32_t kScreen = 100, kRoomOnScreen = 150;
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
   const int32_t higher = std::max(stated.x, stated.y);
   const bool is_of_scanner = higher >= kLowestOfScanners && higher <= kHighestOfScanners;
-  const double text = TextResolution(ink);
   if (is_of_scanner && (text == 0 || stated.y < text || !FarApart(stated.y, text))) return stated;
-  int32_t estimate = SheetResolution(pixGetWidth(ink), pixGetHeight(ink));
-  const bool is_screen = is_grey && estimate <= kScreen;
+  int32_t estimate = sheet;
   if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
-  if (is_screen) estimate = std::min(estimate, kRoomOnScreen);
+  if (is_grey && sheet <= kScreen) estimate = std::min(estimate, kRoomOnScreen);
   if (higher > 1 && !FarApart(higher, text > 0 ? text : estimate)) return stated;
   return {estimate, estimate};
 }
@@ -475,7 +490,11 @@ PageScan MakePageScan(PixPointer picture) {
   PixPointer ink = to_ink(picture.get());
 
   PageScan scan;
-  const Resolution resolution = PlausibleResolution(stated, ink.get(), is_grey);
+  const BoxaPointer shapes(pixConnCompBB(ink.get(), 8));
+  const double text = TextResolution(shapes.get());
+  if (is_grey) RemoveSpecks(shapes.get(), text, ink.get(), picture.get());
+  const int32_t sheet = SheetResolution(pixGetWidth(ink.get()), pixGetHeight(ink.get()));
+  const Resolution resolution = PlausibleResolution(stated, text, sheet, is_grey);
   Resolution even = EvenedResolution(resolution);
   if (is_grey) {
     even = RoomyResolution(even, pixGetWidth(picture.get()), pixGetHeight(picture.get()));
