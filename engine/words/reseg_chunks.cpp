@@ -190,6 +190,10 @@ bool ReadsSingleStroke(const Letter* letter) {
          CharShapeTest(guess->FirstCode(), kSingleStroke);
 }
 
+bool LooksLikePair(const Guess& guess) {
+  return !guess.IsSingleChar() || guess.FirstCode() == '%';
+}
+
 int ChunkWidth(const ResegContext& context, const ResegChunk& chunk) {
   return LastCut(context, chunk).right_x - FirstCut(context, chunk).left_x + 1;
 }

@@ -67,6 +67,8 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
         IsBetweenText(context, first, last)) {
       factor = 0;
     }
+    // A 9 and a 6 that touch look like a percent sign, which has nothing behind it.
+    if (code == '%' && IsBetweenText(context, first, last)) factor *= 0.5;
     // A comma or an apostrophe may touch the letters around it, but most are pieces of one.
     if (is_cut_out && (code == '\'' || (IsLowMark(code) && IsBetweenText(context, first, last))))
       factor *= 0.3;

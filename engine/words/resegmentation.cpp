@@ -343,7 +343,7 @@ bool Search::PartPairs(const EngineVector<ResegChunk*>& chunks) {
   for (ResegChunk* chunk : chunks) {
     const Letter* letter = chunk->letter;
     if (chunk->parts_tried || letter == nullptr || letter->guesses == nullptr ||
-        letter->guesses->IsSingleChar() || letter->guesses->confidence >= kGoodLetter) {
+        !LooksLikePair(*letter->guesses) || letter->guesses->confidence >= kGoodLetter) {
       continue;
     }
     chunk->parts_tried = true;

@@ -9,6 +9,7 @@
 #include "engine/lines/segment_line.h"
 #include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
+#include "engine/words/reseg_chunks.h"
 #include "engine/words/resegmentation.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_records.h"
@@ -245,7 +246,7 @@ bool HasDoubtfulPair(const WordChunk& word) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* guess = letter->guesses;
     if (guess == nullptr) continue;
-    if (!guess->IsSingleChar()) {
+    if (LooksLikePair(*guess)) {
       if (guess->confidence < kSurePair) return true;
     } else if (letter->piece_count == 1 && letter->box.Width() >= wide &&
                guess->confidence < kWeakLetter) {
