@@ -146,7 +146,7 @@ void LetterFreeContents(Letter& letter);
 
 void LetterAddComb(Letter& letter, Blob* blob);  // behind the others
 void LetterCombFree(LetterComb* comb);
-void LetterDropOutsideCombs(Letter& letter);
+void LetterDropOutsideCombs(Letter& letter);  // so far only for tests
 
 // Draws the glyph from the blobs, each in its own value, and counts the ink.
 void ByteMapFromRuns(Letter& letter, ByteMap& map);
@@ -172,7 +172,7 @@ Guess* GuessInsertCode(Letter& letter, int code, int confidence, uint16_t source
 
 // Puts a detached guess back by the same rules. Returns the one that holds the reading now.
 Guess* LetterMergeGuess(Letter& letter, Guess* guess);
-void LetterInsertGuessChain(Letter& letter, Guess* chain);
+void LetterInsertGuessChain(Letter& letter, Guess* chain);  // so far only for tests
 
 void LetterSortGuesses(Letter& letter);
 void LetterMakeFirstGuess(Letter& letter, Guess* guess, uint16_t sources);

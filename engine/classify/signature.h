@@ -3,6 +3,8 @@
 //
 // The pixels stand in nine tiles of 4 x 4, row of tiles by row of tiles; a tile is 16 bits, its top
 // left pixel the highest. Difference counts more where wrong pixels touch: see SignatureDistance.
+//
+// Only tests call GlyphSignatureUnpack so far.
 #ifndef DORVANE_ENGINE_CLASSIFY_SIGNATURE_H_
 #define DORVANE_ENGINE_CLASSIFY_SIGNATURE_H_
 

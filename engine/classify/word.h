@@ -98,7 +98,7 @@ struct WordChunk {
   uint32_t template_mark = 0;  // how many templates must be learnt before the next run of passes
   uint16_t retry_line = 0;     // 0 unset, 65535 used
   int16_t sequence = 0;
-  uint8_t state = 0;  // of the pass runner
+  uint8_t state = 0;  // WordState of the pass runner
   uint8_t pass_count = 0;
   int32_t baseline_row = 0;  // 0 or less: not set
   int8_t serif = 0;          // 1 yes, -1 no

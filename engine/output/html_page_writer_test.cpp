@@ -10,6 +10,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "testkit/page_text_taken.h"
+#include "testkit/page_writer_fixture.h"
 #include "testkit/told_page.h"
 
 namespace dorvane {
@@ -18,18 +19,8 @@ namespace {
 using testkit::TakePageText;
 using testkit::ToldPage;
 
-class HtmlPageWriterTest : public testing::Test {
+class HtmlPageWriterTest : public testkit::PageWriterFixture {
  protected:
-  void SetUp() override {
-    StatusInit();
-    SettingsDefaults();
-  }
-  void TearDown() override {
-    PageDocumentNewPage();
-    PageTextBufferFree();
-    SettingsDefaults();
-  }
-
   static std::string Write(OutputFormat format = OutputFormat::kHtml109) {
     HtmlPageWriter(format);
     return TakePageText();

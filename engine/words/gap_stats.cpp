@@ -18,13 +18,6 @@
 namespace dorvane {
 namespace {
 
-int BoxWidth(const Rect& box) {
-  return box.right - box.left;
-}
-int BoxHeight(const Rect& box) {
-  return box.bottom - box.top;
-}
-
 // LineSpacing::line_class. With a fixed pitch, letters keep their distances from centre to centre
 // rather than their gaps.
 enum LineClass { kProportional, kFixedPitch, kUndecided };
@@ -156,8 +149,8 @@ int InnerDeviation(const GapList& list) {
 
 // Many narrow characters, like a 1, are printed in the middle of a wider place.
 int SlackBeside(const Rect& box) {
-  const bool is_narrow = 10 * (BoxWidth(box) + 1) < 4 * (BoxHeight(box) + 1);
-  return is_narrow ? (BoxHeight(box) + 8) / 16 : 0;
+  const bool is_narrow = 10 * (box.Across() + 1) < 4 * (box.Down() + 1);
+  return is_narrow ? (box.Down() + 8) / 16 : 0;
 }
 
 // The widths from which on a line's word gaps may begin.
@@ -245,24 +238,24 @@ void LineGaps::CollectBlobs(std::span<const Rect> run) {
   const int min_height = CurrentResolution().min_char_height;
   Rect last = run.front();  // the last accepted blob, with those that were merged into it
   const auto count_size = [&] {
-    widths_.Add(BoxWidth(last));
+    widths_.Add(last.Across());
     // A bar is taller than letters.
-    const bool may_be_bar = 8 * BoxWidth(last) < BoxHeight(last);
-    (may_be_bar ? bar_heights_ : heights_).Add(BoxHeight(last));
+    const bool may_be_bar = 8 * last.Across() < last.Down();
+    (may_be_bar ? bar_heights_ : heights_).Add(last.Down());
   };
   for (const Rect& box : run.subspan(1)) {
     const int gap = box.left - last.right;
-    const int narrower = std::min(BoxWidth(box), BoxWidth(last));
-    const bool is_low = BoxHeight(box) < min_height;
-    const bool last_is_low = BoxHeight(last) < min_height;
-    if (gap > 0 && is_low && last_is_low && 4 * BoxHeight(box) > BoxWidth(box)) {
+    const int narrower = std::min(box.Across(), last.Across());
+    const bool is_low = box.Down() < min_height;
+    const bool last_is_low = last.Down() < min_height;
+    if (gap > 0 && is_low && last_is_low && 4 * box.Down() > box.Across()) {
       last.top = box.top;
       last.bottom = box.bottom;
       continue;
     }
     if (is_low) {
       ++small_blob_count_;
-      small_height_sum_ += BoxHeight(box);
+      small_height_sum_ += box.Down();
     }
     if ((is_low || last_is_low) && gap >= 0 && gap < 4) small_gaps_.Add(gap);
     if (gap <= 0 && -gap >= narrower / 8 + narrower / 4) {
@@ -281,7 +274,7 @@ void LineGaps::CollectBlobs(std::span<const Rect> run) {
     }
     last = box;
   }
-  if (BoxHeight(last) >= min_height) count_size();
+  if (last.Down() >= min_height) count_size();
 }
 
 void LineGaps::FindLetterSize() {
@@ -574,7 +567,7 @@ void LineGaps::Finish() {
 
 void LineGaps::CollectSizes(const BlobRuns& runs) {
   spacing_ = {};
-  spacing_.letter_width = BoxWidth(runs.front().front());
+  spacing_.letter_width = runs.front().front().Across();
   for (const std::span<const Rect> run : runs) CollectBlobs(run);
   FindLetterSize();
 }

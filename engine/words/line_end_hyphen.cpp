@@ -13,9 +13,6 @@
 namespace dorvane {
 namespace {
 
-// WordChunk::state of a word that is finished after its next run.
-constexpr uint8_t kFinishNextRun = 4;
-
 struct WordPair {
   WordChunk* upper = nullptr;
   WordChunk* lower = nullptr;
@@ -75,7 +72,7 @@ void ShareVerdict(const WordPair& pair, const WordChunk& whole) {
     part->verification_signature = whole.verification_signature;
     part->verification_class = whole.verification_class;
     part->verification_flags = whole.verification_flags;
-    part->state = kFinishNextRun;
+    part->state = kLastRun;
   }
   uint16_t& upper_font = pair.upper->font_id;
   uint16_t& lower_font = pair.lower->font_id;

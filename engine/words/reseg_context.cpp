@@ -19,7 +19,8 @@
 namespace dorvane {
 namespace {
 
-constexpr int kSureReading = 400;  // its marks count
+constexpr int kSureReading = 400;   // its marks count
+constexpr int kSureWithDirt = 700;  // stays when dirt goes
 
 template <typename Visit>
 void ForEachLetter(const WordChunk& word, Visit visit) {
@@ -248,6 +249,11 @@ void DropRemovedBlobs(Letter& letter) {
     has_dropped = true;
   }
   if (!has_dropped) return;
+  // What was read with them says little.
+  if (LetterTopConfidence(&letter) < kSureWithDirt) {
+    LetterFreeGuesses(letter);
+    letter.flags |= kPiecesCutAway;
+  }
   if (letter.combs == nullptr) {
     letter.glyph = {};
   } else if (!letter.glyph.IsEmpty()) {

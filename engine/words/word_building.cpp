@@ -28,15 +28,9 @@ struct WordBuilder {
   NextLine last_result = NextLine::kLine;
   int prepared_lines = 0;
   int32_t lowest_row = 0;
+  double known_pitch = 0;  // of the page's typewriter print
 };
 constinit WordBuilder g_builder;
-
-int BoxWidth(const Rect& box) {
-  return box.right - box.left;
-}
-int BoxHeight(const Rect& box) {
-  return box.bottom - box.top;
-}
 
 void PendingLineUnlink(TextLineRec& line) {
   if (g_builder.pending_lines == &line) g_builder.pending_lines = line.next;
@@ -69,7 +63,7 @@ struct LeaderRun {
 // Five are a row, and of the smallest dots so many places that have one.
 bool IsLeader(const Blob& first, const Blob& last, int members, int pitch) {
   if (members >= 4) return true;
-  return members >= 1 && BoxWidth(first.box) < 5 && BoxHeight(first.box) < 5 && pitch > 0 &&
+  return members >= 1 && first.box.Across() < 5 && first.box.Down() < 5 && pitch > 0 &&
          (last.box.left - first.box.right + pitch / 2) / pitch >= 5;
 }
 
@@ -91,11 +85,11 @@ LeaderRun LeaderRunFind(Blob* start) {
     blob->flags &= ~kBlobLeader;
     const Rect& box = blob->box;
     const int gap = box.left - previous->box.right;
-    if (blob->hole_count == 0 && std::abs(BoxWidth(box) - BoxWidth(first->box)) < 5 &&
-        std::abs(box.top - last->box.top) < 4 && BoxHeight(box) <= resolution.min_char_height &&
+    if (blob->hole_count == 0 && std::abs(box.Across() - first->box.Across()) < 5 &&
+        std::abs(box.top - last->box.top) < 4 && box.Down() <= resolution.min_char_height &&
         gap < resolution.x / 4) {
-      reach = 2 * gap + BoxWidth(box);
-      pitch = std::min(pitch, gap + BoxWidth(box));
+      reach = 2 * gap + box.Across();
+      pitch = std::min(pitch, gap + box.Across());
       ++members;
       last = blob;
     }
@@ -169,7 +163,7 @@ int InkDensity(const TextLineRec& line, const Blob* first, const Blob* leader) {
   int right = first->box.left;
   for (const Blob* blob = first; blob != leader; blob = blob->next) {
     const int gap = blob->box.left - right;
-    if (BoxHeight(blob->box) + 1 < 6 && BoxWidth(blob->box) + 1 > 20) {
+    if (blob->box.Down() + 1 < 6 && blob->box.Across() + 1 > 20) {
       excluded += std::max(blob->box.right - right, 0);
     } else {
       ink += blob->pixel_count;
@@ -184,7 +178,7 @@ int InkDensity(const TextLineRec& line, const Blob* first, const Blob* leader) {
 
 // Whether the line starts with an initial that reaches over several lines.
 bool IsTallInitial(const Blob& blob, int letter_height) {
-  return BoxHeight(blob.box) + 1 > 2 * letter_height - letter_height / 8;
+  return blob.box.Down() + 1 > 2 * letter_height - letter_height / 8;
 }
 
 }  // namespace
@@ -193,7 +187,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
   constexpr int kLightInk = 1400;
   WordChunk& word = WordsRegroup(line);
   Blob* first = word.blobs;
-  const WordGaps gaps(line, first);
+  const WordGaps gaps(line, first, g_builder.known_pitch);
   LeaderRun leader = LeaderRunFind(first);
 
   LineSpacing& spacing = line.spacing;
@@ -224,7 +218,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
       leader = LeaderRunFind(blob);
     } else if (blob->box.right > right) {
       const bool ends_initial =
-          has_initial && previous == first && BoxHeight(blob->box) + 1 > height / 4 + height / 2;
+          has_initial && previous == first && blob->box.Down() + 1 > height / 4 + height / 2;
       const bool changes_side =
           is_compound && ((blob->flags ^ previous->flags) & kBlobSideMark) != 0;
       if (!is_leader && (gaps.IsBetween(rightmost, at) || ends_initial || changes_side)) {
@@ -303,7 +297,9 @@ void LineWordsBuild(const BlobLine& blob_line) {
   line->references = blob_line.references;
   GroupBlobsIntoWords(*line);
   LineBoxFromWords(*line);
-  if (BoxHeight(line->box) < CurrentResolution().min_char_height) {
+  // Where letters are known to be higher, these are marks.
+  const int height = std::max(line->box.Down(), line->references.x_height);
+  if (height < CurrentResolution().min_char_height) {
     LineFreeWithWords(line);  // too low for text
     return;
   }

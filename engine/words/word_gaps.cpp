@@ -8,24 +8,15 @@
 // likewise, one short of a count of pixels.
 
 namespace dorvane {
-namespace {
 
-int BoxWidth(const Rect& box) {
-  return box.right - box.left;
-}
-int BoxHeight(const Rect& box) {
-  return box.bottom - box.top;
-}
-
-}  // namespace
-
-WordGaps::WordGaps(TextLineRec& line, const Blob* first) : line_(line.references) {
+WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
+    : line_(line.references) {
   EngineVector<Rect> boxes;
   for (const Blob* blob = first; blob != nullptr; blob = blob->next) {
     blobs_.push_back(blob);
     boxes.push_back(blob->box);
   }
-  const LineTypes found = FindLineTypes(boxes);
+  const LineTypes found = FindLineTypes(boxes, known_pitch);
   places_ = found.blobs;
   types_.resize(found.pitches.size());
   EngineVector<BlobRuns> runs(types_.size());
@@ -46,6 +37,10 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first) : line_(line.references
       type.threshold = static_cast<int>(pitch / 4);
     } else {
       type.threshold = GapStats(runs[i], line_.median_stroke_width, type.spacing);
+      const bool has_letters = type.spacing.letter_height > 0;
+      if (!has_letters && line_.is_known) {
+        type.threshold = std::max(type.threshold, line_.x_height / 2);  // dots
+      }
     }
   }
   line.spacing = types_[main_type_].spacing;
@@ -57,7 +52,7 @@ int WordGaps::NarrowAllowance(const Type& type, const Rect& left, const Rect& ri
   if (type.threshold < 8 || height < 1 || type.spacing.letter_width * 10 / height < 6) return 0;
   const int x_height = line_.is_known ? line_.x_height : height;
   const auto is_narrow = [x_height](const Rect& box) {
-    return BoxHeight(box) > x_height && 10 * (BoxWidth(box) + 1) < 4 * (BoxHeight(box) + 1);
+    return box.Down() > x_height && 10 * (box.Across() + 1) < 4 * (box.Down() + 1);
   };
   const int allowance = (height + 4) / 8;
   const int narrow = is_narrow(left) + is_narrow(right);

@@ -53,15 +53,6 @@ constexpr WordStage kWordStageTable[] = {
     {"font", InheritWordFont, 0, kFontPassDone, 0},
 };
 
-// What a queued word waits for (WordChunk::state).
-enum WordState : uint8_t {
-  kReady = 0,
-  kWaitingForMore = 1,   // templates or lines
-  kWaitingForLines = 2,  // below its own
-  kWaitingForEnd = 3,    // of the input
-  kLastRun = 4,          // finished after the next run
-};
-
 // A word is run again when so many more templates or lines are there.
 constexpr uint32_t kMoreTemplates = 32;
 constexpr int kMoreLines = 6;

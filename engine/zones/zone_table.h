@@ -11,6 +11,8 @@
 //
 // Zone 0 is the record of defaults that new zones start from. Without a zone, answers are
 // kNoSuchZone, functions that answer a pointer say null, and boxes are empty.
+//
+// Only tests call ZoneChainLength and ZonesDifferInLexiconSet so far.
 #ifndef DORVANE_ENGINE_ZONES_ZONE_TABLE_H_
 #define DORVANE_ENGINE_ZONES_ZONE_TABLE_H_
 
