@@ -24,12 +24,7 @@ NeuralNet LetterNet() {
     network.layers.push_back(layer);
   }
   network.codes.resize(20);
-  testkit::DataWriter writer;
-  WriteNetwork(writer, network);
-  testkit::DataStream stream(writer.bytes);
-  NeuralNet net;
-  NnNetLoad(stream, net);
-  return net;
+  return LoadedNetwork(network);
 }
 
 void NetForward(benchmark::State& state) {

@@ -3,8 +3,10 @@
 #include <iconv.h>
 #include <wctype.h>
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
+#include <iterator>
 #include <map>
 #include <stdexcept>
 
@@ -320,6 +322,17 @@ const struct {
     {1251, {38, 39, 55, 71, 74}},
 };
 
+// Whose own letters are known of these. The others of the code page come from names.
+struct OwnLetters {
+  int id;
+  std::string_view name;
+  std::string_view accented;
+};
+constexpr OwnLetters kOwnLetters[] = {
+    {68, "Latvian", "āčēģīķļņšūž"},
+    {69, "Lithuanian", "ąčęėįšųūž"},
+};
+
 // Vietnamese is read with code page 1252, and puts its own letters where others are rarer.
 constexpr std::string_view kVietnameseCodes =
     "\x06\x13\x14\x15\x16\x17\x18\x19\x1A\x1B\x1C\x1D\x1E\x7F\x81\x83\x85\x86\x87\x88\x89\x8B\x8D"
@@ -417,6 +430,17 @@ void WriteRow(testkit::DataWriter& writer, const Language& language) {
   writer.Bytes("\"");  // opens the next name, too
 }
 
+Language WithOwnLetters(const Language& language, const OwnLetters& own) {
+  Language result = language;
+  result.name = own.name;
+  result.alphabet = kAToZ + std::string(own.accented);
+  const std::u32string ours = testkit::FromUtf8(result.alphabet);
+  for (const char32_t letter : testkit::FromUtf8(language.alphabet)) {
+    if (ours.find(letter) == ours.npos) testkit::AppendUtf8(result.script_letters, letter);
+  }
+  return result;
+}
+
 }  // namespace
 
 const Language& Vietnamese() {
@@ -464,7 +488,12 @@ void WriteCharsetTable(testkit::DataWriter& writer) {
       const std::string name = "Language " + std::to_string(id);
       language.id = id;
       language.name = name;
-      WriteRow(writer, language);
+      const auto known = std::ranges::find(kOwnLetters, id, &OwnLetters::id);
+      if (known == std::end(kOwnLetters)) {
+        WriteRow(writer, language);
+      } else {
+        WriteRow(writer, WithOwnLetters(language, *known));
+      }
     }
   }
 }

@@ -237,15 +237,6 @@ testkit::Network TrainNetwork(const Examples& examples, const TrainingPlan& plan
   return network;
 }
 
-NeuralNet LoadedNetwork(const testkit::Network& network) {
-  testkit::DataWriter writer;
-  WriteNetwork(writer, network);
-  testkit::DataStream stream(writer.bytes);
-  NeuralNet net;
-  NnNetLoad(stream, net);
-  return net;
-}
-
 int Answer(const NeuralNet& net, const NnValues& input) {
   const NnValues outputs = NnForward(net, input);
   const auto best = std::max_element(outputs.begin(), outputs.begin() + net.Outputs());

@@ -46,8 +46,6 @@ struct TrainingPlan {
 
 testkit::Network TrainNetwork(const Examples& examples, const TrainingPlan& plan);
 
-// As the engine has it once it's loaded.
-NeuralNet LoadedNetwork(const testkit::Network& network);
 // The number of the output that answers.
 int Answer(const NeuralNet& net, const NnValues& input);
 

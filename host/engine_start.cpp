@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "engine/api/session.h"
-#include "engine/classify/languages.h"
+#include "engine/classify/charset_table.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/partitions.h"
 #include "engine/runtime/settings.h"

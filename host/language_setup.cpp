@@ -8,6 +8,7 @@
 
 #include "engine/classify/languages.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/runtime/property.h"
 #include "engine/runtime/settings.h"

@@ -6,6 +6,7 @@
 
 #include "engine/classify/languages.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "host/engine_start.h"

@@ -1,5 +1,7 @@
 #include "host/streams.h"
 
+#include <algorithm>
+#include <cstring>
 #include <new>
 
 #include "hostkit/host_api.h"
@@ -10,20 +12,31 @@ std::string HostDataPath(std::string_view name) {
   return buff_of<char>(kHostGetDataPathU8).add(name).data();
 }
 
-CIoFileObj::CIoFileObj(const std::string& path) : file_(fopenU8(path.c_str(), "rb")) {}
+CIoFileObj::CIoFileObj(const std::string& path)
+    : file_(fopenU8(path.c_str(), "rb")), tried_past_end_(file_ == nullptr) {}
+
+bool CIoFileObj::Fill() {
+  read_ = 0;
+  filled_ = file_ == nullptr ? 0 : std::fread(block_.data(), 1, block_.size(), file_.get());
+  tried_past_end_ = filled_ == 0;
+  return filled_ != 0;
+}
 
 int CIoFileObj::GetByte() {
-  return file_ == nullptr ? -1 : std::fgetc(file_.get());
+  return read_ < filled_ || Fill() ? block_[read_++] : -1;
 }
 
 uint32_t CIoFileObj::Read(void* buffer, int32_t item_size, int32_t item_count) {
-  if (file_ == nullptr || item_size <= 0 || item_count <= 0) return 0;
-  return static_cast<uint32_t>(std::fread(buffer, static_cast<size_t>(item_size),
-                                          static_cast<size_t>(item_count), file_.get()));
-}
-
-bool CIoFileObj::AtEnd() {
-  return file_ == nullptr || std::feof(file_.get()) != 0;
+  if (item_size <= 0 || item_count <= 0) return 0;
+  const size_t wanted = static_cast<size_t>(item_size) * static_cast<size_t>(item_count);
+  size_t moved = 0;
+  while (moved < wanted && (read_ < filled_ || Fill())) {
+    const size_t count = std::min(wanted - moved, filled_ - read_);
+    std::memcpy(static_cast<uint8_t*>(buffer) + moved, &block_[read_], count);
+    read_ += count;
+    moved += count;
+  }
+  return static_cast<uint32_t>(moved / static_cast<size_t>(item_size));
 }
 
 uint32_t CIoBufferObj::Write(const void* buffer, int32_t item_size, int32_t item_count) {

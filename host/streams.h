@@ -3,6 +3,9 @@
 #ifndef DORVANE_HOST_STREAMS_H_
 #define DORVANE_HOST_STREAMS_H_
 
+#include <array>
+#include <cstddef>
+#include <cstdint>
 #include <cstdio>
 #include <memory>
 #include <string>
@@ -20,7 +23,7 @@ using HostFile = std::unique_ptr<std::FILE, FileCloser>;
 // The path of a file in the host's folder of recognition data.
 std::string HostDataPath(std::string_view name);
 
-// Reads a file.
+// Reads a file, by blocks: data files are asked for number by number.
 class CIoFileObj : public EngineStream {
  public:
   explicit CIoFileObj(const std::string& path);
@@ -28,10 +31,16 @@ class CIoFileObj : public EngineStream {
 
   int GetByte() override;
   uint32_t Read(void* buffer, int32_t item_size, int32_t item_count) override;
-  bool AtEnd() override;
+  bool AtEnd() override { return tried_past_end_; }
 
  private:
+  bool Fill();  // with the next block; false at the end
+
   HostFile file_;
+  std::array<uint8_t, 1 << 14> block_;
+  size_t read_ = 0;
+  size_t filled_ = 0;
+  bool tried_past_end_;
 };
 
 // Grows with what is written. Without memory it takes no more.

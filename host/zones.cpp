@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/classify/character_set.h"
-#include "engine/classify/languages.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/runtime/error.h"
 #include "engine/zones/zone_calls.h"
 #include "host/host_log.h"

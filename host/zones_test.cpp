@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/classify/languages.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/zones/zone_table.h"
 #include "host/engine_start.h"
 #include "host/language_setup.h"

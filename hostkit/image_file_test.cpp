@@ -57,7 +57,7 @@ PixPointer Picture(int width, int height, int depth, Colour colour) {
 
 TEST(ImageFile, ThresholdFollowsTheLight) {
   const TemporaryFolder folder;
-  const testkit::TextPage text = Paragraph();
+  const testkit::TextPage text = Paragraph(300);
   std::mt19937 random(5);
   std::normal_distribution<double> grain(0, 4);
   const PixPointer photo = Picture(text.image.width, text.image.height, 8, [&](int x, int y) {
@@ -78,7 +78,7 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
 // As on a slide whose ground grows lighter from side to side.
 TEST(ImageFile, LightPrintOnADarkGroundIsInk) {
   const TemporaryFolder folder;
-  const testkit::TextPage text = Paragraph();
+  const testkit::TextPage text = Paragraph(300);
   const PixPointer slide = Picture(text.image.width, text.image.height, 8, [&](int x, int y) {
     const double ground = 40 + 60.0 * x / text.image.width;
     return std::lerp(ground, 255.0, text.ink.Row(y)[x] / 255.0);
@@ -358,21 +358,47 @@ TEST(ImageFile, LettersTellTheResolutionOfACutting) {
   EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 200);
 }
 
-// Whatever the file says, a picture that was made smaller among them.
+// A long web page, saved whole.
+TEST(ImageFile, EnlargingKeepsWithinThePage) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("long.png");
+  const PixPointer picture = Picture(60, 20000, 8, [](int, int) { return 255; });
+  ASSERT_EQ(pixWrite(path.c_str(), picture.get(), IFF_PNG), 0);
+  const PageScan scan = ImageFile(path).ReadPage(0);
+  EXPECT_LE(scan.info.height, kLongestPageSide);
+  EXPECT_GE(scan.info.height, 20000 * 3 / 2);
+}
+
+// Whatever the file says: a picture that was made smaller, or small print on a large sheet.
 TEST(ImageFile, SmallLettersInGreyGetRoom) {
+  struct Case {
+    const char* what;
+    int dpi, stated;
+    int width, height;  // of the sheet; 0: as the text
+    double least_scale;
+  };
+  const Case cases[] = {
+      {"nothing stated", 100, 0, 0, 0, 2.9},
+      {"a screen's", 100, 96, 0, 0, 2.9},
+      {"made smaller", 100, 300, 0, 0, 2.9},
+      {"made a little smaller", 150, 300, 0, 0, 1.9},
+      {"small print on a sheet", 150, 300, 2550, 3300, 1.9},
+  };
   const TemporaryFolder folder;
   const std::string path = folder.Path("small.png");
-  const testkit::TextPage text = Paragraph(100);
-  const PixPointer picture = Picture(text.image.width, text.image.height, 8,
-                                     [&](int x, int y) { return 255 - text.ink.Row(y)[x]; });
-  for (const int stated : {0, 96, 300}) {
-    SCOPED_TRACE(stated);
-    pixSetResolution(picture.get(), stated, stated);
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const testkit::GreyImage ink = Paragraph(c.dpi).ink;
+    const int width = std::max(c.width, ink.width), height = std::max(c.height, ink.height);
+    const PixPointer picture = Picture(width, height, 8, [&](int x, int y) {
+      return x < ink.width && y < ink.height ? 255 - ink.Row(y)[x] : 255;
+    });
+    pixSetResolution(picture.get(), c.stated, c.stated);
     ASSERT_EQ(pixWrite(path.c_str(), picture.get(), IFF_PNG), 0);
     const PageScan scan = ImageFile(path).ReadPage(0);
     EXPECT_EQ(scan.info.x_resolution, 300);
-    EXPECT_GE(scan.x_scale, 2.9);
-    EXPECT_NEAR(scan.info.width, scan.x_scale * text.image.width, 1);
+    EXPECT_GE(scan.x_scale, c.least_scale);
+    EXPECT_NEAR(scan.info.width, scan.x_scale * width, 1);
   }
 }
 

@@ -12,6 +12,8 @@
 #include <utility>
 #include <vector>
 
+#include "hostkit/dot_screen.h"
+
 namespace dorvane {
 namespace {
 
@@ -113,15 +115,45 @@ void RemovePrintedGround(Pix* paper) {
   }
 }
 
-// Brings the paper to the same grey everywhere, so that one threshold serves for the whole page.
-// Light falls off slowly: each tile of the page, smaller than a word, tells how bright its paper
-// is, and a tile that is all ink takes the answer of its neighbours.
 constexpr int kPaper = 200;
+constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
+
+// How bright the paper is at each tile: the middle one of its pixels that are no ink, so that pale
+// strokes don't count as darker paper. A tile that is all ink takes the answer of its neighbours.
+// Null when all are, or the picture has no whole tile.
+PixPointer PaperMap(Pix* grey) {
+  constexpr uint8_t kInkBelow = 60;
+  constexpr int32_t kLeastPaper = 40;  // pixels
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  const int32_t across = width / kTileWidth, down = height / kTileHeight;
+  if (across == 0 || down == 0) return nullptr;
+  PixPointer map = Checked(pixCreate((width + kTileWidth - 1) / kTileWidth,
+                                     (height + kTileHeight - 1) / kTileHeight, 8));
+  std::array<uint8_t, kTileWidth * kTileHeight> paper;
+  for (int32_t tile_y = 0; tile_y < down; ++tile_y) {
+    for (int32_t tile_x = 0; tile_x < across; ++tile_x) {
+      size_t pixels = 0;
+      for (int32_t y = tile_y * kTileHeight; y < (tile_y + 1) * kTileHeight; ++y) {
+        const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+        for (int32_t x = tile_x * kTileWidth; x < (tile_x + 1) * kTileWidth; ++x) {
+          paper[pixels] = GET_DATA_BYTE(row, x);
+          pixels += paper[pixels] >= kInkBelow;
+        }
+      }
+      if (pixels < kLeastPaper) continue;
+      const auto middle = paper.begin() + static_cast<ptrdiff_t>(pixels / 2);
+      std::nth_element(paper.begin(), middle, paper.begin() + static_cast<ptrdiff_t>(pixels));
+      pixSetPixel(map.get(), tile_x, tile_y, *middle);
+    }
+  }
+  if (pixFillMapHoles(map.get(), across, down, L_FILL_BLACK) != 0) return nullptr;
+  return map;
+}
+
+// Brings the paper to the same grey everywhere, so that one threshold serves for the whole page, as
+// light falls off slowly.
 PixPointer EvenlyLit(Pix* grey) {
-  constexpr int kTileWidth = 10, kTileHeight = 15, kInkBelow = 60, kLeastPaper = 40;
-  Pix* found = nullptr;
-  pixGetBackgroundGrayMap(grey, nullptr, kTileWidth, kTileHeight, kInkBelow, kLeastPaper, &found);
-  const PixPointer paper(found);
+  const PixPointer paper = PaperMap(grey);
   if (paper) RemovePrintedGround(paper.get());
   const PixPointer factors(paper ? pixGetInvBackgroundMap(paper.get(), kPaper, 2, 1) : nullptr);
   // A picture without any paper, or smaller than a few tiles, has no light to even out.
@@ -182,17 +214,16 @@ class InkThresholds {
   std::vector<Greys> tiles_;
 };
 
-PixPointer Ink(Pix* grey) {
-  const PixPointer even = EvenlyLit(grey);
-  const InkThresholds thresholds(even.get());
-  const int32_t width = pixGetWidth(even.get()), height = pixGetHeight(even.get());
+PixPointer Ink(Pix* even) {
+  const InkThresholds thresholds(even);
+  const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
   PixPointer ink = Checked(pixCreate(width, height, 1));
   constexpr int32_t kTile = InkThresholds::kTile;
   for (int32_t top = 0; top < height; top += kTile) {
     for (int32_t left = 0; left < width; left += kTile) {
       const int32_t threshold = thresholds.Of(left / kTile, top / kTile);
       for (int32_t y = top; y < std::min(top + kTile, height); ++y) {
-        const l_uint32* from = pixGetData(even.get()) + ptrdiff_t{y} * pixGetWpl(even.get());
+        const l_uint32* from = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
         l_uint32* to = pixGetData(ink.get()) + ptrdiff_t{y} * pixGetWpl(ink.get());
         for (int32_t x = left; x < std::min(left + kTile, width); ++x) {
           if (GET_DATA_BYTE(from, x) < threshold) SET_DATA_BIT(to, x);
@@ -224,41 +255,46 @@ bool FarApart(double a, double b) {
   return std::max(a, b) > 1.5 * std::min(a, b);
 }
 
-// The resolution at which the letters of this page have the size of a book's; 0 when it has too few
-// to tell.
+// The resolution at which the small print of this page has the size of a book's; 0 when it has too
+// few letters to tell. Each counts as much as it is high, so that specks do not outvote letters.
 double TextResolution(Pix* ink) {
-  constexpr int kSmallest = 5, kLargest = 200;
-  constexpr size_t kFewest = 20;
-  constexpr double kLetterHeight = 0.075;  // inches; the middle one of ordinary text
+  constexpr int32_t kSmallest = 5, kLargest = 200;
+  constexpr int64_t kFewest = 20;
+  constexpr double kLetterHeight = 0.067;  // inches; what a quarter of ordinary text falls short of
   Boxa* boxes = pixConnCompBB(ink, 8);
-  std::vector<int32_t> heights;
+  std::array<int64_t, kLargest + 1> heights = {};  // the sum of those that have this height
+  int64_t letters = 0, sum = 0;
   for (l_int32 i = 0; i < boxaGetCount(boxes); ++i) {
     l_int32 width = 0, height = 0;
     boxaGetBoxGeometry(boxes, i, nullptr, nullptr, &width, &height);
     if (height >= kSmallest && height <= kLargest && width < 3 * height && height < 5 * width) {
-      heights.push_back(height);
+      heights[static_cast<size_t>(height)] += height;
+      sum += height;
+      ++letters;
     }
   }
   boxaDestroy(&boxes);
-  if (heights.size() < kFewest) return 0;
-  const auto middle = heights.begin() + static_cast<ptrdiff_t>(heights.size() / 2);
-  std::nth_element(heights.begin(), middle, heights.end());
-  return *middle / kLetterHeight;
+  if (letters < kFewest) return 0;
+  int32_t height = 0;
+  for (int64_t smaller = 0; 4 * smaller < sum; ++height) {
+    smaller += heights[static_cast<size_t>(height)];
+  }
+  return (height - 1) / kLetterHeight;
 }
 
-// What the file says, unless it says nothing or what cannot be true: programs write a screen's 72
+// What the file says, unless it says nothing or what the letters deny: programs write a screen's 72
 // or 96 into any file, scans too, and leave a scanner's 300 in a picture that they make smaller.
-// Most pictures are whole sheets, whose size tells; the letters show which are not. Against what a
-// scanner may have said, both must speak.
+// Letters that are small on paper are no different: they have as few pixels, and are read as well
+// when they count as ordinary ones of a lower resolution. Most other pictures are whole sheets,
+// whose size tells; the letters show which are not.
 Resolution PlausibleResolution(Resolution stated, Pix* ink) {
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
   const int32_t higher = std::max(stated.x, stated.y);
   const bool is_of_scanner = higher >= kLowestOfScanners && higher <= kHighestOfScanners;
-  int32_t estimate = SheetResolution(pixGetWidth(ink), pixGetHeight(ink));
-  if (is_of_scanner && estimate >= stated.y) return stated;
   const double text = TextResolution(ink);
-  if (is_of_scanner && (text == 0 || 2 * text >= stated.y)) return stated;
+  if (is_of_scanner && (text == 0 || stated.y < text || !FarApart(stated.y, text))) return stated;
+  int32_t estimate = SheetResolution(pixGetWidth(ink), pixGetHeight(ink));
   if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
   if (higher > 1 && !FarApart(higher, text > 0 ? text : estimate)) return stated;
   return {estimate, estimate};
@@ -279,21 +315,27 @@ Resolution EvenedResolution(Resolution resolution) {
   return {even, even};
 }
 
-// Letters of few pixels tell more in grey than in black and white, but only when they have room.
-Resolution RoomyResolution(Resolution resolution) {
-  constexpr int32_t kSmall = 210, kRoomy = 300;
+// Letters of few pixels tell more in grey than in black and white, but only when they have room. A
+// picture that is large already gets what room there is.
+Resolution RoomyResolution(Resolution resolution, int32_t width, int32_t height) {
+  constexpr double kSmall = 210, kRoomy = 300, kMostPixels = 5e7;
   const int32_t lower = std::min(resolution.x, resolution.y);
   if (lower >= kSmall) return resolution;
-  return {resolution.x * kRoomy / lower, resolution.y * kRoomy / lower};
+  const double scale = std::min({kRoomy / lower, std::sqrt(kMostPixels / width / height),
+                                 1.0 * kLongestPageSide / std::max(width, height)});
+  if (scale <= 1) return resolution;
+  const auto scaled = [=](int32_t value) { return static_cast<int32_t>(value * scale + 1e-6); };
+  return {scaled(resolution.x), scaled(resolution.y)};
 }
 
 // Pixels of ink are repeated where nothing gets smaller; all else is averaged, which leaves greys.
-PixPointer Scaled(Pix* picture, double x_scale, double y_scale) {
+PixPointer Scaled(PixPointer picture, double x_scale, double y_scale) {
   const auto x = static_cast<float>(x_scale), y = static_cast<float>(y_scale);
-  if (IsPlainOneBit(picture) && x >= 1 && y >= 1) {
-    return Checked(pixScaleBySampling(picture, x, y));
+  if (IsPlainOneBit(picture.get())) {
+    if (x >= 1 && y >= 1) return Checked(pixScaleBySampling(picture.get(), x, y));
+    picture = Checked(pixConvert1To8(nullptr, picture.get(), kPaper, 0));
   }
-  return Checked(pixScaleGeneral(Checked(pixConvertTo8(picture, 0)).get(), x, y, 0.0f, 0));
+  return Checked(pixScaleGeneral(picture.get(), x, y, 0.0f, 0));
 }
 
 void RefuseLongSides(Pix* picture) {
@@ -335,8 +377,9 @@ PageScan MakePageScan(PixPointer picture) {
   const Resolution stated = {pixGetXRes(picture.get()), pixGetYRes(picture.get())};
   if (!IsPlainOneBit(picture.get())) {
     picture = OnWhitePaper(std::move(picture));
-    picture = Checked(pixConvertTo8(picture.get(), 0));
+    picture = WithoutDots(Checked(pixConvertTo8(picture.get(), 0)));
     if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
+    picture = EvenlyLit(picture.get());
   }
   const auto to_ink = [](Pix* pix) {
     return IsPlainOneBit(pix) ? Checked(pixClone(pix)) : Ink(pix);
@@ -346,11 +389,13 @@ PageScan MakePageScan(PixPointer picture) {
   PageScan scan;
   const Resolution resolution = PlausibleResolution(stated, ink.get());
   Resolution even = EvenedResolution(resolution);
-  if (!IsPlainOneBit(picture.get())) even = RoomyResolution(even);
+  if (!IsPlainOneBit(picture.get())) {
+    even = RoomyResolution(even, pixGetWidth(picture.get()), pixGetHeight(picture.get()));
+  }
   if (even != resolution) {
     scan.x_scale = 1.0 * even.x / resolution.x;
     scan.y_scale = 1.0 * even.y / resolution.y;
-    picture = Scaled(picture.get(), scan.x_scale, scan.y_scale);
+    picture = Scaled(std::move(picture), scan.x_scale, scan.y_scale);
     RefuseLongSides(picture.get());
     ink = to_ink(picture.get());
   }

@@ -3,10 +3,13 @@
 #include <malloc.h>
 #include <poll.h>
 #include <signal.h>
+#include <sys/mman.h>
 #include <unistd.h>
 
 #include <charconv>
+#include <cstdint>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <iostream>
 #include <optional>
@@ -238,12 +241,20 @@ class ProgressLine {
 
 // ---- Pages ----
 
-// What one step or page gives back, the next takes again. The heap would hand it to the system in
-// between, and fresh memory is slow.
-void KeepFreedMemory() {
-  constexpr int kLargestPicture = 1 << 25;
+// The system hands out memory in small pages, each when it's first touched, and that is slow. So
+// what one step gives back the next takes again, and the heap begins with room for most pictures:
+// in large pages where the system has them. What every picture needs comes at once.
+void PrepareMemory() {
+  constexpr size_t kPage = 1 << 12, kLargePage = 1 << 21, kAlwaysNeeded = 2 * kLargePage;
+  constexpr size_t kLargestPicture = 1 << 25, kRoom = kLargestPicture - kLargePage;
   mallopt(M_MMAP_THRESHOLD, kLargestPicture);
   mallopt(M_TRIM_THRESHOLD, 2 * kLargestPicture);
+  void* const room = std::malloc(kRoom);
+  if (room == nullptr) return;
+  char* const begin = static_cast<char*>(room) + kPage - reinterpret_cast<uintptr_t>(room) % kPage;
+  madvise(begin, kRoom - kPage, MADV_HUGEPAGE);
+  madvise(begin, kAlwaysNeeded, MADV_POPULATE_WRITE);
+  std::free(room);
 }
 
 std::string Reason(uint32_t result) {
@@ -356,7 +367,7 @@ int Main(const std::vector<std::string_view>& arguments) try {
   const std::filesystem::path home = HomeFolder();
   SetHostDataFolder(home / "data");
   if (options.files.empty()) options.files = {home / "testdata" / "sample.png"};
-  KeepFreedMemory();
+  PrepareMemory();
   StopOnInterrupt();
   signal(SIGPIPE, SIG_IGN);  // then writing fails, and everything ends in order
   Output output;

@@ -3,6 +3,8 @@
 //
 // Column ranges and runs are the same thing here: first and last column, both included. Only the
 // words that hold the range's columns are read.
+//
+// Only tests call IpEncodeRuns and IpFindRowExtent so far.
 #ifndef DORVANE_IPCORE_IP_ROW_SCAN_H_
 #define DORVANE_IPCORE_IP_ROW_SCAN_H_
 

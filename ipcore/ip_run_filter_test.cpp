@@ -12,13 +12,6 @@ namespace {
 
 using testkit::PackedImage;
 
-IpRows Rows(PackedImage& image) {
-  return {image.Buffer(), image.stride};
-}
-IpSourceRows Source(PackedImage& image) {
-  return {image.Buffer(), image.stride};
-}
-
 void FilterByPixel(PackedImage& image, int y, const IpRunSelection& selection) {
   const auto get = [&](int x) { return image.Get(x, y) != 0; };
   for (int first = 0, end; first < image.width; first = end) {
@@ -49,7 +42,7 @@ TEST(IpRunFilter, AgreesWithFilteringByPixel) {
         for (int y = 0; y < image.height; ++y) FilterByPixel(expected, y, selection);
         PackedImage apart(width, 37, kIpMargin), in_place = image;
         for (auto [to, from] : {std::pair(&apart, &image), std::pair(&in_place, &in_place)}) {
-          EXPECT_EQ(IpEncodeRowRuns(&context, Rows(*to), Source(*from), image.FullWidth(),
+          EXPECT_EQ(IpEncodeRowRuns(&context, to->Rows(), from->Source(), image.FullWidth(),
                                     image.FullHeight(), selection),
                     kIpOk);
           // Whole buffers: the margins stay clear.
@@ -63,8 +56,8 @@ TEST(IpRunFilter, AgreesWithFilteringByPixel) {
 TEST(IpRunFilter, RefusesWhatItCannotDo) {
   PackedImage image = PackedImage::Random(40, 3, 1, 50, kIpMargin);
   const PackedImage before = image;
-  EXPECT_EQ(IpEncodeRowRuns(nullptr, Rows(image), {}, 104, 67, {}), kIpBadArgument);
-  EXPECT_EQ(IpEncodeRowRuns(nullptr, Rows(image), Source(image), 400, 67, {}), kIpBadArgument);
+  EXPECT_EQ(IpEncodeRowRuns(nullptr, image.Rows(), {}, 104, 67, {}), kIpBadArgument);
+  EXPECT_EQ(IpEncodeRowRuns(nullptr, image.Rows(), image.Source(), 400, 67, {}), kIpBadArgument);
   EXPECT_EQ(image.words, before.words);
 }
 

@@ -2,6 +2,8 @@
 // engine reads stroke widths, line spacing and character pitch, and the ink of a rectangle.
 //
 // Rectangles are given in pixels from the image's first row and word, and must lie in the image.
+//
+// Only tests call IpCountBits so far.
 #ifndef DORVANE_IPCORE_IP_RUN_MEASURES_H_
 #define DORVANE_IPCORE_IP_RUN_MEASURES_H_
 

@@ -10,19 +10,12 @@ namespace {
 
 using testkit::PackedImage;
 
-IpRows Rows(PackedImage& image) {
-  return {image.Buffer(), image.stride};
-}
-IpSourceRows Source(PackedImage& image) {
-  return {image.Buffer(), image.stride};
-}
-
 using Fill = decltype(&IpSeedFill4);
 
 uint32_t Call(Fill fill, PackedImage& destination, PackedImage& seed, PackedImage& mask,
               bool first_call) {
   uint32_t written = ~0u;
-  EXPECT_EQ(fill(nullptr, Rows(destination), Source(seed), Source(mask), seed.FullWidth(),
+  EXPECT_EQ(fill(nullptr, destination.Rows(), seed.Source(), mask.Source(), seed.FullWidth(),
                  seed.FullHeight(), first_call, &written),
             kIpOk);
   return written;
@@ -105,13 +98,14 @@ TEST(IpSeedFill, ImpossibleImagesAreLeftAlone) {
   PackedImage image = PackedImage::Random(3, 1, 1, 50, kIpMargin);
   const PackedImage before = image;
   uint32_t written = 7;
-  EXPECT_EQ(IpSeedFill4(nullptr, Rows(image), {}, Source(image), 67, 65, true, &written),
+  EXPECT_EQ(IpSeedFill4(nullptr, image.Rows(), {}, image.Source(), 67, 65, true, &written),
             kIpBadArgument);
   EXPECT_EQ(
-      IpSeedFill8(nullptr, Rows(image), Source(image), Source(image), 500, 65, true, &written),
+      IpSeedFill8(nullptr, image.Rows(), image.Source(), image.Source(), 500, 65, true, &written),
       kIpBadArgument);
-  EXPECT_EQ(IpSeedFill8(nullptr, Rows(image), Source(image), Source(image), 67, 64, true, &written),
-            kIpOk);
+  EXPECT_EQ(
+      IpSeedFill8(nullptr, image.Rows(), image.Source(), image.Source(), 67, 64, true, &written),
+      kIpOk);
   EXPECT_EQ(written, 0u);
   EXPECT_EQ(image.words, before.words);
 }

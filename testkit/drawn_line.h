@@ -45,7 +45,13 @@ class DrawnLine {
     for (std::vector<Blob*>& chain : blobs) AddWord(chain);
     line_->box = kUnknownBox;
     LineBoxFromWords(*line_);
-    GapStats(line_->first_word, line_->last_word, line_->spacing);
+    std::vector<Rect> letters;
+    for (const WordChunk* word = line_->first_word; word != nullptr; word = word->next) {
+      for (const Blob* blob = word->blobs; blob != nullptr; blob = blob->next) {
+        letters.push_back(blob->box);
+      }
+    }
+    GapStats({std::span<const Rect>(letters)}, 0, line_->spacing);
     std::nth_element(runs.begin(), runs.begin() + static_cast<long>(runs.size() / 2), runs.end());
     line_->references = {.is_known = true,
                          .top = line_->box.top,

@@ -10,6 +10,7 @@
 
 #include "engine/bitmap/bitmap.h"
 #include "engine/classify/languages.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/data_writer.h"

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "engine/classify/neural_net.h"
 #include "testkit/data_writer.h"
 
 namespace dorvane::testkit {
@@ -23,6 +24,16 @@ struct Network {
 
 // Codes take two bytes each when one of them needs it.
 void WriteNetwork(DataWriter& writer, const Network& network);
+
+// The same network as the engine uses it. A program that calls this links engine/classify.
+inline NeuralNet LoadedNetwork(const Network& network) {
+  DataWriter writer;
+  WriteNetwork(writer, network);
+  DataStream stream(writer.bytes);
+  NeuralNet net;
+  NnNetLoad(stream, net);
+  return net;
+}
 
 }  // namespace dorvane::testkit
 

@@ -7,6 +7,8 @@
 #include <random>
 #include <vector>
 
+#include "ipcore/ip_rows.h"
+
 namespace dorvane::testkit {
 
 struct PackedImage {
@@ -32,6 +34,8 @@ struct PackedImage {
   }
 
   uint32_t* Buffer() { return words.data(); }
+  IpRows Rows() { return {Buffer(), stride}; }
+  IpSourceRows Source() { return {Buffer(), stride}; }
   uint32_t* Row(int y) {
     return words.data() + size_t{stride / 4} * static_cast<size_t>(y + margin);
   }

@@ -15,9 +15,10 @@
 
 namespace dorvane::testkit {
 
-// Writes the file; `options` are those of Group 3.
-inline void WriteTiff(const std::string& path, const Bitmap& image, uint16_t compression,
-                      uint32_t options = 0, uint16_t fill_order = FILLORDER_MSB2LSB) {
+// A file for an image of one strip, which the caller writes and closes; `options` are those of
+// Group 3.
+inline TIFF* TiffCreate(const std::string& path, const Bitmap& image, uint16_t compression,
+                        uint32_t options = 0, uint16_t fill_order = FILLORDER_MSB2LSB) {
   TIFF* file = TIFFOpen(path.c_str(), "w");
   TIFFSetField(file, TIFFTAG_IMAGEWIDTH, image.width());
   TIFFSetField(file, TIFFTAG_IMAGELENGTH, image.height());
@@ -28,6 +29,12 @@ inline void WriteTiff(const std::string& path, const Bitmap& image, uint16_t com
   TIFFSetField(file, TIFFTAG_FILLORDER, fill_order);
   TIFFSetField(file, TIFFTAG_COMPRESSION, compression);
   if (options != 0) TIFFSetField(file, TIFFTAG_GROUP3OPTIONS, options);
+  return file;
+}
+
+inline void WriteTiff(const std::string& path, const Bitmap& image, uint16_t compression,
+                      uint32_t options = 0, uint16_t fill_order = FILLORDER_MSB2LSB) {
+  TIFF* file = TiffCreate(path, image, compression, options, fill_order);
   std::vector<uint8_t> row(static_cast<size_t>(image.width() + 7) / 8);
   for (int y = 0; y < image.height(); ++y) {
     std::memcpy(row.data(), image.Row(y), row.size());

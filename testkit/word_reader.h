@@ -18,8 +18,10 @@
 
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_set.h"
+#include "engine/classify/charset_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/classify/zone_language.h"
 #include "engine/lines/next_line.h"

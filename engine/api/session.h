@@ -25,7 +25,8 @@
 //   engine/runtime/word_event.h          WordEventGet: single words while recognition runs
 //   engine/words/host_word_request.h     HostWord...: doubtful words, which the caller may mend
 //   engine/classify/recognition_data.h   LoadRecognitionData, LoadLexiconFile ...
-//   engine/classify/languages.h          the languages and characters of a zone, by sets
+//   engine/classify/languages.h          CreateLanguageSet
+//   engine/classify/lexicon_sets.h       the languages, lexicons and characters of a zone
 //   engine/classify/lexicon_registry.h   AddLexiconWord, UserLexiconCommit: the caller's words
 //   engine/zones/zone_calls.h            zones
 //   engine/prep/page_split.h             PageSplit...: two pages on one image

@@ -23,6 +23,9 @@
 // Operations do this themselves and take bitmaps in either order, except where they say "engine
 // order". Views of one buffer know nothing of each other's order, so turn the buffer's owner only
 // while no view of it is in use.
+//
+// Only tests call BitmapWrap, BitmapFromRows, BitmapNarrowMargins, BitmapClipRect, BitmapSetAll,
+// the raw pixel calls, BitmapToIpOrder and BitmapToNativeOrder so far.
 #ifndef DORVANE_ENGINE_BITMAP_BITMAP_H_
 #define DORVANE_ENGINE_BITMAP_BITMAP_H_
 

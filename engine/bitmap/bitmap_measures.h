@@ -2,6 +2,8 @@
 //
 // Boxes are in image coordinates. "Whole buffer" means that ink in the margins counts too; the
 // others see the image alone.
+//
+// Only tests call BitmapEqual and BitmapRowProfile so far.
 #ifndef DORVANE_ENGINE_BITMAP_BITMAP_MEASURES_H_
 #define DORVANE_ENGINE_BITMAP_BITMAP_MEASURES_H_
 

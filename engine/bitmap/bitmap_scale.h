@@ -3,6 +3,8 @@
 //
 // The destination already has the size that an operation produces. Both bitmaps may be in either
 // pixel order, and the destination keeps its own.
+//
+// Only tests call BitmapExpand4, BitmapExpand8 and BitmapExpand16 so far.
 #ifndef DORVANE_ENGINE_BITMAP_BITMAP_SCALE_H_
 #define DORVANE_ENGINE_BITMAP_BITMAP_SCALE_H_
 

@@ -7,6 +7,7 @@
 
 #include "engine/bitmap/raster_op.h"
 #include "engine/bitmap/reconstruct.h"
+#include "engine/runtime/median.h"
 #include "engine/runtime/prep_abort.h"
 
 namespace dorvane {
@@ -209,11 +210,8 @@ void CollectChains(const NeighbourTable& links, BoxChainTable& table) {
 }
 
 template <typename Range>
-int32_t Median(const Range& values) {
-  EngineVector<int32_t> sorted(values.begin(), values.end());
-  const auto middle = sorted.begin() + sorted.size() / 2;
-  std::nth_element(sorted.begin(), middle, sorted.end());
-  return *middle;
+int32_t MedianOf(const Range& values) {
+  return Median(EngineVector<int32_t>(values.begin(), values.end()));
 }
 
 // What a straight line through points is worked out from.
@@ -272,8 +270,8 @@ class ChainFitter {
     }
     BaselineFit fit{.table = table_,
                     .ids = ids,
-                    .median_height = Median(heights_),
-                    .median_bottom = Median(bottoms_)};
+                    .median_height = MedianOf(heights_),
+                    .median_bottom = MedianOf(bottoms_)};
     const bool has_outlier = FindOutlier(fit, worst);
     const LineSums sums = SumUp(fit);
     if (sums.count < 2 || 3 * sums.count < 2 * static_cast<float>(ids.size())) return false;

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -80,12 +81,10 @@ CcValues CcStatsMedians(std::span<const CcRecord> records) {
   CcValues medians;
   if (records.empty()) return medians;
   EngineVector<int64_t> sorted(records.size());
-  const auto middle = sorted.begin() + sorted.size() / 2;
   for (const auto value : kValues) {
     std::transform(records.begin(), records.end(), sorted.begin(),
                    [value](const CcRecord& record) { return CcValuesOf(record).*value; });
-    std::nth_element(sorted.begin(), middle, sorted.end());
-    medians.*value = *middle;
+    medians.*value = Median(sorted);
   }
   return medians;
 }

@@ -4,6 +4,8 @@
 //   const CcRecords records = CcStatsCollectList(cell);
 //   if (CcStatsCompute(records).widest.width > resolution / 4) ...
 //   const size_t bars = CcStatsFilter(records, {.height = 10, .density = 25}).size();
+//
+// Only tests call CcStatsCompute and CcStatsMedians so far.
 #ifndef DORVANE_ENGINE_BITMAP_COMPONENT_STATS_H_
 #define DORVANE_ENGINE_BITMAP_COMPONENT_STATS_H_
 

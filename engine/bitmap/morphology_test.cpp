@@ -187,19 +187,11 @@ TEST_F(Morphology, WithoutMemoryTheSourceStaysAsItWas) {
   const Bitmap source = RandomBitmap(300, 200, 1);
   const Art art = BitmapArt(source);
   Bitmap result(300, 200);
-  int refusals = 0;
-  for (bool refused = true; refused; refusals += refused) {
-    testkit::FailingHeap heap(refusals + 1);
-    try {
-      MorphClose(source, result, kStrelBox3x3);
-      RunLengthCloseV(source, result, 3);
-      refused = heap.Refused();
-      EXPECT_FALSE(refused);
-    } catch (const EngineStop& stop) {
-      EXPECT_EQ(stop.code, EngineError::kOutOfMemory);
-    }
-    ASSERT_EQ(source.order(), PixelOrder::kEngine);
-  }
+  const int refusals = testkit::RefuseEachRequest([&] {
+    EXPECT_EQ(source.order(), PixelOrder::kEngine);
+    MorphClose(source, result, kStrelBox3x3);
+    RunLengthCloseV(source, result, 3);
+  });
   EXPECT_GT(refusals, 0);
   EXPECT_EQ(BitmapArt(source), art);
 }

@@ -3,6 +3,8 @@
 // It runs clockwise on the page, so that the inside lies to the right of whoever walks along it,
 // and the last point leads back to the first. Only a clockwise outline contains anything. Points on
 // the outline count as inside, except on some edges between two opposite turns.
+//
+// Only tests call PolygonUnion and PolygonsCross so far.
 #ifndef DORVANE_ENGINE_BITMAP_POLYGON_H_
 #define DORVANE_ENGINE_BITMAP_POLYGON_H_
 

@@ -1,5 +1,7 @@
 // What zoning and layout ask about the boxes of zones: whether two zones touch, into how many parts
 // one falls, and what the outline around scattered boxes is.
+//
+// Only tests call RectListBandIntervals, RectListsOverlap and RectListsOverlapAny so far.
 #ifndef DORVANE_ENGINE_BITMAP_RECT_LIST_ANALYSIS_H_
 #define DORVANE_ENGINE_BITMAP_RECT_LIST_ANALYSIS_H_
 

@@ -52,18 +52,10 @@ TEST(RunFilter, WithoutMemoryTheSourceStaysAsItWas) {
   const Bitmap source = RandomBitmap(300, 200, 1);
   const Art art = BitmapArt(source);
   Bitmap filtered(300, 200);
-  int refusals = 0;
-  for (bool refused = true; refused; refusals += refused) {
-    testkit::FailingHeap heap(refusals + 1);
-    try {
-      BitmapRunFilterV(source, 2, filtered);
-      refused = heap.Refused();
-      EXPECT_FALSE(refused);
-    } catch (const EngineStop& stop) {
-      EXPECT_EQ(stop.code, EngineError::kOutOfMemory);
-    }
-    ASSERT_EQ(source.order(), PixelOrder::kEngine);
-  }
+  const int refusals = testkit::RefuseEachRequest([&] {
+    EXPECT_EQ(source.order(), PixelOrder::kEngine);
+    BitmapRunFilterV(source, 2, filtered);
+  });
   EXPECT_GT(refusals, 0);
   EXPECT_EQ(BitmapArt(source), art);
 }

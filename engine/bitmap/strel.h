@@ -3,6 +3,8 @@
 //
 // Boxes and rounded shapes clean, grow and shrink images. The elements of the HitMissSet also ask
 // for background: erosion by one of them finds every place where ink and background lie as drawn.
+//
+// Only tests call StrelLibraryGet so far.
 #ifndef DORVANE_ENGINE_BITMAP_STREL_H_
 #define DORVANE_ENGINE_BITMAP_STREL_H_
 

@@ -7,6 +7,7 @@
 #include "engine/classify/alt_generators.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/word.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/error.h"
@@ -438,7 +439,7 @@ void MpdPageStart() {
 }
 
 int MpdPrecheckLetter(Letter& letter, const WordChunk& word, int floor, int mode) {
-  if (StatusGet(StatusWord::kLexiconsLoaded) == 0) g_templates.scale = DistanceScale(18);
+  if (!LexiconsLoaded()) g_templates.scale = DistanceScale(18);
   int limit = kMatchLimit;
   if (mode == 2) {
     const bool is_fine = !PageIsCoarse() && StatusGet(StatusWord::kRunLengthClass) == 1;

@@ -1,5 +1,6 @@
 #include "engine/classify/character_codes.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "engine/classify/character_set.h"
@@ -45,6 +46,10 @@ bool CharOnlyBeginsWords(int code) {
 
 uint32_t CharClassGet(int code, uint32_t mask) {
   return FieldOr0(EnabledInfo(code), &CharInfo::char_class) & mask;
+}
+bool TextHasClass(std::string_view text, uint32_t mask) {
+  return std::any_of(text.begin(), text.end(),
+                     [mask](char c) { return CharClassTest(static_cast<uint8_t>(c), mask); });
 }
 bool CharRoleTest(int code, uint32_t mask) {
   return (FieldOr0(EnabledInfo(code), &CharInfo::role) & mask) != 0;

@@ -84,7 +84,7 @@ enum CharShape : uint16_t {
   kWide = 0x20,
   kSameUpsideDown = 0x80,
   kLeansRight = 0x100,
-  kSingleStroke = 0x200,  // I l 1 and the like: the set's CharCodeString
+  kSingleStroke = 0x200,  // I l 1 and the like: CharacterSet::code_string
 };
 
 enum CharExtent : uint16_t {
@@ -134,7 +134,7 @@ enum CharRole : uint16_t {
 enum CharSpelling : uint16_t {
   kTemplateSpelling = 0x1,
   kReadingSpelling = 0x2,
-  kCodeStringSpelling = 0x8,  // asks for the characters of the CharCodeString instead
+  kCodeStringSpelling = 0x8,  // asks for the set's code_string instead
   kLostDescenderSpelling = 0x10,
   kDigraphSpelling = 0x20,  // two characters that together look like this one
   kLexiconFirstSpelling = 0x80,
@@ -151,6 +151,7 @@ uint32_t CharClassGet(int code, uint32_t mask);
 inline bool CharClassTest(int code, uint32_t mask) {
   return CharClassGet(code, mask) != 0;
 }
+bool TextHasClass(std::string_view text, uint32_t mask);  // any of its characters
 bool CharRoleTest(int code, uint32_t mask);
 int CharAltCode(int code);  // the same letter in the other case
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/classify/charset_table.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/data_reader.h"
 #include "engine/classify/languages.h"

@@ -5,6 +5,8 @@
 // its own with its lexicon file, or gets a copy of the default set cut down to its alphabet. Before
 // a zone is read, the set of its languages becomes the current one, narrowed by the zone's
 // character filter.
+//
+// Only tests call CharacterSetSelectById so far.
 #ifndef DORVANE_ENGINE_CLASSIFY_CHARACTER_SET_H_
 #define DORVANE_ENGINE_CLASSIFY_CHARACTER_SET_H_
 

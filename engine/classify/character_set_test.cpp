@@ -5,7 +5,9 @@
 #include <string>
 #include <vector>
 
+#include "engine/classify/charset_table.h"
 #include "engine/classify/languages.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
 #include "testkit/data_writer.h"

@@ -1,8 +1,9 @@
+#include "engine/classify/charset_table.h"
+
 #include <algorithm>
 #include <array>
 #include <cstdlib>
 
-#include "engine/classify/languages.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"

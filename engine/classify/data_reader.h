@@ -18,7 +18,6 @@ class DataReader {
   uint8_t U8() { return static_cast<uint8_t>(Number<1>()); }
   uint16_t U16() { return static_cast<uint16_t>(Number<2>()); }
   uint32_t U32() { return Number<4>(); }
-  int8_t I8() { return static_cast<int8_t>(U8()); }
   int32_t I32() { return static_cast<int32_t>(U32()); }
 
   void Bytes(std::span<uint8_t> bytes) {

@@ -69,8 +69,11 @@ struct Guess {
   static constexpr int kMaxText = 6;
 
   bool IsSingleChar() const { return text[1] == 0; }
-  int FirstCode() const { return static_cast<uint8_t>(text[0]); }  // the first letter of "fi", too
   std::string_view Text() const { return text; }
+
+  // Of its characters, as "fi" has two; 0 without any.
+  int FirstCode() const { return static_cast<uint8_t>(text[0]); }
+  int LastCode() const { return text[0] != 0 ? static_cast<uint8_t>(Text().back()) : 0; }
 
   Guess* next = nullptr;
   MpdClass* learnt_class = nullptr;  // the adaptive template that it comes from
@@ -115,6 +118,11 @@ struct LetterComb {
 struct Letter {
   bool HasFlags(uint32_t mask) const { return (flags & mask) != 0; }
 
+  // Of the first reading; 0 and empty without one.
+  int FirstCode() const { return guesses != nullptr ? guesses->FirstCode() : 0; }
+  int LastCode() const { return guesses != nullptr ? guesses->LastCode() : 0; }
+  std::string_view Text() const { return guesses != nullptr ? guesses->Text() : ""; }
+
   Letter* next = nullptr;  // to the right
   MpdTemplate* learnt_template = nullptr;
   Rect box = kUnknownBox;
@@ -138,7 +146,7 @@ void LetterFreeContents(Letter& letter);
 
 void LetterAddComb(Letter& letter, Blob* blob);  // behind the others
 void LetterCombFree(LetterComb* comb);
-void LetterDropOutsideCombs(Letter& letter);
+void LetterDropOutsideCombs(Letter& letter);  // so far only for tests
 
 // Draws the glyph from the blobs, each in its own value, and counts the ink.
 void ByteMapFromRuns(Letter& letter, ByteMap& map);
@@ -164,7 +172,7 @@ Guess* GuessInsertCode(Letter& letter, int code, int confidence, uint16_t source
 
 // Puts a detached guess back by the same rules. Returns the one that holds the reading now.
 Guess* LetterMergeGuess(Letter& letter, Guess* guess);
-void LetterInsertGuessChain(Letter& letter, Guess* chain);
+void LetterInsertGuessChain(Letter& letter, Guess* chain);  // so far only for tests
 
 void LetterSortGuesses(Letter& letter);
 void LetterMakeFirstGuess(Letter& letter, Guess* guess, uint16_t sources);

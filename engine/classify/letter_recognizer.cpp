@@ -10,6 +10,7 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/confusable_net.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/look_alikes.h"
 #include "engine/classify/net_opinion.h"
 #include "engine/classify/net_passes.h"
@@ -37,10 +38,6 @@ constexpr std::array<RecognizeMode, 3> kRecognizeModes = {{
     {100, 400, 600, kChosenInMode1},
     {100, 200, 500, kChosenInMode2},
 }};
-
-bool LexiconsLoaded() {
-  return StatusGet(StatusWord::kLexiconsLoaded) != 0;
-}
 
 int FirstConfidence(const Letter& letter) {
   return letter.guesses != nullptr ? letter.guesses->confidence : 0;
@@ -169,7 +166,7 @@ int ChooseBlobCandidates(Letter& letter, const WordChunk& word, int mode) {
   SignatureCandidateList list;
   const int best = ChooseBlobCandidatesScore(list, letter, word, mode);
   if (list.candidates.empty() || best == 0) return 0;
-  const int floor = std::min(std::max(best - SignatureScoreFloor(), 0), best / 5);
+  const int floor = std::min(std::max(best - list.score_floor, 0), best / 5);
   return ApplyCandidates(letter, list,
                          {.floor = floor, .is_first_in_word = letter.box.left == word.box.left});
 }

@@ -5,6 +5,7 @@
 
 #include "engine/classify/data_reader.h"
 #include "engine/classify/languages.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/classify/word_list.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
@@ -105,6 +106,10 @@ int LexiconSectionLoad(EngineStream& stream, bool all) {
 
 const Lexicon* LexiconMapFind(int id) {
   return Find(id);
+}
+
+bool LexiconsLoaded() {
+  return StatusGet(StatusWord::kLexiconsLoaded) != 0;
 }
 
 bool LexiconsAcceptString(std::string_view text) {

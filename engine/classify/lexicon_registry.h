@@ -25,6 +25,7 @@ inline constexpr int kUserLexicon = 48;
 int LexiconSectionLoad(EngineStream& stream, bool all);
 
 const Lexicon* LexiconMapFind(int id);  // null when it isn't loaded
+bool LexiconsLoaded();                  // words can be looked up
 bool LexiconsAcceptString(std::string_view text);
 
 // Words for the user lexicon, in the engine's code page. 0, kNoTable without that lexicon,

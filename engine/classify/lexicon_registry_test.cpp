@@ -10,6 +10,7 @@
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
 #include "testkit/lexicon_writer.h"
+#include "engine/classify/lexicon_sets.h"
 
 namespace dorvane {
 namespace {

@@ -3,7 +3,7 @@
 #include <cassert>
 
 #include "engine/classify/character_codes.h"
-#include "engine/runtime/status.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/trace.h"
 
 namespace dorvane {
@@ -36,10 +36,7 @@ bool StepGuess(const Lexicon& lexicon, const Guess& guess, LexiconCursor& cursor
 class Walker {
  public:
   Walker(const LexiconSearch& search, const VerifyCandidate& candidate)
-      : search_(search),
-        has_lexicons_(StatusGet(StatusWord::kLexiconsLoaded) != 0),
-        reading_(candidate),
-        kept_(candidate) {
+      : search_(search), has_lexicons_(LexiconsLoaded()), reading_(candidate), kept_(candidate) {
     kept_.word_class = 0;
     reading_.cost = 0;
     reading_.overruled = 0;

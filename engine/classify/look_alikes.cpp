@@ -5,6 +5,7 @@
 
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -128,13 +129,11 @@ Mark CommaPeriodShape(const Letter& letter) {
   if (blob.spans.empty()) return Mark::kUndecided;
   EngineVector<int32_t> lengths;
   for (const Span& span : blob.spans) lengths.push_back(span.last - span.first + 1);
-  const auto median = lengths.begin() + static_cast<ptrdiff_t>(lengths.size() / 2);
-  std::nth_element(lengths.begin(), median, lengths.end());
 
   const int height = letter.box.Height();
   const int y = CurrentResolution().y;
   const int length = (height * CurrentResolution().x + y / 2) / y;
-  const int ratio = length * 64 / *median;
+  const int ratio = length * 64 / Median(lengths);
   if (ratio >= 121) {
     const Span& top = blob.spans.front();
     const Span& bottom = blob.spans.back();

@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <span>
+#include <string>
+#include <vector>
+
 #include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
 #include "testkit/character_set_writer.h"
@@ -27,6 +31,27 @@ class LookAlikes : public testing::Test {
   void TearDown() override { CharacterSetsFree(); }
 };
 
+// A letter with two readings, of 900 and 500, and what is left of them.
+struct TwoReadings {
+  std::vector<std::string> art;
+  const char* first;
+  const char* second;
+  const char* readings;
+};
+
+template <typename Decision>
+void ExpectDecisions(Decision decide, std::span<const TwoReadings> cases) {
+  for (const TwoReadings& test : cases) {
+    DrawnLetter drawn(test.art);
+    LetterStrokeWidth(drawn.letter);
+    GuessInsert(drawn.letter, test.first, nullptr, 900, 1);
+    GuessInsert(drawn.letter, test.second, nullptr, 500, 1);
+    decide(drawn.letter);
+    EXPECT_EQ(drawn.Readings(), test.readings)
+        << test.first << ' ' << testing::PrintToString(test.art);
+  }
+}
+
 TEST_F(LookAlikes, AnHIsOpenBelow) {
   const std::vector<std::string> b = {
       "##........", "##........", "##........", "##........", "##........", "##..####..",
@@ -39,26 +64,13 @@ TEST_F(LookAlikes, AnHIsOpenBelow) {
   broken_b[14] = "##.....##.";
   broken_b[15] = "##....##..";
   const std::vector<std::string> bar(16, "##########");
-  struct Case {
-    std::vector<std::string> art;
-    const char* first;
-    const char* second;
-    const char* readings;
-  };
-  const Case cases[] = {
+  const TwoReadings cases[] = {
       {b, "h", "b", "b 900, h 720"},        {h, "b", "h", "h 900, b 720"},
       {h, "h", "b", "h 900, b 500"},        {b, "h", "x", "b 900, h 720, x 500"},
       {bar, "h", "b", "h 900, b 500"},      {b, "x", "h", "x 900, h 500"},
       {broken_b, "b", "h", "b 900, h 500"},
   };
-  for (const Case& test : cases) {
-    DrawnLetter drawn(test.art);
-    LetterStrokeWidth(drawn.letter);
-    GuessInsert(drawn.letter, test.first, nullptr, 900, 1);
-    GuessInsert(drawn.letter, test.second, nullptr, 500, 1);
-    BhDecision(drawn.letter);
-    EXPECT_EQ(drawn.Readings(), test.readings) << test.first << ' ' << test.art[8];
-  }
+  ExpectDecisions(BhDecision, cases);
 }
 
 TEST_F(LookAlikes, AnEHasABar) {
@@ -69,25 +81,13 @@ TEST_F(LookAlikes, AnEHasABar) {
   std::vector<std::string> e = c;
   e[4] = "#########";
   const std::vector<std::string> filled(10, "#########");
-  struct Case {
-    std::vector<std::string> art;
-    const char* first;
-    const char* second;
-    const char* readings;
-  };
-  const Case cases[] = {
+  const TwoReadings cases[] = {
       {e, "c", "e", "e 900, c 720"}, {e, "e", "c", "e 900"},
       {c, "c", "e", "c 900, e 500"}, {c, "e", "c", "e 900, c 500"},
       {e, "c", "x", "c 900, x 500"}, {filled, "c", "e", "c 900, e 500"},
       {e, "x", "e", "x 900, e 500"},
   };
-  for (const Case& test : cases) {
-    DrawnLetter drawn(test.art);
-    GuessInsert(drawn.letter, test.first, nullptr, 900, 1);
-    GuessInsert(drawn.letter, test.second, nullptr, 500, 1);
-    EDecision(drawn.letter);
-    EXPECT_EQ(drawn.Readings(), test.readings) << test.first << ' ' << test.art[4];
-  }
+  ExpectDecisions(EDecision, cases);
 }
 
 TEST_F(LookAlikes, ACommaIsLong) {

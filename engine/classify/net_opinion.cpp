@@ -85,7 +85,7 @@ int NnMergeOpinion(SignatureCandidateList& list, NetOpinion opinion) {
       best.confidence - second.confidence < 300 && second.confidence > kLeastOpinion;
   if (second.is_pending && (first.Code() == second.code || second_is_near)) {
     push_front(second);
-    SetSignatureScoreFloor(300);
+    list.score_floor = 300;
   }
   if (best.is_pending) push_front(best);
   return best.confidence;

@@ -3,12 +3,17 @@
 //
 // The pixels stand in nine tiles of 4 x 4, row of tiles by row of tiles; a tile is 16 bits, its top
 // left pixel the highest. Difference counts more where wrong pixels touch: see SignatureDistance.
+//
+// Only tests call GlyphSignatureUnpack so far.
 #ifndef DORVANE_ENGINE_CLASSIFY_SIGNATURE_H_
 #define DORVANE_ENGINE_CLASSIFY_SIGNATURE_H_
 
 #include <array>
 #include <bit>
+#include <cstddef>
 #include <cstdint>
+#include <cstring>
+#include <span>
 
 #include "engine/bitmap/byte_map.h"
 
@@ -23,7 +28,14 @@ inline constexpr int kSignatureBytes = kSignatureBits / 8;
 struct GlyphSignature {
   // As the data files and the shape rules count them: two bytes a tile.
   uint8_t Byte(int i) const { return static_cast<uint8_t>(words[i / 8] >> (56 - i % 8 * 8)); }
-  void SetByte(int i, uint8_t byte) { words[i / 8] |= uint64_t{byte} << (56 - i % 8 * 8); }
+  static GlyphSignature OfBytes(std::span<const uint8_t, kSignatureBytes> bytes) {
+    const auto word = [bytes](size_t first) {
+      uint64_t value;
+      std::memcpy(&value, &bytes[first], sizeof(value));
+      return std::endian::native == std::endian::little ? __builtin_bswap64(value) : value;
+    };
+    return {{word(0), word(8), word(kSignatureBytes - 8) << 48}};
+  }
 
   friend bool operator==(const GlyphSignature&, const GlyphSignature&) = default;
 

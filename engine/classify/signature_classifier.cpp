@@ -8,12 +8,12 @@
 
 #include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/neural_net.h"
 #include "engine/classify/signature_rules.h"
 #include "engine/classify/word.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
-#include "engine/runtime/status.h"
 #include "engine/zones/zone_table.h"
 
 // A template accepts a glyph whose distance is below its radius and whose proportions are close;
@@ -46,8 +46,6 @@ constexpr std::array<SearchMode, 6> kSearchModes = {{
 }};
 constexpr int kExtraMargin = 2;  // of the set for coarse pages
 
-int g_score_floor = 0;
-
 // What the letter's surroundings say about how to search.
 struct Circumstances {
   int least_hyphen_width = 5;
@@ -64,19 +62,20 @@ struct Circumstances {
 Circumstances LookAround(const Letter& letter, const WordChunk* word, int mode) {
   Circumstances around;
   around.search_mode = mode;
-  const bool has_lexicons = StatusGet(StatusWord::kLexiconsLoaded) != 0;
+  const bool has_lexicons = LexiconsLoaded();
   const TextLineRec* line = word != nullptr ? word->line : nullptr;
   if (line != nullptr) {
-    const int text_height = line->spacing.letter_height;
+    const LineSpacing& spacing = SpacingOf(*word);
+    const int text_height = spacing.letter_height;
     const int eleven_points = CurrentResolution().eleven_points;
     around.least_hyphen_width = text_height / (mode == 2 ? 5 : 4);
     around.text_height = text_height;
     around.is_tall = text_height >= eleven_points;
     around.is_very_tall = text_height >= 2 * eleven_points;
-    around.is_narrow = around.is_very_tall && (2 * text_height > 5 * line->spacing.letter_width ||
+    around.is_narrow = around.is_very_tall && (2 * text_height > 5 * spacing.letter_width ||
                                                3 * letter.box.Width() < letter.box.Height());
     around.is_small_line = text_height < kSignatureSide && letter.box.Height() < 2 * text_height;
-    around.is_plain_line = line->spacing.line_class == 1;
+    around.is_plain_line = spacing.line_class == 1;
   }
   if (word != nullptr) around.is_list = ZoneGetType(word->zone_id) == ZoneType::kList;
 
@@ -362,7 +361,7 @@ void SignatureCandidateRank(SignatureCandidateList& list, const SignatureGlyph& 
     });
   }
   const int best = candidates.empty() ? 0 : candidates.front().confidence;
-  g_score_floor = std::max(160, best / (around.is_tall || around.is_list ? 2 : 4));
+  list.score_floor = std::max(160, best / (around.is_tall || around.is_list ? 2 : 4));
 
   std::array<bool, kTemplateCode + 1> seen{};
   std::erase_if(candidates, [&](const SignatureCandidate& candidate) {
@@ -524,10 +523,11 @@ int SignatureClassifyFor(SignatureCandidateList& list, Letter& letter, const Wor
   bool is_narrow = false;
   bool is_small_line = false;
   if (line != nullptr) {
-    text_height = line->spacing.letter_height;
+    const LineSpacing& spacing = SpacingOf(*word);
+    text_height = spacing.letter_height;
     least_hyphen_width = text_height / 4;
     is_narrow = text_height >= 2 * CurrentResolution().eleven_points &&
-                2 * text_height > 5 * line->spacing.letter_width;
+                2 * text_height > 5 * spacing.letter_width;
     is_small_line = text_height < kSignatureSide && letter.box.Height() < 2 * text_height;
   }
   SignatureGlyph glyph;
@@ -543,13 +543,6 @@ int SignatureClassifyFor(SignatureCandidateList& list, Letter& letter, const Wor
   }
   nearest.Gather(list, count);
   return FirstConfidence(list);
-}
-
-int SignatureScoreFloor() {
-  return g_score_floor;
-}
-void SetSignatureScoreFloor(int floor) {
-  g_score_floor = floor;
 }
 
 }  // namespace dorvane

@@ -27,6 +27,7 @@ struct SignatureCandidate {
 struct SignatureCandidateList {
   EngineVector<SignatureCandidate> candidates;  // the best one first, each character once
   int slant = 0;                                // of the glyph; see SignatureGlyph
+  int score_floor = 0;  // readings this far below the best are not worth having
 };
 
 // Both answer the best confidence, 0 without a candidate. `word` may be null. `mode` is the letter
@@ -38,11 +39,6 @@ int SignatureClassifyLetter(SignatureCandidateList& list, Letter& letter, const 
 // with `count` candidates.
 int SignatureClassifyFor(SignatureCandidateList& list, Letter& letter, const WordChunk* word,
                          int count, std::span<const int> wanted);
-
-// Readings this far below the best are not worth having. Set by every classification, and by who
-// changes its result.
-int SignatureScoreFloor();
-void SetSignatureScoreFloor(int floor);
 
 }  // namespace dorvane
 

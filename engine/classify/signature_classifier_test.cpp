@@ -130,17 +130,16 @@ class SignatureClassifierTest : public testing::Test {
   }
 
   std::string Read(int mode) {
-    SignatureCandidateList list;
-    SignatureClassifyLetter(list, letter_, nullptr, mode);
-    return Readings(list);
+    SignatureClassifyLetter(list_, letter_, nullptr, mode);
+    return Readings(list_);
   }
   std::string ReadFor(std::vector<int> wanted, int count = 4) {
-    SignatureCandidateList list;
-    SignatureClassifyFor(list, letter_, nullptr, count, wanted);
-    return Readings(list);
+    SignatureClassifyFor(list_, letter_, nullptr, count, wanted);
+    return Readings(list_);
   }
 
   Letter letter_;
+  SignatureCandidateList list_;  // of the last classification
 };
 
 TEST_F(SignatureClassifierTest, ConfidenceFallsWithTheDistance) {
@@ -168,7 +167,7 @@ TEST_F(SignatureClassifierTest, RanksEachCharacterOnce) {
                           {'o', 10}})),
             0);
   EXPECT_EQ(Read(0), "a 874, u 747, o 747, c 556");
-  EXPECT_EQ(SignatureScoreFloor(), 874 / 4);
+  EXPECT_EQ(list_.score_floor, 874 / 4);
 
   ASSERT_EQ(Load(Section({{'a', 0}, {',', 5}, {'.', 10}})), 0);
   letter_.box.bottom = 4;

@@ -75,9 +75,7 @@ SignatureTemplate ReadTemplate(DataReader& reader) {
   reader.Bytes(bytes);
   SignatureTemplate result;
   result.code_word = static_cast<uint16_t>(bytes[0] << 8 | bytes[1]);
-  for (int i = 0; i < kSignatureBytes; ++i) {
-    result.signature.SetByte(i, bytes[2 + static_cast<size_t>(i)]);
-  }
+  result.signature = GlyphSignature::OfBytes(std::span(bytes).subspan<2, kSignatureBytes>());
   result.radius = bytes[2 + kSignatureBytes];
   result.aspect = bytes[3 + kSignatureBytes];
   return result;

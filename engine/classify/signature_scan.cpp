@@ -21,15 +21,11 @@ constexpr auto kRowCosts = [] {
   return costs;
 }();
 
-uint8_t Nibble(const GlyphSignature& signature, size_t i) {
-  const uint8_t byte = signature.Byte(static_cast<int>(i / 2));
-  return i % 2 == 0 ? byte >> 4 : byte & 15;
-}
-
 ComparedGlyph Compared(const GlyphSignature& signature, int margin, bool wide) {
   ComparedGlyph glyph;
   for (size_t i = 0; i < kSignatureNibbles; ++i) {
-    glyph.nibbles[i] = Nibble(signature, i);
+    const uint8_t byte = signature.Byte(static_cast<int>(i / 2));
+    glyph.nibbles[i] = i % 2 == 0 ? byte >> 4 : byte & 15;
     std::memcpy(glyph.row_costs[i], kRowCosts[glyph.nibbles[i]].data(), kBlockSize);
   }
   glyph.margin = static_cast<uint8_t>(margin);
@@ -53,7 +49,8 @@ void SignatureScan::Add(const GlyphSignature& signature, uint8_t radius, int cod
   }
   SignatureBlock& block = blocks_.back();
   const uint32_t lane = members_.back().count++;
-  for (size_t i = 0; i < kSignatureNibbles; ++i) block.nibbles[i][lane] = Nibble(signature, i);
+#pragma GCC unroll 18
+  for (int i = 0; i < kSignatureBytes; ++i) block.bytes[i][lane] = signature.Byte(i);
   block.radii[lane] = radius;
   ++count_;
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <random>
 #include <vector>
 
@@ -9,9 +11,9 @@ namespace dorvane {
 namespace {
 
 GlyphSignature RandomSignature(std::mt19937& random) {
-  GlyphSignature signature;
-  for (int i = 0; i < kSignatureBytes; ++i) signature.SetByte(i, random() & 0xFF);
-  return signature;
+  std::array<uint8_t, kSignatureBytes> bytes;
+  for (uint8_t& byte : bytes) byte = random() & 0xFF;
+  return GlyphSignature::OfBytes(bytes);
 }
 
 TEST(SignatureScan, NamesExactlyTheNearOnesOfOfferedCodes) {
@@ -51,6 +53,26 @@ TEST(SignatureScan, NamesExactlyTheNearOnesOfOfferedCodes) {
     }
   }
 }
+
+#ifdef __x86_64__
+TEST(SignatureScan, EveryProcessorFindsTheSame) {
+  if (!__builtin_cpu_supports("avx2")) GTEST_SKIP() << "this one has no AVX2";
+  std::mt19937 random(4);
+  for (int round = 0; round < 1000; ++round) {
+    SignatureBlock block;
+    for (auto& bytes : block.bytes) std::ranges::generate(bytes, random);
+    std::ranges::generate(block.radii, [&] { return 60 + random() % 120; });
+    ComparedGlyph glyph;
+    for (auto& costs : glyph.row_costs) {
+      for (size_t i = 0; i < kBlockSize; ++i) costs[i] = i < 16 ? random() % 8 : costs[i - 16];
+    }
+    std::ranges::generate(glyph.nibbles, [&] { return random() % 16; });
+    glyph.margin = random() % 8;
+    glyph.wide = random() % 2 != 0;
+    EXPECT_EQ(SignaturesNear(block, glyph), SignaturesNearAvx2(block, glyph));
+  }
+}
+#endif
 
 }  // namespace
 }  // namespace dorvane

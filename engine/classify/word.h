@@ -6,6 +6,7 @@
 #define DORVANE_ENGINE_CLASSIFY_WORD_H_
 
 #include <cstdint>
+#include <optional>
 
 #include "engine/lines/line_record.h"
 #include "engine/runtime/rect.h"
@@ -46,7 +47,7 @@ enum WordMark : uint16_t {
   kLeaderWord = 0x100,
   kNearLargeBlobs = 0x200,
   kHasJoinedMark = 0x400,  // a raised or lowered mark that stood apart
-  kFillerRun = 0x800,  // of like dots or dashes
+  kFillerRun = 0x800,      // of like dots or dashes
   kUnderlined = 0x1000,
   kCutFromWord = 0x2000,
   kOutsideRowBand = 0x4000,
@@ -69,6 +70,17 @@ enum VerificationFlag : uint16_t {
   kHasStrokeLetter = 0x8000,
 };
 
+// Gaps run from a right edge to the next left one; width and height are measured without the + 1.
+struct LineSpacing {
+  int32_t letter_gap = 0;
+  int32_t word_gap = 0;  // the smallest gap between two words
+  int32_t wide_word_gap = 0;
+  int32_t word_gap_floor = 0;
+  int32_t letter_width = 0;
+  int32_t letter_height = 0;
+  int32_t line_class = 0;
+};
+
 struct WordChunk {
   Rect box = kUnknownBox;
   WordChunk* next = nullptr;
@@ -86,7 +98,7 @@ struct WordChunk {
   uint32_t template_mark = 0;  // how many templates must be learnt before the next run of passes
   uint16_t retry_line = 0;     // 0 unset, 65535 used
   int16_t sequence = 0;
-  uint8_t state = 0;  // of the pass runner
+  uint8_t state = 0;  // WordState of the pass runner
   uint8_t pass_count = 0;
   int32_t baseline_row = 0;  // 0 or less: not set
   int8_t serif = 0;          // 1 yes, -1 no
@@ -94,17 +106,7 @@ struct WordChunk {
   int32_t verification_class = 0;
   uint16_t verification_flags = 0;
   uint64_t verification_signature = 0;
-};
-
-// Gaps run from a right edge to the next left one; width and height are measured without the + 1.
-struct LineSpacing {
-  int32_t letter_gap = 0;
-  int32_t word_gap = 0;  // the smallest gap between two words
-  int32_t wide_word_gap = 0;
-  int32_t word_gap_floor = 0;
-  int32_t letter_width = 0;
-  int32_t letter_height = 0;
-  int32_t line_class = 0;
+  std::optional<LineSpacing> own_spacing;  // of a word in another type than its line's
 };
 
 struct TextLineRec {
@@ -122,6 +124,11 @@ struct TextLineRec {
   uint16_t serif_votes = 0;
   uint16_t sans_serif_votes = 0;
 };
+
+// How the letters around the word's are spaced. It must belong to a line.
+inline const LineSpacing& SpacingOf(const WordChunk& word) {
+  return word.own_spacing ? *word.own_spacing : word.line->spacing;
+}
 
 }  // namespace dorvane
 

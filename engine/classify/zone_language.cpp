@@ -1,8 +1,8 @@
 #include "engine/classify/zone_language.h"
 
 #include "engine/classify/character_set.h"
-#include "engine/classify/languages.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/classify/word.h"
 #include "engine/zones/zone_table.h"
 

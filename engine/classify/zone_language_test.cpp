@@ -9,6 +9,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/classify/word.h"
 #include "engine/runtime/settings.h"

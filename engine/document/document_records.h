@@ -272,8 +272,8 @@ struct DocZone {
   int32_t last_column = kDocUnset;
   int32_t first_row = kDocUnset;
   int32_t last_row = kDocUnset;
-  int32_t alignment = 0;  // ZoneAlignSet's code
-  int32_t vertical_alignment = 0;
+  int32_t alignment = 0;           // of a table cell's text: 0 left, 2 in the middle, 3 right
+  int32_t vertical_alignment = 0;  // 0 at the top, 2 in the middle
 
   LineGroup* groups = nullptr;
   LineBlockList* blocks = nullptr;

@@ -6,6 +6,7 @@
 
 #include "engine/classify/font_table.h"
 #include "engine/classify/languages.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/document/page_document.h"
 #include "engine/document/zone_layout.h"
 #include "engine/lines/rule_segments.h"

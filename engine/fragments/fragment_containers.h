@@ -3,6 +3,8 @@
 //
 // Extraction fills a FragmentVector. The line builder works on FragmentLists, because it keeps
 // taking fragments out of their middle: list.splice moves one from list to list.
+//
+// Only tests call PreWord so far.
 #ifndef DORVANE_ENGINE_FRAGMENTS_FRAGMENT_CONTAINERS_H_
 #define DORVANE_ENGINE_FRAGMENTS_FRAGMENT_CONTAINERS_H_
 

@@ -8,6 +8,8 @@
 // Fragments ask their owner about their shape and holes later on, so the owner, its allocator and
 // the image stay until the fragments are gone. A query that can't stay takes the shapes at once and
 // names another owner.
+//
+// Only tests call BitmapExtractFragments so far.
 #ifndef DORVANE_ENGINE_FRAGMENTS_REGION_QUERY_H_
 #define DORVANE_ENGINE_FRAGMENTS_REGION_QUERY_H_
 

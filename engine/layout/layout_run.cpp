@@ -6,6 +6,7 @@
 #include "engine/layout/analysis_run.h"
 #include "engine/prep/box_zones.h"
 #include "engine/prep/layout_hooks.h"
+#include "engine/prep/text_columns.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 
@@ -66,33 +67,6 @@ struct Piece {
   bool is_table;
   std::optional<bool> is_text = {};  // found when it's asked for
 };
-
-// Whether text stands beside other text. Beside a table any will do; else one needs more than a few
-// lines, or there are many pieces: zoning may have parted the paragraphs of both columns.
-bool HasColumns(LaCallbackTable& table) {
-  constexpr int32_t kFewLines = 3, kManyLines = 12;
-  EngineVector<Piece> pieces;
-  for (const LaZone& zone : table.Zones()) {
-    pieces.push_back({.id = zone.id,
-                      .box = table.ZoneTextBox(zone.id),
-                      .lines = table.ZoneLineCount(zone.id),
-                      .is_table = table.ZoneFlag(zone.id, kTableZone)});
-  }
-  int32_t lines_beside = 0;
-  for (Piece& piece : pieces) {
-    bool stands_beside = false;
-    for (Piece& other : pieces) {
-      const Rect &a = piece.box, &b = other.box;
-      if (&other == &piece || b.top > a.bottom || b.bottom < a.top) continue;
-      if (piece.is_table && (b.left > a.left || b.right < a.right)) return true;
-      if (b.left <= a.left || !piece.IsText(table) || !other.IsText(table)) continue;
-      if (piece.lines > kFewLines && other.lines > kFewLines) return true;
-      stands_beside |= b.left > a.right;
-    }
-    if (stands_beside) lines_beside += piece.lines;
-  }
-  return lines_beside > kManyLines;
-}
 
 // A page with little but text: larger than a card, without pictures inside its margins.
 bool IsPlainPage(LaCallbackTable& table) {
@@ -174,7 +148,7 @@ void ZonesDropBorderNoise() {
 
 void AutoZonePrecheck() {
   LaZoneTable table;
-  if (!IsPlainPage(table) || HasColumns(table)) return;
+  if (!IsPlainPage(table) || FindTextBeside().columns) return;
   EngineVector<int> plain;
   for (const LaZone& zone : table.Zones()) {
     if (table.ZoneFlag(zone.id, kTableZone) || table.ZoneMark(zone.id)) {
@@ -191,9 +165,14 @@ void AutoZonePrecheck() {
 
 void AutoZone() {
   LaZoneTable table;
-  const LaRunOptions run = OptionsFromSettings();
-  LaPrepass(table, run);
-  LaRunOnZones(table, run);
+  LaRunOptions run = OptionsFromSettings();
+  const TextBeside beside = FindTextBeside();
+  run.merge.may_merge &= !beside.columns;
+  // The text in the boxes of a form belongs to nothing else.
+  if (!beside.boxes) {
+    LaPrepass(table, run);
+    LaRunOnZones(table, run);
+  }
   StateSet(EngineState::kPageAutoZoned);
 }
 

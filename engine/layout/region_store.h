@@ -91,7 +91,7 @@ struct LaRegionStore {
   // The regions in reading order, or as they were added as long as there is none.
   LaTextList TextsInOrder() const;
 
-  RegionArray<LAPicRgn> pictures;  // merged ones, too: see UnmergedPictures
+  RegionArray<LAPicRgn> pictures;  // also those that have been merged into another
   RegionArray<LATextRgn> texts;    // tables among them
   LaTextList order;                // the reading order
   EngineVector<LATableRgn*> tables;

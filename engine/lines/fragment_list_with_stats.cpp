@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/runtime/engine_vector.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 
@@ -20,9 +21,7 @@ int32_t FragmentListWithStats::MedianHeight() {
     for (const SmartFragmentPointer& fragment : fragments_) {
       heights.push_back(fragment->box.Height());
     }
-    const auto middle = heights.begin() + static_cast<ptrdiff_t>(heights.size() / 2);
-    std::ranges::nth_element(heights, middle);
-    median_height_ = heights.empty() ? 0 : *middle;
+    median_height_ = heights.empty() ? 0 : Median(heights);
   }
   return *median_height_;
 }

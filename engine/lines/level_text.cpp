@@ -7,16 +7,11 @@
 #include <utility>
 
 #include "engine/lines/line_measures.h"
+#include "engine/runtime/median.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
-
-double MedianOf(EngineVector<double> values) {
-  const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
-  std::ranges::nth_element(values, middle);
-  return *middle;
-}
 
 // The parabola through the baselines of a line's three thirds. Most letters stand on the baseline,
 // so the median of a third's bottoms is there. None for lines of few letters.
@@ -38,7 +33,7 @@ std::optional<LevelShift> FitLine(const LineRecord& line, int32_t column) {
       columns.push_back((letters[k]->left + letters[k]->right) / 2.0 - column);
       bottoms.push_back(letters[k]->bottom);
     }
-    thirds[i] = {MedianOf(std::move(columns)), MedianOf(std::move(bottoms))};
+    thirds[i] = {Median(columns), Median(bottoms)};
   }
   const auto& [left, middle, right] = thirds;
   if (left.x >= middle.x || middle.x >= right.x) return std::nullopt;  // no line of text
@@ -58,7 +53,7 @@ LevelShift ShiftAmong(std::span<const std::optional<LevelShift>> fits, LevelShif
     bends.push_back(fit->bend);
   }
   if (slopes.size() < kFewestLines) return straight;
-  return {MedianOf(std::move(slopes)), MedianOf(std::move(bends)), straight.column};
+  return {Median(slopes), Median(bends), straight.column};
 }
 
 double SteepestSlope(const LevelShift& level, const FragmentBox& line) {

@@ -71,6 +71,33 @@ TEST_F(LineGrouping, SeesALetterAloneHoweverNarrow) {
   EXPECT_EQ(MainCounts(), (Counts{30, 30, 1}));
 }
 
+TEST_F(LineGrouping, SeesLinesOfMarksAlone) {
+  const struct {
+    const char* what;
+    std::vector<FragmentBox> marks;
+    Counts expected;
+  } cases[] = {
+      {"dots", {{100, 180, 104, 184}, {120, 180, 124, 184}, {140, 180, 144, 184}}, {30, 3, 30}},
+      {"a dash", {{100, 170, 114, 173}}, {30, 1, 30}},
+      {"two dots", {{100, 180, 104, 184}, {120, 180, 124, 184}}, {30, 30}},
+      {"uneven specks",
+       {{100, 180, 104, 184}, {120, 180, 124, 184}, {170, 180, 174, 184}},
+       {30, 30}},
+      {"dots on letters",
+       {{104, 208, 108, 212}, {134, 208, 138, 212}, {164, 208, 168, 212}},
+       {30, 33}},
+  };
+  for (const auto& test : cases) {
+    lines_.clear();
+    builder_.working.clear();
+    AddRow(100, 124, 30);
+    AddRow(220, 244, 30);
+    for (const FragmentBox& mark : test.marks) Add(mark);
+    EXPECT_TRUE(LineBuilderGroupLines(builder_));
+    EXPECT_EQ(MainCounts(), test.expected) << test.what;
+  }
+}
+
 TEST_F(LineGrouping, SeesTwoDigitsOnAnEmptyPage) {
   Add({500, 100, 509, 124});
   Add({500, 3000, 509, 3024});
@@ -115,20 +142,14 @@ TEST_F(LineGrouping, GivesSmallFragmentsToTheLineThatClaimsThem) {
   EXPECT_EQ(builder_.working.size(), 1u);
 }
 
-// Where the language has them, accents may stand just outside of their line's claim.
+// Those of capitals may stand just outside of their line's claim.
 TEST_F(LineGrouping, ReachesForHighAccents) {
-  for (const bool has_high_accents : {false, true}) {
-    SetHighAccents(has_high_accents);
-    lines_.clear();
-    builder_.working.clear();
-    AddRow(100, 124, 20);
-    const int32_t claim_top = 86;  // half a band above the letters
-    Add({112, claim_top - 4, 118, claim_top + 1});
-    EXPECT_TRUE(LineBuilderGroupLines(builder_));
-    EXPECT_EQ(lines_.front().claim.top, claim_top);
-    EXPECT_EQ(builder_.working.size(), has_high_accents ? 0u : 1u);
-  }
-  SetHighAccents(false);
+  AddRow(100, 124, 20);
+  const int32_t claim_top = 86;  // half a band above the letters
+  Add({112, claim_top - 4, 118, claim_top + 1});
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(lines_.front().claim.top, claim_top);
+  EXPECT_TRUE(builder_.working.empty());
 }
 
 TEST_F(LineGrouping, LeavesRowsOfDotsOutOfTheText) {

@@ -22,12 +22,13 @@ void WideFragmentPass(LineBuilder& builder);
 // Makes lines from the rows where much of the text stands. False when there are none.
 bool LineBuilderGroupLines(LineBuilder& builder);
 
+// Finds lines of marks alone among what is too small for others; part of grouping.
+void LineBuilderFindMarkLines(LineBuilder& builder);
+// What is known of letters comes from the line beside it.
+void MarkLineBorrowReferences(LineRecord& line);
+
 // Places what grouping has left over.
 void LineAssignLeftovers(LineBuilder& builder);
-
-// Whether the page's language puts accents so high above its letters, or so low below them, that
-// they leave the rows of their line. For grouping.
-void SetHighAccents(bool has_high_accents);
 
 // With references: moves specks out of the text, and finds the marks that belong to its letters.
 void LineCleanNoiseAndMarks(LineRecord& line, const LineBuildParams& params);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "engine/runtime/median.h"
+
 namespace dorvane {
 namespace {
 
@@ -77,10 +79,7 @@ IntProfile FragmentRowProfile(const FragmentList& fragments, const FragmentBox& 
 
 int32_t ProfileMedian(const IntProfile& profile) {
   if (profile.empty()) return 0;
-  IntProfile sorted = profile;
-  const auto middle = sorted.begin() + static_cast<ptrdiff_t>(sorted.size() / 2);
-  std::ranges::nth_element(sorted, middle);
-  return *middle;
+  return Median(IntProfile(profile));
 }
 
 bool FindCutRow(const IntProfile& profile, int32_t first_row, RowRange upper, RowRange lower,

@@ -8,6 +8,7 @@
 #include "engine/lines/level_text.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
+#include "engine/runtime/median.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
@@ -71,9 +72,7 @@ void MakeLevel(BlobLine& line) {
   references.top = text.top;
   references.bottom = text.bottom;
   if (bottoms.empty()) return;
-  const auto median = bottoms.begin() + static_cast<ptrdiff_t>(bottoms.size() / 2);
-  std::ranges::nth_element(bottoms, median);
-  references.baseline = *median;
+  references.baseline = Median(bottoms);
 }
 
 void EnterNextZone() {

@@ -12,8 +12,6 @@
 namespace dorvane {
 namespace {
 
-bool g_has_high_accents = false;
-
 constexpr int32_t kAccentReach = 2;  // rows that an accent may stand outside of its line's claim
 
 bool StandsOver(const Fragment& accent, const Fragment& letter) {
@@ -24,12 +22,11 @@ bool StandsOver(const Fragment& accent, const Fragment& letter) {
 // The list of a line that is to take the fragment, or null.
 FragmentList* FindPlace(ZoneLineList& lines, const Fragment& fragment) {
   const int32_t centre = DeskewedCentre(fragment);
-  const int32_t margin = g_has_high_accents ? kAccentReach + 1 : 0;
   const auto line = std::ranges::find_if(
-      lines, [=](const LineRecord& l) { return centre <= l.claim.bottom - margin; });
+      lines, [=](const LineRecord& l) { return centre < l.claim.bottom - kAccentReach; });
   if (line == lines.end()) return nullptr;
   if (centre > line->claim.top) return &line->secondary;
-  if (!g_has_high_accents || line->claim.top - centre > kAccentReach) return nullptr;
+  if (line->claim.top - centre > kAccentReach) return nullptr;
   const bool is_accent = std::ranges::any_of(line->main, [&](const SmartFragmentPointer& letter) {
     return StandsOver(fragment, *letter);
   });
@@ -262,10 +259,6 @@ void CollectMarks(LineRecord& line) {
 }
 
 }  // namespace
-
-void SetHighAccents(bool has_high_accents) {
-  g_has_high_accents = has_high_accents;
-}
 
 void LineBuilderAssignSmall(LineBuilder& builder) {
   bool is_any_placed = false;

@@ -4,6 +4,7 @@
 
 #include "engine/lines/fragment_split.h"
 #include "engine/lines/vote_steps.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -253,9 +254,7 @@ float MedianRunLength(const FragmentList& fragments, int32_t first, int32_t last
                       static_cast<float>(std::max(fragment->run_count, 1u)));
   }
   if (lengths.empty()) return 0;
-  const auto middle = lengths.begin() + static_cast<ptrdiff_t>(lengths.size() / 2);
-  std::ranges::nth_element(lengths, middle);
-  return *middle;
+  return Median(lengths);
 }
 
 // A line, and the rows that it has where a fragment spans several lines.

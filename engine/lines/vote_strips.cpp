@@ -6,6 +6,7 @@
 
 #include "engine/lines/vote_steps.h"
 #include "engine/runtime/histogram.h"
+#include "engine/runtime/median.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -178,9 +179,7 @@ int32_t MedianGap(const EngineVector<ProfileBand>& bands) {
     gaps.push_back(bands[i].rows.top - bands[i - 1].rows.bottom);
   }
   if (gaps.empty()) return -1;
-  const auto middle = gaps.begin() + static_cast<ptrdiff_t>(gaps.size() / 2);
-  std::ranges::nth_element(gaps, middle);
-  return *middle;
+  return Median(gaps);
 }
 
 struct BandSums {

@@ -13,6 +13,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/stream.h"
 #include "testkit/page_text_taken.h"
+#include "testkit/page_writer_fixture.h"
 #include "testkit/text_file.h"
 #include "testkit/told_page.h"
 
@@ -62,15 +63,8 @@ class PdfReader {
   const std::string& file_;
 };
 
-class PdfDocumentTest : public testing::Test {
+class PdfDocumentTest : public testkit::PageWriterFixture {
  protected:
-  void SetUp() override { SettingsDefaults(); }
-  void TearDown() override {
-    PageDocumentNewPage();
-    PageTextBufferFree();
-    PdfDocumentFree();
-  }
-
   static void TellPage(std::string_view word) {
     ToldPage page;
     page.Zone(1, {100, 100, 900, 500}).Line(1, 140).Word(word).EndLine().End();

@@ -10,6 +10,7 @@
 #include "engine/output/pdf_line_writer.h"
 #include "engine/runtime/settings.h"
 #include "testkit/page_text_taken.h"
+#include "testkit/page_writer_fixture.h"
 #include "testkit/told_page.h"
 
 namespace dorvane {
@@ -19,16 +20,8 @@ using testkit::TakePageText;
 using testkit::ToldPage;
 using Tell = void (*)(ToldPage&);
 
-class PdfPageWriterTest : public testing::Test {
+class PdfPageWriterTest : public testkit::PageWriterFixture {
  protected:
-  void SetUp() override { SettingsDefaults(); }
-  void TearDown() override {
-    PageDocumentNewPage();
-    PageTextBufferFree();
-    PdfDocumentFree();
-    SettingsDefaults();
-  }
-
   // The content of the stream.
   static std::string Write() {
     PdfPageWriter();

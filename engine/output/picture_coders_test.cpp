@@ -8,6 +8,7 @@
 
 #include "testkit/bitmap_art.h"
 #include "testkit/temporary_folder.h"
+#include "testkit/tiff_strip.h"
 
 namespace dorvane {
 namespace {
@@ -50,15 +51,7 @@ Art Decode(const EngineVector<uint8_t>& strip, const Bitmap& image, uint16_t com
            uint32_t options) {
   const testkit::TemporaryFolder folder;
   const std::string path = folder.Path("strip.tif");
-  TIFF* file = TIFFOpen(path.c_str(), "w");
-  TIFFSetField(file, TIFFTAG_IMAGEWIDTH, image.width());
-  TIFFSetField(file, TIFFTAG_IMAGELENGTH, image.height());
-  TIFFSetField(file, TIFFTAG_ROWSPERSTRIP, image.height());
-  TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, 1);
-  TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, 1);
-  TIFFSetField(file, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
-  TIFFSetField(file, TIFFTAG_COMPRESSION, compression);
-  if (options != 0) TIFFSetField(file, TIFFTAG_GROUP3OPTIONS, options);
+  TIFF* file = testkit::TiffCreate(path, image, compression, options);
   std::vector<uint8_t> bytes(strip.begin(), strip.end());
   bytes.resize(bytes.size() + 4);  // libtiff looks ahead, and miscounts where the data ends
   TIFFWriteRawStrip(file, 0, bytes.data(), static_cast<tmsize_t>(bytes.size()));

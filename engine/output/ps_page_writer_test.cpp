@@ -10,6 +10,7 @@
 #include "engine/output/ps_emitters.h"
 #include "engine/runtime/settings.h"
 #include "testkit/page_text_taken.h"
+#include "testkit/page_writer_fixture.h"
 #include "testkit/told_page.h"
 
 namespace dorvane {
@@ -23,15 +24,8 @@ using Tell = void (*)(ToldPage&);
 constexpr std::string_view kBlackColour = "0.0 0.0 0.0 setrgbcolor\n";
 constexpr std::string_view kRedColour = "1.0 0.0 0.0 setrgbcolor\n";
 
-class PsPageWriterTest : public testing::Test {
+class PsPageWriterTest : public testkit::PageWriterFixture {
  protected:
-  void SetUp() override { SettingsDefaults(); }
-  void TearDown() override {
-    PageDocumentNewPage();
-    PageTextBufferFree();
-    SettingsDefaults();
-  }
-
   static std::string Write() {
     PsPageWriter(3);
     return TakePageText();

@@ -9,6 +9,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "testkit/page_text_taken.h"
+#include "testkit/page_writer_fixture.h"
 #include "testkit/told_page.h"
 
 namespace dorvane {
@@ -17,18 +18,8 @@ namespace {
 using testkit::TakePageText;
 using testkit::ToldPage;
 
-class TextFieldWriterTest : public testing::Test {
+class TextFieldWriterTest : public testkit::PageWriterFixture {
  protected:
-  void SetUp() override {
-    StatusInit();
-    SettingsDefaults();
-  }
-  void TearDown() override {
-    PageDocumentNewPage();
-    PageTextBufferFree();
-    SettingsDefaults();
-  }
-
   static std::string Write(OutputFormat format = OutputFormat::kPlainText,
                            std::span<const OutputZone> zones = {}) {
     TextFieldWriter({.format = format, .zones = zones});

@@ -11,6 +11,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "testkit/page_text_taken.h"
+#include "testkit/page_writer_fixture.h"
 #include "testkit/random_page.h"
 #include "testkit/rich_page.h"
 #include "testkit/word_reader.h"
@@ -20,21 +21,13 @@ namespace {
 
 using testkit::ToldPage;
 
-class VeldColumnsWriterTest : public testing::Test {
+class VeldColumnsWriterTest : public testkit::PageWriterFixture {
  protected:
   void SetUp() override {
-    StatusInit();
-    SettingsDefaults();
     for (const Setting setting :
          {Setting::kCharacterConfidences, Setting::kCharacterBoxes, Setting::kBoxesInPixels}) {
       SettingSet(setting, 1);
     }
-  }
-  void TearDown() override {
-    PageDocumentNewPage();
-    PageTextBufferFree();
-    SettingsDefaults();
-    StatusInit();
   }
 
   static std::string Write(const PageTextRequest& request = {}) {

@@ -9,6 +9,8 @@
 #include "engine/output/page_text_buffer.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/stream.h"
+#include "testkit/page_text_taken.h"
+#include "testkit/page_writer_fixture.h"
 #include "testkit/told_page.h"
 
 namespace dorvane {
@@ -16,27 +18,18 @@ namespace {
 
 using testkit::ToldPage;
 
-class VeldPageWriterTest : public testing::Test {
+class VeldPageWriterTest : public testkit::PageWriterFixture {
  protected:
   void SetUp() override {
-    SettingsDefaults();
     for (const Setting setting : {Setting::kCharacterConfidences, Setting::kWordBoxes,
                                   Setting::kCharacterBoxes, Setting::kBoxesInPixels}) {
       SettingSet(setting, 1);
     }
   }
-  void TearDown() override {
-    PageDocumentNewPage();
-    PageTextBufferFree();
-    SettingsDefaults();
-  }
 
   static std::string Write(const PageTextRequest& request = {}) {
     VeldPageWriter(request);
-    std::vector<uint8_t> bytes(static_cast<size_t>(PageTextPending()));
-    MemStream stream(bytes);
-    PageTextCopyTo(stream);
-    return {bytes.begin(), bytes.end()};
+    return testkit::TakePageText();
   }
 
   // Only the text, without the records of the page.

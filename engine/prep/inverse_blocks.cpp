@@ -12,6 +12,7 @@
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
+#include "engine/runtime/median.h"
 #include "engine/runtime/prep_abort.h"
 #include "engine/zones/page_record.h"
 
@@ -74,9 +75,7 @@ class WhiteLetterLines {
       if (i == 0) continue;
       gaps.push_back(BoxOf(line.ids[i]).left - BoxOf(line.ids[i - 1]).right - (i > 1));
     }
-    const auto middle = gaps.begin() + (n - 1) / 2;
-    std::nth_element(gaps.begin(), middle, gaps.end());
-    return 25 * deviation <= 9 * n * median * median && 2 * int64_t{*middle} <= 3 * n * median;
+    return 25 * deviation <= 9 * n * median * median && 2 * int64_t{Median(gaps)} <= 3 * n * median;
   }
 
   bool IsLetter(const BoxChainTable& table, int32_t id) const {

@@ -14,6 +14,7 @@
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"
 #include "engine/prep/zone_image_stats.h"
+#include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
@@ -139,8 +140,7 @@ EngineVector<bool> RowsCovered(std::span<const Rect> boxes, const Rect& area) {
 int32_t RowsOfGroups(std::span<const Rect> marks, std::span<const Rect> large, const Rect& area) {
   EngineVector<int32_t> widths;
   for (const Rect& box : large) widths.push_back(box.Width());
-  const auto median = widths.begin() + static_cast<ptrdiff_t>(widths.size() / 2);
-  std::ranges::nth_element(widths, median);
+  const int32_t median = Median(widths);
 
   const int x_shift = ZoningShiftX(1), y_shift = ZoningShiftY(1);
   const int32_t x0 = area.left >> x_shift, y0 = area.top >> y_shift;
@@ -150,9 +150,9 @@ int32_t RowsOfGroups(std::span<const Rect> marks, std::span<const Rect> large, c
   RectListDraw(marks, seeds, place);
   RectListDraw(large, groups, place);
   const int32_t inch = CurrentPage().x_resolution;
-  RunLengthClose(groups, groups, std::max((3 * *median) >> x_shift, inch >> (x_shift + 3)));
+  RunLengthClose(groups, groups, std::max((3 * median) >> x_shift, inch >> (x_shift + 3)));
   Bitmap gaps = MaskInverse(groups);
-  RunLengthClose(gaps, gaps, std::min(groups.width() / 2, (4 * *median) >> x_shift));
+  RunLengthClose(gaps, gaps, std::min(groups.width() / 2, (4 * median) >> x_shift));
   const Bitmap reached = MaskReached(seeds, MaskInverse(gaps), ReconstructMode::kEightConnected);
 
   int32_t rows = 0;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/runtime/median.h"
+
 namespace dorvane {
 namespace {
 
@@ -44,9 +46,7 @@ bool IsTextLine(std::span<const CcrObject> components, const BoxIds& chain,
   for (const int32_t id : chain) {
     heights.push_back(components[static_cast<size_t>(id)].box.Height());
   }
-  const auto middle = heights.begin() + static_cast<ptrdiff_t>(heights.size() / 2);
-  std::nth_element(heights.begin(), middle, heights.end());
-  const int32_t median = *middle;
+  const int32_t median = Median(heights);
   const auto outliers = std::ranges::count_if(heights, [median](int32_t height) {
     return height < median - median / 2 || height > median + median / 2;
   });

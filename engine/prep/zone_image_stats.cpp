@@ -17,6 +17,7 @@
 #include "engine/prep/layout_hooks.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"
+#include "engine/runtime/median.h"
 #include "engine/runtime/pool.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_filter.h"
@@ -86,9 +87,7 @@ int32_t LineCrossings(const Bitmap& image, int32_t line_height, const ReductionS
       if (count > 0) counts.push_back(count);
     }
     if (counts.empty()) continue;
-    const auto median = counts.begin() + static_cast<ptrdiff_t>(counts.size() / 2);
-    std::ranges::nth_element(counts, median);
-    most = std::max(most, *median);
+    most = std::max(most, Median(counts));
   }
   return most;
 }

@@ -5,6 +5,9 @@
 // counts for nothing. Either count through HistogramCount, or change `counts` directly and call
 // HistogramUpdateTotals before asking anything: the queries rely on `total` and `highest`.
 // In every range an end of -1, or above the highest bin in use, means that bin.
+//
+// Only tests call HistogramAdd, HistogramCopy, HistogramCumulate, HistogramMinMax,
+// HistogramSquaredSteps and HistogramWeightedSum so far.
 #ifndef DORVANE_ENGINE_RUNTIME_HISTOGRAM_H_
 #define DORVANE_ENGINE_RUNTIME_HISTOGRAM_H_
 

@@ -8,6 +8,8 @@
 //   while (Letter* letter = ListNext(letters)) ...
 //
 // After a removal the walk goes on with the record that followed. Whoever removes a record owns it.
+//
+// Only tests use it so far: recognition walks its lists by hand.
 #ifndef DORVANE_ENGINE_RUNTIME_LIST_ITER_H_
 #define DORVANE_ENGINE_RUNTIME_LIST_ITER_H_
 

@@ -3,6 +3,8 @@
 //
 // Storage grows in whole steps, and only when the unread bytes leave no room for a write. A buffer
 // with a growth step below 1 never grows; it takes as many whole items as fit.
+//
+// Only tests call MemBufferRead and MemBufferGetByte so far.
 #ifndef DORVANE_ENGINE_RUNTIME_MEM_BUFFER_H_
 #define DORVANE_ENGINE_RUNTIME_MEM_BUFFER_H_
 

@@ -47,7 +47,8 @@ void SetHeapRefusalHook(void (*hook)(size_t bytes));
 
 // Blocks without a type, for the few callers that hand plain bytes across an interface. MemAlloc
 // takes memory of the page, PermAlloc memory that lives until the engine shuts down. All of them
-// go back through MemFree, which ignores null.
+// go back through MemFree, which ignores null. Only tests call MemAlloc, PermAlloc, MemCalloc and
+// MemRealloc so far.
 void* MemAlloc(size_t bytes);
 void* PermAlloc(size_t bytes);
 void* MemAllocTry(size_t bytes);

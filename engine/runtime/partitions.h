@@ -3,6 +3,8 @@
 // One of six partitions is current at any time, and every EngineVector takes its memory from it.
 // Whoever wants another one selects it for a scope. A vector's memory finds its own way back,
 // whatever is current when it ends, and outlives the clearing of its partition.
+//
+// Only tests call PrivatePartition so far.
 #ifndef DORVANE_ENGINE_RUNTIME_PARTITIONS_H_
 #define DORVANE_ENGINE_RUNTIME_PARTITIONS_H_
 

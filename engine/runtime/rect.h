@@ -26,6 +26,10 @@ struct Rect {
   constexpr int32_t Width() const { return IsEmpty() ? 0 : right - left + 1; }
   constexpr int32_t Height() const { return IsEmpty() ? 0 : bottom - top + 1; }
 
+  // From side to side: one less than the pixels. For rules that compare distances.
+  constexpr int32_t Across() const { return right - left; }
+  constexpr int32_t Down() const { return bottom - top; }
+
   friend constexpr bool operator==(const Rect&, const Rect&) = default;
 };
 

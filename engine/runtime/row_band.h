@@ -1,5 +1,7 @@
 // The band of page rows that recognition looks at. Preprocessing cuts off a header band above it,
 // which then becomes a zone of its own; letters and lines outside are left aside.
+//
+// Only tests call RowBandSetBottom so far.
 #ifndef DORVANE_ENGINE_RUNTIME_ROW_BAND_H_
 #define DORVANE_ENGINE_RUNTIME_ROW_BAND_H_
 

@@ -3,6 +3,8 @@
 // The engine opens no files: page images, recognition data, lexicons and page text pass through an
 // EngineStream that the caller provides. A stream that is only read need not write, and the other
 // way round.
+//
+// Only tests call the big-endian calls so far.
 #ifndef DORVANE_ENGINE_RUNTIME_STREAM_H_
 #define DORVANE_ENGINE_RUNTIME_STREAM_H_
 

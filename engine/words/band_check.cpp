@@ -17,11 +17,8 @@ namespace {
 constexpr int kReachesTopLine = kTopAtCapitalLine | kTopAtXLine;
 constexpr int kReachesBottomLine = kBottomAtBaseline | kBottomAtDescender;
 
-int FirstCode(const Guess& guess) {
-  return static_cast<uint8_t>(guess.text[0]);
-}
 int LetterWidthOf(const WordChunk& word) {
-  return word.line != nullptr ? word.line->spacing.letter_width : 0;
+  return word.line != nullptr ? SpacingOf(word).letter_width : 0;
 }
 bool IsCoarse() {
   return SettingGet(Setting::kResolutionMode) == static_cast<int32_t>(ResolutionMode::kCoarse);
@@ -68,7 +65,7 @@ void JudgeTop(const WordChunk& word, const ReferenceBands& bands, const Reading&
               Judgement& judgement) {
   const RefBand &cap = bands.cap, &x = bands.x, &base = bands.base;
   const int32_t top = reading.top;
-  const int code = FirstCode(reading.guess);
+  const int code = reading.guess.FirstCode();
   switch (reading.TopKind()) {
     case kTopAtCapitalLine:
       if ((word.flags & kTopsFitUpperLine) != 0 && CharClassTest(code, kCapital)) break;
@@ -126,7 +123,7 @@ void JudgeBottom(const ReferenceBands& bands, const Reading& reading, Judgement&
 
 // Small letters and marks that are too large.
 void JudgeSize(const ReferenceBands& bands, const Reading& reading, Judgement& judgement) {
-  const bool is_mark = CharShapeTest(FirstCode(reading.guess), kSmallMark);
+  const bool is_mark = CharShapeTest(reading.guess.FirstCode(), kSmallMark);
   const bool is_small_letter =
       reading.TopKind() == kTopAtXLine && reading.BottomKind() == kBottomAtBaseline;
   if (!is_mark && !is_small_letter) return;
@@ -188,7 +185,7 @@ void RescoredGuessesMerge(Guess* guesses, Letter& letter, int floor) {
     } else if ((guess->marks & (kRaisedReading | kLoweredReading)) != 0) {
       confidence = letter.guesses != nullptr ? letter.guesses->confidence / 2 : kLoneRaisedReading;
     } else if (confidence < floor) {
-      if (CharClassTest(FirstCode(*guess), kCapital)) letter.flags |= kCapitalDropped;
+      if (CharClassTest(guess->FirstCode(), kCapital)) letter.flags |= kCapitalDropped;
       GuessFree(guess);
       continue;
     }
@@ -281,7 +278,7 @@ bool IsJudgedByPlace(int code) {
 // In percent, what is left of a reading whose sides lie off its lines.
 int PlacePercent(const Guess& guess, const Letter& letter, const LetterRows& rows) {
   const int32_t top = letter.box.top, bottom = letter.box.bottom;
-  const int code = FirstCode(guess);
+  const int code = guess.FirstCode();
   const int kinds = guess.IsSingleChar()
                         ? static_cast<int>(CharExtentGet(code, kTopMask | kBottomMask))
                         : TextExtentKinds(guess.Text());
@@ -400,7 +397,7 @@ void WordPartialBandCheck(WordChunk& word, int floor, const ReferenceBands& band
       bands.bottom.count == 0) {
     return;
   }
-  const int32_t usual_height = line->spacing.letter_height;
+  const int32_t usual_height = SpacingOf(word).letter_height;
   if (word.box.bottom - word.box.top <= usual_height - (usual_height >> 3) - 1) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
@@ -432,7 +429,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   letter.flags |= kPositionChecked;
   OfferApostrophe(letter, bands);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-    if (!IsMisplaced(FirstCode(*guess), letter, rows)) continue;
+    if (!IsMisplaced(guess->FirstCode(), letter, rows)) continue;
     GuessSetText(*guess, {});
     GuessSetConfidence(*guess, 0, 0);
   }
@@ -441,7 +438,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   const bool has_capitals_alone = (word.flags & kTopsFitUpperLine) != 0;
   bool has_changed = false;
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-    const int code = FirstCode(*guess);
+    const int code = guess->FirstCode();
     if (!IsJudgedByPlace(code)) continue;
     const int percent = !has_capitals_alone                 ? PlacePercent(*guess, letter, rows)
                         : CharClassTest(code, kSmallLetter) ? 50

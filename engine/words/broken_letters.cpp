@@ -12,6 +12,11 @@
 namespace dorvane {
 namespace {
 
+// A line of figures and capitals doesn't tell how high an x is.
+bool TellsXHeight(const LineReferences& line) {
+  return line.is_known && 6 * line.x_height < 5 * (line.baseline - line.top + 1);
+}
+
 bool IsOfXHeight(const Rect& box, const LineReferences& line) {
   const int margin = line.x_height / 8 + 1;
   const int mean_line = line.baseline - line.x_height;
@@ -46,19 +51,34 @@ bool MayBeWide(const Letter& letter) {
          std::string_view::npos;
 }
 
-// Marks are no part of them.
 bool IsOfLetterSize(const Letter& letter, const LineReferences& line) {
   return 3 * letter.box.Height() > 2 * line.x_height;
 }
 
-// The word's letters, and the ways to join up to three neighbours of which one is a part. The word
-// becomes the row of letters that reads best, where no part should be left over.
+// The tail of an a or t, which looks like a comma but ends with its letter, or the ear of an r,
+// which floats like no other dot.
+bool IsBrokenOff(const Letter& piece, const Letter& before, const LineReferences& line) {
+  const Rect& box = piece.box;
+  const bool is_dash = 2 * box.Width() > 3 * box.Height();
+  if (is_dash || !IsOfLetterSize(before, line) || 2 * box.Height() > line.x_height) return false;
+  const bool is_low = 2 * (line.baseline - box.top) < line.x_height;
+  if (!is_low) {
+    return IsOfXHeight(before.box, line) && box.bottom < line.baseline &&
+           box.top > line.baseline - line.x_height - 2;
+  }
+  return box.bottom <= before.box.bottom && 2 * box.Height() > 3 * box.Width();
+}
+
+// The word's letters, and the ways to join neighbours of which one is a part. The word becomes the
+// row of letters that reads best, where no part should be left over.
 class Mending {
  public:
   Mending(WordChunk& word, const LetterLimits& limits)
       : word_(word), line_(word.line->references), limits_(limits) {
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-      places_.push_back({.letter = letter, .is_part = IsPart(*letter, line_)});
+      const bool is_piece = !places_.empty() && IsBrokenOff(*letter, *places_.back().letter, line_);
+      places_.push_back(
+          {.letter = letter, .is_part = is_piece || IsPart(*letter, line_), .is_piece = is_piece});
     }
   }
 
@@ -86,12 +106,13 @@ class Mending {
   }
 
  private:
-  static constexpr size_t kMostParts = 3;
+  static constexpr size_t kMostParts = 4;
   static constexpr int kLeftOver = -500;  // what a part by itself is worth
 
   struct Place {
     Letter* letter;
     bool is_part;
+    bool is_piece;             // broken off the letter before it
     size_t length = 1;         // of the best letter that starts here
     Letter* joined = nullptr;  // that letter, if it has more than one part
     int64_t worth = 0;         // of the best row from here to the end
@@ -115,7 +136,7 @@ class Mending {
     for (size_t last = first + 1; last < std::min(first + kMostParts, places_.size()); ++last) {
       const Letter& added = *places_[last].letter;
       if (!AreClose(*places_[last - 1].letter, added) || !IsOfLetterSize(*start.letter, line_) ||
-          !IsOfLetterSize(added, line_)) {
+          (!places_[last].is_piece && !IsOfLetterSize(added, line_))) {
         return;
       }
       width += added.box.Width();
@@ -163,7 +184,7 @@ class Mending {
 }  // namespace
 
 void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits) {
-  if (word.line == nullptr || !word.line->references.is_known) return;
+  if (word.line == nullptr || !TellsXHeight(word.line->references)) return;
   Mending mending(word, limits);
   if (mending.HasParts()) mending.Run();
 }

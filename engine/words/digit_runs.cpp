@@ -6,7 +6,6 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
-#include "engine/runtime/status.h"
 
 namespace dorvane {
 namespace {
@@ -29,8 +28,7 @@ bool PromoteGuessOfClass(uint32_t char_class, Letter& letter) {
   if (found == first) return true;
   const bool is_other_case = CharClassTest(first->FirstCode(), kLetterClass) &&
                              found->FirstCode() == CharAltCode(first->FirstCode());
-  if (is_other_case && first->confidence >= kSureLetter &&
-      StatusGet(StatusWord::kLexiconsLoaded) != 0) {
+  if (is_other_case && first->confidence >= kSureLetter && LexiconsLoaded()) {
     return false;
   }
   LetterDetachGuess(letter, found);

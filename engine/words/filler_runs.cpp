@@ -6,6 +6,7 @@
 
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/words/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -21,12 +22,6 @@ bool MayBeFiller(const Letter& letter) {
   const Guess* guess = letter.guesses;
   while (guess != nullptr && !IsFiller(guess)) guess = guess->next;
   return guess != nullptr;
-}
-
-const Letter& LastLetter(const WordChunk& word) {
-  const Letter* letter = word.letters;
-  while (letter->next != nullptr) letter = letter->next;
-  return *letter;
 }
 
 // Both are low, or equally high.
@@ -104,8 +99,8 @@ bool FillerNeighbourTest(const WordChunk& word, const WordChunk* neighbour, Word
     return false;
   }
   const bool is_behind = side == WordSide::kRight;
-  const Letter& mine = is_behind ? LastLetter(word) : *word.letters;
-  const Letter& other = is_behind ? *neighbour->letters : LastLetter(*neighbour);
+  const Letter& mine = is_behind ? *LastLetter(word) : *word.letters;
+  const Letter& other = is_behind ? *neighbour->letters : *LastLetter(*neighbour);
   if (!AreAlike(mine, other) || !MayBeFiller(other)) return false;
   ++count;
   return true;

@@ -18,13 +18,6 @@
 namespace dorvane {
 namespace {
 
-int BoxWidth(const Rect& box) {
-  return box.right - box.left;
-}
-int BoxHeight(const Rect& box) {
-  return box.bottom - box.top;
-}
-
 // LineSpacing::line_class. With a fixed pitch, letters keep their distances from centre to centre
 // rather than their gaps.
 enum LineClass { kProportional, kFixedPitch, kUndecided };
@@ -156,8 +149,8 @@ int InnerDeviation(const GapList& list) {
 
 // Many narrow characters, like a 1, are printed in the middle of a wider place.
 int SlackBeside(const Rect& box) {
-  const bool is_narrow = 10 * (BoxWidth(box) + 1) < 4 * (BoxHeight(box) + 1);
-  return is_narrow ? (BoxHeight(box) + 8) / 16 : 0;
+  const bool is_narrow = 10 * (box.Across() + 1) < 4 * (box.Down() + 1);
+  return is_narrow ? (box.Down() + 8) / 16 : 0;
 }
 
 // The widths from which on a line's word gaps may begin.
@@ -178,13 +171,15 @@ struct EmptyStretch {
 
 class LineGaps {
  public:
-  LineGaps(const TextLineRec* line, LineSpacing& spacing) : line_(line), spacing_(spacing) {}
+  explicit LineGaps(LineSpacing& spacing) : spacing_(spacing) {}
 
   // Returns the gap above which a new word starts.
-  int Measure(const WordChunk* first, const WordChunk* end);
+  int Measure(const BlobRuns& runs, int stroke_width);
+  void MeasurePlaces(const BlobRuns& runs, double pitch);
 
  private:
-  void CollectBlobs(const WordChunk* first, const WordChunk* end);
+  void CollectSizes(const BlobRuns& runs);
+  void CollectBlobs(std::span<const Rect> run);
   void FindLetterSize();
   int FindLineClass() const;
   void AddTouchingLetters();
@@ -193,6 +188,7 @@ class LineGaps {
   int FindUpperGap() const;
   int GapPeak(int limit) const;
   bool HasLetterGaps() const;
+  bool HasOnlyLetterGaps() const;
   int FindLetterGap();
   GapRange FindRange(int above_letters) const;
   EmptyStretch FindEmptyStretch(const GapRange& range, int lowest, int usual_gap) const;
@@ -210,6 +206,9 @@ class LineGaps {
            (spacing_.line_class == kUndecided && !HasFewGaps());
   }
 
+  // A few gaps make no peak, but some stand between letters for sure.
+  bool HasCloseLetters() const { return HasFewGaps() && least_gap_ <= WidestLetterGap(); }
+
   // Between letters that fill their places.
   int WidestLetterGap() const { return 2 * Columns(spacing_.letter_height) / 5; }
 
@@ -218,7 +217,6 @@ class LineGaps {
     return (rows * resolution.x + resolution.y / 2) / resolution.y;
   }
 
-  const TextLineRec* line_;
   LineSpacing& spacing_;
 
   GapList gaps_;
@@ -226,6 +224,7 @@ class LineGaps {
   GapList centre_distances_;
   GapList widths_;
   GapList heights_;
+  GapList bar_heights_;
   int small_blob_count_ = 0;
   int small_height_sum_ = 0;
 
@@ -235,52 +234,53 @@ class LineGaps {
   int least_gap_ = INT_MAX;  // between letters, without the slack beside narrow ones
 };
 
-void LineGaps::CollectBlobs(const WordChunk* first, const WordChunk* end) {
+void LineGaps::CollectBlobs(std::span<const Rect> run) {
   const int min_height = CurrentResolution().min_char_height;
-  Rect last = first->blobs->box;  // the last accepted blob, with those that were merged into it
+  Rect last = run.front();  // the last accepted blob, with those that were merged into it
   const auto count_size = [&] {
-    widths_.Add(BoxWidth(last));
-    heights_.Add(BoxHeight(last));
+    widths_.Add(last.Across());
+    // A bar is taller than letters.
+    const bool may_be_bar = 8 * last.Across() < last.Down();
+    (may_be_bar ? bar_heights_ : heights_).Add(last.Down());
   };
-  for (const WordChunk* word = first; word != end; word = word->next) {
-    for (const Blob* blob = word->blobs; blob != nullptr; blob = blob->next) {
-      if (blob == first->blobs) continue;
-      const Rect& box = blob->box;
-      const int gap = box.left - last.right;
-      const int narrower = std::min(BoxWidth(box), BoxWidth(last));
-      const bool is_low = BoxHeight(box) < min_height;
-      const bool last_is_low = BoxHeight(last) < min_height;
-      if (gap > 0 && is_low && last_is_low && 4 * BoxHeight(box) > BoxWidth(box)) {
-        last.top = box.top;
-        last.bottom = box.bottom;
-        continue;
-      }
-      if (is_low) {
-        ++small_blob_count_;
-        small_height_sum_ += BoxHeight(box);
-      }
-      if ((is_low || last_is_low) && gap >= 0 && gap < 4) small_gaps_.Add(gap);
-      if (gap <= 0 && -gap >= narrower / 8 + narrower / 4) {
-        last.right = std::max(last.right, box.right);
-        last.top = std::min(last.top, box.top);
-        last.bottom = std::max(last.bottom, box.bottom);
-        continue;
-      }
-      gaps_.Add(gap);
-      if (!is_low && !last_is_low) {
-        least_gap_ = std::min(least_gap_, gap - SlackBeside(box) - SlackBeside(last));
-      }
-      if (!last_is_low) {
-        centre_distances_.Add((box.left - last.left + box.right - last.right) >> 1);
-        count_size();
-      }
-      last = box;
+  for (const Rect& box : run.subspan(1)) {
+    const int gap = box.left - last.right;
+    const int narrower = std::min(box.Across(), last.Across());
+    const bool is_low = box.Down() < min_height;
+    const bool last_is_low = last.Down() < min_height;
+    if (gap > 0 && is_low && last_is_low && 4 * box.Down() > box.Across()) {
+      last.top = box.top;
+      last.bottom = box.bottom;
+      continue;
     }
+    if (is_low) {
+      ++small_blob_count_;
+      small_height_sum_ += box.Down();
+    }
+    if ((is_low || last_is_low) && gap >= 0 && gap < 4) small_gaps_.Add(gap);
+    if (gap <= 0 && -gap >= narrower / 8 + narrower / 4) {
+      last.right = std::max(last.right, box.right);
+      last.top = std::min(last.top, box.top);
+      last.bottom = std::max(last.bottom, box.bottom);
+      continue;
+    }
+    gaps_.Add(gap);
+    if (!is_low && !last_is_low) {
+      least_gap_ = std::min(least_gap_, gap - SlackBeside(box) - SlackBeside(last));
+    }
+    if (!last_is_low) {
+      centre_distances_.Add((box.left - last.left + box.right - last.right) >> 1);
+      count_size();
+    }
+    last = box;
   }
-  if (BoxHeight(last) >= min_height) count_size();
+  if (last.Down() >= min_height) count_size();
 }
 
 void LineGaps::FindLetterSize() {
+  if (!HasFewGaps() || heights_.total == 0) {
+    for (const GapEntry& bar : bar_heights_.entries) heights_.Add(bar.value, bar.count);
+  }
   if (heights_.total == 0) return;
   spacing_.letter_height = heights_.entries[WalkToRank(heights_, UpperMiddleRank(heights_))].value;
   const int height = Columns(spacing_.letter_height);
@@ -324,7 +324,8 @@ int LineGaps::FindMinWordGap() const {
   const int tall_line = 5 * resolution.y / 72;
   const int gap =
       spacing_.letter_height > tall_line ? resolution.min_letter_gap : resolution.x / 58;
-  return std::max(gap, spacing_.letter_width / 15);
+  const int least = std::max(gap, spacing_.letter_width / 15);
+  return HasFewGaps() ? std::max(least, Columns(spacing_.letter_height) / 4) : least;
 }
 
 // The widest gap, without up to three that are much wider than all others.
@@ -383,10 +384,21 @@ int LineGaps::ValleyBefore(int start, int limit) const {
   return valley;
 }
 
-// False in "A B C" and "1 2 3": all gaps are alike, and too wide for one word.
+// False in "A B C" and "7 C   9 D": all gaps are too wide for one word. True in "S P A C E D   O U
+// T", where wider gaps set words of some length apart.
 bool LineGaps::HasLetterGaps() const {
-  return least_gap_ == INT_MAX || least_gap_ <= WidestLetterGap() ||
-         2 * gaps_.largest > 3 * least_gap_;
+  constexpr int kFewestLettersInWord = 3;
+  if (least_gap_ == INT_MAX || least_gap_ <= WidestLetterGap()) return true;
+  const int usual_gap = gaps_.entries[WalkToRank(gaps_, gaps_.total / 2)].value;
+  const int word_gaps = gaps_.CountAbove(3 * usual_gap / 2);
+  return word_gaps > 0 && gaps_.total + 1 >= kFewestLettersInWord * (word_gaps + 1);
+}
+
+// True in a single word: most gaps are alike, and none is too wide between letters.
+bool LineGaps::HasOnlyLetterGaps() const {
+  constexpr int kFewestGaps = 3;
+  return HasFewGaps() && gaps_.total >= kFewestGaps && gaps_.largest <= WidestLetterGap() &&
+         4 * gaps_.CountAbove(gaps_.largest / 2) >= 3 * gaps_.total;
 }
 
 // Returns the width from which on word gaps are looked for.
@@ -395,7 +407,8 @@ int LineGaps::FindLetterGap() {
   const int height = Columns(spacing_.letter_height);
   const int width = spacing_.letter_width;
   int& letter_gap = spacing_.letter_gap;
-  letter_gap = GapPeak(FindUpperGap() / 2);
+  const int widest = FindUpperGap() / 2;
+  letter_gap = GapPeak(HasCloseLetters() ? std::min(widest, WidestLetterGap()) : widest);
   int above_letters = letter_gap;
   if (!HasFewGaps() && width > 0 && CurrentResolution().x / width < kFewLettersInInch) {
     letter_gap = GapPeak(gaps_.largest);
@@ -434,6 +447,10 @@ GapRange LineGaps::FindRange(int above_letters) const {
   end = std::min(end, std::max(3 * unit, 3 * height / 5));
   if (spacing_.line_class != kProportional) end = std::max(end, unit + width);
   end = std::min(end, 2 * last - above_letters);
+  // In "Item 8     50" the widest stretch lies above the gap between words.
+  if (HasCloseLetters()) {
+    end = std::min(end, std::max(WidestLetterGap(), above_letters) + 1);
+  }
   return {std::min(above_letters, last), std::min(last, end - 1), end};
 }
 
@@ -477,6 +494,7 @@ int LineGaps::FindWordGap() {
     return least_gap_ / 2;
   }
   const GapRange range = FindRange(FindLetterGap());
+  if (HasOnlyLetterGaps()) return gaps_.largest;
   const int letter_gap = spacing_.letter_gap;
   const int usual_gap = HasFewGaps() ? letter_gap : GapPeak(width / 2);
   const int lowest = range.first + std::max(range.first / 4, 1);
@@ -547,16 +565,19 @@ void LineGaps::Finish() {
   if (!keeps_floor) spacing_.word_gap_floor = word_gap + 2;
 }
 
-int LineGaps::Measure(const WordChunk* first, const WordChunk* end) {
+void LineGaps::CollectSizes(const BlobRuns& runs) {
   spacing_ = {};
-  spacing_.letter_width = BoxWidth(first->blobs->box);
-  CollectBlobs(first, end);
+  spacing_.letter_width = runs.front().front().Across();
+  for (const std::span<const Rect> run : runs) CollectBlobs(run);
   FindLetterSize();
+}
+
+int LineGaps::Measure(const BlobRuns& runs, int stroke_width) {
+  CollectSizes(runs);
   spacing_.line_class = FindLineClass();
   AddTouchingLetters();
   if (gaps_.total == 0) return 0;
 
-  const int stroke_width = line_ != nullptr ? line_->references.median_stroke_width : 0;
   has_heavy_strokes_ = stroke_width > 8 && stroke_width * 100 / (spacing_.letter_width + 1) > 30;
   is_dotted_ = small_blob_count_ >= 21 &&
                small_height_sum_ * 4 / small_blob_count_ < spacing_.letter_height &&
@@ -568,15 +589,33 @@ int LineGaps::Measure(const WordChunk* first, const WordChunk* end) {
   return is_dotted_ ? (spacing_.word_gap + spacing_.wide_word_gap) / 2 : spacing_.word_gap;
 }
 
+// Between characters in neighbouring places, there is never as much white as a place is wide.
+void LineGaps::MeasurePlaces(const BlobRuns& runs, double pitch) {
+  CollectSizes(runs);
+  spacing_.line_class = kFixedPitch;
+  if (gaps_.total > 0) spacing_.letter_gap = HalfRank(gaps_, static_cast<int>(pitch));
+  spacing_.word_gap = spacing_.word_gap_floor = static_cast<int>(pitch * 15 / 16);
+  // Words that were cut at a free place aren't to be joined again.
+  spacing_.wide_word_gap = spacing_.letter_gap;
+}
+
 }  // namespace
 
-std::optional<int> GapStats(const WordChunk* first, const WordChunk* last, LineSpacing& spacing) {
-  const WordChunk* end = last != nullptr ? last->next : nullptr;
-  while (first != end && (first->blobs == nullptr || (first->flags & kSpecialOrJoined) != 0)) {
-    first = first->next;
-  }
-  if (first == end) return std::nullopt;
-  return LineGaps(first->line, spacing).Measure(first, end);
+int GapStats(const BlobRuns& runs, int stroke_width, LineSpacing& spacing) {
+  return LineGaps(spacing).Measure(runs, stroke_width);
+}
+
+void FixedPitchStats(const BlobRuns& runs, double pitch, LineSpacing& spacing) {
+  LineGaps(spacing).MeasurePlaces(runs, pitch);
+}
+
+std::optional<int> GapStats(const WordChunk& word, LineSpacing& spacing) {
+  if (word.blobs == nullptr || (word.flags & kSpecialOrJoined) != 0) return std::nullopt;
+  EngineVector<Rect> boxes;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next)
+    boxes.push_back(blob->box);
+  const int stroke_width = word.line != nullptr ? word.line->references.median_stroke_width : 0;
+  return GapStats({std::span<const Rect>(boxes)}, stroke_width, spacing);
 }
 
 }  // namespace dorvane

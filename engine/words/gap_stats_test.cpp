@@ -20,7 +20,7 @@ class GapStatsTest : public testing::Test {
 
   std::optional<int> Measure(const std::vector<Rect>& boxes) {
     WordChunk* word = WordCreateFromBlobs(MakeBlobChain(boxes));
-    const std::optional<int> threshold = GapStats(word, word, spacing_);
+    const std::optional<int> threshold = GapStats(*word, spacing_);
     WordFree(word);
     return threshold;
   }
@@ -39,10 +39,14 @@ TEST_F(GapStatsTest, WordGapsLieAboveTheThresholdAndLetterGapsDont) {
   const std::vector<int> touching = {0, 1, 1, -2, 12, 1, 0, 1, 1, 12, 1, 1, -1, 1, 13, 1, 1, 1};
   const std::vector<int> wide = {0, 9, 9, 8, 30, 9, 10, 9, 32, 8, 9, 9, 10, 31, 9, 9};
   const std::vector<int> short_line = {0, 3, 5, 14}, single_letters = {0, 16, 15, 17, 15};
+  const std::vector<int> pairs = {0, 14, 45, 14, 44, 15}, far_column = {0, 3, 3, 2, 14, 60};
+  const std::vector<int> spaced_out = {0, 14, 14, 15, 14, 40, 14, 15, 14}, one_word = {0, 8, 10, 9};
   for (const auto& [what, gaps, letter_gap, word_gap] :
        {Case{"even", even, 4, 15}, Case{"uneven", uneven, 6, 13}, Case{"touching", touching, 1, 12},
         Case{"wide", wide, 10, 30}, Case{"short", short_line, 5, 14},
-        Case{"single letters", single_letters, 0, 15}}) {
+        Case{"single letters", single_letters, 0, 15}, Case{"pairs", pairs, 0, 14},
+        Case{"far column", far_column, 3, 14}, Case{"spaced out", spaced_out, 15, 40},
+        Case{"one word", one_word, 10, 20}}) {
     const std::optional<int> threshold = Measure(LetterBoxes(gaps));
     ASSERT_TRUE(threshold) << what;
     EXPECT_GE(*threshold, letter_gap) << what;
@@ -79,7 +83,7 @@ TEST_F(GapStatsTest, LinesThatSayLittle) {
   spacing_.word_gap = 77;
   WordChunk* word = WordCreateFromBlobs(MakeBlobChain(LetterBoxes({0, 4})));
   word->flags |= kSpecialOrJoined;
-  EXPECT_EQ(GapStats(word, word, spacing_), std::nullopt);
+  EXPECT_EQ(GapStats(*word, spacing_), std::nullopt);
   EXPECT_EQ(spacing_.word_gap, 77);
   WordFree(word);
 }

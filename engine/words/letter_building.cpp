@@ -8,17 +8,10 @@
 #include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
+#include "engine/words/accent_pieces.h"
 
 namespace dorvane {
 namespace {
-
-// Sides are compared as distances between edges, without the pixel that a count adds.
-int Across(const Rect& box) {
-  return box.right - box.left;
-}
-int Down(const Rect& box) {
-  return box.bottom - box.top;
-}
 
 int CloseGap() {
   return CurrentResolution().x / 150;
@@ -50,8 +43,8 @@ enum class Contact { kNone, kTouches, kInside };
 
 // A small piece beside a tall one: a dot, an accent, the tail of a letter, or another letter.
 Contact ContactOf(const Letter& letter, Blob& blob, int gap) {
-  const int letter_height = Down(letter.box);
-  const int blob_height = Down(blob.box);
+  const int letter_height = letter.box.Down();
+  const int blob_height = blob.box.Down();
   const bool differ = letter_height > 3 * blob_height || blob_height > 3 * letter_height;
   if (!differ || gap > CloseGap()) return Contact::kNone;
   const int margin = blob_height / 4 + 1;
@@ -66,8 +59,8 @@ Contact ContactOf(const Letter& letter, Blob& blob, int gap) {
 
 // A low piece high above the letter's middle, nearer to it than to what follows.
 bool IsAccentOf(const Letter& letter, const Blob& blob, int gap) {
-  if (Down(blob.box) > CurrentResolution().y / 100 ||
-      blob.box.bottom >= letter.box.bottom - Down(letter.box) / 2) {
+  if (blob.box.Down() > CurrentResolution().y / 100 ||
+      blob.box.bottom >= letter.box.bottom - letter.box.Down() / 2) {
     return false;
   }
   return blob.next == nullptr || gap <= 0 || gap < blob.next->box.left - blob.box.right;
@@ -103,7 +96,7 @@ bool KeepsClearOf(const Letter& letter, const Rect& mark) {
 bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob, int mode) {
   const LineReferences& line = word.line->references;
   const int stroke = line.median_stroke_width;
-  if (stroke < 3 || Across(letter.box) <= 2 * Across(blob.box)) return false;
+  if (stroke < 3 || letter.box.Across() <= 2 * blob.box.Across()) return false;
   const bool ends_word = word.box.right - blob.box.right < stroke;
   const int above = line.baseline - blob.box.top;
   const int below = blob.box.bottom - line.baseline;
@@ -115,7 +108,7 @@ bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob,
   if (!ends_word && (is_speck || !KeepsClearOf(letter, blob.box))) return false;
   ChooseBlobCandidates(letter, word, mode);
   if (ReadsOverhangingLetter(letter, ends_word)) return true;
-  const int usual_width = word.line->spacing.letter_width;
+  const int usual_width = SpacingOf(word).letter_width;
   if (ends_word && letter.guesses == nullptr && 4 * letter.box.Width() > 5 * usual_width) {
     return true;
   }
@@ -128,7 +121,7 @@ bool BlobJoinsLetter(const WordChunk& word, Letter& letter, Blob& blob, int gap,
                      const LetterLimits& limits) {
   const Contact contact = ContactOf(letter, blob, gap);
   if (contact == Contact::kInside) return false;
-  const int smaller_width = std::min(Across(letter.box), Across(blob.box));
+  const int smaller_width = std::min(letter.box.Across(), blob.box.Across());
   const bool overlaps_well = -gap >= (smaller_width + 2) / 4 + smaller_width / 8;
   if (!overlaps_well) {
     if (gap > limits.gap && contact != Contact::kTouches && !IsAccentOf(letter, blob, gap)) {
@@ -156,14 +149,14 @@ bool HasNeighbours(const Letter& letter) {
     const Rect& box = comb->blob->box;
     const Rect& next = comb->next->blob->box;
     const int shared_rows = std::min(box.bottom, next.bottom) - std::max(box.top, next.top);
-    if (next.left >= box.right && 2 * shared_rows > std::max(Down(box), Down(next))) return true;
+    if (next.left >= box.right && 2 * shared_rows > std::max(box.Down(), next.Down())) return true;
   }
   return false;
 }
 
 bool LetterFitsOne(const WordChunk& word, const Letter& letter, const LetterLimits& limits) {
   const int widest = limits.mode == 0 ? 2 * limits.width : limits.width * 16 / 10;
-  if (2 * letter.box.Height() >= word.line->spacing.letter_height && letter.box.Width() > widest) {
+  if (2 * letter.box.Height() >= SpacingOf(word).letter_height && letter.box.Width() > widest) {
     return false;
   }
   return limits.mode != 0 || !HasNeighbours(letter);
@@ -216,7 +209,7 @@ Letter* JoinedLetter(const WordChunk& word, const Letter& left, const Letter* ri
 }  // namespace
 
 LetterLimits LetterLimitsFor(const WordChunk& word, int mode) {
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   const int width = spacing.letter_width;
   LetterLimits limits{.mode = mode};
   switch (mode) {
@@ -254,7 +247,9 @@ Letter* LetterFromBlobs(const WordChunk& word, Blob& first, int most, int least,
 }
 
 int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimits& limits) {
-  return RecognizeLetter(word, letter, limits.mode, LetterFitsOne(word, letter, limits));
+  RecognizeLetter(word, letter, limits.mode, LetterFitsOne(word, letter, limits));
+  PreferFormOfItsPieces(letter);
+  return letter.guesses != nullptr ? letter.guesses->confidence : 0;
 }
 
 int LetterCombCount(const Letter& letter) {

@@ -6,7 +6,9 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/stroke_letter.h"
+#include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
+#include "engine/words/word_font.h"
 
 namespace dorvane {
 namespace {
@@ -35,7 +37,6 @@ bool MayBeCapitalI(const Letter& letter) {
 // The best reading of a class that looks nearly as well as the first one.
 constexpr int kNear = 150, kNearAmongDigits = 250;
 Guess* FindNear(const Letter& letter, uint32_t char_class, int near = kNear) {
-  if (char_class == kDigit && IsStroke(&letter) && IsPlainBar(letter)) return nullptr;
   Guess* guess = letter.guesses;
   while (guess != nullptr &&
          !(guess->IsSingleChar() && CharClassTest(guess->FirstCode(), char_class))) {
@@ -119,10 +120,22 @@ bool IsNumber(const Run& run, bool is_beside_digits) {
   return is_beside_digits || (run.length > 1 && run.strokes < run.length);
 }
 
-// "V50", "CO2": what is like both is what stands before it.
+// "V50", "CO2": what is like both is what stands before it, but for a whole number: "IMG1101".
 void ReadAsCode(const Run& run) {
+  constexpr int kWholeNumber = 3;
+  const Letter* number = run.first;
+  int number_length = 0;
+  for (const Letter* letter = run.first; letter != run.end; letter = letter->next) {
+    const bool may_be_digit = FindNear(*letter, kDigit) != nullptr;
+    number_length = may_be_digit ? number_length + 1 : 0;
+    if (!may_be_digit) number = letter->next;
+  }
   const Letter* before = nullptr;
   for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
+    if (letter == number && number_length >= kWholeNumber) {
+      for (; letter != run.end; letter = letter->next) Promote(*letter, kDigit);
+      return;
+    }
     const Letter* beside = before != nullptr ? before : letter->next;
     if (IsStroke(letter)) {
       if (IsOfClass(letter, kDigit) && !IsPlainBar(*letter)) continue;
@@ -138,22 +151,23 @@ void ReadAsCode(const Run& run) {
 bool StartsWithI(const Run& run) {
   constexpr std::string_view kNeverBehindL = "bcdfghkmnpqrstvwxz";
   const Letter* next = run.first->next;
+  if (IsStroke(next)) return IsStroke(next->next) || IsOfClass(run.first, kCapital);
   return IsOfClass(next, kCapital) ||
          (IsOfClass(next, kSmallLetter) &&
           kNeverBehindL.find(next->guesses->text[0]) != kNeverBehindL.npos);
 }
 
-void ReadAsWord(const Run& run) {
+void ReadAsWord(const Run& run, bool is_address) {
   const Letter* before = nullptr;
   for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
     if (IsClearly(before, kDigit) || IsClearly(letter->next, kDigit)) continue;  // "libc6"
     if (!IsStroke(letter)) {
-      if (run.digits == 0) Promote(*letter, kLetterClass);  // "0x1F"
+      if (run.digits == 0 && before != nullptr) Promote(*letter, kLetterClass);
     } else if (before != nullptr) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
     } else {
       const bool is_inner = run.before != nullptr && IsOfClass(run.before, kInnerMark);
-      ReadAs(*letter, StartsWithI(run) && !is_inner ? 'I' : 'l');
+      ReadAs(*letter, StartsWithI(run) && !is_inner && !is_address ? 'I' : 'l');
     }
   }
 }
@@ -194,9 +208,13 @@ bool HasBars(const WordChunk& word) {
 
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
+  const bool is_italic = WordIsItalic(word);
   int digits = 0;
+  bool is_address = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAsDigitIfWhole(*letter);
+    if (IsStroke(letter) && !is_italic && LeansFar(*letter)) ReadAs(*letter, '/');
+    is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);
   }
   // What the page has taught may speak against a digit among others.
@@ -214,8 +232,8 @@ void SettleLookAlikes(WordChunk& word) {
     } else if (run.small == 0 && run.capitals + run.digits > 0) {
       ReadAsCode(run);
     } else if (run.small > 0 && !IsClearly(run.first, kDigit)) {
-      ReadAsWord(run);
-    } else if (run.strokes == run.length) {
+      ReadAsWord(run, is_address);
+    } else if (run.strokes == run.length && !is_address) {
       ReadAsStrokes(run);
     }
     before = nullptr;

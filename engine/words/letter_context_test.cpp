@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "engine/lines/recognition_resolution.h"
+#include "engine/words/word_recognition.h"
+#include "engine/words/word_stages.h"
+#include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -69,6 +72,17 @@ TEST_F(LetterContext, BarsReachBelowTheLine) {
   word.letter(1).box.bottom += 8;
   SettleLookAlikes(*word);
   EXPECT_EQ(word.Text(), "a|b");
+}
+
+TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
+  testkit::DrawnLine line(testkit::DrawText("07/02/22"));
+  WordChunk& word = *line.word(0);
+  SegmentWord(word, kFirstRun);
+  Letter& slash = *word.letters->next->next;
+  LetterFreeGuesses(slash);
+  GuessInsert(slash, "1", nullptr, 700, kFromClassifier);
+  SettleLookAlikes(word);
+  EXPECT_EQ(testkit::DrawnLine::TextOf(word), "07/02/22");
 }
 
 }  // namespace

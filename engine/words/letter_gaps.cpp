@@ -9,29 +9,15 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/estimate.h"
+#include "engine/words/word_records.h"
 
 namespace dorvane {
 namespace {
-
-int FirstCode(const Letter& letter) {
-  return letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
-}
-
-int LastCode(const Guess* guess) {
-  return guess != nullptr && !guess->Text().empty() ? static_cast<uint8_t>(guess->Text().back())
-                                                    : 0;
-}
 
 // The code of a first reading of one character, 0 without.
 int SingleCode(const Letter& letter) {
   return letter.guesses != nullptr && letter.guesses->IsSingleChar() ? letter.guesses->FirstCode()
                                                                      : 0;
-}
-
-const Letter* LastLetter(const WordChunk& word) {
-  const Letter* letter = word.letters;
-  while (letter != nullptr && letter->next != nullptr) letter = letter->next;
-  return letter;
 }
 
 int Middle(const Rect& box) {
@@ -51,7 +37,7 @@ struct WordSlant {
 
 // A slanted letter leans over the gap behind it.
 int LeanToTheRight(const Letter& letter, const WordSlant& slant) {
-  const int code = LastCode(letter.guesses);
+  const int code = letter.LastCode();
   if (!slant.is_italic || code == 0 || code == 'b' || code == 'h' || code == 'k') return 0;
   const int height = slant.baseline - letter.box.top;
   return height > 0 ? (height + 2) / 4 : 0;
@@ -83,10 +69,10 @@ int ReachToTheLeft(const Letter& letter, const WordSlant& slant) {
 bool Overhangs(const Letter& left, const Letter& right) {
   constexpr int kLikelyReading = 400;
   constexpr std::string_view kReachingBack = "jVW";
-  if (CharShapeTest(LastCode(left.guesses), kLeansRight)) return true;
+  if (CharShapeTest(left.LastCode(), kLeansRight)) return true;
   const Guess* second = left.guesses != nullptr ? left.guesses->next : nullptr;
   if (second != nullptr && second->confidence > kLikelyReading &&
-      CharShapeTest(LastCode(second), kLeansRight)) {
+      CharShapeTest(second->LastCode(), kLeansRight)) {
     return true;
   }
   return right.guesses != nullptr &&
@@ -123,7 +109,7 @@ struct Cell {
   int right;
 };
 Cell CellOf(const Letter& letter, int ordinary_width) {
-  const int code = FirstCode(letter);
+  const int code = letter.FirstCode();
   const bool fills_it = CharShapeTest(code, kWide) ||
                         (CharShapeTest(code, kOrdinaryWidth) && !CharShapeTest(code, kNarrow));
   if (fills_it) return {letter.box.left, letter.box.right};
@@ -150,15 +136,15 @@ int OwnGapThreshold(const WordChunk& word) {
   }
   int threshold = std::max({strokes.Mean(), ordinary.Mean() / 2, wide.Mean() / 3});
   if (ordinary.count + wide.count + strokes.count > kManyLetters && word.line != nullptr) {
-    threshold = std::max(threshold, word.line->spacing.letter_gap);
+    threshold = std::max(threshold, SpacingOf(word).letter_gap);
   }
   return std::max(threshold, gaps.Mean() + gaps.Mean() / 4);
 }
 
 bool ConsistsOf(const WordChunk& word, uint32_t char_class, uint32_t except) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!CharClassTest(FirstCode(*letter), char_class) ||
-        CharClassTest(FirstCode(*letter), except)) {
+    if (!CharClassTest(letter->FirstCode(), char_class) ||
+        CharClassTest(letter->FirstCode(), except)) {
       return false;
     }
   }
@@ -169,7 +155,7 @@ bool IsMostlyNumber(const WordChunk& word) {
   int letters = 0, digits = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ++letters;
-    if (CharClassTest(FirstCode(*letter), kDigit | kNumbering)) ++digits;
+    if (CharClassTest(letter->FirstCode(), kDigit | kNumbering)) ++digits;
   }
   return digits > letters / 2;
 }
@@ -177,11 +163,11 @@ bool IsMostlyNumber(const WordChunk& word) {
 // Marks that were printed apart from their word go to the nearer side.
 void AttachMarks(const WordChunk& word, GapLimits& limits) {
   constexpr int kFar = 32'767;
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   const int reach = spacing.letter_width + (spacing.line_class != 0 ? spacing.letter_width / 8 : 0);
   const int before = word.previous != nullptr ? word.box.left - word.previous->box.right : kFar;
   const int behind = word.next != nullptr ? word.next->box.left - word.box.right : kFar;
-  const int code = FirstCode(*word.letters);
+  const int code = word.letters->FirstCode();
   if (behind > before && before < reach) limits.attaches_left = CharClassTest(code, kClosingMark);
   if (behind < before && behind < reach) limits.attaches_right = CharClassTest(code, kOpeningMark);
 }
@@ -224,7 +210,7 @@ LetterGapTable LetterGapTableOf(const WordChunk& word) {
 
 int SplitGapThreshold(const WordChunk& word) {
   constexpr int kEnoughSamples = 4;
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   int threshold = spacing.word_gap_floor;
   const Estimate* estimate = word.line->estimate;
   const EstEntry* gap = estimate != nullptr ? estimate->lists[kWordGap] : nullptr;
@@ -245,7 +231,7 @@ int SplitGapThreshold(const WordChunk& word) {
 
 GapLimits GapLimitsOf(const WordChunk& word) {
   GapLimits limits;
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   const int width = spacing.letter_width;
   const FontRecord* font = word.font_id != 0 ? FontRecordGet(word.font_id) : nullptr;
   const bool is_monospaced = font != nullptr && font->pitch.FirstLeads();
@@ -271,11 +257,11 @@ bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap) {
   const Letter* last = word.letters;
   if (last == nullptr) return false;
   if (last->next == nullptr) {
-    if (FirstCode(*last) == kBulletMark) return true;
+    if (last->FirstCode() == kBulletMark) return true;
   } else {
     // Opening marks may stand before the one that counts.
-    while (last != nullptr && CharClassTest(FirstCode(*last), kOpeningMark) &&
-           !CharClassTest(FirstCode(*last), kStandsAlone)) {
+    while (last != nullptr && CharClassTest(last->FirstCode(), kOpeningMark) &&
+           !CharClassTest(last->FirstCode(), kStandsAlone)) {
       last = last->next;
     }
     if (last == nullptr || last->next != nullptr) return false;
@@ -288,11 +274,11 @@ bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap) {
 
 bool LetterPairJoinable(const Letter& left, const Letter& right) {
   const Guess* guess = left.guesses;
-  while (guess != nullptr && !CharClassTest(LastCode(guess), kDigit | kAfterDigit | kNumbering)) {
+  while (guess != nullptr && !CharClassTest(guess->LastCode(), kDigit | kAfterDigit | kNumbering)) {
     guess = guess->next;
   }
   if (guess == nullptr) return false;
-  const bool is_digit = CharClassTest(LastCode(guess), kDigit);
+  const bool is_digit = CharClassTest(guess->LastCode(), kDigit);
   const uint32_t wanted = kDigit | (is_digit ? uint32_t{kAfterDigit} : 0);
   for (guess = right.guesses; guess != nullptr; guess = guess->next) {
     if (CharClassTest(guess->FirstCode(), wanted)) return true;

@@ -249,9 +249,8 @@ void GreekAccentJoin(WordChunk& word) {
 
 void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
-  if (StatusGet(StatusWord::kLexiconsLoaded) != 0 &&
-      (DigraphResplitPass(word) || OfferYForV(word) || ReplaceScriptLetters(word) ||
-       MissingLetterFill(word))) {
+  if (LexiconsLoaded() && (DigraphResplitPass(word) || OfferYForV(word) ||
+                           ReplaceScriptLetters(word) || MissingLetterFill(word))) {
     return;
   }
   if (!WordDigitRunPass(word) || StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;

@@ -68,7 +68,7 @@ void JoinMark(WordChunk& word, WordChunk* neighbour) {
 
 void MarkWordJoin(WordChunk& word) {
   if (word.line == nullptr || !MayBeMarkWord(word)) return;
-  const int32_t width = word.line->spacing.letter_width;
+  const int32_t width = SpacingOf(word).letter_width;
   const int32_t widest_gap = width / 2 + width / 8 + 1;
   const int32_t height = word.box.bottom - word.box.top;
   WordChunk* previous = word.previous;
@@ -179,6 +179,32 @@ void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
   }
 }
 
+// --- Bars ---
+
+// It is taller than a capital, too, where the line knows how tall they are.
+bool ReachesBelowBaseline(const TextLineRec& line, const Letter& letter) {
+  if (line.estimate == nullptr) return false;
+  if (8 * letter.box.Height() < 9 * EstimateBodyHeight(*line.estimate)) return false;
+  const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
+  return baseline.weight > 0 && letter.box.bottom - baseline.value > letter.box.Height() / 10 + 1;
+}
+
+// An I, an l and a 1 look like a bar, but stand on the baseline.
+void MakeBars(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess* bar = LetterFindGuess(*letter, "|");
+    const bool is_upright = 6 * letter->box.Width() <= letter->box.Height();
+    if (bar == nullptr || !is_upright || !ReadsAsStroke(*letter) ||
+        !ReachesBelowBaseline(*word.line, *letter)) {
+      continue;
+    }
+    bar->confidence = std::max(bar->confidence, letter->guesses->confidence);
+    LetterDetachGuess(*letter, bar);
+    LetterFreeGuesses(*letter);
+    letter->guesses = bar;
+  }
+}
+
 // --- Bands ---
 
 std::string ReadingOf(const WordChunk& word) {
@@ -195,7 +221,7 @@ void WordBandCheck(WordChunk& word, int floor, const ReferenceBands& bands) {
   if (word.letters == nullptr) return;
   const bool is_matched = (word.flags & kMatchedLexicon) != 0;
   const std::string reading = is_matched ? ReadingOf(word) : std::string();
-  const int32_t width = word.line != nullptr ? word.line->spacing.letter_width : HeightOf(word);
+  const int32_t width = word.line != nullptr ? SpacingOf(word).letter_width : HeightOf(word);
   const bool is_close =
       word.previous != nullptr && word.box.left - word.previous->box.right < width + width / 4;
   const bool is_unmatched = (word.flags & (kMatchedLexicon | kWordVerified)) == kWordVerified;
@@ -290,6 +316,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
   const bool is_settled = (word.flags & kMatchedLexicon) != 0 && word.verification_flags == 0;
   if (bands.base.count > 0) word.baseline_row = bands.base.value;
   MakeUnderscores(word, bands);
+  if (word.line != nullptr) MakeBars(word);
   if ((word.flags & (kMatchedLexicon | kPunctuationDone)) == 0) StrokeLetterPass(word, bands);
   if (is_found) {
     WordBandCheck(word, floor, bands);

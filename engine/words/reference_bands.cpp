@@ -15,9 +15,6 @@ constexpr uint32_t kKinds = kTopKinds | kBottomKinds;
 constexpr int kReachesTopLine = kTopAtCapitalLine | kTopAtXLine;
 constexpr int kReachesBottomLine = kBottomAtBaseline | kBottomAtDescender;
 
-int FirstCode(const Guess& guess) {
-  return static_cast<uint8_t>(guess.text[0]);
-}
 int KindsOf(int code) {
   return static_cast<int>(CharExtentGet(code, kKinds));
 }
@@ -45,7 +42,7 @@ struct MarkState {
 // Only some characters are ever printed raised or lowered, and they would otherwise stand on a
 // line.
 bool MayBeRaised(const MarkState& state, int kinds, const Letter& letter, const Guess& guess) {
-  const int code = FirstCode(guess);
+  const int code = guess.FirstCode();
   // Where one letter told the baseline, its neighbours may still end a little higher.
   const int32_t uneven = (state.lines.baseline - state.lines.mean_line) / 8;
   if (!CharClassTest(code, kRaisedOrLowered)) return false;
@@ -118,12 +115,12 @@ int KindsOfReadings(const WordChunk& word, const MarkState& state, Letter& lette
   Guess& first = *letter.guesses;
   int kinds = KindsOf(first);
   RaisedLoweredMark(state, word, kinds, letter, first);
-  if ((word.flags & kFitsPattern) != 0 && CharClassTest(FirstCode(first), kDigit)) return kinds;
+  if ((word.flags & kFitsPattern) != 0 && CharClassTest(first.FirstCode(), kDigit)) return kinds;
   const bool follows_number =
       previous != nullptr && previous->guesses != nullptr &&
-      CharClassTest(FirstCode(*previous->guesses), kAfterDigit | kNumbering);
+      CharClassTest(previous->guesses->FirstCode(), kAfterDigit | kNumbering);
   for (Guess* guess = first.next; guess != nullptr; guess = guess->next) {
-    if (FirstCode(*guess) == kDegreeSign && !follows_number) continue;
+    if (guess->FirstCode() == kDegreeSign && !follows_number) continue;
     const int own = KindsOf(*guess);
     RaisedLoweredMark(state, word, own, letter, *guess);
     kinds |= own;
@@ -146,7 +143,7 @@ void CountLetter(Letter& letter, int kinds, int32_t least_height, ReferenceBands
   const int32_t size = box.bottom - top;
   survey.common_kinds &= kinds;
   survey.is_complete &= !letter.HasFlags(kStackedPieces);
-  AddTop(bands, kinds, top, size, CharClassTest(FirstCode(first), kLetterOrDigit));
+  AddTop(bands, kinds, top, size, CharClassTest(first.FirstCode(), kLetterOrDigit));
   AddBottom(bands, kinds, box.bottom, size);
 }
 
@@ -375,7 +372,7 @@ struct TallLetter {
 std::optional<TallLetter> TallLetterOf(const Letter& letter) {
   TallLetter tall;
   for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-    const int code = FirstCode(*guess);
+    const int code = guess->FirstCode();
     if (!CharClassTest(code, kLetterClass)) return std::nullopt;
     tall.may_be_raised |= CharClassTest(code, kRaisedOrLowered);
     tall.kinds &= KindsOf(code);
@@ -448,7 +445,7 @@ int32_t LetterCorrectedTop(const Letter& letter, std::string_view text) {
 WordLines WordLineEstimate(const WordChunk& word) {
   WordLines lines;
   if (word.line == nullptr) return lines;
-  const int32_t usual_height = word.line->spacing.letter_height;
+  const int32_t usual_height = SpacingOf(word).letter_height;
   const int32_t least_height = (usual_height >> 3) + (usual_height >> 1);
   // Of mean lines and of baselines, and of the letters' own sides.
   int32_t top_sum = 0, tops = 0, bottom_sum = 0, bottoms = 0;
@@ -489,7 +486,7 @@ WordLines WordLineEstimate(const WordChunk& word) {
 bool WordReferenceBands(WordChunk& word, BandsFor purpose, ReferenceBands& bands) {
   bands = {};
   bands.bottom.size = RefBand{}.min;
-  const int32_t usual_height = word.line != nullptr ? word.line->spacing.letter_height : 0;
+  const int32_t usual_height = word.line != nullptr ? SpacingOf(word).letter_height : 0;
   const int32_t least_height = usual_height - (usual_height >> 3) - 1;
   MarkState state;
   state.lines = WordLineEstimate(word);

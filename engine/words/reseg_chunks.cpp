@@ -375,4 +375,46 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
   return true;
 }
 
+bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, int mode) {
+  constexpr int kReadable = 400, kClearlyBetter = 200;
+  if (chunk.pieces.empty()) return false;
+  const Rect& body = std::max_element(chunk.pieces.begin(), chunk.pieces.end(),
+                                      [](const ResegPiece& a, const ResegPiece& b) {
+                                        return a.pixel_count < b.pixel_count;
+                                      })
+                         ->box;
+  // Full stops and the dots of letters are as large as a stroke is wide.
+  const int dot = context.stroke_width * context.stroke_width;
+  const auto is_speck = [&](const ResegPiece& piece) {
+    const Rect& box = piece.box;
+    return !piece.is_removed && 4 * piece.pixel_count < 3 * dot &&
+           (box.bottom < body.top || box.top > body.bottom || box.right < body.left ||
+            box.left > body.right);
+  };
+  ByteMap image = context.image;
+  bool has_specks = false;
+  for (const ResegPiece& piece : chunk.pieces) {
+    if (!is_speck(piece)) continue;
+    has_specks = true;
+    std::replace(context.image.pixels.begin(), context.image.pixels.end(), piece.label, uint8_t{0});
+  }
+  if (!has_specks) return false;
+
+  Letter* whole = std::exchange(chunk.letter, nullptr);
+  EngineVector<ResegPiece> pieces = chunk.pieces;
+  ResegChunk* again = nullptr;
+  const int confidence = ReadChunk(context, chunk, mode, again);
+  const bool is_better = confidence >= kReadable && !ReadsSingleStroke(chunk.letter) &&
+                         confidence >= LetterTopConfidence(whole) + kClearlyBetter;
+  if (!is_better) {
+    std::swap(whole, chunk.letter);
+    chunk.pieces = std::move(pieces);
+    context.image = std::move(image);
+  }
+  const bool is_incoming =
+      std::find(context.letters.begin(), context.letters.end(), whole) != context.letters.end();
+  if (whole != nullptr && !is_incoming) LetterFree(whole);
+  return is_better;
+}
+
 }  // namespace dorvane

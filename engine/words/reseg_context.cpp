@@ -19,7 +19,8 @@
 namespace dorvane {
 namespace {
 
-constexpr int kSureReading = 400;  // its marks count
+constexpr int kSureReading = 400;   // its marks count
+constexpr int kSureWithDirt = 700;  // stays when dirt goes
 
 template <typename Visit>
 void ForEachLetter(const WordChunk& word, Visit visit) {
@@ -135,9 +136,10 @@ void SetNeighbourStats(ResegContext& context) {
   context.has_bands = ReferenceBandsFromEstimate(word, context.bands);
   if (const TextLineRec* line = word.line) {
     SetLetterClasses(*line, context);
-    context.letter_gap = line->spacing.letter_gap;
-    context.letter_width = line->spacing.letter_width;
-    context.letter_height = line->spacing.letter_height;
+    const LineSpacing& spacing = SpacingOf(word);
+    context.letter_gap = spacing.letter_gap;
+    context.letter_width = spacing.letter_width;
+    context.letter_height = spacing.letter_height;
     context.is_light = line->light_ink;
     context.is_very_light = line->light_ink && line->ink_density < kVeryLightInk;
   }
@@ -247,6 +249,11 @@ void DropRemovedBlobs(Letter& letter) {
     has_dropped = true;
   }
   if (!has_dropped) return;
+  // What was read with them says little.
+  if (LetterTopConfidence(&letter) < kSureWithDirt) {
+    LetterFreeGuesses(letter);
+    letter.flags |= kPiecesCutAway;
+  }
   if (letter.combs == nullptr) {
     letter.glyph = {};
   } else if (!letter.glyph.IsEmpty()) {

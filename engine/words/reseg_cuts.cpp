@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 #include "engine/classify/letter_recognizer.h"
@@ -431,7 +432,7 @@ class CutsBuilder {
 
     const int limit = CutCostLimit(context_, band.rows, kMostInk);
     const int rows = context_.image.height;
-    CutPaths paths(context_, band, 2, window_);
+    CutPaths paths(context_, band, 2, window_, CutPaths::Scores::kHeeded);
     while (cuts.size() < most && paths.Pick(std::max(window_, 3), limit)) {
       ResegCut cut;
       cut.confidence = PathConfidence(paths.cost(), limit);
@@ -465,21 +466,28 @@ void ResegCutsBuild(ResegContext& context) {
   CutsBuilder(context).Build();
 }
 
-std::optional<ResegCut> ResegFindCut(const ResegContext& context, const ResegCut& left,
+EngineVector<ResegCut> ResegFindCuts(const ResegContext& context, const ResegCut& left,
                                      const ResegCut& right) {
+  constexpr size_t kMostCuts = 3;
+  EngineVector<ResegCut> cuts;
   const CutBand band = MakeCutBand(context, left.left_x, right.right_x);
-  if (band.Width() < 1 || band.rows == 0) return std::nullopt;
+  if (band.Width() < 1 || band.rows == 0) return cuts;
   const int border =
       std::min({(context.letter_width + 2) / 5, band.Width() / 2 - 1, context.stroke_width - 1});
   const int limit = CutCostLimit(context, band.rows, context.merged_class > 0 ? 0.5 : kMostInk);
-  CutPaths paths(context, band, border, band.Width());
-  if (!paths.Pick(context.letter_width / 5, limit)) return std::nullopt;
-  ResegCut cut;
-  cut.confidence = PathConfidence(paths.cost(), limit);
-  cut.path = paths.path();
-  CompletePath(context.image.height, cut.path);
-  MeasureCut(context.image, 5, cut);
-  return cut;
+  CutPaths paths(context, band, border, band.Width(), CutPaths::Scores::kIgnored);
+  while (cuts.size() < kMostCuts && paths.Pick(context.letter_width / 5, limit)) {
+    ResegCut cut;
+    cut.confidence = PathConfidence(paths.cost(), limit);
+    cut.path = paths.path();
+    CompletePath(context.image.height, cut.path);
+    MeasureCut(context.image, 5, cut);
+    if (cut.position <= left.position || cut.position >= right.position) continue;
+    cuts.push_back(std::move(cut));
+  }
+  std::sort(cuts.begin(), cuts.end(),
+            [](const ResegCut& a, const ResegCut& b) { return a.position > b.position; });
+  return cuts;
 }
 
 }  // namespace dorvane

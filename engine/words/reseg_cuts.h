@@ -3,8 +3,6 @@
 #ifndef DORVANE_ENGINE_WORDS_RESEG_CUTS_H_
 #define DORVANE_ENGINE_WORDS_RESEG_CUTS_H_
 
-#include <optional>
-
 #include "engine/words/reseg_context.h"
 
 namespace dorvane {
@@ -12,8 +10,9 @@ namespace dorvane {
 // Fills the context's cuts, from left to right. There are at least the two ends.
 void ResegCutsBuild(ResegContext& context);
 
-// The best new cut between two others, if any is good enough.
-std::optional<ResegCut> ResegFindCut(const ResegContext& context, const ResegCut& left,
+// The best new cuts between two others, the last one first, for a letter that reads badly: whatever
+// its shape, it may be two.
+EngineVector<ResegCut> ResegFindCuts(const ResegContext& context, const ResegCut& left,
                                      const ResegCut& right);
 
 }  // namespace dorvane

@@ -23,6 +23,20 @@ bool IsBetweenText(const ResegContext& context, const ResegCut& first, const Res
          last.position < (*end)->box.right - word_left;
 }
 
+// No letter is a bar of the height of an x.
+bool IsLowBar(const ResegContext& context, const Letter& letter) {
+  if (!context.HasLines() || !ReadsSingleStroke(&letter)) return false;
+  const int mean_line = context.bands.x.value;
+  const int top = context.bands.cap.count > 0 && context.bands.cap.value < mean_line
+                      ? (context.bands.cap.value + mean_line) / 2
+                      : mean_line - context.XHeight() / 5;
+  return letter.box.top > top;
+}
+
+bool IsLowMark(int code) {
+  return code == ',' || code == '.';
+}
+
 // What a chunk adds to a path, and how much that counts.
 struct ChunkValue {
   int64_t value;
@@ -41,13 +55,16 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     const Guess& guess = *chunk.letter->guesses;
     const int code = guess.FirstCode();
     double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
+    if (IsLowBar(context, *chunk.letter)) factor = 0.3;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
     const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
     if (is_cut_out && CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark) &&
         IsBetweenText(context, first, last)) {
       factor = 0;
     }
-    if (code == '\'' && chunk.letter->HasFlags(kCutLeft | kCutRight)) factor *= 0.3;
+    // A comma or an apostrophe may touch the letters around it, but most are pieces of one.
+    if (is_cut_out && (code == '\'' || (IsLowMark(code) && IsBetweenText(context, first, last))))
+      factor *= 0.3;
     value = static_cast<int>(value * factor);
   }
   if (value <= 0) return {0, context.letter_width + 2 * width};

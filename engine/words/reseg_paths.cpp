@@ -54,8 +54,9 @@ int CutCostLimit(const ResegContext& context, int rows, double factor) {
   return kEntersInk + limit;
 }
 
-CutPaths::CutPaths(const ResegContext& context, const CutBand& band, int border, int window)
-    : context_(context), band_(band) {
+CutPaths::CutPaths(const ResegContext& context, const CutBand& band, int border, int window,
+                   Scores scores)
+    : context_(context), scores_(scores), band_(band) {
   const auto width = static_cast<size_t>(std::max(band.Width(), 0));
   states_.resize(width);
   marks_.resize(width);
@@ -93,7 +94,9 @@ void CutPaths::SolveRow(int row, int border, int left_limit, int right_limit, bo
   for (int column = border; column < width - border; ++column) {
     const auto at = static_cast<size_t>(column);
     const bool is_ink = ink[column] != 0;
-    const int score = scores.empty() ? 0 : scores[at + static_cast<size_t>(band_.first_x)];
+    const int score = scores.empty() || scores_ == Scores::kIgnored
+                          ? 0
+                          : scores[at + static_cast<size_t>(band_.first_x)];
     const StepCosts& steps = CostsOf(context_, is_ink, score);
     const auto cost_from = [&](int side) {
       int cost =

@@ -27,8 +27,11 @@ int CutCostLimit(const ResegContext& context, int rows, double factor);
 
 class CutPaths {
  public:
+  // Column scores keep paths out of round letters.
+  enum class Scores { kHeeded, kIgnored };
+
   // Paths keep out of the border columns on both sides and drift sideways by less than `window`.
-  CutPaths(const ResegContext& context, const CutBand& band, int border, int window);
+  CutPaths(const ResegContext& context, const CutBand& band, int border, int window, Scores scores);
 
   // The cheapest path that ends and starts away from those picked before. False when there is none,
   // or none within the limit.
@@ -50,6 +53,7 @@ class CutPaths {
   void MarkUsed(int end, int start, int spacing);
 
   const ResegContext& context_;
+  const Scores scores_;
   CutBand band_;
   EngineVector<State> states_, next_states_;  // one for each column of the band
   EngineVector<int8_t> directions_;           // where each step came from

@@ -222,6 +222,7 @@ void Search::Run() {
       case Work::kRemovePieces:
         Remove(next);
         if (RemoveSmallPieces(context_, *next.chunk)) Read(*next.chunk, mode_);
+        if (ReadWithoutSpecks(context_, *next.chunk, mode_)) ++read_since_evaluation_;
         break;
       case Work::kEvaluate:
         Remove(next);
@@ -558,12 +559,9 @@ int Search::TryParts(int first_cut, int last_cut) {
 
 bool Search::Split(int first_cut, int last_cut) {
   if (ResegChunk* chunk = FindChunk(context_, first_cut, last_cut)) chunk->was_split = true;
-  std::optional<ResegCut> cut = ResegFindCut(context_, Cut(first_cut), Cut(last_cut));
-  if (!cut || cut->position <= Cut(first_cut).position || cut->position >= Cut(last_cut).position) {
-    return false;
-  }
-  InsertCut(first_cut, std::move(*cut));
-  return true;
+  EngineVector<ResegCut> cuts = ResegFindCuts(context_, Cut(first_cut), Cut(last_cut));
+  for (ResegCut& cut : cuts) InsertCut(first_cut, std::move(cut));  // from right to left
+  return !cuts.empty();
 }
 
 void Search::InsertCut(int after, ResegCut cut) {
@@ -605,7 +603,7 @@ void Search::Commit() {
     if (!is_valid) continue;
     if (first_valid == kNone) first_valid = path;
     // No word of the lexicons is worth letters that read much worse.
-    if (4 * paths_.Last(path).average < 3 * paths_.Last(first_valid).average) break;
+    if (6 * paths_.Last(path).average < 5 * paths_.Last(first_valid).average) break;
     if (LexiconKnows(chunks, paths_.Last(path).average)) {
       context_.word.flags &= ~kMatchedLexicon;
       LinkLetters(chunks);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
 
@@ -25,6 +27,27 @@ TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
       .font = testkit::InstalledFont("Caladea"), .points = 9, .tracking = -0.4};
   const std::string text = "the money came right over\n";
   EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+}
+
+// The ear of an r runs into the round letter behind it, where nobody would look for a cut.
+TEST(Resegmentation, CutsThroughRoundLetters) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle style = {
+      .font = testkit::InstalledFont("Liberation Serif"), .points = 10, .tracking = -0.7};
+  const std::string text = "there are roads from here\n";
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+}
+
+// Dirt beside a letter, too large to be removed at once.
+TEST(Resegmentation, ReadsLettersWithoutTheDirtBesideThem) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "in any country\n";
+  testkit::TextPage page = testkit::DrawText(text, {.points = 11});
+  const auto n = std::find_if(page.chars.rbegin(), page.chars.rend(),
+                              [](const testkit::TrueChar& c) { return c.code == U'n'; });
+  const Rect& box = n->box;
+  page.image.Fill({box.right - 2, box.top - 7, box.right + 1, box.top - 5});
+  EXPECT_EQ(reader.ReadTrueLines(page), text);
 }
 
 // In heavy italics the tail of an f lies under the i before it, whose dot is as large as dirt.

@@ -11,7 +11,7 @@
 #include "engine/runtime/row_band.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/word_event.h"
-#include "engine/words/gap_stats.h"
+#include "engine/words/word_gaps.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/zones/zone_table.h"
@@ -28,15 +28,9 @@ struct WordBuilder {
   NextLine last_result = NextLine::kLine;
   int prepared_lines = 0;
   int32_t lowest_row = 0;
+  double known_pitch = 0;  // of the page's typewriter print
 };
 constinit WordBuilder g_builder;
-
-int BoxWidth(const Rect& box) {
-  return box.right - box.left;
-}
-int BoxHeight(const Rect& box) {
-  return box.bottom - box.top;
-}
 
 void PendingLineUnlink(TextLineRec& line) {
   if (g_builder.pending_lines == &line) g_builder.pending_lines = line.next;
@@ -69,7 +63,7 @@ struct LeaderRun {
 // Five are a row, and of the smallest dots so many places that have one.
 bool IsLeader(const Blob& first, const Blob& last, int members, int pitch) {
   if (members >= 4) return true;
-  return members >= 1 && BoxWidth(first.box) < 5 && BoxHeight(first.box) < 5 && pitch > 0 &&
+  return members >= 1 && first.box.Across() < 5 && first.box.Down() < 5 && pitch > 0 &&
          (last.box.left - first.box.right + pitch / 2) / pitch >= 5;
 }
 
@@ -91,11 +85,11 @@ LeaderRun LeaderRunFind(Blob* start) {
     blob->flags &= ~kBlobLeader;
     const Rect& box = blob->box;
     const int gap = box.left - previous->box.right;
-    if (blob->hole_count == 0 && std::abs(BoxWidth(box) - BoxWidth(first->box)) < 5 &&
-        std::abs(box.top - last->box.top) < 4 && BoxHeight(box) <= resolution.min_char_height &&
+    if (blob->hole_count == 0 && std::abs(box.Across() - first->box.Across()) < 5 &&
+        std::abs(box.top - last->box.top) < 4 && box.Down() <= resolution.min_char_height &&
         gap < resolution.x / 4) {
-      reach = 2 * gap + BoxWidth(box);
-      pitch = std::min(pitch, gap + BoxWidth(box));
+      reach = 2 * gap + box.Across();
+      pitch = std::min(pitch, gap + box.Across());
       ++members;
       last = blob;
     }
@@ -169,7 +163,7 @@ int InkDensity(const TextLineRec& line, const Blob* first, const Blob* leader) {
   int right = first->box.left;
   for (const Blob* blob = first; blob != leader; blob = blob->next) {
     const int gap = blob->box.left - right;
-    if (BoxHeight(blob->box) + 1 < 6 && BoxWidth(blob->box) + 1 > 20) {
+    if (blob->box.Down() + 1 < 6 && blob->box.Across() + 1 > 20) {
       excluded += std::max(blob->box.right - right, 0);
     } else {
       ink += blob->pixel_count;
@@ -182,60 +176,21 @@ int InkDensity(const TextLineRec& line, const Blob* first, const Blob* leader) {
   return area < 1 ? 0 : static_cast<int>(std::min<int64_t>(ink * 10'000 / area, UINT16_MAX));
 }
 
-// Narrow letters stand in wide gaps that are none between words.
-class NarrowBlobs {
- public:
-  NarrowBlobs(const TextLineRec& line, int threshold) {
-    const int height = line.spacing.letter_height;
-    if (threshold < 8 || height < 1 || line.spacing.letter_width * 10 / height < 6) return;
-    allowance_ = (height + 4) / 8;
-    x_height_ = line.references.is_known ? line.references.x_height : height;
-  }
-
-  int Allowance(const Rect& left, const Rect& right) const {
-    if (allowance_ == 0) return 0;
-    const int narrow = IsNarrow(left) + IsNarrow(right);
-    return narrow == 2 ? allowance_ : narrow * ((allowance_ + 1) / 2);
-  }
-
- private:
-  bool IsNarrow(const Rect& box) const {
-    return BoxHeight(box) > x_height_ && 10 * (BoxWidth(box) + 1) < 4 * (BoxHeight(box) + 1);
-  }
-
-  int allowance_ = 0;
-  int x_height_ = 0;
-};
-
 // Whether the line starts with an initial that reaches over several lines.
 bool IsTallInitial(const Blob& blob, int letter_height) {
-  return BoxHeight(blob.box) + 1 > 2 * letter_height - letter_height / 8;
-}
-
-// The foot of a j reaches under the space before it.
-int LeftAboveBaseline(const Blob& blob, const LineReferences& line) {
-  const int left = blob.box.left;
-  if (!line.is_known || blob.box.bottom <= line.baseline + line.x_height / 6) return left;
-  const int lowest_row = line.baseline - line.x_height / 10;
-  int above = blob.box.right;
-  for (const Span& span : blob.spans) {
-    if (span.row <= lowest_row) above = std::min(above, static_cast<int>(span.first));
-  }
-  return above < blob.box.right ? above : left;
+  return blob.box.Down() + 1 > 2 * letter_height - letter_height / 8;
 }
 
 }  // namespace
 
 void GroupBlobsIntoWords(TextLineRec& line) {
   constexpr int kLightInk = 1400;
-  LineSpacing& spacing = line.spacing;
-  const int threshold =
-      GapStats(line.first_word, line.last_word, spacing).value_or(spacing.word_gap);
   WordChunk& word = WordsRegroup(line);
   Blob* first = word.blobs;
+  const WordGaps gaps(line, first, g_builder.known_pitch);
   LeaderRun leader = LeaderRunFind(first);
 
-  const NarrowBlobs narrow(line, threshold);
+  LineSpacing& spacing = line.spacing;
   const int height = spacing.letter_height;
   line.ink_density = static_cast<uint16_t>(InkDensity(line, first, leader.first));
   line.light_ink = line.ink_density > 0 && line.ink_density < kLightInk;
@@ -245,30 +200,37 @@ void GroupBlobsIntoWords(TextLineRec& line) {
 
   const bool is_compound = ZoneTypeIsCompound(word.zone_id);
   const bool has_initial = IsTallInitial(*first, height);
+  size_t word_start = 0, rightmost = 0, at = 1;
+  const auto cut_before = [&](Blob& previous) -> WordChunk& {
+    WordChunk& cut = WordCutBefore(word, previous);
+    cut.own_spacing = gaps.OwnSpacing(word_start, at);
+    word_start = at;
+    return cut;
+  };
   int right = first->box.right;
   for (Blob *previous = first, *blob = first->next; blob != nullptr;
-       previous = blob, blob = blob->next) {
+       previous = blob, blob = blob->next, ++at) {
     const bool is_leader = (blob->flags & kBlobLeader) != 0;
     if (blob == leader.first) {
-      WordCutBefore(word, *previous);
-      right = blob->box.right;
+      cut_before(*previous);
     } else if ((previous->flags & kBlobLeader) != 0 && !is_leader) {
-      SetFromLeader(WordCutBefore(word, *previous), leader);
-      right = blob->box.right;
+      SetFromLeader(cut_before(*previous), leader);
       leader = LeaderRunFind(blob);
     } else if (blob->box.right > right) {
-      const int gap = LeftAboveBaseline(*blob, line.references) - right;
       const bool ends_initial =
-          has_initial && previous == first && BoxHeight(blob->box) + 1 > height / 4 + height / 2;
+          has_initial && previous == first && blob->box.Down() + 1 > height / 4 + height / 2;
       const bool changes_side =
           is_compound && ((blob->flags ^ previous->flags) & kBlobSideMark) != 0;
-      if (!is_leader && (gap - narrow.Allowance(previous->box, blob->box) > threshold ||
-                         ends_initial || changes_side)) {
-        WordCutBefore(word, *previous);
+      if (!is_leader && (gaps.IsBetween(rightmost, at) || ends_initial || changes_side)) {
+        cut_before(*previous);
       }
-      right = blob->box.right;
+    } else {
+      continue;
     }
+    right = blob->box.right;
+    rightmost = at;
   }
+  word.own_spacing = gaps.OwnSpacing(word_start, at);
 
   const Blob* last = word.blobs;
   while (last->next != nullptr) last = last->next;
@@ -281,16 +243,19 @@ void GroupBlobsIntoWords(TextLineRec& line) {
 
 namespace {
 
-// Words near large letters are hardly noise.
+// Words near large letters are hardly noise, also when a bar stands between them.
 void MarkWordsNearLetters(TextLineRec& line) {
   const int near = CurrentResolution().wide_gap;
+  const auto has_letters = [](const WordChunk& word) {
+    return (word.marks & kBlobLetterSize) != 0;
+  };
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     const WordChunk* previous = word->previous;
+    while (previous != nullptr && !has_letters(*previous)) previous = previous->previous;
     const WordChunk* next = word->next;
-    if ((previous != nullptr && (previous->marks & kBlobLetterSize) != 0 &&
-         word->box.left - previous->box.right < near) ||
-        (next != nullptr && (next->marks & kBlobLetterSize) != 0 &&
-         next->box.left - word->box.right < near)) {
+    while (next != nullptr && !has_letters(*next)) next = next->next;
+    if ((previous != nullptr && word->box.left - previous->box.right < near) ||
+        (next != nullptr && next->box.left - word->box.right < near)) {
       word->marks |= kNearLargeBlobs;
     }
   }
@@ -332,7 +297,9 @@ void LineWordsBuild(const BlobLine& blob_line) {
   line->references = blob_line.references;
   GroupBlobsIntoWords(*line);
   LineBoxFromWords(*line);
-  if (BoxHeight(line->box) < CurrentResolution().min_char_height) {
+  // Where letters are known to be higher, these are marks.
+  const int height = std::max(line->box.Down(), line->references.x_height);
+  if (height < CurrentResolution().min_char_height) {
     LineFreeWithWords(line);  // too low for text
     return;
   }

@@ -1,17 +1,21 @@
 #include "engine/words/word_completion.h"
 
 #include <string_view>
+#include <string>
+#include <cstdio>
+#include <cstdlib>
 
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/template_store.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
-#include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
 #include "engine/words/host_words.h"
+#include "engine/words/line_end_hyphen.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/word_confidence.h"
 #include "engine/words/word_stages.h"
@@ -26,10 +30,6 @@ constexpr int kFirmReading = 600;
 
 // Readings that something beside the letter's own image speaks for.
 constexpr uint16_t kConfirmedSources = kFromSteadiestTemplate | kFromSteadyTemplate | kFromHost;
-
-bool LexiconsLoaded() {
-  return StatusGet(StatusWord::kLexiconsLoaded) != 0;
-}
 
 bool HasAll(const WordChunk& word, uint32_t flags) {
   return (word.flags & flags) == flags;
@@ -192,6 +192,7 @@ bool WordTemplateWorthy(const WordChunk& word) {
 }
 
 void LearnLetter(const WordChunk& word, Letter& letter, MpdEvidence evidence, uint32_t signature) {
+  if(getenv("LRN")){fprintf(stderr,"LEARN ");for(const Letter*l=word.letters;l;l=l->next)fprintf(stderr,"%s%s%s",l==&letter?"[":"",l->guesses?std::string(l->guesses->Text()).c_str():"~",l==&letter?"]":"");fprintf(stderr," ev %d conf %d at %d,%d known %d class %x flags %x src %x\n",(int)evidence,letter.guesses->confidence,letter.box.left,letter.box.top,(word.flags&kMatchedLexicon)!=0,word.verification_class,word.verification_flags,letter.guesses->sources);}
   Guess& guess = *letter.guesses;
   if (word.line != nullptr && word.line->estimate != nullptr) {
     LetterStatsAdd(letter, guess, *word.line->estimate);
@@ -235,14 +236,10 @@ bool TakeBackFives(WordChunk& word) {
   return found;
 }
 
-// The next line may still join a word that ends with a hyphen.
+// The next line may still join a word that ends with a hyphen, unless the word is a mark alone.
 bool MayGoOnInNextLine(const WordChunk& word) {
   const int narrow = CurrentResolution().min_char_width;
-  if (word.box.Width() <= narrow + narrow / 2) return false;
-  const Letter* last = word.letters;
-  while (last->next != nullptr) last = last->next;
-  return last->guesses == nullptr || last->guesses->Text().empty() ||
-         CharClassTest(static_cast<uint8_t>(last->guesses->Text().back()), kHyphenMark);
+  return word.box.Width() > narrow + narrow / 2 && MayEndWithHyphen(word);
 }
 
 bool AllRejected(const WordChunk& word) {

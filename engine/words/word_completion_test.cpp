@@ -73,12 +73,11 @@ TEST_F(WordCompletion, AWordWaitsForWhatComesNext) {
 
 // Both parts of a hyphenated word have only one run left, however many they had.
 TEST_F(WordCompletion, TheLastRunFinishesAWord) {
-  constexpr uint8_t kLastRunState = 4;
   for (const uint8_t runs : {0, 9}) {
     MadeWord word({"q 300 z 290", "k 300 h 290", "x 200"});  // such a word would go on waiting
     word->flags |= kSkipRecognition;
     word->marks |= int{kBlobLetterSize} | kNearLargeBlobs;
-    word->state = kLastRunState;
+    word->state = kLastRun;
     word->pass_count = runs;
     EXPECT_EQ(RunWordStages(word.get(), kLaterRun), WordRun::kFinished) << int{runs};
   }

@@ -7,10 +7,10 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/networks.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
-#include "engine/runtime/status.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -77,7 +77,7 @@ void WriteWordFeatures(const WordChunk& word, NnValues& values) {
   features.Switch(ZoneTestFlags(word.zone_id, ZoneFlag::kSpeckled));
 
   uint32_t word_class = word.verification_class < 0 ? 1 : word.verification_class;
-  if (word.verification_class > 0 && StatusGet(StatusWord::kLexiconsLoaded) == 0) word_class &= ~1u;
+  if (word.verification_class > 0 && !LexiconsLoaded()) word_class &= ~1u;
   features.Switches(word_class, {0x1, 0x2, 0x4, 0xf8, 0x8000, 0x10000, 0x60000, 0x80000});
   features.Switches(
       word.verification_flags,

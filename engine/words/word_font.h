@@ -2,6 +2,7 @@
 #ifndef DORVANE_ENGINE_WORDS_WORD_FONT_H_
 #define DORVANE_ENGINE_WORDS_WORD_FONT_H_
 
+#include "engine/classify/letter.h"
 #include "engine/classify/word.h"
 
 namespace dorvane {
@@ -10,6 +11,10 @@ void InheritWordFont(WordChunk*& word, int mode);
 
 // Looks at a word once more when its line is finished.
 void LineFontPass(WordChunk& word);
+
+// Whether the letter's top lies far to the right of its foot, by more than skewed print brings: a
+// stroke that does so in upright print is a slash.
+bool LeansFar(const Letter& letter);
 
 }  // namespace dorvane
 

@@ -22,12 +22,6 @@ int Middle(const Rect& box) {
   return (box.left + box.right) / 2;
 }
 
-const Letter* LastLetter(const WordChunk& word) {
-  const Letter* letter = word.letters;
-  while (letter != nullptr && letter->next != nullptr) letter = letter->next;
-  return letter;
-}
-
 bool ReadsLetter(const Letter* letter) {
   return letter != nullptr && letter->guesses != nullptr &&
          CharClassTest(letter->guesses->FirstCode(), kLetterClass);
@@ -165,15 +159,26 @@ class WordMerger {
 
   // Digits are printed as if all were equally wide: what a 1 leaves free of that, or the point
   // behind a digit, is no gap.
-  bool StandInNumber(const Letter& left, const Letter& right) const {
-    if (!CharClassTest(left.guesses->FirstCode(), kDigit)) return false;
+  int GapBetweenDigits(const Letter& left, const Letter& right) const {
     const int height = left.box.Height();
-    if (right.box.bottom < left.box.bottom - height / 4) return false;  // the number of a note
     const int width = height / 2 + height / 8;
     const auto free = [width](const Letter& letter) {
       return std::max(width - letter.box.Width(), 0) / 2;
     };
-    return last_gap_ - free(left) - free(right) <= height / 4;
+    return last_gap_ - free(left) - free(right);
+  }
+
+  bool StandInNumber(const Letter& left, const Letter& right) const {
+    if (!CharClassTest(left.guesses->FirstCode(), kDigit)) return false;
+    const int height = left.box.Height();
+    if (right.box.bottom < left.box.bottom - height / 4) return false;  // the number of a note
+    return GapBetweenDigits(left, right) <= height / 4;
+  }
+
+  // "3 %" and "62 805" have a space, though without it they would still look like numbers.
+  bool IsSpaceInNumber(const Letter* left, const Letter* right) const {
+    return left != nullptr && right != nullptr && !is_number_ &&
+           3 * GapBetweenDigits(*left, *right) > std::max(left->box.Height(), right->box.Height());
   }
 
   bool GapIsJoinable(const WordChunk& neighbour) {
@@ -189,7 +194,7 @@ class WordMerger {
         FillerNeighbourTest(word_, &neighbour, side_, filler_count_)) {
       return true;
     }
-    const LineSpacing& spacing = word_.line->spacing;
+    const LineSpacing& spacing = SpacingOf(word_);
     if (spacing.line_class != kLineOfSingleLetters || last_gap_ >= spacing.letter_width ||
         !ReadsLetter(left) || !ReadsLetter(right)) {
       return false;
@@ -233,6 +238,7 @@ class WordMerger {
     const int32_t neighbour_class = neighbour.verification_class;
     LetterGaps inner_gaps;
     inner_gaps.Add(neighbour);
+    is_space_ |= IsSpaceInNumber(left, right);
     pending_.Join(neighbour);
 
     verdict_ = VerifyWordScore(word_, mode_);
@@ -250,6 +256,7 @@ class WordMerger {
     constexpr int32_t kMayFollowEnd = 0x20, kJoinedForm = 0x80;
     constexpr uint32_t kIsWord = kMatchedLexicon | 0x400;
     if ((verdict_.flags & kIsWord) == 0) return false;
+    if (is_space_ && (verdict_.flags & kFitsPattern) != 0) return false;
     if (is_spaced_out_) {
       return word_.previous == nullptr && word_.next == nullptr && WordLetterCount(word_) > 2;
     }
@@ -265,6 +272,7 @@ class WordMerger {
     const Ink ink = std::exchange(ink_, Ink::kBlobs);
     IsAttached() = false;
     is_wide_ = false;
+    is_space_ = false;
     is_spaced_out_ = false;
     if (ink != Ink::kBlobs) word_.flags |= kSkipRecognition;
     pending_.Commit();
@@ -307,6 +315,7 @@ class WordMerger {
   bool ends_here_ = false;      // a mark says that the word ends before the neighbour
   bool is_number_ = false;      // the gap stands between digits
   bool is_spaced_out_ = false;  // W O R D: the letters are one word with the whole line, or none
+  bool is_space_ = false;       // a number would end at one of the pending joins
   bool is_wide_ = false;        // only a word of the lexicons can bridge a gap of the pending joins
   WordVerdict verdict_;         // on the word with all pending joins
 };

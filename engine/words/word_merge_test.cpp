@@ -47,6 +47,21 @@ TEST(WordMerge, AWordBehindUnreadInkKeepsItsLetters) {
   EXPECT_EQ(next.Text(), "qzq");
 }
 
+// Together they would still have the form of a number.
+TEST(WordMerge, NumbersEndAtSpaces) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  for (const int gap : {6, 14}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("62"), next = testkit::MadeWord::Of("805");
+    PutBehind(word, next, gap);
+    GapLimits limits = {.tight = 2, .join = 20};
+    MergeWithNext(*word, limits, kLaterRun);
+    EXPECT_EQ(word.Text(), gap == 6 ? "62805" : "62");
+    if (word->next == nullptr) next.get() = nullptr;
+  }
+}
+
 TEST(WordMerge, SpacedCharactersAreWordsUnlessTheyMakeOneTogether) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const std::string apart =

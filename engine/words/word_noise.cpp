@@ -10,6 +10,7 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/runtime/median.h"
 #include "engine/words/estimate.h"
 #include "engine/words/filler_runs.h"
 #include "engine/words/word_records.h"
@@ -24,14 +25,6 @@ constexpr int kWeakReading = 170;
 
 // Whether the last line that could begin with a bullet did.
 bool g_lines_have_bullets = false;
-
-// Sides are compared as distances between edges, without the pixel that a count adds.
-int Across(const Rect& box) {
-  return box.right - box.left;
-}
-int Down(const Rect& box) {
-  return box.bottom - box.top;
-}
 
 bool HasMark(const WordChunk& word, int marks) {
   return (word.marks & marks) != 0;
@@ -56,9 +49,7 @@ int StrokeWidth(const WordChunk& word) {
     for (const Span& span : blob->spans) runs.push_back(span.last - span.first + 1);
   }
   if (runs.empty()) return 0;
-  const auto middle = runs.begin() + static_cast<ptrdiff_t>(runs.size() / 2);
-  std::nth_element(runs.begin(), middle, runs.end());
-  return *middle;
+  return Median(runs);
 }
 
 // What lies so near to other ink may have broken off it.
@@ -83,7 +74,7 @@ bool StartsWithBullet(const TextLineRec& line) {
 // A line at the same left edge that begins with a bullet, in one direction. Upwards the search ends
 // with the first other line beyond the tenth.
 bool HasBulletNearby(const WordChunk& word, bool upwards) {
-  const int tolerance = word.line->spacing.letter_width;
+  const int tolerance = SpacingOf(word).letter_width;
   int lines_left = 10;
   const TextLineRec* line = upwards ? word.line->previous : word.line->next;
   for (; line != nullptr; line = upwards ? line->previous : line->next) {
@@ -118,15 +109,15 @@ bool BulletTest(const WordChunk& word) {
   const Letter& letter = *word.letters;
   if (word.line->first_word != &word || word.box.left <= least_height || letter.next != nullptr ||
       FindSingle(letter, kBullet) == nullptr ||
-      Down(word.box) > 2 * word.line->spacing.letter_height) {
+      word.box.Down() > 2 * SpacingOf(word).letter_height) {
     return false;
   }
   const WordChunk* next = word.next;
-  while (next != nullptr && Down(next->box) < least_height) next = next->next;
+  while (next != nullptr && next->box.Down() < least_height) next = next->next;
   if (next == nullptr) return false;
   const int shared_rows =
       std::min(word.box.bottom, next->box.bottom) - std::max(word.box.top, next->box.top);
-  if (2 * shared_rows < std::min(Down(word.box), Down(next->box))) return false;
+  if (2 * shared_rows < std::min(word.box.Down(), next->box.Down())) return false;
 
   g_lines_have_bullets = letter.guesses->FirstCode() == kBulletMark ||
                          HasBulletNearby(word, true) || HasBulletNearby(word, false) ||
@@ -187,7 +178,7 @@ WordSize WordMinSize(const WordChunk& word) {
     if (with_font != nullptr && letters > 3) break;
   }
   if (reference != nullptr && letters > 3) {
-    WordSize size{static_cast<int>((Down(reference->box) + 1) / 2.3 + 0.5),
+    WordSize size{static_cast<int>((reference->box.Down() + 1) / 2.3 + 0.5),
                   2 * resolution.min_char_width};
     if (with_font == nullptr) size.height = std::min(size.height, resolution.min_char_height);
     return size;
@@ -201,7 +192,7 @@ WordSize WordMinSize(const WordChunk& word) {
     size.width = narrow != 0 ? narrow / 2 : font->fourth_height.mean / 4;
   }
   if (word.previous != nullptr || word.next != nullptr) {
-    const int half = word.line->spacing.letter_width / 2;
+    const int half = SpacingOf(word).letter_width / 2;
     if (size.height == 0) size.height = half;
     if (size.width == 0) size.width = half;
   }
@@ -211,7 +202,7 @@ WordSize WordMinSize(const WordChunk& word) {
 
 bool IsTooSmall(const WordChunk& word) {
   const WordSize least = WordMinSize(word);
-  if (Across(word.box) < least.width) {
+  if (word.box.Across() < least.width) {
     const Guess* guess = word.letters != nullptr ? word.letters->guesses : nullptr;
     while (guess != nullptr &&
            !(guess->IsSingleChar() && CharShapeTest(guess->FirstCode(), kSingleStroke))) {
@@ -219,7 +210,7 @@ bool IsTooSmall(const WordChunk& word) {
     }
     if (!HasMark(word, kNearLargeBlobs) || guess == nullptr) return true;
   }
-  return Down(word.box) < least.height || !HasMark(word, int{kBlobLetterSize} | kNearLargeBlobs);
+  return word.box.Down() < least.height || !HasMark(word, int{kBlobLetterSize} | kNearLargeBlobs);
 }
 
 // --- What the letters say ---
@@ -246,7 +237,7 @@ bool StandsInLine(const WordChunk& word) {
   if (word.previous != nullptr) add(word.previous, word.box.left - word.previous->box.right);
   if (word.next != nullptr) add(word.next, word.next->box.left - word.box.right);
   if (band.IsEmpty()) return false;
-  const int half = Down(band) / 2;
+  const int half = band.Down() / 2;
   return word.box.top + half > band.top && word.box.bottom - half < band.bottom;
 }
 
@@ -302,7 +293,7 @@ bool LettersAreNoText(const WordChunk& word) {
   const Letter* first = word.letters;
   if (first == nullptr || first->guesses == nullptr) return has_few;
   if (!has_few) return false;
-  const int area = Across(first->box) * Down(first->box);
+  const int area = first->box.Across() * first->box.Down();
   const Guess& guess = *first->guesses;
   if (guess.confidence >= kFairMark && guess.text[0] == '>' && area >= kSmallArea) return false;
   return guess.confidence < kSureMark || area < kSmallArea;
@@ -334,7 +325,7 @@ bool AcceptAsMark(WordChunk& word) {
 bool AcceptAsLoneStroke(WordChunk& word, int mode) {
   const bool is_alone = mode != kFirstRun && word.previous == nullptr && word.next == nullptr;
   Letter& letter = *word.letters;
-  if (!is_alone || Down(word.box) < 2 * CurrentResolution().min_char_height) return false;
+  if (!is_alone || word.box.Down() < 2 * CurrentResolution().min_char_height) return false;
   Guess* stroke = letter.guesses;
   while (stroke != nullptr && !(stroke->IsSingleChar() && stroke->confidence > kWeakReading &&
                                 CharShapeTest(stroke->FirstCode(), kSingleStroke))) {
@@ -363,8 +354,13 @@ bool IsDotOfRow(const WordChunk& word) {
           FillerNeighbourTest(word, next, WordSide::kRight, count));
 }
 
+// Lines so low are only built of marks that the text around them tells from dirt.
+bool IsInLineOfMarks(const WordChunk& word) {
+  return word.line->box.bottom - word.line->box.top < CurrentResolution().min_char_height;
+}
+
 bool IsNoise(WordChunk& word, int mode) {
-  if (IsAloneInItsPart(word)) return false;
+  if (IsAloneInItsPart(word) || IsInLineOfMarks(word)) return false;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
     return true;
@@ -375,6 +371,39 @@ bool IsNoise(WordChunk& word, int mode) {
   const bool stands_in_line = StandsInLine(word);
   if (!((is_inner || stands_in_line) && HasFairLetter(word)) && IsTooSmall(word)) return true;
   return mode == kFinalRun && !stands_in_line && LettersAreNoText(word);
+}
+
+// --- Words that are no text ---
+
+void RejectWord(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess* guess = GuessAlloc();
+    GuessSetText(*guess, CodeText(kRejectedCode));
+    GuessSetConfidence(*guess, kFullConfidence, 0);
+    guess->next = letter->guesses;
+    letter->guesses = guess;
+  }
+  word.flags |= kWordFinished | kMatchedLexicon | kPassesDone | kWordVerified | kPunctuationDone |
+                kFontPassDone | kLetterPassDone;
+}
+
+// A word that is near large blobs stays so only while they are really there.
+void CheckNeighbourMarks(WordChunk& word) {
+  const auto check = [](WordChunk* neighbour, const WordChunk* behind, int gap) {
+    if (neighbour == nullptr || (neighbour->marks & kNearLargeBlobs) == 0) return;
+    if (behind == nullptr || gap >= CurrentResolution().wide_gap ||
+        (behind->marks & kBlobLetterSize) == 0) {
+      neighbour->marks &= static_cast<uint16_t>(~kNearLargeBlobs);
+    }
+  };
+  if (WordChunk* previous = word.previous) {
+    const WordChunk* behind = previous->previous;
+    check(previous, behind, behind != nullptr ? previous->box.left - behind->box.right : 0);
+  }
+  if (WordChunk* next = word.next) {
+    const WordChunk* behind = next->next;
+    check(next, behind, behind != nullptr ? behind->box.left - next->box.right : 0);
+  }
 }
 
 }  // namespace
@@ -408,6 +437,11 @@ void DropSpecks(WordChunk& word) {
       link = &blob->next;
     }
   }
+}
+
+void RejectNoise(WordChunk& word) {
+  RejectWord(word);
+  CheckNeighbourMarks(word);
 }
 
 void WordNoiseReset() {

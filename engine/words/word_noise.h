@@ -8,6 +8,7 @@ namespace dorvane {
 
 // True when the word is no text. A bullet or dash that may stand alone is finished at once.
 bool WordNoiseTest(WordChunk& word, int mode);
+void RejectNoise(WordChunk& word);  // its letters read as nothing then
 
 // Takes specks out of a word that has no letters yet. One beside a letter would be read as a mark,
 // and one below it as a part of the letter.

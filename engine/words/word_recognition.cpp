@@ -18,10 +18,6 @@
 namespace dorvane {
 namespace {
 
-int FirstCode(const Letter& letter) {
-  return letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
-}
-
 // --- New letters from the blobs ---
 
 constexpr int kSureLetter = 180, kClearLetter = 700;
@@ -127,7 +123,7 @@ Letter* LeaderLetterPick(const WordChunk& word) {
   std::array<Tally, 4> tallies;
   int letters = 0, unread = 0, leaders = 0;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
-    const int code = FirstCode(*letter);
+    const int code = letter->FirstCode();
     if (letter->guesses == nullptr) ++unread;
     if (!CharClassTest(code, kLeader)) continue;
     ++leaders;
@@ -182,7 +178,7 @@ void FinishLeader(WordChunk& word) {
 
 // A narrow letter whose ink lies to one side may be a stem that lost its other half.
 void MarkLopsidedStem(Letter& letter, bool is_first, int stroke_width) {
-  const int code = FirstCode(letter);
+  const int code = letter.FirstCode();
   const bool may_have_dot = code == ':' || code == 'I' || code == 'i';
   if ((!may_have_dot && code != '1' && code != 'l') || stroke_width == 0 ||
       2 * letter.box.Width() >= letter.box.Height()) {
@@ -201,10 +197,10 @@ void MarkLopsidedStem(Letter& letter, bool is_first, int stroke_width) {
 void MarkPieces(const WordChunk& word, Letter& letter) {
   const bool is_first = &letter == word.letters;
   const Letter* next = letter.next;
-  const int code = FirstCode(letter);
+  const int code = letter.FirstCode();
   if (code == kRejectedCode) {
-    const bool is_close = next != nullptr &&
-                          next->box.left - letter.box.right < word.line->spacing.letter_gap / 2 + 1;
+    const bool is_close =
+        next != nullptr && next->box.left - letter.box.right < SpacingOf(word).letter_gap / 2 + 1;
     if (next != nullptr && (is_close || is_first)) {
       letter.flags |= kJoinsNext;
     } else if (!is_first) {

@@ -118,27 +118,26 @@ TEST_F(WordRecognition, AFullStopIsNoPieceOfLettersThatTouch) {
   EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "energy.");
 }
 
-// So many columns of its arch are lost right behind the stem. The last case is whole and stays so.
+// Thin print loses so many columns at this place of a letter, in percent of its width: the arch of
+// an n, what leads to the ear of an r. The last word is whole and stays so.
 TEST_F(WordRecognition, PartsOfABrokenLetterAreOneAgain) {
   const struct {
     const char* text;
     size_t broken;
-    int columns;
+    int place, columns;
     const char* blobs;
-  } kCases[] = {{"the", 1, 1, "1 2 1"},
-                {"and", 1, 1, "1 2 1"},
-                {"and", 1, 5, "1 2 1"},
-                {"sun", 1, 5, "1 2 1"},
-                {"ill", 3, 0, "2 1 1"}};
-  for (const auto& [text, broken, columns, blobs] : kCases) {
+  } kCases[] = {{"the", 1, 40, 1, "1 2 1"}, {"and", 1, 40, 1, "1 2 1"},
+                {"and", 1, 40, 5, "1 2 1"}, {"sun", 1, 40, 5, "1 2 1"},
+                {"far", 2, 65, 3, "1 1 2"}, {"ill", 2, 100, 0, "2 1 1"}};
+  for (const auto& [text, broken, place, columns, blobs] : kCases) {
     TextPage page = DrawText(text);
-    if (broken < page.chars.size()) {
-      const Rect& box = page.chars[broken].box;
-      const int left = box.left + 2 * box.Width() / 5;
-      page.image.Fill({left, box.top, left + columns - 1, box.bottom}, false);
-    }
+    const Rect& box = page.chars[broken].box;
+    const int left = box.left + place * box.Width() / 100;
+    page.image.Fill({left, box.top, left + columns - 1, box.bottom}, false);
     DrawnLine line(page);
-    line.record().references.x_height = 19;
+    LineReferences& references = line.record().references;
+    references.x_height = 19;
+    references.top = references.baseline - 27;
     SegmentWord(*line.word(0), kFirstRun);
     EXPECT_EQ(BlobCounts(*line.word(0)), blobs) << text;
     EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), text);

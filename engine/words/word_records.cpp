@@ -97,6 +97,12 @@ Letter* WordMergeLetters(WordChunk& word, Letter* first, const Letter* last) {
   return *link = merged;
 }
 
+Letter* LastLetter(const WordChunk& word) {
+  Letter* letter = word.letters;
+  while (letter != nullptr && letter->next != nullptr) letter = letter->next;
+  return letter;
+}
+
 void WordBoxFromLetters(WordChunk& word) {
   word.box = kUnknownBox;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {

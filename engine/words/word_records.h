@@ -5,6 +5,7 @@
 #ifndef DORVANE_ENGINE_WORDS_WORD_RECORDS_H_
 #define DORVANE_ENGINE_WORDS_WORD_RECORDS_H_
 
+#include "engine/classify/letter.h"
 #include "engine/classify/word.h"
 
 namespace dorvane {
@@ -24,6 +25,20 @@ int WordBlobCount(const WordChunk& word);
 // Nobody needs the exact length of longer words.
 inline constexpr int kManyLetters = 101;
 int WordLetterCount(const WordChunk& word);  // at most kManyLetters
+
+Letter* LastLetter(const WordChunk& word);  // null without letters
+
+// Two words' letters as one list, while this lives.
+class LetterSplice {
+ public:
+  LetterSplice(Letter* last, Letter* next) : last_(last) { last->next = next; }
+  ~LetterSplice() { last_->next = nullptr; }
+  LetterSplice(const LetterSplice&) = delete;
+  LetterSplice& operator=(const LetterSplice&) = delete;
+
+ private:
+  Letter* last_;
+};
 
 void WordBoxFromLetters(WordChunk& word);
 

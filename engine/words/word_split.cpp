@@ -15,14 +15,6 @@ namespace {
 
 constexpr int kMostCuts = 16;
 
-int FirstCode(const Letter& letter) {
-  return letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
-}
-int LastCode(const Letter& letter) {
-  return letter.guesses != nullptr && !letter.guesses->Text().empty()
-             ? static_cast<uint8_t>(letter.guesses->Text().back())
-             : 0;
-}
 bool IsSingleStroke(const Letter& letter) {
   return letter.guesses != nullptr && letter.guesses->IsSingleChar() &&
          CharShapeTest(letter.guesses->FirstCode(), kSingleStroke);
@@ -66,7 +58,7 @@ class SplitTrial {
       piece.letters = Cut(i - 1)->next;
     }
     const bool starts_alone = Cut(0) == word_.letters && Cut(0)->guesses != nullptr &&
-                              Cut(0)->guesses->IsSingleChar() && FirstCode(*Cut(0)) != 0;
+                              Cut(0)->guesses->IsSingleChar() && Cut(0)->FirstCode() != 0;
     const bool has_hyphen = CutsAtHyphen();
     const bool all_walked = VerifyPieces();
     if (!all_walked || has_hyphen || !IsGood(starts_alone)) return false;
@@ -89,8 +81,8 @@ class SplitTrial {
   bool CutsAtHyphen() const {
     for (int i = 1; i < cuts_.count; ++i) {
       const Letter* next = Cut(i)->next;
-      if (CharClassTest(FirstCode(*Cut(i)), kHyphenMark) ||
-          (next != nullptr && CharClassTest(FirstCode(*next), kHyphenMark))) {
+      if (CharClassTest(Cut(i)->FirstCode(), kHyphenMark) ||
+          (next != nullptr && CharClassTest(next->FirstCode(), kHyphenMark))) {
         return true;
       }
     }
@@ -119,7 +111,7 @@ class SplitTrial {
       if (letter->guesses == nullptr) {
         ++characters;
         verdicts_.has_unread_letter = true;
-      } else if (!CharClassTest(FirstCode(*letter), kPunctuation)) {
+      } else if (!CharClassTest(letter->FirstCode(), kPunctuation)) {
         characters += static_cast<int>(letter->guesses->Text().size());
       }
     }
@@ -133,10 +125,10 @@ class SplitTrial {
     const Letter& first = *piece.letters;
     const bool is_single =
         first.next == nullptr && first.guesses != nullptr && first.guesses->IsSingleChar();
-    const bool is_lone_digit = is_single && CharClassTest(FirstCode(first), kDigit);
+    const bool is_lone_digit = is_single && CharClassTest(first.FirstCode(), kDigit);
     const bool is_known = (verdict.flags & kMatchedLexicon) != 0 && !is_lone_digit &&
                           (verdict.verification_flags & kLostCapital) == 0;
-    const bool may_stand_alone = is_single && CharClassTest(FirstCode(first), kStandsAlone) &&
+    const bool may_stand_alone = is_single && CharClassTest(first.FirstCode(), kStandsAlone) &&
                                  !IsSingleStroke(first) && !DotMatrixFlag();
     if (!is_known && !may_stand_alone) return;
 
@@ -150,7 +142,7 @@ class SplitTrial {
     piece.verification_signature = verdict.signature;
     piece.flags &= ~kMatchedLexicon;
     ++verdicts_.verified;
-    if (cut != nullptr && !is_fragment && CharClassTest(LastCode(*cut), kSentenceEnd)) {
+    if (cut != nullptr && !is_fragment && CharClassTest(cut->LastCode(), kSentenceEnd)) {
       ++verdicts_.verified;
     }
   }
@@ -311,7 +303,7 @@ bool GapsAreEven(const WordChunk& word, const SpacedLetters& letters, bool is_it
   const size_t widest =
       static_cast<size_t>(std::max_element(gaps.begin(), gaps.end()) - gaps.begin());
   const bool beside_f =
-      FirstCode(*letters[widest].letter) == 'f' || FirstCode(*letters[widest + 1].letter) == 'f';
+      letters[widest].letter->FirstCode() == 'f' || letters[widest + 1].letter->FirstCode() == 'f';
   std::sort(gaps.begin(), gaps.end());
   const int median = gaps[gaps.size() / 2];
   const int largest = gaps.back();
@@ -326,8 +318,8 @@ bool GapsAreEven(const WordChunk& word, const SpacedLetters& letters, bool is_it
   if (word.pass_count < kManyRuns || count < 4 || count > 10) return false;
   int capitals = 0, digits = 0;
   for (const SpacedLetter& spaced : letters) {
-    if (CharClassTest(FirstCode(*spaced.letter), kCapital)) ++capitals;
-    if (CharClassTest(FirstCode(*spaced.letter), kDigit)) ++digits;
+    if (CharClassTest(spaced.letter->FirstCode(), kCapital)) ++capitals;
+    if (CharClassTest(spaced.letter->FirstCode(), kDigit)) ++digits;
   }
   factor += 2;
   return capitals > 0 && digits > 0 && capitals + digits == count && is_even();
@@ -362,14 +354,15 @@ PeakResult SplitByGapPeaks(WordChunk& word, const LetterGapTable& table, int mod
     Letter& letter = *letters[static_cast<size_t>(i)].letter;
     const Letter& next = *letters[static_cast<size_t>(i) + 1].letter;
     const int before = gap_before(i), gap = gap_before(i + 1), behind = gap_before(i + 2);
-    if (gap < threshold || (FirstCode(letter) == '1' && CharClassTest(FirstCode(next), kDigit))) {
+    if (gap < threshold || (letter.FirstCode() == '1' && CharClassTest(next.FirstCode(), kDigit))) {
       continue;
     }
     const bool is_peak = gap >= before + before / 2 + 1 && gap >= behind + behind / 2 + 1;
     const auto is_no_wider = [gap, threshold](int other) {
       return gap >= other / 2 || other > 5 * threshold;
     };
-    if (!is_peak || FirstCode(next) == '\'' || !is_no_wider(to_previous) || !is_no_wider(to_next)) {
+    if (!is_peak || next.FirstCode() == '\'' || !is_no_wider(to_previous) ||
+        !is_no_wider(to_next)) {
       const bool rises = gap > 2 * before || gap > behind;
       if (word.previous != nullptr || word.next != nullptr ||
           (!rises && (cuts.count == 0 || gap < largest_cut)) || is_italic || DotMatrixFlag() ||
@@ -398,21 +391,21 @@ PeakResult SplitByGapPeaks(WordChunk& word, const LetterGapTable& table, int mod
 // What slanted and overhanging letters hide of the gap between them.
 int HiddenGap(const Letter& previous, const Letter& letter) {
   if (previous.guesses == nullptr || letter.guesses == nullptr ||
-      !CharClassTest(FirstCode(letter), kLetterClass)) {
+      !CharClassTest(letter.FirstCode(), kLetterClass)) {
     return 0;
   }
-  const bool is_hidden = CharExtentTest(FirstCode(letter), kBottomAtDescender) ||
-                         CharShapeTest(LastCode(previous), kLeansRight);
+  const bool is_hidden = CharExtentTest(letter.FirstCode(), kBottomAtDescender) ||
+                         CharShapeTest(previous.LastCode(), kLeansRight);
   return is_hidden ? letter.box.Height() / 8 : 0;
 }
 
 bool MayStandBesideCut(const Letter& letter) {
-  return letter.guesses != nullptr && !CharClassTest(FirstCode(letter), kPunctuation);
+  return letter.guesses != nullptr && !CharClassTest(letter.FirstCode(), kPunctuation);
 }
 
 bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
   constexpr int kFewLetters = 5;
-  const LineSpacing& spacing = word.line->spacing;
+  const LineSpacing& spacing = SpacingOf(word);
   const int threshold = SplitGapThreshold(word);
   const int narrow = spacing.letter_width / 4 + spacing.letter_width / 8;
   const int least = spacing.letter_gap > narrow ? threshold : spacing.letter_gap;
@@ -428,7 +421,7 @@ bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
     const bool ends_word = letter.next == nullptr;
     if (gap < widest || !MayStandBesideCut(*previous) || IsSingleStroke(*previous) ||
         !MayStandBesideCut(letter) ||
-        (ends_word && !CharClassTest(FirstCode(letter), kLetterOrDigit))) {
+        (ends_word && !CharClassTest(letter.FirstCode(), kLetterOrDigit))) {
       continue;
     }
     second = widest;
@@ -436,7 +429,7 @@ bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
     cut = previous;
   }
   if (cut == nullptr) return false;
-  const bool is_behind_overhang = CharShapeTest(LastCode(*cut), kLeansRight);
+  const bool is_behind_overhang = CharShapeTest(cut->LastCode(), kLeansRight);
   if (widest < second || (widest == second && !is_behind_overhang)) return false;
   if (!is_behind_overhang &&
       (widest < threshold || WordLetterCount(word) < kFewLetters || cut == tried)) {
@@ -457,7 +450,7 @@ bool SplitBeforeItalicF(WordChunk& word, const LetterGapTable& table, int mode) 
   Letter* cut = nullptr;
   Letter* previous = word.letters;
   for (size_t i = 1; i < static_cast<size_t>(table.letters); ++i, previous = previous->next) {
-    if (FirstCode(*previous->next) != 'f' || table.gaps[i] <= widest) continue;
+    if (previous->next->FirstCode() != 'f' || table.gaps[i] <= widest) continue;
     widest = table.gaps[i];
     cut = previous;
   }

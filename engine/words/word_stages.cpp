@@ -8,6 +8,7 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/memory.h"
@@ -15,13 +16,14 @@
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
+#include "engine/words/accent_pieces.h"
 #include "engine/words/figure_style.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_context.h"
-#include "engine/words/letter_pass.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/punctuation.h"
+#include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
@@ -49,15 +51,6 @@ constexpr WordStage kWordStageTable[] = {
     {"letter pass", WordLetterPass, kWordVerified, kLetterPassDone | kWordFinished, 0},
     {"punctuation", CheckWordPunctuation, kMatchedLexicon, kWordFinished, 0},
     {"font", InheritWordFont, 0, kFontPassDone, 0},
-};
-
-// What a queued word waits for (WordChunk::state).
-enum WordState : uint8_t {
-  kReady = 0,
-  kWaitingForMore = 1,   // templates or lines
-  kWaitingForLines = 2,  // below its own
-  kWaitingForEnd = 3,    // of the input
-  kLastRun = 4,          // finished after the next run
 };
 
 // A word is run again when so many more templates or lines are there.
@@ -275,8 +268,7 @@ std::string FirstReadings(const WordChunk& word) {
 // known.
 bool IsInLexicon(const WordChunk& word) {
   constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
-  const bool is_known = StatusGet(StatusWord::kLexiconsLoaded) != 0 &&
-                        (word.flags & kVerdictOpen) == 0 &&
+  const bool is_known = LexiconsLoaded() && (word.flags & kVerdictOpen) == 0 &&
                         (static_cast<uint32_t>(word.verification_class) & ~kUnproven) != 0;
   return is_known && FirstReadings(word).find('@') == std::string::npos;
 }
@@ -284,6 +276,9 @@ bool IsInLexicon(const WordChunk& word) {
 void LineWordsFinish(WordChunk& word) {
   WordScriptDecide(word);
   if (!IsInLexicon(word)) SettleLookAlikes(word);
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    PreferFormOfItsPieces(*letter);
+  }
   if (word.baseline_row == 0) {
     const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
     if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;

@@ -18,6 +18,15 @@ inline constexpr int kFirstRun = 0;
 inline constexpr int kLaterRun = 1;
 inline constexpr int kFinalRun = 2;
 
+// What a queued word waits for (WordChunk::state).
+enum WordState : uint8_t {
+  kReady = 0,
+  kWaitingForMore = 1,   // templates or lines
+  kWaitingForLines = 2,  // below its own
+  kWaitingForEnd = 3,    // of the input
+  kLastRun = 4,          // finished after the next run
+};
+
 // A pass may free the word; it leaves null then.
 using WordPass = void (*)(WordChunk*& word, int mode);
 

@@ -12,7 +12,9 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/lexicon_walk.h"
 #include "engine/runtime/status.h"
+#include "engine/words/line_end_hyphen.h"
 #include "engine/words/reading_verdict.h"
+#include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/zones/zone_table.h"
 
@@ -22,21 +24,11 @@ namespace {
 constexpr int kMostLetters = 64;
 constexpr std::string_view kRejected = "\x01";
 
-bool LexiconsLoaded() {
-  return StatusGet(StatusWord::kLexiconsLoaded) != 0;
-}
-
 bool FirstReadingIs(const Letter& letter, uint32_t char_class) {
   return letter.guesses != nullptr && CharClassTest(letter.guesses->FirstCode(), char_class);
 }
 bool Reads(const Letter& letter, char character) {
   return letter.guesses != nullptr && letter.guesses->text[0] == character;
-}
-
-const Letter* LastLetter(const WordChunk& word) {
-  const Letter* letter = word.letters;
-  while (letter != nullptr && letter->next != nullptr) letter = letter->next;
-  return letter;
 }
 
 uint32_t ClassesOf(const WordChunk* word) {
@@ -147,21 +139,6 @@ bool ChooseReadings(const WordChunk& word, const VerifyCandidate& work, LetterCh
     }
   }
   return longest_text < kMostLetters;
-}
-
-// In the first run a word at a line's edge waits when a hyphen joins it to the next line: both
-// parts are looked up together later.
-bool IsCutByLineEnd(const WordChunk& word) {
-  const TextLineRec* line = word.line;
-  const WordChunk* cut = nullptr;
-  if (line != nullptr && line->first_word == &word && line->previous != nullptr) {
-    cut = line->previous->last_word;
-  } else if (line == nullptr || line->last_word == &word) {
-    cut = &word;
-  }
-  if (cut == nullptr) return false;
-  const Letter* last = LastLetter(*cut);
-  return last == nullptr || last->guesses == nullptr || FirstReadingIs(*last, kHyphenMark);
 }
 
 // Fills in what the walk compares readings with.
@@ -434,9 +411,7 @@ void LetterSuspectMarks(WordChunk& word, const VerifyCandidate& kept) {
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
     if (i < letters && suspects != 0) {
       const std::string_view text = kept.guesses[static_cast<size_t>(i++)]->Text();
-      if (std::any_of(text.begin(), text.end(), [suspects](char character) {
-            return CharClassTest(static_cast<uint8_t>(character), suspects);
-          })) {
+      if (TextHasClass(text, suspects)) {
         letter->flags |= kMinorityKind;
         is_marked = true;
       }

@@ -41,7 +41,7 @@ bool IsStem(const Letter& letter, const Letter& sign) {
 
 void JoinYeru(WordChunk& word) {
   if (StatusGet(StatusWord::kCodePage) != kCyrillicCodePage || word.line == nullptr) return;
-  const int width = word.line->spacing.letter_width;
+  const int width = SpacingOf(word).letter_width;
   for (Letter* sign = word.letters; sign != nullptr; sign = sign->next) {
     const Letter* stem = sign->next;
     if (stem == nullptr || sign->guesses == nullptr || !IsSoftSign(*sign->guesses) ||

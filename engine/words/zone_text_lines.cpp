@@ -71,7 +71,7 @@ void WordLineEnsure(WordChunk& word) {
     line->last_word = &word;
     line->box = word.box;
     word.line = line;
-    GapStats(&word, &word, line->spacing);
+    GapStats(word, line->spacing);
   }
   ZoneTextLineFile(word.zone_id, *word.line);
   BorrowSlope(*word.line);

@@ -11,6 +11,8 @@
 //
 // Zone 0 is the record of defaults that new zones start from. Without a zone, answers are
 // kNoSuchZone, functions that answer a pointer say null, and boxes are empty.
+//
+// Only tests call ZoneChainLength and ZonesDifferInLexiconSet so far.
 #ifndef DORVANE_ENGINE_ZONES_ZONE_TABLE_H_
 #define DORVANE_ENGINE_ZONES_ZONE_TABLE_H_
 
@@ -110,7 +112,7 @@ int ZoneSetReleaseCallback(ZoneProperty property, void (*release)(void* record))
 //
 //   inline constexpr ZoneAttachment<RegionQuery> kZoneRegionQuery(ZoneProperty::kRegionQuery);
 //
-//   kZoneRegionQuery.ReleaseWith<RegionQueryFree>();  // once, at start-up
+//   kZoneRegionQuery.ReleaseWith<RegionQueryRelease>();  // once, at start-up
 //   kZoneRegionQuery.Set(zone, query);
 //
 // A record that was set belongs to the zone. It is released when another takes its place, when the

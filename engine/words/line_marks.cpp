@@ -1,4 +1,4 @@
-#include "engine/words/dash_percent.h"
+#include "engine/words/line_marks.h"
 
 #include <algorithm>
 #include <string_view>
@@ -11,6 +11,7 @@
 #include "engine/classify/letter_recognizer.h"
 #include "engine/lines/blob.h"
 #include "engine/runtime/status.h"
+#include "engine/words/line_end_hyphen.h"
 #include "engine/words/quote_marks.h"
 #include "engine/words/underlines.h"
 #include "engine/words/word_records.h"
@@ -19,16 +20,6 @@
 
 namespace dorvane {
 namespace {
-
-std::string_view FirstText(const Letter& letter) {
-  return letter.guesses != nullptr ? letter.guesses->Text() : std::string_view();
-}
-
-bool HasAny(std::string_view text, uint32_t char_class) {
-  return std::any_of(text.begin(), text.end(), [char_class](char c) {
-    return CharClassTest(static_cast<uint8_t>(c), char_class);
-  });
-}
 
 // --- Signs that fell into a small character above, a stroke and one below ---
 
@@ -71,12 +62,12 @@ bool AreRings(const Letter& first, const Letter& last) {
   const bool first_is_ring = LooksLikeRing(first);
   const bool last_is_ring = LooksLikeRing(last);
   return (first_is_ring && (last_is_ring || IsUnread(last))) || (last_is_ring && IsUnread(first)) ||
-         FirstText(first) == CodeText(kDegreeSign);
+         first.Text() == CodeText(kDegreeSign);
 }
 
 // 0 when the figures are those of no such sign, or the code page lacks it.
 int FractionOf(const Letter& first, const Letter& last) {
-  const std::string_view above = FirstText(first), below = FirstText(last);
+  const std::string_view above = first.Text(), below = last.Text();
   const int code = below == "2"   ? kHalf
                    : below != "4" ? 0
                    : above == "3" ? kThreeQuarters
@@ -93,12 +84,12 @@ BrokenSign FindBrokenSign(Letter& first, int small) {
   Letter* second = first.next;
   if (second == nullptr) return {};
   Letter* third = second->next;
-  if (third != nullptr && FirstText(*second).starts_with('/') &&
-      StandsAtHead(first, *second, small) && StandsAtFoot(*second, *third, small)) {
+  if (third != nullptr && second->Text().starts_with('/') && StandsAtHead(first, *second, small) &&
+      StandsAtFoot(*second, *third, small)) {
     return {AreRings(first, *third) ? '%' : FractionOf(first, *third), third};
   }
   // A figure that touches the stroke makes a V with it, or nothing.
-  const bool is_joined = IsUnread(first) || FirstText(first) == "V" || FirstText(first) == "v";
+  const bool is_joined = IsUnread(first) || first.Text() == "V" || first.Text() == "v";
   if (!is_joined || !StandsAtFoot(first, *second, small)) return {};
   return {FractionOf(first, *second), second};
 }
@@ -133,7 +124,7 @@ int LongDashWidth(const TextLineRec& line) {
 
 // Letters are read whatever their size is, so a hyphen may have come as a dash.
 void ShortenDash(Letter& letter, int long_width) {
-  const std::string_view text = FirstText(letter);
+  const std::string_view text = letter.Text();
   const bool is_dash = text == CodeText(kEnDash) || text == CodeText(kEmDash);
   if (is_dash && letter.box.Width() < long_width) GuessSetText(*letter.guesses, "-");
 }
@@ -144,7 +135,7 @@ void JoinDashes(WordChunk& word, int long_width) {
   Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; letter = before->next) {
     ShortenDash(*letter, long_width);
-    const std::string_view text = FirstText(*letter);
+    const std::string_view text = letter->Text();
     if (text == "-") {
       if (letter->box.Width() >= long_width) GuessSetText(*letter->guesses, CodeText(kEmDash));
       if (dash == nullptr) {
@@ -165,24 +156,6 @@ void JoinDashes(WordChunk& word, int long_width) {
   }
 }
 
-// A hyphen that ends the line joins two halves of a word, unless both of them are words.
-void MarkSoftHyphen(const TextLineRec& line) {
-  const WordChunk* word = line.last_word;
-  if (word == nullptr) return;
-  bool has_letters = false;
-  const Letter* last = nullptr;
-  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-    last = letter;
-    if (HasAny(FirstText(*letter), kDigit)) return;
-    has_letters |= HasAny(FirstText(*letter), kLetterClass);
-  }
-  if (!has_letters || !FirstText(*last).ends_with('-')) return;
-  const WordChunk* next = line.next != nullptr ? line.next->first_word : nullptr;
-  const bool is_word = (word->flags & kMatchedLexicon) != 0;
-  if (is_word && (next == nullptr || (next->flags & kMatchedLexicon) != 0)) return;
-  last->guesses->text[last->guesses->Text().size() - 1] = kSoftHyphen;
-}
-
 // Words made of marks alone are printed like the word behind them.
 void SettleMarkWords(TextLineRec& line) {
   WordChunk* first = line.first_word;
@@ -190,7 +163,7 @@ void SettleMarkWords(TextLineRec& line) {
   WordChunk* end = first;
   for (; end != nullptr && (end->flags & kSpecialOrJoined) != 0; end = end->next) {
     for (const Letter* letter = end->letters; letter != nullptr; letter = letter->next) {
-      if (HasAny(FirstText(*letter), kLetterOrDigit)) return;
+      if (TextHasClass(letter->Text(), kLetterOrDigit)) return;
     }
   }
   for (WordChunk* word = first; word != end; word = word->next) {
@@ -209,7 +182,7 @@ void DashPercentPass(TextLineRec& line) {
     QuoteMarksFix(*word, width / 4 + width / 2);
     JoinDashes(*word, long_dash);
   }
-  MarkSoftHyphen(line);
+  SoftHyphenMark(line);
   LineUnderlines(line);
   SettleMarkWords(line);
 }

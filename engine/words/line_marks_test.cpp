@@ -1,4 +1,4 @@
-#include "engine/words/dash_percent.h"
+#include "engine/words/line_marks.h"
 
 #include <gtest/gtest.h>
 
@@ -68,7 +68,7 @@ class LineOfWords {
   TextLineRec* line_;
 };
 
-TEST(DashPercent, JoinsWhatBelongsTogether) {
+TEST(LineMarks, JoinsWhatBelongsTogether) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
   const struct {
@@ -88,13 +88,13 @@ TEST(DashPercent, JoinsWhatBelongsTogether) {
 }
 
 // With spelling off nobody knows the quotes of the language.
-TEST(DashPercent, QuotesWithoutALanguageStayPlain) {
+TEST(LineMarks, QuotesWithoutALanguageStayPlain) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   EXPECT_EQ(LineOfWords({{"'", "'", "N", "o", "'", "\x92"}, {"'", "t", "i", "s"}}).Read(),
             "\"No\" 'tis");
 }
 
-TEST(DashPercent, DashesThatTouchAreOneLongOne) {
+TEST(LineMarks, DashesThatTouchAreOneLongOne) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
   LineOfWords words({{"a", "-", "-"}});
@@ -104,7 +104,7 @@ TEST(DashPercent, DashesThatTouchAreOneLongOne) {
   EXPECT_EQ(dash->box.right, 57);
 }
 
-TEST(DashPercent, DashesNarrowerThanALetterAreHyphens) {
+TEST(LineMarks, DashesNarrowerThanALetterAreHyphens) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
   LineOfWords words({{"a", "\x97", "b", "\x96", "c", "\x96", "d"}});
@@ -116,7 +116,7 @@ TEST(DashPercent, DashesNarrowerThanALetterAreHyphens) {
 }
 
 // With a fixed pitch a hyphen is as wide as a letter.
-TEST(DashPercent, TypedHyphensAreNoDashes) {
+TEST(LineMarks, TypedHyphensAreNoDashes) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
   LineOfWords words({{"a", "\x97", "b", "-", "c", "-", "d"}});
@@ -133,7 +133,7 @@ TEST(DashPercent, TypedHyphensAreNoDashes) {
             "d");
 }
 
-TEST(DashPercent, NoQuotesJoinAcrossAnUnreadLetter) {
+TEST(LineMarks, NoQuotesJoinAcrossAnUnreadLetter) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
   LineOfWords words({{"a", "\x92", "?", "\x92"}});
@@ -146,7 +146,7 @@ TEST(DashPercent, NoQuotesJoinAcrossAnUnreadLetter) {
 }
 
 // The Russian letter of a soft sign and a stem, whose ink doesn't touch.
-TEST(DashPercent, StemsJoinTheirSoftSign) {
+TEST(LineMarks, StemsJoinTheirSoftSign) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   StatusSet(StatusWord::kCodePage, 1251);
   const struct {
@@ -168,7 +168,7 @@ TEST(DashPercent, StemsJoinTheirSoftSign) {
 }
 
 // Three words: "aa" from 0 to 37, "b" from 60 to 77 and "c" from 100 to 117, all down to row 130.
-TEST(DashPercent, RulesUnderlineWordsAndBecomeBlanks) {
+TEST(LineMarks, RulesUnderlineWordsAndBecomeBlanks) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
   const struct {

@@ -1,0 +1,175 @@
+#include "engine/prep/text_cells.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <functional>
+#include <iterator>
+
+#include "engine/lines/zone_lines.h"
+#include "engine/zones/zone_filter.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+// An em, from the heights of letters. Among many a few may be joined or cut.
+int32_t SizeOf(EngineVector<int32_t> heights) {
+  const auto high = heights.begin() + std::ssize(heights) / 10;
+  std::ranges::nth_element(heights, high, std::greater());
+  return 4 * *high / 3;
+}
+
+// Parts a line at its wide gaps.
+class CellMaker {
+ public:
+  CellMaker(int zone, const LineRecord& line, TextCells& cells) : line_(line), cells_(cells) {
+    EngineVector<int32_t> heights;
+    for (const auto& fragment : line.main) heights.push_back(fragment->box.Height());
+    if (heights.empty()) return;
+    const int32_t wide_gap = 9 * SizeOf(std::move(heights)) / 8;
+    auto word = line.word_starts.begin();
+    for (auto fragment = line.main.begin(); fragment != line.main.end(); ++fragment) {
+      const Rect& box = (*fragment)->box;
+      const bool starts_word = word != line.word_starts.end() && *word == fragment;
+      if (starts_word) ++word;
+      if (heights_.empty() || box.left - cell_.box.right > wide_gap) {
+        Finish();
+        cell_ = {.zone = zone, .box = box};
+      }
+      cell_.words += starts_word || heights_.empty();
+      BoxUnion(cell_.box, box);
+      if (cell_.words == 1) BoxUnion(cell_.first_word, box);
+      heights_.push_back(box.Height());
+    }
+    Finish();
+  }
+
+ private:
+  void Finish() {
+    if (heights_.empty()) return;
+    cell_.size = SizeOf(heights_);
+    cell_.is_figure = IsFigure();
+    cell_.ends_in_colon = EndsInColon();
+    cells_.push_back(cell_);
+    heights_.clear();
+  }
+
+  // Points and commas are low, and a sign of money may reach above the digits.
+  bool IsFigure() {
+    std::ranges::sort(heights_, std::greater());
+    const bool has_sign = heights_.size() > 1 && 10 * heights_[0] <= 13 * heights_[1];
+    const int32_t digit = heights_[has_sign ? 1 : 0];
+    return std::ranges::none_of(heights_, [digit](int32_t height) {
+      return 2 * height >= digit && 8 * height < 7 * digit;
+    });
+  }
+
+  // Two dots, one above the other.
+  bool EndsInColon() const {
+    EngineVector<Rect> dots;
+    for (const FragmentList* fragments : {&line_.main, &line_.secondary}) {
+      for (const auto& fragment : *fragments) {
+        const Rect& box = fragment->box;
+        if (3 * std::max(box.Height(), box.Width()) < cell_.size &&
+            box.right >= cell_.box.right - cell_.size / 4 &&
+            box.left <= cell_.box.right + cell_.size / 2) {
+          dots.push_back(box);
+        }
+      }
+    }
+    return dots.size() == 2 && dots[0].left <= dots[1].right && dots[1].left <= dots[0].right;
+  }
+
+  const LineRecord& line_;
+  TextCells& cells_;
+  TextCell cell_;
+  EngineVector<int32_t> heights_;
+};
+
+bool IsPlainText(int zone) {
+  const ZoneType type = ZoneGetType(zone);
+  return (type == ZoneType::kPlain || type == ZoneType::kList || type == ZoneType::kTable) &&
+         ZoneGetInt(zone, ZoneProperty::kInversion) == 0;
+}
+
+int32_t MedianOf(EngineVector<int32_t> values) {
+  if (values.empty()) return 0;
+  const auto middle = values.begin() + std::ssize(values) / 2;
+  std::ranges::nth_element(values, middle);
+  return *middle;
+}
+
+}  // namespace
+
+TextCells FindTextCells() {
+  TextCells cells;
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    if (!IsPlainText(zone)) continue;
+    for (const LineRecord& line : BuildZoneLines(zone)) CellMaker(zone, line, cells);
+  }
+  const int32_t size = LetterSize(cells);
+  std::erase_if(cells, [size](const TextCell& cell) {
+    return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || cell.size > 4 * size;
+  });
+  return cells;
+}
+
+int32_t LetterSize(const TextCells& cells) {
+  EngineVector<int32_t> sizes;
+  for (const TextCell& cell : cells) sizes.push_back(cell.size);
+  return MedianOf(std::move(sizes));
+}
+
+EngineVector<Gutter> FindGutters(const TextCells& cells) {
+  EngineVector<std::pair<int32_t, int32_t>> covered;
+  for (const TextCell& cell : cells) covered.emplace_back(cell.box.left, cell.box.right);
+  std::ranges::sort(covered);
+  const int32_t narrowest = LetterSize(cells);
+  EngineVector<Gutter> gutters;
+  int32_t end = covered.empty() ? 0 : covered[0].second;
+  for (const auto& [left, right] : covered) {
+    if (left - end > narrowest) gutters.push_back({end + 1, left - 1});
+    end = std::max(end, right);
+  }
+  return gutters;
+}
+
+TextColumn::TextColumn(TextCells all) : cells(std::move(all)), letter_size(LetterSize(cells)) {
+  constexpr double kLongLine = 15, kShortestProse = 12;
+  std::ranges::stable_sort(cells, {}, [](const TextCell& cell) { return cell.box.top; });
+  for (const TextCell& cell : cells) BoxUnion(box, cell.box);
+  EngineVector<int32_t> pitches;
+  ptrdiff_t figures = 0, colons = 0, words = 0, full = 0;
+  int64_t width = 0;
+  for (auto cell = cells.begin(); cell != cells.end(); ++cell) {
+    figures += cell->is_figure;
+    colons += cell->ends_in_colon;
+    words += cell->words;
+    width += cell->box.Width();
+    const auto next = std::next(cell);
+    if (next == cells.end()) break;
+    pitches.push_back(next->box.bottom - cell->box.bottom);
+    full += cell->words >= 3 &&
+            cell->box.right + letter_size / 4 + next->first_word.Width() > box.right;
+  }
+  pitch = static_cast<double>(MedianOf(std::move(pitches))) / letter_size;
+  length = static_cast<double>(width) / static_cast<double>(letter_size * size());
+  holds_figures = 4 * figures >= 3 * size();
+  holds_labels = 2 * colons > size();
+  runs_on = 2 * full >= size();
+  is_running = size() >= 3 && (length >= kLongLine ||
+                               (length >= kShortestProse && words >= 4 * size() && runs_on));
+}
+
+ptrdiff_t TextColumn::CountRowsWith(const TextColumn& other) const {
+  const auto is_row = [](const TextCell& a, const TextCell& b) {
+    const auto [smaller, larger] = std::minmax(a.size, b.size);
+    return 5 * std::abs(a.box.bottom - b.box.bottom) <= 2 * smaller && 5 * smaller >= 3 * larger;
+  };
+  return std::ranges::count_if(cells, [&](const TextCell& cell) {
+    return std::ranges::any_of(other.cells,
+                               [&](const TextCell& beside) { return is_row(cell, beside); });
+  });
+}
+
+}  // namespace dorvane

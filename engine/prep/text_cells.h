@@ -1,0 +1,57 @@
+// The pieces of text lines that wide gaps set apart, over all text zones of the page, and what the
+// pieces between two gutters have in common.
+#ifndef DORVANE_ENGINE_PREP_TEXT_CELLS_H_
+#define DORVANE_ENGINE_PREP_TEXT_CELLS_H_
+
+#include <cstddef>
+#include <cstdint>
+#include <utility>
+
+#include "engine/runtime/engine_vector.h"
+#include "engine/runtime/rect.h"
+
+namespace dorvane {
+
+struct TextCell {
+  int zone = 0;
+  int32_t size = 0;  // of its letters: an em, as far as their heights tell
+  Rect box;
+  Rect first_word = {};
+  int32_t words = 0;
+  bool is_figure = false;  // its letters are as high as one another, as those of numbers are
+  bool ends_in_colon = false;
+};
+using TextCells = EngineVector<TextCell>;
+
+// Those of all zones of plain text, without specks.
+TextCells FindTextCells();
+
+int32_t LetterSize(const TextCells& cells);
+
+// Blank space that reaches past all cells, with some on both sides.
+struct Gutter {
+  int32_t left, right;
+};
+EngineVector<Gutter> FindGutters(const TextCells& cells);
+
+struct TextColumn {
+  explicit TextColumn(TextCells all);
+
+  ptrdiff_t size() const { return std::ssize(cells); }
+  // How many of its cells stand on a line with one of `other`.
+  ptrdiff_t CountRowsWith(const TextColumn& other) const;
+
+  TextCells cells;  // from top to bottom
+  int32_t letter_size = 0;
+  Rect box;
+  double pitch = 0;   // from line to line, and
+  double length = 0;  // of a line, on average: both in letter sizes
+  bool holds_figures = false;
+  bool holds_labels = false;
+  bool runs_on = false;     // lines end where the next word doesn't fit
+  bool is_running = false;  // long lines, as those of prose
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PREP_TEXT_CELLS_H_

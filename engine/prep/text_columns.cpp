@@ -1,0 +1,300 @@
+#include "engine/prep/text_columns.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+#include <span>
+#include <utility>
+
+#include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/box_zones.h"
+#include "engine/prep/page_strips.h"
+#include "engine/prep/text_sections.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_shape.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+using ZoneSet = EngineVector<int>;
+
+bool AreMost(ptrdiff_t count, ptrdiff_t all) {
+  return 4 * count >= 3 * all;
+}
+
+void AddZones(const TextColumn& column, ZoneSet& zones) {
+  for (const TextCell& cell : column.cells) {
+    if (std::ranges::find(zones, cell.zone) == zones.end()) zones.push_back(cell.zone);
+  }
+}
+
+// Without the end of a column beside which nothing stands any more.
+EngineVector<TextColumn> ColumnsOf(const TextSection& section) {
+  EngineVector<TextCells> parts = section.PartsBetweenGutters();
+  EngineVector<int32_t> bottoms;
+  for (const TextCells& part : parts) {
+    bottoms.push_back(std::ranges::max(part, {}, [](const TextCell& cell) {
+                        return cell.box.bottom;
+                      }).box.bottom);
+  }
+  EngineVector<TextColumn> columns;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    int32_t others = 0;
+    for (size_t j = 0; j < parts.size(); ++j) {
+      if (j != i) others = std::max(others, bottoms[j]);
+    }
+    std::erase_if(parts[i], [others](const TextCell& cell) { return cell.box.top > others; });
+    if (!parts[i].empty()) columns.emplace_back(std::move(parts[i]));
+  }
+  return columns;
+}
+
+bool AreEvenlySpaced(const EngineVector<TextColumn>& columns) {
+  int32_t least = columns.back().box.left - columns.front().box.left, most = 0;
+  for (size_t i = 1; i < columns.size(); ++i) {
+    const int32_t distance = columns[i].box.left - columns[i - 1].box.left;
+    least = std::min(least, distance);
+    most = std::max(most, distance);
+  }
+  return 2 * (most - least) <= columns.front().letter_size;
+}
+
+// A long table may go on beside itself, as a list of names and numbers does. Then its columns
+// repeat. Answers how many there are before that.
+size_t PeriodOf(std::span<const TextColumn> table) {
+  const auto are_alike = [](const TextColumn& a, const TextColumn& b) {
+    return a.holds_figures == b.holds_figures && a.length < 1.5 * b.length &&
+           b.length < 1.5 * a.length;
+  };
+  for (size_t period = 2; 2 * period <= table.size(); ++period) {
+    const auto first = table.first(period), rest = table.subspan(period);
+    if (table.size() % period == 0 && first.front().holds_figures != first.back().holds_figures &&
+        std::ranges::equal(rest, table.first(rest.size()), are_alike)) {
+      return period;
+    }
+  }
+  return table.size();
+}
+
+struct ZoneCut {
+  int zone;
+  RectList boxes;  // to be taken out of it
+};
+
+// Whether a rule stands between two columns, as between the boxes of a form. Their few lines are
+// read box by box. Those of a table go on below.
+bool AreInBoxes(const TextColumn& left, const TextColumn& right) {
+  constexpr ptrdiff_t kMostLines = 3;
+  const ptrdiff_t lines = std::max(left.size(), right.size());
+  if (lines < 2 || lines > kMostLines) return false;
+  const Rect gap = {left.box.right + 1, std::min(left.box.top, right.box.top), right.box.left - 1,
+                    std::max(left.box.bottom, right.box.bottom)};
+  const Bitmap page = PageView(CurrentPage());
+  for (int32_t x = gap.left; x < gap.right; ++x) {
+    // It may be a little askew, and pale beside letters.
+    if (2 * RectCountInk({x, gap.top, x + 1, gap.bottom}, page) >= gap.Height()) return true;
+  }
+  return false;
+}
+
+class PageColumns {
+ public:
+  PageColumns() : cells_(FindTextCells()) {
+    MeasurePitch();
+    Analyse(cells_);
+  }
+
+  TextBeside beside() const { return beside_; }
+  const EngineVector<ZoneSet>& tables() const { return tables_; }
+  const EngineVector<ZoneSet>& columns() const { return columns_; }
+  const EngineVector<ZoneCut>& cuts() const { return cuts_; }
+
+ private:
+  // How close the lines of running text are set on this page.
+  void MeasurePitch() {
+    constexpr double kUsualPitch = 1.5, kClosest = 1.25;
+    constexpr int32_t kWordsInLine = 6;
+    EngineVector<double> pitches;
+    for (auto cell = cells_.begin(); cell != cells_.end(); ++cell) {
+      const auto next = std::next(cell);
+      if (next == cells_.end()) break;
+      if (next->zone == cell->zone && next->box.top > cell->box.top + cell->size / 2 &&
+          cell->words >= kWordsInLine) {
+        pitches.push_back(static_cast<double>(next->box.bottom - cell->box.bottom) / cell->size);
+      }
+    }
+    if (pitches.empty()) {
+      text_pitch_ = kUsualPitch;
+    } else {
+      const auto middle = pitches.begin() + std::ssize(pitches) / 2;
+      std::ranges::nth_element(pitches, middle);
+      text_pitch_ = std::max(*middle, kClosest);
+    }
+  }
+
+  // False when no text stands beside other text.
+  bool Analyse(const TextCells& cells) {
+    bool has_sections = false;
+    TextSection section;
+    VisitTextRows(cells, [&](const TextCells& row) {
+      if (!section.IsEmpty() && !section.GoesOnWith(row)) {
+        has_sections |= Judge(ColumnsOf(section));
+        section = TextSection();
+      }
+      if (!section.IsEmpty() || !FindGutters(row).empty()) section.Add(row);
+    });
+    if (!section.IsEmpty()) has_sections |= Judge(ColumnsOf(section));
+    return has_sections;
+  }
+
+  bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
+
+  // Whether the two are read row by row.
+  bool AreOneTable(const TextColumn& a, const TextColumn& b, bool evenly_spaced) const {
+    if (AreInBoxes(a, b)) return false;
+    const TextColumn& shorter = a.size() <= b.size() ? a : b;
+    if (!AreMost(shorter.CountRowsWith(&shorter == &a ? b : a), shorter.size())) return false;
+    if (a.size() == 1 && b.size() == 1) return true;
+    if (a.is_running && b.is_running) return false;
+    if (a.is_running || b.is_running) {
+      const TextColumn& text = a.is_running ? a : b;
+      const TextColumn& heads = a.is_running ? b : a;
+      return heads.CountRowsWith(text) == heads.size() &&
+             (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
+              (!text.runs_on && text.size() == heads.size()));
+    }
+    const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
+    const bool differ_in_length = longer_lines > 1.6 * shorter_lines;
+    return a.holds_labels || a.holds_figures || b.holds_figures ||
+           (!evenly_spaced && !a.runs_on && !b.runs_on) || differ_in_length || IsLoose(a);
+  }
+
+  // A column in which few rows have an entry tells nothing about its kind.
+  bool Judge(const EngineVector<TextColumn>& columns) {
+    if (columns.size() < 2) return false;
+    const bool evenly_spaced = AreEvenlySpaced(columns);
+    const ptrdiff_t rows = std::ranges::max(columns, {}, &TextColumn::size).size();
+    const auto is_sparse = [rows](const TextColumn& column) { return 3 * column.size() < rows; };
+    Rect section;
+    for (const TextColumn& column : columns) BoxUnion(section, column.box);
+    TextCells group;  // columns that belong together
+    const TextColumn* last = nullptr;
+    auto first = columns.begin();
+    for (auto column = columns.begin(); column != columns.end(); ++column) {
+      if (last != nullptr) {
+        const bool is_one = is_sparse(*column)
+                                ? column->CountRowsWith(TextColumn(group)) == column->size()
+                                : AreOneTable(*last, *column, evenly_spaced);
+        if (!is_one) {
+          if (last->size() > 1 && column->size() > 1 && !last->holds_figures &&
+              !column->holds_figures) {
+            beside_.columns = true;
+            beside_.boxes |= AreInBoxes(*last, *column);
+            CutZones(TextColumn(group), *column, section);
+          }
+          EndGroup(std::span(first, column));
+          group.clear();
+          first = column;
+        }
+      }
+      group.insert(group.end(), column->cells.begin(), column->cells.end());
+      if (last == nullptr || !is_sparse(*column)) last = &*column;
+    }
+    EndGroup(std::span(first, columns.end()));
+    return true;
+  }
+
+  void EndGroup(std::span<const TextColumn> group) {
+    const size_t period = PeriodOf(group);
+    if (period < group.size()) {
+      beside_.columns = true;
+      for (size_t i = 0; i < group.size(); i += period) EndGroup(group.subspan(i, period));
+      return;
+    }
+    ZoneSet zones;
+    for (const TextColumn& column : group) AddZones(column, zones);
+    if (group.size() > 1) {
+      AddTable(group, std::move(zones));
+    } else if (group[0].size() > 1 && !Analyse(group[0].cells)) {
+      columns_.push_back(std::move(zones));
+    }
+  }
+
+  // Where zones have text in two columns of a section that reaches over `rows`.
+  void CutZones(const TextColumn& left, const TextColumn& right, const Rect& rows) {
+    constexpr ptrdiff_t kFewestLines = 3;
+    if (std::min(left.size(), right.size()) < kFewestLines && !AreInBoxes(left, right)) return;
+    ZoneSet zones;
+    AddZones(left, zones);
+    for (const int zone : zones) {
+      if (std::ranges::find(right.cells, zone, &TextCell::zone) == right.cells.end()) continue;
+      const Rect box = ZoneGetBox(zone);
+      int32_t above = box.top, below = box.bottom;  // where the zone's other lines are
+      for (const TextCell& cell : cells_) {
+        if (cell.zone != zone) continue;
+        if (cell.box.bottom < rows.top) above = std::max(above, cell.box.bottom);
+        if (cell.box.top > rows.bottom) below = std::min(below, cell.box.top);
+      }
+      const int32_t top = above == box.top ? box.top : (above + rows.top) / 2;
+      const int32_t bottom = below == box.bottom ? box.bottom : (rows.bottom + below) / 2;
+      RectList cut = {{left.box.right + 1, top, right.box.left - 1, bottom}};
+      if (top != box.top) cut.push_back({box.left, top, box.right, top});
+      if (bottom != box.bottom) cut.push_back({box.left, bottom, box.right, bottom});
+      cuts_.push_back({zone, std::move(cut)});
+    }
+  }
+
+  // Tables that share a zone are one. Single rows of running text may look like those of a table.
+  void AddTable(std::span<const TextColumn> group, ZoneSet zones) {
+    for (const int zone : zones) {
+      TextCells all, here;
+      const auto is_of_zone = [zone](const TextCell& cell) { return cell.zone == zone; };
+      std::ranges::copy_if(cells_, std::back_inserter(all), is_of_zone);
+      for (const TextColumn& column : group) {
+        std::ranges::copy_if(column.cells, std::back_inserter(here), is_of_zone);
+      }
+      if (!AreMost(std::ssize(here), std::ssize(all)) && TextColumn(all).is_running) return;
+    }
+    std::erase_if(tables_, [&zones](const ZoneSet& known) {
+      const bool is_same = std::ranges::find_first_of(known, zones) != known.end();
+      if (!is_same) return false;
+      for (const int zone : known) {
+        if (std::ranges::find(zones, zone) == zones.end()) zones.push_back(zone);
+      }
+      return true;
+    });
+    tables_.push_back(std::move(zones));
+  }
+
+  const TextCells cells_;
+  double text_pitch_ = 0;
+  EngineVector<ZoneSet> tables_, columns_;
+  EngineVector<ZoneCut> cuts_;
+  TextBeside beside_;
+};
+
+bool CutZones(const EngineVector<ZoneCut>& cuts) {
+  for (const ZoneCut& cut : cuts) {
+    RectList boxes = ZoneRectListCopy(cut.zone);
+    if (RectListSubtractList(boxes, cut.boxes))
+      ZoneUpdate(cut.zone, {{ZoneProperty::kType, ZoneType::kPlain}}, std::move(boxes));
+  }
+  return !cuts.empty();
+}
+
+}  // namespace
+
+void ZonesFollowColumns() {
+  if (CutZones(PageColumns().cuts())) ZonesSplitDisconnected();
+  const PageColumns page;
+  for (const EngineVector<ZoneSet>* sets : {&page.columns(), &page.tables()}) {
+    for (const ZoneSet& zones : *sets) ZonesMerge(zones, {.must_be_connected = true});
+  }
+}
+
+TextBeside FindTextBeside() {
+  return PageColumns().beside();
+}
+
+}  // namespace dorvane

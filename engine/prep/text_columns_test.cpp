@@ -1,0 +1,128 @@
+#include "engine/prep/text_columns.h"
+
+#include <gtest/gtest.h>
+
+#include <utility>
+#include <vector>
+
+#include "engine/lines/zone_lines.h"
+#include "engine/runtime/status.h"
+#include "engine/zones/zone_shape.h"
+#include "engine/zones/zone_table.h"
+#include "testkit/text_page.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::Alignment;
+using testkit::TextPage;
+
+constexpr char kProse[] =
+    "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+    "thing forgotten. People walked across with their shoes in their hands. Nobody paid.";
+constexpr char kGoods[] = "Coffee\nBrown bread\nTea\nSoup of the day";
+
+// Two texts side by side.
+TextPage Draw(const char* left, const char* right, double line_spacing = 1.2,
+              Alignment right_alignment = Alignment::kLeft) {
+  return testkit::DrawPage({.width = 440, .height = 220, .margin = 10, .dpi = 300},
+                           {{.runs = {{left}},
+                             .width = 200,
+                             .line_spacing = line_spacing,
+                             .alignment = Alignment::kJustified},
+                            {.runs = {{right}},
+                             .left = 220,
+                             .width = 200,
+                             .line_spacing = line_spacing,
+                             .alignment = right_alignment}});
+}
+
+class TextColumns : public testing::Test {
+ protected:
+  void SetUp() override {
+    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+    SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
+  }
+  void TearDown() override {
+    SetZoneHooks({});
+    StatusSet(StatusWord::kZoneShapeForm, 0);
+  }
+};
+
+TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
+  constexpr double kLoose = 2;
+  const struct {
+    const char* name;
+    TextPage text;
+    bool is_table;
+  } kCases[] = {
+      {"prices", Draw(kGoods, "2.50\n13.95\n1.75\n24.00", 1.2, Alignment::kRight), true},
+      {"labels", Draw("Name:\nStreet:\nTown:\nNotes:", "Ann Berg\nMill Lane\nYork\nnone"), true},
+      {"rows of words set loosely",
+       Draw("Ann Berg\nTom Hollis\nJoan Reed\nIvan Marsh", "Kitchen\nPress office\nSales\nLegal",
+            kLoose),
+       true},
+      {"a list that goes on", Draw(kGoods, "rope\nan old ferry\noar\nboathook"), false},
+      {"prose", Draw(kProse, kProse), false},
+      {"a list beside prose", Draw(kProse, kGoods), false},
+  };
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    const testkit::ZonedPage page(c.text.image);
+    for (const Rect& block : c.text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+    ZonesFollowColumns();
+    EXPECT_EQ(ZoneClassCount(ZoneClass::kText), c.is_table ? 1 : 2);
+    EXPECT_EQ(FindTextBeside().columns, !c.is_table);
+  }
+}
+
+TEST_F(TextColumns, ATableThatGoesOnBesideItselfIsTwo) {
+  std::vector<testkit::TextBlock> blocks;
+  for (const auto& [text, left] : {std::pair(kGoods, 0), std::pair("2.50\n13.95\n1.75\n24.00", 90),
+                                   std::pair("Boathook\nRope\nOld lamp\nFishing net", 200),
+                                   std::pair("10.50\n3.95\n1.75\n24.00", 290)}) {
+    blocks.push_back({.runs = {{text}}, .left = static_cast<double>(left), .width = 85});
+  }
+  const TextPage text =
+      testkit::DrawPage({.width = 440, .height = 120, .margin = 10, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+}
+
+TEST_F(TextColumns, AZoneOverTwoColumnsIsCut) {
+  const TextPage text = Draw(kProse, kProse);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+}
+
+// A box of a form holds what it asks for and the answer.
+TEST_F(TextColumns, TheBoxesOfAFormAreParted) {
+  TextPage text = Draw("Name\nAnn Berg", "Town\nYork");
+  const int rule = (text.Boxes(&testkit::TrueChar::block)[0].right +
+                    text.Boxes(&testkit::TrueChar::block)[1].left) /
+                   2;
+  for (int y = 0; y < text.image.height; ++y) {
+    text.image.Row(y)[rule / 8] = 0xFF;
+  }
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+  EXPECT_TRUE(FindTextBeside().boxes);
+}
+
+TEST_F(TextColumns, PartsOfAColumnBecomeOneZone) {
+  const TextPage text = Draw(kProse, kProse);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& line : text.Boxes(&testkit::TrueChar::line)) page.AddZone(line);
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,16 @@
+// An accent is printed apart from its letter: the pieces of the ink tell o, ó and ö from each
+// other.
+#ifndef DORVANE_ENGINE_WORDS_ACCENT_PIECES_H_
+#define DORVANE_ENGINE_WORDS_ACCENT_PIECES_H_
+
+#include "engine/classify/letter.h"
+
+namespace dorvane {
+
+// Prefers the form of the letter that has as many pieces as were printed, if it looks nearly as
+// well as the first one.
+void PreferFormOfItsPieces(Letter& letter);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_ACCENT_PIECES_H_

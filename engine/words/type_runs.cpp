@@ -1,0 +1,381 @@
+#include "engine/words/type_runs.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "engine/lines/recognition_resolution.h"
+
+// Sizes are told apart by the tallest letters of each group, since low ones are in any size half as
+// high. Then those letters are looked for whose centres keep a pitch, though the gaps between them
+// don't keep a width.
+
+namespace dorvane {
+namespace {
+
+// Blobs that stand above one another, as a letter and its accent.
+struct Character {
+  Rect box;
+  int first;  // blob
+  int end;
+  int type = 0;
+  int left = 0;  // of its place, with a fixed pitch
+  int right = 0;
+};
+using Characters = EngineVector<Character>;
+
+Characters FindCharacters(const EngineVector<Rect>& blobs) {
+  Characters characters;
+  for (int i = 0; i < static_cast<int>(blobs.size()); ++i) {
+    const Rect& box = blobs[static_cast<size_t>(i)];
+    if (!characters.empty()) {
+      Character& last = characters.back();
+      const int shared = last.box.right - box.left + 1;
+      if (2 * shared > std::min(box.Width(), last.box.Width())) {
+        BoxUnion(last.box, box);
+        last.end = i + 1;
+        continue;
+      }
+    }
+    characters.push_back({box, i, i + 1});
+  }
+  return characters;
+}
+
+// --- Sizes ---
+
+// Letters that stand near to one another. A few may be marks as well, and say nothing of a size.
+struct Group {
+  int first;  // character
+  int end;
+  int height;  // of the tallest
+  int letters;
+};
+
+EngineVector<Group> FindGroups(const Characters& characters) {
+  constexpr int kFewestLetters = 3;
+  const int least_height = CurrentResolution().min_char_height;
+  EngineVector<Group> groups;
+  const auto drop_short = [&groups] {
+    if (!groups.empty() && groups.back().letters < kFewestLetters) groups.pop_back();
+  };
+  const Character* previous = nullptr;  // letter
+  for (int i = 0; i < static_cast<int>(characters.size()); ++i) {
+    const Character& character = characters[static_cast<size_t>(i)];
+    const int height = character.box.Height();
+    if (height < least_height) continue;
+    const bool goes_on = previous != nullptr && 3 * (character.box.left - previous->box.right) <=
+                                                    std::min(height, previous->box.Height());
+    previous = &character;
+    if (!goes_on) {
+      drop_short();
+      groups.push_back({i, i, 0, 0});
+    }
+    Group& group = groups.back();
+    group.end = i + 1;
+    group.height = std::max(group.height, height);
+    ++group.letters;
+  }
+  drop_short();
+  return groups;
+}
+
+// Whether most letters of these groups are less than half as high as those of a larger type.
+bool IsSmallType(const Characters& characters, const EngineVector<const Group*>& groups,
+                 int larger) {
+  int letters = 0, low = 0;
+  for (const Group* group : groups) {
+    letters += group->letters;
+    for (int i = group->first; i < group->end; ++i) {
+      if (2 * characters[static_cast<size_t>(i)].box.Height() < larger) ++low;
+    }
+  }
+  return 2 * low > letters;
+}
+
+// What stands between two groups belongs to the nearer.
+void ShareOthers(Characters& characters, const EngineVector<Group>& groups) {
+  const auto at = [&](int i) -> Character& { return characters[static_cast<size_t>(i)]; };
+  for (size_t next = 0; next <= groups.size(); ++next) {
+    const bool has_previous = next > 0, has_next = next < groups.size();
+    int first = has_previous ? groups[next - 1].end : 0;
+    int end = has_next ? groups[next].first : static_cast<int>(characters.size());
+    while (first < end) {
+      if (!has_next || (has_previous && at(first).box.left - at(first - 1).box.right <=
+                                            at(end).box.left - at(end - 1).box.right)) {
+        at(first).type = at(first - 1).type;
+        ++first;
+      } else {
+        at(end - 1).type = at(end).type;
+        --end;
+      }
+    }
+  }
+}
+
+// Returns how many sizes there are.
+int FindSizes(Characters& characters) {
+  const EngineVector<Group> groups = FindGroups(characters);
+  EngineVector<const Group*> left;
+  for (const Group& group : groups) left.push_back(&group);
+  int sizes = 0;
+  while (!left.empty()) {
+    int height = 0;
+    for (const Group* group : left) height = std::max(height, group->height);
+    EngineVector<const Group*> smaller;
+    for (const Group* group : left) {
+      if (16 * group->height < 9 * height) smaller.push_back(group);
+    }
+    if (!IsSmallType(characters, smaller, height)) smaller.clear();
+    for (const Group* group : left) {
+      for (int i = group->first; i < group->end; ++i) {
+        characters[static_cast<size_t>(i)].type = sizes;
+      }
+    }
+    ++sizes;
+    left = smaller;
+  }
+  if (sizes > 1) ShareOthers(characters, groups);
+  return std::max(sizes, 1);
+}
+
+// --- Pitches ---
+
+// Characters in a row whose centres lie one pitch apart, or two where there is a space.
+struct PitchRun {
+  int first = 0;  // character
+  int end = 0;
+  int steps = 0;  // of one pitch
+
+  // How much likelier it is that the centres were to keep the pitch than that the gaps were to keep
+  // a width, as a logarithm.
+  double likelihood = 0;
+};
+
+double CentreOf(const Rect& box) {
+  return (box.left + box.right) / 2.0;
+}
+
+// How many places further the next character stands; 0 when it keeps no pitch.
+int StepsBetween(const Character& character, const Character& next, double pitch) {
+  const auto is_wide = [pitch](const Rect& box) { return box.Width() > pitch * 9 / 8; };
+  if (next.type != character.type || is_wide(character.box) || is_wide(next.box)) return 0;
+  const double distance = CentreOf(next.box) - CentreOf(character.box);
+  const double steps = std::round(distance / pitch);
+  return steps <= 2 && 7 * std::abs(distance - steps * pitch) <= pitch ? static_cast<int>(steps)
+                                                                       : 0;
+}
+
+PitchRun FindPitchRun(const Characters& characters, int first, double pitch) {
+  // How far centres miss a pitch and gaps their usual width, as parts of the pitch. In prose, the
+  // gaps between like letters are as even.
+  constexpr double kPitchSpread = 0.03, kWidestGapSpread = 0.08;
+  PitchRun run{first, first + 1};
+  double misses = 0, gaps = 0, squares = 0, widest = 0;
+  int spaces = 0;
+  for (; run.end < static_cast<int>(characters.size()); ++run.end) {
+    const Character& previous = characters[static_cast<size_t>(run.end) - 1];
+    const Character& next = characters[static_cast<size_t>(run.end)];
+    const int steps = StepsBetween(previous, next, pitch);
+    if (steps == 0) break;
+    const double miss = (CentreOf(next.box) - CentreOf(previous.box)) / pitch - steps;
+    misses += miss * miss;
+    if (steps > 1) {
+      ++spaces;
+      continue;
+    }
+    ++run.steps;
+    const double gap = (next.box.left - previous.box.right) / pitch;
+    gaps += gap;
+    squares += gap * gap;
+    widest = std::max(widest, gap);
+  }
+  if (run.steps < 2) return run;
+  // In prose, the widest gap may be one between words.
+  gaps -= widest;
+  const double gap_misses = squares - widest * widest - gaps * gaps / (run.steps - 1);
+  const double gap_spread =
+      std::clamp(std::sqrt(gap_misses / run.steps), kPitchSpread, kWidestGapSpread);
+  // And a space may have any width.
+  const double any_width = std::sqrt(2 * std::numbers::pi) * kPitchSpread;
+  run.likelihood = run.steps * std::log(gap_spread / kPitchSpread) - spaces * std::log(any_width) +
+                   gap_misses / (2 * gap_spread * gap_spread) -
+                   misses / (2 * kPitchSpread * kPitchSpread);
+  return run;
+}
+
+// The places of a run's characters: their middles lie on the line through the centres that fits
+// best.
+class Places {
+ public:
+  Places(const Characters& characters, const PitchRun& run, double pitch) : pitch_(pitch) {
+    double count = 0, places = 0, centres = 0, place_squares = 0, products = 0;
+    int place = 0;
+    for (int i = run.first; i < run.end; ++i) {
+      const Character& character = characters[static_cast<size_t>(i)];
+      if (i > run.first) {
+        place += StepsBetween(characters[static_cast<size_t>(i) - 1], character, pitch);
+      }
+      const double centre = CentreOf(character.box);
+      ++count;
+      places += place;
+      centres += centre;
+      place_squares += place * place;
+      products += place * centre;
+    }
+    constexpr int kEnoughPlaces = 6;
+    if (place >= kEnoughPlaces) {
+      pitch_ = (count * products - places * centres) / (count * place_squares - places * places);
+    }
+    start_ = (centres - pitch_ * places) / count;
+  }
+
+  // Whether the character stands in a place, though less exactly than those of the run.
+  bool Holds(const Character& character) const {
+    return 4 * std::abs(CentreOf(character.box) - MiddleOfPlace(character)) <= pitch_ &&
+           character.box.Width() <= pitch_ * 9 / 8;
+  }
+
+  void Put(Character& character) const {
+    const double middle = MiddleOfPlace(character);
+    character.left = static_cast<int>(std::lround(middle - pitch_ / 2));
+    character.right = static_cast<int>(std::lround(middle + pitch_ / 2));
+  }
+
+ private:
+  double MiddleOfPlace(const Character& character) const {
+    return start_ + std::round((CentreOf(character.box) - start_) / pitch_) * pitch_;
+  }
+
+  double pitch_;
+  double start_;
+};
+
+// Where the word that a run stands in begins and ends. In prose that keeps the pitch by chance,
+// letters beside the run reach into its places, and there is no such word.
+class PlacedWord {
+ public:
+  PlacedWord(const Characters& characters, const PitchRun& run, double pitch)
+      : characters_(characters), places_(characters, run, pitch), pitch_(pitch) {
+    first_ = FindEdge(run.first, run.end - 1, -1);
+    last_ = FindEdge(run.end - 1, run.first, 1);
+  }
+
+  bool IsFound() const { return first_ != kNone && last_ != kNone && first_ + 1 < last_; }
+  int first() const { return first_; }
+  int last() const { return last_; }
+  const Places& places() const { return places_; }
+
+ private:
+  static constexpr int kNone = -1;
+
+  const Character& At(int i) const { return characters_[static_cast<size_t>(i)]; }
+  bool IsInLine(int i) const { return i >= 0 && i < static_cast<int>(characters_.size()); }
+
+  // A space sets the word apart from prose; before it, a letter or two may keep the pitch by
+  // chance. Without one, the word goes as far as characters stand in places.
+  int FindEdge(int edge, int other_edge, int outwards) const {
+    constexpr int kByChance = 3;
+    int outer = edge;
+    while (IsInLine(outer + outwards) && IsBeside(At(outer), At(outer + outwards))) {
+      outer += outwards;
+    }
+    const int innermost = edge - outwards * std::min(kByChance, std::abs(edge - other_edge));
+    for (int i = outer; i != innermost; i -= outwards) {
+      if (WhiteBeside(i, outwards) > pitch_ * 3 / 10) return i;
+    }
+    for (const int i : {outer, edge}) {
+      if (WhiteBeside(i, outwards) > -pitch_ / 10) return i;
+    }
+    return kNone;
+  }
+
+  bool IsBeside(const Character& character, const Character& next) const {
+    return places_.Holds(next) &&
+           std::abs(CentreOf(next.box) - CentreOf(character.box)) < pitch_ * 3 / 2;
+  }
+
+  // From the character's place to the next ink.
+  double WhiteBeside(int i, int outwards) const {
+    if (!IsInLine(i + outwards)) return pitch_;
+    const Rect& next = At(i + outwards).box;
+    Character character = At(i);
+    places_.Put(character);
+    return outwards > 0 ? next.left - character.right : character.left - next.right;
+  }
+
+  const Characters& characters_;
+  const Places places_;
+  const double pitch_;
+  int first_ = kNone;
+  int last_ = kNone;
+};
+
+double PitchLikelihood(const Characters& characters, double pitch, int fewest_steps) {
+  double likelihood = 0;
+  for (int i = 0; i < static_cast<int>(characters.size());) {
+    const PitchRun run = FindPitchRun(characters, i, pitch);
+    if (run.steps >= fewest_steps && run.likelihood > 0 &&
+        PlacedWord(characters, run, pitch).IsFound()) {
+      likelihood += run.likelihood;
+    }
+    i = run.end;
+  }
+  return likelihood;
+}
+
+// The pitch that most speaks for; 0 without one. A few characters are enough for one that the page
+// is known to have.
+double FindPitch(const Characters& characters, double& known) {
+  constexpr int kFewestSteps = 4, kFewestOfKnown = 2;
+  constexpr double kSure = 6, kLikely = 2;
+  int height = 0;
+  for (const Character& character : characters) height = std::max(height, character.box.Height());
+  double best = 0, most = kSure;
+  for (double pitch = height / 3.0; pitch < height * 1.5; pitch += 0.5) {
+    const double likelihood = PitchLikelihood(characters, pitch, kFewestSteps);
+    if (likelihood <= most) continue;
+    most = likelihood;
+    best = pitch;
+  }
+  if (best > 0) return known = best;
+  const bool is_known = known > 0 && PitchLikelihood(characters, known, kFewestOfKnown) > kLikely;
+  return is_known ? known : 0;
+}
+
+void MarkFixedPitch(Characters& characters, double pitch, int type) {
+  for (int i = 0; i < static_cast<int>(characters.size());) {
+    const PitchRun run = FindPitchRun(characters, i, pitch);
+    i = run.end;
+    if (run.likelihood <= 0) continue;
+    const PlacedWord word(characters, run, pitch);
+    if (!word.IsFound()) continue;
+    for (int k = word.first(); k <= word.last(); ++k) {
+      Character& character = characters[static_cast<size_t>(k)];
+      word.places().Put(character);
+      character.type = type;
+    }
+    i = std::max(word.last() + 1, run.first + 1);
+  }
+}
+
+}  // namespace
+
+LineTypes FindLineTypes(const EngineVector<Rect>& blobs, double& known_pitch) {
+  Characters characters = FindCharacters(blobs);
+  LineTypes types;
+  types.pitches.resize(static_cast<size_t>(FindSizes(characters)));
+  const double pitch = FindPitch(characters, known_pitch);
+  if (pitch > 0) {
+    MarkFixedPitch(characters, pitch, static_cast<int>(types.pitches.size()));
+    types.pitches.push_back(pitch);
+  }
+  for (const Character& character : characters) {
+    for (int i = character.first; i < character.end; ++i) {
+      types.blobs.push_back({character.type, character.left, character.right});
+    }
+  }
+  return types;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,31 @@
+// The types that a line is set in: small print may stand beside a large name, and prose holds words
+// as a typewriter sets them. Each has letters and gaps of its own.
+#ifndef DORVANE_ENGINE_WORDS_TYPE_RUNS_H_
+#define DORVANE_ENGINE_WORDS_TYPE_RUNS_H_
+
+#include "engine/runtime/engine_vector.h"
+#include "engine/runtime/rect.h"
+
+namespace dorvane {
+
+struct TypedBlob {
+  int type;
+  // With a fixed pitch, the columns of the place that its character takes.
+  int left;
+  int right;
+};
+
+struct LineTypes {
+  EngineVector<TypedBlob> blobs;  // from left to right
+  // Of each type, the distance from centre to centre that all its characters keep; 0 where each
+  // takes as much room as it needs.
+  EngineVector<double> pitches;
+};
+
+// The boxes are those of the line's blobs, sorted by left edge. `known_pitch` is the last one that
+// was found for sure on the page, 0 before.
+LineTypes FindLineTypes(const EngineVector<Rect>& blobs, double& known_pitch);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_TYPE_RUNS_H_

@@ -1,0 +1,77 @@
+#include "engine/words/type_runs.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/lines/recognition_resolution.h"
+
+namespace dorvane {
+namespace {
+
+// A word's letters, in this order: small ones stand on the baseline at row 130.
+struct Word {
+  std::vector<int> widths;
+  int height;
+  int pitch = 0;  // 0: the letters stand 3 columns apart
+};
+
+class TypeRunsTest : public testing::Test {
+ protected:
+  void SetUp() override { SetRecognitionResolution(300, 300); }
+
+  // The type of each letter, as a digit, with a blank between words.
+  std::string TypesOf(const std::vector<Word>& words, LineTypes* found = nullptr) {
+    EngineVector<Rect> boxes;
+    int left = 100;
+    for (const Word& word : words) {
+      for (const int width : word.widths) {
+        const int start = left + (word.pitch > 0 ? (word.pitch - width) / 2 : 0);
+        boxes.push_back({start, 130 - word.height, start + width - 1, 130});
+        left += word.pitch > 0 ? word.pitch : width + 3;
+      }
+      left += 12;
+    }
+    const LineTypes types = FindLineTypes(boxes, known_pitch_);
+    if (found != nullptr) *found = types;
+    std::string text;
+    size_t next = 0;
+    for (const Word& word : words) {
+      if (!text.empty()) text += ' ';
+      for (size_t i = 0; i < word.widths.size(); ++i) {
+        text += static_cast<char>('0' + types.blobs[next++].type);
+      }
+    }
+    return text;
+  }
+
+  double known_pitch_ = 0;
+};
+
+const std::vector<int> kProse = {17, 9, 22, 14, 19}, kMoreProse = {12, 20, 8, 16, 23, 13};
+const std::vector<int> kTyped = {20, 18, 5, 20, 8, 5, 19, 20};
+
+TEST_F(TypeRunsTest, LettersHalfAsHighAreAnotherType) {
+  EXPECT_EQ(TypesOf({{kProse, 24}, {kMoreProse, 70}}), "11111 000000");
+  EXPECT_EQ(TypesOf({{kProse, 24}, {kMoreProse, 35}}), "00000 000000");  // low letters
+  EXPECT_EQ(TypesOf({{kProse, 24}, {{10}, 24}, {kMoreProse, 70}}), "11111 1 000000");
+  EXPECT_EQ(TypesOf({{{5}, 14}, {kMoreProse, 35}, {{5}, 14}}), "0 000000 0");  // marks
+}
+
+TEST_F(TypeRunsTest, TypedWordsInProseKeepAPitch) {
+  LineTypes types;
+  EXPECT_EQ(TypesOf({{kProse, 30}, {kTyped, 30, 27}, {kMoreProse, 30}}, &types),
+            "00000 11111111 000000");
+  ASSERT_EQ(types.pitches.size(), 2u);
+  EXPECT_EQ(types.pitches[0], 0);
+  EXPECT_NEAR(types.pitches[1], 27, 0.5);
+  // Neighbouring places touch, however narrow the ink.
+  for (size_t i = kProse.size() + 1; i < kProse.size() + kTyped.size(); ++i) {
+    EXPECT_NEAR(types.blobs[i].left, types.blobs[i - 1].right, 1) << i;
+  }
+
+  EXPECT_EQ(TypesOf({{kProse, 30}, {kMoreProse, 30}, {kProse, 30}}), "00000 000000 00000");
+}
+
+}  // namespace
+}  // namespace dorvane

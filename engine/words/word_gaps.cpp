@@ -1,0 +1,98 @@
+#include "engine/words/word_gaps.h"
+
+#include <algorithm>
+
+#include "engine/words/gap_stats.h"
+
+// Here a gap runs from a right edge to the next left one, and widths and heights are measured
+// likewise, one short of a count of pixels.
+
+namespace dorvane {
+
+WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
+    : line_(line.references) {
+  EngineVector<Rect> boxes;
+  for (const Blob* blob = first; blob != nullptr; blob = blob->next) {
+    blobs_.push_back(blob);
+    boxes.push_back(blob->box);
+  }
+  const LineTypes found = FindLineTypes(boxes, known_pitch);
+  places_ = found.blobs;
+  types_.resize(found.pitches.size());
+  EngineVector<BlobRuns> runs(types_.size());
+  for (size_t begin = 0, end = 0; begin < boxes.size(); begin = end) {
+    const auto type = static_cast<size_t>(places_[begin].type);
+    while (end < boxes.size() && places_[end].type == places_[begin].type) ++end;
+    runs[type].push_back(std::span<const Rect>(boxes).subspan(begin, end - begin));
+    types_[type].blobs += static_cast<int>(end - begin);
+  }
+  for (size_t i = 0; i < types_.size(); ++i) {
+    Type& type = types_[i];
+    if (type.blobs == 0) continue;
+    if (type.blobs > types_[main_type_].blobs) main_type_ = i;
+    const double pitch = found.pitches[i];
+    if (pitch > 0) {
+      FixedPitchStats(runs[i], pitch, type.spacing);
+      type.has_places = true;
+      type.threshold = static_cast<int>(pitch / 4);
+    } else {
+      type.threshold = GapStats(runs[i], line_.median_stroke_width, type.spacing);
+      const bool has_letters = type.spacing.letter_height > 0;
+      if (!has_letters && line_.is_known) {
+        type.threshold = std::max(type.threshold, line_.x_height / 2);  // dots
+      }
+    }
+  }
+  line.spacing = types_[main_type_].spacing;
+}
+
+// Narrow letters stand in wide gaps that are none between words.
+int WordGaps::NarrowAllowance(const Type& type, const Rect& left, const Rect& right) const {
+  const int height = type.spacing.letter_height;
+  if (type.threshold < 8 || height < 1 || type.spacing.letter_width * 10 / height < 6) return 0;
+  const int x_height = line_.is_known ? line_.x_height : height;
+  const auto is_narrow = [x_height](const Rect& box) {
+    return box.Down() > x_height && 10 * (box.Across() + 1) < 4 * (box.Down() + 1);
+  };
+  const int allowance = (height + 4) / 8;
+  const int narrow = is_narrow(left) + is_narrow(right);
+  return narrow == 2 ? allowance : narrow * ((allowance + 1) / 2);
+}
+
+// The foot of a j reaches under the space before it.
+int WordGaps::LeftAboveBaseline(const Blob& blob) const {
+  const int left = blob.box.left;
+  if (!line_.is_known || blob.box.bottom <= line_.baseline + line_.x_height / 6) return left;
+  const int lowest_row = line_.baseline - line_.x_height / 10;
+  int above = blob.box.right;
+  for (const Span& span : blob.spans) {
+    if (span.row <= lowest_row) above = std::min(above, static_cast<int>(span.first));
+  }
+  return above < blob.box.right ? above : left;
+}
+
+bool WordGaps::IsBetween(size_t previous, size_t next) const {
+  const Type &type = TypeOf(previous), &next_type = TypeOf(next);
+  const Rect &box = blobs_[previous]->box, &next_box = blobs_[next]->box;
+  const int right = type.has_places ? places_[previous].right : box.right;
+  const int left = next_type.has_places ? places_[next].left : LeftAboveBaseline(*blobs_[next]);
+  const int gap = left - right;
+  if (type.has_places == next_type.has_places) {
+    const int allowance = type.has_places ? 0 : NarrowAllowance(type, box, next_box);
+    return gap - allowance > std::min(type.threshold, next_type.threshold);
+  }
+  // A place holds the white on its character's side.
+  const Type& other = type.has_places ? next_type : type;
+  return gap > other.threshold - other.spacing.letter_gap / 2;
+}
+
+std::optional<LineSpacing> WordGaps::OwnSpacing(size_t first, size_t end) const {
+  EngineVector<int> blobs(types_.size());
+  for (size_t i = first; i < end; ++i) ++blobs[static_cast<size_t>(places_[i].type)];
+  const auto most =
+      static_cast<size_t>(std::max_element(blobs.begin(), blobs.end()) - blobs.begin());
+  if (blobs[main_type_] == blobs[most]) return std::nullopt;
+  return types_[most].spacing;
+}
+
+}  // namespace dorvane
