@@ -17,12 +17,6 @@
 namespace dorvane {
 namespace {
 
-// Leptonica answers null when memory runs out, after it has taken a valid image.
-PixPointer Checked(Pix* pix) {
-  if (pix == nullptr) throw std::bad_alloc();
-  return PixPointer(pix);
-}
-
 bool IsPlainOneBit(Pix* picture) {
   return pixGetDepth(picture) == 1 && pixGetColormap(picture) == nullptr;
 }
@@ -467,6 +461,11 @@ void CopyBits(Pix* ink, PageScan* scan) {
 
 void PixDeleter::operator()(Pix* pix) const {
   pixDestroy(&pix);
+}
+
+PixPointer Checked(Pix* pix) {
+  if (pix == nullptr) throw std::bad_alloc();
+  return PixPointer(pix);
 }
 
 int32_t SheetResolution(int32_t width, int32_t height) {
