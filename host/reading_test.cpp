@@ -191,12 +191,14 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
 }
 
 // A middle dot looks like a full stop, and a lost one breaks its word. A comma looks like the quote
-// that opens a German quotation.
-TEST(Reading, LanguagesKeepTheirMarks) {
+// that opens a German quotation, and a zero like a word of many languages.
+TEST(Reading, LanguagesKeepTheirSmallThings) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::pair<HostLanguage, std::string> kCases[] = {
       {HostLanguage::kCatalan, "El col·legi vol una instal·lació nova. Quina il·lusió!\n"},
       {HostLanguage::kGerman, "Zwei Lampen zu 48,50 €, sofort lieferbar.\n"},
+      {HostLanguage::kPortuguese, "O gato tem 0 anos. O outro come 0 peixes.\n"},
+      {HostLanguage::kEnglish, "0 errors were found in 0 files.\n"},
   };
   for (const auto& [language, text] : kCases) {
     for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato", "Caladea"}) {

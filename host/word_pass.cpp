@@ -106,7 +106,8 @@ bool IsForeignRun(std::span<const LETTER> run) {
 // no Cyrillic one looks like.
 bool IsOfLatinWord(std::span<const LETTER> letters, std::span<const LETTER> run,
                    const CyrillicAlphabets& alphabets) {
-  constexpr char16_t kDegreeSign = 0xB0, kLastPlainCode = 0x7F;
+  constexpr char16_t kLastPlainCode = 0x7F;
+  constexpr std::u16string_view kBeforeLatin = u"\u00B0-/_=";
   const auto ends_word = [](const LETTER& letter) {
     return letter.code == u' ' || (letter.flags & (kLetterWordEnd | kLetterLineEnd)) != 0;
   };
@@ -118,14 +119,17 @@ bool IsOfLatinWord(std::span<const LETTER> letters, std::span<const LETTER> run,
   bool has_cyrillic = false;
   for (auto letter = begin; letter != end; ++letter) {
     if (letter >= first && letter < first + std::ssize(run)) continue;
-    if (letter->code == kDegreeSign || IsLatin(*letter)) return true;
-    has_cyrillic |= letter->code > kLastPlainCode;
+    if (IsLatin(*letter)) return true;
+    has_cyrillic |= letter->code > kLastPlainCode && letter->code != kBeforeLatin[0];
   }
-  return !has_cyrillic && std::ranges::any_of(run, [&alphabets](const LETTER& letter) {
-    const Lookalike* found = FindLookalike(letter.code);
-    return IsLatin(letter) && letter.code != u's' &&
-           (found == nullptr || !alphabets.Has(found->alphabet));
-  });
+  if (has_cyrillic) return false;
+  const bool is_behind_mark =
+      begin != first && kBeforeLatin.find(first[-1].code) != kBeforeLatin.npos;
+  return is_behind_mark || std::ranges::any_of(run, [&alphabets](const LETTER& letter) {
+           const Lookalike* found = FindLookalike(letter.code);
+           return IsLatin(letter) && letter.code != u's' &&
+                  (found == nullptr || !alphabets.Has(found->alphabet));
+         });
 }
 
 void ReplaceLookalikes(std::span<LETTER> run, const CyrillicAlphabets& alphabets) {
