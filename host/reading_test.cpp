@@ -318,13 +318,22 @@ TEST(Reading, FoldsBesideTheTextAreNone) {
   DorvaneQuit();
 }
 
+TEST(Reading, FractionsAreNoPercentSigns) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Take ½ cup of oats, 1¼ pounds of plums and ¾ of the milk.\n";
+  for (const char* font : {"Liberation Sans", "Liberation Serif", "DejaVu Serif"}) {
+    const testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont(font)});
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text) << font;
+  }
+  DorvaneQuit();
+}
+
 // No lexicon knows them, and none may turn them into the words that it knows.
 TEST(Reading, BracketsNumbersSignsAndCodesAreReadAsPrinted) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string text =
       "Add 30KG to the word(s) in f(x) on the 11th in room 0.\n"
       "Sort by <name> | <size> when a + b > 12 and b < 5.\n"
-      "Take ½ cup of oats, 1¼ pounds of plums and ¾ of the milk.\n"
       "It is [r]easonable: 0 errors in 5GB of B10, H2O, 10km.\n";
   for (const char* font : {"Liberation Sans", "Liberation Serif", "DejaVu Serif"}) {
     const testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont(font)});
