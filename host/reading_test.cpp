@@ -318,6 +318,16 @@ TEST(Reading, FoldsBesideTheTextAreNone) {
   DorvaneQuit();
 }
 
+TEST(Reading, FractionsAreNoPercentSigns) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Take ½ cup of oats, 1¼ pounds of plums and ¾ of the milk.\n";
+  for (const char* font : {"Liberation Sans", "Liberation Serif", "DejaVu Serif"}) {
+    const testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont(font)});
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text) << font;
+  }
+  DorvaneQuit();
+}
+
 // No lexicon knows them, and none may turn them into the words that it knows.
 TEST(Reading, BracketsNumbersSignsAndCodesAreReadAsPrinted) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");

@@ -108,8 +108,11 @@ void RemoveTallMarks(const WordChunk& word, Letter& letter) {
   constexpr std::string_view kDashes = "-_\x96\x97";
   if (word.line == nullptr || !word.line->references.is_known) return;
   const int height = letter.box.Height(), x_height = word.line->references.x_height;
+  // In a line of dots the x-height is that of its dots.
+  const bool is_letter_sized =
+      height >= CurrentResolution().min_char_height && 8 * height > 7 * x_height;
   const auto is_too_tall = [=](char mark) {
-    return mark == '.' ? 8 * height > 7 * x_height
+    return mark == '.' ? is_letter_sized
                        : 2 * height > x_height && kDashes.find(mark) != kDashes.npos;
   };
   Guess* cursor = nullptr;
