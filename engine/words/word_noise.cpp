@@ -161,14 +161,15 @@ struct WordSize {
   int width = 0;
 };
 
-// From the other words of the line, or from what is known of its font.
+// From the other words of the line that are set in its type, or from what is known of its font.
 WordSize WordMinSize(const WordChunk& word) {
   const RecognitionResolution& resolution = CurrentResolution();
   const WordChunk* reference = nullptr;
   const WordChunk* with_font = nullptr;
   int letters = 0;
   for (const WordChunk* other = word.line->first_word; other != nullptr; other = other->next) {
-    if (other == &word || (other->flags & kSpecialOrJoined) != 0) continue;
+    const bool is_same_type = other->own_spacing.has_value() == word.own_spacing.has_value();
+    if (other == &word || !is_same_type || (other->flags & kSpecialOrJoined) != 0) continue;
     const int count = WordLetterCount(*other);
     if ((other->flags & (kMatchedLexicon | kFitsPattern)) != 0 && count > 2) {
       letters += count;
