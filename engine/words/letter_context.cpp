@@ -184,8 +184,8 @@ void ReadAsCode(const Run& run) {
     const Letter* beside = before != nullptr ? before : letter->next;
     if (IsStroke(letter)) {
       if (IsOfClass(letter, kDigit) && !IsPlainBar(*letter)) continue;
-      const bool is_digit = IsOfClass(beside, kDigit) || IsOfClass(letter->next, kDigit) ||
-                            !MayBeCapitalI(*letter);
+      const bool is_digit =
+          IsOfClass(beside, kDigit) || IsOfClass(letter->next, kDigit) || !MayBeCapitalI(*letter);
       ReadAs(*letter, is_digit && !IsPlainBar(*letter) ? '1' : 'I');
     } else if (beside != run.end && !IsOxygen(run, *letter, *beside)) {
       Promote(*letter, IsOfClass(beside, kDigit) ? kDigit : kCapital);
@@ -209,7 +209,9 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
   for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
     if (IsClearly(before, kDigit) || IsClearly(letter->next, kDigit)) continue;  // "libc6"
     if (!IsStroke(letter)) {
-      const uint32_t kinds = IsOfClass(before, kSmallLetter) ? kSmallLetter : kLetterClass;
+      // "LibreOffice", but "nl0"
+      const bool ends_small = IsOfClass(before, kSmallLetter) && letter->next == run.end;
+      const uint32_t kinds = ends_small ? kSmallLetter : kLetterClass;
       if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
     } else if (before != nullptr) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
