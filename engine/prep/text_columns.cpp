@@ -8,6 +8,7 @@
 
 #include "engine/prep/box_zones.h"
 #include "engine/prep/text_cells.h"
+#include "engine/runtime/median.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
@@ -150,13 +151,7 @@ class PageColumns {
         pitches.push_back(static_cast<double>(next->box.bottom - cell->box.bottom) / cell->size);
       }
     }
-    if (pitches.empty()) {
-      text_pitch_ = kUsualPitch;
-    } else {
-      const auto middle = pitches.begin() + std::ssize(pitches) / 2;
-      std::ranges::nth_element(pitches, middle);
-      text_pitch_ = std::max(*middle, kClosest);
-    }
+    text_pitch_ = pitches.empty() ? kUsualPitch : std::max(Median(pitches), kClosest);
   }
 
   // False when no text stands beside other text.
