@@ -12,6 +12,8 @@
 #include <utility>
 #include <vector>
 
+#include "hostkit/dot_screen.h"
+
 namespace dorvane {
 namespace {
 
@@ -113,15 +115,45 @@ void RemovePrintedGround(Pix* paper) {
   }
 }
 
-// Brings the paper to the same grey everywhere, so that one threshold serves for the whole page.
-// Light falls off slowly: each tile of the page, smaller than a word, tells how bright its paper
-// is, and a tile that is all ink takes the answer of its neighbours.
 constexpr int kPaper = 200;
+constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
+
+// How bright the paper is at each tile: the middle one of its pixels that are no ink, so that pale
+// strokes don't count as darker paper. A tile that is all ink takes the answer of its neighbours.
+// Null when all are, or the picture has no whole tile.
+PixPointer PaperMap(Pix* grey) {
+  constexpr uint8_t kInkBelow = 60;
+  constexpr int32_t kLeastPaper = 40;  // pixels
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  const int32_t across = width / kTileWidth, down = height / kTileHeight;
+  if (across == 0 || down == 0) return nullptr;
+  PixPointer map = Checked(pixCreate((width + kTileWidth - 1) / kTileWidth,
+                                     (height + kTileHeight - 1) / kTileHeight, 8));
+  std::array<uint8_t, kTileWidth * kTileHeight> paper;
+  for (int32_t tile_y = 0; tile_y < down; ++tile_y) {
+    for (int32_t tile_x = 0; tile_x < across; ++tile_x) {
+      size_t pixels = 0;
+      for (int32_t y = tile_y * kTileHeight; y < (tile_y + 1) * kTileHeight; ++y) {
+        const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+        for (int32_t x = tile_x * kTileWidth; x < (tile_x + 1) * kTileWidth; ++x) {
+          paper[pixels] = GET_DATA_BYTE(row, x);
+          pixels += paper[pixels] >= kInkBelow;
+        }
+      }
+      if (pixels < kLeastPaper) continue;
+      const auto middle = paper.begin() + static_cast<ptrdiff_t>(pixels / 2);
+      std::nth_element(paper.begin(), middle, paper.begin() + static_cast<ptrdiff_t>(pixels));
+      pixSetPixel(map.get(), tile_x, tile_y, *middle);
+    }
+  }
+  if (pixFillMapHoles(map.get(), across, down, L_FILL_BLACK) != 0) return nullptr;
+  return map;
+}
+
+// Brings the paper to the same grey everywhere, so that one threshold serves for the whole page, as
+// light falls off slowly.
 PixPointer EvenlyLit(Pix* grey) {
-  constexpr int kTileWidth = 10, kTileHeight = 15, kInkBelow = 60, kLeastPaper = 40;
-  Pix* found = nullptr;
-  pixGetBackgroundGrayMap(grey, nullptr, kTileWidth, kTileHeight, kInkBelow, kLeastPaper, &found);
-  const PixPointer paper(found);
+  const PixPointer paper = PaperMap(grey);
   if (paper) RemovePrintedGround(paper.get());
   const PixPointer factors(paper ? pixGetInvBackgroundMap(paper.get(), kPaper, 2, 1) : nullptr);
   // A picture without any paper, or smaller than a few tiles, has no light to even out.
@@ -345,7 +377,7 @@ PageScan MakePageScan(PixPointer picture) {
   const Resolution stated = {pixGetXRes(picture.get()), pixGetYRes(picture.get())};
   if (!IsPlainOneBit(picture.get())) {
     picture = OnWhitePaper(std::move(picture));
-    picture = Checked(pixConvertTo8(picture.get(), 0));
+    picture = WithoutDots(Checked(pixConvertTo8(picture.get(), 0)));
     if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
     picture = EvenlyLit(picture.get());
   }

@@ -148,7 +148,7 @@ void ZonesDropBorderNoise() {
 
 void AutoZonePrecheck() {
   LaZoneTable table;
-  if (!IsPlainPage(table) || TextHasColumns()) return;
+  if (!IsPlainPage(table) || FindTextBeside().columns) return;
   EngineVector<int> plain;
   for (const LaZone& zone : table.Zones()) {
     if (table.ZoneFlag(zone.id, kTableZone) || table.ZoneMark(zone.id)) {
@@ -166,9 +166,13 @@ void AutoZonePrecheck() {
 void AutoZone() {
   LaZoneTable table;
   LaRunOptions run = OptionsFromSettings();
-  run.merge.may_merge &= !TextHasColumns();
-  LaPrepass(table, run);
-  LaRunOnZones(table, run);
+  const TextBeside beside = FindTextBeside();
+  run.merge.may_merge &= !beside.columns;
+  // The text in the boxes of a form belongs to nothing else.
+  if (!beside.boxes) {
+    LaPrepass(table, run);
+    LaRunOnZones(table, run);
+  }
   StateSet(EngineState::kPageAutoZoned);
 }
 

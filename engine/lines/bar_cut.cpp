@@ -1,6 +1,7 @@
 #include "engine/lines/bar_cut.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
@@ -29,6 +30,7 @@ class BarCut {
       ink += bar->pixel_count;
       width += bar->box.Width();
     }
+    for (BarRows& bar : bars_) ink += TakeBrokenEdges(bar);
     thickness_ = static_cast<int32_t>(ink / std::max<int64_t>(width, 1));
     RasterOp(bar_ink_, text_, RasterOpCode::kAndNot);
   }
@@ -53,6 +55,43 @@ class BarCut {
       }
     }
     return rows;
+  }
+
+  // The edges of a bar that lay askew are broken. A row beside it that holds more ink than letters
+  // would, or two such rows that fill each other's gaps, belong to it. Returns how much ink that
+  // is.
+  int64_t TakeBrokenEdges(BarRows& bar) {
+    enum Edge { kAbove = 1, kBelow = 2, kBoth = 3 };
+    EngineVector<int> edges(bar.columns.size());
+    std::array<int64_t, 4> columns{};  // by what touches the bar there
+    for (size_t i = 0; i < edges.size(); ++i) {
+      const int32_t x = bar.first_column + static_cast<int32_t>(i);
+      const InkExtent& rows = bar.columns[i];
+      edges[i] =
+          (HasText(x, rows.first - 1) ? kAbove : 0) | (HasText(x, rows.last + 1) ? kBelow : 0);
+      ++columns[static_cast<size_t>(edges[i])];
+    }
+    const auto width = static_cast<int64_t>(edges.size());
+    int taken = 0;
+    if (4 * (columns[kAbove] + columns[kBoth]) >= 3 * width) taken |= kAbove;
+    if (4 * (columns[kBelow] + columns[kBoth]) >= 3 * width) taken |= kBelow;
+    if (taken == 0 && 8 * columns[0] <= width) taken = kBoth;
+    int64_t ink = 0;
+    for (size_t i = 0; i < edges.size(); ++i) {
+      const int32_t x = bar.first_column + static_cast<int32_t>(i);
+      InkExtent& rows = bar.columns[i];
+      for (const auto& [edge, row] : {std::pair{kAbove, rows.first - 1}, {kBelow, rows.last + 1}}) {
+        if ((edges[i] & taken & edge) == 0) continue;
+        SetPixel(bar_ink_, x, row);
+        rows.Add(row, row);
+        ++ink;
+      }
+    }
+    return ink;
+  }
+
+  static void SetPixel(Bitmap& bitmap, int32_t x, int32_t y) {
+    bitmap.Row(y)[x >> 3] |= static_cast<uint8_t>(0x80 >> (x & 7));
   }
 
   bool HasText(int32_t x, int32_t y) const {
@@ -117,9 +156,7 @@ class BarCut {
     ForEachStretchBelow(bar, [&](size_t first, size_t end, bool is_foot) {
       for (size_t i = first; is_foot && i < end; ++i) {
         const int32_t x = bar.first_column + static_cast<int32_t>(i);
-        for (int32_t y = bar.columns[i].first; y <= bar.columns[i].last; ++y) {
-          text_.Row(y)[x >> 3] |= static_cast<uint8_t>(0x80 >> (x & 7));
-        }
+        for (int32_t y = bar.columns[i].first; y <= bar.columns[i].last; ++y) SetPixel(text_, x, y);
       }
     });
   }

@@ -81,6 +81,7 @@ bool LineBuilderGroupLines(LineBuilder& builder) {
   LineBuilderMeasureLines(builder);
   lines.remove_if([](const LineRecord& line) { return line.main.empty(); });
   LineBuilderMergeThinLines(builder);
+  LineBuilderFindMarkLines(builder);
   LineBuilderAssignSmall(builder);
   for (LineRecord& line : lines) LineSortSmall(line, builder.params);
   LineBuilderAttachRules(builder);

@@ -71,6 +71,33 @@ TEST_F(LineGrouping, SeesALetterAloneHoweverNarrow) {
   EXPECT_EQ(MainCounts(), (Counts{30, 30, 1}));
 }
 
+TEST_F(LineGrouping, SeesLinesOfMarksAlone) {
+  const struct {
+    const char* what;
+    std::vector<FragmentBox> marks;
+    Counts expected;
+  } cases[] = {
+      {"dots", {{100, 180, 104, 184}, {120, 180, 124, 184}, {140, 180, 144, 184}}, {30, 3, 30}},
+      {"a dash", {{100, 170, 114, 173}}, {30, 1, 30}},
+      {"two dots", {{100, 180, 104, 184}, {120, 180, 124, 184}}, {30, 30}},
+      {"uneven specks",
+       {{100, 180, 104, 184}, {120, 180, 124, 184}, {170, 180, 174, 184}},
+       {30, 30}},
+      {"dots on letters",
+       {{104, 208, 108, 212}, {134, 208, 138, 212}, {164, 208, 168, 212}},
+       {30, 33}},
+  };
+  for (const auto& test : cases) {
+    lines_.clear();
+    builder_.working.clear();
+    AddRow(100, 124, 30);
+    AddRow(220, 244, 30);
+    for (const FragmentBox& mark : test.marks) Add(mark);
+    EXPECT_TRUE(LineBuilderGroupLines(builder_));
+    EXPECT_EQ(MainCounts(), test.expected) << test.what;
+  }
+}
+
 TEST_F(LineGrouping, SeesTwoDigitsOnAnEmptyPage) {
   Add({500, 100, 509, 124});
   Add({500, 3000, 509, 3024});

@@ -22,6 +22,11 @@ void WideFragmentPass(LineBuilder& builder);
 // Makes lines from the rows where much of the text stands. False when there are none.
 bool LineBuilderGroupLines(LineBuilder& builder);
 
+// Finds lines of marks alone among what is too small for others; part of grouping.
+void LineBuilderFindMarkLines(LineBuilder& builder);
+// What is known of letters comes from the line beside it.
+void MarkLineBorrowReferences(LineRecord& line);
+
 // Places what grouping has left over.
 void LineAssignLeftovers(LineBuilder& builder);
 

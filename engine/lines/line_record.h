@@ -76,6 +76,8 @@ struct LineRecord {
   int32_t mean_line_row = 0;
   int32_t x_height_rows = 0;
 
+  const LineRecord* letters_beside = nullptr;  // the nearest line, of one that holds marks alone
+
   int32_t mean_stroke_width = 0;  // 0: not known
   int32_t mean_inner_gap = 0;
 };

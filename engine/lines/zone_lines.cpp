@@ -134,6 +134,9 @@ void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
     line.zone_id = zone;
     LineComputeReferences(line, angle);
   }
+  for (LineRecord& line : lines) {
+    if (line.letters_beside != nullptr) MarkLineBorrowReferences(line);
+  }
   for (LineRecord& line : lines) LineCleanNoiseAndMarks(line, params);
   LineUnderlinePass(builder);
   LineWordMarks(builder);

@@ -17,6 +17,7 @@
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_findings.h"
 #include "engine/prep/page_levels.h"
+#include "engine/prep/page_ornaments.h"
 #include "engine/prep/page_split.h"
 #include "engine/prep/page_strips.h"
 #include "engine/prep/page_tests.h"
@@ -31,6 +32,7 @@
 #include "engine/prep/text_direction.h"
 #include "engine/prep/text_masks.h"
 #include "engine/prep/zone_image_stats.h"
+#include "engine/prep/zone_order.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/prep_abort.h"
 #include "engine/runtime/settings.h"
@@ -315,10 +317,14 @@ class Pass {
     ZonesResolveOverlaps();
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
+    PageEraseOrnaments();
     ZonesFollowColumns();
     MeasureZones();
     PrepCheckAbort();
-    if (!Has(kSkipLayout)) AnalyseLayout();
+    if (!Has(kSkipLayout)) {
+      AnalyseLayout();
+      ZonesOrderBySections();
+    }
     ZoneBoxListsNormalize();
     ZonesMergeBlankGaps(true);
     ZonesTypeSettle();

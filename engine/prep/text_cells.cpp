@@ -89,7 +89,7 @@ class CellMaker {
 
 bool IsPlainText(int zone) {
   const ZoneType type = ZoneGetType(zone);
-  return (type == ZoneType::kPlain || type == ZoneType::kList) &&
+  return (type == ZoneType::kPlain || type == ZoneType::kList || type == ZoneType::kTable) &&
          ZoneGetInt(zone, ZoneProperty::kInversion) == 0;
 }
 

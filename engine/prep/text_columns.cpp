@@ -6,16 +6,18 @@
 #include <span>
 #include <utility>
 
+#include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/box_zones.h"
-#include "engine/prep/text_cells.h"
+#include "engine/prep/page_strips.h"
+#include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
+#include "engine/zones/page_record.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
 
-using Columns = EngineVector<TextColumn>;
 using ZoneSet = EngineVector<int>;
 
 bool AreMost(ptrdiff_t count, ptrdiff_t all) {
@@ -28,89 +30,28 @@ void AddZones(const TextColumn& column, ZoneSet& zones) {
   }
 }
 
-// --- What stands side by side ---
-
-// Rows of the page that share their gutters.
-class Section {
- public:
-  // A row is a set of cells with blank space above and below. That of a table holds one line.
-  bool GoesOnWith(const TextCells& row) const {
-    constexpr int32_t kWidestGap = 3, kRowsToKnowGap = 3;
-    const int32_t size = LetterSize(row);
-    const int32_t gap = row[0].box.top - bottom_;
-    if (gap > kWidestGap * size) return false;
-    if (rows_ >= kRowsToKnowGap && 2 * gap > 3 * widest_gap_ + size / 2) return false;
-    TextCells all = cells_;
-    all.insert(all.end(), row.begin(), row.end());
-    const EngineVector<Gutter> gutters = FindGutters(all);
-    return std::ranges::all_of(FindGutters(cells_), [&gutters](const Gutter& old) {
-      return std::ranges::any_of(gutters, [&old](const Gutter& gutter) {
-        return gutter.left >= old.left && gutter.right <= old.right;
-      });
-    });
+// Without the end of a column beside which nothing stands any more.
+EngineVector<TextColumn> ColumnsOf(const TextSection& section) {
+  EngineVector<TextCells> parts = section.PartsBetweenGutters();
+  EngineVector<int32_t> bottoms;
+  for (const TextCells& part : parts) {
+    bottoms.push_back(std::ranges::max(part, {}, [](const TextCell& cell) {
+                        return cell.box.bottom;
+                      }).box.bottom);
   }
-
-  void Add(const TextCells& row) {
-    if (rows_ > 0) widest_gap_ = std::max(widest_gap_, row[0].box.top - bottom_);
-    for (const TextCell& cell : row) bottom_ = std::max(bottom_, cell.box.bottom);
-    cells_.insert(cells_.end(), row.begin(), row.end());
-    ++rows_;
+  EngineVector<TextColumn> columns;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    int32_t others = 0;
+    for (size_t j = 0; j < parts.size(); ++j) {
+      if (j != i) others = std::max(others, bottoms[j]);
+    }
+    std::erase_if(parts[i], [others](const TextCell& cell) { return cell.box.top > others; });
+    if (!parts[i].empty()) columns.emplace_back(std::move(parts[i]));
   }
-
-  bool IsEmpty() const { return rows_ == 0; }
-
-  // Without the end of a column beside which nothing stands any more.
-  Columns FindColumns() const {
-    const EngineVector<Gutter> gutters = FindGutters(cells_);
-    EngineVector<TextCells> parts(gutters.size() + 1);
-    for (const TextCell& cell : cells_) {
-      const auto is_left = [&cell](const Gutter& gutter) { return gutter.right < cell.box.left; };
-      parts[static_cast<size_t>(std::ranges::count_if(gutters, is_left))].push_back(cell);
-    }
-    EngineVector<int32_t> bottoms(parts.size());
-    for (size_t i = 0; i < parts.size(); ++i) {
-      for (const TextCell& cell : parts[i]) bottoms[i] = std::max(bottoms[i], cell.box.bottom);
-    }
-    Columns columns;
-    for (size_t i = 0; i < parts.size(); ++i) {
-      int32_t others = 0;
-      for (size_t j = 0; j < parts.size(); ++j) {
-        if (j != i) others = std::max(others, bottoms[j]);
-      }
-      std::erase_if(parts[i], [others](const TextCell& cell) { return cell.box.top > others; });
-      if (!parts[i].empty()) columns.emplace_back(std::move(parts[i]));
-    }
-    return columns;
-  }
-
- private:
-  TextCells cells_;
-  int32_t bottom_ = 0, widest_gap_ = 0;
-  int rows_ = 0;
-};
-
-// Calls `visit` for each row, the uppermost first. Lines that stand close may overlap a little.
-template <typename Visit>
-void VisitRows(TextCells cells, Visit visit) {
-  std::ranges::stable_sort(cells, {}, [](const TextCell& cell) { return cell.box.top; });
-  TextCells row;
-  int32_t bottom = 0;
-  for (const TextCell& cell : cells) {
-    const int32_t overlap = cell.box.Height() / 5;
-    if (!row.empty() && cell.box.top + overlap > bottom) {
-      visit(row);
-      row.clear();
-      bottom = 0;
-    }
-    row.push_back(cell);
-    bottom = std::max(bottom, cell.box.bottom - overlap);
-  }
-  if (!row.empty()) visit(row);
+  return columns;
 }
 
-// --- Tables and columns ---
-
-bool AreEvenlySpaced(const Columns& columns) {
+bool AreEvenlySpaced(const EngineVector<TextColumn>& columns) {
   int32_t least = columns.back().box.left - columns.front().box.left, most = 0;
   for (size_t i = 1; i < columns.size(); ++i) {
     const int32_t distance = columns[i].box.left - columns[i - 1].box.left;
@@ -120,10 +61,43 @@ bool AreEvenlySpaced(const Columns& columns) {
   return 2 * (most - least) <= columns.front().letter_size;
 }
 
+// A long table may go on beside itself, as a list of names and numbers does. Then its columns
+// repeat. Answers how many there are before that.
+size_t PeriodOf(std::span<const TextColumn> table) {
+  const auto are_alike = [](const TextColumn& a, const TextColumn& b) {
+    return a.holds_figures == b.holds_figures && a.length < 1.5 * b.length &&
+           b.length < 1.5 * a.length;
+  };
+  for (size_t period = 2; 2 * period <= table.size(); ++period) {
+    const auto first = table.first(period), rest = table.subspan(period);
+    if (table.size() % period == 0 && first.front().holds_figures != first.back().holds_figures &&
+        std::ranges::equal(rest, table.first(rest.size()), are_alike)) {
+      return period;
+    }
+  }
+  return table.size();
+}
+
 struct ZoneCut {
   int zone;
   RectList boxes;  // to be taken out of it
 };
+
+// Whether a rule stands between two columns, as between the boxes of a form. Their few lines are
+// read box by box. Those of a table go on below.
+bool AreInBoxes(const TextColumn& left, const TextColumn& right) {
+  constexpr ptrdiff_t kMostLines = 3;
+  const ptrdiff_t lines = std::max(left.size(), right.size());
+  if (lines < 2 || lines > kMostLines) return false;
+  const Rect gap = {left.box.right + 1, std::min(left.box.top, right.box.top), right.box.left - 1,
+                    std::max(left.box.bottom, right.box.bottom)};
+  const Bitmap page = PageView(CurrentPage());
+  for (int32_t x = gap.left; x < gap.right; ++x) {
+    // It may be a little askew, and pale beside letters.
+    if (2 * RectCountInk({x, gap.top, x + 1, gap.bottom}, page) >= gap.Height()) return true;
+  }
+  return false;
+}
 
 class PageColumns {
  public:
@@ -132,7 +106,7 @@ class PageColumns {
     Analyse(cells_);
   }
 
-  bool has_columns() const { return has_columns_; }
+  TextBeside beside() const { return beside_; }
   const EngineVector<ZoneSet>& tables() const { return tables_; }
   const EngineVector<ZoneSet>& columns() const { return columns_; }
   const EngineVector<ZoneCut>& cuts() const { return cuts_; }
@@ -157,22 +131,23 @@ class PageColumns {
   // False when no text stands beside other text.
   bool Analyse(const TextCells& cells) {
     bool has_sections = false;
-    Section section;
-    VisitRows(cells, [&](const TextCells& row) {
+    TextSection section;
+    VisitTextRows(cells, [&](const TextCells& row) {
       if (!section.IsEmpty() && !section.GoesOnWith(row)) {
-        has_sections |= Judge(section.FindColumns());
-        section = Section();
+        has_sections |= Judge(ColumnsOf(section));
+        section = TextSection();
       }
       if (!section.IsEmpty() || !FindGutters(row).empty()) section.Add(row);
     });
-    if (!section.IsEmpty()) has_sections |= Judge(section.FindColumns());
+    if (!section.IsEmpty()) has_sections |= Judge(ColumnsOf(section));
     return has_sections;
   }
 
-  bool IsLoose(const TextColumn& column) const { return column.pitch > 1.15 * text_pitch_; }
+  bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 
   // Whether the two are read row by row.
   bool AreOneTable(const TextColumn& a, const TextColumn& b, bool evenly_spaced) const {
+    if (AreInBoxes(a, b)) return false;
     const TextColumn& shorter = a.size() <= b.size() ? a : b;
     if (!AreMost(shorter.CountRowsWith(&shorter == &a ? b : a), shorter.size())) return false;
     if (a.size() == 1 && b.size() == 1) return true;
@@ -184,17 +159,20 @@ class PageColumns {
              (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
               (!text.runs_on && text.size() == heads.size()));
     }
+    const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
+    const bool differ_in_length = longer_lines > 1.6 * shorter_lines;
     return a.holds_labels || a.holds_figures || b.holds_figures ||
-           (!evenly_spaced && !a.runs_on && !b.runs_on) || a.length > 2 * b.length ||
-           b.length > 2 * a.length || IsLoose(a);
+           (!evenly_spaced && !a.runs_on && !b.runs_on) || differ_in_length || IsLoose(a);
   }
 
   // A column in which few rows have an entry tells nothing about its kind.
-  bool Judge(const Columns& columns) {
+  bool Judge(const EngineVector<TextColumn>& columns) {
     if (columns.size() < 2) return false;
     const bool evenly_spaced = AreEvenlySpaced(columns);
     const ptrdiff_t rows = std::ranges::max(columns, {}, &TextColumn::size).size();
     const auto is_sparse = [rows](const TextColumn& column) { return 3 * column.size() < rows; };
+    Rect section;
+    for (const TextColumn& column : columns) BoxUnion(section, column.box);
     TextCells group;  // columns that belong together
     const TextColumn* last = nullptr;
     auto first = columns.begin();
@@ -206,8 +184,9 @@ class PageColumns {
         if (!is_one) {
           if (last->size() > 1 && column->size() > 1 && !last->holds_figures &&
               !column->holds_figures) {
-            has_columns_ = true;
-            CutZones(TextColumn(group), *column);
+            beside_.columns = true;
+            beside_.boxes |= AreInBoxes(*last, *column);
+            CutZones(TextColumn(group), *column, section);
           }
           EndGroup(std::span(first, column));
           group.clear();
@@ -222,6 +201,12 @@ class PageColumns {
   }
 
   void EndGroup(std::span<const TextColumn> group) {
+    const size_t period = PeriodOf(group);
+    if (period < group.size()) {
+      beside_.columns = true;
+      for (size_t i = 0; i < group.size(); i += period) EndGroup(group.subspan(i, period));
+      return;
+    }
     ZoneSet zones;
     for (const TextColumn& column : group) AddZones(column, zones);
     if (group.size() > 1) {
@@ -231,27 +216,26 @@ class PageColumns {
     }
   }
 
-  // Where zones have text in two columns.
-  void CutZones(const TextColumn& left, const TextColumn& right) {
+  // Where zones have text in two columns of a section that reaches over `rows`.
+  void CutZones(const TextColumn& left, const TextColumn& right, const Rect& rows) {
     constexpr ptrdiff_t kFewestLines = 3;
-    if (std::min(left.size(), right.size()) < kFewestLines) return;
+    if (std::min(left.size(), right.size()) < kFewestLines && !AreInBoxes(left, right)) return;
     ZoneSet zones;
     AddZones(left, zones);
     for (const int zone : zones) {
       if (std::ranges::find(right.cells, zone, &TextCell::zone) == right.cells.end()) continue;
       const Rect box = ZoneGetBox(zone);
-      Rect both = left.box;
-      BoxUnion(both, right.box);
-      bool has_more_above = false, has_more_below = false;
+      int32_t above = box.top, below = box.bottom;  // where the zone's other lines are
       for (const TextCell& cell : cells_) {
         if (cell.zone != zone) continue;
-        has_more_above |= cell.box.bottom < both.top;
-        has_more_below |= cell.box.top > both.bottom;
+        if (cell.box.bottom < rows.top) above = std::max(above, cell.box.bottom);
+        if (cell.box.top > rows.bottom) below = std::min(below, cell.box.top);
       }
-      RectList cut = {{left.box.right + 1, has_more_above ? both.top : box.top, right.box.left - 1,
-                       has_more_below ? both.bottom : box.bottom}};
-      if (has_more_above) cut.push_back({box.left, both.top - 1, box.right, both.top - 1});
-      if (has_more_below) cut.push_back({box.left, both.bottom + 1, box.right, both.bottom + 1});
+      const int32_t top = above == box.top ? box.top : (above + rows.top) / 2;
+      const int32_t bottom = below == box.bottom ? box.bottom : (rows.bottom + below) / 2;
+      RectList cut = {{left.box.right + 1, top, right.box.left - 1, bottom}};
+      if (top != box.top) cut.push_back({box.left, top, box.right, top});
+      if (bottom != box.bottom) cut.push_back({box.left, bottom, box.right, bottom});
       cuts_.push_back({zone, std::move(cut)});
     }
   }
@@ -282,13 +266,14 @@ class PageColumns {
   double text_pitch_ = 0;
   EngineVector<ZoneSet> tables_, columns_;
   EngineVector<ZoneCut> cuts_;
-  bool has_columns_ = false;
+  TextBeside beside_;
 };
 
 bool CutZones(const EngineVector<ZoneCut>& cuts) {
   for (const ZoneCut& cut : cuts) {
     RectList boxes = ZoneRectListCopy(cut.zone);
-    if (RectListSubtractList(boxes, cut.boxes)) ZoneUpdate(cut.zone, {}, std::move(boxes));
+    if (RectListSubtractList(boxes, cut.boxes))
+      ZoneUpdate(cut.zone, {{ZoneProperty::kType, ZoneType::kPlain}}, std::move(boxes));
   }
   return !cuts.empty();
 }
@@ -303,8 +288,8 @@ void ZonesFollowColumns() {
   }
 }
 
-bool TextHasColumns() {
-  return PageColumns().has_columns();
+TextBeside FindTextBeside() {
+  return PageColumns().beside();
 }
 
 }  // namespace dorvane

@@ -14,8 +14,12 @@ namespace dorvane {
 // Zones that reach over two columns are cut.
 void ZonesFollowColumns();
 
-// Whether any text stands in columns that are read one after the other.
-bool TextHasColumns();
+// What stands side by side on the page and isn't read row by row.
+struct TextBeside {
+  bool columns = false;
+  bool boxes = false;  // of a form
+};
+TextBeside FindTextBeside();
 
 }  // namespace dorvane
 

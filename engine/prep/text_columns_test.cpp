@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/lines/zone_lines.h"
@@ -73,8 +73,23 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
     for (const Rect& block : c.text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
     ZonesFollowColumns();
     EXPECT_EQ(ZoneClassCount(ZoneClass::kText), c.is_table ? 1 : 2);
-    EXPECT_EQ(TextHasColumns(), !c.is_table);
+    EXPECT_EQ(FindTextBeside().columns, !c.is_table);
   }
+}
+
+TEST_F(TextColumns, ATableThatGoesOnBesideItselfIsTwo) {
+  std::vector<testkit::TextBlock> blocks;
+  for (const auto& [text, left] : {std::pair(kGoods, 0), std::pair("2.50\n13.95\n1.75\n24.00", 90),
+                                   std::pair("Boathook\nRope\nOld lamp\nFishing net", 200),
+                                   std::pair("10.50\n3.95\n1.75\n24.00", 290)}) {
+    blocks.push_back({.runs = {{text}}, .left = static_cast<double>(left), .width = 85});
+  }
+  const TextPage text =
+      testkit::DrawPage({.width = 440, .height = 120, .margin = 10, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
 }
 
 TEST_F(TextColumns, AZoneOverTwoColumnsIsCut) {
@@ -83,6 +98,22 @@ TEST_F(TextColumns, AZoneOverTwoColumnsIsCut) {
   page.AddPageZone();
   ZonesFollowColumns();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+}
+
+// A box of a form holds what it asks for and the answer.
+TEST_F(TextColumns, TheBoxesOfAFormAreParted) {
+  TextPage text = Draw("Name\nAnn Berg", "Town\nYork");
+  const int rule = (text.Boxes(&testkit::TrueChar::block)[0].right +
+                    text.Boxes(&testkit::TrueChar::block)[1].left) /
+                   2;
+  for (int y = 0; y < text.image.height; ++y) {
+    text.image.Row(y)[rule / 8] = 0xFF;
+  }
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+  EXPECT_TRUE(FindTextBeside().boxes);
 }
 
 TEST_F(TextColumns, PartsOfAColumnBecomeOneZone) {

@@ -124,7 +124,8 @@ int ScoreUpsideDown(WordChunk& word, int mode) {
 }  // namespace
 
 void LineVotePass(WordChunk*& word, int mode) {
-  constexpr int kClear = 5, kManyLines = 4;
+  // A line of numbers or capitals may read well either way, and turning a page for it loses all.
+  constexpr int kClear = 5, kSurelyUpsideDown = 15, kManyLines = 4;
   word->flags |= kLineVoteDone;
   if ((word->marks & kOutsideRowBand) != 0) return;
   if (!IsTrial() && mode == kFinalRun) Decide(g_vote.total < 0 ? kUpsideDown : kUpright);
@@ -144,7 +145,7 @@ void LineVotePass(WordChunk*& word, int mode) {
     g_vote.total -= ScoreUpsideDown(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
   }
   if (g_vote.total >= kClear) Decide(kUpright);
-  if (g_vote.total <= -kClear) Decide(kUpsideDown);
+  if (g_vote.total <= -kSurelyUpsideDown) Decide(kUpsideDown);
 }
 
 void LineVoteReset() {

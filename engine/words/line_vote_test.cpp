@@ -71,10 +71,12 @@ TEST_F(LineVoting, SeesWhichWayUpAPageIs) {
   const struct {
     const char* text;
     bool is_upright;
-  } cases[] = {{"Great gables", true},
-               {"Great gables", false},
-               {"A long line has many letters that look like others upside down", false}};
-  for (const auto& [text, is_upright] : cases) {
+    int verdict;
+  } cases[] = {
+      {"Great gables", true, 2},
+      {"Great gables", false, 0},  // a few letters don't turn a page
+      {"A long line has many letters that look like others upside down", false, -2}};
+  for (const auto& [text, is_upright, verdict] : cases) {
     SetUp();
     const TextPage page = DrawText(text);
     DrawnLine line(is_upright ? page : HalfTurn(page));
@@ -84,7 +86,7 @@ TEST_F(LineVoting, SeesWhichWayUpAPageIs) {
       before.push_back(Snapshot(*line.word(i)));
     }
     LineVotePass(line.word(0), kFirstRun);
-    EXPECT_EQ(Verdict(), is_upright ? 2 : -2);
+    EXPECT_EQ(Verdict(), verdict) << text;
     for (size_t i = 0; i < line.size(); ++i) EXPECT_EQ(Snapshot(*line.word(i)), before[i]);
   }
 }

@@ -181,8 +181,10 @@ void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
 
 // --- Bars ---
 
+// It is taller than a capital, too, where the line knows how tall they are.
 bool ReachesBelowBaseline(const TextLineRec& line, const Letter& letter) {
   if (line.estimate == nullptr) return false;
+  if (8 * letter.box.Height() < 9 * EstimateBodyHeight(*line.estimate)) return false;
   const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
   return baseline.weight > 0 && letter.box.bottom - baseline.value > letter.box.Height() / 10 + 1;
 }

@@ -311,28 +311,36 @@ class PlacedWord {
   int last_ = kNone;
 };
 
-// The pitch that most speaks for; 0 without one.
-double FindPitch(const Characters& characters) {
-  constexpr int kFewestSteps = 4;
-  constexpr double kSure = 6;
+double PitchLikelihood(const Characters& characters, double pitch, int fewest_steps) {
+  double likelihood = 0;
+  for (int i = 0; i < static_cast<int>(characters.size());) {
+    const PitchRun run = FindPitchRun(characters, i, pitch);
+    if (run.steps >= fewest_steps && run.likelihood > 0 &&
+        PlacedWord(characters, run, pitch).IsFound()) {
+      likelihood += run.likelihood;
+    }
+    i = run.end;
+  }
+  return likelihood;
+}
+
+// The pitch that most speaks for; 0 without one. A few characters are enough for one that the page
+// is known to have.
+double FindPitch(const Characters& characters, double& known) {
+  constexpr int kFewestSteps = 4, kFewestOfKnown = 2;
+  constexpr double kSure = 6, kLikely = 2;
   int height = 0;
   for (const Character& character : characters) height = std::max(height, character.box.Height());
   double best = 0, most = kSure;
   for (double pitch = height / 3.0; pitch < height * 1.5; pitch += 0.5) {
-    double likelihood = 0;
-    for (int i = 0; i < static_cast<int>(characters.size());) {
-      const PitchRun run = FindPitchRun(characters, i, pitch);
-      if (run.steps >= kFewestSteps && run.likelihood > 0 &&
-          PlacedWord(characters, run, pitch).IsFound()) {
-        likelihood += run.likelihood;
-      }
-      i = run.end;
-    }
+    const double likelihood = PitchLikelihood(characters, pitch, kFewestSteps);
     if (likelihood <= most) continue;
     most = likelihood;
     best = pitch;
   }
-  return best;
+  if (best > 0) return known = best;
+  const bool is_known = known > 0 && PitchLikelihood(characters, known, kFewestOfKnown) > kLikely;
+  return is_known ? known : 0;
 }
 
 void MarkFixedPitch(Characters& characters, double pitch, int type) {
@@ -353,11 +361,11 @@ void MarkFixedPitch(Characters& characters, double pitch, int type) {
 
 }  // namespace
 
-LineTypes FindLineTypes(const EngineVector<Rect>& blobs) {
+LineTypes FindLineTypes(const EngineVector<Rect>& blobs, double& known_pitch) {
   Characters characters = FindCharacters(blobs);
   LineTypes types;
   types.pitches.resize(static_cast<size_t>(FindSizes(characters)));
-  const double pitch = FindPitch(characters);
+  const double pitch = FindPitch(characters, known_pitch);
   if (pitch > 0) {
     MarkFixedPitch(characters, pitch, static_cast<int>(types.pitches.size()));
     types.pitches.push_back(pitch);

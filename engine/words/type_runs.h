@@ -22,8 +22,9 @@ struct LineTypes {
   EngineVector<double> pitches;
 };
 
-// The boxes are those of the line's blobs, sorted by left edge.
-LineTypes FindLineTypes(const EngineVector<Rect>& blobs);
+// The boxes are those of the line's blobs, sorted by left edge. `known_pitch` is the last one that
+// was found for sure on the page, 0 before.
+LineTypes FindLineTypes(const EngineVector<Rect>& blobs, double& known_pitch);
 
 }  // namespace dorvane
 

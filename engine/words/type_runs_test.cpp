@@ -21,7 +21,7 @@ class TypeRunsTest : public testing::Test {
   void SetUp() override { SetRecognitionResolution(300, 300); }
 
   // The type of each letter, as a digit, with a blank between words.
-  static std::string TypesOf(const std::vector<Word>& words, LineTypes* found = nullptr) {
+  std::string TypesOf(const std::vector<Word>& words, LineTypes* found = nullptr) {
     EngineVector<Rect> boxes;
     int left = 100;
     for (const Word& word : words) {
@@ -32,7 +32,7 @@ class TypeRunsTest : public testing::Test {
       }
       left += 12;
     }
-    const LineTypes types = FindLineTypes(boxes);
+    const LineTypes types = FindLineTypes(boxes, known_pitch_);
     if (found != nullptr) *found = types;
     std::string text;
     size_t next = 0;
@@ -44,6 +44,8 @@ class TypeRunsTest : public testing::Test {
     }
     return text;
   }
+
+  double known_pitch_ = 0;
 };
 
 const std::vector<int> kProse = {17, 9, 22, 14, 19}, kMoreProse = {12, 20, 8, 16, 23, 13};

@@ -28,6 +28,7 @@ struct WordBuilder {
   NextLine last_result = NextLine::kLine;
   int prepared_lines = 0;
   int32_t lowest_row = 0;
+  double known_pitch = 0;  // of the page's typewriter print
 };
 constinit WordBuilder g_builder;
 
@@ -186,7 +187,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
   constexpr int kLightInk = 1400;
   WordChunk& word = WordsRegroup(line);
   Blob* first = word.blobs;
-  const WordGaps gaps(line, first);
+  const WordGaps gaps(line, first, g_builder.known_pitch);
   LeaderRun leader = LeaderRunFind(first);
 
   LineSpacing& spacing = line.spacing;
@@ -296,7 +297,9 @@ void LineWordsBuild(const BlobLine& blob_line) {
   line->references = blob_line.references;
   GroupBlobsIntoWords(*line);
   LineBoxFromWords(*line);
-  if (line->box.Down() < CurrentResolution().min_char_height) {
+  // Where letters are known to be higher, these are marks.
+  const int height = std::max(line->box.Down(), line->references.x_height);
+  if (height < CurrentResolution().min_char_height) {
     LineFreeWithWords(line);  // too low for text
     return;
   }

@@ -9,13 +9,14 @@
 
 namespace dorvane {
 
-WordGaps::WordGaps(TextLineRec& line, const Blob* first) : line_(line.references) {
+WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
+    : line_(line.references) {
   EngineVector<Rect> boxes;
   for (const Blob* blob = first; blob != nullptr; blob = blob->next) {
     blobs_.push_back(blob);
     boxes.push_back(blob->box);
   }
-  const LineTypes found = FindLineTypes(boxes);
+  const LineTypes found = FindLineTypes(boxes, known_pitch);
   places_ = found.blobs;
   types_.resize(found.pitches.size());
   EngineVector<BlobRuns> runs(types_.size());
@@ -36,6 +37,10 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first) : line_(line.references
       type.threshold = static_cast<int>(pitch / 4);
     } else {
       type.threshold = GapStats(runs[i], line_.median_stroke_width, type.spacing);
+      const bool has_letters = type.spacing.letter_height > 0;
+      if (!has_letters && line_.is_known) {
+        type.threshold = std::max(type.threshold, line_.x_height / 2);  // dots
+      }
     }
   }
   line.spacing = types_[main_type_].spacing;

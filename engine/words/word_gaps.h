@@ -14,8 +14,9 @@ namespace dorvane {
 
 class WordGaps {
  public:
-  // Measures the line, whose blobs are those from `first` on, and sets its spacing.
-  WordGaps(TextLineRec& line, const Blob* first);
+  // Measures the line, whose blobs are those from `first` on, and sets its spacing. For the pitch
+  // see FindLineTypes.
+  WordGaps(TextLineRec& line, const Blob* first, double& known_pitch);
 
   // Whether a new word starts with the blob `next`, behind `previous`.
   bool IsBetween(size_t previous, size_t next) const;

@@ -354,8 +354,13 @@ bool IsDotOfRow(const WordChunk& word) {
           FillerNeighbourTest(word, next, WordSide::kRight, count));
 }
 
+// Lines so low are only built of marks that the text around them tells from dirt.
+bool IsInLineOfMarks(const WordChunk& word) {
+  return word.line->box.bottom - word.line->box.top < CurrentResolution().min_char_height;
+}
+
 bool IsNoise(WordChunk& word, int mode) {
-  if (IsAloneInItsPart(word)) return false;
+  if (IsAloneInItsPart(word) || IsInLineOfMarks(word)) return false;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
     return true;

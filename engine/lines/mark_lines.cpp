@@ -1,0 +1,137 @@
+// Lines of marks alone: "...", ". . ." or a dash between paragraphs. They are too low for the
+// search for lines, and would be taken for dirt. So they are known by the text around them: the
+// marks are as large as its own, and no letter stands near enough for them to belong to it.
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+
+#include "engine/lines/line_passes.h"
+
+namespace dorvane {
+namespace {
+
+using MarkRow = EngineVector<FragmentList::iterator>;  // in any order
+
+struct Surroundings {
+  int32_t distance = kMaxPageSide;         // to the nearest line above or below
+  const LineRecord* letters = nullptr;     // the nearest whose letters have been measured
+  int32_t letter_distance = kMaxPageSide;  // to that
+};
+
+Surroundings SurroundingsOf(RowRange rows, const ZoneLineList& lines) {
+  Surroundings around;
+  for (const LineRecord& line : lines) {
+    const int32_t distance = std::max(line.text.top - rows.bottom, rows.top - line.text.bottom);
+    around.distance = std::min(around.distance, distance);
+    if (!line.has_reference_rows || distance >= around.letter_distance) continue;
+    around.letters = &line;
+    around.letter_distance = distance;
+  }
+  return around;
+}
+
+bool IsDash(const Fragment& mark, int32_t x_height) {
+  const int32_t width = mark.box.Width(), height = mark.box.Height();
+  return 3 * width > x_height && width < 3 * x_height && 2 * height < width &&
+         10 * int64_t{mark.pixel_count} > 8 * int64_t{width} * height;
+}
+
+bool IsDot(const Fragment& mark, int32_t x_height) {
+  const int32_t width = mark.box.Width(), height = mark.box.Height();
+  const int32_t size = std::max(width, height);
+  return 8 * size >= x_height && 2 * size <= x_height && 3 * std::min(width, height) >= 2 * size;
+}
+
+// At least three like dots at even distances.
+bool AreDotsInRow(const MarkRow& marks, int32_t x_height) {
+  constexpr size_t kFewestDots = 3;
+  if (marks.size() < kFewestDots) return false;
+  EngineVector<int32_t> lefts;
+  for (const FragmentList::iterator mark : marks) {
+    if (!IsDot(**mark, x_height)) return false;
+    lefts.push_back((*mark)->box.left);
+  }
+  std::ranges::sort(lefts);
+  const int32_t pitch = (lefts.back() - lefts.front()) / static_cast<int32_t>(lefts.size() - 1);
+  for (size_t i = 1; i < lefts.size(); ++i) {
+    if (4 * std::abs(lefts[i] - lefts[i - 1] - pitch) > pitch) return false;
+  }
+  return pitch < 3 * x_height;
+}
+
+// Small fragments that share rows, the upper ones first.
+EngineVector<MarkRow> FindRows(LineBuilder& builder) {
+  struct SmallFragment {
+    RowRange rows;
+    FragmentList::iterator place;
+  };
+  EngineVector<SmallFragment> small;
+  for (auto place = builder.working.begin(); place != builder.working.end(); ++place) {
+    if ((*place)->box.Height() < builder.params.min_text_height) {
+      small.push_back({DeskewedRows(**place), place});
+    }
+  }
+  std::ranges::sort(small, {}, [](const SmallFragment& mark) { return mark.rows.top; });
+  EngineVector<MarkRow> rows;
+  int32_t bottom = -1;
+  for (const SmallFragment& mark : small) {
+    if (mark.rows.top > bottom) rows.emplace_back();
+    rows.back().push_back(mark.place);
+    bottom = std::max(bottom, mark.rows.bottom);
+  }
+  return rows;
+}
+
+RowRange RowsOf(const MarkRow& marks) {
+  RowRange rows = DeskewedRows(**marks.front());
+  for (const FragmentList::iterator mark : marks) {
+    const RowRange other = DeskewedRows(**mark);
+    rows = {std::min(rows.top, other.top), std::max(rows.bottom, other.bottom)};
+  }
+  return rows;
+}
+
+}  // namespace
+
+void LineBuilderFindMarkLines(LineBuilder& builder) {
+  ZoneLineList found;
+  for (const MarkRow& marks : FindRows(builder)) {
+    const RowRange rows = RowsOf(marks);
+    const Surroundings around = SurroundingsOf(rows, builder.lines);
+    if (around.letters == nullptr) continue;
+    const int32_t x_height = around.letters->x_height_rows;
+    const bool is_apart = 5 * around.distance > 3 * x_height;
+    const bool is_dash = marks.size() == 1 && IsDash(**marks.front(), x_height);
+    if (!is_apart || !(is_dash || AreDotsInRow(marks, x_height))) continue;
+    LineRecord& line = found.emplace_back();
+    line.claim = line.band = line.text = rows;
+    line.letters_beside = around.letters;
+    for (const FragmentList::iterator mark : marks) {
+      line.main.splice(line.main.end(), builder.working, mark);
+    }
+    FragmentListSortByLeft(line.main);
+  }
+  while (!found.empty()) {
+    const auto place = std::ranges::find_if(builder.lines, [&found](const LineRecord& line) {
+      return line.text.top > found.front().text.top;
+    });
+    builder.lines.splice(place, found, found.begin());
+  }
+}
+
+void MarkLineBorrowReferences(LineRecord& line) {
+  const LineReferences& letters = line.letters_beside->references;
+  LineReferences& references = line.references;
+  const bool is_dash = line.main.size() == 1;
+  references.baseline = line.box.bottom + (is_dash ? letters.x_height / 2 : 0);
+  references.top = references.baseline - (letters.baseline - letters.top);
+  references.bottom = std::max(references.baseline, line.box.bottom);
+  references.x_height = letters.x_height;
+  references.median_height = letters.median_height;
+  references.stroke_width_2_percent = letters.stroke_width_2_percent;
+  references.stroke_width_5_percent = letters.stroke_width_5_percent;
+  references.median_stroke_width_by_count = letters.median_stroke_width_by_count;
+  references.median_stroke_width = letters.median_stroke_width;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,190 @@
+#include "engine/prep/page_ornaments.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+#include <utility>
+
+#include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/rect_list.h"
+#include "engine/bitmap/shape_drawing.h"
+#include "engine/lines/zone_lines.h"
+#include "engine/prep/page_strips.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+struct Piece {
+  int zone;
+  Rect box;
+};
+using Pieces = EngineVector<Piece>;
+
+Pieces TextPieces() {
+  Pieces pieces;
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    for (const LineRecord& line : BuildZoneLines(zone)) {
+      for (const FragmentList* fragments : {&line.main, &line.secondary}) {
+        for (const auto& fragment : *fragments) pieces.push_back({zone, fragment->box});
+      }
+    }
+  }
+  return pieces;
+}
+
+int32_t ElementAt(EngineVector<int32_t> values, ptrdiff_t percent) {
+  const auto place = values.begin() + (std::ssize(values) - 1) * percent / 100;
+  std::ranges::nth_element(values, place);
+  return *place;
+}
+
+// A line of dashes, down the page or across it.
+struct Chain {
+  Pieces dashes;
+  Rect box;
+};
+
+class BorderSearch {
+ public:
+  explicit BorderSearch(const Pieces& pieces) {
+    EngineVector<int32_t> heights;
+    for (const Piece& piece : pieces) heights.push_back(piece.box.Height());
+    if (heights.empty()) return;
+    longest_ = ElementAt(std::move(heights), 90) / 2;
+    down_ = FindChains(pieces, &Rect::left, &Rect::top, &Rect::bottom);
+    if (!down_.empty()) across_ = FindChains(pieces, &Rect::top, &Rect::left, &Rect::right);
+  }
+
+  // A row of hyphens is text unless a line of dashes goes on from it. Where there are many lines,
+  // they are a ground of dots.
+  EngineVector<Chain> Borders() const {
+    constexpr size_t kMost = 8;
+    if (down_.size() > kMost) return {};
+    EngineVector<Chain> borders = down_;
+    for (const Chain& chain : across_) {
+      const int32_t reach = 4 * longest_;
+      const bool meets = std::ranges::any_of(down_, [&](const Chain& other) {
+        return std::min(std::abs(chain.box.top - other.box.top),
+                        std::abs(chain.box.bottom - other.box.bottom)) <= reach;
+      });
+      if (meets) borders.push_back(chain);
+    }
+    return borders;
+  }
+
+ private:
+  using Side = int32_t Rect::*;
+
+  // `across` is where the pieces of a line agree, `from` and `to` are their ends along it.
+  EngineVector<Chain> FindChains(Pieces pieces, Side across, Side from, Side to) const {
+    std::erase_if(
+        pieces, [&](const Piece& piece) { return piece.box.*to - piece.box.*from + 1 > longest_; });
+    std::ranges::sort(pieces, {}, [across](const Piece& piece) { return piece.box.*across; });
+    EngineVector<Chain> chains;
+    for (auto first = pieces.begin(); first != pieces.end();) {
+      auto last = std::next(first);
+      while (last != pieces.end() && last->box.*across - std::prev(last)->box.*across <= 1) ++last;
+      AddChains({first, last}, from, to, chains);
+      first = last;
+    }
+    return chains;
+  }
+
+  // The dashes of a line are of one length and stand close. Dots and strokes of
+  // letters that stand below one another do not.
+  static void AddChains(Pieces pieces, Side from, Side to, EngineVector<Chain>& chains) {
+    constexpr size_t kFewest = 10;
+    std::ranges::sort(pieces, {}, [from](const Piece& piece) { return piece.box.*from; });
+    Chain chain;
+    const auto finish = [&] {
+      if (chain.dashes.size() >= kFewest) chains.push_back(std::move(chain));
+      chain = {};
+    };
+    for (const Piece& piece : pieces) {
+      if (!chain.dashes.empty()) {
+        const Rect& before = chain.dashes.back().box;
+        const int32_t length = before.*to - before.*from + 1;
+        const int32_t gap = piece.box.*from - before.*to - 1;
+        const int32_t difference = piece.box.*to - piece.box.*from + 1 - length;
+        if (gap < 1 || gap > 2 * length || 4 * std::abs(difference) > length + 4) finish();
+      }
+      chain.dashes.push_back(piece);
+      BoxUnion(chain.box, piece.box);
+    }
+    finish();
+  }
+
+  int32_t longest_ = 0;  // dashes are short beside letters
+  EngineVector<Chain> down_, across_;
+};
+
+// Corners may be round: the short pieces that go on from a border belong to it.
+Pieces WithCorners(const EngineVector<Chain>& borders, Pieces others) {
+  Pieces found;
+  for (const Chain& border : borders) {
+    found.insert(found.end(), border.dashes.begin(), border.dashes.end());
+  }
+  for (size_t i = 0; i < found.size(); ++i) {
+    const Rect dash = found[i].box;
+    const int32_t length = std::max(dash.Width(), dash.Height());
+    const Rect reach = RectGrown(dash, length, length);
+    const auto near = std::ranges::partition(others, [&](const Piece& piece) {
+      return !RectsOverlap(reach, piece.box) ||
+             std::max(piece.box.Width(), piece.box.Height()) > 3 * length / 2;
+    });
+    found.insert(found.end(), near.begin(), near.end());
+    others.erase(near.begin(), near.end());
+  }
+  return found;
+}
+
+// A square of four straight strokes, with nothing in it.
+bool IsEmptyTickBox(const Piece& piece) {
+  const Rect& box = piece.box;
+  constexpr int32_t kSmallest = 12;
+  const int32_t width = box.Width(), height = box.Height();
+  if (std::min(width, height) < kSmallest || 5 * std::abs(width - height) > height) return false;
+  if (ZoneGetInt(piece.zone, ZoneProperty::kInversion) != 0) return false;
+  const Bitmap page = PageView(CurrentPage());
+  // Each stroke lies within a quarter of the box from its edge.
+  const auto has_stroke = [&](Rect line, int32_t step_x, int32_t step_y) {
+    for (int32_t i = 0; i < std::min(width, height) / 4; ++i) {
+      if (6 * RectCountInk(line, page) >= 5 * RectArea(line)) return true;
+      line = {line.left + step_x, line.top + step_y, line.right + step_x, line.bottom + step_y};
+    }
+    return false;
+  };
+  return has_stroke({box.left, box.top, box.right, box.top}, 0, 1) &&
+         has_stroke({box.left, box.bottom, box.right, box.bottom}, 0, -1) &&
+         has_stroke({box.left, box.top, box.left, box.bottom}, 1, 0) &&
+         has_stroke({box.right, box.top, box.right, box.bottom}, -1, 0) &&
+         RectCountInk(RectGrown(box, -width / 4, -height / 4), page) == 0;
+}
+
+void Erase(const Piece& piece) {
+  const bool is_white = ZoneGetInt(piece.zone, ZoneProperty::kInversion) != 0;
+  for (int32_t y = piece.box.top; y <= piece.box.bottom; ++y) {
+    uint8_t* const row = CurrentPage().Row(y);
+    (is_white ? BitSpanSet : BitSpanClear)(row, piece.box.left, piece.box.right);
+  }
+}
+
+}  // namespace
+
+void PageEraseOrnaments() {
+  const Pieces pieces = TextPieces();
+  Pieces ornaments = WithCorners(BorderSearch(pieces).Borders(), pieces);
+  std::ranges::copy_if(pieces, std::back_inserter(ornaments), IsEmptyTickBox);
+  if (ornaments.empty()) return;
+  std::ranges::for_each(ornaments, Erase);
+  ZoneLinesResetAll();
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    const bool had_some = std::ranges::find(ornaments, zone, &Piece::zone) != ornaments.end();
+    if (had_some && BuildZoneLines(zone).empty()) ZoneRemove(zone);
+  }
+}
+
+}  // namespace dorvane

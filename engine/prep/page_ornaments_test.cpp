@@ -1,0 +1,78 @@
+#include "engine/prep/page_ornaments.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "engine/bitmap/shape_drawing.h"
+#include "engine/lines/zone_lines.h"
+#include "testkit/text_page.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+std::vector<Rect> DashedFrame(const Rect& frame) {
+  constexpr int32_t kDash = 12, kPitch = 20, kWidth = 5;
+  std::vector<Rect> dashes;
+  for (int32_t y = frame.top; y + kDash <= frame.bottom; y += kPitch) {
+    for (const int32_t x : {frame.left, frame.right}) {
+      dashes.push_back({x, y, x + kWidth, y + kDash});
+    }
+  }
+  for (int32_t x = frame.left + kPitch; x + kDash <= frame.right - kPitch / 2; x += kPitch) {
+    for (const int32_t y : {frame.top, frame.bottom}) {
+      dashes.push_back({x, y, x + kDash, y + kWidth});
+    }
+  }
+  return dashes;
+}
+
+std::vector<Rect> TickBox(int32_t x, int32_t y) {
+  constexpr int32_t kSize = 32, kStroke = 3;
+  return {{x, y, x + kSize, y + kStroke},
+          {x, y + kSize - kStroke, x + kSize, y + kSize},
+          {x, y, x + kStroke, y + kSize},
+          {x + kSize - kStroke, y, x + kSize, y + kSize}};
+}
+
+// What would be read: each letter's place and how much ink it has.
+std::vector<std::pair<Rect, uint32_t>> Letters() {
+  std::vector<std::pair<Rect, uint32_t>> letters;
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    for (const LineRecord& line : BuildZoneLines(zone)) {
+      for (const auto& letter : line.main) letters.emplace_back(letter->box, letter->pixel_count);
+    }
+  }
+  return letters;
+}
+
+TEST(PageOrnaments, AreTakenOutOfThePageAndTextStays) {
+  const Bitmap text = testkit::BitmapFromPage(
+      testkit::DrawPage({.width = 200, .height = 120, .margin = 20, .dpi = 300},
+                        {{.runs = {{"LO 0D - 1\nLO 0D - 1\nLO 0D - 1\nLO 0D - 1"}}}})
+          .image);
+  std::vector<std::pair<Rect, uint32_t>> letters;
+  const struct {
+    const char* name;
+    std::vector<Rect> ornament;
+  } kCases[] = {{"text alone", {}},
+                {"a dashed border", DashedFrame({20, 20, 800, 470})},
+                {"a tick box", TickBox(600, 100)}};
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    Bitmap drawn = BitmapClone(text);
+    for (const Rect& part : c.ornament) RowsFillBox(drawn, part);
+    const testkit::ZonedPage page(std::move(drawn));
+    page.AddPageZone();
+    if (letters.empty()) letters = Letters();
+    if (!c.ornament.empty()) EXPECT_NE(Letters(), letters);
+    PageEraseOrnaments();
+    EXPECT_EQ(Letters(), letters);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

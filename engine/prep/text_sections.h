@@ -1,0 +1,35 @@
+// What stands side by side on a page: rows of text, or of zones, that share their gutters.
+#ifndef DORVANE_ENGINE_PREP_TEXT_SECTIONS_H_
+#define DORVANE_ENGINE_PREP_TEXT_SECTIONS_H_
+
+#include <functional>
+
+#include "engine/prep/text_cells.h"
+
+namespace dorvane {
+
+// Calls `visit` for each set of cells that has blank space above and below, the uppermost first. In
+// a table that's a line. Lines that stand close may overlap a little.
+void VisitTextRows(TextCells cells, const std::function<void(const TextCells&)>& visit);
+
+class TextSection {
+ public:
+  bool GoesOnWith(const TextCells& row) const;
+  void Add(const TextCells& row);
+
+  bool IsEmpty() const { return rows_ == 0; }
+  int32_t bottom() const { return bottom_; }
+  const TextCells& cells() const { return cells_; }
+
+  // From left to right. One without gutters is a single part.
+  EngineVector<TextCells> PartsBetweenGutters() const;
+
+ private:
+  TextCells cells_;
+  int32_t bottom_ = 0, widest_gap_ = 0;
+  int rows_ = 0;
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PREP_TEXT_SECTIONS_H_

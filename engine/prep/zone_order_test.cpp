@@ -1,0 +1,72 @@
+#include "engine/prep/zone_order.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "testkit/text_page.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::TextBlock;
+
+// Blocks stand here in the order in which they are to be read.
+TEST(ZoneOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
+  const char* const kText =
+      "The river had been low\nall summer, and by the\nend of August the ferry";
+  const struct {
+    const char* name;
+    std::vector<TextBlock> blocks;
+    std::vector<int> known_order;
+    bool changes;
+  } kCases[] = {
+      {"a line below the first of two columns",
+       {{.runs = {{kText}}, .width = 150},
+        {.runs = {{kText}}, .left = 200, .width = 150},
+        {.runs = {{"Next step"}}, .top = 80, .width = 300}},
+       {1, 3, 2},
+       true},
+      {"a heading, and columns in two parts",
+       {{.runs = {{"The ferry runs again, as it did in the old days of summer"}}, .width = 350},
+        {.runs = {{kText}}, .top = 40, .width = 150},
+        {.runs = {{kText}}, .top = 76, .width = 150},
+        {.runs = {{kText}}, .left = 200, .top = 40, .width = 150},
+        {.runs = {{kText}}, .left = 200, .top = 76, .width = 150}},
+       {5, 1, 3, 2, 4},
+       true},
+      {"cards in two rows",
+       {{.runs = {{kText}}, .width = 150},
+        {.runs = {{kText}}, .left = 200, .width = 150},
+        {.runs = {{kText}}, .top = 66, .width = 150},
+        {.runs = {{kText}}, .left = 200, .top = 66, .width = 150}},
+       {1, 3, 2, 4},
+       true},
+      {"blocks that no blank space parts",
+       {{.runs = {{"The river had been low\nall\nsummer"}}, .width = 150},
+        {.runs = {{kText}}, .left = 60, .top = 16, .width = 150}},
+       {2, 1},
+       false},
+  };
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 420, .height = 200, .margin = 10, .dpi = 300}, c.blocks);
+    const testkit::ZonedPage page(text.image);
+    std::vector<int> zones, order;
+    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) {
+      zones.push_back(page.AddZone(block));
+      ZoneSetInt(zones.back(), ZoneProperty::kOutputOrder, c.known_order[zones.size() - 1]);
+    }
+    ZonesOrderBySections();
+    for (const int zone : zones) order.push_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder));
+    std::vector<int> expected = c.known_order;
+    if (c.changes) std::sort(expected.begin(), expected.end());
+    EXPECT_EQ(order, expected);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,221 @@
+#include "hostkit/dot_screen.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <new>
+#include <span>
+#include <utility>
+#include <vector>
+
+namespace dorvane {
+namespace {
+
+// A cell of the picture is a ground of dots when it and all cells around it are busy, and nothing
+// is left of that once it is smoothed a little. Strokes of letters stay, however small they are,
+// and between them lies clean paper. Cells under letters are known by the ground around them.
+constexpr int32_t kCell = 8;
+constexpr int32_t kBusy = 24;       // greys between the darkest and the brightest pixel of a cell
+constexpr int32_t kDark = 80;       // such dots become ink, paler ones don't
+constexpr int32_t kLittleLeft = 6;  // what is left of them is less than a fifth
+constexpr int32_t kLetterHeight = 13;  // in cells; the ground between two lines joins over it
+
+PixPointer Checked(Pix* pix) {
+  if (pix == nullptr) throw std::bad_alloc();
+  return PixPointer(pix);
+}
+
+// The order of the bytes in a row does not matter to whoever looks at whole cells.
+std::span<const uint8_t> CellRow(Pix* grey, int32_t cells_across, int32_t y) {
+  const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+  return {reinterpret_cast<const uint8_t*>(row), static_cast<size_t>(cells_across * kCell)};
+}
+
+// One pixel stands for a cell.
+struct DottedGround {
+  PixPointer cells;  // all of the ground, with what is printed on it
+  PixPointer dots;   // those where nothing is printed
+};
+
+class DotFinder {
+ public:
+  explicit DotFinder(Pix* grey)
+      : grey_(grey),
+        across_(pixGetWidth(grey) / kCell),
+        down_(pixGetHeight(grey) / kCell),
+        contrast_(static_cast<size_t>(across_) * static_cast<size_t>(down_)) {
+    MeasureContrast();
+  }
+
+  // Without cells when no part of the picture stands on dots that matter.
+  DottedGround Find() const {
+    PixPointer dots = Checked(pixCreate(across_, down_, 1));
+    const PixPointer dark_dots = Checked(pixCreate(across_, down_, 1));
+    int32_t darkest = 0;
+    for (int32_t y = 1; y < down_ - 1; ++y) {
+      for (int32_t x = 1; x < across_ - 1; ++x) {
+        const int32_t contrast = Contrast(x, y);
+        if (!IsAmongBusy(x, y) || kLittleLeft * SmoothContrast(x, y) >= contrast) continue;
+        pixSetPixel(dots.get(), x, y, 1);
+        if (contrast >= kDark) pixSetPixel(dark_dots.get(), x, y, 1);
+        darkest = std::max(darkest, contrast);
+      }
+    }
+    if (darkest < kDark) return {};
+    PixPointer ground =
+        Checked(pixCloseSafeBrick(nullptr, dots.get(), kLetterHeight, kLetterHeight));
+    ground = WithMany(dark_dots.get(), ground.get());
+    l_int32 is_empty = 0;
+    pixZero(ground.get(), &is_empty);
+    if (is_empty) return {};
+    return {WithEdge(ground.get(), darkest), std::move(dots)};
+  }
+
+ private:
+  int32_t Contrast(int32_t x, int32_t y) const {
+    return contrast_[static_cast<size_t>(y) * static_cast<size_t>(across_) +
+                     static_cast<size_t>(x)];
+  }
+
+  void MeasureContrast() {
+    std::vector<uint8_t> least, most;
+    for (int32_t cell_y = 0; cell_y < down_; ++cell_y) {
+      const std::span first = CellRow(grey_, across_, cell_y * kCell);
+      least.assign(first.begin(), first.end());
+      most = least;
+      for (int32_t y = 1; y < kCell; ++y) {
+        const std::span row = CellRow(grey_, across_, cell_y * kCell + y);
+        for (size_t x = 0; x < row.size(); ++x) {
+          least[x] = std::min(least[x], row[x]);
+          most[x] = std::max(most[x], row[x]);
+        }
+      }
+      for (int32_t cell_x = 0; cell_x < across_; ++cell_x) {
+        const ptrdiff_t from = cell_x * kCell, to = from + kCell;
+        contrast_[static_cast<size_t>(cell_y * across_ + cell_x)] =
+            static_cast<uint8_t>(*std::max_element(most.begin() + from, most.begin() + to) -
+                                 *std::min_element(least.begin() + from, least.begin() + to));
+      }
+    }
+  }
+
+  // Those parts of the ground that hold more than some stray cells.
+  static PixPointer WithMany(Pix* cells, Pix* ground) {
+    constexpr l_int32 kFewest = 10, kLeastShare = 6;
+    PixPointer result = Checked(pixCreateTemplate(ground));
+    Pixa* shapes = nullptr;
+    Boxa* boxes = pixConnComp(ground, &shapes, 8);
+    for (l_int32 i = 0; i < pixaGetCount(shapes); ++i) {
+      l_int32 x = 0, y = 0, width = 0, height = 0, area = 0, count = 0;
+      boxaGetBoxGeometry(boxes, i, &x, &y, &width, &height);
+      const PixPointer shape = Checked(pixaGetPix(shapes, i, L_COPY));
+      pixCountPixels(shape.get(), &area, nullptr);
+      const PixPointer within = Checked(pixCopy(nullptr, shape.get()));
+      pixRasterop(within.get(), 0, 0, width, height, PIX_SRC & PIX_DST, cells, x, y);
+      pixCountPixels(within.get(), &count, nullptr);
+      if (count < kFewest || kLeastShare * count < area) continue;
+      pixRasterop(result.get(), x, y, width, height, PIX_SRC | PIX_DST, shape.get(), 0, 0);
+    }
+    boxaDestroy(&boxes);
+    pixaDestroy(&shapes);
+    return result;
+  }
+
+  // At the edge of the ground, dots share their cells with paper, but not with letters.
+  PixPointer WithEdge(Pix* ground, int32_t darkest) const {
+    PixPointer result = Checked(pixDilateBrick(nullptr, ground, 5, 5));
+    for (int32_t y = 0; y < down_; ++y) {
+      for (int32_t x = 0; x < across_; ++x) {
+        if (Contrast(x, y) > darkest) pixSetPixel(result.get(), x, y, 0);
+      }
+    }
+    return Checked(pixOr(nullptr, result.get(), ground));
+  }
+
+  bool IsAmongBusy(int32_t cell_x, int32_t cell_y) const {
+    for (int32_t y = cell_y - 1; y <= cell_y + 1; ++y) {
+      for (int32_t x = cell_x - 1; x <= cell_x + 1; ++x) {
+        if (Contrast(x, y) < kBusy) return false;
+      }
+    }
+    return true;
+  }
+
+  // What Smoothed() would leave of the contrast of an inner cell.
+  int32_t SmoothContrast(int32_t cell_x, int32_t cell_y) const {
+    constexpr std::array kShares = {1, 2, 3, 2, 1};
+    constexpr int32_t kAround = 2, kSum = 9 * 9;
+    std::array<std::array<int32_t, kCell>, kCell + 2 * kAround> rows;
+    for (size_t y = 0; y < rows.size(); ++y) {
+      const l_uint32* row =
+          pixGetData(grey_) +
+          pixGetWpl(grey_) * (ptrdiff_t{cell_y} * kCell + static_cast<ptrdiff_t>(y) - kAround);
+      for (int32_t x = 0; x < kCell; ++x) {
+        int32_t sum = 0, from = cell_x * kCell + x - kAround;
+        for (const int32_t share : kShares) sum += share * GET_DATA_BYTE(row, from++);
+        rows[y][static_cast<size_t>(x)] = sum;
+      }
+    }
+    int32_t least = 255, most = 0;
+    for (size_t y = 0; y < kCell; ++y) {
+      for (size_t x = 0; x < kCell; ++x) {
+        int32_t sum = 0;
+        for (size_t i = 0; i < kShares.size(); ++i) sum += kShares[i] * rows[y + i][x];
+        least = std::min(least, sum / kSum);
+        most = std::max(most, sum / kSum);
+      }
+    }
+    return most - least;
+  }
+
+  Pix* grey_;
+  int32_t across_, down_;
+  std::vector<uint8_t> contrast_;
+};
+
+// Smooths what stands on dots, and makes their grey white where it is pale, as the paper around it.
+void Smooth(const DottedGround& ground, int32_t cell, int32_t reach, Pix* grey) {
+  constexpr float kPale = 128, kWhite = 255;
+  const PixPointer smoothed = Checked(pixBlockconvGray(grey, nullptr, reach, reach));
+  Pixa* shapes = nullptr;
+  Boxa* boxes = pixConnComp(ground.cells.get(), &shapes, 8);
+  for (l_int32 i = 0; i < pixaGetCount(shapes); ++i) {
+    l_int32 x = 0, y = 0, width = 0, height = 0;
+    boxaGetBoxGeometry(boxes, i, &x, &y, &width, &height);
+    const PixPointer shape = Checked(pixaGetPix(shapes, i, L_COPY));
+    const PixPointer mask = Checked(pixExpandReplicate(shape.get(), cell));
+    Box* box = boxCreate(x * cell, y * cell, width * cell, height * cell);
+    const PixPointer part = Checked(pixClipRectangle(smoothed.get(), box, nullptr));
+    boxDestroy(&box);
+    pixRasterop(shape.get(), 0, 0, width, height, PIX_SRC & PIX_DST, ground.dots.get(), x, y);
+    const PixPointer plain = Checked(pixExpandReplicate(shape.get(), cell));
+    l_float32 paper = 0;
+    pixGetRankValueMasked(part.get(), plain.get(), 0, 0, 1, 0.5f, &paper, nullptr);
+    if (paper > kPale) pixMultConstantGray(part.get(), kWhite / paper);
+    pixCombineMaskedGeneral(grey, part.get(), mask.get(), x * cell, y * cell);
+  }
+  boxaDestroy(&boxes);
+  pixaDestroy(&shapes);
+}
+
+}  // namespace
+
+// Fine dots are found as they are, coarse ones on a picture half as large: letters lose least when
+// their ground is smoothed no more than it needs.
+PixPointer WithoutDots(PixPointer grey) {
+  constexpr int32_t kFine = 1, kCoarse = 2;
+  for (const int32_t reach : {kFine, kCoarse}) {
+    const PixPointer looked_at =
+        reach == kFine ? Checked(pixClone(grey.get())) : Checked(pixScaleAreaMap2(grey.get()));
+    const DottedGround ground = DotFinder(looked_at.get()).Find();
+    if (!ground.cells) continue;
+    grey = Checked(pixCopy(nullptr, grey.get()));
+    Smooth(ground, kCell * reach, reach, grey.get());
+    break;
+  }
+  return grey;
+}
+
+}  // namespace dorvane
