@@ -27,9 +27,9 @@ std::vector<GlyphSignature> GroupedSignatures() {
       }
       continue;
     }
-    for (int byte = 0; byte < kSignatureBytes; ++byte) {
-      signatures[i].SetByte(byte, random() & random() & 0xFF);
-    }
+    std::array<uint8_t, kSignatureBytes> bytes;
+    for (uint8_t& byte : bytes) byte = random() & random() & 0xFF;
+    signatures[i] = GlyphSignature::OfBytes(bytes);
   }
   return signatures;
 }

@@ -71,7 +71,7 @@ TEST_F(PropertyTableInEngine, SaysWhatTheRowsMean) {
       {'i', "9000 b 21 25 10 alt=I i@13 k10=j slot=1 pieces=2"},
       {'j', "1000 b 1 45 4 alt=J slot=0 pieces=2"},
       {'l', "1000 288 31 21 48 alt=L slot=2 pieces=1"},
-      {'o', "9000 90 2 24 54 alt=O o@0 k10=g slot=0 pieces=1"},
+      {'o', "9000 90 2 24 55 alt=O o@0 k1=0 k10=g slot=0 pieces=1"},
       {'p', "1000 10 21 44 4 alt=P slot=0 pieces=1"},
       {'t', "9000 8 1 25 0 alt=T slot=0 pieces=1"},
       {'f', "1000 108 21 61 0 alt=F slot=0 pieces=1"},

@@ -41,10 +41,10 @@ struct Sample {
   int em = 0;
   bool is_half = false;  // of a letter that broke apart
   bool italic = false;
-  bool is_mark = false;  // neither a letter nor a digit
+  bool is_mark = false;  // neither a letter nor made of digits
   bool is_pair = false;  // of letters that touch
   bool is_accented = false;
-  bool is_foreign = false;  // to English, on western pages
+  bool is_foreign = false;  // others take no notice of it
   int room = kFarAway;      // distance to the nearest character that looks different
 };
 using Samples = std::vector<Sample>;  // ordered by code, foreign ones last
@@ -89,6 +89,10 @@ bool IsOfEnglish(char32_t drawn, const Character& character) {
          character.code >= kFirstMultiLetterCode;
 }
 
+bool IsFraction(char32_t drawn) {
+  return drawn == U'½' || drawn == U'¼' || drawn == U'¾';
+}
+
 bool IsAccented(const Character& character) {
   return character.info.group_position != 0 && character.code >= 0x80;
 }
@@ -106,7 +110,7 @@ struct SampleKinds {
 
 Samples DrawSamples(const CodePageCharacters& characters, const SampleKinds& kinds) {
   const bool is_western = characters.code_page == kWesternCodePage;
-  std::u32string english, foreign, accented;
+  std::u32string english, foreign, accented, fractions;
   std::map<char32_t, const Character*> known;
   TouchingPairs pairs;
   for (const Character& character : characters.characters) {
@@ -115,6 +119,7 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKinds& kin
       known[drawn] = &character;
       (IsOfEnglish(drawn, character) ? english
        : IsAccented(character)       ? accented
+       : IsFraction(drawn)           ? fractions
                                      : foreign) += drawn;
     }
     if (!character.pairs.empty()) pairs[character.info.unicode] = character.pairs;
@@ -132,15 +137,18 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKinds& kin
                        .rows = glyph.height,
                        .em = sample.em,
                        .italic = sample.font->italic,
-                       .is_mark = (character.info.char_class & kLetterOrDigit) == 0,
+                       .is_mark = (character.info.char_class & kLetterOrDigit) == 0 &&
+                                  !IsFraction(sample.character),
                        .is_pair = !character.pairs.empty(),
                        .is_accented = IsAccented(character),
-                       .is_foreign = is_western && !IsOfEnglish(sample.character, character)});
+                       .is_foreign = IsFraction(sample.character) ||
+                                     (is_western && !IsOfEnglish(sample.character, character))});
   };
-  // One by one, so that English letters look the same whatever else the code page has.
+  // One by one, so that the others look the same whatever else the code page has.
   DrawGlyphSamples(kinds.fonts, english, add, {kinds.plain, kinds.prints, &pairs});
   DrawGlyphSamples(kinds.fonts, foreign, add, {kinds.plain, kinds.prints});
   DrawGlyphSamples(kinds.fonts, accented, add, {kinds.accented, kinds.prints});
+  DrawGlyphSamples(kinds.fonts, fractions, add, {kinds.plain, kinds.prints});
   return samples;
 }
 

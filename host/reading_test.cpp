@@ -191,12 +191,14 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
 }
 
 // A middle dot looks like a full stop, and a lost one breaks its word. A comma looks like the quote
-// that opens a German quotation.
-TEST(Reading, LanguagesKeepTheirMarks) {
+// that opens a German quotation, and a zero like a word of many languages.
+TEST(Reading, LanguagesKeepTheirSmallThings) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::pair<HostLanguage, std::string> kCases[] = {
       {HostLanguage::kCatalan, "El col·legi vol una instal·lació nova. Quina il·lusió!\n"},
       {HostLanguage::kGerman, "Zwei Lampen zu 48,50 €, sofort lieferbar.\n"},
+      {HostLanguage::kPortuguese, "O gato tem 0 anos. O outro come 0 peixes.\n"},
+      {HostLanguage::kEnglish, "0 errors were found in 0 files.\n"},
   };
   for (const auto& [language, text] : kCases) {
     for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato", "Caladea"}) {
@@ -313,6 +315,16 @@ TEST(Reading, FoldsBesideTheTextAreNone) {
       testkit::DrawPage({.width = 400, .height = 100}, {{.runs = {{text}}, .left = 100}});
   page.image.Fill({150, 260, 153, 292});
   EXPECT_EQ(testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text, text);
+  DorvaneQuit();
+}
+
+TEST(Reading, FractionsAreNoPercentSigns) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Take ½ cup of oats, 1¼ pounds of plums and ¾ of the milk.\n";
+  for (const char* font : {"Liberation Sans", "Liberation Serif", "DejaVu Serif"}) {
+    const testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont(font)});
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text) << font;
+  }
   DorvaneQuit();
 }
 

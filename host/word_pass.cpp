@@ -106,26 +106,34 @@ bool IsForeignRun(std::span<const LETTER> run) {
 // no Cyrillic one looks like.
 bool IsOfLatinWord(std::span<const LETTER> letters, std::span<const LETTER> run,
                    const CyrillicAlphabets& alphabets) {
-  constexpr char16_t kDegreeSign = 0xB0, kLastPlainCode = 0x7F;
+  constexpr char16_t kLastPlainCode = 0x7F;
+  constexpr std::u16string_view kBeforeLatin = u"\u00B0-/_=";
   const auto ends_word = [](const LETTER& letter) {
     return letter.code == u' ' || (letter.flags & (kLetterWordEnd | kLetterLineEnd)) != 0;
   };
-  const auto first = letters.begin() + (run.data() - letters.data());
-  auto begin = first, end = first + std::ssize(run);
+  // A run may hold several words; its first one tells.
+  const auto run_end = letters.begin() + (run.data() - letters.data()) + std::ssize(run);
+  const auto first = std::ranges::find_if_not(
+      run_end - std::ssize(run), run_end, [](const LETTER& letter) { return letter.code == u' '; });
+  const auto last = std::ranges::find(first, run_end, u' ', &LETTER::code);
+  auto begin = first, end = last;
   while (begin != letters.begin() && begin->code != u' ' && !ends_word(begin[-1])) --begin;
   while (end != letters.end() && end->code != u' ' && !ends_word(end[-1])) ++end;
 
   bool has_cyrillic = false;
   for (auto letter = begin; letter != end; ++letter) {
-    if (letter >= first && letter < first + std::ssize(run)) continue;
-    if (letter->code == kDegreeSign || IsLatin(*letter)) return true;
-    has_cyrillic |= letter->code > kLastPlainCode;
+    if (letter >= first && letter < last) continue;
+    if (IsLatin(*letter)) return true;
+    has_cyrillic |= letter->code > kLastPlainCode && letter->code != kBeforeLatin[0];
   }
-  return !has_cyrillic && std::ranges::any_of(run, [&alphabets](const LETTER& letter) {
-    const Lookalike* found = FindLookalike(letter.code);
-    return IsLatin(letter) && letter.code != u's' &&
-           (found == nullptr || !alphabets.Has(found->alphabet));
-  });
+  if (has_cyrillic) return false;
+  const bool is_behind_mark =
+      begin != first && kBeforeLatin.find(first[-1].code) != kBeforeLatin.npos;
+  return is_behind_mark || std::ranges::any_of(run, [&alphabets](const LETTER& letter) {
+           const Lookalike* found = FindLookalike(letter.code);
+           return IsLatin(letter) && letter.code != u's' &&
+                  (found == nullptr || !alphabets.Has(found->alphabet));
+         });
 }
 
 void ReplaceLookalikes(std::span<LETTER> run, const CyrillicAlphabets& alphabets) {

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
-#include <new>
 #include <span>
 #include <utility>
 #include <vector>
@@ -19,13 +18,8 @@ namespace {
 constexpr int32_t kCell = 8;
 constexpr int32_t kBusy = 24;       // greys between the darkest and the brightest pixel of a cell
 constexpr int32_t kDark = 80;       // such dots become ink, paler ones don't
-constexpr int32_t kLittleLeft = 6;  // what is left of them is less than a fifth
+constexpr int32_t kLittleLeft = 6;  // what is left of them is less than a sixth
 constexpr int32_t kLetterHeight = 13;  // in cells; the ground between two lines joins over it
-
-PixPointer Checked(Pix* pix) {
-  if (pix == nullptr) throw std::bad_alloc();
-  return PixPointer(pix);
-}
 
 // The order of the bytes in a row does not matter to whoever looks at whole cells.
 std::span<const uint8_t> CellRow(Pix* grey, int32_t cells_across, int32_t y) {

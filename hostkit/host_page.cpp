@@ -205,12 +205,22 @@ HostImage* HostPage::GetImage(int32_t image_index) {
 
 // ---- Letters ----
 
+namespace {
+
+// The module gives some characters as unknown, with the one that is printed beside it: ¾ and ÷.
+char16_t PrintedCharacter(CLetterCont& letters, const LETTER& letter) {
+  const bool is_kept_beside = letter.code == kUnknownCharacter && letter.alternative_count == 1;
+  return is_kept_beside ? letters.Alternative(letter, 0)[0] : letter.code;
+}
+
+}  // namespace
+
 std::string TextOf(CLetterCont& letters) {
   int32_t count = 0;
   const LETTER* letter = letters.GetText(&count);
   std::u16string text;
   for (; count > 0; --count, ++letter) {
-    text.append(std::max<size_t>(letter->space_count, 1), letter->code);
+    text.append(std::max<size_t>(letter->space_count, 1), PrintedCharacter(letters, *letter));
     if (letter->flags & kLetterLineEnd) {
       text += letter->flags & kLetterSpaceBelow ? u"\n\n" : u"\n";
     } else if ((letter->flags & kLetterWordEnd) && count > 1 && letter[1].code != u' ') {

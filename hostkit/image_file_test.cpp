@@ -104,6 +104,20 @@ TEST(ImageFile, PalePrintIsInkBesideBlackPrint) {
   EXPECT_EQ(ToPageImage(ImageFile(path).ReadPage(0)).InkCount(), 2 * 100 * 600 / 5);
 }
 
+// So is thin print on a dark band paler than the paper.
+TEST(ImageFile, DimPrintOnADarkBandStandsOutFromIt) {
+  const TemporaryFolder folder;
+  const auto is_band = [](int y) { return y >= 200 && y < 300; };
+  const auto is_print = [](int x, int y) { return y >= 220 && y < 280 && x % 20 < 3; };
+  const PixPointer page = Picture(600, 600, 8, [&](int x, int y) {
+    return !is_band(y) ? 255.0 : is_print(x, y) ? 130.0 : 40.0;
+  });
+  pixSetResolution(page.get(), 300, 300);
+  const std::string path = folder.Path("page.png");
+  ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
+  EXPECT_EQ(ToPageImage(ImageFile(path).ReadPage(0)).InkCount(), 600 * 100 - 60 * 600 * 3 / 20);
+}
+
 TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
   const TemporaryFolder folder;
   for (const double shade : {25, 70, 110}) {
@@ -358,6 +372,22 @@ TEST(ImageFile, LettersTellTheResolutionOfACutting) {
   EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 200);
 }
 
+TEST(ImageFile, DustIsNoInk) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("page.png");
+  const testkit::TextPage text = Paragraph();
+  const auto read = [&](bool is_dusty) {
+    const PixPointer page = Picture(text.image.width, text.image.height, 8, [&](int x, int y) {
+      return is_dusty && x % 13 == 0 && y % 11 == 0 ? 0 : 255 - text.ink.Row(y)[x];
+    });
+    pixSetResolution(page.get(), 200, 200);
+    EXPECT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
+    return ToPageImage(ImageFile(path).ReadPage(0));
+  };
+  const testkit::PageImage clean = read(false);
+  EXPECT_LT(DifferentPixels(read(true), clean), clean.InkCount() / 50);
+}
+
 // A long web page, saved whole.
 TEST(ImageFile, EnlargingKeepsWithinThePage) {
   const TemporaryFolder folder;
@@ -383,6 +413,7 @@ TEST(ImageFile, SmallLettersInGreyGetRoom) {
       {"made smaller", 100, 300, 0, 0, 2.9},
       {"made a little smaller", 150, 300, 0, 0, 1.9},
       {"small print on a sheet", 150, 300, 2550, 3300, 1.9},
+      {"a slide, whose foot is small", 300, 0, 1280, 720, 1.9},
   };
   const TemporaryFolder folder;
   const std::string path = folder.Path("small.png");

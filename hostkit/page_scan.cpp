@@ -17,12 +17,6 @@
 namespace dorvane {
 namespace {
 
-// Leptonica answers null when memory runs out, after it has taken a valid image.
-PixPointer Checked(Pix* pix) {
-  if (pix == nullptr) throw std::bad_alloc();
-  return PixPointer(pix);
-}
-
 bool IsPlainOneBit(Pix* picture) {
   return pixGetDepth(picture) == 1 && pixGetColormap(picture) == nullptr;
 }
@@ -161,9 +155,10 @@ PixPointer EvenlyLit(Pix* grey) {
   return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));
 }
 
-// Where paper ends and ink begins, for each tile of the page. Half way between paper and ink, a
-// letter is as thick as it was printed. How dark ink is depends on the print around: thin strokes,
-// small letters and coloured words never reach the black of a headline.
+// Where paper ends and ink begins, for each tile of the page. Half way between ground and print, a
+// letter is as thick as it was printed. How far print stands out depends on what is around it: thin
+// strokes, small letters and coloured words never reach the black of a headline, and on a dark band
+// never the white of the paper.
 class InkThresholds {
  public:
   static constexpr int32_t kTile = 16;
@@ -171,47 +166,81 @@ class InkThresholds {
   explicit InkThresholds(Pix* even)
       : across_((pixGetWidth(even) + kTile - 1) / kTile),
         down_((pixGetHeight(even) + kTile - 1) / kTile),
-        tiles_(static_cast<size_t>(across_) * static_cast<size_t>(down_)) {
-    for (int32_t y = 0; y < pixGetHeight(even); ++y) {
-      const l_uint32* row = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
-      for (int32_t x = 0; x < pixGetWidth(even); ++x) {
-        const int32_t grey = GET_DATA_BYTE(row, x);
-        if (grey < kPalest) tiles_[Index(x / kTile, y / kTile)].Add({grey, 1});
+        dark_(static_cast<size_t>(across_) * static_cast<size_t>(down_)),
+        light_(dark_.size()) {
+    for (int32_t y = 0; y < down_; ++y) {
+      for (int32_t x = 0; x < across_; ++x) {
+        dark_[Index(x, y)] = Sum(even, x, y, [](int32_t grey) { return grey < kPalest; });
+      }
+    }
+    for (int32_t y = 0; y < down_; ++y) {
+      for (int32_t x = 0; x < across_; ++x) {
+        const Greys ground = Around(dark_, x, y);
+        if (!IsGround(ground)) continue;
+        const int32_t least = ground.sum / ground.pixels + kApart;
+        light_[Index(x, y)] = Sum(even, x, y, [=](int32_t grey) { return grey > least; });
       }
     }
   }
 
   int32_t Of(int32_t tile_x, int32_t tile_y) const {
-    constexpr int32_t kAcross = 2, kDown = 1;  // tiles on each side; a word is wider than high
-    Greys ink;
-    for (int32_t y = std::max(tile_y - kDown, 0); y <= std::min(tile_y + kDown, down_ - 1); ++y) {
-      for (int32_t x = std::max(tile_x - kAcross, 0); x <= std::min(tile_x + kAcross, across_ - 1);
-           ++x) {
-        ink.Add(tiles_[Index(x, y)]);
-      }
-    }
-    if (ink.pixels == 0) return kPalest;
-    return std::min((ink.sum / ink.pixels + kPaper) / 2, kPalest);
+    const Greys dark = Around(dark_, tile_x, tile_y);
+    if (dark.pixels == 0) return kPalest;
+    const Greys light = IsGround(dark) ? Around(light_, tile_x, tile_y) : Greys();
+    const int32_t paper = light.pixels == 0 ? kPaper : light.sum / light.pixels;
+    return std::min((dark.sum / dark.pixels + paper) / 2, kPalest);
   }
 
  private:
   // The grain of an empty page is paler. It must not become ink.
   static constexpr int32_t kPalest = 170;
+  static constexpr int32_t kApart = 32;
+  static constexpr int32_t kAcross = 2, kDown = 1;  // tiles on each side; a word is wider than high
 
   struct Greys {
-    void Add(const Greys& other) {
-      sum += other.sum;
-      pixels += other.pixels;
-    }
     int32_t sum = 0, pixels = 0;
+    int32_t area = 0;  // pixels, too, with those that don't count
   };
+
+  // Print never covers so much of its ground.
+  static bool IsGround(const Greys& dark) { return 5 * dark.pixels > 3 * dark.area; }
+
+  template <class Counts>
+  static Greys Sum(Pix* even, int32_t tile_x, int32_t tile_y, Counts counts) {
+    Greys greys;
+    for (int32_t y = tile_y * kTile; y < std::min((tile_y + 1) * kTile, pixGetHeight(even)); ++y) {
+      const l_uint32* row = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
+      const int32_t end = std::min((tile_x + 1) * kTile, pixGetWidth(even));
+      for (int32_t x = tile_x * kTile; x < end; ++x) {
+        const int32_t grey = GET_DATA_BYTE(row, x);
+        greys.sum += counts(grey) ? grey : 0;
+        greys.pixels += counts(grey);
+        ++greys.area;
+      }
+    }
+    return greys;
+  }
+
+  Greys Around(const std::vector<Greys>& tiles, int32_t tile_x, int32_t tile_y) const {
+    Greys greys;
+    for (int32_t y = std::max(tile_y - kDown, 0); y <= std::min(tile_y + kDown, down_ - 1); ++y) {
+      for (int32_t x = std::max(tile_x - kAcross, 0); x <= std::min(tile_x + kAcross, across_ - 1);
+           ++x) {
+        greys.sum += tiles[Index(x, y)].sum;
+        greys.pixels += tiles[Index(x, y)].pixels;
+        greys.area += tiles[Index(x, y)].area;
+      }
+    }
+    return greys;
+  }
 
   size_t Index(int32_t x, int32_t y) const {
     return static_cast<size_t>(y) * static_cast<size_t>(across_) + static_cast<size_t>(x);
   }
 
   int32_t across_, down_;
-  std::vector<Greys> tiles_;
+  std::vector<Greys> dark_;   // what may be ink
+  std::vector<Greys> light_;  // what stands out from a dark ground
 };
 
 PixPointer Ink(Pix* even) {
@@ -251,29 +280,32 @@ int32_t NearestUsual(double resolution) {
   });
 }
 
+struct BoxaDeleter {
+  void operator()(Boxa* boxes) const { boxaDestroy(&boxes); }
+};
+using BoxaPointer = std::unique_ptr<Boxa, BoxaDeleter>;
+
 bool FarApart(double a, double b) {
   return std::max(a, b) > 1.5 * std::min(a, b);
 }
 
-// The resolution at which the small print of this page has the size of a book's; 0 when it has too
-// few letters to tell. Each counts as much as it is high, so that specks do not outvote letters.
-double TextResolution(Pix* ink) {
+// The resolution at which the small print of a page has the size of a book's; 0 when it has too few
+// letters to tell. Each counts as much as it is high, so that specks do not outvote letters.
+constexpr double kLetterHeight = 0.067;  // inches; what a quarter of ordinary text falls short of
+double TextResolution(Boxa* shapes) {
   constexpr int32_t kSmallest = 5, kLargest = 200;
   constexpr int64_t kFewest = 20;
-  constexpr double kLetterHeight = 0.067;  // inches; what a quarter of ordinary text falls short of
-  Boxa* boxes = pixConnCompBB(ink, 8);
   std::array<int64_t, kLargest + 1> heights = {};  // the sum of those that have this height
   int64_t letters = 0, sum = 0;
-  for (l_int32 i = 0; i < boxaGetCount(boxes); ++i) {
+  for (l_int32 i = 0; i < boxaGetCount(shapes); ++i) {
     l_int32 width = 0, height = 0;
-    boxaGetBoxGeometry(boxes, i, nullptr, nullptr, &width, &height);
+    boxaGetBoxGeometry(shapes, i, nullptr, nullptr, &width, &height);
     if (height >= kSmallest && height <= kLargest && width < 3 * height && height < 5 * width) {
       heights[static_cast<size_t>(height)] += height;
       sum += height;
       ++letters;
     }
   }
-  boxaDestroy(&boxes);
   if (letters < kFewest) return 0;
   int32_t height = 0;
   for (int64_t smaller = 0; 4 * smaller < sum; ++height) {
@@ -282,20 +314,38 @@ double TextResolution(Pix* ink) {
   return (height - 1) / kLetterHeight;
 }
 
+// Dust that is smaller than any dot of these letters, which it would grow up to when enlarged.
+void RemoveSpecks(Boxa* shapes, double text_resolution, Pix* ink, Pix* even) {
+  const auto largest = static_cast<l_int32>(text_resolution * kLetterHeight / 10);
+  for (l_int32 i = 0; i < boxaGetCount(shapes); ++i) {
+    l_int32 x = 0, y = 0, width = 0, height = 0;
+    boxaGetBoxGeometry(shapes, i, &x, &y, &width, &height);
+    if (width > largest || height > largest) continue;
+    pixRasterop(ink, x, y, width, height, PIX_CLR, nullptr, 0, 0);
+    for (l_int32 row = y; row < y + height; ++row) {
+      for (l_int32 column = x; column < x + width; ++column) pixSetPixel(even, column, row, kPaper);
+    }
+  }
+}
+
 // What the file says, unless it says nothing or what the letters deny: programs write a screen's 72
 // or 96 into any file, scans too, and leave a scanner's 300 in a picture that they make smaller.
 // Letters that are small on paper are no different: they have as few pixels, and are read as well
 // when they count as ordinary ones of a lower resolution. Most other pictures are whole sheets,
 // whose size tells; the letters show which are not.
-Resolution PlausibleResolution(Resolution stated, Pix* ink) {
+//
+// Pictures of a screen hold print far smaller than most of theirs, and are small enough to give it
+// room as long as they are grey.
+Resolution PlausibleResolution(Resolution stated, double text, int32_t sheet, bool is_grey) {
+  constexpr int32_t kScreen = 100, kRoomOnScreen = 150;
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
   const int32_t higher = std::max(stated.x, stated.y);
   const bool is_of_scanner = higher >= kLowestOfScanners && higher <= kHighestOfScanners;
-  const double text = TextResolution(ink);
   if (is_of_scanner && (text == 0 || stated.y < text || !FarApart(stated.y, text))) return stated;
-  int32_t estimate = SheetResolution(pixGetWidth(ink), pixGetHeight(ink));
+  int32_t estimate = sheet;
   if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
+  if (is_grey && sheet <= kScreen) estimate = std::min(estimate, kRoomOnScreen);
   if (higher > 1 && !FarApart(higher, text > 0 ? text : estimate)) return stated;
   return {estimate, estimate};
 }
@@ -328,6 +378,50 @@ Resolution RoomyResolution(Resolution resolution, int32_t width, int32_t height)
   return {scaled(resolution.x), scaled(resolution.y)};
 }
 
+// Where a pixel of an enlarged row or column lies between two of the original.
+struct Between {
+  int32_t first, second;
+  int32_t share;  // of the second, in 256ths
+};
+
+std::vector<Between> PlacesOf(int32_t enlarged, int32_t original) {
+  std::vector<Between> places(static_cast<size_t>(enlarged));
+  for (size_t i = 0; i < places.size(); ++i) {
+    const double at = static_cast<double>(i) * original / enlarged;
+    const auto first = static_cast<int32_t>(std::floor(at));
+    places[i] = {first, std::min(first + 1, original - 1),
+                 static_cast<int32_t>(256 * (at - first))};
+  }
+  return places;
+}
+
+// At whole factors every pixel of the original stays as dark as it was, and with it thin strokes.
+PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
+  const std::vector<Between> across = PlacesOf(width, pixGetWidth(grey));
+  const std::vector<Between> down = PlacesOf(height, pixGetHeight(grey));
+  PixPointer result = Checked(pixCreate(width, height, 8));
+  const auto words = static_cast<size_t>(pixGetWpl(grey));
+  std::vector<uint16_t> row(4 * words);  // between two rows, in 256ths of a grey
+  for (int32_t y = 0; y < height; ++y) {
+    const Between& place = down[static_cast<size_t>(y)];
+    const l_uint32* first = pixGetData(grey) + static_cast<size_t>(place.first) * words;
+    const l_uint32* second = pixGetData(grey) + static_cast<size_t>(place.second) * words;
+    for (size_t i = 0; i < words; ++i) {
+      for (size_t byte = 0; byte < 4; ++byte) {
+        const size_t shift = 24 - 8 * byte;
+        row[4 * i + byte] = static_cast<uint16_t>((first[i] >> shift & 255) * (256 - place.share) +
+                                                  (second[i] >> shift & 255) * place.share);
+      }
+    }
+    l_uint32* to = pixGetData(result.get()) + ptrdiff_t{y} * pixGetWpl(result.get());
+    for (size_t x = 0; x < across.size(); ++x) {
+      const auto& [left, right, share] = across[x];
+      SET_DATA_BYTE(to, x, (row[left] * (256 - share) + row[right] * share) >> 16);
+    }
+  }
+  return result;
+}
+
 // Pixels of ink are repeated where nothing gets smaller; all else is averaged, which leaves greys.
 PixPointer Scaled(PixPointer picture, double x_scale, double y_scale) {
   const auto x = static_cast<float>(x_scale), y = static_cast<float>(y_scale);
@@ -335,7 +429,9 @@ PixPointer Scaled(PixPointer picture, double x_scale, double y_scale) {
     if (x >= 1 && y >= 1) return Checked(pixScaleBySampling(picture.get(), x, y));
     picture = Checked(pixConvert1To8(nullptr, picture.get(), kPaper, 0));
   }
-  return Checked(pixScaleGeneral(picture.get(), x, y, 0.0f, 0));
+  if (x < 1 || y < 1) return Checked(pixScaleGeneral(picture.get(), x, y, 0.0f, 0));
+  return Enlarged(picture.get(), static_cast<int32_t>(pixGetWidth(picture.get()) * x_scale),
+                  static_cast<int32_t>(pixGetHeight(picture.get()) * y_scale));
 }
 
 void RefuseLongSides(Pix* picture) {
@@ -367,6 +463,11 @@ void PixDeleter::operator()(Pix* pix) const {
   pixDestroy(&pix);
 }
 
+PixPointer Checked(Pix* pix) {
+  if (pix == nullptr) throw std::bad_alloc();
+  return PixPointer(pix);
+}
+
 int32_t SheetResolution(int32_t width, int32_t height) {
   constexpr double kSheetArea = 8.4 * 11.35;  // square inches, between A4 and Letter
   return NearestUsual(std::sqrt(1.0 * width * height / kSheetArea));
@@ -375,7 +476,8 @@ int32_t SheetResolution(int32_t width, int32_t height) {
 PageScan MakePageScan(PixPointer picture) {
   RefuseLongSides(picture.get());
   const Resolution stated = {pixGetXRes(picture.get()), pixGetYRes(picture.get())};
-  if (!IsPlainOneBit(picture.get())) {
+  const bool is_grey = !IsPlainOneBit(picture.get());
+  if (is_grey) {
     picture = OnWhitePaper(std::move(picture));
     picture = WithoutDots(Checked(pixConvertTo8(picture.get(), 0)));
     if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
@@ -387,9 +489,13 @@ PageScan MakePageScan(PixPointer picture) {
   PixPointer ink = to_ink(picture.get());
 
   PageScan scan;
-  const Resolution resolution = PlausibleResolution(stated, ink.get());
+  const BoxaPointer shapes(pixConnCompBB(ink.get(), 8));
+  const double text = TextResolution(shapes.get());
+  if (is_grey) RemoveSpecks(shapes.get(), text, ink.get(), picture.get());
+  const int32_t sheet = SheetResolution(pixGetWidth(ink.get()), pixGetHeight(ink.get()));
+  const Resolution resolution = PlausibleResolution(stated, text, sheet, is_grey);
   Resolution even = EvenedResolution(resolution);
-  if (!IsPlainOneBit(picture.get())) {
+  if (is_grey) {
     even = RoomyResolution(even, pixGetWidth(picture.get()), pixGetHeight(picture.get()));
   }
   if (even != resolution) {

@@ -20,6 +20,10 @@ struct PixDeleter {
 };
 using PixPointer = std::unique_ptr<Pix, PixDeleter>;
 
+// Leptonica answers null when memory runs out, after it has taken a valid image. Then this throws
+// std::bad_alloc.
+PixPointer Checked(Pix* pix);
+
 struct PageScan {
   IMG_INFO info = {};
   std::vector<uint8_t> bits;            // rows of info.row_bytes, ink = 1

@@ -159,6 +159,10 @@ void AltCandidates::Run(Generator generator) {
   }
 }
 
+bool ReachSameHeight(int code, int other) {
+  return CharExtentGet(code, kTopMask) == CharExtentGet(other, kTopMask);
+}
+
 }  // namespace
 
 void RunAltGenerators(Letter& letter, const Guess& guess, int confidence, int floor) {
@@ -167,7 +171,12 @@ void RunAltGenerators(Letter& letter, const Guess& guess, int confidence, int fl
   candidates.Run(static_cast<Generator>(CharCodeOfText(guess.text)));
   if (guess.IsSingleChar() && CharRoleTest(guess.FirstCode(), kTemplateSpellings)) {
     CharSpellings spellings(guess.FirstCode(), kTemplateSpelling);
-    while (spellings.Next()) candidates.AddDerived(spellings.text);
+    while (spellings.Next()) {
+      // Only old-style figures have a zero as low as an o, and none as high as an O.
+      const int code = static_cast<uint8_t>(spellings.text[0]);
+      if (CharClassTest(code, kDigit) && !ReachSameHeight(code, guess.FirstCode())) continue;
+      candidates.AddDerived(spellings.text);
+    }
   }
 }
 

@@ -102,18 +102,22 @@ void PruneGuesses(Letter& letter) {
   }
 }
 
-// A whole word whose letters touch is as long and dark as a dash, but not as flat.
-void RemoveTallDashes(const WordChunk& word, Letter& letter) {
+// A whole word whose letters touch is as long and dark as a dash, but not as flat. A letter that
+// has filled in is as round as a full stop, but not as small.
+void RemoveTallMarks(const WordChunk& word, Letter& letter) {
   constexpr std::string_view kDashes = "-_\x96\x97";
-  if (word.line == nullptr || !word.line->references.is_known ||
-      2 * letter.box.Height() <= word.line->references.x_height) {
-    return;
-  }
+  if (word.line == nullptr || !word.line->references.is_known) return;
+  const int height = letter.box.Height(), x_height = word.line->references.x_height;
+  // In a line of dots the x-height is that of its dots.
+  const bool is_letter_sized =
+      height >= CurrentResolution().min_char_height && 8 * height > 7 * x_height;
+  const auto is_too_tall = [=](char mark) {
+    return mark == '.' ? is_letter_sized
+                       : 2 * height > x_height && kDashes.find(mark) != kDashes.npos;
+  };
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {
-    if (cursor->IsSingleChar() && kDashes.find(cursor->text[0]) != kDashes.npos) {
-      LetterRemoveGuess(letter, cursor);
-    }
+    if (cursor->IsSingleChar() && is_too_tall(cursor->text[0])) LetterRemoveGuess(letter, cursor);
   }
 }
 
@@ -146,7 +150,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
     letter.flags &= ~(kPiecesCutAway | kSkipTemplates | kCapitalDropped);
   }
   letter.flags &= ~kClassifyAgain;
-  RemoveTallDashes(word, letter);
+  RemoveTallMarks(word, letter);
 
   CheckStrokeLetter(letter, !LexiconsLoaded());
   if (NnPass1Gate(letter) && !KeepsItsAccent(letter)) NnPass1(letter);

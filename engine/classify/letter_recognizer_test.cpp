@@ -23,6 +23,7 @@ class LetterRecognizer : public testing::Test {
     MpdResolutionChanged(0);
     MpdPageStart();
     ASSERT_TRUE(testkit::LoadCharacters({{.code = '-'},
+                                         {.code = '.'},
                                          {.code = 'c'},
                                          {.code = 'e'},
                                          {.code = 'x'},
@@ -114,18 +115,24 @@ TEST_F(LetterRecognizer, WeakReadingsBehindAStrongOneGo) {
   EXPECT_EQ(Recognize({{"x", 500}, {"y", 1}}, 0, false).readings, "x 500, y 1");
 }
 
-// A word whose letters touch is a dark block as wide as a dash.
-TEST_F(LetterRecognizer, DashesAreFlat) {
+// A word whose letters touch is a dark block as wide as a dash, a letter that has filled in one as
+// round as a full stop.
+TEST_F(LetterRecognizer, MarksAreLow) {
   TextLineRec line;
   line.references.is_known = true;
   line.references.x_height = 20;
   WordChunk word;
   word.line = &line;
-  for (const size_t height : {4, 25}) {
-    DrawnLetter drawn(std::vector<std::string>(height, std::string(60, '#')));
-    GuessInsert(drawn.letter, "-", nullptr, 900, kFromClassifier);
+  const struct {
+    const char* mark;
+    size_t width, height;
+    bool stays;
+  } cases[] = {{"-", 60, 4, true}, {"-", 60, 25, false}, {".", 14, 14, true}, {".", 20, 20, false}};
+  for (const auto& [mark, width, height, stays] : cases) {
+    DrawnLetter drawn(std::vector<std::string>(height, std::string(width, '#')));
+    GuessInsert(drawn.letter, mark, nullptr, 900, kFromClassifier);
     RecognizeLetter(word, drawn.letter, 0, true);
-    EXPECT_EQ(drawn.Readings(), height == 4 ? "- 900" : "") << height;
+    EXPECT_EQ(drawn.letter.guesses != nullptr, stays) << mark << ' ' << height;
   }
 }
 

@@ -18,6 +18,11 @@ Lanes Load(const uint8_t* bytes) {
   return *reinterpret_cast<const LanesInMemory*>(bytes);
 }
 
+Lanes High(Lanes bytes) {
+  using Pairs = uint16_t __attribute__((vector_size(kLanes)));
+  return reinterpret_cast<Lanes>(reinterpret_cast<Pairs>(bytes) >> 4) & 15;
+}
+
 // What stands in the table, which has sixteen places, for each of the nibbles.
 Lanes Look(Lanes table, Lanes nibbles) {
 #if defined(__SSSE3__)
@@ -56,7 +61,10 @@ struct Comparison {
   const ComparedGlyph& glyph;
   size_t first;
 
-  Lanes Nibbles(size_t i) const { return Load(block.nibbles[i] + first); }
+  Lanes Nibbles(size_t i) const {
+    const Lanes bytes = Load(block.bytes[i / 2] + first);
+    return i % 2 == 0 ? High(bytes) : bytes & 15;
+  }
 
   template <size_t kFrom, size_t kEnd>
   Lanes CostWithinRows() const {

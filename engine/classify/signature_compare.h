@@ -12,7 +12,7 @@ inline constexpr size_t kSignatureNibbles = 36;
 inline constexpr size_t kBlockSize = 32;
 
 struct SignatureBlock {
-  uint8_t nibbles[kSignatureNibbles][kBlockSize];  // the same one of each signature
+  uint8_t bytes[kSignatureNibbles / 2][kBlockSize];  // the same one of each signature
   uint8_t radii[kBlockSize];
 };
 

@@ -1,6 +1,5 @@
 #include "engine/classify/signature_scan.h"
 
-#include <algorithm>
 #include <array>
 #include <bit>
 #include <cstring>
@@ -22,23 +21,11 @@ constexpr auto kRowCosts = [] {
   return costs;
 }();
 
-// To every `step`th byte from `place` on.
-void StoreNibbles(const GlyphSignature& signature, uint8_t* place, size_t step) {
-  for (size_t i = 0; i < signature.words.size(); ++i) {
-    uint64_t word = signature.words[i];
-    const size_t count = std::min<size_t>(16, kSignatureNibbles - 16 * i);
-    for (size_t left = count; left > 0; --left) {
-      *place = static_cast<uint8_t>(word >> 60);
-      word <<= 4;
-      place += step;
-    }
-  }
-}
-
 ComparedGlyph Compared(const GlyphSignature& signature, int margin, bool wide) {
   ComparedGlyph glyph;
-  StoreNibbles(signature, glyph.nibbles, 1);
   for (size_t i = 0; i < kSignatureNibbles; ++i) {
+    const uint8_t byte = signature.Byte(static_cast<int>(i / 2));
+    glyph.nibbles[i] = i % 2 == 0 ? byte >> 4 : byte & 15;
     std::memcpy(glyph.row_costs[i], kRowCosts[glyph.nibbles[i]].data(), kBlockSize);
   }
   glyph.margin = static_cast<uint8_t>(margin);
@@ -62,7 +49,8 @@ void SignatureScan::Add(const GlyphSignature& signature, uint8_t radius, int cod
   }
   SignatureBlock& block = blocks_.back();
   const uint32_t lane = members_.back().count++;
-  StoreNibbles(signature, &block.nibbles[0][lane], kBlockSize);
+#pragma GCC unroll 18
+  for (int i = 0; i < kSignatureBytes; ++i) block.bytes[i][lane] = signature.Byte(i);
   block.radii[lane] = radius;
   ++count_;
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <random>
 #include <vector>
@@ -52,6 +53,26 @@ TEST(SignatureScan, NamesExactlyTheNearOnesOfOfferedCodes) {
     }
   }
 }
+
+#ifdef __x86_64__
+TEST(SignatureScan, EveryProcessorFindsTheSame) {
+  if (!__builtin_cpu_supports("avx2")) GTEST_SKIP() << "this one has no AVX2";
+  std::mt19937 random(4);
+  for (int round = 0; round < 1000; ++round) {
+    SignatureBlock block;
+    for (auto& bytes : block.bytes) std::ranges::generate(bytes, random);
+    std::ranges::generate(block.radii, [&] { return 60 + random() % 120; });
+    ComparedGlyph glyph;
+    for (auto& costs : glyph.row_costs) {
+      for (size_t i = 0; i < kBlockSize; ++i) costs[i] = i < 16 ? random() % 8 : costs[i - 16];
+    }
+    std::ranges::generate(glyph.nibbles, [&] { return random() % 16; });
+    glyph.margin = random() % 8;
+    glyph.wide = random() % 2 != 0;
+    EXPECT_EQ(SignaturesNear(block, glyph), SignaturesNearAvx2(block, glyph));
+  }
+}
+#endif
 
 }  // namespace
 }  // namespace dorvane

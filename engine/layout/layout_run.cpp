@@ -1,7 +1,6 @@
 #include "engine/layout/layout_run.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "engine/layout/analysis_run.h"
 #include "engine/prep/box_zones.h"
@@ -28,45 +27,6 @@ LaRunOptions OptionsFromSettings() {
 }
 
 // --- Before the analysis ---
-
-struct LineShape {
-  int32_t words = 0;   // in a line, on average
-  int32_t length = 0;  // of a line, in heights of its first word
-};
-
-LineShape ZoneLineShape(LaCallbackTable& table, uint32_t zone) {
-  const EngineVector<LaWord> words = table.ZoneWords(zone);
-  if (words.empty()) return {};
-  int32_t lines = 1, sum = 0, length = 0;
-  size_t first = 0;
-  for (size_t i = 1; i < words.size(); ++i) {
-    if (words[i].line == words[i - 1].line) continue;
-    const Rect& start = words[first].box;
-    const int32_t height = start.bottom - start.top;
-    if (height != 0) length = (words[i - 1].box.right - start.left + 1) / height + 1;
-    sum += length;
-    first = i;
-    ++lines;
-  }
-  return {static_cast<int32_t>(words.size()) / lines, sum / lines};
-}
-
-// A text zone, and whether its lines are long enough for a column.
-struct Piece {
-  bool IsText(LaCallbackTable& table) {
-    if (!is_text) {
-      const LineShape shape = ZoneLineShape(table, id);
-      is_text = shape.words > 2 || shape.length > 12;
-    }
-    return *is_text;
-  }
-
-  uint32_t id;
-  Rect box;
-  int32_t lines;
-  bool is_table;
-  std::optional<bool> is_text = {};  // found when it's asked for
-};
 
 // A page with little but text: larger than a card, without pictures inside its margins.
 bool IsPlainPage(LaCallbackTable& table) {

@@ -36,6 +36,10 @@ class HtmlPageWriterTest : public testkit::PageWriterFixture {
   static DocZone& Zone(int id) { return *DocZoneById(CurrentDocument().page, id); }
 };
 
+bool Contains(const std::string& text, const std::string& part) {
+  return text.find(part) != std::string::npos;
+}
+
 constexpr char kSmallTable[] =
     "<TABLE border=\"0\" frame=\"border\" rules=\"all\" cellpadding=\"1\" cellspacing=\"0\">\n";
 
@@ -160,6 +164,27 @@ TEST_F(HtmlPageWriterTest, RowsOfSmallTables) {
           "<DIV CLASS=f0>\n<CENTER>\nc</CENTER>\n</DIV>\n" +
           kSmallTable + columns + row("d", "7") + row("e", "8") +
           "</TABLE>\n<DIV CLASS=f0>\nf \n</DIV>\n");
+  Zone(1).blocks = nullptr;
+}
+
+// As a total below prices, whether it has the columns of a block or not.
+TEST_F(HtmlPageWriterTest, RowsStartWhereTheyArePrinted) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140).Word("Prices").EndLine();
+  page.Line(1, 180, 353).Word("ab").Gap(60).Word("cd").EndLine().End();
+  Finalise();
+  DocLine* const total = Zone(1).lines.first->next;
+  total->label_white = total->whites.first;
+  const std::string cell = "style=\"width:128pt; padding-left:100pt\">\n<DIV CLASS=f0>\nab </DIV>";
+  EXPECT_PRED2(Contains, WriteBody(), cell);
+
+  LineBlock block{.first_line = total, .last_line = total, .columns = {}};
+  block.columns = {{.left = 353, .right = 391}, {.left = 453, .right = 471}};
+  LineBlockList blocks;
+  blocks.blocks = {&block};
+  Zone(1).blocks = &blocks;
+  EXPECT_PRED2(Contains, WriteBody(), cell);
   Zone(1).blocks = nullptr;
 }
 

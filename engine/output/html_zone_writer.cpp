@@ -53,18 +53,23 @@ struct CellForm {
   int column_span = 1, row_span = 1;
   const char* horizontal = "left";
   const char* vertical = "top";
-  int32_t width = 0;  // 0: not told
+  int32_t width = 0;   // 0: not told
+  int32_t indent = 0;  // of the text in it
 };
 
-void PutWidth(int32_t width) {
-  if (width > 0) PageTextPrint(" style=\"width:%dpt\"", width);
+void PutWidth(int32_t width, int32_t indent = 0) {
+  if (width > 0) {
+    PageTextPrint(" style=\"width:%dpt", width);
+    if (indent > 0) PageTextPrint("; padding-left:%dpt", indent);
+    PageTextPut("\"");
+  }
   PageTextPut(">\n");
 }
 
 void HtmlCellOpen(const CellForm& form) {
   PageTextPrint("\n<TD COLSPAN=%d ROWSPAN=%d align=\"%s\" valign=\"%s\"", form.column_span,
                 form.row_span, form.horizontal, form.vertical);
-  PutWidth(form.width);
+  PutWidth(form.width, form.indent);
 }
 
 void HtmlPlainCellOpen(int32_t width) {
@@ -123,6 +128,11 @@ EngineVector<int32_t> HtmlBlockColumnWidths(const LineBlock& block, int32_t left
 int32_t LineHeight(int32_t font) {
   const DocFont* const record = DocFontGet(font);
   return record != nullptr ? std::max(record->line_height, 0) : 0;
+}
+
+// Of text that stands far from the zone's edge, as a total below prices.
+int32_t HtmlIndent(int32_t distance, const DocLine& line) {
+  return distance > 2 * LineHeight(line.main_font) ? HtmlPoints(distance) : 0;
 }
 
 void HtmlBreaks(const DocLine& line) {
@@ -357,7 +367,9 @@ void HtmlZoneWriter::StartRow(const DocLine& line, Row& row) {
     HtmlTableOpen({});
     HtmlColGroup(widths);
     PageTextPut("<TR>\n");
-    HtmlCellOpen({.vertical = "middle", .width = widths[0]});
+    HtmlCellOpen({.vertical = "middle",
+                  .width = widths[0],
+                  .indent = HtmlIndent(line.left - ZoneLeft(), line)});
     is_row_cell_open_ = true;
     return;
   }
@@ -474,11 +486,15 @@ void HtmlZoneWriter::StartTextBehind(const WhiteMarkup& white, const DocLine& li
 // Those before the last one stay empty.
 void HtmlZoneWriter::OpenBlockCells(const LineBlock& block, int first, int last, bool has_text) {
   const EngineVector<int32_t> widths = HtmlBlockColumnWidths(block, ZoneLeft());
+  const BlockColumn& column = block.columns[static_cast<size_t>(last)];
+  const bool is_indented = last == 0 && column.kind == TabKind::kLeft;
   for (int i = first; i <= last; ++i) {
     EndRowCell();
-    HtmlCellOpen({.horizontal = ColumnAlignment(block.columns[static_cast<size_t>(last)]),
-                  .vertical = "middle",
-                  .width = widths[static_cast<size_t>(i)]});
+    HtmlCellOpen(
+        {.horizontal = ColumnAlignment(column),
+         .vertical = "middle",
+         .width = widths[static_cast<size_t>(i)],
+         .indent = is_indented ? HtmlIndent(column.left - ZoneLeft(), *block.first_line) : 0});
     is_row_cell_open_ = true;
     if (has_text) text_.HtmlDivOpen(text_.font());
   }

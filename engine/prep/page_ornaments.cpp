@@ -86,15 +86,15 @@ class BorderSearch {
     EngineVector<Chain> chains;
     for (auto first = pieces.begin(); first != pieces.end();) {
       auto last = std::next(first);
-      while (last != pieces.end() && last->box.*across - std::prev(last)->box.*across <= 1) ++last;
+      while (last != pieces.end() && last->box.*across - first->box.*across <= 2) ++last;
       AddChains({first, last}, from, to, chains);
       first = last;
     }
     return chains;
   }
 
-  // The dashes of a line are of one length and stand close. Dots and strokes of
-  // letters that stand below one another do not.
+  // The dashes of a line are of one length and stand close. Dots and strokes of letters that stand
+  // below one another do not.
   static void AddChains(Pieces pieces, Side from, Side to, EngineVector<Chain>& chains) {
     constexpr size_t kFewest = 10;
     std::ranges::sort(pieces, {}, [from](const Piece& piece) { return piece.box.*from; });

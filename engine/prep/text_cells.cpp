@@ -35,7 +35,9 @@ class CellMaker {
       if (starts_word) ++word;
       if (heights_.empty() || box.left - cell_.box.right > wide_gap) {
         Finish();
-        cell_ = {.zone = zone, .box = box};
+        cell_ = TextCell();
+        cell_.zone = zone;
+        cell_.box = box;
       }
       cell_.words += starts_word || heights_.empty();
       BoxUnion(cell_.box, box);

@@ -30,6 +30,12 @@ void AddZones(const TextColumn& column, ZoneSet& zones) {
   }
 }
 
+Rect BoundsOf(std::span<const TextColumn> columns) {
+  Rect bounds;
+  for (const TextColumn& column : columns) BoxUnion(bounds, column.box);
+  return bounds;
+}
+
 // Without the end of a column beside which nothing stands any more.
 EngineVector<TextColumn> ColumnsOf(const TextSection& section) {
   EngineVector<TextCells> parts = section.PartsBetweenGutters();
@@ -99,6 +105,8 @@ bool AreInBoxes(const TextColumn& left, const TextColumn& right) {
   return false;
 }
 
+enum class Neighbours { kTable, kColumns, kAlike };
+
 class PageColumns {
  public:
   PageColumns() : cells_(FindTextCells()) {
@@ -145,24 +153,31 @@ class PageColumns {
 
   bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 
-  // Whether the two are read row by row.
-  bool AreOneTable(const TextColumn& a, const TextColumn& b, bool evenly_spaced) const {
-    if (AreInBoxes(a, b)) return false;
+  // What two neighbours are to each other. The lines of a row have to agree, but those of columns
+  // often do, too. Heads beside running text stand at the beginnings of its paragraphs. Of two
+  // columns of short lines, those of a list that goes on are alike.
+  Neighbours Compare(const TextColumn& a, const TextColumn& b, bool evenly_spaced) const {
+    if (AreInBoxes(a, b)) return Neighbours::kColumns;
     const TextColumn& shorter = a.size() <= b.size() ? a : b;
-    if (!AreMost(shorter.CountRowsWith(&shorter == &a ? b : a), shorter.size())) return false;
-    if (a.size() == 1 && b.size() == 1) return true;
-    if (a.is_running && b.is_running) return false;
+    if (!AreMost(shorter.CountRowsWith(&shorter == &a ? b : a), shorter.size())) {
+      return Neighbours::kColumns;
+    }
+    if (a.size() == 1 && b.size() == 1) return Neighbours::kTable;
+    if (a.is_running && b.is_running) return Neighbours::kColumns;
     if (a.is_running || b.is_running) {
       const TextColumn& text = a.is_running ? a : b;
       const TextColumn& heads = a.is_running ? b : a;
-      return heads.CountRowsWith(text) == heads.size() &&
-             (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
-              (!text.runs_on && text.size() == heads.size()));
+      const bool are_heads = heads.CountRowsWith(text) == heads.size() &&
+                             (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
+                              (!text.runs_on && text.size() == heads.size()));
+      return are_heads ? Neighbours::kTable : Neighbours::kColumns;
     }
     const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
     const bool differ_in_length = longer_lines > 1.6 * shorter_lines;
-    return a.holds_labels || a.holds_figures || b.holds_figures ||
-           (!evenly_spaced && !a.runs_on && !b.runs_on) || differ_in_length || IsLoose(a);
+    const bool differ = a.holds_labels || a.holds_figures || b.holds_figures ||
+                        (!evenly_spaced && !a.runs_on && !b.runs_on) || differ_in_length ||
+                        IsLoose(a);
+    return differ ? Neighbours::kTable : Neighbours::kAlike;
   }
 
   // A column in which few rows have an entry tells nothing about its kind.
@@ -171,8 +186,17 @@ class PageColumns {
     const bool evenly_spaced = AreEvenlySpaced(columns);
     const ptrdiff_t rows = std::ranges::max(columns, {}, &TextColumn::size).size();
     const auto is_sparse = [rows](const TextColumn& column) { return 3 * column.size() < rows; };
-    Rect section;
-    for (const TextColumn& column : columns) BoxUnion(section, column.box);
+    const Rect section = BoundsOf(columns);
+    // One pair that belongs to a table tells about those that are alike.
+    bool has_table = false;
+    for (size_t i = 1; i < columns.size(); ++i) {
+      has_table |= !is_sparse(columns[i - 1]) && !is_sparse(columns[i]) &&
+                   Compare(columns[i - 1], columns[i], evenly_spaced) == Neighbours::kTable;
+    }
+    const auto are_one = [&](const TextColumn& a, const TextColumn& b) {
+      const Neighbours neighbours = Compare(a, b, evenly_spaced);
+      return neighbours == Neighbours::kTable || (neighbours == Neighbours::kAlike && has_table);
+    };
     TextCells group;  // columns that belong together
     const TextColumn* last = nullptr;
     auto first = columns.begin();
@@ -180,7 +204,7 @@ class PageColumns {
       if (last != nullptr) {
         const bool is_one = is_sparse(*column)
                                 ? column->CountRowsWith(TextColumn(group)) == column->size()
-                                : AreOneTable(*last, *column, evenly_spaced);
+                                : are_one(*last, *column);
         if (!is_one) {
           if (last->size() > 1 && column->size() > 1 && !last->holds_figures &&
               !column->holds_figures) {
@@ -204,7 +228,11 @@ class PageColumns {
     const size_t period = PeriodOf(group);
     if (period < group.size()) {
       beside_.columns = true;
-      for (size_t i = 0; i < group.size(); i += period) EndGroup(group.subspan(i, period));
+      const Rect rows = BoundsOf(group);
+      for (size_t i = 0; i < group.size(); i += period) {
+        if (i > 0) CutZones(group[i - 1], group[i], rows);
+        EndGroup(group.subspan(i, period));
+      }
       return;
     }
     ZoneSet zones;
@@ -272,8 +300,8 @@ class PageColumns {
 bool CutZones(const EngineVector<ZoneCut>& cuts) {
   for (const ZoneCut& cut : cuts) {
     RectList boxes = ZoneRectListCopy(cut.zone);
-    if (RectListSubtractList(boxes, cut.boxes))
-      ZoneUpdate(cut.zone, {{ZoneProperty::kType, ZoneType::kPlain}}, std::move(boxes));
+    if (!RectListSubtractList(boxes, cut.boxes)) continue;
+    ZoneUpdate(cut.zone, {{ZoneProperty::kType, ZoneType::kPlain}}, std::move(boxes));
   }
   return !cuts.empty();
 }

@@ -18,7 +18,8 @@ int32_t OutputOrder(int zone) {
 TextCells ZonesAsCells() {
   TextCells cells;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    TextCell cell = {.zone = zone};
+    TextCell cell;
+    cell.zone = zone;
     EngineVector<int32_t> heights;
     for (const LineRecord& line : BuildZoneLines(zone)) {
       BoxUnion(cell.box, line.box);

@@ -3,13 +3,13 @@
 #ifndef DORVANE_ENGINE_WORDS_ACCENT_PIECES_H_
 #define DORVANE_ENGINE_WORDS_ACCENT_PIECES_H_
 
-#include "engine/classify/letter.h"
+#include "engine/classify/word.h"
 
 namespace dorvane {
 
 // Prefers the form of the letter that has as many pieces as were printed, if it looks nearly as
 // well as the first one.
-void PreferFormOfItsPieces(Letter& letter);
+void PreferFormOfItsPieces(const WordChunk& word, Letter& letter);
 
 }  // namespace dorvane
 

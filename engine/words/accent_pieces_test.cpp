@@ -24,8 +24,21 @@ TEST(AccentPieces, TellTheFormsOfALetterApart) {
   for (const auto& [readings, pieces, text] : kCases) {
     testkit::MadeWord word({readings});
     word.letter(0).piece_count = static_cast<uint16_t>(pieces);
-    PreferFormOfItsPieces(word.letter(0));
+    PreferFormOfItsPieces(*word, word.letter(0));
     EXPECT_EQ(word.Text(), text) << readings << ", " << pieces;
+  }
+}
+
+TEST(AccentPieces, SmallLettersAreHigherWithAnAccent) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const int x_height : {20, 30}) {
+    testkit::MadeWord word({"\xE2 800"});
+    word.line().references.is_known = true;
+    word.line().references.x_height = x_height;
+    word.letter(0).piece_count = 1;
+    PreferFormOfItsPieces(*word, word.letter(0));
+    EXPECT_EQ(word.Text(), x_height == 30 ? "a" : "\xE2");
   }
 }
 

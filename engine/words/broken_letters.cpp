@@ -31,8 +31,11 @@ bool ReadsHigh(const Letter& letter) {
   return (top & kTopAtCapitalLine) != 0 && (top & kTopAtXLine) == 0;
 }
 
-void RemoveHighReadings(Letter& letter) {
-  while (ReadsHigh(letter)) {
+// An m whose last stem broke off looks like "rn". But a part is there to make one letter.
+void RemovePairsAndHighReadings(Letter& letter, const LineReferences& line) {
+  const bool is_low = IsOfXHeight(letter.box, line);
+  while (letter.guesses != nullptr &&
+         (!letter.guesses->IsSingleChar() || (is_low && ReadsHigh(letter)))) {
     Guess* first = letter.guesses;
     LetterRemoveGuess(letter, first);
   }
@@ -156,7 +159,7 @@ class Mending {
 
   // Whether the reading fits the size.
   bool IsWhole(const Letter& joined) const {
-    return joined.guesses->IsSingleChar() && !ReadsSingleStroke(&joined) &&
+    return !ReadsSingleStroke(&joined) &&
            (4 * joined.box.Width() <= 5 * line_.x_height || MayBeWide(joined));
   }
 
@@ -169,7 +172,7 @@ class Mending {
     }
     Letter* joined = LetterFromBlobs(word_, *first.combs->blob, blobs, blobs, limits_);
     RecognizeLetter(word_, *joined, limits_.mode, true);
-    if (IsOfXHeight(joined->box, line_)) RemoveHighReadings(*joined);
+    RemovePairsAndHighReadings(*joined, line_);
     if (LetterTopConfidence(joined) >= kReadable && IsWhole(*joined)) return joined;
     LetterFree(joined);
     return nullptr;

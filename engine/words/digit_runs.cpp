@@ -17,15 +17,16 @@ bool IsOfClass(const Guess& guess, uint32_t char_class) {
   });
 }
 
-// Makes the first reading of the class the letter's first one. False when it has none, or when it
-// is only the other case of a sure letter, and the lexicons have had their say.
+// Makes the first reading of the class the letter's first one. False when it has none that looks
+// alike, or when it is only the other case of a sure letter, and the lexicons have had their say.
 bool PromoteGuessOfClass(uint32_t char_class, Letter& letter) {
-  constexpr int kSureLetter = 501;
+  constexpr int kSureLetter = 501, kFarBehind = 250;
   Guess* first = letter.guesses;
   Guess* found = first;
   while (found != nullptr && !IsOfClass(*found, char_class)) found = found->next;
   if (found == nullptr) return false;
   if (found == first) return true;
+  if (found->confidence + kFarBehind <= first->confidence) return false;
   const bool is_other_case = CharClassTest(first->FirstCode(), kLetterClass) &&
                              found->FirstCode() == CharAltCode(first->FirstCode());
   if (is_other_case && first->confidence >= kSureLetter && LexiconsLoaded()) {

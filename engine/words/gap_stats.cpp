@@ -200,12 +200,6 @@ class LineGaps {
   // Too few to make a peak.
   bool HasFewGaps() const { return gaps_.total < 16; }
 
-  // In doubt, letters are set like those of a typewriter. A few say nothing about that.
-  bool HasFixedPitch() const {
-    return spacing_.line_class == kFixedPitch ||
-           (spacing_.line_class == kUndecided && !HasFewGaps());
-  }
-
   // A few gaps make no peak, but some stand between letters for sure.
   bool HasCloseLetters() const { return HasFewGaps() && least_gap_ <= WidestLetterGap(); }
 
@@ -404,7 +398,6 @@ bool LineGaps::HasOnlyLetterGaps() const {
 // Returns the width from which on word gaps are looked for.
 int LineGaps::FindLetterGap() {
   constexpr int kFewLettersInInch = 11;
-  const int height = Columns(spacing_.letter_height);
   const int width = spacing_.letter_width;
   int& letter_gap = spacing_.letter_gap;
   const int widest = FindUpperGap() / 2;
@@ -414,12 +407,7 @@ int LineGaps::FindLetterGap() {
     letter_gap = GapPeak(gaps_.largest);
     above_letters = letter_gap + 1;
   }
-  if (!HasFixedPitch()) return above_letters;
-  const size_t next =
-      WalkToRank(gaps_, UpperMiddleRank(gaps_), static_cast<int>(0.375 * height)) + 1;
-  if (next == gaps_.entries.size()) return above_letters;
-  const int value = gaps_.entries[next].value;
-  return value < 3 * letter_gap && value < height / 2 ? value : above_letters;
+  return above_letters;
 }
 
 GapRange LineGaps::FindRange(int above_letters) const {
@@ -428,14 +416,12 @@ GapRange LineGaps::FindRange(int above_letters) const {
   const int unit = std::max(spacing_.letter_gap, (width + 3) / 6);
 
   // The widest gap that may still be one between letters.
-  const int limit =
-      std::min(HasFixedPitch() ? unit / 2 + width : height - height / 4, gaps_.largest + 1);
+  const int limit = std::min(height - height / 4, gaps_.largest + 1);
   int last = limit;
   for (const GapEntry& entry : gaps_.entries) {
     if (entry.value < limit) last = entry.value;
   }
-  if (!HasFixedPitch())
-    last = std::min(last, std::max(2 * (unit + 1) + unit / 4, WidestLetterGap()));
+  last = std::min(last, std::max(2 * (unit + 1) + unit / 4, WidestLetterGap()));
   last = std::max(last, width / 16 + 1);
 
   int end = width + width / 8 - 1;
@@ -445,7 +431,6 @@ GapRange LineGaps::FindRange(int above_letters) const {
     break;
   }
   end = std::min(end, std::max(3 * unit, 3 * height / 5));
-  if (spacing_.line_class != kProportional) end = std::max(end, unit + width);
   end = std::min(end, 2 * last - above_letters);
   // In "Item 8     50" the widest stretch lies above the gap between words.
   if (HasCloseLetters()) {
@@ -513,7 +498,6 @@ int LineGaps::FindWordGap() {
   if (has_few_words || (word_gap > height / 4 && word_gap > 4 * letter_gap)) {
     word_gap = letter_gap + (letter_gap <= 3 ? 2 : letter_gap / 2);
     words = gaps_.CountAbove(word_gap);
-    if (HasFixedPitch()) word_gap += word_gap / 2;
   }
   words = std::max(words, 1);
   if (word_gap >= 2 * letter_gap && (gaps_.total + words / 2) / words >= kManyLettersInWord) {
@@ -596,7 +580,7 @@ void LineGaps::MeasurePlaces(const BlobRuns& runs, double pitch) {
   if (gaps_.total > 0) spacing_.letter_gap = HalfRank(gaps_, static_cast<int>(pitch));
   spacing_.word_gap = spacing_.word_gap_floor = static_cast<int>(pitch * 15 / 16);
   // Words that were cut at a free place aren't to be joined again.
-  spacing_.wide_word_gap = spacing_.letter_gap;
+  spacing_.wide_word_gap = 0;
 }
 
 }  // namespace

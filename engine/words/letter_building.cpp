@@ -248,7 +248,7 @@ Letter* LetterFromBlobs(const WordChunk& word, Blob& first, int most, int least,
 
 int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimits& limits) {
   RecognizeLetter(word, letter, limits.mode, LetterFitsOne(word, letter, limits));
-  PreferFormOfItsPieces(letter);
+  PreferFormOfItsPieces(word, letter);
   return letter.guesses != nullptr ? letter.guesses->confidence : 0;
 }
 

@@ -1,10 +1,13 @@
 #include "engine/words/letter_context.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
@@ -42,6 +45,9 @@ Guess* FindNear(const Letter& letter, uint32_t char_class, int near = kNear) {
          !(guess->IsSingleChar() && CharClassTest(guess->FirstCode(), char_class))) {
     guess = guess->next;
   }
+  // Only its neighbours tell an O from a 0.
+  const bool is_zero = guess != nullptr && guess->text[0] == '0' && letter.guesses->Text() == "O";
+  if (is_zero && near > kNear) near = kFullConfidence;
   const bool is_near = guess != nullptr && guess->confidence + near >= letter.guesses->confidence;
   return is_near ? guess : nullptr;
 }
@@ -73,6 +79,35 @@ void ReadAsDigitIfWhole(Letter& letter) {
   if (has_accent && !CharClassTest(base, kTakesAccentBefore)) {
     Promote(letter, kDigit, kNearAmongDigits);
   }
+}
+
+// An L looks like a bracket that nothing closes.
+void ReadAsLetterIfOpen(Letter& letter) {
+  constexpr int kHardlyBehind = 60;
+  if (letter.guesses == nullptr || letter.guesses->text[0] != '[' ||
+      !IsOfClass(letter.next, kLetterClass)) {
+    return;
+  }
+  for (const Letter* other = letter.next; other != nullptr; other = other->next) {
+    if (other->guesses != nullptr && other->guesses->text[0] == ']') return;
+  }
+  Promote(letter, kCapital, kHardlyBehind);
+}
+
+// --- Sentences ---
+
+bool EndsSentence(const WordChunk* word) {
+  if (word == nullptr) return true;
+  const Letter* last = word->letters;
+  while (last != nullptr && last->next != nullptr) last = last->next;
+  return IsOfClass(last, kSentenceEnd);
+}
+
+bool StartsSentence(const WordChunk& word) {
+  const TextLineRec* line = word.line;
+  const bool is_first = word.previous == nullptr;
+  const TextLineRec* above = is_first && line != nullptr ? line->previous : nullptr;
+  return EndsSentence(above != nullptr ? above->last_word : word.previous);
 }
 
 // --- One run of letters and digits ---
@@ -120,31 +155,43 @@ bool IsNumber(const Run& run, bool is_beside_digits) {
   return is_beside_digits || (run.length > 1 && run.strokes < run.length);
 }
 
-// "V50", "CO2": what is like both is what stands before it, but for a whole number: "IMG1101".
-void ReadAsCode(const Run& run) {
-  constexpr int kWholeNumber = 3;
+// Where the figures begin that the code ends with, if they are many enough to be a number of its
+// own: "IMG1101".
+const Letter* NumberAtEnd(const Run& run) {
+  constexpr int kLeastLength = 3;
   const Letter* number = run.first;
-  int number_length = 0;
+  int length = 0;
   for (const Letter* letter = run.first; letter != run.end; letter = letter->next) {
-    const bool may_be_digit = FindNear(*letter, kDigit) != nullptr;
-    number_length = may_be_digit ? number_length + 1 : 0;
-    if (!may_be_digit) number = letter->next;
+    ++length;
+    if (FindNear(*letter, kDigit) != nullptr) continue;
+    number = letter->next;
+    length = 0;
   }
-  const Letter* before = nullptr;
-  for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
-    if (letter == number && number_length >= kWholeNumber) {
-      for (; letter != run.end; letter = letter->next) Promote(*letter, kDigit);
-      return;
-    }
+  return length >= kLeastLength ? number : run.end;
+}
+
+// "H2O"
+bool IsOxygen(const Run& run, const Letter& letter, const Letter& before) {
+  return letter.next == run.end && letter.guesses->text[0] == 'O' && &before != run.first &&
+         before.guesses->text[0] == '2';
+}
+
+// "V50", "CO2": what is like both is what stands before it.
+void ReadAsCode(const Run& run) {
+  const Letter* number = NumberAtEnd(run);
+  Letter* letter = run.first;
+  for (const Letter* before = nullptr; letter != number; before = letter, letter = letter->next) {
     const Letter* beside = before != nullptr ? before : letter->next;
     if (IsStroke(letter)) {
       if (IsOfClass(letter, kDigit) && !IsPlainBar(*letter)) continue;
-      const bool is_beside_digit = IsOfClass(beside, kDigit) || IsOfClass(letter->next, kDigit);
-      ReadAs(*letter, is_beside_digit && !IsPlainBar(*letter) ? '1' : 'I');
-    } else if (beside != run.end) {
+      const bool is_digit =
+          IsOfClass(beside, kDigit) || IsOfClass(letter->next, kDigit) || !MayBeCapitalI(*letter);
+      ReadAs(*letter, is_digit && !IsPlainBar(*letter) ? '1' : 'I');
+    } else if (beside != run.end && !IsOxygen(run, *letter, *beside)) {
       Promote(*letter, IsOfClass(beside, kDigit) ? kDigit : kCapital);
     }
   }
+  for (; letter != run.end; letter = letter->next) Promote(*letter, kDigit);
 }
 
 // Few words start with l and a consonant.
@@ -157,17 +204,21 @@ bool StartsWithI(const Run& run) {
           kNeverBehindL.find(next->guesses->text[0]) != kNeverBehindL.npos);
 }
 
-void ReadAsWord(const Run& run, bool is_address) {
+void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
   const Letter* before = nullptr;
   for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
     if (IsClearly(before, kDigit) || IsClearly(letter->next, kDigit)) continue;  // "libc6"
     if (!IsStroke(letter)) {
-      if (run.digits == 0 && before != nullptr) Promote(*letter, kLetterClass);
+      // "LibreOffice", but "nl0"
+      const bool ends_small = IsOfClass(before, kSmallLetter) && letter->next == run.end;
+      const uint32_t kinds = ends_small ? kSmallLetter : kLetterClass;
+      if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
     } else if (before != nullptr) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
     } else {
       const bool is_inner = run.before != nullptr && IsOfClass(run.before, kInnerMark);
-      ReadAs(*letter, StartsWithI(run) && !is_inner && !is_address ? 'I' : 'l');
+      const bool is_capital = !is_inner && !is_address && (starts_sentence || StartsWithI(run));
+      ReadAs(*letter, is_capital ? 'I' : 'l');
     }
   }
 }
@@ -204,7 +255,65 @@ bool HasBars(const WordChunk& word) {
   return false;
 }
 
+// --- A zero by itself ---
+
+bool IsCapitalised(const WordChunk* word) {
+  return word != nullptr && IsOfClass(word->letters, kCapital);
+}
+
+// The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow.
+Letter* LoneCharacter(const WordChunk& word) {
+  Letter* lone = word.letters;
+  while (IsOfClass(lone, kOpeningMark)) lone = lone->next;
+  if (!IsOfClass(lone, kLetterOrDigit) || IsOfClass(lone->next, kLetterOrDigit)) return nullptr;
+  for (const Letter* letter = lone->next; letter != nullptr; letter = letter->next) {
+    if (IsOfClass(letter, kDigit)) return nullptr;
+  }
+  return lone;
+}
+
+// Poets begin English sentences with it, others write "0 errors".
+bool IsUsualWord(const Guess& capital) {
+  constexpr int kEnglish = 1, kPlainEnglish = 47;
+  const CharacterSet* characters = CurrentCharacterSet();
+  const bool is_english = characters != nullptr && (characters->language == kEnglish ||
+                                                    characters->language == kPlainEnglish);
+  return !is_english && LexiconsAcceptString(capital.Text());
+}
+
 }  // namespace
+
+// In "O gato" it is a word, which only the beginning of a sentence has a capital for.
+void SettleLoneZero(WordChunk& word) {
+  constexpr std::string_view kOtherRoundLetters = "CDGQU";
+  Letter* letter = LoneCharacter(word);
+  if (letter == nullptr || IsOfClass(letter, kSmallLetter)) return;
+  Guess* zero = LetterFindGuess(*letter, "0");
+  Guess* capital = FindNear(*letter, kCapital);
+  if (zero == nullptr || capital == nullptr || FindNear(*letter, kDigit) != zero ||
+      kOtherRoundLetters.find(capital->text[0]) != kOtherRoundLetters.npos) {
+    return;
+  }
+  const bool is_word = StartsSentence(word) && IsUsualWord(*capital);
+  LetterMakeFirstGuess(*letter, is_word ? capital : zero, 0);
+}
+
+void SettleFirstStroke(WordChunk& word) {
+  constexpr int kHardlyBehind = 60;
+  Letter* first = word.letters;
+  if (!IsOfClass(first, kLetterClass) || first->guesses->text[0] != 'I' ||
+      !IsOfClass(first->next, kSmallLetter) || StartsSentence(word) ||
+      IsCapitalised(word.previous) || IsCapitalised(word.next)) {
+    return;
+  }
+  Guess* small = LetterFindGuess(*first, "l");
+  if (small == nullptr || small->confidence + kHardlyBehind < first->guesses->confidence) return;
+  std::string text = "l";
+  for (const Letter* letter = first->next; IsOfClass(letter, kLetterClass); letter = letter->next) {
+    text += letter->guesses->Text();
+  }
+  if (LexiconsAcceptString(text)) LetterMakeFirstGuess(*first, small, 0);
+}
 
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
@@ -213,6 +322,7 @@ void SettleLookAlikes(WordChunk& word) {
   bool is_address = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAsDigitIfWhole(*letter);
+    ReadAsLetterIfOpen(*letter);
     if (IsStroke(letter) && !is_italic && LeansFar(*letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);
@@ -232,7 +342,10 @@ void SettleLookAlikes(WordChunk& word) {
     } else if (run.small == 0 && run.capitals + run.digits > 0) {
       ReadAsCode(run);
     } else if (run.small > 0 && !IsClearly(run.first, kDigit)) {
-      ReadAsWord(run, is_address);
+      // Where lexicons know the usual words, names of files and programs are left.
+      const bool starts_sentence =
+          !LexiconsLoaded() && run.first == word.letters && StartsSentence(word);
+      ReadAsWord(run, is_address, starts_sentence);
     } else if (run.strokes == run.length && !is_address) {
       ReadAsStrokes(run);
     }

@@ -10,6 +10,12 @@ namespace dorvane {
 // For finished words that no lexicon knows. Readings that were clear stay.
 void SettleLookAlikes(WordChunk& word);
 
+// Tells a 0 that stands by itself from the word "O" of many languages.
+void SettleLoneZero(WordChunk& word);
+
+// Within a sentence "la" is more likely than "Ia", where the language has both.
+void SettleFirstStroke(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_LETTER_CONTEXT_H_

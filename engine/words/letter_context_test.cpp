@@ -36,6 +36,8 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{one, zero, zero, "b 900"}, "100b"},
       {{"V 900", "5 800", zero}, "V50"},
       {{"C 900", zero, "2 900"}, "CO2"},
+      {{"H 900", "2 900", zero}, "H2O"},
+      {{"I 900", "M 900", "G 900", stroke, one, zero, stroke}, "IMG1101"},
       {{"W 900", "S 900", stroke}, "WSI"},
       {{stroke, "P 900", "v 900", "4 900"}, "IPv4"},
       {{"k 900", "a 900", bar, "e 900"}, "kale"},
@@ -45,6 +47,8 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{stroke, "o 900", "t 900"}, "lot"},
       {{stroke, "' 900", "u 900"}, "l'u"},
       {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
+      {{"[ 732 L 716", "i 900", "n 900", "u 900", "x 900"}, "Linux"},
+      {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
       {{zero}, "O"},                               // its line decides
       {{"s 900", "O 900 0 500", "s 900"}, "sOs"},  // was clear
   };
@@ -64,6 +68,20 @@ TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
     word.letter(0).piece_count = static_cast<uint16_t>(pieces);
     SettleLookAlikes(*word);
     EXPECT_EQ(word.Text(), pieces == 1 ? "6" : "\xF3");
+  }
+}
+
+TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
+  const struct {
+    const char* before;
+    const char* text;
+  } kCases[] = {{"the", "lake"}, {"The", "Iake"}, {"end.", "Iake"}};
+  for (const auto& [text_before, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before), word({"I 702 l 700", "a 900", "k 900", "e 900"});
+    word->previous = before.get();
+    SettleFirstStroke(*word);
+    word->previous = nullptr;
+    EXPECT_EQ(word.Text(), text);
   }
 }
 

@@ -160,6 +160,13 @@ bool IsMostlyNumber(const WordChunk& word) {
   return digits > letters / 2;
 }
 
+// Alone, a comma and a bar look like an apostrophe, but reach below the middle of their neighbour.
+bool IsNoApostrophe(const WordChunk& mark, const WordChunk& neighbour) {
+  constexpr std::string_view kRaised = "'\x91\x92";
+  return kRaised.find(static_cast<char>(mark.letters->FirstCode())) != std::string_view::npos &&
+         2 * mark.box.bottom > neighbour.box.top + neighbour.box.bottom;
+}
+
 // Marks that were printed apart from their word go to the nearer side.
 void AttachMarks(const WordChunk& word, GapLimits& limits) {
   constexpr int kFar = 32'767;
@@ -168,8 +175,13 @@ void AttachMarks(const WordChunk& word, GapLimits& limits) {
   const int before = word.previous != nullptr ? word.box.left - word.previous->box.right : kFar;
   const int behind = word.next != nullptr ? word.next->box.left - word.box.right : kFar;
   const int code = word.letters->FirstCode();
-  if (behind > before && before < reach) limits.attaches_left = CharClassTest(code, kClosingMark);
-  if (behind < before && behind < reach) limits.attaches_right = CharClassTest(code, kOpeningMark);
+  if (behind > before && before < reach) {
+    limits.attaches_left =
+        CharClassTest(code, kClosingMark) && !IsNoApostrophe(word, *word.previous);
+  }
+  if (behind < before && behind < reach) {
+    limits.attaches_right = CharClassTest(code, kOpeningMark) && !IsNoApostrophe(word, *word.next);
+  }
 }
 
 }  // namespace

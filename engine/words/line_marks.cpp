@@ -21,7 +21,7 @@
 namespace dorvane {
 namespace {
 
-// --- Percent signs that fell into a ring, a stroke and a ring ---
+// --- Signs that fell into a small character above, a stroke and one below ---
 
 bool LooksLikeRing(const Letter& letter) {
   const Guess* guess = letter.guesses;
@@ -44,34 +44,65 @@ bool IsUnread(const Letter& letter) {
   return letter.guesses == nullptr || letter.guesses->FirstCode() == kRejectedCode;
 }
 
-bool IsPercent(const Letter& first, const Letter& stroke, const Letter& last, int small) {
-  const auto overlap = [&stroke](const Letter& ring) {
-    return std::min(stroke.box.right, ring.box.right) - std::max(stroke.box.left, ring.box.left);
-  };
-  if (first.box.Height() >= small || last.box.Height() >= small) return false;
-  if (first.box.top >= last.box.top || first.box.bottom >= last.box.bottom) return false;
-  if (stroke.box.top - first.box.top >= 3 || last.box.bottom - stroke.box.bottom >= 3) return false;
-  if (overlap(first) < 2 || overlap(last) < 2) return false;
+int Overlap(const Letter& left, const Letter& right) {
+  return std::min(left.box.right, right.box.right) - std::max(left.box.left, right.box.left);
+}
+
+// `small` is what a letter of the line is higher than.
+bool StandsAtFoot(const Letter& stroke, const Letter& last, int small) {
+  return last.box.Height() < small && last.box.top > stroke.box.top &&
+         last.box.bottom - stroke.box.bottom < 3 && Overlap(stroke, last) >= 2;
+}
+bool StandsAtHead(const Letter& first, const Letter& stroke, int small) {
+  return first.box.Height() < small && first.box.bottom < stroke.box.bottom &&
+         stroke.box.top - first.box.top < 3 && Overlap(first, stroke) >= 2;
+}
+
+bool AreRings(const Letter& first, const Letter& last) {
   const bool first_is_ring = LooksLikeRing(first);
   const bool last_is_ring = LooksLikeRing(last);
   return (first_is_ring && (last_is_ring || IsUnread(last))) || (last_is_ring && IsUnread(first)) ||
-         (first.guesses != nullptr && first.guesses->FirstCode() == kDegreeSign);
+         first.Text() == CodeText(kDegreeSign);
 }
 
-void JoinPercents(WordChunk& word, const TextLineRec& line) {
+// 0 when the figures are those of no such sign, or the code page lacks it.
+int FractionOf(const Letter& first, const Letter& last) {
+  const std::string_view above = first.Text(), below = last.Text();
+  const int code = below == "2"   ? kHalf
+                   : below != "4" ? 0
+                   : above == "3" ? kThreeQuarters
+                                  : kQuarter;
+  return code != 0 && CharClassTest(code, kAfterDigit) ? code : 0;
+}
+
+// The sign that begins with this letter, and its last part.
+struct BrokenSign {
+  int code = 0;
+  Letter* last = nullptr;
+};
+BrokenSign FindBrokenSign(Letter& first, int small) {
+  Letter* second = first.next;
+  if (second == nullptr) return {};
+  Letter* third = second->next;
+  if (third != nullptr && second->Text().starts_with('/') && StandsAtHead(first, *second, small) &&
+      StandsAtFoot(*second, *third, small)) {
+    return {AreRings(first, *third) ? '%' : FractionOf(first, *third), third};
+  }
+  // A figure that touches the stroke makes a V with it, or nothing.
+  const bool is_joined = IsUnread(first) || first.Text() == "V" || first.Text() == "v";
+  if (!is_joined || !StandsAtFoot(first, *second, small)) return {};
+  return {FractionOf(first, *second), second};
+}
+
+void JoinBrokenSigns(WordChunk& word, const TextLineRec& line) {
   constexpr int kConfidence = 500;
   const int height = line.references.is_known ? line.references.bottom - line.references.top + 1
                                               : line.box.Height();
   for (Letter* first = word.letters; first != nullptr; first = first->next) {
-    Letter* stroke = first->next;
-    Letter* last = stroke != nullptr ? stroke->next : nullptr;
-    if (last == nullptr) return;
-    if (!stroke->Text().starts_with('/') ||
-        !IsPercent(*first, *stroke, *last, height / 4 + height / 2)) {
-      continue;
-    }
-    first = WordMergeLetters(word, first, last);
-    GuessInsert(*first, "%", nullptr, kConfidence, 0);
+    const BrokenSign sign = FindBrokenSign(*first, height / 4 + height / 2);
+    if (sign.code == 0) continue;
+    first = WordMergeLetters(word, first, sign.last);
+    GuessInsert(*first, CodeText(sign.code), nullptr, kConfidence, 0);
     RecognizeLetter(word, *first, kFirstRun, true);
   }
 }
@@ -146,7 +177,7 @@ void SettleMarkWords(TextLineRec& line) {
 void DashPercentPass(TextLineRec& line) {
   const int width = line.spacing.letter_width, long_dash = LongDashWidth(line);
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
-    JoinPercents(*word, line);
+    JoinBrokenSigns(*word, line);
     JoinYeru(*word);
     QuoteMarksFix(*word, width / 4 + width / 2);
     JoinDashes(*word, long_dash);

@@ -190,6 +190,10 @@ bool ReadsSingleStroke(const Letter* letter) {
          CharShapeTest(guess->FirstCode(), kSingleStroke);
 }
 
+bool LooksLikePair(const Guess& guess) {
+  return !guess.IsSingleChar() || guess.FirstCode() == '%';
+}
+
 int ChunkWidth(const ResegContext& context, const ResegChunk& chunk) {
   return LastCut(context, chunk).right_x - FirstCut(context, chunk).left_x + 1;
 }
@@ -376,7 +380,7 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
 }
 
 bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, int mode) {
-  constexpr int kReadable = 400, kClearlyBetter = 200;
+  constexpr int kReadable = 400, kClearlyBetter = 100;
   if (chunk.pieces.empty()) return false;
   const Rect& body = std::max_element(chunk.pieces.begin(), chunk.pieces.end(),
                                       [](const ResegPiece& a, const ResegPiece& b) {
@@ -387,7 +391,7 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, int mode) {
   const int dot = context.stroke_width * context.stroke_width;
   const auto is_speck = [&](const ResegPiece& piece) {
     const Rect& box = piece.box;
-    return !piece.is_removed && 4 * piece.pixel_count < 3 * dot &&
+    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot &&
            (box.bottom < body.top || box.top > body.bottom || box.right < body.left ||
             box.left > body.right);
   };

@@ -34,6 +34,9 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, int mode);
 // One stroke: I, l, 1 and the like.
 bool ReadsSingleStroke(const Letter* letter);
 
+// Letters that touch, read as one; 96 looks like a percent sign.
+bool LooksLikePair(const Guess& guess);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_RESEG_CHUNKS_H_

@@ -37,6 +37,9 @@ bool IsLowMark(int code) {
   return code == ',' || code == '.';
 }
 
+// The halves of most letters look like letters, too, so a cut has to make better ones.
+constexpr double kCutThroughInk = 0.8;
+
 // What a chunk adds to a path, and how much that counts.
 struct ChunkValue {
   int64_t value;
@@ -58,10 +61,14 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     if (IsLowBar(context, *chunk.letter)) factor = 0.3;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
     const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
+    if (first.ink_rows > 0) factor *= kCutThroughInk;
+    if (last.ink_rows > 0) factor *= kCutThroughInk;
     if (is_cut_out && CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark) &&
         IsBetweenText(context, first, last)) {
       factor = 0;
     }
+    // A 9 and a 6 that touch look like a percent sign, which has nothing behind it.
+    if (code == '%' && IsBetweenText(context, first, last)) factor *= 0.5;
     // A comma or an apostrophe may touch the letters around it, but most are pieces of one.
     if (is_cut_out && (code == '\'' || (IsLowMark(code) && IsBetweenText(context, first, last))))
       factor *= 0.3;

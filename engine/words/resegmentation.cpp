@@ -20,7 +20,7 @@ namespace dorvane {
 namespace {
 
 constexpr int kReadable = 400;
-constexpr int kDoubtful = 500;
+constexpr int kDoubtful = 600;
 constexpr int kGoodLetter = 700;
 constexpr int kGoodPath = 470;  // what its letters must be worth on average
 constexpr int kFirst = 1000;    // scores of queued work
@@ -343,10 +343,15 @@ bool Search::PartPairs(const EngineVector<ResegChunk*>& chunks) {
   for (ResegChunk* chunk : chunks) {
     const Letter* letter = chunk->letter;
     if (chunk->parts_tried || letter == nullptr || letter->guesses == nullptr ||
-        letter->guesses->IsSingleChar() || letter->guesses->confidence >= kGoodLetter) {
+        !LooksLikePair(*letter->guesses) || letter->guesses->confidence >= kGoodLetter) {
       continue;
     }
     chunk->parts_tried = true;
+    // An n with a speck above it looks like "ri".
+    if (HasSmallPieces(context_, *chunk) && ReadWithoutSpecks(context_, *chunk, mode_)) {
+      has_parted = true;
+      continue;
+    }
     if (chunk->Steps() == 1 && !Split(chunk->first_cut, chunk->last_cut)) continue;
     TryParts(chunk->first_cut, chunk->last_cut);
     has_parted = true;

@@ -20,22 +20,22 @@ TEST(Resegmentation, PartsLettersThatTouch) {
   EXPECT_EQ(reader.live_records(), 0);
 }
 
-// Pairs that touch look like others: ey like ty, ri like ti. Only their halves tell.
+// Letters that touch look like others: ey like ty, re like m, 96 like a percent sign. Only their
+// halves tell.
 TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  const testkit::TextStyle style = {
-      .font = testkit::InstalledFont("Caladea"), .points = 9, .tracking = -0.4};
-  const std::string text = "the money came right over\n";
-  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
-}
-
-// The ear of an r runs into the round letter behind it, where nobody would look for a cut.
-TEST(Resegmentation, CutsThroughRoundLetters) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  const testkit::TextStyle style = {
-      .font = testkit::InstalledFont("Liberation Serif"), .points = 10, .tracking = -0.7};
-  const std::string text = "there are roads from here\n";
-  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+  const struct {
+    const char *font, *style;
+    double points, tracking;
+    std::string text;
+  } kCases[] = {{"Caladea", "Regular", 9, -0.4, "the money came right over\n"},
+                {"Liberation Serif", "Regular", 10, -0.7, "there are roads from here\n"},
+                {"Caladea", "Bold", 12, -0.6, "that in 1967, the price\n"}};
+  for (const auto& [font, style, points, tracking, text] : kCases) {
+    const testkit::TextStyle tight = {
+        .font = testkit::InstalledFont(font, style), .points = points, .tracking = tracking};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
+  }
 }
 
 // Dirt beside a letter, too large to be removed at once.

@@ -166,9 +166,12 @@ int StepsBetween(const Character& character, const Character& next, double pitch
                                                                        : 0;
 }
 
-PitchRun FindPitchRun(const Characters& characters, int first, double pitch) {
-  // How far centres miss a pitch and gaps their usual width, as parts of the pitch. In prose, the
-  // gaps between like letters are as even.
+// Whether the page's typewriter print is known to have a pitch. If not, gaps of like letters in
+// prose are as even.
+enum class Pitch { kTried, kKnown };
+
+PitchRun FindPitchRun(const Characters& characters, int first, double pitch, Pitch kind) {
+  // How far centres miss a pitch and gaps their usual width, as parts of the pitch.
   constexpr double kPitchSpread = 0.03, kWidestGapSpread = 0.08;
   PitchRun run{first, first + 1};
   double misses = 0, gaps = 0, squares = 0, widest = 0;
@@ -194,8 +197,9 @@ PitchRun FindPitchRun(const Characters& characters, int first, double pitch) {
   // In prose, the widest gap may be one between words.
   gaps -= widest;
   const double gap_misses = squares - widest * widest - gaps * gaps / (run.steps - 1);
-  const double gap_spread =
-      std::clamp(std::sqrt(gap_misses / run.steps), kPitchSpread, kWidestGapSpread);
+  const double gap_spread = kind == Pitch::kKnown ? kWidestGapSpread
+                                                  : std::clamp(std::sqrt(gap_misses / run.steps),
+                                                               kPitchSpread, kWidestGapSpread);
   // And a space may have any width.
   const double any_width = std::sqrt(2 * std::numbers::pi) * kPitchSpread;
   run.likelihood = run.steps * std::log(gap_spread / kPitchSpread) - spaces * std::log(any_width) +
@@ -272,22 +276,29 @@ class PlacedWord {
   const Character& At(int i) const { return characters_[static_cast<size_t>(i)]; }
   bool IsInLine(int i) const { return i >= 0 && i < static_cast<int>(characters_.size()); }
 
-  // A space sets the word apart from prose; before it, a letter or two may keep the pitch by
-  // chance. Without one, the word goes as far as characters stand in places.
+  // A space sets the word apart from prose. Behind the run, letters may stand less exactly in their
+  // places; before the space, a letter or two of prose may keep the pitch by chance.
   int FindEdge(int edge, int other_edge, int outwards) const {
     constexpr int kByChance = 3;
+    const auto is_set_apart = [&](int i) { return WhiteBeside(i, outwards) > pitch_ * 3 / 10; };
     int outer = edge;
-    while (IsInLine(outer + outwards) && IsBeside(At(outer), At(outer + outwards))) {
+    while (!is_set_apart(outer) && IsInLine(outer + outwards) &&
+           IsBeside(At(outer), At(outer + outwards))) {
       outer += outwards;
     }
+    if (is_set_apart(outer)) return outer;
     const int innermost = edge - outwards * std::min(kByChance, std::abs(edge - other_edge));
-    for (int i = outer; i != innermost; i -= outwards) {
-      if (WhiteBeside(i, outwards) > pitch_ * 3 / 10) return i;
+    for (int i = edge; i != innermost; i -= outwards) {
+      if (is_set_apart(i) && StepsAlong(i, i + outwards) < 2) return i;
     }
     for (const int i : {outer, edge}) {
       if (WhiteBeside(i, outwards) > -pitch_ / 10) return i;
     }
     return kNone;
+  }
+
+  int StepsAlong(int i, int next) const {
+    return StepsBetween(At(std::min(i, next)), At(std::max(i, next)), pitch_);
   }
 
   bool IsBeside(const Character& character, const Character& next) const {
@@ -311,10 +322,11 @@ class PlacedWord {
   int last_ = kNone;
 };
 
-double PitchLikelihood(const Characters& characters, double pitch, int fewest_steps) {
+double PitchLikelihood(const Characters& characters, double pitch, Pitch kind) {
+  const int fewest_steps = kind == Pitch::kKnown ? 2 : 4;
   double likelihood = 0;
   for (int i = 0; i < static_cast<int>(characters.size());) {
-    const PitchRun run = FindPitchRun(characters, i, pitch);
+    const PitchRun run = FindPitchRun(characters, i, pitch, kind);
     if (run.steps >= fewest_steps && run.likelihood > 0 &&
         PlacedWord(characters, run, pitch).IsFound()) {
       likelihood += run.likelihood;
@@ -327,25 +339,24 @@ double PitchLikelihood(const Characters& characters, double pitch, int fewest_st
 // The pitch that most speaks for; 0 without one. A few characters are enough for one that the page
 // is known to have.
 double FindPitch(const Characters& characters, double& known) {
-  constexpr int kFewestSteps = 4, kFewestOfKnown = 2;
   constexpr double kSure = 6, kLikely = 2;
   int height = 0;
   for (const Character& character : characters) height = std::max(height, character.box.Height());
   double best = 0, most = kSure;
   for (double pitch = height / 3.0; pitch < height * 1.5; pitch += 0.5) {
-    const double likelihood = PitchLikelihood(characters, pitch, kFewestSteps);
+    const double likelihood = PitchLikelihood(characters, pitch, Pitch::kTried);
     if (likelihood <= most) continue;
     most = likelihood;
     best = pitch;
   }
   if (best > 0) return known = best;
-  const bool is_known = known > 0 && PitchLikelihood(characters, known, kFewestOfKnown) > kLikely;
+  const bool is_known = known > 0 && PitchLikelihood(characters, known, Pitch::kKnown) > kLikely;
   return is_known ? known : 0;
 }
 
 void MarkFixedPitch(Characters& characters, double pitch, int type) {
   for (int i = 0; i < static_cast<int>(characters.size());) {
-    const PitchRun run = FindPitchRun(characters, i, pitch);
+    const PitchRun run = FindPitchRun(characters, i, pitch, Pitch::kKnown);
     i = run.end;
     if (run.likelihood <= 0) continue;
     const PlacedWord word(characters, run, pitch);

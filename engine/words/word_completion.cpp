@@ -1,9 +1,6 @@
 #include "engine/words/word_completion.h"
 
 #include <string_view>
-#include <string>
-#include <cstdio>
-#include <cstdlib>
 
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_codes.h"
@@ -192,7 +189,6 @@ bool WordTemplateWorthy(const WordChunk& word) {
 }
 
 void LearnLetter(const WordChunk& word, Letter& letter, MpdEvidence evidence, uint32_t signature) {
-  if(getenv("LRN")){fprintf(stderr,"LEARN ");for(const Letter*l=word.letters;l;l=l->next)fprintf(stderr,"%s%s%s",l==&letter?"[":"",l->guesses?std::string(l->guesses->Text()).c_str():"~",l==&letter?"]":"");fprintf(stderr," ev %d conf %d at %d,%d known %d class %x flags %x src %x\n",(int)evidence,letter.guesses->confidence,letter.box.left,letter.box.top,(word.flags&kMatchedLexicon)!=0,word.verification_class,word.verification_flags,letter.guesses->sources);}
   Guess& guess = *letter.guesses;
   if (word.line != nullptr && word.line->estimate != nullptr) {
     LetterStatsAdd(letter, guess, *word.line->estimate);

@@ -160,7 +160,8 @@ class WordMerger {
   // Digits are printed as if all were equally wide: what a 1 leaves free of that, or the point
   // behind a digit, is no gap.
   int GapBetweenDigits(const Letter& left, const Letter& right) const {
-    const int height = left.box.Height();
+    const bool is_point = left.guesses != nullptr && left.guesses->text[0] == '.';
+    const int height = (is_point ? right : left).box.Height();
     const int width = height / 2 + height / 8;
     const auto free = [width](const Letter& letter) {
       return std::max(width - letter.box.Width(), 0) / 2;
@@ -203,6 +204,14 @@ class WordMerger {
     return true;
   }
 
+  // Paths and dates have wide gaps at their slashes, but no spaces.
+  int TightGap(const Letter* left, const Letter* right) const {
+    const auto is_slash = [](const Letter* letter) {
+      return letter != nullptr && letter->guesses != nullptr && letter->guesses->text[0] == '/';
+    };
+    return is_slash(left) || is_slash(right) ? (limits_.tight + limits_.join) / 2 : limits_.tight;
+  }
+
   // In the final run two words alone in their line are joined when they stand very near.
   bool IsLonePair(const WordChunk& neighbour) const {
     const WordChunk& left = is_forward_ ? word_ : neighbour;
@@ -229,7 +238,7 @@ class WordMerger {
     if (!ends_here_ && !is_number_) {
       ends_here_ = WordEndMarkTest(neighbour, last_gap_, limits_.join);
     }
-    is_wide_ |= is_spaced_out_ || last_gap_ > limits_.tight ||
+    is_wide_ |= is_spaced_out_ || last_gap_ > TightGap(left, right) ||
                 ((neighbour.flags & kMatchedLexicon) != 0 && last_gap_ > limits_.tight / 2 &&
                  last_gap_ > neighbour.box.bottom - neighbour.box.top);
     ink_ = std::max(ink_, neighbour.blobs == nullptr                  ? Ink::kNone

@@ -62,6 +62,20 @@ TEST(WordMerge, NumbersEndAtSpaces) {
   }
 }
 
+TEST(WordMerge, SlashesStandInWideGaps) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  for (const char* behind : {"/qz", "qz"}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("xzq"), next = testkit::MadeWord::Of(behind);
+    PutBehind(word, next, 5);
+    GapLimits limits = {.tight = 4, .join = 8};
+    MergeWithNext(*word, limits, kLaterRun);
+    EXPECT_EQ(word.Text(), behind[0] == '/' ? "xzq/qz" : "xzq");
+    if (word->next == nullptr) next.get() = nullptr;
+  }
+}
+
 TEST(WordMerge, SpacedCharactersAreWordsUnlessTheyMakeOneTogether) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const std::string apart =

@@ -161,14 +161,15 @@ struct WordSize {
   int width = 0;
 };
 
-// From the other words of the line, or from what is known of its font.
+// From the other words of the line that are set in its type, or from what is known of its font.
 WordSize WordMinSize(const WordChunk& word) {
   const RecognitionResolution& resolution = CurrentResolution();
   const WordChunk* reference = nullptr;
   const WordChunk* with_font = nullptr;
   int letters = 0;
   for (const WordChunk* other = word.line->first_word; other != nullptr; other = other->next) {
-    if (other == &word || (other->flags & kSpecialOrJoined) != 0) continue;
+    const bool is_same_type = other->own_spacing.has_value() == word.own_spacing.has_value();
+    if (other == &word || !is_same_type || (other->flags & kSpecialOrJoined) != 0) continue;
     const int count = WordLetterCount(*other);
     if ((other->flags & (kMatchedLexicon | kFitsPattern)) != 0 && count > 2) {
       letters += count;
@@ -320,12 +321,25 @@ bool AcceptAsMark(WordChunk& word) {
   return true;
 }
 
+bool IsTallAndAlone(const WordChunk& word) {
+  return word.previous == nullptr && word.next == nullptr &&
+         word.box.Down() >= 2 * CurrentResolution().min_char_height;
+}
+
+// The brace that ends a block of code, however narrow it is.
+bool IsLoneBrace(const WordChunk& word) {
+  constexpr int kSureReading = 700;
+  constexpr std::string_view kBraces = "{}[]()";
+  const Guess* guess = word.letters->guesses;
+  return IsTallAndAlone(word) && guess != nullptr && guess->confidence > kSureReading &&
+         kBraces.find(guess->text[0]) != std::string_view::npos;
+}
+
 // A bar alone in its line is a letter or a digit, such as the number of page 1, though it may look
 // more like an apostrophe.
 bool AcceptAsLoneStroke(WordChunk& word, int mode) {
-  const bool is_alone = mode != kFirstRun && word.previous == nullptr && word.next == nullptr;
   Letter& letter = *word.letters;
-  if (!is_alone || word.box.Down() < 2 * CurrentResolution().min_char_height) return false;
+  if (mode == kFirstRun || !IsTallAndAlone(word)) return false;
   Guess* stroke = letter.guesses;
   while (stroke != nullptr && !(stroke->IsSingleChar() && stroke->confidence > kWeakReading &&
                                 CharShapeTest(stroke->FirstCode(), kSingleStroke))) {
@@ -366,7 +380,8 @@ bool IsNoise(WordChunk& word, int mode) {
     return true;
   }
   if ((letters == 1 || letters == 2) && AcceptAsMark(word)) return false;
-  if (letters == 1 && (AcceptAsLoneStroke(word, mode) || IsDotOfRow(word))) return false;
+  if (letters == 1 && (IsLoneBrace(word) || AcceptAsLoneStroke(word, mode) || IsDotOfRow(word)))
+    return false;
   const bool is_inner = word.previous != nullptr && word.next != nullptr;
   const bool stands_in_line = StandsInLine(word);
   if (!((is_inner || stands_in_line) && HasFairLetter(word)) && IsTooSmall(word)) return true;

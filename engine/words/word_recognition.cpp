@@ -9,6 +9,7 @@
 #include "engine/lines/segment_line.h"
 #include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
+#include "engine/words/reseg_chunks.h"
 #include "engine/words/resegmentation.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_records.h"
@@ -238,12 +239,19 @@ bool NeedsOtherCuts(const WordChunk& word) {
   return false;
 }
 
-// Whether letters that touch were read as one, and not well.
+// Whether letters that touch may have been read as one, and not well: as a pair or a wide letter.
 bool HasDoubtfulPair(const WordChunk& word) {
-  constexpr int kSurePair = 700;
+  constexpr int kSurePair = 700, kWeakLetter = 400;
+  const int wide = 5 * word.line->spacing.letter_width / 4;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* guess = letter->guesses;
-    if (guess != nullptr && !guess->IsSingleChar() && guess->confidence < kSurePair) return true;
+    if (guess == nullptr) continue;
+    if (LooksLikePair(*guess)) {
+      if (guess->confidence < kSurePair) return true;
+    } else if (letter->piece_count == 1 && letter->box.Width() >= wide &&
+               guess->confidence < kWeakLetter) {
+      return true;
+    }
   }
   return false;
 }

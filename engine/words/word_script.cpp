@@ -168,7 +168,7 @@ void WordScriptDecide(WordChunk& word) {
     if (!is_known) PreferOwnLetters(word);
     return;
   }
-  if (is_known && !MixesScripts(word)) return;
+  if (is_known && !MixesScripts(word) && !IsAlwaysLatin(word)) return;
   for (Letter* first = word.letters; first != nullptr;) {
     Letter* end = first;
     while (end != nullptr && !IsHyphen(*end)) end = end->next;

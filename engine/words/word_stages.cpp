@@ -19,6 +19,7 @@
 #include "engine/words/accent_pieces.h"
 #include "engine/words/figure_style.h"
 #include "engine/words/host_words.h"
+#include "engine/words/letter_case.h"
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
@@ -276,8 +277,11 @@ bool IsInLexicon(const WordChunk& word) {
 void LineWordsFinish(WordChunk& word) {
   WordScriptDecide(word);
   if (!IsInLexicon(word)) SettleLookAlikes(word);
+  SettleLoneZero(word);
+  SettleFirstStroke(word);
+  SettleInnerCapitals(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    PreferFormOfItsPieces(*letter);
+    PreferFormOfItsPieces(word, *letter);
   }
   if (word.baseline_row == 0) {
     const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;

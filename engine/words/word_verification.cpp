@@ -293,7 +293,11 @@ bool IsOtherTurkishI(const Guess& guess, const Guess& chosen) {
 
 void PutFirst(Letter& letter, Guess& chosen) {
   if (letter.guesses == &chosen) return;
-  if (GoesAgainstLook(chosen, letter.guesses->confidence)) chosen.marks |= kAgainstItsLook;
+  // Whether ink is one letter or several doesn't change with the word: "Sami" is no "Sarni".
+  const bool is_split = letter.guesses->IsSingleChar() && !chosen.IsSingleChar();
+  if (is_split || GoesAgainstLook(chosen, letter.guesses->confidence)) {
+    chosen.marks |= kAgainstItsLook;
+  }
   const auto below = static_cast<uint16_t>(std::max(chosen.confidence - 1, 0));
   for (Guess* guess = letter.guesses; guess != &chosen; guess = guess->next) {
     if (!IsOtherTurkishI(*guess, chosen)) guess->confidence = below;

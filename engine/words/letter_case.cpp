@@ -1,0 +1,70 @@
+#include "engine/words/letter_case.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+
+namespace dorvane {
+namespace {
+
+bool Reads(const Letter* letter, uint32_t char_class) {
+  return letter != nullptr && letter->guesses != nullptr && letter->guesses->IsSingleChar() &&
+         CharClassTest(letter->guesses->FirstCode(), char_class);
+}
+
+bool IsOfXHeight(const Letter& letter) {
+  return Reads(&letter, kSmallLetter) &&
+         CharExtentGet(letter.guesses->FirstCode(), kTopMask | kBottomMask) ==
+             (kTopAtXLine | kBottomAtBaseline);
+}
+
+// The nearest letter of the word that is as high as an x.
+const Letter* NearestOfXHeight(const WordChunk& word, const Letter& letter) {
+  const Letter* nearest = nullptr;
+  const auto distance = [&letter](const Letter& other) {
+    return std::abs(other.box.left - letter.box.left);
+  };
+  for (const Letter* other = word.letters; other != nullptr; other = other->next) {
+    if (IsOfXHeight(*other) && (nearest == nullptr || distance(*other) < distance(*nearest))) {
+      nearest = other;
+    }
+  }
+  return nearest;
+}
+
+// The stroke through an ø stands out of it, but not as far as a capital.
+bool IsHigher(const Letter& letter, const Letter& small) {
+  return 4 * (small.box.top - letter.box.top) > small.box.Height();
+}
+
+int CountSmallLetters(const WordChunk& word) {
+  int count = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    count += Reads(letter, kSmallLetter);
+  }
+  return count;
+}
+
+}  // namespace
+
+void SettleInnerCapitals(WordChunk& word) {
+  if (CountSmallLetters(word) < 2) return;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    if (!Reads(letter, kCapital) || !Reads(before, kSmallLetter) ||
+        (Reads(letter->next, kLetterClass) && !Reads(letter->next, kSmallLetter)) ||
+        !CharRoleTest(letter->guesses->FirstCode(), kOfferAltCode)) {
+      continue;
+    }
+    const Letter* small = NearestOfXHeight(word, *letter);
+    if (small == nullptr || IsHigher(*letter, *small)) continue;
+    const StyleMarks style = letter->guesses->style;
+    const int confidence = std::min(letter->guesses->confidence + 1, kFullConfidence);
+    const CodeText text(CharAltCode(letter->guesses->FirstCode()));
+    GuessInsert(*letter, text, &style, confidence, kFromVerification);
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,32 @@
+#include "engine/words/letter_case.h"
+
+#include <gtest/gtest.h>
+
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+TEST(LetterCase, CapitalsStandAboveSmallLetters) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    const char* text;
+    int place;
+    int rise;  // of that letter, above the others
+    const char* expected;
+  } kCases[] = {
+      {"noOn", 2, 0, "noon"}, {"noOn", 2, 4, "noon"}, {"noOn", 2, 12, "noOn"},
+      {"Noon", 0, 0, "Noon"}, {"aOC", 1, 0, "aOC"},   {"maRs", 2, 0, "maRs"},
+  };
+  for (const auto& [text, place, rise, expected] : kCases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(text);
+    word.letter(place).box.top -= rise;
+    SettleInnerCapitals(*word);
+    EXPECT_EQ(word.Text(), expected) << rise;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
