@@ -125,7 +125,7 @@ int ScoreUpsideDown(WordChunk& word, int mode) {
 
 void LineVotePass(WordChunk*& word, int mode) {
   // A line of numbers or capitals may read well either way, and turning a page for it loses all.
-  constexpr int kClear = 5, kSurelyUpsideDown = 15, kManyLines = 4;
+  constexpr int kClear = 5, kSurelyUpsideDown = 10, kManyLines = 4;
   word->flags |= kLineVoteDone;
   if ((word->marks & kOutsideRowBand) != 0) return;
   if (!IsTrial() && mode == kFinalRun) Decide(g_vote.total < 0 ? kUpsideDown : kUpright);
