@@ -183,7 +183,6 @@ class WordMerger {
   }
 
   bool GapIsJoinable(const WordChunk& neighbour) {
-    constexpr int kLineOfSingleLetters = 11;
     is_number_ = false;
     if (last_gap_ <= limits_.join || IsAttached()) return true;
     const Letter* left = LeftLetter(neighbour);
