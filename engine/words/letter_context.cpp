@@ -1,11 +1,13 @@
 #include "engine/words/letter_context.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
+#include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/stroke_letter.h"
@@ -274,10 +276,9 @@ Letter* LoneCharacter(const WordChunk& word) {
 
 // Poets begin English sentences with it, others write "0 errors".
 bool IsUsualWord(const Guess& capital) {
-  constexpr int kEnglish = 1, kPlainEnglish = 47;
   const CharacterSet* characters = CurrentCharacterSet();
-  const bool is_english = characters != nullptr && (characters->language == kEnglish ||
-                                                    characters->language == kPlainEnglish);
+  const bool is_english = characters != nullptr && (characters->language == kEnglishId ||
+                                                    characters->language == kPlainEnglishId);
   return !is_english && LexiconsAcceptString(capital.Text());
 }
 
