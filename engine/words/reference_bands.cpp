@@ -110,9 +110,7 @@ int KindsOfReadings(const WordChunk& word, const MarkState& state, Letter& lette
   int kinds = KindsOf(first);
   RaisedLoweredMark(state, word, kinds, letter, first);
   if ((word.flags & kFitsPattern) != 0 && CharClassTest(first.FirstCode(), kDigit)) return kinds;
-  const bool follows_number =
-      previous != nullptr && previous->guesses != nullptr &&
-      CharClassTest(previous->guesses->FirstCode(), kAfterDigit | kNumbering);
+  const bool follows_number = FirstReadingIs(previous, kAfterDigit | kNumbering);
   for (Guess* guess = first.next; guess != nullptr; guess = guess->next) {
     if (guess->FirstCode() == kDegreeSign && !follows_number) continue;
     const int own = KindsOf(*guess);
