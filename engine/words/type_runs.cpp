@@ -242,7 +242,11 @@ class Places {
 
   // Whether the character stands in its places, though less exactly than those of the run.
   bool Holds(const Character& character) const {
-    return 4 * std::abs(CentreOf(character.box) - MiddleOfPlaces(character)) <= pitch_;
+    const double reach = ReachOf(character.box, pitch_);
+    // A wide letter of prose, as a Ж, ends before the middle of a second place.
+    const bool touches = character.box.Width() >= (2 * reach + 0.5) * pitch_;
+    return (reach == 0 || touches) &&
+           4 * std::abs(CentreOf(character.box) - MiddleOfPlaces(character)) <= pitch_;
   }
 
   void Put(Character& character) const {
