@@ -17,11 +17,14 @@ struct Letter {
 };
 using Letters = std::span<Letter>;
 
+// Without those that look like pieces of vertical rules, which reach from line to line.
 EngineVector<Letter> LettersOf(const FragmentList& fragments, const LineBuildParams& params) {
   EngineVector<Letter> letters;
   for (const SmartFragmentPointer& fragment : fragments) {
     const FragmentBox& box = fragment->box;
     if (box.Height() < params.min_text_height || box.Height() > params.max_text_height) continue;
+    const bool may_be_rule = box.Height() > 5 * box.Width();
+    if (may_be_rule) continue;
     letters.push_back({DeskewedRows(*fragment), box.left, box.right});
   }
   return letters;

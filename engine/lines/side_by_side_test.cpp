@@ -7,19 +7,20 @@
 namespace dorvane {
 namespace {
 
+void AddRow(FragmentList& letters, const Rect& row, int32_t width) {
+  for (int32_t x = row.left; x + width <= row.right; x += width + 4) {
+    letters.push_back(testkit::Solid({x, row.top, x + width, row.bottom}));
+  }
+}
+
 // A large word beside two lines of small ones, close below a line of figures and above another.
 TEST(SideBySide, LeavesFullStopsToTheLineAbove) {
   FragmentList letters;
-  const auto add_row = [&letters](const Rect& row, int32_t width) {
-    for (int32_t x = row.left; x + width <= row.right; x += width + 4) {
-      letters.push_back(testkit::Solid({x, row.top, x + width, row.bottom}));
-    }
-  };
-  add_row({100, 100, 900, 130}, 20);
-  add_row({100, 133, 300, 200}, 50);
-  add_row({600, 133, 900, 158}, 16);
-  add_row({600, 172, 900, 200}, 16);
-  add_row({100, 204, 900, 234}, 20);
+  AddRow(letters, {100, 100, 900, 130}, 20);
+  AddRow(letters, {100, 133, 300, 200}, 50);
+  AddRow(letters, {600, 133, 900, 158}, 16);
+  AddRow(letters, {600, 172, 900, 200}, 16);
+  AddRow(letters, {100, 204, 900, 234}, 20);
   const EngineVector<SideBySide> found = FindSidesBySide(letters, LineBuildParamsFor(300, 300));
   ASSERT_EQ(found.size(), 1u);
   constexpr int32_t kMiddleOfComma = 131;
@@ -27,6 +28,14 @@ TEST(SideBySide, LeavesFullStopsToTheLineAbove) {
   EXPECT_LE(found[0].rows.top, 133);
   EXPECT_GE(found[0].rows.bottom, 200);
   EXPECT_LT(found[0].rows.bottom, 204);
+}
+
+TEST(SideBySide, PiecesOfRulesJoinNoLines) {
+  FragmentList letters;
+  AddRow(letters, {100, 100, 400, 130}, 20);
+  AddRow(letters, {100, 150, 400, 180}, 20);
+  letters.push_back(testkit::Solid({700, 100, 702, 180}));
+  EXPECT_TRUE(FindSidesBySide(letters, LineBuildParamsFor(300, 300)).empty());
 }
 
 }  // namespace
