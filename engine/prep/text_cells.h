@@ -48,8 +48,12 @@ struct TextColumn {
   double length = 0;  // of a line, on average: both in letter sizes
   bool holds_figures = false;
   bool holds_labels = false;
-  bool runs_on = false;     // lines end where the next word doesn't fit
-  bool is_running = false;  // long lines, as those of prose
+  bool runs_on = false;         // lines end where the next word doesn't fit
+  bool is_running = false;      // long lines, as those of prose
+  bool is_flush_right = false;  // entries that end at the right edge, unlike justified prose
+
+ private:
+  bool IsFlushRight() const;
 };
 
 }  // namespace dorvane

@@ -163,6 +163,7 @@ class PageColumns {
       return Neighbours::kColumns;
     }
     if (a.size() == 1 && b.size() == 1) return Neighbours::kTable;
+    if (a.is_flush_right || b.is_flush_right) return Neighbours::kTable;
     if (a.is_running && b.is_running) return Neighbours::kColumns;
     if (a.is_running || b.is_running) {
       const TextColumn& text = a.is_running ? a : b;

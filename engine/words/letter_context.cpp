@@ -9,6 +9,7 @@
 #include "engine/classify/character_set.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/words/letter_gaps.h"
@@ -278,6 +279,32 @@ bool IsUsualWord(const Guess& capital) {
   return !is_english && LexiconsAcceptString(capital.Text());
 }
 
+// --- Slashes ---
+
+// As wide at its top as at its foot. A 1 has a flag in italics, too.
+bool HasNoFlag(const Letter& letter) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const size_t end = rows.size() / 8;
+  int widest = 0, narrowest = letter.box.Width();
+  for (size_t row = end; row + end < rows.size(); ++row) {
+    const int width = rows[row].HasInk() ? rows[row].last - rows[row].first + 1 : 0;
+    widest = std::max(widest, width);
+    narrowest = std::min(narrowest, width);
+  }
+  return 2 * widest <= 3 * narrowest + 2;
+}
+
+// Slashes make a date look italic: "2/6/1959".
+bool IsSlash(const WordChunk& word, const Letter& letter) {
+  if (!IsStroke(&letter) || !LeansFar(letter)) return false;
+  if (!WordIsItalic(word)) return true;
+  const Letter* other = word.letters;
+  while (other != nullptr && (IsStroke(other) || !FirstReadingIs(other, kLetterClass))) {
+    other = other->next;
+  }
+  return other == nullptr && HasNoFlag(letter);
+}
+
 }  // namespace
 
 // In "O gato" it is a word, which only the beginning of a sentence has a capital for.
@@ -315,13 +342,12 @@ void SettleFirstStroke(WordChunk& word) {
 
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
-  const bool is_italic = WordIsItalic(word);
   int digits = 0;
   bool is_address = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAsDigitIfWhole(*letter);
     ReadAsLetterIfOpen(*letter);
-    if (IsStroke(letter) && !is_italic && LeansFar(*letter)) ReadAs(*letter, '/');
+    if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);
   }

@@ -216,10 +216,14 @@ bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
          5 * (letter.box.bottom - baseline.value) > height;
 }
 
-// In some fonts they are straight strokes.
+// In some fonts they are straight strokes, and everywhere they look like apostrophes.
 void MakeCommas(WordChunk& word) {
+  const auto may_be_comma = [](const Letter& letter) {
+    const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
+    return code == '\'' || code == kClosingSingleQuote || ReadsAsStroke(letter);
+  };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!ReadsAsStroke(*letter) || !HangsFromBaseline(*word.line, *letter)) continue;
+    if (!may_be_comma(*letter) || !HangsFromBaseline(*word.line, *letter)) continue;
     GuessInsert(*letter, ",", nullptr, letter->guesses->confidence + 1, kFromClassifier);
   }
 }
