@@ -145,6 +145,13 @@ TEST_F(WordRecognition, PartsOfABrokenLetterAreOneAgain) {
   }
 }
 
+TEST_F(WordRecognition, LeaningCapitalsThatReachOverEachOtherStayApart) {
+  DrawnLine line(DrawText(
+      "XII", {.font = testkit::InstalledFont("Liberation Serif", "Italic"), .points = 12}));
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1");
+}
+
 // Where many letters are high, a middling one is as high as a t, and capitals hardly higher.
 TEST_F(WordRecognition, CapitalsSideBySideAreNoBrokenLetter) {
   DrawnLine line(DrawText("VIII ran on"));
