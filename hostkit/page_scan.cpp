@@ -140,7 +140,11 @@ PixPointer PaperMap(Pix* grey) {
       pixSetPixel(map.get(), tile_x, tile_y, *middle);
     }
   }
-  if (pixFillMapHoles(map.get(), across, down, L_FILL_BLACK) != 0) return nullptr;
+  // Those at the right and lower edge that are cut off take it, too.
+  if (pixFillMapHoles(map.get(), pixGetWidth(map.get()), pixGetHeight(map.get()), L_FILL_BLACK) !=
+      0) {
+    return nullptr;
+  }
   return map;
 }
 
