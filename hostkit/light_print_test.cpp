@@ -64,7 +64,7 @@ TEST(LightPrint, AllElseStays) {
   for (int left = 110; left < 490; left += 95) {
     table.Fill({left, 310, left + 84, 354}, false);
     table.Fill({left, 365, left + 84, 409}, false);
-    table.Fill({left + 20, 325, left + 40, 340});
+    table.Fill({left + 10, 318, left + 60, 340});
   }
   for (int left = 110; left < 480; left += 14) barcode.Fill({left, 310, left + 5, 409}, false);
   std::mt19937 random(1);
@@ -77,6 +77,9 @@ TEST(LightPrint, AllElseStays) {
   PageImage band = print("This band is as wide as the page", 10);
   Invert(&band, {20, 50, band.width - 20, 150});
 
+  PageImage panel = print("A panel", 10);
+  Invert(&panel, {20, 20, 400, 400});
+
   const struct {
     const char* name;
     PageImage page;
@@ -85,8 +88,9 @@ TEST(LightPrint, AllElseStays) {
       {"barcode in a frame", barcode},
       {"dark photograph", photograph},
       {"wide band", band},
+      {"high panel", panel},
       {"large letters", print("B8Og", 72, 4)},
-      {"letters joined by heavy ink", print("Approved goods and a headland", 14, 1.8)},
+      {"letters joined by heavy ink", print("Ragged edges agree", 18, 1.5)},
   };
   for (const auto& [name, page] : kCases) EXPECT_EQ(WrongPixels(page, page), 0) << name;
 }
