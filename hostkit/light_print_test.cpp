@@ -65,6 +65,7 @@ TEST(LightPrint, AllElseStays) {
     table.Fill({left, 310, left + 84, 354}, false);
     table.Fill({left, 365, left + 84, 409}, false);
     table.Fill({left + 10, 318, left + 60, 340});
+    table.Fill({left + 10, 373, left + 60, 395});
   }
   for (int left = 110; left < 480; left += 14) barcode.Fill({left, 310, left + 5, 409}, false);
   std::mt19937 random(1);
