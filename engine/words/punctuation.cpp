@@ -207,9 +207,10 @@ void MakeBars(WordChunk& word) {
 
 // --- Marks on the baseline ---
 
+// A full stop may reach a little below the baseline, but is no longer than wide.
 bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
-  if (line.estimate == nullptr) return false;
   const int32_t height = letter.box.Height();
+  if (line.estimate == nullptr || height <= letter.box.Width() + 1) return false;
   if (2 * height > EstimateBodyHeight(*line.estimate)) return false;
   const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
   return baseline.weight > 0 && letter.box.top <= baseline.value &&
