@@ -397,6 +397,48 @@ TEST(ImageFile, DustIsNoInk) {
   EXPECT_LT(DifferentPixels(read(true), clean), clean.InkCount() / 50);
 }
 
+// On paper as large as the picture, the word would be too large to read and the note too small.
+TEST(ImageFile, PostersHaveLettersOfAReadableSize) {
+  constexpr double kLargest = 1, kSmallest = 0.04;  // inches
+  const testkit::TextBlock note = {
+      .runs = {{"Printed by Hill and Sons. Do not litter.", {.points = 8}}}, .top = 330};
+  struct Case {
+    const char* what;
+    testkit::PageSetup setup;
+    std::vector<testkit::TextBlock> blocks;
+  };
+  const Case cases[] = {
+      {"one word", {.dpi = 200}, {{.runs = {{"Total", {.points = 48}}}}}},
+      {"a note below",
+       {.width = 595, .height = 842, .dpi = 150},
+       {{.runs = {{"Summer Fair", {.points = 52}}}},
+        {.runs = {{"Saturday 15 June\nGames and a dog show\nChildren free", {.points = 26}}},
+         .top = 90},
+        note}},
+  };
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("poster.png");
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const testkit::TextPage page = testkit::DrawPage(c.setup, c.blocks);
+    const PixPointer picture = Picture(page.ink.width, page.ink.height, 8,
+                                       [&](int x, int y) { return 255 - page.ink.Row(y)[x]; });
+    ASSERT_EQ(pixWrite(path.c_str(), picture.get(), IFF_PNG), 0);
+    const PageScan scan = ImageFile(path).ReadPage(0);
+    const testkit::PageImage image = ToPageImage(scan);
+    for (const testkit::TrueChar& character : page.chars) {
+      const Rect& box = character.box;
+      const auto scaled = [&](int32_t x) { return static_cast<int32_t>(x * scan.x_scale); };
+      const double height = box.Height() * scan.y_scale / scan.info.y_resolution;
+      EXPECT_LT(height, kLargest);
+      if (character.code != '.') EXPECT_GT(height, kSmallest);
+      const Rect place = {scaled(box.left), scaled(box.top), scaled(box.right + 1),
+                          scaled(box.bottom + 1)};
+      EXPECT_FALSE(image.InkBox(place).IsEmpty()) << static_cast<char>(character.code);
+    }
+  }
+}
+
 // A long web page, saved whole.
 TEST(ImageFile, EnlargingKeepsWithinThePage) {
   const TemporaryFolder folder;

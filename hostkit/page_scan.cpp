@@ -14,6 +14,7 @@
 
 #include "hostkit/dot_screen.h"
 #include "hostkit/light_print.h"
+#include "hostkit/print_size.h"
 
 namespace dorvane {
 namespace {
@@ -294,24 +295,36 @@ bool FarApart(double a, double b) {
   return std::max(a, b) > 1.5 * std::min(a, b);
 }
 
+constexpr int32_t kSmallestLetter = 5;  // pixels
+
+// The shapes that may be letters.
+std::vector<LetterBox> LetterBoxes(Boxa* shapes) {
+  std::vector<LetterBox> letters;
+  for (l_int32 i = 0; i < boxaGetCount(shapes); ++i) {
+    l_int32 x = 0, y = 0, width = 0, height = 0;
+    boxaGetBoxGeometry(shapes, i, &x, &y, &width, &height);
+    if (height >= kSmallestLetter && width < 3 * height && height < 5 * width) {
+      letters.push_back({x, y, width, height});
+    }
+  }
+  return letters;
+}
+
 // The resolution at which the small print of a page has the size of a book's; 0 when it has too few
 // letters to tell. Each counts as much as it is high, so that specks do not outvote letters.
 constexpr double kLetterHeight = 0.067;  // inches; what a quarter of ordinary text falls short of
-double TextResolution(Boxa* shapes) {
-  constexpr int32_t kSmallest = 5, kLargest = 200;
+double TextResolution(const std::vector<LetterBox>& letters) {
+  constexpr int32_t kLargest = 200;
   constexpr int64_t kFewest = 20;
   std::array<int64_t, kLargest + 1> heights = {};  // the sum of those that have this height
-  int64_t letters = 0, sum = 0;
-  for (l_int32 i = 0; i < boxaGetCount(shapes); ++i) {
-    l_int32 width = 0, height = 0;
-    boxaGetBoxGeometry(shapes, i, nullptr, nullptr, &width, &height);
-    if (height >= kSmallest && height <= kLargest && width < 3 * height && height < 5 * width) {
-      heights[static_cast<size_t>(height)] += height;
-      sum += height;
-      ++letters;
-    }
+  int64_t count = 0, sum = 0;
+  for (const LetterBox& letter : letters) {
+    if (letter.height > kLargest) continue;
+    heights[static_cast<size_t>(letter.height)] += letter.height;
+    sum += letter.height;
+    ++count;
   }
-  if (letters < kFewest) return 0;
+  if (count < kFewest) return 0;
   int32_t height = 0;
   for (int64_t smaller = 0; 4 * smaller < sum; ++height) {
     smaller += heights[static_cast<size_t>(height)];
@@ -319,13 +332,35 @@ double TextResolution(Boxa* shapes) {
   return (height - 1) / kLetterHeight;
 }
 
-// Dust that is smaller than any dot of these letters, which it would grow up to when enlarged.
+// Where letters stand that are far smaller than most, and what belongs to them.
+PixPointer SmallPrint(Boxa* shapes, double letter_height, Pix* ink) {
+  PixPointer places = Checked(pixCreateTemplate(ink));
+  for (l_int32 i = 0; i < boxaGetCount(shapes); ++i) {
+    l_int32 x = 0, y = 0, width = 0, height = 0;
+    boxaGetBoxGeometry(shapes, i, &x, &y, &width, &height);
+    const bool is_letter = height >= kSmallestLetter && 10 * height > letter_height;
+    if (!is_letter || height > letter_height || !FarApart(height, letter_height)) continue;
+    const l_int32 reach = height / 2;
+    pixRasterop(places.get(), x - reach, y - reach, width + 2 * reach, height + 2 * reach, PIX_SET,
+                nullptr, 0, 0);
+  }
+  return places;
+}
+
+// Dust that is smaller than any dot of the letters around it, which it would grow up to when
+// enlarged.
 void RemoveSpecks(Boxa* shapes, double text_resolution, Pix* ink, Pix* even) {
-  const auto largest = static_cast<l_int32>(text_resolution * kLetterHeight / 10);
+  const double letter_height = text_resolution * kLetterHeight;
+  const auto largest = static_cast<l_int32>(letter_height / 10);
+  if (largest == 0) return;
+  const PixPointer small_print = SmallPrint(shapes, letter_height, ink);
   for (l_int32 i = 0; i < boxaGetCount(shapes); ++i) {
     l_int32 x = 0, y = 0, width = 0, height = 0;
     boxaGetBoxGeometry(shapes, i, &x, &y, &width, &height);
     if (width > largest || height > largest) continue;
+    l_uint32 is_dot = 0;
+    pixGetPixel(small_print.get(), x, y, &is_dot);
+    if (is_dot != 0) continue;
     pixRasterop(ink, x, y, width, height, PIX_CLR, nullptr, 0, 0);
     for (l_int32 row = y; row < y + height; ++row) {
       for (l_int32 column = x; column < x + width; ++column) pixSetPixel(even, column, row, kPaper);
@@ -341,7 +376,12 @@ void RemoveSpecks(Boxa* shapes, double text_resolution, Pix* ink, Pix* even) {
 //
 // Pictures of a screen hold print far smaller than most of theirs, and are small enough to give it
 // room as long as they are grey.
-Resolution PlausibleResolution(Resolution stated, double text, int32_t sheet, bool is_grey) {
+//
+// The engine overlooks letters that are far too small or too large on paper. So an estimate leaves
+// room for the notes at the foot of a poster, and for a picture of one large word.
+Resolution PlausibleResolution(Resolution stated, double text, const PrintSizes& print,
+                               int32_t sheet, bool is_grey) {
+  constexpr double kSmallestPrint = 0.055, kLargestPrint = 0.5;  // inches
   constexpr int32_t kScreen = 100, kRoomOnScreen = 150;
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
@@ -351,6 +391,12 @@ Resolution PlausibleResolution(Resolution stated, double text, int32_t sheet, bo
   int32_t estimate = sheet;
   if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
   if (is_grey && sheet <= kScreen) estimate = std::min(estimate, kRoomOnScreen);
+  if (estimate * kLargestPrint < print.largest) {
+    estimate = NearestUsual(print.largest / kLargestPrint);
+  }
+  if (print.smallest > 0 && estimate * kSmallestPrint > print.smallest) {
+    estimate = NearestUsual(print.smallest / kSmallestPrint);
+  }
   if (higher > 1 && !FarApart(higher, text > 0 ? text : estimate)) return stated;
   return {estimate, estimate};
 }
@@ -495,10 +541,12 @@ PageScan MakePageScan(PixPointer picture) {
 
   PageScan scan;
   const BoxaPointer shapes(pixConnCompBB(ink.get(), 8));
-  const double text = TextResolution(shapes.get());
+  const std::vector<LetterBox> letters = LetterBoxes(shapes.get());
+  const double text = TextResolution(letters);
   if (is_grey) RemoveSpecks(shapes.get(), text, ink.get(), picture.get());
   const int32_t sheet = SheetResolution(pixGetWidth(ink.get()), pixGetHeight(ink.get()));
-  const Resolution resolution = PlausibleResolution(stated, text, sheet, is_grey);
+  const Resolution resolution =
+      PlausibleResolution(stated, text, MeasurePrint(letters), sheet, is_grey);
   Resolution even = EvenedResolution(resolution);
   if (is_grey) {
     even = RoomyResolution(even, pixGetWidth(picture.get()), pixGetHeight(picture.get()));

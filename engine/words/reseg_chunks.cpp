@@ -115,6 +115,22 @@ bool DrawLetter(const ResegContext& context, ResegChunk& chunk) {
 
 // --- Readings ---
 
+// Of the letters that came in, those beside the box are figures. What stands low between them is no
+// dirt, but belongs to the number.
+bool StandsBetweenFigures(const ResegContext& context, const Rect& box) {
+  const Letter *before = nullptr, *after = nullptr;
+  for (const Letter* letter : context.letters) {
+    if (letter == nullptr) continue;
+    if (letter->box.right < box.left) before = letter;
+    if (letter->box.left > box.right && after == nullptr) after = letter;
+  }
+  const auto is_figure = [](const Letter* letter) {
+    return letter != nullptr && letter->guesses != nullptr &&
+           CharClassTest(letter->FirstCode(), kDigit);
+  };
+  return is_figure(before) && is_figure(after);
+}
+
 // Small marks are hard to tell by their shape alone; their place in the line helps.
 void GuessPunctuation(const ResegContext& context, const ResegChunk& chunk) {
   if (!context.HasLines()) return;
@@ -127,6 +143,7 @@ void GuessPunctuation(const ResegContext& context, const ResegChunk& chunk) {
       letter.box.top >= lower - 3 * x_height / 10 && letter.box.bottom <= lower + 4 * x_height / 10;
   const int narrow = std::max(CurrentResolution().min_char_width, context.stroke_width);
   const int last_cut = static_cast<int>(context.cuts.size()) - 1;
+  const bool is_in_number = is_low && StandsBetweenFigures(context, letter.box);
   const auto add = [&letter](std::string_view text) {
     GuessInsert(letter, text, nullptr, kMarkConfidence, kFromResegmentation);
   };
@@ -134,14 +151,14 @@ void GuessPunctuation(const ResegContext& context, const ResegChunk& chunk) {
   const bool is_full_stop = 2 * height > width;
   if (context.stroke_width > 1 && width < narrow) {
     if (chunk.first_cut != 0 && 10 * height > 8 * x_height) return;
-    if (chunk.last_cut < last_cut - 1 || !is_low) {
+    if ((chunk.last_cut < last_cut - 1 && !is_in_number) || !is_low) {
       if (LetterTopConfidence(&letter) < kGoodEnough || !ReadsSingleStroke(&letter)) add("\x01");
     } else if (is_comma || is_full_stop) {
       add(is_comma ? "," : ".");
     }
     return;
   }
-  if (width > 2 * narrow || chunk.last_cut != last_cut || !is_low) return;
+  if (width > 2 * narrow || (chunk.last_cut != last_cut && !is_in_number) || !is_low) return;
   if (is_comma || is_full_stop) add(is_comma ? "," : ".");
 }
 
