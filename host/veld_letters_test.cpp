@@ -181,7 +181,7 @@ TEST(VeldLettersTest, ConfidenceAndZoneOfLetters) {
 TEST(VeldLettersTest, PlainFormsKeepThePrintedOne) {
   HostPageOf page;
   const VeldText text = Start().Word("\x93\x96\x92\xBE\xE9\x11");
-  EXPECT_EQ(page.Text(text), "\"-'\uFFFDé≤\n");
+  EXPECT_EQ(page.Text(text), "\"-'¾é≤\n");
   const std::vector<ReadLetter> letters = LettersOf(page.container, *page.operator->());
   const std::vector<std::string> printed = {"“", "–", "’", "¾"};
   for (size_t i = 0; i < printed.size(); ++i) {
@@ -190,7 +190,7 @@ TEST(VeldLettersTest, PlainFormsKeepThePrintedOne) {
   EXPECT_TRUE(letters[4].alternatives.empty());
 
   SetHostSetting("sts_quoteInDvn", 1);
-  EXPECT_EQ(page.Text(text), "“-’\uFFFDé≤\n");
+  EXPECT_EQ(page.Text(text), "“-’¾é≤\n");
   SetHostSetting("sts_quoteInDvn", 0);
   page->EnableLanguage(HostLanguage::kVietnamese);
   EXPECT_EQ(page.Text(Start().Word("Vi\x1At \xD0\x1F")), "ViệtĐ\uFFFD\n");

@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "engine/lines/zone_lines.h"
+#include "engine/runtime/median.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
 
@@ -95,10 +96,7 @@ bool IsPlainText(int zone) {
 }
 
 int32_t MedianOf(EngineVector<int32_t> values) {
-  if (values.empty()) return 0;
-  const auto middle = values.begin() + std::ssize(values) / 2;
-  std::ranges::nth_element(values, middle);
-  return *middle;
+  return values.empty() ? 0 : Median(values);
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ namespace dorvane {
 struct TextCell {
   int zone = 0;
   int32_t size = 0;  // of its letters: an em, as far as their heights tell
-  Rect box;
+  Rect box = {};
   Rect first_word = {};
   int32_t words = 0;
   bool is_figure = false;  // its letters are as high as one another, as those of numbers are

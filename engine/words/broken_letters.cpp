@@ -6,7 +6,9 @@
 #include <utility>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter_recognizer.h"
+#include "engine/runtime/status.h"
 #include "engine/words/reseg_chunks.h"
 
 namespace dorvane {
@@ -56,10 +58,16 @@ void RemovePairsAndHighReadings(Letter& letter, const LineReferences& line) {
   }
 }
 
+// A whole letter of Turkish.
+bool IsDotlessI(const Letter& letter) {
+  return StatusGet(StatusWord::kCodePage) == kTurkishCodePage &&
+         LetterFindGuess(letter, "\xFD") != nullptr;
+}
+
 // One that keeps its serif or the start of an arch may read as nothing.
 bool IsPart(const Letter& letter, const TextLineRec& line) {
   constexpr int kBadReading = 400;
-  return IsOfXHeight(letter.box, line.references) &&
+  return !IsDotlessI(letter) && IsOfXHeight(letter.box, line.references) &&
          3 * letter.box.Width() <= 2 * letter.box.Height() + 3 &&
          (ReadsSingleStroke(&letter) || ReadsHigh(letter) ||
           LetterTopConfidence(&letter) < kBadReading) &&
