@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "hostkit/dot_screen.h"
+#include "hostkit/light_print.h"
 
 namespace dorvane {
 namespace {
@@ -509,6 +510,7 @@ PageScan MakePageScan(PixPointer picture) {
     RefuseLongSides(picture.get());
     ink = to_ink(picture.get());
   }
+  TurnLightPrint(ink.get(), text * kLetterHeight * scan.y_scale);
   CopyBits(ink.get(), &scan);
   scan.info.x_resolution = even.x;
   scan.info.y_resolution = even.y;
