@@ -90,6 +90,19 @@ TEST(ImageFile, LightPrintOnADarkGroundIsInk) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 4);
 }
 
+// Close print makes the mean so dark that all paper around it is lighter.
+TEST(ImageFile, ASheetOnADarkTableIsPaper) {
+  const TemporaryFolder folder;
+  const PixPointer photo = Picture(600, 600, 8, [](int x, int y) {
+    const bool is_sheet = x >= 100 && x < 400 && y >= 100 && y < 400;
+    return !is_sheet ? 90 : x % 20 < 4 ? 30 : 230;
+  });
+  pixSetResolution(photo.get(), 300, 300);
+  const std::string path = folder.Path("photo.png");
+  ASSERT_EQ(pixWrite(path.c_str(), photo.get(), IFF_PNG), 0);
+  EXPECT_EQ(ToPageImage(ImageFile(path).ReadPage(0)).InkCount(), 600 * 600 - 300 * 300 * 4 / 5);
+}
+
 // The links and dates of a web page are paler than its text.
 TEST(ImageFile, PalePrintIsInkBesideBlackPrint) {
   const TemporaryFolder folder;

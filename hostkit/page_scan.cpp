@@ -36,11 +36,12 @@ PixPointer OnWhitePaper(PixPointer picture) {
   return picture;
 }
 
-// White print on a dark ground, as on slides. Letters take less room than what they stand on: they
-// are what differs from the mean around them. A badly lit page is dark, too, but its ink is darker.
+// White print on a dark ground, as on slides. Letters take less room than what they stand on, and
+// so differ more from the mean around them: cubes of the differences add up to their side. A badly
+// lit page is dark, too, or a sheet on a dark table, but its ink is darker.
 bool IsLightOnDark(Pix* grey) {
-  constexpr int32_t kDark = 128, kApart = 32, kAround = 20;  // greys, and pixels to each side
-  constexpr int32_t kStep = 3;                               // some pixels tell enough
+  constexpr int32_t kDark = 128, kAround = 20;  // a grey, and pixels to each side
+  constexpr int32_t kStep = 3;                  // some pixels tell enough
   const auto row_of = [](Pix* pix, int32_t y) {
     return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
   };
@@ -54,16 +55,15 @@ bool IsLightOnDark(Pix* grey) {
 
   const PixPointer ground(pixBlockconvGray(grey, nullptr, kAround, kAround));
   if (!ground) return false;
-  int64_t lighter = 0, darker = 0;
+  int64_t lighter = 0;
   for (int32_t y = 0; y < height; y += kStep) {
     const l_uint32 *row = row_of(grey, y), *ground_row = row_of(ground.get(), y);
     for (int32_t x = 0; x < width; x += kStep) {
-      const int32_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(ground_row, x);
-      lighter += difference > kApart;
-      darker += difference < -kApart;
+      const int64_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(ground_row, x);
+      lighter += difference * difference * difference;
     }
   }
-  return lighter > darker;
+  return lighter > 0;
 }
 
 // Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
