@@ -22,6 +22,14 @@ TEST(LanguageTable, NamesEveryFileOfTheData) {
   }
 }
 
+TEST(LanguageTable, EachLanguageHasItsOwnNumber) {
+  std::set<int32_t> numbers;
+  for (const LanguageRow& row : kLanguageTable) {
+    EXPECT_LT(row.host_language, kHostLanguageCount);
+    EXPECT_TRUE(numbers.insert(row.host_language).second) << row.host_language << " is taken";
+  }
+}
+
 TEST(LanguageTable, LanguagesWithWordsHaveNames) {
   for (const LanguageRow& row : kLanguageTable) {
     ASSERT_EQ(row.name != nullptr, row.file != nullptr) << row.host_language;

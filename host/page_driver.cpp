@@ -218,8 +218,11 @@ uint32_t PageDriver::ReadUpright() {
   return has_few && !certainty.IsSure() ? ReadAllWays(certainty.of_letters) : 0;
 }
 
-// Turns the page by a quarter each time, and back to the best.
+// Turns the page by a quarter each time, and back to the best. Numbers often look like others when
+// they are turned, so the way it came is only left for a clearly better one.
 uint32_t PageDriver::ReadAllWays(double most) {
+  constexpr double kClearlyBetter = 0.1;
+  most += kClearlyBetter;
   constexpr PrepOption kBack[] = {PrepOption::kTurnClockwise, PrepOption::kTurnHalf,
                                   PrepOption::kTurnCounter};
   const auto read = [this](PrepOption turn) {

@@ -149,8 +149,8 @@ void kHostFree(void* block);
 
 // ---- Pages ----
 
-// The languages that a host can enable; a page has one flag for each id. Ids without a name here
-// are free for languages to come.
+// The languages that a host can enable; a page has one flag for each id. Those that are read
+// without words of their own have no name here (host/language_table.h).
 inline constexpr int32_t kHostLanguageCount = 127;
 enum class HostLanguage : int32_t {
   kEnglish = 0,

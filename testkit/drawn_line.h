@@ -13,6 +13,7 @@
 
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/runtime/median.h"
 #include "engine/words/gap_stats.h"
 #include "engine/words/word_records.h"
 #include "testkit/letter_art.h"
@@ -52,12 +53,11 @@ class DrawnLine {
       }
     }
     GapStats({std::span<const Rect>(letters)}, 0, line_->spacing);
-    std::nth_element(runs.begin(), runs.begin() + static_cast<long>(runs.size() / 2), runs.end());
     line_->references = {.is_known = true,
                          .top = line_->box.top,
                          .bottom = line_->box.bottom,
                          .baseline = static_cast<int32_t>(std::lround(page.chars[0].baseline)),
-                         .median_stroke_width = runs[runs.size() / 2]};
+                         .median_stroke_width = Median(runs)};
   }
   ~DrawnLine() {
     for (WordChunk* word : words_) {

@@ -8,6 +8,8 @@
 //   word 812-901, rows 340-372; blobs: 812-830 831-901
 //     812-830   t 790, l 120                 a letter read: its columns and readings
 //     831-850|  h 610, b 400                 a piece up to a cut through ink
+//     831-850|  in the word: h 610           what its place in the line left of that
+//     row of pieces worth 700, known: "th~"  a way to cut the word, and whether lexicons know it
 //   first run, recognition: "th~"  t 790, l 120 / h 812 / -
 //
 // A program that includes this links the engine's folder of words.

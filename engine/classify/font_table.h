@@ -48,6 +48,10 @@ enum FontFlag : uint16_t {
 };
 
 struct FontRecord {
+  int32_t HeightSamples() const {
+    return big_height.count + small_height.count + third_height.count;
+  }
+
   // Of glyphs, in pixels: those of big words, of small words, and two more classes.
   RunningAverage big_height;
   RunningAverage small_height;

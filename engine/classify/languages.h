@@ -14,8 +14,12 @@ void UnloadLanguageSets();
 std::span<const int> RegisteredLanguages();          // of all sets
 std::span<const int> LanguageSetLanguages(int set);  // empty when there is no such set
 
-// Two languages of the host change how some letters are decided.
+// Languages that rules name. Their lexicons have the same numbers.
+inline constexpr int kEnglishId = 1;
 inline constexpr int kVietnameseId = 31;
+inline constexpr int kPlainEnglishId = 47;  // without accents, beside languages of other code pages
+
+// Two languages of the host change how some letters are decided.
 void SetHostLanguages(bool language_124, bool vietnamese);
 bool Language124Enabled();
 bool VietnameseEnabled();

@@ -176,6 +176,11 @@ int LetterInkColumnMean(Letter& letter) {
   return several_blobs ? -mean : mean;
 }
 
+bool FirstReadingIs(const Letter* letter, uint32_t char_class) {
+  return letter != nullptr && letter->guesses != nullptr &&
+         CharClassTest(letter->guesses->FirstCode(), char_class);
+}
+
 Guess* LetterNextGuess(const Letter& letter, Guess*& cursor) {
   cursor = cursor == nullptr ? letter.guesses : cursor->next;
   return cursor;

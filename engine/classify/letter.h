@@ -155,6 +155,10 @@ void ByteMapFromRuns(Letter& letter, ByteMap& map);
 // a letter of several blobs.
 int LetterInkColumnMean(Letter& letter);
 
+// Whether it reads as a character of a class (CharClass), by the first one of several. False where
+// there is no letter or no reading.
+bool FirstReadingIs(const Letter* letter, uint32_t char_class);
+
 // Walks and edits the guesses: null stands before the first.
 Guess* LetterNextGuess(const Letter& letter, Guess*& cursor);
 void LetterRemoveGuess(Letter& letter, Guess*& cursor);  // frees it; the cursor steps back

@@ -67,7 +67,6 @@ int LoadRecords(EngineStream& stream, bool all) {
 
 // Which lexicons serve a zone's languages.
 void LexiconSetResolve(std::span<const int> languages, ZoneLexicons& zone) {
-  constexpr int kPlainEnglish = 47;
   // Languages that are read together with English.
   constexpr struct {
     int language;
@@ -85,7 +84,7 @@ void LexiconSetResolve(std::span<const int> languages, ZoneLexicons& zone) {
       const auto place = std::find(ids.begin(), ids.end(), language);
       if (place == ids.end()) continue;
       *place = lexicon;
-      add(kPlainEnglish);
+      add(kPlainEnglishId);
     }
   } else if (zone.mode == 0) {
     add(kUserLexicon);

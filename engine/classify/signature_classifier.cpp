@@ -54,7 +54,7 @@ struct Circumstances {
   bool is_narrow = false;
   bool is_small_line = false;
   bool is_list = false;
-  bool is_plain_line = false;  // one whose letters vary little in width
+  bool has_fixed_pitch = false;  // so its letters vary little in width
   int search_mode = 0;
   int text_height = 0;
 };
@@ -75,7 +75,7 @@ Circumstances LookAround(const Letter& letter, const WordChunk* word, int mode) 
     around.is_narrow = around.is_very_tall && (2 * text_height > 5 * spacing.letter_width ||
                                                3 * letter.box.Width() < letter.box.Height());
     around.is_small_line = text_height < kSignatureSide && letter.box.Height() < 2 * text_height;
-    around.is_plain_line = spacing.line_class == 1;
+    around.has_fixed_pitch = spacing.line_class == kFixedPitchLine;
   }
   if (word != nullptr) around.is_list = ZoneGetType(word->zone_id) == ZoneType::kList;
 
@@ -326,7 +326,7 @@ int AspectDifference(const SignatureCandidate& candidate, int aspect) {
 }
 
 // Takes from candidates whose templates have other proportions than the nearest one.
-void WeighAspects(EngineVector<SignatureCandidate>& candidates, int aspect, bool is_plain_line) {
+void WeighAspects(EngineVector<SignatureCandidate>& candidates, int aspect, bool has_fixed_pitch) {
   constexpr std::array<int, 16> kFactors = {1000, 885, 840, 790, 745, 560, 500, 400,
                                             400,  400, 400, 400, 400, 400, 400, 400};
   if (candidates.size() < 2) return;
@@ -334,7 +334,7 @@ void WeighAspects(EngineVector<SignatureCandidate>& candidates, int aspect, bool
   for (const auto& candidate : candidates) {
     nearest = std::min(nearest, AspectDifference(candidate, aspect));
   }
-  if (is_plain_line) nearest = std::max(nearest, 3);
+  if (has_fixed_pitch) nearest = std::max(nearest, 3);
   for (auto& candidate : candidates) {
     const int tolerance = std::max(nearest, candidate.aspect >> 5 & 3);
     const int excess = AspectDifference(candidate, aspect) - tolerance;
@@ -347,7 +347,7 @@ void WeighAspects(EngineVector<SignatureCandidate>& candidates, int aspect, bool
 void SignatureCandidateRank(SignatureCandidateList& list, const SignatureGlyph& glyph,
                             const Circumstances& around, int letter_height) {
   auto& candidates = list.candidates;
-  WeighAspects(candidates, glyph.AspectClass(), around.is_plain_line);
+  WeighAspects(candidates, glyph.AspectClass(), around.has_fixed_pitch);
   std::ranges::reverse(candidates);
   std::ranges::stable_sort(candidates, std::greater(), &SignatureCandidate::confidence);
 

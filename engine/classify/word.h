@@ -70,6 +70,17 @@ enum VerificationFlag : uint16_t {
   kHasStrokeLetter = 0x8000,
 };
 
+// How a line is set. With a fixed pitch, letters keep their distances from centre to centre rather
+// than their gaps.
+enum LineClass : int32_t {
+  kProportionalLine = 0,
+  kFixedPitchLine = 1,
+  kUndecidedLine = 2,
+  // From the second run on, one of these stands in their place.
+  kOrdinaryLine = 10,
+  kLineOfSingleLetters = 11,
+};
+
 // Gaps run from a right edge to the next left one; width and height are measured without the + 1.
 struct LineSpacing {
   int32_t letter_gap = 0;
@@ -78,7 +89,7 @@ struct LineSpacing {
   int32_t word_gap_floor = 0;
   int32_t letter_width = 0;
   int32_t letter_height = 0;
-  int32_t line_class = 0;
+  int32_t line_class = kProportionalLine;
 };
 
 struct WordChunk {

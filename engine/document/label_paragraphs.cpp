@@ -21,10 +21,6 @@ Text TextBefore(const WhiteMarkup& white) {
   return ZoneCharacters(*white.line->zone, white.line->first_position, white.position - 1);
 }
 
-bool IsDigit(const DocChar& character) {
-  return CharClassTest(character.code, kDigit);
-}
-
 bool LabelsAlike(const WhiteMarkup& a, const WhiteMarkup& b) {
   const Text text_a = TextBefore(a), text_b = TextBefore(b);
   const bool both_have_text = !text_a.empty() && !text_b.empty();

@@ -20,9 +20,6 @@ bool IsOneOf(uint8_t code, std::string_view codes) {
 bool IsOneOf(const DocChar& character, std::string_view codes) {
   return IsOneOf(character.code, codes);
 }
-bool IsDigit(const DocChar& character) {
-  return CharClassTest(character.code, kDigit);
-}
 bool LooksLikeDigit(const DocChar& character) {
   return IsDigit(character) || IsOneOf(character, "Oilo");
 }
@@ -105,6 +102,10 @@ bool IsPlainNumber(Word word) {
 }
 
 }  // namespace
+
+bool IsDigit(const DocChar& character) {
+  return CharClassTest(character.code, kDigit);
+}
 
 WordPattern ClassifyWordPattern(Word word) {
   constexpr size_t kLongestNumber = 15;

@@ -20,6 +20,8 @@ enum class WordPattern : int32_t {
 };
 WordPattern ClassifyWordPattern(std::span<const DocChar> characters);
 
+bool IsDigit(const DocChar& character);
+
 // Up to the first white run.
 std::span<const DocChar> LineFirstWord(const DocLine& line);
 bool LineStartsWithMarker(const DocLine& line);

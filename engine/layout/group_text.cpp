@@ -16,11 +16,6 @@ int32_t Width(const Column& column) {
   return column.right - column.left + 1;
 }
 
-bool HasWide(const LaTextList& regions) {
-  return std::any_of(regions.begin(), regions.end(),
-                     [](const LATextRgn* region) { return region->wide; });
-}
-
 void SetApartToJoin(LATextRgn& region, LaReason reason) {
   region.SetApart(reason);
   region.aux->join = true;
@@ -105,8 +100,8 @@ bool MarkInsets(LaPage& page) {
   for (LATextRgn& region : page.regions.texts) {
     const LaRegionGroup* group = page.Group(region.group);
     if (region.IsPlainBody() && region.wide && region.weight >= 2 &&
-        region.IsHeadingLike(text_size) && region.place && HasWide(region.place->upper) &&
-        HasWide(region.place->lower) && group != nullptr && group->columns.size() >= 2 &&
+        region.IsHeadingLike(text_size) && region.place && LaHasWide(region.place->upper) &&
+        LaHasWide(region.place->lower) && group != nullptr && group->columns.size() >= 2 &&
         SpansColumns(region, group->columns) && StandsBetweenBlocks(page, region)) {
       SetApartToJoin(region, LaReason::kInset);
       found = true;

@@ -9,17 +9,12 @@ namespace {
 constexpr size_t kMostColumns = 10;
 constexpr int32_t kNear = 71;
 
-bool HasWide(const LaTextList& regions) {
-  return std::any_of(regions.begin(), regions.end(),
-                     [](const LATextRgn* region) { return region->wide; });
-}
-
 // The wide regions of a group without a wide one next to them on the given side, left to right.
 LaTextList OuterRegions(const LaPage& page, int32_t group, LaTextList LaIdListBlock::*side) {
   LaTextList regions;
   for (LATextRgn& text : page.regions.texts) {
     if (regions.size() < kMostColumns && text.IsBodyText() && text.wide && text.group == group &&
-        !(text.place && HasWide(*text.place.*side))) {
+        !(text.place && LaHasWide(*text.place.*side))) {
       regions.push_back(&text);
     }
   }

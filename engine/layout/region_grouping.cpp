@@ -17,15 +17,11 @@ bool TakesRows(const LATextRgn& text) {
          (IsFlowOrCaption(text) || text.subtype == TextRegionSubtype::kSetApart);
 }
 
-bool HasWide(const LaTextList& regions) {
-  return std::any_of(regions.begin(), regions.end(),
-                     [](const LATextRgn* region) { return region->wide; });
-}
 bool HasWideAbove(const LATextRgn& text) {
-  return text.place && HasWide(text.place->upper);
+  return text.place && LaHasWide(text.place->upper);
 }
 bool HasWideBelow(const LATextRgn& text) {
-  return text.place && HasWide(text.place->lower);
+  return text.place && LaHasWide(text.place->lower);
 }
 
 // The rows of the page that hold something: sorted, and further apart than the tolerance.

@@ -398,4 +398,9 @@ bool LaNotPageSized(const LaPage& page, const LARgn& region) {
          region.Height() * 100 <= page.stats.height * 98;
 }
 
+bool LaHasWide(const LaTextList& regions) {
+  return std::any_of(regions.begin(), regions.end(),
+                     [](const LATextRgn* region) { return region->wide; });
+}
+
 }  // namespace dorvane

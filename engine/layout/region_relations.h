@@ -57,6 +57,7 @@ int32_t LaAspectPercent(const LARgn& a, const LARgn& b);
 int32_t LaCrossSize(const LARgn& a, const LARgn& b);
 bool LaTallRegion(const LaPage& page, const LARgn& region);
 bool LaNotPageSized(const LaPage& page, const LARgn& region);
+bool LaHasWide(const LaTextList& regions);  // any of them
 
 }  // namespace dorvane
 

@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "engine/lines/zone_lines.h"
+#include "engine/runtime/median.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
 
@@ -95,10 +96,7 @@ bool IsPlainText(int zone) {
 }
 
 int32_t MedianOf(EngineVector<int32_t> values) {
-  if (values.empty()) return 0;
-  const auto middle = values.begin() + std::ssize(values) / 2;
-  std::ranges::nth_element(values, middle);
-  return *middle;
+  return values.empty() ? 0 : Median(values);
 }
 
 }  // namespace
@@ -161,6 +159,22 @@ TextColumn::TextColumn(TextCells all) : cells(std::move(all)), letter_size(Lette
   runs_on = 2 * full >= size();
   is_running = size() >= 3 && (length >= kLongLine ||
                                (length >= kShortestProse && words >= 4 * size() && runs_on));
+  is_flush_right = !is_running && IsFlushRight();
+}
+
+// Justified prose ends at the right edge, too. But it keeps to the left edge, where only the line
+// after a short one is indented, and its lines begin with different words.
+bool TextColumn::IsFlushRight() const {
+  const auto is_near = [this](int32_t a, int32_t b) { return 4 * std::abs(a - b) <= letter_size; };
+  bool is_ragged = false, is_repeated = size() > 1;
+  for (ptrdiff_t i = 1; i < size(); ++i) {
+    const TextCell &above = cells[i - 1], &cell = cells[i];
+    if (!is_near(above.box.right, cell.box.right)) return false;
+    const bool may_end_indent = i == 1 && cell.box.left < above.box.left;
+    is_ragged |= !may_end_indent && !is_near(above.box.left, cell.box.left);
+    is_repeated &= is_near(above.first_word.Width(), cell.first_word.Width());
+  }
+  return is_ragged || is_repeated;
 }
 
 ptrdiff_t TextColumn::CountRowsWith(const TextColumn& other) const {

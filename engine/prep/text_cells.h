@@ -15,7 +15,7 @@ namespace dorvane {
 struct TextCell {
   int zone = 0;
   int32_t size = 0;  // of its letters: an em, as far as their heights tell
-  Rect box;
+  Rect box = {};
   Rect first_word = {};
   int32_t words = 0;
   bool is_figure = false;  // its letters are as high as one another, as those of numbers are
@@ -48,8 +48,12 @@ struct TextColumn {
   double length = 0;  // of a line, on average: both in letter sizes
   bool holds_figures = false;
   bool holds_labels = false;
-  bool runs_on = false;     // lines end where the next word doesn't fit
-  bool is_running = false;  // long lines, as those of prose
+  bool runs_on = false;         // lines end where the next word doesn't fit
+  bool is_running = false;      // long lines, as those of prose
+  bool is_flush_right = false;  // entries that end at the right edge, unlike justified prose
+
+ private:
+  bool IsFlushRight() const;
 };
 
 }  // namespace dorvane

@@ -10,6 +10,7 @@
 #include "engine/prep/box_zones.h"
 #include "engine/prep/page_strips.h"
 #include "engine/prep/text_sections.h"
+#include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
@@ -132,13 +133,7 @@ class PageColumns {
         pitches.push_back(static_cast<double>(next->box.bottom - cell->box.bottom) / cell->size);
       }
     }
-    if (pitches.empty()) {
-      text_pitch_ = kUsualPitch;
-    } else {
-      const auto middle = pitches.begin() + std::ssize(pitches) / 2;
-      std::ranges::nth_element(pitches, middle);
-      text_pitch_ = std::max(*middle, kClosest);
-    }
+    text_pitch_ = pitches.empty() ? kUsualPitch : std::max(Median(pitches), kClosest);
   }
 
   // False when no text stands beside other text.
@@ -168,6 +163,7 @@ class PageColumns {
       return Neighbours::kColumns;
     }
     if (a.size() == 1 && b.size() == 1) return Neighbours::kTable;
+    if (a.is_flush_right || b.is_flush_right) return Neighbours::kTable;
     if (a.is_running && b.is_running) return Neighbours::kColumns;
     if (a.is_running || b.is_running) {
       const TextColumn& text = a.is_running ? a : b;

@@ -4,6 +4,7 @@
 
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/text_sections.h"
+#include "engine/runtime/median.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
 
@@ -26,9 +27,7 @@ TextCells ZonesAsCells() {
       heights.push_back(line.box.Height());
     }
     if (heights.empty()) continue;
-    const auto middle = heights.begin() + std::ssize(heights) / 2;
-    std::ranges::nth_element(heights, middle);
-    cell.size = *middle;
+    cell.size = Median(heights);
     cells.push_back(cell);
   }
   return cells;

@@ -14,9 +14,6 @@
 namespace dorvane {
 namespace {
 
-constexpr int kReachesTopLine = kTopAtCapitalLine | kTopAtXLine;
-constexpr int kReachesBottomLine = kBottomAtBaseline | kBottomAtDescender;
-
 int LetterWidthOf(const WordChunk& word) {
   return word.line != nullptr ? SpacingOf(word).letter_width : 0;
 }

@@ -17,10 +17,6 @@ constexpr int kGoodFont = 810;
 constexpr int kLikelyFont = 741;
 constexpr int kFairFont = 740;
 
-int HeightSamples(const FontRecord& font) {
-  return font.big_height.count + font.small_height.count + font.third_height.count;
-}
-
 // In percent of the smaller mean.
 int64_t Difference(const RunningAverage& a, const RunningAverage& b) {
   if (a.mean == 0 || b.mean == 0) return 0;
@@ -231,7 +227,7 @@ int FontWeightScore(const RunningAverage& word, const RunningAverage& font, int 
 
 int FontChoose(const FontQuestion& question) {
   if ((question.word.marks & kOutsideRowBand) != 0) return kOutsideFont;
-  if (!question.is_last && HeightSamples(question.measured) == 0) return 0;
+  if (!question.is_last && question.measured.HeightSamples() == 0) return 0;
   const int new_font = FontFirstFree();
   if (new_font == kFirstFont) return OpenFirstFont(question);
 

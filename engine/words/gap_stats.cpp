@@ -18,10 +18,6 @@
 namespace dorvane {
 namespace {
 
-// LineSpacing::line_class. With a fixed pitch, letters keep their distances from centre to centre
-// rather than their gaps.
-enum LineClass { kProportional, kFixedPitch, kUndecided };
-
 struct GapEntry {
   int value = 0;
   int count = 0;
@@ -181,7 +177,7 @@ class LineGaps {
   void CollectSizes(const BlobRuns& runs);
   void CollectBlobs(std::span<const Rect> run);
   void FindLetterSize();
-  int FindLineClass() const;
+  LineClass FindLineClass() const;
   void AddTouchingLetters();
   void RemoveGapsOfDots();
   int FindMinWordGap() const;
@@ -283,12 +279,12 @@ void LineGaps::FindLetterSize() {
   spacing_.letter_width = widths_.entries[at].value;
 }
 
-int LineGaps::FindLineClass() const {
-  if (gaps_.total == 0 || centre_distances_.total == 0) return kUndecided;
+LineClass LineGaps::FindLineClass() const {
+  if (gaps_.total == 0 || centre_distances_.total == 0) return kUndecidedLine;
   const int lead = PeakMass(centre_distances_) - PeakMass(gaps_);
   const bool has_overlaps = gaps_.CountUpTo(-1) > gaps_.total / 4;
-  if (lead > (has_overlaps ? 6 : 1)) return kFixedPitch;
-  return lead >= -2 ? kUndecided : kProportional;
+  if (lead > (has_overlaps ? 6 : 1)) return kFixedPitchLine;
+  return lead >= -2 ? kUndecidedLine : kProportionalLine;
 }
 
 void LineGaps::AddTouchingLetters() {
@@ -576,7 +572,7 @@ int LineGaps::Measure(const BlobRuns& runs, int stroke_width) {
 // Between characters in neighbouring places, there is never as much white as a place is wide.
 void LineGaps::MeasurePlaces(const BlobRuns& runs, double pitch) {
   CollectSizes(runs);
-  spacing_.line_class = kFixedPitch;
+  spacing_.line_class = kFixedPitchLine;
   if (gaps_.total > 0) spacing_.letter_gap = HalfRank(gaps_, static_cast<int>(pitch));
   spacing_.word_gap = spacing_.word_gap_floor = static_cast<int>(pitch * 15 / 16);
   // Words that were cut at a free place aren't to be joined again.

@@ -61,7 +61,7 @@ TEST_F(GapStatsTest, LinesThatSayLittle) {
   EXPECT_EQ(Measure(LetterBoxes({0})), 0);
   EXPECT_EQ(spacing_.letter_width, 20);
   EXPECT_EQ(spacing_.word_gap, 0);
-  EXPECT_EQ(spacing_.line_class, 2);
+  EXPECT_EQ(spacing_.line_class, kUndecidedLine);
 
   // Dashes are too low for letters: there are gaps, but no heights.
   std::vector<Rect> dashes;

@@ -1,12 +1,15 @@
 #include "engine/words/letter_context.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
+#include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/words/letter_gaps.h"
@@ -17,11 +20,6 @@ namespace dorvane {
 namespace {
 
 constexpr std::string_view kStrokes = "Il1|";
-
-bool IsOfClass(const Letter* letter, uint32_t char_class) {
-  return letter != nullptr && letter->guesses != nullptr &&
-         CharClassTest(letter->guesses->FirstCode(), char_class);
-}
 
 bool IsStroke(const Letter* letter) {
   return letter != nullptr && letter->guesses != nullptr && letter->guesses->IsSingleChar() &&
@@ -53,12 +51,12 @@ Guess* FindNear(const Letter& letter, uint32_t char_class, int near = kNear) {
 }
 
 bool IsClearly(const Letter* letter, uint32_t char_class) {
-  return IsOfClass(letter, char_class) && !IsStroke(letter) &&
+  return FirstReadingIs(letter, char_class) && !IsStroke(letter) &&
          FindNear(*letter, kLetterOrDigit & ~char_class) == nullptr;
 }
 
 void Promote(Letter& letter, uint32_t char_class, int near = kNear) {
-  if (IsOfClass(&letter, char_class)) return;
+  if (FirstReadingIs(&letter, char_class)) return;
   if (Guess* guess = FindNear(letter, char_class, near)) LetterMakeFirstGuess(letter, guess, 0);
 }
 
@@ -73,7 +71,7 @@ void ReadAs(Letter& letter, char stroke) {
 
 // A 6 looks like an ó whose accent touches it. Only those of Greek capitals stand apart.
 void ReadAsDigitIfWhole(Letter& letter) {
-  if (!IsOfClass(&letter, kLetterClass) || letter.piece_count != 1) return;
+  if (!FirstReadingIs(&letter, kLetterClass) || letter.piece_count != 1) return;
   const int code = letter.guesses->FirstCode(), base = CharLookalikeKey(code);
   const bool has_accent = base != 0 && base != code && CharShapeTest(code, kSeparateParts);
   if (has_accent && !CharClassTest(base, kTakesAccentBefore)) {
@@ -85,7 +83,7 @@ void ReadAsDigitIfWhole(Letter& letter) {
 void ReadAsLetterIfOpen(Letter& letter) {
   constexpr int kHardlyBehind = 60;
   if (letter.guesses == nullptr || letter.guesses->text[0] != '[' ||
-      !IsOfClass(letter.next, kLetterClass)) {
+      !FirstReadingIs(letter.next, kLetterClass)) {
     return;
   }
   for (const Letter* other = letter.next; other != nullptr; other = other->next) {
@@ -100,7 +98,7 @@ bool EndsSentence(const WordChunk* word) {
   if (word == nullptr) return true;
   const Letter* last = word->letters;
   while (last != nullptr && last->next != nullptr) last = last->next;
-  return IsOfClass(last, kSentenceEnd);
+  return FirstReadingIs(last, kSentenceEnd);
 }
 
 bool StartsSentence(const WordChunk& word) {
@@ -124,7 +122,7 @@ struct Run {
 Run RunAt(Letter* first, Letter* before, int near) {
   Run run{.before = before, .first = first};
   Letter* letter = first;
-  for (; IsOfClass(letter, kLetterOrDigit) || IsStroke(letter); letter = letter->next) {
+  for (; FirstReadingIs(letter, kLetterOrDigit) || IsStroke(letter); letter = letter->next) {
     ++run.length;
     run.digits += IsClearly(letter, kDigit);
     run.capitals += IsClearly(letter, kCapital);
@@ -151,7 +149,7 @@ bool IsNumber(const Run& run, bool is_beside_digits) {
   const int ending = run.length - run.number_length;
   if (run.number_length == 0 || ending > kLongestEnding) return false;
   if (run.digits > 0) return true;
-  if (ending > 0) return IsOfClass(run.first, kDigit);
+  if (ending > 0) return FirstReadingIs(run.first, kDigit);
   return is_beside_digits || (run.length > 1 && run.strokes < run.length);
 }
 
@@ -183,12 +181,12 @@ void ReadAsCode(const Run& run) {
   for (const Letter* before = nullptr; letter != number; before = letter, letter = letter->next) {
     const Letter* beside = before != nullptr ? before : letter->next;
     if (IsStroke(letter)) {
-      if (IsOfClass(letter, kDigit) && !IsPlainBar(*letter)) continue;
-      const bool is_digit =
-          IsOfClass(beside, kDigit) || IsOfClass(letter->next, kDigit) || !MayBeCapitalI(*letter);
+      if (FirstReadingIs(letter, kDigit) && !IsPlainBar(*letter)) continue;
+      const bool is_digit = FirstReadingIs(beside, kDigit) ||
+                            FirstReadingIs(letter->next, kDigit) || !MayBeCapitalI(*letter);
       ReadAs(*letter, is_digit && !IsPlainBar(*letter) ? '1' : 'I');
     } else if (beside != run.end && !IsOxygen(run, *letter, *beside)) {
-      Promote(*letter, IsOfClass(beside, kDigit) ? kDigit : kCapital);
+      Promote(*letter, FirstReadingIs(beside, kDigit) ? kDigit : kCapital);
     }
   }
   for (; letter != run.end; letter = letter->next) Promote(*letter, kDigit);
@@ -198,9 +196,9 @@ void ReadAsCode(const Run& run) {
 bool StartsWithI(const Run& run) {
   constexpr std::string_view kNeverBehindL = "bcdfghkmnpqrstvwxz";
   const Letter* next = run.first->next;
-  if (IsStroke(next)) return IsStroke(next->next) || IsOfClass(run.first, kCapital);
-  return IsOfClass(next, kCapital) ||
-         (IsOfClass(next, kSmallLetter) &&
+  if (IsStroke(next)) return IsStroke(next->next) || FirstReadingIs(run.first, kCapital);
+  return FirstReadingIs(next, kCapital) ||
+         (FirstReadingIs(next, kSmallLetter) &&
           kNeverBehindL.find(next->guesses->text[0]) != kNeverBehindL.npos);
 }
 
@@ -210,13 +208,13 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
     if (IsClearly(before, kDigit) || IsClearly(letter->next, kDigit)) continue;  // "libc6"
     if (!IsStroke(letter)) {
       // "LibreOffice", but "nl0"
-      const bool ends_small = IsOfClass(before, kSmallLetter) && letter->next == run.end;
+      const bool ends_small = FirstReadingIs(before, kSmallLetter) && letter->next == run.end;
       const uint32_t kinds = ends_small ? kSmallLetter : kLetterClass;
       if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
     } else if (before != nullptr) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
     } else {
-      const bool is_inner = run.before != nullptr && IsOfClass(run.before, kInnerMark);
+      const bool is_inner = run.before != nullptr && FirstReadingIs(run.before, kInnerMark);
       const bool is_capital = !is_inner && !is_address && (starts_sentence || StartsWithI(run));
       ReadAs(*letter, is_capital ? 'I' : 'l');
     }
@@ -227,8 +225,8 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
 void ReadAsStrokes(const Run& run) {
   if (run.end != nullptr && run.end->guesses != nullptr && run.end->guesses->text[0] == '\'')
     return;
-  if (run.length == 1 && run.before != nullptr && !IsOfClass(run.before, kOpeningMark)) {
-    if (IsOfClass(run.before, kHyphenMark)) ReadAs(*run.first, 'l');
+  if (run.length == 1 && run.before != nullptr && !FirstReadingIs(run.before, kOpeningMark)) {
+    if (FirstReadingIs(run.before, kHyphenMark)) ReadAs(*run.first, 'l');
     return;
   }
   bool may_be_one = true, may_be_i = true, reads_one = true;
@@ -258,27 +256,53 @@ bool HasBars(const WordChunk& word) {
 // --- A zero by itself ---
 
 bool IsCapitalised(const WordChunk* word) {
-  return word != nullptr && IsOfClass(word->letters, kCapital);
+  return word != nullptr && FirstReadingIs(word->letters, kCapital);
 }
 
 // The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow.
 Letter* LoneCharacter(const WordChunk& word) {
   Letter* lone = word.letters;
-  while (IsOfClass(lone, kOpeningMark)) lone = lone->next;
-  if (!IsOfClass(lone, kLetterOrDigit) || IsOfClass(lone->next, kLetterOrDigit)) return nullptr;
+  while (FirstReadingIs(lone, kOpeningMark)) lone = lone->next;
+  if (!FirstReadingIs(lone, kLetterOrDigit) || FirstReadingIs(lone->next, kLetterOrDigit))
+    return nullptr;
   for (const Letter* letter = lone->next; letter != nullptr; letter = letter->next) {
-    if (IsOfClass(letter, kDigit)) return nullptr;
+    if (FirstReadingIs(letter, kDigit)) return nullptr;
   }
   return lone;
 }
 
 // Poets begin English sentences with it, others write "0 errors".
 bool IsUsualWord(const Guess& capital) {
-  constexpr int kEnglish = 1, kPlainEnglish = 47;
   const CharacterSet* characters = CurrentCharacterSet();
-  const bool is_english = characters != nullptr && (characters->language == kEnglish ||
-                                                    characters->language == kPlainEnglish);
+  const bool is_english = characters != nullptr && (characters->language == kEnglishId ||
+                                                    characters->language == kPlainEnglishId);
   return !is_english && LexiconsAcceptString(capital.Text());
+}
+
+// --- Slashes ---
+
+// As wide at its top as at its foot. A 1 has a flag in italics, too.
+bool HasNoFlag(const Letter& letter) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const size_t end = rows.size() / 8;
+  int widest = 0, narrowest = letter.box.Width();
+  for (size_t row = end; row + end < rows.size(); ++row) {
+    const int width = rows[row].HasInk() ? rows[row].last - rows[row].first + 1 : 0;
+    widest = std::max(widest, width);
+    narrowest = std::min(narrowest, width);
+  }
+  return 2 * widest <= 3 * narrowest + 2;
+}
+
+// Slashes make a date look italic: "2/6/1959".
+bool IsSlash(const WordChunk& word, const Letter& letter) {
+  if (!IsStroke(&letter) || !LeansFar(letter)) return false;
+  if (!WordIsItalic(word)) return true;
+  const Letter* other = word.letters;
+  while (other != nullptr && (IsStroke(other) || !IsOfClass(other, kLetterClass))) {
+    other = other->next;
+  }
+  return other == nullptr && HasNoFlag(letter);
 }
 
 }  // namespace
@@ -287,7 +311,7 @@ bool IsUsualWord(const Guess& capital) {
 void SettleLoneZero(WordChunk& word) {
   constexpr std::string_view kOtherRoundLetters = "CDGQU";
   Letter* letter = LoneCharacter(word);
-  if (letter == nullptr || IsOfClass(letter, kSmallLetter)) return;
+  if (letter == nullptr || FirstReadingIs(letter, kSmallLetter)) return;
   Guess* zero = LetterFindGuess(*letter, "0");
   Guess* capital = FindNear(*letter, kCapital);
   if (zero == nullptr || capital == nullptr || FindNear(*letter, kDigit) != zero ||
@@ -301,15 +325,16 @@ void SettleLoneZero(WordChunk& word) {
 void SettleFirstStroke(WordChunk& word) {
   constexpr int kHardlyBehind = 60;
   Letter* first = word.letters;
-  if (!IsOfClass(first, kLetterClass) || first->guesses->text[0] != 'I' ||
-      !IsOfClass(first->next, kSmallLetter) || StartsSentence(word) ||
+  if (!FirstReadingIs(first, kLetterClass) || first->guesses->text[0] != 'I' ||
+      !FirstReadingIs(first->next, kSmallLetter) || StartsSentence(word) ||
       IsCapitalised(word.previous) || IsCapitalised(word.next)) {
     return;
   }
   Guess* small = LetterFindGuess(*first, "l");
   if (small == nullptr || small->confidence + kHardlyBehind < first->guesses->confidence) return;
   std::string text = "l";
-  for (const Letter* letter = first->next; IsOfClass(letter, kLetterClass); letter = letter->next) {
+  for (const Letter* letter = first->next; FirstReadingIs(letter, kLetterClass);
+       letter = letter->next) {
     text += letter->guesses->Text();
   }
   if (LexiconsAcceptString(text)) LetterMakeFirstGuess(*first, small, 0);
@@ -317,13 +342,12 @@ void SettleFirstStroke(WordChunk& word) {
 
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
-  const bool is_italic = WordIsItalic(word);
   int digits = 0;
   bool is_address = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAsDigitIfWhole(*letter);
     ReadAsLetterIfOpen(*letter);
-    if (IsStroke(letter) && !is_italic && LeansFar(*letter)) ReadAs(*letter, '/');
+    if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);
   }

@@ -93,14 +93,19 @@ TEST_F(LetterContext, BarsReachBelowTheLine) {
 }
 
 TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
-  testkit::DrawnLine line(testkit::DrawText("07/02/22"));
-  WordChunk& word = *line.word(0);
-  SegmentWord(word, kFirstRun);
-  Letter& slash = *word.letters->next->next;
-  LetterFreeGuesses(slash);
-  GuessInsert(slash, "1", nullptr, 700, kFromClassifier);
-  SettleLookAlikes(word);
-  EXPECT_EQ(testkit::DrawnLine::TextOf(word), "07/02/22");
+  for (const uint8_t italic : {kMarkNo, kMarkYes}) {  // its slashes make a date look so
+    testkit::DrawnLine line(testkit::DrawText("07/02/22"));
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    Letter& slash = *word.letters->next->next;
+    LetterFreeGuesses(slash);
+    GuessInsert(slash, "1", nullptr, 700, kFromClassifier);
+    for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+      letter->guesses->style.italic = italic;
+    }
+    SettleLookAlikes(word);
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), "07/02/22");
+  }
 }
 
 }  // namespace

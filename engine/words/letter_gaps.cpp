@@ -171,7 +171,8 @@ bool IsNoApostrophe(const WordChunk& mark, const WordChunk& neighbour) {
 void AttachMarks(const WordChunk& word, GapLimits& limits) {
   constexpr int kFar = 32'767;
   const LineSpacing& spacing = SpacingOf(word);
-  const int reach = spacing.letter_width + (spacing.line_class != 0 ? spacing.letter_width / 8 : 0);
+  const int reach = spacing.letter_width +
+                    (spacing.line_class != kProportionalLine ? spacing.letter_width / 8 : 0);
   const int before = word.previous != nullptr ? word.box.left - word.previous->box.right : kFar;
   const int behind = word.next != nullptr ? word.next->box.left - word.box.right : kFar;
   const int code = word.letters->FirstCode();
@@ -249,7 +250,7 @@ GapLimits GapLimitsOf(const WordChunk& word) {
   const bool is_monospaced = font != nullptr && font->pitch.FirstLeads();
   limits.outer = width;
   limits.join = spacing.wide_word_gap + spacing.wide_word_gap / 8 + 1;
-  if (spacing.line_class != 0 || is_monospaced) limits.outer += limits.outer / 4;
+  if (spacing.line_class != kProportionalLine || is_monospaced) limits.outer += limits.outer / 4;
   limits.tight = std::min(limits.join / 8 + limits.join / 4 + 1, width & ~1);
   if (ConsistsOf(word, kPunctuation, kStandsAlone)) AttachMarks(word, limits);
 

@@ -61,10 +61,6 @@ Guess* FindHyphen(Letter& letter) {
   return hyphen;
 }
 
-bool ReadsLetter(const Letter& letter) {
-  return CharClassTest(letter.FirstCode(), kLetterClass);
-}
-
 // Two parts of one word share the verdict on the whole.
 void ShareVerdict(const WordPair& pair, const WordChunk& whole) {
   for (WordChunk* part : {pair.upper, pair.lower}) {
@@ -111,8 +107,9 @@ void HyphenJoinLines(WordChunk& word, int mode) {
   whole.next = pair.lower->next;
   const Letter* before = whole.letters;
   while (before->next != nullptr && before->next != last) before = before->next;
-  const bool may_be_one = before != last && before != whole.letters && ReadsLetter(*before) &&
-                          ReadsLetter(*pair.lower->letters);
+  const bool may_be_one = before != last && before != whole.letters &&
+                          FirstReadingIs(before, kLetterClass) &&
+                          FirstReadingIs(pair.lower->letters, kLetterClass);
   const LetterSplice splice(last, pair.lower->letters);
   if ((VerifyWordScore(whole, mode).flags & kMatchedLexicon) == 0 || !may_be_one) {
     mark = printed;

@@ -128,7 +128,7 @@ void LineVotePass(WordChunk*& word, int mode) {
   constexpr int kClear = 5, kSurelyUpsideDown = 10, kManyLines = 4;
   word->flags |= kLineVoteDone;
   if ((word->marks & kOutsideRowBand) != 0) return;
-  if (!IsTrial() && mode == kFinalRun) Decide(g_vote.total < 0 ? kUpsideDown : kUpright);
+  if (!IsTrial() && mode == kFinalRun) Decide(g_vote.total <= -kClear ? kUpsideDown : kUpright);
   if (StatusGet(StatusWord::kLineVote) != 0) return;
   TextLineRec* line = word->line;
   if (line == nullptr || std::exchange(line->has_voted, true)) return;

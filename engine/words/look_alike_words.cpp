@@ -75,10 +75,7 @@ bool DigraphResplitPass(WordChunk& word) {
   Letter* first = word.letters;
   if (first == nullptr || first->next == nullptr) return false;
   const Letter* second = first->next;
-  if (second->next == nullptr && second->guesses != nullptr &&
-      CharClassTest(second->guesses->FirstCode(), kClosingMark)) {
-    return false;
-  }
+  if (second->next == nullptr && FirstReadingIs(second, kClosingMark)) return false;
   bool has_added = false;
   for (Letter* letter = first; letter->next != nullptr; letter = letter->next) {
     Letter* next = letter->next;

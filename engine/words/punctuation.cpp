@@ -205,6 +205,40 @@ void MakeBars(WordChunk& word) {
   }
 }
 
+// --- Marks on the baseline ---
+
+bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
+  if (line.estimate == nullptr) return false;
+  const int32_t height = letter.box.Height();
+  if (2 * height > EstimateBodyHeight(*line.estimate)) return false;
+  const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
+  return baseline.weight > 0 && letter.box.top <= baseline.value &&
+         5 * (letter.box.bottom - baseline.value) > height;
+}
+
+// In some fonts they are straight strokes, and everywhere they look like apostrophes.
+void MakeCommas(WordChunk& word) {
+  const auto may_be_comma = [](const Letter& letter) {
+    const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
+    return code == '\'' || code == kClosingSingleQuote || ReadsAsStroke(letter);
+  };
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!may_be_comma(*letter) || !HangsFromBaseline(*word.line, *letter)) continue;
+    GuessInsert(*letter, ",", nullptr, letter->guesses->confidence + 1, kFromClassifier);
+  }
+}
+
+// Small dots read as bullets, too; those on the baseline are none.
+void MakeFullStops(WordChunk& word) {
+  const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr || letter->guesses->FirstCode() != kBulletMark) continue;
+    Guess* full_stop = LetterFindGuess(*letter, ".");
+    if ((is_alone && full_stop == nullptr) || !StandsOnBaseline(*word.line, *letter)) continue;
+    LetterPreferGuess(*letter, full_stop, letter->guesses, '.');
+  }
+}
+
 // --- Bands ---
 
 std::string ReadingOf(const WordChunk& word) {
@@ -265,16 +299,6 @@ void CheckByNeighbour(WordChunk& word, int floor) {
   WordBandCheck(word, floor, bands);
 }
 
-// Small dots read as bullets, too; those on the baseline are none.
-void MakeFullStops(WordChunk& word) {
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr || letter->guesses->FirstCode() != kBulletMark) continue;
-    Guess* full_stop = LetterFindGuess(*letter, ".");
-    if (full_stop == nullptr || !StandsOnBaseline(*word.line, *letter)) continue;
-    LetterPreferGuess(*letter, full_stop, letter->guesses, '.');
-  }
-}
-
 // A full stop that is too large for one, in a word by itself.
 void MakeBullet(WordChunk& word) {
   const Letter* letter = word.letters;
@@ -316,7 +340,11 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
   const bool is_settled = (word.flags & kMatchedLexicon) != 0 && word.verification_flags == 0;
   if (bands.base.count > 0) word.baseline_row = bands.base.value;
   MakeUnderscores(word, bands);
-  if (word.line != nullptr) MakeBars(word);
+  if (word.line != nullptr) {
+    MakeBars(word);
+    MakeCommas(word);
+    MakeFullStops(word);
+  }
   if ((word.flags & (kMatchedLexicon | kPunctuationDone)) == 0) StrokeLetterPass(word, bands);
   if (is_found) {
     WordBandCheck(word, floor, bands);
@@ -324,7 +352,6 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     word.flags |= kPunctuationDone;
   } else {
     WordPartialBandCheck(word, floor, bands);
-    if (word.line != nullptr) MakeFullStops(word);
     MakeBullet(word);
     if (mode == kFinalRun) CheckByNeighbour(word, floor);
   }

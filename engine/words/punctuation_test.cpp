@@ -10,6 +10,7 @@
 #include "engine/words/band_check.h"
 #include "engine/words/estimate.h"
 #include "engine/words/word_stages.h"
+#include "engine/words/zone_text_lines.h"
 #include "testkit/drawn_line.h"
 #include "testkit/word_reader.h"
 
@@ -93,6 +94,18 @@ TEST_F(Punctuation, AHyphenOnTheBaselineIsAnUnderscore) {
     line.ReadTruly(page);
     GuessSetText(*line.word(0)->letters->next->next->guesses, "-");
     EXPECT_EQ(CheckAll(line), "my_own-file") << family;
+  }
+}
+
+TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
+  const std::string text = "Paid 2,851.75";
+  const TextPage page = DrawText(text, {.font = testkit::InstalledFont("Liberation Sans")});
+  for (const char* reading : {"1", "'", ","}) {
+    DrawnLine line(page);
+    line.ReadTruly(page);
+    for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
+    GuessSetText(*line.word(1)->letters->next->guesses, reading);
+    EXPECT_EQ(CheckAll(line), text) << reading;
   }
 }
 

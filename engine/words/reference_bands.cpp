@@ -12,8 +12,6 @@ namespace dorvane {
 namespace {
 
 constexpr uint32_t kKinds = kTopKinds | kBottomKinds;
-constexpr int kReachesTopLine = kTopAtCapitalLine | kTopAtXLine;
-constexpr int kReachesBottomLine = kBottomAtBaseline | kBottomAtDescender;
 
 int KindsOf(int code) {
   return static_cast<int>(CharExtentGet(code, kKinds));
@@ -25,10 +23,6 @@ int KindsOf(const Guess& guess) {
 bool AnyHasShape(std::string_view text, uint32_t mask) {
   return std::ranges::any_of(
       text, [mask](char c) { return CharShapeTest(static_cast<uint8_t>(c), mask); });
-}
-bool AnyHasClass(std::string_view text, uint32_t mask) {
-  return std::ranges::any_of(
-      text, [mask](char c) { return CharClassTest(static_cast<uint8_t>(c), mask); });
 }
 
 // --- Raised and lowered readings ---
@@ -116,9 +110,7 @@ int KindsOfReadings(const WordChunk& word, const MarkState& state, Letter& lette
   int kinds = KindsOf(first);
   RaisedLoweredMark(state, word, kinds, letter, first);
   if ((word.flags & kFitsPattern) != 0 && CharClassTest(first.FirstCode(), kDigit)) return kinds;
-  const bool follows_number =
-      previous != nullptr && previous->guesses != nullptr &&
-      CharClassTest(previous->guesses->FirstCode(), kAfterDigit | kNumbering);
+  const bool follows_number = FirstReadingIs(previous, kAfterDigit | kNumbering);
   for (Guess* guess = first.next; guess != nullptr; guess = guess->next) {
     if (guess->FirstCode() == kDegreeSign && !follows_number) continue;
     const int own = KindsOf(*guess);
@@ -417,7 +409,7 @@ int GuessExtentKinds(const Guess& guess, const Letter& letter) {
 int32_t LetterCorrectedTop(const Letter& letter, std::string_view text) {
   const Rect& box = letter.box;
   if (!letter.HasFlags(kStackedPieces) || letter.combs == nullptr ||
-      !AnyHasShape(text, kSeparateParts) || !AnyHasClass(text, kLetterClass)) {
+      !AnyHasShape(text, kSeparateParts) || !TextHasClass(text, kLetterClass)) {
     return box.top;
   }
   const int32_t height = box.bottom - box.top;

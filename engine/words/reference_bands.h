@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
 
@@ -56,6 +57,8 @@ WordLines WordLineEstimate(const WordChunk& word);
 // How high a reading reaches (CharExtent), without kTopAboveCapital.
 constexpr int kTopKinds = 0x1d;
 constexpr int kBottomKinds = 0xe0;
+constexpr int kReachesTopLine = kTopAtCapitalLine | kTopAtXLine;
+constexpr int kReachesBottomLine = kBottomAtBaseline | kBottomAtDescender;
 int TextExtentKinds(std::string_view text);
 int GuessExtentKinds(const Guess& guess, const Letter& letter);  // without the letter's accents
 

@@ -156,9 +156,15 @@ double CentreOf(const Rect& box) {
   return (box.left + box.right) / 2.0;
 }
 
+// Letters that touch take a place each. Returns how many places the middles of the first and the
+// last one lie from the centre.
+double ReachOf(const Rect& box, double pitch) {
+  return std::max(std::ceil(box.Width() / pitch - 1.0 / 8) - 1, 0.0) / 2;
+}
+
 // How many places further the next character stands; 0 when it keeps no pitch.
 int StepsBetween(const Character& character, const Character& next, double pitch) {
-  const auto is_wide = [pitch](const Rect& box) { return box.Width() > pitch * 9 / 8; };
+  const auto is_wide = [pitch](const Rect& box) { return ReachOf(box, pitch) > 0; };
   if (next.type != character.type || is_wide(character.box) || is_wide(next.box)) return 0;
   const double distance = CentreOf(next.box) - CentreOf(character.box);
   const double steps = std::round(distance / pitch);
@@ -234,21 +240,27 @@ class Places {
     start_ = (centres - pitch_ * places) / count;
   }
 
-  // Whether the character stands in a place, though less exactly than those of the run.
+  // Whether the character stands in its places, though less exactly than those of the run.
   bool Holds(const Character& character) const {
-    return 4 * std::abs(CentreOf(character.box) - MiddleOfPlace(character)) <= pitch_ &&
-           character.box.Width() <= pitch_ * 9 / 8;
+    const double reach = ReachOf(character.box, pitch_);
+    // A wide letter of prose, as a Ж, ends before the middle of a second place.
+    const bool touches = character.box.Width() >= (2 * reach + 0.5) * pitch_;
+    return (reach == 0 || touches) &&
+           4 * std::abs(CentreOf(character.box) - MiddleOfPlaces(character)) <= pitch_;
   }
 
   void Put(Character& character) const {
-    const double middle = MiddleOfPlace(character);
-    character.left = static_cast<int>(std::lround(middle - pitch_ / 2));
-    character.right = static_cast<int>(std::lround(middle + pitch_ / 2));
+    const double middle = MiddleOfPlaces(character);
+    const double half_width = (ReachOf(character.box, pitch_) + 0.5) * pitch_;
+    character.left = static_cast<int>(std::lround(middle - half_width));
+    character.right = static_cast<int>(std::lround(middle + half_width));
   }
 
  private:
-  double MiddleOfPlace(const Character& character) const {
-    return start_ + std::round((CentreOf(character.box) - start_) / pitch_) * pitch_;
+  double MiddleOfPlaces(const Character& character) const {
+    const double reach = ReachOf(character.box, pitch_);
+    const double first = std::round((CentreOf(character.box) - start_) / pitch_ - reach);
+    return start_ + (first + reach) * pitch_;
   }
 
   double pitch_;
@@ -302,8 +314,9 @@ class PlacedWord {
   }
 
   bool IsBeside(const Character& character, const Character& next) const {
+    const double places = ReachOf(character.box, pitch_) + ReachOf(next.box, pitch_) + 1.5;
     return places_.Holds(next) &&
-           std::abs(CentreOf(next.box) - CentreOf(character.box)) < pitch_ * 3 / 2;
+           std::abs(CentreOf(next.box) - CentreOf(character.box)) < places * pitch_;
   }
 
   // From the character's place to the next ink.

@@ -13,7 +13,7 @@ namespace {
 struct Word {
   std::vector<int> widths;
   int height;
-  int pitch = 0;  // 0: the letters stand 3 columns apart
+  int pitch = 0;  // 0: the letters stand 3 columns apart. A wider one is two that touch
 };
 
 class TypeRunsTest : public testing::Test {
@@ -26,9 +26,12 @@ class TypeRunsTest : public testing::Test {
     int left = 100;
     for (const Word& word : words) {
       for (const int width : word.widths) {
-        const int start = left + (word.pitch > 0 ? (word.pitch - width) / 2 : 0);
+        const int room = word.pitch == 0      ? width + 3
+                         : width > word.pitch ? 2 * word.pitch
+                                              : word.pitch;
+        const int start = left + (word.pitch > 0 ? (room - width) / 2 : 0);
         boxes.push_back({start, 130 - word.height, start + width - 1, 130});
-        left += word.pitch > 0 ? word.pitch : width + 3;
+        left += room;
       }
       left += 12;
     }
@@ -71,6 +74,15 @@ TEST_F(TypeRunsTest, TypedWordsInProseKeepAPitch) {
   }
 
   EXPECT_EQ(TypesOf({{kProse, 30}, {kMoreProse, 30}, {kProse, 30}}), "00000 000000 00000");
+}
+
+TEST_F(TypeRunsTest, TouchingLettersOfATypedWordTakeAPlaceEach) {
+  const std::vector<int> touching = {20, 18, 5, 20, 8, 5, 47, 19, 46};
+  LineTypes types;
+  EXPECT_EQ(TypesOf({{kProse, 30}, {touching, 30, 27}, {kMoreProse, 30}}, &types),
+            "00000 111111111 000000");
+  const TypedBlob& last = types.blobs[kProse.size() + touching.size() - 1];
+  EXPECT_NEAR(last.right - last.left, 2 * 27, 1);
 }
 
 }  // namespace

@@ -56,9 +56,6 @@ bool MayBeSeveralWords(const WordChunk& word) {
          word.verification_flags == kLettersAndDigits;
 }
 
-constexpr int kOrdinaryLine = 10;
-constexpr int kLineOfSingleLetters = 11;
-
 bool IsOfSingleLetters(const TextLineRec& line) {
   const auto is_wide_beside = [](const WordChunk* neighbour, const WordChunk& word) {
     return neighbour != nullptr && 3 * neighbour->box.Width() > 2 * word.box.Width();

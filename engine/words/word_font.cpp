@@ -21,10 +21,6 @@ bool IsUsable(const Guess& guess) {
 
 // --- Measures of a word ---
 
-int HeightSamples(const FontRecord& measured) {
-  return measured.big_height.count + measured.small_height.count + measured.third_height.count;
-}
-
 // Letters as high as capitals, x-high ones and those with a descender are measured apart. What
 // reaches no such height for sure counts as a capital where there is nothing better.
 void AddHeight(const Letter& letter, bool takes_doubtful, FontRecord& measured) {
@@ -51,12 +47,9 @@ void AddHeight(const Letter& letter, bool takes_doubtful, FontRecord& measured) 
   }
 }
 
-// The class of a line tells whether its letters stand in columns, as those of a typewriter do.
-constexpr int kFixedLine = 1, kProportionalLine = 0, kUndecidedLine = 2;
-
 void AddPitch(const TextLineRec& line, FontVotes& pitch) {
   const auto add = [&pitch](int line_class) {
-    if (line_class == kFixedLine) pitch.Add({1, 0, 1});
+    if (line_class == kFixedPitchLine) pitch.Add({1, 0, 1});
     if (line_class == kProportionalLine) pitch.Add({0, 1, 1});
   };
   add(line.spacing.line_class);
@@ -94,9 +87,9 @@ bool FontStatsOfWord(const WordChunk& word, bool takes_all, FontRecord& measured
     AddHeight(letter, takes_all, measured);
     AddWidth(word.line, letter, measured);
   });
-  if (HeightSamples(measured) > 0) return true;
+  if (measured.HeightSamples() > 0) return true;
   for_usable(0, [&](const Letter& letter) { AddHeight(letter, true, measured); });
-  if (HeightSamples(measured) > 0) return false;
+  if (measured.HeightSamples() > 0) return false;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses != nullptr) AddHeight(*letter, true, measured);
   }

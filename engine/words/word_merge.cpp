@@ -22,11 +22,6 @@ int Middle(const Rect& box) {
   return (box.left + box.right) / 2;
 }
 
-bool ReadsLetter(const Letter* letter) {
-  return letter != nullptr && letter->guesses != nullptr &&
-         CharClassTest(letter->guesses->FirstCode(), kLetterClass);
-}
-
 // The part of a compound zone that the word's centre lies in; without one there are no limits.
 Rect PartOfZone(const WordChunk& word) {
   constexpr Rect kEverywhere{-32'768, -32'768, 32'767, 32'767};
@@ -183,7 +178,6 @@ class WordMerger {
   }
 
   bool GapIsJoinable(const WordChunk& neighbour) {
-    constexpr int kLineOfSingleLetters = 11;
     is_number_ = false;
     if (last_gap_ <= limits_.join || IsAttached()) return true;
     const Letter* left = LeftLetter(neighbour);
@@ -197,7 +191,7 @@ class WordMerger {
     }
     const LineSpacing& spacing = SpacingOf(word_);
     if (spacing.line_class != kLineOfSingleLetters || last_gap_ >= spacing.letter_width ||
-        !ReadsLetter(left) || !ReadsLetter(right)) {
+        !FirstReadingIs(left, kLetterClass) || !FirstReadingIs(right, kLetterClass)) {
       return false;
     }
     is_spaced_out_ = true;

@@ -128,10 +128,7 @@ bool BulletTest(const WordChunk& word) {
 bool LineHasText(const TextLineRec& line) {
   for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-      if (letter->guesses != nullptr &&
-          CharClassTest(letter->guesses->FirstCode(), kLetterOrDigit)) {
-        return true;
-      }
+      if (FirstReadingIs(letter, kLetterOrDigit)) return true;
     }
   }
   return false;
@@ -244,9 +241,7 @@ bool StandsInLine(const WordChunk& word) {
 
 // ".5"
 bool IsDecimalPoint(const Letter& letter) {
-  return letter.guesses->FirstCode() == '.' && letter.next != nullptr &&
-         letter.next->guesses != nullptr &&
-         CharClassTest(letter.next->guesses->FirstCode(), kDigit);
+  return letter.guesses->FirstCode() == '.' && FirstReadingIs(letter.next, kDigit);
 }
 
 bool IsGoodCharacter(int code, bool in_first, bool in_last) {
@@ -370,7 +365,7 @@ bool IsDotOfRow(const WordChunk& word) {
 
 // Lines so low are only built of marks that the text around them tells from dirt.
 bool IsInLineOfMarks(const WordChunk& word) {
-  return word.line->box.bottom - word.line->box.top < CurrentResolution().min_char_height;
+  return word.line->box.Down() < CurrentResolution().min_char_height;
 }
 
 bool IsNoise(WordChunk& word, int mode) {

@@ -133,10 +133,6 @@ bool MixesScripts(const WordChunk& word) {
   return has_own && has_other;
 }
 
-bool IsHyphen(const Letter& letter) {
-  return letter.guesses != nullptr && CharClassTest(letter.guesses->FirstCode(), kHyphenMark);
-}
-
 // --- Languages that share the Latin alphabet ---
 
 // Names bring letters of other languages into a text. They are rarer than its own ones.
@@ -171,7 +167,7 @@ void WordScriptDecide(WordChunk& word) {
   if (is_known && !MixesScripts(word) && !IsAlwaysLatin(word)) return;
   for (Letter* first = word.letters; first != nullptr;) {
     Letter* end = first;
-    while (end != nullptr && !IsHyphen(*end)) end = end->next;
+    while (end != nullptr && !FirstReadingIs(end, kHyphenMark)) end = end->next;
     DecidePart(word, first, end);
     first = end != nullptr ? end->next : nullptr;
   }

@@ -24,9 +24,6 @@ namespace {
 constexpr int kMostLetters = 64;
 constexpr std::string_view kRejected = "\x01";
 
-bool FirstReadingIs(const Letter& letter, uint32_t char_class) {
-  return letter.guesses != nullptr && CharClassTest(letter.guesses->FirstCode(), char_class);
-}
 bool Reads(const Letter& letter, char character) {
   return letter.guesses != nullptr && letter.guesses->text[0] == character;
 }
@@ -192,13 +189,13 @@ class CompoundLetter {
     int length = 0;
     bool in_second_part = false;
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-      if (FirstReadingIs(*letter, kPunctuation | kDigit)) {
+      if (FirstReadingIs(letter, kPunctuation | kDigit)) {
         length = 0;
-      } else if (FirstReadingIs(*letter, kCapital)) {
+      } else if (FirstReadingIs(letter, kCapital)) {
         if (length == 1) return nullptr;
         if (length > 1) in_second_part = true;
         length = 1;
-      } else if (FirstReadingIs(*letter, kSmallLetter) && length > 0) {
+      } else if (FirstReadingIs(letter, kSmallLetter) && length > 0) {
         ++length;
         if (!in_second_part) place = letter;
         if (in_second_part && length == 4) return place;
@@ -326,9 +323,9 @@ void MakeInnerCapitalsSmall(const WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
     const Letter* next = letter->next;
     const Guess& guess = *letter->guesses;
-    if (previous == nullptr || !guess.IsSingleChar() || !FirstReadingIs(*letter, kCapital) ||
-        !FirstReadingIs(*previous, kSmallLetter) ||
-        (next != nullptr && !FirstReadingIs(*next, kSmallLetter))) {
+    if (previous == nullptr || !guess.IsSingleChar() || !FirstReadingIs(letter, kCapital) ||
+        !FirstReadingIs(previous, kSmallLetter) ||
+        (next != nullptr && !FirstReadingIs(next, kSmallLetter))) {
       continue;
     }
     const char small = static_cast<char>(CharAltCode(guess.FirstCode()));
@@ -362,7 +359,7 @@ CommaTest CommaBeforeWordTest(const WordChunk& word, VerifyCandidate& kept, bool
   if (!is_address) {
     const bool runs_on = LexiconHeader().comma_before_small_letter && classes == kOrdinaryWord &&
                          next.verification_class == kept.word_class && kept.length >= 3 &&
-                         next.letters != nullptr && FirstReadingIs(*next.letters, kSmallLetter) &&
+                         next.letters != nullptr && FirstReadingIs(next.letters, kSmallLetter) &&
                          LetterFindGuess(*last, ",") != nullptr;  // "etc. and" has a clean dot
     if (!runs_on) return CommaTest::kNoComma;
   }
