@@ -299,7 +299,7 @@ bool IsSlash(const WordChunk& word, const Letter& letter) {
   if (!IsStroke(&letter) || !LeansFar(letter)) return false;
   if (!WordIsItalic(word)) return true;
   const Letter* other = word.letters;
-  while (other != nullptr && (IsStroke(other) || !IsOfClass(other, kLetterClass))) {
+  while (other != nullptr && (IsStroke(other) || !FirstReadingIs(other, kLetterClass))) {
     other = other->next;
   }
   return other == nullptr && HasNoFlag(letter);
