@@ -133,9 +133,11 @@ TEST(ImageFile, DimPrintOnADarkBandStandsOutFromIt) {
 
 TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
   const TemporaryFolder folder;
-  for (const double shade : {25, 70, 110}) {
+  const struct { double shade, strength; } cases[] = {{25, 5}, {70, 5}, {110, 5}, {25, 16}};
+  for (const auto& [shade, strength] : cases) {
+    SCOPED_TRACE(testing::Message() << shade << ", grain " << strength);
     std::mt19937 random(6);
-    std::normal_distribution<double> grain(0, 5);
+    std::normal_distribution<double> grain(0, strength);
     const PixPointer page = Picture(600, 600, 8, [&](int x, int y) {
       const bool block = x >= 300 && x < 500 && y >= 300 && y < 500;
       return std::clamp((block ? shade : 225) + grain(random), 0.0, 255.0);
@@ -144,8 +146,8 @@ TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
     const std::string path = folder.Path("page.png");
     ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
     const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
-    EXPECT_EQ(read.InkBox(), (Rect{300, 300, 499, 499})) << shade;
-    EXPECT_EQ(read.InkCount(), 200 * 200) << shade;
+    EXPECT_EQ(read.InkBox(), (Rect{300, 300, 499, 499}));
+    EXPECT_NEAR(static_cast<double>(read.InkCount()), 200 * 200, 4);  // corners may be round
   }
 }
 

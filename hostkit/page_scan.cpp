@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstring>
 #include <new>
+#include <numeric>
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -34,6 +35,28 @@ PixPointer OnWhitePaper(PixPointer picture) {
     picture = Checked(pixAlphaBlendUniform(picture.get(), 0xFFFFFF00));
   }
   return picture;
+}
+
+// Grain as strong as that of a photo taken in the dark would cover the paper with specks of ink.
+// Most of a page is paper, and even but for its grain.
+PixPointer WithoutGrain(PixPointer grey) {
+  constexpr int32_t kApart = 3;    // pixels; closer ones may share their grain
+  constexpr int32_t kStrong = 14;  // greys between two pixels, in the middle
+  constexpr int32_t kStep = 3;     // some rows tell enough
+  const int32_t width = pixGetWidth(grey.get()), height = pixGetHeight(grey.get());
+  std::array<int64_t, 256> differences = {};
+  int64_t pixels = 0;
+  for (int32_t y = 0; y < height; y += kStep) {
+    const l_uint32* row = pixGetData(grey.get()) + ptrdiff_t{y} * pixGetWpl(grey.get());
+    for (int32_t x = kApart; x < width; x += kApart, ++pixels) {
+      const int32_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(row, x - kApart);
+      ++differences[static_cast<size_t>(std::abs(difference))];
+    }
+  }
+  const int64_t weak =
+      std::accumulate(differences.begin(), differences.begin() + kStrong, int64_t{0});
+  if (2 * weak >= pixels) return grey;
+  return Checked(pixBlockconvGray(grey.get(), nullptr, 1, 1));
 }
 
 // White print on a dark ground, as on slides. Letters take less room than what they stand on, and
@@ -480,6 +503,7 @@ PageScan MakePageScan(PixPointer picture) {
   if (is_grey) {
     picture = OnWhitePaper(std::move(picture));
     picture = WithoutDots(Checked(pixConvertTo8(picture.get(), 0)));
+    picture = WithoutGrain(std::move(picture));
     if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
     picture = EvenlyLit(picture.get());
   }
