@@ -133,8 +133,12 @@ TEST(ImageFile, DimPrintOnADarkBandStandsOutFromIt) {
 
 TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
   const TemporaryFolder folder;
-  const struct { double shade, strength; } cases[] = {{25, 5}, {70, 5}, {110, 5}, {25, 16}};
-  for (const auto& [shade, strength] : cases) {
+  // In a photo taken in the dark some pixels stray.
+  const struct {
+    double shade, strength;
+    int64_t most_strays;
+  } cases[] = {{25, 5, 0}, {70, 5, 0}, {110, 5, 0}, {25, 20, 400}};
+  for (const auto& [shade, strength, most_strays] : cases) {
     SCOPED_TRACE(testing::Message() << shade << ", grain " << strength);
     std::mt19937 random(6);
     std::normal_distribution<double> grain(0, strength);
@@ -146,8 +150,9 @@ TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
     const std::string path = folder.Path("page.png");
     ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
     const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
-    EXPECT_EQ(read.InkBox(), (Rect{300, 300, 499, 499}));
-    EXPECT_NEAR(static_cast<double>(read.InkCount()), 200 * 200, 4);  // corners may be round
+    testkit::PageImage block(600, 600);
+    block.Fill({300, 300, 499, 499});
+    EXPECT_LE(DifferentPixels(read, block), most_strays);
   }
 }
 

@@ -7,7 +7,6 @@
 #include <cmath>
 #include <cstring>
 #include <new>
-#include <numeric>
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -35,28 +34,6 @@ PixPointer OnWhitePaper(PixPointer picture) {
     picture = Checked(pixAlphaBlendUniform(picture.get(), 0xFFFFFF00));
   }
   return picture;
-}
-
-// Grain as strong as that of a photo taken in the dark would cover the paper with specks of ink.
-// Most of a page is paper, and even but for its grain.
-PixPointer WithoutGrain(PixPointer grey) {
-  constexpr int32_t kApart = 3;    // pixels; closer ones may share their grain
-  constexpr int32_t kStrong = 14;  // greys between two pixels, in the middle
-  constexpr int32_t kStep = 3;     // some rows tell enough
-  const int32_t width = pixGetWidth(grey.get()), height = pixGetHeight(grey.get());
-  std::array<int64_t, 256> differences = {};
-  int64_t pixels = 0;
-  for (int32_t y = 0; y < height; y += kStep) {
-    const l_uint32* row = pixGetData(grey.get()) + ptrdiff_t{y} * pixGetWpl(grey.get());
-    for (int32_t x = kApart; x < width; x += kApart, ++pixels) {
-      const int32_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(row, x - kApart);
-      ++differences[static_cast<size_t>(std::abs(difference))];
-    }
-  }
-  const int64_t weak =
-      std::accumulate(differences.begin(), differences.begin() + kStrong, int64_t{0});
-  if (2 * weak >= pixels) return grey;
-  return Checked(pixBlockconvGray(grey.get(), nullptr, 1, 1));
 }
 
 // White print on a dark ground, as on slides. Letters take less room than what they stand on, and
@@ -178,6 +155,27 @@ PixPointer EvenlyLit(Pix* grey) {
   return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));
 }
 
+// The standard deviation of the paper's greys. A third of a page at least is paper, and even but
+// for its grain.
+int32_t GrainOf(Pix* grey) {
+  constexpr int32_t kApart = 3;  // pixels; closer ones may share their grain
+  constexpr int32_t kStep = 3;   // some rows tell enough
+  std::array<int64_t, 256> differences = {};
+  int64_t pixels = 0;
+  for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
+    const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+    for (int32_t x = kApart; x < pixGetWidth(grey); x += kApart, ++pixels) {
+      const int32_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(row, x - kApart);
+      ++differences[static_cast<size_t>(std::abs(difference))];
+    }
+  }
+  int32_t third = 0;
+  for (int64_t smaller = differences[0]; 3 * smaller < pixels;) {
+    smaller += differences[static_cast<size_t>(++third)];
+  }
+  return third * 5 / 3;  // as normally distributed greys differ
+}
+
 // Where paper ends and ink begins, for each tile of the page. Half way between ground and print, a
 // letter is as thick as it was printed. How far print stands out depends on what is around it: thin
 // strokes, small letters and coloured words never reach the black of a headline, and on a dark band
@@ -191,16 +189,19 @@ class InkThresholds {
         down_((pixGetHeight(even) + kTile - 1) / kTile),
         dark_(static_cast<size_t>(across_) * static_cast<size_t>(down_)),
         light_(dark_.size()) {
+    const int32_t grain = 4 * GrainOf(even);  // hardly any pixel is so far from its ground
+    palest_ = std::clamp(kPaper - grain, kPaper / 4, kPalest);
+    const int32_t apart = std::max(grain, kApart);
     for (int32_t y = 0; y < down_; ++y) {
       for (int32_t x = 0; x < across_; ++x) {
-        dark_[Index(x, y)] = Sum(even, x, y, [](int32_t grey) { return grey < kPalest; });
+        dark_[Index(x, y)] = Sum(even, x, y, [this](int32_t grey) { return grey < palest_; });
       }
     }
     for (int32_t y = 0; y < down_; ++y) {
       for (int32_t x = 0; x < across_; ++x) {
         const Greys ground = Around(dark_, x, y);
         if (!IsGround(ground)) continue;
-        const int32_t least = ground.sum / ground.pixels + kApart;
+        const int32_t least = ground.sum / ground.pixels + apart;
         light_[Index(x, y)] = Sum(even, x, y, [=](int32_t grey) { return grey > least; });
       }
     }
@@ -208,14 +209,13 @@ class InkThresholds {
 
   int32_t Of(int32_t tile_x, int32_t tile_y) const {
     const Greys dark = Around(dark_, tile_x, tile_y);
-    if (dark.pixels == 0) return kPalest;
+    if (dark.pixels == 0) return palest_;
     const Greys light = IsGround(dark) ? Around(light_, tile_x, tile_y) : Greys();
     const int32_t paper = light.pixels == 0 ? kPaper : light.sum / light.pixels;
-    return std::min((dark.sum / dark.pixels + paper) / 2, kPalest);
+    return std::min((dark.sum / dark.pixels + paper) / 2, palest_);
   }
 
  private:
-  // The grain of an empty page is paler. It must not become ink.
   static constexpr int32_t kPalest = 170;
   static constexpr int32_t kApart = 32;
   static constexpr int32_t kAcross = 2, kDown = 1;  // tiles on each side; a word is wider than high
@@ -264,6 +264,7 @@ class InkThresholds {
   int32_t across_, down_;
   std::vector<Greys> dark_;   // what may be ink
   std::vector<Greys> light_;  // what stands out from a dark ground
+  int32_t palest_;            // what is paler may be grain, which must not become ink
 };
 
 PixPointer Ink(Pix* even) {
@@ -503,7 +504,6 @@ PageScan MakePageScan(PixPointer picture) {
   if (is_grey) {
     picture = OnWhitePaper(std::move(picture));
     picture = WithoutDots(Checked(pixConvertTo8(picture.get(), 0)));
-    picture = WithoutGrain(std::move(picture));
     if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
     picture = EvenlyLit(picture.get());
   }
