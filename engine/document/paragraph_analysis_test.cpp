@@ -181,6 +181,22 @@ TEST_F(ParagraphAnalysis, SpeechBeginsParagraphs) {
   for (size_t i = 0; i < found_.size(); ++i) EXPECT_EQ(found_[i].last_line, last_lines[i]);
 }
 
+// Replies of one line each, between longer ones.
+TEST_F(ParagraphAnalysis, IndentedLinesBeginParagraphs) {
+  constexpr std::string_view kLonger =
+      "\"He left before dawn and walked along the shore until the sun stood high.\"";
+  std::vector<Paragraph> dialogue;
+  for (const std::string_view text : {"\"Where did he go this morning?\"", "\"Away.\"",
+                                      "\"And nobody saw him leave?\" she asked."}) {
+    dialogue.push_back({.indent = 60, .text = text});
+    dialogue.push_back({.indent = 60, .text = "\"Perhaps.\""});
+    dialogue.push_back({.indent = 60, .text = kLonger});
+  }
+  const std::vector<int> last_lines = TellPage(dialogue);
+  ASSERT_EQ(found_.size(), last_lines.size());
+  for (size_t i = 0; i < found_.size(); ++i) EXPECT_EQ(found_[i].last_line, last_lines[i]);
+}
+
 TEST_F(ParagraphAnalysis, JustifiedTextLeavesNoDoubt) {
   const std::vector<int> last_lines =
       TellPage({{.indent = 60, .is_flush = true}, {.indent = 60, .is_flush = true}});
