@@ -137,6 +137,15 @@ TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
 }
 
 // The hidden colour under what is transparent is black here, as programs often leave it.
+// The image library complains when it is asked about places that it doesn't have.
+TEST(ImageFile, AStripWithoutPaperIsReadInSilence) {
+  testing::internal::CaptureStderr();
+  const PageScan scan =
+      MakePageScan(Picture(205, 155, 8, [](int x, int) { return x >= 40 && x < 60 ? 0 : 255; }));
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+  EXPECT_GT(ToPageImage(scan).InkCount(), 0);
+}
+
 TEST(ImageFile, TransparentIsPaper) {
   const TemporaryFolder folder;
   const auto is_ink = [](int x, int y) { return x >= 20 && x < 40 && y >= 10 && y < 30; };

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "hostkit/dot_screen.h"
+#include "hostkit/light_print.h"
 
 namespace dorvane {
 namespace {
@@ -140,7 +141,11 @@ PixPointer PaperMap(Pix* grey) {
       pixSetPixel(map.get(), tile_x, tile_y, *middle);
     }
   }
-  if (pixFillMapHoles(map.get(), across, down, L_FILL_BLACK) != 0) return nullptr;
+  // Those at the right and lower edge that are cut off take it, too.
+  if (pixFillMapHoles(map.get(), pixGetWidth(map.get()), pixGetHeight(map.get()), L_FILL_BLACK) !=
+      0) {
+    return nullptr;
+  }
   return map;
 }
 
@@ -505,6 +510,7 @@ PageScan MakePageScan(PixPointer picture) {
     RefuseLongSides(picture.get());
     ink = to_ink(picture.get());
   }
+  TurnLightPrint(ink.get(), text * kLetterHeight * scan.y_scale);
   CopyBits(ink.get(), &scan);
   scan.info.x_resolution = even.x;
   scan.info.y_resolution = even.y;

@@ -59,6 +59,9 @@ enum TabFlag : uint16_t {
   kVeryWideWhite = 0x40,
   kRuleCrosses = 0x80,
   kTabChannel = 0x100,
+
+  kValueFollows = kNumberFollows | kNullValueFollows,
+  kValuePrecedes = kNumberPrecedes | kNullValuePrecedes,
 };
 
 // The space between two words of a line, with or without leader characters.

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "engine/bitmap/rect_list.h"
 #include "engine/classify/candidate_readings.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_recognizer.h"
@@ -345,13 +346,11 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
   bool has_removed = false;
   for (ResegPiece& piece : chunk.pieces) {
     const Rect& box = piece.box;
-    const bool is_apart = box.right < outer.left || box.left > outer.right ||
-                          box.bottom < outer.top || box.top > outer.bottom;
     // The dots of heavy print have hardly more ink than dirt.
     const bool may_be_dot =
         box.bottom < outer.top && box.left <= outer.right && box.right >= outer.left;
     const int limit = may_be_large && !may_be_dot ? 2 * half : half;
-    if (piece.is_removed || piece.pixel_count >= limit || !is_apart) continue;
+    if (piece.is_removed || piece.pixel_count >= limit || RectsOverlap(box, outer)) continue;
     std::replace(letter.glyph.pixels.begin(), letter.glyph.pixels.end(), piece.label, uint8_t{0});
     piece.is_removed = true;
     has_removed = true;
@@ -390,10 +389,7 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, int mode) {
   // Full stops and the dots of letters are as large as a stroke is wide.
   const int dot = context.stroke_width * context.stroke_width;
   const auto is_speck = [&](const ResegPiece& piece) {
-    const Rect& box = piece.box;
-    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot &&
-           (box.bottom < body.top || box.top > body.bottom || box.right < body.left ||
-            box.left > body.right);
+    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot && !RectsOverlap(piece.box, body);
   };
   ByteMap image = context.image;
   bool has_specks = false;
