@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <utility>
 
 #include "engine/document/document_queries.h"
 
@@ -39,7 +40,11 @@ void HtmlRowTable::AddRow(const DocLine& line, const LineBlock& block) {
     add(&white, white.end);
   }
   const int count = static_cast<int>(cells_.size() - first);
-  for (size_t i = first; i < cells_.size(); ++i) cells_[i].cells_in_row = count;
+  for (size_t i = first; i < cells_.size(); ++i) {
+    cells_[i].cells_in_row = count;
+    cells_[i].right =
+        std::max(cells_[i].right, cells_[i].left + 1);  // also on pages told with odd places
+  }
 }
 
 // The fullest rows tell the columns best.
