@@ -90,6 +90,19 @@ TEST(ImageFile, LightPrintOnADarkGroundIsInk) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 4);
 }
 
+// Close print makes the mean so dark that all paper around it is lighter.
+TEST(ImageFile, ASheetOnADarkTableIsPaper) {
+  const TemporaryFolder folder;
+  const PixPointer photo = Picture(600, 600, 8, [](int x, int y) {
+    const bool is_sheet = x >= 100 && x < 400 && y >= 100 && y < 400;
+    return !is_sheet ? 90 : x % 20 < 4 ? 30 : 230;
+  });
+  pixSetResolution(photo.get(), 300, 300);
+  const std::string path = folder.Path("photo.png");
+  ASSERT_EQ(pixWrite(path.c_str(), photo.get(), IFF_PNG), 0);
+  EXPECT_EQ(ToPageImage(ImageFile(path).ReadPage(0)).InkCount(), 600 * 600 - 300 * 300 * 4 / 5);
+}
+
 // The links and dates of a web page are paler than its text.
 TEST(ImageFile, PalePrintIsInkBesideBlackPrint) {
   const TemporaryFolder folder;
@@ -120,9 +133,15 @@ TEST(ImageFile, DimPrintOnADarkBandStandsOutFromIt) {
 
 TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
   const TemporaryFolder folder;
-  for (const double shade : {25, 70, 110}) {
+  // In a photo taken in the dark some pixels stray.
+  const struct {
+    double shade, strength;
+    int64_t most_strays;
+  } cases[] = {{25, 5, 0}, {70, 5, 0}, {110, 5, 0}, {25, 20, 400}};
+  for (const auto& [shade, strength, most_strays] : cases) {
+    SCOPED_TRACE(testing::Message() << shade << ", grain " << strength);
     std::mt19937 random(6);
-    std::normal_distribution<double> grain(0, 5);
+    std::normal_distribution<double> grain(0, strength);
     const PixPointer page = Picture(600, 600, 8, [&](int x, int y) {
       const bool block = x >= 300 && x < 500 && y >= 300 && y < 500;
       return std::clamp((block ? shade : 225) + grain(random), 0.0, 255.0);
@@ -131,8 +150,9 @@ TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
     const std::string path = folder.Path("page.png");
     ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
     const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
-    EXPECT_EQ(read.InkBox(), (Rect{300, 300, 499, 499})) << shade;
-    EXPECT_EQ(read.InkCount(), 200 * 200) << shade;
+    testkit::PageImage block(600, 600);
+    block.Fill({300, 300, 499, 499});
+    EXPECT_LE(DifferentPixels(read, block), most_strays);
   }
 }
 

@@ -38,11 +38,12 @@ PixPointer OnWhitePaper(PixPointer picture) {
   return picture;
 }
 
-// White print on a dark ground, as on slides. Letters take less room than what they stand on: they
-// are what differs from the mean around them. A badly lit page is dark, too, but its ink is darker.
+// White print on a dark ground, as on slides. Letters take less room than what they stand on, and
+// so differ more from the mean around them: cubes of the differences add up to their side. A badly
+// lit page is dark, too, or a sheet on a dark table, but its ink is darker.
 bool IsLightOnDark(Pix* grey) {
-  constexpr int32_t kDark = 128, kApart = 32, kAround = 20;  // greys, and pixels to each side
-  constexpr int32_t kStep = 3;                               // some pixels tell enough
+  constexpr int32_t kDark = 128, kAround = 20;  // a grey, and pixels to each side
+  constexpr int32_t kStep = 3;                  // some pixels tell enough
   const auto row_of = [](Pix* pix, int32_t y) {
     return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
   };
@@ -56,16 +57,15 @@ bool IsLightOnDark(Pix* grey) {
 
   const PixPointer ground(pixBlockconvGray(grey, nullptr, kAround, kAround));
   if (!ground) return false;
-  int64_t lighter = 0, darker = 0;
+  int64_t lighter = 0;
   for (int32_t y = 0; y < height; y += kStep) {
     const l_uint32 *row = row_of(grey, y), *ground_row = row_of(ground.get(), y);
     for (int32_t x = 0; x < width; x += kStep) {
-      const int32_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(ground_row, x);
-      lighter += difference > kApart;
-      darker += difference < -kApart;
+      const int64_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(ground_row, x);
+      lighter += difference * difference * difference;
     }
   }
-  return lighter > darker;
+  return lighter > 0;
 }
 
 // Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
@@ -161,6 +161,27 @@ PixPointer EvenlyLit(Pix* grey) {
   return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));
 }
 
+// The standard deviation of the paper's greys. A third of a page at least is paper, and even but
+// for its grain.
+int32_t GrainOf(Pix* grey) {
+  constexpr int32_t kApart = 3;  // pixels; closer ones may share their grain
+  constexpr int32_t kStep = 3;   // some rows tell enough
+  std::array<int64_t, 256> differences = {};
+  int64_t pixels = 0;
+  for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
+    const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+    for (int32_t x = kApart; x < pixGetWidth(grey); x += kApart, ++pixels) {
+      const int32_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(row, x - kApart);
+      ++differences[static_cast<size_t>(std::abs(difference))];
+    }
+  }
+  int32_t third = 0;
+  for (int64_t smaller = differences[0]; 3 * smaller < pixels;) {
+    smaller += differences[static_cast<size_t>(++third)];
+  }
+  return third * 5 / 3;  // as normally distributed greys differ
+}
+
 // Where paper ends and ink begins, for each tile of the page. Half way between ground and print, a
 // letter is as thick as it was printed. How far print stands out depends on what is around it: thin
 // strokes, small letters and coloured words never reach the black of a headline, and on a dark band
@@ -174,16 +195,19 @@ class InkThresholds {
         down_((pixGetHeight(even) + kTile - 1) / kTile),
         dark_(static_cast<size_t>(across_) * static_cast<size_t>(down_)),
         light_(dark_.size()) {
+    const int32_t grain = 4 * GrainOf(even);  // hardly any pixel is so far from its ground
+    palest_ = std::clamp(kPaper - grain, kPaper / 4, kPalest);
+    const int32_t apart = std::max(grain, kApart);
     for (int32_t y = 0; y < down_; ++y) {
       for (int32_t x = 0; x < across_; ++x) {
-        dark_[Index(x, y)] = Sum(even, x, y, [](int32_t grey) { return grey < kPalest; });
+        dark_[Index(x, y)] = Sum(even, x, y, [this](int32_t grey) { return grey < palest_; });
       }
     }
     for (int32_t y = 0; y < down_; ++y) {
       for (int32_t x = 0; x < across_; ++x) {
         const Greys ground = Around(dark_, x, y);
         if (!IsGround(ground)) continue;
-        const int32_t least = ground.sum / ground.pixels + kApart;
+        const int32_t least = ground.sum / ground.pixels + apart;
         light_[Index(x, y)] = Sum(even, x, y, [=](int32_t grey) { return grey > least; });
       }
     }
@@ -191,14 +215,13 @@ class InkThresholds {
 
   int32_t Of(int32_t tile_x, int32_t tile_y) const {
     const Greys dark = Around(dark_, tile_x, tile_y);
-    if (dark.pixels == 0) return kPalest;
+    if (dark.pixels == 0) return palest_;
     const Greys light = IsGround(dark) ? Around(light_, tile_x, tile_y) : Greys();
     const int32_t paper = light.pixels == 0 ? kPaper : light.sum / light.pixels;
-    return std::min((dark.sum / dark.pixels + paper) / 2, kPalest);
+    return std::min((dark.sum / dark.pixels + paper) / 2, palest_);
   }
 
  private:
-  // The grain of an empty page is paler. It must not become ink.
   static constexpr int32_t kPalest = 170;
   static constexpr int32_t kApart = 32;
   static constexpr int32_t kAcross = 2, kDown = 1;  // tiles on each side; a word is wider than high
@@ -247,6 +270,7 @@ class InkThresholds {
   int32_t across_, down_;
   std::vector<Greys> dark_;   // what may be ink
   std::vector<Greys> light_;  // what stands out from a dark ground
+  int32_t palest_;            // what is paler may be grain, which must not become ink
 };
 
 PixPointer Ink(Pix* even) {

@@ -194,8 +194,8 @@ struct SampleGrid {
   // A byte each counts the changes in a quarter of the words, so a row may not have more.
   static constexpr int32_t kMostColumns = 127;
 
-  IpSourceRows rows;  // from the first sampled one
-  int32_t row_count, row_step;
+  const Image& image;
+  int32_t first_row, end_row, row_step;
   int32_t columns;
   int column_shift = 0;  // columns lie 2 to this power words apart
 };
@@ -203,26 +203,30 @@ struct SampleGrid {
 // How sharply rows change along a slope. A row that changes in many places at once counts for far
 // more than many rows that change in a few.
 uint64_t IpSkewScore(const SampleGrid& grid, int32_t slope) {
-  const int64_t row = grid.rows.stride / 4;
-  const int64_t downhill = slope < 0 ? -row : row;
+  struct Place {
+    int32_t row, word;
+  };
+  const int32_t downhill = slope < 0 ? -1 : 1;
   const int32_t steepness = std::abs(slope) << grid.column_shift;
-  std::array<int64_t, SampleGrid::kMostColumns> path;
-  int64_t place = 0;
+  std::array<Place, SampleGrid::kMostColumns> path;
+  Place place{0, 0};
   for (int32_t i = 0; i < grid.columns; ++i) {
     path[static_cast<size_t>(i)] = place;
     const bool extra_row = kSlopePatterns[steepness % 32] << i % 32 >> 31 != 0;
-    place += (int64_t{1} << grid.column_shift) + downhill * (steepness / 32 + extra_row);
+    place.word += 1 << grid.column_shift;
+    place.row += downhill * (steepness / 32 + extra_row);
   }
 
   // The top bit of every byte tells whether it has ink, its first pixel apart.
   const auto inked_bytes = [](uint32_t word) { return (word & 0x7F7F7F7F) + 0x7F7F7F7F; };
   uint64_t score = 0;
-  for (int32_t i = 0; i < grid.row_count; ++i) {
-    const uint32_t* start = grid.rows[int64_t{i} * grid.row_step];
+  for (int32_t start = grid.first_row; start < grid.end_row; start += grid.row_step) {
     uint32_t changes = 0;  // a count in every byte
-    for (int32_t column = 0; column < grid.columns; ++column) {
-      const uint32_t* word = start + path[static_cast<size_t>(column)];
-      changes += (inked_bytes(word[0]) ^ inked_bytes(word[2 * downhill])) >> 7 & 0x01010101;
+    for (const Place& step : std::span(path).first(static_cast<size_t>(grid.columns))) {
+      const int32_t row = start + step.row;
+      const uint32_t here = inked_bytes(grid.image.Word(row, step.word));
+      const uint32_t beyond = inked_bytes(grid.image.Word(row + 2 * downhill, step.word));
+      changes += (here ^ beyond) >> 7 & 0x01010101;
     }
     const uint32_t pairs = (changes & 0x00FF00FF) + (changes >> 8 & 0x00FF00FF);
     const uint32_t all = (pairs & 0xFFFF) + (pairs >> 16);
@@ -287,8 +291,19 @@ int32_t FindSteepestChange(Candidates& candidates, int32_t low, int32_t high, in
   return high_score >= low_score ? high : low;
 }
 
+int64_t CountInkedWords(const Image& image, int32_t first, int32_t end, int32_t row_step) {
+  int64_t count = 0;
+  for (int32_t row = first; row < end; row += row_step) {
+    const uint32_t* words = image.rows[row];
+    const int32_t width = IpRowWords(image.width);
+    count += width - std::count(words, words + width, 0u);
+  }
+  return count;
+}
+
 // Leaves out the rows whose paths would leave the image at the ends of the search or at the probes
-// beyond them. Nothing when no rows remain.
+// beyond them, unless most of the text stands there: a few lines at the top of a page. Nothing when
+// no other rows remain.
 std::optional<SampleGrid> SampleRows(const Image& image, int32_t low, int32_t high,
                                      int32_t row_step) {
   const int64_t width = image.width - 2 * kIpMargin;
@@ -299,10 +314,14 @@ std::optional<SampleGrid> SampleRows(const Image& image, int32_t low, int32_t hi
   const int64_t usable = image.height - above - below - 63;
   if (usable <= row_step) return std::nullopt;
 
-  SampleGrid grid{{image.rows[above], image.rows.stride},
-                  static_cast<int32_t>(usable / row_step),
-                  row_step,
-                  static_cast<int32_t>(width / 32 - 1)};
+  const auto first = static_cast<int32_t>(above);
+  const auto end = static_cast<int32_t>(above + usable / row_step * row_step);
+  SampleGrid grid{image, first, end, row_step, static_cast<int32_t>(width / 32 - 1)};
+  if (2 * CountInkedWords(image, first, end, row_step) <
+      CountInkedWords(image, 0, image.height, row_step)) {
+    grid.first_row = 0;
+    grid.end_row = image.height;
+  }
   for (; grid.columns > SampleGrid::kMostColumns; grid.columns /= 2) ++grid.column_shift;
   return grid;
 }

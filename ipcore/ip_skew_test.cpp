@@ -65,6 +65,14 @@ TEST(IpSkew, FindsTheSlopeOfLinesAndTheirRotationLevelsThem) {
   }
 }
 
+TEST(IpSkew, MeasuresAFewLinesAtTheTop) {
+  for (const double degrees : {0.0, 0.5}) {
+    PackedImage page = TextLikePage(2400, 700, degrees);
+    std::fill(page.Row(150), page.Row(page.height - 1), 0);
+    EXPECT_NEAR(Detect(page).angle, -degrees * kUnitsPerDegree, 12) << degrees;
+  }
+}
+
 TEST(IpSkew, HasNoConfidenceWithoutLines) {
   // Noise as wide as this scores so highly that the sums outgrow 32 bits.
   for (int height = 1400; height <= 2400; height += 100) {

@@ -286,6 +286,7 @@ struct DocZone {
   FuzzyAverage* dominant_left = nullptr;  // this and the next two: of most paragraphs
   FuzzyAverage* dominant_right = nullptr;
   FuzzyAverage* dominant_spacing = nullptr;
+  int32_t paragraph_indent = kDocUnset;  // see ParagraphIndent
 };
 
 // Recognised tables, and those that layout analysis has found. Column i reaches from boundary i to
