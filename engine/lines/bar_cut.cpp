@@ -103,23 +103,21 @@ class BarCut {
     return bar;
   }
 
-  // Its last quarter lies at least half a row higher or lower than its first. Bold letters that
+  // Its last quarter lies at least a row higher or lower than its first. Bold letters that
   // touch make bars too, but thicker or steeper ones.
   static bool IsAskew(const BarRows& bar) {
-    constexpr int32_t kFlatness = 15;
-    constexpr size_t kSteepest = 20;  // columns for half a row
-    const size_t quarter = bar.columns.size() / 4;
-    const InkExtent& middle = bar.columns[bar.columns.size() / 2];
-    if (static_cast<int32_t>(bar.columns.size()) < kFlatness * HeightOf(middle)) return false;
-    int64_t half_rows = 0;
+    constexpr size_t kFlatness = 15;
+    constexpr size_t kLeastColumnsPerHalfRow = 20;
+    const size_t length = bar.columns.size(), quarter = length / 4;
+    if (length < kFlatness * static_cast<size_t>(HeightOf(bar.columns[length / 2]))) return false;
+    int64_t sum = 0;
     for (size_t i = 0; i < quarter; ++i) {
       const InkExtent& left = bar.columns[i];
-      const InkExtent& right = bar.columns[bar.columns.size() - 1 - i];
-      half_rows += right.first + right.last - left.first - left.last;
+      const InkExtent& right = bar.columns[length - 1 - i];
+      sum += right.first + right.last - left.first - left.last;
     }
-    const size_t twice_rise =
-        static_cast<size_t>(std::abs(half_rows)) / std::max<size_t>(quarter, 1);
-    return twice_rise >= 1 && twice_rise * kSteepest <= bar.columns.size();
+    const size_t half_rows = static_cast<size_t>(std::abs(sum)) / std::max<size_t>(quarter, 1);
+    return half_rows >= 2 && half_rows * kLeastColumnsPerHalfRow <= length;
   }
 
   // The rows of the bar in the columns beside one where it shows alone.
