@@ -33,11 +33,13 @@ std::string Marked(const VeldText& text) {
   return marked;
 }
 
-// In a zone's lines, '/' ends one within a paragraph, '|' a paragraph, '=' one with room below.
+// In a zone's lines, '/' ends one within a paragraph, '|' a paragraph, '=' one with room below. '>'
+// begins an indented one.
 void AddLines(std::string_view lines, VeldText& text) {
   while (!lines.empty()) {
     const size_t end = lines.find_first_of("/|=");
-    text.Line(100).Word(lines.substr(0, end));
+    const bool is_indented = lines[0] == '>';
+    text.Line(100, is_indented ? 50 : 10).Word(lines.substr(is_indented, end - is_indented));
     text.EndLine(lines[end] == '/' ? 'S' : 'H', lines[end] == '=' ? 2 : 1);
     lines.remove_prefix(end + 1);
   }
@@ -58,6 +60,8 @@ TEST_F(Paragraphs, AreSetApart) {
       {"paragraphs", {"A/b.|C/d.|"}, "A/b.//C/d./"},
       {"a heading", {"A|B/c|"}, "A//B/c/"},
       {"a list below a text", {"A/b|C|D|E|"}, "A/b//C/D/E/"},
+      {"short replies in indented text", {">A|>B|>C/d|>E|>F|"}, "A//B//C/d//E//F/"},
+      {"a list in indented text", {">A/b|C|D|"}, "A/b//C/D/"},
       {"lines with room between them", {"A|B=C|"}, "A/B//C/"},
       {"what only seems to be a new paragraph", {"A/b.|c/d|"}, "A/b./c/d/"},
       {"a column that runs on", {"A/b|", "c/d|"}, "A/b/c/d/"},

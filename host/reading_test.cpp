@@ -308,6 +308,17 @@ TEST(Reading, SmallPrintStaysWholeBesideLargeType) {
   DorvaneQuit();
 }
 
+TEST(Reading, ABraceMayEndAListing) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle small = {.font = testkit::InstalledFont("Caladea"), .points = 9};
+  const testkit::TextPage page = testkit::DrawPage(
+      {.width = 400, .height = 150},
+      {{.runs = {{"The clients are listed in a file:\n"}}},
+       {.runs = {{"group {\n  next-server 192.168.1.3;\n}\n", small}}, .top = 60}});
+  EXPECT_TRUE(testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text.ends_with("\n}\n"));
+  DorvaneQuit();
+}
+
 TEST(Reading, FoldsBesideTheTextAreNone) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string text = "The first gate broke in the night,\nand nobody knew why it fell.\n";

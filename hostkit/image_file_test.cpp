@@ -90,6 +90,19 @@ TEST(ImageFile, LightPrintOnADarkGroundIsInk) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 4);
 }
 
+// Close print makes the mean so dark that all paper around it is lighter.
+TEST(ImageFile, ASheetOnADarkTableIsPaper) {
+  const TemporaryFolder folder;
+  const PixPointer photo = Picture(600, 600, 8, [](int x, int y) {
+    const bool is_sheet = x >= 100 && x < 400 && y >= 100 && y < 400;
+    return !is_sheet ? 90 : x % 20 < 4 ? 30 : 230;
+  });
+  pixSetResolution(photo.get(), 300, 300);
+  const std::string path = folder.Path("photo.png");
+  ASSERT_EQ(pixWrite(path.c_str(), photo.get(), IFF_PNG), 0);
+  EXPECT_EQ(ToPageImage(ImageFile(path).ReadPage(0)).InkCount(), 600 * 600 - 300 * 300 * 4 / 5);
+}
+
 // The links and dates of a web page are paler than its text.
 TEST(ImageFile, PalePrintIsInkBesideBlackPrint) {
   const TemporaryFolder folder;
@@ -120,9 +133,15 @@ TEST(ImageFile, DimPrintOnADarkBandStandsOutFromIt) {
 
 TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
   const TemporaryFolder folder;
-  for (const double shade : {25, 70, 110}) {
+  // In a photo taken in the dark some pixels stray.
+  const struct {
+    double shade, strength;
+    int64_t most_strays;
+  } cases[] = {{25, 5, 0}, {70, 5, 0}, {110, 5, 0}, {25, 20, 400}};
+  for (const auto& [shade, strength, most_strays] : cases) {
+    SCOPED_TRACE(testing::Message() << shade << ", grain " << strength);
     std::mt19937 random(6);
-    std::normal_distribution<double> grain(0, 5);
+    std::normal_distribution<double> grain(0, strength);
     const PixPointer page = Picture(600, 600, 8, [&](int x, int y) {
       const bool block = x >= 300 && x < 500 && y >= 300 && y < 500;
       return std::clamp((block ? shade : 225) + grain(random), 0.0, 255.0);
@@ -131,12 +150,22 @@ TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
     const std::string path = folder.Path("page.png");
     ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
     const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
-    EXPECT_EQ(read.InkBox(), (Rect{300, 300, 499, 499})) << shade;
-    EXPECT_EQ(read.InkCount(), 200 * 200) << shade;
+    testkit::PageImage block(600, 600);
+    block.Fill({300, 300, 499, 499});
+    EXPECT_LE(DifferentPixels(read, block), most_strays);
   }
 }
 
 // The hidden colour under what is transparent is black here, as programs often leave it.
+// The image library complains when it is asked about places that it doesn't have.
+TEST(ImageFile, AStripWithoutPaperIsReadInSilence) {
+  testing::internal::CaptureStderr();
+  const PageScan scan =
+      MakePageScan(Picture(205, 155, 8, [](int x, int) { return x >= 40 && x < 60 ? 0 : 255; }));
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+  EXPECT_GT(ToPageImage(scan).InkCount(), 0);
+}
+
 TEST(ImageFile, TransparentIsPaper) {
   const TemporaryFolder folder;
   const auto is_ink = [](int x, int y) { return x >= 20 && x < 40 && y >= 10 && y < 30; };
@@ -386,6 +415,48 @@ TEST(ImageFile, DustIsNoInk) {
   };
   const testkit::PageImage clean = read(false);
   EXPECT_LT(DifferentPixels(read(true), clean), clean.InkCount() / 50);
+}
+
+// On paper as large as the picture, the word would be too large to read and the note too small.
+TEST(ImageFile, PostersHaveLettersOfAReadableSize) {
+  constexpr double kLargest = 1, kSmallest = 0.04;  // inches
+  const testkit::TextBlock note = {
+      .runs = {{"Printed by Hill and Sons. Do not litter.", {.points = 8}}}, .top = 330};
+  struct Case {
+    const char* what;
+    testkit::PageSetup setup;
+    std::vector<testkit::TextBlock> blocks;
+  };
+  const Case cases[] = {
+      {"one word", {.dpi = 200}, {{.runs = {{"Total", {.points = 48}}}}}},
+      {"a note below",
+       {.width = 595, .height = 842, .dpi = 150},
+       {{.runs = {{"Summer Fair", {.points = 52}}}},
+        {.runs = {{"Saturday 15 June\nGames and a dog show\nChildren free", {.points = 26}}},
+         .top = 90},
+        note}},
+  };
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("poster.png");
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const testkit::TextPage page = testkit::DrawPage(c.setup, c.blocks);
+    const PixPointer picture = Picture(page.ink.width, page.ink.height, 8,
+                                       [&](int x, int y) { return 255 - page.ink.Row(y)[x]; });
+    ASSERT_EQ(pixWrite(path.c_str(), picture.get(), IFF_PNG), 0);
+    const PageScan scan = ImageFile(path).ReadPage(0);
+    const testkit::PageImage image = ToPageImage(scan);
+    for (const testkit::TrueChar& character : page.chars) {
+      const Rect& box = character.box;
+      const auto scaled = [&](int32_t x) { return static_cast<int32_t>(x * scan.x_scale); };
+      const double height = box.Height() * scan.y_scale / scan.info.y_resolution;
+      EXPECT_LT(height, kLargest);
+      if (character.code != '.') EXPECT_GT(height, kSmallest);
+      const Rect place = {scaled(box.left), scaled(box.top), scaled(box.right + 1),
+                          scaled(box.bottom + 1)};
+      EXPECT_FALSE(image.InkBox(place).IsEmpty()) << static_cast<char>(character.code);
+    }
+  }
 }
 
 // A long web page, saved whole.

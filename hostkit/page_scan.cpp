@@ -13,6 +13,8 @@
 #include <vector>
 
 #include "hostkit/dot_screen.h"
+#include "hostkit/light_print.h"
+#include "hostkit/print_size.h"
 
 namespace dorvane {
 namespace {
@@ -36,11 +38,12 @@ PixPointer OnWhitePaper(PixPointer picture) {
   return picture;
 }
 
-// White print on a dark ground, as on slides. Letters take less room than what they stand on: they
-// are what differs from the mean around them. A badly lit page is dark, too, but its ink is darker.
+// White print on a dark ground, as on slides. Letters take less room than what they stand on, and
+// so differ more from the mean around them: cubes of the differences add up to their side. A badly
+// lit page is dark, too, or a sheet on a dark table, but its ink is darker.
 bool IsLightOnDark(Pix* grey) {
-  constexpr int32_t kDark = 128, kApart = 32, kAround = 20;  // greys, and pixels to each side
-  constexpr int32_t kStep = 3;                               // some pixels tell enough
+  constexpr int32_t kDark = 128, kAround = 20;  // a grey, and pixels to each side
+  constexpr int32_t kStep = 3;                  // some pixels tell enough
   const auto row_of = [](Pix* pix, int32_t y) {
     return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
   };
@@ -54,16 +57,15 @@ bool IsLightOnDark(Pix* grey) {
 
   const PixPointer ground(pixBlockconvGray(grey, nullptr, kAround, kAround));
   if (!ground) return false;
-  int64_t lighter = 0, darker = 0;
+  int64_t lighter = 0;
   for (int32_t y = 0; y < height; y += kStep) {
     const l_uint32 *row = row_of(grey, y), *ground_row = row_of(ground.get(), y);
     for (int32_t x = 0; x < width; x += kStep) {
-      const int32_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(ground_row, x);
-      lighter += difference > kApart;
-      darker += difference < -kApart;
+      const int64_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(ground_row, x);
+      lighter += difference * difference * difference;
     }
   }
-  return lighter > darker;
+  return lighter > 0;
 }
 
 // Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
@@ -140,7 +142,11 @@ PixPointer PaperMap(Pix* grey) {
       pixSetPixel(map.get(), tile_x, tile_y, *middle);
     }
   }
-  if (pixFillMapHoles(map.get(), across, down, L_FILL_BLACK) != 0) return nullptr;
+  // Those at the right and lower edge that are cut off take it, too.
+  if (pixFillMapHoles(map.get(), pixGetWidth(map.get()), pixGetHeight(map.get()), L_FILL_BLACK) !=
+      0) {
+    return nullptr;
+  }
   return map;
 }
 
@@ -153,6 +159,27 @@ PixPointer EvenlyLit(Pix* grey) {
   // A picture without any paper, or smaller than a few tiles, has no light to even out.
   if (!factors) return Checked(pixClone(grey));
   return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));
+}
+
+// The standard deviation of the paper's greys. A third of a page at least is paper, and even but
+// for its grain.
+int32_t GrainOf(Pix* grey) {
+  constexpr int32_t kApart = 3;  // pixels; closer ones may share their grain
+  constexpr int32_t kStep = 3;   // some rows tell enough
+  std::array<int64_t, 256> differences = {};
+  int64_t pixels = 0;
+  for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
+    const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+    for (int32_t x = kApart; x < pixGetWidth(grey); x += kApart, ++pixels) {
+      const int32_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(row, x - kApart);
+      ++differences[static_cast<size_t>(std::abs(difference))];
+    }
+  }
+  int32_t third = 0;
+  for (int64_t smaller = differences[0]; 3 * smaller < pixels;) {
+    smaller += differences[static_cast<size_t>(++third)];
+  }
+  return third * 5 / 3;  // as normally distributed greys differ
 }
 
 // Where paper ends and ink begins, for each tile of the page. Half way between ground and print, a
@@ -168,16 +195,19 @@ class InkThresholds {
         down_((pixGetHeight(even) + kTile - 1) / kTile),
         dark_(static_cast<size_t>(across_) * static_cast<size_t>(down_)),
         light_(dark_.size()) {
+    const int32_t grain = 4 * GrainOf(even);  // hardly any pixel is so far from its ground
+    palest_ = std::clamp(kPaper - grain, kPaper / 4, kPalest);
+    const int32_t apart = std::max(grain, kApart);
     for (int32_t y = 0; y < down_; ++y) {
       for (int32_t x = 0; x < across_; ++x) {
-        dark_[Index(x, y)] = Sum(even, x, y, [](int32_t grey) { return grey < kPalest; });
+        dark_[Index(x, y)] = Sum(even, x, y, [this](int32_t grey) { return grey < palest_; });
       }
     }
     for (int32_t y = 0; y < down_; ++y) {
       for (int32_t x = 0; x < across_; ++x) {
         const Greys ground = Around(dark_, x, y);
         if (!IsGround(ground)) continue;
-        const int32_t least = ground.sum / ground.pixels + kApart;
+        const int32_t least = ground.sum / ground.pixels + apart;
         light_[Index(x, y)] = Sum(even, x, y, [=](int32_t grey) { return grey > least; });
       }
     }
@@ -185,14 +215,13 @@ class InkThresholds {
 
   int32_t Of(int32_t tile_x, int32_t tile_y) const {
     const Greys dark = Around(dark_, tile_x, tile_y);
-    if (dark.pixels == 0) return kPalest;
+    if (dark.pixels == 0) return palest_;
     const Greys light = IsGround(dark) ? Around(light_, tile_x, tile_y) : Greys();
     const int32_t paper = light.pixels == 0 ? kPaper : light.sum / light.pixels;
-    return std::min((dark.sum / dark.pixels + paper) / 2, kPalest);
+    return std::min((dark.sum / dark.pixels + paper) / 2, palest_);
   }
 
  private:
-  // The grain of an empty page is paler. It must not become ink.
   static constexpr int32_t kPalest = 170;
   static constexpr int32_t kApart = 32;
   static constexpr int32_t kAcross = 2, kDown = 1;  // tiles on each side; a word is wider than high
@@ -241,6 +270,7 @@ class InkThresholds {
   int32_t across_, down_;
   std::vector<Greys> dark_;   // what may be ink
   std::vector<Greys> light_;  // what stands out from a dark ground
+  int32_t palest_;            // what is paler may be grain, which must not become ink
 };
 
 PixPointer Ink(Pix* even) {
@@ -289,24 +319,36 @@ bool FarApart(double a, double b) {
   return std::max(a, b) > 1.5 * std::min(a, b);
 }
 
+constexpr int32_t kSmallestLetter = 5;  // pixels
+
+// The shapes that may be letters.
+std::vector<LetterBox> LetterBoxes(Boxa* shapes) {
+  std::vector<LetterBox> letters;
+  for (l_int32 i = 0; i < boxaGetCount(shapes); ++i) {
+    l_int32 x = 0, y = 0, width = 0, height = 0;
+    boxaGetBoxGeometry(shapes, i, &x, &y, &width, &height);
+    if (height >= kSmallestLetter && width < 3 * height && height < 5 * width) {
+      letters.push_back({x, y, width, height});
+    }
+  }
+  return letters;
+}
+
 // The resolution at which the small print of a page has the size of a book's; 0 when it has too few
 // letters to tell. Each counts as much as it is high, so that specks do not outvote letters.
 constexpr double kLetterHeight = 0.067;  // inches; what a quarter of ordinary text falls short of
-double TextResolution(Boxa* shapes) {
-  constexpr int32_t kSmallest = 5, kLargest = 200;
+double TextResolution(const std::vector<LetterBox>& letters) {
+  constexpr int32_t kLargest = 200;
   constexpr int64_t kFewest = 20;
   std::array<int64_t, kLargest + 1> heights = {};  // the sum of those that have this height
-  int64_t letters = 0, sum = 0;
-  for (l_int32 i = 0; i < boxaGetCount(shapes); ++i) {
-    l_int32 width = 0, height = 0;
-    boxaGetBoxGeometry(shapes, i, nullptr, nullptr, &width, &height);
-    if (height >= kSmallest && height <= kLargest && width < 3 * height && height < 5 * width) {
-      heights[static_cast<size_t>(height)] += height;
-      sum += height;
-      ++letters;
-    }
+  int64_t count = 0, sum = 0;
+  for (const LetterBox& letter : letters) {
+    if (letter.height > kLargest) continue;
+    heights[static_cast<size_t>(letter.height)] += letter.height;
+    sum += letter.height;
+    ++count;
   }
-  if (letters < kFewest) return 0;
+  if (count < kFewest) return 0;
   int32_t height = 0;
   for (int64_t smaller = 0; 4 * smaller < sum; ++height) {
     smaller += heights[static_cast<size_t>(height)];
@@ -314,13 +356,35 @@ double TextResolution(Boxa* shapes) {
   return (height - 1) / kLetterHeight;
 }
 
-// Dust that is smaller than any dot of these letters, which it would grow up to when enlarged.
+// Where letters stand that are far smaller than most, and what belongs to them.
+PixPointer SmallPrint(Boxa* shapes, double letter_height, Pix* ink) {
+  PixPointer places = Checked(pixCreateTemplate(ink));
+  for (l_int32 i = 0; i < boxaGetCount(shapes); ++i) {
+    l_int32 x = 0, y = 0, width = 0, height = 0;
+    boxaGetBoxGeometry(shapes, i, &x, &y, &width, &height);
+    const bool is_letter = height >= kSmallestLetter && 10 * height > letter_height;
+    if (!is_letter || height > letter_height || !FarApart(height, letter_height)) continue;
+    const l_int32 reach = height / 2;
+    pixRasterop(places.get(), x - reach, y - reach, width + 2 * reach, height + 2 * reach, PIX_SET,
+                nullptr, 0, 0);
+  }
+  return places;
+}
+
+// Dust that is smaller than any dot of the letters around it, which it would grow up to when
+// enlarged.
 void RemoveSpecks(Boxa* shapes, double text_resolution, Pix* ink, Pix* even) {
-  const auto largest = static_cast<l_int32>(text_resolution * kLetterHeight / 10);
+  const double letter_height = text_resolution * kLetterHeight;
+  const auto largest = static_cast<l_int32>(letter_height / 10);
+  if (largest == 0) return;
+  const PixPointer small_print = SmallPrint(shapes, letter_height, ink);
   for (l_int32 i = 0; i < boxaGetCount(shapes); ++i) {
     l_int32 x = 0, y = 0, width = 0, height = 0;
     boxaGetBoxGeometry(shapes, i, &x, &y, &width, &height);
     if (width > largest || height > largest) continue;
+    l_uint32 is_dot = 0;
+    pixGetPixel(small_print.get(), x, y, &is_dot);
+    if (is_dot != 0) continue;
     pixRasterop(ink, x, y, width, height, PIX_CLR, nullptr, 0, 0);
     for (l_int32 row = y; row < y + height; ++row) {
       for (l_int32 column = x; column < x + width; ++column) pixSetPixel(even, column, row, kPaper);
@@ -336,7 +400,12 @@ void RemoveSpecks(Boxa* shapes, double text_resolution, Pix* ink, Pix* even) {
 //
 // Pictures of a screen hold print far smaller than most of theirs, and are small enough to give it
 // room as long as they are grey.
-Resolution PlausibleResolution(Resolution stated, double text, int32_t sheet, bool is_grey) {
+//
+// The engine overlooks letters that are far too small or too large on paper. So an estimate leaves
+// room for the notes at the foot of a poster, and for a picture of one large word.
+Resolution PlausibleResolution(Resolution stated, double text, const PrintSizes& print,
+                               int32_t sheet, bool is_grey) {
+  constexpr double kSmallestPrint = 0.055, kLargestPrint = 0.5;  // inches
   constexpr int32_t kScreen = 100, kRoomOnScreen = 150;
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
@@ -346,6 +415,12 @@ Resolution PlausibleResolution(Resolution stated, double text, int32_t sheet, bo
   int32_t estimate = sheet;
   if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
   if (is_grey && sheet <= kScreen) estimate = std::min(estimate, kRoomOnScreen);
+  if (estimate * kLargestPrint < print.largest) {
+    estimate = NearestUsual(print.largest / kLargestPrint);
+  }
+  if (print.smallest > 0 && estimate * kSmallestPrint > print.smallest) {
+    estimate = NearestUsual(print.smallest / kSmallestPrint);
+  }
   if (higher > 1 && !FarApart(higher, text > 0 ? text : estimate)) return stated;
   return {estimate, estimate};
 }
@@ -490,10 +565,12 @@ PageScan MakePageScan(PixPointer picture) {
 
   PageScan scan;
   const BoxaPointer shapes(pixConnCompBB(ink.get(), 8));
-  const double text = TextResolution(shapes.get());
+  const std::vector<LetterBox> letters = LetterBoxes(shapes.get());
+  const double text = TextResolution(letters);
   if (is_grey) RemoveSpecks(shapes.get(), text, ink.get(), picture.get());
   const int32_t sheet = SheetResolution(pixGetWidth(ink.get()), pixGetHeight(ink.get()));
-  const Resolution resolution = PlausibleResolution(stated, text, sheet, is_grey);
+  const Resolution resolution =
+      PlausibleResolution(stated, text, MeasurePrint(letters), sheet, is_grey);
   Resolution even = EvenedResolution(resolution);
   if (is_grey) {
     even = RoomyResolution(even, pixGetWidth(picture.get()), pixGetHeight(picture.get()));
@@ -505,6 +582,7 @@ PageScan MakePageScan(PixPointer picture) {
     RefuseLongSides(picture.get());
     ink = to_ink(picture.get());
   }
+  TurnLightPrint(ink.get(), text * kLetterHeight * scan.y_scale);
   CopyBits(ink.get(), &scan);
   scan.info.x_resolution = even.x;
   scan.info.y_resolution = even.y;

@@ -38,9 +38,13 @@ bool CharIsKnown(int code) {
   return set != nullptr && code >= 0 && code < kCharCodes && set->Known()[code];
 }
 
+bool CharIsBracket(int code) {
+  constexpr std::string_view kBrackets = "()[]{}";
+  return kBrackets.find(static_cast<char>(code)) != std::string_view::npos;
+}
+
 bool CharOnlyBeginsWords(int code) {
-  const bool is_bracket = code == '(' || code == '[' || code == '{';
-  return !is_bracket && CharClassTest(code, kOpeningMark) &&
+  return !CharIsBracket(code) && CharClassTest(code, kOpeningMark) &&
          !CharClassTest(code, kClosingMark | kInnerMark | kAfterDigit);
 }
 

@@ -143,6 +143,8 @@ enum CharSpelling : uint16_t {
 
 bool CharIsKnown(int code);  // the set recognises it
 
+bool CharIsBracket(int code);
+
 // Opening quotes and the like. Brackets may open within a word, too: "word(s)".
 bool CharOnlyBeginsWords(int code);
 

@@ -85,7 +85,7 @@ int WidthPercent(const FontRecord& font) {
 }
 
 void EstimateWidths(FontRecord& font) {
-  constexpr int kMicronsInInch = 25'400, kTenToAnInch = 2540;
+  constexpr int kMicronsInInch = 25'400;
   const auto& [first, second, third] = font.widths;
   int64_t mean = 0;
   if (const int64_t count = int64_t{first.count} + second.count; count > 0) {

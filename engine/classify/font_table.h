@@ -16,6 +16,9 @@ namespace dorvane {
 inline constexpr int kFirstFont = 2;
 inline constexpr int kFontTableFull = 1000;  // the answer in place of a free number
 
+// The width of a character, in micrometres, where a font tells none.
+inline constexpr int kTenToAnInch = 2540;
+
 // A mean that goes with its samples.
 struct RunningAverage {
   static constexpr int32_t kUnknown = 1'000'000'001;  // this and all above are never added

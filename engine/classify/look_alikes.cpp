@@ -123,7 +123,7 @@ bool HasCrossbar(Letter& letter) {
 
 enum class Mark { kUndecided, kComma, kPeriod };
 
-// A comma is long for the thickness of its stroke.
+// A comma is longer than wide, and long for the thickness of its stroke.
 Mark CommaPeriodShape(const Letter& letter) {
   const Blob& blob = *letter.combs->blob;
   if (blob.spans.empty()) return Mark::kUndecided;
@@ -133,6 +133,7 @@ Mark CommaPeriodShape(const Letter& letter) {
   const int height = letter.box.Height();
   const int y = CurrentResolution().y;
   const int length = (height * CurrentResolution().x + y / 2) / y;
+  if (length <= letter.box.Width()) return Mark::kPeriod;
   const int ratio = length * 64 / Median(lengths);
   if (ratio >= 121) {
     const Span& top = blob.spans.front();

@@ -113,6 +113,13 @@ TEST_F(LookAlikes, ACommaIsLong) {
     EXPECT_EQ(drawn.Readings(), test.is_comma ? ", 900, . 720" : ". 900, , 720")
         << test.width << " x " << test.height;
   }
+  // In the smallest print a full stop may be a cross, whose strokes are thin.
+  SetRecognitionResolution(300, 300);
+  DrawnLetter cross({".#.", "###", ".#."});
+  GuessInsert(cross.letter, ",", nullptr, 900, 1);
+  GuessInsert(cross.letter, ".", nullptr, 500, 1);
+  CommaPeriodDecision(cross.letter);
+  EXPECT_EQ(cross.Readings(), ". 900, , 720");
 }
 
 }  // namespace

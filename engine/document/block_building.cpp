@@ -294,8 +294,6 @@ bool BlockBuilder::BlockGrow(DocLine& start, DocLine& last, Candidate& best) {
 // Joins columns that hardly stand apart, when that makes the fit better.
 void BlockColumnsSimplify(Candidate& best) {
   constexpr int32_t kNarrowGap = 8;
-  constexpr uint16_t kValueFollows = kNumberFollows | kNullValueFollows;
-  constexpr uint16_t kValuePrecedes = kNumberPrecedes | kNullValuePrecedes;
   Candidate tried = best;
   const int32_t fit = BlockFitScore(tried, FitKind::kFinal);
   if (fit >= best.fit) return;

@@ -113,8 +113,6 @@ int64_t GapScore::AllWhite() const {
 
 int GapScore::AddGap(DocSpan gap) {
   constexpr int32_t kNarrowGap = 4, kWideTab = 12;
-  constexpr uint16_t kValueFollows = kNumberFollows | kNullValueFollows;
-  constexpr uint16_t kValuePrecedes = kNumberPrecedes | kNullValuePrecedes;
   int lines = 0;
   ForEachLine(block_, [&](const DocLine& line) {
     if (ToQuarterChars(gap.end - gap.start, line.main_font) < kNarrowGap) return;

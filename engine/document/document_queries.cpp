@@ -6,14 +6,13 @@
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/font_table.h"
 #include "engine/document/page_document.h"
 #include "engine/document/word_patterns.h"
 #include "engine/runtime/trace.h"
 
 namespace dorvane {
 namespace {
-
-constexpr int32_t kTenToAnInch = 2540;  // the character width of a font that has none
 
 bool IsLive(const DocLine& line) {
   return !line.IsDeleted();
@@ -185,9 +184,9 @@ int LinePiecesStartingSmall(const DocLine& line) {
 }
 
 bool LineEndsHyphenated(const DocLine& line) {
-  constexpr uint8_t kWithoutHighBit = 0x7F;
   const auto characters = LineCharacters(line);
-  if (!characters.empty() && (characters.back().code & kWithoutHighBit) == '-') return true;
+  const uint8_t last = characters.empty() ? 0 : characters.back().code;
+  if (last == '-' || last == kSoftHyphen) return true;
   for (const LineAttrEvent& event : line.events) {
     if (event.tag == 'H' && event.position > line.last_position) return true;
   }

@@ -59,6 +59,9 @@ enum TabFlag : uint16_t {
   kVeryWideWhite = 0x40,
   kRuleCrosses = 0x80,
   kTabChannel = 0x100,
+
+  kValueFollows = kNumberFollows | kNullValueFollows,
+  kValuePrecedes = kNumberPrecedes | kNullValuePrecedes,
 };
 
 // The space between two words of a line, with or without leader characters.
@@ -283,6 +286,7 @@ struct DocZone {
   FuzzyAverage* dominant_left = nullptr;  // this and the next two: of most paragraphs
   FuzzyAverage* dominant_right = nullptr;
   FuzzyAverage* dominant_spacing = nullptr;
+  int32_t paragraph_indent = kDocUnset;  // see ParagraphIndent
 };
 
 // Recognised tables, and those that layout analysis has found. Column i reaches from boundary i to

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "engine/classify/font_table.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/format_text_reader.h"
 #include "engine/document/fuzzy_average.h"
@@ -136,7 +137,7 @@ bool StateReader::ReadValues(std::string_view end, Take take) {
 // ---- Fonts ----
 
 bool StateReader::ReadFont() {
-  constexpr int32_t kWidest = 16000, kTenToAnInch = 2540, kHighest = 1'000'000;
+  constexpr int32_t kWidest = 16'000, kHighest = 1'000'000;
   constexpr int32_t kProportionalWord = 65532;
   constexpr size_t kLongestName = 20;
   PageDocument& document = CurrentDocument();

@@ -7,6 +7,7 @@
 #include "engine/document/format_analysis.h"
 #include "engine/document/label_paragraphs.h"
 #include "engine/document/paragraph_description.h"
+#include "engine/document/paragraph_indent.h"
 #include "engine/document/table_relations.h"
 #include "engine/runtime/status.h"
 
@@ -205,6 +206,7 @@ void ParagraphGroupsBuild(DocZone& zone) {
   DocLine* line = DocLineFirstActive(zone);
   if (line == nullptr) return;
   int forks = 0;
+  zone.paragraph_indent = ParagraphIndent(zone);
   LineGroupAtLine(*line, ParagraphKind::kNormal);
   for (LineGroup* group = zone.groups; group != nullptr; group = group->next) {
     for (LineGroupMember* member = group->members; member != nullptr; member = member->next) {

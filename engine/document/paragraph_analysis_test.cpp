@@ -181,6 +181,21 @@ TEST_F(ParagraphAnalysis, SpeechBeginsParagraphs) {
   for (size_t i = 0; i < found_.size(); ++i) EXPECT_EQ(found_[i].last_line, last_lines[i]);
 }
 
+// Replies of one line each, between longer ones. Nothing else tells where they begin.
+TEST_F(ParagraphAnalysis, IndentedLinesBeginParagraphs) {
+  std::vector<Paragraph> dialogue;
+  for (const std::string_view text :
+       {"I never saw the garden so fine", "You were not there when we came here in May",
+        "Perhaps I was", "You always say so when you must",
+        "And you know what I mean before I have said it", "It is a plain fact and no more",
+        "Facts do not complain as you do", "The river then or would you sooner stay"}) {
+    dialogue.push_back({.indent = 60, .is_flush = true, .text = text});
+  }
+  const std::vector<int> last_lines = TellPage(dialogue);
+  ASSERT_EQ(found_.size(), last_lines.size());
+  for (size_t i = 0; i < found_.size(); ++i) EXPECT_EQ(found_[i].last_line, last_lines[i]);
+}
+
 TEST_F(ParagraphAnalysis, JustifiedTextLeavesNoDoubt) {
   const std::vector<int> last_lines =
       TellPage({{.indent = 60, .is_flush = true}, {.indent = 60, .is_flush = true}});

@@ -6,7 +6,9 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
+#include "engine/document/format_analysis.h"
 #include "engine/document/fuzzy_average.h"
+#include "engine/document/paragraph_indent.h"
 #include "engine/document/word_patterns.h"
 
 namespace dorvane {
@@ -133,14 +135,27 @@ int32_t NextLineFontChange(const LineEnd& end) {
 int32_t SentenceEnd(const LineEnd& end) {
   const uint8_t last = LastCode(end.line);
   const bool closes_quote =
-      IsAnyOf(last, kClosingSingleQuote, kClosingDoubleQuote, kClosingAngleQuote);
+      IsAnyOf(last, '"', kClosingSingleQuote, kClosingDoubleQuote, kClosingAngleQuote);
   int32_t score =
       closes_quote || CharClassTest(last, kSentenceEnd) || IsAnyOf(last, ')', ':', ']', '}') ? 50
                                                                                              : 0;
-  const bool opens_quote = end.next != nullptr && IsAnyOf(FirstCode(*end.next), kOpeningSingleQuote,
-                                                          kOpeningDoubleQuote, kOpeningAngleQuote);
+  const bool opens_quote =
+      end.next != nullptr && IsAnyOf(FirstCode(*end.next), '"', kOpeningSingleQuote,
+                                     kOpeningDoubleQuote, kOpeningAngleQuote);
   if (opens_quote) score += closes_quote ? 100 : 50;
   return score;
+}
+
+// Full lines at the indent may be a quotation that is set apart.
+int32_t NextLineIndented(const LineEnd& end) {
+  const int32_t indent = end.zone.paragraph_indent;
+  if (indent == kDocUnset || end.next == nullptr) return 0;
+  const auto is_indented = [indent](const DocLine& line) {
+    return AlignDiff(line.left, indent, false, line) == 0;
+  };
+  if (!is_indented(*end.next)) return 0;
+  const bool may_go_on = is_indented(end.line) && IsLineFull(end.line) && SentenceEnd(end) == 0;
+  return may_go_on ? 0 : 100;
 }
 
 int32_t ListLineBreak(const LineEnd& end) {
@@ -399,6 +414,7 @@ constexpr FeatureVote kFeatureVotes[] = {
     {NextLineChangesCase, 500},
     {NextLineFontChange, 400},
     {SentenceEnd, 200},
+    {NextLineIndented, 500},
     {ListLineBreak, 500},
     {HyphenContinues, 500},
     {RaggedWordWouldFit, 500, false, true},

@@ -229,8 +229,6 @@ bool IsTabChannel(const WhiteChannel& channel) {
 
 void TabChannels(DocZone& zone) {
   constexpr int32_t kShortestChannel = 3;
-  constexpr uint16_t kValueFollows = kNumberFollows | kNullValueFollows;
-  constexpr uint16_t kValuePrecedes = kNumberPrecedes | kNullValuePrecedes;
   ChannelList kept;
   for (DocLine* line = DocLineFirst(zone); line != nullptr;) {
     const ChannelScanResult scan = ChannelScan(*line, ChannelSpacing::kIgnored);

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/font_table.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -475,7 +476,7 @@ int32_t LineHeightOfPoints(int64_t points) {
 
 void DefineFont(const VeldToken& token) {
   constexpr size_t kMaxName = 20;
-  constexpr int32_t kWidest = 16'000, kTenToAnInch = 2540, kMicronsInInch = 25'400;
+  constexpr int32_t kWidest = 16'000, kMicronsInInch = 25'400;
   constexpr int32_t kHeightScale = 100, kLargestSize = 5000;
   PageDocument& document = CurrentDocument();
   const int32_t index = token.Number(0) + document.font_base;

@@ -135,13 +135,14 @@ class EdgeTrimmer {
   const int32_t first_font_, last_font_;
 };
 
-// A letter or digit above or below other text, such as the number of page 1.
+// A character above or below other text, such as the number of page 1 or the brace that ends a
+// block of code.
 bool EdgeTrimmer::IsNarrowText() const {
   if (text_.right != 0 && (line_.right < text_.left || line_.left > text_.right)) return false;
   for (int32_t position = line_.first_position; position <= line_.last_position; ++position) {
     if (position < 0) return false;
     const uint8_t code = line_.zone->characters[static_cast<size_t>(position)].code;
-    if (CharClassTest(code, kLetterOrDigit)) return true;
+    if (CharClassTest(code, kLetterOrDigit) || CharIsBracket(code)) return true;
   }
   return false;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "engine/lines/vote_steps.h"
 
@@ -90,22 +91,30 @@ EngineVector<SideBySide> FindSidesBySide(const FragmentList& fragments,
   EngineVector<SideBySide> found;
   EngineVector<Letter> letters = LettersOf(fragments, params);
   std::ranges::sort(letters, {}, [](const Letter& letter) { return letter.rows.top; });
+  std::optional<int32_t> bottom_above;
   for (Letters rest(letters); !rest.empty();) {
     const Letters stretch = FirstStretch(rest);
     rest = rest.subspan(stretch.size());
+    const RowRange rows = RowsOf(stretch);
+    const std::optional<int32_t> top_below =
+        rest.empty() ? std::nullopt : std::optional(rest.front().rows.top);
+    const std::optional<int32_t> above = std::exchange(bottom_above, rows.bottom);
     std::ranges::sort(stretch, {}, &Letter::left);
     const std::optional<int32_t> column = FindGap(stretch);
     if (!column) continue;
-    const RowRange rows = RowsOf(stretch);
     const auto right = std::ranges::lower_bound(stretch, *column, {}, &Letter::left);
     const EngineVector<ProfileBand> left_lines = LinesOf({stretch.begin(), right}, rows);
     const EngineVector<ProfileBand> right_lines = LinesOf({right, stretch.end()}, rows);
     if (!MeetsTwoLines(left_lines, right_lines) && !MeetsTwoLines(right_lines, left_lines)) {
       continue;
     }
-    // Accents may stand outside of the letters' rows. So near, no letter has its middle.
+    // Accents may stand outside of the letters' rows. So near, no letter has its middle, but full
+    // stops of the line above have.
     const int32_t margin = params.min_text_height / 2 - 1;
-    found.push_back({{rows.top - margin, rows.bottom + margin}, *column});
+    RowRange reach = {rows.top - margin, rows.bottom + margin};
+    if (above) reach.top = std::max(reach.top, (*above + rows.top) / 2 + 1);
+    if (top_below) reach.bottom = std::min(reach.bottom, (rows.bottom + *top_below) / 2);
+    found.push_back({reach, *column});
   }
   return found;
 }

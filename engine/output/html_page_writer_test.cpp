@@ -142,14 +142,14 @@ TEST_F(HtmlPageWriterTest, RowsOfSmallTables) {
   Zone(1).blocks = &blocks;
 
   const std::string columns =
-      "<COLGROUP>\n<COL style=\"width: 57pt\">\n<COL style=\"width: 47pt\">\n</COLGROUP>\n";
+      "<COLGROUP>\n<COL style=\"width: 58pt\">\n<COL style=\"width: 48pt\">\n</COLGROUP>\n";
   const auto row = [](const std::string& a, const std::string& b) {
     return "<TR>\n\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"middle\" "
-           "style=\"width:57pt\">\n"
+           "style=\"width:58pt\">\n"
            "<DIV CLASS=f0>\n" +
            a +
            " </DIV>\n</TD>\n"
-           "\n<TD COLSPAN=1 ROWSPAN=1 align=\"right\" valign=\"middle\" style=\"width:47pt\">\n"
+           "\n<TD COLSPAN=1 ROWSPAN=1 align=\"right\" valign=\"middle\" style=\"width:48pt\">\n"
            "<DIV CLASS=f0>\n" +
            b + " </DIV>\n</TD>\n</TR>\n";
   };
@@ -165,6 +165,45 @@ TEST_F(HtmlPageWriterTest, RowsOfSmallTables) {
           kSmallTable + columns + row("d", "7") + row("e", "8") +
           "</TABLE>\n<DIV CLASS=f0>\nf \n</DIV>\n");
   Zone(1).blocks = nullptr;
+}
+
+// Each row is a block of its own. One has an empty cell, which its block knows nothing of.
+TEST_F(HtmlPageWriterTest, RowsOfOneTableShareTheirColumns) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140).Word("ab").Gap(160).Word("cd").Gap(160).Word("100").EndLine();
+  page.Line(1, 180).Word("e").Gap(400).Word("20").EndLine();
+  page.Line(1, 220).Word("f").Gap(180).Word("gh").Gap(200).Word("3").EndLine().End();
+  Finalise();
+  LineBlock rows[3];
+  LineBlockList blocks;
+  DocLine* line = Zone(1).lines.first;
+  for (LineBlock& row : rows) {
+    row.first_line = row.last_line = line;
+    row.columns = {{.left = line->left, .right = line->whites.first->start}};
+    for (const WhiteMarkup& white : line->whites) {
+      const int32_t right = white.next != nullptr ? white.next->start : line->right;
+      row.columns.push_back({.left = white.end, .right = right, .kind = TabKind::kCentre});
+    }
+    blocks.blocks.push_back(&row);
+    line = line->next;
+  }
+  Zone(1).blocks = &blocks;
+  const std::string body = WriteBody();
+  Zone(1).blocks = nullptr;
+
+  // The cells of each row: how they are aligned (left, centre, right), and their text.
+  std::string cells;
+  int tables = 0;
+  for (size_t at = body.find('<'); at != std::string::npos; at = body.find('<', at + 1)) {
+    const std::string_view tag = std::string_view(body).substr(at, body.find('>', at) - at);
+    tables += tag.starts_with("<TABLE");
+    if (tag == "<TR") cells += '/';
+    if (tag.starts_with("<TD")) cells += tag[tag.find("align=\"") + 7];
+    if (tag.starts_with("<DIV")) cells += body.substr(body.find('\n', at) + 1, 1);
+  }
+  EXPECT_EQ(tables, 1);
+  EXPECT_EQ(cells, "/laccr1/lelr2/lfcgr3") << body;
 }
 
 // As a total below prices, whether it has the columns of a block or not.

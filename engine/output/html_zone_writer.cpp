@@ -85,16 +85,8 @@ const char* HorizontalAlignment(const DocZone& cell) {
 const char* VerticalAlignment(const DocZone& cell) {
   return cell.vertical_alignment == 1 ? "bottom" : cell.vertical_alignment == 2 ? "middle" : "top";
 }
-const char* ColumnAlignment(const BlockColumn& column) {
-  switch (column.kind) {
-    case TabKind::kRight:
-    case TabKind::kDecimal:
-      return "right";
-    case TabKind::kCentre:
-      return "center";
-    default:
-      return "left";
-  }
+const char* ColumnAlignment(TabKind kind) {
+  return kind == TabKind::kRight ? "right" : kind == TabKind::kCentre ? "center" : "left";
 }
 
 // Between boundaries.
@@ -108,21 +100,20 @@ EngineVector<int32_t> HtmlColumnWidths(std::span<const int32_t> places) {
 
 // Where the cells of two neighbours meet, so that their texts touch the edges that they have on the
 // page.
-int32_t ColumnBoundary(const BlockColumn& before, const BlockColumn& column) {
+int32_t ColumnBoundary(const HtmlRowTable::Column& before, const HtmlRowTable::Column& column) {
   if (column.kind == TabKind::kLeft) return column.left;
-  const bool is_at_edge = before.kind == TabKind::kRight || before.kind == TabKind::kDecimal;
-  return is_at_edge ? before.right : std::midpoint(before.right, column.left);
+  return before.kind == TabKind::kRight ? before.right : std::midpoint(before.right, column.left);
 }
 
-// A printed table may be several blocks. All begin at the zone's edge, `left`, for their columns to
-// stand below each other.
-EngineVector<int32_t> HtmlBlockColumnWidths(const LineBlock& block, int32_t left) {
+// The first column begins at the zone's edge, `left`.
+EngineVector<int32_t> RowTablePlaces(const HtmlRowTable& table, int32_t left) {
+  const EngineVector<HtmlRowTable::Column>& columns = table.columns();
   EngineVector<int32_t> places = {left};
-  for (size_t i = 1; i < block.columns.size(); ++i) {
-    places.push_back(ColumnBoundary(block.columns[i - 1], block.columns[i]));
+  for (size_t i = 1; i < columns.size(); ++i) {
+    places.push_back(ColumnBoundary(columns[i - 1], columns[i]));
   }
-  places.push_back(block.columns.back().right);
-  return HtmlColumnWidths(places);
+  places.push_back(columns.back().right);
+  return places;
 }
 
 int32_t LineHeight(int32_t font) {
@@ -322,13 +313,13 @@ void HtmlZoneWriter::HtmlLinesWrite() {
   }
   for (; line != nullptr; line = DocLineNext(*line)) {
     Row row = RowOf(*line);
-    if (block_ != nullptr && block_ != row.block) EndBlock();
+    if (row_table_ && row.block == nullptr) EndRowTable();
     StartRow(*line, row);
     StartLineText(*line, row);
     const bool is_joined = !HtmlLineWrite(*line, row);
     EndLine(*line, row, is_joined);
   }
-  if (block_ != nullptr) EndBlock();
+  if (row_table_) EndRowTable();
   if (lines_beside_initial_ > 0) HtmlPageTableClose();
   lines_beside_initial_ = 0;
   PageTextPut("\n");
@@ -348,10 +339,24 @@ HtmlZoneWriter::Row HtmlZoneWriter::RowOf(const DocLine& line) const {
   return {.split = has_label ? label : nullptr};
 }
 
-void HtmlZoneWriter::EndBlock() {
+// All lines in blocks that follow one another are one table.
+void HtmlZoneWriter::StartRowTable(const DocLine& first) {
+  row_table_.emplace();
+  for (const DocLine* line = &first; line != nullptr; line = DocLineNext(*line)) {
+    const LineBlock* const block = RowOf(*line).block;
+    if (block == nullptr) break;
+    row_table_->AddRow(*line, *block);
+  }
+  row_table_->FindColumns();
+  row_table_places_ = RowTablePlaces(*row_table_, ZoneLeft());
+  HtmlTableOpen({});
+  HtmlColGroup(HtmlColumnWidths(row_table_places_));
+}
+
+void HtmlZoneWriter::EndRowTable() {
   text_.HtmlDivClose();
   PageTextPut("</TABLE>\n");
-  block_ = nullptr;
+  row_table_.reset();
 }
 
 void HtmlZoneWriter::StartRow(const DocLine& line, Row& row) {
@@ -373,13 +378,10 @@ void HtmlZoneWriter::StartRow(const DocLine& line, Row& row) {
     is_row_cell_open_ = true;
     return;
   }
-  if (block_ == nullptr) {
-    HtmlTableOpen({});
-    HtmlColGroup(HtmlBlockColumnWidths(*row.block, ZoneLeft()));
-  }
+  if (!row_table_) StartRowTable(line);
   PageTextPut("<TR>\n");
-  block_ = row.block;
-  OpenBlockCells(*row.block, 0, row.column, false);
+  row.column = 0;
+  OpenRowTableCell(*row_table_->CellBehind(nullptr, line), row);
 }
 
 void HtmlZoneWriter::StartLineText(const DocLine& line, const Row& row) {
@@ -471,33 +473,42 @@ void HtmlZoneWriter::StartTextBehind(const WhiteMarkup& white, const DocLine& li
       is_row_cell_open_ = true;
       text_.HtmlDivOpen(text_.font());
     }
+  } else if (row_table_) {
+    const HtmlRowTable::Cell* const cell = row_table_->CellBehind(&white, line);
+    if (cell == nullptr) return;
+    OpenRowTableCell(*cell, row);
+    text_.HtmlDivOpen(text_.font());
   } else if (row.block != nullptr) {
     const int column = BlockColumnAtWhite(&white, line, *row.block);
     if (column <= row.column) return;
-    if (HasFixedPlaces()) {
-      OpenTextAt(text_.font(), white.end, line, line.main_font);
-    } else {
-      OpenBlockCells(*row.block, row.column + 1, column, true);
-    }
+    OpenTextAt(text_.font(), white.end, line, line.main_font);
     row.column = column;
   }
 }
 
-// Those before the last one stay empty.
-void HtmlZoneWriter::OpenBlockCells(const LineBlock& block, int first, int last, bool has_text) {
-  const EngineVector<int32_t> widths = HtmlBlockColumnWidths(block, ZoneLeft());
-  const BlockColumn& column = block.columns[static_cast<size_t>(last)];
-  const bool is_indented = last == 0 && column.kind == TabKind::kLeft;
-  for (int i = first; i <= last; ++i) {
+// Those before it stay empty.
+void HtmlZoneWriter::OpenRowTableCell(const HtmlRowTable::Cell& cell, Row& row) {
+  const auto width = [this](int first, int last) {
+    return HtmlPoints(row_table_places_[static_cast<size_t>(last + 1)] -
+                      row_table_places_[static_cast<size_t>(first)]);
+  };
+  for (; row.column < cell.first_column; ++row.column) {
     EndRowCell();
-    HtmlCellOpen(
-        {.horizontal = ColumnAlignment(column),
-         .vertical = "middle",
-         .width = widths[static_cast<size_t>(i)],
-         .indent = is_indented ? HtmlIndent(column.left - ZoneLeft(), *block.first_line) : 0});
+    HtmlCellOpen({.vertical = "middle", .width = width(row.column, row.column)});
     is_row_cell_open_ = true;
-    if (has_text) text_.HtmlDivOpen(text_.font());
   }
+  EndRowCell();
+  const bool is_spanning = cell.first_column < cell.last_column;
+  const size_t first = static_cast<size_t>(cell.first_column);
+  const TabKind kind = is_spanning ? TabKind::kLeft : row_table_->columns()[first].kind;
+  const int32_t distance = kind == TabKind::kLeft ? cell.left - row_table_places_[first] : 0;
+  HtmlCellOpen({.column_span = cell.last_column - cell.first_column + 1,
+                .horizontal = ColumnAlignment(kind),
+                .vertical = "middle",
+                .width = width(cell.first_column, cell.last_column),
+                .indent = HtmlIndent(distance, *cell.line)});
+  is_row_cell_open_ = true;
+  row.column = cell.last_column + 1;
 }
 
 void HtmlZoneWriter::EndRowCell() {

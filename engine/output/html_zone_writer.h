@@ -6,8 +6,10 @@
 #define DORVANE_ENGINE_OUTPUT_HTML_ZONE_WRITER_H_
 
 #include <cstdint>
+#include <optional>
 
 #include "engine/document/page_document.h"
+#include "engine/output/html_row_table.h"
 #include "engine/output/html_text.h"
 #include "engine/output/page_writers.h"
 
@@ -31,7 +33,7 @@ class HtmlZoneWriter {
 
     const LineBlock* block = nullptr;    // whose columns the line has, or
     const WhiteMarkup* split = nullptr;  // where it divides into two cells
-    int column = 0;                      // of the block: where the text is
+    int column = 0;  // of the block: where the text is; of the row table: the next one
   };
 
   bool HasFixedPlaces() const { return is_fixed_ && table_ == nullptr; }
@@ -52,13 +54,14 @@ class HtmlZoneWriter {
   // Lines.
   void HtmlLinesWrite();
   Row RowOf(const DocLine& line) const;
-  void EndBlock();
+  void StartRowTable(const DocLine& first);
+  void EndRowTable();
   void StartRow(const DocLine& line, Row& row);
   void StartLineText(const DocLine& line, const Row& row);
   void EndLine(const DocLine& line, const Row& row, bool is_joined);
   bool HtmlLineWrite(DocLine& line, Row& row);
   void StartTextBehind(const WhiteMarkup& white, const DocLine& line, Row& row);
-  void OpenBlockCells(const LineBlock& block, int first, int last, bool has_text);
+  void OpenRowTableCell(const HtmlRowTable::Cell& cell, Row& row);
   void EndRowCell();
   int32_t ZoneLeft() const { return zone_->line_left - origin_x_; }  // as lines count it
   void OpenTextAt(int32_t font, int32_t x, const DocLine& line, int32_t height_font);
@@ -83,8 +86,9 @@ class HtmlZoneWriter {
   int cells_in_row_ = 0;
 
   const DocZone* zone_ = nullptr;
-  int32_t origin_x_ = 0, origin_y_ = 0;  // of its lines
-  const LineBlock* block_ = nullptr;     // whose table is open
+  int32_t origin_x_ = 0, origin_y_ = 0;     // of its lines
+  std::optional<HtmlRowTable> row_table_;   // that is open
+  EngineVector<int32_t> row_table_places_;  // where its columns begin, and the last one ends
   bool is_row_cell_open_ = false;
   int32_t lines_beside_initial_ = 0;  // still to come; 0: no table for them is open
 };

@@ -24,6 +24,7 @@ enum class OutputFormat : int32_t {
   kHtml110 = 110,
 };
 
+inline constexpr int32_t kTextSelected = 1, kExtraSelected = 2;
 struct OutputZone {
   int32_t zone;
   int32_t selected;

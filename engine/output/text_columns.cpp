@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/classify/font_table.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
 
@@ -11,7 +12,6 @@ namespace {
 
 // Of a character, in tenths of a millimetre.
 int32_t CharWidth(int32_t font) {
-  constexpr int32_t kTenToAnInch = 2540;
   const DocFont* const record = DocFontGet(font);
   return (record != nullptr ? record->char_width : kTenToAnInch) / 100;
 }

@@ -6,6 +6,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
+#include "engine/output/page_writers.h"
 #include "engine/output/plain_text_characters.h"
 #include "engine/output/text_columns.h"
 #include "engine/runtime/settings.h"
@@ -60,7 +61,6 @@ class Writer {
 };
 
 void Writer::Run(std::span<const OutputZone> zones) {
-  constexpr int32_t kTextSelected = 1;
   TraceStep(TraceStepCode::kWorkUnit);
   if (IsClosed()) return;
   characters_.Start();

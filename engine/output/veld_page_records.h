@@ -11,8 +11,7 @@
 
 namespace dorvane {
 
-inline constexpr int32_t kOwnOrder = -1;                         // a zone's own place in the output
-inline constexpr int32_t kTextSelected = 1, kExtraSelected = 2;  // OutputZone::selected
+inline constexpr int32_t kOwnOrder = -1;  // a zone's own place in the output
 
 void VeldHeaderRecords(const PageDocument& document, char variant);
 void VeldPageRecord(const DocPage& page, int number, bool has_layout);

@@ -53,11 +53,30 @@ bool VoteOfCell(const Bitmap& image, const Rect& cell, const PageRecord& page, D
   return bars < 2 && 8 * votes.bars < votes.components;
 }
 
+// Print takes less room than what it stands on, wherever one looks.
+bool HasMostlyDarkPrint(const PageRecord& page) {
+  constexpr int32_t kCellsPerInch = 8;  // a line of text and what is around it
+  const int32_t width = std::max(page.x_resolution / kCellsPerInch, 1);
+  const int32_t height = std::max(page.y_resolution / kCellsPerInch, 1);
+  const Bitmap image = PageView(page);
+  int64_t dark = 0, light = 0;
+  for (int32_t top = 0; top < page.height; top += height) {
+    for (int32_t left = 0; left < page.width; left += width) {
+      const Rect cell = {left, top, std::min(left + width, page.width) - 1,
+                         std::min(top + height, page.height) - 1};
+      const int64_t ink = RectCountInk(cell, image), white = RectArea(cell) - ink;
+      (ink < white ? dark : light) += std::min(ink, white);
+    }
+  }
+  return dark > light;
+}
+
 }  // namespace
 
+// A sheet on a dark table is not inverted, however small it is.
 bool InvertedPageTest(const PageRecord& page) {
   const int64_t ink = RectCountInk(page.Box(), PageView(page));
-  const bool is_inverted = 2 * ink > int64_t{page.width} * page.height;
+  const bool is_inverted = 2 * ink > int64_t{page.width} * page.height && !HasMostlyDarkPrint(page);
   StatusSet(StatusWord::kPageInverted, is_inverted);
   return is_inverted;
 }

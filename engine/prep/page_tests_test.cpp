@@ -38,7 +38,7 @@ TEST(PageTests, TellAnInvertedPage) {
   const testkit::ZonedPage zoned(std::move(image));
   EXPECT_FALSE(InvertedPageTest(CurrentPage()));  // exactly half
   EXPECT_EQ(StatusGet(StatusWord::kPageInverted), 0);
-  CurrentPage().Row(30)[0] = 0x80;
+  CurrentPage().Row(25)[0] = 0x80;
   EXPECT_TRUE(InvertedPageTest(CurrentPage()));
   EXPECT_EQ(StatusGet(StatusWord::kPageInverted), 1);
 
@@ -47,6 +47,20 @@ TEST(PageTests, TellAnInvertedPage) {
   EXPECT_EQ(RectCountInk({0, 0, 99, 49}, PageView(CurrentPage())), 100 * 25 - 1);
   const Bitmap rows = PageRows(CurrentPage(), 0, 50);
   EXPECT_EQ(RectCountInk({100, 0, 127, 49}, rows), 0) << "beside the page";
+}
+
+TEST(PageTests, TellASheetOnADarkTableFromAnInvertedPage) {
+  const Bitmap sheet = testkit::BitmapFromPage(Text(200).image);
+  {
+    const testkit::ZonedPage zoned(BitmapClone(sheet), 200);
+    PageInvert(CurrentPage());
+    EXPECT_TRUE(InvertedPageTest(CurrentPage()));
+  }
+  Bitmap table(2 * sheet.width(), 2 * sheet.height());
+  RowsFillBox(table, {0, 0, table.width() - 1, table.height() - 1});
+  BitmapCopyRect(sheet, 0, 0, sheet.width(), sheet.height(), table, 100, 100);
+  const testkit::ZonedPage zoned(std::move(table), 200);
+  EXPECT_FALSE(InvertedPageTest(CurrentPage()));
 }
 
 TEST(PageTests, TellDotMatrixPrint) {

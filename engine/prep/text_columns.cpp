@@ -12,6 +12,7 @@
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
@@ -153,6 +154,11 @@ class PageColumns {
 
   bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 
+  // In large type, between two columns.
+  static bool IsQuotationBeside(const TextColumn& quotation, const TextColumn& text) {
+    return 5 * quotation.letter_size > 7 * text.letter_size && quotation.size() < text.size();
+  }
+
   // What two neighbours are to each other. The lines of a row have to agree, but those of columns
   // often do, too. Heads beside running text stand at the beginnings of its paragraphs. Of two
   // columns of short lines, those of a list that goes on are alike.
@@ -163,14 +169,17 @@ class PageColumns {
       return Neighbours::kColumns;
     }
     if (a.size() == 1 && b.size() == 1) return Neighbours::kTable;
+    if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Neighbours::kColumns;
     if (a.is_flush_right || b.is_flush_right) return Neighbours::kTable;
     if (a.is_running && b.is_running) return Neighbours::kColumns;
     if (a.is_running || b.is_running) {
       const TextColumn& text = a.is_running ? a : b;
       const TextColumn& heads = a.is_running ? b : a;
-      const bool are_heads = heads.CountRowsWith(text) == heads.size() &&
-                             (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
-                              (!text.runs_on && text.size() == heads.size()));
+      constexpr double kLongHead = 10;
+      const bool are_heads =
+          heads.CountRowsWith(text) == heads.size() &&
+          (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
+           (!text.runs_on && text.size() == heads.size() && heads.length < kLongHead));
       return are_heads ? Neighbours::kTable : Neighbours::kColumns;
     }
     const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
@@ -179,6 +188,10 @@ class PageColumns {
                         (!evenly_spaced && !a.runs_on && !b.runs_on) || differ_in_length ||
                         IsLoose(a);
     return differ ? Neighbours::kTable : Neighbours::kAlike;
+  }
+
+  static bool IsAmongRowsOf(const TextColumn& table, const TextColumn& column) {
+    return !IsQuotationBeside(column, table) && column.CountRowsWith(table) == column.size();
   }
 
   // A column in which few rows have an entry tells nothing about its kind.
@@ -203,9 +216,8 @@ class PageColumns {
     auto first = columns.begin();
     for (auto column = columns.begin(); column != columns.end(); ++column) {
       if (last != nullptr) {
-        const bool is_one = is_sparse(*column)
-                                ? column->CountRowsWith(TextColumn(group)) == column->size()
-                                : are_one(*last, *column);
+        const bool is_one = is_sparse(*column) ? IsAmongRowsOf(TextColumn(group), *column)
+                                               : are_one(*last, *column);
         if (!is_one) {
           if (last->size() > 1 && column->size() > 1 && !last->holds_figures &&
               !column->holds_figures) {
@@ -225,6 +237,20 @@ class PageColumns {
     return true;
   }
 
+  // A line by itself, close below a picture.
+  bool IsCaption(int zone) const {
+    if (std::ranges::count(cells_, zone, &TextCell::zone) != 1) return false;
+    const TextCell& line = *std::ranges::find(cells_, zone, &TextCell::zone);
+    for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
+      const Rect box = ZoneGetBox(picture);
+      if (box.left <= line.box.right && box.right >= line.box.left && box.top < line.box.top &&
+          line.box.top - box.bottom <= 2 * line.size) {
+        return true;
+      }
+    }
+    return false;
+  }
+
   void EndGroup(std::span<const TextColumn> group) {
     const size_t period = PeriodOf(group);
     if (period < group.size()) {
@@ -241,6 +267,7 @@ class PageColumns {
     if (group.size() > 1) {
       AddTable(group, std::move(zones));
     } else if (group[0].size() > 1 && !Analyse(group[0].cells)) {
+      std::erase_if(zones, [this](int zone) { return IsCaption(zone); });
       columns_.push_back(std::move(zones));
     }
   }

@@ -15,7 +15,10 @@ int32_t OutputOrder(int zone) {
   return ZoneGetInt(zone, ZoneProperty::kOutputOrder);
 }
 
-// Each zone as one cell, as far as its text reaches.
+// Each zone as one cell, as far as its text reaches. Pictures fill their places in the columns, but
+// aren't read.
+constexpr int kPicture = 0;
+
 TextCells ZonesAsCells() {
   TextCells cells;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
@@ -29,6 +32,11 @@ TextCells ZonesAsCells() {
     if (heights.empty()) continue;
     cell.size = Median(heights);
     cells.push_back(cell);
+  }
+  if (cells.empty()) return cells;
+  const int32_t size = LetterSize(cells);
+  for (const int zone : ZoneWalk(ZoneClass::kPicture)) {
+    cells.push_back({.zone = kPicture, .size = size, .box = ZoneGetBox(zone)});
   }
   return cells;
 }
@@ -47,6 +55,7 @@ class ZoneOrder {
         for (const TextCells& part : parts) Add(part);
         continue;
       }
+      std::erase_if(cells, [](const TextCell& cell) { return cell.zone == kPicture; });
       std::ranges::stable_sort(cells, {},
                                [](const TextCell& cell) { return OutputOrder(cell.zone); });
       for (const TextCell& cell : cells) zones_.push_back(cell.zone);
@@ -89,6 +98,10 @@ class ZoneOrder {
 }  // namespace
 
 void ZonesOrderBySections() {
+  // Where captions and insets are known, so are the columns around them.
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    if (ZoneGetType(zone) == ZoneType::kCaption) return;
+  }
   ZoneOrder order;
   order.Add(ZonesAsCells());
   order.Apply();

@@ -26,6 +26,21 @@ bool IsOfXHeight(const Rect& box, const LineReferences& line) {
          std::abs(box.bottom - line.baseline) <= margin;
 }
 
+// The measured height of an x is that of a middling letter. Where high ones are many, as in
+// "Henry VIII", it may be too large. But then the line has letters that are clearly lower.
+bool IsHigherThanLowLetters(int height, const TextLineRec& line) {
+  int low = 0, all = 0;
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    for (const Blob* blob = word->blobs; blob != nullptr; blob = blob->next) {
+      const int other = blob->box.Height();
+      if (8 * other < 5 * height) continue;
+      ++all;
+      low += 8 * other <= 7 * height;
+    }
+  }
+  return 5 * low > all;
+}
+
 // Whether it reads as an l, an L, a bracket or what else is as high as a capital.
 bool ReadsHigh(const Letter& letter) {
   if (letter.guesses == nullptr) return false;
@@ -50,12 +65,13 @@ bool IsDotlessI(const Letter& letter) {
 }
 
 // One that keeps its serif or the start of an arch may read as nothing.
-bool IsPart(const Letter& letter, const LineReferences& line) {
+bool IsPart(const Letter& letter, const TextLineRec& line) {
   constexpr int kBadReading = 400;
-  return !IsDotlessI(letter) && IsOfXHeight(letter.box, line) &&
+  return !IsDotlessI(letter) && IsOfXHeight(letter.box, line.references) &&
          3 * letter.box.Width() <= 2 * letter.box.Height() + 3 &&
          (ReadsSingleStroke(&letter) || ReadsHigh(letter) ||
-          LetterTopConfidence(&letter) < kBadReading);
+          LetterTopConfidence(&letter) < kBadReading) &&
+         !IsHigherThanLowLetters(letter.box.Height(), line);
 }
 
 bool MayBeWide(const Letter& letter) {
@@ -89,8 +105,9 @@ class Mending {
       : word_(word), line_(word.line->references), limits_(limits) {
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       const bool is_piece = !places_.empty() && IsBrokenOff(*letter, *places_.back().letter, line_);
-      places_.push_back(
-          {.letter = letter, .is_part = is_piece || IsPart(*letter, line_), .is_piece = is_piece});
+      places_.push_back({.letter = letter,
+                         .is_part = is_piece || IsPart(*letter, *word.line),
+                         .is_piece = is_piece});
     }
   }
 

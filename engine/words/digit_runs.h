@@ -1,4 +1,7 @@
 // Letters or digits? In "1O0" and "c0de" the characters around one decide what it is.
+//
+// Asked where a word is verified, so that lexicons and patterns see the result. What they leave
+// open is settled at the end (letter_context.h).
 #ifndef DORVANE_ENGINE_WORDS_DIGIT_RUNS_H_
 #define DORVANE_ENGINE_WORDS_DIGIT_RUNS_H_
 

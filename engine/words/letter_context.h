@@ -1,5 +1,5 @@
 // Letters that look the same, told apart by those beside them: 0 and O in "10:02", l, I and 1 in
-// "lista_01.png", 5 and S in "S52".
+// "lista_01.png", 5 and S in "S52". These rules have the last word, after all passes.
 #ifndef DORVANE_ENGINE_WORDS_LETTER_CONTEXT_H_
 #define DORVANE_ENGINE_WORDS_LETTER_CONTEXT_H_
 

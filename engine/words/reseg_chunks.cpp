@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "engine/bitmap/rect_list.h"
 #include "engine/classify/candidate_readings.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_recognizer.h"
@@ -114,6 +115,22 @@ bool DrawLetter(const ResegContext& context, ResegChunk& chunk) {
 
 // --- Readings ---
 
+// Of the letters that came in, those beside the box are figures. What stands low between them is no
+// dirt, but belongs to the number.
+bool StandsBetweenFigures(const ResegContext& context, const Rect& box) {
+  const Letter *before = nullptr, *after = nullptr;
+  for (const Letter* letter : context.letters) {
+    if (letter == nullptr) continue;
+    if (letter->box.right < box.left) before = letter;
+    if (letter->box.left > box.right && after == nullptr) after = letter;
+  }
+  const auto is_figure = [](const Letter* letter) {
+    return letter != nullptr && letter->guesses != nullptr &&
+           CharClassTest(letter->FirstCode(), kDigit);
+  };
+  return is_figure(before) && is_figure(after);
+}
+
 // Small marks are hard to tell by their shape alone; their place in the line helps.
 void GuessPunctuation(const ResegContext& context, const ResegChunk& chunk) {
   if (!context.HasLines()) return;
@@ -126,6 +143,7 @@ void GuessPunctuation(const ResegContext& context, const ResegChunk& chunk) {
       letter.box.top >= lower - 3 * x_height / 10 && letter.box.bottom <= lower + 4 * x_height / 10;
   const int narrow = std::max(CurrentResolution().min_char_width, context.stroke_width);
   const int last_cut = static_cast<int>(context.cuts.size()) - 1;
+  const bool is_in_number = is_low && StandsBetweenFigures(context, letter.box);
   const auto add = [&letter](std::string_view text) {
     GuessInsert(letter, text, nullptr, kMarkConfidence, kFromResegmentation);
   };
@@ -133,14 +151,14 @@ void GuessPunctuation(const ResegContext& context, const ResegChunk& chunk) {
   const bool is_full_stop = 2 * height > width;
   if (context.stroke_width > 1 && width < narrow) {
     if (chunk.first_cut != 0 && 10 * height > 8 * x_height) return;
-    if (chunk.last_cut < last_cut - 1 || !is_low) {
+    if ((chunk.last_cut < last_cut - 1 && !is_in_number) || !is_low) {
       if (LetterTopConfidence(&letter) < kGoodEnough || !ReadsSingleStroke(&letter)) add("\x01");
     } else if (is_comma || is_full_stop) {
       add(is_comma ? "," : ".");
     }
     return;
   }
-  if (width > 2 * narrow || chunk.last_cut != last_cut || !is_low) return;
+  if (width > 2 * narrow || (chunk.last_cut != last_cut && !is_in_number) || !is_low) return;
   if (is_comma || is_full_stop) add(is_comma ? "," : ".");
 }
 
@@ -345,13 +363,11 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
   bool has_removed = false;
   for (ResegPiece& piece : chunk.pieces) {
     const Rect& box = piece.box;
-    const bool is_apart = box.right < outer.left || box.left > outer.right ||
-                          box.bottom < outer.top || box.top > outer.bottom;
     // The dots of heavy print have hardly more ink than dirt.
     const bool may_be_dot =
         box.bottom < outer.top && box.left <= outer.right && box.right >= outer.left;
     const int limit = may_be_large && !may_be_dot ? 2 * half : half;
-    if (piece.is_removed || piece.pixel_count >= limit || !is_apart) continue;
+    if (piece.is_removed || piece.pixel_count >= limit || RectsOverlap(box, outer)) continue;
     std::replace(letter.glyph.pixels.begin(), letter.glyph.pixels.end(), piece.label, uint8_t{0});
     piece.is_removed = true;
     has_removed = true;
@@ -390,10 +406,7 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, int mode) {
   // Full stops and the dots of letters are as large as a stroke is wide.
   const int dot = context.stroke_width * context.stroke_width;
   const auto is_speck = [&](const ResegPiece& piece) {
-    const Rect& box = piece.box;
-    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot &&
-           (box.bottom < body.top || box.top > body.bottom || box.right < body.left ||
-            box.left > body.right);
+    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot && !RectsOverlap(piece.box, body);
   };
   ByteMap image = context.image;
   bool has_specks = false;

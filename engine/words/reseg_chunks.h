@@ -28,7 +28,8 @@ int ReadChunk(ResegContext& context, ResegChunk& chunk, int mode, ResegChunk*& a
 bool HasSmallPieces(ResegContext& context, ResegChunk& chunk);
 bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk);
 
-// Reads the chunk without pieces that may be dirt. They stay unless the rest reads clearly better.
+// Reads the chunk without pieces that are dirt or its dots. They stay unless the rest reads clearly
+// better.
 bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, int mode);
 
 // One stroke: I, l, 1 and the like.

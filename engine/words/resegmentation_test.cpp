@@ -50,6 +50,20 @@ TEST(Resegmentation, ReadsLettersWithoutTheDirtBesideThem) {
   EXPECT_EQ(reader.ReadTrueLines(page), text);
 }
 
+// In small print a comma is as small as dirt.
+TEST(Resegmentation, KeepsTheCommasOfNumbers) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "from 74,313 to 57,427 and 31,991\n";
+  const struct {
+    const char* font;
+    double points;
+  } kCases[] = {{"Lato", 6.5}, {"Liberation Sans", 7}, {"DejaVu Sans", 6}};
+  for (const auto& [font, points] : kCases) {
+    const testkit::TextStyle small = {.font = testkit::InstalledFont(font), .points = points};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, small)), text);
+  }
+}
+
 // In heavy italics the tail of an f lies under the i before it, whose dot is as large as dirt.
 TEST(Resegmentation, PartsLettersThatReachUnderEachOther) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");

@@ -172,6 +172,11 @@ int StepsBetween(const Character& character, const Character& next, double pitch
                                                                        : 0;
 }
 
+// A bar between spaces stands in the middle of its white, as in a place.
+bool IsBar(const Rect& box) {
+  return 8 * box.Width() < box.Height();
+}
+
 // Whether the page's typewriter print is known to have a pitch. If not, gaps of like letters in
 // prose are as even.
 enum class Pitch { kTried, kKnown };
@@ -193,6 +198,7 @@ PitchRun FindPitchRun(const Characters& characters, int first, double pitch, Pit
       ++spaces;
       continue;
     }
+    if (IsBar(previous.box) || IsBar(next.box)) continue;
     ++run.steps;
     const double gap = (next.box.left - previous.box.right) / pitch;
     gaps += gap;

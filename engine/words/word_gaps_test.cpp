@@ -18,6 +18,7 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
       {"Liberation Mono", "apt-get --help /etc/inetd.conf 00:10:DC:27 pxelinux.0\n"},
       {"Lato", "Tel. 01584 496 017 and 07700 900 123\n"},
       {"Liberation Serif", "a | b | c and x | y\n"},
+      {"Lato", "Home | News | Contact\n"},
   };
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   for (const auto& test : cases) {

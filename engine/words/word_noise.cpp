@@ -324,10 +324,9 @@ bool IsTallAndAlone(const WordChunk& word) {
 // The brace that ends a block of code, however narrow it is.
 bool IsLoneBrace(const WordChunk& word) {
   constexpr int kSureReading = 700;
-  constexpr std::string_view kBraces = "{}[]()";
   const Guess* guess = word.letters->guesses;
   return IsTallAndAlone(word) && guess != nullptr && guess->confidence > kSureReading &&
-         kBraces.find(guess->text[0]) != std::string_view::npos;
+         CharIsBracket(guess->FirstCode());
 }
 
 // A bar alone in its line is a letter or a digit, such as the number of page 1, though it may look

@@ -64,6 +64,13 @@ bool StartsWithPoint(const Letter& letter) {
          point.top > box.top + box.Height() / 2;
 }
 
+// Letters that lean reach over each other: "II" has the outline of an H, and "l:" that of an l.
+bool StartsWithBar(const Letter& letter) {
+  const Rect &bar = letter.combs->blob->box, &box = letter.box;
+  return letter.piece_count > 1 && LeadingGroup(letter) == 1 &&
+         8 * bar.Height() >= 7 * box.Height() && 3 * bar.Width() <= 2 * bar.Height();
+}
+
 // Builds and reads the word's next letter, which starts with the blob, and adds it to the word.
 // Begins with several blobs and takes fewer until the letter reads well. Returns its last blob.
 Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Letter**& end) {
@@ -84,7 +91,8 @@ Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Le
       return LetterLastBlob(*best);
     }
 
-    const int sure = StartsWithPoint(*letter) ? kClearLetter : kSureLetter;
+    const bool starts_with_other = StartsWithPoint(*letter) || StartsWithBar(*letter);
+    const int sure = starts_with_other ? kClearLetter : kSureLetter;
     const bool is_sure =
         confidence >= sure && letter->guesses != nullptr && !ReadsSeveralFromPieces(*letter);
     most = is_sure ? 0 : NextTry(*letter, is_final);

@@ -145,6 +145,23 @@ TEST_F(WordRecognition, PartsOfABrokenLetterAreOneAgain) {
   }
 }
 
+TEST_F(WordRecognition, LeaningCapitalsThatReachOverEachOtherStayApart) {
+  DrawnLine line(DrawText(
+      "XII", {.font = testkit::InstalledFont("Liberation Serif", "Italic"), .points = 12}));
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1");
+}
+
+// Where many letters are high, a middling one is as high as a t, and capitals hardly higher.
+TEST_F(WordRecognition, CapitalsSideBySideAreNoBrokenLetter) {
+  DrawnLine line(DrawText("VIII ran on"));
+  LineReferences& references = line.record().references;
+  references.x_height = 26;
+  references.top = references.baseline - 31;
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "VIII");
+}
+
 // As worn print shows a C whose ends nearly meet.
 TEST_F(WordRecognition, AnOpenRingMayBeAC) {
   TextPage page = DrawText("OITY", {.points = 14});

@@ -1,0 +1,51 @@
+// The columns of a printed table whose rows are lines of text, for HTML.
+//
+// Format analysis may take such a table apart into several blocks, each with columns of its own.
+// Here they come from the text of all rows, so that every cell stands in the column that it is
+// printed in, whatever is missing beside it.
+#ifndef DORVANE_ENGINE_OUTPUT_HTML_ROW_TABLE_H_
+#define DORVANE_ENGINE_OUTPUT_HTML_ROW_TABLE_H_
+
+#include <cstdint>
+
+#include "engine/document/format_records.h"
+
+namespace dorvane {
+
+class HtmlRowTable {
+ public:
+  struct Cell {
+    const DocLine* line = nullptr;
+    const WhiteMarkup* white = nullptr;  // before its text; null where the line begins
+    int32_t left = 0, right = 0;
+    TabKind kind = TabKind::kLeft;  // as its block has it
+    int cells_in_row = 0;
+    int first_column = 0, last_column = 0;
+  };
+  struct Column {
+    int32_t left = 0, right = 0;  // of its text
+    TabKind kind = TabKind::kLeft;
+  };
+
+  void AddRow(const DocLine& line, const LineBlock& block);
+  void FindColumns();  // behind the last row
+
+  // Null where no cell begins.
+  const Cell* CellBehind(const WhiteMarkup* white, const DocLine& line) const;
+  const EngineVector<Column>& columns() const { return columns_; }
+
+ private:
+  struct Range {
+    int first = 0, last = -1;
+  };
+  Range ColumnsOf(const Cell& cell) const;
+  void AddToColumns(const Cell& cell);
+  TabKind KindOf(int column) const;
+
+  EngineVector<Cell> cells_;  // row by row
+  EngineVector<Column> columns_;
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_OUTPUT_HTML_ROW_TABLE_H_

@@ -1,0 +1,135 @@
+#include "hostkit/light_print.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace dorvane {
+namespace {
+
+struct PixaDeleter {
+  void operator()(Pixa* shapes) const { pixaDestroy(&shapes); }
+};
+using PixaPointer = std::unique_ptr<Pixa, PixaDeleter>;
+
+PixaPointer ShapesOf(Pix* pix) {
+  Pixa* shapes = nullptr;
+  Boxa* boxes = pixConnComp(pix, &shapes, 4);
+  boxaDestroy(&boxes);  // the shapes have them, too
+  return PixaPointer(shapes);
+}
+
+// Those parts of the ink that have a long solid edge. Null when there are none, as on most pages.
+// Rules that join a box to a table are no part of it.
+PixPointer SolidAreas(Pix* ink) {
+  constexpr l_int32 kCell = 4;             // pixels to each side
+  constexpr l_int32 kEdge = 8;             // cells; the bars of letters are shorter
+  constexpr l_int32 kThickerThanRule = 4;  // pixels
+  PixPointer edges = Checked(pixReduceRankBinaryCascade(ink, 4, 4, 0, 0));
+  edges = Checked(pixOpenBrick(nullptr, edges.get(), kEdge, 1));
+  l_int32 is_empty = 0;
+  pixZero(edges.get(), &is_empty);
+  if (is_empty) return nullptr;
+  const PixPointer seeds = Checked(pixExpandReplicate(edges.get(), kCell));
+  const PixPointer thick = Checked(pixOpenBrick(nullptr, ink, kThickerThanRule, kThickerThanRule));
+  return Checked(pixSeedfillBinary(nullptr, seeds.get(), thick.get(), 4));
+}
+
+int64_t PixelsOf(Pix* pix) {
+  l_int32 pixels = 0;
+  pixCountPixels(pix, &pixels, nullptr);
+  return pixels;
+}
+
+// Letters that heavy ink has joined have holes, too, but no smooth edge.
+bool HasSmoothEdge(Pix* area) {
+  constexpr l_float32 kLongest = 1.1f;  // for one of the rectangle around it
+  l_float32 length = 0;
+  return pixFindPerimSizeRatio(area, nullptr, &length) == 0 && length <= kLongest;
+}
+
+struct Span {
+  l_int32 top, width, height;
+};
+
+std::vector<Span> LightShapesFromTop(Pix* light) {
+  Boxa* boxes = pixConnCompBB(light, 8);
+  std::vector<Span> shapes(static_cast<size_t>(boxaGetCount(boxes)));
+  l_int32 i = 0;
+  for (auto& [top, width, height] : shapes) {
+    boxaGetBoxGeometry(boxes, i++, nullptr, &top, &width, &height);
+  }
+  boxaDestroy(&boxes);
+  std::ranges::sort(shapes, {}, &Span::top);
+  return shapes;
+}
+
+// Letters stand in lines with dark rows between them, and most are nearly half as high as their
+// line, or higher. What a photograph leaves out lies anywhere. The cells of a table, the bars of a
+// barcode and the insides of heavy letters fill the rectangles around them, as few letters do.
+bool IsPrint(Pix* light, int64_t area, l_int32 lowest_letter) {
+  constexpr int64_t kFewest = 2;
+  constexpr int64_t kMostOfArea = 40, kMostOfRectangles = 75, kLeastInLines = 75;  // percent
+  constexpr l_int32 kHighestBox = 5;  // for one of its highest line
+  const std::vector<Span> shapes = LightShapesFromTop(light);
+  int64_t letters = 0, in_lines = 0, all = 0, rectangles = 0;
+  l_int32 highest_line = 0;
+  for (auto shape = shapes.begin(); shape != shapes.end();) {
+    const l_int32 top = shape->top;
+    l_int32 bottom = top;
+    auto end = shape;
+    for (; end != shapes.end() && end->top <= bottom; ++end) {
+      bottom = std::max(bottom, end->top + end->height);
+    }
+    const l_int32 line_height = bottom - top;
+    highest_line = std::max(highest_line, line_height);
+    for (; shape != end; ++shape) {
+      rectangles += int64_t{shape->width} * shape->height;
+      if (shape->height < lowest_letter) continue;
+      all += shape->height;
+      if (5 * shape->height < 2 * line_height) continue;
+      in_lines += shape->height;
+      ++letters;
+    }
+  }
+  const int64_t pixels = PixelsOf(light);
+  return letters >= kFewest && 100 * in_lines >= kLeastInLines * all &&
+         pixGetHeight(light) <= kHighestBox * highest_line && 100 * pixels <= kMostOfArea * area &&
+         100 * pixels <= kMostOfRectangles * rectangles;
+}
+
+}  // namespace
+
+void TurnLightPrint(Pix* ink, double letter_height) {
+  constexpr double kLeastHeight = 8;  // pixels; what is lower may be a speck
+  constexpr l_int32 kRim = 3;         // pixels; where the edge of a box may be too thin to be solid
+  const auto lowest_letter = static_cast<l_int32>(std::max(letter_height / 2, kLeastHeight));
+  const PixPointer areas = SolidAreas(ink);
+  if (!areas) return;
+  const PixaPointer solid = ShapesOf(areas.get());
+  for (l_int32 i = 0; i < pixaGetCount(solid.get()); ++i) {
+    l_int32 x = 0, y = 0, width = 0, height = 0;
+    pixaGetBoxGeometry(solid.get(), i, &x, &y, &width, &height);
+    if (2 * width > pixGetWidth(ink)) continue;
+    x -= kRim;
+    y -= kRim;
+    width += 2 * kRim;
+    height += 2 * kRim;
+    PixPointer dark = Checked(pixaGetPix(solid.get(), i, L_CLONE));
+    dark = Checked(pixAddBorder(dark.get(), kRim, 0));
+    dark = Checked(pixDilateBrick(nullptr, dark.get(), 2 * kRim + 1, 2 * kRim + 1));
+    pixRasterop(dark.get(), 0, 0, width, height, PIX_SRC & PIX_DST, ink, x, y);
+    const PixPointer light = Checked(pixHolesByFilling(dark.get(), 4));
+    const PixPointer box = Checked(pixOr(nullptr, dark.get(), light.get()));
+    pixRasterop(light.get(), 0, 0, width, height, PIX_NOT(PIX_SRC) & PIX_DST, ink, x, y);
+    if (!IsPrint(light.get(), PixelsOf(box.get()), lowest_letter)) continue;
+    if (!HasSmoothEdge(box.get())) continue;
+    pixRasterop(ink, x, y, width, height, PIX_NOT(PIX_SRC) & PIX_DST, box.get(), 0, 0);
+    pixRasterop(ink, x, y, width, height, PIX_SRC | PIX_DST, light.get(), 0, 0);
+  }
+}
+
+}  // namespace dorvane

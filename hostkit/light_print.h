@@ -1,0 +1,21 @@
+// Buttons, badges and the heads of boxes carry light letters on a dark ground. Beside ordinary
+// print such a box passes for one solid shape, and its words are lost.
+#ifndef DORVANE_HOSTKIT_LIGHT_PRINT_H_
+#define DORVANE_HOSTKIT_LIGHT_PRINT_H_
+
+#include "hostkit/page_scan.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+// `ink` has 1 bit a pixel, and small print of this height in pixels; 0 when that is not known.
+// Small dark boxes disappear, and the letters that they leave out become ink. Wide bands and large
+// areas stay: the engine reads them as zones of their own.
+void TurnLightPrint(Pix* ink, double letter_height);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_HOSTKIT_LIGHT_PRINT_H_
