@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
@@ -14,6 +15,9 @@ namespace {
 
 // The rows that a bar takes in each of its columns, in pixels of the fragment's bitmap.
 struct BarRows {
+  int32_t ColumnAt(size_t i) const { return first_column + static_cast<int32_t>(i); }
+  bool Reaches(int32_t x) const { return first_column <= x && x < ColumnAt(columns.size()); }
+
   int32_t first_column;
   EngineVector<InkExtent> columns;
 };
@@ -26,9 +30,20 @@ class BarCut {
     int64_t ink = 0, width = 0;
     for (const SmartFragmentPointer& bar : bars) {
       FragmentDrawInto(*bar, bar_ink_, {.x0 = box.left, .y0 = box.top});
-      bars_.push_back(RowsOf(*bar, box));
-      ink += bar->pixel_count;
-      width += bar->box.Width();
+      BarRows& rows = bars_.emplace_back(RowsOf(*bar, box));
+      BarRows whole = WholeBar(rows);
+      if (!IsAskew(whole)) {
+        ink += bar->pixel_count;
+        width += bar->box.Width();
+        continue;
+      }
+      rows = std::move(whole);
+      SmoothSteps(rows);
+      for (size_t i = 0; i < rows.columns.size(); ++i) {
+        FillColumn(bar_ink_, rows.ColumnAt(i), rows.columns[i]);
+        ink += HeightOf(rows.columns[i]);
+      }
+      width += static_cast<int64_t>(rows.columns.size());
     }
     for (BarRows& bar : bars_) ink += TakeBrokenEdges(bar);
     thickness_ = static_cast<int32_t>(ink / std::max<int64_t>(width, 1));
@@ -57,6 +72,87 @@ class BarCut {
     return rows;
   }
 
+  static int32_t HeightOf(const InkExtent& rows) { return rows.last - rows.first + 1; }
+
+  InkExtent InkAround(int32_t x, InkExtent rows) const {
+    while (HasText(x, rows.first - 1)) --rows.first;
+    while (HasText(x, rows.last + 1)) ++rows.last;
+    return rows;
+  }
+
+  // The long runs of a bar that lies askew are only the middle of it, since none of its rows is as
+  // long as the bar. Where no letter touches it, it shows alone: from there it is followed to both
+  // ends.
+  BarRows WholeBar(const BarRows& middle) const {
+    EngineVector<InkExtent> ink;
+    for (size_t i = 0; i < middle.columns.size(); ++i) {
+      ink.push_back(InkAround(middle.ColumnAt(i), middle.columns[i]));
+    }
+    EngineVector<InkExtent> by_height = ink;
+    const auto alone = by_height.begin() + static_cast<ptrdiff_t>(by_height.size() / 4);
+    std::ranges::nth_element(by_height, alone, {}, HeightOf);
+    const auto start = std::ranges::find(ink, *alone) - ink.begin();
+
+    const int32_t column = middle.ColumnAt(static_cast<size_t>(start));
+    BarRows bar{column, FollowBar(middle, column, *alone, -1)};
+    bar.first_column -= static_cast<int32_t>(bar.columns.size());
+    std::ranges::reverse(bar.columns);
+    bar.columns.push_back(*alone);
+    const EngineVector<InkExtent> right = FollowBar(middle, column, *alone, 1);
+    bar.columns.insert(bar.columns.end(), right.begin(), right.end());
+    return bar;
+  }
+
+  // Its last quarter lies at least a row higher or lower than its first. Bold letters that
+  // touch make bars too, but thicker or steeper ones.
+  static bool IsAskew(const BarRows& bar) {
+    constexpr size_t kFlatness = 15;
+    constexpr size_t kLeastColumnsPerHalfRow = 20;
+    const size_t length = bar.columns.size(), quarter = length / 4;
+    if (length < kFlatness * static_cast<size_t>(HeightOf(bar.columns[length / 2]))) return false;
+    int64_t sum = 0;
+    for (size_t i = 0; i < quarter; ++i) {
+      const InkExtent& left = bar.columns[i];
+      const InkExtent& right = bar.columns[length - 1 - i];
+      sum += right.first + right.last - left.first - left.last;
+    }
+    const size_t half_rows = static_cast<size_t>(std::abs(sum)) / std::max<size_t>(quarter, 1);
+    return half_rows >= 2 && half_rows * kLeastColumnsPerHalfRow <= length;
+  }
+
+  // The rows of the bar in the columns beside one where it shows alone.
+  EngineVector<InkExtent> FollowBar(const BarRows& middle, int32_t x, InkExtent rows,
+                                    int32_t direction) const {
+    const int32_t height = HeightOf(rows);
+    EngineVector<InkExtent> found;
+    for (x += direction; x >= 0 && x < text_.width(); x += direction) {
+      const int32_t row = (rows.first + rows.last) / 2;
+      if (HasText(x, row)) {
+        const InkExtent ink = InkAround(x, {row, row});
+        if (HeightOf(ink) <= height) rows = ink;
+      } else if (!middle.Reaches(x)) {
+        break;
+      }
+      found.push_back(rows);
+    }
+    return found;
+  }
+
+  // Where a bar that lies askew steps to its next row, it has ink in both for half a step.
+  void SmoothSteps(BarRows& bar) const {
+    const EngineVector<InkExtent> steps = bar.columns;
+    const auto rise = static_cast<size_t>(std::abs(steps.front().first - steps.back().first));
+    const size_t half_step = steps.size() / (rise + 1) / 2;
+    for (size_t i = 0; i < steps.size(); ++i) {
+      for (const size_t near :
+           {i - std::min(i, half_step), std::min(i + half_step, steps.size() - 1)}) {
+        for (const int32_t row : {steps[near].first, steps[near].last}) {
+          if (HasText(bar.ColumnAt(i), row)) bar.columns[i].Add(row, row);
+        }
+      }
+    }
+  }
+
   // The edges of a bar that lay askew are broken. A row beside it that holds more ink than letters
   // would, or two such rows that fill each other's gaps, belong to it. Returns how much ink that
   // is.
@@ -65,7 +161,7 @@ class BarCut {
     EngineVector<int> edges(bar.columns.size());
     std::array<int64_t, 4> columns{};  // by what touches the bar there
     for (size_t i = 0; i < edges.size(); ++i) {
-      const int32_t x = bar.first_column + static_cast<int32_t>(i);
+      const int32_t x = bar.ColumnAt(i);
       const InkExtent& rows = bar.columns[i];
       edges[i] =
           (HasText(x, rows.first - 1) ? kAbove : 0) | (HasText(x, rows.last + 1) ? kBelow : 0);
@@ -78,7 +174,7 @@ class BarCut {
     if (taken == 0 && 8 * columns[0] <= width) taken = kBoth;
     int64_t ink = 0;
     for (size_t i = 0; i < edges.size(); ++i) {
-      const int32_t x = bar.first_column + static_cast<int32_t>(i);
+      const int32_t x = bar.ColumnAt(i);
       InkExtent& rows = bar.columns[i];
       for (const auto& [edge, row] : {std::pair{kAbove, rows.first - 1}, {kBelow, rows.last + 1}}) {
         if ((edges[i] & taken & edge) == 0) continue;
@@ -92,6 +188,10 @@ class BarCut {
 
   static void SetPixel(Bitmap& bitmap, int32_t x, int32_t y) {
     bitmap.Row(y)[x >> 3] |= static_cast<uint8_t>(0x80 >> (x & 7));
+  }
+
+  static void FillColumn(Bitmap& bitmap, int32_t x, const InkExtent& rows) {
+    for (int32_t y = rows.first; y <= rows.last; ++y) SetPixel(bitmap, x, y);
   }
 
   bool HasText(int32_t x, int32_t y) const {
@@ -114,7 +214,7 @@ class BarCut {
     int32_t deepest = 0;
     size_t first = 0;
     for (size_t i = 0; i <= bar.columns.size(); ++i) {
-      const int32_t x = bar.first_column + static_cast<int32_t>(i);
+      const int32_t x = bar.ColumnAt(i);
       const int32_t depth = i < bar.columns.size() ? DepthBelow(x, bar.columns[i]) : 0;
       if (depth > 0 && depth <= thickness_) {
         has_letter |= HasText(x, bar.columns[i].first - 1);
@@ -155,8 +255,7 @@ class BarCut {
   void RestoreFeet(const BarRows& bar) {
     ForEachStretchBelow(bar, [&](size_t first, size_t end, bool is_foot) {
       for (size_t i = first; is_foot && i < end; ++i) {
-        const int32_t x = bar.first_column + static_cast<int32_t>(i);
-        for (int32_t y = bar.columns[i].first; y <= bar.columns[i].last; ++y) SetPixel(text_, x, y);
+        FillColumn(text_, bar.ColumnAt(i), bar.columns[i]);
       }
     });
   }

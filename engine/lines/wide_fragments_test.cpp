@@ -145,6 +145,22 @@ TEST(LineUnderlinePass, CutsTheUnderlineOffTheLetters) {
   }
 }
 
+// None of its rows is as long as the word, and none of it may stay with the letters.
+TEST(WideFragmentPass, TakesTheWholeOfAnUnderlineThatLiesAskew) {
+  testkit::PageImage image(160, 60);
+  for (int x = 0; x < 150; ++x) {
+    const int row = 40 + x / 40;
+    image.Fill({x, row, x, row + 2});
+    if (x % 30 >= 10 && x % 30 < 14) image.Fill({x, 15, x, row});
+  }
+  Zone zone(testkit::BitmapFromPage(image), 300, -1.4);
+  WideFragmentPass(zone.builder);
+  EXPECT_EQ(zone.builder.working.size(), 5u);
+  for (const SmartFragmentPointer& letter : zone.builder.working) {
+    EXPECT_EQ(letter->box.Width(), 4);
+  }
+}
+
 // At its end a rising line stands far above its middle.
 TEST(LineUnderlinePass, FollowsSkewedText) {
   const std::string start = "The first words of this line have no rule below them, but ";
