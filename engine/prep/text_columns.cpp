@@ -237,6 +237,12 @@ class PageColumns {
     return true;
   }
 
+  // Whether lines in larger type stand within a column.
+  static bool HoldsQuotation(const TextCells& cells) {
+    const auto [smallest, largest] = std::ranges::minmax(cells, {}, &TextCell::size);
+    return 5 * largest.size > 7 * smallest.size;
+  }
+
   // A line by itself, close below a picture.
   bool IsCaption(int zone) const {
     if (std::ranges::count(cells_, zone, &TextCell::zone) != 1) return false;
@@ -266,7 +272,7 @@ class PageColumns {
     for (const TextColumn& column : group) AddZones(column, zones);
     if (group.size() > 1) {
       AddTable(group, std::move(zones));
-    } else if (group[0].size() > 1 && !Analyse(group[0].cells)) {
+    } else if (group[0].size() > 1 && !Analyse(group[0].cells) && !HoldsQuotation(group[0].cells)) {
       std::erase_if(zones, [this](int zone) { return IsCaption(zone); });
       columns_.push_back(std::move(zones));
     }
