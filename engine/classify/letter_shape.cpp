@@ -74,6 +74,20 @@ EngineVector<int32_t> LetterRightProfile(const Letter& letter) {
   return profile;
 }
 
+bool LeansFar(const Letter& letter) {
+  constexpr int kLeastLean = 5;  // rows for each column
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const size_t third = rows.size() / 3;
+  int64_t lean = 0;  // of both sides, summed over the rows of the upper and the lower third
+  for (size_t row = 0; row < third; ++row) {
+    const InkExtent &upper = rows[row], &lower = rows[rows.size() - 1 - row];
+    if (!upper.HasInk() || !lower.HasInk()) return false;
+    lean += upper.first + upper.last - lower.first - lower.last;
+  }
+  const auto rows_between = static_cast<int64_t>(rows.size() - third);
+  return third > 0 && lean * kLeastLean >= 2 * rows_between * static_cast<int64_t>(third);
+}
+
 void LetterStrokeWidth(Letter& letter) {
   const int height = letter.box.Height();
   const int width = letter.box.Width();

@@ -20,6 +20,10 @@ EngineVector<InkExtent> LetterRowExtents(const Letter& letter);
 EngineVector<int32_t> LetterLeftProfile(const Letter& letter);
 EngineVector<int32_t> LetterRightProfile(const Letter& letter);
 
+// Whether the letter's top lies far to the right of its foot, by more than skewed print brings: a
+// stroke that does so in upright print is a slash.
+bool LeansFar(const Letter& letter);
+
 // Finds the letter's stroke width, which is the median length of its short runs, and stores it.
 void LetterStrokeWidth(Letter& letter);
 

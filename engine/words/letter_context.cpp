@@ -14,7 +14,6 @@
 #include "engine/classify/stroke_letter.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
-#include "engine/words/word_font.h"
 
 namespace dorvane {
 namespace {

@@ -12,10 +12,6 @@ void InheritWordFont(WordChunk*& word, int mode);
 // Looks at a word once more when its line is finished.
 void LineFontPass(WordChunk& word);
 
-// Whether the letter's top lies far to the right of its foot, by more than skewed print brings: a
-// stroke that does so in upright print is a slash.
-bool LeansFar(const Letter& letter);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_WORD_FONT_H_
