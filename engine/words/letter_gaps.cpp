@@ -69,6 +69,11 @@ int ReachToTheLeft(const Letter& letter, const WordSlant& slant) {
 bool Overhangs(const Letter& left, const Letter& right) {
   constexpr int kLikelyReading = 400;
   constexpr std::string_view kReachingBack = "jVW";
+  // Digits stand in places of one width, and slashes hide no space: 27/12/2022.
+  const bool is_slash = left.LastCode() == '/' || right.FirstCode() == '/';
+  if (is_slash || (CharClassTest(left.LastCode(), kDigit) && CharClassTest(right.FirstCode(), kDigit))) {
+    return false;
+  }
   if (CharShapeTest(left.LastCode(), kLeansRight)) return true;
   const Guess* second = left.guesses != nullptr ? left.guesses->next : nullptr;
   if (second != nullptr && second->confidence > kLikelyReading &&
