@@ -8,27 +8,27 @@ namespace dorvane {
 namespace {
 
 // "S P A C E D   O U T": where all letters stand apart, wider white sets words of some length
-// apart. Returns what stands between letters at most; 0 in "A B C" and "7 C   9 D", where each
-// character is a word.
+// apart. Returns what stands between letters at most; 0 where each character is a word, as in
+// "A B C", in "7 C   9 D" and in "1 2 3         4 5 6", whose widest white parts columns.
 double WidestInSpacedWords(const EngineVector<double>& sorted) {
   constexpr size_t kFewestLetters = 3;
-  const double widest = sorted[sorted.size() / 2] * 3 / 2;
+  const double usual = sorted[sorted.size() / 2], widest = usual * 3 / 2;
   const auto wider =
       static_cast<size_t>(sorted.end() - std::upper_bound(sorted.begin(), sorted.end(), widest));
-  return wider > 0 && sorted.size() + 1 >= kFewestLetters * (wider + 1) ? widest : 0;
+  const bool parts_words = wider > 0 && sorted.back() < 3 * usual;
+  return parts_words && sorted.size() + 1 >= kFewestLetters * (wider + 1) ? widest : 0;
 }
 
 }  // namespace
 
 WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(height) {
-  // White between letters is never wider, and that between words never narrower than these.
-  constexpr double kNarrowest = 0.2, kWidest = 0.75, kSpace = 0.45;
+  // Letters of a word stand nearer to one another in every type, and words never as near.
+  constexpr double kNarrowest = 0.25, kWidest = 0.75;
   EngineVector<double> whites;
   for (const Neighbours& neighbours : line) whites.push_back(Between(neighbours));
   std::sort(whites.begin(), whites.end());
 
-  const double widest = whites.empty() ? kWidest : std::min(kWidest, whites[(whites.size() - 1) * 2 / 5] + kSpace);
-  // In between, the longest stretch without any white parts the two kinds.
+  // In between, the longest stretch at which no white occurs parts the two.
   double start = kNarrowest, longest = 0;
   const auto end_stretch = [&](double end) {
     if (end - start > longest) {
@@ -38,9 +38,9 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(
     start = end;
   };
   for (const double white : whites) {
-    if (white > kNarrowest && white < widest) end_stretch(white);
+    if (white > kNarrowest && white < kWidest) end_stretch(white);
   }
-  end_stretch(widest);
+  end_stretch(kWidest);
   if (!whites.empty() && whites.front() > widest_) {
     widest_ = std::max(widest_, WidestInSpacedWords(whites));
   }
