@@ -22,11 +22,15 @@ double WidestInSpacedWords(const EngineVector<double>& sorted) {
 }  // namespace
 
 WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(height) {
-  // Letters of a word stand nearer to one another in every type, and words never as near.
-  constexpr double kNarrowest = 0.25, kWidest = 0.75;
+  // White between letters is never wider, and that between words never narrower. In tight print,
+  // words begin soon above the usual white of letters.
+  constexpr double kNarrowest = 0.25, kWidest = 0.75, kWidestBlank = 0.45;
   EngineVector<double> whites;
   for (const Neighbours& neighbours : line) whites.push_back(Between(neighbours));
   std::sort(whites.begin(), whites.end());
+
+  const double usual = whites.empty() ? kWidest : whites[whites.size() / 3];
+  const double widest = std::min(kWidest, usual + kWidestBlank);
 
   // In between, the longest stretch at which no white occurs parts the two.
   double start = kNarrowest, longest = 0;
@@ -38,9 +42,9 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(
     start = end;
   };
   for (const double white : whites) {
-    if (white > kNarrowest && white < kWidest) end_stretch(white);
+    if (white > kNarrowest && white < widest) end_stretch(white);
   }
-  end_stretch(kWidest);
+  end_stretch(widest);
   if (!whites.empty() && whites.front() > widest_) {
     widest_ = std::max(widest_, WidestInSpacedWords(whites));
   }
