@@ -37,9 +37,9 @@ class LineGaps {
   LineClass FindLineClass() const;
   void AddTouchingLetters();
 
-  WordLimit MeasureShortLine(const LineReferences& line);
+  WordLimit MeasureByWhite(const LineReferences& line);
   int TallestLetter(const LineReferences& line) const;
-  WordLimit MeasureLongLine(int stroke_width);
+  WordLimit MeasureByGaps(int stroke_width);
   bool IsDotted() const;
   void RemoveGapsOfDots();
   int MinWordGap() const;
@@ -49,7 +49,13 @@ class LineGaps {
   bool WordGapStandsOut() const;
 
   // Too few to make a peak.
-  bool HasFewGaps() const { return measures_.gaps.total < 16; }
+  bool HasFewGaps() const { return gaps_.total < 16; }
+
+  // "A B C": no gap is one between letters.
+  bool HasOnlyWordGaps() const {
+    const int widest_letter_gap = 2 * CurrentResolution().Columns(spacing_.letter_height) / 5;
+    return least_gap_ != INT_MAX && least_gap_ > widest_letter_gap;
+  }
 
   const BlobRuns& runs_;
   LineSpacing& spacing_;
@@ -64,6 +70,7 @@ class LineGaps {
   GapList bar_heights_;
   int small_blob_count_ = 0;
   int small_height_sum_ = 0;
+  int least_gap_ = INT_MAX;  // between letters, without the slack beside narrow ones
 };
 
 LineGaps::LineGaps(const BlobRuns& runs, LineSpacing& spacing) : runs_(runs), spacing_(spacing) {
@@ -108,7 +115,7 @@ void LineGaps::CollectBlobs(std::span<const Blob* const> run) {
     neighbours_.push_back({rightmost, blob});
     rightmost = blob;
     if (!is_low && !last_is_low) {
-      measures_.least = std::min(measures_.least, gap - SlackBeside(box) - SlackBeside(last));
+      least_gap_ = std::min(least_gap_, gap - SlackBeside(box) - SlackBeside(last));
     }
     if (!last_is_low) {
       centre_distances_.Add((box.left - last.left + box.right - last.right) >> 1);
@@ -152,10 +159,10 @@ void LineGaps::AddTouchingLetters() {
   if (count > 0 && 4 * count >= widths_.total) gaps_.Add(0, sum / wide);
 }
 
-// --- Short lines ---
+// --- Lines without a peak ---
 
 // Words are told apart by white, and the spacing follows them.
-WordLimit LineGaps::MeasureShortLine(const LineReferences& line) {
+WordLimit LineGaps::MeasureByWhite(const LineReferences& line) {
   const int tallest = TallestLetter(line);
   if (tallest <= 0) {  // dots and dashes
     spacing_.word_gap = std::min(gaps_.largest, MinWordGap());
@@ -199,9 +206,9 @@ int LineGaps::TallestLetter(const LineReferences& line) const {
   return tallest > 0 ? tallest : spacing_.letter_height;  // "III"
 }
 
-// --- Long lines ---
+// --- Others ---
 
-WordLimit LineGaps::MeasureLongLine(int stroke_width) {
+WordLimit LineGaps::MeasureByGaps(int stroke_width) {
   const bool has_heavy_strokes =
       stroke_width > 8 && stroke_width * 100 / (spacing_.letter_width + 1) > 30;
   const bool is_dotted = IsDotted();
@@ -296,7 +303,8 @@ WordLimit LineGaps::Measure(const LineReferences& line) {
   spacing_.line_class = FindLineClass();
   AddTouchingLetters();
   if (gaps_.total == 0) return {};
-  return HasFewGaps() ? MeasureShortLine(line) : MeasureLongLine(line.median_stroke_width);
+  const bool has_peak = !HasFewGaps() && !HasOnlyWordGaps();
+  return has_peak ? MeasureByGaps(line.median_stroke_width) : MeasureByWhite(line);
 }
 
 // Between characters in neighbouring places, there is never as much white as a place is wide.

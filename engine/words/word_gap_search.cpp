@@ -43,7 +43,6 @@ class WordGapSearch {
   // Between letters that fill their places.
   int WidestLetterGap() const { return 2 * height_ / 5; }
 
-  bool HasLetterGaps() const;
   int FindUpperGap() const;
   int GapPeak(int limit) const;
   int FindLetterGap();
@@ -51,7 +50,7 @@ class WordGapSearch {
   EmptyStretch FindEmptyStretch(const GapRange& range, int usual_gap) const;
   bool IsOneWord(const EmptyStretch& stretch) const;
   int FindValley(int start, int limit, int otherwise) const;
-  bool PartsColumns(int word_gap, int words, const GapRange& range) const;
+  bool PartsBlanks(int word_gap, int words, const GapRange& range) const;
   bool IsFarAboveLetters(int word_gap) const;
   int GapSoonAboveLetters() const;
   bool LeavesLongWords(int word_gap, int words) const;
@@ -67,10 +66,6 @@ class WordGapSearch {
 // Behind the search for the stretch come the lines in which there is none, or in which it parts
 // something else than words.
 int WordGapSearch::Run() {
-  if (!HasLetterGaps()) {
-    spacing_.letter_gap = height_ / 8;
-    return measures_.least / 2;
-  }
   const GapRange range = FindRange(FindLetterGap());
   const int usual_gap = GapPeak(width_ / 2);
   const EmptyStretch stretch = FindEmptyStretch(range, usual_gap);
@@ -81,7 +76,7 @@ int WordGapSearch::Run() {
   if (stretch.longest < 2) {
     word_gap = FindValley(range.first, std::max(range.last, range.end), word_gap);
   }
-  if (PartsColumns(word_gap, words, range) || IsFarAboveLetters(word_gap)) {
+  if (PartsBlanks(word_gap, words, range) || IsFarAboveLetters(word_gap)) {
     word_gap = GapSoonAboveLetters();
     words = gaps_.CountAbove(word_gap);
   }
@@ -89,16 +84,6 @@ int WordGapSearch::Run() {
   word_gap = KeepAbove(std::max(usual_gap + 2, range.Lowest()), word_gap);
   word_gap = std::min(word_gap, 2 * spacing_.letter_height);
   return std::min(gaps_.largest, std::max(word_gap, measures_.min_word_gap));
-}
-
-// False in "A B C" and "7 C   9 D": all gaps are too wide for one word. True in "S P A C E D   O U
-// T", where wider gaps set words of some length apart.
-bool WordGapSearch::HasLetterGaps() const {
-  constexpr int kFewestLettersInWord = 3;
-  if (measures_.least == INT_MAX || measures_.least <= WidestLetterGap()) return true;
-  const int usual_gap = gaps_.entries[WalkToRank(gaps_, gaps_.total / 2)].value;
-  const int word_gaps = gaps_.CountAbove(3 * usual_gap / 2);
-  return word_gaps > 0 && gaps_.total + 1 >= kFewestLettersInWord * (word_gaps + 1);
 }
 
 // The widest gap, without up to three that are much wider than all others.
@@ -184,8 +169,7 @@ EmptyStretch WordGapSearch::FindEmptyStretch(const GapRange& range, int usual_ga
   return best;
 }
 
-// A long number or address has one kind of gaps: most of them lie right below a stretch that is
-// hardly one.
+// Where a line has one kind of gaps, most of them lie right below a stretch that is hardly one.
 bool WordGapSearch::IsOneWord(const EmptyStretch& stretch) const {
   if (stretch.longest != 2) return false;
   size_t i = 0;  // where letters overlap, even the largest gap is below 0
@@ -226,9 +210,10 @@ int WordGapSearch::FindValley(int start, int limit, int otherwise) const {
   return valley;
 }
 
-// Columns of a table, and a name beside its number, stand farther apart than words. If a few wide
-// gaps lie above the stretch and many others below it, those part the words.
-bool WordGapSearch::PartsColumns(int word_gap, int words, const GapRange& range) const {
+// In a justified line, blanks differ: some are hardly wider than a gap between letters, others
+// twice as wide. If only few gaps lie above the stretch and many below it, it parts wide blanks
+// from narrow ones.
+bool WordGapSearch::PartsBlanks(int word_gap, int words, const GapRange& range) const {
   constexpr int kFewestWords = 3;
   const int quarter_above = gaps_.CountAbove(range.first) / 4;
   return quarter_above >= kFewestWords && words <= quarter_above && word_gap > WidestLetterGap();
@@ -244,7 +229,8 @@ int WordGapSearch::GapSoonAboveLetters() const {
   return letter_gap + (letter_gap <= 3 ? 2 : letter_gap / 2);
 }
 
-// Words of so many letters are rare: the stretch before parts them.
+// The same shows in words of more letters than nearly all have. Then the stretch before is the
+// right one.
 bool WordGapSearch::LeavesLongWords(int word_gap, int words) const {
   constexpr int kManyLettersInWord = 16;
   words = std::max(words, 1);
