@@ -68,7 +68,9 @@ TEST(PageOrnaments, AreTakenOutOfThePageAndTextStays) {
     const testkit::ZonedPage page(std::move(drawn));
     page.AddPageZone();
     if (letters.empty()) letters = Letters();
-    if (!c.ornament.empty()) EXPECT_NE(Letters(), letters);
+    if (!c.ornament.empty()) {
+      EXPECT_NE(Letters(), letters);
+    }
     PageEraseOrnaments();
     EXPECT_EQ(Letters(), letters);
   }
