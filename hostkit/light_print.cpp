@@ -103,6 +103,36 @@ bool IsPrint(Pix* light, int64_t area, l_int32 lowest_letter) {
 
 }  // namespace
 
+// Letters take less room than what they stand on, and
+// so differ more from the mean around them: cubes of the differences add up to their side. A badly
+// lit page is dark, too, or a sheet on a dark table, but its ink is darker.
+bool IsLightOnDark(Pix* grey) {
+  constexpr int32_t kDark = 128, kAround = 20;  // a grey, and pixels to each side
+  constexpr int32_t kStep = 3;                  // some pixels tell enough
+  const auto row_of = [](Pix* pix, int32_t y) {
+    return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
+  };
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  int64_t dark = 0, pixels = 0;
+  for (int32_t y = 0; y < height; y += kStep) {
+    const l_uint32* row = row_of(grey, y);
+    for (int32_t x = 0; x < width; x += kStep, ++pixels) dark += GET_DATA_BYTE(row, x) < kDark;
+  }
+  if (2 * dark < pixels) return false;  // as nearly all pages are
+
+  const PixPointer ground(pixBlockconvGray(grey, nullptr, kAround, kAround));
+  if (!ground) return false;
+  int64_t lighter = 0;
+  for (int32_t y = 0; y < height; y += kStep) {
+    const l_uint32 *row = row_of(grey, y), *ground_row = row_of(ground.get(), y);
+    for (int32_t x = 0; x < width; x += kStep) {
+      const int64_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(ground_row, x);
+      lighter += difference * difference * difference;
+    }
+  }
+  return lighter > 0;
+}
+
 void TurnLightPrint(Pix* ink, double letter_height) {
   constexpr double kLeastHeight = 8;  // pixels; what is lower may be a speck
   constexpr l_int32 kRim = 3;         // pixels; where the edge of a box may be too thin to be solid
