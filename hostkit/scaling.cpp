@@ -3,6 +3,7 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
@@ -13,45 +14,56 @@
 namespace dorvane {
 namespace {
 
-// Where a pixel of an enlarged row or column lies between two of the original.
+constexpr int32_t kOne = 256;  // shares and greys between two are counted in these parts
+
+// The pixels of a row or column around a place between them, and what each gives to a pixel there.
 struct Between {
-  int32_t first, second;
-  int32_t share;  // of the second, in 256ths
+  std::array<int32_t, 4> pixels, shares;
 };
 
+// A cubic curve runs through the pixels. It keeps thin strokes dark, and gaps between letters open
+// that straight lines would close.
 std::vector<Between> PlacesOf(int32_t enlarged, int32_t original) {
   std::vector<Between> places(static_cast<size_t>(enlarged));
   for (size_t i = 0; i < places.size(); ++i) {
     const double at = static_cast<double>(i) * original / enlarged;
-    const auto first = static_cast<int32_t>(std::floor(at));
-    places[i] = {first, std::min(first + 1, original - 1),
-                 static_cast<int32_t>(256 * (at - first))};
+    const auto left = static_cast<int32_t>(at);
+    const double t = at - left;
+    const auto part = [](double share) { return static_cast<int32_t>(std::lround(kOne * share)); };
+    const int32_t before = part(-0.5 * t * (1 - t) * (1 - t));
+    const int32_t second = part(0.5 * t * (1 + t * (4 - 3 * t)));
+    const int32_t after = part(-0.5 * t * t * (1 - t));
+    places[i].shares = {before, kOne - before - second - after, second, after};
+    for (int32_t j = 0; j < 4; ++j) {
+      places[i].pixels[static_cast<size_t>(j)] = std::clamp(left - 1 + j, 0, original - 1);
+    }
   }
   return places;
 }
 
-// At whole factors every pixel of the original stays as dark as it was, and with it thin strokes.
 PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
   const std::vector<Between> across = PlacesOf(width, pixGetWidth(grey));
   const std::vector<Between> down = PlacesOf(height, pixGetHeight(grey));
   PixPointer result = Checked(pixCreate(width, height, 8));
-  const auto words = static_cast<size_t>(pixGetWpl(grey));
-  std::vector<uint16_t> row(4 * words);  // between two rows, in 256ths of a grey
+  std::vector<int32_t> row(static_cast<size_t>(pixGetWidth(grey)));
   for (int32_t y = 0; y < height; ++y) {
     const Between& place = down[static_cast<size_t>(y)];
-    const l_uint32* first = pixGetData(grey) + static_cast<size_t>(place.first) * words;
-    const l_uint32* second = pixGetData(grey) + static_cast<size_t>(place.second) * words;
-    for (size_t i = 0; i < words; ++i) {
-      for (size_t byte = 0; byte < 4; ++byte) {
-        const size_t shift = 24 - 8 * byte;
-        row[4 * i + byte] = static_cast<uint16_t>((first[i] >> shift & 255) * (256 - place.share) +
-                                                  (second[i] >> shift & 255) * place.share);
-      }
+    std::array<const l_uint32*, 4> from;
+    for (size_t i = 0; i < from.size(); ++i) {
+      from[i] = pixGetData(grey) + ptrdiff_t{place.pixels[i]} * pixGetWpl(grey);
+    }
+    for (size_t x = 0; x < row.size(); ++x) {
+      row[x] = 0;
+      for (size_t i = 0; i < from.size(); ++i)
+        row[x] += place.shares[i] * GET_DATA_BYTE(from[i], x);
     }
     l_uint32* to = pixGetData(result.get()) + ptrdiff_t{y} * pixGetWpl(result.get());
     for (size_t x = 0; x < across.size(); ++x) {
-      const auto& [left, right, share] = across[x];
-      SET_DATA_BYTE(to, x, (row[left] * (256 - share) + row[right] * share) >> 16);
+      const auto& [pixels, shares] = across[x];
+      int32_t sum = 0;
+      for (size_t i = 0; i < pixels.size(); ++i)
+        sum += shares[i] * row[static_cast<size_t>(pixels[i])];
+      SET_DATA_BYTE(to, x, std::clamp(sum / (kOne * kOne), 0, 255));
     }
   }
   return result;
