@@ -4,6 +4,8 @@
 #ifndef DORVANE_HOSTKIT_LIGHT_PRINT_H_
 #define DORVANE_HOSTKIT_LIGHT_PRINT_H_
 
+#include <cstdint>
+
 #include "hostkit/pix_pointer.h"
 
 #pragma GCC visibility push(default)
@@ -12,6 +14,10 @@ namespace dorvane {
 
 // Whether the whole page, in 8 bits a pixel, is light print on a dark ground, as slides are.
 bool IsLightOnDark(Pix* grey);
+
+// `light` is what a dark shape of this many pixels leaves out. The height of the highest line when
+// that is print, or else 0.
+int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter);
 
 // `ink` has 1 bit a pixel, and small print of this height in pixels; 0 when that is not known.
 // Small dark boxes disappear, and the letters that they leave out become ink. Wide bands and large
