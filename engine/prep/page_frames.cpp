@@ -105,6 +105,7 @@ PageFrames FindPageFrames() {
   for (const CcrObject& object :
        CcrExtract(page, {.least_width = kSmallest, .least_height = kSmallest}, may_be_frame)) {
     RunShape shape = ShapeOf(object, page);
+    if (shape.IsEmpty()) continue;  // it has too many runs
     Bitmap ink = BitmapForBox(shape.box);
     RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
     if (may_be_tick_box(ink.width(), ink.height())) {
