@@ -425,6 +425,21 @@ Resolution PlausibleResolution(Resolution stated, double text, const PrintSizes&
   return {estimate, estimate};
 }
 
+// The resolution that tells how large the paper is, which may well have small print. What the file
+// says holds, unless a program made the picture smaller: then a whole sheet would be a small card.
+int32_t PaperResolution(Resolution stated, Resolution of_print, Pix* picture) {
+  constexpr double kWidestSheet = 1.25, kNarrowestSheet = 1.45;  // times as high as wide
+  const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
+  const double shape = 1.0 * std::max(width, height) / std::min(width, height);
+  const bool is_sheet = shape > kWidestSheet && shape < kNarrowestSheet;
+  const int32_t sheet = SheetResolution(width, height);
+  const int32_t higher = std::max(stated.x, stated.y), print = std::max(of_print.x, of_print.y);
+  const bool is_of_scanner = higher >= kLowestOfScanners && higher <= kHighestOfScanners;
+  const bool is_made_smaller = is_sheet && higher >= 2 * sheet && !FarApart(print, sheet);
+  if (is_of_scanner && !is_made_smaller) return higher;
+  return is_sheet ? std::max(print, sheet) : print;
+}
+
 // ---- Square pixels ----
 
 // The engine wants square pixels, or twice as many one way as the other, as fax machines have them.
@@ -571,6 +586,8 @@ PageScan MakePageScan(PixPointer picture) {
   const int32_t sheet = SheetResolution(pixGetWidth(ink.get()), pixGetHeight(ink.get()));
   const Resolution resolution =
       PlausibleResolution(stated, text, MeasurePrint(letters), sheet, is_grey);
+  scan.size_on_paper = 1.0 * std::max(resolution.x, resolution.y) /
+                       PaperResolution(stated, resolution, picture.get());
   Resolution even = EvenedResolution(resolution);
   if (is_grey) {
     even = RoomyResolution(even, pixGetWidth(picture.get()), pixGetHeight(picture.get()));
