@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "hostkit/host_text.h"
+#include "hostkit/page_resolution.h"
 
 namespace dorvane {
 namespace {

@@ -10,6 +10,7 @@
 #include <fstream>
 #include <random>
 
+#include "hostkit/page_resolution.h"
 #include "testkit/page_image.h"
 #include "testkit/temporary_folder.h"
 #include "testkit/text_page.h"
@@ -451,7 +452,9 @@ TEST(ImageFile, PostersHaveLettersOfAReadableSize) {
       const auto scaled = [&](int32_t x) { return static_cast<int32_t>(x * scan.x_scale); };
       const double height = box.Height() * scan.y_scale / scan.info.y_resolution;
       EXPECT_LT(height, kLargest);
-      if (character.code != '.') EXPECT_GT(height, kSmallest);
+      if (character.code != '.') {
+        EXPECT_GT(height, kSmallest);
+      }
       const Rect place = {scaled(box.left), scaled(box.top), scaled(box.right + 1),
                           scaled(box.bottom + 1)};
       EXPECT_FALSE(image.InkBox(place).IsEmpty()) << static_cast<char>(character.code);

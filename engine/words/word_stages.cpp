@@ -32,6 +32,7 @@
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
+#include "engine/words/zero_width.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
@@ -276,7 +277,10 @@ bool IsInLexicon(const WordChunk& word) {
 
 void LineWordsFinish(WordChunk& word) {
   WordScriptDecide(word);
-  if (!IsInLexicon(word)) SettleLookAlikes(word);
+  if (!IsInLexicon(word)) {
+    TellZerosByWidth(word);
+    SettleLookAlikes(word);
+  }
   SettleLoneZero(word);
   SettleFirstStroke(word);
   SettleInnerCapitals(word);
