@@ -20,6 +20,12 @@ bool IsSingleStroke(const Letter& letter) {
          CharShapeTest(letter.guesses->FirstCode(), kSingleStroke);
 }
 
+// Figures are all equally wide, so there is more white beside a 1.
+bool IsBesideOne(const Letter& letter, const Letter& next) {
+  return FirstReadingIs(&letter, kDigit) && FirstReadingIs(&next, kDigit) &&
+         (letter.FirstCode() == '1' || next.FirstCode() == '1');
+}
+
 // --- A trial cut ---
 
 // The letters after which the word is cut.
@@ -354,9 +360,7 @@ PeakResult SplitByGapPeaks(WordChunk& word, const LetterGapTable& table, int mod
     Letter& letter = *letters[static_cast<size_t>(i)].letter;
     const Letter& next = *letters[static_cast<size_t>(i) + 1].letter;
     const int before = gap_before(i), gap = gap_before(i + 1), behind = gap_before(i + 2);
-    if (gap < threshold || (letter.FirstCode() == '1' && CharClassTest(next.FirstCode(), kDigit))) {
-      continue;
-    }
+    if (gap < threshold || IsBesideOne(letter, next)) continue;
     const bool is_peak = gap >= before + before / 2 + 1 && gap >= behind + behind / 2 + 1;
     const auto is_no_wider = [gap, threshold](int other) {
       return gap >= other / 2 || other > 5 * threshold;
@@ -420,7 +424,7 @@ bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
     if (is_italic && ++count >= 3) gap += HiddenGap(*previous, letter);
     const bool ends_word = letter.next == nullptr;
     if (gap < widest || !MayStandBesideCut(*previous) || IsSingleStroke(*previous) ||
-        !MayStandBesideCut(letter) ||
+        !MayStandBesideCut(letter) || IsBesideOne(*previous, letter) ||
         (ends_word && !CharClassTest(letter.FirstCode(), kLetterOrDigit))) {
       continue;
     }
