@@ -75,7 +75,9 @@ TEST(PageOrnaments, AreTakenOutOfThePageAndTextStays) {
     for (const Rect& part : c.ornament) RowsFillBox(drawn, part);
     const testkit::ZonedPage page(std::move(drawn));
     page.AddZone(c.zone);
-    if (!c.ornament.empty()) EXPECT_NE(Letters(), letters);
+    if (!c.ornament.empty()) {
+      EXPECT_NE(Letters(), letters);
+    }
     PageEraseOrnaments(FindPageFrames());
     EXPECT_EQ(Letters(), letters);
   }
