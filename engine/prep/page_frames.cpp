@@ -51,9 +51,9 @@ RunShape UprightsOf(Bitmap ink, int32_t x_inch, int32_t y_inch) {
   return 20 * BitmapCountPixels(ink) < all ? BitmapToRunShape(down) : RunShape();
 }
 
-// Some typefaces have an o of four straight strokes. It's heavier than a box, and round at its
-// corners.
-bool IsSquareO(const Bitmap& ink) {
+// In some typefaces an o or a D is made of four straight strokes. It is heavier than a box, and round
+// at corners.
+bool IsSquareLetter(const Bitmap& ink) {
   const int32_t side = std::max(std::min(ink.width(), ink.height()) / 8, 1);
   const int32_t right = ink.width() - side, bottom = ink.height() - side;
   int64_t in_corners = 0;
@@ -62,7 +62,7 @@ bool IsSquareO(const Bitmap& ink) {
       in_corners += RectCountInk({x, y, x + side - 1, y + side - 1}, ink);
     }
   }
-  return in_corners < 2 * int64_t{side} * side &&
+  return in_corners < 3 * int64_t{side} * side &&
          3 * BitmapCountPixels(ink) > int64_t{ink.width()} * ink.height();
 }
 
@@ -124,7 +124,7 @@ PageFrames FindPageFrames() {
     Bitmap ink = BitmapForBox(shape.box);
     RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
     if (may_be_tick_box(ink.width(), ink.height())) {
-      if (IsTickBox(ink) && !IsSquareO(ink)) frames.push_back({std::move(shape), {}});
+      if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}});
       continue;
     }
     RunShape uprights = UprightsOf(std::move(ink), x_inch, y_inch);
