@@ -21,6 +21,10 @@ using testkit::DrawnText;
 using testkit::Font;
 using testkit::PageImage;
 
+// What else stands in numbers, and must be left as it is.
+constexpr std::u32string_view kSigns = U"$$$€£%/()+#&";
+constexpr int kNoDigit = 10;
+
 class Random {
  public:
   explicit Random(uint32_t seed) : engine_(seed) {}
@@ -34,8 +38,12 @@ class Random {
 };
 
 // Many a typewriter's 3 has a flat top, as this letter.
-char32_t DigitToDraw(const Font& font, int digit, Random& random) {
+char32_t CharacterToDraw(const Font& font, int digit, Random& random) {
   constexpr char32_t kFlatThree = U'Ʒ';
+  if (digit == kNoDigit) {
+    const char32_t sign = kSigns[random.Below(static_cast<uint32_t>(kSigns.size()))];
+    return font.Has(sign) ? sign : U'/';
+  }
   const bool is_flat = digit == 3 && font.Has(kFlatThree) && random.Below(2) == 0;
   return is_flat ? kFlatThree : U'0' + static_cast<char32_t>(digit);
 }
@@ -56,7 +64,7 @@ ByteMap CutOut(const DrawnText& drawn, const PageImage& print) {
 template <typename Use>
 void DrawExamples(const std::vector<testkit::FontFile>& fonts, int count, Use use) {
   constexpr int kPerFont = 10, kMargin = 4;
-  constexpr double kPointsPerInch = 72, kSmallestEm = 18, kLargestEm = 40;
+  constexpr double kPointsPerInch = 72, kSmallestEm = 18, kLargestEm = 36;
   Random random(1);
   for (int i = 0; i < count; i += kPerFont) {
     const testkit::FontFile& file = fonts[random.Below(static_cast<uint32_t>(fonts.size()))];
@@ -64,15 +72,15 @@ void DrawExamples(const std::vector<testkit::FontFile>& fonts, int count, Use us
         kSmallestEm * std::pow(kLargestEm / kSmallestEm, random.Between(0, 1));
     Font font({.font = file,
                .points = kPointsPerInch,
-               .stretch = random.Between(0.85, 1.1),
+               .stretch = random.Between(0.9, 1.4),
                .weight = random.Between(-0.02, 0.05) * kPointsPerInch},
               em);
     for (int k = 0; k < kPerFont; ++k) {
       std::u32string text;
       int digits[3];
       for (int& digit : digits) {
-        digit = static_cast<int>(random.Below(10));
-        text += DigitToDraw(font, digit, random);
+        digit = static_cast<int>(random.Below(kNoDigit + 1));
+        text += CharacterToDraw(font, digit, random);
       }
       const DrawnText drawn =
           font.Draw(text, kMargin, random.Between(0, 1), random.Between(0, 1));
@@ -85,6 +93,12 @@ void DrawExamples(const std::vector<testkit::FontFile>& fonts, int count, Use us
       if (!glyph.IsEmpty()) use(WornDigitInput(glyph), digits[1]);
     }
   }
+}
+
+// Slanted digits need a network of their own.
+std::vector<testkit::FontFile> Upright(std::vector<testkit::FontFile> fonts) {
+  std::erase_if(fonts, [](const testkit::FontFile& font) { return font.italic; });
+  return fonts;
 }
 
 void Report(const NeuralNet& net, const std::vector<testkit::FontFile>& fonts, const char* name,
@@ -100,19 +114,20 @@ void Report(const NeuralNet& net, const std::vector<testkit::FontFile>& fonts, c
 }  // namespace
 
 void WriteWornDigitNet(testkit::DataWriter& writer, std::ostream& report) {
-  constexpr int kExamples = 100'000;
-  const std::vector<testkit::FontFile> fonts = TrainingFonts();
+  constexpr int kExamples = 200'000;
+  const std::vector<testkit::FontFile> fonts = Upright(TrainingFonts());
   Examples examples(kWornDigitInputs);
   DrawExamples(fonts, kExamples,
                [&](const NnValues& input, int digit) { examples.Add(input, digit); });
   report << examples.size() << " examples" << std::endl;
 
-  TrainingPlan plan{.hidden = 60, .codes = {}, .epochs = 30};
+  TrainingPlan plan{.hidden = 80, .codes = {}, .epochs = 20};
   for (uint16_t digit = '0'; digit <= '9'; ++digit) plan.codes.push_back(digit);
+  plan.codes.push_back('$');
   const testkit::Network network = TrainNetwork(examples, plan);
   const NeuralNet net = LoadedNetwork(network);
   Report(net, fonts, "fonts learnt from", report);
-  Report(net, HeldOutFonts(), "other fonts", report);
+  Report(net, Upright(HeldOutFonts()), "other fonts", report);
 
   testkit::DataWriter stored;
   WriteNetwork(stored, network);

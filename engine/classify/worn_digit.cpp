@@ -84,10 +84,10 @@ void SettleWornDigit(Letter& letter) {
   if (digit == nullptr || digit->confidence > kWellRead) return;
   ByteMap scratch;
   const DigitScores scores = ScoreDigits(LetterGlyph(letter, scratch));
-  const auto best = std::max_element(scores.begin(), scores.end());
-  const int code = '0' + static_cast<int>(best - scores.begin());
-  const int lead = *best - scores[static_cast<size_t>(digit->FirstCode() - '0')];
-  if (lead < kLeastLead) return;
+  const auto best = static_cast<size_t>(std::max_element(scores.begin(), scores.end()) - scores.begin());
+  const int lead = scores[best] - scores[static_cast<size_t>(digit->FirstCode() - '0')];
+  if (best == kNoDigit || lead < kLeastLead) return;
+  const int code = '0' + static_cast<int>(best);
   const char text = static_cast<char>(code);
   LetterPreferGuess(letter, LetterFindGuess(letter, {&text, 1}), digit, code);
 }

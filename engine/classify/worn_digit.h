@@ -13,8 +13,10 @@
 
 namespace dorvane {
 
-// What speaks for each digit, from 0 to about 1000. The glyph must not be empty.
-using DigitScores = std::array<int, 10>;
+// What speaks for each digit, and last for a sign that is none, from 0 to about 1000. The glyph
+// must not be empty.
+inline constexpr size_t kNoDigit = 10;
+using DigitScores = std::array<int, kNoDigit + 1>;
 DigitScores ScoreDigits(const ByteMap& glyph);
 
 // A letter that was weakly read as a digit takes the one that it really shows.
