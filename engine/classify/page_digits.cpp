@@ -114,9 +114,10 @@ void NotePageDigits(const WordChunk& word) {
     if (letter->guesses == nullptr || !letter->guesses->IsSingleChar()) continue;
     const char reading = letter->guesses->text[0];
     if (!FirstReadingIs(letter, kDigit) && reading != '$') continue;
+    // A word that the host has looked at comes again without its ink.
+    if (letter->glyph.IsEmpty() && letter->combs == nullptr) continue;
     ByteMap scratch;
     const ByteMap& glyph = LetterGlyph(*letter, scratch);
-    if (glyph.IsEmpty()) continue;
     g_digits.push_back({letter->box, reading, CellsOf(glyph), OwnVotes(glyph, reading)});
   }
 }
@@ -132,7 +133,7 @@ EngineVector<SettledDigit> SettlePageDigits() {
   for (const PageDigit& digit : g_digits) {
     const size_t best_vote = BestOf(digit.votes);
     const char best = static_cast<char>('0' + best_vote);
-    if (best_vote != kNoDigit && best != digit.reading) settled.push_back({digit.box, best});
+    if (best_vote != kNoDigit && best != digit.reading) settled.push_back({digit.box, digit.reading, best});
   }
   return settled;
 }

@@ -18,6 +18,7 @@ void NotePageDigits(const WordChunk& word);
 // The letters that are another digit than they were read as.
 struct SettledDigit {
   Rect box;  // the letter's
+  char reading;
   char digit;
 };
 EngineVector<SettledDigit> SettlePageDigits();

@@ -425,7 +425,9 @@ void CorrectDigits() {
   const EngineVector<SettledDigit> settled = SettlePageDigits();
   for (DocZone& zone : CurrentDocument().page.zones) {
     for (DocChar& character : zone.characters) {
-      const auto digit = std::ranges::find(settled, character.box, &SettledDigit::box);
+      const auto digit = std::ranges::find_if(settled, [&](const SettledDigit& other) {
+        return other.box == character.box && other.reading == static_cast<char>(character.code);
+      });
       if (digit != settled.end()) character.code = static_cast<uint8_t>(digit->digit);
     }
   }
