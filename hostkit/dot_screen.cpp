@@ -9,6 +9,8 @@
 #include <utility>
 #include <vector>
 
+#include "hostkit/dot_pattern.h"
+
 namespace dorvane {
 namespace {
 
@@ -169,26 +171,33 @@ class DotFinder {
   std::vector<uint8_t> contrast_;
 };
 
-// Smooths what stands on dots, and makes their grey white where it is pale, as the paper around it.
-void Smooth(const DottedGround& ground, int32_t cell, int32_t reach, Pix* grey) {
+// The part without its dots, smoothed, and white where its grey is pale, as the paper around it.
+PixPointer SmoothPart(Pix* part, Pix* plain, int32_t reach) {
   constexpr float kPale = 128, kWhite = 255;
-  const PixPointer smoothed = Checked(pixBlockconvGray(grey, nullptr, reach, reach));
+  PixPointer smoothed = Checked(pixBlockconvGray(part, nullptr, reach, reach));
+  l_float32 paper = 0;
+  pixGetRankValueMasked(smoothed.get(), plain, 0, 0, 1, 0.5f, &paper, nullptr);
+  if (paper > kPale) pixMultConstantGray(smoothed.get(), kWhite / paper);
+  return smoothed;
+}
+
+void RemoveDots(const DottedGround& ground, int32_t cell, int32_t reach, Pix* grey) {
   Pixa* shapes = nullptr;
   Boxa* boxes = pixConnComp(ground.cells.get(), &shapes, 8);
   for (l_int32 i = 0; i < pixaGetCount(shapes); ++i) {
     l_int32 x = 0, y = 0, width = 0, height = 0;
     boxaGetBoxGeometry(boxes, i, &x, &y, &width, &height);
     const PixPointer shape = Checked(pixaGetPix(shapes, i, L_COPY));
-    const PixPointer mask = Checked(pixExpandReplicate(shape.get(), cell));
+    const PixPointer dots = Checked(pixCopy(nullptr, shape.get()));
+    pixRasterop(dots.get(), 0, 0, width, height, PIX_SRC & PIX_DST, ground.dots.get(), x, y);
+    if (RemovePattern(dots.get(), cell, x * cell, y * cell, grey)) continue;
     Box* box = boxCreate(x * cell, y * cell, width * cell, height * cell);
-    const PixPointer part = Checked(pixClipRectangle(smoothed.get(), box, nullptr));
+    const PixPointer part = Checked(pixClipRectangle(grey, box, nullptr));
     boxDestroy(&box);
-    pixRasterop(shape.get(), 0, 0, width, height, PIX_SRC & PIX_DST, ground.dots.get(), x, y);
-    const PixPointer plain = Checked(pixExpandReplicate(shape.get(), cell));
-    l_float32 paper = 0;
-    pixGetRankValueMasked(part.get(), plain.get(), 0, 0, 1, 0.5f, &paper, nullptr);
-    if (paper > kPale) pixMultConstantGray(part.get(), kWhite / paper);
-    pixCombineMaskedGeneral(grey, part.get(), mask.get(), x * cell, y * cell);
+    const PixPointer plain = Checked(pixExpandReplicate(dots.get(), cell));
+    const PixPointer mask = Checked(pixExpandReplicate(shape.get(), cell));
+    const PixPointer smooth = SmoothPart(part.get(), plain.get(), reach);
+    pixCombineMaskedGeneral(grey, smooth.get(), mask.get(), x * cell, y * cell);
   }
   boxaDestroy(&boxes);
   pixaDestroy(&shapes);
@@ -206,7 +215,7 @@ PixPointer WithoutDots(PixPointer grey) {
     const DottedGround ground = DotFinder(looked_at.get()).Find();
     if (!ground.cells) continue;
     grey = Checked(pixCopy(nullptr, grey.get()));
-    Smooth(ground, kCell * reach, reach, grey.get());
+    RemoveDots(ground, kCell * reach, reach, grey.get());
     break;
   }
   return grey;

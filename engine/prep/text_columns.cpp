@@ -12,6 +12,7 @@
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
@@ -98,12 +99,12 @@ bool AreInBoxes(const TextColumn& left, const TextColumn& right) {
   if (lines < 2 || lines > kMostLines) return false;
   const Rect gap = {left.box.right + 1, std::min(left.box.top, right.box.top), right.box.left - 1,
                     std::max(left.box.bottom, right.box.bottom)};
-  const Bitmap page = PageView(CurrentPage());
-  for (int32_t x = gap.left; x < gap.right; ++x) {
-    // It may be a little askew, and pale beside letters.
-    if (2 * RectCountInk({x, gap.top, x + 1, gap.bottom}, page) >= gap.Height()) return true;
-  }
-  return false;
+  return std::ranges::any_of(RuleLinesVertical(), [&gap](const RuleLine& rule) {
+    const int32_t top = std::max(std::min(rule.y0, rule.y1), gap.top);
+    const int32_t bottom = std::min(std::max(rule.y0, rule.y1), gap.bottom);
+    return std::min(rule.x0, rule.x1) >= gap.left && std::max(rule.x0, rule.x1) <= gap.right &&
+           2 * (bottom - top + 1) >= gap.Height();
+  });
 }
 
 enum class Neighbours { kTable, kColumns, kAlike };

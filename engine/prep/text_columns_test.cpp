@@ -7,6 +7,7 @@
 
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/status.h"
+#include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
@@ -110,18 +111,17 @@ TEST_F(TextColumns, AZoneOverTwoColumnsIsCut) {
 
 // A box of a form holds what it asks for and the answer.
 TEST_F(TextColumns, TheBoxesOfAFormAreParted) {
-  TextPage text = Draw("Name\nAnn Berg", "Town\nYork");
+  const TextPage text = Draw("Name\nAnn Berg", "Town\nYork");
   const int rule = (text.Boxes(&testkit::TrueChar::block)[0].right +
                     text.Boxes(&testkit::TrueChar::block)[1].left) /
                    2;
-  for (int y = 0; y < text.image.height; ++y) {
-    text.image.Row(y)[rule / 8] = 0xFF;
-  }
   const testkit::ZonedPage page(text.image);
   page.AddPageZone();
+  RuleLinesVertical() = {{rule, 0, rule, text.image.height - 1, 2}};
   ZonesFollowColumns();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
   EXPECT_TRUE(FindTextBeside().boxes);
+  RuleLinesFree();
 }
 
 TEST_F(TextColumns, PartsOfAColumnBecomeOneZone) {

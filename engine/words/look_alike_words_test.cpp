@@ -66,6 +66,20 @@ TEST_F(LookAlikeWords, AnotherReadingThatTheLexiconKnowsWins) {
             "ern");
 }
 
+// "norma" is a word, "nomina" isn't.
+TEST_F(LookAlikeWords, AnIWithItsDotIsNoHalfOfAnM) {
+  const Readings letters = {"n 830", "o 810", "m 768 rn 719", "i 555", "n 789", "a 647"};
+  MadeWord without_dot(letters);
+  VyConfusionPass(*without_dot);
+  EXPECT_EQ(without_dot.Text(),
+            "norm\x01"
+            "a");
+  MadeWord nomina(letters);
+  nomina.letter(3).piece_count = 2;
+  VyConfusionPass(*nomina);
+  EXPECT_EQ(nomina.Text(), "nomina");
+}
+
 TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
   DrawnLine line(testkit::DrawText("kitchen"));
   WordChunk& word = *line.word(0);

@@ -33,6 +33,7 @@
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
+#include "engine/words/zero_width.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
@@ -277,7 +278,10 @@ bool IsInLexicon(const WordChunk& word) {
 
 void LineWordsFinish(WordChunk& word) {
   WordScriptDecide(word);
-  if (!IsInLexicon(word)) SettleLookAlikes(word);
+  if (!IsInLexicon(word)) {
+    TellZerosByWidth(word);
+    SettleLookAlikes(word);
+  }
   SettleLoneZero(word);
   SettleFirstStroke(word);
   SettleInnerCapitals(word);
