@@ -179,6 +179,23 @@ int32_t BaselineAt(const LineBuilder& builder, const LineRecord& line, int32_t c
   return line.references.baseline + static_cast<int32_t>(slope * (middle - column));
 }
 
+// In a row of underlined numbers most fragments end at their underlines, and the line's baseline
+// lies there, too. Letters that stand alone tell by how much it is too low.
+int32_t BaselineOfLetters(const LineBuilder& builder, const LineRecord& line, int32_t column,
+                          int32_t widest_letter) {
+  EngineVector<int32_t> steps;
+  for (const SmartFragmentPointer& fragment : line.main) {
+    const FragmentBox& box = fragment->box;
+    if (box.Width() >= widest_letter || 2 * box.Height() < line.references.x_height) continue;
+    steps.push_back(box.bottom - BaselineAt(builder, line, (box.left + box.right) / 2));
+  }
+  const int32_t baseline = BaselineAt(builder, line, column);
+  if (steps.size() < 3) return baseline;
+  const auto middle = steps.begin() + static_cast<ptrdiff_t>(steps.size() / 2);
+  std::ranges::nth_element(steps, middle);
+  return baseline + std::min(*middle, 0);
+}
+
 // The underline of a short word is no wider than a letter may be. It is known by the letters that
 // stand on it, at least two, and by the flat foot that it gives to those it touches. When it
 // touches them all, it's what lies below the baseline all along a fragment too wide for a letter.
@@ -195,8 +212,10 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
     sizes.least_width = (letters.right - letters.left) * 3 / 4;
     return sizes;
   }
-  if (box.Width() < letter_width * 3 / 2 || box.Height() < x_height) return std::nullopt;
-  const int32_t baseline = BaselineAt(builder, line, (box.left + box.right) / 2);
+  const int32_t widest_letter = letter_width * 3 / 2;
+  if (box.Width() < widest_letter || box.Height() < x_height) return std::nullopt;
+  const int32_t baseline =
+      BaselineOfLetters(builder, line, (box.left + box.right) / 2, widest_letter);
   sizes.rows = {baseline - x_height / 4, box.bottom};
   sizes.reach = baseline + std::max(x_height / 16, 1);
   sizes.least_width = box.Width() * 3 / 4;
