@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -235,14 +236,30 @@ void MakeCommas(WordChunk& word) {
   }
 }
 
-// Small dots read as bullets, too; those on the baseline are none.
+// Small dots read as bullets and apostrophes, too; those on the baseline are none.
 void MakeFullStops(WordChunk& word) {
+  const auto may_be_full_stop = [](const Letter& letter) {
+    const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
+    return code == kBulletMark || (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
+  };
   const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr || letter->guesses->FirstCode() != kBulletMark) continue;
+    if (!may_be_full_stop(*letter)) continue;
     Guess* full_stop = LetterFindGuess(*letter, ".");
     if ((is_alone && full_stop == nullptr) || !StandsOnBaseline(*word.line, *letter)) continue;
     LetterPreferGuess(*letter, full_stop, letter->guesses, '.');
+  }
+}
+
+// An underscore lies below the baseline.
+void MakeDashes(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr || letter->guesses->FirstCode() != '_') continue;
+    const std::optional<int32_t> baseline = BaselineUnder(*word.line, *letter);
+    if (!baseline || letter->box.bottom >= *baseline) continue;
+    Guess* dash = letter->guesses->next;
+    while (dash != nullptr && !CharClassTest(dash->FirstCode(), kHyphenMark)) dash = dash->next;
+    if (dash != nullptr) LetterPreferGuess(*letter, dash, letter->guesses, dash->FirstCode());
   }
 }
 
@@ -351,6 +368,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeBars(word);
     MakeCommas(word);
     MakeFullStops(word);
+    MakeDashes(word);
   }
   if ((word.flags & (kMatchedLexicon | kPunctuationDone)) == 0) StrokeLetterPass(word, bands);
   if (is_found) {
