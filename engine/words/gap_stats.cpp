@@ -49,7 +49,7 @@ class LineGaps {
   bool WordGapStandsOut() const;
 
   // Too few to make a peak.
-  bool HasFewGaps() const { return gaps_.total < 16; }
+  bool HasFewGaps() const { return gaps_.total < 14; }
 
   // "A B C": no gap is one between letters.
   bool HasOnlyWordGaps() const {
