@@ -31,9 +31,9 @@ constexpr std::string_view kUsage =
     "Makes the recognition data: all files of FOLDER (data), or those named. Templates take "
     "minutes;\n"
     "those of the files that are there can be kept when only characters or networks have changed.\n"
-    "confidence_nets.inc, confusable_net.inc and built_in_templates.inc, parts of sources, are "
-    "made\n"
-    "only when they are named.\n";
+    "confidence_nets.inc, confusable_net.inc, worn_digit_net.inc and built_in_templates.inc, parts "
+    "of\n"
+    "sources, are made only when they are named.\n";
 
 constexpr struct {
   std::string_view name;

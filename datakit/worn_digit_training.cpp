@@ -68,8 +68,7 @@ void DrawExamples(const std::vector<testkit::FontFile>& fonts, int count, Use us
   Random random(1);
   for (int i = 0; i < count; i += kPerFont) {
     const testkit::FontFile& file = fonts[random.Below(static_cast<uint32_t>(fonts.size()))];
-    const double em =
-        kSmallestEm * std::pow(kLargestEm / kSmallestEm, random.Between(0, 1));
+    const double em = kSmallestEm * std::pow(kLargestEm / kSmallestEm, random.Between(0, 1));
     Font font({.font = file,
                .points = kPointsPerInch,
                .stretch = random.Between(0.9, 1.4),
@@ -82,8 +81,7 @@ void DrawExamples(const std::vector<testkit::FontFile>& fonts, int count, Use us
         digit = static_cast<int>(random.Below(kNoDigit + 1));
         text += CharacterToDraw(font, digit, random);
       }
-      const DrawnText drawn =
-          font.Draw(text, kMargin, random.Between(0, 1), random.Between(0, 1));
+      const DrawnText drawn = font.Draw(text, kMargin, random.Between(0, 1), random.Between(0, 1));
       const testkit::Wear wear = {.blur = random.Between(0.4, 0.9),
                                   .spread = random.Between(-0.1, 1.5) * em / 24,
                                   .roughness = random.Between(0.08, 0.28),

@@ -7,20 +7,25 @@
 #define DORVANE_ENGINE_CLASSIFY_WORN_DIGIT_H_
 
 #include <array>
+#include <cstddef>
 
 #include "engine/classify/letter.h"
 #include "engine/classify/neural_net.h"
 
 namespace dorvane {
 
-// What speaks for each digit, and last for a sign that is none, from 0 to about 1000. The glyph
-// must not be empty.
+// What speaks for each digit, and last for a sign that is none: 1 in all.
 inline constexpr size_t kNoDigit = 10;
-using DigitScores = std::array<int, kNoDigit + 1>;
-DigitScores ScoreDigits(const ByteMap& glyph);
+using DigitVotes = std::array<float, kNoDigit + 1>;
 
-// A letter that was weakly read as a digit takes the one that it really shows.
+size_t BestDigit(const DigitVotes& votes);
+
+// The glyph must not be empty.
+DigitVotes VoteForDigits(const ByteMap& glyph);
+
+// A letter that may be a digit, but was read weakly, takes the one that it really shows.
 void SettleWornDigit(Letter& letter);
+
 void WornDigitNetFree();
 
 // What the network sees: the density of the ink in a grid of cells, and the glyph's proportions.
