@@ -13,6 +13,7 @@
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
@@ -82,6 +83,13 @@ RunShape ShapeOf(const CcrObject& object, const Bitmap& page) {
   return shape;
 }
 
+bool IsInPicture(const Rect& box) {
+  for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
+    if (RectIntersection(ZoneGetBox(picture), box) == box) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 PageFrames FindPageFrames() {
@@ -97,8 +105,8 @@ PageFrames FindPageFrames() {
   };
   const auto may_be_frame = [&](const IpFoundComponent& found) {
     const bool is_hollow = 2 * int64_t{found.pixel_count} < int64_t{found.width} * found.height;
-    return is_hollow && (may_be_tick_box(found.width, found.height) ||
-                         may_be_box(found.width, found.height));
+    return is_hollow &&
+           (may_be_tick_box(found.width, found.height) || may_be_box(found.width, found.height));
   };
   constexpr int32_t kSmallest = 12;  // pixels
   PageFrames frames;
@@ -130,6 +138,7 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
 
 void ErasePageFrames(const PageFrames& frames) {
   for (const auto& [ink, uprights] : frames) {
+    if (IsInPicture(ink.box)) continue;
     for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
       uint8_t* const row = CurrentPage().Row(y);
       for (const ShapeRun& run : ink.Row(y)) BitSpanClear(row, run.first, run.last);
