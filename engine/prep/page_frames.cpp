@@ -52,6 +52,21 @@ RunShape UprightsOf(Bitmap ink, int32_t x_inch, int32_t y_inch) {
   return 20 * BitmapCountPixels(ink) < all ? BitmapToRunShape(down) : RunShape();
 }
 
+// In some typefaces an o or a D is made of four straight strokes. It is heavier than a box, and
+// round at corners.
+bool IsSquareLetter(const Bitmap& ink) {
+  const int32_t side = std::max(std::min(ink.width(), ink.height()) / 8, 1);
+  const int32_t right = ink.width() - side, bottom = ink.height() - side;
+  int64_t in_corners = 0;
+  for (const int32_t x : {0, right}) {
+    for (const int32_t y : {0, bottom}) {
+      in_corners += RectCountInk({x, y, x + side - 1, y + side - 1}, ink);
+    }
+  }
+  return in_corners < 3 * int64_t{side} * side &&
+         3 * BitmapCountPixels(ink) > int64_t{ink.width()} * ink.height();
+}
+
 // Four straight strokes around nothing of its own. Each lies within a quarter of the box from its
 // edge.
 bool IsTickBox(const Bitmap& ink) {
@@ -117,7 +132,7 @@ PageFrames FindPageFrames() {
     Bitmap ink = BitmapForBox(shape.box);
     RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
     if (may_be_tick_box(ink.width(), ink.height())) {
-      if (IsTickBox(ink)) frames.push_back({std::move(shape), {}});
+      if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}});
       continue;
     }
     RunShape uprights = UprightsOf(std::move(ink), x_inch, y_inch);

@@ -46,5 +46,19 @@ TEST(PageFrames, StayInPictures) {
   EXPECT_FALSE(is_left());
 }
 
+TEST(PageFrames, SquareLettersAreNone) {
+  Bitmap page(200, 200);
+  constexpr Rect kO = {40, 80, 67, 109}, kD = {120, 80, 147, 109};
+  for (const Rect& letter : {kO, kD}) {
+    RowsFillBox(page, letter);
+    RowsClearBox(page, {letter.left + 4, letter.top + 4, letter.right - 4, letter.bottom - 4});
+  }
+  for (const int32_t x : {kO.left, kO.right - 2, kD.right - 2}) {
+    for (const int32_t y : {kO.top, kO.bottom - 2}) RowsClearBox(page, {x, y, x + 2, y + 2});
+  }
+  const testkit::ZonedPage zoned(std::move(page));
+  EXPECT_TRUE(FindPageFrames().empty());
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -402,7 +402,7 @@ int HiddenGap(const Letter& previous, const Letter& letter) {
     return 0;
   }
   const bool is_hidden = CharExtentTest(letter.FirstCode(), kBottomAtDescender) ||
-                         CharShapeTest(previous.LastCode(), kLeansRight);
+                         HangsOver(previous, letter);
   return is_hidden ? letter.box.Height() / 8 : 0;
 }
 
@@ -436,7 +436,7 @@ bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
     cut = previous;
   }
   if (cut == nullptr) return false;
-  const bool is_behind_overhang = CharShapeTest(cut->LastCode(), kLeansRight);
+  const bool is_behind_overhang = HangsOver(*cut, *cut->next);
   if (widest < second || (widest == second && !is_behind_overhang)) return false;
   if (!is_behind_overhang &&
       (widest < threshold || WordLetterCount(word) < kFewLetters || cut == tried)) {
