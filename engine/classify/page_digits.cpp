@@ -9,12 +9,12 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
-#include "engine/classify/worn_digit.h"
+#include "engine/classify/worn_glyph.h"
 
 namespace dorvane {
 namespace {
 
-using Cells = std::array<uint8_t, (kWornDigitInputs + 15) / 16 * 16>;  // as fast loops like them
+using Cells = std::array<uint8_t, (kWornGlyphInputs + 15) / 16 * 16>;  // as fast loops like them
 
 constexpr int kFullCell = 128;
 
@@ -31,9 +31,9 @@ struct PageDigits {
 constinit PageDigits g_digits;
 
 Cells CellsOf(const ByteMap& glyph) {
-  const NnValues input = WornDigitInput(glyph);
+  const NnValues input = WornGlyphInput(glyph);
   Cells cells{};
-  for (size_t i = 0; i < kWornDigitInputs; ++i) {
+  for (size_t i = 0; i < kWornGlyphInputs; ++i) {
     cells[i] = static_cast<uint8_t>(std::min(input[i] / 4, kFullCell));
   }
   return cells;

@@ -8,7 +8,7 @@
 
 #include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/worn_digit.h"
+#include "engine/classify/worn_glyph.h"
 #include "testkit/character_set_writer.h"
 #include "testkit/font.h"
 #include "testkit/glyph_image.h"
@@ -26,7 +26,7 @@ class PageDigits : public testing::Test {
   }
   void TearDown() override {
     PageDigitsReset();
-    WornDigitNetFree();
+    WornGlyphNetsFree();
     CharacterSetsFree();
   }
 

@@ -1,4 +1,4 @@
-#include "engine/classify/worn_digit.h"
+#include "engine/classify/worn_glyph.h"
 
 #include <gtest/gtest.h>
 
@@ -22,7 +22,7 @@ ByteMap Typed(char32_t character, const char* family, uint64_t seed) {
       Worn(font.Draw(std::u32string(1, character), 3).ink, kHeavy, seed));
 }
 
-class WornDigits : public testing::Test {
+class WornGlyphs : public testing::Test {
  protected:
   void SetUp() override {
     std::vector<testkit::CharacterRow> rows;
@@ -32,14 +32,14 @@ class WornDigits : public testing::Test {
   }
   void TearDown() override {
     LetterFreeContents(letter_);
-    WornDigitNetFree();
+    WornGlyphNetsFree();
     CharacterSetsFree();
   }
 
   Letter letter_;
 };
 
-TEST_F(WornDigits, AreToldApartInHeavyPrint) {
+TEST_F(WornGlyphs, DigitsAreToldApartInHeavyPrint) {
   constexpr char32_t kFlatThree = U'Ʒ';  // the 3 of many typewriters
   int wrong = 0, digits = 0;
   for (const char* family : {"Caladea", "Lato", "DejaVu Sans Mono"}) {
@@ -57,7 +57,7 @@ TEST_F(WornDigits, AreToldApartInHeavyPrint) {
   EXPECT_LE(wrong, digits / 50);
 }
 
-TEST_F(WornDigits, ReplaceWeakReadingsAlone) {
+TEST_F(WornGlyphs, DigitsReplaceWeakReadingsAlone) {
   const struct {
     char32_t printed;
     int confidence;  // of the reading as a 5
@@ -71,6 +71,26 @@ TEST_F(WornDigits, ReplaceWeakReadingsAlone) {
     SettleWornDigit(letter_);
     EXPECT_EQ(letter_.Text(), text);
     EXPECT_EQ(letter_.guesses->confidence, confidence);
+  }
+}
+
+TEST_F(WornGlyphs, LettersAreWeighedWhereTemplatesAreInDoubt) {
+  const struct {
+    char32_t printed;
+    int code, confidence;  // the best candidate of the templates
+    int best;              // in the end
+  } cases[] = {
+      {U's', 'a', 300, 's'}, {U'e', 'o', 300, 'e'}, {U'e', 'o', 600, 'o'}, {U'e', '~', 300, '~'}};
+  for (const auto& [printed, code, confidence, best] : cases) {
+    SignatureCandidateList list;
+    for (const int weaker : {0, 20}) {
+      SignatureCandidate& candidate = list.candidates.emplace_back();
+      candidate.code_word = static_cast<uint16_t>(weaker == 0 ? code : 'x');
+      candidate.confidence = static_cast<uint16_t>(confidence - weaker);
+    }
+    WeighWornLetter(list, Typed(printed, "DejaVu Serif", 1));
+    EXPECT_EQ(list.candidates.front().Code(), best);
+    EXPECT_NEAR(list.candidates.front().confidence, confidence, 1);
   }
 }
 
