@@ -97,8 +97,8 @@ PageFrames FindPageFrames() {
   };
   const auto may_be_frame = [&](const IpFoundComponent& found) {
     const bool is_hollow = 2 * int64_t{found.pixel_count} < int64_t{found.width} * found.height;
-    return is_hollow && (may_be_tick_box(found.width, found.height) ||
-                         may_be_box(found.width, found.height));
+    return is_hollow &&
+           (may_be_tick_box(found.width, found.height) || may_be_box(found.width, found.height));
   };
   constexpr int32_t kSmallest = 12;  // pixels
   PageFrames frames;
