@@ -44,6 +44,12 @@ bool MayBeMarkWord(const WordChunk& word) {
   return (all & kLetterOrDigit) != 0;
 }
 
+// Beside a lone J or Q, whose foot looks like the baseline, any letter seems to be raised.
+bool StandsOnBaseline(const WordChunk& word) {
+  const LineReferences& line = word.line->references;
+  return line.is_known && 8 * std::abs(word.box.bottom - line.baseline) <= HeightOf(word);
+}
+
 bool IsMarkOf(const WordChunk& word, int32_t height, const WordChunk& neighbour) {
   const WordLines lines = WordLineEstimate(neighbour);
   if (!lines.is_known) return false;
@@ -68,7 +74,7 @@ void JoinMark(WordChunk& word, WordChunk* neighbour) {
 }
 
 void MarkWordJoin(WordChunk& word) {
-  if (word.line == nullptr || !MayBeMarkWord(word)) return;
+  if (word.line == nullptr || !MayBeMarkWord(word) || StandsOnBaseline(word)) return;
   const int32_t width = SpacingOf(word).letter_width;
   const int32_t widest_gap = width / 2 + width / 8 + 1;
   const int32_t height = word.box.bottom - word.box.top;
