@@ -1,11 +1,15 @@
 #include "engine/prep/zone_order.h"
 
 #include <algorithm>
+#include <iterator>
+#include <optional>
+#include <utility>
 
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/zone_filter.h"
+#include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -13,6 +17,42 @@ namespace {
 
 int32_t OutputOrder(int zone) {
   return ZoneGetInt(zone, ZoneProperty::kOutputOrder);
+}
+
+// The foot of the page in a zone that goes down to it: a few lines in smaller print, below a gap.
+// Answers the row between the two.
+std::optional<int32_t> RowAboveFoot(const TextCells& lines) {
+  constexpr ptrdiff_t kMostLines = 3;
+  for (ptrdiff_t i = std::ssize(lines) - 1; i > 0 && std::ssize(lines) - i <= kMostLines; --i) {
+    const TextCell &above = lines[i - 1], &line = lines[i];
+    if (6 * line.size > 5 * above.size) continue;
+    const int32_t gap = line.box.top - above.box.bottom;
+    return gap > line.size ? std::optional((above.box.bottom + line.box.top) / 2) : std::nullopt;
+  }
+  return std::nullopt;
+}
+
+// Layout analysis joins it to the column above, but it stands below all columns.
+void PartFootOfPage() {
+  const TextCells cells = FindTextCells();
+  if (cells.empty()) return;
+  const int zone =
+      std::ranges::max(cells, {}, [](const TextCell& cell) { return cell.box.bottom; }).zone;
+  TextCells own;
+  std::ranges::copy_if(cells, std::back_inserter(own),
+                       [zone](const TextCell& cell) { return cell.zone == zone; });
+  const std::optional<int32_t> row = RowAboveFoot(TextColumn(std::move(own)).lines);
+  if (!row) return;
+  const Rect box = ZoneGetBox(zone);
+  RectList column = ZoneRectListCopy(zone), foot = column;
+  RectListSubtractList(column, RectList{{box.left, *row, box.right, box.bottom}});
+  RectListSubtractList(foot, RectList{{box.left, box.top, box.right, *row}});
+  ZoneUpdate(zone, {}, std::move(column));
+  const int below =
+      ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}}, std::move(foot));
+  int32_t last = 0;
+  for (const int other : ZoneWalk(ZoneClass::kText)) last = std::max(last, OutputOrder(other));
+  ZoneSetInt(below, ZoneProperty::kOutputOrder, last + 1);
 }
 
 // Each zone as one cell, as far as its text reaches. Pictures fill their places in the columns, but
@@ -103,6 +143,7 @@ void ZonesOrderBySections() {
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     if (ZoneGetType(zone) == ZoneType::kCaption) return;
   }
+  PartFootOfPage();
   ZoneOrder order;
   order.Add(ZonesAsCells());
   order.Apply();

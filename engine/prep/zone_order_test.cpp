@@ -5,6 +5,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/lines/zone_lines.h"
+#include "engine/runtime/status.h"
+#include "engine/zones/zone_shape.h"
+#include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 
@@ -66,6 +70,30 @@ TEST(ZoneOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
     if (c.changes) std::sort(expected.begin(), expected.end());
     EXPECT_EQ(order, expected);
   }
+}
+
+// The zone of the first column reaches down to the foot, which is read last.
+TEST(ZoneOrder, TheFootOfThePageBelongsToNoColumn) {
+  StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+  SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 420, .height = 200, .margin = 10, .dpi = 300},
+      {{.runs = {{"The river had been low\nall summer, and by the\nend of August"}}, .width = 150},
+       {.runs = {{"Ferry times\nDaily at nine"}}, .left = 200, .width = 150},
+       {.runs = {{"Printed by the ferryman and sons", {.points = 7}}}, .top = 60, .width = 150}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  Rect left = blocks[0];
+  BoxUnion(left, blocks[2]);
+  const int column = page.AddZone(left), beside = page.AddZone(blocks[1]);
+  ZoneSetInt(column, ZoneProperty::kOutputOrder, 1);
+  ZoneSetInt(beside, ZoneProperty::kOutputOrder, 2);
+  ZonesOrderBySections();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 3);
+  EXPECT_LT(ZoneGetBox(column).bottom, blocks[2].top);
+  EXPECT_EQ(ZoneGetInt(beside, ZoneProperty::kOutputOrder), 2);
+  SetZoneHooks({});
+  StatusSet(StatusWord::kZoneShapeForm, 0);
 }
 
 }  // namespace
