@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/lines/zone_lines.h"
+#include "engine/prep/text_columns.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/zone_filter.h"
@@ -140,9 +141,11 @@ class ZoneOrder {
 
 void ZonesOrderBySections() {
   // Where captions and insets are known, so are the columns around them.
+  bool has_captions = false;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (ZoneGetType(zone) == ZoneType::kCaption) return;
+    has_captions |= ZoneGetType(zone) == ZoneType::kCaption;
   }
+  if (has_captions && FindTextBeside().columns) return;
   PartFootOfPage();
   ZoneOrder order;
   order.Add(ZonesAsCells());

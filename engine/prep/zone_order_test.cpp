@@ -72,6 +72,22 @@ TEST(ZoneOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
   }
 }
 
+// A label has no columns, though something on it was taken for a picture.
+TEST(ZoneOrder, ACaptionWithoutColumnsHasItsPlace) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 420, .height = 100, .margin = 10, .dpi = 300},
+      {{.runs = {{"Theodore Marsh"}}}, {.runs = {{"9405 5111 0620"}}, .top = 50}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  const int address = page.AddZone(blocks[0]), number = page.AddZone(blocks[1]);
+  ZoneSetInt(address, ZoneProperty::kOutputOrder, 2);
+  ZoneSetInt(number, ZoneProperty::kOutputOrder, 1);
+  ZoneUpdate(number, {{ZoneProperty::kType, ZoneType::kCaption}});
+  ZonesOrderBySections();
+  EXPECT_EQ(ZoneGetInt(address, ZoneProperty::kOutputOrder), 1);
+  EXPECT_EQ(ZoneGetInt(number, ZoneProperty::kOutputOrder), 2);
+}
+
 // The zone of the first column reaches down to the foot, which is read last.
 TEST(ZoneOrder, TheFootOfThePageBelongsToNoColumn) {
   StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
