@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "engine/lines/zone_lines.h"
@@ -96,11 +97,15 @@ class ZoneOrder {
         for (const TextCells& part : parts) Add(part);
         continue;
       }
-      std::erase_if(cells, [](const TextCell& cell) { return cell.zone == kPicture; });
-      std::ranges::stable_sort(cells, {},
-                               [](const TextCell& cell) { return OutputOrder(cell.zone); });
-      for (const TextCell& cell : cells) zones_.push_back(cell.zone);
+      AddAsKnown(std::move(cells));
     }
+  }
+
+  void AddAsKnown(TextCells cells) {
+    std::erase_if(cells, [](const TextCell& cell) { return cell.zone == kPicture; });
+    std::ranges::stable_sort(cells, {},
+                             [](const TextCell& cell) { return OutputOrder(cell.zone); });
+    for (const TextCell& cell : cells) zones_.push_back(cell.zone);
   }
 
   // The zones share the places that they had.
@@ -137,6 +142,47 @@ class ZoneOrder {
   EngineVector<int> zones_;
 };
 
+bool IsProse(int zone, const TextCells& all) {
+  TextCells cells;
+  std::ranges::copy_if(all, std::back_inserter(cells),
+                       [zone](const TextCell& cell) { return cell.zone == zone; });
+  if (cells.size() < 3) return false;
+  const TextColumn text(std::move(cells));
+  return text.is_running || text.runs_on;
+}
+
+// Of the columns' width, how much the cells take up.
+bool FillMostOf(const Rect& columns, const TextCells& cells) {
+  Rect bounds;
+  for (const TextCell& cell : cells) BoxUnion(bounds, cell.box);
+  int32_t width = bounds.Width();
+  for (const Gutter& gutter : FindGutters(cells)) width -= gutter.right - gutter.left + 1;
+  return 4 * width >= 3 * columns.Width();
+}
+
+// A picture as wide as the columns ends them, even one that was found in pieces. Answers the rows
+// where the text above such pictures ends.
+EngineVector<int32_t> RowsAboveWidePictures(TextCells zones) {
+  const TextCells cells = FindTextCells();
+  const auto others = std::ranges::partition(
+      zones, [&cells](const TextCell& zone) { return IsProse(zone.zone, cells); });
+  const std::span<TextCell> prose(zones.begin(), others.begin());
+  std::ranges::sort(prose, {}, [](const TextCell& zone) { return zone.box.top; });
+  Rect columns;
+  for (const TextCell& zone : prose) BoxUnion(columns, zone.box);
+  EngineVector<int32_t> rows;
+  int32_t bottom = columns.bottom;
+  for (const TextCell& zone : prose) {
+    TextCells between;
+    std::ranges::copy_if(others, std::back_inserter(between), [&](const TextCell& other) {
+      return other.box.top > bottom && other.box.bottom < zone.box.top;
+    });
+    if (!between.empty() && FillMostOf(columns, between)) rows.push_back(bottom);
+    bottom = &zone == prose.data() ? zone.box.bottom : std::max(bottom, zone.box.bottom);
+  }
+  return rows;
+}
+
 }  // namespace
 
 void ZonesOrderBySections() {
@@ -145,10 +191,20 @@ void ZonesOrderBySections() {
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     has_captions |= ZoneGetType(zone) == ZoneType::kCaption;
   }
-  if (has_captions && FindTextBeside().columns) return;
-  PartFootOfPage();
   ZoneOrder order;
-  order.Add(ZonesAsCells());
+  if (has_captions && FindTextBeside().columns) {
+    TextCells below = ZonesAsCells();
+    for (const int32_t row : RowsAboveWidePictures(below)) {
+      const auto rest =
+          std::ranges::partition(below, [row](const TextCell& zone) { return zone.box.top < row; });
+      order.AddAsKnown({below.begin(), rest.begin()});
+      below.erase(below.begin(), rest.begin());
+    }
+    order.AddAsKnown(std::move(below));
+  } else {
+    PartFootOfPage();
+    order.Add(ZonesAsCells());
+  }
   order.Apply();
 }
 
