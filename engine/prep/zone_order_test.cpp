@@ -88,6 +88,35 @@ TEST(ZoneOrder, ACaptionWithoutColumnsHasItsPlace) {
   EXPECT_EQ(ZoneGetInt(number, ZoneProperty::kOutputOrder), 2);
 }
 
+// Layout analysis goes down the columns through a picture that was found in pieces.
+TEST(ZoneOrder, AWidePictureEndsTheColumns) {
+  const char* const kText =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across.";
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 260, .margin = 10, .dpi = 300},
+                        {{.runs = {{kText}}, .width = 180},
+                         {.runs = {{kText}}, .left = 200, .width = 180},
+                         {.runs = {{kText}}, .top = 160, .width = 180},
+                         {.runs = {{kText}}, .left = 200, .top = 160, .width = 180},
+                         {.runs = {{"The ferry"}}, .top = 120}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  std::vector<int> zones, order;
+  for (const int place : {1, 3, 2, 4, 5}) {
+    zones.push_back(page.AddZone(blocks[zones.size()]));
+    ZoneSetInt(zones.back(), ZoneProperty::kOutputOrder, place);
+  }
+  ZoneUpdate(zones[4], {{ZoneProperty::kType, ZoneType::kCaption}});
+  const int32_t top = blocks[0].bottom + 40, middle = 800, bottom = blocks[4].top - 10;
+  for (const Rect& piece : {Rect{50, top, middle, bottom}, Rect{middle + 9, top, 1600, bottom}}) {
+    ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}}, RectList{piece});
+  }
+  ZonesOrderBySections();
+  for (const int zone : zones) order.push_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder));
+  EXPECT_EQ(order, (std::vector<int>{1, 2, 3, 4, 5}));
+}
+
 // The zone of the first column reaches down to the foot, which is read last.
 TEST(ZoneOrder, TheFootOfThePageBelongsToNoColumn) {
   StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
