@@ -13,6 +13,7 @@
 #include "hostkit/ink.h"
 #include "hostkit/light_print.h"
 #include "hostkit/page_resolution.h"
+#include "hostkit/pale_rules.h"
 #include "hostkit/panels.h"
 #include "hostkit/print_size.h"
 #include "hostkit/scaling.h"
@@ -71,6 +72,7 @@ PageScan MakePageScan(PixPointer picture) {
     picture = OnWhitePaper(std::move(picture));
     picture = WithoutDots(Checked(pixConvertTo8(picture.get(), 0)));
     if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
+    RemovePaleRules(picture.get());
     picture = WithoutPanels(std::move(picture));
     picture = EvenlyLit(picture.get());
   }

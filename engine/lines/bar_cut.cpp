@@ -138,7 +138,8 @@ class BarCut {
     return found;
   }
 
-  // Where a bar that lies askew steps to its next row, it has ink in both for half a step.
+  // Where a bar that lies askew steps to its next row, it has ink in both for half a step. What
+  // goes on above is the foot of a letter.
   void SmoothSteps(BarRows& bar) const {
     const EngineVector<InkExtent> steps = bar.columns;
     const auto rise = static_cast<size_t>(std::abs(steps.front().first - steps.back().first));
@@ -146,9 +147,9 @@ class BarCut {
     for (size_t i = 0; i < steps.size(); ++i) {
       for (const size_t near :
            {i - std::min(i, half_step), std::min(i + half_step, steps.size() - 1)}) {
-        for (const int32_t row : {steps[near].first, steps[near].last}) {
-          if (HasText(bar.ColumnAt(i), row)) bar.columns[i].Add(row, row);
-        }
+        const int32_t x = bar.ColumnAt(i), upper = steps[near].first, lower = steps[near].last;
+        if (HasText(x, upper) && !HasText(x, upper - 1)) bar.columns[i].Add(upper, upper);
+        if (HasText(x, lower)) bar.columns[i].Add(lower, lower);
       }
     }
   }
