@@ -59,9 +59,6 @@ struct ResegCut {
 
 // What the columns of the word look like, for choosing cuts. A column without ink has -1.
 struct ColumnProfile {
-  static constexpr int kExcluded = -2;   // no cut here
-  static constexpr int kForbidden = -1;  // there is one already
-
   EngineVector<int32_t> top;
   EngineVector<int32_t> bottom;
   EngineVector<int32_t> count;   // of ink pixels

@@ -34,6 +34,7 @@ TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
                 {"Caladea", "Bold", 12, -0.6, "that in 1967, the price\n"},
                 {"Liberation Serif", "Regular", 9, -0.5, "running in the morning\n"},
                 {"Liberation Serif", "Bold", 11, -0.7, "a count of the time\n"},
+                {"Caladea", "Regular", 9, -0.7, "a count of the time\n"},
                 {"Liberation Sans", "Regular", 9, -0.7, "swim under a bridge\n"}};
   for (const auto& [font, style, points, tracking, text] : kCases) {
     const testkit::TextStyle tight = {
