@@ -3,7 +3,7 @@
 #ifndef DORVANE_HOSTKIT_DOT_SCREEN_H_
 #define DORVANE_HOSTKIT_DOT_SCREEN_H_
 
-#include "hostkit/page_scan.h"
+#include "hostkit/pix_pointer.h"
 
 #pragma GCC visibility push(default)
 

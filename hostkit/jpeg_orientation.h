@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <span>
 
-#include "hostkit/page_scan.h"
+#include "hostkit/pix_pointer.h"
 
 namespace dorvane {
 

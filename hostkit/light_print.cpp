@@ -5,7 +5,10 @@
 #include <algorithm>
 #include <cstdint>
 #include <memory>
+#include <utility>
 #include <vector>
+
+#include "hostkit/print_size.h"
 
 namespace dorvane {
 namespace {
@@ -51,40 +54,38 @@ bool HasSmoothEdge(Pix* area) {
   return pixFindPerimSizeRatio(area, nullptr, &length) == 0 && length <= kLongest;
 }
 
-struct Span {
-  l_int32 top, width, height;
-};
+// Lines that lie askew run into each other across a wide area, but not within a column of it.
+int32_t ColumnOf(const ShapeBox& shape) {
+  constexpr int32_t kWidth = 400;  // pixels
+  return shape.left / kWidth;
+}
 
-std::vector<Span> LightShapesFromTop(Pix* light) {
-  Boxa* boxes = pixConnCompBB(light, 8);
-  std::vector<Span> shapes(static_cast<size_t>(boxaGetCount(boxes)));
-  l_int32 i = 0;
-  for (auto& [top, width, height] : shapes) {
-    boxaGetBoxGeometry(boxes, i++, nullptr, &top, &width, &height);
-  }
-  boxaDestroy(&boxes);
-  std::ranges::sort(shapes, {}, &Span::top);
+std::vector<ShapeBox> ShapesFromTop(Pix* light) {
+  std::vector<ShapeBox> shapes = ShapeBoxes(light);
+  std::ranges::sort(shapes, {},
+                    [](const ShapeBox& shape) { return std::pair(ColumnOf(shape), shape.top); });
   return shapes;
 }
+
+}  // namespace
 
 // Letters stand in lines with dark rows between them, and most are nearly half as high as their
 // line, or higher. What a photograph leaves out lies anywhere. The cells of a table, the bars of a
 // barcode and the insides of heavy letters fill the rectangles around them, as few letters do.
-bool IsPrint(Pix* light, int64_t area, l_int32 lowest_letter) {
+int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter) {
   constexpr int64_t kFewest = 2;
   constexpr int64_t kMostOfArea = 40, kMostOfRectangles = 75, kLeastInLines = 75;  // percent
-  constexpr l_int32 kHighestBox = 5;  // for one of its highest line
-  const std::vector<Span> shapes = LightShapesFromTop(light);
+  const std::vector<ShapeBox> shapes = ShapesFromTop(light);
   int64_t letters = 0, in_lines = 0, all = 0, rectangles = 0;
-  l_int32 highest_line = 0;
+  int32_t highest_line = 0;
   for (auto shape = shapes.begin(); shape != shapes.end();) {
-    const l_int32 top = shape->top;
-    l_int32 bottom = top;
+    const int32_t top = shape->top, column = ColumnOf(*shape);
+    int32_t bottom = top;
     auto end = shape;
-    for (; end != shapes.end() && end->top <= bottom; ++end) {
+    for (; end != shapes.end() && ColumnOf(*end) == column && end->top <= bottom; ++end) {
       bottom = std::max(bottom, end->top + end->height);
     }
-    const l_int32 line_height = bottom - top;
+    const int32_t line_height = bottom - top;
     highest_line = std::max(highest_line, line_height);
     for (; shape != end; ++shape) {
       rectangles += int64_t{shape->width} * shape->height;
@@ -96,15 +97,45 @@ bool IsPrint(Pix* light, int64_t area, l_int32 lowest_letter) {
     }
   }
   const int64_t pixels = PixelsOf(light);
-  return letters >= kFewest && 100 * in_lines >= kLeastInLines * all &&
-         pixGetHeight(light) <= kHighestBox * highest_line && 100 * pixels <= kMostOfArea * area &&
-         100 * pixels <= kMostOfRectangles * rectangles;
+  const bool is_print = letters >= kFewest && 100 * in_lines >= kLeastInLines * all &&
+                        100 * pixels <= kMostOfArea * area &&
+                        100 * pixels <= kMostOfRectangles * rectangles;
+  return is_print ? highest_line : 0;
 }
 
-}  // namespace
+// Letters take less room than what they stand on, and
+// so differ more from the mean around them: cubes of the differences add up to their side. A badly
+// lit page is dark, too, or a sheet on a dark table, but its ink is darker.
+bool IsLightOnDark(Pix* grey) {
+  constexpr int32_t kDark = 128, kAround = 20;  // a grey, and pixels to each side
+  constexpr int32_t kStep = 3;                  // some pixels tell enough
+  const auto row_of = [](Pix* pix, int32_t y) {
+    return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
+  };
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  int64_t dark = 0, pixels = 0;
+  for (int32_t y = 0; y < height; y += kStep) {
+    const l_uint32* row = row_of(grey, y);
+    for (int32_t x = 0; x < width; x += kStep, ++pixels) dark += GET_DATA_BYTE(row, x) < kDark;
+  }
+  if (2 * dark < pixels) return false;  // as nearly all pages are
+
+  const PixPointer ground(pixBlockconvGray(grey, nullptr, kAround, kAround));
+  if (!ground) return false;
+  int64_t lighter = 0;
+  for (int32_t y = 0; y < height; y += kStep) {
+    const l_uint32 *row = row_of(grey, y), *ground_row = row_of(ground.get(), y);
+    for (int32_t x = 0; x < width; x += kStep) {
+      const int64_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(ground_row, x);
+      lighter += difference * difference * difference;
+    }
+  }
+  return lighter > 0;
+}
 
 void TurnLightPrint(Pix* ink, double letter_height) {
   constexpr double kLeastHeight = 8;  // pixels; what is lower may be a speck
+  constexpr l_int32 kHighestBox = 5;  // for one of its highest line
   constexpr l_int32 kRim = 3;         // pixels; where the edge of a box may be too thin to be solid
   const auto lowest_letter = static_cast<l_int32>(std::max(letter_height / 2, kLeastHeight));
   const PixPointer areas = SolidAreas(ink);
@@ -125,7 +156,8 @@ void TurnLightPrint(Pix* ink, double letter_height) {
     const PixPointer light = Checked(pixHolesByFilling(dark.get(), 4));
     const PixPointer box = Checked(pixOr(nullptr, dark.get(), light.get()));
     pixRasterop(light.get(), 0, 0, width, height, PIX_NOT(PIX_SRC) & PIX_DST, ink, x, y);
-    if (!IsPrint(light.get(), PixelsOf(box.get()), lowest_letter)) continue;
+    const int32_t line_height = LineHeightOfPrint(light.get(), PixelsOf(box.get()), lowest_letter);
+    if (height > kHighestBox * line_height) continue;
     if (!HasSmoothEdge(box.get())) continue;
     pixRasterop(ink, x, y, width, height, PIX_NOT(PIX_SRC) & PIX_DST, box.get(), 0, 0);
     pixRasterop(ink, x, y, width, height, PIX_SRC | PIX_DST, light.get(), 0, 0);

@@ -1,33 +1,84 @@
 #include "hostkit/print_size.h"
 
+#include <leptonica/allheaders.h>
+
 #include <algorithm>
+#include <array>
 #include <cstddef>
+#include <memory>
+#include <new>
 
 namespace dorvane {
 namespace {
 
-bool StandBeside(const LetterBox& left, const LetterBox& right) {
+struct BoxaDeleter {
+  void operator()(Boxa* boxes) const { boxaDestroy(&boxes); }
+};
+
+bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
   const int32_t shared =
       std::min(left.top + left.height, right.top + right.height) - std::max(left.top, right.top);
   return right.left - (left.left + left.width) < right.height &&
          2 * shared > std::max(left.height, right.height);
 }
 
+// Each letter counts as much as it is high, so that specks do not outvote letters.
+int32_t TextHeight(const std::vector<ShapeBox>& letters) {
+  constexpr int32_t kLargest = 200;
+  constexpr int64_t kFewest = 20;
+  std::array<int64_t, kLargest + 1> heights = {};  // the sum of those that have this height
+  int64_t count = 0, sum = 0;
+  for (const ShapeBox& letter : letters) {
+    if (letter.height > kLargest) continue;
+    heights[static_cast<size_t>(letter.height)] += letter.height;
+    sum += letter.height;
+    ++count;
+  }
+  if (count < kFewest) return 0;
+  int32_t height = 0;
+  for (int64_t smaller = heights[0]; 4 * smaller < sum;) {
+    smaller += heights[static_cast<size_t>(++height)];
+  }
+  return height;
+}
+
 }  // namespace
 
-PrintSizes MeasurePrint(std::vector<LetterBox> letters) {
+std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
+  const std::unique_ptr<Boxa, BoxaDeleter> boxes(pixConnCompBB(ink, 8));
+  if (!boxes) throw std::bad_alloc();
+  std::vector<ShapeBox> shapes(static_cast<size_t>(boxaGetCount(boxes.get())));
+  l_int32 i = 0;
+  for (auto& [left, top, width, height] : shapes) {
+    boxaGetBoxGeometry(boxes.get(), i++, &left, &top, &width, &height);
+  }
+  return shapes;
+}
+
+std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes) {
+  std::vector<ShapeBox> letters;
+  for (const ShapeBox& shape : shapes) {
+    const auto& [left, top, width, height] = shape;
+    if (height >= kSmallestLetter && width < 3 * height && height < 5 * width) {
+      letters.push_back(shape);
+    }
+  }
+  return letters;
+}
+
+PrintSizes MeasurePrint(std::vector<ShapeBox> letters) {
   constexpr size_t kMostLetters = 20'000;  // what has more is no poster, or no text
   // A word may be all there is of the largest print. Dust makes short rows, too.
   constexpr int32_t kWord = 3, kLongRow = 10;
-  if (letters.size() > kMostLetters) return {};
-  std::ranges::sort(letters, {}, &LetterBox::left);
+  PrintSizes sizes = {.text = TextHeight(letters)};
+  if (letters.size() > kMostLetters) return sizes;
+  std::ranges::sort(letters, {}, &ShapeBox::left);
   struct Row {
     int32_t letters = 0, heights = 0;
   };
   std::vector<Row> rows(letters.size());  // up to each letter
-  PrintSizes sizes;
   for (size_t i = 0; i < letters.size(); ++i) {
-    const LetterBox& letter = letters[i];
+    const ShapeBox& letter = letters[i];
     for (size_t j = i; j-- > 0 && letter.left - letters[j].left <= 4 * letter.height;) {
       if (!StandBeside(letters[j], letter)) continue;
       rows[i] = rows[j];

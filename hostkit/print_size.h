@@ -6,18 +6,30 @@
 #include <cstdint>
 #include <vector>
 
+struct Pix;  // Leptonica's image
+
 namespace dorvane {
 
-struct LetterBox {
+// The rectangle around a connected shape of ink.
+struct ShapeBox {
   int32_t left, top, width, height;
 };
 
-// The mean heights of the smallest and the largest print, in pixels; 0 without any.
+inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot or dust
+
+// `ink` has 1 bit a pixel.
+std::vector<ShapeBox> ShapeBoxes(Pix* ink);
+
+// Those that may be letters.
+std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes);
+
+// Heights in pixels; 0 where there is too little print to tell.
 struct PrintSizes {
-  double smallest = 0, largest = 0;
+  int32_t text = 0;                  // a quarter of all print is lower
+  double smallest = 0, largest = 0;  // the mean of its letters
 };
 
-PrintSizes MeasurePrint(std::vector<LetterBox> letters);
+PrintSizes MeasurePrint(std::vector<ShapeBox> letters);
 
 }  // namespace dorvane
 

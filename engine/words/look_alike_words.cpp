@@ -16,6 +16,7 @@
 #include "engine/words/digit_runs.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
+#include "engine/words/zero_width.h"
 
 namespace dorvane {
 namespace {
@@ -257,6 +258,7 @@ void VyConfusionPass(WordChunk& word) {
                            ReplaceScriptLetters(word) || MissingLetterFill(word))) {
     return;
   }
+  TellZerosByWidth(word);
   if (!WordDigitRunPass(word) || StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
   GreekAccentJoin(word);
   GreekMapInnerLetters(word);

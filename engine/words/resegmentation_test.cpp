@@ -98,5 +98,15 @@ TEST(Resegmentation, KeepsTheMarksBehindAMark) {
             "\"Why should it?\" asked Mr. Jackson, who kept the only shop.\n");
 }
 
+// An underscore is a hyphen at another place. It touches the l before it, or lies as low as dirt.
+TEST(Resegmentation, KeepsUnderscores) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "ask total_final_9.txt and plan_email@filter.net\n";
+  for (const char* font : {"Caladea", "DejaVu Serif"}) {
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(font), .points = 11};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -1,0 +1,64 @@
+#include "engine/prep/page_frames.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <utility>
+
+#include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/page_strips.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_table.h"
+#include "testkit/text_page.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+TEST(PageFrames, LettersOfLargeTypeAreNone) {
+  for (const char* weight : {"Light", "Regular", "Black"}) {
+    for (const double points : {12, 36, 72}) {
+      SCOPED_TRACE(std::string(weight) + ' ' + std::to_string(points));
+      const testkit::TextStyle style = {.font = testkit::InstalledFont("Lato", weight),
+                                        .points = points};
+      const testkit::ZonedPage page(testkit::DrawText("WHERE TO DO IT 80% OFF", style).image);
+      EXPECT_TRUE(FindPageFrames().empty());
+    }
+  }
+}
+
+TEST(PageFrames, StayInPictures) {
+  Bitmap drawn(600, 300);
+  RowsFillBox(drawn, {100, 100, 400, 200});
+  RowsClearBox(drawn, {104, 104, 396, 196});
+  const testkit::ZonedPage page(std::move(drawn));
+  const PageFrames frames = FindPageFrames();
+  ASSERT_EQ(frames.size(), 1);
+  const int picture = ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}},
+                                 RectList{{50, 50, 500, 250}});
+  const auto is_left = [] {
+    return RectCountInk({100, 100, 400, 200}, PageView(CurrentPage())) > 0;
+  };
+  ErasePageFrames(frames);
+  EXPECT_TRUE(is_left());
+  ZoneRemove(picture);
+  ErasePageFrames(frames);
+  EXPECT_FALSE(is_left());
+}
+
+TEST(PageFrames, SquareLettersAreNone) {
+  Bitmap page(200, 200);
+  constexpr Rect kO = {40, 80, 67, 109}, kD = {120, 80, 147, 109};
+  for (const Rect& letter : {kO, kD}) {
+    RowsFillBox(page, letter);
+    RowsClearBox(page, {letter.left + 4, letter.top + 4, letter.right - 4, letter.bottom - 4});
+  }
+  for (const int32_t x : {kO.left, kO.right - 2, kD.right - 2}) {
+    for (const int32_t y : {kO.top, kO.bottom - 2}) RowsClearBox(page, {x, y, x + 2, y + 2});
+  }
+  const testkit::ZonedPage zoned(std::move(page));
+  EXPECT_TRUE(FindPageFrames().empty());
+}
+
+}  // namespace
+}  // namespace dorvane

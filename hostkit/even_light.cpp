@@ -1,0 +1,109 @@
+#include "hostkit/even_light.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+namespace dorvane {
+namespace {
+
+// Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
+// Light changes little from a tile to the next, so what it reaches from the brightest tiles is
+// paper. What lies in the dark behind an edge was printed so, and gets the value of ordinary paper.
+void RemovePrintedGround(Pix* paper) {
+  constexpr l_uint32 kLeastOfNeighbour = 90, kDark = 60, kBright = 90;  // percent
+  const l_int32 width = pixGetWidth(paper), height = pixGetHeight(paper);
+  l_uint32 ordinary = 0;
+  pixGetRankValue(paper, 1, 0.9f, &ordinary);
+  ordinary = std::min(ordinary, l_uint32{255});
+  const auto value_at = [paper](l_int32 x, l_int32 y) {
+    l_uint32 value = 0;
+    pixGetPixel(paper, x, y, &value);
+    return value;
+  };
+  std::vector<bool> is_lit(static_cast<size_t>(width) * static_cast<size_t>(height));
+  std::vector<std::pair<l_int32, l_int32>> pending;
+  const auto reach = [&](l_int32 x, l_int32 y, l_uint32 least) {
+    if (x < 0 || y < 0 || x >= width || y >= height || value_at(x, y) < least) return;
+    const size_t tile =
+        static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x);
+    if (!is_lit[tile]) pending.emplace_back(x, y);
+    is_lit[tile] = true;
+  };
+  for (l_int32 y = 0; y < height; ++y) {
+    for (l_int32 x = 0; x < width; ++x) reach(x, y, ordinary * kBright / 100);
+  }
+  while (!pending.empty()) {
+    const auto [x, y] = pending.back();
+    pending.pop_back();
+    const l_uint32 least = value_at(x, y) * kLeastOfNeighbour / 100;
+    for (const auto& [dx, dy] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
+      reach(x + dx, y + dy, least);
+    }
+  }
+  for (size_t tile = 0; tile < is_lit.size(); ++tile) {
+    const auto x = static_cast<l_int32>(tile % static_cast<size_t>(width));
+    const auto y = static_cast<l_int32>(tile / static_cast<size_t>(width));
+    if (!is_lit[tile] && value_at(x, y) < ordinary * kDark / 100) {
+      pixSetPixel(paper, x, y, ordinary);
+    }
+  }
+}
+
+constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
+
+// How bright the paper is at each tile: the middle one of its pixels that are no ink, so that pale
+// strokes don't count as darker paper. A tile that is all ink takes the answer of its neighbours.
+// Null when all are, or the picture has no whole tile.
+PixPointer PaperMap(Pix* grey) {
+  constexpr uint8_t kInkBelow = 60;
+  constexpr int32_t kLeastPaper = 40;  // pixels
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  const int32_t across = width / kTileWidth, down = height / kTileHeight;
+  if (across == 0 || down == 0) return nullptr;
+  PixPointer map = Checked(pixCreate((width + kTileWidth - 1) / kTileWidth,
+                                     (height + kTileHeight - 1) / kTileHeight, 8));
+  std::array<uint8_t, kTileWidth * kTileHeight> paper;
+  for (int32_t tile_y = 0; tile_y < down; ++tile_y) {
+    for (int32_t tile_x = 0; tile_x < across; ++tile_x) {
+      size_t pixels = 0;
+      for (int32_t y = tile_y * kTileHeight; y < (tile_y + 1) * kTileHeight; ++y) {
+        const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+        for (int32_t x = tile_x * kTileWidth; x < (tile_x + 1) * kTileWidth; ++x) {
+          paper[pixels] = GET_DATA_BYTE(row, x);
+          pixels += paper[pixels] >= kInkBelow;
+        }
+      }
+      if (pixels < kLeastPaper) continue;
+      const auto middle = paper.begin() + static_cast<ptrdiff_t>(pixels / 2);
+      std::nth_element(paper.begin(), middle, paper.begin() + static_cast<ptrdiff_t>(pixels));
+      pixSetPixel(map.get(), tile_x, tile_y, *middle);
+    }
+  }
+  // Those at the right and lower edge that are cut off take it, too.
+  if (pixFillMapHoles(map.get(), pixGetWidth(map.get()), pixGetHeight(map.get()), L_FILL_BLACK) !=
+      0) {
+    return nullptr;
+  }
+  return map;
+}
+
+}  // namespace
+
+// Brings the paper to the same grey everywhere, so that one threshold serves for the whole page, as
+// light falls off slowly.
+PixPointer EvenlyLit(Pix* grey) {
+  const PixPointer paper = PaperMap(grey);
+  if (paper) RemovePrintedGround(paper.get());
+  const PixPointer factors(paper ? pixGetInvBackgroundMap(paper.get(), kPaper, 2, 1) : nullptr);
+  // A picture without any paper, or smaller than a few tiles, has no light to even out.
+  if (!factors) return Checked(pixClone(grey));
+  return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));
+}
+
+}  // namespace dorvane

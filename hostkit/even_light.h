@@ -1,0 +1,17 @@
+// Lamps and cameras leave a page brighter here and darker there. Its paper is brought to one grey,
+// so that whatever comes after can tell ink by its own.
+#ifndef DORVANE_HOSTKIT_EVEN_LIGHT_H_
+#define DORVANE_HOSTKIT_EVEN_LIGHT_H_
+
+#include "hostkit/pix_pointer.h"
+
+namespace dorvane {
+
+inline constexpr int kPaper = 200;  // the grey of evenly lit paper
+
+// `grey` has 8 bits a pixel. Coloured grounds that were printed stay as dark as they are.
+PixPointer EvenlyLit(Pix* grey);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_HOSTKIT_EVEN_LIGHT_H_

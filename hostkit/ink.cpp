@@ -1,0 +1,151 @@
+#include "hostkit/ink.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <vector>
+
+#include "hostkit/even_light.h"
+
+namespace dorvane {
+namespace {
+
+// The standard deviation of the paper's greys. A third of a page at least is paper, and even but
+// for its grain.
+int32_t GrainOf(Pix* grey) {
+  constexpr int32_t kApart = 3;  // pixels; closer ones may share their grain
+  constexpr int32_t kStep = 3;   // some rows tell enough
+  std::array<int64_t, 256> differences = {};
+  int64_t pixels = 0;
+  for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
+    const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+    for (int32_t x = kApart; x < pixGetWidth(grey); x += kApart, ++pixels) {
+      const int32_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(row, x - kApart);
+      ++differences[static_cast<size_t>(std::abs(difference))];
+    }
+  }
+  int32_t third = 0;
+  for (int64_t smaller = differences[0]; 3 * smaller < pixels;) {
+    smaller += differences[static_cast<size_t>(++third)];
+  }
+  return third * 5 / 3;  // as normally distributed greys differ
+}
+
+// Where paper ends and ink begins, for each tile of the page. Half way between ground and print, a
+// letter is as thick as it was printed. How far print stands out depends on what is around it: thin
+// strokes, small letters and coloured words never reach the black of a headline, and on a dark band
+// never the white of the paper.
+class InkThresholds {
+ public:
+  static constexpr int32_t kTile = 16;
+
+  explicit InkThresholds(Pix* even)
+      : across_((pixGetWidth(even) + kTile - 1) / kTile),
+        down_((pixGetHeight(even) + kTile - 1) / kTile),
+        dark_(static_cast<size_t>(across_) * static_cast<size_t>(down_)),
+        light_(dark_.size()) {
+    const int32_t grain = 4 * GrainOf(even);  // hardly any pixel is so far from its ground
+    palest_ = std::clamp(kPaper - grain, kPaper / 4, kPalest);
+    const int32_t apart = std::max(grain, kApart);
+    for (int32_t y = 0; y < down_; ++y) {
+      for (int32_t x = 0; x < across_; ++x) {
+        dark_[Index(x, y)] = Sum(even, x, y, [this](int32_t grey) { return grey < palest_; });
+      }
+    }
+    for (int32_t y = 0; y < down_; ++y) {
+      for (int32_t x = 0; x < across_; ++x) {
+        const Greys ground = Around(dark_, x, y);
+        if (!IsGround(ground)) continue;
+        const int32_t least = ground.sum / ground.pixels + apart;
+        light_[Index(x, y)] = Sum(even, x, y, [=](int32_t grey) { return grey > least; });
+      }
+    }
+  }
+
+  int32_t Of(int32_t tile_x, int32_t tile_y) const {
+    const Greys dark = Around(dark_, tile_x, tile_y);
+    if (dark.pixels == 0) return palest_;
+    const Greys light = IsGround(dark) ? Around(light_, tile_x, tile_y) : Greys();
+    const int32_t paper = light.pixels == 0 ? kPaper : light.sum / light.pixels;
+    return std::min((dark.sum / dark.pixels + paper) / 2, palest_);
+  }
+
+ private:
+  static constexpr int32_t kPalest = 170;
+  static constexpr int32_t kApart = 32;
+  static constexpr int32_t kAcross = 2, kDown = 1;  // tiles on each side; a word is wider than high
+
+  struct Greys {
+    int32_t sum = 0, pixels = 0;
+    int32_t area = 0;  // pixels, too, with those that don't count
+  };
+
+  // Print never covers so much of its ground.
+  static bool IsGround(const Greys& dark) { return 5 * dark.pixels > 3 * dark.area; }
+
+  template <class Counts>
+  static Greys Sum(Pix* even, int32_t tile_x, int32_t tile_y, Counts counts) {
+    Greys greys;
+    for (int32_t y = tile_y * kTile; y < std::min((tile_y + 1) * kTile, pixGetHeight(even)); ++y) {
+      const l_uint32* row = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
+      const int32_t end = std::min((tile_x + 1) * kTile, pixGetWidth(even));
+      for (int32_t x = tile_x * kTile; x < end; ++x) {
+        const int32_t grey = GET_DATA_BYTE(row, x);
+        greys.sum += counts(grey) ? grey : 0;
+        greys.pixels += counts(grey);
+        ++greys.area;
+      }
+    }
+    return greys;
+  }
+
+  Greys Around(const std::vector<Greys>& tiles, int32_t tile_x, int32_t tile_y) const {
+    Greys greys;
+    for (int32_t y = std::max(tile_y - kDown, 0); y <= std::min(tile_y + kDown, down_ - 1); ++y) {
+      for (int32_t x = std::max(tile_x - kAcross, 0); x <= std::min(tile_x + kAcross, across_ - 1);
+           ++x) {
+        greys.sum += tiles[Index(x, y)].sum;
+        greys.pixels += tiles[Index(x, y)].pixels;
+        greys.area += tiles[Index(x, y)].area;
+      }
+    }
+    return greys;
+  }
+
+  size_t Index(int32_t x, int32_t y) const {
+    return static_cast<size_t>(y) * static_cast<size_t>(across_) + static_cast<size_t>(x);
+  }
+
+  int32_t across_, down_;
+  std::vector<Greys> dark_;   // what may be ink
+  std::vector<Greys> light_;  // what stands out from a dark ground
+  int32_t palest_;            // what is paler may be grain, which must not become ink
+};
+
+}  // namespace
+
+PixPointer Ink(Pix* even) {
+  const InkThresholds thresholds(even);
+  const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
+  PixPointer ink = Checked(pixCreate(width, height, 1));
+  constexpr int32_t kTile = InkThresholds::kTile;
+  for (int32_t top = 0; top < height; top += kTile) {
+    for (int32_t left = 0; left < width; left += kTile) {
+      const int32_t threshold = thresholds.Of(left / kTile, top / kTile);
+      for (int32_t y = top; y < std::min(top + kTile, height); ++y) {
+        const l_uint32* from = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
+        l_uint32* to = pixGetData(ink.get()) + ptrdiff_t{y} * pixGetWpl(ink.get());
+        for (int32_t x = left; x < std::min(left + kTile, width); ++x) {
+          if (GET_DATA_BYTE(from, x) < threshold) SET_DATA_BIT(to, x);
+        }
+      }
+    }
+  }
+  return ink;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,166 @@
+#include "hostkit/panels.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include "hostkit/light_print.h"
+#include "hostkit/print_size.h"
+
+namespace dorvane {
+namespace {
+
+struct PixaDeleter {
+  void operator()(Pixa* shapes) const { pixaDestroy(&shapes); }
+};
+using PixaPointer = std::unique_ptr<Pixa, PixaDeleter>;
+
+constexpr l_int32 kRim = 3;  // pixels between the even part of a ground and its edge
+
+// Some pixels of a picture: those of a mask that lies on it.
+struct Part {
+  PixPointer mask;
+  l_int32 left, top;
+};
+
+Part Grown(const Part& part, l_int32 by) {
+  const PixPointer bordered = Checked(pixAddBorder(part.mask.get(), by, 0));
+  return {Checked(pixDilateBrick(nullptr, bordered.get(), 2 * by + 1, 2 * by + 1)), part.left - by,
+          part.top - by};
+}
+
+// Those pixels that growing adds.
+Part RingAround(const Part& part, l_int32 width) {
+  Part ring = Grown(part, width);
+  pixRasterop(ring.mask.get(), width, width, pixGetWidth(part.mask.get()),
+              pixGetHeight(part.mask.get()), PIX_NOT(PIX_SRC) & PIX_DST, part.mask.get(), 0, 0);
+  return ring;
+}
+
+// That grey which this share of the pixels falls short of; 0 without any.
+l_float32 GreyOf(Pix* grey, const Part& part, l_float32 share) {
+  l_float32 value = 0;
+  pixGetRankValueMasked(grey, part.mask.get(), part.left, part.top, 1, share, &value, nullptr);
+  return value;
+}
+
+int64_t PixelsOf(const Part& part) {
+  l_int32 pixels = 0;
+  pixCountPixels(part.mask.get(), &pixels, nullptr);
+  return pixels;
+}
+
+// The pixels that have hardly another grey around them.
+PixPointer EvenPixels(Pix* grey) {
+  constexpr l_int32 kEven = 16;
+  const PixPointer smooth = Checked(pixBlockconvGray(grey, nullptr, 1, 1));
+  const PixPointer most = Checked(pixDilateGray(smooth.get(), 3, 3));
+  const PixPointer least = Checked(pixErodeGray(smooth.get(), 3, 3));
+  const PixPointer range = Checked(pixSubtractGray(nullptr, most.get(), least.get()));
+  return Checked(pixThresholdToBinary(range.get(), kEven));
+}
+
+// Large even parts. The larger ones come first, as smaller ones may lie on them.
+PixaPointer EvenParts(Pix* grey) {
+  constexpr l_int32 kLeastWidth = 24, kLeastHeight = 8;  // pixels
+  Pixa* shapes = nullptr;
+  Boxa* boxes = pixConnComp(EvenPixels(grey).get(), &shapes, 4);
+  boxaDestroy(&boxes);
+  const PixaPointer all(shapes);
+  const PixaPointer large(pixaSelectBySize(all.get(), kLeastWidth, kLeastHeight, L_SELECT_IF_BOTH,
+                                           L_SELECT_IF_GTE, nullptr));
+  return PixaPointer(pixaSort(large.get(), L_SORT_BY_AREA, L_SORT_DECREASING, nullptr, L_CLONE));
+}
+
+struct Panel {
+  Part area;
+  l_float32 ground, print, around;  // greys
+};
+
+// The pixels of a panel's holes that are nearer to its print than to its ground.
+PixPointer LightPrint(Pix* grey, const Part& holes, const Panel& panel) {
+  Box* box = boxCreate(holes.left, holes.top, pixGetWidth(holes.mask.get()),
+                       pixGetHeight(holes.mask.get()));
+  const PixPointer clipped = Checked(pixClipRectangle(grey, box, nullptr));
+  boxDestroy(&box);
+  const auto middle = static_cast<l_int32>((panel.ground + panel.print) / 2);
+  const PixPointer dark = Checked(pixThresholdToBinary(clipped.get(), middle));
+  return Checked(pixSubtract(nullptr, holes.mask.get(), dark.get()));
+}
+
+// A ground has print in its holes, and fills most of the rectangle around it.
+std::optional<Panel> PanelOf(Pix* grey, const Part& even) {
+  constexpr l_float32 kDarkest = 0.03f, kLightest = 0.97f, kHalf = 0.5f;
+  constexpr l_float32 kLeastContrast = 40;
+  constexpr l_float32 kSame = 0.95f;  // what is as light needs no change
+  const Part holes = {Checked(pixHolesByFilling(even.mask.get(), 8)), even.left, even.top};
+  Panel panel;
+  panel.area = {Checked(pixOr(nullptr, even.mask.get(), holes.mask.get())), even.left, even.top};
+  const int64_t area = PixelsOf(panel.area);
+  const int64_t rectangle = int64_t{pixGetWidth(even.mask.get())} * pixGetHeight(even.mask.get());
+  if (PixelsOf(holes) == 0 || 5 * area < 3 * rectangle) return {};
+
+  panel.ground = GreyOf(grey, even, kHalf);
+  const l_float32 darkest = GreyOf(grey, holes, kDarkest);
+  const l_float32 lightest = GreyOf(grey, holes, kLightest);
+  const bool is_light = lightest - panel.ground > panel.ground - darkest;
+  panel.print = is_light ? lightest : darkest;
+  if (std::abs(panel.print - panel.ground) < kLeastContrast) return {};
+  // Heavy letters have holes, too.
+  if (is_light &&
+      LineHeightOfPrint(LightPrint(grey, holes, panel).get(), area, kSmallestLetter) == 0) {
+    return {};
+  }
+
+  constexpr l_int32 kAround = 2;  // pixels
+  panel.around = GreyOf(grey, RingAround(Grown(panel.area, kRim), kAround), kHalf);
+  if (panel.ground >= kSame * panel.around) return {};
+  return panel;
+}
+
+// The ground becomes as light as what is around it, and the print black.
+void Level(const Panel& panel, const Part& part, Pix* grey) {
+  const l_int32 bottom = std::min(part.top + pixGetHeight(part.mask.get()), pixGetHeight(grey));
+  const l_int32 right = std::min(part.left + pixGetWidth(part.mask.get()), pixGetWidth(grey));
+  for (l_int32 y = std::max(0, part.top); y < bottom; ++y) {
+    l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+    const l_uint32* mask =
+        pixGetData(part.mask.get()) + ptrdiff_t{y - part.top} * pixGetWpl(part.mask.get());
+    for (l_int32 x = std::max(0, part.left); x < right; ++x) {
+      if (!GET_DATA_BIT(mask, x - part.left)) continue;
+      const l_float32 share = (GET_DATA_BYTE(row, x) - panel.print) / (panel.ground - panel.print);
+      SET_DATA_BYTE(row, x, static_cast<l_int32>(panel.around * std::clamp(share, 0.0f, 1.0f)));
+    }
+  }
+}
+
+}  // namespace
+
+PixPointer WithoutPanels(PixPointer grey) {
+  const PixaPointer parts = EvenParts(grey.get());
+  grey = Checked(pixCopy(nullptr, grey.get()));
+  for (l_int32 i = 0; i < pixaGetCount(parts.get()); ++i) {
+    Part even = {Checked(pixaGetPix(parts.get(), i, L_CLONE)), 0, 0};
+    pixaGetBoxGeometry(parts.get(), i, &even.left, &even.top, nullptr, nullptr);
+    const std::optional<Panel> panel = PanelOf(grey.get(), even);
+    if (!panel) continue;
+    if (panel->print < panel->ground) {
+      Level(*panel, Grown(panel->area, kRim), grey.get());  // a frame stays
+      continue;
+    }
+    // At its edge, what is around it looks like light print.
+    Level(*panel, panel->area, grey.get());
+    const Part rim = RingAround(panel->area, kRim);
+    pixSetMaskedGeneral(grey.get(), rim.mask.get(), static_cast<l_uint32>(panel->around), rim.left,
+                        rim.top);
+  }
+  return grey;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,15 @@
+// Pictures are enlarged to give small letters room, and stretched to square pixels.
+#ifndef DORVANE_HOSTKIT_SCALING_H_
+#define DORVANE_HOSTKIT_SCALING_H_
+
+#include "hostkit/pix_pointer.h"
+
+namespace dorvane {
+
+// `picture` has 8 bits a pixel, or 1 and no colours of its own.
+// Pixels of ink are repeated where nothing gets smaller; all else is averaged, which leaves greys.
+PixPointer Scaled(PixPointer picture, double x_scale, double y_scale);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_HOSTKIT_SCALING_H_

@@ -1,0 +1,19 @@
+// Dust on scans in grey. The engine drops specks, too, but not those that enlarging has made as
+// large as the dot of an i.
+#ifndef DORVANE_HOSTKIT_SPECKS_H_
+#define DORVANE_HOSTKIT_SPECKS_H_
+
+#include <vector>
+
+#include "hostkit/pix_pointer.h"
+#include "hostkit/print_size.h"
+
+namespace dorvane {
+
+// `shapes` are those of `ink`, and `text_height` is that of its text, in pixels, or 0. Dust that is
+// smaller than any dot of the letters around it becomes paper there and in the evenly lit picture.
+void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_HOSTKIT_SPECKS_H_
