@@ -36,8 +36,7 @@ struct ResegChunk {
 
   bool is_read = false;
   bool is_read_thoroughly = false;  // with all that classifiers can tell
-
-  bool is_read_around = false;  // and all that may stand in its place
+  bool is_read_around = false;      // and all that may stand in its place
 };
 
 struct ResegCut {
