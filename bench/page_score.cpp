@@ -4,11 +4,11 @@
 //   page_score NAME...                those with such a name, as "Lato Italic 12"
 //   page_score --languages NAME...    drawn pages in these languages, or without a name in all
 //   page_score --documents KIND...    drawn documents in grey and colour, as ./recognise reads them
-//   page_score SCAN.tif...            scans, as ./recognise reads them. Beside each stands its true
-//                                     text: SCAN.txt, or SCAN.zones.txt with a line
-//                                     [left,top,right,bottom] before the text of each zone. Then it
-//                                     is also read zone by zone, which tells about its letters
-//                                     alone.
+//   page_score SCAN.tif...            scans, as ./recognise reads them. Beside each, or else in
+//                                     testdata/scans, stands its true text: SCAN.txt, or
+//                                     SCAN.zones.txt with a line [left,top,right,bottom] before the
+//                                     text of each zone. Then it is also read zone by zone, which
+//                                     tells about its letters alone.
 //   page_score --pictures FOLDER ...  also draws the mistakes over each page
 #include <chrono>
 #include <filesystem>
@@ -45,7 +45,7 @@ std::string ReadFile(const std::filesystem::path& path) {
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
-TruePage TruePageOf(std::filesystem::path scan) {
+TruePage TruePageBeside(std::filesystem::path scan) {
   TruePage page = {ReadFile(scan.replace_extension(".txt")), {}};
   if (!page.text.empty()) return page;
   std::ifstream file(scan.replace_extension(".zones.txt"));
@@ -60,6 +60,12 @@ TruePage TruePageOf(std::filesystem::path scan) {
     }
   }
   return page;
+}
+
+TruePage TruePageOf(const std::filesystem::path& scan) {
+  TruePage page = TruePageBeside(scan);
+  if (!page.text.empty()) return page;
+  return TruePageBeside(DORVANE_SOURCE_DIR "/testdata/scans" / scan.filename());
 }
 
 std::string ToUtf8(std::u32string_view text) {
@@ -214,7 +220,7 @@ void ReadDocuments(const std::vector<std::string>& names, Report& report) {
 void ReadScan(const std::string& file, Report& report) {
   const TruePage page = TruePageOf(file);
   if (page.text.empty()) {
-    std::cerr << "page_score: no true text beside " << file << '\n';
+    std::cerr << "page_score: no true text for " << file << '\n';
     return;
   }
   const std::string name = std::filesystem::path(file).stem();

@@ -1,6 +1,7 @@
 #include "host/document_output.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/api/page_text.h"
 #include "engine/api/session.h"
@@ -131,6 +132,9 @@ constexpr std::string_view kPageStyles =
 // The document may know fonts better from page to page, so each page has a style sheet of its own.
 void WritePageStyles(std::string_view styles, const std::string& page, std::ostream& stream) {
   stream << "<STYLE TYPE=\"text/css\">\n<!--\n";
+  if (const double size = CurrentDocument().page.size_on_paper; size != 1) {
+    stream << '.' << page << " { zoom: " << std::lround(100 * size) << "% }\n";
+  }
   for (size_t end; !styles.empty(); styles.remove_prefix(end)) {
     end = styles.find("}\n") + 2;
     stream << '.' << page << ' ' << styles.substr(0, end);

@@ -156,8 +156,9 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   if (const uint32_t stopped = Analyse()) return stopped;
   result = GetPageText();
   if (result != HostResult::kOk) return Code(result);
-  return Code(job_.document != nullptr ? job_.document->WritePage(text_.written(), is_new_session)
-                                       : MakeLetters(page));
+  if (job_.document == nullptr) return Code(MakeLetters(page));
+  CurrentDocument().page.size_on_paper = job_.size_on_paper;
+  return Code(job_.document->WritePage(text_.written(), is_new_session));
 }
 
 HostResult PageDriver::GetHostImage(CPage& page) {

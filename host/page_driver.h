@@ -27,6 +27,7 @@ struct PageJob {
   bool has_dots;  // printed by a dot matrix
 
   DocumentOutput* document = nullptr;  // takes the page in place of `letters`
+  double size_on_paper = 1;            // of the document's page: PageScan::size_on_paper
 
   LetterMarks letter_marks = LetterMarks::kLines;
 

@@ -5,9 +5,12 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <cstdlib>
 #include <span>
 #include <utility>
 #include <vector>
+
+#include "hostkit/dot_pattern.h"
 
 namespace dorvane {
 namespace {
@@ -51,7 +54,8 @@ class DotFinder {
     for (int32_t y = 1; y < down_ - 1; ++y) {
       for (int32_t x = 1; x < across_ - 1; ++x) {
         const int32_t contrast = Contrast(x, y);
-        if (!IsAmongBusy(x, y) || kLittleLeft * SmoothContrast(x, y) >= contrast) continue;
+        if (!IsAmongBusy(x, y)) continue;
+        if (kLittleLeft * SmoothContrast(x, y) >= contrast && !Repeats(x, y)) continue;
         pixSetPixel(dots.get(), x, y, 1);
         if (contrast >= kDark) pixSetPixel(dark_dots.get(), x, y, 1);
         darkest = std::max(darkest, contrast);
@@ -137,6 +141,33 @@ class DotFinder {
     return true;
   }
 
+  // Whether what an inner cell holds comes again after the same few pixels to the right and down.
+  // Dots that are hardly larger than pixels make a coarser pattern, which smoothing leaves.
+  bool Repeats(int32_t cell_x, int32_t cell_y) const {
+    const auto is_same_at = [=, this](int32_t right, int32_t down) {
+      constexpr int32_t kLittle = 25;  // a part of the contrast
+      return kLittle * MeanDifference(cell_x, cell_y, right, down) < Contrast(cell_x, cell_y);
+    };
+    if (is_same_at(1, 0) || is_same_at(0, 1)) return false;  // lines, as of a frame or a bar code
+    for (int32_t step = 2; step <= kCell; ++step) {
+      if (is_same_at(step, 0) && is_same_at(0, step)) return true;
+    }
+    return false;
+  }
+
+  // Between the pixels of an inner cell and those so far away.
+  int32_t MeanDifference(int32_t cell_x, int32_t cell_y, int32_t right, int32_t down) const {
+    int32_t sum = 0;
+    for (int32_t y = cell_y * kCell; y < (cell_y + 1) * kCell; ++y) {
+      const l_uint32* row = pixGetData(grey_) + ptrdiff_t{y} * pixGetWpl(grey_);
+      const l_uint32* other = row + ptrdiff_t{down} * pixGetWpl(grey_);
+      for (int32_t x = cell_x * kCell; x < (cell_x + 1) * kCell; ++x) {
+        sum += std::abs(GET_DATA_BYTE(row, x) - GET_DATA_BYTE(other, x + right));
+      }
+    }
+    return sum / (kCell * kCell);
+  }
+
   // What Smoothed() would leave of the contrast of an inner cell.
   int32_t SmoothContrast(int32_t cell_x, int32_t cell_y) const {
     constexpr std::array kShares = {1, 2, 3, 2, 1};
@@ -169,26 +200,33 @@ class DotFinder {
   std::vector<uint8_t> contrast_;
 };
 
-// Smooths what stands on dots, and makes their grey white where it is pale, as the paper around it.
-void Smooth(const DottedGround& ground, int32_t cell, int32_t reach, Pix* grey) {
+// The part without its dots, smoothed, and white where its grey is pale, as the paper around it.
+PixPointer SmoothPart(Pix* part, Pix* plain, int32_t reach) {
   constexpr float kPale = 128, kWhite = 255;
-  const PixPointer smoothed = Checked(pixBlockconvGray(grey, nullptr, reach, reach));
+  PixPointer smoothed = Checked(pixBlockconvGray(part, nullptr, reach, reach));
+  l_float32 paper = 0;
+  pixGetRankValueMasked(smoothed.get(), plain, 0, 0, 1, 0.5f, &paper, nullptr);
+  if (paper > kPale) pixMultConstantGray(smoothed.get(), kWhite / paper);
+  return smoothed;
+}
+
+void RemoveDots(const DottedGround& ground, int32_t cell, int32_t reach, Pix* grey) {
   Pixa* shapes = nullptr;
   Boxa* boxes = pixConnComp(ground.cells.get(), &shapes, 8);
   for (l_int32 i = 0; i < pixaGetCount(shapes); ++i) {
     l_int32 x = 0, y = 0, width = 0, height = 0;
     boxaGetBoxGeometry(boxes, i, &x, &y, &width, &height);
     const PixPointer shape = Checked(pixaGetPix(shapes, i, L_COPY));
-    const PixPointer mask = Checked(pixExpandReplicate(shape.get(), cell));
+    const PixPointer dots = Checked(pixCopy(nullptr, shape.get()));
+    pixRasterop(dots.get(), 0, 0, width, height, PIX_SRC & PIX_DST, ground.dots.get(), x, y);
+    if (RemovePattern(dots.get(), cell, x * cell, y * cell, grey)) continue;
     Box* box = boxCreate(x * cell, y * cell, width * cell, height * cell);
-    const PixPointer part = Checked(pixClipRectangle(smoothed.get(), box, nullptr));
+    const PixPointer part = Checked(pixClipRectangle(grey, box, nullptr));
     boxDestroy(&box);
-    pixRasterop(shape.get(), 0, 0, width, height, PIX_SRC & PIX_DST, ground.dots.get(), x, y);
-    const PixPointer plain = Checked(pixExpandReplicate(shape.get(), cell));
-    l_float32 paper = 0;
-    pixGetRankValueMasked(part.get(), plain.get(), 0, 0, 1, 0.5f, &paper, nullptr);
-    if (paper > kPale) pixMultConstantGray(part.get(), kWhite / paper);
-    pixCombineMaskedGeneral(grey, part.get(), mask.get(), x * cell, y * cell);
+    const PixPointer plain = Checked(pixExpandReplicate(dots.get(), cell));
+    const PixPointer mask = Checked(pixExpandReplicate(shape.get(), cell));
+    const PixPointer smooth = SmoothPart(part.get(), plain.get(), reach);
+    pixCombineMaskedGeneral(grey, smooth.get(), mask.get(), x * cell, y * cell);
   }
   boxaDestroy(&boxes);
   pixaDestroy(&shapes);
@@ -206,7 +244,7 @@ PixPointer WithoutDots(PixPointer grey) {
     const DottedGround ground = DotFinder(looked_at.get()).Find();
     if (!ground.cells) continue;
     grey = Checked(pixCopy(nullptr, grey.get()));
-    Smooth(ground, kCell * reach, reach, grey.get());
+    RemoveDots(ground, kCell * reach, reach, grey.get());
     break;
   }
   return grey;

@@ -133,6 +133,7 @@ HostPage::HostPage(PageScan scan, std::string path, int32_t number)
     : image_(scan.info, std::move(scan.bits)),
       x_scale_(scan.x_scale),
       y_scale_(scan.y_scale),
+      size_on_paper_(scan.size_on_paper),
       path_(std::move(path)),
       number_(number) {}
 

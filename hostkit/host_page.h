@@ -49,6 +49,7 @@ class HostPage final : public CPage {
   void EnableLanguage(HostLanguage language);
 
   HostRect ToFile(HostRect box) const;  // from the engine's image
+  double SizeOnPaper() const { return size_on_paper_; }
 
   int32_t GetPage() const override { return number_; }
   const char* GetPathName() const override { return path_.empty() ? nullptr : path_.c_str(); }
@@ -64,7 +65,7 @@ class HostPage final : public CPage {
   };
 
   HostImage image_;
-  double x_scale_, y_scale_;
+  double x_scale_, y_scale_, size_on_paper_;
   std::string path_;
   int32_t number_;
   std::array<uint32_t, kHostLanguageCount> languages_ = {};

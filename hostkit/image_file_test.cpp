@@ -467,7 +467,9 @@ TEST(ImageFile, PostersHaveLettersOfAReadableSize) {
       const auto scaled = [&](int32_t x) { return static_cast<int32_t>(x * scan.x_scale); };
       const double height = box.Height() * scan.y_scale / scan.info.y_resolution;
       EXPECT_LT(height, kLargest);
-      if (character.code != '.') EXPECT_GT(height, kSmallest);
+      if (character.code != '.') {
+        EXPECT_GT(height, kSmallest);
+      }
       const Rect place = {scaled(box.left), scaled(box.top), scaled(box.right + 1),
                           scaled(box.bottom + 1)};
       EXPECT_FALSE(image.InkBox(place).IsEmpty()) << static_cast<char>(character.code);
@@ -486,6 +488,20 @@ TEST(ImageFile, EnlargingKeepsWithinThePage) {
   EXPECT_GE(scan.info.height, 20000 * 3 / 2);
 }
 
+// A paragraph for this resolution in the corner of a grey picture, which is at least as large.
+PageScan ReadParagraph(int dpi, int stated, int width, int height) {
+  const testkit::GreyImage ink = Paragraph(dpi).ink;
+  width = std::max(width, ink.width), height = std::max(height, ink.height);
+  const PixPointer picture = Picture(width, height, 8, [&](int x, int y) {
+    return x < ink.width && y < ink.height ? 255 - ink.Row(y)[x] : 255;
+  });
+  pixSetResolution(picture.get(), stated, stated);
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("picture.png");
+  EXPECT_EQ(pixWrite(path.c_str(), picture.get(), IFF_PNG), 0);
+  return ImageFile(path).ReadPage(0);
+}
+
 // Whatever the file says: a picture that was made smaller, or small print on a large sheet.
 TEST(ImageFile, SmallLettersInGreyGetRoom) {
   struct Case {
@@ -502,21 +518,33 @@ TEST(ImageFile, SmallLettersInGreyGetRoom) {
       {"small print on a sheet", 150, 300, 2550, 3300, 1.9},
       {"a slide, whose foot is small", 300, 0, 1280, 720, 1.9},
   };
-  const TemporaryFolder folder;
-  const std::string path = folder.Path("small.png");
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
-    const testkit::GreyImage ink = Paragraph(c.dpi).ink;
-    const int width = std::max(c.width, ink.width), height = std::max(c.height, ink.height);
-    const PixPointer picture = Picture(width, height, 8, [&](int x, int y) {
-      return x < ink.width && y < ink.height ? 255 - ink.Row(y)[x] : 255;
-    });
-    pixSetResolution(picture.get(), c.stated, c.stated);
-    ASSERT_EQ(pixWrite(path.c_str(), picture.get(), IFF_PNG), 0);
-    const PageScan scan = ImageFile(path).ReadPage(0);
+    const PageScan scan = ReadParagraph(c.dpi, c.stated, c.width, c.height);
     EXPECT_EQ(scan.info.x_resolution, 300);
     EXPECT_GE(scan.x_scale, c.least_scale);
+    const int width = std::max(c.width, Paragraph(c.dpi).ink.width);
     EXPECT_NEAR(scan.info.width, scan.x_scale * width, 1);
+  }
+}
+
+// Whatever resolution its letters are read at.
+TEST(ImageFile, PaperKeepsItsSize) {
+  const struct {
+    const char* what;
+    int dpi, stated;
+    int width, height;
+    double inches;
+  } cases[] = {
+      {"small print on a sheet", 150, 300, 2550, 3300, 8.5},
+      {"nothing stated", 150, 0, 2550, 3300, 8.5},
+      {"a card", 150, 300, 1050, 600, 3.5},
+      {"a sheet made smaller", 150, 300, 1275, 1650, 8.5},
+  };
+  for (const auto& [what, dpi, stated, width, height, inches] : cases) {
+    const PageScan scan = ReadParagraph(dpi, stated, width, height);
+    EXPECT_NEAR(scan.size_on_paper * scan.info.width / scan.info.x_resolution, inches, 0.01)
+        << what;
   }
 }
 

@@ -7,8 +7,10 @@
 namespace dorvane {
 namespace {
 
-constexpr int32_t kLowestOfScanners = 150;    // below stand screens and guesses
-constexpr int32_t kHighestOfScanners = 2400;  // above stand mistakes
+bool IsOfScanner(int32_t resolution) {
+  return resolution >= 150       // below stand screens and guesses
+         && resolution <= 2400;  // above stand mistakes
+}
 
 int32_t NearestUsual(double resolution) {
   constexpr std::array kUsual = {75, 100, 150, 200, 300, 400, 600, 1200};
@@ -32,8 +34,8 @@ Resolution PlausibleResolution(Resolution stated, const PrintSizes& print, int32
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
   const int32_t higher = std::max(stated.x, stated.y);
-  const bool is_of_scanner = higher >= kLowestOfScanners && higher <= kHighestOfScanners;
-  if (is_of_scanner && (text == 0 || stated.y < text || !FarApart(stated.y, text))) return stated;
+  if (IsOfScanner(higher) && (text == 0 || stated.y < text || !FarApart(stated.y, text)))
+    return stated;
   int32_t estimate = sheet;
   if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
   if (is_grey && sheet <= kScreen) estimate = std::min(estimate, kRoomOnScreen);
@@ -67,6 +69,17 @@ Resolution RoomyResolution(Resolution resolution, int32_t width, int32_t height)
   if (scale <= 1) return resolution;
   const auto scaled = [=](int32_t value) { return static_cast<int32_t>(value * scale + 1e-6); };
   return {scaled(resolution.x), scaled(resolution.y)};
+}
+
+int32_t PaperResolution(Resolution stated, Resolution of_print, int32_t width, int32_t height) {
+  constexpr double kWidestSheet = 1.25, kNarrowestSheet = 1.45;  // times as high as wide
+  const double shape = 1.0 * std::max(width, height) / std::min(width, height);
+  const bool is_sheet = shape > kWidestSheet && shape < kNarrowestSheet;
+  const int32_t sheet = SheetResolution(width, height);
+  const int32_t higher = std::max(stated.x, stated.y), print = std::max(of_print.x, of_print.y);
+  const bool is_made_smaller = is_sheet && higher >= 2 * sheet && !FarApart(print, sheet);
+  if (IsOfScanner(higher) && !is_made_smaller) return higher;
+  return is_sheet ? std::max(print, sheet) : print;
 }
 
 int32_t SheetResolution(int32_t width, int32_t height) {

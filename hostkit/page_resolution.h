@@ -38,6 +38,10 @@ Resolution EvenedResolution(Resolution resolution);
 // picture that is large already gets what room there is.
 Resolution RoomyResolution(Resolution resolution, int32_t width, int32_t height);
 
+// The resolution that tells how large the paper is, which may well have small print. What the file
+// says holds, unless a program made the picture smaller: then a whole sheet would be a small card.
+int32_t PaperResolution(Resolution stated, Resolution of_print, int32_t width, int32_t height);
+
 // The resolution that makes an image of this size one sheet of paper, as a scanner would call it.
 int32_t SheetResolution(int32_t width, int32_t height);
 

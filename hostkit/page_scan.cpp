@@ -89,6 +89,8 @@ PageScan MakePageScan(PixPointer picture) {
   Resolution even = EvenedResolution(resolution);
   if (is_grey) even = RoomyResolution(even, width, height);
   PageScan scan;
+  scan.size_on_paper = 1.0 * std::max(resolution.x, resolution.y) /
+                       PaperResolution(stated, resolution, width, height);
   if (even != resolution) {
     scan.x_scale = 1.0 * even.x / resolution.x;
     scan.y_scale = 1.0 * even.y / resolution.y;

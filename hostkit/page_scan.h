@@ -17,6 +17,9 @@ struct PageScan {
   IMG_INFO info = {};
   std::vector<uint8_t> bits;            // rows of info.row_bytes, ink = 1
   double x_scale = 1.0, y_scale = 1.0;  // pixels here for one of the picture it was made from
+  // Small print gets a resolution that makes it larger. This is how much of that size the paper
+  // has.
+  double size_on_paper = 1.0;
 };
 
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.

@@ -16,6 +16,7 @@ inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
           .letters = letters,
           .has_dots = false,
           .document = nullptr,
+          .size_on_paper = page.SizeOnPaper(),
           .letter_marks = LetterMarks::kParagraphs,
           .finds_zones = true};
 }

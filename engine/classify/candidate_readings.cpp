@@ -13,8 +13,6 @@ namespace {
 
 constexpr int kSectionSign = 167;
 
-int g_resegmentations = 0;  // ResegRecognizing objects alive
-
 // --- Slant ---
 
 constexpr int kNoSlantThreshold = 127;
@@ -166,10 +164,10 @@ void CandidateReadings::Add(const SignatureCandidate& candidate) {
     AddPiece(candidate);
     return;
   }
-  sources_ = kFromClassifier;
+  sources_ = kFromClassifier | rules_.sources;
   if (candidate.has_net_opinion) sources_ |= kFromNet;
-  if (ResegRecognizing::IsOn() && !letter_.glyph.IsEmpty()) sources_ |= kFromSegmentTest;
   style_ = {0, ItalicMark(candidate, slant_)};
+  if (confidence < 400 && CharClassTest(code, kDigit)) style_ = {};
   if (code < kFirstMultiLetterCode) {
     AddCharacter(code, confidence);
   } else if (letter_.widest_inner_gap == 0) {
@@ -198,16 +196,6 @@ int ApplyCandidates(Letter& letter, const SignatureCandidateList& list,
   CandidateReadings readings(letter, list.slant, rules);
   for (const SignatureCandidate& candidate : list.candidates) readings.Add(candidate);
   return readings.best();
-}
-
-ResegRecognizing::ResegRecognizing() {
-  ++g_resegmentations;
-}
-ResegRecognizing::~ResegRecognizing() {
-  --g_resegmentations;
-}
-bool ResegRecognizing::IsOn() {
-  return g_resegmentations != 0;
 }
 
 }  // namespace dorvane

@@ -16,6 +16,7 @@ struct CandidateRules {
   std::span<const int> wanted = {};  // unless empty, no other character is offered by itself
   bool is_first_in_word = false;     // opening marks only stand there
   uint16_t marks = 0;                // GuessMark, for all readings that are added
+  uint16_t sources = 0;              // GuessSource, besides those of the candidate
 };
 
 // Returns the best confidence among the readings that were added, 0 for none.
@@ -25,18 +26,6 @@ int ApplyCandidates(Letter& letter, const SignatureCandidateList& list,
 // With one of the host's languages a glyph that looks like a section sign is read by the templates
 // alone.
 bool ReadsSectionSign(const SignatureCandidateList& list);
-
-// While it lives, the letters come from the re-segmentation search: pieces of a word's image that
-// may be no letters at all.
-class ResegRecognizing {
- public:
-  ResegRecognizing();
-  ~ResegRecognizing();
-  ResegRecognizing(const ResegRecognizing&) = delete;
-  ResegRecognizing& operator=(const ResegRecognizing&) = delete;
-
-  static bool IsOn();
-};
 
 }  // namespace dorvane
 

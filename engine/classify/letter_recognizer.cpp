@@ -18,6 +18,7 @@
 #include "engine/classify/signature_classifier.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/classify/word.h"
+#include "engine/classify/worn_digit.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/settings.h"
@@ -46,9 +47,10 @@ int FirstConfidence(const Letter& letter) {
 // --- The candidate chooser ---
 
 bool WantsSecondOpinion(const SignatureCandidateList& list, const Letter& letter, int mode,
-                        int confidence) {
+                        LetterOrigin origin, int confidence) {
   if (ReadsSectionSign(list) || PageIsCoarse() || list.candidates.empty() ||
-      SettingGet(Setting::kSecondOpinion) == 0 || (ResegRecognizing::IsOn() && LexiconsLoaded())) {
+      SettingGet(Setting::kSecondOpinion) == 0 ||
+      (origin == LetterOrigin::kPiece && LexiconsLoaded())) {
     return false;
   }
   const int height = letter.box.Height();
@@ -59,9 +61,9 @@ bool WantsSecondOpinion(const SignatureCandidateList& list, const Letter& letter
 
 // What the letter looks like: the confidence of the first candidate.
 int ChooseBlobCandidatesScore(SignatureCandidateList& list, Letter& letter, const WordChunk& word,
-                              int mode) {
+                              int mode, LetterOrigin origin) {
   const int confidence = SignatureClassifyLetter(list, letter, &word, mode);
-  if (!WantsSecondOpinion(list, letter, mode, confidence)) return confidence;
+  if (!WantsSecondOpinion(list, letter, mode, origin, confidence)) return confidence;
   return NnSecondOpinion(list, letter).value_or(confidence);
 }
 
@@ -134,7 +136,8 @@ bool KeepsItsAccent(const Letter& letter) {
 
 }  // namespace
 
-int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_if_weak) {
+int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_if_weak,
+                    LetterOrigin origin) {
   const RecognizeMode& limits = kRecognizeModes[static_cast<size_t>(mode)];
   LetterStrokeWidth(letter);
   int best = FirstConfidence(letter);
@@ -145,7 +148,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   }
   if ((only_if_weak && best < WeakThreshold(mode)) ||
       MustBeClassified(word, letter, learnt, limits.done)) {
-    ChooseBlobCandidates(letter, word, mode);
+    ChooseBlobCandidates(letter, word, mode, origin);
     letter.flags |= limits.done;
     letter.flags &= ~(kPiecesCutAway | kSkipTemplates | kCapitalDropped);
   }
@@ -155,6 +158,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   CheckStrokeLetter(letter, !LexiconsLoaded());
   if (NnPass1Gate(letter) && !KeepsItsAccent(letter)) NnPass1(letter);
   if (DigitNetGate(letter)) DigitNetPass(letter);
+  SettleWornDigit(letter);
   BhDecision(letter);
   EDecision(letter);
   CommaPeriodDecision(letter);
@@ -164,14 +168,17 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   return FirstConfidence(letter);
 }
 
-int ChooseBlobCandidates(Letter& letter, const WordChunk& word, int mode) {
+int ChooseBlobCandidates(Letter& letter, const WordChunk& word, int mode, LetterOrigin origin) {
   letter.flags &= ~(kJoinsNext | kJoinsPrevious);
   SignatureCandidateList list;
-  const int best = ChooseBlobCandidatesScore(list, letter, word, mode);
+  const int best = ChooseBlobCandidatesScore(list, letter, word, mode, origin);
   if (list.candidates.empty() || best == 0) return 0;
   const int floor = std::min(std::max(best - list.score_floor, 0), best / 5);
+  const bool is_drawn_piece = origin == LetterOrigin::kPiece && !letter.glyph.IsEmpty();
   return ApplyCandidates(letter, list,
-                         {.floor = floor, .is_first_in_word = letter.box.left == word.box.left});
+                         {.floor = floor,
+                          .is_first_in_word = letter.box.left == word.box.left,
+                          .sources = static_cast<uint16_t>(is_drawn_piece ? kFromSegmentTest : 0)});
 }
 
 int ChooseBlobCandidatesFor(Letter& letter, const WordChunk& word, int count,

@@ -366,6 +366,9 @@ struct DocPage {
   bool is_recognised = false;  // else it was loaded as page text
   int32_t skew = kNoSkew;
   Rect box = {0, 0, 0, 0};
+  // The page's paper, where the resolution was chosen for its letters: 0.5 is half as wide and high
+  // as the lengths of this document say.
+  double size_on_paper = 1;
 
   DocList<DocZone> zones;  // in the order of output
   DocList<DocExtraZone> extra_zones;

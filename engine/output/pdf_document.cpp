@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdarg>
 #include <cstdio>
 #include <string_view>
@@ -38,6 +39,7 @@ enum class PdfObjectKind {
   kPage,
   kImage,
   // Contents of a page, from the lowest layer to the highest.
+  kPaperSize,
   kImagePlacement,
   kText,
   kMaskPlacement,
@@ -140,7 +142,29 @@ void PdfEncodingObject(FileWriter& file) {
 
 // ---- Pages ----
 
-void PdfPageObject(FileWriter& file, const Rect& page) {
+template <class Write>
+void PdfContentObject(FileWriter& file, PdfObjectKind layer, Write write) {
+  const int32_t number = g_file.next_number;
+  g_file.next_number += 2;
+  file.Begin(number, layer);
+  file.Print("<</Length %d 0 R\n>>\nstream\n", number + 1);
+  const int64_t start = g_file.offset;
+  write();
+  const int64_t length = g_file.offset - start;
+  file.Put("endstream\n");
+  file.End();
+  file.LengthObject(number + 1, length);
+}
+
+// What the other layers hold shrinks with the paper.
+void PdfPaperSize(FileWriter& file, double size_on_paper) {
+  PdfContentObject(file, PdfObjectKind::kPaperSize, [&] {
+    const FixedNumber scale(static_cast<float>(size_on_paper));
+    file.Print("%s 0 0 %s 0 0 cm\n", scale.text, scale.text);
+  });
+}
+
+void PdfPageObject(FileWriter& file, const DocPage& page) {
   file.Begin(g_file.next_number++, PdfObjectKind::kPage);
   file.Print("<<\n/Type /Page\n/Parent %d 0 R\n/Resources\n<<\n/ProcSet %d 0 R\n/Font <<\n",
              kPageTree, kProcedureSet);
@@ -148,9 +172,11 @@ void PdfPageObject(FileWriter& file, const Rect& page) {
     file.Print("/F%d %d 0 R\n", font, kFirstFont + font - 1);
   }
   file.Print("/F12 %d 0 R >>\n/XObject %d 0 R\n>>\n", kFirstFont + 11, g_file.image_list);
-  file.Print("/MediaBox [ 0 0 %s %s ]\n/Contents %d 0 R\n>>\n",
-             PdfNumber(PdfUnits(page.right)).text, PdfNumber(PdfUnits(page.bottom)).text,
-             g_file.content_list);
+  const auto on_paper = [&](int32_t length) {
+    return PdfNumber(static_cast<int32_t>(std::lround(PdfUnits(length) * page.size_on_paper)));
+  };
+  file.Print("/MediaBox [ 0 0 %s %s ]\n/Contents %d 0 R\n>>\n", on_paper(page.box.right).text,
+             on_paper(page.box.bottom).text, g_file.content_list);
   file.End();
 }
 
@@ -168,8 +194,8 @@ void PdfXObjectDict(FileWriter& file) {
 void PdfContentsArray(FileWriter& file) {
   file.Begin(g_file.content_list);
   file.Put("[ ");
-  for (const PdfObjectKind layer :
-       {PdfObjectKind::kImagePlacement, PdfObjectKind::kText, PdfObjectKind::kMaskPlacement}) {
+  for (const PdfObjectKind layer : {PdfObjectKind::kPaperSize, PdfObjectKind::kImagePlacement,
+                                    PdfObjectKind::kText, PdfObjectKind::kMaskPlacement}) {
     for (PdfObjectEntry& object : g_file.objects) {
       if (object.kind != layer) continue;
       file.Print("%d 0 R ", object.number);
@@ -300,26 +326,20 @@ int32_t TenthMm(int32_t pixels, int32_t page_resolution, int32_t own_resolution)
 // Lays the last image onto the page.
 void PdfImagePlacement(FileWriter& file, const PictureInfo& picture) {
   const int32_t image = g_file.next_number - 2;
-  const int32_t number = g_file.next_number;
-  g_file.next_number += 2;
-  file.Begin(number,
-             picture.depth == 1 ? PdfObjectKind::kMaskPlacement : PdfObjectKind::kImagePlacement);
-  file.Print("<</Length %d 0 R\n>>\nstream\n", number + 1);
-  const int64_t start = g_file.offset;
   // The picture may have another resolution than the page that its place is told on.
   const DocPage& page = CurrentDocument().page;
   const PdfPoint corner =
       PdfPointAt(TenthMm(picture.left, page.x_resolution, picture.x_resolution),
                  TenthMm(picture.bottom, page.y_resolution, picture.y_resolution),
                  page.box.bottom - page.box.top);
-  file.Print("q\n1 0 0 1 %s %s cm\n", PdfNumber(corner.x).text, PdfNumber(corner.y).text);
-  file.Print("%s 0 0 %s 0 0 cm\n/im%d Do\nQ\n",
-             PictureLength(picture.width, picture.x_resolution).text,
-             PictureLength(picture.height, picture.y_resolution).text, image);
-  const int64_t length = g_file.offset - start;
-  file.Put("endstream\n");
-  file.End();
-  file.LengthObject(number + 1, length);
+  const auto layer =
+      picture.depth == 1 ? PdfObjectKind::kMaskPlacement : PdfObjectKind::kImagePlacement;
+  PdfContentObject(file, layer, [&] {
+    file.Print("q\n1 0 0 1 %s %s cm\n", PdfNumber(corner.x).text, PdfNumber(corner.y).text);
+    file.Print("%s 0 0 %s 0 0 cm\n/im%d Do\nQ\n",
+               PictureLength(picture.width, picture.x_resolution).text,
+               PictureLength(picture.height, picture.y_resolution).text, image);
+  });
 }
 
 }  // namespace
@@ -337,7 +357,9 @@ int PdfDocumentBegin(EngineStream& stream, PdfStart start) {
     g_file.image_list = g_file.next_number++;
   }
   if (!PageDocumentHasPage()) return Result(EngineError::kNothingToOutput);
-  PdfPageObject(file, CurrentDocument().page.box);
+  const DocPage& page = CurrentDocument().page;
+  PdfPageObject(file, page);
+  if (page.size_on_paper != 1) PdfPaperSize(file, page.size_on_paper);
   return file.Result();
 }
 

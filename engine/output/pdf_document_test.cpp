@@ -98,6 +98,22 @@ TEST_F(PdfDocumentTest, FileOfOnePage) {
   EXPECT_EQ(reader.objects.at(2), "<<\n/Type /Pages\n/Kids [ 20 0 R\n ]\n/Count 1\n>>\n");
 }
 
+TEST_F(PdfDocumentTest, PageIsAsLargeAsItsPaper) {
+  TellPage("word");
+  CurrentDocument().page.box = {0, 0, 706, 1412};
+  CurrentDocument().page.size_on_paper = 0.5;
+  EXPECT_EQ(PdfDocumentBegin(file, PdfStart::kFile), 0);
+  PdfPageWriter();
+  file.text += TakePageText();
+  EXPECT_EQ(PdfPageResourcesWrite(file), 0);
+  EXPECT_EQ(PdfDocumentEnd(file), 0);
+  const PdfReader reader(file.text);
+  EXPECT_NE(reader.objects.at(20).find("/MediaBox [ 0 0 100 200 ]\n"), std::string::npos)
+      << reader.objects.at(20);
+  EXPECT_EQ(reader.StreamOf(21), "0.500000 0 0 0.500000 0 0 cm\n");
+  EXPECT_EQ(reader.objects.at(18), "[ 21 0 R 23 0 R ]\n") << "the text shrinks with it";
+}
+
 TEST_F(PdfDocumentTest, TenPages) {
   for (int page = 0; page < 10; ++page) AddPage("x", page == 0 ? PdfStart::kFile : PdfStart::kPage);
   EXPECT_EQ(PdfDocumentEnd(file), 0);

@@ -1,6 +1,7 @@
 #include "engine/output/ps_emitters.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 
 #include "engine/output/fixed_number.h"
@@ -162,11 +163,12 @@ void PsDocumentLabel(const char* name) {
 }
 
 // Large pages are made smaller, small ones begin at the top of the sheet.
-void PsPageScale(const Rect& page) {
+void PsPageScale(const Rect& page, double size_on_paper) {
   constexpr int32_t kSheetWidth = 532, kSheetHeight = 752, kSheetTop = 792, kMargin = 40;
   const int32_t width = PsUnits(page.right);
   const int32_t height = PsUnits(page.bottom);
-  if (width > kSheetWidth || height > kSheetHeight) {
+  const auto paper_percent = static_cast<int32_t>(std::lround(100 * size_on_paper));
+  if (width * paper_percent > 100 * kSheetWidth || height * paper_percent > 100 * kSheetHeight) {
     const bool is_tall = width - kSheetWidth <= height - kSheetHeight;
     const int32_t percent = is_tall ? 100 * kSheetHeight / height : 100 * kSheetWidth / width;
     if (percent > 1) {
@@ -174,7 +176,8 @@ void PsPageScale(const Rect& page) {
       return;
     }
   }
-  PageTextPrint("0 %d translate\n", kSheetTop - height);
+  if (paper_percent < 100) PageTextPrint(".%02d .%02d scale\n", paper_percent, paper_percent);
+  PageTextPrint("0 %d translate\n", 100 * kSheetTop / paper_percent - height);
 }
 
 void PsBoxOutline(const PsBox& box) {

@@ -47,7 +47,8 @@ void PsVintShowDefine();
 
 void PsPageComment(int32_t page_number);
 void PsDocumentLabel(const char* name);
-void PsPageScale(const Rect& page);  // onto a sheet; in tenths of a millimetre
+// Onto a sheet. The page is in tenths of a millimetre, but shrinks with its paper.
+void PsPageScale(const Rect& page, double size_on_paper);
 void PsBoxOutline(const PsBox& box);
 void PsRuleLine(const PsPoint& start, const PsPoint& end, int32_t width);
 void PsZoneFrame(const PsBox& box, const Rect& borders, PsColour colour_afterwards);

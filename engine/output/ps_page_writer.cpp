@@ -84,7 +84,7 @@ class Writer {
     }
     PsPageComment(page_.number != 0 ? page_.number : page_number);
     PsDocumentLabel(document_.name.c_str());
-    PsPageScale(page_.box);
+    PsPageScale(page_.box, page_.size_on_paper);
     PsBoxOutline(PsBoxAt(page_.box, page_height_));
     for (const DocRuleLine& rule : page_.rule_lines) {
       if (!rule.is_in_text_zone) WriteRule(rule);

@@ -108,14 +108,17 @@ TEST_F(PsPageWriterTest, ZonesWithoutText) {
 TEST_F(PsPageWriterTest, PagesFitOnTheSheet) {
   const struct {
     Rect page;
+    double size_on_paper;
     const char* expected;
   } cases[] = {
-      {{0, 0, 2100, 2970}, ".89 .89 scale\n40 40 translate\n"},
-      {{0, 0, 1000, 1000}, "0 509 translate\n"},
-      {{0, 0, 30'000, 3000}, ".06 .06 scale\n40 40 translate\n"},
+      {{0, 0, 2100, 2970}, 1, ".89 .89 scale\n40 40 translate\n"},
+      {{0, 0, 1000, 1000}, 1, "0 509 translate\n"},
+      {{0, 0, 30'000, 3000}, 1, ".06 .06 scale\n40 40 translate\n"},
+      {{0, 0, 2000, 2000}, 0.5, ".50 .50 scale\n0 1018 translate\n"},
+      {{0, 0, 4200, 5940}, 0.5, ".44 .44 scale\n40 40 translate\n"},
   };
-  for (const auto& [page, expected] : cases) {
-    PsPageScale(page);
+  for (const auto& [page, size_on_paper, expected] : cases) {
+    PsPageScale(page, size_on_paper);
     EXPECT_EQ(TakePageText(), expected);
   }
 }

@@ -12,6 +12,7 @@
 #include "engine/prep/page_strips.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -141,29 +142,6 @@ Pieces WithCorners(const EngineVector<Chain>& borders, Pieces others) {
   return found;
 }
 
-// A square of four straight strokes, with nothing in it.
-bool IsEmptyTickBox(const Piece& piece) {
-  const Rect& box = piece.box;
-  constexpr int32_t kSmallest = 12;
-  const int32_t width = box.Width(), height = box.Height();
-  if (std::min(width, height) < kSmallest || 5 * std::abs(width - height) > height) return false;
-  if (ZoneGetInt(piece.zone, ZoneProperty::kInversion) != 0) return false;
-  const Bitmap page = PageView(CurrentPage());
-  // Each stroke lies within a quarter of the box from its edge.
-  const auto has_stroke = [&](Rect line, int32_t step_x, int32_t step_y) {
-    for (int32_t i = 0; i < std::min(width, height) / 4; ++i) {
-      if (6 * RectCountInk(line, page) >= 5 * RectArea(line)) return true;
-      line = {line.left + step_x, line.top + step_y, line.right + step_x, line.bottom + step_y};
-    }
-    return false;
-  };
-  return has_stroke({box.left, box.top, box.right, box.top}, 0, 1) &&
-         has_stroke({box.left, box.bottom, box.right, box.bottom}, 0, -1) &&
-         has_stroke({box.left, box.top, box.left, box.bottom}, 1, 0) &&
-         has_stroke({box.right, box.top, box.right, box.bottom}, -1, 0) &&
-         RectCountInk(RectGrown(box, -width / 4, -height / 4), page) == 0;
-}
-
 void Erase(const Piece& piece) {
   const bool is_white = ZoneGetInt(piece.zone, ZoneProperty::kInversion) != 0;
   for (int32_t y = piece.box.top; y <= piece.box.bottom; ++y) {
@@ -172,18 +150,24 @@ void Erase(const Piece& piece) {
   }
 }
 
+bool IsBlank(int zone) {
+  const Bitmap page = PageView(CurrentPage());
+  return std::ranges::none_of(ZoneRectList(zone),
+                              [&](const Rect& box) { return RectCountInk(box, page) > 0; });
+}
+
 }  // namespace
 
-void PageEraseOrnaments() {
+void PageEraseOrnaments(const PageFrames& frames) {
+  ErasePageFrames(frames);
+  if (!frames.empty()) ZoneLinesResetAll();
   const Pieces pieces = TextPieces();
-  Pieces ornaments = WithCorners(BorderSearch(pieces).Borders(), pieces);
-  std::ranges::copy_if(pieces, std::back_inserter(ornaments), IsEmptyTickBox);
-  if (ornaments.empty()) return;
-  std::ranges::for_each(ornaments, Erase);
-  ZoneLinesResetAll();
+  const Pieces dashes = WithCorners(BorderSearch(pieces).Borders(), pieces);
+  std::ranges::for_each(dashes, Erase);
+  if (!dashes.empty()) ZoneLinesResetAll();
+  if (frames.empty() && dashes.empty()) return;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    const bool had_some = std::ranges::find(ornaments, zone, &Piece::zone) != ornaments.end();
-    if (had_some && BuildZoneLines(zone).empty()) ZoneRemove(zone);
+    if (IsBlank(zone)) ZoneRemove(zone);
   }
 }
 

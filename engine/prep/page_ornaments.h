@@ -1,12 +1,14 @@
-// Ink within text zones that isn't text, but would be read as letters: the dashed borders of
-// tickets and coupons, and the empty tick boxes of forms.
+// Ink within text zones that isn't text, but would be read as letters: frames, tick boxes, and the
+// dashed borders of tickets and coupons.
 #ifndef DORVANE_ENGINE_PREP_PAGE_ORNAMENTS_H_
 #define DORVANE_ENGINE_PREP_PAGE_ORNAMENTS_H_
+
+#include "engine/prep/page_frames.h"
 
 namespace dorvane {
 
 // Takes them out of the page. Zones without other text go.
-void PageEraseOrnaments();
+void PageEraseOrnaments(const PageFrames& frames);
 
 }  // namespace dorvane
 

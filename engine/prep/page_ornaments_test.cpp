@@ -30,12 +30,12 @@ std::vector<Rect> DashedFrame(const Rect& frame) {
   return dashes;
 }
 
-std::vector<Rect> TickBox(int32_t x, int32_t y) {
-  constexpr int32_t kSize = 32, kStroke = 3;
-  return {{x, y, x + kSize, y + kStroke},
-          {x, y + kSize - kStroke, x + kSize, y + kSize},
-          {x, y, x + kStroke, y + kSize},
-          {x + kSize - kStroke, y, x + kSize, y + kSize}};
+std::vector<Rect> Frame(const Rect& box) {
+  constexpr int32_t kStroke = 3;
+  return {{box.left, box.top, box.right, box.top + kStroke},
+          {box.left, box.bottom - kStroke, box.right, box.bottom},
+          {box.left, box.top, box.left + kStroke, box.bottom},
+          {box.right - kStroke, box.top, box.right, box.bottom}};
 }
 
 // What would be read: each letter's place and how much ink it has.
@@ -54,22 +54,31 @@ TEST(PageOrnaments, AreTakenOutOfThePageAndTextStays) {
       testkit::DrawPage({.width = 200, .height = 120, .margin = 20, .dpi = 300},
                         {{.runs = {{"LO 0D - 1\nLO 0D - 1\nLO 0D - 1\nLO 0D - 1"}}}})
           .image);
-  std::vector<std::pair<Rect, uint32_t>> letters;
+  const auto letters_of = [&text](const Rect& zone) {
+    const testkit::ZonedPage page(BitmapClone(text));
+    page.AddZone(zone);
+    return Letters();
+  };
+  constexpr Rect kWhole = {0, 0, 832, 499}, kFirstLine = {50, 80, 390, 125};
   const struct {
     const char* name;
     std::vector<Rect> ornament;
-  } kCases[] = {{"text alone", {}},
-                {"a dashed border", DashedFrame({20, 20, 800, 470})},
-                {"a tick box", TickBox(600, 100)}};
+    Rect zone;
+  } kCases[] = {{"text alone", {}, kWhole},
+                {"a dashed border", DashedFrame({20, 20, 800, 470}), kWhole},
+                {"a tick box", Frame({600, 100, 632, 132}), kWhole},
+                {"a side of a box", Frame({60, 70, 400, 130}), kFirstLine}};
   for (const auto& c : kCases) {
     SCOPED_TRACE(c.name);
+    const auto letters = letters_of(c.zone);
     Bitmap drawn = BitmapClone(text);
     for (const Rect& part : c.ornament) RowsFillBox(drawn, part);
     const testkit::ZonedPage page(std::move(drawn));
-    page.AddPageZone();
-    if (letters.empty()) letters = Letters();
-    if (!c.ornament.empty()) EXPECT_NE(Letters(), letters);
-    PageEraseOrnaments();
+    page.AddZone(c.zone);
+    if (!c.ornament.empty()) {
+      EXPECT_NE(Letters(), letters);
+    }
+    PageEraseOrnaments(FindPageFrames());
     EXPECT_EQ(Letters(), letters);
   }
 }

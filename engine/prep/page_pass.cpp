@@ -14,8 +14,10 @@
 #include "engine/prep/large_type.h"
 #include "engine/prep/layout_hooks.h"
 #include "engine/prep/margin_zones.h"
+#include "engine/prep/mark_zones.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_findings.h"
+#include "engine/prep/page_frames.h"
 #include "engine/prep/page_levels.h"
 #include "engine/prep/page_ornaments.h"
 #include "engine/prep/page_split.h"
@@ -207,7 +209,19 @@ class Pass {
       RemoveFromLevel1(bitmaps_.solid_mask, bitmaps_);
     }
     vertical_rules_ = RuleMasksApply(image_, params_, bitmaps_, rules_);
+    if (Has(kFindZones)) FindFrames();
     PrepCheckAbort();
+  }
+
+  // The masks miss rules that lie close together, as those between two boxes of a form do.
+  void FindFrames() {
+    frames_ = FindPageFrames();
+    const Bitmap uprights = UprightsMask(frames_, bitmaps_.v_rule_mask, level2_);
+    if (BitmapIsEmpty(uprights)) return;
+    rules_.vertical = true;
+    MaskAdd(bitmaps_.v_rule_mask, uprights);
+    MaskAdd(bitmaps_.rule_mask_level1, MaskExpanded(uprights));
+    RemoveFromLevel1(uprights, bitmaps_);
   }
 
   // Zones that may be white on black take the dark blocks that hold their text. The page is
@@ -304,6 +318,7 @@ class Pass {
     Layout().reset_settings();
     PictureZoneTypes(bitmaps_.solid_mask, bitmaps_.picture_mask, level2_);
     ZonesTypeCleanup();
+    MarkZonesJoinText();
     Layout().drop_border_noise();
     ZoningMaskFree();
     ZoningLabelsMarkValid();
@@ -317,7 +332,7 @@ class Pass {
     ZonesResolveOverlaps();
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
-    PageEraseOrnaments();
+    PageEraseOrnaments(frames_);
     ZonesFollowColumns();
     MeasureZones();
     PrepCheckAbort();
@@ -365,6 +380,7 @@ class Pass {
   Bitmap ink_;  // level 2 of the page with its inverse blocks, if there are any
   RulesFound rules_;
   RectList vertical_rules_;
+  PageFrames frames_;
   bool has_dense_ink_ = false;  // in the solid mask from the beginning
   MasksFound masks_;
 };

@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
 #include <utility>
 #include <vector>
 
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/status.h"
+#include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
@@ -108,20 +110,38 @@ TEST_F(TextColumns, AZoneOverTwoColumnsIsCut) {
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
 }
 
-// A box of a form holds what it asks for and the answer.
-TEST_F(TextColumns, TheBoxesOfAFormAreParted) {
-  TextPage text = Draw("Name\nAnn Berg", "Town\nYork");
-  const int rule = (text.Boxes(&testkit::TrueChar::block)[0].right +
-                    text.Boxes(&testkit::TrueChar::block)[1].left) /
-                   2;
-  for (int y = 0; y < text.image.height; ++y) {
-    text.image.Row(y)[rule / 8] = 0xFF;
-  }
+// Justified lines of few words have gaps as wide as those of a table.
+TEST_F(TextColumns, NarrowColumnsArePartedToo) {
+  const std::string more =
+      " In the evenings old men came down to the landing and told each other how high the water "
+      "had "
+      "stood when they were boys, and that no summer since had been worth the name. The ferryman "
+      "said nothing. He had painted the boat twice, mended the rope, and learnt the whole "
+      "timetable "
+      "of the railway by heart, though no train had stopped here for eleven years.";
+  const TextPage text = testkit::DrawPage({.width = 440, .height = 150, .margin = 10, .dpi = 300},
+                                          {{.runs = {{kProse + more, {.points = 15}}},
+                                            .columns = 3,
+                                            .alignment = Alignment::kJustified}});
   const testkit::ZonedPage page(text.image);
   page.AddPageZone();
   ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 3);
+}
+
+// A box of a form holds what it asks for and the answer.
+TEST_F(TextColumns, TheBoxesOfAFormAreParted) {
+  const TextPage text = Draw("Name\nAnn Berg", "Town\nYork");
+  const int rule = (text.Boxes(&testkit::TrueChar::block)[0].right +
+                    text.Boxes(&testkit::TrueChar::block)[1].left) /
+                   2;
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  RuleLinesVertical() = {{rule, 0, rule, text.image.height - 1, 2}};
+  ZonesFollowColumns();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
   EXPECT_TRUE(FindTextBeside().boxes);
+  RuleLinesFree();
 }
 
 TEST_F(TextColumns, PartsOfAColumnBecomeOneZone) {

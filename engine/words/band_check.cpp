@@ -345,6 +345,12 @@ void OfferMiddleDot(Letter& letter, const ReferenceBands& bands) {
   GuessInsert(letter, CodeText(kMiddleDot), nullptr, confidence, guess->sources);
 }
 
+// A whole stroke below the baseline is an underscore, which has the shape of a hyphen.
+bool IsUnderscore(const Guess& guess, const Letter& letter, const LetterRows& rows) {
+  return guess.FirstCode() == '-' && guess.IsSingleChar() && letter.box.top > rows.baseline &&
+         !letter.HasFlags(kCutLeft | kCutRight);
+}
+
 }  // namespace
 
 void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceBands& bands,
@@ -426,6 +432,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   letter.flags |= kPositionChecked;
   OfferApostrophe(letter, bands);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    if (IsUnderscore(*guess, letter, rows)) GuessSetText(*guess, "_");
     if (!IsMisplaced(guess->FirstCode(), letter, rows)) continue;
     GuessSetText(*guess, {});
     GuessSetConfidence(*guess, 0, 0);

@@ -39,6 +39,12 @@ bool InkTouchesInSomeRow(const Letter& letter, const Blob& blob) {
   return false;
 }
 
+// A flat stroke beside and below the other is an underscore, which touches its neighbours in many
+// fonts. Pieces of letters stand under each other there.
+bool IsUnderscoreBeside(const Rect& stroke, const Rect& other) {
+  return stroke.Width() >= 4 * stroke.Height() && stroke.top > other.bottom;
+}
+
 enum class Contact { kNone, kTouches, kInside };
 
 // A small piece beside a tall one: a dot, an accent, the tail of a letter, or another letter.
@@ -47,6 +53,10 @@ Contact ContactOf(const Letter& letter, Blob& blob, int gap) {
   const int blob_height = blob.box.Down();
   const bool differ = letter_height > 3 * blob_height || blob_height > 3 * letter_height;
   if (!differ || gap > CloseGap()) return Contact::kNone;
+  if (gap >= 0 &&
+      (IsUnderscoreBeside(blob.box, letter.box) || IsUnderscoreBeside(letter.box, blob.box))) {
+    return Contact::kNone;
+  }
   const int margin = blob_height / 4 + 1;
   if (letter.box.top >= blob.box.top + margin && letter.box.bottom <= blob.box.bottom - margin) {
     return Contact::kInside;

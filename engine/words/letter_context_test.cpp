@@ -72,12 +72,17 @@ TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
 }
 
 TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
+  const std::vector<std::string> lake = {"I 702 l 700", "a 900", "k 900", "e 900"};
   const struct {
     const char* before;
+    std::vector<std::string> letters;
     const char* text;
-  } kCases[] = {{"the", "lake"}, {"The", "Iake"}, {"end.", "Iake"}};
-  for (const auto& [text_before, text] : kCases) {
-    MadeWord before = MadeWord::Of(text_before), word({"I 702 l 700", "a 900", "k 900", "e 900"});
+  } kCases[] = {{"the", lake, "lake"},
+                {"The", lake, "Iake"},
+                {"end.", lake, "Iake"},
+                {"held", {"I 764 l 763 i 762", "n 900"}, "in"}};
+  for (const auto& [text_before, letters, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before), word(letters);
     word->previous = before.get();
     SettleFirstStroke(*word);
     word->previous = nullptr;

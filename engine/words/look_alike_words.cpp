@@ -16,6 +16,7 @@
 #include "engine/words/digit_runs.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
+#include "engine/words/zero_width.h"
 
 namespace dorvane {
 namespace {
@@ -71,6 +72,12 @@ void AddJoined(const Guess& a, const Guess& b, NewReadings& for_a, NewReadings& 
   }
 }
 
+// An i that stands apart with its dot is no half of an m.
+bool IsDottedAlone(const Letter& letter) {
+  return letter.piece_count > 1 && !letter.HasFlags(kCutLeft | kCutRight) &&
+         letter.guesses != nullptr && letter.guesses->Text() == "i";
+}
+
 bool DigraphResplitPass(WordChunk& word) {
   Letter* first = word.letters;
   if (first == nullptr || first->next == nullptr) return false;
@@ -82,6 +89,7 @@ bool DigraphResplitPass(WordChunk& word) {
     const Letter* behind = next->next;
     const bool ends_in_g =
         behind != nullptr && behind->guesses != nullptr && behind->guesses->text[0] == 'g';
+    if (IsDottedAlone(*letter) || IsDottedAlone(*next)) continue;
     NewReadings for_letter, for_next;
     for (const Guess* a = letter->guesses; a != nullptr; a = a->next) {
       for (const Guess* b = next->guesses; b != nullptr; b = b->next) {
@@ -250,6 +258,7 @@ void VyConfusionPass(WordChunk& word) {
                            ReplaceScriptLetters(word) || MissingLetterFill(word))) {
     return;
   }
+  TellZerosByWidth(word);
   if (!WordDigitRunPass(word) || StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
   GreekAccentJoin(word);
   GreekMapInnerLetters(word);

@@ -35,6 +35,7 @@ TEST_F(LookAlikeWords, RunsAgreeOnOneKind) {
       {{"A 900", "8 700 B 690", "C 900"}, "ABC"},
       {{"c 900", "0 700 o 690", "d 900", "e 900"}, "code"},
       {{"y 620 Y 618", "0 705 O 703 o 701", "u 789 U 787"}, "you"},
+      {{"5 810 S 700", "K 900", "G 900"}, "5KG"},
       {{"x 900", "5 900", "y 900"}, "x5y"},                // no other reading
       {{"N 900", "o 900"}, "No"},                          // a capital may start a word
       {{"5 900", "O 700 00 650", "O 700 0 600"}, "5000"},  // several zeros printed touching
@@ -64,6 +65,20 @@ TEST_F(LookAlikeWords, AnotherReadingThatTheLexiconKnowsWins) {
   EXPECT_EQ(modern.Text(),
             "mod\x01"
             "ern");
+}
+
+// "norma" is a word, "nomina" isn't.
+TEST_F(LookAlikeWords, AnIWithItsDotIsNoHalfOfAnM) {
+  const Readings letters = {"n 830", "o 810", "m 768 rn 719", "i 555", "n 789", "a 647"};
+  MadeWord without_dot(letters);
+  VyConfusionPass(*without_dot);
+  EXPECT_EQ(without_dot.Text(),
+            "norm\x01"
+            "a");
+  MadeWord nomina(letters);
+  nomina.letter(3).piece_count = 2;
+  VyConfusionPass(*nomina);
+  EXPECT_EQ(nomina.Text(), "nomina");
 }
 
 TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "engine/bitmap/rect_list.h"
-#include "engine/classify/candidate_readings.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/reading_listener.h"
@@ -22,20 +21,13 @@ namespace {
 constexpr int kGoodEnough = 700;  // letters read with this confidence aren't read again
 constexpr int kMarkConfidence = 200;
 
-const ResegCut& FirstCut(const ResegContext& context, const ResegChunk& chunk) {
-  return context.cuts[static_cast<size_t>(chunk.first_cut)];
-}
-const ResegCut& LastCut(const ResegContext& context, const ResegChunk& chunk) {
-  return context.cuts[static_cast<size_t>(chunk.last_cut)];
-}
-
 // --- The chunk's image ---
 
 // Copies the ink between the chunk's cuts out of the word. Returns the number of its components, 0
 // without ink.
 int CutOutLetter(const ResegContext& context, const ResegChunk& chunk, Letter& letter) {
-  const ResegCut& first = FirstCut(context, chunk);
-  const ResegCut& last = LastCut(context, chunk);
+  const ResegCut& first = context.Cut(chunk.first_cut);
+  const ResegCut& last = context.Cut(chunk.last_cut);
   const int left = std::max(first.left_x, 0);
   const int right = std::min(last.right_x, context.image.width - 1);
   if (right < left) return 0;
@@ -142,7 +134,7 @@ void GuessPunctuation(const ResegContext& context, const ResegChunk& chunk) {
   const bool is_low =
       letter.box.top >= lower - 3 * x_height / 10 && letter.box.bottom <= lower + 4 * x_height / 10;
   const int narrow = std::max(CurrentResolution().min_char_width, context.stroke_width);
-  const int last_cut = static_cast<int>(context.cuts.size()) - 1;
+  const int last_cut = context.LastCut();
   const bool is_in_number = is_low && StandsBetweenFigures(context, letter.box);
   const auto add = [&letter](std::string_view text) {
     GuessInsert(letter, text, nullptr, kMarkConfidence, kFromResegmentation);
@@ -184,7 +176,7 @@ ResegChunk* FollowJoins(const ResegContext& context, const ResegChunk& chunk) {
     return nullptr;
   }
   const bool joins_next = letter.HasFlags(kJoinsNext);
-  const ResegCut& cut = joins_next ? LastCut(context, chunk) : FirstCut(context, chunk);
+  const ResegCut& cut = joins_next ? context.Cut(chunk.last_cut) : context.Cut(chunk.first_cut);
   if (cut.ink_rows > 0) letter.guesses->confidence = 0;
   return joins_next ? FindChunk(context, chunk.first_cut, chunk.last_cut + 1)
                     : FindChunk(context, chunk.first_cut - 1, chunk.last_cut);
@@ -212,20 +204,16 @@ bool LooksLikePair(const Guess& guess) {
   return !guess.IsSingleChar() || guess.FirstCode() == '%';
 }
 
-int ChunkWidth(const ResegContext& context, const ResegChunk& chunk) {
-  return LastCut(context, chunk).right_x - FirstCut(context, chunk).left_x + 1;
-}
-
 double ChunkFactor(const ResegContext& context, const ResegChunk& chunk, int broken_class) {
   int sum = 0;
   int widest = 0;
   for (int i = chunk.first_cut + 1; i < chunk.last_cut; ++i) {
-    const ResegCut& cut = context.cuts[static_cast<size_t>(i)];
+    const ResegCut& cut = context.Cut(i);
     const int gap = cut.left_x - cut.right_x;
     sum += gap;
     widest = std::max(widest, gap);
   }
-  const int width = ChunkWidth(context, chunk) - 1;
+  const int width = context.Columns(chunk.first_cut, chunk.last_cut) - 1;
   if (sum <= 0 || width <= 0) return 1;
   double share = static_cast<double>(sum) / width;
   if (broken_class >= 2) share *= 0.6;
@@ -240,7 +228,7 @@ ResegChunk& AddChunk(ResegContext& context, int first_cut, int last_cut, Letter*
   chunk->first_cut = first_cut;
   chunk->last_cut = last_cut;
   const int usual = context.letter_width;
-  const int last_confidence = LastCut(context, *chunk).confidence;
+  const int last_confidence = context.Cut(last_cut).confidence;
   double penalty = 1000;
   if (usual <= 0) {
     penalty = 400;
@@ -250,7 +238,7 @@ ResegChunk& AddChunk(ResegContext& context, int first_cut, int last_cut, Letter*
   } else if (width < usual && width > usual / 3) {
     penalty = (usual - width) * 600 / usual;
   }
-  double score = (FirstCut(context, *chunk).confidence + 1000 + LetterTopConfidence(letter) -
+  double score = (context.Cut(first_cut).confidence + 1000 + LetterTopConfidence(letter) -
                   static_cast<int>(penalty) + last_confidence) /
                  4;
   if (chunk->Steps() > 1) score *= ChunkFactor(context, *chunk, 0);
@@ -282,13 +270,12 @@ ResegChunk* FindChunk(const ResegContext& context, int first_cut, int last_cut) 
   return place < list.size() ? list[place] : nullptr;
 }
 
-int ReadChunk(ResegContext& context, ResegChunk& chunk, int mode, ResegChunk*& again) {
-  again = nullptr;
-  chunk.is_tested = true;
-  if (!DrawLetter(context, chunk)) return 0;
+ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode) {
+  chunk.is_read = true;
+  if (!DrawLetter(context, chunk)) return {};
   Letter& letter = *chunk.letter;
-  const ResegCut& first = FirstCut(context, chunk);
-  const ResegCut& last = LastCut(context, chunk);
+  const ResegCut& first = context.Cut(chunk.first_cut);
+  const ResegCut& last = context.Cut(chunk.last_cut);
   letter.stroke_width = static_cast<uint16_t>(context.stroke_width);
   if (mode == kLaterRun) letter.flags |= kResegmentedMode1;
   if (mode == kFinalRun) letter.flags |= kResegmentedMode2;
@@ -298,8 +285,7 @@ int ReadChunk(ResegContext& context, ResegChunk& chunk, int mode, ResegChunk*& a
 
   WordChunk& word = context.word;
   if (LetterTopConfidence(&letter) < kGoodEnough) {
-    const ResegRecognizing recognizing;
-    RecognizeLetter(word, letter, mode, true);
+    RecognizeLetter(word, letter, mode, true, LetterOrigin::kPiece);
     letter.flags &= ~kPositionChecked;
   }
   if (!letter.HasFlags(kPositionChecked) || (word.flags & kTopsFitUpperLine) != 0) {
@@ -307,7 +293,7 @@ int ReadChunk(ResegContext& context, ResegChunk& chunk, int mode, ResegChunk*& a
   }
   GuessPunctuation(context, chunk);
   RejectSpecks(context, letter);
-  again = FollowJoins(context, chunk);
+  ResegChunk* whole = FollowJoins(context, chunk);
   if (LetterTopConfidence(&letter) > 0 && context.merged_class < 2) {
     if (first.ink_stretches >= 2) RemoveBrackets(letter, ")>]}");
     if (last.ink_stretches >= 2) RemoveBrackets(letter, "(<C[{");
@@ -317,15 +303,14 @@ int ReadChunk(ResegContext& context, ResegChunk& chunk, int mode, ResegChunk*& a
     letter.next = nullptr;
     LetterBandCheck(word, letter, kFloor, context.bands, false, false);
   }
-  (mode == kLaterRun ? chunk.tested_in_later_run : chunk.tested_in_final_run) = true;
+  chunk.is_read_thoroughly |= mode != kLaterRun;
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnPieceRead(word, letter);
-  return LetterTopConfidence(&letter);
+  return {LetterTopConfidence(&letter), whole};
 }
 
 // --- Small pieces ---
 
 bool HasSmallPieces(ResegContext& context, ResegChunk& chunk) {
-  chunk.pieces_checked = true;
   Letter* letter = chunk.letter;
   if (letter == nullptr || letter->piece_count < 2 ||
       (letter->guesses != nullptr && letter->guesses->IsSingleChar() &&
@@ -419,8 +404,7 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, int mode) {
 
   Letter* whole = std::exchange(chunk.letter, nullptr);
   EngineVector<ResegPiece> pieces = chunk.pieces;
-  ResegChunk* again = nullptr;
-  const int confidence = ReadChunk(context, chunk, mode, again);
+  const int confidence = ReadChunk(context, chunk, mode).confidence;
   const bool is_better = confidence >= kReadable && !ReadsSingleStroke(chunk.letter) &&
                          confidence >= LetterTopConfidence(whole) + kClearlyBetter;
   if (!is_better) {

@@ -16,12 +16,11 @@ ResegChunk* FindChunk(const ResegContext& context, int first_cut, int last_cut);
 // What speaks for a chunk as one letter, from 1 down: gaps inside it speak against it.
 double ChunkFactor(const ResegContext& context, const ResegChunk& chunk, int broken_class);
 
-// Where the chunk lies in the word.
-int ChunkWidth(const ResegContext& context, const ResegChunk& chunk);
-
-// Reads the chunk. Returns the confidence of its first reading, 0 when it has no ink. `again`
-// becomes the chunk that should be read in its place, when it looks like the part of a letter.
-int ReadChunk(ResegContext& context, ResegChunk& chunk, int mode, ResegChunk*& again);
+struct ChunkReading {
+  int confidence = 0;           // of the first reading; 0 without ink, too
+  ResegChunk* whole = nullptr;  // the chunk that this one looks like a part of
+};
+ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode);
 
 // True when small pieces of the chunk may be dirt; only then does RemoveSmallPieces help. It
 // answers whether there is something new to read.

@@ -157,9 +157,11 @@ void SetNeighbourStats(ResegContext& context) {
 
 // --- Blobs that don't belong to the word's line ---
 
-bool ReadsUnderscore(const WordChunk& word) {
+// They stand lower than any letter, and read as hyphens until their place counts.
+bool IsUnderscore(const WordChunk& word, const Blob& blob) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses != nullptr && letter->guesses->Text().find('_') != std::string_view::npos) {
+    if (letter->box.left <= blob.box.left && letter->box.right >= blob.box.right &&
+        (letter->Text() == "_" || letter->Text() == "-")) {
       return true;
     }
   }
@@ -170,7 +172,8 @@ bool ReadsUnderscore(const WordChunk& word) {
 bool MarkOutside(WordChunk& word, int lowest_top, int highest_bottom) {
   bool has_marked = false;
   for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
-    if (blob->box.top <= lowest_top && blob->box.bottom >= highest_bottom) continue;
+    const bool is_below = blob->box.top > lowest_top && !IsUnderscore(word, *blob);
+    if (!is_below && blob->box.bottom >= highest_bottom) continue;
     has_marked |= (blob->flags & kBlobRemoved) == 0;
     blob->flags |= kBlobRemoved;
   }
@@ -186,7 +189,6 @@ bool MarkOutliers(ResegContext& context) {
   const bool has_accents = CharsetOption();
   const int tolerance = static_cast<int>((has_accents ? 0.14 : 0.07) *
                                          (line.is_known ? line.baseline - line.top + 1 : 1));
-  const int allowance = ReadsUnderscore(word) ? line.median_stroke_width : 0;
   const bool has_cap = bands.cap.count > 0;
   const bool has_descender = bands.descender.count > 0;
 
@@ -198,7 +200,7 @@ bool MarkOutliers(ResegContext& context) {
     lower =
         bands.base.count > 0 ? std::max(bands.descender.max, bands.base.max) : bands.descender.max;
   }
-  bool has_marked = MarkOutside(word, lower + allowance, upper - tolerance);
+  bool has_marked = MarkOutside(word, lower, upper - tolerance);
   if (bands.base.count == 0) return has_marked;
 
   const bool is_flat_above = !has_cap || bands.cap.value >= bands.base.value - 6;
@@ -206,7 +208,7 @@ bool MarkOutliers(ResegContext& context) {
   if (is_flat_above && is_flat_below) return has_marked;
   const int lowest = has_descender ? (bands.descender.value + bands.base.value) / 2 : kNoBound;
   const int highest = has_cap ? bands.cap.value - tolerance - (has_accents ? 2 : 1) : 0;
-  has_marked |= MarkOutside(word, lowest + allowance, highest);
+  has_marked |= MarkOutside(word, lowest, highest);
   return has_marked;
 }
 

@@ -34,12 +34,10 @@ struct ResegChunk {
   int last_cut = 0;
   EngineVector<ResegPiece> pieces;  // empty for a letter of one
 
-  bool is_tested = false;
-  bool was_split = false;
-  bool pieces_checked = false;
-  bool tested_in_later_run = false;
-  bool tested_in_final_run = false;
-  bool parts_tried = false;
+  bool is_read = false;
+  bool is_read_thoroughly = false;  // with all that classifiers can tell
+
+  bool is_read_around = false;  // and all that may stand in its place
 };
 
 struct ResegCut {
@@ -81,6 +79,15 @@ struct ResegContext {
 
   // Rows from the mean line to the baseline.
   int XHeight() const { return bands.base.value - bands.x.value; }
+
+  const ResegCut& Cut(int index) const { return cuts[static_cast<size_t>(index)]; }
+  int LastCut() const { return static_cast<int>(cuts.size()) - 1; }
+
+  // The columns between two cuts, and how many a letter has at most.
+  int Columns(int first_cut, int last_cut) const {
+    return Cut(last_cut).right_x - Cut(first_cut).left_x + 1;
+  }
+  int MostColumns() const { return static_cast<int>(width_factor * letter_width); }
 
   WordChunk& word;
   EngineVector<Blob*> blobs;  // by their middles

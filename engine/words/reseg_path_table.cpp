@@ -33,6 +33,14 @@ bool IsLowBar(const ResegContext& context, const Letter& letter) {
   return letter.box.top > top;
 }
 
+// Letters that touch have no gap between them.
+bool HasGap(const ResegContext& context, const ResegChunk& chunk) {
+  for (int cut = chunk.first_cut + 1; cut < chunk.last_cut; ++cut) {
+    if (context.Cut(cut).ink_rows == 0) return true;
+  }
+  return false;
+}
+
 bool IsLowMark(int code) {
   return code == ',' || code == '.';
 }
@@ -59,6 +67,7 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     const int code = guess.FirstCode();
     double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
     if (IsLowBar(context, *chunk.letter)) factor = 0.3;
+    if (LooksLikePair(guess) && HasGap(context, chunk)) factor *= 0.5;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
     const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
     if (first.ink_rows > 0) factor *= kCutThroughInk;
@@ -75,7 +84,10 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     value = static_cast<int>(value * factor);
   }
   if (value <= 0) return {0, context.letter_width + 2 * width};
-  return {int64_t{value} * width, width};
+  const int weight = first.ink_rows > 0 || last.ink_rows > 0
+                         ? std::max(width, 2 * context.letter_width / 5)
+                         : width;
+  return {int64_t{value} * weight, weight};
 }
 
 }  // namespace

@@ -239,9 +239,12 @@ bool StandsInLine(const WordChunk& word) {
   return word.box.top + half > band.top && word.box.bottom - half < band.bottom;
 }
 
-// ".5"
+// ".1", though the point may look like a comma, and the figure like a letter.
 bool IsDecimalPoint(const Letter& letter) {
-  return letter.guesses->FirstCode() == '.' && FirstReadingIs(letter.next, kDigit);
+  const int mark = letter.guesses->FirstCode();
+  if ((mark != '.' && mark != ',') || letter.next == nullptr) return false;
+  const Guess* digit = FindSingle(*letter.next, kDigit);
+  return digit != nullptr && digit->confidence > kWeakReading;
 }
 
 bool IsGoodCharacter(int code, bool in_first, bool in_last) {

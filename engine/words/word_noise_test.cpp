@@ -29,6 +29,7 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
       {{"d 600", "o 600", "x 600", "y 600"}, kFromClassifier, false},
       {{"d 600", "o 600", "x 600", "y 600"}, kFromLearnt | kFromSteadiestTemplate, false},
       {{". 600", "1 600"}, kFromClassifier, false},
+      {{", 600", "l 600 1 590"}, kFromClassifier, false},
       {{"~ 600", "o 100", "~ 600", "y 100"}, kFromClassifier, true},
   };
   for (const Case& test : kCases) {

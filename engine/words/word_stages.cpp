@@ -9,6 +9,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/page_digits.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/lines/next_line.h"
@@ -34,6 +35,7 @@
 #include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zone_dust.h"
+#include "engine/words/zero_width.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
@@ -279,7 +281,10 @@ bool IsInLexicon(const WordChunk& word) {
 
 void LineWordsFinish(WordChunk& word) {
   WordScriptDecide(word);
-  if (!IsInLexicon(word)) SettleLookAlikes(word);
+  if (!IsInLexicon(word)) {
+    TellZerosByWidth(word);
+    SettleLookAlikes(word);
+  }
   SettleLoneZero(word);
   SettleFirstStroke(word);
   SettleInnerCapitals(word);
@@ -292,6 +297,7 @@ void LineWordsFinish(WordChunk& word) {
     if (word.baseline_row == 0) word.baseline_row = word.box.bottom;
   }
   const bool is_rejected = WordGuessPrune(word);
+  NotePageDigits(word);
   if (ReadingListener* listener = CurrentReadingListener()) {
     listener->OnPass(word, "end", kFinalRun);
   }
@@ -528,6 +534,7 @@ void WordEventWordRelease(WordChunk& word) {
 void WordStagesReset() {
   g_stages = {};
   FigureStyleReset();
+  PageDigitsReset();
 }
 
 }  // namespace dorvane

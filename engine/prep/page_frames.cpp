@@ -1,0 +1,155 @@
+#include "engine/prep/page_frames.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <utility>
+
+#include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/bitmap_measures.h"
+#include "engine/bitmap/components.h"
+#include "engine/bitmap/morphology.h"
+#include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/mask_steps.h"
+#include "engine/prep/page_strips.h"
+#include "engine/zones/page_record.h"
+
+namespace dorvane {
+namespace {
+
+// Corners may be round.
+void ClearCorners(Bitmap& ink) {
+  const int32_t side = std::min(ink.width(), ink.height()) / 3;
+  const int32_t right = ink.width() - side, bottom = ink.height() - side;
+  for (const int32_t x : {0, right}) {
+    for (const int32_t y : {0, bottom}) RowsClearBox(ink, {x, y, x + side - 1, y + side - 1});
+  }
+}
+
+// Whether long rules run along all four sides. They may be a little askew.
+bool HasFourSides(const Bitmap& across, const Bitmap& down, int32_t x_inch, int32_t y_inch) {
+  const int32_t width = across.width(), height = across.height();
+  const Bitmap wide = MaskAfter(MorphOpenLine, across, std::min(width, x_inch) / 2);
+  const Bitmap high = MaskAfter(MorphOpenVLine, down, std::min(height, y_inch) / 2);
+  return RectCountInk({0, 0, width - 1, height / 4}, wide) > 0 &&
+         RectCountInk({0, height - 1 - height / 4, width - 1, height - 1}, wide) > 0 &&
+         RectCountInk({0, 0, width / 4, height - 1}, high) > 0 &&
+         RectCountInk({width - 1 - width / 4, 0, width - 1, height - 1}, high) > 0;
+}
+
+// The vertical rules of a frame or a grid. None when it isn't one: a frame is made of thin rules,
+// and of hardly anything else.
+RunShape UprightsOf(Bitmap ink, int32_t x_inch, int32_t y_inch) {
+  const int64_t all = BitmapCountPixels(ink);
+  const Bitmap across = MaskAfter(MorphOpenLine, ink, x_inch / 8);
+  const Bitmap down = MaskAfter(MorphOpenVLine, ink, y_inch / 8);
+  if (!HasFourSides(across, down, x_inch, y_inch)) return {};
+  if (!BitmapIsEmpty(MaskAfter(MorphOpenVLine, across, y_inch / 20))) return {};
+  MaskRemove(ink, across);
+  MaskRemove(ink, down);
+  ClearCorners(ink);
+  return 20 * BitmapCountPixels(ink) < all ? BitmapToRunShape(down) : RunShape();
+}
+
+// In some typefaces an o or a D is made of four straight strokes. It is heavier than a box, and round
+// at corners.
+bool IsSquareLetter(const Bitmap& ink) {
+  const int32_t side = std::max(std::min(ink.width(), ink.height()) / 8, 1);
+  const int32_t right = ink.width() - side, bottom = ink.height() - side;
+  int64_t in_corners = 0;
+  for (const int32_t x : {0, right}) {
+    for (const int32_t y : {0, bottom}) {
+      in_corners += RectCountInk({x, y, x + side - 1, y + side - 1}, ink);
+    }
+  }
+  return in_corners < 3 * int64_t{side} * side &&
+         3 * BitmapCountPixels(ink) > int64_t{ink.width()} * ink.height();
+}
+
+// Four straight strokes around nothing of its own. Each lies within a quarter of the box from its
+// edge.
+bool IsTickBox(const Bitmap& ink) {
+  const int32_t width = ink.width(), height = ink.height();
+  const int32_t reach = std::min(width, height) / 4;
+  const auto has_stroke = [&](Rect line, int32_t step_x, int32_t step_y) {
+    for (int32_t i = 0; i < reach; ++i) {
+      if (6 * RectCountInk(line, ink) >= 5 * RectArea(line)) return true;
+      line = {line.left + step_x, line.top + step_y, line.right + step_x, line.bottom + step_y};
+    }
+    return false;
+  };
+  return RectCountInk({reach, reach, width - 1 - reach, height - 1 - reach}, ink) == 0 &&
+         has_stroke({0, 0, width - 1, 0}, 0, 1) &&
+         has_stroke({0, height - 1, width - 1, height - 1}, 0, -1) &&
+         has_stroke({0, 0, 0, height - 1}, 1, 0) &&
+         has_stroke({width - 1, 0, width - 1, height - 1}, -1, 0);
+}
+
+RunShape ShapeOf(const CcrObject& object, const Bitmap& page) {
+  RunShape shape;
+  ExtractComponents(
+      {page, object.box},
+      {.with_shapes = true, .least_width = object.box.Width(), .least_height = object.box.Height()},
+      [&](const IpFoundComponent& component) {
+        shape = RunShapeFromRunList(component);
+        return IpNext::kStop;
+      });
+  return shape;
+}
+
+}  // namespace
+
+PageFrames FindPageFrames() {
+  const Bitmap page = PageView(CurrentPage());
+  const int32_t x_inch = CurrentPage().x_resolution, y_inch = CurrentPage().y_resolution;
+  const auto may_be_tick_box = [y_inch](int32_t width, int32_t height) {
+    return 5 * std::abs(width - height) <= height && height <= y_inch / 4;
+  };
+  // A letter is never so much wider than high, nor so high.
+  const auto may_be_box = [=](int32_t width, int32_t height) {
+    return width >= x_inch / 2 && height >= y_inch / 6 &&
+           (2 * width >= 3 * height || height >= y_inch);
+  };
+  const auto may_be_frame = [&](const IpFoundComponent& found) {
+    const bool is_hollow = 2 * int64_t{found.pixel_count} < int64_t{found.width} * found.height;
+    return is_hollow && (may_be_tick_box(found.width, found.height) ||
+                         may_be_box(found.width, found.height));
+  };
+  constexpr int32_t kSmallest = 12;  // pixels
+  PageFrames frames;
+  for (const CcrObject& object :
+       CcrExtract(page, {.least_width = kSmallest, .least_height = kSmallest}, may_be_frame)) {
+    RunShape shape = ShapeOf(object, page);
+    if (shape.IsEmpty()) continue;  // it has too many runs
+    Bitmap ink = BitmapForBox(shape.box);
+    RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
+    if (may_be_tick_box(ink.width(), ink.height())) {
+      if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}});
+      continue;
+    }
+    RunShape uprights = UprightsOf(std::move(ink), x_inch, y_inch);
+    if (uprights.IsEmpty()) continue;
+    RunShapeExpandX(uprights, 0, shape.box.left, shape.box.top);
+    frames.push_back({std::move(shape), std::move(uprights)});
+  }
+  return frames;
+}
+
+Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const ReductionShifts& scale) {
+  Bitmap mask = BitmapCloneBlank(like);
+  for (const PageFrame& frame : frames) {
+    RunShapeDraw(frame.uprights, mask, {.x_shift = -scale.x, .y_shift = -scale.y});
+  }
+  return mask;
+}
+
+void ErasePageFrames(const PageFrames& frames) {
+  for (const auto& [ink, uprights] : frames) {
+    for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
+      uint8_t* const row = CurrentPage().Row(y);
+      for (const ShapeRun& run : ink.Row(y)) BitSpanClear(row, run.first, run.last);
+    }
+  }
+}
+
+}  // namespace dorvane

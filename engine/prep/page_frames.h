@@ -1,0 +1,30 @@
+// Frames of thin rules: the boxes of forms, buttons, the grids of tables, tick boxes. Zoning parts
+// text by them. Afterwards they are only ink beside letters, and what lies in a zone would be read.
+#ifndef DORVANE_ENGINE_PREP_PAGE_FRAMES_H_
+#define DORVANE_ENGINE_PREP_PAGE_FRAMES_H_
+
+#include "engine/bitmap/bitmap.h"
+#include "engine/bitmap/run_shape.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/zones/working_resolution.h"
+
+namespace dorvane {
+
+struct PageFrame {
+  RunShape ink;
+  RunShape uprights;  // its vertical rules; none for a tick box, which parts nothing
+};
+using PageFrames = EngineVector<PageFrame>;
+
+// Those that no letter touches. What they hold is no part of them.
+PageFrames FindPageFrames();
+
+// The vertical rules of all, in a mask of that size and scale.
+Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const ReductionShifts& scale);
+
+// Takes them out of the page.
+void ErasePageFrames(const PageFrames& frames);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PREP_PAGE_FRAMES_H_

@@ -1,0 +1,54 @@
+#include "engine/words/zero_width.h"
+
+#include <cstdint>
+#include <cstdlib>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/runtime/median.h"
+
+namespace dorvane {
+namespace {
+
+// A 1 is narrower in many fonts. What looks like a 0 is one between other figures.
+bool IsWideFigure(const Letter& letter, const Letter* before) {
+  const int code = letter.FirstCode();
+  return FirstReadingIs(&letter, kDigit) && letter.guesses->IsSingleChar() && code != '1' &&
+         (code != '0' || (FirstReadingIs(before, kDigit) && FirstReadingIs(letter.next, kDigit)));
+}
+
+// Those of the word's line that are as high as the letter.
+EngineVector<int32_t> FigureWidths(const WordChunk& word, const Letter& letter) {
+  EngineVector<int32_t> widths;
+  const int32_t height = letter.box.Height();
+  for (const WordChunk* other = word.line->first_word; other != nullptr; other = other->next) {
+    const Letter* before = nullptr;
+    for (const Letter* figure = other->letters; figure != nullptr;
+         before = figure, figure = figure->next) {
+      if (IsWideFigure(*figure, before) && 8 * std::abs(figure->box.Height() - height) <= height) {
+        widths.push_back(figure->box.Width());
+      }
+    }
+  }
+  return widths;
+}
+
+}  // namespace
+
+void TellZerosByWidth(WordChunk& word) {
+  if (word.line == nullptr || SpacingOf(word).line_class == kFixedPitchLine) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess *zero = LetterFindGuess(*letter, "0"), *capital = LetterFindGuess(*letter, "O");
+    if (zero == nullptr || capital == nullptr) continue;
+    EngineVector<int32_t> widths = FigureWidths(word, *letter);
+    if (widths.empty()) continue;
+    const int32_t figure = Median(widths), width = letter->box.Width();
+    const bool is_zero = 100 * width <= 115 * figure;
+    if (!is_zero && 100 * width < 135 * figure) continue;
+    Guess* wrong = is_zero ? capital : zero;
+    LetterRemoveGuess(*letter, wrong);
+  }
+}
+
+}  // namespace dorvane

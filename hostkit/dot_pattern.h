@@ -1,0 +1,23 @@
+// Programs draw a grey ground as one small square of dots, over and over. Once the square is known,
+// each pixel tells how much of its ground the print left, and even the smallest letters come out as
+// sharp as on white paper.
+#ifndef DORVANE_HOSTKIT_DOT_PATTERN_H_
+#define DORVANE_HOSTKIT_DOT_PATTERN_H_
+
+#include "hostkit/page_scan.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+// `grey` has 8 bits a pixel. `plain` shows cells of it that hold nothing but dots, as one pixel
+// each, the first at `left` and `top` of the picture. Makes these dots white, and all around that
+// go on with them, under print too. Returns false when they don't repeat, as on scans that lie
+// askew.
+bool RemovePattern(Pix* plain, int32_t cell, int32_t left, int32_t top, Pix* grey);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_HOSTKIT_DOT_PATTERN_H_
