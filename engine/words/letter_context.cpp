@@ -254,8 +254,10 @@ bool HasBars(const WordChunk& word) {
 
 // --- A zero by itself ---
 
+// A name or a word of a title: no code, nor the first word of a sentence.
 bool IsCapitalised(const WordChunk* word) {
-  return word != nullptr && FirstReadingIs(word->letters, kCapital);
+  return word != nullptr && FirstReadingIs(word->letters, kCapital) &&
+         FirstReadingIs(word->letters->next, kSmallLetter) && !StartsSentence(*word);
 }
 
 // The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow.

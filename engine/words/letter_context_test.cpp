@@ -73,14 +73,20 @@ TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
 
 TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
   const struct {
-    const char* before;
+    const char *first, *before;
     const char* text;
-  } kCases[] = {{"the", "lake"}, {"The", "Iake"}, {"end.", "Iake"}};
-  for (const auto& [text_before, text] : kCases) {
-    MadeWord before = MadeWord::Of(text_before), word({"I 702 l 700", "a 900", "k 900", "e 900"});
+  } kCases[] = {{"at", "the", "lake"},
+                {"end.", "The", "lake"},
+                {"at", "D0N)", "lake"},
+                {"at", "Green", "Iake"},  // may be a name, too
+                {"the", "end.", "Iake"}};
+  for (const auto& [text_first, text_before, text] : kCases) {
+    MadeWord first = MadeWord::Of(text_first), before = MadeWord::Of(text_before);
+    MadeWord word({"I 702 l 700", "a 900", "k 900", "e 900"});
+    before->previous = first.get();
     word->previous = before.get();
     SettleFirstStroke(*word);
-    word->previous = nullptr;
+    word->previous = before->previous = nullptr;
     EXPECT_EQ(word.Text(), text);
   }
 }

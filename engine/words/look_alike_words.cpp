@@ -78,6 +78,12 @@ bool IsDottedAlone(const Letter& letter) {
          letter.guesses != nullptr && letter.guesses->Text() == "i";
 }
 
+// What a letter hardly looks like is no half of another.
+bool MayBeHalf(const Guess& guess, const Letter& letter) {
+  constexpr int kFarBehind = 200;
+  return !guess.Text().empty() && guess.confidence + kFarBehind >= letter.guesses->confidence;
+}
+
 bool DigraphResplitPass(WordChunk& word) {
   Letter* first = word.letters;
   if (first == nullptr || first->next == nullptr) return false;
@@ -93,7 +99,7 @@ bool DigraphResplitPass(WordChunk& word) {
     NewReadings for_letter, for_next;
     for (const Guess* a = letter->guesses; a != nullptr; a = a->next) {
       for (const Guess* b = next->guesses; b != nullptr; b = b->next) {
-        if (a->Text().empty() || b->Text().empty()) continue;
+        if (!MayBeHalf(*a, *letter) || !MayBeHalf(*b, *next)) continue;
         if (ends_in_g && a->Text().back() == 'i' && b->text[0] == 'n') continue;  // "ing"
         AddJoined(*a, *b, for_letter, for_next);
       }

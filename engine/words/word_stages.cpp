@@ -17,6 +17,7 @@
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/accent_pieces.h"
+#include "engine/words/bar_height.h"
 #include "engine/words/figure_style.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_case.h"
@@ -527,6 +528,7 @@ void WordEventWordRelease(WordChunk& word) {
 void WordStagesReset() {
   g_stages = {};
   FigureStyleReset();
+  BarHeightsReset();
 }
 
 }  // namespace dorvane
