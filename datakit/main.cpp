@@ -21,6 +21,7 @@
 #include "datakit/property_table.h"
 #include "datakit/recognition_file.h"
 #include "datakit/word_lists.h"
+#include "datakit/worn_digit_training.h"
 
 namespace dorvane::datakit {
 namespace {
@@ -67,6 +68,7 @@ std::vector<DataFile> DataFiles(const Options& options) {
       {"vietnamese_words.txt", [](auto& writer) { writer.Bytes(VietnameseWords()); }},
       {"confidence_nets.inc", [](auto& writer) { WriteConfidenceNets(writer, std::cout); }, true},
       {"confusable_net.inc", [](auto& writer) { WriteConfusableNet(writer, std::cout); }, true},
+      {"worn_digit_net.inc", [](auto& writer) { WriteWornDigitNet(writer, std::cout); }, true},
       {"built_in_templates.inc", [](auto& writer) { WriteBuiltInTemplates(writer, std::cout); },
        true},
   };

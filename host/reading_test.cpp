@@ -267,6 +267,27 @@ TEST(Reading, AStrokeMayBeALine) {
   DorvaneQuit();
 }
 
+// Marks alone are too low for a line, and dirt would look like them.
+TEST(Reading, MarksMayBeALine) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string above = "The first gate broke in the night,\nand nobody knew why it fell.\n",
+                    below = "In the morning the water was gone.\nOnly mud was left of the road.\n";
+  for (const char* family : {"Liberation Serif", "Liberation Sans", "Caladea"}) {
+    for (const double points : {11, 12}) {
+      for (const std::string marks : {"...\n", ". . .\n", "–\n", "*\n"}) {
+        const testkit::TextPage page =
+            testkit::DrawText(above + marks + below + marks,
+                              {.font = testkit::InstalledFont(family), .points = points});
+        std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text;
+        std::erase(text, '\f');
+        const std::string read = marks == "–\n" ? "-\n" : marks;
+        EXPECT_EQ(text, above + read + below + read) << family << ' ' << points;
+      }
+    }
+  }
+  DorvaneQuit();
+}
+
 // A zone that lies askew, and the lines of an open book. Letters are found where they are printed.
 TEST(Reading, LinesNeedNotRunLevel) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <cstdlib>
 #include <span>
 #include <utility>
 #include <vector>
@@ -53,7 +54,8 @@ class DotFinder {
     for (int32_t y = 1; y < down_ - 1; ++y) {
       for (int32_t x = 1; x < across_ - 1; ++x) {
         const int32_t contrast = Contrast(x, y);
-        if (!IsAmongBusy(x, y) || kLittleLeft * SmoothContrast(x, y) >= contrast) continue;
+        if (!IsAmongBusy(x, y)) continue;
+        if (kLittleLeft * SmoothContrast(x, y) >= contrast && !Repeats(x, y)) continue;
         pixSetPixel(dots.get(), x, y, 1);
         if (contrast >= kDark) pixSetPixel(dark_dots.get(), x, y, 1);
         darkest = std::max(darkest, contrast);
@@ -137,6 +139,33 @@ class DotFinder {
       }
     }
     return true;
+  }
+
+  // Whether what an inner cell holds comes again after the same few pixels to the right and down.
+  // Dots that are hardly larger than pixels make a coarser pattern, which smoothing leaves.
+  bool Repeats(int32_t cell_x, int32_t cell_y) const {
+    const auto is_same_at = [=, this](int32_t right, int32_t down) {
+      constexpr int32_t kLittle = 25;  // a part of the contrast
+      return kLittle * MeanDifference(cell_x, cell_y, right, down) < Contrast(cell_x, cell_y);
+    };
+    if (is_same_at(1, 0) || is_same_at(0, 1)) return false;  // lines, as of a frame or a bar code
+    for (int32_t step = 2; step <= kCell; ++step) {
+      if (is_same_at(step, 0) && is_same_at(0, step)) return true;
+    }
+    return false;
+  }
+
+  // Between the pixels of an inner cell and those so far away.
+  int32_t MeanDifference(int32_t cell_x, int32_t cell_y, int32_t right, int32_t down) const {
+    int32_t sum = 0;
+    for (int32_t y = cell_y * kCell; y < (cell_y + 1) * kCell; ++y) {
+      const l_uint32* row = pixGetData(grey_) + ptrdiff_t{y} * pixGetWpl(grey_);
+      const l_uint32* other = row + ptrdiff_t{down} * pixGetWpl(grey_);
+      for (int32_t x = cell_x * kCell; x < (cell_x + 1) * kCell; ++x) {
+        sum += std::abs(GET_DATA_BYTE(row, x) - GET_DATA_BYTE(other, x + right));
+      }
+    }
+    return sum / (kCell * kCell);
   }
 
   // What Smoothed() would leave of the contrast of an inner cell.

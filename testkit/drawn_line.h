@@ -46,13 +46,13 @@ class DrawnLine {
     for (std::vector<Blob*>& chain : blobs) AddWord(chain);
     line_->box = kUnknownBox;
     LineBoxFromWords(*line_);
-    std::vector<Rect> letters;
+    std::vector<const Blob*> letters;
     for (const WordChunk* word = line_->first_word; word != nullptr; word = word->next) {
       for (const Blob* blob = word->blobs; blob != nullptr; blob = blob->next) {
-        letters.push_back(blob->box);
+        letters.push_back(blob);
       }
     }
-    GapStats({std::span<const Rect>(letters)}, 0, line_->spacing);
+    GapStats({std::span<const Blob* const>(letters)}, {}, line_->spacing);
     line_->references = {.is_known = true,
                          .top = line_->box.top,
                          .bottom = line_->box.bottom,

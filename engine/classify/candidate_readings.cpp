@@ -172,6 +172,7 @@ void CandidateReadings::Add(const SignatureCandidate& candidate) {
   sources_ = kFromClassifier | rules_.sources;
   if (candidate.has_net_opinion) sources_ |= kFromNet;
   style_ = {0, ItalicMark(candidate, slant_)};
+  if (confidence < 400 && CharClassTest(code, kDigit)) style_ = {};
   if (code < kFirstMultiLetterCode) {
     AddCharacter(code, confidence);
   } else if (letter_.widest_inner_gap == 0 && !IsBar(letter_)) {

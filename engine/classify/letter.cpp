@@ -291,7 +291,7 @@ void LetterMakeFirstGuess(Letter& letter, Guess* guess, uint16_t sources) {
 }
 
 int LetterPreferGuess(Letter& letter, Guess* winner, Guess* loser, int code) {
-  if (loser != nullptr && (winner == nullptr || loser->confidence > winner->confidence)) {
+  if (loser != nullptr && (winner == nullptr || loser->confidence >= winner->confidence)) {
     if (winner == nullptr) {
       GuessInsertCode(letter, code, loser->confidence, 0);
     } else {

@@ -18,6 +18,7 @@
 #include "engine/classify/signature_classifier.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/classify/word.h"
+#include "engine/classify/worn_digit.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/settings.h"
@@ -157,6 +158,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   CheckStrokeLetter(letter, !LexiconsLoaded());
   if (NnPass1Gate(letter) && !KeepsItsAccent(letter)) NnPass1(letter);
   if (DigitNetGate(letter)) DigitNetPass(letter);
+  SettleWornDigit(letter);
   BhDecision(letter);
   EDecision(letter);
   CommaPeriodDecision(letter);

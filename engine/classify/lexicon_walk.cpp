@@ -72,7 +72,7 @@ class Walker {
     ++reading_.depth;
     assert(reading_.depth < VerifyCandidate::kMaxLetters);
     reading_.guesses[static_cast<size_t>(reading_.depth)] = &guess;
-    const bool is_overruled = GoesAgainstLook(guess, top);
+    const bool is_overruled = GoesAgainstLook(guess, letter);
     reading_.cost += loss;
     reading_.overruled = static_cast<int8_t>(reading_.overruled + is_overruled);
     const bool is_hopeless =
@@ -120,12 +120,14 @@ class Walker {
 
 }  // namespace
 
-bool GoesAgainstLook(const Guess& guess, int top) {
+bool GoesAgainstLook(const Guess& guess, const Letter& letter) {
   constexpr int kClearLetter = 700, kOffItsPlace = 500;
+  const Guess& first = *letter.guesses;
   // Strokes all look alike; only their place in the line sets one of them so far back.
-  const int far_behind =
-      CharShapeTest(guess.FirstCode(), kSingleStroke) ? kOffItsPlace : kFarBehind;
-  return top >= kClearLetter && top - guess.confidence > far_behind;
+  const bool are_strokes = CharShapeTest(guess.FirstCode(), kSingleStroke) &&
+                           CharShapeTest(first.FirstCode(), kSingleStroke);
+  const int far_behind = are_strokes ? kOffItsPlace : kFarBehind;
+  return first.confidence >= kClearLetter && first.confidence - guess.confidence > far_behind;
 }
 
 bool LexiconWalkRun(const Letter& first, const LexiconSearch& search, VerifyCandidate& candidate) {

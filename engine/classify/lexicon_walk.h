@@ -55,9 +55,9 @@ struct LexiconSearch {
   bool is_strict = false;
 };
 
-// Whether the letter was read clearly, with confidence `top`, and as something else. Strokes are
-// never read clearly: an I looks like an l.
-bool GoesAgainstLook(const Guess& guess, int top);
+// Whether the letter was read clearly, and as something else than this guess of it. Among strokes
+// nothing is clear: an I looks like an l.
+bool GoesAgainstLook(const Guess& guess, const Letter& letter);
 
 // Walks the letters from `first` on. True when a reading was found; it is in `candidate` then.
 bool LexiconWalkRun(const Letter& first, const LexiconSearch& search, VerifyCandidate& candidate);

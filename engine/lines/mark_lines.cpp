@@ -1,16 +1,23 @@
 // Lines of marks alone: "...", ". . ." or a dash between paragraphs. They are too low for the
 // search for lines, and would be taken for dirt. So they are known by the text around them: the
 // marks are as large as its own, and no letter stands near enough for them to belong to it.
+#include "engine/lines/mark_lines.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <utility>
 
 #include "engine/lines/line_passes.h"
+#include "engine/lines/zone_lines.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
 
 using MarkRow = EngineVector<FragmentList::iterator>;  // in any order
+
+constexpr int32_t kWidestPitch = 3;  // of dots, in x-heights
 
 struct Surroundings {
   int32_t distance = kMaxPageSide;         // to the nearest line above or below
@@ -56,7 +63,11 @@ bool AreDotsInRow(const MarkRow& marks, int32_t x_height) {
   for (size_t i = 1; i < lefts.size(); ++i) {
     if (4 * std::abs(lefts[i] - lefts[i - 1] - pitch) > pitch) return false;
   }
-  return pitch < 3 * x_height;
+  return pitch < kWidestPitch * x_height;
+}
+
+bool AreMarks(const MarkRow& marks, int32_t x_height) {
+  return marks.size() == 1 ? IsDash(**marks.front(), x_height) : AreDotsInRow(marks, x_height);
 }
 
 // Small fragments that share rows, the upper ones first.
@@ -93,6 +104,23 @@ RowRange RowsOf(const MarkRow& marks) {
 
 }  // namespace
 
+Rect ZoneFindMarkLine(int zone, const ZoneLineList& text) {
+  const Rect box = ZoneGetBox(zone);
+  const LineRecord* const letters = SurroundingsOf({box.top, box.bottom}, text).letters;
+  if (letters == nullptr) return {};
+  RegionQuery query = ZoneRegionQuery(zone);
+  query.shape.reset();
+  query.box = RectGrown(box, kWidestPitch * letters->x_height_rows, 0);
+  FragmentList fragments;
+  for (SmartFragmentPointer& fragment : RegionQueryExtract(query)) {
+    fragments.push_back(std::move(fragment));
+  }
+  MarkRow marks;
+  for (auto place = fragments.begin(); place != fragments.end(); ++place) marks.push_back(place);
+  const bool is_line = !marks.empty() && AreMarks(marks, letters->x_height_rows);
+  return is_line ? BoundingBox(fragments) : Rect();
+}
+
 void LineBuilderFindMarkLines(LineBuilder& builder) {
   ZoneLineList found;
   for (const MarkRow& marks : FindRows(builder)) {
@@ -101,8 +129,7 @@ void LineBuilderFindMarkLines(LineBuilder& builder) {
     if (around.letters == nullptr) continue;
     const int32_t x_height = around.letters->x_height_rows;
     const bool is_apart = 5 * around.distance > 3 * x_height;
-    const bool is_dash = marks.size() == 1 && IsDash(**marks.front(), x_height);
-    if (!is_apart || !(is_dash || AreDotsInRow(marks, x_height))) continue;
+    if (!is_apart || !AreMarks(marks, x_height)) continue;
     LineRecord& line = found.emplace_back();
     line.claim = line.band = line.text = rows;
     line.letters_beside = around.letters;

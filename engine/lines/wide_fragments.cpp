@@ -179,6 +179,34 @@ int32_t BaselineAt(const LineBuilder& builder, const LineRecord& line, int32_t c
   return line.references.baseline + static_cast<int32_t>(slope * (middle - column));
 }
 
+int32_t MedianOf(EngineVector<int32_t>& values) {
+  const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
+  std::ranges::nth_element(values, middle);
+  return *middle;
+}
+
+// In a row of underlined numbers most fragments end at their underlines, and so do the references
+// of the line. Its letters that stand alone know better.
+struct LetterReferences {
+  int32_t height;
+  int32_t baseline_step;  // from the line's baseline, 0 or upwards
+};
+
+LetterReferences ReferencesOfLetters(const LineBuilder& builder, const LineRecord& line,
+                                     int32_t widest_letter) {
+  constexpr size_t kFewest = 3;
+  const int32_t x_height = line.references.x_height;
+  EngineVector<int32_t> heights, steps;
+  for (const SmartFragmentPointer& fragment : line.main) {
+    const FragmentBox& box = fragment->box;
+    if (box.Width() >= widest_letter || 2 * box.Height() < x_height) continue;
+    heights.push_back(box.Height());
+    steps.push_back(box.bottom - BaselineAt(builder, line, (box.left + box.right) / 2));
+  }
+  if (steps.size() < kFewest) return {x_height, 0};
+  return {std::min(MedianOf(heights), x_height), std::min(MedianOf(steps), 0)};
+}
+
 // The underline of a short word is no wider than a letter may be. It is known by the letters that
 // stand on it, at least two, and by the flat foot that it gives to those it touches. When it
 // touches them all, it's what lies below the baseline all along a fragment too wide for a letter.
@@ -195,8 +223,12 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
     sizes.least_width = (letters.right - letters.left) * 3 / 4;
     return sizes;
   }
-  if (box.Width() < letter_width * 3 / 2 || box.Height() < x_height) return std::nullopt;
-  const int32_t baseline = BaselineAt(builder, line, (box.left + box.right) / 2);
+  const int32_t widest_letter = letter_width * 3 / 2;
+  if (box.Width() < widest_letter) return std::nullopt;
+  const LetterReferences references = ReferencesOfLetters(builder, line, widest_letter);
+  if (box.Height() < references.height) return std::nullopt;
+  const int32_t baseline =
+      BaselineAt(builder, line, (box.left + box.right) / 2) + references.baseline_step;
   sizes.rows = {baseline - x_height / 4, box.bottom};
   sizes.reach = baseline + std::max(x_height / 16, 1);
   sizes.least_width = box.Width() * 3 / 4;

@@ -14,6 +14,7 @@
 #include "engine/prep/large_type.h"
 #include "engine/prep/layout_hooks.h"
 #include "engine/prep/margin_zones.h"
+#include "engine/prep/mark_zones.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_findings.h"
 #include "engine/prep/page_frames.h"
@@ -317,6 +318,7 @@ class Pass {
     Layout().reset_settings();
     PictureZoneTypes(bitmaps_.solid_mask, bitmaps_.picture_mask, level2_);
     ZonesTypeCleanup();
+    MarkZonesJoinText();
     Layout().drop_border_noise();
     ZoningMaskFree();
     ZoningLabelsMarkValid();

@@ -23,7 +23,8 @@ int32_t SizeOf(EngineVector<int32_t> heights) {
 // Parts a line at its wide gaps.
 class CellMaker {
  public:
-  CellMaker(int zone, const LineRecord& line, TextCells& cells) : line_(line), cells_(cells) {
+  CellMaker(int zone, const LineRecord& line, int32_t number, TextCells& cells)
+      : line_(line), cells_(cells) {
     EngineVector<int32_t> heights;
     for (const auto& fragment : line.main) heights.push_back(fragment->box.Height());
     if (heights.empty()) return;
@@ -37,6 +38,7 @@ class CellMaker {
         Finish();
         cell_ = TextCell();
         cell_.zone = zone;
+        cell_.line = number;
         cell_.box = box;
       }
       cell_.words += starts_word || heights_.empty();
@@ -99,13 +101,39 @@ int32_t MedianOf(EngineVector<int32_t> values) {
   return values.empty() ? 0 : Median(values);
 }
 
+TextCells LinesOf(TextCells cells) {
+  std::ranges::sort(cells, {},
+                    [](const TextCell& cell) { return std::pair(cell.line, cell.box.left); });
+  TextCells lines;
+  int32_t widest = 0;  // tells best how large the letters are
+  for (const TextCell& cell : cells) {
+    if (lines.empty() || lines.back().line != cell.line) {
+      lines.push_back(cell);
+      widest = cell.box.Width();
+      continue;
+    }
+    TextCell& line = lines.back();
+    if (cell.box.Width() > widest) {
+      widest = cell.box.Width();
+      line.size = cell.size;
+    }
+    BoxUnion(line.box, cell.box);
+    line.words += cell.words;
+    line.is_figure = line.is_figure && cell.is_figure;
+    line.ends_in_colon = cell.ends_in_colon;
+  }
+  std::ranges::stable_sort(lines, {}, [](const TextCell& line) { return line.box.top; });
+  return lines;
+}
+
 }  // namespace
 
 TextCells FindTextCells() {
   TextCells cells;
+  int32_t lines = 0;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     if (!IsPlainText(zone)) continue;
-    for (const LineRecord& line : BuildZoneLines(zone)) CellMaker(zone, line, cells);
+    for (const LineRecord& line : BuildZoneLines(zone)) CellMaker(zone, line, lines++, cells);
   }
   const int32_t size = LetterSize(cells);
   std::erase_if(cells, [size](const TextCell& cell) {
@@ -134,23 +162,23 @@ EngineVector<Gutter> FindGutters(const TextCells& cells) {
   return gutters;
 }
 
-TextColumn::TextColumn(TextCells all) : cells(std::move(all)), letter_size(LetterSize(cells)) {
+TextColumn::TextColumn(TextCells all)
+    : cells(std::move(all)), lines(LinesOf(cells)), letter_size(LetterSize(cells)) {
   constexpr double kLongLine = 15, kShortestProse = 12;
-  std::ranges::stable_sort(cells, {}, [](const TextCell& cell) { return cell.box.top; });
-  for (const TextCell& cell : cells) BoxUnion(box, cell.box);
+  for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
   ptrdiff_t figures = 0, colons = 0, words = 0, full = 0;
   int64_t width = 0;
-  for (auto cell = cells.begin(); cell != cells.end(); ++cell) {
-    figures += cell->is_figure;
-    colons += cell->ends_in_colon;
-    words += cell->words;
-    width += cell->box.Width();
-    const auto next = std::next(cell);
-    if (next == cells.end()) break;
-    pitches.push_back(next->box.bottom - cell->box.bottom);
-    full += cell->words >= 3 &&
-            cell->box.right + letter_size / 4 + next->first_word.Width() > box.right;
+  for (auto line = lines.begin(); line != lines.end(); ++line) {
+    figures += line->is_figure;
+    colons += line->ends_in_colon;
+    words += line->words;
+    width += line->box.Width();
+    const auto next = std::next(line);
+    if (next == lines.end()) break;
+    pitches.push_back(next->box.bottom - line->box.bottom);
+    full += line->words >= 3 &&
+            line->box.right + letter_size / 4 + next->first_word.Width() > box.right;
   }
   pitch = static_cast<double>(MedianOf(std::move(pitches))) / letter_size;
   length = static_cast<double>(width) / static_cast<double>(letter_size * size());
@@ -168,11 +196,11 @@ bool TextColumn::IsFlushRight() const {
   const auto is_near = [this](int32_t a, int32_t b) { return 4 * std::abs(a - b) <= letter_size; };
   bool is_ragged = false, is_repeated = size() > 1;
   for (ptrdiff_t i = 1; i < size(); ++i) {
-    const TextCell &above = cells[i - 1], &cell = cells[i];
-    if (!is_near(above.box.right, cell.box.right)) return false;
-    const bool may_end_indent = i == 1 && cell.box.left < above.box.left;
-    is_ragged |= !may_end_indent && !is_near(above.box.left, cell.box.left);
-    is_repeated &= is_near(above.first_word.Width(), cell.first_word.Width());
+    const TextCell &above = lines[i - 1], &line = lines[i];
+    if (!is_near(above.box.right, line.box.right)) return false;
+    const bool may_end_indent = i == 1 && line.box.left < above.box.left;
+    is_ragged |= !may_end_indent && !is_near(above.box.left, line.box.left);
+    is_repeated &= is_near(above.first_word.Width(), line.first_word.Width());
   }
   return is_ragged || is_repeated;
 }
@@ -182,9 +210,9 @@ ptrdiff_t TextColumn::CountRowsWith(const TextColumn& other) const {
     const auto [smaller, larger] = std::minmax(a.size, b.size);
     return 5 * std::abs(a.box.bottom - b.box.bottom) <= 2 * smaller && 5 * smaller >= 3 * larger;
   };
-  return std::ranges::count_if(cells, [&](const TextCell& cell) {
-    return std::ranges::any_of(other.cells,
-                               [&](const TextCell& beside) { return is_row(cell, beside); });
+  return std::ranges::count_if(lines, [&](const TextCell& line) {
+    return std::ranges::any_of(other.lines,
+                               [&](const TextCell& beside) { return is_row(line, beside); });
   });
 }
 

@@ -14,6 +14,7 @@ namespace dorvane {
 
 struct TextCell {
   int zone = 0;
+  int32_t line = 0;  // cells of one line share its number
   int32_t size = 0;  // of its letters: an em, as far as their heights tell
   Rect box = {};
   Rect first_word = {};
@@ -37,11 +38,13 @@ EngineVector<Gutter> FindGutters(const TextCells& cells);
 struct TextColumn {
   explicit TextColumn(TextCells all);
 
-  ptrdiff_t size() const { return std::ssize(cells); }
-  // How many of its cells stand on a line with one of `other`.
+  ptrdiff_t size() const { return std::ssize(lines); }
+  // How many of its lines stand beside one of `other`.
   ptrdiff_t CountRowsWith(const TextColumn& other) const;
 
-  TextCells cells;  // from top to bottom
+  TextCells cells;
+  // From top to bottom, each as one cell: justified prose has gaps as wide as those of a table.
+  TextCells lines;
   int32_t letter_size = 0;
   Rect box;
   double pitch = 0;   // from line to line, and

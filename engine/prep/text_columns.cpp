@@ -32,15 +32,16 @@ void AddZones(const TextColumn& column, ZoneSet& zones) {
   }
 }
 
-Rect BoundsOf(std::span<const TextColumn> columns) {
+template <class Parts>
+Rect BoundsOf(const Parts& parts) {
   Rect bounds;
-  for (const TextColumn& column : columns) BoxUnion(bounds, column.box);
+  for (const auto& part : parts) BoxUnion(bounds, part.box);
   return bounds;
 }
 
 // Without the end of a column beside which nothing stands any more.
-EngineVector<TextColumn> ColumnsOf(const TextSection& section) {
-  EngineVector<TextCells> parts = section.PartsBetweenGutters();
+EngineVector<TextColumn> ColumnsOf(const TextCells& section) {
+  EngineVector<TextCells> parts = PartsBetweenGutters(section);
   EngineVector<int32_t> bottoms;
   for (const TextCells& part : parts) {
     bottoms.push_back(std::ranges::max(part, {}, [](const TextCell& cell) {
@@ -57,6 +58,59 @@ EngineVector<TextColumn> ColumnsOf(const TextSection& section) {
     if (!parts[i].empty()) columns.emplace_back(std::move(parts[i]));
   }
   return columns;
+}
+
+// A few lines of a justified column may have wide gaps one below the other.
+bool AreLinesOf(const TextColumn& column, const TextCells& cells) {
+  constexpr int kFewLines = 4, kWidestIndent = 3;
+  int lines = 0;
+  bool are_full = true;
+  VisitTextRows(cells, [&](const TextCells& row) {
+    const Rect line = BoundsOf(row);
+    are_full &= FindGutters(row).empty() ||
+                (line.left - column.box.left < kWidestIndent * column.letter_size &&
+                 column.box.right - line.right < column.letter_size);
+    ++lines;
+  });
+  return are_full && lines <= kFewLines && lines < column.size();
+}
+
+// Where the first lines of justified columns have more gaps than the gutters, they look like
+// sections of their own.
+bool AreFirstLinesOf(const TextCells& section, const TextCells& lines) {
+  const int32_t gap = BoundsOf(section).top - BoundsOf(lines).bottom;
+  if (gap > LetterSize(lines)) return false;
+  size_t found = 0;
+  for (const TextColumn& column : ColumnsOf(section)) {
+    TextCells inside;
+    std::ranges::copy_if(lines, std::back_inserter(inside), [&column](const TextCell& cell) {
+      return cell.box.right >= column.box.left && cell.box.left <= column.box.right;
+    });
+    if (!AreLinesOf(column, inside)) return false;
+    found += inside.size();
+  }
+  return found == lines.size();
+}
+
+// Rows of text that stand beside other text.
+EngineVector<TextCells> FindSections(const TextCells& cells) {
+  EngineVector<TextCells> sections;
+  TextSection section;
+  const auto end_section = [&] {
+    if (!section.IsEmpty()) sections.push_back(section.cells());
+    section = TextSection();
+  };
+  VisitTextRows(cells, [&](const TextCells& row) {
+    if (!section.GoesOnWith(row)) end_section();
+    if (!section.IsEmpty() || !FindGutters(row).empty()) section.Add(row);
+  });
+  end_section();
+  for (size_t i = sections.size(); i-- > 1;) {
+    if (!AreFirstLinesOf(sections[i], sections[i - 1])) continue;
+    sections[i - 1].insert(sections[i - 1].end(), sections[i].begin(), sections[i].end());
+    sections.erase(sections.begin() + static_cast<ptrdiff_t>(i));
+  }
+  return sections;
 }
 
 bool AreEvenlySpaced(const EngineVector<TextColumn>& columns) {
@@ -113,7 +167,7 @@ class PageColumns {
  public:
   PageColumns() : cells_(FindTextCells()) {
     MeasurePitch();
-    Analyse(cells_);
+    Analyse(cells_, nullptr);
   }
 
   TextBeside beside() const { return beside_; }
@@ -138,18 +192,13 @@ class PageColumns {
     text_pitch_ = pitches.empty() ? kUsualPitch : std::max(Median(pitches), kClosest);
   }
 
-  // False when no text stands beside other text.
-  bool Analyse(const TextCells& cells) {
+  // False when no text stands beside other text. The cells may be those of a column.
+  bool Analyse(const TextCells& cells, const TextColumn* column) {
     bool has_sections = false;
-    TextSection section;
-    VisitTextRows(cells, [&](const TextCells& row) {
-      if (!section.IsEmpty() && !section.GoesOnWith(row)) {
-        has_sections |= Judge(ColumnsOf(section));
-        section = TextSection();
-      }
-      if (!section.IsEmpty() || !FindGutters(row).empty()) section.Add(row);
-    });
-    if (!section.IsEmpty()) has_sections |= Judge(ColumnsOf(section));
+    for (const TextCells& section : FindSections(cells)) {
+      if (column != nullptr && AreLinesOf(*column, section)) continue;
+      has_sections |= Judge(ColumnsOf(section));
+    }
     return has_sections;
   }
 
@@ -239,15 +288,21 @@ class PageColumns {
   }
 
   // Whether lines in larger type stand within a column.
-  static bool HoldsQuotation(const TextCells& cells) {
-    const auto [smallest, largest] = std::ranges::minmax(cells, {}, &TextCell::size);
+  static bool HoldsQuotation(const TextColumn& column) {
+    const auto [smallest, largest] = std::ranges::minmax(column.lines, {}, &TextCell::size);
     return 5 * largest.size > 7 * smallest.size;
   }
 
-  // A line by itself, close below a picture.
-  bool IsCaption(int zone) const {
+  // A line by itself, close below a picture. The text that begins there goes on below.
+  bool IsCaption(int zone, const TextColumn& column) const {
     if (std::ranges::count(cells_, zone, &TextCell::zone) != 1) return false;
-    const TextCell& line = *std::ranges::find(cells_, zone, &TextCell::zone);
+    const auto found = std::ranges::find(column.lines, zone, &TextCell::zone);
+    if (found == column.lines.end()) return false;
+    const TextCell& line = *found;
+    if (const auto next = std::next(found); next != column.lines.end()) {
+      const double pitch = 1.0 * (next->box.bottom - line.box.bottom) / column.letter_size;
+      if (pitch <= 1.2 * column.pitch && 10 * line.size > 9 * next->size) return false;
+    }
     for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
       const Rect box = ZoneGetBox(picture);
       if (box.left <= line.box.right && box.right >= line.box.left && box.top < line.box.top &&
@@ -273,8 +328,9 @@ class PageColumns {
     for (const TextColumn& column : group) AddZones(column, zones);
     if (group.size() > 1) {
       AddTable(group, std::move(zones));
-    } else if (group[0].size() > 1 && !Analyse(group[0].cells) && !HoldsQuotation(group[0].cells)) {
-      std::erase_if(zones, [this](int zone) { return IsCaption(zone); });
+    } else if (group[0].size() > 1 && !Analyse(group[0].cells, &group[0]) &&
+               !HoldsQuotation(group[0])) {
+      std::erase_if(zones, [this, group](int zone) { return IsCaption(zone, group[0]); });
       columns_.push_back(std::move(zones));
     }
   }
@@ -312,7 +368,8 @@ class PageColumns {
       for (const TextColumn& column : group) {
         std::ranges::copy_if(column.cells, std::back_inserter(here), is_of_zone);
       }
-      if (!AreMost(std::ssize(here), std::ssize(all)) && TextColumn(all).is_running) return;
+      if (AreMost(std::ssize(here), std::ssize(all))) continue;
+      if (const TextColumn text(all); text.is_running || text.runs_on) return;
     }
     std::erase_if(tables_, [&zones](const ZoneSet& known) {
       const bool is_same = std::ranges::find_first_of(known, zones) != known.end();

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -107,6 +108,25 @@ TEST_F(TextColumns, AZoneOverTwoColumnsIsCut) {
   page.AddPageZone();
   ZonesFollowColumns();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+}
+
+// Justified lines of few words have gaps as wide as those of a table.
+TEST_F(TextColumns, NarrowColumnsArePartedToo) {
+  const std::string more =
+      " In the evenings old men came down to the landing and told each other how high the water "
+      "had "
+      "stood when they were boys, and that no summer since had been worth the name. The ferryman "
+      "said nothing. He had painted the boat twice, mended the rope, and learnt the whole "
+      "timetable "
+      "of the railway by heart, though no train had stopped here for eleven years.";
+  const TextPage text = testkit::DrawPage({.width = 440, .height = 150, .margin = 10, .dpi = 300},
+                                          {{.runs = {{kProse + more, {.points = 15}}},
+                                            .columns = 3,
+                                            .alignment = Alignment::kJustified}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 3);
 }
 
 // A box of a form holds what it asks for and the answer.

@@ -69,10 +69,10 @@ void TextSection::Add(const TextCells& row) {
   ++rows_;
 }
 
-EngineVector<TextCells> TextSection::PartsBetweenGutters() const {
-  const EngineVector<Gutter> gutters = FindGutters(cells_);
+EngineVector<TextCells> PartsBetweenGutters(const TextCells& cells) {
+  const EngineVector<Gutter> gutters = FindGutters(cells);
   EngineVector<TextCells> parts(gutters.size() + 1);
-  for (const TextCell& cell : cells_) {
+  for (const TextCell& cell : cells) {
     const auto is_left = [&cell](const Gutter& gutter) { return gutter.right < cell.box.left; };
     parts[static_cast<size_t>(std::ranges::count_if(gutters, is_left))].push_back(cell);
   }

@@ -21,14 +21,14 @@ class TextSection {
   int32_t bottom() const { return bottom_; }
   const TextCells& cells() const { return cells_; }
 
-  // From left to right. One without gutters is a single part.
-  EngineVector<TextCells> PartsBetweenGutters() const;
-
  private:
   TextCells cells_;
   int32_t bottom_ = 0, widest_gap_ = 0;
   int rows_ = 0;
 };
+
+// From left to right. Cells without gutters are a single part.
+EngineVector<TextCells> PartsBetweenGutters(const TextCells& cells);
 
 }  // namespace dorvane
 

@@ -50,7 +50,7 @@ class ZoneOrder {
       sections.back().Add(row);
     });
     for (const TextSection& section : sections) {
-      const EngineVector<TextCells> parts = section.PartsBetweenGutters();
+      const EngineVector<TextCells> parts = PartsBetweenGutters(section.cells());
       if (sections.size() > 1 || parts.size() > 1) {
         for (const TextCells& part : parts) Add(part);
         continue;
@@ -88,7 +88,8 @@ class ZoneOrder {
     if (!FindGutters(row).empty()) return !IsNewRowOfBlocks(row, gap);
     TextSection both = section;
     both.Add(row);
-    return both.PartsBetweenGutters().size() == section.PartsBetweenGutters().size() &&
+    return PartsBetweenGutters(both.cells()).size() ==
+               PartsBetweenGutters(section.cells()).size() &&
            2 * gap <= 3 * LetterSize(row);
   }
 

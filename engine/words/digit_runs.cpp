@@ -125,11 +125,12 @@ enum class RunKind {
   kName  // a capital before small letters
 };
 
-// "11th", "10km"
+// "11th", "10km", "500ML"
 bool IsNumberWithEnding(const RunCounts& run) {
   constexpr int kLongestEnding = 2;
   const int ending = run.letters - run.digits_in_front;
-  return run.digits_in_front > 0 && run.small == ending && ending <= kLongestEnding;
+  return run.digits_in_front > 0 && ending <= kLongestEnding &&
+         (run.small == ending || run.capitals == ending);
 }
 
 // The first rule that applies decides.

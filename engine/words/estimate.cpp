@@ -420,11 +420,19 @@ ReferenceValue EstimateValueAt(ReferenceList list, const Estimate& estimate, int
           is_inside ? entry->weight : std::min(entry->weight, kMostOutside)};
 }
 
+std::optional<int32_t> BaselineUnder(const TextLineRec& line, const Letter& letter) {
+  if (line.estimate != nullptr) {
+    const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
+    if (baseline.weight > 0) return baseline.value;
+  }
+  const LineReferences& references = line.references;
+  const bool is_mark = references.is_known && 2 * letter.box.Height() <= references.x_height;
+  return is_mark ? std::optional(references.baseline) : std::nullopt;
+}
+
 bool StandsOnBaseline(const TextLineRec& line, const Letter& letter) {
-  if (line.estimate == nullptr) return false;
-  const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
-  return baseline.weight > 0 &&
-         std::abs(baseline.value - letter.box.bottom) <= letter.box.Height() / 8 + 1;
+  const std::optional<int32_t> baseline = BaselineUnder(line, letter);
+  return baseline && std::abs(*baseline - letter.box.bottom) <= letter.box.Height() / 8 + 1;
 }
 
 int32_t EstimateSlopeShift(const Estimate& estimate, int32_t dx, int32_t row) {

@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
@@ -81,6 +82,10 @@ struct ReferenceValue {
   int32_t weight = 0;
 };
 ReferenceValue EstimateValueAt(ReferenceList list, const Estimate& estimate, int32_t x);
+
+// The row of the baseline at a letter, as far as the line knows it. A line of marks alone has it
+// from the letters of the line beside it.
+std::optional<int32_t> BaselineUnder(const TextLineRec& line, const Letter& letter);
 
 // Whether the letter ends where its line's baseline runs, as a full stop does and a bullet doesn't.
 // False when the line doesn't know.

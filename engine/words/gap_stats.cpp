@@ -170,12 +170,14 @@ class LineGaps {
   explicit LineGaps(LineSpacing& spacing) : spacing_(spacing) {}
 
   // Returns the gap above which a new word starts.
-  int Measure(const BlobRuns& runs, int stroke_width);
+  WordLimit Measure(const BlobRuns& runs, const LineReferences& line);
   void MeasurePlaces(const BlobRuns& runs, double pitch);
 
  private:
   void CollectSizes(const BlobRuns& runs);
-  void CollectBlobs(std::span<const Rect> run);
+  void CollectBlobs(std::span<const Blob* const> run);
+  int TallestLetter(const BlobRuns& runs, const LineReferences& line) const;
+  WordLimit MeasureShortLine(const BlobRuns& runs, const LineReferences& line);
   void FindLetterSize();
   LineClass FindLineClass() const;
   void AddTouchingLetters();
@@ -210,6 +212,7 @@ class LineGaps {
   LineSpacing& spacing_;
 
   GapList gaps_;
+  EngineVector<Neighbours> neighbours_;  // on both sides of each gap
   GapList small_gaps_;  // beside low blobs
   GapList centre_distances_;
   GapList widths_;
@@ -224,16 +227,18 @@ class LineGaps {
   int least_gap_ = INT_MAX;  // between letters, without the slack beside narrow ones
 };
 
-void LineGaps::CollectBlobs(std::span<const Rect> run) {
+void LineGaps::CollectBlobs(std::span<const Blob* const> run) {
   const int min_height = CurrentResolution().min_char_height;
-  Rect last = run.front();  // the last accepted blob, with those that were merged into it
+  Rect last = run.front()->box;  // the last accepted blob, with those that were merged into it
+  const Blob* rightmost = run.front();  // of them
   const auto count_size = [&] {
     widths_.Add(last.Across());
     // A bar is taller than letters.
     const bool may_be_bar = 8 * last.Across() < last.Down();
     (may_be_bar ? bar_heights_ : heights_).Add(last.Down());
   };
-  for (const Rect& box : run.subspan(1)) {
+  for (const Blob* blob : run.subspan(1)) {
+    const Rect& box = blob->box;
     const int gap = box.left - last.right;
     const int narrower = std::min(box.Across(), last.Across());
     const bool is_low = box.Down() < min_height;
@@ -249,12 +254,15 @@ void LineGaps::CollectBlobs(std::span<const Rect> run) {
     }
     if ((is_low || last_is_low) && gap >= 0 && gap < 4) small_gaps_.Add(gap);
     if (gap <= 0 && -gap >= narrower / 8 + narrower / 4) {
+      if (box.right > last.right) rightmost = blob;
       last.right = std::max(last.right, box.right);
       last.top = std::min(last.top, box.top);
       last.bottom = std::max(last.bottom, box.bottom);
       continue;
     }
     gaps_.Add(gap);
+    neighbours_.push_back({rightmost, blob});
+    rightmost = blob;
     if (!is_low && !last_is_low) {
       least_gap_ = std::min(least_gap_, gap - SlackBeside(box) - SlackBeside(last));
     }
@@ -547,17 +555,66 @@ void LineGaps::Finish() {
 
 void LineGaps::CollectSizes(const BlobRuns& runs) {
   spacing_ = {};
-  spacing_.letter_width = runs.front().front().Across();
-  for (const std::span<const Rect> run : runs) CollectBlobs(run);
+  spacing_.letter_width = runs.front().front()->box.Across();
+  for (const std::span<const Blob* const> run : runs) CollectBlobs(run);
   FindLetterSize();
 }
 
-int LineGaps::Measure(const BlobRuns& runs, int stroke_width) {
+int LineGaps::TallestLetter(const BlobRuns& runs, const LineReferences& line) const {
+  int tallest = 0;
+  for (const std::span<const Blob* const> run : runs) {
+    for (const Blob* blob : run) {
+      const Rect& box = blob->box;
+      const bool may_be_bar = 8 * box.Across() < box.Down();
+      if (may_be_bar || box.Down() > 2 * spacing_.letter_height) continue;
+      const int bottom = line.is_known ? std::min(box.bottom, line.baseline) : box.bottom;
+      tallest = std::max(tallest, bottom - box.top);
+    }
+  }
+  return tallest;
+}
+
+WordLimit LineGaps::MeasureShortLine(const BlobRuns& runs, const LineReferences& line) {
+  const int tallest = TallestLetter(runs, line);
+  if (tallest <= 0) {
+    spacing_.word_gap = gaps_.largest;
+    Finish();
+    return {spacing_.word_gap, std::nullopt};
+  }
+  const WordWhite white(neighbours_, Columns(tallest));
+  GapList letter_gaps;
+  int narrowest = INT_MAX;
+  for (const Neighbours& neighbours : neighbours_) {
+    const int gap = neighbours.right->box.left - neighbours.left->box.right;
+    if (white.Parts(neighbours)) {
+      narrowest = std::min(narrowest, gap);
+    } else {
+      letter_gaps.Add(gap);
+    }
+  }
+  const bool has_letters = letter_gaps.total > 0;
+  spacing_.letter_gap =
+      has_letters ? HalfRank(letter_gaps, INT_MAX) : Columns(spacing_.letter_height) / 8;
+  const int widest = has_letters ? letter_gaps.largest : spacing_.letter_gap;
+  if (narrowest == INT_MAX) {
+    spacing_.word_gap = widest;
+    Finish();
+  } else {
+    spacing_.word_gap = (widest + narrowest) / 2;
+    spacing_.wide_word_gap = std::max((narrowest - 2) * 8 / 9, 0);
+    spacing_.word_gap_floor = std::max(spacing_.word_gap, widest + 1);
+  }
+  return {spacing_.word_gap, white};
+}
+
+WordLimit LineGaps::Measure(const BlobRuns& runs, const LineReferences& line) {
   CollectSizes(runs);
   spacing_.line_class = FindLineClass();
   AddTouchingLetters();
-  if (gaps_.total == 0) return 0;
+  if (gaps_.total == 0) return {0, std::nullopt};
+  if (HasFewGaps()) return MeasureShortLine(runs, line);
 
+  const int stroke_width = line.median_stroke_width;
   has_heavy_strokes_ = stroke_width > 8 && stroke_width * 100 / (spacing_.letter_width + 1) > 30;
   is_dotted_ = small_blob_count_ >= 21 &&
                small_height_sum_ * 4 / small_blob_count_ < spacing_.letter_height &&
@@ -566,7 +623,8 @@ int LineGaps::Measure(const BlobRuns& runs, int stroke_width) {
   min_word_gap_ = FindMinWordGap();
   spacing_.word_gap = FindWordGap();
   Finish();
-  return is_dotted_ ? (spacing_.word_gap + spacing_.wide_word_gap) / 2 : spacing_.word_gap;
+  return {is_dotted_ ? (spacing_.word_gap + spacing_.wide_word_gap) / 2 : spacing_.word_gap,
+          std::nullopt};
 }
 
 // Between characters in neighbouring places, there is never as much white as a place is wide.
@@ -581,8 +639,8 @@ void LineGaps::MeasurePlaces(const BlobRuns& runs, double pitch) {
 
 }  // namespace
 
-int GapStats(const BlobRuns& runs, int stroke_width, LineSpacing& spacing) {
-  return LineGaps(spacing).Measure(runs, stroke_width);
+WordLimit GapStats(const BlobRuns& runs, const LineReferences& line, LineSpacing& spacing) {
+  return LineGaps(spacing).Measure(runs, line);
 }
 
 void FixedPitchStats(const BlobRuns& runs, double pitch, LineSpacing& spacing) {
@@ -591,11 +649,10 @@ void FixedPitchStats(const BlobRuns& runs, double pitch, LineSpacing& spacing) {
 
 std::optional<int> GapStats(const WordChunk& word, LineSpacing& spacing) {
   if (word.blobs == nullptr || (word.flags & kSpecialOrJoined) != 0) return std::nullopt;
-  EngineVector<Rect> boxes;
-  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next)
-    boxes.push_back(blob->box);
-  const int stroke_width = word.line != nullptr ? word.line->references.median_stroke_width : 0;
-  return GapStats({std::span<const Rect>(boxes)}, stroke_width, spacing);
+  EngineVector<const Blob*> blobs;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) blobs.push_back(blob);
+  const LineReferences line = word.line != nullptr ? word.line->references : LineReferences{};
+  return GapStats({std::span<const Blob* const>(blobs)}, line, spacing).gap;
 }
 
 }  // namespace dorvane

@@ -6,16 +6,23 @@
 #include <span>
 
 #include "engine/classify/word.h"
+#include "engine/lines/blob.h"
+#include "engine/lines/line_record.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/words/word_white.h"
 
 namespace dorvane {
 
 // Neighbouring blobs that are set in one type (type_runs.h), and others of the same.
-using BlobRuns = EngineVector<std::span<const Rect>>;
+using BlobRuns = EngineVector<std::span<const Blob* const>>;
 
-// Measures blobs of a line. Returns the gap above which a new word starts. `stroke_width` is the
-// line's usual one, 0 where it isn't known.
-int GapStats(const BlobRuns& runs, int stroke_width, LineSpacing& spacing);
+struct WordLimit {
+  int gap = 0;  // a new word starts behind a wider one
+  std::optional<WordWhite> white;  // tells it better, in a short line
+};
+
+// Measures blobs of a line.
+WordLimit GapStats(const BlobRuns& runs, const LineReferences& line, LineSpacing& spacing);
 
 // The same where all characters take places of one width, so that only a free place is a gap
 // between words.

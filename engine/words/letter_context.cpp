@@ -331,14 +331,21 @@ void SettleFirstStroke(WordChunk& word) {
       IsCapitalised(word.previous) || IsCapitalised(word.next)) {
     return;
   }
-  Guess* small = LetterFindGuess(*first, "l");
-  if (small == nullptr || small->confidence + kHardlyBehind < first->guesses->confidence) return;
-  std::string text = "l";
+  std::string rest;
   for (const Letter* letter = first->next; FirstReadingIs(letter, kLetterClass);
        letter = letter->next) {
-    text += letter->guesses->Text();
+    rest += letter->guesses->Text();
   }
-  if (LexiconsAcceptString(text)) LetterMakeFirstGuess(*first, small, 0);
+  // The dot of an i may run into its stem.
+  for (const std::string small : {"l", "i"}) {
+    const Guess* guess = LetterFindGuess(*first, small);
+    if (guess == nullptr || guess->confidence + kHardlyBehind < first->guesses->confidence)
+      continue;
+    if (LexiconsAcceptString(small + rest)) {
+      LetterMakeFirstGuess(*first, LetterFindGuess(*first, small), 0);
+      return;
+    }
+  }
 }
 
 void SettleLookAlikes(WordChunk& word) {

@@ -13,7 +13,7 @@ void SettleLookAlikes(WordChunk& word);
 // Tells a 0 that stands by itself from the word "O" of many languages.
 void SettleLoneZero(WordChunk& word);
 
-// Within a sentence "la" is more likely than "Ia", where the language has both.
+// Within a sentence "la" is more likely than "Ia" and "in" than "In", where the language has both.
 void SettleFirstStroke(WordChunk& word);
 
 }  // namespace dorvane

@@ -66,10 +66,20 @@ int ReachToTheLeft(const Letter& letter, const WordSlant& slant) {
   return std::max((depth + 2) / 4, FootLength(letter, slant.baseline));
 }
 
-bool Overhangs(const Letter& left, const Letter& right) {
+// Digits stand in places of one width, and slashes have no blanks beside them: nothing hangs over in
+// 27/12/2022.
+bool IsInNumberOrPath(const Letter& left, const Letter& right) {
+  constexpr uint32_t kOfNumber = kDigit | kAfterDigit;
+  const int before = left.LastCode(), behind = right.FirstCode();
+  return before == '/' || behind == '/' ||
+         (CharClassTest(before, kOfNumber) && CharClassTest(behind, kOfNumber));
+}
+
+bool MayHangOver(const Letter& left, const Letter& right) {
   constexpr int kLikelyReading = 400;
   constexpr std::string_view kReachingBack = "jVW";
-  if (CharShapeTest(left.LastCode(), kLeansRight)) return true;
+  if (HangsOver(left, right)) return true;
+  if (IsInNumberOrPath(left, right)) return false;
   const Guess* second = left.guesses != nullptr ? left.guesses->next : nullptr;
   if (second != nullptr && second->confidence > kLikelyReading &&
       CharShapeTest(second->LastCode(), kLeansRight)) {
@@ -83,7 +93,7 @@ int GapBetween(const Letter& left, const WordSlant& left_slant, const Letter& ri
                const WordSlant& right_slant, int baseline) {
   int gap = right.box.left - left.box.right - 1;
   gap += LeanToTheRight(left, left_slant) + ReachToTheLeft(right, right_slant);
-  if (baseline > 0 && Overhangs(left, right)) {
+  if (baseline > 0 && MayHangOver(left, right)) {
     gap += 2 * (((left.box.bottom - left.box.top + 9) / 8 + 1) / 2);
   }
   return gap;
@@ -195,6 +205,10 @@ bool WordIsItalic(const WordChunk& word) {
     if (letter->guesses != nullptr && letter->guesses->style.italic == kMarkYes) ++italic;
   }
   return italic >= letters / 2 + 1;
+}
+
+bool HangsOver(const Letter& left, const Letter& right) {
+  return CharShapeTest(left.LastCode(), kLeansRight) && !IsInNumberOrPath(left, right);
 }
 
 LetterGapTable LetterGapTableOf(const WordChunk& word) {

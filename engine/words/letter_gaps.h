@@ -15,6 +15,9 @@ namespace dorvane {
 // At least half of its letters lean to the right.
 bool WordIsItalic(const WordChunk& word);
 
+// Whether the letter on the left hides a part of the white behind it, as T does in "To".
+bool HangsOver(const Letter& left, const Letter& right);
+
 // The white between neighbouring letters, without what slanted and overhanging letters take of it.
 struct LetterGapTable {
   static constexpr int kMostLetters = 120;  // those behind are left out

@@ -32,6 +32,18 @@ TEST(LetterGaps, WordsPartBeforeAJ) {
   EXPECT_EQ(reader.ReadTrueLines(page), text);
 }
 
+// All figures are equally wide, and a 1 leaves much of that white. Numbers are no words that would
+// speak for a cut.
+TEST(LetterGaps, CodesStayWhole) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "TL-7710 Pruning shears\nTL-7101 Hand rake\nGX-1018 Food 2.5KG\n";
+  for (const double points : {9, 10, 11}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont("Lato"), .points = points});
+    EXPECT_EQ(reader.ReadTrueLines(page), text);
+  }
+}
+
 // Only the widest gap is cut at first. What lies behind it is looked at again unless it is a word.
 TEST(LetterGaps, APieceThatIsNoWordIsCutAgain) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -43,6 +44,12 @@ bool MayBeMarkWord(const WordChunk& word) {
   return (all & kLetterOrDigit) != 0;
 }
 
+// Beside a lone J or Q, whose foot looks like the baseline, any letter seems to be raised.
+bool StandsOnBaseline(const WordChunk& word) {
+  const LineReferences& line = word.line->references;
+  return line.is_known && 8 * std::abs(word.box.bottom - line.baseline) <= HeightOf(word);
+}
+
 bool IsMarkOf(const WordChunk& word, int32_t height, const WordChunk& neighbour) {
   const WordLines lines = WordLineEstimate(neighbour);
   if (!lines.is_known) return false;
@@ -67,7 +74,7 @@ void JoinMark(WordChunk& word, WordChunk* neighbour) {
 }
 
 void MarkWordJoin(WordChunk& word) {
-  if (word.line == nullptr || !MayBeMarkWord(word)) return;
+  if (word.line == nullptr || !MayBeMarkWord(word) || StandsOnBaseline(word)) return;
   const int32_t width = SpacingOf(word).letter_width;
   const int32_t widest_gap = width / 2 + width / 8 + 1;
   const int32_t height = word.box.bottom - word.box.top;
@@ -229,14 +236,30 @@ void MakeCommas(WordChunk& word) {
   }
 }
 
-// Small dots read as bullets, too; those on the baseline are none.
+// Small dots read as bullets and apostrophes, too; those on the baseline are none.
 void MakeFullStops(WordChunk& word) {
+  const auto may_be_full_stop = [](const Letter& letter) {
+    const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
+    return code == kBulletMark || (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
+  };
   const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr || letter->guesses->FirstCode() != kBulletMark) continue;
+    if (!may_be_full_stop(*letter)) continue;
     Guess* full_stop = LetterFindGuess(*letter, ".");
     if ((is_alone && full_stop == nullptr) || !StandsOnBaseline(*word.line, *letter)) continue;
     LetterPreferGuess(*letter, full_stop, letter->guesses, '.');
+  }
+}
+
+// An underscore lies below the baseline.
+void MakeDashes(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr || letter->guesses->FirstCode() != '_') continue;
+    const std::optional<int32_t> baseline = BaselineUnder(*word.line, *letter);
+    if (!baseline || letter->box.bottom >= *baseline) continue;
+    Guess* dash = letter->guesses->next;
+    while (dash != nullptr && !CharClassTest(dash->FirstCode(), kHyphenMark)) dash = dash->next;
+    if (dash != nullptr) LetterPreferGuess(*letter, dash, letter->guesses, dash->FirstCode());
   }
 }
 
@@ -345,6 +368,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeBars(word);
     MakeCommas(word);
     MakeFullStops(word);
+    MakeDashes(word);
   }
   if ((word.flags & (kMatchedLexicon | kPunctuationDone)) == 0) StrokeLetterPass(word, bands);
   if (is_found) {

@@ -284,7 +284,7 @@ void CountCharacter(int code, CharCounts& counts) {
 }
 
 bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
-  constexpr uint32_t kMostLoss = 2000, kMostLossPerLetter = 330, kMostLossOfPattern = 200;
+  constexpr uint32_t kMostLoss = 2000, kMostLossPerLetter = 330, kMostLossOfWeakWord = 200;
   constexpr int kShortWord = 3;
   if (reading.word_class < 0) {
     reading.negated_class = 0 - static_cast<uint32_t>(reading.word_class);
@@ -315,7 +315,7 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   // Nearly everything fits a pattern once its marks are left out, and some short word. That proves
   // nothing against a letter that was read clearly.
   const bool is_pattern = reading.word_class == kPatternWord;
-  if (is_pattern && !is_within(kMostLossOfPattern)) return false;
+  if ((is_pattern || reading.length == 1) && !is_within(kMostLossOfWeakWord)) return false;
   const bool is_short = reading.length <= kShortWord;
   if ((is_pattern || is_short) && reading.overruled > 0) return false;
   if (is_short && (reading.match_flags & kMixedCase) != 0) return false;  // "10K" is no "lok"

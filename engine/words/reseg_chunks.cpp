@@ -311,7 +311,6 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode) {
 // --- Small pieces ---
 
 bool HasSmallPieces(ResegContext& context, ResegChunk& chunk) {
-  chunk.is_searched_for_dirt = true;
   Letter* letter = chunk.letter;
   if (letter == nullptr || letter->piece_count < 2 ||
       (letter->guesses != nullptr && letter->guesses->IsSingleChar() &&

@@ -37,10 +37,7 @@ struct ResegChunk {
   bool is_read = false;
   bool is_read_thoroughly = false;  // with all that classifiers can tell
 
-  // What can only be done once with a chunk that reads badly.
-  bool is_cut_anew = false;
-  bool is_searched_for_dirt = false;
-  bool is_tried_in_parts = false;
+  bool is_read_around = false;  // and all that may stand in its place
 };
 
 struct ResegCut {

@@ -486,7 +486,7 @@ EngineVector<ResegCut> ResegFindCuts(const ResegContext& context, const ResegCut
     cuts.push_back(std::move(cut));
   }
   std::sort(cuts.begin(), cuts.end(),
-            [](const ResegCut& a, const ResegCut& b) { return a.position > b.position; });
+            [](const ResegCut& a, const ResegCut& b) { return a.position < b.position; });
   return cuts;
 }
 

@@ -10,7 +10,7 @@ namespace dorvane {
 // Fills the context's cuts, from left to right. There are at least the two ends.
 void ResegCutsBuild(ResegContext& context);
 
-// The best new cuts between two others, the last one first, for a letter that reads badly: whatever
+// The best new cuts between two others, from left to right, for a letter that reads badly: whatever
 // its shape, it may be two.
 EngineVector<ResegCut> ResegFindCuts(const ResegContext& context, const ResegCut& left,
                                      const ResegCut& right);

@@ -84,7 +84,10 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     value = static_cast<int>(value * factor);
   }
   if (value <= 0) return {0, context.letter_width + 2 * width};
-  return {int64_t{value} * width, width};
+  const int weight = first.ink_rows > 0 || last.ink_rows > 0
+                         ? std::max(width, 2 * context.letter_width / 5)
+                         : width;
+  return {int64_t{value} * weight, weight};
 }
 
 }  // namespace

@@ -1,8 +1,8 @@
 #include "engine/words/resegmentation.h"
 
 #include <algorithm>
+#include <iterator>
 #include <memory>
-#include <optional>
 #include <utility>
 
 #include "engine/classify/reading_listener.h"
@@ -41,10 +41,8 @@ class Search {
  private:
   // Reading.
   int Read(ResegChunk& chunk, int mode);
-  int ReadOnce(ResegChunk& chunk);
-  bool ReadThoroughly(ResegChunk& chunk);
   void ReadLater(ResegChunk* chunk);
-  bool ReadWaiting();
+  void ReadWaiting();
   void ReadNext(ResegChunk& chunk);
   void ShareResult(const ResegChunk& read, int confidence);
   void ReadPartsOf(const ResegChunk& chunk);
@@ -58,24 +56,14 @@ class Search {
 
   // Judging rows.
   Row BestRow();
-  bool PartPairs(const Row& row);
-  std::optional<int> WantedConfidence(const Row& row, int round);
+  int DoubtfulConfidence(const Row& row, int round);
   bool LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average);
   void LinkLetters(const EngineVector<ResegChunk*>& chunks);
 
-  // Improving chunks up to a wanted confidence. What returns a number tells how well it reads then.
-  void ImproveWeakest(const Row& row, int wanted);
-  void Improve(ResegChunk& chunk, const ResegChunk* left, const ResegChunk* right, int wanted);
-  bool RemoveDirt(ResegChunk& chunk);
-  int TryJoined(const ResegChunk& chunk, const ResegChunk* neighbour, int wanted);
-  int TryWidened(const ResegChunk& chunk, int wanted);
-  bool MayPassOver(int cut) const;
-  int TryPartsOnce(ResegChunk& chunk, int wanted);
-  int TryParts(int first_cut, int last_cut, int wanted);
-  int PartValue(ResegChunk* part, bool goes_deeper, int wanted);
-  void CutAnew(ResegChunk& chunk, int wanted);
-  bool Split(int first_cut, int last_cut);
-  void InsertCut(int after, ResegCut cut);
+  // Other ways to read a doubtful chunk.
+  void ReadAround(ResegChunk& chunk);
+  void RemoveDirt(ResegChunk& chunk);
+  void Split(int first_cut);
 
   ResegContext& context_;
   const int mode_;
@@ -83,23 +71,27 @@ class Search {
   PathTable rows_;
 };
 
+// Letters that touch, read as one, and not well.
+bool MayBePair(const ResegChunk& chunk) {
+  const Guess* guess = chunk.letter != nullptr ? chunk.letter->guesses : nullptr;
+  return guess != nullptr && LooksLikePair(*guess) && guess->confidence < kGoodLetter;
+}
+
 void Search::Run() {
   constexpr int kMostRounds = 4;
-  constexpr int kMostIdleRounds = 1;
   if (!ReadAcross()) return;
-  int idle_rounds = 0;  // that left nothing new to read
-  for (int round = 0;; ++round) {
+  for (int round = 0; round < kMostRounds; ++round) {
     const Row row = BestRow();
-    if (row.chunks.empty()) return;
-    std::optional<int> wanted = WantedConfidence(row, round);
-    if (!wanted.has_value() || round >= kMostRounds) return;
-    // Its letters read evenly, but none of them well: one more try.
-    if (row.average < kGoodRow && row.lowest >= *wanted) {
-      wanted = row.lowest + 1;
-      round = kMostRounds;
+    const int doubtful = DoubtfulConfidence(row, round);
+    bool has_doubts = false;
+    for (ResegChunk* chunk : row.chunks) {
+      const bool is_doubtful = LetterTopConfidence(chunk->letter) <= doubtful || MayBePair(*chunk);
+      if (!is_doubtful || std::exchange(chunk->is_read_around, true)) continue;
+      ReadAround(*chunk);
+      has_doubts = true;
     }
-    ImproveWeakest(row, *wanted);
-    if (!ReadWaiting() && ++idle_rounds > kMostIdleRounds) return;
+    if (!has_doubts) return;
+    ReadWaiting();
   }
 }
 
@@ -111,17 +103,6 @@ int Search::Read(ResegChunk& chunk, int mode) {
   return reading.confidence;
 }
 
-int Search::ReadOnce(ResegChunk& chunk) {
-  return chunk.is_read ? LetterTopConfidence(chunk.letter) : Read(chunk, mode_);
-}
-
-// False when that has been done.
-bool Search::ReadThoroughly(ResegChunk& chunk) {
-  if (chunk.is_read_thoroughly) return false;
-  Read(chunk, kFinalRun);
-  return true;
-}
-
 void Search::ReadLater(ResegChunk* chunk) {
   if (chunk == nullptr || chunk->is_read) return;
   if (std::find(waiting_.begin(), waiting_.end(), chunk) == waiting_.end()) {
@@ -129,12 +110,11 @@ void Search::ReadLater(ResegChunk* chunk) {
   }
 }
 
-// False when there were none.
-bool Search::ReadWaiting() {
-  if (waiting_.empty()) return false;
-  for (size_t i = 0; i < waiting_.size(); ++i) ReadNext(*waiting_[i]);  // more come in meanwhile
+void Search::ReadWaiting() {
+  for (size_t i = 0; i < waiting_.size(); ++i) {  // more come in meanwhile
+    if (!waiting_[i]->is_read) ReadNext(*waiting_[i]);
+  }
   waiting_.clear();
-  return true;
 }
 
 void Search::ReadNext(ResegChunk& chunk) {
@@ -236,38 +216,12 @@ void Search::ReadUnsure() {
 
 Row Search::BestRow() {
   constexpr int kRows = 3;
-  const auto find = [this] {
-    rows_.Build(context_, kRows);
-    Row row = {rows_.Chunks(context_, 0), rows_.Last(0).average, kFullConfidence};
-    for (const ResegChunk* chunk : row.chunks) {
-      row.lowest = std::min(row.lowest, LetterTopConfidence(chunk->letter));
-    }
-    return row;
-  };
-  Row best = find();
-  return PartPairs(best) ? find() : best;
-}
-
-// Cuts letters that touch and don't read well as one. True when there was something to cut.
-bool Search::PartPairs(const Row& row) {
-  bool has_parted = false;
-  for (ResegChunk* chunk : row.chunks) {
-    const Letter* letter = chunk->letter;
-    if (chunk->is_tried_in_parts || letter == nullptr || letter->guesses == nullptr ||
-        !LooksLikePair(*letter->guesses) || letter->guesses->confidence >= kGoodLetter) {
-      continue;
-    }
-    chunk->is_tried_in_parts = true;
-    // An n with a speck above it looks like "ri".
-    if (HasSmallPieces(context_, *chunk) && ReadWithoutSpecks(context_, *chunk, mode_)) {
-      has_parted = true;
-      continue;
-    }
-    if (chunk->Steps() == 1 && !Split(chunk->first_cut, chunk->last_cut)) continue;
-    TryParts(chunk->first_cut, chunk->last_cut, kReadable);
-    has_parted = true;
+  rows_.Build(context_, kRows);
+  Row row = {rows_.Chunks(context_, 0), rows_.Last(0).average, kFullConfidence};
+  for (const ResegChunk* chunk : row.chunks) {
+    row.lowest = std::min(row.lowest, LetterTopConfidence(chunk->letter));
   }
-  return has_parted;
+  return row;
 }
 
 void Search::LinkLetters(const EngineVector<ResegChunk*>& chunks) {
@@ -291,207 +245,77 @@ bool Search::LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average) 
   return is_known;
 }
 
-// Up to which confidence the chunks of a row must be improved; nothing when the row will do.
-std::optional<int> Search::WantedConfidence(const Row& row, int round) {
+// Chunks of the row that read no better than this are doubtful; 0 when the row will do.
+int Search::DoubtfulConfidence(const Row& row, int round) {
   constexpr size_t kLongWord = 5;
   int sum = context_.usual_confidence;
   for (const ResegChunk* chunk : row.chunks) sum += LetterTopConfidence(chunk->letter);
-  const int mean_of = static_cast<int>(row.chunks.size()) + 1;
-  int wanted = (round == 0 ? sum * 7 / 10 : sum / 2) / mean_of;
-  if (row.lowest > wanted && row.average >= kGoodRow) {
-    // In a word that no lexicon knows a doubtful letter may be two.
-    if (row.lowest >= kDoubtful || round > 1 || LexiconKnows(row.chunks, row.average)) return {};
-    wanted = kDoubtful;
+  const int mean = sum / (static_cast<int>(row.chunks.size()) + 1);
+  int limit = round == 0 ? mean * 7 / 10 : mean / 2;
+  if (row.lowest > limit && row.average >= kGoodRow) {
+    // In a word that no lexicon knows a fair letter may be two.
+    if (row.lowest >= kDoubtful || round > 1 || LexiconKnows(row.chunks, row.average)) return 0;
+    limit = kDoubtful;
   }
-  const bool is_fair = row.lowest > 0 && (wanted < 350 || wanted - row.lowest < 200);
-  if (is_fair && row.chunks.size() >= kLongWord && LexiconKnows(row.chunks, row.average)) return {};
-  return wanted;
+  const bool is_fair = row.lowest > 0 && (limit < 350 || limit - row.lowest < 200);
+  if (is_fair && row.chunks.size() >= kLongWord && LexiconKnows(row.chunks, row.average)) return 0;
+  return std::max(limit, row.lowest);
 }
 
-// --- Improving chunks ---
+// --- Doubtful chunks ---
 
-void Search::ImproveWeakest(const Row& row, int wanted) {
-  constexpr int kMostChunks = 2;
-  const EngineVector<ResegChunk*>& chunks = row.chunks;
-  const auto confidence = [&chunks](size_t i) { return LetterTopConfidence(chunks[i]->letter); };
-  size_t previous = chunks.size();
-  for (int turn = 0; turn < kMostChunks; ++turn) {
-    size_t weakest = chunks.size();
-    for (size_t i = 0; i < chunks.size(); ++i) {
-      if (i == previous || chunks[i]->is_cut_anew) continue;
-      if (weakest == chunks.size() || confidence(i) < confidence(weakest)) weakest = i;
-    }
-    if (weakest == chunks.size() || confidence(weakest) > wanted) return;
-    if (turn > 0 && confidence(weakest) > 0 && confidence(previous) == 0) return;
-    previous = weakest;
-    Improve(*chunks[weakest], weakest + 1 < chunks.size() ? chunks[weakest + 1] : nullptr,
-            weakest > 0 ? chunks[weakest - 1] : nullptr, wanted);
-  }
-}
-
-// A chunk that reads badly gets every chance, each of them once: all classifiers, its ink without
-// dirt, its parts, its neighbours, and at last a new cut.
-void Search::Improve(ResegChunk& chunk, const ResegChunk* left, const ResegChunk* right,
-                     int wanted) {
-  if (!chunk.is_read && Read(chunk, mode_) > wanted) return;
-  const auto is_weak = [wanted](const ResegChunk* neighbour) {
-    return neighbour != nullptr && LetterTopConfidence(neighbour->letter) <= wanted;
-  };
-  bool has_changed = !is_weak(left) && !is_weak(right) && ReadThoroughly(chunk);
-  has_changed |= RemoveDirt(chunk);
-  int best = 0;
-  if (chunk.Steps() > 1) {
-    if (ReadThoroughly(chunk)) best = LetterTopConfidence(chunk.letter);
-    const int parts = TryPartsOnce(chunk, wanted);
-    has_changed |= parts > wanted;
-    best = std::max(best, parts);
-  }
-  if (best < kReadable) best = std::max(best, TryJoined(chunk, left, wanted));
-  if (best < kReadable) best = std::max(best, TryJoined(chunk, right, wanted));
-  if (best < kReadable) best = std::max(best, TryWidened(chunk, wanted));
-  if (!context_.is_light && !has_changed && best < wanted && chunk.Steps() <= 2) {
-    CutAnew(chunk, wanted);
-  }
-}
-
-// False when the chunk has no dirt that could be removed.
-bool Search::RemoveDirt(ResegChunk& chunk) {
-  if (context_.is_light || chunk.is_searched_for_dirt || !HasSmallPieces(context_, chunk)) {
-    return false;
-  }
-  if (RemoveSmallPieces(context_, chunk)) Read(chunk, mode_);
-  ReadWithoutSpecks(context_, chunk, mode_);
-  return true;
-}
-
-// The chunk together with its neighbour in the row.
-int Search::TryJoined(const ResegChunk& chunk, const ResegChunk* neighbour, int wanted) {
-  if (neighbour == nullptr) return 0;
-  ResegChunk* joined = FindChunk(context_, std::min(chunk.first_cut, neighbour->first_cut),
-                                 std::max(chunk.last_cut, neighbour->last_cut));
-  if (joined == nullptr) return 0;
-  ReadLater(joined);
-  return TryPartsOnce(*joined, wanted);
-}
-
-bool Search::MayPassOver(int cut) const {
-  const ResegCut& passed = context_.Cut(cut);
-  return context_.broken_class >= 2 ? passed.left_x - passed.right_x < context_.letter_gap
-                                    : passed.ink_rows > 0;
-}
-
-// The chunk with what lies beside it, as far as it may belong to it.
-int Search::TryWidened(const ResegChunk& chunk, int wanted) {
-  int first = chunk.first_cut;
-  int last = chunk.last_cut;
-  const auto may_grow_over = [&](int cut) {
-    return context_.Columns(first, last) <= context_.MostColumns() && MayPassOver(cut);
-  };
-  while (first > 0 && may_grow_over(first)) --first;
-  while (last < context_.LastCut() && may_grow_over(last)) ++last;
-  if (first == chunk.first_cut && last == chunk.last_cut) return 0;
-  ResegChunk* wide = FindChunk(context_, first, last);
-  if (wide == nullptr) {
-    wide = &AddChunk(context_, first, last, nullptr, context_.Columns(first, last));
-    return TryPartsOnce(*wide, wanted);
-  }
-  const int confidence = ReadOnce(*wide);
-  return std::max(confidence, TryPartsOnce(*wide, wanted));
-}
-
-int Search::TryPartsOnce(ResegChunk& chunk, int wanted) {
-  if (std::exchange(chunk.is_tried_in_parts, true)) return 0;
-  return TryParts(chunk.first_cut, chunk.last_cut, wanted);
-}
-
-// How well the span reads as two letters.
-int Search::TryParts(int first_cut, int last_cut, int wanted) {
-  constexpr int kMostSteps = 15;
-  if (last_cut - first_cut > kMostSteps) return 0;
-  EngineVector<int> inner;
-  for (int cut = first_cut + 1; cut < last_cut; ++cut) inner.push_back(cut);
-  const auto score = [&](int cut) {
-    const ResegChunk* part = FindChunk(context_, first_cut, cut);
-    return part != nullptr ? part->score : 0;
-  };
-  std::stable_sort(inner.begin(), inner.end(), [&](int a, int b) { return score(a) > score(b); });
-  int best = 0;
-  for (const bool goes_deeper : {false, true}) {
-    if (best >= kReadable) break;
-    for (const int cut : inner) {
-      const int left = PartValue(FindChunk(context_, first_cut, cut), goes_deeper, wanted);
-      if (left == 0 && best > wanted) continue;
-      const int right = PartValue(FindChunk(context_, cut, last_cut), goes_deeper, wanted);
-      best = std::max(best, std::min(left, right));
-      if (best >= kGoodLetter) return best;
-    }
-  }
-  return best;
-}
-
-int Search::PartValue(ResegChunk* part, bool goes_deeper, int wanted) {
-  if (part == nullptr) return 0;
-  if (goes_deeper && part->Steps() > 1 &&
-      context_.Columns(part->first_cut, part->last_cut) >= context_.letter_width) {
-    return TryParts(part->first_cut, part->last_cut, wanted);
-  }
-  return ReadOnce(*part);
-}
-
-// Cuts the wider half of a chunk that has two, or else the chunk itself.
-void Search::CutAnew(ResegChunk& chunk, int wanted) {
+// Reads the chunk with all classifiers and without dirt, cuts it wherever a path leads through it,
+// and reads whatever else may be a letter there.
+void Search::ReadAround(ResegChunk& chunk) {
+  if (!chunk.is_read_thoroughly) Read(chunk, kFinalRun);
+  RemoveDirt(chunk);
   const int least_width =
       std::max(3 * context_.letter_width / 10, CurrentResolution().min_char_width);
-  int first = chunk.first_cut;
-  int last = chunk.last_cut;
-  if (chunk.Steps() == 2) {
-    const int middle = first + 1;
-    const int left_width = context_.Columns(first, middle);
-    const bool is_left = left_width > least_width && left_width > context_.Columns(middle, last);
-    (is_left ? last : first) = middle;
-  }
-  if (context_.Columns(first, last) <= least_width || !Split(first, last)) return;
-  TryParts(chunk.first_cut, chunk.last_cut, wanted);
-  chunk.is_tried_in_parts = true;
-}
-
-bool Search::Split(int first_cut, int last_cut) {
-  if (ResegChunk* chunk = FindChunk(context_, first_cut, last_cut)) chunk->is_cut_anew = true;
-  EngineVector<ResegCut> cuts =
-      ResegFindCuts(context_, context_.Cut(first_cut), context_.Cut(last_cut));
-  for (ResegCut& cut : cuts) InsertCut(first_cut, std::move(cut));  // from right to left
-  return !cuts.empty();
-}
-
-void Search::InsertCut(int after, ResegCut cut) {
-  const int added = after + 1;
-  context_.cuts.insert(context_.cuts.begin() + added, std::move(cut));
-  for (const auto& chunk : context_.chunks) {
-    chunk->first_cut += chunk->first_cut >= added;
-    chunk->last_cut += chunk->last_cut >= added;
-  }
-  const int least_width = std::max(context_.letter_width / 5, CurrentResolution().min_char_width);
-  const auto add = [&](int first, int last) {
-    const int width = context_.Columns(first, last);
-    if (width > 2 * context_.letter_width) return false;
-    if (width >= least_width) ReadLater(&AddChunk(context_, first, last, nullptr, width));
-    return true;
-  };
-  for (int first = after; first >= 0 && add(first, added); --first) {
-  }
-  for (int last = added + 1; last <= context_.LastCut() && add(added, last); ++last) {
+  for (int cut = chunk.last_cut - 1; cut >= chunk.first_cut && !context_.is_light; --cut) {
+    if (context_.Columns(cut, cut + 1) > least_width) Split(cut);
   }
   IndexChunks(context_);
+  // What touches the chunk may have to be cut elsewhere, too.
+  int start = chunk.first_cut, end = chunk.last_cut;
+  while (start > 0 && context_.Cut(start).ink_rows > 0) --start;
+  while (end < context_.LastCut() && context_.Cut(end).ink_rows > 0) ++end;
+  for (int first = 0; first < end; ++first) {
+    for (int last = std::max(first, start) + 1; last <= context_.LastCut(); ++last) {
+      const int width = context_.Columns(first, last);
+      if (width > context_.MostColumns()) break;
+      if (width < least_width / 2) continue;
+      ResegChunk* span = FindChunk(context_, first, last);
+      ReadLater(span != nullptr ? span : &AddChunk(context_, first, last, nullptr, width));
+    }
+  }
+  IndexChunks(context_);
+}
+
+void Search::RemoveDirt(ResegChunk& chunk) {
+  if (context_.is_light || !HasSmallPieces(context_, chunk)) return;
+  if (RemoveSmallPieces(context_, chunk)) Read(chunk, mode_);
+  ReadWithoutSpecks(context_, chunk, mode_);
+}
+
+void Search::Split(int first_cut) {
+  EngineVector<ResegCut> cuts =
+      ResegFindCuts(context_, context_.Cut(first_cut), context_.Cut(first_cut + 1));
+  const int added = static_cast<int>(cuts.size());
+  context_.cuts.insert(context_.cuts.begin() + first_cut + 1, std::make_move_iterator(cuts.begin()),
+                       std::make_move_iterator(cuts.end()));
+  for (const auto& chunk : context_.chunks) {
+    if (chunk->first_cut > first_cut) chunk->first_cut += added;
+    if (chunk->last_cut > first_cut) chunk->last_cut += added;
+  }
 }
 
 // --- The end ---
 
 void Search::TakeBestRow() {
-  constexpr int kNone = -1;
-  const int most_rows = context_.broken_class + (mode_ == kFinalRun ? 8 : 4);
-  rows_.Build(context_, most_rows);
+  constexpr int kNone = -1, kMostRows = 30;
+  rows_.Build(context_, kMostRows);
   int first_valid = kNone;
-  for (int row = 0; row < most_rows && rows_.Last(row).total > 0; ++row) {
+  for (int row = 0; row < kMostRows && rows_.Last(row).total > 0; ++row) {
     const EngineVector<ResegChunk*> chunks = rows_.Chunks(context_, row);
     const bool is_valid = std::all_of(chunks.begin(), chunks.end(), [](const ResegChunk* chunk) {
       return LetterTopConfidence(chunk->letter) > 0;

@@ -20,8 +20,8 @@ TEST(Resegmentation, PartsLettersThatTouch) {
   EXPECT_EQ(reader.live_records(), 0);
 }
 
-// Letters that touch look like others: ey like ty, re like m, 96 like a percent sign. Only their
-// halves tell.
+// Letters that touch look like others: ey like ty, re like m, ru like m, 96 like a percent sign.
+// Only their parts tell, however many touch.
 TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const struct {
@@ -30,7 +30,10 @@ TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
     std::string text;
   } kCases[] = {{"Caladea", "Regular", 9, -0.4, "the money came right over\n"},
                 {"Liberation Serif", "Regular", 10, -0.7, "there are roads from here\n"},
-                {"Caladea", "Bold", 12, -0.6, "that in 1967, the price\n"}};
+                {"Caladea", "Bold", 12, -0.6, "that in 1967, the price\n"},
+                {"Liberation Serif", "Regular", 9, -0.5, "running in the morning\n"},
+                {"Liberation Serif", "Bold", 11, -0.7, "a count of the time\n"},
+                {"Liberation Sans", "Regular", 9, -0.7, "swim under a bridge\n"}};
   for (const auto& [font, style, points, tracking, text] : kCases) {
     const testkit::TextStyle tight = {
         .font = testkit::InstalledFont(font, style), .points = points, .tracking = tracking};

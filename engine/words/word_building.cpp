@@ -176,9 +176,10 @@ int InkDensity(const TextLineRec& line, const Blob* first, const Blob* leader) {
   return area < 1 ? 0 : static_cast<int>(std::min<int64_t>(ink * 10'000 / area, UINT16_MAX));
 }
 
-// Whether the line starts with an initial that reaches over several lines.
+// Whether the line starts with an initial that reaches over several lines. A line of dots has no
+// letter height.
 bool IsTallInitial(const Blob& blob, int letter_height) {
-  return blob.box.Down() + 1 > 2 * letter_height - letter_height / 8;
+  return letter_height > 0 && blob.box.Down() + 1 > 2 * letter_height - letter_height / 8;
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/words/gap_stats.h"
 
 // Here a gap runs from a right edge to the next left one, and widths and heights are measured
 // likewise, one short of a count of pixels.
@@ -23,7 +22,7 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
   for (size_t begin = 0, end = 0; begin < boxes.size(); begin = end) {
     const auto type = static_cast<size_t>(places_[begin].type);
     while (end < boxes.size() && places_[end].type == places_[begin].type) ++end;
-    runs[type].push_back(std::span<const Rect>(boxes).subspan(begin, end - begin));
+    runs[type].push_back(std::span<const Blob* const>(blobs_).subspan(begin, end - begin));
     types_[type].blobs += static_cast<int>(end - begin);
   }
   for (size_t i = 0; i < types_.size(); ++i) {
@@ -34,12 +33,12 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
     if (pitch > 0) {
       FixedPitchStats(runs[i], pitch, type.spacing);
       type.has_places = true;
-      type.threshold = static_cast<int>(pitch / 4);
+      type.limit.gap = static_cast<int>(pitch / 4);
     } else {
-      type.threshold = GapStats(runs[i], line_.median_stroke_width, type.spacing);
+      type.limit = GapStats(runs[i], line_, type.spacing);
       const bool has_letters = type.spacing.letter_height > 0;
       if (!has_letters && line_.is_known) {
-        type.threshold = std::max(type.threshold, line_.x_height / 2);  // dots
+        type.limit.gap = std::max(type.limit.gap, line_.x_height / 2);  // dots
       }
     }
   }
@@ -49,7 +48,7 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
 // Narrow letters stand in wide gaps that are none between words.
 int WordGaps::NarrowAllowance(const Type& type, const Rect& left, const Rect& right) const {
   const int height = type.spacing.letter_height;
-  if (type.threshold < 8 || height < 1 || type.spacing.letter_width * 10 / height < 6) return 0;
+  if (type.limit.gap < 8 || height < 1 || type.spacing.letter_width * 10 / height < 6) return 0;
   const int x_height = line_.is_known ? line_.x_height : height;
   const auto is_narrow = [x_height](const Rect& box) {
     return box.Down() > x_height && 10 * (box.Across() + 1) < 4 * (box.Down() + 1);
@@ -77,13 +76,17 @@ bool WordGaps::IsBetween(size_t previous, size_t next) const {
   const int right = type.has_places ? places_[previous].right : box.right;
   const int left = next_type.has_places ? places_[next].left : LeftAboveBaseline(*blobs_[next]);
   const int gap = left - right;
+  if (type.limit.white && next_type.limit.white) {
+    const Neighbours neighbours{blobs_[previous], blobs_[next]};
+    return type.limit.white->Parts(neighbours) || next_type.limit.white->Parts(neighbours);
+  }
   if (type.has_places == next_type.has_places) {
     const int allowance = type.has_places ? 0 : NarrowAllowance(type, box, next_box);
-    return gap - allowance > std::min(type.threshold, next_type.threshold);
+    return gap - allowance > std::min(type.limit.gap, next_type.limit.gap);
   }
   // A place holds the white on its character's side.
   const Type& other = type.has_places ? next_type : type;
-  return gap > other.threshold - other.spacing.letter_gap / 2;
+  return gap > other.limit.gap - other.spacing.letter_gap / 2;
 }
 
 std::optional<LineSpacing> WordGaps::OwnSpacing(size_t first, size_t end) const {

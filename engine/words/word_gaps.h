@@ -8,6 +8,7 @@
 #include "engine/classify/word.h"
 #include "engine/lines/blob.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/words/gap_stats.h"
 #include "engine/words/type_runs.h"
 
 namespace dorvane {
@@ -27,7 +28,7 @@ class WordGaps {
  private:
   struct Type {
     LineSpacing spacing;
-    int threshold = 0;        // a wider gap is one between words
+    WordLimit limit;
     bool has_places = false;  // all of one width, for each character one
     int blobs = 0;
   };

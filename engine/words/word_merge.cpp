@@ -168,6 +168,9 @@ class WordMerger {
     if (!CharClassTest(left.guesses->FirstCode(), kDigit)) return false;
     const int height = left.box.Height();
     if (right.box.bottom < left.box.bottom - height / 4) return false;  // the number of a note
+    if (CharClassTest(right.FirstCode(), kDigit)) {
+      return 8 * (Middle(right.box) - Middle(left.box)) <= 7 * height;
+    }
     return GapBetweenDigits(left, right) <= height / 4;
   }
 

@@ -20,6 +20,12 @@ bool IsSingleStroke(const Letter& letter) {
          CharShapeTest(letter.guesses->FirstCode(), kSingleStroke);
 }
 
+// Figures are all equally wide, so there is more white beside a 1.
+bool IsBesideOne(const Letter& letter, const Letter& next) {
+  return FirstReadingIs(&letter, kDigit) && FirstReadingIs(&next, kDigit) &&
+         (letter.FirstCode() == '1' || next.FirstCode() == '1');
+}
+
 // --- A trial cut ---
 
 // The letters after which the word is cut.
@@ -42,6 +48,7 @@ struct PieceVerdicts {
   int strong_fragments = 0;
   int single_letters = 0;
   bool has_unread_letter = false;
+  bool has_word = false;  // and not only what fits a pattern, as of numbers
 };
 
 class SplitTrial {
@@ -134,6 +141,7 @@ class SplitTrial {
 
     const auto classes = static_cast<uint32_t>(verdict.word_class);
     const bool is_fragment = (classes & kWeakFragment) != 0;
+    verdicts_.has_word |= (classes & ~uint32_t{kPatternWord}) != 0;
     if (is_fragment) {
       ++verdicts_.fragments;
       if ((classes & kStrongClasses) != 0) ++verdicts_.strong_fragments;
@@ -155,6 +163,7 @@ class SplitTrial {
     int needed = (cuts + 1) / 2 + (v.smallest < 3 ? 1 : 0);
     if (starts_alone || (v.short_pieces > 1 && mode_ != kFinalRun)) needed = cuts + 1;
 
+    if (!v.has_word && !cuts_.stands_out) return false;
     if (mode_ != kFinalRun && v.has_unread_letter) return false;
     if (verified < needed && verified <= 2 && !cuts_.stands_out) return false;
     if (v.fragments > verified / 2 && v.strong_fragments == 0) return false;
@@ -354,9 +363,7 @@ PeakResult SplitByGapPeaks(WordChunk& word, const LetterGapTable& table, int mod
     Letter& letter = *letters[static_cast<size_t>(i)].letter;
     const Letter& next = *letters[static_cast<size_t>(i) + 1].letter;
     const int before = gap_before(i), gap = gap_before(i + 1), behind = gap_before(i + 2);
-    if (gap < threshold || (letter.FirstCode() == '1' && CharClassTest(next.FirstCode(), kDigit))) {
-      continue;
-    }
+    if (gap < threshold || IsBesideOne(letter, next)) continue;
     const bool is_peak = gap >= before + before / 2 + 1 && gap >= behind + behind / 2 + 1;
     const auto is_no_wider = [gap, threshold](int other) {
       return gap >= other / 2 || other > 5 * threshold;
@@ -395,7 +402,7 @@ int HiddenGap(const Letter& previous, const Letter& letter) {
     return 0;
   }
   const bool is_hidden = CharExtentTest(letter.FirstCode(), kBottomAtDescender) ||
-                         CharShapeTest(previous.LastCode(), kLeansRight);
+                         HangsOver(previous, letter);
   return is_hidden ? letter.box.Height() / 8 : 0;
 }
 
@@ -420,7 +427,7 @@ bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
     if (is_italic && ++count >= 3) gap += HiddenGap(*previous, letter);
     const bool ends_word = letter.next == nullptr;
     if (gap < widest || !MayStandBesideCut(*previous) || IsSingleStroke(*previous) ||
-        !MayStandBesideCut(letter) ||
+        !MayStandBesideCut(letter) || IsBesideOne(*previous, letter) ||
         (ends_word && !CharClassTest(letter.FirstCode(), kLetterOrDigit))) {
       continue;
     }
@@ -429,7 +436,7 @@ bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
     cut = previous;
   }
   if (cut == nullptr) return false;
-  const bool is_behind_overhang = CharShapeTest(cut->LastCode(), kLeansRight);
+  const bool is_behind_overhang = HangsOver(*cut, *cut->next);
   if (widest < second || (widest == second && !is_behind_overhang)) return false;
   if (!is_behind_overhang &&
       (widest < threshold || WordLetterCount(word) < kFewLetters || cut == tried)) {

@@ -9,6 +9,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/page_digits.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/memory.h"
@@ -294,6 +295,7 @@ void LineWordsFinish(WordChunk& word) {
     if (word.baseline_row == 0) word.baseline_row = word.box.bottom;
   }
   const bool is_rejected = WordGuessPrune(word);
+  NotePageDigits(word);
   if (ReadingListener* listener = CurrentReadingListener()) {
     listener->OnPass(word, "end", kFinalRun);
   }
@@ -529,6 +531,7 @@ void WordStagesReset() {
   g_stages = {};
   FigureStyleReset();
   BarHeightsReset();
+  PageDigitsReset();
 }
 
 }  // namespace dorvane

@@ -292,7 +292,7 @@ void PutFirst(Letter& letter, Guess& chosen) {
   if (letter.guesses == &chosen) return;
   // Whether ink is one letter or several doesn't change with the word: "Sami" is no "Sarni".
   const bool is_split = letter.guesses->IsSingleChar() && !chosen.IsSingleChar();
-  if (is_split || GoesAgainstLook(chosen, letter.guesses->confidence)) {
+  if (is_split || GoesAgainstLook(chosen, letter)) {
     chosen.marks |= kAgainstItsLook;
   }
   const auto below = static_cast<uint16_t>(std::max(chosen.confidence - 1, 0));

@@ -45,6 +45,10 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
        "modern",
        kMatchedLexicon},
       {{"( 900", "y 800", "e 800", "s 800", ") 800", ". 800"}, 0, "(yes).", kMatchedLexicon},
+      // A T is no stroke, a capital I may be any.
+      {{"A 900", "T 895 I 557", "M 900"}, 0, "ATM", 0},
+      {{"A 900", "1 895 I 557", "M 900"}, 0, "AIM", kMatchedLexicon},
+      {{"@ 350 O 110"}, 2, "@", 0},
       // A first letter that may be its own capital waits until the line is known.
       {{"O 800 o 798 0 797", "f 900"}, 0, "Of", kVerdictOpen},
       {{"0 800 o 798", "f 900"}, 1, "of", kMatchedLexicon},

@@ -11,9 +11,11 @@
 namespace dorvane {
 namespace {
 
-bool IsWideFigure(const Letter& letter) {
-  return FirstReadingIs(&letter, kDigit) && letter.guesses->IsSingleChar() &&
-         letter.FirstCode() != '0' && letter.FirstCode() != '1';
+// A 1 is narrower in many fonts. What looks like a 0 is one between other figures.
+bool IsWideFigure(const Letter& letter, const Letter* before) {
+  const int code = letter.FirstCode();
+  return FirstReadingIs(&letter, kDigit) && letter.guesses->IsSingleChar() && code != '1' &&
+         (code != '0' || (FirstReadingIs(before, kDigit) && FirstReadingIs(letter.next, kDigit)));
 }
 
 // Those of the word's line that are as high as the letter.
@@ -21,8 +23,10 @@ EngineVector<int32_t> FigureWidths(const WordChunk& word, const Letter& letter) 
   EngineVector<int32_t> widths;
   const int32_t height = letter.box.Height();
   for (const WordChunk* other = word.line->first_word; other != nullptr; other = other->next) {
-    for (const Letter* figure = other->letters; figure != nullptr; figure = figure->next) {
-      if (IsWideFigure(*figure) && 8 * std::abs(figure->box.Height() - height) <= height) {
+    const Letter* before = nullptr;
+    for (const Letter* figure = other->letters; figure != nullptr;
+         before = figure, figure = figure->next) {
+      if (IsWideFigure(*figure, before) && 8 * std::abs(figure->box.Height() - height) <= height) {
         widths.push_back(figure->box.Width());
       }
     }

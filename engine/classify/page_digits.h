@@ -1,0 +1,30 @@
+// The digits of a page, compared with each other when all are read.
+//
+// No lexicon knows which number is right, but a page prints every 3 alike. One that has filled in
+// until it could be a 5 still looks like the other 3s of the page more than like its 5s, and most
+// of those show what they are.
+#ifndef DORVANE_ENGINE_CLASSIFY_PAGE_DIGITS_H_
+#define DORVANE_ENGINE_CLASSIFY_PAGE_DIGITS_H_
+
+#include "engine/classify/word.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/runtime/rect.h"
+
+namespace dorvane {
+
+// Takes the letters of a number as they look, and what they have been read as.
+void NotePageDigits(const WordChunk& word);
+
+// The letters that are another digit than they were read as.
+struct SettledDigit {
+  Rect box;  // the letter's
+  char reading;
+  char digit;
+};
+EngineVector<SettledDigit> SettlePageDigits();
+
+void PageDigitsReset();  // before and after each run
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_PAGE_DIGITS_H_

@@ -1,0 +1,77 @@
+#include "engine/words/word_white.h"
+
+#include <algorithm>
+
+#include "engine/runtime/engine_vector.h"
+
+namespace dorvane {
+namespace {
+
+// "S P A C E D   O U T": where all letters stand apart, wider white sets words of some length
+// apart. Returns what stands between letters at most; 0 where each character is a word, as in
+// "A B C", in "7 C   9 D" and in "1 2 3         4 5 6", whose widest white parts columns.
+double WidestInSpacedWords(const EngineVector<double>& sorted) {
+  constexpr size_t kFewestLetters = 3;
+  const double usual = sorted[sorted.size() / 2], widest = usual * 3 / 2;
+  const auto wider =
+      static_cast<size_t>(sorted.end() - std::upper_bound(sorted.begin(), sorted.end(), widest));
+  const bool parts_words = wider > 0 && sorted.back() < 3 * usual;
+  return parts_words && sorted.size() + 1 >= kFewestLetters * (wider + 1) ? widest : 0;
+}
+
+}  // namespace
+
+WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(height) {
+  // White between letters is never wider, and that between words never narrower. In tight print,
+  // words begin soon above the usual white of letters.
+  constexpr double kNarrowest = 0.25, kWidest = 0.75, kWidestBlank = 0.45;
+  EngineVector<double> whites;
+  for (const Neighbours& neighbours : line) whites.push_back(Between(neighbours));
+  std::sort(whites.begin(), whites.end());
+
+  const double usual = whites.empty() ? kWidest : whites[whites.size() / 3];
+  const double widest = std::min(kWidest, usual + kWidestBlank);
+
+  // In between, the longest stretch at which no white occurs parts the two.
+  double start = kNarrowest, longest = 0;
+  const auto end_stretch = [&](double end) {
+    if (end - start > longest) {
+      longest = end - start;
+      widest_ = (start + end) / 2;
+    }
+    start = end;
+  };
+  for (const double white : whites) {
+    if (white > kNarrowest && white < widest) end_stretch(white);
+  }
+  end_stretch(widest);
+  if (!whites.empty() && whites.front() > widest_) {
+    widest_ = std::max(widest_, WidestInSpacedWords(whites));
+  }
+}
+
+// The mean of the rows that have ink of both.
+double WordWhite::Between(const Neighbours& neighbours) const {
+  // The white of a row counts no deeper into a letter: an L is open, but no space.
+  constexpr double kDeepest = 1.0 / 8;
+  const Blob &left = *neighbours.left, &right = *neighbours.right;
+  const double deepest = kDeepest * height_;
+  double inner = 0;
+  int rows = 0;
+  auto next = right.spans.begin();
+  for (auto span = left.spans.begin(); span != left.spans.end(); ++span) {
+    const bool ends_row = span + 1 == left.spans.end() || (span + 1)->row != span->row;
+    if (!ends_row) continue;
+    while (next != right.spans.end() && next->row < span->row) ++next;
+    if (next == right.spans.end()) break;
+    if (next->row != span->row) continue;
+    inner += std::min<double>(left.box.right - span->last, deepest) +
+             std::min<double>(next->first - right.box.left, deepest);
+    ++rows;
+  }
+  // Marks may stand above or below all ink of their neighbour.
+  inner = rows > 0 ? inner / rows : deepest;
+  return (right.box.left - left.box.right + inner) / height_;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,36 @@
+// Words of a short line are told apart by the white between the outlines of neighbours, as the eye
+// does it. Type is cut so that this white is nearly the same between all letters of a word, however
+// wide the gaps between their boxes are: "AV" and "11" have it as "HI" has.
+#ifndef DORVANE_ENGINE_WORDS_WORD_WHITE_H_
+#define DORVANE_ENGINE_WORDS_WORD_WHITE_H_
+
+#include <span>
+
+#include "engine/lines/blob.h"
+
+namespace dorvane {
+
+struct Neighbours {
+  const Blob* left;
+  const Blob* right;
+};
+
+class WordWhite {
+ public:
+  // Measures a line whose tallest letters have this height, in columns.
+  WordWhite(std::span<const Neighbours> line, double height);
+
+  // Whether a new word starts with `right`.
+  bool Parts(const Neighbours& neighbours) const { return Between(neighbours) > widest_; }
+
+ private:
+  double Between(const Neighbours& neighbours) const;
+
+  // Both as parts of the height.
+  double widest_ = 0;  // within a word
+  double height_;
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_WORD_WHITE_H_
