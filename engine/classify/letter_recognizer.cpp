@@ -17,6 +17,7 @@
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/signature_classifier.h"
 #include "engine/classify/stroke_letter.h"
+#include "engine/classify/underlined_letter.h"
 #include "engine/classify/word.h"
 #include "engine/classify/worn_digit.h"
 #include "engine/lines/recognition_resolution.h"
@@ -164,6 +165,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   CommaPeriodDecision(letter);
   if (StatusGet(StatusWord::kCodePage) == kCyrillicCodePage) ConfusableLetterNet(letter);
   PruneGuesses(letter);
+  ReadUnderlinedLetter(word, letter, mode);
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnLetterRead(word, letter);
   return FirstConfidence(letter);
 }

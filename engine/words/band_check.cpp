@@ -328,6 +328,23 @@ void OfferApostrophe(Letter& letter, const ReferenceBands& bands) {
   GuessInsert(letter, "'", nullptr, confidence, guess->sources);
 }
 
+// A raised o or a behind a number or an abbreviation: "2ª", "n.º".
+void OfferOrdinal(Letter& letter, const ReferenceBands& bands) {
+  const Guess* guess = letter.guesses;
+  if (guess == nullptr || bands.x.count == 0 || bands.base.count == 0) return;
+  const int sign = guess->Text() == "a" ? kFeminineOrdinal : kMasculineOrdinal;
+  constexpr std::string_view kLikeOrdinals = "aoO0";
+  const int32_t height = letter.box.Height();
+  const bool is_raised = 3 * (bands.base.value - letter.box.bottom) >= height &&
+                         4 * height <= 5 * (bands.base.value - bands.x.value);
+  if (!is_raised || !guess->IsSingleChar() || !CharIsOrdinal(sign) ||
+      kLikeOrdinals.find(guess->text[0]) == kLikeOrdinals.npos) {
+    return;
+  }
+  const int confidence = std::min(guess->confidence + 1, kFullConfidence);
+  GuessInsertCode(letter, sign, confidence, guess->sources);
+}
+
 // A dot that floats within a word is the one of "col·legi". It has the shape of a full stop, so
 // only its place tells. Vietnamese has a letter in its place of the code page.
 void OfferMiddleDot(Letter& letter, const ReferenceBands& bands) {
@@ -363,6 +380,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     letter->flags |= kBandChecked;
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
     OfferApostrophe(*letter, bands);
+    if (letter != &first) OfferOrdinal(*letter, bands);
     if (letter != &first && letter->next != nullptr) OfferMiddleDot(*letter, bands);
     const bool has_marked_neighbour =
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
@@ -431,6 +449,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   const LetterRows rows(word, bands);
   letter.flags |= kPositionChecked;
   OfferApostrophe(letter, bands);
+  if (letter.box.left > word.box.left) OfferOrdinal(letter, bands);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (IsUnderscore(*guess, letter, rows)) GuessSetText(*guess, "_");
     if (!IsMisplaced(guess->FirstCode(), letter, rows)) continue;

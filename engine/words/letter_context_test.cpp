@@ -74,29 +74,18 @@ TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
 TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
   const std::vector<std::string> lake = {"I 702 l 700", "a 900", "k 900", "e 900"};
   const struct {
-<<<<<<< HEAD
     const char *first, *before;
-    const char* text;
-  } kCases[] = {{"at", "the", "lake"},
-                {"end.", "The", "lake"},
-                {"at", "D0N)", "lake"},
-                {"at", "Green", "Iake"},  // may be a name, too
-                {"the", "end.", "Iake"}};
-  for (const auto& [text_first, text_before, text] : kCases) {
-    MadeWord first = MadeWord::Of(text_first), before = MadeWord::Of(text_before);
-    MadeWord word({"I 702 l 700", "a 900", "k 900", "e 900"});
-    before->previous = first.get();
-=======
-    const char* before;
     std::vector<std::string> letters;
     const char* text;
-  } kCases[] = {{"the", lake, "lake"},
-                {"The", lake, "Iake"},
-                {"end.", lake, "Iake"},
-                {"held", {"I 764 l 763 i 762", "n 900"}, "in"}};
-  for (const auto& [text_before, letters, text] : kCases) {
-    MadeWord before = MadeWord::Of(text_before), word(letters);
->>>>>>> main
+  } kCases[] = {{"at", "the", lake, "lake"},
+                {"end.", "The", lake, "lake"},
+                {"at", "D0N)", lake, "lake"},
+                {"at", "Green", lake, "Iake"},  // may be a name, too
+                {"the", "end.", lake, "Iake"},
+                {"were", "held", {"I 764 l 763 i 762", "n 900"}, "in"}};
+  for (const auto& [text_first, text_before, letters, text] : kCases) {
+    MadeWord first = MadeWord::Of(text_first), before = MadeWord::Of(text_before), word(letters);
+    before->previous = first.get();
     word->previous = before.get();
     SettleFirstStroke(*word);
     word->previous = before->previous = nullptr;

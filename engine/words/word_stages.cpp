@@ -25,6 +25,7 @@
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
+#include "engine/words/ordinals.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
@@ -278,6 +279,7 @@ bool IsInLexicon(const WordChunk& word) {
 }
 
 void LineWordsFinish(WordChunk& word) {
+  SettleOrdinals(word);
   WordScriptDecide(word);
   if (!IsInLexicon(word)) {
     TellZerosByWidth(word);
