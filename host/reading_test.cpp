@@ -176,7 +176,7 @@ TEST(Reading, EveryLetterHasABoxOfItsOwn) {
 TEST(Reading, ForeignNamesKeepTheirAlphabet) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::pair<HostLanguage, std::string> kCases[] = {
-      {HostLanguage::kRussian, "Сервер Linux Mint, почта maria@post.com, при 20 °C.\n"},
+      {HostLanguage::kRussian, "Сервер Linux или Mac OS, почта maria@post.com, при 20 °C.\n"},
       {HostLanguage::kGreek, "Το πρόγραμμα Linux Mint, maria@post.com, στους 20 °C.\n"},
   };
   for (const auto& [language, text] : kCases) {
@@ -186,6 +186,20 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
       EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {language}).text, text)
           << family;
     }
+  }
+  DorvaneQuit();
+}
+
+TEST(Reading, AGreekSemicolonIsARaisedDot) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Άφιξη στις 18:20· βαγόνι 6· θέση 2.\n";
+  for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato"}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+    EXPECT_EQ(
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kGreek}).text,
+        text)
+        << family;
   }
   DorvaneQuit();
 }

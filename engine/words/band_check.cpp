@@ -345,10 +345,16 @@ void OfferOrdinal(Letter& letter, const ReferenceBands& bands) {
   GuessInsertCode(letter, sign, confidence, guess->sources);
 }
 
-// A dot that floats within a word is the one of "col·legi". It has the shape of a full stop, so
-// only its place tells. Vietnamese has a letter in its place of the code page.
-void OfferMiddleDot(Letter& letter, const ReferenceBands& bands) {
+// A dot that floats within a word is the one of "col·legi", and Greek has one as its semicolon. It
+// has the shape of a full stop, so only its place tells. Vietnamese has a letter in its place of the
+// code page.
+void OfferMiddleDot(const WordChunk& word, Letter& letter, const ReferenceBands& bands) {
   const Guess* guess = letter.guesses;
+  const bool ends_word = letter.box.right >= word.box.right;
+  if (letter.box.left <= word.box.left || letter.HasFlags(kCutLeft | kCutRight) ||
+      (ends_word && StatusGet(StatusWord::kCodePage) != kGreekCodePage)) {
+    return;
+  }
   const CharacterSet* characters = CurrentCharacterSet();
   if (guess == nullptr || !guess->IsSingleChar() ||
       (guess->FirstCode() != '.' && guess->FirstCode() != kBulletMark) || bands.x.count == 0 ||
@@ -381,7 +387,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
     OfferApostrophe(*letter, bands);
     if (letter != &first) OfferOrdinal(*letter, bands);
-    if (letter != &first && letter->next != nullptr) OfferMiddleDot(*letter, bands);
+    OfferMiddleDot(word, *letter, bands);
     const bool has_marked_neighbour =
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
@@ -450,6 +456,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   letter.flags |= kPositionChecked;
   OfferApostrophe(letter, bands);
   if (letter.box.left > word.box.left) OfferOrdinal(letter, bands);
+  OfferMiddleDot(word, letter, bands);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (IsUnderscore(*guess, letter, rows)) GuessSetText(*guess, "_");
     if (!IsMisplaced(guess->FirstCode(), letter, rows)) continue;

@@ -55,11 +55,22 @@ struct ScriptVote {
   int letters = 0;
 };
 
+// The same letter to the eye.
+bool AreTwins(const Guess& latin, const Guess& own) {
+  CharSpellings spellings(latin.FirstCode(), kTemplateSpelling);
+  while (spellings.Next()) {
+    if (own.Text() == spellings.text) return true;
+  }
+  return false;
+}
+
 void Count(const Letter& letter, ScriptVote& vote) {
   if (!ReadsLetter(letter)) return;
   ++vote.letters;
-  if (const Guess* guess = FindIn(letter, Script::kOwn)) vote.own += guess->confidence;
-  if (const Guess* guess = FindIn(letter, Script::kLatin)) vote.latin += guess->confidence;
+  const Guess *own = FindIn(letter, Script::kOwn), *latin = FindIn(letter, Script::kLatin);
+  if (own != nullptr && latin != nullptr && AreTwins(*latin, *own)) return;
+  if (own != nullptr) vote.own += own->confidence;
+  if (latin != nullptr) vote.latin += latin->confidence;
 }
 
 // A word whose letters all look alike in both scripts tells nothing.
