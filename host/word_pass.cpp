@@ -144,9 +144,9 @@ bool IsOfLatinWord(std::span<const LETTER> letters, std::span<const LETTER> run,
   if (has_cyrillic) return false;
   const bool is_behind_mark =
       begin != first && kBeforeLatin.find(first[-1].code) != kBeforeLatin.npos;
-  // "Windows, Mac", but "Windows c": there are Russian words of one letter.
+  // "Windows, Mac", but "ОС Windows": many short words are Russian.
   const bool is_beside_latin =
-      last - first > 1 && (BeginsWithLatinWord(end, letters.end()) ||
+      last - first > 2 && (BeginsWithLatinWord(end, letters.end()) ||
                            BeginsWithLatinWord(std::reverse_iterator(begin), letters.rend()));
   return is_behind_mark || is_beside_latin ||
          std::ranges::any_of(run, [&alphabets](const LETTER& letter) {
