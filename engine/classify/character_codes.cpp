@@ -43,6 +43,10 @@ bool CharIsOrdinal(int code) {
          CharClassTest(code, kPunctuation);
 }
 
+bool CharIsLongDash(int code) {
+  return (code == kEnDash || code == kEmDash) && !CharClassTest(code, kLetterClass);
+}
+
 bool CharIsBracket(int code) {
   constexpr std::string_view kBrackets = "()[]{}";
   return kBrackets.find(static_cast<char>(code)) != std::string_view::npos;

@@ -149,6 +149,9 @@ bool CharIsKnown(int code);  // the set recognises it
 
 bool CharIsBracket(int code);
 
+// An en dash or an em dash. Vietnamese has a letter in the place of one.
+bool CharIsLongDash(int code);
+
 // Whether it is º or ª. Vietnamese has letters in their places, and many languages have neither.
 bool CharIsOrdinal(int code);
 

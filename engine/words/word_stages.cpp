@@ -280,6 +280,7 @@ bool IsInLexicon(const WordChunk& word) {
 
 void LineWordsFinish(WordChunk& word) {
   SettleOrdinals(word);
+  JoinSecondAccents(word);
   WordScriptDecide(word);
   if (!IsInLexicon(word)) {
     TellZerosByWidth(word);
