@@ -328,19 +328,25 @@ void OfferApostrophe(Letter& letter, const ReferenceBands& bands) {
   GuessInsert(letter, "'", nullptr, confidence, guess->sources);
 }
 
-// A raised o or a behind a number or an abbreviation: "2ª", "n.º".
-void OfferOrdinal(Letter& letter, const ReferenceBands& bands) {
+// The character that a raised letter stands for: "2ª", "n.º", "°C". 0 for most.
+int RaisedSignOf(const Guess& guess, bool begins_word) {
+  constexpr std::string_view kRound = "oO0";
+  if (!guess.IsSingleChar()) return 0;
+  const int ordinal = guess.text[0] == 'a' ? kFeminineOrdinal : kMasculineOrdinal;
+  const bool is_round = kRound.find(guess.text[0]) != kRound.npos;
+  if (ordinal == kMasculineOrdinal && !is_round) return 0;
+  if (!begins_word && CharIsOrdinal(ordinal)) return ordinal;
+  return is_round ? kDegreeSign : 0;
+}
+
+void OfferRaisedSign(const WordChunk& word, Letter& letter, const ReferenceBands& bands) {
   const Guess* guess = letter.guesses;
   if (guess == nullptr || bands.x.count == 0 || bands.base.count == 0) return;
-  const int sign = guess->Text() == "a" ? kFeminineOrdinal : kMasculineOrdinal;
-  constexpr std::string_view kLikeOrdinals = "aoO0";
   const int32_t height = letter.box.Height();
   const bool is_raised = 3 * (bands.base.value - letter.box.bottom) >= height &&
                          4 * height <= 5 * (bands.base.value - bands.x.value);
-  if (!is_raised || !guess->IsSingleChar() || !CharIsOrdinal(sign) ||
-      kLikeOrdinals.find(guess->text[0]) == kLikeOrdinals.npos) {
-    return;
-  }
+  const int sign = is_raised ? RaisedSignOf(*guess, letter.box.left <= word.box.left) : 0;
+  if (sign == 0) return;
   const int confidence = std::min(guess->confidence + 1, kFullConfidence);
   GuessInsertCode(letter, sign, confidence, guess->sources);
 }
@@ -368,10 +374,13 @@ void OfferMiddleDot(const WordChunk& word, Letter& letter, const ReferenceBands&
   GuessInsert(letter, CodeText(kMiddleDot), nullptr, confidence, guess->sources);
 }
 
-// A whole stroke below the baseline is an underscore, which has the shape of a hyphen.
-bool IsUnderscore(const Guess& guess, const Letter& letter, const LetterRows& rows) {
-  return guess.FirstCode() == '-' && guess.IsSingleChar() && letter.box.top > rows.baseline &&
-         !letter.HasFlags(kCutLeft | kCutRight);
+// A stroke below the baseline is an underscore, which has the shape of a hyphen. One that is cut off
+// a letter is still as wide as others, but no half of one.
+bool IsUnderscore(const WordChunk& word, const Letter& letter, const Guess& guess,
+                  const LetterRows& rows) {
+  if (guess.Text() != "-" || letter.box.top <= rows.baseline) return false;
+  return !letter.HasFlags(kCutLeft | kCutRight) ||
+         4 * letter.box.Width() >= 3 * LetterWidthOf(word);
 }
 
 }  // namespace
@@ -386,7 +395,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     letter->flags |= kBandChecked;
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
     OfferApostrophe(*letter, bands);
-    if (letter != &first) OfferOrdinal(*letter, bands);
+    OfferRaisedSign(word, *letter, bands);
     OfferMiddleDot(word, *letter, bands);
     const bool has_marked_neighbour =
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
@@ -455,10 +464,10 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   const LetterRows rows(word, bands);
   letter.flags |= kPositionChecked;
   OfferApostrophe(letter, bands);
-  if (letter.box.left > word.box.left) OfferOrdinal(letter, bands);
+  OfferRaisedSign(word, letter, bands);
   OfferMiddleDot(word, letter, bands);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-    if (IsUnderscore(*guess, letter, rows)) GuessSetText(*guess, "_");
+    if (IsUnderscore(word, letter, *guess, rows)) GuessSetText(*guess, "_");
     if (!IsMisplaced(guess->FirstCode(), letter, rows)) continue;
     GuessSetText(*guess, {});
     GuessSetConfidence(*guess, 0, 0);
