@@ -13,6 +13,7 @@
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
@@ -51,8 +52,8 @@ RunShape UprightsOf(Bitmap ink, int32_t x_inch, int32_t y_inch) {
   return 20 * BitmapCountPixels(ink) < all ? BitmapToRunShape(down) : RunShape();
 }
 
-// In some typefaces an o or a D is made of four straight strokes. It is heavier than a box, and round
-// at corners.
+// In some typefaces an o or a D is made of four straight strokes. It is heavier than a box, and
+// round at corners.
 bool IsSquareLetter(const Bitmap& ink) {
   const int32_t side = std::max(std::min(ink.width(), ink.height()) / 8, 1);
   const int32_t right = ink.width() - side, bottom = ink.height() - side;
@@ -97,6 +98,13 @@ RunShape ShapeOf(const CcrObject& object, const Bitmap& page) {
   return shape;
 }
 
+bool IsInPicture(const Rect& box) {
+  for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
+    if (RectIntersection(ZoneGetBox(picture), box) == box) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 PageFrames FindPageFrames() {
@@ -112,8 +120,8 @@ PageFrames FindPageFrames() {
   };
   const auto may_be_frame = [&](const IpFoundComponent& found) {
     const bool is_hollow = 2 * int64_t{found.pixel_count} < int64_t{found.width} * found.height;
-    return is_hollow && (may_be_tick_box(found.width, found.height) ||
-                         may_be_box(found.width, found.height));
+    return is_hollow &&
+           (may_be_tick_box(found.width, found.height) || may_be_box(found.width, found.height));
   };
   constexpr int32_t kSmallest = 12;  // pixels
   PageFrames frames;
@@ -145,6 +153,7 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
 
 void ErasePageFrames(const PageFrames& frames) {
   for (const auto& [ink, uprights] : frames) {
+    if (IsInPicture(ink.box)) continue;
     for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
       uint8_t* const row = CurrentPage().Row(y);
       for (const ShapeRun& run : ink.Row(y)) BitSpanClear(row, run.first, run.last);

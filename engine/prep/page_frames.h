@@ -22,7 +22,7 @@ PageFrames FindPageFrames();
 // The vertical rules of all, in a mask of that size and scale.
 Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const ReductionShifts& scale);
 
-// Takes them out of the page.
+// Takes them out of the page, but for those that belong to a picture.
 void ErasePageFrames(const PageFrames& frames);
 
 }  // namespace dorvane

@@ -3,8 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <utility>
 
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/page_strips.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 
@@ -21,6 +25,25 @@ TEST(PageFrames, LettersOfLargeTypeAreNone) {
       EXPECT_TRUE(FindPageFrames().empty());
     }
   }
+}
+
+TEST(PageFrames, StayInPictures) {
+  Bitmap drawn(600, 300);
+  RowsFillBox(drawn, {100, 100, 400, 200});
+  RowsClearBox(drawn, {104, 104, 396, 196});
+  const testkit::ZonedPage page(std::move(drawn));
+  const PageFrames frames = FindPageFrames();
+  ASSERT_EQ(frames.size(), 1);
+  const int picture = ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}},
+                                 RectList{{50, 50, 500, 250}});
+  const auto is_left = [] {
+    return RectCountInk({100, 100, 400, 200}, PageView(CurrentPage())) > 0;
+  };
+  ErasePageFrames(frames);
+  EXPECT_TRUE(is_left());
+  ZoneRemove(picture);
+  ErasePageFrames(frames);
+  EXPECT_FALSE(is_left());
 }
 
 TEST(PageFrames, SquareLettersAreNone) {

@@ -156,11 +156,28 @@ bool IsBlank(int zone) {
                               [&](const Rect& box) { return RectCountInk(box, page) > 0; });
 }
 
+// Zoning takes a box for a table. Without its rules, the text in it is like any other.
+void TreatBoxesAsText(const PageFrames& frames) {
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    const ZoneType type = ZoneGetType(zone);
+    if (type != ZoneType::kTable && type != ZoneType::kFramed) continue;
+    bool has_box = false, has_grid = false;
+    for (const PageFrame& frame : frames) {
+      if (!RectsOverlap(frame.ink.box, ZoneGetBox(zone))) continue;
+      (RunShapeHoleCount(frame.ink) == 1 ? has_box : has_grid) = true;
+    }
+    if (has_box && !has_grid) ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
+  }
+}
+
 }  // namespace
 
 void PageEraseOrnaments(const PageFrames& frames) {
   ErasePageFrames(frames);
-  if (!frames.empty()) ZoneLinesResetAll();
+  if (!frames.empty()) {
+    TreatBoxesAsText(frames);
+    ZoneLinesResetAll();
+  }
   const Pieces pieces = TextPieces();
   const Pieces dashes = WithCorners(BorderSearch(pieces).Borders(), pieces);
   std::ranges::for_each(dashes, Erase);

@@ -7,7 +7,7 @@
 
 namespace dorvane {
 
-// Takes them out of the page. Zones without other text go.
+// Takes them out of the page. Zones without other text go, and one of a single box is no table.
 void PageEraseOrnaments(const PageFrames& frames);
 
 }  // namespace dorvane

@@ -83,5 +83,20 @@ TEST(PageOrnaments, AreTakenOutOfThePageAndTextStays) {
   }
 }
 
+TEST(PageOrnaments, TheTextOfABoxIsNoTable) {
+  constexpr Rect kBox = {100, 100, 600, 200};
+  for (const bool is_grid : {false, true}) {
+    Bitmap drawn(800, 300);
+    for (const Rect& part : Frame(kBox)) RowsFillBox(drawn, part);
+    if (is_grid) RowsFillBox(drawn, {350, kBox.top, 353, kBox.bottom});
+    RowsFillBox(drawn, {150, 130, 155, 160});
+    const testkit::ZonedPage page(std::move(drawn));
+    const int zone = page.AddZone({90, 90, 610, 210});
+    ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kTable}});
+    PageEraseOrnaments(FindPageFrames());
+    EXPECT_EQ(ZoneGetType(zone), is_grid ? ZoneType::kTable : ZoneType::kPlain);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane
