@@ -26,16 +26,6 @@ struct Outline {
   EngineVector<InkExtent> rows;  // of the box
 };
 
-Outline OutlineOf(const Blob& blob) {
-  Outline outline{blob.box, {}};
-  if (blob.spans.empty()) return outline;
-  outline.rows.resize(static_cast<size_t>(blob.box.Height()));
-  for (const Span& span : blob.spans) {
-    outline.rows[static_cast<size_t>(span.row - blob.box.top)].Add(span.first, span.last);
-  }
-  return outline;
-}
-
 // The mean of the rows that have ink of both, as a part of the height.
 double WhiteBetween(const Outline& left, const Outline& right, double height) {
   // The white of a row counts no deeper into a letter: an L is open, but no space.
@@ -44,8 +34,7 @@ double WhiteBetween(const Outline& left, const Outline& right, double height) {
   double inner = 0;
   int rows = 0;
   const auto row_of = [](const Outline& outline, int row) {
-    const auto i = static_cast<size_t>(row - outline.box.top);
-    return i < outline.rows.size() ? outline.rows[i] : InkExtent{};
+    return outline.rows[static_cast<size_t>(row - outline.box.top)];
   };
   const int top = std::max(left.box.top, right.box.top);
   const int bottom = std::min(left.box.bottom, right.box.bottom);
@@ -99,7 +88,9 @@ bool WordWhite::Parts(const Neighbours& neighbours) const {
 }
 
 double WordWhite::Between(const Neighbours& neighbours) const {
-  return WhiteBetween(OutlineOf(*neighbours.left), OutlineOf(*neighbours.right), height_);
+  const Blob &left = *neighbours.left, &right = *neighbours.right;
+  return WhiteBetween(Outline{left.box, BlobRowExtents(left, left.box)},
+                      Outline{right.box, BlobRowExtents(right, right.box)}, height_);
 }
 
 double WhiteBetween(const Letter& left, const Letter& right, double height) {
