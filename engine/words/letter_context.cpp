@@ -210,22 +210,27 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
       const bool ends_small = FirstReadingIs(before, kSmallLetter) && letter->next == run.end;
       const uint32_t kinds = ends_small ? kSmallLetter : kLetterClass;
       if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
+    } else if (letter->next == run.end && FirstReadingIs(letter, kDigit) && !IsPlainBar(*letter)) {
+      continue;  // "file1.txt"
     } else if (before != nullptr) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
     } else {
       const bool is_inner = run.before != nullptr && FirstReadingIs(run.before, kInnerMark);
-      const bool is_capital = !is_inner && !is_address && (starts_sentence || StartsWithI(run));
+      const bool is_capital = !is_inner && !is_address && MayBeCapitalI(*letter) &&
+                              (starts_sentence || StartsWithI(run));
       ReadAs(*letter, is_capital ? 'I' : 'l');
     }
   }
 }
 
-// "III" or "111". No word is an l alone, but for "l'" and for the one of "-l".
+// "III" or "111". No word is an l alone, but for "l'" and for the one of "-l", which many programs
+// take beside "-1".
 void ReadAsStrokes(const Run& run) {
   if (run.end != nullptr && run.end->guesses != nullptr && run.end->guesses->text[0] == '\'')
     return;
   if (run.length == 1 && run.before != nullptr && !FirstReadingIs(run.before, kOpeningMark)) {
-    if (FirstReadingIs(run.before, kHyphenMark)) ReadAs(*run.first, 'l');
+    const bool is_one = FirstReadingIs(run.first, kDigit) && !IsPlainBar(*run.first);
+    if (FirstReadingIs(run.before, kHyphenMark) && !is_one) ReadAs(*run.first, 'l');
     return;
   }
   bool may_be_one = true, may_be_i = true, reads_one = true;

@@ -46,6 +46,10 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"( 900", stroke, ") 900", ", 900"}, "(I),"},
       {{stroke, "o 900", "t 900"}, "lot"},
       {{stroke, "' 900", "u 900"}, "l'u"},
+      {{"- 900", stroke}, "-l"},
+      {{"- 900", one}, "-1"},
+      {{"a 900", "s 900", "n 900", one, "_ 900", "n 900"}, "asn1_n"},
+      {{"s 900", "q 900", stroke, "_ 900", "n 900"}, "sql_n"},
       {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
       {{"[ 732 L 716", "i 900", "n 900", "u 900", "x 900"}, "Linux"},
       {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
@@ -111,6 +115,13 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
     SettleLookAlikes(word);
     EXPECT_EQ(testkit::DrawnLine::TextOf(word), "07/02/22");
   }
+}
+
+// Few words begin with l and a consonant, but the feet of typed letters tell an l from an I.
+TEST_F(LetterContext, AStrokeThatIsClearlyAnLStartsNames) {
+  const testkit::TextPage page = testkit::DrawText(
+      "call ls here\n", {.font = testkit::InstalledFont("Liberation Mono"), .points = 11});
+  EXPECT_EQ(reader_.ReadTrueLines(page), "call ls here\n");
 }
 
 }  // namespace
