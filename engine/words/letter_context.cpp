@@ -180,7 +180,7 @@ void ReadAsCode(const Run& run) {
   for (const Letter* before = nullptr; letter != number; before = letter, letter = letter->next) {
     const Letter* beside = before != nullptr ? before : letter->next;
     if (IsStroke(letter)) {
-      if (FirstReadingIs(letter, kDigit) && !IsPlainBar(*letter)) continue;
+      if (LooksLikeOne(*letter)) continue;
       const bool is_digit = FirstReadingIs(beside, kDigit) ||
                             FirstReadingIs(letter->next, kDigit) || !MayBeCapitalI(*letter);
       ReadAs(*letter, is_digit && !IsPlainBar(*letter) ? '1' : 'I');
@@ -210,7 +210,7 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
       const bool ends_small = FirstReadingIs(before, kSmallLetter) && letter->next == run.end;
       const uint32_t kinds = ends_small ? kSmallLetter : kLetterClass;
       if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
-    } else if (letter->next == run.end && FirstReadingIs(letter, kDigit) && !IsPlainBar(*letter)) {
+    } else if (letter->next == run.end && LooksLikeOne(*letter)) {
       continue;  // "file1.txt"
     } else if (before != nullptr) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
@@ -229,8 +229,9 @@ void ReadAsStrokes(const Run& run) {
   if (run.end != nullptr && run.end->guesses != nullptr && run.end->guesses->text[0] == '\'')
     return;
   if (run.length == 1 && run.before != nullptr && !FirstReadingIs(run.before, kOpeningMark)) {
-    const bool is_one = FirstReadingIs(run.first, kDigit) && !IsPlainBar(*run.first);
-    if (FirstReadingIs(run.before, kHyphenMark) && !is_one) ReadAs(*run.first, 'l');
+    if (FirstReadingIs(run.before, kHyphenMark) && !LooksLikeOne(*run.first)) {
+      ReadAs(*run.first, 'l');
+    }
     return;
   }
   bool may_be_one = true, may_be_i = true, reads_one = true;
@@ -310,6 +311,10 @@ bool IsSlash(const WordChunk& word, const Letter& letter) {
 }
 
 }  // namespace
+
+bool LooksLikeOne(const Letter& letter) {
+  return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
+}
 
 // In "O gato" it is a word, which only the beginning of a sentence has a capital for.
 void SettleLoneZero(WordChunk& word) {

@@ -16,6 +16,10 @@ void SettleLoneZero(WordChunk& word);
 // Within a sentence "la" is more likely than "Ia" and "in" than "In", where the language has both.
 void SettleFirstStroke(WordChunk& word);
 
+// Reads as a 1 first and isn't a plain bar, which no 1 is. Such a stroke ends "file1" rather than
+// an l.
+bool LooksLikeOne(const Letter& letter);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_LETTER_CONTEXT_H_

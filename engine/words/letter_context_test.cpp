@@ -117,11 +117,12 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
   }
 }
 
-// Few words begin with l and a consonant, but the feet of typed letters tell an l from an I.
-TEST_F(LetterContext, AStrokeThatIsClearlyAnLStartsNames) {
-  const testkit::TextPage page = testkit::DrawText(
-      "call ls here\n", {.font = testkit::InstalledFont("Liberation Mono"), .points = 11});
-  EXPECT_EQ(reader_.ReadTrueLines(page), "call ls here\n");
+// Few words begin with l and a consonant or end with a 1, but their feet and flags tell more.
+TEST_F(LetterContext, NamesInTypeAreReadAsTheirStrokesLook) {
+  const char* const text = "ls asn1_node.c test1 xyzl\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Mono"), .points = 11});
+  EXPECT_EQ(reader_.ReadTrueLines(page), text);
 }
 
 }  // namespace
