@@ -91,6 +91,21 @@ void ReadAsLetterIfOpen(Letter& letter) {
   Promote(letter, kCapital, kHardlyBehind);
 }
 
+// "fcn()" looks like "fcnO" where the brackets touch, but they reach below the line.
+void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& lines) {
+  constexpr std::string_view kRound = "O0Q";
+  const bool ends_name = FirstReadingIs(before, kSmallLetter) &&
+                         (letter.next == nullptr || FirstReadingIs(letter.next, kPunctuation));
+  if (!ends_name || letter.guesses == nullptr || !letter.guesses->IsSingleChar() ||
+      kRound.find(letter.guesses->text[0]) == kRound.npos || !lines.is_known ||
+      12 * (letter.box.bottom - lines.baseline) < letter.box.Height()) {
+    return;
+  }
+  const int confidence = letter.guesses->confidence;
+  Guess* brackets = GuessInsert(letter, "()", nullptr, confidence, kFromClassifier);
+  if (brackets != nullptr) LetterMakeFirstGuess(letter, brackets, 0);
+}
+
 // --- Sentences ---
 
 bool EndsSentence(const WordChunk* word) {
@@ -331,6 +346,24 @@ void SettleLoneZero(WordChunk& word) {
   LetterMakeFirstGuess(*letter, is_word ? capital : zero, 0);
 }
 
+void SettleSlashes(WordChunk& word) {
+  const auto is_italic = [](const WordChunk* other) {
+    return other != nullptr && WordIsItalic(*other);
+  };
+  if (is_italic(word.previous) || is_italic(word.next)) return;
+  int letters = 0, strokes = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
+    const bool is_stroke = IsStroke(letter) || letter->Text() == "/";
+    const bool may_be_slash = is_stroke || LetterFindGuess(*letter, "/") != nullptr;
+    if (!may_be_slash || !LeansFar(*letter) || !HasNoFlag(*letter)) return;
+    strokes += is_stroke;
+  }
+  if (letters < 2 || strokes == 0) return;  // "7", "77"
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    ReadAs(*letter, '/');
+  }
+}
+
 void SettleFirstStroke(WordChunk& word) {
   constexpr int kHardlyBehind = 60;
   Letter* first = word.letters;
@@ -360,7 +393,10 @@ void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
   int digits = 0;
   bool is_address = false;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  const WordLines lines = WordLineEstimate(word);
+  const Letter* left = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; left = letter, letter = letter->next) {
+    ReadAsBracketsIfLow(*letter, left, lines);
     ReadAsDigitIfWhole(*letter);
     ReadAsLetterIfOpen(*letter);
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');

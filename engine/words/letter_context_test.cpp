@@ -101,6 +101,15 @@ TEST_F(LetterContext, BarsReachBelowTheLine) {
   EXPECT_EQ(word.Text(), "a|b");
 }
 
+TEST_F(LetterContext, EmptyBracketsReachBelowTheLine) {
+  for (const int below : {0, 4}) {
+    MadeWord word({"f 900", "u 900", "n 900", "O 780", "; 900"});
+    word.letter(3).box.bottom += below;
+    SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), below == 0 ? "funO;" : "fun();");
+  }
+}
+
 TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
   for (const uint8_t italic : {kMarkNo, kMarkYes}) {  // its slashes make a date look so
     testkit::DrawnLine line(testkit::DrawText("07/02/22"));
@@ -119,7 +128,7 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
 
 // Few words begin with l and a consonant or end with a 1, but their feet and flags tell more.
 TEST_F(LetterContext, NamesInTypeAreReadAsTheirStrokesLook) {
-  const char* const text = "ls asn1_node.c test1 xyzl\n";
+  const char* const text = "ls asn1_node.c test1 xyzl // done\n";
   const testkit::TextPage page =
       testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Mono"), .points = 11});
   EXPECT_EQ(reader_.ReadTrueLines(page), text);
