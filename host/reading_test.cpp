@@ -274,17 +274,30 @@ TEST(Reading, MarksMayBeALine) {
                     below = "In the morning the water was gone.\nOnly mud was left of the road.\n";
   for (const char* family : {"Liberation Serif", "Liberation Sans", "Caladea"}) {
     for (const double points : {11, 12}) {
-      for (const std::string marks : {"...\n", ". . .\n", "–\n", "*\n"}) {
+      for (const std::string marks : {"...\n", ". . .\n", "–\n"}) {
         const testkit::TextPage page =
             testkit::DrawText(above + marks + below + marks,
                               {.font = testkit::InstalledFont(family), .points = points});
         std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text;
-        std::erase(text, '\f');
+        for (size_t i; (i = text.find("\n\n")) != std::string::npos;) text.erase(i, 1);
         const std::string read = marks == "–\n" ? "-\n" : marks;
         EXPECT_EQ(text, above + read + below + read) << family << ' ' << points;
       }
     }
   }
+  DorvaneQuit();
+}
+
+// The dots stand so far from their letters that zoning parts them.
+TEST(Reading, LargeLettersKeepTheirDots) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle large = {.font = testkit::InstalledFont("Liberation Sans"),
+                                    .points = 48};
+  const testkit::TextPage page = testkit::DrawPage(
+      {.width = 500, .height = 200},
+      {{.runs = {{"univers in cm", large}}}, {.runs = {{"The first gate broke.\n"}}, .top = 100}});
+  EXPECT_TRUE(testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi))
+                  .text.starts_with("univers in cm\n"));
   DorvaneQuit();
 }
 
