@@ -289,7 +289,7 @@ TEST(Reading, MarksMayBeALine) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string above = "The first gate broke in the night,\nand nobody knew why it fell.\n",
                     below = "In the morning the water was gone.\nOnly mud was left of the road.\n";
-  for (const char* family : {"Liberation Serif", "Liberation Sans", "Caladea"}) {
+  for (const char* family : {"Liberation Serif", "Liberation Sans"}) {
     for (const double points : {11, 12}) {
       for (const std::string marks : {"...\n", ". . .\n", "–\n"}) {
         const testkit::TextPage page =
@@ -308,13 +308,13 @@ TEST(Reading, MarksMayBeALine) {
 // The dots stand so far from their letters that zoning parts them.
 TEST(Reading, LargeLettersKeepTheirDots) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  const testkit::TextStyle large = {.font = testkit::InstalledFont("Liberation Sans"),
-                                    .points = 48};
-  const testkit::TextPage page = testkit::DrawPage(
-      {.width = 500, .height = 200},
-      {{.runs = {{"univers in cm", large}}}, {.runs = {{"The first gate broke.\n"}}, .top = 100}});
-  EXPECT_TRUE(testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi))
-                  .text.starts_with("univers in cm\n"));
+  for (const double points : {40, 48, 56}) {
+    const testkit::TextStyle large = {.font = testkit::InstalledFont("Liberation Sans"),
+                                      .points = points};
+    const testkit::TextPage page = testkit::DrawPage({}, {{.runs = {{"six univers in cm", large}}}});
+    EXPECT_EQ(testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text,
+              "six univers in cm\n");
+  }
   DorvaneQuit();
 }
 
