@@ -308,12 +308,12 @@ TEST(Reading, MarksMayBeALine) {
 // The dots stand so far from their letters that zoning parts them.
 TEST(Reading, LargeLettersKeepTheirDots) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  for (const double points : {40, 48, 56}) {
+  for (const double points : {48, 68}) {
     const testkit::TextStyle large = {.font = testkit::InstalledFont("Liberation Sans"),
                                       .points = points};
-    const testkit::TextPage page = testkit::DrawPage({}, {{.runs = {{"six univers in cm", large}}}});
-    EXPECT_EQ(testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text,
-              "six univers in cm\n");
+    const testkit::TextPage page = testkit::DrawPage({}, {{.runs = {{"via univers in", large}}}});
+    EXPECT_EQ(testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text, "via univers in\n")
+        << points;
   }
   DorvaneQuit();
 }
