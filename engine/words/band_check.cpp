@@ -378,7 +378,10 @@ void OfferMiddleDot(const WordChunk& word, Letter& letter, const ReferenceBands&
 // a letter is still as wide as others, but no half of one.
 bool IsUnderscore(const WordChunk& word, const Letter& letter, const Guess& guess,
                   const LetterRows& rows) {
-  if (guess.Text() != "-" || letter.box.top <= rows.baseline) return false;
+  if (!guess.IsSingleChar() || !CharIsFlatStroke(guess.FirstCode()) ||
+      letter.box.top <= rows.baseline) {
+    return false;
+  }
   return !letter.HasFlags(kCutLeft | kCutRight) ||
          4 * letter.box.Width() >= 3 * LetterWidthOf(word);
 }

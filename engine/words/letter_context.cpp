@@ -119,11 +119,18 @@ bool EndsSentence(const WordChunk* word) {
   return FirstReadingIs(last, kSentenceEnd);
 }
 
+// The last line that was finished.
+struct FinishedLine {
+  int zone = 0;
+  bool ends_sentence = true;
+};
+FinishedLine g_line_above;
+
 bool StartsSentence(const WordChunk& word) {
-  const TextLineRec* line = word.line;
-  const bool is_first = word.previous == nullptr;
-  const TextLineRec* above = is_first && line != nullptr ? line->previous : nullptr;
-  return EndsSentence(above != nullptr ? above->last_word : word.previous);
+  if (word.previous != nullptr) return EndsSentence(word.previous);
+  const TextLineRec* above = word.line != nullptr ? word.line->previous : nullptr;
+  if (above != nullptr) return EndsSentence(above->last_word);
+  return word.zone_id != g_line_above.zone || g_line_above.ends_sentence;
 }
 
 // --- One run of letters and digits ---
@@ -169,6 +176,12 @@ bool IsNumber(const Run& run, bool is_beside_digits) {
   if (run.digits > 0) return true;
   if (ending > 0) return FirstReadingIs(run.first, kDigit);
   return is_beside_digits || (run.length > 1 && run.strokes < run.length);
+}
+
+// "l'11/06/2024". Word lists have the article either by itself or with what may follow.
+bool IsElidedArticle(const Run& run) {
+  return run.length == 1 && run.strokes == 1 && run.end != nullptr && run.end->Text() == "'" &&
+         (LexiconsAcceptString("l'") || LexiconsAcceptString("l'a"));
 }
 
 // Where the figures begin that the code ends with, if they are many enough to be a number of its
@@ -327,6 +340,15 @@ bool IsSlash(const WordChunk& word, const Letter& letter) {
 
 }  // namespace
 
+void NoteFinishedLine(const TextLineRec& line) {
+  const WordChunk* last = line.last_word;
+  g_line_above = {last != nullptr ? last->zone_id : 0, EndsSentence(last)};
+}
+
+void LetterContextReset() {
+  g_line_above = {};
+}
+
 // In "O gato" it is a word, which only the beginning of a sentence has a capital for.
 void SettleLoneZero(WordChunk& word) {
   constexpr std::string_view kOtherRoundLetters = "CDGQU";
@@ -390,7 +412,9 @@ void SettleLookAlikes(WordChunk& word) {
       letter = letter->next;
       continue;
     }
-    if (IsNumber(run, digits > 0)) {
+    if (IsElidedArticle(run)) {
+      ReadAs(*run.first, 'l');
+    } else if (IsNumber(run, digits > 0)) {
       ReadAsNumber(run, near);
     } else if (run.small == 0 && run.capitals + run.digits > 0) {
       ReadAsCode(run);

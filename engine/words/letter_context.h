@@ -16,6 +16,11 @@ void SettleLoneZero(WordChunk& word);
 // Within a sentence "la" is more likely than "Ia" and "in" than "In", where the language has both.
 void SettleFirstStroke(WordChunk& word);
 
+// The next line may go on with the sentence, when this one is gone already.
+void NoteFinishedLine(const TextLineRec& line);
+
+void LetterContextReset();  // before and after each run
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_LETTER_CONTEXT_H_

@@ -179,7 +179,7 @@ void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
   if (bands.base.count == 0) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr || letter->box.bottom <= bands.base.lower_limit ||
-        !CharClassTest(letter->guesses->FirstCode(), kHyphenMark)) {
+        !CharIsFlatStroke(letter->guesses->FirstCode())) {
       continue;
     }
     GuessSetText(*letter->guesses, "_");

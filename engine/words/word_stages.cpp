@@ -534,6 +534,7 @@ void WordStagesReset() {
   g_stages = {};
   FigureStyleReset();
   BarHeightsReset();
+  LetterContextReset();
   PageDigitsReset();
 }
 
