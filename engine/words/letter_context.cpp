@@ -112,11 +112,17 @@ void ReadAsTouchingOnes(const Letter* before, Letter& letter) {
 
 // --- Sentences ---
 
+// The full stop of "am 31. Mai" ends none.
 bool EndsSentence(const WordChunk* word) {
+  constexpr int kLongestOrdinal = 2;
   if (word == nullptr) return true;
   const Letter* last = word->letters;
-  while (last != nullptr && last->next != nullptr) last = last->next;
-  return FirstReadingIs(last, kSentenceEnd);
+  int digits = 0;
+  for (; last != nullptr && last->next != nullptr; last = last->next) {
+    digits = FirstReadingIs(last, kDigit) ? digits + 1 : kLongestOrdinal + 1;
+  }
+  const bool is_ordinal = 0 < digits && digits <= kLongestOrdinal && last->Text() == ".";
+  return !is_ordinal && FirstReadingIs(last, kSentenceEnd);
 }
 
 // The last line that was finished.
@@ -246,7 +252,8 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
     } else {
       const bool is_inner = run.before != nullptr && FirstReadingIs(run.before, kInnerMark);
-      const bool is_capital = !is_inner && !is_address && (starts_sentence || StartsWithI(run));
+      const bool is_capital = !is_inner && !is_address && (starts_sentence || StartsWithI(run)) &&
+                              MayBeCapitalI(*letter);
       ReadAs(*letter, is_capital ? 'I' : 'l');
     }
   }
