@@ -288,6 +288,7 @@ void LineWordsFinish(WordChunk& word) {
   }
   SettleLoneZero(word);
   SettleFirstStroke(word);
+  SettleCaseByNeighbour(word);
   SettleInnerCapitals(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     PreferFormOfItsPieces(word, *letter);
