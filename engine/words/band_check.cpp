@@ -8,6 +8,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/classify/template_store.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -230,6 +231,15 @@ struct LetterRows {
   int32_t below_baseline = 0;
 };
 
+// A colon may touch the letter before it. The serifs of a letter that was cut are thinner.
+bool MayBeColonBehindLetter(const Letter& letter) {
+  if (letter.HasFlags(kCutRight)) return false;
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const auto ink_rows =
+      std::count_if(rows.begin(), rows.end(), [](const InkExtent& row) { return row.HasInk(); });
+  return 2 * ink_rows >= 3 * letter.stroke_width;
+}
+
 // A mark at a place where none of its kind stands.
 bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
   const int32_t top = letter.box.top, bottom = letter.box.bottom;
@@ -246,13 +256,18 @@ bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
     case '{':
     case '}':
       return starts_low && rows.below_baseline != 0 && bottom < rows.below_baseline;
+    case '=': {  // up to the mean line in many fonts, but it doesn't stand on the baseline
+      const int32_t margin = (rows.baseline - rows.mean_line) / 8;
+      return top < rows.mean_line - margin || top > rows.middle || bottom < rows.middle ||
+             bottom > rows.baseline - margin;
+    }
     case '-':
-    case '=':
       return top <= rows.mean_line || bottom >= rows.baseline ||
              bottom < (rows.middle + rows.mean_line) / 2 || top > (rows.middle + rows.baseline) / 2;
     case ':':
     case ';':
-      return is_cut || (rows.above_mean_line != 0 && top < rows.above_mean_line);
+      return (is_cut && !MayBeColonBehindLetter(letter)) ||
+             (rows.above_mean_line != 0 && top < rows.above_mean_line);
     case '[':
     case ']':
       return starts_low && bottom < rows.baseline;
