@@ -23,6 +23,11 @@ void SettleFirstStroke(WordChunk& word);
 // an l.
 bool LooksLikeOne(const Letter& letter);
 
+// The next line may go on with the sentence, when this one is gone already.
+void NoteFinishedLine(const TextLineRec& line);
+
+void LetterContextReset();  // before and after each run
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_LETTER_CONTEXT_H_
