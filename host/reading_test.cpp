@@ -5,6 +5,7 @@
 #include <array>
 #include <iostream>
 #include <iterator>
+#include <random>
 #include <set>
 
 #include "hostkit/host_setup.h"
@@ -136,6 +137,22 @@ TEST(Reading, AFaxMayLieOnItsSide) {
   PageScan scan = testkit::ScanOf(QuarterTurned(fax), 200);
   scan.info.x_resolution = 100;
   EXPECT_EQ(testkit::ReadPicture(std::move(scan)).text, text);
+  DorvaneQuit();
+}
+
+// Read in full, it would take longer than a page of text.
+TEST(Reading, DustIsGivenUpSoon) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  testkit::PageImage page(2480, 1700);
+  std::mt19937 random(1);
+  const auto below = [&random](int end) {
+    return static_cast<int>(random() % static_cast<unsigned>(end));
+  };
+  for (int speck = 0; speck < 50'000; ++speck) {
+    const int left = below(page.width - 6), top = below(page.height - 6);
+    page.Fill({left, top, left + below(6), top + below(6)});
+  }
+  EXPECT_LT(testkit::ReadPicture(testkit::ScanOf(page, 300)).letters.size(), 2000u);
   DorvaneQuit();
 }
 

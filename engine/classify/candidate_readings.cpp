@@ -166,8 +166,11 @@ void CandidateReadings::Add(const SignatureCandidate& candidate) {
   }
   sources_ = kFromClassifier | rules_.sources;
   if (candidate.has_net_opinion) sources_ |= kFromNet;
-  style_ = {0, ItalicMark(candidate, slant_)};
-  if (confidence < 400 && CharClassTest(code, kDigit)) style_ = {};
+  // Worn digits are near to those of any slant, and a number that seems to mix them would be
+  // refused.
+  constexpr int kShowsSlant = 400;
+  const bool shows_slant = confidence >= kShowsSlant || !CharClassTest(code, kDigit);
+  style_ = {0, shows_slant ? ItalicMark(candidate, slant_) : uint8_t{0}};
   if (code < kFirstMultiLetterCode) {
     AddCharacter(code, confidence);
   } else if (letter_.widest_inner_gap == 0) {

@@ -18,7 +18,7 @@
 #include "engine/classify/signature_classifier.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/classify/word.h"
-#include "engine/classify/worn_digit.h"
+#include "engine/classify/worn_glyph.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/settings.h"
@@ -63,6 +63,10 @@ bool WantsSecondOpinion(const SignatureCandidateList& list, const Letter& letter
 int ChooseBlobCandidatesScore(SignatureCandidateList& list, Letter& letter, const WordChunk& word,
                               int mode, LetterOrigin origin) {
   const int confidence = SignatureClassifyLetter(list, letter, &word, mode);
+  if (PageIsCoarse()) {
+    ByteMap scratch;
+    WeighWornLetter(list, LetterGlyph(letter, scratch));
+  }
   if (!WantsSecondOpinion(list, letter, mode, origin, confidence)) return confidence;
   return NnSecondOpinion(list, letter).value_or(confidence);
 }

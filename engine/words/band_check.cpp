@@ -7,6 +7,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/classify/template_store.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -229,6 +230,15 @@ struct LetterRows {
   int32_t below_baseline = 0;
 };
 
+// A colon may touch the letter before it. The serifs of a letter that was cut are thinner.
+bool MayBeColonBehindLetter(const Letter& letter) {
+  if (letter.HasFlags(kCutRight)) return false;
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const auto ink_rows =
+      std::count_if(rows.begin(), rows.end(), [](const InkExtent& row) { return row.HasInk(); });
+  return 2 * ink_rows >= 3 * letter.stroke_width;
+}
+
 // A mark at a place where none of its kind stands.
 bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
   const int32_t top = letter.box.top, bottom = letter.box.bottom;
@@ -255,7 +265,8 @@ bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
              bottom < (rows.middle + rows.mean_line) / 2 || top > (rows.middle + rows.baseline) / 2;
     case ':':
     case ';':
-      return is_cut || (rows.above_mean_line != 0 && top < rows.above_mean_line);
+      return (is_cut && !MayBeColonBehindLetter(letter)) ||
+             (rows.above_mean_line != 0 && top < rows.above_mean_line);
     case '[':
     case ']':
       return starts_low && bottom < rows.baseline;

@@ -12,6 +12,7 @@
 #include "engine/classify/page_digits.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
+#include "engine/lines/next_line.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -33,6 +34,7 @@
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
+#include "engine/words/zone_dust.h"
 #include "engine/words/zero_width.h"
 #include "engine/zones/page_record.h"
 
@@ -75,6 +77,7 @@ struct WordStages {
   WordResult input = WordResult::kWord;  // the last result of LinePrepare that was no word
   WordChunk* event_word = nullptr;       // whose box the host got as the one in work
   int32_t words_when_low = 0;            // words started when memory was found low
+  ZoneDust dust;
 };
 constinit WordStages g_stages;
 
@@ -380,7 +383,9 @@ WordChunk* PrepareWords() {
     if (IsCancelled()) return nullptr;
     SelectZoneLanguage(*word);
     if (std::exchange(is_first, false)) line = word->line;
-    if (RunWordStages(word, kFirstRun) == WordRun::kFinished) return word;
+    const WordRun result = RunWordStages(word, kFirstRun);
+    if (word != nullptr && g_stages.dust.IsDust(*word)) SkipZoneLines(word->zone_id);
+    if (result == WordRun::kFinished) return word;
     if (MemoryIsLow()) {
       g_stages.input = WordResult::kNothingYet;
       return nullptr;
