@@ -19,12 +19,14 @@
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/accent_pieces.h"
+#include "engine/words/bar_height.h"
 #include "engine/words/figure_style.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_case.h"
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
+#include "engine/words/ordinals.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
@@ -280,6 +282,8 @@ bool IsInLexicon(const WordChunk& word) {
 }
 
 void LineWordsFinish(WordChunk& word) {
+  SettleOrdinals(word);
+  JoinSecondAccents(word);
   WordScriptDecide(word);
   if (!IsInLexicon(word)) {
     TellZerosByWidth(word);
@@ -535,6 +539,7 @@ void WordEventWordRelease(WordChunk& word) {
 void WordStagesReset() {
   g_stages = {};
   FigureStyleReset();
+  BarHeightsReset();
   PageDigitsReset();
 }
 
