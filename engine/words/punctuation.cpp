@@ -218,7 +218,7 @@ void MakeBars(WordChunk& word) {
 bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
   const int32_t height = letter.box.Height();
   if (line.estimate == nullptr || height <= letter.box.Width() + 1) return false;
-  if (2 * height > EstimateBodyHeight(*line.estimate)) return false;
+  if (16 * height > 9 * EstimateBodyHeight(*line.estimate)) return false;
   const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
   return baseline.weight > 0 && letter.box.top <= baseline.value &&
          5 * (letter.box.bottom - baseline.value) > height;
@@ -228,7 +228,7 @@ bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
 void MakeCommas(WordChunk& word) {
   const auto may_be_comma = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
-    return code == '\'' || code == kClosingSingleQuote || ReadsAsStroke(letter);
+    return code == '\'' || code == kClosingSingleQuote || code == '/' || ReadsAsStroke(letter);
   };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!may_be_comma(*letter) || !HangsFromBaseline(*word.line, *letter)) continue;
