@@ -91,6 +91,25 @@ void ReadAsLetterIfOpen(Letter& letter) {
   Promote(letter, kCapital, kHardlyBehind);
 }
 
+// Its strokes end in one point each, as figures do; letters have serifs there, too.
+bool TapersUpwards(const Letter& letter) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  if (rows.size() < 4) return false;
+  const auto width = [&rows](size_t row) { return rows[row].last - rows[row].first; };
+  return 2 * (width(rows.size() - 2) - width(1)) > letter.stroke_width;
+}
+
+// In "X11" and "11/06" the figures may touch, and look like "ll".
+void ReadAsTouchingOnes(const Letter* before, Letter& letter) {
+  Guess* ones = letter.Text() == "ll" ? LetterFindGuess(letter, "11") : nullptr;
+  const Letter* next = letter.next;
+  if (ones == nullptr || FirstReadingIs(next, kLetterClass) || !TapersUpwards(letter)) return;
+  const bool starts_number = next != nullptr && FirstReadingIs(next->next, kDigit);
+  if (starts_number || FirstReadingIs(before, kCapital | kDigit)) {
+    LetterMakeFirstGuess(letter, ones, 0);
+  }
+}
+
 // --- Sentences ---
 
 bool EndsSentence(const WordChunk* word) {
@@ -254,8 +273,10 @@ bool HasBars(const WordChunk& word) {
 
 // --- A zero by itself ---
 
+// A name or a word of a title: no code, nor the first word of a sentence.
 bool IsCapitalised(const WordChunk* word) {
-  return word != nullptr && FirstReadingIs(word->letters, kCapital);
+  return word != nullptr && FirstReadingIs(word->letters, kCapital) &&
+         FirstReadingIs(word->letters->next, kSmallLetter) && !StartsSentence(*word);
 }
 
 // The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow.
@@ -350,7 +371,9 @@ void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
   int digits = 0;
   bool is_address = false;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  const Letter* previous = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
+    ReadAsTouchingOnes(previous, *letter);
     ReadAsDigitIfWhole(*letter);
     ReadAsLetterIfOpen(*letter);
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');

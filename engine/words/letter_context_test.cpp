@@ -71,21 +71,40 @@ TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
   }
 }
 
+// "X11", but "XII": figures are narrower at their tops than at their feet.
+TEST_F(LetterContext, TouchingOnesAreToldFromLetters) {
+  for (const bool has_serifs_above : {false, true}) {
+    MadeWord word({"X 900", "ll 771 11 716"});
+    Letter& pair = word.letter(1);
+    pair.stroke_width = 3;
+    pair.glyph.Reset(pair.box.Width(), pair.box.Height());
+    for (int y = 0; y < pair.glyph.height; ++y) {
+      const bool is_serif = y > pair.glyph.height - 4 || (y < 3 && has_serifs_above);
+      for (int x = 0; x < pair.glyph.width; ++x) {
+        pair.glyph.Row(y)[x] = is_serif || x / 3 == 1 || x / 3 == 5;
+      }
+    }
+    SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), has_serifs_above ? "Xll" : "X11");
+  }
+}
+
 TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
   const std::vector<std::string> lake = {"I 702 l 700", "a 900", "k 900", "e 900"};
   const struct {
-    const char* before;
+    const char *first, *before;
     std::vector<std::string> letters;
     const char* text;
-  } kCases[] = {{"the", lake, "lake"},
-                {"The", lake, "Iake"},
-                {"end.", lake, "Iake"},
-                {"held", {"I 764 l 763 i 762", "n 900"}, "in"}};
-  for (const auto& [text_before, letters, text] : kCases) {
-    MadeWord before = MadeWord::Of(text_before), word(letters);
+  } kCases[] = {
+      {"at", "the", lake, "lake"},   {"end.", "The", lake, "lake"},
+      {"at", "D0N)", lake, "lake"},  {"at", "Green", lake, "Iake"},  // may be a name, too
+      {"the", "end.", lake, "Iake"}, {"were", "held", {"I 764 l 763 i 762", "n 900"}, "in"}};
+  for (const auto& [text_first, text_before, letters, text] : kCases) {
+    MadeWord first = MadeWord::Of(text_first), before = MadeWord::Of(text_before), word(letters);
+    before->previous = first.get();
     word->previous = before.get();
     SettleFirstStroke(*word);
-    word->previous = nullptr;
+    word->previous = before->previous = nullptr;
     EXPECT_EQ(word.Text(), text);
   }
 }
