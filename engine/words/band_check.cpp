@@ -255,8 +255,12 @@ bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
     case '{':
     case '}':
       return starts_low && rows.below_baseline != 0 && bottom < rows.below_baseline;
+    case '=': {  // up to the mean line in many fonts, but it doesn't stand on the baseline
+      const int32_t margin = (rows.baseline - rows.mean_line) / 8;
+      return top < rows.mean_line - margin || top > rows.middle || bottom < rows.middle ||
+             bottom > rows.baseline - margin;
+    }
     case '-':
-    case '=':
       return top <= rows.mean_line || bottom >= rows.baseline ||
              bottom < (rows.middle + rows.mean_line) / 2 || top > (rows.middle + rows.baseline) / 2;
     case ':':

@@ -46,6 +46,10 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"( 900", stroke, ") 900", ", 900"}, "(I),"},
       {{stroke, "o 900", "t 900"}, "lot"},
       {{stroke, "' 900", "u 900"}, "l'u"},
+      {{"- 900", stroke}, "-l"},
+      {{"- 900", one}, "-1"},
+      {{"a 900", "s 900", "n 900", one, "_ 900", "n 900"}, "asn1_n"},
+      {{"s 900", "q 900", stroke, "_ 900", "n 900"}, "sql_n"},
       {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
       {{"[ 732 L 716", "i 900", "n 900", "u 900", "x 900"}, "Linux"},
       {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
@@ -116,6 +120,15 @@ TEST_F(LetterContext, BarsReachBelowTheLine) {
   EXPECT_EQ(word.Text(), "a|b");
 }
 
+TEST_F(LetterContext, EmptyBracketsReachBelowTheLine) {
+  for (const int below : {0, 4}) {
+    MadeWord word({"f 900", "u 900", "n 900", "O 780", "; 900"});
+    word.letter(3).box.bottom += below;
+    SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), below == 0 ? "funO;" : "fun();");
+  }
+}
+
 TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
   for (const uint8_t italic : {kMarkNo, kMarkYes}) {  // its slashes make a date look so
     testkit::DrawnLine line(testkit::DrawText("07/02/22"));
@@ -130,6 +143,14 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
     SettleLookAlikes(word);
     EXPECT_EQ(testkit::DrawnLine::TextOf(word), "07/02/22");
   }
+}
+
+// Few words begin with l and a consonant or end with a 1, but their feet and flags tell more.
+TEST_F(LetterContext, NamesInTypeAreReadAsTheirStrokesLook) {
+  const char* const text = "ls asn1_node.c test1 xyzl // done\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Mono"), .points = 11});
+  EXPECT_EQ(reader_.ReadTrueLines(page), text);
 }
 
 }  // namespace

@@ -290,6 +290,7 @@ void LineWordsFinish(WordChunk& word) {
     SettleLookAlikes(word);
   }
   SettleLoneZero(word);
+  SettleSlashes(word);
   SettleFirstStroke(word);
   SettleInnerCapitals(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
