@@ -155,6 +155,11 @@ void CandidateReadings::AddCharacter(int code, int confidence) {
   if (CharRoleTest(code, kOfferCodeString)) OfferSpellings(code, kCodeStringSpelling, confidence);
 }
 
+// No two letters side by side are so narrow.
+bool IsBar(const Letter& letter) {
+  return letter.box.Height() >= 6 * letter.box.Width();
+}
+
 void CandidateReadings::Add(const SignatureCandidate& candidate) {
   const int code = candidate.Code();
   int confidence = candidate.confidence;
@@ -173,7 +178,7 @@ void CandidateReadings::Add(const SignatureCandidate& candidate) {
   style_ = {0, shows_slant ? ItalicMark(candidate, slant_) : uint8_t{0}};
   if (code < kFirstMultiLetterCode) {
     AddCharacter(code, confidence);
-  } else if (letter_.widest_inner_gap == 0) {
+  } else if (letter_.widest_inner_gap == 0 && !IsBar(letter_)) {
     OfferSpellings(code, kReadingSpelling, confidence);
     // Ones touch like the letters that they look like.
     if (LetterFindGuess(letter_, "ll") != nullptr) Offer("11", 2, confidence - 2);

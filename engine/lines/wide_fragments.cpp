@@ -144,7 +144,8 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
   return true;
 }
 
-// The letters whose middle lies within the columns of a fragment of their line.
+// The letters whose middle lies within the columns of a fragment of their line, and that end above
+// its foot: a g reaches through its underline.
 struct LettersAlong {
   void Add(const FragmentBox& letter) {
     ++count;
@@ -166,7 +167,7 @@ LettersAlong FindLettersAlong(const FragmentList& line, FragmentList::const_iter
   const auto add = [&](const FragmentBox& other) {
     const int32_t middle = (other.left + other.right) / 2;
     if (middle < box.left || middle > box.right) return false;
-    if (other.Height() >= least_height) letters.Add(other);
+    if (other.Height() >= least_height && other.bottom < box.bottom) letters.Add(other);
     return true;
   };
   for (auto next = std::next(place); next != line.end() && add((*next)->box);) ++next;
@@ -219,8 +220,7 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
   const FragmentBox& box = (*place)->box;
   UnderlineSizes sizes = {.least_run = letter_width, .piece_width = x_height / 6, .flatness = 6};
   const LettersAlong letters = FindLettersAlong(line.main, place, x_height / 2);
-  if (letters.count >= 2 && letters.highest_foot < box.bottom &&
-      letters.lowest_foot - letters.highest_foot <= x_height / 4) {
+  if (letters.count >= 2 && letters.lowest_foot - letters.highest_foot <= x_height / 4) {
     sizes.rows = {letters.highest_foot + 1, box.bottom};
     sizes.least_width = (letters.right - letters.left) * 3 / 4;
     return sizes;
@@ -292,6 +292,28 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
   FragmentListSortByLeft(line.main);
 }
 
+// Underlines stop before a g and go on behind it. What is left over of them between two such
+// letters may be shorter than any underline, but it lies in the rows of the piece beside it.
+void LineTakeUnderlineRests(const LineBuilder& builder, LineRecord& line) {
+  const int32_t widest_gap =
+      2 * builder.params.x_resolution * line.references.x_height / builder.params.y_resolution;
+  const auto continues = [&](const FragmentBox& rest, const FragmentBox& bar) {
+    const int32_t gap = std::max(rest.left - bar.right, bar.left - rest.right);
+    return 0 < gap && gap <= widest_gap && std::abs(rest.top - bar.top) <= 1 &&
+           std::abs(rest.bottom - bar.bottom) <= 1;
+  };
+  const auto is_rest = [&](const SmartFragmentPointer& fragment) {
+    return std::ranges::any_of(line.rules, [&](const SmartFragmentPointer& bar) {
+      return continues(fragment->box, bar->box);
+    });
+  };
+  for (auto rest = std::ranges::find_if(line.main, is_rest); rest != line.main.end();
+       rest = std::ranges::find_if(line.main, is_rest)) {
+    FileRuleSegment(**rest, builder);
+    line.rules.splice(line.rules.end(), line.main, rest);
+  }
+}
+
 }  // namespace
 
 void WideFragmentPass(LineBuilder& builder) {
@@ -311,6 +333,7 @@ void LineUnderlinePass(LineBuilder& builder) {
   for (LineRecord& line : builder.lines) {
     LineUnderlineSplit(builder, line);
     LineShortUnderlineSplit(builder, line);
+    LineTakeUnderlineRests(builder, line);
   }
 }
 

@@ -36,8 +36,7 @@ struct ResegChunk {
 
   bool is_read = false;
   bool is_read_thoroughly = false;  // with all that classifiers can tell
-
-  bool is_read_around = false;  // and all that may stand in its place
+  bool is_read_around = false;      // and all that may stand in its place
 };
 
 struct ResegCut {
@@ -59,9 +58,6 @@ struct ResegCut {
 
 // What the columns of the word look like, for choosing cuts. A column without ink has -1.
 struct ColumnProfile {
-  static constexpr int kExcluded = -2;   // no cut here
-  static constexpr int kForbidden = -1;  // there is one already
-
   EngineVector<int32_t> top;
   EngineVector<int32_t> bottom;
   EngineVector<int32_t> count;   // of ink pixels

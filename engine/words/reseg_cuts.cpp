@@ -418,7 +418,6 @@ class CutsBuilder {
   }
 
   void AddInside(const Letter& letter, EngineVector<ResegCut>& cuts) {
-    const size_t known = cuts.size();
     const size_t most = most_cuts_ - 1;
     if (!DotMatrixFlag() && !letter.HasFlags(kCutRight) && letter.piece_count > 1) {
       BlobCuts(context_, letter).AddTo(cuts, most);
@@ -426,9 +425,10 @@ class CutsBuilder {
     const int word_left = context_.word.box.left;
     const CutBand band = MakeCutBand(context_, letter.box.left - word_left + window_ - 2,
                                      letter.box.right - word_left - window_ + 2);
-    if (band.Width() < 1 || band.rows == 0) return;
+    const bool is_too_narrow = !context_.is_italic && context_.HasLines() &&
+                               3 * band.Width() < 2 * (context_.XHeight() + 1);
+    if (band.Width() < 1 || band.rows == 0 || is_too_narrow) return;
     ScoreColumns(context_, band, letter);
-    for (size_t i = known; i < cuts.size(); ++i) ForbidCut(context_, cuts[i]);
 
     const int limit = CutCostLimit(context_, band.rows, kMostInk);
     const int rows = context_.image.height;

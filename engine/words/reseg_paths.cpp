@@ -14,7 +14,6 @@ constexpr int kPassesCorner = 7;
 // What a step into a pixel costs when the path comes from the left, from above and from the right.
 using StepCosts = std::array<int, 3>;
 constexpr StepCosts kFree = {0, 0, 0};
-constexpr StepCosts kSlow = {10, 10, 10};
 constexpr StepCosts kClosed = {100, 100, 100};
 
 // Letters of an italic word lean, and cuts between them do, too.
@@ -22,8 +21,6 @@ const StepCosts& CostsOf(const ResegContext& context, bool is_ink, int score) {
   static constexpr StepCosts kPaper = {4, 0, 3}, kItalicPaper = {4, 0, 1};
   static constexpr StepCosts kInk = {15, 10, 14}, kItalicInk = {15, 10, 11};
   if (score > 0) return kFree;
-  if (score == ColumnProfile::kForbidden) return kClosed;
-  if (score == ColumnProfile::kExcluded) return is_ink ? kClosed : kSlow;
   if (!is_ink) return context.is_italic ? kItalicPaper : kPaper;
   if (context.is_very_light) return kClosed;
   return context.is_italic ? kItalicInk : kInk;

@@ -27,7 +27,7 @@ int CutCostLimit(const ResegContext& context, int rows, double factor);
 
 class CutPaths {
  public:
-  // Column scores keep paths out of round letters.
+  // Column scores draw paths to the notches between letters.
   enum class Scores { kHeeded, kIgnored };
 
   // Paths keep out of the border columns on both sides and drift sideways by less than `window`.

@@ -11,9 +11,6 @@ namespace dorvane {
 // Scores the columns of the band, in which the letter lies. Scores stay for the whole search.
 void ScoreColumns(ResegContext& context, const CutBand& band, const Letter& letter);
 
-// Keeps later cuts away from this one.
-void ForbidCut(ResegContext& context, const ResegCut& cut);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_RESEG_PROFILES_H_

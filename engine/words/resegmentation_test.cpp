@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
@@ -33,10 +34,21 @@ TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
                 {"Caladea", "Bold", 12, -0.6, "that in 1967, the price\n"},
                 {"Liberation Serif", "Regular", 9, -0.5, "running in the morning\n"},
                 {"Liberation Serif", "Bold", 11, -0.7, "a count of the time\n"},
+                {"Caladea", "Regular", 9, -0.7, "a count of the time\n"},
                 {"Liberation Sans", "Regular", 9, -0.7, "swim under a bridge\n"}};
   for (const auto& [font, style, points, tracking, text] : kCases) {
     const testkit::TextStyle tight = {
         .font = testkit::InstalledFont(font, style), .points = points, .tracking = tracking};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
+  }
+}
+
+TEST(Resegmentation, PartsColonsFromTheLetterBefore) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const auto& [style, text] : {std::pair("Regular", "by the track; there it was\n"),
+                                    std::pair("Bold", "they are back: why?\n")}) {
+    const testkit::TextStyle tight = {
+        .font = testkit::InstalledFont("Liberation Serif", style), .points = 9, .tracking = -0.7};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
   }
 }
@@ -86,12 +98,14 @@ TEST(Resegmentation, KeepsTheMarksBehindAMark) {
             "\"Why should it?\" asked Mr. Jackson, who kept the only shop.\n");
 }
 
-// An underscore is a hyphen at another place. It touches the l before it, or lies as low as dirt.
+// An underscore is a hyphen at another place. It touches the letter before it, or lies as low as
+// dirt.
 TEST(Resegmentation, KeepsUnderscores) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  const std::string text = "ask total_final_9.txt and plan_email@filter.net\n";
-  for (const char* font : {"Caladea", "DejaVu Serif"}) {
-    const testkit::TextStyle style = {.font = testkit::InstalledFont(font), .points = 11};
+  const std::string text = "ask total_final_9.txt, ending_07.pdf and plan_email@filter.net\n";
+  for (const auto& [font, points] : {std::pair("Caladea", 10), std::pair("DejaVu Serif", 11)}) {
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(font),
+                                      .points = static_cast<double>(points)};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
   }
 }
