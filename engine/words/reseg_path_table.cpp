@@ -48,6 +48,9 @@ bool IsLowMark(int code) {
 // The halves of most letters look like letters, too, so a cut has to make better ones.
 constexpr double kCutThroughInk = 0.8;
 
+// A pair that touches has the shape of several others, ry that of ty, so two letters tell more.
+constexpr double kPair = 0.75;
+
 // What a chunk adds to a path, and how much that counts.
 struct ChunkValue {
   int64_t value;
@@ -67,7 +70,7 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     const int code = guess.FirstCode();
     double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
     if (IsLowBar(context, *chunk.letter)) factor = 0.3;
-    if (LooksLikePair(guess) && HasGap(context, chunk)) factor *= 0.5;
+    if (LooksLikePair(guess)) factor *= HasGap(context, chunk) ? 0.5 : kPair;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
     const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
     if (first.ink_rows > 0) factor *= kCutThroughInk;

@@ -35,7 +35,8 @@ TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
                 {"Liberation Serif", "Regular", 9, -0.5, "running in the morning\n"},
                 {"Liberation Serif", "Bold", 11, -0.7, "a count of the time\n"},
                 {"Caladea", "Regular", 9, -0.7, "a count of the time\n"},
-                {"Liberation Sans", "Regular", 9, -0.7, "swim under a bridge\n"}};
+                {"Liberation Sans", "Regular", 9, -0.7, "swim under a bridge\n"},
+                {"Liberation Sans", "Bold", 9, -0.5, "a city in April\n"}};
   for (const auto& [font, style, points, tracking, text] : kCases) {
     const testkit::TextStyle tight = {
         .font = testkit::InstalledFont(font, style), .points = points, .tracking = tracking};
