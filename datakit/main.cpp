@@ -21,7 +21,7 @@
 #include "datakit/property_table.h"
 #include "datakit/recognition_file.h"
 #include "datakit/word_lists.h"
-#include "datakit/worn_digit_training.h"
+#include "datakit/worn_glyph_training.h"
 
 namespace dorvane::datakit {
 namespace {
@@ -31,9 +31,8 @@ constexpr std::string_view kUsage =
     "Makes the recognition data: all files of FOLDER (data), or those named. Templates take "
     "minutes;\n"
     "those of the files that are there can be kept when only characters or networks have changed.\n"
-    "confidence_nets.inc, confusable_net.inc and built_in_templates.inc, parts of sources, are "
-    "made\n"
-    "only when they are named.\n";
+    "confidence_nets.inc, confusable_net.inc, worn_letter_net.inc, worn_digit_net.inc and\n"
+    "built_in_templates.inc, parts of sources, are made only when they are named.\n";
 
 constexpr struct {
   std::string_view name;
@@ -68,6 +67,7 @@ std::vector<DataFile> DataFiles(const Options& options) {
       {"vietnamese_words.txt", [](auto& writer) { writer.Bytes(VietnameseWords()); }},
       {"confidence_nets.inc", [](auto& writer) { WriteConfidenceNets(writer, std::cout); }, true},
       {"confusable_net.inc", [](auto& writer) { WriteConfusableNet(writer, std::cout); }, true},
+      {"worn_letter_net.inc", [](auto& writer) { WriteWornLetterNet(writer, std::cout); }, true},
       {"worn_digit_net.inc", [](auto& writer) { WriteWornDigitNet(writer, std::cout); }, true},
       {"built_in_templates.inc", [](auto& writer) { WriteBuiltInTemplates(writer, std::cout); },
        true},

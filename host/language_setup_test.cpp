@@ -145,10 +145,20 @@ TEST_F(LanguageSetupTest, LatinLettersInCyrillicText) {
   EXPECT_EQ(WithoutLookalikes(u"BOT"), u"BOT");
   ASSERT_TRUE(SetUpFor({kRussian}));
   const std::pair<std::u16string_view, std::u16string_view> cases[] = {
-      {u"BOT", u"ВОТ"},         {u"WORD", u"WORD"},   {u"дoм", u"дом"},
-      {u"да, s", u"да, з"},     {u"дi", u"дi"},       {u"zz", u"zz"},
-      {u"и a и", u"и а и"},     {u"   ", u"   "},     {u"на mail.com", u"на mail.com"},
-      {u"да, IPC", u"да, IPC"}, {u"cc -c", u"сс -c"}, {u"20 °C [май]", u"20 °C [май]"},
+      {u"BOT", u"ВОТ"},
+      {u"WORD", u"WORD"},
+      {u"дoм", u"дом"},
+      {u"да, s", u"да, з"},
+      {u"дi", u"дi"},
+      {u"zz", u"zz"},
+      {u"и a и", u"и а и"},
+      {u"   ", u"   "},
+      {u"на mail.com", u"на mail.com"},
+      {u"да, IPC", u"да, IPC"},
+      {u"cc -c", u"сс -c"},
+      {u"20 °C [май]", u"20 °C [май]"},
+      {u"Windows 10, Mac и да", u"Windows 10, Mac и да"},
+      {u"OC Windows", u"ОС Windows"},
   };
   for (const auto& [text, expected] : cases) EXPECT_EQ(WithoutLookalikes(text), expected);
 }

@@ -5,6 +5,7 @@
 #include <array>
 #include <iostream>
 #include <iterator>
+#include <random>
 #include <set>
 
 #include "hostkit/host_setup.h"
@@ -139,6 +140,22 @@ TEST(Reading, AFaxMayLieOnItsSide) {
   DorvaneQuit();
 }
 
+// Read in full, it would take longer than a page of text.
+TEST(Reading, DustIsGivenUpSoon) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  testkit::PageImage page(2480, 1700);
+  std::mt19937 random(1);
+  const auto below = [&random](int end) {
+    return static_cast<int>(random() % static_cast<unsigned>(end));
+  };
+  for (int speck = 0; speck < 50'000; ++speck) {
+    const int left = below(page.width - 6), top = below(page.height - 6);
+    page.Fill({left, top, left + below(6), top + below(6)});
+  }
+  EXPECT_LT(testkit::ReadPicture(testkit::ScanOf(page, 300)).letters.size(), 2000u);
+  DorvaneQuit();
+}
+
 TEST(Reading, APageMayHaveTwoLanguages) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string english = "The wheel stopped, and then began to move again.\n";
@@ -176,13 +193,32 @@ TEST(Reading, EveryLetterHasABoxOfItsOwn) {
 TEST(Reading, ForeignNamesKeepTheirAlphabet) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::pair<HostLanguage, std::string> kCases[] = {
-      {HostLanguage::kRussian, "Сервер Linux Mint, почта maria@post.com, при 20 °C.\n"},
+      {HostLanguage::kRussian, "Сервер Linux или Mac OS, почта maria@post.com, при 20 °C.\n"},
       {HostLanguage::kGreek, "Το πρόγραμμα Linux Mint, maria@post.com, στους 20 °C.\n"},
   };
   for (const auto& [language, text] : kCases) {
     for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato"}) {
       const testkit::TextPage page =
           testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+      EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {language}).text, text)
+          << family;
+    }
+  }
+  DorvaneQuit();
+}
+
+// A Greek semicolon is a raised full stop. The second accent of a Vietnamese letter stands beside
+// the first, and one letter has the code of a dash.
+TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::pair<HostLanguage, std::string> kCases[] = {
+      {HostLanguage::kGreek, "Άφιξη στις 18:20· βαγόνι 6· πόρτα 2.\n"},
+      {HostLanguage::kVietnamese, "Sáng hôm ấy trời mưa tầm tã. Cần mấy ấm nước?\n"},
+  };
+  for (const auto& [language, text] : kCases) {
+    for (const char* family : {"DejaVu Sans", "DejaVu Serif", "Lato"}) {
+      const testkit::TextPage page =
+          testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 12});
       EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {language}).text, text)
           << family;
     }

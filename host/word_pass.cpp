@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <string>
 #include <string_view>
 
@@ -102,6 +103,20 @@ bool IsForeignRun(std::span<const LETTER> run) {
   return length > 0 && length <= kLongestForeignRun && 2 * lookalikes >= length;
 }
 
+// Whether the first word with letters from `letter` to `end` has Latin ones that no Cyrillic letter
+// looks like. Both may be reverse iterators.
+template <typename Iterator>
+bool BeginsWithLatinWord(Iterator letter, Iterator end) {
+  constexpr char16_t kFirstCyrillic = 0x400;
+  const auto is_cyrillic = [](const LETTER& l) { return l.code >= kFirstCyrillic; };
+  letter = std::find_if(letter, end, [&](const LETTER& l) { return IsLatin(l) || is_cyrillic(l); });
+  const auto word_end = std::find_if(letter, end, [](const LETTER& l) { return l.code == u' '; });
+  return std::none_of(letter, word_end, is_cyrillic) &&
+         std::any_of(letter, word_end, [](const LETTER& l) {
+           return IsLatin(l) && FindLookalike(l.code) == nullptr;
+         });
+}
+
 // "com" behind "mail.", "IPC" and "°C": the word around the run has more Latin letters, or such as
 // no Cyrillic one looks like.
 bool IsOfLatinWord(std::span<const LETTER> letters, std::span<const LETTER> run,
@@ -129,7 +144,12 @@ bool IsOfLatinWord(std::span<const LETTER> letters, std::span<const LETTER> run,
   if (has_cyrillic) return false;
   const bool is_behind_mark =
       begin != first && kBeforeLatin.find(first[-1].code) != kBeforeLatin.npos;
-  return is_behind_mark || std::ranges::any_of(run, [&alphabets](const LETTER& letter) {
+  // "Windows, Mac", but "ОС Windows": many short words are Russian.
+  const bool is_beside_latin =
+      last - first > 2 && (BeginsWithLatinWord(end, letters.end()) ||
+                           BeginsWithLatinWord(std::reverse_iterator(begin), letters.rend()));
+  return is_behind_mark || is_beside_latin ||
+         std::ranges::any_of(run, [&alphabets](const LETTER& letter) {
            const Lookalike* found = FindLookalike(letter.code);
            return IsLatin(letter) && letter.code != u's' &&
                   (found == nullptr || !alphabets.Has(found->alphabet));

@@ -340,6 +340,21 @@ TEST(ImageFile, PagesGetAResolutionThatTheEngineTakes) {
   }
 }
 
+// Some of it clings together, and would pass for letters of a picture of a screen.
+TEST(ImageFile, DustLeavesAScanItsResolution) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("page.tif");
+  const PixPointer page(pixCreate(1240, 1754, 1));
+  std::mt19937 random(1);
+  for (int speck = 0; speck < 25'000; ++speck) {
+    pixRasterop(page.get(), static_cast<l_int32>(random() % 1240),
+                static_cast<l_int32>(random() % 1754), 2, 2, PIX_SET, nullptr, 0, 0);
+  }
+  pixSetResolution(page.get(), 300, 300);
+  ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_TIFF_G4), 0);
+  EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 300);
+}
+
 // A note as cameras write it, with the lowest byte first or the highest.
 std::string CameraNote(char orientation, bool low_first) {
   const std::string notes =

@@ -29,7 +29,7 @@ Resolution PlausibleResolution(Resolution stated, const PrintSizes& print, int32
                                bool is_grey) {
   constexpr double kSmallestPrint = 0.055, kLargestPrint = 0.5;  // inches
   constexpr double kBookPrint = 0.067;  // what a quarter of ordinary text falls short of
-  constexpr int32_t kScreen = 100, kRoomOnScreen = 150;
+  constexpr int32_t kScreen = 100;
   const double text = print.text / kBookPrint;  // the resolution at which it is as large
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
@@ -38,7 +38,7 @@ Resolution PlausibleResolution(Resolution stated, const PrintSizes& print, int32
     return stated;
   int32_t estimate = sheet;
   if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
-  if (is_grey && sheet <= kScreen) estimate = std::min(estimate, kRoomOnScreen);
+  if (is_grey && sheet <= kScreen) estimate = std::min(estimate, kScreen);
   if (estimate * kLargestPrint < print.largest) {
     estimate = NearestUsual(print.largest / kLargestPrint);
   }

@@ -13,6 +13,7 @@
 #include "hostkit/ink.h"
 #include "hostkit/light_print.h"
 #include "hostkit/page_resolution.h"
+#include "hostkit/pale_rules.h"
 #include "hostkit/panels.h"
 #include "hostkit/print_size.h"
 #include "hostkit/scaling.h"
@@ -71,6 +72,7 @@ PageScan MakePageScan(PixPointer picture) {
     picture = OnWhitePaper(std::move(picture));
     picture = WithoutDots(Checked(pixConvertTo8(picture.get(), 0)));
     if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
+    RemovePaleRules(picture.get());
     picture = WithoutPanels(std::move(picture));
     picture = EvenlyLit(picture.get());
   }
@@ -80,7 +82,7 @@ PageScan MakePageScan(PixPointer picture) {
   PixPointer ink = to_ink(picture.get());
 
   const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  const PrintSizes print = MeasurePrint(LetterBoxes(shapes));
+  const PrintSizes print = MeasurePrint(shapes);
   if (is_grey) RemoveSpecks(shapes, print.text, ink.get(), picture.get());
 
   const int32_t width = pixGetWidth(ink.get()), height = pixGetHeight(ink.get());

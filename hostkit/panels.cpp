@@ -6,9 +6,10 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
-#include <utility>
+#include <vector>
 
 #include "hostkit/light_print.h"
 #include "hostkit/print_size.h"
@@ -21,7 +22,7 @@ struct PixaDeleter {
 };
 using PixaPointer = std::unique_ptr<Pixa, PixaDeleter>;
 
-constexpr l_int32 kRim = 3;  // pixels between the even part of a ground and its edge
+constexpr l_int32 kRim = 5;  // pixels; the even part of a ground ends so far from its edge
 
 // Some pixels of a picture: those of a mask that lies on it.
 struct Part {
@@ -56,26 +57,42 @@ int64_t PixelsOf(const Part& part) {
   return pixels;
 }
 
-// The pixels that have hardly another grey around them.
+// The pixels that have much the same grey around them.
 PixPointer EvenPixels(Pix* grey) {
-  constexpr l_int32 kEven = 16;
-  const PixPointer smooth = Checked(pixBlockconvGray(grey, nullptr, 1, 1));
-  const PixPointer most = Checked(pixDilateGray(smooth.get(), 3, 3));
-  const PixPointer least = Checked(pixErodeGray(smooth.get(), 3, 3));
-  const PixPointer range = Checked(pixSubtractGray(nullptr, most.get(), least.get()));
-  return Checked(pixThresholdToBinary(range.get(), kEven));
+  constexpr l_int32 kEdge = 12;  // what is weaker may be noise
+  const PixPointer edges = Checked(pixSobelEdgeFilter(grey, L_ALL_EDGES));
+  return Checked(pixThresholdToBinary(edges.get(), kEdge));
 }
 
-// Large even parts. The larger ones come first, as smaller ones may lie on them.
-PixaPointer EvenParts(Pix* grey) {
+// Large even parts, looked for on a smaller picture if there is much of it. The larger ones come
+// first, as smaller ones may lie on them.
+std::vector<Part> EvenParts(Pix* grey) {
   constexpr l_int32 kLeastWidth = 24, kLeastHeight = 8;  // pixels
+  constexpr int64_t kMuch = 4'000'000;
+  const l_int32 scale = int64_t{pixGetWidth(grey)} * pixGetHeight(grey) > kMuch ? 2 : 1;
+  const PixPointer looked_at = Checked(scale == 1 ? pixClone(grey) : pixScaleAreaMap2(grey));
   Pixa* shapes = nullptr;
-  Boxa* boxes = pixConnComp(EvenPixels(grey).get(), &shapes, 4);
+  Boxa* boxes = pixConnComp(EvenPixels(looked_at.get()).get(), &shapes, 4);
   boxaDestroy(&boxes);
   const PixaPointer all(shapes);
-  const PixaPointer large(pixaSelectBySize(all.get(), kLeastWidth, kLeastHeight, L_SELECT_IF_BOTH,
-                                           L_SELECT_IF_GTE, nullptr));
-  return PixaPointer(pixaSort(large.get(), L_SORT_BY_AREA, L_SORT_DECREASING, nullptr, L_CLONE));
+  std::vector<Part> parts;
+  for (l_int32 i = 0; i < pixaGetCount(all.get()); ++i) {
+    l_int32 x = 0, y = 0, width = 0, height = 0;
+    pixaGetBoxGeometry(all.get(), i, &x, &y, &width, &height);
+    if (width < kLeastWidth || height < kLeastHeight) continue;
+    const PixPointer shape = Checked(pixaGetPix(all.get(), i, L_CLONE));
+    parts.push_back({Checked(pixExpandReplicate(shape.get(), scale)), x * scale, y * scale});
+  }
+  std::ranges::stable_sort(parts, std::greater(), [](const Part& part) {
+    return int64_t{pixGetWidth(part.mask.get())} * pixGetHeight(part.mask.get());
+  });
+  return parts;
+}
+
+// The ground of the whole picture has nothing around it.
+bool IsPaper(Pix* grey, const Part& even) {
+  const l_int32 width = pixGetWidth(even.mask.get()), height = pixGetHeight(even.mask.get());
+  return width + 2 * kRim >= pixGetWidth(grey) && height + 2 * kRim >= pixGetHeight(grey);
 }
 
 struct Panel {
@@ -143,11 +160,10 @@ void Level(const Panel& panel, const Part& part, Pix* grey) {
 }  // namespace
 
 PixPointer WithoutPanels(PixPointer grey) {
-  const PixaPointer parts = EvenParts(grey.get());
+  const std::vector<Part> parts = EvenParts(grey.get());
   grey = Checked(pixCopy(nullptr, grey.get()));
-  for (l_int32 i = 0; i < pixaGetCount(parts.get()); ++i) {
-    Part even = {Checked(pixaGetPix(parts.get(), i, L_CLONE)), 0, 0};
-    pixaGetBoxGeometry(parts.get(), i, &even.left, &even.top, nullptr, nullptr);
+  for (const Part& even : parts) {
+    if (IsPaper(grey.get(), even)) continue;
     const std::optional<Panel> panel = PanelOf(grey.get(), even);
     if (!panel) continue;
     if (panel->print < panel->ground) {

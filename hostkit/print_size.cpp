@@ -22,6 +22,18 @@ bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
          2 * shared > std::max(left.height, right.height);
 }
 
+// Those that may be letters.
+std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes) {
+  std::vector<ShapeBox> letters;
+  for (const ShapeBox& shape : shapes) {
+    const auto& [left, top, width, height] = shape;
+    if (height >= kSmallestLetter && width < 3 * height && height < 5 * width) {
+      letters.push_back(shape);
+    }
+  }
+  return letters;
+}
+
 // Each letter counts as much as it is high, so that specks do not outvote letters.
 int32_t TextHeight(const std::vector<ShapeBox>& letters) {
   constexpr int32_t kLargest = 200;
@@ -55,22 +67,14 @@ std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
   return shapes;
 }
 
-std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes) {
-  std::vector<ShapeBox> letters;
-  for (const ShapeBox& shape : shapes) {
-    const auto& [left, top, width, height] = shape;
-    if (height >= kSmallestLetter && width < 3 * height && height < 5 * width) {
-      letters.push_back(shape);
-    }
-  }
-  return letters;
-}
-
-PrintSizes MeasurePrint(std::vector<ShapeBox> letters) {
+PrintSizes MeasurePrint(const std::vector<ShapeBox>& shapes) {
   constexpr size_t kMostLetters = 20'000;  // what has more is no poster, or no text
   // A word may be all there is of the largest print. Dust makes short rows, too.
   constexpr int32_t kWord = 3, kLongRow = 10;
+  std::vector<ShapeBox> letters = LetterBoxes(shapes);
   PrintSizes sizes = {.text = TextHeight(letters)};
+  // On a page full of dust some of it clings together, and is as high as the smallest letters.
+  if (2 * letters.size() < shapes.size() && sizes.text <= kSmallestLetter + 1) return {};
   if (letters.size() > kMostLetters) return sizes;
   std::ranges::sort(letters, {}, &ShapeBox::left);
   struct Row {

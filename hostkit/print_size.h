@@ -20,16 +20,13 @@ inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot
 // `ink` has 1 bit a pixel.
 std::vector<ShapeBox> ShapeBoxes(Pix* ink);
 
-// Those that may be letters.
-std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes);
-
 // Heights in pixels; 0 where there is too little print to tell.
 struct PrintSizes {
   int32_t text = 0;                  // a quarter of all print is lower
   double smallest = 0, largest = 0;  // the mean of its letters
 };
 
-PrintSizes MeasurePrint(std::vector<ShapeBox> letters);
+PrintSizes MeasurePrint(const std::vector<ShapeBox>& shapes);
 
 }  // namespace dorvane
 

@@ -155,6 +155,11 @@ void CandidateReadings::AddCharacter(int code, int confidence) {
   if (CharRoleTest(code, kOfferCodeString)) OfferSpellings(code, kCodeStringSpelling, confidence);
 }
 
+// No two letters side by side are so narrow.
+bool IsBar(const Letter& letter) {
+  return letter.box.Height() >= 6 * letter.box.Width();
+}
+
 void CandidateReadings::Add(const SignatureCandidate& candidate) {
   const int code = candidate.Code();
   int confidence = candidate.confidence;
@@ -166,11 +171,14 @@ void CandidateReadings::Add(const SignatureCandidate& candidate) {
   }
   sources_ = kFromClassifier | rules_.sources;
   if (candidate.has_net_opinion) sources_ |= kFromNet;
-  style_ = {0, ItalicMark(candidate, slant_)};
-  if (confidence < 400 && CharClassTest(code, kDigit)) style_ = {};
+  // Worn digits are near to those of any slant, and a number that seems to mix them would be
+  // refused.
+  constexpr int kShowsSlant = 400;
+  const bool shows_slant = confidence >= kShowsSlant || !CharClassTest(code, kDigit);
+  style_ = {0, shows_slant ? ItalicMark(candidate, slant_) : uint8_t{0}};
   if (code < kFirstMultiLetterCode) {
     AddCharacter(code, confidence);
-  } else if (letter_.widest_inner_gap == 0) {
+  } else if (letter_.widest_inner_gap == 0 && !IsBar(letter_)) {
     OfferSpellings(code, kReadingSpelling, confidence);
     // Ones touch like the letters that they look like.
     if (LetterFindGuess(letter_, "ll") != nullptr) Offer("11", 2, confidence - 2);

@@ -104,15 +104,18 @@ TEST_F(CandidateReadings, SlantTellsItalicsUnlessTheTemplateDoes) {
     int code_word;
     int slant;
     int italic;
+    int confidence = 900;
   };
   const Case cases[] = {{'a', 24, kMarkYes},
                         {'a', 23, kMarkNo},
                         {'a' | kUprightTemplate, 40, kMarkNo},
                         {'a' | kItalicTemplate, 0, kMarkYes},
-                        {'.', 40, 0}};
+                        {'.', 40, 0},
+                        {'0' | kItalicTemplate, 40, kMarkYes},
+                        {'0' | kItalicTemplate, 40, 0, 300}};
   for (const Case& test : cases) {
     DrawnLetter drawn(std::vector<std::string>(20, "#####"));
-    ApplyCandidates(drawn.letter, List({{test.code_word, 900}}, test.slant), {});
+    ApplyCandidates(drawn.letter, List({{test.code_word, test.confidence}}, test.slant), {});
     EXPECT_EQ(drawn.letter.guesses->style.italic, test.italic) << test.code_word;
   }
 }

@@ -38,6 +38,15 @@ bool CharIsKnown(int code) {
   return set != nullptr && code >= 0 && code < kCharCodes && set->Known()[code];
 }
 
+bool CharIsOrdinal(int code) {
+  return (code == kMasculineOrdinal || code == kFeminineOrdinal) && CharIsKnown(code) &&
+         CharClassTest(code, kPunctuation);
+}
+
+bool CharIsLongDash(int code) {
+  return (code == kEnDash || code == kEmDash) && !CharClassTest(code, kLetterClass);
+}
+
 bool CharIsBracket(int code) {
   constexpr std::string_view kBrackets = "()[]{}";
   return kBrackets.find(static_cast<char>(code)) != std::string_view::npos;

@@ -41,6 +41,10 @@ enum MarkCode : uint8_t {
 
 // In the code pages that have them; CharClassTest(code, kAfterDigit) tells.
 enum FractionCode : uint8_t { kQuarter = 188, kHalf = 189, kThreeQuarters = 190 };
+enum OrdinalCode : uint8_t { kFeminineOrdinal = 170, kMasculineOrdinal = 186 };  // ª º
+
+// Of the Cyrillic code page; elsewhere another character has the code.
+inline constexpr int kNumeroSign = 185;
 
 // A code as a text of one character, for readings: GuessSetText(guess, CodeText(kEmDash)).
 class CodeText {
@@ -144,6 +148,12 @@ enum CharSpelling : uint16_t {
 bool CharIsKnown(int code);  // the set recognises it
 
 bool CharIsBracket(int code);
+
+// An en dash or an em dash. Vietnamese has a letter in the place of one.
+bool CharIsLongDash(int code);
+
+// Whether it is º or ª. Vietnamese has letters in their places, and many languages have neither.
+bool CharIsOrdinal(int code);
 
 // Opening quotes and the like. Brackets may open within a word, too: "word(s)".
 bool CharOnlyBeginsWords(int code);

@@ -17,8 +17,7 @@ namespace {
 
 constexpr uint8_t kSectionVersion = 2;
 constexpr int kYenCode = 165;
-constexpr int kInvertedExclamation = 161;
-constexpr int kInvertedQuestion = 191;
+constexpr std::string_view kMarksOfFewLanguages = "\xA1\xBF\xAA\xBA";  // ¡¿ªº
 constexpr size_t kMaxSpellingNames = 256;
 constexpr int kMaxLoadedCodeString = 9;
 constexpr int kFirstPrinted = 6;  // codes below are no characters
@@ -365,7 +364,7 @@ void CharsetAlphabetApply(CharacterSet& set, std::string_view alphabet, std::str
                            (info.char_class & kLetterClass) != 0;
     const bool needs_listing =
         is_letter || (g_charsets.code_page == kWesternCodePage &&
-                      (code == kInvertedExclamation || code == kInvertedQuestion));
+                      kMarksOfFewLanguages.find(static_cast<char>(code)) != std::string_view::npos);
     const bool is_off = code == kYenCode && !set.known[code];
     set.known[code] = !is_off && (!needs_listing || listed[code]);
     info.char_class &= ~uint32_t{kScriptLetter};

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/runtime/stream.h"
-
 namespace dorvane {
 namespace {
 
@@ -13,17 +11,7 @@ constexpr uint8_t kStoredNet[] = {
 #include "engine/classify/confusable_net.inc"
 };
 
-constinit NeuralNet g_net;
-
-const NeuralNet& Net() {
-  if (g_net.IsEmpty()) {
-    uint8_t bytes[sizeof kStoredNet];
-    std::copy(std::begin(kStoredNet), std::end(kStoredNet), bytes);
-    MemStream stream(bytes, sizeof bytes);
-    NnNetLoad(stream, g_net);
-  }
-  return g_net;
-}
+constinit BuiltInNet g_net(kStoredNet);
 
 constexpr int kLetters = 3;  // the outputs before those for Latin letters
 constexpr int kOther = 5;
@@ -145,7 +133,7 @@ void ConfusableLetterNet(Letter& letter) {
   ByteMap glyph = letter.glyph;
   if (glyph.IsEmpty()) ByteMapFromRuns(letter, glyph);
   ConfusableDeslant(glyph);
-  const NnValues outputs = NnForward(Net(), ConfusableGridInput(glyph));
+  const NnValues outputs = NnForward(g_net.Get(), ConfusableGridInput(glyph));
   const auto winner =
       std::max_element(outputs.begin(), outputs.begin() + std::size(kConfusableCodes)) -
       outputs.begin();
@@ -155,7 +143,7 @@ void ConfusableLetterNet(Letter& letter) {
 }
 
 void ConfusableNetFree() {
-  g_net = {};
+  g_net.Free();
 }
 
 }  // namespace dorvane

@@ -17,8 +17,9 @@
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/signature_classifier.h"
 #include "engine/classify/stroke_letter.h"
+#include "engine/classify/underlined_letter.h"
 #include "engine/classify/word.h"
-#include "engine/classify/worn_digit.h"
+#include "engine/classify/worn_glyph.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/settings.h"
@@ -63,6 +64,10 @@ bool WantsSecondOpinion(const SignatureCandidateList& list, const Letter& letter
 int ChooseBlobCandidatesScore(SignatureCandidateList& list, Letter& letter, const WordChunk& word,
                               int mode, LetterOrigin origin) {
   const int confidence = SignatureClassifyLetter(list, letter, &word, mode);
+  if (PageIsCoarse()) {
+    ByteMap scratch;
+    WeighWornLetter(list, LetterGlyph(letter, scratch));
+  }
   if (!WantsSecondOpinion(list, letter, mode, origin, confidence)) return confidence;
   return NnSecondOpinion(list, letter).value_or(confidence);
 }
@@ -107,19 +112,18 @@ void PruneGuesses(Letter& letter) {
 // A whole word whose letters touch is as long and dark as a dash, but not as flat. A letter that
 // has filled in is as round as a full stop, but not as small.
 void RemoveTallMarks(const WordChunk& word, Letter& letter) {
-  constexpr std::string_view kDashes = "-_\x96\x97";
   if (word.line == nullptr || !word.line->references.is_known) return;
   const int height = letter.box.Height(), x_height = word.line->references.x_height;
   // In a line of dots the x-height is that of its dots.
   const bool is_letter_sized =
       height >= CurrentResolution().min_char_height && 8 * height > 7 * x_height;
-  const auto is_too_tall = [=](char mark) {
-    return mark == '.' ? is_letter_sized
-                       : 2 * height > x_height && kDashes.find(mark) != kDashes.npos;
+  const auto is_too_tall = [=](int code) {
+    if (code == '.') return is_letter_sized;
+    return 2 * height > x_height && (code == '-' || code == '_' || CharIsLongDash(code));
   };
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {
-    if (cursor->IsSingleChar() && is_too_tall(cursor->text[0])) LetterRemoveGuess(letter, cursor);
+    if (cursor->IsSingleChar() && is_too_tall(cursor->FirstCode())) LetterRemoveGuess(letter, cursor);
   }
 }
 
@@ -164,6 +168,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   CommaPeriodDecision(letter);
   if (StatusGet(StatusWord::kCodePage) == kCyrillicCodePage) ConfusableLetterNet(letter);
   PruneGuesses(letter);
+  ReadUnderlinedLetter(word, letter, mode);
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnLetterRead(word, letter);
   return FirstConfidence(letter);
 }

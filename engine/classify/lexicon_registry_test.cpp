@@ -6,11 +6,11 @@
 #include <vector>
 
 #include "engine/classify/languages.h"
+#include "engine/classify/lexicon_sets.h"
 #include "engine/classify/word_list.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
 #include "testkit/lexicon_writer.h"
-#include "engine/classify/lexicon_sets.h"
 
 namespace dorvane {
 namespace {
@@ -100,9 +100,12 @@ TEST_F(LexiconRegistry, AZoneIsReadWithTheLexiconsOfItsLanguages) {
     int mode;
     std::vector<int> lexicons;
   } kCases[] = {
-      {{2, 1}, 1, {2, 1, kUserLexicon}},       {{7}, 1, {kUserLexicon}},  // no lexicon is loaded
-                                                                          // for it
-      {{84, 2}, 1, {32, 2, kUserLexicon, 47}}, {{1}, 0, {kUserLexicon}}, {{1}, 2, {}},
+      {{2, 1}, 1, {2, 1, kUserLexicon}},
+      {{7}, 1, {kUserLexicon}},  // no lexicon is loaded
+                                 // for it
+      {{84, 2}, 1, {32, 2, kUserLexicon, 47}},
+      {{1}, 0, {kUserLexicon}},
+      {{1}, 2, {}},
   };
   for (const auto& zone : kCases) {
     const LexiconSetEntry items[] = {{LexiconItem::kLanguageSet, CreateLanguageSet(zone.languages)},

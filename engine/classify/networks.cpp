@@ -4,7 +4,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/confusable_net.h"
-#include "engine/classify/worn_digit.h"
+#include "engine/classify/worn_glyph.h"
 #include "engine/classify/data_reader.h"
 #include "engine/classify/net_features.h"
 #include "engine/runtime/error.h"
@@ -117,7 +117,7 @@ int NnModelLoad(EngineStream& stream) {
 void NnModelFree() {
   g_networks = {};
   ConfusableNetFree();
-  WornDigitNetFree();
+  WornGlyphNetsFree();
 }
 
 const NeuralNet* NnConfidenceNet(bool low_resolution) {

@@ -7,6 +7,8 @@
 #include "engine/bitmap/image_library.h"
 #include "engine/classify/data_reader.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/partitions.h"
+#include "engine/runtime/stream.h"
 #include "ipcore/ip_matrix.h"
 
 namespace dorvane {
@@ -82,6 +84,16 @@ int NnNetLoad(EngineStream& stream, NeuralNet& net) {
   net.codes.resize(static_cast<size_t>(net.Outputs()));
   for (uint16_t& code : net.codes) code = two_byte_codes ? reader.U16() : reader.U8();
   return reader.Failed() || !LayersFit(net) ? Result(EngineError::kMalformedData) : 0;
+}
+
+const NeuralNet& BuiltInNet::Get() {
+  if (net_.IsEmpty()) {
+    const PartitionScope outlives_the_page(Partition::kPermanent);
+    EngineVector<uint8_t> bytes(stored_.begin(), stored_.end());
+    MemStream stream(bytes, bytes.size());
+    NnNetLoad(stream, net_);
+  }
+  return net_;
 }
 
 NnValues NnForward(const NeuralNet& net, const NnValues& input) {

@@ -8,6 +8,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 
 #include "engine/runtime/engine_vector.h"
 
@@ -38,6 +39,20 @@ struct NeuralNet {
 // Reads a net of the recognition data: 0, kBadDataFile without one or two layers, kMalformedData
 // when it ends early or its layers don't fit together.
 int NnNetLoad(EngineStream& stream, NeuralNet& net);
+
+// A net of the program's own, stored as those of the recognition data are, and read when it's first
+// asked for.
+class BuiltInNet {
+ public:
+  constexpr explicit BuiltInNet(std::span<const uint8_t> stored) : stored_(stored) {}
+
+  const NeuralNet& Get();
+  void Free() { net_ = {}; }
+
+ private:
+  std::span<const uint8_t> stored_;
+  NeuralNet net_;
+};
 
 NnValues NnForward(const NeuralNet& net, const NnValues& input);
 

@@ -9,13 +9,12 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
-#include "engine/classify/worn_digit.h"
+#include "engine/classify/worn_glyph.h"
 
 namespace dorvane {
 namespace {
 
-using Cells = std::array<uint8_t, (kWornDigitInputs + 15) / 16 * 16>;  // as fast loops like them
-using Votes = std::array<float, kNoDigit + 1>;  // as DigitScores, 1 in all
+using Cells = std::array<uint8_t, (kWornGlyphInputs + 15) / 16 * 16>;  // as fast loops like them
 
 constexpr int kFullCell = 128;
 
@@ -23,19 +22,18 @@ struct PageDigit {
   Rect box;
   char reading = 0;
   Cells cells{};  // what the network for worn digits sees
-  Votes votes{};
+  DigitVotes votes{};
 };
 
-EngineVector<PageDigit> g_digits;
-
-size_t BestOf(const Votes& votes) {
-  return static_cast<size_t>(std::max_element(votes.begin(), votes.end()) - votes.begin());
-}
+struct PageDigits {
+  EngineVector<PageDigit> all;  // as their words were finished
+};
+constinit PageDigits g_digits;
 
 Cells CellsOf(const ByteMap& glyph) {
-  const NnValues input = WornDigitInput(glyph);
+  const NnValues input = WornGlyphInput(glyph);
   Cells cells{};
-  for (size_t i = 0; i < kWornDigitInputs; ++i) {
+  for (size_t i = 0; i < kWornGlyphInputs; ++i) {
     cells[i] = static_cast<uint8_t>(std::min(input[i] / 4, kFullCell));
   }
   return cells;
@@ -50,51 +48,83 @@ int Difference(const Cells& a, const Cells& b) {
   return sum;
 }
 
-Votes OwnVotes(const ByteMap& glyph, char reading) {
-  constexpr float kSoftness = 120, kOfReading = 0.3f;
+DigitVotes OwnVotes(const ByteMap& glyph, char reading) {
+  constexpr float kOfReading = 0.3f;
   const bool is_digit = CharClassTest(static_cast<uint8_t>(reading), kDigit);
-  const size_t read = is_digit ? static_cast<size_t>(reading - '0') : kNoDigit;
-  const DigitScores scores = ScoreDigits(glyph);
-  Votes votes;
-  float sum = 0;
-  for (size_t i = 0; i < votes.size(); ++i) {
-    sum += votes[i] = std::exp(static_cast<float>(scores[i]) / kSoftness);
-  }
-  for (float& vote : votes) vote *= (1 - kOfReading) / sum;
-  votes[read] += kOfReading;
+  DigitVotes votes = VoteForDigits(glyph);
+  for (float& vote : votes) vote *= 1 - kOfReading;
+  votes[is_digit ? static_cast<size_t>(reading - '0') : kNoDigit] += kOfReading;
   return votes;
 }
 
-// The mean votes of the digits that look most like this one, which is among them.
-Votes VotesOfAlike(size_t place) {
-  constexpr size_t kMost = 9, kReach = 1000;
-  constexpr int kFarthest = 9 * kFullCell * kFullCell;
-  struct Alike {
+// The digits that look most like one, with what each one's votes count for it: 1 in all.
+struct Alike {
+  static constexpr size_t kMost = 5;
+
+  struct Peer {
     int difference;
     const PageDigit* digit;
+    float weight;
   };
-  const PageDigit& own = g_digits[place];
-  std::array<Alike, kMost + 1> nearest;
+  const Peer* begin() const { return peers.data(); }
+  const Peer* end() const { return peers.data() + count; }
+
+  std::array<Peer, kMost + 1> peers;
   size_t count = 0;
-  const size_t end = std::min(g_digits.size(), place + kReach);
+};
+
+Alike FindAlike(size_t place) {
+  constexpr size_t kReach = 1000;  // of the digits before and behind it
+  constexpr int kFarthest = 9 * kFullCell * kFullCell;
+  constexpr float kFade = 4 * kFullCell * kFullCell;
+  const PageDigit& own = g_digits.all[place];
+  const int height = own.box.Height();
+  Alike alike;
+  const size_t end = std::min(g_digits.all.size(), place + kReach);
   for (size_t i = place - std::min(place, kReach); i < end; ++i) {
-    const PageDigit& other = g_digits[i];
-    const int height = own.box.Height();
-    if (8 * std::abs(other.box.Height() - height) > height) continue;
+    const PageDigit& other = g_digits.all[i];
+    if (i == place || 8 * std::abs(other.box.Height() - height) > height) continue;
     const int difference = Difference(own.cells, other.cells);
     if (difference > kFarthest) continue;
-    size_t at = count;
-    for (; at > 0 && nearest[at - 1].difference > difference; --at) nearest[at] = nearest[at - 1];
-    nearest[at] = {difference, &other};
-    count = std::min(count + 1, kMost);
+    size_t at = alike.count;
+    for (; at > 0 && alike.peers[at - 1].difference > difference; --at) {
+      alike.peers[at] = alike.peers[at - 1];
+    }
+    alike.peers[at] = {difference, &other, std::exp(static_cast<float>(-difference) / kFade)};
+    alike.count = std::min(alike.count + 1, Alike::kMost);
   }
-  Votes votes{};
-  for (size_t i = 0; i < count; ++i) {
-    for (size_t k = 0; k < votes.size(); ++k) {
-      votes[k] += nearest[i].digit->votes[k] / static_cast<float>(count);
+  float sum = 0;
+  for (const Alike::Peer& peer : alike) sum += peer.weight;
+  for (size_t i = 0; i < alike.count; ++i) alike.peers[i].weight /= sum;
+  return alike;
+}
+
+DigitVotes VotesOf(const Alike& alike, const DigitVotes& own) {
+  constexpr float kShareOfAlike = 0.8f;
+  if (alike.count == 0) return own;
+  DigitVotes votes;
+  for (size_t i = 0; i < votes.size(); ++i) {
+    votes[i] = own[i] * (1 - kShareOfAlike);
+    for (const Alike::Peer& peer : alike) {
+      votes[i] += peer.digit->votes[i] * peer.weight * kShareOfAlike;
     }
   }
   return votes;
+}
+
+// What digits of a kind take from those like them spreads to all that look the same.
+void SpreadVotes() {
+  constexpr int kRounds = 10;
+  EngineVector<Alike> alike;
+  EngineVector<DigitVotes> own, next(g_digits.all.size());
+  for (size_t i = 0; i < g_digits.all.size(); ++i) {
+    alike.push_back(FindAlike(i));
+    own.push_back(g_digits.all[i].votes);
+  }
+  for (int round = 0; round < kRounds; ++round) {
+    for (size_t i = 0; i < next.size(); ++i) next[i] = VotesOf(alike[i], own[i]);
+    for (size_t i = 0; i < next.size(); ++i) g_digits.all[i].votes = next[i];
+  }
 }
 
 // More digits than anything else.
@@ -118,22 +148,27 @@ void NotePageDigits(const WordChunk& word) {
     if (letter->glyph.IsEmpty() && letter->combs == nullptr) continue;
     ByteMap scratch;
     const ByteMap& glyph = LetterGlyph(*letter, scratch);
-    g_digits.push_back({letter->box, reading, CellsOf(glyph), OwnVotes(glyph, reading)});
+    g_digits.all.push_back({letter->box, reading, CellsOf(glyph), OwnVotes(glyph, reading)});
   }
 }
 
 EngineVector<SettledDigit> SettlePageDigits() {
-  constexpr int kRounds = 2;
-  for (int round = 0; round < kRounds; ++round) {
-    EngineVector<Votes> votes;
-    for (size_t i = 0; i < g_digits.size(); ++i) votes.push_back(VotesOfAlike(i));
-    for (size_t i = 0; i < g_digits.size(); ++i) g_digits[i].votes = votes[i];
-  }
+  constexpr size_t kFewest = 10, kPartOfMean = 3;
+  const size_t fewest = std::max(kFewest, g_digits.all.size() / 10 / kPartOfMean);
+  std::array<size_t, kNoDigit + 1> counts{};
+  EngineVector<size_t> own;
+  for (const PageDigit& digit : g_digits.all) ++counts[own.emplace_back(BestDigit(digit.votes))];
+  SpreadVotes();
   EngineVector<SettledDigit> settled;
-  for (const PageDigit& digit : g_digits) {
-    const size_t best_vote = BestOf(digit.votes);
-    const char best = static_cast<char>('0' + best_vote);
-    if (best_vote != kNoDigit && best != digit.reading) settled.push_back({digit.box, digit.reading, best});
+  for (size_t i = 0; i < g_digits.all.size(); ++i) {
+    // A digit that is rare on the page has no others to be compared with, and would be taken for
+    // what it resembles.
+    if (counts[own[i]] < fewest) continue;
+    const PageDigit& digit = g_digits.all[i];
+    const size_t best = BestDigit(digit.votes);
+    const char text = static_cast<char>('0' + best);
+    if (best == kNoDigit || text == digit.reading) continue;
+    settled.push_back({digit.box, digit.reading, text});
   }
   return settled;
 }

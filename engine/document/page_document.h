@@ -62,6 +62,13 @@ struct PageDocument {
     return is_due;
   }
 
+  // Before a writer begins with the page: it knows nothing from the last time.
+  void StartWriting() {
+    paragraph_distance = nullptr;
+    current_font = kDocUnset;
+    fonts[0].is_used_on_page = true;
+  }
+
   EngineString name;  // at most 255 bytes
   bool has_name = false;
   bool has_header = false;

@@ -138,7 +138,8 @@ class BarCut {
     return found;
   }
 
-  // Where a bar that lies askew steps to its next row, it has ink in both for half a step.
+  // Where a bar that lies askew steps to its next row, it has ink in both for half a step. What
+  // goes on above is the foot of a letter.
   void SmoothSteps(BarRows& bar) const {
     const EngineVector<InkExtent> steps = bar.columns;
     const auto rise = static_cast<size_t>(std::abs(steps.front().first - steps.back().first));
@@ -146,9 +147,9 @@ class BarCut {
     for (size_t i = 0; i < steps.size(); ++i) {
       for (const size_t near :
            {i - std::min(i, half_step), std::min(i + half_step, steps.size() - 1)}) {
-        for (const int32_t row : {steps[near].first, steps[near].last}) {
-          if (HasText(bar.ColumnAt(i), row)) bar.columns[i].Add(row, row);
-        }
+        const int32_t x = bar.ColumnAt(i), upper = steps[near].first, lower = steps[near].last;
+        if (HasText(x, upper) && !HasText(x, upper - 1)) bar.columns[i].Add(upper, upper);
+        if (HasText(x, lower)) bar.columns[i].Add(lower, lower);
       }
     }
   }
@@ -229,15 +230,35 @@ class BarCut {
     }
   }
 
+  // How many columns of a bar are a row higher without a letter that stands there. On a screen, it
+  // bulges beside letters that stand close above it.
+  size_t ColumnsInBulges(const BarRows& bar) const {
+    size_t in_bulges = 0, first = 0;
+    bool has_letter = false;
+    for (size_t i = 0; i <= bar.columns.size(); ++i) {
+      const int32_t x = bar.ColumnAt(i);
+      if (i < bar.columns.size() && HasText(x, bar.columns[i].first - 1)) {
+        has_letter |= HasText(x, bar.columns[i].first - 2);
+        continue;
+      }
+      if (!has_letter) in_bulges += i - first;
+      has_letter = false;
+      first = i + 1;
+    }
+    return in_bulges;
+  }
+
   // Where nothing stands on a printed bar, its lower edge is straight. That of a worn one strays.
   bool IsRough() const {
     constexpr size_t kLeastColumnsAStray = 50;
-    size_t strays = 0, columns = 0;
+    constexpr size_t kFewInBulges = 8;  // up to one column in so many
+    size_t strays = 0, in_bulges = 0, columns = 0;
     for (const BarRows& bar : bars_) {
       columns += bar.columns.size();
+      in_bulges += ColumnsInBulges(bar);
       ForEachStretchBelow(bar, [&](size_t, size_t, bool is_foot) { strays += !is_foot; });
     }
-    return strays * kLeastColumnsAStray > columns;
+    return strays * kLeastColumnsAStray > columns || in_bulges * kFewInBulges > columns;
   }
 
   // What is a single pixel high beside a bar belongs to the bar. It would join the letters.

@@ -181,6 +181,10 @@ NextLine NextLineBlobs(bool words_are_queued, BlobLine& line) {
   return NextLine::kLine;
 }
 
+void SkipZoneLines(int zone) {
+  if (zone == g_state.zone) g_state.next = g_state.lines->end();
+}
+
 bool ZoneLinesPendingBelow(int zone, int32_t row) {
   return zone == g_state.zone && row > g_state.lowest_row;
 }

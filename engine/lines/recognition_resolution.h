@@ -11,6 +11,9 @@ struct RecognitionResolution {
   int32_t x = 0;  // dots per inch
   int32_t y = 0;
 
+  // As many columns as these rows are high.
+  int32_t Columns(int32_t rows) const { return (rows * x + y / 2) / y; }
+
   // What the settings expect of characters; see Setting::kSmallestCharacter.
   int32_t min_char_height = 0;
   int32_t min_char_width = 0;

@@ -99,8 +99,6 @@ EngineVector<SideBySide> FindSidesBySide(const FragmentList& fragments,
     const Letters stretch = FirstStretch(rest);
     rest = rest.subspan(stretch.size());
     const RowRange rows = RowsOf(stretch);
-    const std::optional<int32_t> top_below =
-        rest.empty() ? std::nullopt : std::optional(rest.front().rows.top);
     const std::optional<int32_t> above = std::exchange(bottom_above, rows.bottom);
     std::ranges::sort(stretch, {}, &Letter::left);
     const std::optional<int32_t> column = FindGap(stretch);
@@ -116,7 +114,9 @@ EngineVector<SideBySide> FindSidesBySide(const FragmentList& fragments,
     const int32_t margin = params.min_text_height / 2 - 1;
     RowRange reach = {rows.top - margin, rows.bottom + margin};
     if (above) reach.top = std::max(reach.top, (*above + rows.top) / 2 + 1);
-    if (top_below) reach.bottom = std::min(reach.bottom, (rows.bottom + *top_below) / 2);
+    if (!rest.empty()) {
+      reach.bottom = std::min(reach.bottom, (rows.bottom + rest.front().rows.top) / 2);
+    }
     found.push_back({reach, *column});
   }
   return found;

@@ -54,10 +54,12 @@ void MoveToEnd(FragmentVector& fragments, List& list) {
               std::make_move_iterator(fragments.end()));
 }
 
-// False when the fragment is to stay whole.
+// False when the fragment is to stay whole. Where the serifs of a word touch, they look like the
+// underline of a short one; only its line can tell.
 bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const BarSizes& sizes,
                        RunGraph& graph) {
-  if (fragment.box.Width() < sizes.bar_run || !WideFragmentHasBar(fragment, sizes) ||
+  const int32_t least_width = std::max(sizes.bar_run, builder.params.x_resolution / 2);
+  if (fragment.box.Width() < least_width || !WideFragmentHasBar(fragment, sizes) ||
       !WideFragmentAnalyse(fragment, sizes, graph)) {
     return false;
   }
@@ -104,12 +106,12 @@ void TakeFramesOut(LineBuilder& builder) {
 
 // How an underline of a line looks.
 struct UnderlineSizes {
-  RowRange rows = {};       // where it lies
-  int32_t least_width = 0;  // of the whole bar,
-  int32_t least_run = 0;    // and of each of its runs
-  int32_t piece_width = 0;  // the most that is asked of a piece of text
-  int32_t reach = 0;        // the row that it must reach
-  int32_t flatness = 20;    // how much wider than high it is
+  RowRange rows = {};          // where it lies
+  int32_t least_width = 0;     // of the whole bar,
+  int32_t least_run = 0;       // and of each of its runs
+  int32_t piece_width = 0;     // the most that is asked of a piece of text
+  int32_t highest_middle = 0;  // the row above which the middle of the bar may not lie
+  int32_t flatness = 20;       // how much wider than high it is
 };
 
 // Adds what is left of the letters to `pieces` and the bars to the line's rules. False when there
@@ -124,7 +126,7 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
   std::erase_if(bars, [&](const SmartFragmentPointer& bar) {
     const int32_t width = bar->box.Width();
     const int32_t height = bar->box.Height() - static_cast<int32_t>(slope * width);
-    return width < sizes.least_width || bar->box.bottom < sizes.reach ||
+    return width < sizes.least_width || bar->box.top + bar->box.bottom < 2 * sizes.highest_middle ||
            width * y_resolution < height * x_resolution * sizes.flatness;
   });
   if (bars.empty()) return false;
@@ -142,7 +144,8 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
   return true;
 }
 
-// The letters whose middle lies within the columns of a fragment of their line.
+// The letters whose middle lies within the columns of a fragment of their line, and that end above
+// its foot: a g reaches through its underline.
 struct LettersAlong {
   void Add(const FragmentBox& letter) {
     ++count;
@@ -164,7 +167,7 @@ LettersAlong FindLettersAlong(const FragmentList& line, FragmentList::const_iter
   const auto add = [&](const FragmentBox& other) {
     const int32_t middle = (other.left + other.right) / 2;
     if (middle < box.left || middle > box.right) return false;
-    if (other.Height() >= least_height) letters.Add(other);
+    if (other.Height() >= least_height && other.bottom < box.bottom) letters.Add(other);
     return true;
   };
   for (auto next = std::next(place); next != line.end() && add((*next)->box);) ++next;
@@ -217,8 +220,7 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
   const FragmentBox& box = (*place)->box;
   UnderlineSizes sizes = {.least_run = letter_width, .piece_width = x_height / 6, .flatness = 6};
   const LettersAlong letters = FindLettersAlong(line.main, place, x_height / 2);
-  if (letters.count >= 2 && letters.highest_foot < box.bottom &&
-      letters.lowest_foot - letters.highest_foot <= x_height / 4) {
+  if (letters.count >= 2 && letters.lowest_foot - letters.highest_foot <= x_height / 4) {
     sizes.rows = {letters.highest_foot + 1, box.bottom};
     sizes.least_width = (letters.right - letters.left) * 3 / 4;
     return sizes;
@@ -230,7 +232,8 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
   const int32_t baseline =
       BaselineAt(builder, line, (box.left + box.right) / 2) + references.baseline_step;
   sizes.rows = {baseline - x_height / 4, box.bottom};
-  sizes.reach = baseline + std::max(x_height / 16, 1);
+  // The serifs of letters that touch make a bar, too. It ends with the letters.
+  sizes.highest_middle = baseline;
   sizes.least_width = box.Width() * 3 / 4;
   return sizes;
 }
@@ -289,6 +292,28 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
   FragmentListSortByLeft(line.main);
 }
 
+// Underlines stop before a g and go on behind it. What is left over of them between two such
+// letters may be shorter than any underline, but it lies in the rows of the piece beside it.
+void LineTakeUnderlineRests(const LineBuilder& builder, LineRecord& line) {
+  const int32_t widest_gap =
+      2 * builder.params.x_resolution * line.references.x_height / builder.params.y_resolution;
+  const auto continues = [&](const FragmentBox& rest, const FragmentBox& bar) {
+    const int32_t gap = std::max(rest.left - bar.right, bar.left - rest.right);
+    return 0 < gap && gap <= widest_gap && std::abs(rest.top - bar.top) <= 1 &&
+           std::abs(rest.bottom - bar.bottom) <= 1;
+  };
+  const auto is_rest = [&](const SmartFragmentPointer& fragment) {
+    return std::ranges::any_of(line.rules, [&](const SmartFragmentPointer& bar) {
+      return continues(fragment->box, bar->box);
+    });
+  };
+  for (auto rest = std::ranges::find_if(line.main, is_rest); rest != line.main.end();
+       rest = std::ranges::find_if(line.main, is_rest)) {
+    FileRuleSegment(**rest, builder);
+    line.rules.splice(line.rules.end(), line.main, rest);
+  }
+}
+
 }  // namespace
 
 void WideFragmentPass(LineBuilder& builder) {
@@ -308,6 +333,7 @@ void LineUnderlinePass(LineBuilder& builder) {
   for (LineRecord& line : builder.lines) {
     LineUnderlineSplit(builder, line);
     LineShortUnderlineSplit(builder, line);
+    LineTakeUnderlineRests(builder, line);
   }
 }
 

@@ -145,6 +145,53 @@ TEST(LineUnderlinePass, CutsTheUnderlineOffTheLetters) {
   }
 }
 
+// In a row of underlined sums most fragments end at an underline.
+TEST(LineUnderlinePass, IsNotMisledByReferencesThatUnderlinesMoved) {
+  TextPage page = testkit::DrawText("Sum   303 376 412 457 518 656 561 592", {.points = 12});
+  size_t sums = 0;
+  for (size_t i = 0; i + 2 < page.chars.size(); ++i) {
+    if (page.chars[i].code < '0' || page.chars[i].code > '9') continue;
+    const auto top = static_cast<int32_t>(page.chars[i].baseline) - 1;
+    page.image.Fill({page.chars[i].box.left, top, page.chars[i + 2].box.right, top + 4});
+    ++sums;
+    i += 2;
+  }
+  Zone zone(testkit::BitmapFromPage(page.image), 300);
+  LineRecord& line = zone.lines.emplace_back();
+  line.main.assign(zone.source.begin(), zone.source.end());
+  FragmentListSortByLeft(line.main);
+  LineComputeReferences(line, 0);
+  const FragmentBox& sum = line.main.back()->box;
+  line.references.baseline = sum.bottom;
+  line.references.x_height = sum.Height() + 1;
+  LineUnderlinePass(zone.builder);
+  EXPECT_EQ(line.rules.size(), sums);
+  for (const SmartFragmentPointer& fragment : line.main) EXPECT_LT(fragment->box.Width(), 60);
+}
+
+// As web browsers draw them: whole below most letters, with gaps around those that reach through.
+TEST(LineUnderlinePass, TakesAllPiecesOfAnUnderlineThatLeavesRoomForTails) {
+  TextPage page = testkit::DrawText("see Scoping types (extern) here", {.points = 12});
+  const size_t letters = Zone(testkit::BitmapFromPage(page.image), 300).source.size();
+  const auto top = static_cast<int32_t>(page.chars[0].baseline) + 4;
+  int32_t left = page.chars[3].box.left;
+  for (size_t i = 3; i < 23; ++i) {
+    const Rect& letter = page.chars[i].box;
+    if (letter.bottom < top && i != 22) continue;
+    page.image.Fill({left, top, i == 22 ? letter.right : letter.left - 3, top + 2});
+    left = letter.right + 3;
+  }
+
+  Zone zone(testkit::BitmapFromPage(page.image), 300);
+  EXPECT_GT(zone.source.size(), letters + 3);
+  LineRecord& line = zone.lines.emplace_back();
+  line.main.assign(zone.source.begin(), zone.source.end());
+  FragmentListSortByLeft(line.main);
+  LineComputeReferences(line, 0);
+  LineUnderlinePass(zone.builder);
+  EXPECT_EQ(line.main.size(), letters);
+}
+
 // None of its rows is as long as the word, and none of it may stay with the letters.
 TEST(WideFragmentPass, TakesTheWholeOfAnUnderlineThatLiesAskew) {
   testkit::PageImage image(160, 60);

@@ -81,9 +81,7 @@ class Writer {
 
 void PdfPageWriter() {
   PageDocument& document = CurrentDocument();
-  document.paragraph_distance = nullptr;
-  document.current_font = kDocUnset;
-  document.fonts[0].is_used_on_page = true;
+  document.StartWriting();
   const auto look = static_cast<PdfPageLook>(SettingGet(Setting::kPdfPageLook));
   if (look == PdfPageLook::kEmpty || document.page.zones.IsEmpty()) return;
   Writer(document.page, look).Run();

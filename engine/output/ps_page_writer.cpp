@@ -72,9 +72,7 @@ class Writer {
         lines_(page_, page_height_) {}
 
   void Run(int page_number) {
-    document_.paragraph_distance = nullptr;
-    document_.current_font = kDocUnset;
-    document_.fonts[0].is_used_on_page = true;
+    document_.StartWriting();
 
     if ((document_.due & kPostScriptPrologDue) != 0) {
       PsPrologWrite();

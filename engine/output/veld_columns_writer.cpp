@@ -5,7 +5,6 @@
 #include "engine/output/veld_line_writer.h"
 #include "engine/output/veld_page_records.h"
 #include "engine/output/veld_table_writer.h"
-#include "engine/runtime/status.h"
 
 namespace dorvane {
 namespace {
@@ -21,9 +20,7 @@ class ColumnsWriter {
         table_(false) {}
 
   void Run() {
-    document_.paragraph_distance = nullptr;
-    document_.current_font = kDocUnset;
-    document_.fonts[0].is_used_on_page = true;
+    document_.StartWriting();
     if (document_.TakeDue(kColumnsHeaderDue)) {
       VeldHeaderRecords(document_, 'L');
       document_.has_name = false;
@@ -36,7 +33,10 @@ class ColumnsWriter {
     if (request_.zones.empty()) {
       for (DocZone& zone : page_.zones) VeldZone(zone);
     } else {
-      VeldListedZones();
+      WriteListedZones(page_, request_.zones, [this](DocZone& zone, int32_t) {
+        VeldZone(zone);
+        ForEachTableCell(zone, [this](DocZone& cell) { VeldZone(cell); });
+      });
     }
     table_.Close();
     document_.is_list_open = false;
@@ -47,7 +47,6 @@ class ColumnsWriter {
 
  private:
   void ZoneRecords() const;
-  void VeldListedZones();
   void VeldZone(DocZone& zone);
   void VeldZoneBody(const DocZone& zone);
   static void VeldZoneLayoutRecord(const DocZone& zone);
@@ -72,19 +71,6 @@ void ColumnsWriter::ZoneRecords() const {
     VeldZoneRecord(page_, *zone, static_cast<int32_t>(i));
     if (zone->table_id != zone->id) continue;
     ForEachTableCell(*zone, [&](DocZone& cell) { VeldZoneRecord(page_, cell, kOwnOrder); });
-  }
-}
-
-void ColumnsWriter::VeldListedZones() {
-  for (const OutputZone& entry : request_.zones) {
-    if (entry.selected != kTextSelected) continue;
-    DocZone* const zone = DocZoneById(page_, entry.zone);
-    if (zone == nullptr) continue;
-    if (!zone->HasLayoutFlags(kTableZone) && StateHasAny(EngineState::kOutputCloseRequested)) {
-      continue;
-    }
-    VeldZone(*zone);
-    ForEachTableCell(*zone, [&](DocZone& cell) { VeldZone(cell); });
   }
 }
 

@@ -9,7 +9,6 @@
 #include "engine/output/veld_table_writer.h"
 #include "engine/output/veld_zone_writer.h"
 #include "engine/runtime/settings.h"
-#include "engine/runtime/status.h"
 
 namespace dorvane {
 namespace {
@@ -27,9 +26,7 @@ class Writer {
         last_group_bottom_(page_.extents.text.top) {}
 
   void Run() {
-    document_.paragraph_distance = nullptr;
-    document_.current_font = kDocUnset;
-    document_.fonts[0].is_used_on_page = true;
+    document_.StartWriting();
 
     const bool for_reading = options_.in_reading_order;
     if (document_.TakeDue(for_reading ? kReadingHeaderDue : kTaggedHeaderDue)) {
@@ -124,22 +121,16 @@ void Writer::VeldZonesInKindOrder() {
 }
 
 void Writer::VeldZonesInListOrder() {
-  for (size_t i = 0; i < request_.zones.size(); ++i) {
-    if (request_.zones[i].selected != kTextSelected) continue;
-    DocZone* const zone = DocZoneById(page_, request_.zones[i].zone);
-    if (zone == nullptr) continue;
-    if (!zone->HasLayoutFlags(kTableZone) && StateHasAny(EngineState::kOutputCloseRequested)) {
-      continue;
-    }
-    zones_.VeldZoneBody(*zone, static_cast<int32_t>(i));
-    ForEachTableCell(*zone, [&](DocZone& cell) {
+  WriteListedZones(page_, request_.zones, [this](DocZone& zone, int32_t place) {
+    zones_.VeldZoneBody(zone, place);
+    ForEachTableCell(zone, [this](DocZone& cell) {
       if (cell.table != nullptr) {
         VeldCell(cell);
       } else {
         zones_.VeldZoneBody(cell, kOwnOrder);
       }
     });
-  }
+  });
 }
 
 void Writer::VeldCell(DocZone& cell) {

@@ -28,6 +28,7 @@
 #include "engine/prep/preprocessing.h"
 #include "engine/prep/rule_masks.h"
 #include "engine/prep/run_statistics.h"
+#include "engine/prep/signature_zones.h"
 #include "engine/prep/solid_blobs.h"
 #include "engine/prep/solid_mask.h"
 #include "engine/prep/text_columns.h"
@@ -334,6 +335,7 @@ class Pass {
     ZonesSplitDisconnected();
     PageEraseOrnaments(frames_);
     ZonesFollowColumns();
+    SignatureZonesJoin();
     MeasureZones();
     PrepCheckAbort();
     if (!Has(kSkipLayout)) {

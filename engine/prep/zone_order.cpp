@@ -1,11 +1,17 @@
 #include "engine/prep/zone_order.h"
 
 #include <algorithm>
+#include <iterator>
+#include <optional>
+#include <span>
+#include <utility>
 
 #include "engine/lines/zone_lines.h"
+#include "engine/prep/text_columns.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/zone_filter.h"
+#include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -13,6 +19,42 @@ namespace {
 
 int32_t OutputOrder(int zone) {
   return ZoneGetInt(zone, ZoneProperty::kOutputOrder);
+}
+
+// The foot of the page in a zone that goes down to it: a few lines in smaller print, below a gap.
+// Answers the row between the two.
+std::optional<int32_t> RowAboveFoot(const TextCells& lines) {
+  constexpr ptrdiff_t kMostLines = 3;
+  for (ptrdiff_t i = std::ssize(lines) - 1; i > 0 && std::ssize(lines) - i <= kMostLines; --i) {
+    const TextCell &above = lines[i - 1], &line = lines[i];
+    if (6 * line.size > 5 * above.size) continue;
+    const int32_t gap = line.box.top - above.box.bottom;
+    return gap > line.size ? std::optional((above.box.bottom + line.box.top) / 2) : std::nullopt;
+  }
+  return std::nullopt;
+}
+
+// Layout analysis joins it to the column above, but it stands below all columns.
+void PartFootOfPage() {
+  const TextCells cells = FindTextCells();
+  if (cells.empty()) return;
+  const int zone =
+      std::ranges::max(cells, {}, [](const TextCell& cell) { return cell.box.bottom; }).zone;
+  TextCells own;
+  std::ranges::copy_if(cells, std::back_inserter(own),
+                       [zone](const TextCell& cell) { return cell.zone == zone; });
+  const std::optional<int32_t> row = RowAboveFoot(TextColumn(std::move(own)).lines);
+  if (!row) return;
+  const Rect box = ZoneGetBox(zone);
+  RectList column = ZoneRectListCopy(zone), foot = column;
+  RectListSubtractList(column, RectList{{box.left, *row, box.right, box.bottom}});
+  RectListSubtractList(foot, RectList{{box.left, box.top, box.right, *row}});
+  ZoneUpdate(zone, {}, std::move(column));
+  const int below =
+      ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}}, std::move(foot));
+  int32_t last = 0;
+  for (const int other : ZoneWalk(ZoneClass::kText)) last = std::max(last, OutputOrder(other));
+  ZoneSetInt(below, ZoneProperty::kOutputOrder, last + 1);
 }
 
 // Each zone as one cell, as far as its text reaches. Pictures fill their places in the columns, but
@@ -55,11 +97,15 @@ class ZoneOrder {
         for (const TextCells& part : parts) Add(part);
         continue;
       }
-      std::erase_if(cells, [](const TextCell& cell) { return cell.zone == kPicture; });
-      std::ranges::stable_sort(cells, {},
-                               [](const TextCell& cell) { return OutputOrder(cell.zone); });
-      for (const TextCell& cell : cells) zones_.push_back(cell.zone);
+      AddAsKnown(std::move(cells));
     }
+  }
+
+  void AddAsKnown(TextCells cells) {
+    std::erase_if(cells, [](const TextCell& cell) { return cell.zone == kPicture; });
+    std::ranges::stable_sort(cells, {},
+                             [](const TextCell& cell) { return OutputOrder(cell.zone); });
+    for (const TextCell& cell : cells) zones_.push_back(cell.zone);
   }
 
   // The zones share the places that they had.
@@ -96,15 +142,69 @@ class ZoneOrder {
   EngineVector<int> zones_;
 };
 
+bool IsProse(int zone, const TextCells& all) {
+  TextCells cells;
+  std::ranges::copy_if(all, std::back_inserter(cells),
+                       [zone](const TextCell& cell) { return cell.zone == zone; });
+  if (cells.size() < 3) return false;
+  const TextColumn text(std::move(cells));
+  return text.is_running || text.runs_on;
+}
+
+// Of the columns' width, how much the cells take up.
+bool FillMostOf(const Rect& columns, const TextCells& cells) {
+  Rect bounds;
+  for (const TextCell& cell : cells) BoxUnion(bounds, cell.box);
+  int32_t width = bounds.Width();
+  for (const Gutter& gutter : FindGutters(cells)) width -= gutter.right - gutter.left + 1;
+  return 4 * width >= 3 * columns.Width();
+}
+
+// A picture as wide as the columns ends them, even one that was found in pieces. Answers the rows
+// where the text above such pictures ends.
+EngineVector<int32_t> RowsAboveWidePictures(TextCells zones) {
+  const TextCells cells = FindTextCells();
+  const auto others = std::ranges::partition(
+      zones, [&cells](const TextCell& zone) { return IsProse(zone.zone, cells); });
+  const std::span<TextCell> prose(zones.begin(), others.begin());
+  std::ranges::sort(prose, {}, [](const TextCell& zone) { return zone.box.top; });
+  Rect columns;
+  for (const TextCell& zone : prose) BoxUnion(columns, zone.box);
+  EngineVector<int32_t> rows;
+  int32_t bottom = columns.bottom;
+  for (const TextCell& zone : prose) {
+    TextCells between;
+    std::ranges::copy_if(others, std::back_inserter(between), [&](const TextCell& other) {
+      return other.box.top > bottom && other.box.bottom < zone.box.top;
+    });
+    if (!between.empty() && FillMostOf(columns, between)) rows.push_back(bottom);
+    bottom = &zone == prose.data() ? zone.box.bottom : std::max(bottom, zone.box.bottom);
+  }
+  return rows;
+}
+
 }  // namespace
 
 void ZonesOrderBySections() {
   // Where captions and insets are known, so are the columns around them.
+  bool has_captions = false;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (ZoneGetType(zone) == ZoneType::kCaption) return;
+    has_captions |= ZoneGetType(zone) == ZoneType::kCaption;
   }
   ZoneOrder order;
-  order.Add(ZonesAsCells());
+  if (has_captions && FindTextBeside().columns) {
+    TextCells below = ZonesAsCells();
+    for (const int32_t row : RowsAboveWidePictures(below)) {
+      const auto rest =
+          std::ranges::partition(below, [row](const TextCell& zone) { return zone.box.top < row; });
+      order.AddAsKnown({below.begin(), rest.begin()});
+      below.erase(below.begin(), rest.begin());
+    }
+    order.AddAsKnown(std::move(below));
+  } else {
+    PartFootOfPage();
+    order.Add(ZonesAsCells());
+  }
   order.Apply();
 }
 

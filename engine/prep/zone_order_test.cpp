@@ -5,6 +5,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/lines/zone_lines.h"
+#include "engine/runtime/status.h"
+#include "engine/zones/zone_shape.h"
+#include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 
@@ -66,6 +70,75 @@ TEST(ZoneOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
     if (c.changes) std::sort(expected.begin(), expected.end());
     EXPECT_EQ(order, expected);
   }
+}
+
+// A label has no columns, though something on it was taken for a picture.
+TEST(ZoneOrder, ACaptionWithoutColumnsHasItsPlace) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 420, .height = 100, .margin = 10, .dpi = 300},
+      {{.runs = {{"Theodore Marsh"}}}, {.runs = {{"9405 5111 0620"}}, .top = 50}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  const int address = page.AddZone(blocks[0]), number = page.AddZone(blocks[1]);
+  ZoneSetInt(address, ZoneProperty::kOutputOrder, 2);
+  ZoneSetInt(number, ZoneProperty::kOutputOrder, 1);
+  ZoneUpdate(number, {{ZoneProperty::kType, ZoneType::kCaption}});
+  ZonesOrderBySections();
+  EXPECT_EQ(ZoneGetInt(address, ZoneProperty::kOutputOrder), 1);
+  EXPECT_EQ(ZoneGetInt(number, ZoneProperty::kOutputOrder), 2);
+}
+
+// Layout analysis goes down the columns through a picture that was found in pieces.
+TEST(ZoneOrder, AWidePictureEndsTheColumns) {
+  const char* const kText =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across.";
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 260, .margin = 10, .dpi = 300},
+                        {{.runs = {{kText}}, .width = 180},
+                         {.runs = {{kText}}, .left = 200, .width = 180},
+                         {.runs = {{kText}}, .top = 160, .width = 180},
+                         {.runs = {{kText}}, .left = 200, .top = 160, .width = 180},
+                         {.runs = {{"The ferry"}}, .top = 120}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  std::vector<int> zones, order;
+  for (const int place : {1, 3, 2, 4, 5}) {
+    zones.push_back(page.AddZone(blocks[zones.size()]));
+    ZoneSetInt(zones.back(), ZoneProperty::kOutputOrder, place);
+  }
+  ZoneUpdate(zones[4], {{ZoneProperty::kType, ZoneType::kCaption}});
+  const int32_t top = blocks[0].bottom + 40, middle = 800, bottom = blocks[4].top - 10;
+  for (const Rect& piece : {Rect{50, top, middle, bottom}, Rect{middle + 9, top, 1600, bottom}}) {
+    ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}}, RectList{piece});
+  }
+  ZonesOrderBySections();
+  for (const int zone : zones) order.push_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder));
+  EXPECT_EQ(order, (std::vector<int>{1, 2, 3, 4, 5}));
+}
+
+// The zone of the first column reaches down to the foot, which is read last.
+TEST(ZoneOrder, TheFootOfThePageBelongsToNoColumn) {
+  StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+  SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 420, .height = 200, .margin = 10, .dpi = 300},
+      {{.runs = {{"The river had been low\nall summer, and by the\nend of August"}}, .width = 150},
+       {.runs = {{"Ferry times\nDaily at nine"}}, .left = 200, .width = 150},
+       {.runs = {{"Printed by the ferryman and sons", {.points = 7}}}, .top = 60, .width = 150}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  Rect left = blocks[0];
+  BoxUnion(left, blocks[2]);
+  const int column = page.AddZone(left), beside = page.AddZone(blocks[1]);
+  ZoneSetInt(column, ZoneProperty::kOutputOrder, 1);
+  ZoneSetInt(beside, ZoneProperty::kOutputOrder, 2);
+  ZonesOrderBySections();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 3);
+  EXPECT_LT(ZoneGetBox(column).bottom, blocks[2].top);
+  EXPECT_EQ(ZoneGetInt(beside, ZoneProperty::kOutputOrder), 2);
+  SetZoneHooks({});
+  StatusSet(StatusWord::kZoneShapeForm, 0);
 }
 
 }  // namespace

@@ -1,9 +1,12 @@
 #include "engine/words/accent_pieces.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
+#include "engine/words/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -21,7 +24,38 @@ bool HasNoRoomForAccent(const WordChunk& word, const Letter& letter) {
          CharShapeTest(letter.guesses->FirstCode(), kBodyOfXHeight);
 }
 
+// The letter with an accent that stands beside its top; 0 when it is no such accent.
+int WithAccentBeside(const Letter& letter, const Letter& accent) {
+  constexpr int kAcute = 1, kGrave = 7;  // positions of a group
+  constexpr std::string_view kLikeAcutes = "'/\x92";
+  if (letter.guesses == nullptr || accent.guesses == nullptr || !accent.guesses->IsSingleChar() ||
+      2 * accent.box.bottom >= letter.box.top + letter.box.bottom ||
+      std::max(letter.box.left, accent.box.left) > std::min(letter.box.right, accent.box.right)) {
+    return 0;
+  }
+  const char mark = accent.guesses->text[0];
+  const int position = mark == '`'                                  ? kGrave
+                       : kLikeAcutes.find(mark) != kLikeAcutes.npos ? kAcute
+                                                                    : 0;
+  const LookalikeGroup* group = LookalikeGroupFind(letter.guesses->FirstCode());
+  return position != 0 && group != nullptr ? group->AtPosition(position) : 0;
+}
+
 }  // namespace
+
+void JoinSecondAccents(WordChunk& word) {
+  if (!VietnameseEnabled()) return;
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
+       letter = letter->next) {
+    Letter* next = letter->next;
+    int code = WithAccentBeside(*next, *letter);
+    if (code == 0) code = WithAccentBeside(*letter, *next);
+    if (code == 0) continue;
+    const int confidence = std::min(letter->guesses->confidence, next->guesses->confidence);
+    letter = WordMergeLetters(word, letter, next);
+    GuessInsertCode(*letter, code, confidence, kFromClassifier);
+  }
+}
 
 void PreferFormOfItsPieces(const WordChunk& word, Letter& letter) {
   constexpr int kFarBehind = 250;

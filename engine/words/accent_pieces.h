@@ -11,6 +11,10 @@ namespace dorvane {
 // well as the first one.
 void PreferFormOfItsPieces(const WordChunk& word, Letter& letter);
 
+// Vietnamese letters have up to two accents. The second stands beside the first, where it may have
+// been read as a mark of its own.
+void JoinSecondAccents(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_ACCENT_PIECES_H_

@@ -255,8 +255,12 @@ bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
     case '{':
     case '}':
       return starts_low && rows.below_baseline != 0 && bottom < rows.below_baseline;
+    case '=': {  // up to the mean line in many fonts, but it doesn't stand on the baseline
+      const int32_t margin = (rows.baseline - rows.mean_line) / 8;
+      return top < rows.mean_line - margin || top > rows.middle || bottom < rows.middle ||
+             bottom > rows.baseline - margin;
+    }
     case '-':
-    case '=':
       return top <= rows.mean_line || bottom >= rows.baseline ||
              bottom < (rows.middle + rows.mean_line) / 2 || top > (rows.middle + rows.baseline) / 2;
     case ':':
@@ -339,10 +343,39 @@ void OfferApostrophe(Letter& letter, const ReferenceBands& bands) {
   GuessInsert(letter, "'", nullptr, confidence, guess->sources);
 }
 
-// A dot that floats within a word is the one of "col·legi". It has the shape of a full stop, so
-// only its place tells. Vietnamese has a letter in its place of the code page.
-void OfferMiddleDot(Letter& letter, const ReferenceBands& bands) {
+// The character that a raised letter stands for: "2ª", "n.º", "°C". 0 for most.
+int RaisedSignOf(const Guess& guess, bool begins_word) {
+  constexpr std::string_view kRound = "oO0";
+  if (!guess.IsSingleChar()) return 0;
+  const int ordinal = guess.text[0] == 'a' ? kFeminineOrdinal : kMasculineOrdinal;
+  const bool is_round = kRound.find(guess.text[0]) != kRound.npos;
+  if (ordinal == kMasculineOrdinal && !is_round) return 0;
+  if (!begins_word && CharIsOrdinal(ordinal)) return ordinal;
+  return is_round ? kDegreeSign : 0;
+}
+
+void OfferRaisedSign(const WordChunk& word, Letter& letter, const ReferenceBands& bands) {
   const Guess* guess = letter.guesses;
+  if (guess == nullptr || bands.x.count == 0 || bands.base.count == 0) return;
+  const int32_t height = letter.box.Height();
+  const bool is_raised = 3 * (bands.base.value - letter.box.bottom) >= height &&
+                         4 * height <= 5 * (bands.base.value - bands.x.value);
+  const int sign = is_raised ? RaisedSignOf(*guess, letter.box.left <= word.box.left) : 0;
+  if (sign == 0) return;
+  const int confidence = std::min(guess->confidence + 1, kFullConfidence);
+  GuessInsertCode(letter, sign, confidence, guess->sources);
+}
+
+// A dot that floats within a word is the one of "col·legi", and Greek has one as its semicolon. It
+// has the shape of a full stop, so only its place tells. Vietnamese has a letter in its place of the
+// code page.
+void OfferMiddleDot(const WordChunk& word, Letter& letter, const ReferenceBands& bands) {
+  const Guess* guess = letter.guesses;
+  const bool ends_word = letter.box.right >= word.box.right;
+  if (letter.box.left <= word.box.left || letter.HasFlags(kCutLeft | kCutRight) ||
+      (ends_word && StatusGet(StatusWord::kCodePage) != kGreekCodePage)) {
+    return;
+  }
   const CharacterSet* characters = CurrentCharacterSet();
   if (guess == nullptr || !guess->IsSingleChar() ||
       (guess->FirstCode() != '.' && guess->FirstCode() != kBulletMark) || bands.x.count == 0 ||
@@ -356,10 +389,13 @@ void OfferMiddleDot(Letter& letter, const ReferenceBands& bands) {
   GuessInsert(letter, CodeText(kMiddleDot), nullptr, confidence, guess->sources);
 }
 
-// A whole stroke below the baseline is an underscore, which has the shape of a hyphen.
-bool IsUnderscore(const Guess& guess, const Letter& letter, const LetterRows& rows) {
-  return guess.FirstCode() == '-' && guess.IsSingleChar() && letter.box.top > rows.baseline &&
-         !letter.HasFlags(kCutLeft | kCutRight);
+// A stroke below the baseline is an underscore, which has the shape of a hyphen. One that is cut off
+// a letter is still as wide as others, but no half of one.
+bool IsUnderscore(const WordChunk& word, const Letter& letter, const Guess& guess,
+                  const LetterRows& rows) {
+  if (guess.Text() != "-" || letter.box.top <= rows.baseline) return false;
+  return !letter.HasFlags(kCutLeft | kCutRight) ||
+         4 * letter.box.Width() >= 3 * LetterWidthOf(word);
 }
 
 }  // namespace
@@ -374,7 +410,8 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     letter->flags |= kBandChecked;
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
     OfferApostrophe(*letter, bands);
-    if (letter != &first && letter->next != nullptr) OfferMiddleDot(*letter, bands);
+    OfferRaisedSign(word, *letter, bands);
+    OfferMiddleDot(word, *letter, bands);
     const bool has_marked_neighbour =
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
@@ -442,8 +479,10 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   const LetterRows rows(word, bands);
   letter.flags |= kPositionChecked;
   OfferApostrophe(letter, bands);
+  OfferRaisedSign(word, letter, bands);
+  OfferMiddleDot(word, letter, bands);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-    if (IsUnderscore(*guess, letter, rows)) GuessSetText(*guess, "_");
+    if (IsUnderscore(word, letter, *guess, rows)) GuessSetText(*guess, "_");
     if (!IsMisplaced(guess->FirstCode(), letter, rows)) continue;
     GuessSetText(*guess, {});
     GuessSetConfidence(*guess, 0, 0);

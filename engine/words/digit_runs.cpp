@@ -6,6 +6,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/words/letter_context.h"
 
 namespace dorvane {
 namespace {
@@ -198,7 +199,9 @@ void PromoteRun(Letter* first, const Letter* end, RunKind kind) {
         PromoteGuessOfClass(kCapital, *letter);
         break;
       case RunKind::kSmallLetters:
-        PromoteGuessOfClass(kSmallLetter, *letter);
+        if (letter->next != end || !LooksLikeOne(*letter)) {
+          PromoteGuessOfClass(kSmallLetter, *letter);
+        }
         break;
       case RunKind::kCapitalsOrDigits:
         PromoteGuessOfClass(kCapital | kDigit, *letter);

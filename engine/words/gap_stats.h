@@ -17,7 +17,7 @@ namespace dorvane {
 using BlobRuns = EngineVector<std::span<const Blob* const>>;
 
 struct WordLimit {
-  int gap = 0;  // a new word starts behind a wider one
+  int gap = 0;                     // a new word starts behind a wider one
   std::optional<WordWhite> white;  // tells it better, in a short line
 };
 

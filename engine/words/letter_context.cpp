@@ -91,6 +91,40 @@ void ReadAsLetterIfOpen(Letter& letter) {
   Promote(letter, kCapital, kHardlyBehind);
 }
 
+// Its strokes end in one point each, as figures do; letters have serifs there, too.
+bool TapersUpwards(const Letter& letter) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  if (rows.size() < 4) return false;
+  const auto width = [&rows](size_t row) { return rows[row].last - rows[row].first; };
+  return 2 * (width(rows.size() - 2) - width(1)) > letter.stroke_width;
+}
+
+// In "X11" and "11/06" the figures may touch, and look like "ll".
+void ReadAsTouchingOnes(const Letter* before, Letter& letter) {
+  Guess* ones = letter.Text() == "ll" ? LetterFindGuess(letter, "11") : nullptr;
+  const Letter* next = letter.next;
+  if (ones == nullptr || FirstReadingIs(next, kLetterClass) || !TapersUpwards(letter)) return;
+  const bool starts_number = next != nullptr && FirstReadingIs(next->next, kDigit);
+  if (starts_number || FirstReadingIs(before, kCapital | kDigit)) {
+    LetterMakeFirstGuess(letter, ones, 0);
+  }
+}
+
+// "fcn()" looks like "fcnO" where the brackets touch, but they reach below the line.
+void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& lines) {
+  constexpr std::string_view kRound = "O0Q";
+  const bool ends_name = FirstReadingIs(before, kSmallLetter) &&
+                         (letter.next == nullptr || FirstReadingIs(letter.next, kPunctuation));
+  if (!ends_name || letter.guesses == nullptr || !letter.guesses->IsSingleChar() ||
+      kRound.find(letter.guesses->text[0]) == kRound.npos || !lines.is_known ||
+      12 * (letter.box.bottom - lines.baseline) < letter.box.Height()) {
+    return;
+  }
+  const int confidence = letter.guesses->confidence;
+  Guess* brackets = GuessInsert(letter, "()", nullptr, confidence, kFromClassifier);
+  if (brackets != nullptr) LetterMakeFirstGuess(letter, brackets, 0);
+}
+
 // --- Sentences ---
 
 bool EndsSentence(const WordChunk* word) {
@@ -180,7 +214,7 @@ void ReadAsCode(const Run& run) {
   for (const Letter* before = nullptr; letter != number; before = letter, letter = letter->next) {
     const Letter* beside = before != nullptr ? before : letter->next;
     if (IsStroke(letter)) {
-      if (FirstReadingIs(letter, kDigit) && !IsPlainBar(*letter)) continue;
+      if (LooksLikeOne(*letter)) continue;
       const bool is_digit = FirstReadingIs(beside, kDigit) ||
                             FirstReadingIs(letter->next, kDigit) || !MayBeCapitalI(*letter);
       ReadAs(*letter, is_digit && !IsPlainBar(*letter) ? '1' : 'I');
@@ -210,22 +244,28 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
       const bool ends_small = FirstReadingIs(before, kSmallLetter) && letter->next == run.end;
       const uint32_t kinds = ends_small ? kSmallLetter : kLetterClass;
       if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
+    } else if (letter->next == run.end && LooksLikeOne(*letter)) {
+      continue;  // "file1.txt"
     } else if (before != nullptr) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
     } else {
       const bool is_inner = run.before != nullptr && FirstReadingIs(run.before, kInnerMark);
-      const bool is_capital = !is_inner && !is_address && (starts_sentence || StartsWithI(run));
+      const bool is_capital = !is_inner && !is_address && MayBeCapitalI(*letter) &&
+                              (starts_sentence || StartsWithI(run));
       ReadAs(*letter, is_capital ? 'I' : 'l');
     }
   }
 }
 
-// "III" or "111". No word is an l alone, but for "l'" and for the one of "-l".
+// "III" or "111". No word is an l alone, but for "l'" and for the one of "-l", which many programs
+// take beside "-1".
 void ReadAsStrokes(const Run& run) {
   if (run.end != nullptr && run.end->guesses != nullptr && run.end->guesses->text[0] == '\'')
     return;
   if (run.length == 1 && run.before != nullptr && !FirstReadingIs(run.before, kOpeningMark)) {
-    if (FirstReadingIs(run.before, kHyphenMark)) ReadAs(*run.first, 'l');
+    if (FirstReadingIs(run.before, kHyphenMark) && !LooksLikeOne(*run.first)) {
+      ReadAs(*run.first, 'l');
+    }
     return;
   }
   bool may_be_one = true, may_be_i = true, reads_one = true;
@@ -254,8 +294,10 @@ bool HasBars(const WordChunk& word) {
 
 // --- A zero by itself ---
 
+// A name or a word of a title: no code, nor the first word of a sentence.
 bool IsCapitalised(const WordChunk* word) {
-  return word != nullptr && FirstReadingIs(word->letters, kCapital);
+  return word != nullptr && FirstReadingIs(word->letters, kCapital) &&
+         FirstReadingIs(word->letters->next, kSmallLetter) && !StartsSentence(*word);
 }
 
 // The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow.
@@ -306,6 +348,10 @@ bool IsSlash(const WordChunk& word, const Letter& letter) {
 
 }  // namespace
 
+bool LooksLikeOne(const Letter& letter) {
+  return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
+}
+
 // In "O gato" it is a word, which only the beginning of a sentence has a capital for.
 void SettleLoneZero(WordChunk& word) {
   constexpr std::string_view kOtherRoundLetters = "CDGQU";
@@ -319,6 +365,24 @@ void SettleLoneZero(WordChunk& word) {
   }
   const bool is_word = StartsSentence(word) && IsUsualWord(*capital);
   LetterMakeFirstGuess(*letter, is_word ? capital : zero, 0);
+}
+
+void SettleSlashes(WordChunk& word) {
+  const auto is_italic = [](const WordChunk* other) {
+    return other != nullptr && WordIsItalic(*other);
+  };
+  if (is_italic(word.previous) || is_italic(word.next)) return;
+  int letters = 0, strokes = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
+    const bool is_stroke = IsStroke(letter) || letter->Text() == "/";
+    const bool may_be_slash = is_stroke || LetterFindGuess(*letter, "/") != nullptr;
+    if (!may_be_slash || !LeansFar(*letter) || !HasNoFlag(*letter)) return;
+    strokes += is_stroke;
+  }
+  if (letters < 2 || strokes == 0) return;  // "7", "77"
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    ReadAs(*letter, '/');
+  }
 }
 
 void SettleFirstStroke(WordChunk& word) {
@@ -350,7 +414,11 @@ void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
   int digits = 0;
   bool is_address = false;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  const WordLines lines = WordLineEstimate(word);
+  const Letter* previous = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
+    ReadAsTouchingOnes(previous, *letter);
+    ReadAsBracketsIfLow(*letter, previous, lines);
     ReadAsDigitIfWhole(*letter);
     ReadAsLetterIfOpen(*letter);
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');

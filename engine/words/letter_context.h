@@ -13,8 +13,15 @@ void SettleLookAlikes(WordChunk& word);
 // Tells a 0 that stands by itself from the word "O" of many languages.
 void SettleLoneZero(WordChunk& word);
 
+// Comments of programs start with "//", which lexicons take for "II".
+void SettleSlashes(WordChunk& word);
+
 // Within a sentence "la" is more likely than "Ia" and "in" than "In", where the language has both.
 void SettleFirstStroke(WordChunk& word);
+
+// Reads as a 1 first and isn't a plain bar, which no 1 is. Such a stroke ends "file1" rather than
+// an l.
+bool LooksLikeOne(const Letter& letter);
 
 }  // namespace dorvane
 

@@ -46,6 +46,10 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"( 900", stroke, ") 900", ", 900"}, "(I),"},
       {{stroke, "o 900", "t 900"}, "lot"},
       {{stroke, "' 900", "u 900"}, "l'u"},
+      {{"- 900", stroke}, "-l"},
+      {{"- 900", one}, "-1"},
+      {{"a 900", "s 900", "n 900", one, "_ 900", "n 900"}, "asn1_n"},
+      {{"s 900", "q 900", stroke, "_ 900", "n 900"}, "sql_n"},
       {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
       {{"[ 732 L 716", "i 900", "n 900", "u 900", "x 900"}, "Linux"},
       {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
@@ -71,21 +75,40 @@ TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
   }
 }
 
+// "X11", but "XII": figures are narrower at their tops than at their feet.
+TEST_F(LetterContext, TouchingOnesAreToldFromLetters) {
+  for (const bool has_serifs_above : {false, true}) {
+    MadeWord word({"X 900", "ll 771 11 716"});
+    Letter& pair = word.letter(1);
+    pair.stroke_width = 3;
+    pair.glyph.Reset(pair.box.Width(), pair.box.Height());
+    for (int y = 0; y < pair.glyph.height; ++y) {
+      const bool is_serif = y > pair.glyph.height - 4 || (y < 3 && has_serifs_above);
+      for (int x = 0; x < pair.glyph.width; ++x) {
+        pair.glyph.Row(y)[x] = is_serif || x / 3 == 1 || x / 3 == 5;
+      }
+    }
+    SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), has_serifs_above ? "Xll" : "X11");
+  }
+}
+
 TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
   const std::vector<std::string> lake = {"I 702 l 700", "a 900", "k 900", "e 900"};
   const struct {
-    const char* before;
+    const char *first, *before;
     std::vector<std::string> letters;
     const char* text;
-  } kCases[] = {{"the", lake, "lake"},
-                {"The", lake, "Iake"},
-                {"end.", lake, "Iake"},
-                {"held", {"I 764 l 763 i 762", "n 900"}, "in"}};
-  for (const auto& [text_before, letters, text] : kCases) {
-    MadeWord before = MadeWord::Of(text_before), word(letters);
+  } kCases[] = {
+      {"at", "the", lake, "lake"},   {"end.", "The", lake, "lake"},
+      {"at", "D0N)", lake, "lake"},  {"at", "Green", lake, "Iake"},  // may be a name, too
+      {"the", "end.", lake, "Iake"}, {"were", "held", {"I 764 l 763 i 762", "n 900"}, "in"}};
+  for (const auto& [text_first, text_before, letters, text] : kCases) {
+    MadeWord first = MadeWord::Of(text_first), before = MadeWord::Of(text_before), word(letters);
+    before->previous = first.get();
     word->previous = before.get();
     SettleFirstStroke(*word);
-    word->previous = nullptr;
+    word->previous = before->previous = nullptr;
     EXPECT_EQ(word.Text(), text);
   }
 }
@@ -95,6 +118,15 @@ TEST_F(LetterContext, BarsReachBelowTheLine) {
   word.letter(1).box.bottom += 8;
   SettleLookAlikes(*word);
   EXPECT_EQ(word.Text(), "a|b");
+}
+
+TEST_F(LetterContext, EmptyBracketsReachBelowTheLine) {
+  for (const int below : {0, 4}) {
+    MadeWord word({"f 900", "u 900", "n 900", "O 780", "; 900"});
+    word.letter(3).box.bottom += below;
+    SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), below == 0 ? "funO;" : "fun();");
+  }
 }
 
 TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
@@ -111,6 +143,14 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
     SettleLookAlikes(word);
     EXPECT_EQ(testkit::DrawnLine::TextOf(word), "07/02/22");
   }
+}
+
+// Few words begin with l and a consonant or end with a 1, but their feet and flags tell more.
+TEST_F(LetterContext, NamesInTypeAreReadAsTheirStrokesLook) {
+  const char* const text = "ls asn1_node.c test1 xyzl // done\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Mono"), .points = 11});
+  EXPECT_EQ(reader_.ReadTrueLines(page), text);
 }
 
 }  // namespace

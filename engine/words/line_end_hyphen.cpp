@@ -51,8 +51,7 @@ Guess* FindHyphen(Letter& letter) {
     hyphen = hyphen->next;
   }
   if (hyphen == nullptr) {
-    const bool is_dash = letter.LastCode() == kEnDash || letter.LastCode() == kEmDash;
-    return is_dash ? letter.guesses : nullptr;
+    return CharIsLongDash(letter.LastCode()) ? letter.guesses : nullptr;
   }
   Guess* cursor = hyphen;
   while (LetterNextGuess(letter, cursor) != nullptr) {

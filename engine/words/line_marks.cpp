@@ -124,8 +124,7 @@ int LongDashWidth(const TextLineRec& line) {
 
 // Letters are read whatever their size is, so a hyphen may have come as a dash.
 void ShortenDash(Letter& letter, int long_width) {
-  const std::string_view text = letter.Text();
-  const bool is_dash = text == CodeText(kEnDash) || text == CodeText(kEmDash);
+  const bool is_dash = letter.Text().size() == 1 && CharIsLongDash(letter.FirstCode());
   if (is_dash && letter.box.Width() < long_width) GuessSetText(*letter.guesses, "-");
 }
 

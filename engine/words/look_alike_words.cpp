@@ -33,6 +33,12 @@ bool StoreIfKnown(WordChunk& word) {
   return true;
 }
 
+// What a letter hardly looks like is neither its meaning nor a half of another.
+bool IsNear(const Guess& guess, const Letter& letter) {
+  constexpr int kFarBehind = 200;
+  return guess.confidence + kFarBehind >= letter.guesses->confidence;
+}
+
 // --- Two letters that are one, or were cut in the wrong place ---
 
 struct NewReading {
@@ -94,6 +100,7 @@ bool DigraphResplitPass(WordChunk& word) {
     for (const Guess* a = letter->guesses; a != nullptr; a = a->next) {
       for (const Guess* b = next->guesses; b != nullptr; b = b->next) {
         if (a->Text().empty() || b->Text().empty()) continue;
+        if (!IsNear(*a, *letter) || !IsNear(*b, *next)) continue;
         if (ends_in_g && a->Text().back() == 'i' && b->text[0] == 'n') continue;  // "ing"
         AddJoined(*a, *b, for_letter, for_next);
       }
@@ -129,6 +136,8 @@ bool ReplaceScriptLetters(WordChunk& word) {
       const int code = static_cast<uint8_t>(character);
       CharSpellings spellings(code, kReadingSpelling);
       if (!CharIsScriptLetter(code) || !spellings.Next()) continue;
+      const Guess* own = LetterFindGuess(*letter, spellings.text);
+      if (own != nullptr && !IsNear(*own, *letter)) continue;  // a clear n is no п
       guess->text[i] = spellings.text[0];
       is_kept = StoreIfKnown(word);
       if (!is_kept) guess->text[i] = character;

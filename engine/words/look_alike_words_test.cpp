@@ -81,6 +81,13 @@ TEST_F(LookAlikeWords, AnIWithItsDotIsNoHalfOfAnM) {
   EXPECT_EQ(nomina.Text(), "nomina");
 }
 
+// "han" is a word, "Ilan" isn't.
+TEST_F(LookAlikeWords, WhatALetterHardlyLooksLikeIsNoHalf) {
+  MadeWord name({"I 726 l 726", "l 902 I 885 i 464", "a 797", "n 924"});
+  VyConfusionPass(*name);
+  EXPECT_EQ(name.Text(), "Ilan");
+}
+
 TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
   DrawnLine line(testkit::DrawText("kitchen"));
   WordChunk& word = *line.word(0);

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/languages.h"
 #include "engine/classify/word.h"
 #include "engine/classify/word_list.h"
 
@@ -316,7 +317,8 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   // nothing against a letter that was read clearly.
   const bool is_pattern = reading.word_class == kPatternWord;
   if ((is_pattern || reading.length == 1) && !is_within(kMostLossOfWeakWord)) return false;
-  const bool is_short = reading.length <= kShortWord;
+  // Vietnamese words are single syllables, and another accent makes another one.
+  const bool is_short = reading.length <= kShortWord || VietnameseEnabled();
   if ((is_pattern || is_short) && reading.overruled > 0) return false;
   if (is_short && (reading.match_flags & kMixedCase) != 0) return false;  // "10K" is no "lok"
   reading.signature = Signature(reading);

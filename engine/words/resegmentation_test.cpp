@@ -99,12 +99,14 @@ TEST(Resegmentation, KeepsTheMarksBehindAMark) {
             "\"Why should it?\" asked Mr. Jackson, who kept the only shop.\n");
 }
 
-// An underscore is a hyphen at another place. It touches the l before it, or lies as low as dirt.
+// An underscore is a hyphen at another place. It touches the letter before it, or lies as low as
+// dirt.
 TEST(Resegmentation, KeepsUnderscores) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  const std::string text = "ask total_final_9.txt and plan_email@filter.net\n";
-  for (const char* font : {"Caladea", "DejaVu Serif"}) {
-    const testkit::TextStyle style = {.font = testkit::InstalledFont(font), .points = 11};
+  const std::string text = "ask total_final_9.txt, ending_07.pdf and plan_email@filter.net\n";
+  for (const auto& [font, points] : {std::pair("Caladea", 10), std::pair("DejaVu Serif", 11)}) {
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(font),
+                                      .points = static_cast<double>(points)};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
   }
 }

@@ -9,6 +9,7 @@
 #include "engine/classify/letter_recognizer.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/status.h"
+#include "engine/words/letter_gaps.h"
 
 namespace dorvane {
 namespace {
@@ -55,11 +56,30 @@ struct ScriptVote {
   int letters = 0;
 };
 
-void Count(const Letter& letter, ScriptVote& vote) {
+bool IsSpelledAs(const Guess& latin, const Guess& own, CharSpelling kind) {
+  CharSpellings spellings(latin.FirstCode(), kind);
+  while (spellings.Next()) {
+    if (own.Text() == spellings.text) return true;
+  }
+  return false;
+}
+
+// An a is the same letter to the eye in both. An m looks like a Russian т in italics alone: in
+// upright print, a т that comes with an m is none.
+void Count(const Letter& letter, bool is_italic, ScriptVote& vote) {
+  constexpr int kFarAhead = 50;
   if (!ReadsLetter(letter)) return;
   ++vote.letters;
-  if (const Guess* guess = FindIn(letter, Script::kOwn)) vote.own += guess->confidence;
-  if (const Guess* guess = FindIn(letter, Script::kLatin)) vote.latin += guess->confidence;
+  const Guess *own = FindIn(letter, Script::kOwn), *latin = FindIn(letter, Script::kLatin);
+  if (own != nullptr && latin != nullptr) {
+    if (IsSpelledAs(*latin, *own, kTemplateSpelling)) return;
+    if (!is_italic && own->confidence < latin->confidence + kFarAhead &&
+        IsSpelledAs(*latin, *own, kReadingSpelling)) {
+      own = nullptr;
+    }
+  }
+  if (own != nullptr) vote.own += own->confidence;
+  if (latin != nullptr) vote.latin += latin->confidence;
 }
 
 // A word whose letters all look alike in both scripts tells nothing.
@@ -68,13 +88,25 @@ bool IsClear(const ScriptVote& vote, Script script) {
   return vote.Lead(script) >= kClearLead;
 }
 
-bool IsClearly(Script script, const WordChunk* word) {
-  if (word == nullptr) return false;
+Script ClearScriptOf(const WordChunk& word) {
   ScriptVote vote;
-  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-    Count(*letter, vote);
+  const bool is_italic = WordIsItalic(word);
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Count(*letter, is_italic, vote);
   }
-  return IsClear(vote, script);
+  return IsClear(vote, Script::kLatin) ? Script::kLatin
+         : IsClear(vote, Script::kOwn) ? Script::kOwn
+                                       : Script::kNone;
+}
+
+// Whether the first word that tells, on either side, is Latin.
+bool IsBesideLatin(const WordChunk& word) {
+  for (WordChunk* WordChunk::*const side : {&WordChunk::previous, &WordChunk::next}) {
+    const WordChunk* other = word.*side;
+    while (other != nullptr && ClearScriptOf(*other) == Script::kNone) other = other->*side;
+    if (other != nullptr && ClearScriptOf(*other) == Script::kLatin) return true;
+  }
+  return false;
 }
 
 // --- Reading in it ---
@@ -113,12 +145,13 @@ bool IsAlwaysLatin(const WordChunk& word) {
 // The parts of "USB-кабель" are words for themselves.
 void DecidePart(const WordChunk& word, Letter* first, const Letter* end) {
   ScriptVote vote;
-  for (const Letter* letter = first; letter != end; letter = letter->next) Count(*letter, vote);
+  const bool is_italic = WordIsItalic(word);
+  for (const Letter* letter = first; letter != end; letter = letter->next) {
+    Count(*letter, is_italic, vote);
+  }
   if (vote.letters == 0) return;
-  const bool is_latin =
-      IsAlwaysLatin(word) || IsClear(vote, Script::kLatin) ||
-      (!IsClear(vote, Script::kOwn) &&
-       (IsClearly(Script::kLatin, word.previous) || IsClearly(Script::kLatin, word.next)));
+  const bool is_latin = IsAlwaysLatin(word) || IsClear(vote, Script::kLatin) ||
+                        (!IsClear(vote, Script::kOwn) && IsBesideLatin(word));
   for (Letter* letter = first; letter != end; letter = letter->next) {
     ReadIn(word, *letter, is_latin ? Script::kLatin : Script::kOwn);
   }
@@ -164,7 +197,9 @@ void WordScriptDecide(WordChunk& word) {
     if (!is_known) PreferOwnLetters(word);
     return;
   }
-  if (is_known && !MixesScripts(word) && !IsAlwaysLatin(word)) return;
+  // The English "more" is a word in Russian letters, too.
+  const bool is_other = ClearScriptOf(word) == Script::kLatin && IsBesideLatin(word);
+  if (is_known && !is_other && !MixesScripts(word) && !IsAlwaysLatin(word)) return;
   for (Letter* first = word.letters; first != nullptr;) {
     Letter* end = first;
     while (end != nullptr && !FirstReadingIs(end, kHyphenMark)) end = end->next;

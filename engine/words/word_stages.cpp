@@ -12,18 +12,21 @@
 #include "engine/classify/page_digits.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
+#include "engine/lines/next_line.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/accent_pieces.h"
+#include "engine/words/bar_height.h"
 #include "engine/words/figure_style.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_case.h"
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
+#include "engine/words/ordinals.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
@@ -33,6 +36,7 @@
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
+#include "engine/words/zone_dust.h"
 #include "engine/words/zero_width.h"
 #include "engine/zones/page_record.h"
 
@@ -75,6 +79,7 @@ struct WordStages {
   WordResult input = WordResult::kWord;  // the last result of LinePrepare that was no word
   WordChunk* event_word = nullptr;       // whose box the host got as the one in work
   int32_t words_when_low = 0;            // words started when memory was found low
+  ZoneDust dust;
 };
 constinit WordStages g_stages;
 
@@ -277,12 +282,15 @@ bool IsInLexicon(const WordChunk& word) {
 }
 
 void LineWordsFinish(WordChunk& word) {
+  SettleOrdinals(word);
+  JoinSecondAccents(word);
   WordScriptDecide(word);
   if (!IsInLexicon(word)) {
     TellZerosByWidth(word);
     SettleLookAlikes(word);
   }
   SettleLoneZero(word);
+  SettleSlashes(word);
   SettleFirstStroke(word);
   SettleInnerCapitals(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -379,7 +387,9 @@ WordChunk* PrepareWords() {
     if (IsCancelled()) return nullptr;
     SelectZoneLanguage(*word);
     if (std::exchange(is_first, false)) line = word->line;
-    if (RunWordStages(word, kFirstRun) == WordRun::kFinished) return word;
+    const WordRun result = RunWordStages(word, kFirstRun);
+    if (word != nullptr && g_stages.dust.IsDust(*word)) SkipZoneLines(word->zone_id);
+    if (result == WordRun::kFinished) return word;
     if (MemoryIsLow()) {
       g_stages.input = WordResult::kNothingYet;
       return nullptr;
@@ -529,6 +539,7 @@ void WordEventWordRelease(WordChunk& word) {
 void WordStagesReset() {
   g_stages = {};
   FigureStyleReset();
+  BarHeightsReset();
   PageDigitsReset();
 }
 

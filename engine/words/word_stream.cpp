@@ -11,6 +11,7 @@
 #include "engine/lines/next_line.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/trace.h"
+#include "engine/words/bar_height.h"
 #include "engine/words/estimate.h"
 #include "engine/words/host_words.h"
 #include "engine/words/line_marks.h"
@@ -145,6 +146,7 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   if (result != WordResult::kWord) return result;
   zone = found;
   line = kZoneTextLines.Get(zone);
+  TellBarsByHeight(*line);
   DashPercentPass(*line);
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) LineFontPass(*word);
   ZoneTextLineUnlink(zone, *line);

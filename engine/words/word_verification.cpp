@@ -107,6 +107,7 @@ int64_t CountWays(const std::array<int, kMostLetters>& counts, int letters, int 
 
 // Marks the readings that the walk may try, as many as it can try in reasonable time.
 bool ChooseReadings(const WordChunk& word, const VerifyCandidate& work, LetterChoices& choices) {
+  constexpr int kFairAtSign = 250;  // a bracket that touches its letter reads worse: "(dir"
   std::array<int, kMostLetters> counts{};
   int letters = 0, largest = 0;
   size_t longest_text = 0;
@@ -118,7 +119,7 @@ bool ChooseReadings(const WordChunk& word, const VerifyCandidate& work, LetterCh
       guess->marks =
           static_cast<uint16_t>((guess->marks | kLexiconMayTry) & ~uint32_t{kInsertedHyphen});
       longest = std::max(longest, guess->Text().size());
-      if (guess->text[0] == '@') choices.has_at_sign = true;
+      if (guess->text[0] == '@' && guess->confidence >= kFairAtSign) choices.has_at_sign = true;
     }
     counts[static_cast<size_t>(letters++)] = count;
     largest = std::max(largest, count);

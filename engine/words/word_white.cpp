@@ -22,17 +22,19 @@ double WidestInSpacedWords(const EngineVector<double>& sorted) {
 }  // namespace
 
 WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(height) {
-  // White between letters is never wider, and that between words never narrower. In tight print,
-  // words begin soon above the usual white of letters.
-  constexpr double kNarrowest = 0.25, kWidest = 0.75, kWidestBlank = 0.45;
+  // In every type, letters of a word stand nearer to one another than at `kWidest`, and words never
+  // as near as at `kNarrowest`.
+  constexpr double kNarrowest = 0.25, kWidest = 0.75;
   EngineVector<double> whites;
   for (const Neighbours& neighbours : line) whites.push_back(Between(neighbours));
   std::sort(whites.begin(), whites.end());
 
+  // Condensed and tightly set type has narrow blanks, too.
   const double usual = whites.empty() ? kWidest : whites[whites.size() / 3];
-  const double widest = std::min(kWidest, usual + kWidestBlank);
+  const double widest = std::clamp(3 * usual, kNarrowest, kWidest);
 
   // In between, the longest stretch at which no white occurs parts the two.
+  widest_ = kNarrowest;
   double start = kNarrowest, longest = 0;
   const auto end_stretch = [&](double end) {
     if (end - start > longest) {

@@ -1,0 +1,185 @@
+#include "datakit/worn_glyph_training.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "datakit/fonts.h"
+#include "datakit/net_trainer.h"
+#include "datakit/source_numbers.h"
+#include "engine/classify/worn_glyph.h"
+#include "testkit/font.h"
+#include "testkit/glyph_image.h"
+#include "testkit/wear.h"
+
+namespace dorvane::datakit {
+namespace {
+
+using testkit::DrawnText;
+using testkit::Font;
+using testkit::PageImage;
+
+// What a network shall learn.
+struct Task {
+  std::u32string characters;  // those that are drawn, the frequent ones several times
+  int (*answer_for)(char32_t character);
+  std::string_view outputs;  // what they stand for
+  double least_spread;       // of the ink, in letters of 24 pixels
+  double most_spread;
+  int hidden;
+  int epochs;
+};
+
+Task LetterTask() {
+  return {
+      .characters =
+          U"aabcdeefghiijklmnnoopqrsstuvwxyz"
+          U"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789",
+      .answer_for =
+          [](char32_t letter) { return static_cast<int>(WornLetterOf(static_cast<int>(letter))); },
+      .outputs = kWornLetters,
+      .least_spread = -0.5,
+      .most_spread = 1.4,
+      .hidden = 120,
+      .epochs = 12};
+}
+
+// Signs that stand in numbers must be left as they are.
+Task DigitTask() {
+  constexpr int kDigitsForASign = 12;
+  std::u32string characters = U"$$$€£%/()+#&";
+  for (int i = 0; i < kDigitsForASign; ++i) characters += U"0123456789";
+  return {.characters = characters,
+          .answer_for =
+              [](char32_t digit) {
+                const bool is_digit = digit >= U'0' && digit <= U'9';
+                return is_digit ? static_cast<int>(digit - U'0') : static_cast<int>(kNoDigit);
+              },
+          .outputs = "0123456789$",
+          .least_spread = -0.1,
+          .most_spread = 1.5,
+          .hidden = 80,
+          .epochs = 20};
+}
+
+class Random {
+ public:
+  explicit Random(uint32_t seed) : engine_(seed) {}
+  uint32_t Below(uint32_t end) { return static_cast<uint32_t>(engine_() % end); }
+  double Between(double low, double high) {
+    return low + (high - low) * static_cast<double>(engine_()) / 4294967296.0;
+  }
+
+ private:
+  std::mt19937 engine_;
+};
+
+// Many a typewriter's 3 has a flat top, as this letter.
+char32_t AsPrinted(const Font& font, char32_t character, Random& random) {
+  constexpr char32_t kFlatThree = U'Ʒ';
+  const bool is_flat = character == U'3' && font.Has(kFlatThree) && random.Below(2) == 0;
+  return is_flat ? kFlatThree : character;
+}
+
+// The second of three characters as it's cut out between the others, with what of them has run into
+// it.
+ByteMap CutOut(const DrawnText& drawn, const PageImage& print) {
+  constexpr int kMostScrap = 2;
+  const Rect &before = drawn.boxes[0], &own = drawn.boxes[1], &after = drawn.boxes[2];
+  const int left = std::max((before.right + own.left) / 2, own.left - kMostScrap);
+  const int right = std::min((own.right + after.left) / 2, own.right + kMostScrap);
+  // Scraps at the very edges are no part of its height.
+  const Rect core = print.InkBox({left + 1, 0, right - 1, print.height - 1});
+  return testkit::GlyphFromImage(print.Crop({left, core.top, right, core.bottom}));
+}
+
+// Calls use(input, answer) for about `count` characters of the fonts, from small print at 150 dots
+// an inch to large type at 300, from broken to filled in.
+template <typename Use>
+void DrawExamples(const Task& task, const std::vector<testkit::FontFile>& fonts, int count,
+                  Use use) {
+  constexpr int kPerFont = 10, kMargin = 4;
+  constexpr double kPointsPerInch = 72, kSmallestEm = 18, kLargestEm = 36;
+  Random random(1);
+  for (int i = 0; i < count; i += kPerFont) {
+    const testkit::FontFile& file = fonts[random.Below(static_cast<uint32_t>(fonts.size()))];
+    const double em = kSmallestEm * std::pow(kLargestEm / kSmallestEm, random.Between(0, 1));
+    Font font({.font = file,
+               .points = kPointsPerInch,
+               .stretch = random.Between(0.9, 1.4),
+               .weight = random.Between(-0.02, 0.05) * kPointsPerInch},
+              em);
+    for (int k = 0; k < kPerFont; ++k) {
+      std::u32string text, printed;
+      while (text.size() < 3) {
+        const char32_t next =
+            task.characters[random.Below(static_cast<uint32_t>(task.characters.size()))];
+        if (!font.Has(next)) continue;
+        text += next;
+        printed += AsPrinted(font, next, random);
+      }
+      const double down = random.Between(0, 1), across = random.Between(0, 1);
+      const DrawnText drawn = font.Draw(printed, kMargin, across, down);
+      const testkit::Wear wear = {
+          .blur = random.Between(0.4, 0.9),
+          .spread = random.Between(task.least_spread, task.most_spread) * em / 24,
+          .roughness = random.Between(0.08, 0.28),
+          .unevenness = random.Between(0, 0.4),
+          .patch = 15};
+      const ByteMap glyph = CutOut(drawn, Worn(drawn.ink, wear, random.Below(1U << 31)));
+      if (!glyph.IsEmpty()) use(WornGlyphInput(glyph), task.answer_for(text[1]));
+    }
+  }
+}
+
+// Slanted letters would need networks of their own.
+std::vector<testkit::FontFile> Upright(std::vector<testkit::FontFile> fonts) {
+  std::erase_if(fonts, [](const testkit::FontFile& font) { return font.italic; });
+  return fonts;
+}
+
+void Report(const NeuralNet& net, const Task& task, const std::vector<testkit::FontFile>& fonts,
+            const char* name, std::ostream& report) {
+  int samples = 0, right = 0;
+  DrawExamples(task, fonts, 5000, [&](const NnValues& input, int answer) {
+    ++samples;
+    right += Answer(net, input) == answer;
+  });
+  report << name << ": " << right << " of " << samples << " characters\n";
+}
+
+void WriteNet(const Task& task, testkit::DataWriter& writer, std::ostream& report) {
+  constexpr int kExamples = 250'000;
+  const std::vector<testkit::FontFile> fonts = Upright(TrainingFonts());
+  Examples examples(kWornGlyphInputs);
+  DrawExamples(task, fonts, kExamples,
+               [&](const NnValues& input, int answer) { examples.Add(input, answer); });
+  report << examples.size() << " examples" << std::endl;
+
+  const testkit::Network network =
+      TrainNetwork(examples, {.hidden = task.hidden,
+                              .codes = {task.outputs.begin(), task.outputs.end()},
+                              .epochs = task.epochs});
+  const NeuralNet net = LoadedNetwork(network);
+  Report(net, task, fonts, "fonts learnt from", report);
+  Report(net, task, Upright(HeldOutFonts()), "other fonts", report);
+
+  testkit::DataWriter stored;
+  WriteNetwork(stored, network);
+  WriteNumbers(writer, stored.bytes);
+}
+
+}  // namespace
+
+void WriteWornLetterNet(testkit::DataWriter& writer, std::ostream& report) {
+  WriteNet(LetterTask(), writer, report);
+}
+
+void WriteWornDigitNet(testkit::DataWriter& writer, std::ostream& report) {
+  WriteNet(DigitTask(), writer, report);
+}
+
+}  // namespace dorvane::datakit

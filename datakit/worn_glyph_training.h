@@ -1,0 +1,17 @@
+// Trains the networks that read worn letters and digits (engine/classify/worn_glyph.h).
+#ifndef DORVANE_DATAKIT_WORN_GLYPH_TRAINING_H_
+#define DORVANE_DATAKIT_WORN_GLYPH_TRAINING_H_
+
+#include <ostream>
+
+#include "testkit/data_writer.h"
+
+namespace dorvane::datakit {
+
+// Both write the numbers that the engine includes.
+void WriteWornLetterNet(testkit::DataWriter& writer, std::ostream& report);
+void WriteWornDigitNet(testkit::DataWriter& writer, std::ostream& report);
+
+}  // namespace dorvane::datakit
+
+#endif  // DORVANE_DATAKIT_WORN_GLYPH_TRAINING_H_

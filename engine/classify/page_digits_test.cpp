@@ -1,0 +1,76 @@
+#include "engine/classify/page_digits.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/classify/character_set.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/worn_glyph.h"
+#include "testkit/character_set_writer.h"
+#include "testkit/font.h"
+#include "testkit/glyph_image.h"
+#include "testkit/wear.h"
+
+namespace dorvane {
+namespace {
+
+class PageDigits : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::vector<testkit::CharacterRow> rows = {{.code = '$', .char_class = kPunctuation}};
+    for (int code = '0'; code <= '9'; ++code) rows.push_back({.code = code, .char_class = kDigit});
+    ASSERT_TRUE(testkit::LoadCharacters(rows));
+  }
+  void TearDown() override {
+    PageDigitsReset();
+    WornGlyphNetsFree();
+    CharacterSetsFree();
+  }
+
+  void Read(std::u32string_view printed, std::string_view readings) {
+    testkit::Font font({.font = testkit::InstalledFont("Liberation Mono"), .points = 11}, 150);
+    std::vector<Letter> letters(printed.size());
+    for (size_t i = 0; i < printed.size(); ++i) {
+      const testkit::GreyImage ink = font.Draw(printed.substr(i, 1), 3).ink;
+      letters[i].glyph = testkit::GlyphFromImage(Worn(ink, testkit::kRibbon, ++seed_));
+      const ByteMap& glyph = letters[i].glyph;
+      letters[i].box = {seed_, 0, seed_ + glyph.width - 1, glyph.height - 1};
+      GuessInsertCode(letters[i], readings[i], 300, kFromClassifier);
+      if (i > 0) letters[i - 1].next = &letters[i];
+    }
+    WordChunk word;
+    word.letters = &letters[0];
+    NotePageDigits(word);
+    word.letters = nullptr;
+    for (Letter& letter : letters) LetterFreeContents(letter);
+  }
+
+  // What was read and what it is, and where.
+  static std::string Settled() {
+    std::string text;
+    for (const SettledDigit& digit : SettlePageDigits()) {
+      text += std::to_string(digit.box.left) + ": " + digit.reading + " is " + digit.digit + "\n";
+    }
+    return text;
+  }
+
+  int seed_ = 0;
+};
+
+TEST_F(PageDigits, ReadAsThoseThatLookAlike) {
+  for (int i = 0; i < 20; ++i) Read(U"35", "35");
+  Read(U"3553", "$555");
+  EXPECT_EQ(Settled(), "41: $ is 3\n44: 5 is 3\n");
+}
+
+TEST_F(PageDigits, FewOfAKindStayAsTheyAre) {
+  for (int i = 0; i < 20; ++i) Read(U"88", "88");
+  Read(U"$668", "$668");
+  EXPECT_EQ(Settled(), "");
+}
+
+}  // namespace
+}  // namespace dorvane

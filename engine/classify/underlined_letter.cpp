@@ -1,0 +1,78 @@
+#include "engine/classify/underlined_letter.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter_recognizer.h"
+#include "engine/classify/letter_shape.h"
+
+namespace dorvane {
+namespace {
+
+// The rows of the letter above the white over its line; 0 when there is no such line.
+int RowsAboveLine(const Letter& letter) {
+  constexpr int kFewestRows = 6;
+  if (letter.piece_count < 2) return 0;
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const int height = static_cast<int>(rows.size());
+  int line = height;  // its first row
+  while (line > 0 && rows[static_cast<size_t>(line - 1)].HasInk()) --line;
+  int body = line;  // the row behind its last one
+  while (body > 0 && !rows[static_cast<size_t>(body - 1)].HasInk()) --body;
+  if (body < kFewestRows || 3 * (height - line) > body) return 0;
+  const int width = letter.box.Width();
+  const bool is_flat = std::all_of(rows.begin() + line, rows.end(), [width](const InkExtent& row) {
+    return 4 * (row.last - row.first + 1) >= 3 * width;
+  });
+  return is_flat ? body : 0;
+}
+
+bool IsRound(const Guess& guess) {
+  constexpr std::string_view kRound = "oO0";
+  const int code = guess.FirstCode();
+  const int twin = CharFirstSpellingChar(code);
+  return guess.IsSingleChar() &&
+         (code == kDegreeSign || kRound.find(guess.text[0]) != kRound.npos ||
+          (twin != 0 && kRound.find(static_cast<char>(twin)) != kRound.npos));
+}
+
+// 0 for letters that are underlined for other reasons.
+int SignOf(const Guess& letter) {
+  if (IsRound(letter))
+    return CharIsOrdinal(kMasculineOrdinal) ? int{kMasculineOrdinal} : int{kDegreeSign};
+  return letter.Text() == "a" && CharIsOrdinal(kFeminineOrdinal) ? kFeminineOrdinal : 0;
+}
+
+}  // namespace
+
+bool IsUnderlinedAlone(const Letter& letter) {
+  return RowsAboveLine(letter) != 0;
+}
+
+void ReadUnderlinedLetter(const WordChunk& word, Letter& letter, int mode) {
+  constexpr int kConfidence = 800;
+  const int rows = RowsAboveLine(letter);
+  if (rows == 0) return;
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  Letter body;
+  body.box = letter.box;
+  body.glyph.Reset(glyph.width, rows);
+  std::copy_n(glyph.pixels.begin(), body.glyph.pixels.size(), body.glyph.pixels.begin());
+  int top = 0, left = 0;
+  if (!ByteMapInkBox(body.glyph, top, left)) return;
+  body.box.left += left;
+  body.box.right = body.box.left + body.glyph.width - 1;
+  body.box.top += top;
+  body.box.bottom = body.box.top + body.glyph.height - 1;
+  body.piece_count = 1;
+  ChooseBlobCandidates(body, word, mode);
+  if (const int sign = body.guesses != nullptr ? SignOf(*body.guesses) : 0) {
+    LetterFreeGuesses(letter);
+    GuessInsertCode(letter, sign, kConfidence, kFromClassifier);
+  }
+  LetterFreeContents(body);
+}
+
+}  // namespace dorvane

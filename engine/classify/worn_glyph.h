@@ -1,0 +1,57 @@
+// Reads the letters and digits of bad print: filled in, broken, or touching their neighbours.
+//
+// Templates compare a glyph with clean ones pixel by pixel, and a 3 with a flat top whose openings
+// have filled in is nearer to a 5 than to any 3. Two networks of the program's own have learnt
+// which parts of a worn glyph to look at. They have a say only where the templates are in doubt.
+#ifndef DORVANE_ENGINE_CLASSIFY_WORN_GLYPH_H_
+#define DORVANE_ENGINE_CLASSIFY_WORN_GLYPH_H_
+
+#include <array>
+#include <cstddef>
+#include <string_view>
+
+#include "engine/classify/letter.h"
+#include "engine/classify/neural_net.h"
+#include "engine/classify/signature_classifier.h"
+
+namespace dorvane {
+
+// --- Letters ---
+
+// What their network tells apart. Of characters with the same shape it knows one: "o" stands for O
+// and 0, too, and "l" for I and 1.
+inline constexpr std::string_view kWornLetters =
+    "abcdefghijklmnopqrstuvwxyzABDEFGHJKLMNPQRTY23456789";
+
+// The place of the character or its twin among them; npos when neither is there.
+size_t WornLetterOf(int code);
+
+// Lets the network weigh weak candidates. The best confidence stays as it is: how much a glyph
+// looks like a character at all is for the templates to say.
+void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph);
+
+// --- Digits ---
+
+// What speaks for each digit, and last for a sign that is none: 1 in all.
+inline constexpr size_t kNoDigit = 10;
+using DigitVotes = std::array<float, kNoDigit + 1>;
+
+size_t BestDigit(const DigitVotes& votes);
+
+DigitVotes VoteForDigits(const ByteMap& glyph);
+
+// A letter that may be a digit, but was read weakly, takes the one that it really shows.
+void SettleWornDigit(Letter& letter);
+
+// --- Both ---
+
+// What the networks see: the density of the ink in a grid of cells, and the glyph's proportions.
+// The glyph must not be empty.
+inline constexpr int kWornGlyphInputs = 10 * 14 + 1;
+NnValues WornGlyphInput(const ByteMap& glyph);
+
+void WornGlyphNetsFree();
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_WORN_GLYPH_H_

@@ -1,0 +1,98 @@
+#include "engine/classify/worn_glyph.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "engine/classify/character_set.h"
+#include "testkit/character_set_writer.h"
+#include "testkit/font.h"
+#include "testkit/glyph_image.h"
+#include "testkit/wear.h"
+
+namespace dorvane {
+namespace {
+
+// As a ribbon prints them that fills narrow openings.
+ByteMap Typed(char32_t character, const char* family, uint64_t seed) {
+  constexpr testkit::Wear kHeavy = {.blur = 0.7, .spread = 0.8, .roughness = 0.15};
+  testkit::Font font({.font = testkit::InstalledFont(family), .points = 11}, 150);
+  return testkit::GlyphFromImage(
+      Worn(font.Draw(std::u32string(1, character), 3).ink, kHeavy, seed));
+}
+
+class WornGlyphs : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::vector<testkit::CharacterRow> rows;
+    for (int code = '0'; code <= '9'; ++code) rows.push_back({.code = code, .char_class = kDigit});
+    rows.push_back({.code = 'S', .char_class = kCapital});
+    ASSERT_TRUE(testkit::LoadCharacters(rows));
+  }
+  void TearDown() override {
+    LetterFreeContents(letter_);
+    WornGlyphNetsFree();
+    CharacterSetsFree();
+  }
+
+  Letter letter_;
+};
+
+TEST_F(WornGlyphs, DigitsAreToldApartInHeavyPrint) {
+  constexpr char32_t kFlatThree = U'Ʒ';  // the 3 of many typewriters
+  int wrong = 0, digits = 0;
+  for (const char* family : {"Caladea", "Lato", "DejaVu Sans Mono"}) {
+    for (uint64_t seed = 1; seed <= 10; ++seed) {
+      for (char32_t digit = U'0'; digit <= U'9'; ++digit) {
+        ++digits;
+        wrong += BestDigit(VoteForDigits(Typed(digit, family, seed))) != digit - U'0';
+      }
+    }
+  }
+  for (uint64_t seed = 1; seed <= 10; ++seed) {
+    ++digits;
+    wrong += BestDigit(VoteForDigits(Typed(kFlatThree, "DejaVu Sans Mono", seed))) != 3;
+  }
+  EXPECT_LE(wrong, digits / 50);
+}
+
+TEST_F(WornGlyphs, DigitsReplaceWeakReadingsAlone) {
+  const struct {
+    char32_t printed;
+    int confidence;  // of the reading as a 5
+    std::string text;
+  } cases[] = {{U'3', 300, "3"}, {U'5', 300, "5"}, {U'3', 800, "5"}, {U'$', 300, "5"}};
+  for (const auto& [printed, confidence, text] : cases) {
+    LetterFreeGuesses(letter_);
+    letter_.glyph = Typed(printed, "DejaVu Sans Mono", 1);
+    GuessInsertCode(letter_, '5', confidence, kFromClassifier);
+    GuessInsertCode(letter_, 'S', confidence - 10, kFromClassifier);
+    SettleWornDigit(letter_);
+    EXPECT_EQ(letter_.Text(), text);
+    EXPECT_EQ(letter_.guesses->confidence, confidence);
+  }
+}
+
+TEST_F(WornGlyphs, LettersAreWeighedWhereTemplatesAreInDoubt) {
+  const struct {
+    char32_t printed;
+    int code, confidence;  // the best candidate of the templates
+    int best;              // in the end
+  } cases[] = {
+      {U's', 'a', 300, 's'}, {U'e', 'o', 300, 'e'}, {U'e', 'o', 600, 'o'}, {U'e', '~', 300, '~'}};
+  for (const auto& [printed, code, confidence, best] : cases) {
+    SignatureCandidateList list;
+    for (const int weaker : {0, 20}) {
+      SignatureCandidate& candidate = list.candidates.emplace_back();
+      candidate.code_word = static_cast<uint16_t>(weaker == 0 ? code : 'x');
+      candidate.confidence = static_cast<uint16_t>(confidence - weaker);
+    }
+    WeighWornLetter(list, Typed(printed, "DejaVu Serif", 1));
+    EXPECT_EQ(list.candidates.front().Code(), best);
+    EXPECT_NEAR(list.candidates.front().confidence, confidence, 1);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

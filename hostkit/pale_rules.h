@@ -1,0 +1,20 @@
+// The cells of a spreadsheet on a screen have pale lines between them. Half of them would become
+// ink, and break up the rows of its text.
+#ifndef DORVANE_HOSTKIT_PALE_RULES_H_
+#define DORVANE_HOSTKIT_PALE_RULES_H_
+
+#include "hostkit/pix_pointer.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+// `grey` has 8 bits a pixel. Thin lines across and down that are far paler than print get the grey
+// of the ground beside them.
+void RemovePaleRules(Pix* grey);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_HOSTKIT_PALE_RULES_H_

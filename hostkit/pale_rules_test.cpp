@@ -1,0 +1,64 @@
+#include "hostkit/pale_rules.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kRowHeight = 20, kColumnWidth = 150;
+
+// Words between the lines of a spreadsheet.
+PixPointer Cells(int line_grey) {
+  const testkit::GreyImage words =
+      testkit::DrawPage(
+          {.width = 300, .margin = 8, .dpi = 96},
+          {{.runs = {{"Lily  H14  glyph\nTill  114  Ely\nHilly  1  fly\nIll  471  lily"}},
+            .line_spacing = 1.5}})
+          .ink;
+  PixPointer page(pixCreate(words.width, words.height, 8));
+  for (int y = 0; y < words.height; ++y) {
+    for (int x = 0; x < words.width; ++x) {
+      const bool is_line = y % kRowHeight == 7 || x % kColumnWidth == 2;
+      pixSetPixel(page.get(), x, y, std::min(is_line ? line_grey : 255, 255 - words.Row(y)[x]));
+    }
+  }
+  return page;
+}
+
+int DifferentPixels(Pix* a, Pix* b) {
+  int count = 0;
+  for (int y = 0; y < pixGetHeight(a); ++y) {
+    for (int x = 0; x < pixGetWidth(a); ++x) {
+      l_uint32 in_a = 0, in_b = 0;
+      pixGetPixel(a, x, y, &in_a);
+      pixGetPixel(b, x, y, &in_b);
+      count += in_a != in_b;
+    }
+  }
+  return count;
+}
+
+TEST(PaleRules, OnlyTheyGo) {
+  const PixPointer words = Cells(255);
+  const PixPointer untouched(pixCopy(nullptr, words.get()));
+  RemovePaleRules(words.get());
+  EXPECT_EQ(DifferentPixels(words.get(), untouched.get()), 0);
+
+  const PixPointer ruled = Cells(212);
+  EXPECT_GT(DifferentPixels(ruled.get(), untouched.get()), 500);
+  RemovePaleRules(ruled.get());
+  EXPECT_LT(DifferentPixels(ruled.get(), untouched.get()), 50) << "ends and crossings";
+
+  const PixPointer printed = Cells(60);
+  const PixPointer before(pixCopy(nullptr, printed.get()));
+  RemovePaleRules(printed.get());
+  EXPECT_EQ(DifferentPixels(printed.get(), before.get()), 0);
+}
+
+}  // namespace
+}  // namespace dorvane
