@@ -58,8 +58,9 @@ struct ChunkValue {
 };
 
 ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
-  const ResegCut& first = context.cuts[static_cast<size_t>(chunk.first_cut)];
-  const ResegCut& last = context.cuts[static_cast<size_t>(chunk.last_cut)];
+  const ResegCut& first = context.Cut(chunk.first_cut);
+  const ResegCut& last = context.Cut(chunk.last_cut);
+  const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
   const int width = std::max(last.position - first.position, 1);
   const int confidence = LetterTopConfidence(chunk.letter);
   int value = std::min(
@@ -72,7 +73,6 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     if (IsLowBar(context, *chunk.letter)) factor = 0.3;
     if (LooksLikePair(guess)) factor *= HasGap(context, chunk) ? 0.5 : kPair;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
-    const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
     if (first.ink_rows > 0) factor *= kCutThroughInk;
     if (last.ink_rows > 0) factor *= kCutThroughInk;
     if (is_cut_out && CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark) &&
@@ -87,9 +87,8 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     value = static_cast<int>(value * factor);
   }
   if (value <= 0) return {0, context.letter_width + 2 * width};
-  const int weight = first.ink_rows > 0 || last.ink_rows > 0
-                         ? std::max(width, 2 * context.letter_width / 5)
-                         : width;
+  // A sliver that was cut off to make the rest look better counts as much as a narrow letter.
+  const int weight = is_cut_out ? std::max(width, 2 * context.letter_width / 5) : width;
   return {int64_t{value} * weight, weight};
 }
 
