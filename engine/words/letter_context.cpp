@@ -29,6 +29,9 @@ bool IsStroke(const Letter* letter) {
 bool IsPlainBar(const Letter& letter) {
   return 5 * letter.box.Width() <= 6 * letter.stroke_width + 5;
 }
+bool LooksLikeOne(const Letter& letter) {
+  return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
+}
 bool MayBeCapitalI(const Letter& letter) {
   const std::optional<std::string_view> ruled_out = StrokeLetterAnswer(letter);
   return !ruled_out || ruled_out->find('I') == ruled_out->npos;
@@ -127,18 +130,31 @@ void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& 
 
 // --- Sentences ---
 
+// The full stop of "am 31. Mai" ends none.
 bool EndsSentence(const WordChunk* word) {
+  constexpr int kLongestOrdinal = 2;
   if (word == nullptr) return true;
   const Letter* last = word->letters;
-  while (last != nullptr && last->next != nullptr) last = last->next;
-  return FirstReadingIs(last, kSentenceEnd);
+  int digits = 0;
+  for (; last != nullptr && last->next != nullptr; last = last->next) {
+    digits = FirstReadingIs(last, kDigit) ? digits + 1 : kLongestOrdinal + 1;
+  }
+  const bool is_ordinal = 0 < digits && digits <= kLongestOrdinal && last->Text() == ".";
+  return !is_ordinal && FirstReadingIs(last, kSentenceEnd);
 }
 
+// The last line that was finished.
+struct FinishedLine {
+  int zone = 0;
+  bool ends_sentence = true;
+};
+FinishedLine g_line_above;
+
 bool StartsSentence(const WordChunk& word) {
-  const TextLineRec* line = word.line;
-  const bool is_first = word.previous == nullptr;
-  const TextLineRec* above = is_first && line != nullptr ? line->previous : nullptr;
-  return EndsSentence(above != nullptr ? above->last_word : word.previous);
+  if (word.previous != nullptr) return EndsSentence(word.previous);
+  const TextLineRec* above = word.line != nullptr ? word.line->previous : nullptr;
+  if (above != nullptr) return EndsSentence(above->last_word);
+  return word.zone_id != g_line_above.zone || g_line_above.ends_sentence;
 }
 
 // --- One run of letters and digits ---
@@ -184,6 +200,12 @@ bool IsNumber(const Run& run, bool is_beside_digits) {
   if (run.digits > 0) return true;
   if (ending > 0) return FirstReadingIs(run.first, kDigit);
   return is_beside_digits || (run.length > 1 && run.strokes < run.length);
+}
+
+// "l'11/06/2024". Word lists have the article either by itself or with what may follow.
+bool IsElidedArticle(const Run& run) {
+  return run.length == 1 && run.strokes == 1 && run.end != nullptr && run.end->Text() == "'" &&
+         (LexiconsAcceptString("l'") || LexiconsAcceptString("l'a"));
 }
 
 // Where the figures begin that the code ends with, if they are many enough to be a number of its
@@ -244,7 +266,7 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
       const bool ends_small = FirstReadingIs(before, kSmallLetter) && letter->next == run.end;
       const uint32_t kinds = ends_small ? kSmallLetter : kLetterClass;
       if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
-    } else if (letter->next == run.end && LooksLikeOne(*letter)) {
+    } else if (letter->next == run.end && EndsInOne(*run.first, *letter)) {
       continue;  // "file1.txt"
     } else if (before != nullptr) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
@@ -348,8 +370,22 @@ bool IsSlash(const WordChunk& word, const Letter& letter) {
 
 }  // namespace
 
-bool LooksLikeOne(const Letter& letter) {
-  return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
+void NoteFinishedLine(const TextLineRec& line) {
+  const WordChunk* last = line.last_word;
+  g_line_above = {last != nullptr ? last->zone_id : 0, EndsSentence(last)};
+}
+
+void LetterContextReset() {
+  g_line_above = {};
+}
+
+bool EndsInOne(const Letter& first, const Letter& last) {
+  if (!LooksLikeOne(last)) return false;
+  std::string word;
+  for (const Letter* letter = &first; letter != &last; letter = letter->next) {
+    word += letter->Text();
+  }
+  return !LexiconsAcceptString(word + "l");
 }
 
 // In "O gato" it is a word, which only the beginning of a sentence has a capital for.
@@ -435,7 +471,9 @@ void SettleLookAlikes(WordChunk& word) {
       letter = letter->next;
       continue;
     }
-    if (IsNumber(run, digits > 0)) {
+    if (IsElidedArticle(run)) {
+      ReadAs(*run.first, 'l');
+    } else if (IsNumber(run, digits > 0)) {
       ReadAsNumber(run, near);
     } else if (run.small == 0 && run.capitals + run.digits > 0) {
       ReadAsCode(run);

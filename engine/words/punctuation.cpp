@@ -10,6 +10,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/status.h"
 #include "engine/words/band_check.h"
@@ -179,7 +180,7 @@ void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
   if (bands.base.count == 0) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr || letter->box.bottom <= bands.base.lower_limit ||
-        !CharClassTest(letter->guesses->FirstCode(), kHyphenMark)) {
+        !CharIsFlatStroke(letter->guesses->FirstCode())) {
       continue;
     }
     GuessSetText(*letter->guesses, "_");
@@ -214,11 +215,13 @@ void MakeBars(WordChunk& word) {
 
 // --- Marks on the baseline ---
 
-// A full stop may reach a little below the baseline, but is no longer than wide.
+// A full stop may reach a little below the baseline, but is no longer than wide, nor does it lean.
 bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
   const int32_t height = letter.box.Height();
-  if (line.estimate == nullptr || height <= letter.box.Width() + 1) return false;
-  if (2 * height > EstimateBodyHeight(*line.estimate)) return false;
+  if (line.estimate == nullptr || (height <= letter.box.Width() + 1 && !LeansFar(letter))) {
+    return false;
+  }
+  if (16 * height > 9 * EstimateBodyHeight(*line.estimate)) return false;
   const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
   return baseline.weight > 0 && letter.box.top <= baseline.value &&
          5 * (letter.box.bottom - baseline.value) > height;
@@ -228,7 +231,8 @@ bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
 void MakeCommas(WordChunk& word) {
   const auto may_be_comma = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
-    return code == '\'' || code == kClosingSingleQuote || ReadsAsStroke(letter);
+    return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
+           code == '/' || ReadsAsStroke(letter);
   };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!may_be_comma(*letter) || !HangsFromBaseline(*word.line, *letter)) continue;
@@ -323,6 +327,13 @@ void CheckByNeighbour(WordChunk& word, int floor) {
   WordBandCheck(word, floor, bands);
 }
 
+// Whether the letter's other case has the same shape.
+bool HasOpenCase(const Letter* letter) {
+  return FirstReadingIs(letter, kLetterClass) && letter->Text().size() == 1 &&
+         CharRoleTest(letter->FirstCode(), kOfferAltCode) &&
+         CharExtentTest(letter->FirstCode(), kTopAtXLine | kTopAtCapitalLine);
+}
+
 // A full stop that is too large for one, in a word by itself.
 void MakeBullet(WordChunk& word) {
   const Letter* letter = word.letters;
@@ -345,6 +356,22 @@ void MakeBullet(WordChunk& word) {
 }
 
 }  // namespace
+
+void SettleCaseByNeighbour(WordChunk& word) {
+  Letter* first = word.letters;
+  ReferenceBands bands;
+  if (!HasOpenCase(first) || !FirstReadingIs(first->next, kSmallLetter) || word.line == nullptr ||
+      WordReferenceBands(word, BandsFor::kWordItself, bands) || FindDonor(word, bands) == nullptr ||
+      bands.x.count == 0 || bands.cap.count == 0) {
+    return;
+  }
+  const int32_t step = bands.x.value - bands.cap.value, above = bands.x.value - first->box.top;
+  const bool is_capital = FirstReadingIs(first, kCapital);
+  if (is_capital ? 4 * above > step : 4 * above < 3 * step) return;
+  const StyleMarks style = first->guesses->style;
+  GuessInsert(*first, CodeText(CharAltCode(first->FirstCode())), &style,
+              std::min(first->guesses->confidence + 1, kFullConfidence), kFromVerification);
+}
 
 void CheckWordPunctuation(WordChunk*& ref, int mode) {
   constexpr std::array<int, 3> kFloors = {120, 100, 90};
