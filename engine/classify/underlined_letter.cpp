@@ -1,7 +1,6 @@
 #include "engine/classify/underlined_letter.h"
 
 #include <algorithm>
-#include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_recognizer.h"
@@ -29,18 +28,16 @@ int RowsAboveLine(const Letter& letter) {
 }
 
 bool IsRound(const Guess& guess) {
-  constexpr std::string_view kRound = "oO0";
   const int code = guess.FirstCode();
-  const int twin = CharFirstSpellingChar(code);
-  return guess.IsSingleChar() &&
-         (code == kDegreeSign || kRound.find(guess.text[0]) != kRound.npos ||
-          (twin != 0 && kRound.find(static_cast<char>(twin)) != kRound.npos));
+  return guess.IsSingleChar() && (code == kDegreeSign || OrdinalLike(code) == kMasculineOrdinal ||
+                                  OrdinalLike(CharFirstSpellingChar(code)) == kMasculineOrdinal);
 }
 
 // 0 for letters that are underlined for other reasons.
 int SignOf(const Guess& letter) {
-  if (IsRound(letter))
+  if (IsRound(letter)) {
     return CharIsOrdinal(kMasculineOrdinal) ? int{kMasculineOrdinal} : int{kDegreeSign};
+  }
   return letter.Text() == "a" && CharIsOrdinal(kFeminineOrdinal) ? kFeminineOrdinal : 0;
 }
 

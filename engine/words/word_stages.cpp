@@ -6,6 +6,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/figure_style.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
@@ -20,7 +21,6 @@
 #include "engine/runtime/word_event.h"
 #include "engine/words/accent_pieces.h"
 #include "engine/words/bar_height.h"
-#include "engine/words/figure_style.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_case.h"
 #include "engine/words/letter_context.h"
@@ -36,8 +36,8 @@
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
-#include "engine/words/zone_dust.h"
 #include "engine/words/zero_width.h"
+#include "engine/words/zone_dust.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
