@@ -37,8 +37,7 @@ class Layout : public testkit::ZoningTest {
 
   static int ZoneAt(const Rect& box) {
     for (const int zone : ZoneWalk(ZoneClass::kText)) {
-      if (RectListContainsPoint(ZoneRectList(zone), (box.left + box.right) / 2,
-                                (box.top + box.bottom) / 2)) {
+      if (RectListContainsPoint(ZoneRectList(zone), box.MiddleX(), box.MiddleY())) {
         return zone;
       }
     }

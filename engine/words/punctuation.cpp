@@ -317,8 +317,7 @@ void CheckByNeighbour(WordChunk& word, int floor) {
     word.flags |= kPunctuationDone;
     return;
   }
-  const auto centre = [](const Rect& box) { return (box.left + box.right) / 2; };
-  const int32_t doubt = std::abs(centre(word.box) - centre(donor->box)) / 200;
+  const int32_t doubt = std::abs(word.box.MiddleX() - donor->box.MiddleX()) / 200;
   for (RefBand* band : {&bands.cap, &bands.x, &bands.base, &bands.descender}) {
     band->lower_limit -= doubt;
     band->upper_limit += doubt;
