@@ -281,7 +281,8 @@ bool IsInLexicon(const WordChunk& word) {
   return is_known && FirstReadings(word).find('@') == std::string::npos;
 }
 
-void LineWordsFinish(WordChunk& word) {
+// After the last pass, when the words beside it have been read, too.
+void SettleReadings(WordChunk& word) {
   SettleOrdinals(word);
   JoinSecondAccents(word);
   WordScriptDecide(word);
@@ -297,11 +298,18 @@ void LineWordsFinish(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     PreferFormOfItsPieces(word, *letter);
   }
-  if (word.baseline_row == 0) {
-    const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
-    if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;
-    if (word.baseline_row == 0) word.baseline_row = word.box.bottom;
-  }
+}
+
+void SettleBaseline(WordChunk& word) {
+  if (word.baseline_row != 0) return;
+  const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
+  if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;
+  if (word.baseline_row == 0) word.baseline_row = word.box.bottom;
+}
+
+void LineWordsFinish(WordChunk& word) {
+  SettleReadings(word);
+  SettleBaseline(word);
   const bool is_rejected = WordGuessPrune(word);
   NotePageDigits(word);
   if (ReadingListener* listener = CurrentReadingListener()) {
