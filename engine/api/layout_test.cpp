@@ -9,7 +9,6 @@
 #include "engine/document/zone_layout.h"
 #include "engine/prep/prep_options.h"
 #include "engine/runtime/settings.h"
-#include "engine/zones/zone_calls.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/zoning_pages.h"
