@@ -21,8 +21,9 @@ int RowsAboveLine(const Letter& letter) {
   while (line > 0 && rows[static_cast<size_t>(line - 1)].HasInk()) --line;
   int body = line;  // the row behind its last one
   while (body > 0 && !rows[static_cast<size_t>(body - 1)].HasInk()) --body;
-  if (body < kFewestRows || 3 * (height - line) > body) return 0;
   const int width = letter.box.Width();
+  const bool is_mark = 2 * width < body;  // "!"
+  if (body < kFewestRows || 3 * (height - line) > body || is_mark) return 0;
   const bool is_wide = std::any_of(rows.begin() + line, rows.end(), [width](const InkExtent& row) {
     return 4 * (row.last - row.first + 1) >= 3 * width;
   });
