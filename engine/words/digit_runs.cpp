@@ -199,7 +199,7 @@ void PromoteRun(Letter* first, const Letter* end, RunKind kind) {
         PromoteGuessOfClass(kCapital, *letter);
         break;
       case RunKind::kSmallLetters:
-        if (letter->next != end || !LooksLikeOne(*letter)) {
+        if (letter->next != end || !EndsInOne(*first, *letter)) {
           PromoteGuessOfClass(kSmallLetter, *letter);
         }
         break;

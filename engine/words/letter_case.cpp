@@ -36,7 +36,7 @@ const Letter* NearestOfXHeight(const WordChunk& word, const Letter& letter) {
 
 // The stroke through an ø stands out of it, but not as far as a capital.
 bool IsHigher(const Letter& letter, const Letter& small) {
-  return 4 * (small.box.top - letter.box.top) > small.box.Height();
+  return 5 * (small.box.top - letter.box.top) > small.box.Height();
 }
 
 int CountSmallLetters(const WordChunk& word) {

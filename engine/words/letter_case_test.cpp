@@ -17,7 +17,7 @@ TEST(LetterCase, CapitalsStandAboveSmallLetters) {
     int rise;  // of that letter, above the others
     const char* expected;
   } kCases[] = {
-      {"noOn", 2, 0, "noon"}, {"noOn", 2, 4, "noon"}, {"noOn", 2, 12, "noOn"},
+      {"noOn", 2, 0, "noon"}, {"noOn", 2, 4, "noon"}, {"noOn", 2, 7, "noOn"},
       {"Noon", 0, 0, "Noon"}, {"aOC", 1, 0, "aOC"},   {"maRs", 2, 0, "maRs"},
   };
   for (const auto& [text, place, rise, expected] : kCases) {

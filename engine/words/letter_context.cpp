@@ -29,6 +29,9 @@ bool IsStroke(const Letter* letter) {
 bool IsPlainBar(const Letter& letter) {
   return 5 * letter.box.Width() <= 6 * letter.stroke_width + 5;
 }
+bool LooksLikeOne(const Letter& letter) {
+  return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
+}
 bool MayBeCapitalI(const Letter& letter) {
   const std::optional<std::string_view> ruled_out = StrokeLetterAnswer(letter);
   return !ruled_out || ruled_out->find('I') == ruled_out->npos;
@@ -263,7 +266,7 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
       const bool ends_small = FirstReadingIs(before, kSmallLetter) && letter->next == run.end;
       const uint32_t kinds = ends_small ? kSmallLetter : kLetterClass;
       if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
-    } else if (letter->next == run.end && LooksLikeOne(*letter)) {
+    } else if (letter->next == run.end && EndsInOne(*run.first, *letter)) {
       continue;  // "file1.txt"
     } else if (before != nullptr) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
@@ -376,8 +379,13 @@ void LetterContextReset() {
   g_line_above = {};
 }
 
-bool LooksLikeOne(const Letter& letter) {
-  return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
+bool EndsInOne(const Letter& first, const Letter& last) {
+  if (!LooksLikeOne(last)) return false;
+  std::string word;
+  for (const Letter* letter = &first; letter != &last; letter = letter->next) {
+    word += letter->Text();
+  }
+  return !LexiconsAcceptString(word + "l");
 }
 
 // In "O gato" it is a word, which only the beginning of a sentence has a capital for.

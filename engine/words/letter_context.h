@@ -19,9 +19,9 @@ void SettleSlashes(WordChunk& word);
 // Within a sentence "la" is more likely than "Ia" and "in" than "In", where the language has both.
 void SettleFirstStroke(WordChunk& word);
 
-// Reads as a 1 first and isn't a plain bar, which no 1 is. Such a stroke ends "file1" rather than
-// an l.
-bool LooksLikeOne(const Letter& letter);
+// Whether a name from `first` to `last` ends in a 1, as "file1" does, and not in an l: it reads so
+// first, isn't the plain bar that a 1 is in no font, and no lexicon knows the word with an l.
+bool EndsInOne(const Letter& first, const Letter& last);
 
 // The next line may go on with the sentence, when this one is gone already.
 void NoteFinishedLine(const TextLineRec& line);

@@ -49,6 +49,7 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"- 900", stroke}, "-l"},
       {{"- 900", one}, "-1"},
       {{"a 900", "s 900", "n 900", one, "_ 900", "n 900"}, "asn1_n"},
+      {{"s 900", "e 900", "a 900", one, ": 900", "n 900"}, "seal:n"},
       {{"s 900", "q 900", stroke, "_ 900", "n 900"}, "sql_n"},
       {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
       {{"[ 732 L 716", "i 900", "n 900", "u 900", "x 900"}, "Linux"},

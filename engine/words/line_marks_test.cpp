@@ -181,6 +181,7 @@ TEST(LineMarks, RulesUnderlineWordsAndBecomeBlanks) {
       {"under two words and their gap", 58, 120, 134, "aa b _ c", 2},
       {"far below", 58, 79, 170, "aa b c", 0},
       {"in a short gap", 38, 59, 130, "aa_b c", 0},
+      {"under a short gap and parts of both words", 22, 70, 134, "aa b c", 0},
       {"behind the last word", 120, 240, 130, "aa b c____", 0},
       {"of a table", -100, 900, 134, "aa b c", 0},
   };

@@ -10,6 +10,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/status.h"
 #include "engine/words/band_check.h"
@@ -215,11 +216,13 @@ void MakeBars(WordChunk& word) {
 
 // --- Marks on the baseline ---
 
-// A full stop may reach a little below the baseline, but is no longer than wide.
+// A full stop may reach a little below the baseline, but is no longer than wide, nor does it lean.
 bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
   const int32_t height = letter.box.Height();
-  if (line.estimate == nullptr || height <= letter.box.Width() + 1) return false;
-  if (2 * height > EstimateBodyHeight(*line.estimate)) return false;
+  if (line.estimate == nullptr || (height <= letter.box.Width() + 1 && !LeansFar(letter))) {
+    return false;
+  }
+  if (16 * height > 9 * EstimateBodyHeight(*line.estimate)) return false;
   const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
   return baseline.weight > 0 && letter.box.top <= baseline.value &&
          5 * (letter.box.bottom - baseline.value) > height;
@@ -229,7 +232,8 @@ bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
 void MakeCommas(WordChunk& word) {
   const auto may_be_comma = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
-    return code == '\'' || code == kClosingSingleQuote || ReadsAsStroke(letter);
+    return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
+           code == '/' || ReadsAsStroke(letter);
   };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!may_be_comma(*letter) || !HangsFromBaseline(*word.line, *letter)) continue;

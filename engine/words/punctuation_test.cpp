@@ -101,13 +101,15 @@ TEST_F(Punctuation, AHyphenOnTheBaselineIsAnUnderscore) {
 
 TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
   const std::string text = "Paid 2,851.75";
-  const TextPage page = DrawText(text, {.font = testkit::InstalledFont("Liberation Sans")});
-  for (const char* reading : {"1", "'", ","}) {
-    DrawnLine line(page);
-    line.ReadTruly(page);
-    for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
-    GuessSetText(*line.word(1)->letters->next->guesses, reading);
-    EXPECT_EQ(CheckAll(line), text) << reading;
+  for (const char* family : {"Liberation Sans", "CMU Typewriter Text"}) {  // whose marks are large
+    const TextPage page = DrawText(text, {.font = testkit::InstalledFont(family)});
+    for (const char* reading : {"1", "/", "'", "\x91", ","}) {
+      DrawnLine line(page);
+      line.ReadTruly(page);
+      for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
+      GuessSetText(*line.word(1)->letters->next->guesses, reading);
+      EXPECT_EQ(CheckAll(line), text) << family << ' ' << reading;
+    }
   }
 }
 

@@ -186,6 +186,9 @@ class UnderlinePass {
         MakeUnderscores(rule, previous, &word, kLeaderWord);
         return &word;
       }
+      // A piece of an underline that stops around a g or a y underlines neither word as a whole.
+      const int below_words = std::max(-before, 0) + std::max(-behind, 0);
+      if (below_words > word.box.left - gap_start) return &word;
       if (WordChunk* blank = MakeUnderscores(rule, previous, &word, 0)) {
         Join(*previous, blank);
         Join(*previous, &word);
