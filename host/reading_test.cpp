@@ -234,6 +234,7 @@ TEST(Reading, LanguagesKeepTheirSmallThings) {
       {HostLanguage::kCatalan, "El col·legi vol una instal·lació nova. Quina il·lusió!\n"},
       {HostLanguage::kCatalan, "Comanda de l'11/06/2024: 3 llums, 10 cargols i\n0 peces.\n"},
       {HostLanguage::kRomanian, "Aparatul cere 230 V și merge bine. Și noi.\n"},
+      {HostLanguage::kFrench, "Les profils obtenus : trois. Remise : 5 % dès demain ; qui veut ?\n"},
       {HostLanguage::kGerman, "Zwei Lampen zu 48,50 €, sofort lieferbar.\n"},
       {HostLanguage::kPortuguese, "O gato tem 0 anos. O outro come 0 peixes.\n"},
       {HostLanguage::kEnglish, "0 errors were found in 0 files.\n"},
