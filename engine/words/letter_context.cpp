@@ -415,7 +415,8 @@ void SettleSlashes(WordChunk& word) {
     if (!may_be_slash || !LeansFar(*letter) || !HasNoFlag(*letter)) return;
     strokes += is_stroke;
   }
-  if (letters < 2 || strokes == 0) return;  // "7", "77"
+  const bool is_within_line = word.previous != nullptr && word.next != nullptr;  // "yes / no"
+  if (strokes == 0 || (letters == 1 && !is_within_line)) return;                 // "7", "77"
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAs(*letter, '/');
   }
