@@ -192,6 +192,14 @@ void ReadAsNumber(const Run& run, int near) {
   }
 }
 
+// "OS", "Open": no number, but "0x1F" is one.
+bool StartsWithO(const Run& run) {
+  const Letter* next = run.first->next;
+  return run.digits == 0 && run.first->Text() == "0" && run.number_length == 1 &&
+         FindNear(*run.first, kCapital) != nullptr && FirstReadingIs(next, kLetterClass) &&
+         next->Text() != "x";
+}
+
 // "10:02", "100b", "11th"
 bool IsNumber(const Run& run, bool is_beside_digits) {
   constexpr int kLongestEnding = 2;
@@ -472,6 +480,7 @@ void SettleLookAlikes(WordChunk& word) {
       letter = letter->next;
       continue;
     }
+    if (StartsWithO(run)) Promote(*run.first, kCapital);
     if (IsElidedArticle(run)) {
       ReadAs(*run.first, 'l');
     } else if (IsNumber(run, digits > 0)) {
