@@ -232,7 +232,7 @@ TEST(Reading, LanguagesKeepTheirSmallThings) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::pair<HostLanguage, std::string> kCases[] = {
       {HostLanguage::kCatalan, "El col·legi vol una instal·lació nova. Quina il·lusió!\n"},
-      {HostLanguage::kCatalan, "Comanda de l'11/06/2024: 10 cargols i\n0 peces.\n"},
+      {HostLanguage::kCatalan, "Comanda de l'11/06/2024: 3 llums, 10 cargols i\n0 peces.\n"},
       {HostLanguage::kFrench,
        "Les profils obtenus : trois. Remise : 5 % dès demain ; qui veut ?\n"},
       {HostLanguage::kGerman, "Zwei Lampen zu 48,50 €, sofort lieferbar.\n"},
