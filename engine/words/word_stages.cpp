@@ -284,7 +284,7 @@ bool IsInLexicon(const WordChunk& word) {
 // After the last pass, when the words beside it have been read, too.
 void SettleReadings(WordChunk& word) {
   SettleOrdinals(word);
-  JoinSecondAccents(word);
+  SettleSecondAccents(word);
   WordScriptDecide(word);
   if (!IsInLexicon(word)) {
     TellZerosByWidth(word);
