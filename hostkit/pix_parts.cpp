@@ -12,6 +12,8 @@ namespace {
 struct BoxaDeleter {
   void operator()(Boxa* boxes) const { boxaDestroy(&boxes); }
 };
+using BoxaPointer = std::unique_ptr<Boxa, BoxaDeleter>;
+
 struct PixaDeleter {
   void operator()(Pixa* shapes) const { pixaDestroy(&shapes); }
 };
@@ -37,7 +39,7 @@ PixPart Grown(const PixPart& part, int32_t by) {
 
 std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity) {
   Pixa* found = nullptr;
-  const std::unique_ptr<Boxa, BoxaDeleter> boxes(pixConnComp(ink, &found, connectivity));
+  const BoxaPointer boxes(pixConnComp(ink, &found, connectivity));
   const std::unique_ptr<Pixa, PixaDeleter> all(found);
   if (!boxes || !all) throw std::bad_alloc();
   std::vector<PixPart> shapes(static_cast<size_t>(pixaGetCount(found)));
@@ -45,6 +47,17 @@ std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity) {
   for (auto& [mask, left, top] : shapes) {
     boxaGetBoxGeometry(boxes.get(), i, &left, &top, nullptr, nullptr);
     mask = Checked(pixaGetPix(found, i++, L_CLONE));
+  }
+  return shapes;
+}
+
+std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
+  const BoxaPointer boxes(pixConnCompBB(ink, 8));
+  if (!boxes) throw std::bad_alloc();
+  std::vector<ShapeBox> shapes(static_cast<size_t>(boxaGetCount(boxes.get())));
+  l_int32 i = 0;
+  for (auto& [left, top, width, height] : shapes) {
+    boxaGetBoxGeometry(boxes.get(), i++, &left, &top, &width, &height);
   }
   return shapes;
 }
