@@ -78,7 +78,7 @@ TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   constexpr int kBlobs = 6;
   EXPECT_EQ(blobs_with_speck(r.left + 4, r.bottom + 6), kBlobs);
   EXPECT_EQ(blobs_with_speck(r.left - 6, r.top), kBlobs);
-  EXPECT_EQ(blobs_with_speck(r.right - 2, (r.top + r.bottom) / 2 + 2), kBlobs + 1);
+  EXPECT_EQ(blobs_with_speck(r.right - 2, r.MiddleY() + 2), kBlobs + 1);
 }
 
 }  // namespace
