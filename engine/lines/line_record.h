@@ -3,6 +3,7 @@
 #ifndef DORVANE_ENGINE_LINES_LINE_RECORD_H_
 #define DORVANE_ENGINE_LINES_LINE_RECORD_H_
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <list>
@@ -28,6 +29,32 @@ struct LevelShift {
   int32_t column = 0;
 };
 
+struct PlaceRange {
+  int first;
+  int end;
+};
+
+// Where the characters of a typewritten line stand (typed_places.h).
+struct TypedPlaces {
+  bool IsNone() const { return pitch == 0; }
+  double LeftEdge(int place) const { return start + place * pitch; }
+
+  // How many places ink of this width takes. Letters that touch take one each.
+  int CountOf(int32_t width) const {
+    return std::max(static_cast<int>(std::ceil(width / pitch - 0.25)), 1);
+  }
+  // Those whose middle the ink's middle is nearest to.
+  PlaceRange Of(int32_t left, int32_t right) const {
+    const int count = CountOf(right - left + 1);
+    const double middle = (left + right) / 2.0;
+    const int first = static_cast<int>(std::lround((middle - start) / pitch - count / 2.0));
+    return {first, first + count};
+  }
+
+  double pitch = 0;  // the width of a place
+  double start = 0;  // the left edge of one
+};
+
 // What a line as a whole says about its letters. Rows are rows of the page; they hold for the whole
 // line, as if it ran straight.
 struct LineReferences {
@@ -43,6 +70,7 @@ struct LineReferences {
   int32_t median_stroke_width = 0;
   float skew = 0;  // in degrees
   LevelShift level = {};
+  TypedPlaces places = {};
 };
 
 struct LineRecord {
