@@ -3,7 +3,6 @@
 #ifndef DORVANE_ENGINE_LINES_LINE_RECORD_H_
 #define DORVANE_ENGINE_LINES_LINE_RECORD_H_
 
-#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <list>
@@ -30,6 +29,8 @@ struct LevelShift {
 };
 
 struct PlaceRange {
+  int Count() const { return end - first; }
+
   int first;
   int end;
 };
@@ -39,16 +40,16 @@ struct TypedPlaces {
   bool IsNone() const { return pitch == 0; }
   double LeftEdge(int place) const { return start + place * pitch; }
 
-  // How many places ink of this width takes. Letters that touch take one each.
-  int CountOf(int32_t width) const {
-    return std::max(static_cast<int>(std::ceil(width / pitch - 0.25)), 1);
-  }
-  // Those whose middle the ink's middle is nearest to.
+  // Those that ink takes. Letters that touch take one each, and may stick out of theirs a little.
   PlaceRange Of(int32_t left, int32_t right) const {
-    const int count = CountOf(right - left + 1);
-    const double middle = (left + right) / 2.0;
-    const int first = static_cast<int>(std::lround((middle - start) / pitch - count / 2.0));
-    return {first, first + count};
+    constexpr double kOverhang = 0.15;
+    const double width = (right - left + 1) / pitch;
+    if (width <= 1 + kOverhang) {
+      const int place = static_cast<int>(std::floor(((left + right + 1) / 2.0 - start) / pitch));
+      return {place, place + 1};
+    }
+    return {static_cast<int>(std::floor((left - start) / pitch + kOverhang)),
+            static_cast<int>(std::ceil((right + 1 - start) / pitch - kOverhang))};
   }
 
   double pitch = 0;  // the width of a place

@@ -25,7 +25,7 @@ Inks InksOf(const LineRecord& line, int32_t height) {
   for (const SmartFragmentPointer& fragment : line.main) {
     const FragmentBox& box = fragment->box;
     if (2 * box.Height() < height || box.Height() > 2 * height) continue;
-    inks.push_back({(box.left + box.right) / 2.0, box.Width()});
+    inks.push_back({(box.left + box.right + 1) / 2.0, box.Width()});
   }
   return inks;
 }
@@ -43,7 +43,9 @@ int32_t LetterHeight(const ZoneLineList& lines) {
 std::complex<double> SumOfPhases(const Inks& inks, double pitch) {
   std::complex<double> sum = 0;
   for (const Ink& ink : inks) {
-    const double first = ink.centre - (TypedPlaces{pitch}.CountOf(ink.width) - 1) * pitch / 2;
+    // Letters that touch take a place each.
+    const double places = std::max(std::ceil(ink.width / pitch - 0.25), 1.0);
+    const double first = ink.centre - (places - 1) * pitch / 2;
     sum += std::polar(1.0, 2 * std::numbers::pi * first / pitch);
   }
   return sum;
