@@ -3,6 +3,7 @@
 #ifndef DORVANE_ENGINE_LINES_LINE_RECORD_H_
 #define DORVANE_ENGINE_LINES_LINE_RECORD_H_
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <list>
@@ -40,16 +41,13 @@ struct TypedPlaces {
   bool IsNone() const { return pitch == 0; }
   double LeftEdge(int place) const { return start + place * pitch; }
 
-  // Those that ink takes. Letters that touch take one each, and may stick out of theirs a little.
+  // Those that one piece of ink takes. Letters that touch take one each, and the outer ones may
+  // stick out of theirs.
   PlaceRange Of(int32_t left, int32_t right) const {
-    constexpr double kOverhang = 0.15;
-    const double width = (right - left + 1) / pitch;
-    if (width <= 1 + kOverhang) {
-      const int place = static_cast<int>(std::floor(((left + right + 1) / 2.0 - start) / pitch));
-      return {place, place + 1};
-    }
-    return {static_cast<int>(std::floor((left - start) / pitch + kOverhang)),
-            static_cast<int>(std::ceil((right + 1 - start) / pitch - kOverhang))};
+    const int count = std::max(static_cast<int>(std::lround((right + 1 - left) / pitch)), 1);
+    const double middle = (left + right + 1) / 2.0;
+    const int first = static_cast<int>(std::lround((middle - start) / pitch - count / 2.0));
+    return {first, first + count};
   }
 
   double pitch = 0;  // the width of a place

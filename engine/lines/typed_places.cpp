@@ -44,7 +44,7 @@ std::complex<double> SumOfPhases(const Inks& inks, double pitch) {
   std::complex<double> sum = 0;
   for (const Ink& ink : inks) {
     // Letters that touch take a place each.
-    const double places = std::max(std::ceil(ink.width / pitch - 0.25), 1.0);
+    const double places = std::max(std::round(ink.width / pitch), 1.0);
     const double first = ink.centre - (places - 1) * pitch / 2;
     sum += std::polar(1.0, 2 * std::numbers::pi * first / pitch);
   }

@@ -16,6 +16,7 @@
 #include "engine/words/band_check.h"
 #include "engine/words/reseg_paths.h"
 #include "engine/words/reseg_profiles.h"
+#include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 
 namespace dorvane {
@@ -491,8 +492,7 @@ void ResegCutsBuild(ResegContext& context) {
     CutsBuilder(context).Build();
     return;
   }
-  const Rect& box = context.word.box;
-  const PlaceRange range = context.places.Of(box.left, box.right);
+  const PlaceRange range = WordPlaces(context.word);
   ResegCut first, last;
   first.confidence = last.confidence = kSureCut;
   last.left_x = last.right_x = last.position = context.image.width - 1;

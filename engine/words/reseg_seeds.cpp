@@ -4,6 +4,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/words/reseg_chunks.h"
+#include "engine/words/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -85,8 +86,7 @@ void SeedFrom(ResegContext& context, int first_cut) {
 
 // Each place has one character, which may have been read already.
 void SeedPlace(ResegContext& context, int cut) {
-  const Rect& word = context.word.box;
-  const int place = context.places.Of(word.left, word.right).first + cut;
+  const int place = WordPlaces(context.word).first + cut;
   Letter* known = nullptr;
   for (Letter* letter : context.letters) {
     const PlaceRange range = context.places.Of(letter->box.left, letter->box.right);

@@ -268,7 +268,7 @@ bool HasDoubtfulPair(const WordChunk& word) {
 bool FillsPlaces(const WordChunk& word) {
   const TypedPlaces& places = word.line->references.places;
   if (places.IsNone()) return true;
-  int next = places.Of(word.box.left, word.box.right).first;
+  int next = WordPlaces(word).first;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const PlaceRange range = places.Of(letter->box.left, letter->box.right);
     if (range.first != next || range.Count() != 1) return false;
