@@ -2,8 +2,8 @@
 // from its first character to its last. So where letters touch or have fallen apart, their places
 // tell where one ends.
 //
-// The centres of typed characters keep one distance. Those of ordinary print, taken by any distance,
-// fall everywhere.
+// The centres of typed characters keep one distance. Those of ordinary print, taken by any
+// distance, fall everywhere.
 #ifndef DORVANE_ENGINE_LINES_TYPED_PLACES_H_
 #define DORVANE_ENGINE_LINES_TYPED_PLACES_H_
 

@@ -470,8 +470,7 @@ ResegCut CutAtEdge(const ResegContext& context, double edge) {
   constexpr int kBorder = 2;
   const int column = static_cast<int>(std::lround(edge)) - context.word.box.left;
   const int reach = std::max(static_cast<int>(context.places.pitch / 5), 1);
-  const CutBand band =
-      MakeCutBand(context, column - reach - kBorder, column + reach + kBorder);
+  const CutBand band = MakeCutBand(context, column - reach - kBorder, column + reach + kBorder);
   ResegCut cut;
   cut.confidence = kSureCut;
   CutPaths paths(context, band, kBorder, 2 * reach, CutPaths::Scores::kIgnored);
