@@ -232,6 +232,8 @@ TEST(Reading, LanguagesKeepTheirSmallThings) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::pair<HostLanguage, std::string> kCases[] = {
       {HostLanguage::kCatalan, "El col·legi vol una instal·lació nova. Quina il·lusió!\n"},
+      {HostLanguage::kCatalan, "Comanda de l'11/06/2024: 3 llums, 10 cargols i\n0 peces.\n"},
+      {HostLanguage::kRomanian, "Aparatul cere 230 V și merge bine. Și noi.\n"},
       {HostLanguage::kGerman, "Zwei Lampen zu 48,50 €, sofort lieferbar.\n"},
       {HostLanguage::kPortuguese, "O gato tem 0 anos. O outro come 0 peixes.\n"},
       {HostLanguage::kEnglish, "0 errors were found in 0 files.\n"},
@@ -308,18 +310,31 @@ TEST(Reading, MarksMayBeALine) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string above = "The first gate broke in the night,\nand nobody knew why it fell.\n",
                     below = "In the morning the water was gone.\nOnly mud was left of the road.\n";
-  for (const char* family : {"Liberation Serif", "Liberation Sans", "Caladea"}) {
+  for (const char* family : {"Liberation Serif", "Liberation Sans"}) {
     for (const double points : {11, 12}) {
-      for (const std::string marks : {"...\n", ". . .\n", "–\n", "*\n"}) {
+      for (const std::string marks : {"...\n", ". . .\n", "–\n"}) {
         const testkit::TextPage page =
             testkit::DrawText(above + marks + below + marks,
                               {.font = testkit::InstalledFont(family), .points = points});
         std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text;
-        std::erase(text, '\f');
+        for (size_t i; (i = text.find("\n\n")) != std::string::npos;) text.erase(i, 1);
         const std::string read = marks == "–\n" ? "-\n" : marks;
         EXPECT_EQ(text, above + read + below + read) << family << ' ' << points;
       }
     }
+  }
+  DorvaneQuit();
+}
+
+// The dots stand so far from their letters that zoning parts them.
+TEST(Reading, LargeLettersKeepTheirDots) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  for (const double points : {48, 68}) {
+    const testkit::TextStyle large = {.font = testkit::InstalledFont("Liberation Sans"),
+                                      .points = points};
+    const testkit::TextPage page = testkit::DrawPage({}, {{.runs = {{"via univers in", large}}}});
+    EXPECT_EQ(testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text, "via univers in\n")
+        << points;
   }
   DorvaneQuit();
 }

@@ -47,6 +47,10 @@ bool CharIsLongDash(int code) {
   return (code == kEnDash || code == kEmDash) && !CharClassTest(code, kLetterClass);
 }
 
+bool CharIsFlatStroke(int code) {
+  return code == '-' || code == '_' || CharIsLongDash(code);
+}
+
 bool CharIsBracket(int code) {
   constexpr std::string_view kBrackets = "()[]{}";
   return kBrackets.find(static_cast<char>(code)) != std::string_view::npos;

@@ -152,6 +152,9 @@ bool CharIsBracket(int code);
 // An en dash or an em dash. Vietnamese has a letter in the place of one.
 bool CharIsLongDash(int code);
 
+// A hyphen, a dash or an underscore. All are the same stroke to the eye.
+bool CharIsFlatStroke(int code);
+
 // Whether it is º or ª. Vietnamese has letters in their places, and many languages have neither.
 bool CharIsOrdinal(int code);
 

@@ -119,7 +119,7 @@ void RemoveTallMarks(const WordChunk& word, Letter& letter) {
       height >= CurrentResolution().min_char_height && 8 * height > 7 * x_height;
   const auto is_too_tall = [=](int code) {
     if (code == '.') return is_letter_sized;
-    return 2 * height > x_height && (code == '-' || code == '_' || CharIsLongDash(code));
+    return 2 * height > x_height && CharIsFlatStroke(code);
   };
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {

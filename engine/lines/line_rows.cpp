@@ -131,6 +131,17 @@ bool MayTake(const LineRecord& neighbour, const LineRecord& line, int32_t distan
   return Reach(line) < limit && distance < limit;
 }
 
+// Nothing of a line's text stands so far below its baseline or above its mean line: marks that do
+// are a line, such as an asterisk between paragraphs.
+bool IsBelowText(const LineRecord& line, const LineRecord& upper) {
+  return upper.has_reference_rows &&
+         4 * (line.text.top - upper.baseline_row) > 3 * upper.x_height_rows;
+}
+bool IsAboveText(const LineRecord& line, const LineRecord& lower) {
+  return lower.has_reference_rows &&
+         4 * (lower.mean_line_row - line.text.bottom) > 5 * lower.x_height_rows;
+}
+
 // Letters stand close together, and their rows hold several strokes.
 bool LooksLikeText(const LineRecord& line) {
   if (line.main.size() < 2) return false;
@@ -222,9 +233,11 @@ void LineBuilderMergeThinLines(LineBuilder& builder) {
   for (auto next = lines.begin(); next != lines.end();) {
     const auto line = next++;
     const bool may_rise = upper != nullptr && upper->band.bottom > 0 &&
-                          MayTake(*upper, *line, line->text.top - upper->text.bottom);
-    const bool may_sink =
-        next != lines.end() && MayTake(*next, *line, next->text.top - line->text.bottom);
+                          MayTake(*upper, *line, line->text.top - upper->text.bottom) &&
+                          !IsBelowText(*line, *upper);
+    const bool may_sink = next != lines.end() &&
+                          MayTake(*next, *line, next->text.top - line->text.bottom) &&
+                          !IsAboveText(*line, *next);
     if ((!may_rise && !may_sink) || LooksLikeText(*line)) {
       upper = &*line;
       continue;

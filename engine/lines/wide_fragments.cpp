@@ -58,7 +58,7 @@ void MoveToEnd(FragmentVector& fragments, List& list) {
 // underline of a short one; only its line can tell.
 bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const BarSizes& sizes,
                        RunGraph& graph) {
-  const int32_t least_width = std::max(sizes.bar_run, builder.params.x_resolution / 2);
+  const int32_t least_width = std::max(sizes.bar_run, builder.params.x_resolution * 2 / 5);
   if (fragment.box.Width() < least_width || !WideFragmentHasBar(fragment, sizes) ||
       !WideFragmentAnalyse(fragment, sizes, graph)) {
     return false;
@@ -106,12 +106,12 @@ void TakeFramesOut(LineBuilder& builder) {
 
 // How an underline of a line looks.
 struct UnderlineSizes {
-  RowRange rows = {};          // where it lies
-  int32_t least_width = 0;     // of the whole bar,
-  int32_t least_run = 0;       // and of each of its runs
-  int32_t piece_width = 0;     // the most that is asked of a piece of text
-  int32_t highest_middle = 0;  // the row above which the middle of the bar may not lie
-  int32_t flatness = 20;       // how much wider than high it is
+  RowRange rows = {};       // where it lies
+  int32_t least_width = 0;  // of the whole bar,
+  int32_t least_run = 0;    // and of each of its runs
+  int32_t piece_width = 0;  // the most that is asked of a piece of text
+  int32_t reach = 0;        // the row that it must reach
+  int32_t flatness = 20;    // how much wider than high it is
 };
 
 // Adds what is left of the letters to `pieces` and the bars to the line's rules. False when there
@@ -126,7 +126,7 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
   std::erase_if(bars, [&](const SmartFragmentPointer& bar) {
     const int32_t width = bar->box.Width();
     const int32_t height = bar->box.Height() - static_cast<int32_t>(slope * width);
-    return width < sizes.least_width || bar->box.top + bar->box.bottom < 2 * sizes.highest_middle ||
+    return width < sizes.least_width || bar->box.bottom < sizes.reach ||
            width * y_resolution < height * x_resolution * sizes.flatness;
   });
   if (bars.empty()) return false;
@@ -232,8 +232,7 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
   const int32_t baseline =
       BaselineAt(builder, line, (box.left + box.right) / 2) + references.baseline_step;
   sizes.rows = {baseline - x_height / 4, box.bottom};
-  // The serifs of letters that touch make a bar, too. It ends with the letters.
-  sizes.highest_middle = baseline;
+  sizes.reach = baseline + std::max(x_height / 16, 1);
   sizes.least_width = box.Width() * 3 / 4;
   return sizes;
 }

@@ -73,6 +73,8 @@ TEST(WideFragmentPass, KeepsWhatIsNoTextOnARule) {
   const std::string dash(33, '#');  // one pixel short of a rule
   const std::string rule(40, '#');
   const std::string stems = "########......########........########..";
+  const std::string letters = "..##......##......##......##......##..";
+  const std::string serifs(38, '#');
   const struct {
     const char* what;
     Art art;
@@ -80,6 +82,7 @@ TEST(WideFragmentPass, KeepsWhatIsNoTextOnARule) {
       {"a hairline", {dash}},
       {"wide strokes",
        {rule, rule, stems, stems, stems, stems, stems, stems, stems, stems, stems, stems, stems}},
+      {"a word whose serifs touch", {letters, letters, letters, letters, letters, serifs, serifs}},
       {"short bars", {"####################", "####################", "####################"}},
   };
   for (const auto& [what, art] : cases) {

@@ -133,7 +133,10 @@ TextCells FindTextCells() {
   int32_t lines = 0;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     if (!IsPlainText(zone)) continue;
-    for (const LineRecord& line : BuildZoneLines(zone)) CellMaker(zone, line, lines++, cells);
+    for (const LineRecord& line : BuildZoneLines(zone)) {
+      const bool is_of_marks = line.letters_beside != nullptr;  // and no small print
+      if (!is_of_marks) CellMaker(zone, line, lines++, cells);
+    }
   }
   const int32_t size = LetterSize(cells);
   std::erase_if(cells, [size](const TextCell& cell) {

@@ -1,6 +1,7 @@
 #include "engine/words/band_check.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string_view>
 
 #include "engine/classify/adaptive_templates.h"
@@ -343,6 +344,26 @@ void OfferApostrophe(Letter& letter, const ReferenceBands& bands) {
   GuessInsert(letter, "'", nullptr, confidence, guess->sources);
 }
 
+// In many Greek book faces a κ is a curved cross, as a χ is. But it ends on the baseline, and is no
+// higher than an x.
+void OfferKappa(Letter& letter, const ReferenceBands& bands) {
+  constexpr char kKappa = '\xEA';
+  constexpr std::string_view kCrosses = "\xF7\xD7xX";
+  const Guess* guess = letter.guesses;
+  if (guess == nullptr || !guess->IsSingleChar() || bands.x.count == 0 || bands.base.count == 0 ||
+      StatusGet(StatusWord::kCodePage) != kGreekCodePage ||
+      kCrosses.find(guess->text[0]) == kCrosses.npos) {
+    return;
+  }
+  const int32_t slack = (bands.base.value - bands.x.value) / 6;
+  if (std::abs(letter.box.top - bands.x.value) > slack ||
+      std::abs(letter.box.bottom - bands.base.value) > slack) {
+    return;
+  }
+  const int confidence = std::min(guess->confidence + 1, kFullConfidence);
+  GuessInsert(letter, {&kKappa, 1}, nullptr, confidence, guess->sources);
+}
+
 // The character that a raised letter stands for: "2ª", "n.º", "°C". 0 for most.
 int RaisedSignOf(const Guess& guess, bool begins_word) {
   constexpr std::string_view kRound = "oO0";
@@ -393,7 +414,10 @@ void OfferMiddleDot(const WordChunk& word, Letter& letter, const ReferenceBands&
 // a letter is still as wide as others, but no half of one.
 bool IsUnderscore(const WordChunk& word, const Letter& letter, const Guess& guess,
                   const LetterRows& rows) {
-  if (guess.Text() != "-" || letter.box.top <= rows.baseline) return false;
+  if (!guess.IsSingleChar() || !CharIsFlatStroke(guess.FirstCode()) ||
+      letter.box.top <= rows.baseline) {
+    return false;
+  }
   return !letter.HasFlags(kCutLeft | kCutRight) ||
          4 * letter.box.Width() >= 3 * LetterWidthOf(word);
 }
@@ -411,6 +435,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
     OfferApostrophe(*letter, bands);
     OfferRaisedSign(word, *letter, bands);
+    OfferKappa(*letter, bands);
     OfferMiddleDot(word, *letter, bands);
     const bool has_marked_neighbour =
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
@@ -480,6 +505,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   letter.flags |= kPositionChecked;
   OfferApostrophe(letter, bands);
   OfferRaisedSign(word, letter, bands);
+  OfferKappa(letter, bands);
   OfferMiddleDot(word, letter, bands);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (IsUnderscore(word, letter, *guess, rows)) GuessSetText(*guess, "_");

@@ -169,7 +169,7 @@ WordLimit LineGaps::MeasureByWhite(const LineReferences& line) {
     SetLaterLimits();
     return {spacing_.word_gap, std::nullopt};
   }
-  const WordWhite white(neighbours_, CurrentResolution().Columns(tallest));
+  const WordWhite white(neighbours_, std::max(CurrentResolution().Columns(tallest), 1));
   GapList letter_gaps, word_gaps;
   for (const Neighbours& neighbours : neighbours_) {
     const int gap = neighbours.right->box.left - neighbours.left->box.right;

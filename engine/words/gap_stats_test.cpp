@@ -41,12 +41,13 @@ TEST_F(GapStatsTest, WordGapsLieAboveTheThresholdAndLetterGapsDont) {
   const std::vector<int> short_line = {0, 3, 5, 14}, single_letters = {0, 16, 15, 17, 15};
   const std::vector<int> pairs = {0, 14, 45, 14, 44, 15}, far_column = {0, 3, 3, 2, 14, 60};
   const std::vector<int> spaced_out = {0, 14, 14, 15, 14, 40, 14, 15, 14}, one_word = {0, 8, 10, 9};
+  const std::vector<int> columns = {0, 14, 15, 14, 15, 90, 14, 15};
   for (const auto& [what, gaps, letter_gap, word_gap] :
        {Case{"even", even, 4, 15}, Case{"uneven", uneven, 6, 13}, Case{"touching", touching, 1, 12},
         Case{"wide", wide, 10, 30}, Case{"short", short_line, 5, 14},
         Case{"single letters", single_letters, 0, 15}, Case{"pairs", pairs, 0, 14},
         Case{"far column", far_column, 3, 14}, Case{"spaced out", spaced_out, 15, 40},
-        Case{"one word", one_word, 10, 20}}) {
+        Case{"one word", one_word, 10, 20}, Case{"columns", columns, 0, 14}}) {
     const std::optional<int> threshold = Measure(LetterBoxes(gaps));
     ASSERT_TRUE(threshold) << what;
     EXPECT_GE(*threshold, letter_gap) << what;

@@ -130,18 +130,31 @@ void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& 
 
 // --- Sentences ---
 
+// The full stop of "am 31. Mai" ends none.
 bool EndsSentence(const WordChunk* word) {
+  constexpr int kLongestOrdinal = 2;
   if (word == nullptr) return true;
   const Letter* last = word->letters;
-  while (last != nullptr && last->next != nullptr) last = last->next;
-  return FirstReadingIs(last, kSentenceEnd);
+  int digits = 0;
+  for (; last != nullptr && last->next != nullptr; last = last->next) {
+    digits = FirstReadingIs(last, kDigit) ? digits + 1 : kLongestOrdinal + 1;
+  }
+  const bool is_ordinal = 0 < digits && digits <= kLongestOrdinal && last->Text() == ".";
+  return !is_ordinal && FirstReadingIs(last, kSentenceEnd);
 }
 
+// The last line that was finished.
+struct FinishedLine {
+  int zone = 0;
+  bool ends_sentence = true;
+};
+FinishedLine g_line_above;
+
 bool StartsSentence(const WordChunk& word) {
-  const TextLineRec* line = word.line;
-  const bool is_first = word.previous == nullptr;
-  const TextLineRec* above = is_first && line != nullptr ? line->previous : nullptr;
-  return EndsSentence(above != nullptr ? above->last_word : word.previous);
+  if (word.previous != nullptr) return EndsSentence(word.previous);
+  const TextLineRec* above = word.line != nullptr ? word.line->previous : nullptr;
+  if (above != nullptr) return EndsSentence(above->last_word);
+  return word.zone_id != g_line_above.zone || g_line_above.ends_sentence;
 }
 
 // --- One run of letters and digits ---
@@ -187,6 +200,12 @@ bool IsNumber(const Run& run, bool is_beside_digits) {
   if (run.digits > 0) return true;
   if (ending > 0) return FirstReadingIs(run.first, kDigit);
   return is_beside_digits || (run.length > 1 && run.strokes < run.length);
+}
+
+// "l'11/06/2024". Word lists have the article either by itself or with what may follow.
+bool IsElidedArticle(const Run& run) {
+  return run.length == 1 && run.strokes == 1 && run.end != nullptr && run.end->Text() == "'" &&
+         (LexiconsAcceptString("l'") || LexiconsAcceptString("l'a"));
 }
 
 // Where the figures begin that the code ends with, if they are many enough to be a number of its
@@ -351,6 +370,15 @@ bool IsSlash(const WordChunk& word, const Letter& letter) {
 
 }  // namespace
 
+void NoteFinishedLine(const TextLineRec& line) {
+  const WordChunk* last = line.last_word;
+  g_line_above = {last != nullptr ? last->zone_id : 0, EndsSentence(last)};
+}
+
+void LetterContextReset() {
+  g_line_above = {};
+}
+
 bool EndsInOne(const Letter& first, const Letter& last) {
   if (!LooksLikeOne(last)) return false;
   std::string word;
@@ -443,7 +471,9 @@ void SettleLookAlikes(WordChunk& word) {
       letter = letter->next;
       continue;
     }
-    if (IsNumber(run, digits > 0)) {
+    if (IsElidedArticle(run)) {
+      ReadAs(*run.first, 'l');
+    } else if (IsNumber(run, digits > 0)) {
       ReadAsNumber(run, near);
     } else if (run.small == 0 && run.capitals + run.digits > 0) {
       ReadAsCode(run);

@@ -23,6 +23,11 @@ void SettleFirstStroke(WordChunk& word);
 // first, isn't the plain bar that a 1 is in no font, and no lexicon knows the word with an l.
 bool EndsInOne(const Letter& first, const Letter& last);
 
+// The next line may go on with the sentence, when this one is gone already.
+void NoteFinishedLine(const TextLineRec& line);
+
+void LetterContextReset();  // before and after each run
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_LETTER_CONTEXT_H_

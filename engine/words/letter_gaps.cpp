@@ -1,6 +1,7 @@
 #include "engine/words/letter_gaps.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -10,6 +11,7 @@
 #include "engine/prep/preprocessing.h"
 #include "engine/words/estimate.h"
 #include "engine/words/word_records.h"
+#include "engine/words/word_white.h"
 
 namespace dorvane {
 namespace {
@@ -66,8 +68,8 @@ int ReachToTheLeft(const Letter& letter, const WordSlant& slant) {
   return std::max((depth + 2) / 4, FootLength(letter, slant.baseline));
 }
 
-// Digits stand in places of one width, and slashes have no blanks beside them: nothing hangs over in
-// 27/12/2022.
+// Digits stand in places of one width, and slashes have no blanks beside them: nothing hangs over
+// in 27/12/2022.
 bool IsInNumberOrPath(const Letter& left, const Letter& right) {
   constexpr uint32_t kOfNumber = kDigit | kAfterDigit;
   const int before = left.LastCode(), behind = right.FirstCode();
@@ -89,12 +91,20 @@ bool MayHangOver(const Letter& left, const Letter& right) {
          kReachingBack.find(right.guesses->text[0]) != std::string_view::npos;
 }
 
+// What the outlines of two letters leave free within their boxes.
+int WhiteWithin(const Letter& left, const Letter& right) {
+  const int height = std::max(left.box.Height(), right.box.Height());
+  const double white = WhiteBetween(left, right, height) * height;
+  return static_cast<int>(std::lround(white)) - (right.box.left - left.box.right);
+}
+
 int GapBetween(const Letter& left, const WordSlant& left_slant, const Letter& right,
                const WordSlant& right_slant, int baseline) {
   int gap = right.box.left - left.box.right - 1;
   gap += LeanToTheRight(left, left_slant) + ReachToTheLeft(right, right_slant);
   if (baseline > 0 && MayHangOver(left, right)) {
-    gap += 2 * (((left.box.bottom - left.box.top + 9) / 8 + 1) / 2);
+    gap += left_slant.is_italic ? 2 * (((left.box.bottom - left.box.top + 9) / 8 + 1) / 2)
+                                : WhiteWithin(left, right);
   }
   return gap;
 }

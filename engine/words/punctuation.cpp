@@ -180,7 +180,7 @@ void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
   if (bands.base.count == 0) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr || letter->box.bottom <= bands.base.lower_limit ||
-        !CharClassTest(letter->guesses->FirstCode(), kHyphenMark)) {
+        !CharIsFlatStroke(letter->guesses->FirstCode())) {
       continue;
     }
     GuessSetText(*letter->guesses, "_");
@@ -327,6 +327,13 @@ void CheckByNeighbour(WordChunk& word, int floor) {
   WordBandCheck(word, floor, bands);
 }
 
+// Whether the letter's other case has the same shape.
+bool HasOpenCase(const Letter* letter) {
+  return FirstReadingIs(letter, kLetterClass) && letter->Text().size() == 1 &&
+         CharRoleTest(letter->FirstCode(), kOfferAltCode) &&
+         CharExtentTest(letter->FirstCode(), kTopAtXLine | kTopAtCapitalLine);
+}
+
 // A full stop that is too large for one, in a word by itself.
 void MakeBullet(WordChunk& word) {
   const Letter* letter = word.letters;
@@ -349,6 +356,22 @@ void MakeBullet(WordChunk& word) {
 }
 
 }  // namespace
+
+void SettleCaseByNeighbour(WordChunk& word) {
+  Letter* first = word.letters;
+  ReferenceBands bands;
+  if (!HasOpenCase(first) || !FirstReadingIs(first->next, kSmallLetter) || word.line == nullptr ||
+      WordReferenceBands(word, BandsFor::kWordItself, bands) || FindDonor(word, bands) == nullptr ||
+      bands.x.count == 0 || bands.cap.count == 0) {
+    return;
+  }
+  const int32_t step = bands.x.value - bands.cap.value, above = bands.x.value - first->box.top;
+  const bool is_capital = FirstReadingIs(first, kCapital);
+  if (is_capital ? 4 * above > step : 4 * above < 3 * step) return;
+  const StyleMarks style = first->guesses->style;
+  GuessInsert(*first, CodeText(CharAltCode(first->FirstCode())), &style,
+              std::min(first->guesses->confidence + 1, kFullConfidence), kFromVerification);
+}
 
 void CheckWordPunctuation(WordChunk*& ref, int mode) {
   constexpr std::array<int, 3> kFloors = {120, 100, 90};

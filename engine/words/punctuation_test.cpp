@@ -6,11 +6,13 @@
 #include <string_view>
 #include <utility>
 
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/words/band_check.h"
 #include "engine/words/estimate.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zone_text_lines.h"
+#include "testkit/character_set_writer.h"
 #include "testkit/drawn_line.h"
 #include "testkit/word_reader.h"
 
@@ -245,6 +247,27 @@ TEST_F(Punctuation, LettersOffTheirLinesLoseConfidence) {
     EXPECT_EQ(letter.guesses->confidence, test.confidence) << test.reading << ' ' << test.top;
     LetterFreeContents(letter);
   }
+}
+
+// A κ in the shape of a χ stands on the baseline, the other hangs below it.
+TEST(GreekLetters, AreToldByTheirPlace) {
+  constexpr int kKappa = 0xEA, kChi = 0xF7;
+  ASSERT_TRUE(testkit::LoadCharacters({{.code = kKappa}, {.code = kChi}}));
+  StatusSet(StatusWord::kCodePage, kGreekCodePage);
+  ReferenceBands bands;
+  bands.x.value = 90;
+  bands.base.value = 110;
+  bands.x.count = bands.base.count = 1;
+  for (const auto& [bottom, expected] : {std::pair(110, kKappa), std::pair(118, kChi)}) {
+    Letter letter;
+    letter.box = {0, 90, 15, bottom};
+    GuessInsertCode(letter, kChi, 800, kFromClassifier);
+    LetterPositionCheck(WordChunk(), bands, letter);
+    EXPECT_EQ(letter.FirstCode(), expected);
+    LetterFreeContents(letter);
+  }
+  CharacterSetsFree();
+  StatusInit();
 }
 
 }  // namespace

@@ -161,7 +161,7 @@ void SetNeighbourStats(ResegContext& context) {
 bool IsUnderscore(const WordChunk& word, const Blob& blob) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->box.left <= blob.box.left && letter->box.right >= blob.box.right &&
-        (letter->Text() == "_" || letter->Text() == "-")) {
+        letter->Text().size() == 1 && CharIsFlatStroke(letter->FirstCode())) {
       return true;
     }
   }

@@ -19,6 +19,11 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
       {"Lato", "Tel. 01584 496 017 and 07700 900 123\n"},
       {"Liberation Serif", "a | b | c and x | y\n"},
       {"Lato", "Home | News | Contact\n"},
+      {"Caladea", "N L Q\n"},
+      {"Caladea", "1 2 3 4\n"},
+      {"Caladea", "4 E 2 Q\n"},
+      {"DejaVu Sans", "07/02/1988\n"},
+      {"Lato", "The HAProxy server\n"},
   };
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   for (const auto& test : cases) {

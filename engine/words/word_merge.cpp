@@ -164,6 +164,14 @@ class WordMerger {
     return last_gap_ - free(left) - free(right);
   }
 
+  // No blank fits between digits whose middles lie so near. A 1 leaves much of its place free.
+  static bool StandInNextPlaces(const Letter* left, const Letter* right) {
+    return left != nullptr && right != nullptr && CharClassTest(left->FirstCode(), kDigit) &&
+           CharClassTest(right->FirstCode(), kDigit) &&
+           6 * (Middle(right->box) - Middle(left->box)) <=
+               5 * std::min(left->box.Height(), right->box.Height());
+  }
+
   bool StandInNumber(const Letter& left, const Letter& right) const {
     if (!CharClassTest(left.guesses->FirstCode(), kDigit)) return false;
     const int height = left.box.Height();
@@ -235,9 +243,10 @@ class WordMerger {
     if (!ends_here_ && !is_number_) {
       ends_here_ = WordEndMarkTest(neighbour, last_gap_, limits_.join);
     }
-    is_wide_ |= is_spaced_out_ || last_gap_ > TightGap(left, right) ||
-                ((neighbour.flags & kMatchedLexicon) != 0 && last_gap_ > limits_.tight / 2 &&
-                 last_gap_ > neighbour.box.bottom - neighbour.box.top);
+    is_wide_ |= !StandInNextPlaces(left, right) &&
+                (is_spaced_out_ || last_gap_ > TightGap(left, right) ||
+                 ((neighbour.flags & kMatchedLexicon) != 0 && last_gap_ > limits_.tight / 2 &&
+                  last_gap_ > neighbour.box.bottom - neighbour.box.top));
     ink_ = std::max(ink_, neighbour.blobs == nullptr                  ? Ink::kNone
                           : (neighbour.flags & kSkipRecognition) != 0 ? Ink::kLettersOnly
                                                                       : Ink::kBlobs);

@@ -9,6 +9,7 @@
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
+#include "engine/words/word_white.h"
 
 namespace dorvane {
 namespace {
@@ -410,6 +411,14 @@ bool MayStandBesideCut(const Letter& letter) {
   return letter.guesses != nullptr && !CharClassTest(letter.FirstCode(), kPunctuation);
 }
 
+// The white behind an upright letter that hangs over tells whether it hides a blank, as in "P r", or
+// none, as in "Pr".
+bool HasBlankBehind(const Letter& letter) {
+  constexpr double kNarrowest = 0.33;
+  const int height = std::max(letter.box.Height(), letter.next->box.Height());
+  return WhiteBetween(letter, *letter.next, height) > kNarrowest;
+}
+
 bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
   constexpr int kFewLetters = 5;
   const LineSpacing& spacing = SpacingOf(word);
@@ -437,6 +446,7 @@ bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
   }
   if (cut == nullptr) return false;
   const bool is_behind_overhang = HangsOver(*cut, *cut->next);
+  if (is_behind_overhang && !is_italic && !HasBlankBehind(*cut)) return false;
   if (widest < second || (widest == second && !is_behind_overhang)) return false;
   if (!is_behind_overhang &&
       (widest < threshold || WordLetterCount(word) < kFewLetters || cut == tried)) {

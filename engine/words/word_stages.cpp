@@ -292,6 +292,7 @@ void LineWordsFinish(WordChunk& word) {
   SettleLoneZero(word);
   SettleSlashes(word);
   SettleFirstStroke(word);
+  SettleCaseByNeighbour(word);
   SettleInnerCapitals(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     PreferFormOfItsPieces(word, *letter);
@@ -540,6 +541,7 @@ void WordStagesReset() {
   g_stages = {};
   FigureStyleReset();
   BarHeightsReset();
+  LetterContextReset();
   PageDigitsReset();
 }
 

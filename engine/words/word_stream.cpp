@@ -14,6 +14,7 @@
 #include "engine/words/bar_height.h"
 #include "engine/words/estimate.h"
 #include "engine/words/host_words.h"
+#include "engine/words/letter_context.h"
 #include "engine/words/line_marks.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/word_boundaries.h"
@@ -146,6 +147,7 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   if (result != WordResult::kWord) return result;
   zone = found;
   line = kZoneTextLines.Get(zone);
+  NoteFinishedLine(*line);
   TellBarsByHeight(*line);
   DashPercentPass(*line);
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) LineFontPass(*word);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/classify/letter_shape.h"
+#include "engine/lines/ink_extents.h"
 #include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
@@ -17,6 +19,35 @@ double WidestInSpacedWords(const EngineVector<double>& sorted) {
       static_cast<size_t>(sorted.end() - std::upper_bound(sorted.begin(), sorted.end(), widest));
   const bool parts_words = wider > 0 && sorted.back() < 3 * usual;
   return parts_words && sorted.size() + 1 >= kFewestLetters * (wider + 1) ? widest : 0;
+}
+
+struct Outline {
+  Rect box;
+  EngineVector<InkExtent> rows;  // of the box
+};
+
+// The mean of the rows that have ink of both, as a part of the height.
+double WhiteBetween(const Outline& left, const Outline& right, double height) {
+  // The white of a row counts no deeper into a letter: an L is open, but no space.
+  constexpr double kDeepest = 1.0 / 8;
+  const double deepest = kDeepest * height;
+  double inner = 0;
+  int rows = 0;
+  const auto row_of = [](const Outline& outline, int row) {
+    return outline.rows[static_cast<size_t>(row - outline.box.top)];
+  };
+  const int top = std::max(left.box.top, right.box.top);
+  const int bottom = std::min(left.box.bottom, right.box.bottom);
+  for (int row = top; row <= bottom; ++row) {
+    const InkExtent before = row_of(left, row), behind = row_of(right, row);
+    if (!before.HasInk() || !behind.HasInk()) continue;
+    inner += std::min<double>(left.box.right - before.last, deepest) +
+             std::min<double>(behind.first - right.box.left, deepest);
+    ++rows;
+  }
+  // Marks may stand above or below all ink of their neighbour.
+  inner = rows > 0 ? inner / rows : deepest;
+  return (right.box.left - left.box.right + inner) / height;
 }
 
 }  // namespace
@@ -52,28 +83,19 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(
   }
 }
 
-// The mean of the rows that have ink of both.
+bool WordWhite::Parts(const Neighbours& neighbours) const {
+  return Between(neighbours) > widest_;
+}
+
 double WordWhite::Between(const Neighbours& neighbours) const {
-  // The white of a row counts no deeper into a letter: an L is open, but no space.
-  constexpr double kDeepest = 1.0 / 8;
   const Blob &left = *neighbours.left, &right = *neighbours.right;
-  const double deepest = kDeepest * height_;
-  double inner = 0;
-  int rows = 0;
-  auto next = right.spans.begin();
-  for (auto span = left.spans.begin(); span != left.spans.end(); ++span) {
-    const bool ends_row = span + 1 == left.spans.end() || (span + 1)->row != span->row;
-    if (!ends_row) continue;
-    while (next != right.spans.end() && next->row < span->row) ++next;
-    if (next == right.spans.end()) break;
-    if (next->row != span->row) continue;
-    inner += std::min<double>(left.box.right - span->last, deepest) +
-             std::min<double>(next->first - right.box.left, deepest);
-    ++rows;
-  }
-  // Marks may stand above or below all ink of their neighbour.
-  inner = rows > 0 ? inner / rows : deepest;
-  return (right.box.left - left.box.right + inner) / height_;
+  return WhiteBetween(Outline{left.box, BlobRowExtents(left, left.box)},
+                      Outline{right.box, BlobRowExtents(right, right.box)}, height_);
+}
+
+double WhiteBetween(const Letter& left, const Letter& right, double height) {
+  return WhiteBetween(Outline{left.box, LetterRowExtents(left)},
+                      Outline{right.box, LetterRowExtents(right)}, height);
 }
 
 }  // namespace dorvane

@@ -6,9 +6,13 @@
 
 #include <span>
 
+#include "engine/classify/letter.h"
 #include "engine/lines/blob.h"
 
 namespace dorvane {
+
+// As a part of the height, which is that of tall letters.
+double WhiteBetween(const Letter& left, const Letter& right, double height);
 
 struct Neighbours {
   const Blob* left;
@@ -21,7 +25,7 @@ class WordWhite {
   WordWhite(std::span<const Neighbours> line, double height);
 
   // Whether a new word starts with `right`.
-  bool Parts(const Neighbours& neighbours) const { return Between(neighbours) > widest_; }
+  bool Parts(const Neighbours& neighbours) const;
 
  private:
   double Between(const Neighbours& neighbours) const;
