@@ -303,7 +303,9 @@ class PlacedWord {
   // places; before the space, a letter or two of prose may keep the pitch by chance.
   int FindEdge(int edge, int other_edge, int outwards) const {
     constexpr int kByChance = 3;
-    const auto is_set_apart = [&](int i) { return WhiteBeside(i, outwards) > pitch_ * 3 / 10; };
+    const auto is_set_apart = [&](int i) {
+      return WhiteBeside(i, outwards) > pitch_ * 3 / 10 && !IsMarkBeside(i, i + outwards);
+    };
     int outer = edge;
     while (!is_set_apart(outer) && IsInLine(outer + outwards) &&
            IsBeside(At(outer), At(outer + outwards))) {
@@ -328,6 +330,17 @@ class PlacedWord {
     const double places = ReachOf(character.box, pitch_) + ReachOf(next.box, pitch_) + 1.5;
     return places_.Holds(next) &&
            std::abs(CentreOf(next.box) - CentreOf(character.box)) < places * pitch_;
+  }
+
+  // Marks, such as a comma or a quote, fill little of their places.
+  bool IsMarkBeside(int i, int next) const {
+    if (!IsInLine(next) || !IsBeside(At(i), At(next))) return false;
+    const double distance = std::abs(CentreOf(At(next).box) - CentreOf(At(i).box));
+    if (5 * std::abs(distance - pitch_) > pitch_) return false;
+    const bool is_lower = At(next).box.Height() < At(i).box.Height();
+    const Rect &mark = At(is_lower ? next : i).box, &letter = At(is_lower ? i : next).box;
+    const int middle = (letter.top + letter.bottom) / 2;
+    return mark.top > middle || mark.bottom < middle;
   }
 
   // From the character's place to the next ink.
