@@ -61,7 +61,7 @@ Task DigitTask() {
           .outputs = "0123456789$",
           .least_spread = -0.1,
           .most_spread = 1.5,
-          .hidden = 80,
+          .hidden = 120,
           .epochs = 20};
 }
 

@@ -10,10 +10,20 @@
 namespace dorvane {
 namespace {
 
+constexpr int32_t kBeside = 2;  // pixels from a rule to its ground: it is one or two thick
+
 // A row or column of pixels, with those beside it.
 class PixelLine {
  public:
   PixelLine(Pix* pix, int32_t number, bool is_row) : pix_(pix), number_(number), is_row_(is_row) {}
+
+  // Whether another line is there, and its ground.
+  bool HasBeside(int32_t beside) const {
+    const int32_t number = number_ + beside;
+    return number >= kBeside &&
+           number < (is_row_ ? pixGetHeight(pix_) : pixGetWidth(pix_)) - kBeside;
+  }
+  PixelLine Beside(int32_t beside) const { return {pix_, number_ + beside, is_row_}; }
 
   int32_t size() const { return is_row_ ? pixGetWidth(pix_) : pixGetHeight(pix_); }
   int32_t Grey(int32_t at, int32_t beside = 0) const {
@@ -36,49 +46,71 @@ class PixelLine {
   bool is_row_;
 };
 
-constexpr int32_t kBeside = 2;  // pixels from a rule to its ground: it is one or two thick
+// How much darker a pixel may be than its ground. Print exceeds what is pale.
+constexpr int32_t kPale = 90, kDark = 255;
 
-bool IsPaleOnGround(const PixelLine& line, int32_t at) {
-  constexpr int32_t kLeast = 3, kMost = 90;  // of the contrast, which print exceeds
+bool StandsOut(const PixelLine& line, int32_t at, int32_t most) {
+  constexpr int32_t kLeast = 3;
   const int32_t ground = std::min(line.Grey(at, -kBeside), line.Grey(at, kBeside));
-  return ground - line.Grey(at) >= kLeast && ground - line.Grey(at) <= kMost;
+  return ground - line.Grey(at) >= kLeast && ground - line.Grey(at) <= most;
 }
 
 // The last pixel of a rule, which others may cross.
-int32_t EndOfRule(const PixelLine& line, int32_t at, int32_t step) {
-  constexpr int32_t kCrossing = 2;
+int32_t EndOfRule(const PixelLine& line, int32_t at, int32_t step, int32_t most) {
+  constexpr int32_t kCrossing = 5;
   int32_t end = at;
   for (; at >= 0 && at < line.size() && std::abs(at - end) <= kCrossing + 1; at += step) {
-    if (IsPaleOnGround(line, at)) end = at;
+    if (StandsOut(line, at, most)) end = at;
   }
   return end;
 }
 
 // On a screen, a rule has the same grey all along. The edges of what was scanned have not.
-bool IsEven(const PixelLine& line, int32_t first, int32_t last) {
+bool IsEven(const PixelLine& line, int32_t first, int32_t last, int32_t grey) {
   constexpr int32_t kEven = 6;
-  const int32_t middle = line.Grey((first + last) / 2);
   int32_t even = 0;
-  for (int32_t at = first; at <= last; ++at) even += std::abs(line.Grey(at) - middle) <= kEven;
+  for (int32_t at = first; at <= last; ++at) even += std::abs(line.Grey(at) - grey) <= kEven;
   return 4 * even >= 3 * (last - first);
 }
 
-void RemoveRules(const PixelLine& line) {
-  constexpr int32_t kShortest = 60, kStep = 24;  // longer than any letter
-  for (int32_t at = 0; at < line.size(); at += kStep) {
-    if (!IsPaleOnGround(line, at)) continue;
-    const int32_t first = EndOfRule(line, at, -1), last = EndOfRule(line, at, 1);
-    if (last - first < kShortest || !IsEven(line, first, last)) continue;
-    for (int32_t i = first; i <= last; ++i) line.Set(i, line.Grey(i, -kBeside));
+// False when no rule is there that is longer than any letter.
+bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
+  constexpr int32_t kShortest = 60;
+  if (!StandsOut(line, at, most)) return false;
+  const int32_t first = EndOfRule(line, at, -1, most), last = EndOfRule(line, at, 1, most);
+  if (last - first < kShortest || !IsEven(line, first, last, line.Grey(at))) return false;
+  for (int32_t i = first; i <= last; ++i) line.Set(i, line.Grey(i, -kBeside));
+  return true;
+}
+
+// Frames around cells look carved: their pale sides stand close to the dark ones of the next cells.
+// Left alone, those look like brackets. True when there were any.
+bool RemoveDarkSides(const PixelLine& pale, int32_t at) {
+  constexpr int32_t kNarrowestGap = 2, kWidestGap = 4;
+  bool is_carved = false;
+  for (int32_t gap = kNarrowestGap; gap <= kWidestGap; ++gap) {
+    for (const int32_t beside : {-gap, gap}) {
+      is_carved |= pale.HasBeside(beside) && RemoveRule(pale.Beside(beside), at, kDark);
+    }
   }
+  return is_carved;
 }
 
 }  // namespace
 
 void RemovePaleRules(Pix* grey) {
+  constexpr int32_t kStep = 24;
+  bool has_frames = false;
   for (const bool is_row : {true, false}) {
     const int32_t lines = is_row ? pixGetHeight(grey) : pixGetWidth(grey);
-    for (int32_t i = kBeside; i < lines - kBeside; ++i) RemoveRules(PixelLine(grey, i, is_row));
+    for (int32_t i = kBeside; i < lines - kBeside; ++i) {
+      const PixelLine line(grey, i, is_row);
+      for (int32_t at = 0; at < line.size(); at += kStep) {
+        if (!RemoveRule(line, at, kPale)) continue;
+        // The bars of a code on a label have pale edges, too, but only upright ones.
+        if (is_row || has_frames) has_frames |= RemoveDarkSides(line, at);
+      }
+    }
   }
 }
 

@@ -1,5 +1,5 @@
-// The cells of a spreadsheet on a screen have pale lines between them. Half of them would become
-// ink, and break up the rows of its text.
+// The cells of a spreadsheet on a screen have pale lines between them, and those of other tables
+// frames with pale sides. Half of them would become ink, and break up the rows of the text.
 #ifndef DORVANE_HOSTKIT_PALE_RULES_H_
 #define DORVANE_HOSTKIT_PALE_RULES_H_
 
@@ -10,7 +10,7 @@
 namespace dorvane {
 
 // `grey` has 8 bits a pixel. Thin lines across and down that are far paler than print get the grey
-// of the ground beside them.
+// of the ground beside them, and so do the dark sides of frames that look carved.
 void RemovePaleRules(Pix* grey);
 
 }  // namespace dorvane

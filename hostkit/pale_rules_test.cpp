@@ -60,5 +60,27 @@ TEST(PaleRules, OnlyTheyGo) {
   EXPECT_EQ(DifferentPixels(printed.get(), before.get()), 0);
 }
 
+// As browsers draw a table with a border: each cell has a frame of its own that looks carved.
+TEST(PaleRules, CarvedFramesGoAsAWhole) {
+  constexpr int kCellWidth = 40, kCellHeight = 20, kApart = 3, kDarkSide = 84, kPaleSide = 168;
+  const PixPointer table(pixCreate(6 * (kCellWidth + kApart), 6 * (kCellHeight + kApart), 8));
+  int sides = 0;
+  for (int y = 0; y < pixGetHeight(table.get()); ++y) {
+    for (int x = 0; x < pixGetWidth(table.get()); ++x) {
+      const int column = x % (kCellWidth + kApart) - kApart,
+                row = y % (kCellHeight + kApart) - kApart;
+      const bool is_cell = column >= 0 && row >= 0;
+      const bool is_dark = is_cell && (column == 0 || row == 0);
+      const bool is_pale = is_cell && (column == kCellWidth - 1 || row == kCellHeight - 1);
+      sides += is_dark || is_pale;
+      pixSetPixel(table.get(), x, y, is_dark ? kDarkSide : is_pale ? kPaleSide : 255);
+    }
+  }
+  const PixPointer paper(pixCreateTemplate(table.get()));
+  pixSetAllArbitrary(paper.get(), 255);
+  RemovePaleRules(table.get());
+  EXPECT_LT(DifferentPixels(table.get(), paper.get()), sides / 5) << "only at the edge";
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -100,38 +100,57 @@ struct Panel {
   l_float32 ground, print, around;  // greys
 };
 
-// The pixels of a panel's holes that are nearer to its print than to its ground.
-PixPointer LightPrint(Pix* grey, const Part& holes, const Panel& panel) {
-  Box* box = boxCreate(holes.left, holes.top, pixGetWidth(holes.mask.get()),
-                       pixGetHeight(holes.mask.get()));
+// The pixels in the gaps of a panel's ground that are nearer to its print than to its ground.
+PixPointer LightPrint(Pix* grey, const Part& gaps, const Panel& panel) {
+  Box* box =
+      boxCreate(gaps.left, gaps.top, pixGetWidth(gaps.mask.get()), pixGetHeight(gaps.mask.get()));
   const PixPointer clipped = Checked(pixClipRectangle(grey, box, nullptr));
   boxDestroy(&box);
   const auto middle = static_cast<l_int32>((panel.ground + panel.print) / 2);
   const PixPointer dark = Checked(pixThresholdToBinary(clipped.get(), middle));
-  return Checked(pixSubtract(nullptr, holes.mask.get(), dark.get()));
+  return Checked(pixSubtract(nullptr, gaps.mask.get(), dark.get()));
 }
 
-// A ground has print in its holes, and fills most of the rectangle around it.
+// The ground with its print. In a narrow band, letters may touch the upper or lower edge, and are
+// no holes then: all that stands between two pixels of a row belongs to it.
+PixPointer WithGapsFilled(Pix* even) {
+  constexpr l_int32 kBand = 3;  // times as wide as high, as no letter is
+  const l_int32 width = pixGetWidth(even), height = pixGetHeight(even);
+  const PixPointer holes = Checked(pixHolesByFilling(even, 8));
+  PixPointer filled = Checked(pixOr(nullptr, even, holes.get()));
+  if (width < kBand * height) return filled;
+  for (l_int32 y = 0; y < height; ++y) {
+    const l_uint32* row = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
+    l_int32 first = 0, end = width;
+    while (first < end && !GET_DATA_BIT(row, first)) ++first;
+    while (first < end && !GET_DATA_BIT(row, end - 1)) --end;
+    pixRasterop(filled.get(), first, y, end - first, 1, PIX_SET, nullptr, 0, 0);
+  }
+  return filled;
+}
+
+// A ground has print in its gaps, and fills most of the rectangle around it.
 std::optional<Panel> PanelOf(Pix* grey, const Part& even) {
   constexpr l_float32 kDarkest = 0.03f, kLightest = 0.97f, kHalf = 0.5f;
   constexpr l_float32 kLeastContrast = 40;
   constexpr l_float32 kSame = 0.95f;  // what is as light needs no change
-  const Part holes = {Checked(pixHolesByFilling(even.mask.get(), 8)), even.left, even.top};
   Panel panel;
-  panel.area = {Checked(pixOr(nullptr, even.mask.get(), holes.mask.get())), even.left, even.top};
+  panel.area = {WithGapsFilled(even.mask.get()), even.left, even.top};
+  const Part gaps = {Checked(pixSubtract(nullptr, panel.area.mask.get(), even.mask.get())),
+                     even.left, even.top};
   const int64_t area = PixelsOf(panel.area);
   const int64_t rectangle = int64_t{pixGetWidth(even.mask.get())} * pixGetHeight(even.mask.get());
-  if (PixelsOf(holes) == 0 || 5 * area < 3 * rectangle) return {};
+  if (PixelsOf(gaps) == 0 || 5 * area < 3 * rectangle) return {};
 
   panel.ground = GreyOf(grey, even, kHalf);
-  const l_float32 darkest = GreyOf(grey, holes, kDarkest);
-  const l_float32 lightest = GreyOf(grey, holes, kLightest);
+  const l_float32 darkest = GreyOf(grey, gaps, kDarkest);
+  const l_float32 lightest = GreyOf(grey, gaps, kLightest);
   const bool is_light = lightest - panel.ground > panel.ground - darkest;
   panel.print = is_light ? lightest : darkest;
   if (std::abs(panel.print - panel.ground) < kLeastContrast) return {};
-  // Heavy letters have holes, too.
+  // Heavy letters have gaps, too.
   if (is_light &&
-      LineHeightOfPrint(LightPrint(grey, holes, panel).get(), area, kSmallestLetter) == 0) {
+      LineHeightOfPrint(LightPrint(grey, gaps, panel).get(), area, kSmallestLetter) == 0) {
     return {};
   }
 
@@ -139,6 +158,15 @@ std::optional<Panel> PanelOf(Pix* grey, const Part& even) {
   panel.around = GreyOf(grey, RingAround(Grown(panel.area, kRim), kAround), kHalf);
   if (panel.ground >= kSame * panel.around) return {};
   return panel;
+}
+
+// How many pixels beside a panel are darker than what is around it.
+l_int32 RimOf(const Panel& panel, Pix* grey) {
+  constexpr l_float32 kHalf = 0.5f, kNearly = 0.9f;
+  const l_float32 light = panel.ground + kNearly * (panel.around - panel.ground);
+  l_int32 rim = 0;
+  while (rim < kRim && GreyOf(grey, RingAround(Grown(panel.area, rim), 1), kHalf) < light) ++rim;
+  return rim;
 }
 
 // The ground becomes as light as what is around it, and the print black.
@@ -171,8 +199,8 @@ PixPointer WithoutPanels(PixPointer grey) {
       continue;
     }
     // At its edge, what is around it looks like light print.
+    const Part rim = RingAround(panel->area, RimOf(*panel, grey.get()));
     Level(*panel, panel->area, grey.get());
-    const Part rim = RingAround(panel->area, kRim);
     pixSetMaskedGeneral(grey.get(), rim.mask.get(), static_cast<l_uint32>(panel->around), rim.left,
                         rim.top);
   }

@@ -4,9 +4,9 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/confusable_net.h"
-#include "engine/classify/worn_glyph.h"
 #include "engine/classify/data_reader.h"
 #include "engine/classify/net_features.h"
+#include "engine/classify/worn_glyph.h"
 #include "engine/runtime/error.h"
 
 namespace dorvane {

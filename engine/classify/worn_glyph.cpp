@@ -121,7 +121,7 @@ NnValues WornGlyphInput(const ByteMap& glyph) {
     }
   }
   const int64_t full = int64_t{glyph.width} * glyph.height;
-  for (int32_t& ink : input) ink = static_cast<int32_t>(ink * kOne / full);
+  for (int32_t& ink : input) ink = static_cast<int32_t>(int64_t{ink} * kOne / full);
   input[kWornGlyphInputs - 1] = std::min(glyph.width * kOne / glyph.height, 2 * kOne);
   return input;
 }
@@ -136,7 +136,9 @@ void SettleWornDigit(Letter& letter) {
   Guess* digit = FirstDigitGuess(letter);
   if (digit == nullptr || digit->confidence > kWellRead) return;
   ByteMap scratch;
-  const DigitVotes votes = VoteForDigits(LetterGlyph(letter, scratch));
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  if (glyph.IsEmpty()) return;
+  const DigitVotes votes = VoteForDigits(glyph);
   const size_t best = BestDigit(votes);
   const char text = static_cast<char>('0' + best);
   if (best == kNoDigit || votes[best] < kSure || digit->text[0] == text) return;

@@ -43,8 +43,13 @@ void PartFootOfPage() {
   TextCells own;
   std::ranges::copy_if(cells, std::back_inserter(own),
                        [zone](const TextCell& cell) { return cell.zone == zone; });
-  const std::optional<int32_t> row = RowAboveFoot(TextColumn(std::move(own)).lines);
-  if (!row) return;
+  const TextColumn text(std::move(own));
+  const std::optional<int32_t> row = RowAboveFoot(text.lines);
+  const bool has_text_beside = std::ranges::any_of(cells, [&text](const TextCell& cell) {
+    return cell.box.bottom > text.box.top &&
+           (cell.box.left > text.box.right || cell.box.right < text.box.left);
+  });
+  if (!row || !has_text_beside) return;
   const Rect box = ZoneGetBox(zone);
   RectList column = ZoneRectListCopy(zone), foot = column;
   RectListSubtractList(column, RectList{{box.left, *row, box.right, box.bottom}});

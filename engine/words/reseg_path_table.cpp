@@ -48,6 +48,9 @@ bool IsLowMark(int code) {
 // The halves of most letters look like letters, too, so a cut has to make better ones.
 constexpr double kCutThroughInk = 0.8;
 
+// A pair that touches has the shape of several others, ry that of ty, so two letters tell more.
+constexpr double kPair = 0.75;
+
 // What a chunk adds to a path, and how much that counts.
 struct ChunkValue {
   int64_t value;
@@ -55,8 +58,9 @@ struct ChunkValue {
 };
 
 ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
-  const ResegCut& first = context.cuts[static_cast<size_t>(chunk.first_cut)];
-  const ResegCut& last = context.cuts[static_cast<size_t>(chunk.last_cut)];
+  const ResegCut& first = context.Cut(chunk.first_cut);
+  const ResegCut& last = context.Cut(chunk.last_cut);
+  const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
   const int width = std::max(last.position - first.position, 1);
   const int confidence = LetterTopConfidence(chunk.letter);
   int value = std::min(
@@ -67,9 +71,8 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     const int code = guess.FirstCode();
     double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
     if (IsLowBar(context, *chunk.letter)) factor = 0.3;
-    if (LooksLikePair(guess) && HasGap(context, chunk)) factor *= 0.5;
+    if (LooksLikePair(guess)) factor *= HasGap(context, chunk) ? 0.5 : kPair;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
-    const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
     if (first.ink_rows > 0) factor *= kCutThroughInk;
     if (last.ink_rows > 0) factor *= kCutThroughInk;
     if (is_cut_out && CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark) &&
@@ -84,9 +87,8 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     value = static_cast<int>(value * factor);
   }
   if (value <= 0) return {0, context.letter_width + 2 * width};
-  const int weight = first.ink_rows > 0 || last.ink_rows > 0
-                         ? std::max(width, 2 * context.letter_width / 5)
-                         : width;
+  // A sliver that was cut off to make the rest look better counts as much as a narrow letter.
+  const int weight = is_cut_out ? std::max(width, 2 * context.letter_width / 5) : width;
   return {int64_t{value} * weight, weight};
 }
 

@@ -24,7 +24,6 @@ TEST(Resegmentation, PartsLettersThatTouch) {
 // Letters that touch look like others: ey like ty, re like m, ru like m, 96 like a percent sign.
 // Only their parts tell, however many touch.
 TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const struct {
     const char *font, *style;
     double points, tracking;
@@ -35,8 +34,10 @@ TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
                 {"Liberation Serif", "Regular", 9, -0.5, "running in the morning\n"},
                 {"Liberation Serif", "Bold", 11, -0.7, "a count of the time\n"},
                 {"Caladea", "Regular", 9, -0.7, "a count of the time\n"},
-                {"Liberation Sans", "Regular", 9, -0.7, "swim under a bridge\n"}};
+                {"Liberation Sans", "Regular", 9, -0.7, "swim under a bridge\n"},
+                {"Liberation Serif", "Bold", 11, -0.5, "Prudentius is a city boy\n"}};
   for (const auto& [font, style, points, tracking, text] : kCases) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
     const testkit::TextStyle tight = {
         .font = testkit::InstalledFont(font, style), .points = points, .tracking = tracking};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
