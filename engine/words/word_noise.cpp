@@ -64,6 +64,36 @@ bool TouchesOther(const WordChunk& word, const Blob& blob) {
   return false;
 }
 
+// There is white between its columns and those of all other ink, so it's no piece of a letter: it
+// would be read as a mark by itself.
+bool StandsApart(const WordChunk& word, const Blob& blob) {
+  constexpr int kLeastGap = 3;
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    if (other == &blob) continue;
+    if (blob.box.left - other->box.right < kLeastGap &&
+        other->box.left - blob.box.right < kLeastGap)
+      return false;
+  }
+  return true;
+}
+
+// Above the middle of a letter like x, where only quotes and the like stand.
+bool IsRaised(const WordChunk& word, const Blob& blob) {
+  const LineReferences& line = word.line->references;
+  return line.is_known && 2 * (line.baseline - blob.box.bottom) > line.x_height;
+}
+
+// Whether the ink is too small for any mark in print of such strokes.
+bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
+  constexpr int kThinnestStroke = 5;  // thinner print falls into pieces as small as specks
+  const int64_t square = stroke * stroke, ink = blob.pixel_count;
+  if (StandsApart(word, blob)) {
+    // Even a small full stop fills most of a square of the stroke's width, and a quote more.
+    return IsRaised(word, blob) ? 2 * ink < square : 3 * ink < square;
+  }
+  return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob);
+}
+
 // --- Bullets ---
 
 bool StartsWithBullet(const TextLineRec& line) {
@@ -427,14 +457,9 @@ bool WordNoiseTest(WordChunk& word, int mode) {
 }
 
 void DropSpecks(WordChunk& word) {
-  constexpr int kThinnestStroke = 5;  // thinner print has dots as small as specks
   assert(word.letters == nullptr);
   const int64_t stroke = StrokeWidth(word);
-  if (stroke < kThinnestStroke) return;
-  // Even a small full stop fills most of a square of the stroke's width.
-  const auto is_speck = [&](const Blob& blob) {
-    return 3 * int64_t{blob.pixel_count} < stroke * stroke && !TouchesOther(word, blob);
-  };
+  const auto is_speck = [&](const Blob& blob) { return IsSpeck(word, blob, stroke); };
   const Blob* ink = word.blobs;
   while (ink != nullptr && is_speck(*ink)) ink = ink->next;
   if (ink == nullptr) return;  // a dash, whose runs are no strokes
