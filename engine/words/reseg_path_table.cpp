@@ -46,7 +46,7 @@ bool IsLikelyPiece(const ResegContext& context, const ResegChunk& chunk) {
   const int code = chunk.letter->guesses->FirstCode();
   if (code == '\'' || code == '`') return true;
   if (code != ',' && code != '.') return false;
-  return chunk.first_cut == 0 || chunk.letter->box.Width() < context.stroke_width ||
+  return IsCutOffSerif(context, chunk) ||
          IsBetweenText(context, context.Cut(chunk.first_cut), context.Cut(chunk.last_cut));
 }
 
