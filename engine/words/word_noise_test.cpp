@@ -83,5 +83,15 @@ TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   EXPECT_EQ(blobs_with_speck(r.left - 9, r.bottom - 3, 4, 4), kBlobs + 1);
 }
 
+// It passed for a full stop that stands in its line.
+TEST(WordNoise, ASpeckBetweenWordsIsNoText) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::TextPage page = testkit::DrawText("TRENCHES             27\n", {.points = 14});
+  const Rect &left = page.chars[7].box, &right = page.chars[8].box;
+  const int middle = (left.right + right.left) / 2;
+  page.image.Fill({middle, left.bottom - 2, middle + 1, left.bottom});
+  EXPECT_EQ(reader.ReadTrueLines(page), "TRENCHES 27\n");
+}
+
 }  // namespace
 }  // namespace dorvane
