@@ -86,7 +86,7 @@ const std::vector<Language> kLanguages = {
     {.id = 4,
      .name = "Spanish",
      .code_page = 1252,
-     .alphabet = kAToZ + "áéíñóúü¡¿",
+     .alphabet = kAToZ + "áéíñóúü¡¿ªº",
      .script_letters = "àâäçèêëïôö",
      .file = "spanish.lng",
      .letters_by_frequency = "eaosrnidlctumpbgvyqóhfzíj",
@@ -101,7 +101,7 @@ const std::vector<Language> kLanguages = {
     {.id = 5,
      .name = "Italian",
      .code_page = 1252,
-     .alphabet = kAToZ + "àèéìòù",
+     .alphabet = kAToZ + "àèéìòùª",
      .script_letters = "áâäçêëíîïñóôöúü",
      .file = "italian.lng",
      .letters_by_frequency = "eaionlrtscdupmvghfbzqàèòù",
@@ -183,7 +183,7 @@ const std::vector<Language> kLanguages = {
     {.id = 11,
      .name = "Portuguese",
      .code_page = 1252,
-     .alphabet = kAToZ + "àáâãçéêíóôõúü",
+     .alphabet = kAToZ + "àáâãçéêíóôõúüªº",
      .script_letters = "äèëïñö",
      .file = "port.lng",
      .letters_by_frequency = "aeosrindmutclpvghqbfzãáçj",
@@ -195,7 +195,7 @@ const std::vector<Language> kLanguages = {
     {.id = 37,
      .name = "Catalan",
      .code_page = 1252,
-     .alphabet = kAToZ + "àçèéíïòóúü·¡¿",
+     .alphabet = kAToZ + "àçèéíïòóúü·¡¿ªº",
      .script_letters = "áâäêëñôö",
      .file = "catalan_dic.txt",
      .word_lists = {"/usr/share/dict/catalan"},
@@ -264,7 +264,7 @@ const std::vector<Language> kLanguages = {
      .texts = "/usr/share/help/ro/gnome-help",
      .short_words =
          "a e i o ai al am ar as aş au az ba ca că ce ci cm cu da de ea ei el eu ex fi "
-         "ia îi îl în kg km la le li lor lui ma mă mi mm ne ni nr nu oi or OS os pe sa să se "
+         "ia îi îl în kg km la le lei leu li lor lui ma mă mi mm ne ni nr nu oi or OS os pe sa să se "
          "si şi ta te ţi tu un va vă"},
     {.id = 35,
      .name = "Turkish",

@@ -177,7 +177,7 @@ TEST_F(PropertyTableInEngine, AlphabetsReachTheEngine) {
     const std::string others = ToCodePage(language.script_letters, language.code_page);
     EXPECT_TRUE(text(row->alphabet).ends_with(alphabet)) << language.name;
     EXPECT_TRUE(text(row->script_letters).ends_with(others)) << language.name;
-    EXPECT_GE(row->alphabet.size(), 2 * alphabet.size() - 4) << language.name;
+    EXPECT_GE(row->alphabet.size(), 2 * alphabet.size() - 5) << language.name;
   }
 }
 

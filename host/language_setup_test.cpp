@@ -158,7 +158,7 @@ TEST_F(LanguageSetupTest, LatinLettersInCyrillicText) {
       {u"cc -c", u"сс -c"},
       {u"20 °C [май]", u"20 °C [май]"},
       {u"Windows 10, Mac и да", u"Windows 10, Mac и да"},
-      {u"OC Windows", u"ОС Windows"},
+      {u"Linux, OC и да", u"Linux, ОС и да"},
   };
   for (const auto& [text, expected] : cases) EXPECT_EQ(WithoutLookalikes(text), expected);
 }

@@ -16,6 +16,7 @@ std::span<const int> LanguageSetLanguages(int set);  // empty when there is no s
 
 // Languages that rules name. Their lexicons have the same numbers.
 inline constexpr int kEnglishId = 1;
+inline constexpr int kFrenchId = 3;
 inline constexpr int kVietnameseId = 31;
 inline constexpr int kPlainEnglishId = 47;  // without accents, beside languages of other code pages
 

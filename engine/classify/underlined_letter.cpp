@@ -1,6 +1,7 @@
 #include "engine/classify/underlined_letter.h"
 
 #include <algorithm>
+#include <initializer_list>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -20,28 +21,30 @@ int RowsAboveLine(const Letter& letter) {
   while (line > 0 && rows[static_cast<size_t>(line - 1)].HasInk()) --line;
   int body = line;  // the row behind its last one
   while (body > 0 && !rows[static_cast<size_t>(body - 1)].HasInk()) --body;
-  if (body < kFewestRows || 3 * (height - line) > body) return 0;
   const int width = letter.box.Width();
-  const bool is_flat = std::all_of(rows.begin() + line, rows.end(), [width](const InkExtent& row) {
+  const bool is_mark = 2 * width < body;  // "!"
+  if (body < kFewestRows || 3 * (height - line) > body || is_mark) return 0;
+  const bool is_wide = std::any_of(rows.begin() + line, rows.end(), [width](const InkExtent& row) {
     return 4 * (row.last - row.first + 1) >= 3 * width;
   });
-  return is_flat ? body : 0;
+  return is_wide ? body : 0;
 }
 
-bool IsRound(const Guess& guess) {
-  constexpr std::string_view kRound = "oO0";
-  const int code = guess.FirstCode();
-  const int twin = CharFirstSpellingChar(code);
-  return guess.IsSingleChar() &&
-         (code == kDegreeSign || kRound.find(guess.text[0]) != kRound.npos ||
-          (twin != 0 && kRound.find(static_cast<char>(twin)) != kRound.npos));
+// Whether one of the texts is among the best readings.
+bool ReadsAsAny(const Letter& letter, std::initializer_list<std::string_view> texts) {
+  constexpr int kNear = 100;
+  return std::any_of(texts.begin(), texts.end(), [&letter](std::string_view text) {
+    const Guess* guess = LetterFindGuess(letter, text);
+    return guess != nullptr && guess->confidence + kNear >= letter.guesses->confidence;
+  });
 }
 
 // 0 for letters that are underlined for other reasons.
-int SignOf(const Guess& letter) {
-  if (IsRound(letter))
+int SignOf(const Letter& letter) {
+  if (ReadsAsAny(letter, {"o", "O", "0", CodeText(kDegreeSign)})) {
     return CharIsOrdinal(kMasculineOrdinal) ? int{kMasculineOrdinal} : int{kDegreeSign};
-  return letter.Text() == "a" && CharIsOrdinal(kFeminineOrdinal) ? kFeminineOrdinal : 0;
+  }
+  return ReadsAsAny(letter, {"a"}) && CharIsOrdinal(kFeminineOrdinal) ? kFeminineOrdinal : 0;
 }
 
 }  // namespace
@@ -68,7 +71,7 @@ void ReadUnderlinedLetter(const WordChunk& word, Letter& letter, int mode) {
   body.box.bottom = body.box.top + body.glyph.height - 1;
   body.piece_count = 1;
   ChooseBlobCandidates(body, word, mode);
-  if (const int sign = body.guesses != nullptr ? SignOf(*body.guesses) : 0) {
+  if (const int sign = SignOf(body)) {
     LetterFreeGuesses(letter);
     GuessInsertCode(letter, sign, kConfidence, kFromClassifier);
   }

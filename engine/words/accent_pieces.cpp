@@ -41,10 +41,21 @@ int WithAccentBeside(const Letter& letter, const Letter& accent) {
   return position != 0 && group != nullptr ? group->AtPosition(position) : 0;
 }
 
+// An i with a dot below is three pieces, and no other letter of its shape is.
+void ReadDotBelow(Letter& letter) {
+  constexpr int kDotBelow = 5, kPieces = 3;  // its position in a group
+  const LookalikeGroup* group = letter.Text() == "i" ? LookalikeGroupFind('i') : nullptr;
+  const int code = group != nullptr ? group->AtPosition(kDotBelow) : 0;
+  if (code != 0 && letter.piece_count == kPieces) GuessSetText(*letter.guesses, CodeText(code));
+}
+
 }  // namespace
 
-void JoinSecondAccents(WordChunk& word) {
+void SettleSecondAccents(WordChunk& word) {
   if (!VietnameseEnabled()) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    ReadDotBelow(*letter);
+  }
   for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
        letter = letter->next) {
     Letter* next = letter->next;

@@ -12,8 +12,8 @@ namespace dorvane {
 void PreferFormOfItsPieces(const WordChunk& word, Letter& letter);
 
 // Vietnamese letters have up to two accents. The second stands beside the first, where it may have
-// been read as a mark of its own.
-void JoinSecondAccents(WordChunk& word);
+// been read as a mark of its own, or below.
+void SettleSecondAccents(WordChunk& word);
 
 }  // namespace dorvane
 

@@ -25,6 +25,11 @@ bool IsStroke(const Letter* letter) {
          kStrokes.find(letter->guesses->text[0]) != kStrokes.npos;
 }
 
+// Printed in two pieces, and an i among other readings.
+bool HasDot(const Letter& letter) {
+  return letter.piece_count == 2 && LetterFindGuess(letter, "i") != nullptr;
+}
+
 // Without flag and serifs, which a 1 has in every font.
 bool IsPlainBar(const Letter& letter) {
   return 5 * letter.box.Width() <= 6 * letter.stroke_width + 5;
@@ -192,6 +197,14 @@ void ReadAsNumber(const Run& run, int near) {
   }
 }
 
+// "OS", "Open": no number, but "0x1F" is one.
+bool StartsWithO(const Run& run) {
+  const Letter* next = run.first->next;
+  return run.digits == 0 && run.first->Text() == "0" && run.number_length == 1 &&
+         FindNear(*run.first, kCapital) != nullptr && FirstReadingIs(next, kLetterClass) &&
+         next->Text() != "x";
+}
+
 // "10:02", "100b", "11th"
 bool IsNumber(const Run& run, bool is_beside_digits) {
   constexpr int kLongestEnding = 2;
@@ -247,10 +260,17 @@ void ReadAsCode(const Run& run) {
   for (; letter != run.end; letter = letter->next) Promote(*letter, kDigit);
 }
 
+// Spanish and Catalan words do, as "llum". Both have an inverted question mark, as no others have.
+bool MayStartWithLl() {
+  constexpr int kInvertedQuestion = 191;
+  return CharIsKnown(kInvertedQuestion) && CharClassTest(kInvertedQuestion, kPunctuation);
+}
+
 // Few words start with l and a consonant.
 bool StartsWithI(const Run& run) {
   constexpr std::string_view kNeverBehindL = "bcdfghkmnpqrstvwxz";
   const Letter* next = run.first->next;
+  if (IsStroke(next) && !IsStroke(next->next) && MayStartWithLl()) return false;
   if (IsStroke(next)) return IsStroke(next->next) || FirstReadingIs(run.first, kCapital);
   return FirstReadingIs(next, kCapital) ||
          (FirstReadingIs(next, kSmallLetter) &&
@@ -266,6 +286,8 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
       const bool ends_small = FirstReadingIs(before, kSmallLetter) && letter->next == run.end;
       const uint32_t kinds = ends_small ? kSmallLetter : kLetterClass;
       if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
+    } else if (HasDot(*letter)) {
+      ReadAs(*letter, 'i');
     } else if (letter->next == run.end && EndsInOne(*run.first, *letter)) {
       continue;  // "file1.txt"
     } else if (before != nullptr) {
@@ -415,7 +437,8 @@ void SettleSlashes(WordChunk& word) {
     if (!may_be_slash || !LeansFar(*letter) || !HasNoFlag(*letter)) return;
     strokes += is_stroke;
   }
-  if (letters < 2 || strokes == 0) return;  // "7", "77"
+  const bool is_within_line = word.previous != nullptr && word.next != nullptr;  // "yes / no"
+  if (strokes == 0 || (letters == 1 && !is_within_line)) return;                 // "7", "77"
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAs(*letter, '/');
   }
@@ -471,6 +494,7 @@ void SettleLookAlikes(WordChunk& word) {
       letter = letter->next;
       continue;
     }
+    if (StartsWithO(run)) Promote(*run.first, kCapital);
     if (IsElidedArticle(run)) {
       ReadAs(*run.first, 'l');
     } else if (IsNumber(run, digits > 0)) {

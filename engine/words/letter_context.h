@@ -13,7 +13,8 @@ void SettleLookAlikes(WordChunk& word);
 // Tells a 0 that stands by itself from the word "O" of many languages.
 void SettleLoneZero(WordChunk& word);
 
-// Comments of programs start with "//", which lexicons take for "II".
+// Comments of programs start with "//", which lexicons take for "II", and "yes / no" has an I for
+// them.
 void SettleSlashes(WordChunk& word);
 
 // Within a sentence "la" is more likely than "Ia" and "in" than "In", where the language has both.

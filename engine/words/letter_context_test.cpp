@@ -37,6 +37,8 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"V 900", "5 800", zero}, "V50"},
       {{"C 900", zero, "2 900"}, "CO2"},
       {{"H 900", "2 900", zero}, "H2O"},
+      {{"0 895 O 895", "S 832"}, "OS"},
+      {{"0 895 O 895", "p 900", "e 900", "n 900"}, "Open"},
       {{"I 900", "M 900", "G 900", stroke, one, zero, stroke}, "IMG1101"},
       {{"W 900", "S 900", stroke}, "WSI"},
       {{stroke, "P 900", "v 900", "4 900"}, "IPv4"},

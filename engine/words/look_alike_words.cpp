@@ -96,6 +96,7 @@ bool DigraphResplitPass(WordChunk& word) {
     const bool ends_in_g =
         behind != nullptr && behind->guesses != nullptr && behind->guesses->text[0] == 'g';
     if (IsDottedAlone(*letter) || IsDottedAlone(*next)) continue;
+    if (letter->Text() == "/" || next->Text() == "/") continue;  // "and/or" is no "anchor"
     NewReadings for_letter, for_next;
     for (const Guess* a = letter->guesses; a != nullptr; a = a->next) {
       for (const Guess* b = next->guesses; b != nullptr; b = b->next) {

@@ -88,6 +88,12 @@ TEST_F(LookAlikeWords, WhatALetterHardlyLooksLikeIsNoHalf) {
   EXPECT_EQ(name.Text(), "Ilan");
 }
 
+TEST_F(LookAlikeWords, ASlashIsNoPartOfALetter) {
+  MadeWord both({"a 895", "n 962", "d 953 cl 811", "/ 580 l 576 i 514", "o 958", "r 937"});
+  VyConfusionPass(*both);
+  EXPECT_EQ(both.Text(), "and/or");
+}
+
 TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
   DrawnLine line(testkit::DrawText("kitchen"));
   WordChunk& word = *line.word(0);

@@ -197,12 +197,13 @@ bool ReachesBelowBaseline(const TextLineRec& line, const Letter& letter) {
   return baseline.weight > 0 && letter.box.bottom - baseline.value > letter.box.Height() / 10 + 1;
 }
 
-// An I, an l and a 1 look like a bar, but stand on the baseline.
+// An I, an l and a 1 look like a bar, but stand on the baseline. An i with a dot below doesn't, but
+// has three pieces.
 void MakeBars(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess* bar = LetterFindGuess(*letter, "|");
     const bool is_upright = 6 * letter->box.Width() <= letter->box.Height();
-    if (bar == nullptr || !is_upright || !ReadsAsStroke(*letter) ||
+    if (bar == nullptr || !is_upright || letter->piece_count > 1 || !ReadsAsStroke(*letter) ||
         !ReachesBelowBaseline(*word.line, *letter)) {
       continue;
     }

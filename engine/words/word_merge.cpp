@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <string_view>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
+#include "engine/classify/languages.h"
 #include "engine/classify/lexicon.h"
 #include "engine/words/filler_runs.h"
 #include "engine/words/word_building.h"
@@ -188,8 +191,19 @@ class WordMerger {
            3 * GapBetweenDigits(*left, *right) > std::max(left->box.Height(), right->box.Height());
   }
 
+  // French has a space before these marks.
+  bool IsMarkApart(const WordChunk& neighbour) const {
+    constexpr std::string_view kMarks = ":;!?";
+    const CharacterSet* characters = CurrentCharacterSet();
+    const Letter* right = RightLetter(neighbour);
+    return right != nullptr && characters != nullptr && characters->language == kFrenchId &&
+           right->Text().size() == 1 && kMarks.find(right->Text()[0]) != kMarks.npos &&
+           last_gap_ >= SpacingOf(word_).word_gap;
+  }
+
   bool GapIsJoinable(const WordChunk& neighbour) {
     is_number_ = false;
+    if (IsMarkApart(neighbour)) return false;
     if (last_gap_ <= limits_.join || IsAttached()) return true;
     const Letter* left = LeftLetter(neighbour);
     const Letter* right = RightLetter(neighbour);

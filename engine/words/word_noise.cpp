@@ -413,6 +413,18 @@ bool IsDotOfRow(const WordChunk& word) {
           FillerNeighbourTest(word, next, WordSide::kRight, count));
 }
 
+// A mark that French sets apart from the word before it.
+bool IsMarkBehindWord(const WordChunk& word) {
+  constexpr std::string_view kMarks = ":;!?";
+  constexpr int kSureReading = 700;
+  const WordChunk* previous = word.previous;
+  const Guess* guess = word.letters->guesses;
+  return previous != nullptr && guess != nullptr && guess->IsSingleChar() &&
+         guess->confidence > kSureReading && kMarks.find(guess->text[0]) != kMarks.npos &&
+         word.box.left - previous->box.right < CurrentResolution().wide_gap &&
+         FirstReadingIs(previous->letters, kLetterOrDigit);
+}
+
 // Lines so low are only built of marks that the text around them tells from dirt.
 bool IsInLineOfMarks(const WordChunk& word) {
   return word.line->box.Down() < CurrentResolution().min_char_height;
@@ -426,7 +438,8 @@ bool IsNoise(WordChunk& word, int mode) {
     return true;
   }
   if ((letters == 1 || letters == 2) && AcceptAsMark(word)) return false;
-  if (letters == 1 && (IsLoneBrace(word) || AcceptAsLoneStroke(word, mode) || IsDotOfRow(word)))
+  if (letters == 1 && (IsLoneBrace(word) || AcceptAsLoneStroke(word, mode) || IsDotOfRow(word) ||
+                       IsMarkBehindWord(word)))
     return false;
   const bool is_inner = word.previous != nullptr && word.next != nullptr;
   const bool stands_in_line = StandsInLine(word);

@@ -283,7 +283,7 @@ bool IsInLexicon(const WordChunk& word) {
 
 void LineWordsFinish(WordChunk& word) {
   SettleOrdinals(word);
-  JoinSecondAccents(word);
+  SettleSecondAccents(word);
   WordScriptDecide(word);
   if (!IsInLexicon(word)) {
     TellZerosByWidth(word);
