@@ -112,6 +112,19 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
   }
 }
 
+// Worn ones read badly, and as anything.
+TEST_F(Punctuation, ASolidDotOnTheBaselineIsAFullStop) {
+  const TextPage page = DrawText("Said Ernst.");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
+  Letter* last = line.word(1)->letters;
+  while (last->next != nullptr) last = last->next;
+  LetterFreeGuesses(*last);
+  GuessInsertCode(*last, 'e', 190, kFromClassifier);
+  EXPECT_EQ(CheckAll(line), "Said Ernst.");
+}
+
 TEST_F(Punctuation, AStrokeWithADotIsAnI) {
   const TextPage page = DrawText("fishing hill");
   DrawnLine line(page);
