@@ -9,7 +9,6 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/words/band_check.h"
-#include "engine/words/estimate.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zone_text_lines.h"
 #include "testkit/character_set_writer.h"
@@ -113,6 +112,19 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
       EXPECT_EQ(CheckAll(line), text) << family << ' ' << reading;
     }
   }
+}
+
+// Worn ones read badly, and as anything.
+TEST_F(Punctuation, ASolidDotOnTheBaselineIsAFullStop) {
+  const TextPage page = DrawText("Said Ernst.");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
+  Letter* last = line.word(1)->letters;
+  while (last->next != nullptr) last = last->next;
+  LetterFreeGuesses(*last);
+  GuessInsertCode(*last, 'e', 190, kFromClassifier);
+  EXPECT_EQ(CheckAll(line), "Said Ernst.");
 }
 
 TEST_F(Punctuation, AStrokeWithADotIsAnI) {

@@ -407,6 +407,14 @@ void MarkFixedPitch(Characters& characters, double pitch, int type) {
   }
 }
 
+void AddBlobs(const Characters& characters, LineTypes& types) {
+  for (const Character& character : characters) {
+    for (int i = character.first; i < character.end; ++i) {
+      types.blobs.push_back({character.type, character.left, character.right});
+    }
+  }
+}
+
 }  // namespace
 
 LineTypes FindLineTypes(const EngineVector<Rect>& blobs, double& known_pitch) {
@@ -418,11 +426,20 @@ LineTypes FindLineTypes(const EngineVector<Rect>& blobs, double& known_pitch) {
     MarkFixedPitch(characters, pitch, static_cast<int>(types.pitches.size()));
     types.pitches.push_back(pitch);
   }
-  for (const Character& character : characters) {
-    for (int i = character.first; i < character.end; ++i) {
-      types.blobs.push_back({character.type, character.left, character.right});
-    }
+  AddBlobs(characters, types);
+  return types;
+}
+
+LineTypes PlaceTypedLine(const EngineVector<Rect>& blobs, const TypedPlaces& places) {
+  Characters characters = FindCharacters(blobs);
+  for (Character& character : characters) {
+    const PlaceRange range = places.Of(character.box.left, character.box.right);
+    character.left = static_cast<int>(std::lround(places.LeftEdge(range.first)));
+    character.right = static_cast<int>(std::lround(places.LeftEdge(range.end)));
   }
+  LineTypes types;
+  types.pitches.push_back(places.pitch);
+  AddBlobs(characters, types);
   return types;
 }
 

@@ -14,7 +14,6 @@
 #include "engine/runtime/status.h"
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/reading_verdict.h"
-#include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/zones/zone_table.h"
 
