@@ -233,7 +233,8 @@ void MakeCommas(WordChunk& word) {
   const auto may_be_comma = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
     return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
-           code == '/' || ReadsAsStroke(letter);
+           code == '/' || (code == '.' && LetterFindGuess(letter, ",") != nullptr) ||
+           ReadsAsStroke(letter);
   };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!may_be_comma(*letter) || !HangsFromBaseline(*word.line, *letter)) continue;
@@ -241,17 +242,40 @@ void MakeCommas(WordChunk& word) {
   }
 }
 
+// About as high as wide, and nearly full of ink. Nothing else on a baseline is so small and so
+// plain.
+bool IsSolidDot(const TextLineRec& line, const Letter& letter) {
+  const int32_t width = letter.box.Width(), height = letter.box.Height();
+  if (line.estimate == nullptr || 3 * height > EstimateBodyHeight(*line.estimate) ||
+      4 * std::abs(width - height) > std::max(width, height)) {
+    return false;
+  }
+  int64_t ink = 0;
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    ink += comb->blob->pixel_count;
+  }
+  const int32_t area = width * height;
+  return 10 * ink >= 7 * area && ink <= area;
+}
+
 // Small dots read as bullets and apostrophes, too; those on the baseline are none.
 void MakeFullStops(WordChunk& word) {
+  constexpr int kSure = 700;
   const auto may_be_full_stop = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
     return code == kBulletMark || (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
   };
   const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!may_be_full_stop(*letter)) continue;
+    const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence >= kSure;
+    const bool is_dot = !is_alone && !is_sure && IsSolidDot(*word.line, *letter);
+    if ((!is_dot && !may_be_full_stop(*letter)) || !StandsOnBaseline(*word.line, *letter)) continue;
+    if (is_dot) {
+      GuessInsert(*letter, ".", nullptr, kSure, kFromClassifier);
+      continue;
+    }
     Guess* full_stop = LetterFindGuess(*letter, ".");
-    if ((is_alone && full_stop == nullptr) || !StandsOnBaseline(*word.line, *letter)) continue;
+    if (is_alone && full_stop == nullptr) continue;
     LetterPreferGuess(*letter, full_stop, letter->guesses, '.');
   }
 }

@@ -298,6 +298,7 @@ void SettleReadings(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     PreferFormOfItsPieces(word, *letter);
   }
+  DropStrangeAccents(word);
 }
 
 void SettleBaseline(WordChunk& word) {
