@@ -17,6 +17,7 @@
 #include "engine/words/estimate.h"
 #include "engine/words/reference_bands.h"
 #include "engine/words/word_building.h"
+#include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/yeru.h"
 #include "engine/words/zone_text_lines.h"
@@ -211,6 +212,36 @@ void MakeBars(WordChunk& word) {
     LetterDetachGuess(*letter, bar);
     LetterFreeGuesses(*letter);
     letter->guesses = bar;
+  }
+}
+
+// --- Letters without their hairlines ---
+
+// A real backslash is as tall as a capital.
+bool IsLowBackslash(const TextLineRec& line, const Letter& letter) {
+  if (letter.guesses == nullptr || letter.guesses->FirstCode() != '\\' ||
+      line.estimate == nullptr ||
+      7 * letter.box.Height() > 6 * EstimateBodyHeight(*line.estimate)) {
+    return false;
+  }
+  const std::optional<int32_t> baseline = BaselineUnder(line, letter);
+  return baseline && 4 * std::abs(*baseline - letter.box.bottom) <= letter.box.Height();
+}
+
+// In faint print, all that is left of a v is \, and of a w \\.
+void MakeVs(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!IsLowBackslash(*word.line, *letter)) continue;
+    Letter* next = letter->next;
+    int confidence = letter->guesses->confidence;
+    const bool is_w = next != nullptr && IsLowBackslash(*word.line, *next) &&
+                      next->box.left - letter->box.right < letter->box.Width();
+    if (is_w) {
+      confidence = std::min(confidence, int{next->guesses->confidence});
+      letter = WordMergeLetters(word, letter, next);
+    }
+    GuessInsertCode(*letter, is_w ? 'w' : 'v', confidence + 1, kFromClassifier);
+    if (!is_w) GuessInsertCode(*letter, 'y', confidence, kFromClassifier);
   }
 }
 
@@ -417,6 +448,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
   MakeUnderscores(word, bands);
   if (word.line != nullptr) {
     MakeBars(word);
+    MakeVs(word);
     MakeCommas(word);
     MakeFullStops(word);
     MakeDashes(word);
