@@ -188,6 +188,12 @@ void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
   }
 }
 
+void KeepOnly(Letter& letter, Guess* guess) {
+  LetterDetachGuess(letter, guess);
+  LetterFreeGuesses(letter);
+  letter.guesses = guess;
+}
+
 // --- Bars ---
 
 // It is taller than a capital, too, where the line knows how tall they are.
@@ -209,9 +215,29 @@ void MakeBars(WordChunk& word) {
       continue;
     }
     bar->confidence = std::max(bar->confidence, letter->guesses->confidence);
-    LetterDetachGuess(*letter, bar);
-    LetterFreeGuesses(*letter);
-    letter->guesses = bar;
+    KeepOnly(*letter, bar);
+  }
+}
+
+// --- Footnote signs ---
+
+// In "Jr.13" the 1 looks like an apostrophe, but that would end higher than the 3.
+void MakeRaisedOnes(WordChunk& word) {
+  const auto is_figure_beside = [](const Letter* figure, const Letter& letter) {
+    const int tolerance = letter.box.Height() / 8 + 1;
+    return FirstReadingIs(figure, kDigit) &&
+           std::abs(figure->box.top - letter.box.top) <= tolerance &&
+           std::abs(figure->box.bottom - letter.box.bottom) <= tolerance;
+  };
+  const Letter* previous = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
+    const std::string_view text = letter->Text();
+    if ((text == "'" || text == CodeText(kClosingSingleQuote)) &&
+        (is_figure_beside(previous, *letter) || is_figure_beside(letter->next, *letter))) {
+      Guess* one = letter->guesses;
+      GuessSetText(*one, "1");
+      KeepOnly(*letter, one);
+    }
   }
 }
 
@@ -463,6 +489,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeBullet(word);
     if (mode == kFinalRun) CheckByNeighbour(word, floor);
   }
+  MakeRaisedOnes(word);
 }
 
 }  // namespace dorvane

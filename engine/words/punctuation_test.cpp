@@ -187,6 +187,13 @@ TEST_F(Punctuation, LinesReadWithTheirCaseAndMarks) {
   }
 }
 
+// In some fonts a raised 1 is as high as an apostrophe.
+TEST_F(Punctuation, FootnoteSignsAreFigures) {
+  const TextPage page = DrawText("Robert Allen,¹² the result¹³ of it.²¹\n",
+                                 {.font = testkit::InstalledFont("Lato"), .points = 12});
+  EXPECT_EQ(reader_.ReadTrueLines(page), "Robert Allen,12 the result13 of it.21\n");
+}
+
 // An exponent that was taken for a word.
 TEST_F(Punctuation, RaisedMarksJoinTheirWord) {
   for (const int raised : {0, 14}) {
