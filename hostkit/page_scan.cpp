@@ -81,7 +81,8 @@ PageScan MakePageScan(PixPointer picture) {
   };
   PixPointer ink = to_ink(picture.get());
 
-  const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  if (!is_grey) RemoveDust(shapes, ink.get());
   const PrintSizes print = MeasurePrint(shapes);
   if (is_grey) RemoveSpecks(shapes, print.text, ink.get(), picture.get());
 

@@ -14,6 +14,10 @@ namespace dorvane {
 // smaller than any dot of the letters around it becomes paper there and in the evenly lit picture.
 void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even);
 
+// The same for a scan in black and white, whose dust only shows where it covers the whole page.
+// Takes it from the shapes, too.
+void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_HOSTKIT_SPECKS_H_
