@@ -8,6 +8,8 @@
 
 struct Pix;  // Leptonica's image
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 // The rectangle around a connected shape of ink.
@@ -29,5 +31,7 @@ struct PrintSizes {
 PrintSizes MeasurePrint(const std::vector<ShapeBox>& shapes);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_PRINT_SIZE_H_

@@ -8,6 +8,8 @@
 #include "hostkit/pix_pointer.h"
 #include "hostkit/print_size.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 // `shapes` are those of `ink`, and `text_height` is that of its text, in pixels, or 0. Dust that is
@@ -19,5 +21,7 @@ void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix*
 void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_SPECKS_H_
