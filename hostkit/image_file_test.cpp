@@ -76,6 +76,16 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 6);
 }
 
+TEST(ImageFile, AnUnderexposedPageHasPaper) {
+  const testkit::TextPage text = Paragraph(300);
+  const auto scan = [&](int paper) {
+    return ToPageImage(MakePageScan(
+        Picture(text.image.width, text.image.height, 8,
+                [&](int x, int y) { return paper * (255 - text.ink.Row(y)[x]) / 255; })));
+  };
+  EXPECT_LT(DifferentPixels(scan(50), scan(250)), text.image.InkCount() / 10);
+}
+
 // As on a slide whose ground grows lighter from side to side.
 TEST(ImageFile, LightPrintOnADarkGroundIsInk) {
   const TemporaryFolder folder;

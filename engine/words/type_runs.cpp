@@ -162,14 +162,15 @@ double ReachOf(const Rect& box, double pitch) {
   return std::max(std::ceil(box.Width() / pitch - 1.0 / 8) - 1, 0.0) / 2;
 }
 
-// How many places further the next character stands; 0 when it keeps no pitch.
+// How many places further the next character stands; 0 when it keeps no pitch. Most keep none, and
+// are asked at many pitches: what tells most is looked at first.
 int StepsBetween(const Character& character, const Character& next, double pitch) {
-  const auto is_wide = [pitch](const Rect& box) { return ReachOf(box, pitch) > 0; };
-  if (next.type != character.type || is_wide(character.box) || is_wide(next.box)) return 0;
+  if (next.type != character.type) return 0;
   const double distance = CentreOf(next.box) - CentreOf(character.box);
-  const double steps = std::round(distance / pitch);
-  return steps <= 2 && 7 * std::abs(distance - steps * pitch) <= pitch ? static_cast<int>(steps)
-                                                                       : 0;
+  const double steps = std::floor(distance / pitch + 0.5);
+  if (steps > 2 || 7 * std::abs(distance - steps * pitch) > pitch) return 0;
+  const auto is_wide = [pitch](const Rect& box) { return ReachOf(box, pitch) > 0; };
+  return is_wide(character.box) || is_wide(next.box) ? 0 : static_cast<int>(steps);
 }
 
 // A bar between spaces stands in the middle of its white, as in a place.
