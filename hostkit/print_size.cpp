@@ -1,19 +1,11 @@
 #include "hostkit/print_size.h"
 
-#include <leptonica/allheaders.h>
-
 #include <algorithm>
 #include <array>
 #include <cstddef>
-#include <memory>
-#include <new>
 
 namespace dorvane {
 namespace {
-
-struct BoxaDeleter {
-  void operator()(Boxa* boxes) const { boxaDestroy(&boxes); }
-};
 
 bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
   const int32_t shared =
@@ -55,17 +47,6 @@ int32_t TextHeight(const std::vector<ShapeBox>& letters) {
 }
 
 }  // namespace
-
-std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
-  const std::unique_ptr<Boxa, BoxaDeleter> boxes(pixConnCompBB(ink, 8));
-  if (!boxes) throw std::bad_alloc();
-  std::vector<ShapeBox> shapes(static_cast<size_t>(boxaGetCount(boxes.get())));
-  l_int32 i = 0;
-  for (auto& [left, top, width, height] : shapes) {
-    boxaGetBoxGeometry(boxes.get(), i++, &left, &top, &width, &height);
-  }
-  return shapes;
-}
 
 PrintSizes MeasurePrint(const std::vector<ShapeBox>& shapes) {
   constexpr size_t kMostLetters = 20'000;  // what has more is no poster, or no text

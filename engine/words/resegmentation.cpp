@@ -273,6 +273,7 @@ int Search::DoubtfulConfidence(const Row& row, int round) {
 void Search::ReadAround(ResegChunk& chunk) {
   if (!chunk.is_read_thoroughly) Read(chunk, kFinalRun);
   RemoveDirt(chunk);
+  if (!context_.places.IsNone()) return;
   const int least_width =
       std::max(3 * context_.letter_width / 10, CurrentResolution().min_char_width);
   for (int cut = chunk.last_cut - 1; cut >= chunk.first_cut && !context_.is_light; --cut) {

@@ -77,7 +77,7 @@ TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   constexpr int kBlobs = 6;
   EXPECT_EQ(blobs_with_speck(r.left + 4, r.bottom + 6), kBlobs);
   EXPECT_EQ(blobs_with_speck(r.left - 6, r.top), kBlobs);
-  EXPECT_EQ(blobs_with_speck(r.right - 2, (r.top + r.bottom) / 2 + 2), kBlobs + 1);
+  EXPECT_EQ(blobs_with_speck(r.right - 2, r.MiddleY() + 2), kBlobs + 1);
   // What is large enough for a full stop is too small for a quote.
   EXPECT_EQ(blobs_with_speck(r.left - 9, r.top - 6, 4, 4), kBlobs);
   EXPECT_EQ(blobs_with_speck(r.left - 9, r.bottom - 3, 4, 4), kBlobs + 1);
