@@ -8,6 +8,8 @@
 
 #include "hostkit/pix_parts.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot or dust
@@ -21,5 +23,7 @@ struct PrintSizes {
 PrintSizes MeasurePrint(const std::vector<ShapeBox>& shapes);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_PRINT_SIZE_H_
