@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "hostkit/pix_parts.h"
+
 namespace dorvane {
 namespace {
 
@@ -22,9 +24,7 @@ int64_t CountRuns(Pix* ink) {
   const PixPointer starts = Checked(pixCopy(nullptr, ink));
   pixRasterop(starts.get(), 1, 0, pixGetWidth(ink), pixGetHeight(ink), PIX_NOT(PIX_SRC) & PIX_DST,
               ink, 0, 0);
-  l_int32 count = 0;
-  pixCountPixels(starts.get(), &count, nullptr);
-  return count;
+  return CountPixels(starts.get());
 }
 
 // A quarter of the runs in its rows have no more than 2 pixels.
