@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/languages.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
@@ -72,6 +73,12 @@ bool IsAccentOf(const Letter& letter, const Blob& blob, int gap) {
   if (blob.box.Down() > CurrentResolution().y / 100 ||
       blob.box.bottom >= letter.box.bottom - letter.box.Down() / 2) {
     return false;
+  }
+  // The second accent of a Vietnamese letter may stand beside the first, close to the next letter.
+  const bool is_second = VietnameseEnabled() && letter.piece_count > 1;
+  if (is_second && blob.next != nullptr &&
+      blob.box.left + blob.box.right < 2 * blob.next->box.left) {
+    return true;
   }
   return blob.next == nullptr || gap <= 0 || gap < blob.next->box.left - blob.box.right;
 }
