@@ -162,6 +162,9 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   RemoveTallMarks(word, letter);
 
   CheckStrokeLetter(letter, !LexiconsLoaded());
+  if (word.line != nullptr && word.line->references.is_known) {
+    ReadFootlessStem(letter, word.line->references.x_height);
+  }
   if (NnPass1Gate(letter) && !KeepsItsAccent(letter)) NnPass1(letter);
   if (VietnameseEnabled()) ReadComposedLetter(word, letter, mode);
   if (DigitNetGate(letter)) DigitNetPass(letter);

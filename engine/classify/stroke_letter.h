@@ -20,6 +20,10 @@ std::optional<std::string_view> StrokeLetterAnswer(const Letter& letter);
 // character set lacks one of l, 1 and I.
 void CheckStrokeLetter(Letter& letter, bool without_lexicons);
 
+// A stem without a foot is no bracket, and where there is a dotless i, it is one unless it is higher
+// than an x.
+void ReadFootlessStem(Letter& letter, int x_height);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_CLASSIFY_STROKE_LETTER_H_

@@ -14,6 +14,7 @@
 #include "engine/classify/stroke_letter.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
+#include "engine/words/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -441,6 +442,24 @@ void SettleSlashes(WordChunk& word) {
   if (strokes == 0 || (letters == 1 && !is_within_line)) return;                 // "7", "77"
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAs(*letter, '/');
+  }
+}
+
+void JoinPercentSigns(WordChunk& word) {
+  constexpr std::string_view kRings = "oO0\xB0\xBA";
+  const auto is_ring = [kRings](const Letter& letter) {
+    return letter.Text().size() == 1 && kRings.find(letter.Text()) != kRings.npos;
+  };
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Letter* slash = letter->next;
+    Letter* last = slash != nullptr ? slash->next : nullptr;
+    if (last == nullptr || slash->Text() != "/" || !is_ring(*letter) || !is_ring(*last) ||
+        2 * letter->box.bottom >= last->box.top + last->box.bottom) {
+      continue;
+    }
+    const int confidence = slash->guesses->confidence;
+    letter = WordMergeLetters(word, letter, last);
+    GuessInsertCode(*letter, '%', confidence, kFromClassifier);
   }
 }
 

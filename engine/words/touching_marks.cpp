@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
@@ -118,7 +119,26 @@ Letter* PartMark(const WordChunk& word, const Letter& whole, int mode) {
   return nullptr;
 }
 
+bool IsCurledFoot(const Letter& letter, const Letter& mark, int x_height) {
+  constexpr std::string_view kCommas = ",\x82";
+  return mark.HasFlags(kCutLeft) && mark.Text().size() == 1 &&
+         kCommas.find(mark.Text()) != kCommas.npos && FirstReadingIs(&letter, kSmallLetter) &&
+         mark.box.bottom - letter.box.bottom <= x_height / 8;
+}
+
 }  // namespace
+
+void RejoinCurledFeet(WordChunk& word) {
+  if (word.line == nullptr || !word.line->references.is_known) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Letter* mark = letter->next;
+    if (mark == nullptr || !IsCurledFoot(*letter, *mark, word.line->references.x_height)) continue;
+    BoxUnion(letter->box, mark->box);
+    if (!mark->HasFlags(kCutRight)) letter->flags &= ~kCutRight;
+    letter->next = mark->next;
+    LetterFree(mark);
+  }
+}
 
 void PartTouchingMarks(WordChunk& word, int mode) {
   constexpr int kSure = 700;

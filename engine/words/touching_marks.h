@@ -10,6 +10,10 @@ namespace dorvane {
 // Parts them where the letter reads better alone.
 void PartTouchingMarks(WordChunk& word, int mode);
 
+// The feet of some letters curl up to the right. Where one was cut off as a comma that doesn't reach
+// below its letter, the letter gets it back.
+void RejoinCurledFeet(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_TOUCHING_MARKS_H_

@@ -284,6 +284,7 @@ bool IsInLexicon(const WordChunk& word) {
 void LineWordsFinish(WordChunk& word) {
   SettleOrdinals(word);
   SettleSecondAccents(word);
+  JoinPercentSigns(word);
   WordScriptDecide(word);
   if (!IsInLexicon(word)) {
     TellZerosByWidth(word);
