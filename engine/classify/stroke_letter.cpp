@@ -271,25 +271,19 @@ void CheckStrokeLetter(Letter& letter, bool without_lexicons) {
 
 void ReadFootlessStem(Letter& letter, int x_height) {
   constexpr std::string_view kStems = "1Il|[]";
-  constexpr int kDotlessI = 0xFD;
-  if (letter.piece_count != 1 || letter.Text().size() != 1 ||
+  constexpr int kDotlessI = 0xFD, kItsCharacter = 0x131;
+  const CharacterSet* characters = CurrentCharacterSet();
+  if (characters == nullptr || characters->chars[kDotlessI].unicode != kItsCharacter ||
+      letter.piece_count != 1 || letter.Text().size() != 1 ||
       kStems.find(letter.Text()) == kStems.npos || !StrokeLetterAnswer(letter) || HasFoot(letter)) {
     return;
   }
-  const CharacterSet* characters = CurrentCharacterSet();
-  const bool has_dotless_i =
-      characters != nullptr && characters->chars[kDotlessI].unicode == 0x131;
   const int height = letter.box.Height();
   const bool is_low = 8 * height >= 7 * x_height && 8 * height <= 9 * x_height;
-  const bool is_bracket = letter.Text() == "[" || letter.Text() == "]";
-  const int code = has_dotless_i && is_low ? kDotlessI : is_bracket ? 'l' : 0;
-  if (code == 0) return;
+  const bool is_bracket = CharClassTest(letter.FirstCode(), kPunctuation);
+  if (!is_low && !is_bracket) return;
   const int confidence = std::min(letter.guesses->confidence + 1, kFullConfidence);
-  if (is_bracket) {
-    LetterFreeGuesses(letter);
-    GuessInsertCode(letter, '1', confidence - 1, kFromClassifier);
-  }
-  GuessInsertCode(letter, code, confidence, kFromClassifier);
+  GuessInsertCode(letter, is_low ? kDotlessI : 'l', confidence, kFromClassifier);
 }
 
 }  // namespace dorvane

@@ -53,7 +53,7 @@ void SettleInnerCapitals(WordChunk& word) {
   if (CountSmallLetters(word) < 2) return;
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    if (!Reads(letter, kCapital) || (before != nullptr && !Reads(before, kSmallLetter)) ||
+    if (!Reads(letter, kCapital) || !Reads(before, kSmallLetter) ||
         (Reads(letter->next, kLetterClass) && !Reads(letter->next, kSmallLetter)) ||
         !CharRoleTest(letter->guesses->FirstCode(), kOfferAltCode)) {
       continue;
