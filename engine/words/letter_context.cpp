@@ -325,18 +325,6 @@ void ReadAsStrokes(const Run& run) {
   }
 }
 
-// They reach below the line, and stand in "a|b" and "|x|".
-bool HasBars(const WordChunk& word) {
-  const WordLines lines = WordLineEstimate(word);
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses != nullptr && letter->guesses->text[0] == '|' &&
-        (!lines.is_known || 8 * (letter->box.bottom - lines.baseline) > letter->box.Height())) {
-      return true;
-    }
-  }
-  return false;
-}
-
 // --- A zero by itself ---
 
 // A name or a word of a title: no code, nor the first word of a sentence.
@@ -389,6 +377,18 @@ bool IsSlash(const WordChunk& word, const Letter& letter) {
     other = other->next;
   }
   return other == nullptr && HasNoFlag(letter);
+}
+
+// They reach below the line, and stand in "a|b" and "|x|". Slashes do so in "/etc/fstab".
+bool HasBars(const WordChunk& word) {
+  const WordLines lines = WordLineEstimate(word);
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses != nullptr && letter->guesses->text[0] == '|' && !IsSlash(word, *letter) &&
+        (!lines.is_known || 8 * (letter->box.bottom - lines.baseline) > letter->box.Height())) {
+      return true;
+    }
+  }
+  return false;
 }
 
 }  // namespace

@@ -412,7 +412,6 @@ void WordRecognizeStage(WordChunk*& word, int mode) {
       break;
     default:
       WordResegment(*word, mode);
-      RejoinCurledFeet(*word);
       if (WordRuleBlobSplit(word) && word != nullptr) SegmentWord(*word, mode);
   }
   if (word == nullptr) return;

@@ -28,6 +28,7 @@
 #include "engine/words/look_alike_words.h"
 #include "engine/words/ordinals.h"
 #include "engine/words/punctuation.h"
+#include "engine/words/touching_marks.h"
 #include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_completion.h"
@@ -282,6 +283,7 @@ bool IsInLexicon(const WordChunk& word) {
 }
 
 void LineWordsFinish(WordChunk& word) {
+  RejoinCurledFeet(word);
   SettleOrdinals(word);
   SettleSecondAccents(word);
   JoinPercentSigns(word);
