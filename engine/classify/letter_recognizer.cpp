@@ -129,20 +129,6 @@ void RemoveTallMarks(const WordChunk& word, Letter& letter) {
   }
 }
 
-// A straight apostrophe has the shape of an l or a 1, but ends high above the baseline.
-void ReadHighStroke(const LineReferences& line, Letter& letter) {
-  constexpr std::string_view kStrokes = "Il1|i";
-  if (letter.piece_count != 1 || letter.Text().size() != 1 ||
-      kStrokes.find(letter.Text()) == kStrokes.npos ||
-      2 * (line.baseline - letter.box.bottom) < line.x_height ||
-      3 * letter.box.Height() > 2 * line.x_height || letter.box.Height() < 2 * letter.box.Width()) {
-    return;
-  }
-  const int confidence = letter.guesses->confidence;
-  LetterFreeGuesses(letter);
-  GuessInsertCode(letter, '\'', confidence, kFromClassifier);
-}
-
 // Some Vietnamese letters keep the accent that the templates have found, and an i its dot when they
 // see nothing else.
 bool KeepsItsAccent(const Letter& letter) {
@@ -178,7 +164,6 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   CheckStrokeLetter(letter, !LexiconsLoaded());
   if (word.line != nullptr && word.line->references.is_known) {
     ReadFootlessStem(letter, word.line->references.x_height);
-    if (!letter.HasFlags(kCutLeft | kCutRight)) ReadHighStroke(word.line->references, letter);
   }
   if (NnPass1Gate(letter) && !KeepsItsAccent(letter)) NnPass1(letter);
   if (VietnameseEnabled()) ReadComposedLetter(word, letter, mode);

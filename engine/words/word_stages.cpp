@@ -286,6 +286,7 @@ void LineWordsFinish(WordChunk& word) {
   RejoinCurledFeet(word);
   SettleOrdinals(word);
   SettleSecondAccents(word);
+  SettleApostrophes(word);
   JoinPercentSigns(word);
   WordScriptDecide(word);
   if (!IsInLexicon(word)) {
