@@ -1,4 +1,4 @@
-// One scan of 5,000 templates for those near a glyph: sixteen at a time, one by one, and one by one
+// One scan of 5,000 templates for those near a glyph: 32 at a time, one by one, and one by one
 // with a table of what each tile's difference costs.
 #include <benchmark/benchmark.h>
 
@@ -34,18 +34,18 @@ std::vector<GlyphSignature> GroupedSignatures() {
   return signatures;
 }
 
-void ScanSixteenAtATime(benchmark::State& state) {
+void ScanManyAtATime(benchmark::State& state) {
   const std::vector<GlyphSignature> templates = GroupedSignatures();
   SignatureScan scan;
   for (size_t i = 0; i < templates.size(); ++i) {
-    scan.Add(templates[i], kRadius, static_cast<int>(i / kGroup));
+    scan.Add(templates[i], kRadius, static_cast<int>(i / kGroup), 1);
   }
   std::array<bool, 100> offered;
   offered.fill(true);
   size_t at = 0;
   for (auto _ : state) {
-    benchmark::DoNotOptimize(
-        scan.Near(templates[at++ % templates.size()], 0, false, offered).size());
+    const SignatureGlyph glyph = {.signature = templates[at++ % templates.size()]};
+    benchmark::DoNotOptimize(scan.Near(glyph, 0, false, offered).size());
   }
 }
 
@@ -80,7 +80,7 @@ void ScanByCostTable(benchmark::State& state) {
   });
 }
 
-BENCHMARK(ScanSixteenAtATime);
+BENCHMARK(ScanManyAtATime);
 BENCHMARK(ScanByPopulationCounts);
 BENCHMARK(ScanByCostTable);
 

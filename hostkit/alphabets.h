@@ -1,6 +1,6 @@
 // Pages in languages of different alphabets. The engine reads a page with the letters of one code
-// page, so it reads such a page once for each, and every line stays as the reading has it that knows
-// it best.
+// page, so it reads such a page once for each, and every line stays as the reading has it that
+// knows it best.
 #ifndef DORVANE_HOSTKIT_ALPHABETS_H_
 #define DORVANE_HOSTKIT_ALPHABETS_H_
 

@@ -70,7 +70,7 @@ PageScan MakePageScan(PixPointer picture) {
   const bool is_grey = !IsPlainOneBit(picture.get());
   if (is_grey) {
     picture = OnWhitePaper(std::move(picture));
-    picture = WithoutDots(Checked(pixConvertTo8(picture.get(), 0)));
+    picture = WithoutDots(WellExposed(Checked(pixConvertTo8(picture.get(), 0))));
     if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
     RemovePaleRules(picture.get());
     picture = WithoutPanels(std::move(picture));

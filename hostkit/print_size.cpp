@@ -5,15 +5,14 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
-#include <memory>
 #include <new>
+#include <utility>
+
+#include "ipcore/ip_components.h"
+#include "ipcore/ip_memory.h"
 
 namespace dorvane {
 namespace {
-
-struct BoxaDeleter {
-  void operator()(Boxa* boxes) const { boxaDestroy(&boxes); }
-};
 
 bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
   const int32_t shared =
@@ -57,13 +56,19 @@ int32_t TextHeight(const std::vector<ShapeBox>& letters) {
 }  // namespace
 
 std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
-  const std::unique_ptr<Boxa, BoxaDeleter> boxes(pixConnCompBB(ink, 8));
-  if (!boxes) throw std::bad_alloc();
-  std::vector<ShapeBox> shapes(static_cast<size_t>(boxaGetCount(boxes.get())));
-  l_int32 i = 0;
-  for (auto& [left, top, width, height] : shapes) {
-    boxaGetBoxGeometry(boxes.get(), i++, &left, &top, &width, &height);
-  }
+  IpContext context;
+  IpContextInit(&context, {});
+  IpArray<ShapeBox> boxes(&context);
+  const auto add = [&boxes](const IpFoundComponent& found) {
+    const bool has_room = boxes.Add({found.left, found.top, found.width, found.height});
+    return has_room ? IpNext::kGoOn : IpNext::kStop;
+  };
+  const IpStatus status =
+      IpCcExtractImage(&context, pixGetData(ink), static_cast<uint32_t>(4 * pixGetWpl(ink)),
+                       {0, pixGetWidth(ink) - 1}, {.row_count = pixGetHeight(ink)}, add);
+  if (status != kIpOk) throw std::bad_alloc();
+  std::vector<ShapeBox> shapes(boxes.begin(), boxes.end());
+  std::ranges::sort(shapes, {}, [](const ShapeBox& box) { return std::pair(box.top, box.left); });
   return shapes;
 }
 

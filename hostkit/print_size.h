@@ -17,7 +17,7 @@ struct ShapeBox {
 
 inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot or dust
 
-// `ink` has 1 bit a pixel.
+// `ink` has 1 bit a pixel. From the top down.
 std::vector<ShapeBox> ShapeBoxes(Pix* ink);
 
 // Heights in pixels; 0 where there is too little print to tell.

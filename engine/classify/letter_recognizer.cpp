@@ -125,7 +125,8 @@ void RemoveTallMarks(const WordChunk& word, Letter& letter) {
   };
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {
-    if (cursor->IsSingleChar() && is_too_tall(cursor->FirstCode())) LetterRemoveGuess(letter, cursor);
+    if (cursor->IsSingleChar() && is_too_tall(cursor->FirstCode()))
+      LetterRemoveGuess(letter, cursor);
   }
 }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
+#include <climits>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
@@ -10,18 +12,66 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/worn_glyph.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
 
-using Cells = std::array<uint8_t, (kWornGlyphInputs + 15) / 16 * 16>;  // as fast loops like them
+// A digit's ink in the middle of a grid, at the scale that most digits of the page share. Wear that
+// has added ink on one side leaves the others where they are.
+class Silhouette {
+ public:
+  Silhouette() = default;
+  Silhouette(const ByteMap& glyph, double scale);
 
-constexpr int kFullCell = 128;
+  Silhouette Moved(int columns, int rows) const;
+
+  // In how many cells they differ.
+  friend int Difference(const Silhouette& a, const Silhouette& b);
+
+  static constexpr int kUsualHeight = 17;
+  static constexpr int kColumns = 16, kRows = 20;
+
+ private:
+  std::array<uint16_t, kRows> rows_{};
+};
+
+Silhouette::Silhouette(const ByteMap& glyph, double scale) {
+  const int width = static_cast<int>(glyph.width / scale);
+  const int height = static_cast<int>(glyph.height / scale);
+  const int left = kColumns / 2 - width / 2, top = kRows / 2 - height / 2;
+  for (int y = std::max(-top, 0); y < std::min(height, kRows - top); ++y) {
+    const uint8_t* row = glyph.Row(static_cast<int>((y + 0.5) * scale));
+    for (int x = std::max(-left, 0); x < std::min(width, kColumns - left); ++x) {
+      const bool is_ink = row[static_cast<int>((x + 0.5) * scale)] != 0;
+      rows_[static_cast<size_t>(top + y)] |= static_cast<uint16_t>(is_ink << (left + x));
+    }
+  }
+}
+
+Silhouette Silhouette::Moved(int columns, int rows) const {
+  Silhouette moved;
+  for (int y = std::max(rows, 0); y < std::min(kRows + rows, kRows); ++y) {
+    const int row = rows_[static_cast<size_t>(y - rows)];
+    moved.rows_[static_cast<size_t>(y)] =
+        static_cast<uint16_t>(columns < 0 ? row >> -columns : row << columns);
+  }
+  return moved;
+}
+
+int Difference(const Silhouette& a, const Silhouette& b) {
+  using Words = std::array<uint64_t, sizeof(a.rows_) / sizeof(uint64_t)>;
+  const auto words = std::bit_cast<Words>(a.rows_), others = std::bit_cast<Words>(b.rows_);
+  int sum = 0;
+  for (size_t i = 0; i < words.size(); ++i) sum += std::popcount(words[i] ^ others[i]);
+  return sum;
+}
 
 struct PageDigit {
   Rect box;
   char reading = 0;
-  Cells cells{};  // what the network for worn digits sees
+  ByteMap glyph;
+  Silhouette silhouette{};  // when all are there
   DigitVotes votes{};
 };
 
@@ -30,24 +80,6 @@ struct PageDigits {
 };
 constinit PageDigits g_digits;
 
-Cells CellsOf(const ByteMap& glyph) {
-  const NnValues input = WornGlyphInput(glyph);
-  Cells cells{};
-  for (size_t i = 0; i < kWornGlyphInputs; ++i) {
-    cells[i] = static_cast<uint8_t>(std::min(input[i] / 4, kFullCell));
-  }
-  return cells;
-}
-
-int Difference(const Cells& a, const Cells& b) {
-  int sum = 0;
-  for (size_t i = 0; i < a.size(); ++i) {
-    const int difference = a[i] - b[i];
-    sum += difference * difference;
-  }
-  return sum;
-}
-
 DigitVotes OwnVotes(const ByteMap& glyph, char reading) {
   constexpr float kOfReading = 0.3f;
   const bool is_digit = CharClassTest(static_cast<uint8_t>(reading), kDigit);
@@ -55,6 +87,17 @@ DigitVotes OwnVotes(const ByteMap& glyph, char reading) {
   for (float& vote : votes) vote *= 1 - kOfReading;
   votes[is_digit ? static_cast<size_t>(reading - '0') : kNoDigit] += kOfReading;
   return votes;
+}
+
+void DrawSilhouettes() {
+  EngineVector<int> heights;
+  for (const PageDigit& digit : g_digits.all) heights.push_back(digit.box.Height());
+  if (heights.empty()) return;
+  const double scale = std::max(Median(heights) / double{Silhouette::kUsualHeight}, 1.0);
+  for (PageDigit& digit : g_digits.all) {
+    const double least_scale = digit.glyph.height / double{Silhouette::kRows};
+    digit.silhouette = Silhouette(digit.glyph, std::max(scale, least_scale));
+  }
 }
 
 // The digits that look most like one, with what each one's votes count for it: 1 in all.
@@ -71,20 +114,29 @@ struct Alike {
 
   std::array<Peer, kMost + 1> peers;
   size_t count = 0;
+  float own_weight = 1;
 };
 
 Alike FindAlike(size_t place) {
   constexpr size_t kReach = 1000;  // of the digits before and behind it
-  constexpr int kFarthest = 9 * kFullCell * kFullCell;
-  constexpr float kFade = 4 * kFullCell * kFullCell;
+  constexpr int kFarthest = 40;
+  constexpr float kFade = 6;
+  constexpr float kOwn = 18;  // its own votes count as those of one that differs so much
   const PageDigit& own = g_digits.all[place];
   const int height = own.box.Height();
+  std::array<Silhouette, 9> moved;
+  for (int i = 0; i < 9; ++i) {
+    moved[static_cast<size_t>(i)] = own.silhouette.Moved(i % 3 - 1, i / 3 - 1);
+  }
   Alike alike;
   const size_t end = std::min(g_digits.all.size(), place + kReach);
   for (size_t i = place - std::min(place, kReach); i < end; ++i) {
     const PageDigit& other = g_digits.all[i];
     if (i == place || 8 * std::abs(other.box.Height() - height) > height) continue;
-    const int difference = Difference(own.cells, other.cells);
+    int difference = INT_MAX;
+    for (const Silhouette& silhouette : moved) {
+      difference = std::min(difference, Difference(silhouette, other.silhouette));
+    }
     if (difference > kFarthest) continue;
     size_t at = alike.count;
     for (; at > 0 && alike.peers[at - 1].difference > difference; --at) {
@@ -93,20 +145,20 @@ Alike FindAlike(size_t place) {
     alike.peers[at] = {difference, &other, std::exp(static_cast<float>(-difference) / kFade)};
     alike.count = std::min(alike.count + 1, Alike::kMost);
   }
-  float sum = 0;
+  float sum = std::exp(-kOwn / kFade);
+  alike.own_weight = sum;
   for (const Alike::Peer& peer : alike) sum += peer.weight;
+  alike.own_weight /= sum;
   for (size_t i = 0; i < alike.count; ++i) alike.peers[i].weight /= sum;
   return alike;
 }
 
 DigitVotes VotesOf(const Alike& alike, const DigitVotes& own) {
-  constexpr float kShareOfAlike = 0.8f;
-  if (alike.count == 0) return own;
   DigitVotes votes;
   for (size_t i = 0; i < votes.size(); ++i) {
-    votes[i] = own[i] * (1 - kShareOfAlike);
+    votes[i] = own[i] * alike.own_weight;
     for (const Alike::Peer& peer : alike) {
-      votes[i] += peer.digit->votes[i] * peer.weight * kShareOfAlike;
+      votes[i] += peer.digit->votes[i] * peer.weight;
     }
   }
   return votes;
@@ -114,7 +166,7 @@ DigitVotes VotesOf(const Alike& alike, const DigitVotes& own) {
 
 // What digits of a kind take from those like them spreads to all that look the same.
 void SpreadVotes() {
-  constexpr int kRounds = 10;
+  constexpr int kRounds = 20;
   EngineVector<Alike> alike;
   EngineVector<DigitVotes> own, next(g_digits.all.size());
   for (size_t i = 0; i < g_digits.all.size(); ++i) {
@@ -124,6 +176,20 @@ void SpreadVotes() {
   for (int round = 0; round < kRounds; ++round) {
     for (size_t i = 0; i < next.size(); ++i) next[i] = VotesOf(alike[i], own[i]);
     for (size_t i = 0; i < next.size(); ++i) g_digits.all[i].votes = next[i];
+  }
+}
+
+// Where two kinds are both taken for one digit, and hardly any for another, one of them is that.
+void BalanceVotes() {
+  constexpr float kClear = 0.7f, kRare = 0.05f, kFrequent = 0.2f;
+  const auto count = static_cast<float>(g_digits.all.size());
+  DigitVotes means{};
+  for (const PageDigit& digit : g_digits.all) {
+    for (size_t i = 0; i < means.size(); ++i) means[i] += digit.votes[i] / count;
+  }
+  for (PageDigit& digit : g_digits.all) {
+    if (digit.votes[BestDigit(digit.votes)] > kClear) continue;
+    for (size_t i = 0; i < kNoDigit; ++i) digit.votes[i] /= std::clamp(means[i], kRare, kFrequent);
   }
 }
 
@@ -148,7 +214,7 @@ void NotePageDigits(const WordChunk& word) {
     if (letter->glyph.IsEmpty() && letter->combs == nullptr) continue;
     ByteMap scratch;
     const ByteMap& glyph = LetterGlyph(*letter, scratch);
-    g_digits.all.push_back({letter->box, reading, CellsOf(glyph), OwnVotes(glyph, reading)});
+    g_digits.all.push_back({letter->box, reading, glyph, {}, OwnVotes(glyph, reading)});
   }
 }
 
@@ -158,7 +224,9 @@ EngineVector<SettledDigit> SettlePageDigits() {
   std::array<size_t, kNoDigit + 1> counts{};
   EngineVector<size_t> own;
   for (const PageDigit& digit : g_digits.all) ++counts[own.emplace_back(BestDigit(digit.votes))];
+  DrawSilhouettes();
   SpreadVotes();
+  BalanceVotes();
   EngineVector<SettledDigit> settled;
   for (size_t i = 0; i < g_digits.all.size(); ++i) {
     // A digit that is rare on the page has no others to be compared with, and would be taken for

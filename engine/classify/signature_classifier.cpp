@@ -90,13 +90,6 @@ Circumstances LookAround(const Letter& letter, const WordChunk* word, int mode) 
   return around;
 }
 
-// Whether a glyph with these proportions may be the template's character.
-bool SignatureAspectFits(const SignatureTemplate& t, int aspect) {
-  const bool is_in_the_middle = aspect >= 3 && aspect <= 13;
-  const int tolerance = !is_in_the_middle ? 3 : t.IsStrictInTheMiddle() ? 4 : 5;
-  return std::abs(t.AspectClass() - aspect) <= std::max(tolerance, t.AspectTolerance());
-}
-
 // A ring that is open somewhere is a worn o or, as often, a c whose ends are close.
 bool IsOpenShape(const Letter& letter) {
   return letter.glyph.IsEmpty() && letter.combs != nullptr && letter.combs->next == nullptr &&
@@ -147,9 +140,7 @@ class Search {
   bool IsShortHyphen(const SignatureTemplate& t) const {
     return t.Code() == '-' && box_.Width() < around_.least_hyphen_width;
   }
-  bool AspectFits(const SignatureTemplate& t) const {
-    return SignatureAspectFits(t, glyph_.AspectClass());
-  }
+  bool AspectFits(const SignatureTemplate& t) const { return t.FitsAspect(glyph_.AspectClass()); }
   void Add(const SignatureTemplate& t, int distance);
 
   SignatureCandidateList& list_;
@@ -260,11 +251,11 @@ void Search::ScanLeaves(const SignatureTemplateSet& set, const SearchMode& mode)
 }
 
 void Search::SignatureFullScan(const SignatureTemplateSet& set) {
-  const bool may_be_mark = glyph_.AspectClass() == 2 || glyph_.AspectClass() == 3;
+  const bool may_be_mark = (kMarkAspects >> glyph_.AspectClass() & 1) != 0;
   // As near as a mark may be, or as any other character.
-  for (const uint16_t place : set.scan.Near(glyph_.signature, margin_, may_be_mark, enabled_)) {
+  for (const uint16_t place : set.scan.Near(glyph_, margin_, may_be_mark, enabled_)) {
     const SignatureTemplate& t = set.templates[place];
-    const bool is_mark = may_be_mark && (t.Code() == '-' || t.Code() == ',');
+    const bool is_mark = may_be_mark && IsLongMark(t.Code());
     const bool fits = AspectFits(t) && !IsShortHyphen(t);
     if (!fits && !is_mark) continue;
     const int distance = DistanceTo(t);
@@ -450,7 +441,7 @@ class NearestTemplates {
  private:
   bool Fits(const SignatureTemplate& t) const {
     const bool is_short_hyphen = t.Code() == '-' && letter_.box.Width() < least_hyphen_width_;
-    return !is_short_hyphen && SignatureAspectFits(t, glyph_.AspectClass());
+    return !is_short_hyphen && t.FitsAspect(glyph_.AspectClass());
   }
   int Limit() const { return std::min(best_ + kBestAndBehind, kFarthest); }
 

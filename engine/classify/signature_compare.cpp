@@ -18,11 +18,6 @@ Lanes Load(const uint8_t* bytes) {
   return *reinterpret_cast<const LanesInMemory*>(bytes);
 }
 
-Lanes High(Lanes bytes) {
-  using Pairs = uint16_t __attribute__((vector_size(kLanes)));
-  return reinterpret_cast<Lanes>(reinterpret_cast<Pairs>(bytes) >> 4) & 15;
-}
-
 // What stands in the table, which has sixteen places, for each of the nibbles.
 Lanes Look(Lanes table, Lanes nibbles) {
 #if defined(__SSSE3__)
@@ -44,49 +39,36 @@ Lanes AddCapped(Lanes a, Lanes b) {
   return a + (b < room ? b : room);
 }
 
-bool Any(Lanes mask) {
-  using Words = uint64_t __attribute__((vector_size(kLanes)));
-  const auto words = reinterpret_cast<Words>(mask);
-  uint64_t any = 0;
-  for (size_t i = 0; i < kLanes / 8; ++i) any |= words[i];
-  return any != 0;
+// A bit for each lane that isn't 0; the others must have all bits set.
+uint32_t Bits(Lanes mask) {
+#if defined(__AVX2__)
+  using Chars = char __attribute__((vector_size(kLanes)));
+  return static_cast<uint32_t>(__builtin_ia32_pmovmskb256(reinterpret_cast<Chars>(mask)));
+#elif defined(__SSE2__)
+  using Chars = char __attribute__((vector_size(kLanes)));
+  return static_cast<uint32_t>(__builtin_ia32_pmovmskb128(reinterpret_cast<Chars>(mask)));
+#else
+  uint32_t bits = 0;
+  for (size_t lane = 0; lane < kLanes; ++lane) bits |= (mask[lane] & 1u) << lane;
+  return bits;
+#endif
 }
 
 // A glyph is far from most signatures, which shows once so many nibbles have been compared.
 constexpr size_t kFirstLook = kSignatureNibbles * 2 / 3;
 
-// Some lanes of a block, from `first` on. Neither kind of cost exceeds a byte.
+// Some lanes of a block, from `first` on. No cost exceeds a byte.
 struct Comparison {
   const SignatureBlock& block;
   const ComparedGlyph& glyph;
   size_t first;
 
-  Lanes Nibbles(size_t i) const {
-    const Lanes bytes = Load(block.bytes[i / 2] + first);
-    return i % 2 == 0 ? High(bytes) : bytes & 15;
-  }
-
   template <size_t kFrom, size_t kEnd>
-  Lanes CostWithinRows() const {
+  Lanes Cost() const {
     Lanes cost{};
 #pragma GCC unroll 36
-    for (size_t i = kFrom; i < kEnd; ++i) cost += Look(Load(glyph.row_costs[i]), Nibbles(i));
-    return cost;
-  }
-
-  // Rarely needed. Inline it would make the compiler keep all nibbles at hand.
-  [[gnu::noinline]] Lanes CostBetweenRows() const {
-    constexpr size_t kTileRows = 4;
-    constexpr uint8_t kInk[kBlockSize] = {0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4,
-                                          0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4};
-    Lanes cost{};
-    for (size_t tile = 0; tile < kSignatureNibbles; tile += kTileRows) {
-      Lanes above = Nibbles(tile) ^ glyph.nibbles[tile];
-      for (size_t i = tile + 1; i < tile + kTileRows; ++i) {
-        const Lanes row = Nibbles(i) ^ glyph.nibbles[i];
-        cost += Look(Load(kInk), above & row);
-        above = row;
-      }
+    for (size_t i = kFrom; i < kEnd; ++i) {
+      cost += Look(Load(glyph.row_costs[i]), Load(block.nibbles[i] + first));
     }
     return cost;
   }
@@ -94,24 +76,22 @@ struct Comparison {
   Lanes Near() const {
     Lanes reach = AddCapped(Load(block.radii + first), Lanes{} + glyph.margin);
     if (glyph.wide) reach = AddCapped(reach, reach >> 1);
-    Lanes distance = CostWithinRows<0, kFirstLook>();
-    if (!Any(distance <= reach)) return Lanes{};
-    distance += CostWithinRows<kFirstLook, kSignatureNibbles>();
-    if (!Any(distance <= reach)) return Lanes{};
-    return AddCapped(distance, CostBetweenRows()) <= reach;
+    const Lanes cost = Cost<0, kFirstLook>();
+    if (Bits(cost <= reach) == 0) return Lanes{};
+    return cost + Cost<kFirstLook, kSignatureNibbles>() <= reach;
   }
 };
 
 }  // namespace
 
-uint32_t SignaturesNear(const SignatureBlock& block, const ComparedGlyph& glyph) {
-  uint32_t near = 0;
-  for (size_t first = 0; first < kBlockSize; first += kLanes) {
-    const Lanes is_near = Comparison{block, glyph, first}.Near();
-    if (!Any(is_near)) continue;
-    for (size_t lane = 0; lane < kLanes; ++lane) near |= (is_near[lane] & 1u) << (first + lane);
+void SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size_t count,
+                    const ComparedGlyph& glyph, uint32_t* near) {
+  for (size_t i = 0; i < count; ++i) {
+    near[i] = 0;
+    for (size_t first = 0; first < kBlockSize; first += kLanes) {
+      near[i] |= Bits(Comparison{blocks[places[i]], glyph, first}.Near()) << first;
+    }
   }
-  return near;
 }
 
 }  // namespace dorvane

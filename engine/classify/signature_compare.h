@@ -12,7 +12,7 @@ inline constexpr size_t kSignatureNibbles = 36;
 inline constexpr size_t kBlockSize = 32;
 
 struct SignatureBlock {
-  uint8_t bytes[kSignatureNibbles / 2][kBlockSize];  // the same one of each signature
+  uint8_t nibbles[kSignatureNibbles][kBlockSize];  // the same one of each signature
   uint8_t radii[kBlockSize];
 };
 
@@ -20,17 +20,19 @@ struct ComparedGlyph {
   // By a signature's nibble, twice in a row: what its difference from the glyph's costs within the
   // row.
   alignas(kBlockSize) uint8_t row_costs[kSignatureNibbles][kBlockSize];
-  uint8_t nibbles[kSignatureNibbles];
   uint8_t margin;
   bool wide;
 };
 
-// Which signatures are within their radius and the margin; `wide` lets in half as much again. The
-// first one is the lowest bit.
-uint32_t SignaturesNear(const SignatureBlock& block, const ComparedGlyph& glyph);
+// Notes for each of `count` blocks at these places which of its signatures are within their radius
+// and the margin, as far as the rows alone tell; `wide` lets in half as much again. The first one
+// is the lowest bit.
+void SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size_t count,
+                    const ComparedGlyph& glyph, uint32_t* near);
 
 // The same for processors with AVX2, at twice the speed.
-uint32_t SignaturesNearAvx2(const SignatureBlock& block, const ComparedGlyph& glyph);
+void SignaturesNearAvx2(const SignatureBlock* blocks, const uint16_t* places, size_t count,
+                        const ComparedGlyph& glyph, uint32_t* near);
 
 }  // namespace dorvane
 

@@ -102,11 +102,26 @@ bool ReadSet(DataReader& reader) {
   return true;
 }
 
+// By the aspect byte of a template: the aspect classes that it fits.
+std::array<uint16_t, 256> FittingAspects() {
+  std::array<uint16_t, 256> fitting{};
+  for (size_t aspect = 0; aspect < fitting.size(); ++aspect) {
+    SignatureTemplate t;
+    t.aspect = static_cast<uint8_t>(aspect);
+    for (int i = 0; i < 16; ++i) fitting[aspect] |= static_cast<uint16_t>(t.FitsAspect(i) << i);
+  }
+  return fitting;
+}
+
 SignatureScan ScanOf(const EngineVector<SignatureTemplate>& templates) {
   SignatureScan scan;
   const auto characters = std::ranges::count(g_signatures.has_template, true);
   scan.Reserve(templates.size(), static_cast<size_t>(characters));
-  for (const SignatureTemplate& t : templates) scan.Add(t.signature, t.radius, t.Code());
+  const auto fitting = FittingAspects();
+  for (const SignatureTemplate& t : templates) {
+    const uint16_t marks = IsLongMark(t.Code()) ? kMarkAspects : 0;
+    scan.Add(t.signature, t.radius, t.Code(), fitting[t.aspect] | marks);
+  }
   return scan;
 }
 

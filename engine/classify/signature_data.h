@@ -2,8 +2,10 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_SIGNATURE_DATA_H_
 #define DORVANE_ENGINE_CLASSIFY_SIGNATURE_DATA_H_
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
+#include <cstdlib>
 #include <span>
 
 #include "engine/classify/signature.h"
@@ -26,6 +28,13 @@ struct SignatureTemplate {
   int RankingTolerance() const { return aspect >> 5 & 3; }
   bool IsStrictInTheMiddle() const { return (aspect & 0x80) != 0; }
 
+  // Whether a glyph with these proportions may be the template's character.
+  bool FitsAspect(int aspect_class) const {
+    const bool is_in_the_middle = aspect_class >= 3 && aspect_class <= 13;
+    const int tolerance = !is_in_the_middle ? 3 : IsStrictInTheMiddle() ? 4 : 5;
+    return std::abs(AspectClass() - aspect_class) <= std::max(tolerance, AspectTolerance());
+  }
+
   GlyphSignature signature;
   uint16_t code_word = 0;
   uint8_t radius = 0;  // a glyph at less than this distance may be the character
@@ -46,6 +55,13 @@ struct DecisionTreeNode {
   uint32_t left = 0, right = 0;      // nodes
   EngineVector<uint16_t> templates;  // of a leaf
 };
+
+// Glyphs of these aspect classes may be long commas or short hyphens, whatever proportions the
+// templates of the two have.
+inline constexpr uint16_t kMarkAspects = 1 << 2 | 1 << 3;
+inline bool IsLongMark(int code) {
+  return code == '-' || code == ',';
+}
 
 struct SignatureTemplateSet {
   EngineVector<SignatureTemplate> templates;

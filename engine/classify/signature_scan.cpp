@@ -21,12 +21,14 @@ constexpr auto kRowCosts = [] {
   return costs;
 }();
 
+uint8_t Nibble(const GlyphSignature& signature, size_t i) {
+  return static_cast<uint8_t>(signature.words[i / 16] >> (60 - i % 16 * 4) & 15);
+}
+
 ComparedGlyph Compared(const GlyphSignature& signature, int margin, bool wide) {
   ComparedGlyph glyph;
   for (size_t i = 0; i < kSignatureNibbles; ++i) {
-    const uint8_t byte = signature.Byte(static_cast<int>(i / 2));
-    glyph.nibbles[i] = i % 2 == 0 ? byte >> 4 : byte & 15;
-    std::memcpy(glyph.row_costs[i], kRowCosts[glyph.nibbles[i]].data(), kBlockSize);
+    std::memcpy(glyph.row_costs[i], kRowCosts[Nibble(signature, i)].data(), kBlockSize);
   }
   glyph.margin = static_cast<uint8_t>(margin);
   glyph.wide = wide;
@@ -42,28 +44,44 @@ const auto g_signatures_near = [] {
 
 }  // namespace
 
-void SignatureScan::Add(const GlyphSignature& signature, uint8_t radius, int code) {
+void SignatureScan::Reserve(size_t signatures, size_t characters) {
+  const size_t blocks = signatures / kBlockSize + characters;
+  blocks_.reserve(blocks);
+  members_.reserve(blocks);
+}
+
+void SignatureScan::Add(const GlyphSignature& signature, uint8_t radius, int code,
+                        uint16_t aspects) {
   if (members_.empty() || members_.back().count == kBlockSize || members_.back().code != code) {
     blocks_.emplace_back();
-    members_.push_back({.code = code, .first = count_, .count = 0});
+    members_.push_back({.code = code, .first = count_, .count = 0, .aspects = 0});
   }
   SignatureBlock& block = blocks_.back();
   const uint32_t lane = members_.back().count++;
-#pragma GCC unroll 18
-  for (int i = 0; i < kSignatureBytes; ++i) block.bytes[i][lane] = signature.Byte(i);
+#pragma GCC unroll 36
+  for (size_t i = 0; i < kSignatureNibbles; ++i) block.nibbles[i][lane] = Nibble(signature, i);
   block.radii[lane] = radius;
+  members_.back().aspects |= aspects;
   ++count_;
 }
 
-EngineVector<uint16_t> SignatureScan::Near(const GlyphSignature& signature, int margin, bool wide,
+EngineVector<uint16_t> SignatureScan::Near(const SignatureGlyph& glyph, int margin, bool wide,
                                            std::span<const bool> offered) const {
-  const ComparedGlyph glyph = Compared(signature, margin, wide);
+  EngineVector<uint16_t> worth_it(blocks_.size());
+  size_t count = 0;
+  for (size_t i = 0; i < members_.size(); ++i) {
+    worth_it[count] = static_cast<uint16_t>(i);
+    count += offered[static_cast<size_t>(members_[i].code)] &
+             (members_[i].aspects >> glyph.AspectClass() & 1);
+  }
+  EngineVector<uint32_t> near_ones(count);
+  g_signatures_near(blocks_.data(), worth_it.data(), count, Compared(glyph.signature, margin, wide),
+                    near_ones.data());
   EngineVector<uint16_t> near;
-  near.reserve(2 * kBlockSize);  // enough for most glyphs
-  for (size_t i = 0; i < blocks_.size(); ++i) {
-    const Members& members = members_[i];
-    if (!offered[static_cast<size_t>(members.code)]) continue;
-    for (uint32_t left = g_signatures_near(blocks_[i], glyph); left != 0; left &= left - 1) {
+  near.reserve(4 * kBlockSize);  // enough for most glyphs
+  for (size_t i = 0; i < count; ++i) {
+    const Members& members = members_[worth_it[i]];
+    for (uint32_t left = near_ones[i]; left != 0; left &= left - 1) {
       const auto lane = static_cast<uint32_t>(std::countr_zero(left));
       if (lane < members.count) near.push_back(static_cast<uint16_t>(members.first + lane));
     }

@@ -21,16 +21,16 @@ class SignatureScan {
   bool IsEmpty() const { return count_ == 0; }
 
   // Makes room for signatures of so many characters.
-  void Reserve(size_t signatures, size_t characters) {
-    blocks_.reserve(signatures / kBlockSize + characters);
-  }
+  void Reserve(size_t signatures, size_t characters);
 
+  // `aspects` has a bit for each aspect class of the glyphs that this one is worth comparing with.
   // Signatures of one character are best added one after the other.
-  void Add(const GlyphSignature& signature, uint8_t radius, int code);
+  void Add(const GlyphSignature& signature, uint8_t radius, int code, uint16_t aspects);
 
   // The places, in rising order, of all signatures of offered codes whose distance from the glyph
-  // is at most their radius and the margin; `wide` lets in half as much again.
-  EngineVector<uint16_t> Near(const GlyphSignature& glyph, int margin, bool wide,
+  // is at most their radius and the margin; `wide` lets in half as much again. Some that are a
+  // little too far away are among them.
+  EngineVector<uint16_t> Near(const SignatureGlyph& glyph, int margin, bool wide,
                               std::span<const bool> offered) const;
 
  private:
@@ -38,6 +38,7 @@ class SignatureScan {
     int code;
     uint32_t first;  // the place of the first signature
     uint32_t count;
+    uint32_t aspects;  // of any of them
   };
 
   uint32_t count_ = 0;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <random>
 #include <vector>
 
@@ -16,12 +17,27 @@ GlyphSignature RandomSignature(std::mt19937& random) {
   return GlyphSignature::OfBytes(bytes);
 }
 
-TEST(SignatureScan, NamesExactlyTheNearOnesOfOfferedCodes) {
+// What differs within the rows alone: neighbours one above the other don't count.
+int DistanceByRows(const GlyphSignature& a, const GlyphSignature& b) {
+  int distance = 0;
+  for (size_t i = 0; i < a.words.size(); ++i) {
+    const uint64_t x = a.words[i] ^ b.words[i];
+    distance += std::popcount(x) + std::popcount(x & x << 1 & 0xEEEE'EEEE'EEEE'EEEE);
+  }
+  return distance;
+}
+
+TEST(SignatureScan, NamesExactlyTheNearOnesThatAreWorthIt) {
   std::mt19937 random(3);
   for (int round = 0; round < 60; ++round) {
     // From equal to as different as can be, with radii up to the most that a byte holds.
-    const GlyphSignature glyph = RandomSignature(random);
-    std::vector<std::pair<GlyphSignature, uint8_t>> templates;
+    const SignatureGlyph glyph = {.signature = RandomSignature(random), .aspect = 5 << 4};
+    struct Template {
+      GlyphSignature signature;
+      uint8_t radius;
+      uint16_t aspects;
+    };
+    std::vector<Template> templates;
     const auto code = [round](int i) { return i / (round + 1); };
     constexpr bool kOffered[] = {true, false, true};
     SignatureScan scan;
@@ -29,21 +45,26 @@ TEST(SignatureScan, NamesExactlyTheNearOnesOfOfferedCodes) {
       GlyphSignature other = RandomSignature(random);
       for (size_t word = 0; word < other.words.size(); ++word) {
         const uint64_t mask = i % 3 == 0 ? 0 : i % 3 == 1 ? random() * 0x1'0000'0000ull : ~0ull;
-        other.words[word] = glyph.words[word] ^ (i % 7 == 0 ? mask : other.words[word] & mask);
+        other.words[word] =
+            glyph.signature.words[word] ^ (i % 7 == 0 ? mask : other.words[word] & mask);
       }
       other.words[2] &= uint64_t{0xFFFF} << 48;
-      templates.push_back({other, random() % 4 == 0 ? 255 : random() % 160});
-      scan.Add(other, templates.back().second, code(i));
+      // All of a code: a block is left out as a whole.
+      const uint16_t aspects = code(i) % 3 == 2 && round % 2 == 0 ? 1 << 6 : 3 << 5;
+      const auto radius = static_cast<uint8_t>(random() % 4 == 0 ? 255 : random() % 160);
+      templates.push_back({other, radius, aspects});
+      scan.Add(other, radius, code(i), aspects);
     }
     for (const int margin : {0, 22}) {
       for (const bool wide : {false, true}) {
         std::vector<int> expected;
         for (size_t i = 0; i < templates.size(); ++i) {
-          if (!kOffered[code(static_cast<int>(i))]) continue;
-          int reach = std::min(templates[i].second + margin, 255);
+          const auto& [signature, radius, aspects] = templates[i];
+          if (!kOffered[code(static_cast<int>(i))] || (aspects >> 5 & 1) == 0) continue;
+          int reach = std::min(radius + margin, 255);
           if (wide) reach += reach / 2;
           // Beyond what a byte holds all are near.
-          if (reach >= 255 || SignatureDistance(glyph, templates[i].first) <= reach) {
+          if (reach >= 255 || DistanceByRows(glyph.signature, signature) <= reach) {
             expected.push_back(static_cast<int>(i));
           }
         }
@@ -58,18 +79,25 @@ TEST(SignatureScan, NamesExactlyTheNearOnesOfOfferedCodes) {
 TEST(SignatureScan, EveryProcessorFindsTheSame) {
   if (!__builtin_cpu_supports("avx2")) GTEST_SKIP() << "this one has no AVX2";
   std::mt19937 random(4);
-  for (int round = 0; round < 1000; ++round) {
-    SignatureBlock block;
-    for (auto& bytes : block.bytes) std::ranges::generate(bytes, random);
+  std::vector<SignatureBlock> blocks(1000);
+  std::vector<uint16_t> places;
+  for (SignatureBlock& block : blocks) {
+    for (auto& nibbles : block.nibbles)
+      std::ranges::generate(nibbles, [&] { return random() % 16; });
     std::ranges::generate(block.radii, [&] { return 60 + random() % 120; });
+    places.push_back(static_cast<uint16_t>(blocks.size() - 1 - places.size()));
+  }
+  for (const bool wide : {false, true}) {
     ComparedGlyph glyph;
     for (auto& costs : glyph.row_costs) {
       for (size_t i = 0; i < kBlockSize; ++i) costs[i] = i < 16 ? random() % 8 : costs[i - 16];
     }
-    std::ranges::generate(glyph.nibbles, [&] { return random() % 16; });
     glyph.margin = random() % 8;
-    glyph.wide = random() % 2 != 0;
-    EXPECT_EQ(SignaturesNear(block, glyph), SignaturesNearAvx2(block, glyph));
+    glyph.wide = wide;
+    std::vector<uint32_t> near(places.size()), near_avx2(places.size());
+    SignaturesNear(blocks.data(), places.data(), places.size(), glyph, near.data());
+    SignaturesNearAvx2(blocks.data(), places.data(), places.size(), glyph, near_avx2.data());
+    EXPECT_EQ(near, near_avx2);
   }
 }
 #endif

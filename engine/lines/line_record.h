@@ -3,6 +3,7 @@
 #ifndef DORVANE_ENGINE_LINES_LINE_RECORD_H_
 #define DORVANE_ENGINE_LINES_LINE_RECORD_H_
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <list>
@@ -28,6 +29,31 @@ struct LevelShift {
   int32_t column = 0;
 };
 
+struct PlaceRange {
+  int Count() const { return end - first; }
+
+  int first;
+  int end;
+};
+
+// Where the characters of a typewritten line stand (typed_places.h).
+struct TypedPlaces {
+  bool IsNone() const { return pitch == 0; }
+  double LeftEdge(int place) const { return start + place * pitch; }
+
+  // Those that one piece of ink takes. Letters that touch take one each, and the outer ones may
+  // stick out of theirs.
+  PlaceRange Of(int32_t left, int32_t right) const {
+    const int count = std::max(static_cast<int>(std::lround((right + 1 - left) / pitch)), 1);
+    const double middle = (left + right + 1) / 2.0;
+    const int first = static_cast<int>(std::lround((middle - start) / pitch - count / 2.0));
+    return {first, first + count};
+  }
+
+  double pitch = 0;  // the width of a place
+  double start = 0;  // the left edge of one
+};
+
 // What a line as a whole says about its letters. Rows are rows of the page; they hold for the whole
 // line, as if it ran straight.
 struct LineReferences {
@@ -43,6 +69,7 @@ struct LineReferences {
   int32_t median_stroke_width = 0;
   float skew = 0;  // in degrees
   LevelShift level = {};
+  TypedPlaces places = {};
 };
 
 struct LineRecord {

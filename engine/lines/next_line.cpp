@@ -7,6 +7,7 @@
 #include "engine/lines/blob_shape.h"
 #include "engine/lines/level_text.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/lines/typed_places.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/median.h"
 #include "engine/runtime/memory.h"
@@ -25,6 +26,7 @@ struct State {
   ZoneLineList::iterator next;
   int32_t lowest_row = 0;  // that a line of the zone has reached
   bool keeps_lines = false;
+  double page_pitch = 0;  // of typewriter print
 };
 State g_state;
 
@@ -50,7 +52,7 @@ void ZoneMarkFragmentSides(int zone, ZoneLineList& lines) {
     bool side = false;
     bool is_first = true;
     for (SmartFragmentPointer& fragment : line.main) {
-      const int32_t centre = (fragment->box.left + fragment->box.right) / 2;
+      const int32_t centre = fragment->box.MiddleX();
       if (!is_first && edge != edges.end() && centre > *edge) side = !side;
       edge = std::lower_bound(edge, edges.end(), centre);
       fragment->side_mark = side;
@@ -87,8 +89,12 @@ void EnterNextZone() {
   g_state.lines = &lines;
   g_state.next = lines.begin();
   const EngineVector<LevelShift> levels = LevelShiftsOf(zone, lines);
+  const EngineVector<TypedPlaces> places = TypedPlacesOf(lines, g_state.page_pitch);
   size_t i = 0;
-  for (LineRecord& line : lines) line.references.level = levels[i++];
+  for (LineRecord& line : lines) {
+    line.references.level = levels[i];
+    line.references.places = places[i++];
+  }
 }
 
 // Whether to go on when memory is short. Words that end give some back; without any, the host
@@ -157,10 +163,12 @@ void KeepZoneLines(bool keep) {
 
 void ZoneLineIterStart(ZoneSource zones) {
   g_state.zones = std::move(zones);
+  g_state.page_pitch = 0;
   EnterNextZone();
 }
 
 void ZoneLineIterEnd() {
+  if (g_state.zone != 0) ZoneLinesReset(g_state.zone);  // some of its lines are gone
   g_state.zones = nullptr;
   g_state.zone = 0;
 }

@@ -49,8 +49,8 @@ std::vector<double> TrueBaselines(const std::vector<TrueChar>& chars) {
 
 // The line of the text that a fragment was drawn for; -1 for other ink.
 int TrueLineOf(const Fragment& fragment, const std::vector<TrueChar>& chars) {
-  const int32_t x = (fragment.box.left + fragment.box.right) / 2;
-  const int32_t y = (fragment.box.top + fragment.box.bottom) / 2;
+  const int32_t x = fragment.box.MiddleX();
+  const int32_t y = fragment.box.MiddleY();
   for (const TrueChar& character : chars) {
     const Rect& box = character.box;
     if (box.left <= x && x <= box.right && box.top <= y && y <= box.bottom) return character.line;
@@ -192,7 +192,7 @@ TEST(ZoneLines, OfTwoColumnsStayApart) {
   }
 }
 
-TEST(ZoneLines, AreKeptUntilZonesChange) {
+TEST(ZoneLines, AreKeptUntilTheirZoneChanges) {
   const TextPage page = testkit::DrawText("Kept lines\nof two");
   ZonedPage zoned(page.image);
   const int zone = zoned.AddPageZone();
@@ -201,7 +201,15 @@ TEST(ZoneLines, AreKeptUntilZonesChange) {
   lines.pop_back();
   EXPECT_EQ(BuildZoneLines(zone).size(), 1u);
   LineBuildParamsInvalidate();
+  EXPECT_EQ(BuildZoneLines(zone).size(), 1u) << "it was another zone that changed";
+  ZoneUpdate(zone, {}, RectList{RectGrown(CurrentPage().Box(), -1, -1)});
+  LineBuildParamsInvalidate();
   EXPECT_EQ(BuildZoneLines(zone).size(), 2u);
+  BuildZoneLines(zone).pop_back();
+  ZoneSetInt(zone, ZoneProperty::kType, ZoneType::kTable);
+  LineBuildParamsInvalidate();
+  EXPECT_EQ(BuildZoneLines(zone).size(), 2u);
+  BuildZoneLines(zone).pop_back();
   ZoneLinesReset(zone);
   EXPECT_EQ(BuildZoneLines(zone).size(), 2u);
 }

@@ -7,7 +7,6 @@
 
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/median.h"
-#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -188,24 +187,32 @@ TextColumn::TextColumn(TextCells all)
   holds_figures = 4 * figures >= 3 * size();
   holds_labels = 2 * colons > size();
   runs_on = 2 * full >= size();
-  is_running = size() >= 3 && (length >= kLongLine ||
-                               (length >= kShortestProse && words >= 4 * size() && runs_on));
+  is_running =
+      size() >= 3 && !StartsAlike() &&
+      (length >= kLongLine || (length >= kShortestProse && words >= 4 * size() && runs_on));
   is_flush_right = !is_running && IsFlushRight();
+}
+
+// Numbers of as many digits are as wide as one another; the first words of prose differ.
+bool TextColumn::StartsAlike() const {
+  return size() > 1 && std::ranges::all_of(lines, [this](const TextCell& line) {
+           return 4 * std::abs(line.first_word.Width() - lines.front().first_word.Width()) <=
+                  letter_size;
+         });
 }
 
 // Justified prose ends at the right edge, too. But it keeps to the left edge, where only the line
 // after a short one is indented, and its lines begin with different words.
 bool TextColumn::IsFlushRight() const {
   const auto is_near = [this](int32_t a, int32_t b) { return 4 * std::abs(a - b) <= letter_size; };
-  bool is_ragged = false, is_repeated = size() > 1;
+  bool is_ragged = false;
   for (ptrdiff_t i = 1; i < size(); ++i) {
     const TextCell &above = lines[i - 1], &line = lines[i];
     if (!is_near(above.box.right, line.box.right)) return false;
     const bool may_end_indent = i == 1 && line.box.left < above.box.left;
     is_ragged |= !may_end_indent && !is_near(above.box.left, line.box.left);
-    is_repeated &= is_near(above.first_word.Width(), line.first_word.Width());
   }
-  return is_ragged || is_repeated;
+  return is_ragged || StartsAlike();
 }
 
 ptrdiff_t TextColumn::CountRowsWith(const TextColumn& other) const {

@@ -56,6 +56,7 @@ struct TextColumn {
   bool is_flush_right = false;  // entries that end at the right edge, unlike justified prose
 
  private:
+  bool StartsAlike() const;
   bool IsFlushRight() const;
 };
 

@@ -267,8 +267,18 @@ Letter* LetterFromBlobs(const WordChunk& word, Blob& first, int most, int least,
   return letter;
 }
 
+void DropPairsInOnePlace(const WordChunk& word, Letter& letter) {
+  const TypedPlaces& places = word.line->references.places;
+  if (places.IsNone() || places.Of(letter.box.left, letter.box.right).Count() > 1) return;
+  Guess* cursor = nullptr;
+  while (LetterNextGuess(letter, cursor) != nullptr) {
+    if (!cursor->IsSingleChar()) LetterRemoveGuess(letter, cursor);
+  }
+}
+
 int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimits& limits) {
   RecognizeLetter(word, letter, limits.mode, LetterFitsOne(word, letter, limits));
+  DropPairsInOnePlace(word, letter);
   PreferFormOfItsPieces(word, letter);
   return letter.guesses != nullptr ? letter.guesses->confidence : 0;
 }

@@ -28,6 +28,9 @@ Letter* LetterFromBlobs(const WordChunk& word, Blob& first, int most, int least,
 // wide for one character get only those that the document has taught.
 int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimits& limits);
 
+// In a typewritten line, a letter in one place is one character.
+void DropPairsInOnePlace(const WordChunk& word, Letter& letter);
+
 int LetterCombCount(const Letter& letter);
 Blob* LetterLastBlob(const Letter& letter);  // null for a letter without blobs
 

@@ -13,6 +13,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/band_check.h"
+#include "engine/words/letter_building.h"
 #include "engine/words/word_stages.h"
 
 namespace dorvane {
@@ -200,6 +201,23 @@ bool ReadsSingleStroke(const Letter* letter) {
          CharShapeTest(guess->FirstCode(), kSingleStroke);
 }
 
+bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk) {
+  const bool is_cut_left = context.Cut(chunk.first_cut).ink_rows > 0;
+  const bool is_cut_right = context.Cut(chunk.last_cut).ink_rows > 0;
+  if (LetterTopConfidence(chunk.letter) == 0 || (!is_cut_left && !is_cut_right)) return false;
+  const Rect& box = chunk.letter->box;
+  switch (chunk.letter->guesses->FirstCode()) {
+    case '.':
+    case ',':
+      return chunk.first_cut == 0 || box.Width() < context.stroke_width;
+    case '\'':
+    case '`':
+      return (is_cut_left && is_cut_right) || box.Height() < 2 * context.stroke_width;
+    default:
+      return false;
+  }
+}
+
 bool LooksLikePair(const Guess& guess) {
   return !guess.IsSingleChar() || guess.FirstCode() == '%';
 }
@@ -286,6 +304,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode) {
   WordChunk& word = context.word;
   if (LetterTopConfidence(&letter) < kGoodEnough) {
     RecognizeLetter(word, letter, mode, true, LetterOrigin::kPiece);
+    DropPairsInOnePlace(word, letter);
     letter.flags &= ~kPositionChecked;
   }
   if (!letter.HasFlags(kPositionChecked) || (word.flags & kTopsFitUpperLine) != 0) {

@@ -108,6 +108,7 @@ struct ResegContext {
   bool is_italic = false;
   bool is_light = false;
   bool is_very_light = false;
+  TypedPlaces places;  // of a typewritten word: it is cut where they meet, and nowhere else
 
   ColumnProfile profile;
 };

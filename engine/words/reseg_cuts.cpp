@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
+#include <cmath>
 #include <cstdlib>
 #include <optional>
 #include <utility>
@@ -14,6 +16,7 @@
 #include "engine/words/band_check.h"
 #include "engine/words/reseg_paths.h"
 #include "engine/words/reseg_profiles.h"
+#include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 
 namespace dorvane {
@@ -460,10 +463,43 @@ class CutsBuilder {
   size_t most_cuts_;
 };
 
+// --- Cuts between places ---
+
+// The cheapest way down near the column where two places meet.
+ResegCut CutAtEdge(const ResegContext& context, double edge) {
+  constexpr int kBorder = 2;
+  const int column = static_cast<int>(std::lround(edge)) - context.word.box.left;
+  const int reach = std::max(static_cast<int>(context.places.pitch / 5), 1);
+  const CutBand band = MakeCutBand(context, column - reach - kBorder, column + reach + kBorder);
+  ResegCut cut;
+  cut.confidence = kSureCut;
+  CutPaths paths(context, band, kBorder, 2 * reach, CutPaths::Scores::kIgnored);
+  if (paths.Pick(0, INT_MAX)) {
+    cut.path = paths.path();
+  } else {
+    cut.path.push_back(static_cast<uint16_t>(std::clamp(column, 0, context.image.width - 1)));
+  }
+  CompletePath(context.image.height, cut.path);
+  MeasureCut(context.image, reach, cut);
+  return cut;
+}
+
 }  // namespace
 
 void ResegCutsBuild(ResegContext& context) {
-  CutsBuilder(context).Build();
+  if (context.places.IsNone()) {
+    CutsBuilder(context).Build();
+    return;
+  }
+  const PlaceRange range = WordPlaces(context.word);
+  ResegCut first, last;
+  first.confidence = last.confidence = kSureCut;
+  last.left_x = last.right_x = last.position = context.image.width - 1;
+  context.cuts.push_back(std::move(first));
+  for (int place = range.first + 1; place < range.end; ++place) {
+    context.cuts.push_back(CutAtEdge(context, context.places.LeftEdge(place)));
+  }
+  context.cuts.push_back(std::move(last));
 }
 
 EngineVector<ResegCut> ResegFindCuts(const ResegContext& context, const ResegCut& left,

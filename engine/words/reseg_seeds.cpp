@@ -4,6 +4,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/words/reseg_chunks.h"
+#include "engine/words/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -83,9 +84,30 @@ void SeedFrom(ResegContext& context, int first_cut) {
   }
 }
 
+// Each place has one character, which may have been read already.
+void SeedPlace(ResegContext& context, int cut) {
+  const int place = WordPlaces(context.word).first + cut;
+  Letter* known = nullptr;
+  for (Letter* letter : context.letters) {
+    const PlaceRange range = context.places.Of(letter->box.left, letter->box.right);
+    if (place < range.first || place >= range.end) continue;
+    if (known != nullptr || range.Count() > 1) {
+      known = nullptr;
+      break;
+    }
+    known = letter;
+  }
+  AddChunk(context, cut, cut + 1, known, context.Columns(cut, cut + 1));
+}
+
 }  // namespace
 
 void ResegSeedChunks(ResegContext& context) {
+  if (!context.places.IsNone()) {
+    for (int cut = 0; cut < context.LastCut(); ++cut) SeedPlace(context, cut);
+    IndexChunks(context);
+    return;
+  }
   for (int cut = 0; cut < context.LastCut(); ++cut) SeedFrom(context, cut);
   IndexChunks(context);
 }

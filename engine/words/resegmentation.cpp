@@ -224,10 +224,14 @@ Row Search::BestRow() {
   return row;
 }
 
+// A letter reads as well without its serif. Where letters often touch, marks do, too.
 void Search::LinkLetters(const EngineVector<ResegChunk*>& chunks) {
+  constexpr int kOftenMerged = 2;
+  const bool drops_serifs = chunks.size() > 1 && context_.merged_class < kOftenMerged;
   Letter* next = nullptr;
   for (const ResegChunk* chunk : chunks) {
     if (chunk == nullptr || chunk->letter == nullptr) continue;
+    if (drops_serifs && IsCutOffSerif(context_, *chunk)) continue;
     chunk->letter->next = next;
     next = chunk->letter;
   }
@@ -269,6 +273,7 @@ int Search::DoubtfulConfidence(const Row& row, int round) {
 void Search::ReadAround(ResegChunk& chunk) {
   if (!chunk.is_read_thoroughly) Read(chunk, kFinalRun);
   RemoveDirt(chunk);
+  if (!context_.places.IsNone()) return;
   const int least_width =
       std::max(3 * context_.letter_width / 10, CurrentResolution().min_char_width);
   for (int cut = chunk.last_cut - 1; cut >= chunk.first_cut && !context_.is_light; --cut) {

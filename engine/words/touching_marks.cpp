@@ -139,8 +139,8 @@ void RejoinCurledFeet(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
     Letter* mark = letter->next;
     Letter* next = mark->next;
-    const bool is_right_foot = mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) &&
-                               IsFootOf(*letter, *mark, x_height);
+    const bool is_right_foot =
+        mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) && IsFootOf(*letter, *mark, x_height);
     const bool is_left_foot = !is_right_foot && next != nullptr && mark->HasFlags(kCutRight) &&
                               ReadsAny(*mark, kMarks) && FirstReadingIs(letter, kSmallLetter) &&
                               IsFootOf(*next, *mark, x_height);

@@ -10,8 +10,8 @@ namespace dorvane {
 // Parts them where the letter reads better alone.
 void PartTouchingMarks(WordChunk& word, int mode);
 
-// The feet of some letters curl up. One that was cut off as a mark, but doesn't reach below its letter,
-// goes back to it.
+// The feet of some letters curl up. One that was cut off as a mark, but doesn't reach below its
+// letter, goes back to it.
 void RejoinCurledFeet(WordChunk& word);
 
 }  // namespace dorvane

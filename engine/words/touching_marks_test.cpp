@@ -28,7 +28,7 @@ TEST(TouchingMarks, AFootIsNoMark) {
     int below;
     const char* text;
   } kCases[] = {
-      {", 600", kCutLeft, 0, "un"},    {", 600", kCutLeft, 8, "u,n"}, {", 600", 0, 0, "u,n"},
+      {", 600", kCutLeft, 0, "un"},  {", 600", kCutLeft, 8, "u,n"}, {", 600", 0, 0, "u,n"},
       {". 600", kCutLeft, 0, "u.n"},  // a full stop may touch the letter before it
       {". 600", kCutRight, 0, "un"},
   };

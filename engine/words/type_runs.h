@@ -3,6 +3,7 @@
 #ifndef DORVANE_ENGINE_WORDS_TYPE_RUNS_H_
 #define DORVANE_ENGINE_WORDS_TYPE_RUNS_H_
 
+#include "engine/lines/line_record.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/rect.h"
 
@@ -25,6 +26,9 @@ struct LineTypes {
 // The boxes are those of the line's blobs, sorted by left edge. `known_pitch` is the last one that
 // was found for sure on the page, 0 before.
 LineTypes FindLineTypes(const EngineVector<Rect>& blobs, double& known_pitch);
+
+// Of a line that is typewritten as a whole.
+LineTypes PlaceTypedLine(const EngineVector<Rect>& blobs, const TypedPlaces& places);
 
 }  // namespace dorvane
 

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
-#include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/line_end_hyphen.h"
@@ -127,7 +125,9 @@ void WordLetterPass(WordChunk*& word_reference, int mode) {
   if ((word.marks & kLeaderWord) != 0) return;
 
   ReportWord report(word);
-  if (MayBeSeveralWords(word)) {
+  // The places of a typewritten line have told already where words end.
+  const bool is_typed = !word.line->references.places.IsNone();
+  if (!is_typed && MayBeSeveralWords(word)) {
     report.Start();
     SplitWord(word, LetterGapTableOf(word), mode);
   }
@@ -135,7 +135,7 @@ void WordLetterPass(WordChunk*& word_reference, int mode) {
     word.line->spacing.line_class =
         IsOfSingleLetters(*word.line) ? kLineOfSingleLetters : kOrdinaryLine;
   }
-  if (MayBeJoined(word)) JoinNeighbours(word, mode);
+  if (!is_typed && MayBeJoined(word)) JoinNeighbours(word, mode);
   if (word.letters == nullptr) return;
 
   TryWithNextWord(word, mode);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-
 // Here a gap runs from a right edge to the next left one, and widths and heights are measured
 // likewise, one short of a count of pixels.
 
@@ -15,7 +14,9 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
     blobs_.push_back(blob);
     boxes.push_back(blob->box);
   }
-  const LineTypes found = FindLineTypes(boxes, known_pitch);
+  const TypedPlaces& places = line_.places;
+  const LineTypes found =
+      places.IsNone() ? FindLineTypes(boxes, known_pitch) : PlaceTypedLine(boxes, places);
   places_ = found.blobs;
   types_.resize(found.pitches.size());
   EngineVector<BlobRuns> runs(types_.size());

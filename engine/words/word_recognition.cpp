@@ -264,6 +264,19 @@ bool HasDoubtfulPair(const WordChunk& word) {
   return false;
 }
 
+// Whether each letter of a typewritten word has a place of its own.
+bool FillsPlaces(const WordChunk& word) {
+  const TypedPlaces& places = word.line->references.places;
+  if (places.IsNone()) return true;
+  int next = WordPlaces(word).first;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const PlaceRange range = places.Of(letter->box.left, letter->box.right);
+    if (range.first != next || range.Count() != 1) return false;
+    next = range.end;
+  }
+  return true;
+}
+
 bool AsksForItsLettersAgain(const WordChunk& word) {
   if ((word.flags & kKeepLetters) != 0) return true;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -405,7 +418,7 @@ void WordRecognizeStage(WordChunk*& word, int mode) {
     case kFirstRun:
       word->flags |= kSegmented;
       SegmentWord(*word, mode);
-      if (HasDoubtfulPair(*word)) WordResegment(*word, mode);
+      if (HasDoubtfulPair(*word) || !FillsPlaces(*word)) WordResegment(*word, mode);
       break;
     case kLaterRun:
       RecognizeWaitingWord(*word);

@@ -1,6 +1,7 @@
 #include "engine/words/word_records.h"
 
 #include <algorithm>
+#include <climits>
 #include <utility>
 
 #include "engine/lines/blob.h"
@@ -62,6 +63,17 @@ int WordBlobCount(const WordChunk& word) {
   int count = 0;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) ++count;
   return count;
+}
+
+PlaceRange WordPlaces(const WordChunk& word) {
+  const TypedPlaces& places = word.line->references.places;
+  PlaceRange all{INT_MAX, INT_MIN};
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    if ((blob->flags & kBlobRemoved) != 0) continue;
+    const PlaceRange own = places.Of(blob->box.left, blob->box.right);
+    all = {std::min(all.first, own.first), std::max(all.end, own.end)};
+  }
+  return all;
 }
 
 int WordLetterCount(const WordChunk& word) {

@@ -22,6 +22,9 @@ void WordUnlinkFromLine(WordChunk& word);
 
 int WordBlobCount(const WordChunk& word);
 
+// The places that the word's ink takes, in a typewritten line.
+PlaceRange WordPlaces(const WordChunk& word);
+
 // Nobody needs the exact length of longer words.
 inline constexpr int kManyLetters = 101;
 int WordLetterCount(const WordChunk& word);  // at most kManyLetters

@@ -1,0 +1,134 @@
+#include "engine/lines/typed_places.h"
+
+#include <algorithm>
+#include <complex>
+#include <numbers>
+
+#include "engine/runtime/median.h"
+
+namespace dorvane {
+namespace {
+
+// Of ordinary print a third agrees at most.
+constexpr double kTypedAgreement = 0.7;
+
+// Where letters of a line stand, from left to right.
+struct Ink {
+  double centre;
+  int32_t width;
+};
+using Inks = EngineVector<Ink>;
+
+// Marks lie anywhere in their places.
+Inks InksOf(const LineRecord& line, int32_t height) {
+  Inks inks;
+  for (const SmartFragmentPointer& fragment : line.main) {
+    const FragmentBox& box = fragment->box;
+    if (2 * box.Height() < height || box.Height() > 2 * height) continue;
+    inks.push_back({(box.left + box.right + 1) / 2.0, box.Width()});
+  }
+  return inks;
+}
+
+// Of capitals and most small letters with a stem.
+int32_t LetterHeight(const ZoneLineList& lines) {
+  EngineVector<int32_t> heights;
+  for (const LineRecord& line : lines) {
+    if (!line.main.empty()) heights.push_back(line.references.baseline - line.references.top + 1);
+  }
+  return heights.empty() ? 0 : Median(heights);
+}
+
+// Points to where in their places the letters stand, the farther the more they agree: 1 for each.
+std::complex<double> SumOfPhases(const Inks& inks, double pitch) {
+  std::complex<double> sum = 0;
+  for (const Ink& ink : inks) {
+    // Letters that touch take a place each.
+    const double places = std::max(std::round(ink.width / pitch), 1.0);
+    const double first = ink.centre - (places - 1) * pitch / 2;
+    sum += std::polar(1.0, 2 * std::numbers::pi * first / pitch);
+  }
+  return sum;
+}
+
+// How well the letters of all lines agree, 1 at most.
+double Agreement(const EngineVector<Inks>& lines, double pitch) {
+  double sum = 0, letters = 0;
+  for (const Inks& inks : lines) {
+    sum += std::abs(SumOfPhases(inks, pitch));
+    letters += static_cast<double>(inks.size());
+  }
+  return letters > 0 ? sum / letters : 0;
+}
+
+// The pitch that letters near to one another agree on best.
+double RoughPitch(const EngineVector<Inks>& lines, int32_t height) {
+  constexpr size_t kNeighbours = 3;
+  constexpr double kStep = 0.01;
+  EngineVector<int> distances(static_cast<size_t>(12 * height));  // in half columns
+  for (const Inks& inks : lines) {
+    for (size_t i = 0; i < inks.size(); ++i) {
+      for (size_t k = i + 1; k < std::min(i + 1 + kNeighbours, inks.size()); ++k) {
+        if (std::max(inks[i].width, inks[k].width) >= height) continue;  // may touch another
+        const auto distance = static_cast<size_t>(2 * (inks[k].centre - inks[i].centre));
+        if (distance < distances.size()) ++distances[distance];
+      }
+    }
+  }
+  double best = 0, most = 0;
+  for (double pitch = 0.5 * height; pitch < 1.6 * height; pitch += kStep * height) {
+    double sum = 0;
+    for (size_t i = 0; i < distances.size(); ++i) {
+      if (distances[i] == 0) continue;
+      sum += distances[i] * std::cos(std::numbers::pi * static_cast<double>(i) / pitch);
+    }
+    if (sum <= most) continue;
+    most = sum;
+    best = pitch;
+  }
+  return best;
+}
+
+// The pitch that most letters of all lines agree on; 0 unless it is beyond doubt.
+double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
+  constexpr size_t kLongLine = 8, kEnoughLetters = 40;
+  constexpr double kReach = 0.02, kStep = 0.0005;
+  EngineVector<Inks> long_lines;  // in short ones letters agree by chance
+  size_t letters = 0;
+  for (const Inks& inks : lines) {
+    if (inks.size() < kLongLine) continue;
+    letters += inks.size();
+    long_lines.push_back(inks);
+  }
+  if (letters < kEnoughLetters) return 0;
+  const double rough = RoughPitch(long_lines, height);
+  double best = 0, most = kTypedAgreement;
+  for (double pitch = rough * (1 - kReach); pitch < rough * (1 + kReach); pitch += rough * kStep) {
+    const double agreement = Agreement(long_lines, pitch);
+    if (agreement <= most) continue;
+    most = agreement;
+    best = pitch;
+  }
+  return best;
+}
+
+TypedPlaces PlacesOf(const Inks& inks, double pitch) {
+  const std::complex<double> sum = SumOfPhases(inks, pitch);
+  if (inks.empty() || std::abs(sum) < kTypedAgreement * static_cast<double>(inks.size())) return {};
+  return {pitch, (std::arg(sum) / std::numbers::pi - 1) * pitch / 2};
+}
+
+}  // namespace
+
+EngineVector<TypedPlaces> TypedPlacesOf(const ZoneLineList& lines, double& page_pitch) {
+  const int32_t height = LetterHeight(lines);
+  EngineVector<Inks> inks;
+  for (const LineRecord& line : lines) inks.push_back(InksOf(line, height));
+  if (const double pitch = FindPitch(inks, height); pitch > 0) page_pitch = pitch;
+  EngineVector<TypedPlaces> places(lines.size());
+  if (page_pitch == 0) return places;
+  for (size_t i = 0; i < inks.size(); ++i) places[i] = PlacesOf(inks[i], page_pitch);
+  return places;
+}
+
+}  // namespace dorvane
