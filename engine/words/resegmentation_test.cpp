@@ -99,6 +99,16 @@ TEST(Resegmentation, KeepsTheMarksBehindAMark) {
             "\"Why should it?\" asked Mr. Jackson, who kept the only shop.\n");
 }
 
+// Heavy typewriter letters touch on both sides, and only their pitch tells where one ends.
+TEST(Resegmentation, CutsTypedWordsBetweenTheirPlaces) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text =
+      "The same winter 1,588 people came home\nfrom 268 camps near Minneapolis, Kansas\n";
+  const testkit::TextStyle style = {
+      .font = testkit::InstalledFont("Liberation Mono", "Bold"), .points = 11, .tracking = -1};
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+}
+
 // An underscore is a hyphen at another place. It touches the letter before it, or lies as low as
 // dirt.
 TEST(Resegmentation, KeepsUnderscores) {
