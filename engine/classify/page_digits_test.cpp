@@ -21,7 +21,7 @@ class PageDigits : public testing::Test {
  protected:
   void SetUp() override {
     std::vector<testkit::CharacterRow> rows = {{.code = '$', .char_class = kPunctuation},
-                                                {.code = '|', .char_class = kPunctuation}};
+                                               {.code = '|', .char_class = kPunctuation}};
     for (int code = '0'; code <= '9'; ++code) rows.push_back({.code = code, .char_class = kDigit});
     ASSERT_TRUE(testkit::LoadCharacters(rows));
   }

@@ -99,14 +99,22 @@ TEST(Resegmentation, KeepsTheMarksBehindAMark) {
             "\"Why should it?\" asked Mr. Jackson, who kept the only shop.\n");
 }
 
-// Heavy typewriter letters touch on both sides, and only their pitch tells where one ends.
+// Typewriter letters may touch on both sides, and only their pitch tells where one ends.
 TEST(Resegmentation, CutsTypedWordsBetweenTheirPlaces) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const std::string text =
-      "The same winter 1,588 people came home\nfrom 268 camps near Minneapolis, Kansas\n";
-  const testkit::TextStyle style = {
-      .font = testkit::InstalledFont("Liberation Mono", "Bold"), .points = 11, .tracking = -1};
-  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+      "The same winter 1,588 people came home\n"
+      "from 268 camps near Minneapolis, Kansas\n"
+      "where they had been told to stay until\n"
+      "the books were sold in 1926 or later.\n";
+  for (const auto& [font, weight] :
+       {std::pair("Liberation Mono", "Regular"), std::pair("Liberation Mono", "Bold"),
+        std::pair("DejaVu Sans Mono", "Bold")}) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    const testkit::TextStyle tight = {
+        .font = testkit::InstalledFont(font, weight), .points = 11, .tracking = -1.4};
+    const testkit::ZonedPage page(testkit::DrawText(text, tight).image);
+    EXPECT_EQ(reader.Read(page.AddPageZone()), text) << font << ' ' << weight;
+  }
 }
 
 // An underscore is a hyphen at another place. It touches the letter before it, or lies as low as
