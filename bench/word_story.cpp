@@ -82,6 +82,7 @@ void TellStory(const Options& options) {
   const uint32_t result = RecognisePage(job);
   SetReadingListener(nullptr);
   if (result != 0) throw std::runtime_error("the page ends with " + std::to_string(result));
+  if (!story.HasWord()) throw std::runtime_error("no word was read there");
 }
 
 }  // namespace

@@ -12,7 +12,6 @@
 #include "engine/runtime/stream.h"
 #include "host/veld_letters.h"
 #include "hostkit/host_page.h"
-#include "hostkit/host_setup.h"
 #include "testkit/page_image.h"
 #include "testkit/told_page.h"
 

@@ -9,21 +9,19 @@
 #include <utility>
 #include <vector>
 
+#include "hostkit/pix_parts.h"
+
 namespace dorvane {
 namespace {
 
 constexpr int32_t kLongest = 16;  // pixels from a dot to its like
 
-l_uint32* RowOf(Pix* pix, int32_t y) {
-  return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
-}
-
 // The mean difference between plain pixels that lie so far apart; 255 when there are none.
 double DifferenceAt(int32_t right, int32_t down, Pix* part, Pix* plain) {
   int64_t sum = 0, pixels = 0;
   for (int32_t y = 0; y + down < pixGetHeight(part); ++y) {
-    const l_uint32 *greys = RowOf(part, y), *lower_greys = RowOf(part, y + down);
-    const l_uint32 *mask = RowOf(plain, y), *lower_mask = RowOf(plain, y + down);
+    const l_uint32 *greys = PixRow(part, y), *lower_greys = PixRow(part, y + down);
+    const l_uint32 *mask = PixRow(plain, y), *lower_mask = PixRow(plain, y + down);
     for (int32_t x = 0; x + right < pixGetWidth(part); ++x) {
       if (!GET_DATA_BIT(mask, x) || !GET_DATA_BIT(lower_mask, x + right)) continue;
       sum += std::abs(GET_DATA_BYTE(greys, x) - GET_DATA_BYTE(lower_greys, x + right));
@@ -58,7 +56,7 @@ class DotSquare {
       : across_(across), down_(down), greys_(static_cast<size_t>(across * down)) {
     std::vector<int32_t> sums(greys_.size()), pixels(greys_.size());
     for (int32_t y = 0; y < pixGetHeight(part); ++y) {
-      const l_uint32 *greys = RowOf(part, y), *mask = RowOf(plain, y);
+      const l_uint32 *greys = PixRow(part, y), *mask = PixRow(plain, y);
       for (int32_t x = 0; x < pixGetWidth(part); ++x) {
         if (!GET_DATA_BIT(mask, x)) continue;
         const size_t place = PlaceOf(left + x, top + y);
@@ -77,7 +75,7 @@ class DotSquare {
   bool HasDots(int32_t left, int32_t top, int32_t side, Pix* grey) const {
     int32_t dots = 0, missing = 0;
     for (int32_t y = top; y < std::min(top + side, pixGetHeight(grey)); ++y) {
-      const l_uint32* row = RowOf(grey, y);
+      const l_uint32* row = PixRow(grey, y);
       for (int32_t x = left; x < std::min(left + side, pixGetWidth(grey)); ++x) {
         if (GreyAt(x, y) >= dot_) continue;
         ++dots;
@@ -104,7 +102,7 @@ PixPointer WholeGround(const DotSquare& dots, PixPointer cells, int32_t cell, Pi
   const int32_t across = pixGetWidth(cells.get()), down = pixGetHeight(cells.get());
   for (int32_t y = 0; y < down; ++y) {
     for (int32_t x = 0; x < across; ++x) {
-      if (GET_DATA_BIT(RowOf(cells.get(), y), x)) pending.emplace_back(x, y);
+      if (GET_DATA_BIT(PixRow(cells.get(), y), x)) pending.emplace_back(x, y);
     }
   }
   while (!pending.empty()) {
@@ -112,11 +110,11 @@ PixPointer WholeGround(const DotSquare& dots, PixPointer cells, int32_t cell, Pi
     pending.pop_back();
     for (const auto& [dx, dy] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
       const int32_t x = from_x + dx, y = from_y + dy;
-      if (x < 0 || y < 0 || x >= across || y >= down || GET_DATA_BIT(RowOf(cells.get(), y), x) ||
+      if (x < 0 || y < 0 || x >= across || y >= down || GET_DATA_BIT(PixRow(cells.get(), y), x) ||
           !dots.HasDots(x * cell, y * cell, cell, grey)) {
         continue;
       }
-      SET_DATA_BIT(RowOf(cells.get(), y), x);
+      SET_DATA_BIT(PixRow(cells.get(), y), x);
       pending.emplace_back(x, y);
     }
   }
@@ -129,7 +127,7 @@ int32_t GroundLeft(int32_t x, int32_t y, Pix* grey, const DotSquare& dots) {
   constexpr int64_t kOwnShare = 16;
   int64_t seen = 0, whole = 0;
   for (int32_t at_y = std::max(y - 1, 0); at_y <= std::min(y + 1, pixGetHeight(grey) - 1); ++at_y) {
-    const l_uint32* row = RowOf(grey, at_y);
+    const l_uint32* row = PixRow(grey, at_y);
     for (int32_t at_x = std::max(x - 1, 0); at_x <= std::min(x + 1, pixGetWidth(grey) - 1);
          ++at_x) {
       const int64_t ground = dots.GreyAt(at_x, at_y);
@@ -143,11 +141,10 @@ int32_t GroundLeft(int32_t x, int32_t y, Pix* grey, const DotSquare& dots) {
 
 }  // namespace
 
-bool RemovePattern(Pix* plain, int32_t cell, int32_t left, int32_t top, Pix* grey) {
+bool RemoveDotPattern(Pix* plain, int32_t cell, int32_t left, int32_t top, Pix* grey) {
   const PixPointer mask = Checked(pixExpandReplicate(plain, cell));
-  Box* box = boxCreate(left, top, pixGetWidth(mask.get()), pixGetHeight(mask.get()));
-  const PixPointer part = Checked(pixClipRectangle(grey, box, nullptr));
-  boxDestroy(&box);
+  const PixPointer part =
+      Clipped(grey, left, top, pixGetWidth(mask.get()), pixGetHeight(mask.get()));
   const int32_t across = StepOf(false, part.get(), mask.get());
   const int32_t down = StepOf(true, part.get(), mask.get());
   if (across == 0 || down == 0) return false;
@@ -160,10 +157,10 @@ bool RemovePattern(Pix* plain, int32_t cell, int32_t left, int32_t top, Pix* gre
   cells = WholeGround(dots, std::move(cells), cell, grey);
   const PixPointer before = Checked(pixCopy(nullptr, grey));
   for (int32_t y = 0; y < pixGetHeight(grey); ++y) {
-    const l_uint32* ground = RowOf(cells.get(), y / cell);
+    const l_uint32* ground = PixRow(cells.get(), y / cell);
     for (int32_t x = 0; x < pixGetWidth(grey); ++x) {
       if (!GET_DATA_BIT(ground, x / cell)) continue;
-      SET_DATA_BYTE(RowOf(grey, y), x, GroundLeft(x, y, before.get(), dots));
+      SET_DATA_BYTE(PixRow(grey, y), x, GroundLeft(x, y, before.get(), dots));
     }
   }
   return true;

@@ -1,12 +1,12 @@
 // Programs draw a grey ground as one small square of dots, over and over. Once the square is known,
 // each pixel tells how much of its ground the print left, and even the smallest letters come out as
-// sharp as on white paper.
+// sharp as on white paper. WithoutDots() (dot_screen.h) finds the grounds.
 #ifndef DORVANE_HOSTKIT_DOT_PATTERN_H_
 #define DORVANE_HOSTKIT_DOT_PATTERN_H_
 
-#include "hostkit/page_scan.h"
+#include <cstdint>
 
-#pragma GCC visibility push(default)
+#include "hostkit/pix_pointer.h"
 
 namespace dorvane {
 
@@ -14,10 +14,8 @@ namespace dorvane {
 // each, the first at `left` and `top` of the picture. Makes these dots white, and all around that
 // go on with them, under print too. Returns false when they don't repeat, as on scans that lie
 // askew.
-bool RemovePattern(Pix* plain, int32_t cell, int32_t left, int32_t top, Pix* grey);
+bool RemoveDotPattern(Pix* plain, int32_t cell, int32_t left, int32_t top, Pix* grey);
 
 }  // namespace dorvane
-
-#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_DOT_PATTERN_H_

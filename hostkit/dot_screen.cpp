@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "hostkit/dot_pattern.h"
+#include "hostkit/pix_parts.h"
 
 namespace dorvane {
 namespace {
@@ -26,8 +27,16 @@ constexpr int32_t kLetterHeight = 13;  // in cells; the ground between two lines
 
 // The order of the bytes in a row does not matter to whoever looks at whole cells.
 std::span<const uint8_t> CellRow(Pix* grey, int32_t cells_across, int32_t y) {
-  const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+  const l_uint32* row = PixRow(grey, y);
   return {reinterpret_cast<const uint8_t*>(row), static_cast<size_t>(cells_across * kCell)};
+}
+
+// The black pixels of a shape that are black in the cells, too.
+PixPointer Within(const PixPart& shape, Pix* cells) {
+  PixPointer common = Checked(pixCopy(nullptr, shape.mask.get()));
+  pixRasterop(common.get(), 0, 0, pixGetWidth(common.get()), pixGetHeight(common.get()),
+              PIX_SRC & PIX_DST, cells, shape.left, shape.top);
+  return common;
 }
 
 // One pixel stands for a cell.
@@ -103,21 +112,13 @@ class DotFinder {
   static PixPointer WithMany(Pix* cells, Pix* ground) {
     constexpr l_int32 kFewest = 10, kLeastShare = 6;
     PixPointer result = Checked(pixCreateTemplate(ground));
-    Pixa* shapes = nullptr;
-    Boxa* boxes = pixConnComp(ground, &shapes, 8);
-    for (l_int32 i = 0; i < pixaGetCount(shapes); ++i) {
-      l_int32 x = 0, y = 0, width = 0, height = 0, area = 0, count = 0;
-      boxaGetBoxGeometry(boxes, i, &x, &y, &width, &height);
-      const PixPointer shape = Checked(pixaGetPix(shapes, i, L_COPY));
-      pixCountPixels(shape.get(), &area, nullptr);
-      const PixPointer within = Checked(pixCopy(nullptr, shape.get()));
-      pixRasterop(within.get(), 0, 0, width, height, PIX_SRC & PIX_DST, cells, x, y);
-      pixCountPixels(within.get(), &count, nullptr);
-      if (count < kFewest || kLeastShare * count < area) continue;
-      pixRasterop(result.get(), x, y, width, height, PIX_SRC | PIX_DST, shape.get(), 0, 0);
+    for (const PixPart& shape : ConnectedShapes(ground, 8)) {
+      Pix* const mask = shape.mask.get();
+      const int64_t count = CountPixels(Within(shape, cells).get());
+      if (count < kFewest || kLeastShare * count < CountPixels(mask)) continue;
+      pixRasterop(result.get(), shape.left, shape.top, pixGetWidth(mask), pixGetHeight(mask),
+                  PIX_SRC | PIX_DST, mask, 0, 0);
     }
-    boxaDestroy(&boxes);
-    pixaDestroy(&shapes);
     return result;
   }
 
@@ -159,8 +160,8 @@ class DotFinder {
   int32_t MeanDifference(int32_t cell_x, int32_t cell_y, int32_t right, int32_t down) const {
     int32_t sum = 0;
     for (int32_t y = cell_y * kCell; y < (cell_y + 1) * kCell; ++y) {
-      const l_uint32* row = pixGetData(grey_) + ptrdiff_t{y} * pixGetWpl(grey_);
-      const l_uint32* other = row + ptrdiff_t{down} * pixGetWpl(grey_);
+      const l_uint32* row = PixRow(grey_, y);
+      const l_uint32* other = PixRow(grey_, y + down);
       for (int32_t x = cell_x * kCell; x < (cell_x + 1) * kCell; ++x) {
         sum += std::abs(GET_DATA_BYTE(row, x) - GET_DATA_BYTE(other, x + right));
       }
@@ -174,9 +175,7 @@ class DotFinder {
     constexpr int32_t kAround = 2, kSum = 9 * 9;
     std::array<std::array<int32_t, kCell>, kCell + 2 * kAround> rows;
     for (size_t y = 0; y < rows.size(); ++y) {
-      const l_uint32* row =
-          pixGetData(grey_) +
-          pixGetWpl(grey_) * (ptrdiff_t{cell_y} * kCell + static_cast<ptrdiff_t>(y) - kAround);
+      const l_uint32* row = PixRow(grey_, cell_y * kCell + static_cast<int32_t>(y) - kAround);
       for (int32_t x = 0; x < kCell; ++x) {
         int32_t sum = 0, from = cell_x * kCell + x - kAround;
         for (const int32_t share : kShares) sum += share * GET_DATA_BYTE(row, from++);
@@ -211,25 +210,17 @@ PixPointer SmoothPart(Pix* part, Pix* plain, int32_t reach) {
 }
 
 void RemoveDots(const DottedGround& ground, int32_t cell, int32_t reach, Pix* grey) {
-  Pixa* shapes = nullptr;
-  Boxa* boxes = pixConnComp(ground.cells.get(), &shapes, 8);
-  for (l_int32 i = 0; i < pixaGetCount(shapes); ++i) {
-    l_int32 x = 0, y = 0, width = 0, height = 0;
-    boxaGetBoxGeometry(boxes, i, &x, &y, &width, &height);
-    const PixPointer shape = Checked(pixaGetPix(shapes, i, L_COPY));
-    const PixPointer dots = Checked(pixCopy(nullptr, shape.get()));
-    pixRasterop(dots.get(), 0, 0, width, height, PIX_SRC & PIX_DST, ground.dots.get(), x, y);
-    if (RemovePattern(dots.get(), cell, x * cell, y * cell, grey)) continue;
-    Box* box = boxCreate(x * cell, y * cell, width * cell, height * cell);
-    const PixPointer part = Checked(pixClipRectangle(grey, box, nullptr));
-    boxDestroy(&box);
+  for (const PixPart& shape : ConnectedShapes(ground.cells.get(), 8)) {
+    const int32_t left = shape.left * cell, top = shape.top * cell;
+    const PixPointer dots = Within(shape, ground.dots.get());
+    if (RemoveDotPattern(dots.get(), cell, left, top, grey)) continue;
     const PixPointer plain = Checked(pixExpandReplicate(dots.get(), cell));
-    const PixPointer mask = Checked(pixExpandReplicate(shape.get(), cell));
+    const PixPointer mask = Checked(pixExpandReplicate(shape.mask.get(), cell));
+    const PixPointer part =
+        Clipped(grey, left, top, pixGetWidth(mask.get()), pixGetHeight(mask.get()));
     const PixPointer smooth = SmoothPart(part.get(), plain.get(), reach);
-    pixCombineMaskedGeneral(grey, smooth.get(), mask.get(), x * cell, y * cell);
+    pixCombineMaskedGeneral(grey, smooth.get(), mask.get(), left, top);
   }
-  boxaDestroy(&boxes);
-  pixaDestroy(&shapes);
 }
 
 }  // namespace
@@ -238,7 +229,12 @@ void RemoveDots(const DottedGround& ground, int32_t cell, int32_t reach, Pix* gr
 // their ground is smoothed no more than it needs.
 PixPointer WithoutDots(PixPointer grey) {
   constexpr int32_t kFine = 1, kCoarse = 2;
+  constexpr int32_t kFewestCells = 3;  // one with its neighbours
   for (const int32_t reach : {kFine, kCoarse}) {
+    if (std::min(pixGetWidth(grey.get()), pixGetHeight(grey.get())) <
+        reach * kCell * kFewestCells) {
+      break;
+    }
     const PixPointer looked_at =
         reach == kFine ? Checked(pixClone(grey.get())) : Checked(pixScaleAreaMap2(grey.get()));
     const DottedGround ground = DotFinder(looked_at.get()).Find();

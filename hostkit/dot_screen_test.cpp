@@ -40,7 +40,8 @@ PixPointer OnDots(const testkit::GreyImage& words, int pitch) {
 
 // Grey letters may lose their rim, but no dot is left that could pass for a full stop.
 TEST(DotScreen, LettersAndTheirMarksStayWhereDotsGo) {
-  for (const auto& [dpi, pitch] : {std::pair(75, 5), {96, 2}, {150, 3}, {200, 3}, {300, 3}, {300, 5}}) {
+  for (const auto& [dpi, pitch] :
+       {std::pair(75, 5), {96, 2}, {150, 3}, {200, 3}, {300, 3}, {300, 5}}) {
     SCOPED_TRACE(std::to_string(dpi) + " dpi, dots every " + std::to_string(pitch));
     const testkit::GreyImage words = Words(dpi);
     const PixPointer page = WithoutDots(OnDots(words, pitch));

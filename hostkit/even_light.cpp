@@ -9,6 +9,8 @@
 #include <utility>
 #include <vector>
 
+#include "hostkit/pix_parts.h"
+
 namespace dorvane {
 namespace {
 
@@ -73,7 +75,7 @@ PixPointer PaperMap(Pix* grey) {
     for (int32_t tile_x = 0; tile_x < across; ++tile_x) {
       size_t pixels = 0;
       for (int32_t y = tile_y * kTileHeight; y < (tile_y + 1) * kTileHeight; ++y) {
-        const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+        const l_uint32* row = PixRow(grey, y);
         for (int32_t x = tile_x * kTileWidth; x < (tile_x + 1) * kTileWidth; ++x) {
           paper[pixels] = GET_DATA_BYTE(row, x);
           pixels += paper[pixels] >= kInkBelow;

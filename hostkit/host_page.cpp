@@ -8,7 +8,6 @@
 #include <stdexcept>
 #include <utility>
 
-#include "hostkit/host_text.h"
 #include "hostkit/page_resolution.h"
 
 namespace dorvane {

@@ -229,6 +229,19 @@ TEST(ImageFile, ReadsEveryPageOfATiffButTheDamagedOne) {
   } catch (const std::runtime_error& error) {
     EXPECT_EQ(error.what(), path + ", page 2, is a damaged image");
   }
+
+  // Whoever reads a file that was cut off must hear that pages are missing.
+  std::filesystem::resize_file(path, ends[1]);
+  const ImageFile cut(path);
+  EXPECT_EQ(cut.PageCount(), 3);
+  EXPECT_THROW(cut.ReadPage(2), std::runtime_error);
+}
+
+TEST(ImageFile, PicturesOfAFewPixelsAreEmptyPages) {
+  for (const auto& [width, height] : {std::pair(1, 1), {3, 300}, {300, 3}}) {
+    EXPECT_NO_THROW(MakePageScan(Picture(width, height, 8, [](int x, int) { return x; })))
+        << width << " x " << height;
+  }
 }
 
 TEST(ImageFile, UnreadableFilesGetOneLine) {

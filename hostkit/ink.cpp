@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "hostkit/even_light.h"
+#include "hostkit/pix_parts.h"
 
 namespace dorvane {
 namespace {
@@ -22,7 +23,7 @@ int32_t GrainOf(Pix* grey) {
   std::array<int64_t, 256> differences = {};
   int64_t pixels = 0;
   for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
-    const l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
+    const l_uint32* row = PixRow(grey, y);
     for (int32_t x = kApart; x < pixGetWidth(grey); x += kApart, ++pixels) {
       const int32_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(row, x - kApart);
       ++differences[static_cast<size_t>(std::abs(difference))];
@@ -91,7 +92,7 @@ class InkThresholds {
   static Greys Sum(Pix* even, int32_t tile_x, int32_t tile_y, Counts counts) {
     Greys greys;
     for (int32_t y = tile_y * kTile; y < std::min((tile_y + 1) * kTile, pixGetHeight(even)); ++y) {
-      const l_uint32* row = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
+      const l_uint32* row = PixRow(even, y);
       const int32_t end = std::min((tile_x + 1) * kTile, pixGetWidth(even));
       for (int32_t x = tile_x * kTile; x < end; ++x) {
         const int32_t grey = GET_DATA_BYTE(row, x);
@@ -137,8 +138,8 @@ PixPointer Ink(Pix* even) {
     for (int32_t left = 0; left < width; left += kTile) {
       const int32_t threshold = thresholds.Of(left / kTile, top / kTile);
       for (int32_t y = top; y < std::min(top + kTile, height); ++y) {
-        const l_uint32* from = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
-        l_uint32* to = pixGetData(ink.get()) + ptrdiff_t{y} * pixGetWpl(ink.get());
+        const l_uint32* from = PixRow(even, y);
+        l_uint32* to = PixRow(ink.get(), y);
         for (int32_t x = left; x < std::min(left + kTile, width); ++x) {
           if (GET_DATA_BYTE(from, x) < threshold) SET_DATA_BIT(to, x);
         }

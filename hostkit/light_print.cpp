@@ -4,26 +4,14 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <memory>
 #include <utility>
 #include <vector>
 
+#include "hostkit/pix_parts.h"
 #include "hostkit/print_size.h"
 
 namespace dorvane {
 namespace {
-
-struct PixaDeleter {
-  void operator()(Pixa* shapes) const { pixaDestroy(&shapes); }
-};
-using PixaPointer = std::unique_ptr<Pixa, PixaDeleter>;
-
-PixaPointer ShapesOf(Pix* pix) {
-  Pixa* shapes = nullptr;
-  Boxa* boxes = pixConnComp(pix, &shapes, 4);
-  boxaDestroy(&boxes);  // the shapes have them, too
-  return PixaPointer(shapes);
-}
 
 // Those parts of the ink that have a long solid edge. Null when there are none, as on most pages.
 // Rules that join a box to a table are no part of it.
@@ -39,12 +27,6 @@ PixPointer SolidAreas(Pix* ink) {
   const PixPointer seeds = Checked(pixExpandReplicate(edges.get(), kCell));
   const PixPointer thick = Checked(pixOpenBrick(nullptr, ink, kThickerThanRule, kThickerThanRule));
   return Checked(pixSeedfillBinary(nullptr, seeds.get(), thick.get(), 4));
-}
-
-int64_t PixelsOf(Pix* pix) {
-  l_int32 pixels = 0;
-  pixCountPixels(pix, &pixels, nullptr);
-  return pixels;
 }
 
 // Letters that heavy ink has joined have holes, too, but no smooth edge.
@@ -96,26 +78,23 @@ int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter) {
       ++letters;
     }
   }
-  const int64_t pixels = PixelsOf(light);
+  const int64_t pixels = CountPixels(light);
   const bool is_print = letters >= kFewest && 100 * in_lines >= kLeastInLines * all &&
                         100 * pixels <= kMostOfArea * area &&
                         100 * pixels <= kMostOfRectangles * rectangles;
   return is_print ? highest_line : 0;
 }
 
-// Letters take less room than what they stand on, and
-// so differ more from the mean around them: cubes of the differences add up to their side. A badly
-// lit page is dark, too, or a sheet on a dark table, but its ink is darker.
+// Letters take less room than what they stand on, and so differ more from the mean around them:
+// cubes of the differences add up to their side. A badly lit page is dark, too, or a sheet on a
+// dark table, but its ink is darker.
 bool IsLightOnDark(Pix* grey) {
   constexpr int32_t kDark = 128, kAround = 20;  // a grey, and pixels to each side
   constexpr int32_t kStep = 3;                  // some pixels tell enough
-  const auto row_of = [](Pix* pix, int32_t y) {
-    return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
-  };
   const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
   int64_t dark = 0, pixels = 0;
   for (int32_t y = 0; y < height; y += kStep) {
-    const l_uint32* row = row_of(grey, y);
+    const l_uint32* row = PixRow(grey, y);
     for (int32_t x = 0; x < width; x += kStep, ++pixels) dark += GET_DATA_BYTE(row, x) < kDark;
   }
   if (2 * dark < pixels) return false;  // as nearly all pages are
@@ -124,7 +103,7 @@ bool IsLightOnDark(Pix* grey) {
   if (!ground) return false;
   int64_t lighter = 0;
   for (int32_t y = 0; y < height; y += kStep) {
-    const l_uint32 *row = row_of(grey, y), *ground_row = row_of(ground.get(), y);
+    const l_uint32 *row = PixRow(grey, y), *ground_row = PixRow(ground.get(), y);
     for (int32_t x = 0; x < width; x += kStep) {
       const int64_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(ground_row, x);
       lighter += difference * difference * difference;
@@ -140,23 +119,16 @@ void TurnLightPrint(Pix* ink, double letter_height) {
   const auto lowest_letter = static_cast<l_int32>(std::max(letter_height / 2, kLeastHeight));
   const PixPointer areas = SolidAreas(ink);
   if (!areas) return;
-  const PixaPointer solid = ShapesOf(areas.get());
-  for (l_int32 i = 0; i < pixaGetCount(solid.get()); ++i) {
-    l_int32 x = 0, y = 0, width = 0, height = 0;
-    pixaGetBoxGeometry(solid.get(), i, &x, &y, &width, &height);
-    if (2 * width > pixGetWidth(ink)) continue;
-    x -= kRim;
-    y -= kRim;
-    width += 2 * kRim;
-    height += 2 * kRim;
-    PixPointer dark = Checked(pixaGetPix(solid.get(), i, L_CLONE));
-    dark = Checked(pixAddBorder(dark.get(), kRim, 0));
-    dark = Checked(pixDilateBrick(nullptr, dark.get(), 2 * kRim + 1, 2 * kRim + 1));
+  for (const PixPart& solid : ConnectedShapes(areas.get(), 4)) {
+    if (2 * pixGetWidth(solid.mask.get()) > pixGetWidth(ink)) continue;
+    const auto& [dark, x, y] = Grown(solid, kRim);
+    const l_int32 width = pixGetWidth(dark.get()), height = pixGetHeight(dark.get());
     pixRasterop(dark.get(), 0, 0, width, height, PIX_SRC & PIX_DST, ink, x, y);
     const PixPointer light = Checked(pixHolesByFilling(dark.get(), 4));
     const PixPointer box = Checked(pixOr(nullptr, dark.get(), light.get()));
     pixRasterop(light.get(), 0, 0, width, height, PIX_NOT(PIX_SRC) & PIX_DST, ink, x, y);
-    const int32_t line_height = LineHeightOfPrint(light.get(), PixelsOf(box.get()), lowest_letter);
+    const int32_t line_height =
+        LineHeightOfPrint(light.get(), CountPixels(box.get()), lowest_letter);
     if (height > kHighestBox * line_height) continue;
     if (!HasSmoothEdge(box.get())) continue;
     pixRasterop(ink, x, y, width, height, PIX_NOT(PIX_SRC) & PIX_DST, box.get(), 0, 0);

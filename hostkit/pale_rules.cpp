@@ -7,6 +7,8 @@
 #include <cstdint>
 #include <cstdlib>
 
+#include "hostkit/pix_parts.h"
+
 namespace dorvane {
 namespace {
 
@@ -27,20 +29,18 @@ class PixelLine {
 
   int32_t size() const { return is_row_ ? pixGetWidth(pix_) : pixGetHeight(pix_); }
   int32_t Grey(int32_t at, int32_t beside = 0) const {
-    return is_row_ ? GET_DATA_BYTE(Row(number_ + beside), at)
-                   : GET_DATA_BYTE(Row(at), number_ + beside);
+    return is_row_ ? GET_DATA_BYTE(PixRow(pix_, number_ + beside), at)
+                   : GET_DATA_BYTE(PixRow(pix_, at), number_ + beside);
   }
   void Set(int32_t at, int32_t grey) const {
     if (is_row_) {
-      SET_DATA_BYTE(Row(number_), at, grey);
+      SET_DATA_BYTE(PixRow(pix_, number_), at, grey);
     } else {
-      SET_DATA_BYTE(Row(at), number_, grey);
+      SET_DATA_BYTE(PixRow(pix_, at), number_, grey);
     }
   }
 
  private:
-  l_uint32* Row(int32_t y) const { return pixGetData(pix_) + ptrdiff_t{y} * pixGetWpl(pix_); }
-
   Pix* pix_;
   int32_t number_;
   bool is_row_;

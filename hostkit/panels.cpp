@@ -7,54 +7,31 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
-#include <memory>
 #include <optional>
 #include <vector>
 
 #include "hostkit/light_print.h"
+#include "hostkit/pix_parts.h"
 #include "hostkit/print_size.h"
 
 namespace dorvane {
 namespace {
 
-struct PixaDeleter {
-  void operator()(Pixa* shapes) const { pixaDestroy(&shapes); }
-};
-using PixaPointer = std::unique_ptr<Pixa, PixaDeleter>;
-
 constexpr l_int32 kRim = 5;  // pixels; the even part of a ground ends so far from its edge
 
-// Some pixels of a picture: those of a mask that lies on it.
-struct Part {
-  PixPointer mask;
-  l_int32 left, top;
-};
-
-Part Grown(const Part& part, l_int32 by) {
-  const PixPointer bordered = Checked(pixAddBorder(part.mask.get(), by, 0));
-  return {Checked(pixDilateBrick(nullptr, bordered.get(), 2 * by + 1, 2 * by + 1)), part.left - by,
-          part.top - by};
-}
-
 // Those pixels that growing adds.
-Part RingAround(const Part& part, l_int32 width) {
-  Part ring = Grown(part, width);
+PixPart RingAround(const PixPart& part, l_int32 width) {
+  PixPart ring = Grown(part, width);
   pixRasterop(ring.mask.get(), width, width, pixGetWidth(part.mask.get()),
               pixGetHeight(part.mask.get()), PIX_NOT(PIX_SRC) & PIX_DST, part.mask.get(), 0, 0);
   return ring;
 }
 
 // That grey which this share of the pixels falls short of; 0 without any.
-l_float32 GreyOf(Pix* grey, const Part& part, l_float32 share) {
+l_float32 GreyOf(Pix* grey, const PixPart& part, l_float32 share) {
   l_float32 value = 0;
   pixGetRankValueMasked(grey, part.mask.get(), part.left, part.top, 1, share, &value, nullptr);
   return value;
-}
-
-int64_t PixelsOf(const Part& part) {
-  l_int32 pixels = 0;
-  pixCountPixels(part.mask.get(), &pixels, nullptr);
-  return pixels;
 }
 
 // The pixels that have much the same grey around them.
@@ -66,46 +43,39 @@ PixPointer EvenPixels(Pix* grey) {
 
 // Large even parts, looked for on a smaller picture if there is much of it. The larger ones come
 // first, as smaller ones may lie on them.
-std::vector<Part> EvenParts(Pix* grey) {
+std::vector<PixPart> EvenParts(Pix* grey) {
   constexpr l_int32 kLeastWidth = 24, kLeastHeight = 8;  // pixels
   constexpr int64_t kMuch = 4'000'000;
   const l_int32 scale = int64_t{pixGetWidth(grey)} * pixGetHeight(grey) > kMuch ? 2 : 1;
   const PixPointer looked_at = Checked(scale == 1 ? pixClone(grey) : pixScaleAreaMap2(grey));
-  Pixa* shapes = nullptr;
-  Boxa* boxes = pixConnComp(EvenPixels(looked_at.get()).get(), &shapes, 4);
-  boxaDestroy(&boxes);
-  const PixaPointer all(shapes);
-  std::vector<Part> parts;
-  for (l_int32 i = 0; i < pixaGetCount(all.get()); ++i) {
-    l_int32 x = 0, y = 0, width = 0, height = 0;
-    pixaGetBoxGeometry(all.get(), i, &x, &y, &width, &height);
-    if (width < kLeastWidth || height < kLeastHeight) continue;
-    const PixPointer shape = Checked(pixaGetPix(all.get(), i, L_CLONE));
+  std::vector<PixPart> parts;
+  for (const auto& [shape, x, y] : ConnectedShapes(EvenPixels(looked_at.get()).get(), 4)) {
+    if (pixGetWidth(shape.get()) < kLeastWidth || pixGetHeight(shape.get()) < kLeastHeight) {
+      continue;
+    }
     parts.push_back({Checked(pixExpandReplicate(shape.get(), scale)), x * scale, y * scale});
   }
-  std::ranges::stable_sort(parts, std::greater(), [](const Part& part) {
+  std::ranges::stable_sort(parts, std::greater(), [](const PixPart& part) {
     return int64_t{pixGetWidth(part.mask.get())} * pixGetHeight(part.mask.get());
   });
   return parts;
 }
 
 // The ground of the whole picture has nothing around it.
-bool IsPaper(Pix* grey, const Part& even) {
+bool IsPaper(Pix* grey, const PixPart& even) {
   const l_int32 width = pixGetWidth(even.mask.get()), height = pixGetHeight(even.mask.get());
   return width + 2 * kRim >= pixGetWidth(grey) && height + 2 * kRim >= pixGetHeight(grey);
 }
 
 struct Panel {
-  Part area;
+  PixPart area;
   l_float32 ground, print, around;  // greys
 };
 
 // The pixels in the gaps of a panel's ground that are nearer to its print than to its ground.
-PixPointer LightPrint(Pix* grey, const Part& gaps, const Panel& panel) {
-  Box* box =
-      boxCreate(gaps.left, gaps.top, pixGetWidth(gaps.mask.get()), pixGetHeight(gaps.mask.get()));
-  const PixPointer clipped = Checked(pixClipRectangle(grey, box, nullptr));
-  boxDestroy(&box);
+PixPointer LightPrint(Pix* grey, const PixPart& gaps, const Panel& panel) {
+  const PixPointer clipped = Clipped(grey, gaps.left, gaps.top, pixGetWidth(gaps.mask.get()),
+                                     pixGetHeight(gaps.mask.get()));
   const auto middle = static_cast<l_int32>((panel.ground + panel.print) / 2);
   const PixPointer dark = Checked(pixThresholdToBinary(clipped.get(), middle));
   return Checked(pixSubtract(nullptr, gaps.mask.get(), dark.get()));
@@ -120,7 +90,7 @@ PixPointer WithGapsFilled(Pix* even) {
   PixPointer filled = Checked(pixOr(nullptr, even, holes.get()));
   if (width < kBand * height) return filled;
   for (l_int32 y = 0; y < height; ++y) {
-    const l_uint32* row = pixGetData(even) + ptrdiff_t{y} * pixGetWpl(even);
+    const l_uint32* row = PixRow(even, y);
     l_int32 first = 0, end = width;
     while (first < end && !GET_DATA_BIT(row, first)) ++first;
     while (first < end && !GET_DATA_BIT(row, end - 1)) --end;
@@ -130,17 +100,17 @@ PixPointer WithGapsFilled(Pix* even) {
 }
 
 // A ground has print in its gaps, and fills most of the rectangle around it.
-std::optional<Panel> PanelOf(Pix* grey, const Part& even) {
+std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
   constexpr l_float32 kDarkest = 0.03f, kLightest = 0.97f, kHalf = 0.5f;
   constexpr l_float32 kLeastContrast = 40;
   constexpr l_float32 kSame = 0.95f;  // what is as light needs no change
   Panel panel;
   panel.area = {WithGapsFilled(even.mask.get()), even.left, even.top};
-  const Part gaps = {Checked(pixSubtract(nullptr, panel.area.mask.get(), even.mask.get())),
-                     even.left, even.top};
-  const int64_t area = PixelsOf(panel.area);
+  const PixPart gaps = {Checked(pixSubtract(nullptr, panel.area.mask.get(), even.mask.get())),
+                        even.left, even.top};
+  const int64_t area = CountPixels(panel.area.mask.get());
   const int64_t rectangle = int64_t{pixGetWidth(even.mask.get())} * pixGetHeight(even.mask.get());
-  if (PixelsOf(gaps) == 0 || 5 * area < 3 * rectangle) return {};
+  if (CountPixels(gaps.mask.get()) == 0 || 5 * area < 3 * rectangle) return {};
 
   panel.ground = GreyOf(grey, even, kHalf);
   const l_float32 darkest = GreyOf(grey, gaps, kDarkest);
@@ -170,13 +140,12 @@ l_int32 RimOf(const Panel& panel, Pix* grey) {
 }
 
 // The ground becomes as light as what is around it, and the print black.
-void Level(const Panel& panel, const Part& part, Pix* grey) {
+void Level(const Panel& panel, const PixPart& part, Pix* grey) {
   const l_int32 bottom = std::min(part.top + pixGetHeight(part.mask.get()), pixGetHeight(grey));
   const l_int32 right = std::min(part.left + pixGetWidth(part.mask.get()), pixGetWidth(grey));
   for (l_int32 y = std::max(0, part.top); y < bottom; ++y) {
-    l_uint32* row = pixGetData(grey) + ptrdiff_t{y} * pixGetWpl(grey);
-    const l_uint32* mask =
-        pixGetData(part.mask.get()) + ptrdiff_t{y - part.top} * pixGetWpl(part.mask.get());
+    l_uint32* row = PixRow(grey, y);
+    const l_uint32* mask = PixRow(part.mask.get(), y - part.top);
     for (l_int32 x = std::max(0, part.left); x < right; ++x) {
       if (!GET_DATA_BIT(mask, x - part.left)) continue;
       const l_float32 share = (GET_DATA_BYTE(row, x) - panel.print) / (panel.ground - panel.print);
@@ -188,9 +157,9 @@ void Level(const Panel& panel, const Part& part, Pix* grey) {
 }  // namespace
 
 PixPointer WithoutPanels(PixPointer grey) {
-  const std::vector<Part> parts = EvenParts(grey.get());
+  const std::vector<PixPart> parts = EvenParts(grey.get());
   grey = Checked(pixCopy(nullptr, grey.get()));
-  for (const Part& even : parts) {
+  for (const PixPart& even : parts) {
     if (IsPaper(grey.get(), even)) continue;
     const std::optional<Panel> panel = PanelOf(grey.get(), even);
     if (!panel) continue;
@@ -199,7 +168,7 @@ PixPointer WithoutPanels(PixPointer grey) {
       continue;
     }
     // At its edge, what is around it looks like light print.
-    const Part rim = RingAround(panel->area, RimOf(*panel, grey.get()));
+    const PixPart rim = RingAround(panel->area, RimOf(*panel, grey.get()));
     Level(*panel, panel->area, grey.get());
     pixSetMaskedGeneral(grey.get(), rim.mask.get(), static_cast<l_uint32>(panel->around), rim.left,
                         rim.top);

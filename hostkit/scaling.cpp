@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "hostkit/even_light.h"
+#include "hostkit/pix_parts.h"
 
 namespace dorvane {
 namespace {
@@ -50,14 +51,14 @@ PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
     const Between& place = down[static_cast<size_t>(y)];
     std::array<const l_uint32*, 4> from;
     for (size_t i = 0; i < from.size(); ++i) {
-      from[i] = pixGetData(grey) + ptrdiff_t{place.pixels[i]} * pixGetWpl(grey);
+      from[i] = PixRow(grey, place.pixels[i]);
     }
     for (size_t x = 0; x < row.size(); ++x) {
       row[x] = 0;
       for (size_t i = 0; i < from.size(); ++i)
         row[x] += place.shares[i] * GET_DATA_BYTE(from[i], x);
     }
-    l_uint32* to = pixGetData(result.get()) + ptrdiff_t{y} * pixGetWpl(result.get());
+    l_uint32* to = PixRow(result.get(), y);
     for (size_t x = 0; x < across.size(); ++x) {
       const auto& [pixels, shares] = across[x];
       int32_t sum = 0;

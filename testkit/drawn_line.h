@@ -29,7 +29,7 @@ class DrawnLine {
     std::vector<std::vector<Blob*>> blobs(boxes.size());
     std::vector<int> runs;
     for (const Blob& found : ink.blobs) {
-      const int middle = (found.box.left + found.box.right) / 2;
+      const int middle = found.box.MiddleX();
       const auto box = std::find_if(boxes.begin(), boxes.end(),
                                     [middle](const Rect& word) { return middle <= word.right; });
       Blob* blob = BlobAlloc();
@@ -88,7 +88,7 @@ class DrawnLine {
       ends[word] = &letter->next;
       letter->box = character.box;
       for (Blob* blob = words_[word]->blobs; blob != nullptr; blob = blob->next) {
-        const int middle = (blob->box.left + blob->box.right) / 2;
+        const int middle = blob->box.MiddleX();
         if (middle < letter->box.left || middle > letter->box.right) continue;
         LetterAddComb(*letter, blob);
         ++letter->piece_count;

@@ -66,6 +66,8 @@ class WordStory final : public ReadingListener {
     letters_ = std::move(letters);
   }
 
+  bool HasWord() const { return !box_.IsEmpty(); }  // whether one was at the place
+
  private:
   static constexpr int kAll = 100;
   static constexpr int kBest = 2;

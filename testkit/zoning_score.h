@@ -67,8 +67,8 @@ inline ZoningScore ScoreZones(const ZoningPage& page) {
   const std::set<int> columns(page.columns.begin(), page.columns.end());
   for (const TrueChar& character : page.page.chars) {
     ++score.characters;
-    const int x = (character.box.left + character.box.right) / 2;
-    const int y = (character.box.top + character.box.bottom) / 2;
+    const int x = character.box.MiddleX();
+    const int y = character.box.MiddleY();
     bool is_found = false, is_in_picture = false;
     for (const int zone : ZoneWalk(kEveryZone)) {
       const ZoneClass zone_class = ZoneGetClass(zone);

@@ -9,7 +9,6 @@
 #include "engine/document/zone_layout.h"
 #include "engine/prep/prep_options.h"
 #include "engine/runtime/settings.h"
-#include "engine/zones/zone_calls.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/zoning_pages.h"
@@ -37,8 +36,7 @@ class Layout : public testkit::ZoningTest {
 
   static int ZoneAt(const Rect& box) {
     for (const int zone : ZoneWalk(ZoneClass::kText)) {
-      if (RectListContainsPoint(ZoneRectList(zone), (box.left + box.right) / 2,
-                                (box.top + box.bottom) / 2)) {
+      if (RectListContainsPoint(ZoneRectList(zone), box.MiddleX(), box.MiddleY())) {
         return zone;
       }
     }

@@ -8,13 +8,11 @@
 #include <string>
 #include <vector>
 
-#include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/template_store.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
-#include "engine/runtime/settings.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/engine_reading.h"
 #include "testkit/reading_score.h"

@@ -5,7 +5,6 @@
 #include "engine/document/page_document.h"
 #include "engine/document/veld_text_reader.h"
 #include "engine/runtime/error.h"
-#include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
 #include "engine/zones/zone_table.h"

@@ -1,5 +1,7 @@
 #include "engine/api/recognition.h"
 
+#include <optional>
+
 #include "engine/api/page_text.h"
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_set.h"
@@ -68,17 +70,13 @@ int RecognitionZonesPrepare() {
   return ZonesRefreshAfterLoad();
 }
 
-int32_t g_certain_characters = 0;  // that end a trial
-
-bool TrialIsDecided() {
-  return StatusGet(StatusWord::kItemsRead) > 0 &&
-         StatusGet(StatusWord::kCharactersCertain) >= g_certain_characters;
-}
+// How many certain characters end a trial; none in an ordinary run.
+using TrialLimit = std::optional<int32_t>;
 
 // Ends the run in any case, but for a trial that was not cancelled.
-int RecognitionWorker(ZoneSource zones, bool is_trial = false) {
+int RecognitionWorker(ZoneSource zones, TrialLimit trial = {}) {
   MpdPageStart();
-  LineRecReset(std::move(zones), is_trial ? TrialIsDecided : nullptr);
+  LineRecReset(std::move(zones), trial);
   ResetZoneLanguage();
   StateSet(EngineState::kRecognizing);
   EmitPageText();
@@ -86,13 +84,13 @@ int RecognitionWorker(ZoneSource zones, bool is_trial = false) {
     RecognitionTeardown(RunEnd::kDrop);
     return kCancelled;
   }
-  if (!is_trial) RecognitionTeardown(RunEnd::kKeepTemplates);
+  if (!trial) RecognitionTeardown(RunEnd::kKeepTemplates);
   return 0;
 }
 
-int RecognizeZoneRun(int zone, bool is_trial) {
+int RecognizeZoneRun(int zone, TrialLimit trial = {}) {
   StatusSet(StatusWord::kZoneInWork, zone);
-  const int result = RecognitionWorker(ZoneSourceSingle(zone), is_trial);
+  const int result = RecognitionWorker(ZoneSourceSingle(zone), trial);
   ZoneLinesReset(zone);
   StatusSet(StatusWord::kZoneInWork, 0);
   return result;
@@ -145,7 +143,7 @@ int RecognizeZone(int zone) {
   if (ZoneGetClass(zone) != ZoneClass::kText || ZoneGetType(zone) == ZoneType::kTableCell) {
     return Result(EngineError::kNoSuchZone);
   }
-  return RecognizeZoneRun(zone, false);
+  return RecognizeZoneRun(zone);
 }
 
 int RecognizeZoneLines(ZoneSource zones) {
@@ -179,8 +177,7 @@ bool ZoneTrialRecognize(int zone, int32_t certain_characters, ZoneTrial& trial) 
   const SettingScope no_host_words(Setting::kVerifyWordsByHost, 0);
   ResetRecognitionNoCheck(kAsCoarseAsThePage);
   KeepZoneLines(true);
-  g_certain_characters = certain_characters;
-  const int result = RecognizeZoneRun(zone, true);
+  const int result = RecognizeZoneRun(zone, certain_characters);
   KeepZoneLines(false);
   if (result != 0) return false;
   trial = {StatusGet(StatusWord::kItemsRead), StatusGet(StatusWord::kCharactersCertain),

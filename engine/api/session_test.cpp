@@ -6,7 +6,6 @@
 #include "engine/api/recognition.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/error.h"
-#include "engine/runtime/partitions.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/trace.h"

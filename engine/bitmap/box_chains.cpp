@@ -81,7 +81,7 @@ class BoxGrid {
     BoxIds cells;
     cells.reserve(boxes_.size());
     for (const Rect& box : boxes_) {
-      cells.push_back(RowOf((box.top + box.bottom) / 2) * columns_ + ColumnOf(edge(box)));
+      cells.push_back(RowOf(box.MiddleY()) * columns_ + ColumnOf(edge(box)));
     }
     return CellIndex(cells, static_cast<size_t>(columns_) * static_cast<size_t>(rows_));
   }

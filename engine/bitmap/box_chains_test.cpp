@@ -8,7 +8,6 @@
 
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/box_strips.h"
-#include "engine/bitmap/raster_op.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
 #include "testkit/bitmap_art.h"

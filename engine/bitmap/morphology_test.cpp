@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "engine/bitmap/bitmap_measures.h"
-#include "engine/runtime/error.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/failing_heap.h"
 

@@ -4,7 +4,6 @@
 
 #include <random>
 
-#include "engine/runtime/error.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/failing_heap.h"
 

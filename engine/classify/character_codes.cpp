@@ -5,6 +5,7 @@
 
 #include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/figure_style.h"
 
 namespace dorvane {
 namespace {
@@ -24,8 +25,6 @@ const CharInfo* EnabledInfo(int code) {
   return set != nullptr ? InfoAmong(set->enabled, *set, code) : nullptr;
 }
 
-bool g_old_style_figures = false;
-
 template <typename T>
 T FieldOr0(const CharInfo* info, T CharInfo::*field) {
   return info != nullptr ? info->*field : T{};
@@ -41,6 +40,12 @@ bool CharIsKnown(int code) {
 bool CharIsOrdinal(int code) {
   return (code == kMasculineOrdinal || code == kFeminineOrdinal) && CharIsKnown(code) &&
          CharClassTest(code, kPunctuation);
+}
+
+int OrdinalLike(int code) {
+  constexpr std::string_view kRound = "oO0";
+  if (code == 'a') return kFeminineOrdinal;
+  return kRound.find(static_cast<char>(code)) != kRound.npos ? kMasculineOrdinal : 0;
 }
 
 bool CharIsLongDash(int code) {
@@ -79,28 +84,10 @@ uint32_t CharShapeGet(int code, uint32_t mask) {
   return FieldOr0(KnownInfo(code), &CharInfo::shape) & mask;
 }
 uint32_t CharExtentGet(int code, uint32_t mask) {
-  if (g_old_style_figures && CharClassTest(code, kDigit)) {
+  if (FiguresAreOldStyle() && CharClassTest(code, kDigit)) {
     return static_cast<uint32_t>(OldStyleExtent(code)) & mask;
   }
   return FieldOr0(KnownInfo(code), &CharInfo::extent) & mask;
-}
-
-void SetOldStyleFigures(bool are_on) {
-  g_old_style_figures = are_on;
-}
-
-int OldStyleExtent(int digit) {
-  switch (digit) {
-    case '0':
-    case '1':
-    case '2':
-      return kTopAtXLine | kBottomAtBaseline;
-    case '6':
-    case '8':
-      return kTopAtCapitalLine | kBottomAtBaseline;
-    default:
-      return kTopAtXLine | kBottomAtDescender;
-  }
 }
 
 int CharStyleWord(int code) {

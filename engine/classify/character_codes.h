@@ -158,6 +158,10 @@ bool CharIsFlatStroke(int code);
 // Whether it is º or ª. Vietnamese has letters in their places, and many languages have neither.
 bool CharIsOrdinal(int code);
 
+// The ordinal that looks like this character, only smaller and raised; 0 for most. Round ones read
+// as all that's round.
+int OrdinalLike(int code);
+
 // Opening quotes and the like. Brackets may open within a word, too: "word(s)".
 bool CharOnlyBeginsWords(int code);
 
@@ -175,14 +179,10 @@ uint32_t CharShapeGet(int code, uint32_t mask);
 inline bool CharShapeTest(int code, uint32_t mask) {
   return CharShapeGet(code, mask) != 0;
 }
-uint32_t CharExtentGet(int code, uint32_t mask);
+uint32_t CharExtentGet(int code, uint32_t mask);  // of digits as the page has them
 inline bool CharExtentTest(int code, uint32_t mask) {
   return CharExtentGet(code, mask) != 0;
 }
-
-// While they are on, digits have the extents of old-style figures.
-void SetOldStyleFigures(bool are_on);
-int OldStyleExtent(int digit);  // of a digit's code
 
 int CharStyleWord(int code);      // CharStyle
 int CharStyleCareWord(int code);  // CharStyleCare

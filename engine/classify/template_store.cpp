@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/runtime/error.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/status.h"
 

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "engine/document/document_queries.h"
-#include "engine/document/font_passes.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"

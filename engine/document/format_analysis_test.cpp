@@ -6,8 +6,6 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/document/document_queries.h"
-#include "engine/document/fuzzy_average.h"
 #include "engine/document/line_blocks.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/status.h"

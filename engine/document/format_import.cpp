@@ -7,7 +7,6 @@
 #include <cstdlib>
 
 #include "engine/classify/font_table.h"
-#include "engine/document/document_queries.h"
 #include "engine/document/format_text_reader.h"
 #include "engine/document/fuzzy_average.h"
 #include "engine/document/page_document.h"

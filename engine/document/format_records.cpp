@@ -1,7 +1,6 @@
 #include "engine/document/format_records.h"
 
 #include "engine/document/fuzzy_average.h"
-#include "engine/document/page_document.h"
 #include "engine/document/paragraph_description.h"
 #include "engine/document/table_description.h"
 #include "engine/document/table_relations.h"

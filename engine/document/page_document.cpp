@@ -4,7 +4,6 @@
 #include <memory>
 #include <string_view>
 
-#include "engine/document/document_queries.h"
 #include "engine/document/veld_builder.h"
 #include "engine/runtime/pool.h"
 

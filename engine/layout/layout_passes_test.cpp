@@ -36,8 +36,8 @@ class BoxPage final : public LaCallbackTable {
     const bool horizontal = line.right - line.left > line.bottom - line.top;
     rules.push_back({.id = static_cast<uint32_t>(rules.size()) + 1,
                      .horizontal = horizontal,
-                     .centre_x = (line.left + line.right) / 2,
-                     .centre_y = (line.top + line.bottom) / 2,
+                     .centre_x = line.MiddleX(),
+                     .centre_y = line.MiddleY(),
                      .length = horizontal ? line.right - line.left : line.bottom - line.top});
   }
 

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/layout/layout_passes.h"
-
 namespace dorvane {
 namespace {
 

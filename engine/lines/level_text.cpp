@@ -69,7 +69,7 @@ EngineVector<LevelShift> LevelShiftsOf(int zone, const ZoneLineList& lines) {
   // The parts of a compound zone say where its words are, so those stay.
   if (lines.empty() || ZoneTypeIsCompound(zone)) return shifts;
   const Rect box = ZoneGetBox(zone);
-  const int32_t column = (box.left + box.right) / 2;
+  const int32_t column = box.MiddleX();
   const LevelShift straight = {TangentOf(lines.front().references.skew), 0, column};
   EngineVector<std::optional<LevelShift>> fits;
   for (const LineRecord& line : lines) fits.push_back(FitLine(line, column));

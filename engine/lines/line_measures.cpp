@@ -120,7 +120,7 @@ double SkewOfBentLines(std::span<FragmentBox> letters, double angle) {
   constexpr double kSharperWhenBent = 1.1;
   FragmentBox box;
   for (const FragmentBox& letter : letters) BoxUnion(box, letter);
-  const int32_t middle = (box.left + box.right) / 2;
+  const int32_t middle = box.MiddleX();
   const auto right = std::partition(letters.begin(), letters.end(), [&](const FragmentBox& letter) {
     return letter.left < middle;
   });
@@ -194,7 +194,7 @@ RowRange ApplySkewToFragments(FragmentList& fragments, double angle) {
       tangent < 0 ? static_cast<int32_t>(std::abs(tangent) * box.right + 0.5) + 1 : 1;
   RowRange rows = box.IsEmpty() ? RowRange{} : RowRange{box.top, box.bottom};
   for (SmartFragmentPointer& fragment : fragments) {
-    const int32_t centre = (fragment->box.left + fragment->box.right) / 2;
+    const int32_t centre = fragment->box.MiddleX();
     fragment->row_offset = static_cast<int32_t>(centre * tangent + 0.5) + base;
     const RowRange deskewed = DeskewedRows(*fragment);
     rows = {std::min(rows.top, deskewed.top), std::max(rows.bottom, deskewed.bottom)};

@@ -35,9 +35,6 @@ int32_t HeightOf(const Rect& box) {
 int32_t SharedRows(const Rect& a, const Rect& b) {
   return std::min(a.bottom, b.bottom) - std::max(a.top, b.top) + 1;
 }
-int32_t MiddleRow(const Rect& box) {
-  return (box.top + box.bottom) / 2;
-}
 
 // A thin blob is a rule: it goes to the page's rule segments.
 void RuleSegmentFromBlob(const Blob& blob, bool is_vertical) {
@@ -52,7 +49,7 @@ void RuleSegmentFromBlob(const Blob& blob, bool is_vertical) {
     rule.thickness = std::abs(rule.x0 - rule.x1);
   } else {
     constexpr int32_t kWornRows = 2;
-    const bool falls = first.first < (box.left + box.right) / 2;
+    const bool falls = first.first < box.MiddleX();
     rule.x0 = box.left;
     rule.y0 = falls ? box.top + kWornRows : box.bottom - kWornRows;
     rule.x1 = box.right;
@@ -183,7 +180,7 @@ int32_t DistanceFrom(const LineSegment& segment, int32_t row) {
 // What a dot, an accent or a part of a broken letter belongs to: the nearest line with letters, or
 // else the nearest taller mark.
 LineSegment* LineAround(const LineSegment& part, auto& slot) {
-  const int32_t row = MiddleRow(part.box);
+  const int32_t row = part.box.MiddleY();
   LineSegment* line = nullptr;
   std::pair<bool, int32_t> best;
   for (LineSegment& other : slot) {
@@ -304,7 +301,7 @@ void LineSegmentPass::DropSpecks() {
   const int32_t least_letter = 4 * sizes.y / 72;
   const int64_t speck = int64_t{kSpeckAt300} * sizes.x * sizes.y / (300 * 300);
   const auto inch_of = [&](const Blob* blob) {
-    const int32_t column = (blob->box.left + blob->box.right) / 2 - zone_box_.left;
+    const int32_t column = blob->box.MiddleX() - zone_box_.left;
     return static_cast<size_t>(std::max(column, 0) / sizes.x);
   };
   EngineVector<int32_t> letters(static_cast<size_t>(CurrentPage().width / sizes.x + 1));
@@ -317,7 +314,7 @@ void LineSegmentPass::DropSpecks() {
 }
 
 LineSegmentPass::Slot& LineSegmentPass::SlotOf(const Rect& box) {
-  const int32_t slot = (box.left + box.right) / 2 / SlotWidth();
+  const int32_t slot = box.MiddleX() / SlotWidth();
   return slots_[std::min(static_cast<size_t>(std::max(slot, 0)), kSlotCount - 1)];
 }
 
@@ -380,7 +377,7 @@ void LineSegmentPass::MarkText() {
     for (LineSegment& segment : slots_[i]) {
       if (HeightOf(segment.box) > CurrentResolution().max_char_height) continue;
       const auto lies_inside = [&segment](const LineSegment& other) {
-        const int32_t row = MiddleRow(other.box);
+        const int32_t row = other.box.MiddleY();
         return &other != &segment && other.is_text && segment.box.top <= row &&
                row <= segment.box.bottom;
       };

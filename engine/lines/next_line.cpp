@@ -52,7 +52,7 @@ void ZoneMarkFragmentSides(int zone, ZoneLineList& lines) {
     bool side = false;
     bool is_first = true;
     for (SmartFragmentPointer& fragment : line.main) {
-      const int32_t centre = (fragment->box.left + fragment->box.right) / 2;
+      const int32_t centre = fragment->box.MiddleX();
       if (!is_first && edge != edges.end() && centre > *edge) side = !side;
       edge = std::lower_bound(edge, edges.end(), centre);
       fragment->side_mark = side;

@@ -36,7 +36,7 @@ inline RowRange DeskewedRows(const Fragment& fragment) {
   return {fragment.box.top + fragment.row_offset, fragment.box.bottom + fragment.row_offset};
 }
 inline int32_t DeskewedCentre(const Fragment& fragment) {
-  return (fragment.box.top + fragment.box.bottom) / 2 + fragment.row_offset;
+  return fragment.box.MiddleY() + fragment.row_offset;
 }
 
 }  // namespace dorvane

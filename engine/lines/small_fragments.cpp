@@ -244,8 +244,8 @@ void CollectMarks(LineRecord& line) {
     const FragmentBox& box = (*fragment)->box;
     const int32_t reach = stroke_reach + std::max(box.Height(), box.Width()) / 2;
     const int64_t limit = int64_t{reach} * reach;
-    const int32_t x = (box.left + box.right) / 2;
-    const int32_t y = (box.top + box.bottom) / 2;
+    const int32_t x = box.MiddleX();
+    const int32_t y = box.MiddleY();
     while (nearest != letters.end() && nearest->box.right + reach < box.left) ++nearest;
     for (auto letter = nearest; letter != letters.end() && letter->box.left < box.right + reach;
          ++letter) {

@@ -408,7 +408,7 @@ void VoteSplitSpanningFragments(OrientationVote& vote) {
     const int32_t height = fragment.box.Height();
     if (height < vote.min_height || height > vote.params.max_text_height) continue;
     const RowRange rows = DeskewedRows(fragment);
-    const int32_t centre = (fragment.box.left + fragment.box.right) / 2;
+    const int32_t centre = fragment.box.MiddleX();
     EngineVector<SpannedLine> lines;
     for (LineTrack* track : vote.strips[StripOf(vote, centre)].tracks) {
       if (RangeOverlapLength(TrackRowsAt(*track, centre), rows) == 0) continue;

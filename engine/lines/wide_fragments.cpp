@@ -13,6 +13,7 @@
 #include "engine/lines/line_passes.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/lines/run_graph.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -165,7 +166,7 @@ LettersAlong FindLettersAlong(const FragmentList& line, FragmentList::const_iter
   const FragmentBox& box = (*place)->box;
   LettersAlong letters;
   const auto add = [&](const FragmentBox& other) {
-    const int32_t middle = (other.left + other.right) / 2;
+    const int32_t middle = other.MiddleX();
     if (middle < box.left || middle > box.right) return false;
     if (other.Height() >= least_height && other.bottom < box.bottom) letters.Add(other);
     return true;
@@ -178,14 +179,8 @@ LettersAlong FindLettersAlong(const FragmentList& line, FragmentList::const_iter
 // The baseline is that of the middle of the line; skewed text stands elsewhere towards the ends.
 int32_t BaselineAt(const LineBuilder& builder, const LineRecord& line, int32_t column) {
   const double slope = std::tan(builder.skew * std::numbers::pi / 180);
-  const int32_t middle = (line.box.left + line.box.right) / 2;
+  const int32_t middle = line.box.MiddleX();
   return line.references.baseline + static_cast<int32_t>(slope * (middle - column));
-}
-
-int32_t MedianOf(EngineVector<int32_t>& values) {
-  const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
-  std::ranges::nth_element(values, middle);
-  return *middle;
 }
 
 // In a row of underlined numbers most fragments end at their underlines, and so do the references
@@ -204,10 +199,10 @@ LetterReferences ReferencesOfLetters(const LineBuilder& builder, const LineRecor
     const FragmentBox& box = fragment->box;
     if (box.Width() >= widest_letter || 2 * box.Height() < x_height) continue;
     heights.push_back(box.Height());
-    steps.push_back(box.bottom - BaselineAt(builder, line, (box.left + box.right) / 2));
+    steps.push_back(box.bottom - BaselineAt(builder, line, box.MiddleX()));
   }
   if (steps.size() < kFewest) return {x_height, 0};
-  return {std::min(MedianOf(heights), x_height), std::min(MedianOf(steps), 0)};
+  return {std::min(Median(heights), x_height), std::min(Median(steps), 0)};
 }
 
 // The underline of a short word is no wider than a letter may be. It is known by the letters that
@@ -229,8 +224,7 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
   if (box.Width() < widest_letter) return std::nullopt;
   const LetterReferences references = ReferencesOfLetters(builder, line, widest_letter);
   if (box.Height() < references.height) return std::nullopt;
-  const int32_t baseline =
-      BaselineAt(builder, line, (box.left + box.right) / 2) + references.baseline_step;
+  const int32_t baseline = BaselineAt(builder, line, box.MiddleX()) + references.baseline_step;
   sizes.rows = {baseline - x_height / 4, box.bottom};
   sizes.reach = baseline + std::max(x_height / 16, 1);
   sizes.least_width = box.Width() * 3 / 4;

@@ -18,13 +18,10 @@ int32_t& RightEdge(Fragment& fragment) {
 // Sets the side mark of the fragments on every other side of the vertical rules.
 void MarkSides(LineRecord& line) {
   const EngineVector<int32_t> rules = VRuleCrossings(line.references.top, line.references.baseline);
-  const auto centre = [](const Fragment& fragment) {
-    return (fragment.box.left + fragment.box.right) / 2;
-  };
-  auto next_rule = std::ranges::lower_bound(rules, centre(*line.main.front()));
+  auto next_rule = std::ranges::lower_bound(rules, line.main.front()->box.MiddleX());
   bool is_marked = false;
   for (SmartFragmentPointer& fragment : line.main) {
-    const int32_t column = centre(*fragment);
+    const int32_t column = fragment->box.MiddleX();
     if (next_rule != rules.end() && column > *next_rule) {
       is_marked = !is_marked;
       next_rule = std::lower_bound(next_rule, rules.end(), column);

@@ -49,8 +49,8 @@ std::vector<double> TrueBaselines(const std::vector<TrueChar>& chars) {
 
 // The line of the text that a fragment was drawn for; -1 for other ink.
 int TrueLineOf(const Fragment& fragment, const std::vector<TrueChar>& chars) {
-  const int32_t x = (fragment.box.left + fragment.box.right) / 2;
-  const int32_t y = (fragment.box.top + fragment.box.bottom) / 2;
+  const int32_t x = fragment.box.MiddleX();
+  const int32_t y = fragment.box.MiddleY();
   for (const TrueChar& character : chars) {
     const Rect& box = character.box;
     if (box.left <= x && x <= box.right && box.top <= y && y <= box.bottom) return character.line;

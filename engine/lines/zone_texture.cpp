@@ -51,8 +51,8 @@ struct ZoneMask {
 
   bool HoldsCentreOf(const Fragment& fragment) const {
     const FragmentBox& box = fragment.box;
-    const int32_t x = ((box.left + box.right) / 2 >> place.x_shift) - place.x0;
-    const int32_t y = ((box.top + box.bottom) / 2 >> place.y_shift) - place.y0;
+    const int32_t x = (box.MiddleX() >> place.x_shift) - place.x0;
+    const int32_t y = (box.MiddleY() >> place.y_shift) - place.y0;
     return x >= 0 && x < bitmap.width() && y >= 0 && y < bitmap.height() &&
            BitmapGetPixel(bitmap, x, y);
   }

@@ -4,11 +4,9 @@
 
 #include <string>
 
-#include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
 #include "engine/output/html_parts.h"
 #include "engine/runtime/settings.h"
-#include "engine/runtime/status.h"
 #include "testkit/page_text_taken.h"
 #include "testkit/page_writer_fixture.h"
 #include "testkit/told_page.h"

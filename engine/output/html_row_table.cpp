@@ -6,14 +6,13 @@
 #include <utility>
 
 #include "engine/document/document_queries.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
 
 int64_t Spread(EngineVector<int32_t>& values) {
-  const auto middle = values.begin() + std::ssize(values) / 2;
-  std::ranges::nth_element(values, middle);
-  const int32_t median = *middle;
+  const int32_t median = Median(values);
   int64_t spread = 0;
   for (const int32_t value : values) spread += std::abs(value - median);
   return spread;

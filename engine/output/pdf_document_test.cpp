@@ -6,11 +6,9 @@
 #include <string>
 
 #include "engine/document/page_document.h"
-#include "engine/output/page_text_buffer.h"
 #include "engine/output/pdf_page_writer.h"
 #include "engine/output/picture_info.h"
 #include "engine/runtime/error.h"
-#include "engine/runtime/settings.h"
 #include "engine/runtime/stream.h"
 #include "testkit/page_text_taken.h"
 #include "testkit/page_writer_fixture.h"

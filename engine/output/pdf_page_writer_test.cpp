@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "engine/document/page_document.h"
-#include "engine/output/pdf_document.h"
 #include "engine/output/pdf_line_writer.h"
 #include "engine/runtime/settings.h"
 #include "testkit/page_text_taken.h"

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "engine/output/page_picture.h"
-#include "engine/output/picture_coders.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"

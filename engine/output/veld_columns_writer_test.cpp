@@ -7,7 +7,6 @@
 
 #include "engine/document/page_document.h"
 #include "engine/document/veld_text_reader.h"
-#include "engine/output/page_text_buffer.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "testkit/page_text_taken.h"

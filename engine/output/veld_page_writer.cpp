@@ -8,7 +8,6 @@
 #include "engine/output/veld_page_records.h"
 #include "engine/output/veld_table_writer.h"
 #include "engine/output/veld_zone_writer.h"
-#include "engine/runtime/settings.h"
 
 namespace dorvane {
 namespace {

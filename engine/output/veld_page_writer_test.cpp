@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "engine/document/page_document.h"
-#include "engine/output/page_text_buffer.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/stream.h"
 #include "testkit/page_text_taken.h"

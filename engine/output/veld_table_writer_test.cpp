@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/document/page_document.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/runtime/stream.h"
 

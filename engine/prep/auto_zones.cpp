@@ -11,7 +11,6 @@
 #include "engine/prep/zone_joins.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/prep_abort.h"
-#include "engine/runtime/status.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"

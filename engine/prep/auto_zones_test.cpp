@@ -12,7 +12,6 @@
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
-#include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 #include "engine/zones/zoning_labels.h"
 #include "testkit/bitmap_art.h"

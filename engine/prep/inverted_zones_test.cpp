@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/zone_shape.h"

@@ -97,7 +97,7 @@ class Neighbours {
       const Rect& other = zone.box();
       if (zone.is_gone || &zone == &small || !CoversRowsOf(other, box)) continue;
       if (is_right ? other.right <= box.right : other.left >= box.left) continue;
-      for (const int32_t y : {side_middle, (box.top + box.bottom) / 2, box.top, box.bottom}) {
+      for (const int32_t y : {side_middle, box.MiddleY(), box.top, box.bottom}) {
         if (y <= other.top || y >= other.bottom) continue;
         const int32_t distance =
             PolygonEdgeDistance({is_right ? box.right : box.left, y}, zone.outline, direction);

@@ -62,7 +62,7 @@ bool AreAlone(const TextZone& marks, const TextZone& text, const TextZones& zone
 
 // The dot of an i, or an accent.
 bool StandsOverLetter(const Rect& mark, const ZoneLineList& lines) {
-  const int32_t column = (mark.left + mark.right) / 2;
+  const int32_t column = mark.MiddleX();
   return std::ranges::any_of(lines, [&](const LineRecord& line) {
     return std::ranges::any_of(line.main, [&](const SmartFragmentPointer& fragment) {
       const Rect& letter = fragment->box;

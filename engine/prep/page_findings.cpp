@@ -82,7 +82,7 @@ int CollectVertical(const Bitmap& page, const Bitmap& mask, const ReductionShift
     PrepCheckAbort();
     const RuleInk rule = MeasureRule(
         ImageRegion(page, object.shape, {.x_shift = level2.x, .y_shift = level2.y}), true);
-    const int32_t middle = ((object.box.left + object.box.right) / 2) << level2.x;
+    const int32_t middle = object.box.MiddleX() << level2.x;
     const int32_t column = rule.IsAny() ? rule.Centre() : middle;
     const Stretch rows(object.box.top, object.box.bottom, level2.y);
     RuleLinesVertical().push_back({.x0 = column,

@@ -7,7 +7,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_levels.h"

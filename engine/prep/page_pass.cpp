@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/bitmap_scale.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/raster_op.h"
@@ -25,7 +24,6 @@
 #include "engine/prep/page_tests.h"
 #include "engine/prep/picture_candidates.h"
 #include "engine/prep/picture_confirm.h"
-#include "engine/prep/preprocessing.h"
 #include "engine/prep/rule_masks.h"
 #include "engine/prep/run_statistics.h"
 #include "engine/prep/signature_zones.h"

@@ -105,8 +105,7 @@ TEST_F(PagePass, TellsRulesAndPicturesFromText) {
     }
 
     const auto solid = ZoneRectList(kSolidRegionsZone);
-    EXPECT_TRUE(RectListContainsPoint(solid, (page.picture.left + page.picture.right) / 2,
-                                      (page.picture.top + page.picture.bottom) / 2));
+    EXPECT_TRUE(RectListContainsPoint(solid, page.picture.MiddleX(), page.picture.MiddleY()));
     for (const Rect& word : page.drawn.Boxes(&testkit::TrueChar::word)) {
       EXPECT_FALSE(RectListOverlapsRect(solid, word));
       EXPECT_FALSE(RectListOverlapsRect(ZoneRectList(kRuleCrossingsZone), word));

@@ -7,7 +7,6 @@
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/rect_list.h"
 #include "engine/bitmap/shape_drawing.h"
-#include "engine/lines/zone_lines.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_gutter.h"
 #include "engine/prep/page_pass.h"

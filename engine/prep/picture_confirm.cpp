@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/bitmap/bitmap_measures.h"
-#include "engine/bitmap/bitmap_scale.h"
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/shape_drawing.h"

@@ -7,7 +7,6 @@
 
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/median.h"
-#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {

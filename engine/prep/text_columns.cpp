@@ -8,12 +8,9 @@
 
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/box_zones.h"
-#include "engine/prep/page_strips.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
-#include "engine/zones/page_record.h"
 #include "engine/zones/rule_lines.h"
-#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 

@@ -4,11 +4,9 @@
 #include <numeric>
 #include <utility>
 
-#include "engine/bitmap/bitmap_measures.h"
 #include "engine/prep/join_passes.h"
 #include "engine/runtime/prep_abort.h"
 #include "engine/zones/page_record.h"
-#include "engine/zones/zone_shape.h"
 #include "engine/zones/zoning_labels.h"
 
 namespace dorvane {

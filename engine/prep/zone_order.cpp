@@ -10,7 +10,6 @@
 #include "engine/prep/text_columns.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
-#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 

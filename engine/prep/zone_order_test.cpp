@@ -7,7 +7,6 @@
 
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/status.h"
-#include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"

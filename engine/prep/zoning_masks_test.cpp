@@ -13,7 +13,6 @@
 #include "engine/prep/solid_mask.h"
 #include "engine/prep/text_masks.h"
 #include "engine/runtime/settings.h"
-#include "testkit/bitmap_art.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 

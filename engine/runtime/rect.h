@@ -30,6 +30,10 @@ struct Rect {
   constexpr int32_t Across() const { return right - left; }
   constexpr int32_t Down() const { return bottom - top; }
 
+  // The column and the row in the middle; between two of them the left and the upper one.
+  constexpr int32_t MiddleX() const { return (left + right) / 2; }
+  constexpr int32_t MiddleY() const { return (top + bottom) / 2; }
+
   friend constexpr bool operator==(const Rect&, const Rect&) = default;
 };
 

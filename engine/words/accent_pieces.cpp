@@ -1,11 +1,14 @@
 #include "engine/words/accent_pieces.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/words/word_records.h"
 
 namespace dorvane {
@@ -47,6 +50,21 @@ void ReadDotBelow(Letter& letter) {
   const LookalikeGroup* group = letter.Text() == "i" ? LookalikeGroupFind('i') : nullptr;
   const int code = group != nullptr ? group->AtPosition(kDotBelow) : 0;
   if (code != 0 && letter.piece_count == kPieces) GuessSetText(*letter.guesses, CodeText(code));
+}
+
+bool HasAccent(const Letter& letter) {
+  if (!FirstReadingIs(&letter, kLetterClass)) return false;
+  const int code = letter.guesses->FirstCode();
+  return letter.guesses->IsSingleChar() && BaseLetter(code) != code;
+}
+
+// Whether letters with accents are among the usual ones of the zone's language.
+bool LanguageHasAccents() {
+  const CharacterSet* set = CurrentCharacterSet();
+  return set == nullptr || std::ranges::any_of(set->letters_by_frequency, [](char character) {
+           const int code = static_cast<uint8_t>(character);
+           return BaseLetter(code) != code;
+         });
 }
 
 }  // namespace
@@ -95,6 +113,26 @@ void PreferFormOfItsPieces(const WordChunk& word, Letter& letter) {
       LetterSortGuesses(letter);
       return;
     }
+  }
+}
+
+void DropStrangeAccents(WordChunk& word) {
+  if (VietnameseEnabled() || LanguageHasAccents()) return;
+  std::string text, plain_text;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!FirstReadingIs(letter, kLetterOrDigit)) {
+      if (text.empty()) continue;  // a quote before the word
+      break;
+    }
+    text += letter->Text();
+    const CodeText plain(BaseLetter(letter->FirstCode()));
+    plain_text += HasAccent(*letter) ? std::string_view(plain) : letter->Text();
+  }
+  if (plain_text == text || LexiconsAcceptString(text) || !LexiconsAcceptString(plain_text)) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!HasAccent(*letter)) continue;
+    const int base = BaseLetter(letter->FirstCode());
+    LetterPreferGuess(*letter, LetterFindGuess(*letter, CodeText(base)), letter->guesses, base);
   }
 }
 

@@ -11,6 +11,10 @@ namespace dorvane {
 // well as the first one.
 void PreferFormOfItsPieces(const WordChunk& word, Letter& letter);
 
+// In a language that hardly has accents, specks above letters look like some. A word that lexicons
+// know only without them has none.
+void DropStrangeAccents(WordChunk& word);
+
 // Vietnamese letters have up to two accents. The second stands beside the first, where it may have
 // been read as a mark of its own, or below.
 void SettleSecondAccents(WordChunk& word);

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+#include <vector>
+
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -39,6 +42,25 @@ TEST(AccentPieces, SmallLettersAreHigherWithAnAccent) {
     word.letter(0).piece_count = 1;
     PreferFormOfItsPieces(*word, word.letter(0));
     EXPECT_EQ(word.Text(), x_height == 30 ? "a" : "\xE2");
+  }
+}
+
+TEST(AccentPieces, SpecksAreNoAccentsInEnglish) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    std::vector<std::string> letters;
+    const char* text;
+  } kCases[] = {
+      {{"f 800", "\xF4 700 \xF3 600", "r 800"}, "for"},
+      {{"\" 800", "h 800", "\xE1 700", "n 800", "d 800", ", 800"}, "\"hand,"},
+      {{"c 800", "a 800", "f 800", "\xE9 700"}, "caf\xE9"},
+      {{"S 800", "v 800", "\xF6 800", "r 800"}, "Sv\xF6r"},  // known neither way
+  };
+  for (const auto& [letters, text] : kCases) {
+    testkit::MadeWord word(letters);
+    DropStrangeAccents(*word);
+    EXPECT_EQ(word.Text(), text);
   }
 }
 

@@ -1,17 +1,16 @@
 #include "engine/words/band_check.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <string_view>
 
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_codes.h"
-#include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/template_store.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
+#include "engine/words/place_readings.h"
 
 namespace dorvane {
 namespace {
@@ -328,90 +327,8 @@ int PlacePercent(const Guess& guess, const Letter& letter, const LetterRows& row
   return starts_high ? percent * 7 / 10 : percent;
 }
 
-// A short stroke high above the baseline is an apostrophe, whatever else is a stroke, too. In many
-// fonts it's a raised comma.
-void OfferApostrophe(Letter& letter, const ReferenceBands& bands) {
-  const Guess* guess = letter.guesses;
-  if (guess == nullptr || !guess->IsSingleChar() ||
-      (!CharShapeTest(guess->FirstCode(), kSingleStroke) && guess->FirstCode() != ',') ||
-      bands.x.count == 0 || bands.base.count == 0) {
-    return;
-  }
-  const Rect& box = letter.box;
-  const bool is_high = 2 * box.bottom < bands.x.value + bands.base.value;
-  if (!is_high || 2 * box.Height() >= bands.base.value - box.top) return;
-  const int confidence = std::min(guess->confidence + 1, kFullConfidence);
-  GuessInsert(letter, "'", nullptr, confidence, guess->sources);
-}
-
-// In many Greek book faces a κ is a curved cross, as a χ is. But it ends on the baseline, and is no
-// higher than an x.
-void OfferKappa(Letter& letter, const ReferenceBands& bands) {
-  constexpr char kKappa = '\xEA';
-  constexpr std::string_view kCrosses = "\xF7\xD7xX";
-  const Guess* guess = letter.guesses;
-  if (guess == nullptr || !guess->IsSingleChar() || bands.x.count == 0 || bands.base.count == 0 ||
-      StatusGet(StatusWord::kCodePage) != kGreekCodePage ||
-      kCrosses.find(guess->text[0]) == kCrosses.npos) {
-    return;
-  }
-  const int32_t slack = (bands.base.value - bands.x.value) / 6;
-  if (std::abs(letter.box.top - bands.x.value) > slack ||
-      std::abs(letter.box.bottom - bands.base.value) > slack) {
-    return;
-  }
-  const int confidence = std::min(guess->confidence + 1, kFullConfidence);
-  GuessInsert(letter, {&kKappa, 1}, nullptr, confidence, guess->sources);
-}
-
-// The character that a raised letter stands for: "2ª", "n.º", "°C". 0 for most.
-int RaisedSignOf(const Guess& guess, bool begins_word) {
-  constexpr std::string_view kRound = "oO0";
-  if (!guess.IsSingleChar()) return 0;
-  const int ordinal = guess.text[0] == 'a' ? kFeminineOrdinal : kMasculineOrdinal;
-  const bool is_round = kRound.find(guess.text[0]) != kRound.npos;
-  if (ordinal == kMasculineOrdinal && !is_round) return 0;
-  if (!begins_word && CharIsOrdinal(ordinal)) return ordinal;
-  return is_round ? kDegreeSign : 0;
-}
-
-void OfferRaisedSign(const WordChunk& word, Letter& letter, const ReferenceBands& bands) {
-  const Guess* guess = letter.guesses;
-  if (guess == nullptr || bands.x.count == 0 || bands.base.count == 0) return;
-  const int32_t height = letter.box.Height();
-  const bool is_raised = 3 * (bands.base.value - letter.box.bottom) >= height &&
-                         4 * height <= 5 * (bands.base.value - bands.x.value);
-  const int sign = is_raised ? RaisedSignOf(*guess, letter.box.left <= word.box.left) : 0;
-  if (sign == 0) return;
-  const int confidence = std::min(guess->confidence + 1, kFullConfidence);
-  GuessInsertCode(letter, sign, confidence, guess->sources);
-}
-
-// A dot that floats within a word is the one of "col·legi", and Greek has one as its semicolon. It
-// has the shape of a full stop, so only its place tells. Vietnamese has a letter in its place of the
-// code page.
-void OfferMiddleDot(const WordChunk& word, Letter& letter, const ReferenceBands& bands) {
-  const Guess* guess = letter.guesses;
-  const bool ends_word = letter.box.right >= word.box.right;
-  if (letter.box.left <= word.box.left || letter.HasFlags(kCutLeft | kCutRight) ||
-      (ends_word && StatusGet(StatusWord::kCodePage) != kGreekCodePage)) {
-    return;
-  }
-  const CharacterSet* characters = CurrentCharacterSet();
-  if (guess == nullptr || !guess->IsSingleChar() ||
-      (guess->FirstCode() != '.' && guess->FirstCode() != kBulletMark) || bands.x.count == 0 ||
-      bands.base.count == 0 || characters == nullptr || !characters->enabled[kMiddleDot] ||
-      !CharClassTest(kMiddleDot, kPunctuation)) {
-    return;
-  }
-  const Rect& box = letter.box;
-  if (box.top <= bands.x.value || bands.base.value - box.bottom < box.Height()) return;
-  const int confidence = std::min(guess->confidence + 1, kFullConfidence);
-  GuessInsert(letter, CodeText(kMiddleDot), nullptr, confidence, guess->sources);
-}
-
-// A stroke below the baseline is an underscore, which has the shape of a hyphen. One that is cut off
-// a letter is still as wide as others, but no half of one.
+// A stroke below the baseline is an underscore, which has the shape of a hyphen. One that is cut
+// off a letter is still as wide as others, but no half of one.
 bool IsUnderscore(const WordChunk& word, const Letter& letter, const Guess& guess,
                   const LetterRows& rows) {
   if (!guess.IsSingleChar() || !CharIsFlatStroke(guess.FirstCode()) ||
@@ -433,10 +350,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     if (letter->HasFlags(kBandChecked)) continue;
     letter->flags |= kBandChecked;
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
-    OfferApostrophe(*letter, bands);
-    OfferRaisedSign(word, *letter, bands);
-    OfferKappa(*letter, bands);
-    OfferMiddleDot(word, *letter, bands);
+    OfferReadingsByPlace(word, bands, *letter);
     const bool has_marked_neighbour =
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
@@ -503,10 +417,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   }
   const LetterRows rows(word, bands);
   letter.flags |= kPositionChecked;
-  OfferApostrophe(letter, bands);
-  OfferRaisedSign(word, letter, bands);
-  OfferKappa(letter, bands);
-  OfferMiddleDot(word, letter, bands);
+  OfferReadingsByPlace(word, bands, letter);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (IsUnderscore(word, letter, *guess, rows)) GuessSetText(*guess, "_");
     if (!IsMisplaced(guess->FirstCode(), letter, rows)) continue;

@@ -135,7 +135,7 @@ Rect ShownBox(const WordChunk& word, const HostWordFocus& focus, bool only_focus
   const Estimate* estimate = word.line != nullptr ? word.line->estimate : nullptr;
   if (estimate == nullptr) return box;
   for (const ReferenceList list : {kTopLine, kBottomLine}) {
-    const int centre = (word.box.left + word.box.right) / 2;
+    const int centre = word.box.MiddleX();
     const ReferenceValue line = EstimateValueAt(list, *estimate, centre);
     if (line.weight > 1) GrowRows(box, line.value, line.value);
   }

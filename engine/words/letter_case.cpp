@@ -5,6 +5,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/words/reference_bands.h"
 
 namespace dorvane {
 namespace {
@@ -47,6 +48,19 @@ int CountSmallLetters(const WordChunk& word) {
   return count;
 }
 
+// Whether the letter's other case has the same shape.
+bool HasOpenCase(const Letter* letter) {
+  return Reads(letter, kLetterClass) && CharRoleTest(letter->FirstCode(), kOfferAltCode) &&
+         CharExtentTest(letter->FirstCode(), kTopAtXLine | kTopAtCapitalLine);
+}
+
+void PreferOtherCase(Letter& letter) {
+  const StyleMarks style = letter.guesses->style;
+  const int confidence = std::min(letter.guesses->confidence + 1, kFullConfidence);
+  GuessInsert(letter, CodeText(CharAltCode(letter.FirstCode())), &style, confidence,
+              kFromVerification);
+}
+
 }  // namespace
 
 void SettleInnerCapitals(WordChunk& word) {
@@ -60,11 +74,23 @@ void SettleInnerCapitals(WordChunk& word) {
     }
     const Letter* small = NearestOfXHeight(word, *letter);
     if (small == nullptr || IsHigher(*letter, *small)) continue;
-    const StyleMarks style = letter->guesses->style;
-    const int confidence = std::min(letter->guesses->confidence + 1, kFullConfidence);
-    const CodeText text(CharAltCode(letter->guesses->FirstCode()));
-    GuessInsert(*letter, text, &style, confidence, kFromVerification);
+    PreferOtherCase(*letter);
   }
+}
+
+void SettleCaseByNeighbour(WordChunk& word) {
+  Letter* first = word.letters;
+  ReferenceBands bands;
+  if (!HasOpenCase(first) || !FirstReadingIs(first->next, kSmallLetter) || word.line == nullptr ||
+      WordReferenceBands(word, BandsFor::kWordItself, bands) ||
+      NeighbourReferenceBands(word, bands) == nullptr || bands.x.count == 0 ||
+      bands.cap.count == 0) {
+    return;
+  }
+  const int32_t step = bands.x.value - bands.cap.value, above = bands.x.value - first->box.top;
+  const bool is_capital = FirstReadingIs(first, kCapital);
+  if (is_capital ? 4 * above > step : 4 * above < 3 * step) return;
+  PreferOtherCase(*first);
 }
 
 }  // namespace dorvane

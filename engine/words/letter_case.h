@@ -1,4 +1,5 @@
-// Capitals within words: in many letters only their height tells them from small ones.
+// Many letters have the same shape as capitals and as small ones. Only their height tells which
+// they are.
 #ifndef DORVANE_ENGINE_WORDS_LETTER_CASE_H_
 #define DORVANE_ENGINE_WORDS_LETTER_CASE_H_
 
@@ -8,6 +9,10 @@ namespace dorvane {
 
 // A capital among small letters that is no higher than they are becomes a small one.
 void SettleInnerCapitals(WordChunk& word);
+
+// In a finished word whose letters don't tell where its lines run, those of a word beside it tell
+// whether the first letter is a capital.
+void SettleCaseByNeighbour(WordChunk& word);
 
 }  // namespace dorvane
 

@@ -282,8 +282,10 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
   for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
     if (IsClearly(before, kDigit) || IsClearly(letter->next, kDigit)) continue;  // "libc6"
     if (!IsStroke(letter)) {
-      // "LibreOffice", but "nl0"
-      const bool ends_small = FirstReadingIs(before, kSmallLetter) && letter->next == run.end;
+      // "LibreOffice" and "LaTeX", but "nl0"
+      const bool is_round = letter->Text() == "O" || letter->Text() == "0";
+      const bool ends_small =
+          is_round && FirstReadingIs(before, kSmallLetter) && letter->next == run.end;
       const uint32_t kinds = ends_small ? kSmallLetter : kLetterClass;
       if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
     } else if (HasDot(*letter)) {

@@ -44,6 +44,7 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{stroke, "P 900", "v 900", "4 900"}, "IPv4"},
       {{"k 900", "a 900", bar, "e 900"}, "kale"},
       {{"v 900", "i 700 1 600", "e 900"}, "vie"},
+      {{"T 900", "e 900", "X 822 x 680"}, "TeX"},
       {{stroke, "n 900", "c 900", ". 900"}, "Inc."},
       {{"( 900", stroke, ") 900", ", 900"}, "(I),"},
       {{stroke, "o 900", "t 900"}, "lot"},

@@ -22,10 +22,6 @@ int SingleCode(const Letter& letter) {
                                                                      : 0;
 }
 
-int Middle(const Rect& box) {
-  return (box.left + box.right) / 2;
-}
-
 // --- Gaps between letters ---
 
 // What a word says of its letters' slant.
@@ -133,7 +129,7 @@ Cell CellOf(const Letter& letter, int ordinary_width) {
   const bool fills_it = CharShapeTest(code, kWide) ||
                         (CharShapeTest(code, kOrdinaryWidth) && !CharShapeTest(code, kNarrow));
   if (fills_it) return {letter.box.left, letter.box.right};
-  const int middle = Middle(letter.box);
+  const int middle = letter.box.MiddleX();
   return {middle - ordinary_width / 2, middle + ordinary_width / 2};
 }
 
@@ -369,13 +365,13 @@ WideSides WordGapSides(const WordChunk& word, const SpacingStats& stats) {
   WideSides sides;
   if (const WordChunk* previous = word.previous) {
     const Letter* last = LastLetter(*previous);
-    const int gap = is_narrow(last) ? stats.left - Middle(last->box) - stats.ordinary_width / 2
+    const int gap = is_narrow(last) ? stats.left - last->box.MiddleX() - stats.ordinary_width / 2
                                     : stats.left - previous->box.right - 1;
     sides.left = gap > limit;
   }
   if (const WordChunk* next = word.next) {
     const int gap = is_narrow(next->letters)
-                        ? Middle(next->letters->box) - stats.right - stats.ordinary_width / 2
+                        ? next->letters->box.MiddleX() - stats.right - stats.ordinary_width / 2
                         : next->box.left - stats.right;
     sides.right = gap > limit;
   }

@@ -9,7 +9,6 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
-#include "engine/lines/blob.h"
 #include "engine/runtime/status.h"
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/quote_marks.h"

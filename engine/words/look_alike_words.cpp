@@ -115,11 +115,19 @@ bool DigraphResplitPass(WordChunk& word) {
 
 // --- Single letters ---
 
+// An underline that was cut off may have had the tail of a y with it. A whole v is one: lexicons
+// know "Prey", but not the "Prev" of many pages.
+bool MayHaveLostItsTail(const Letter& letter) {
+  return letter.combs == nullptr || letter.HasFlags(kHoldsSplitPiece);
+}
+
 bool OfferYForV(WordChunk& word) {
   bool is_known = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* v = LetterFindGuess(*letter, "v");
-    if (v == nullptr || LetterFindGuess(*letter, "y") != nullptr) continue;
+    if (v == nullptr || LetterFindGuess(*letter, "y") != nullptr || !MayHaveLostItsTail(*letter)) {
+      continue;
+    }
     const StyleMarks style = v->style;
     GuessInsert(*letter, "y", &style, v->confidence * 9 / 10, v->sources);
     is_known |= StoreIfKnown(word);

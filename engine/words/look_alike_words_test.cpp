@@ -50,6 +50,11 @@ TEST_F(LookAlikeWords, RunsAgreeOnOneKind) {
   }
 }
 
+TEST_F(LookAlikeWords, AWholeVIsNoY) {
+  const std::string text = "Next and Prev\n";
+  EXPECT_EQ(reader_.ReadTrueLines(testkit::DrawText(text, {.points = 11})), text);
+}
+
 TEST_F(LookAlikeWords, AnotherReadingThatTheLexiconKnowsWins) {
   MadeWord yes({"v 900", "e 900", "s 900"});
   VyConfusionPass(*yes);

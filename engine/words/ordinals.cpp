@@ -1,8 +1,5 @@
 #include "engine/words/ordinals.h"
 
-#include <algorithm>
-#include <string_view>
-
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
@@ -22,15 +19,13 @@ bool IsRaised(const Letter& before, const Letter& letter) {
   return 3 * (before.box.bottom - letter.box.bottom) >= letter.box.Height();
 }
 
-// The sign that the letter may be; 0 for none. Round ones read as all that's round.
+// The sign that the letter may be; 0 for none.
 int OrdinalOf(const Letter& before, const Letter& letter) {
-  constexpr std::string_view kRound = "oO0";
   if (IsRing(letter)) return kMasculineOrdinal;
   if (letter.guesses == nullptr || !letter.guesses->IsSingleChar() || !IsRaised(before, letter)) {
     return 0;
   }
-  const char read = letter.guesses->text[0];
-  return read == 'a' ? kFeminineOrdinal : kRound.find(read) != kRound.npos ? kMasculineOrdinal : 0;
+  return OrdinalLike(letter.FirstCode());
 }
 
 // A number with the sign right behind it is counted: "3º andar", but "40 °C". Behind a full stop or

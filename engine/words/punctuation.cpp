@@ -233,7 +233,8 @@ void MakeCommas(WordChunk& word) {
   const auto may_be_comma = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
     return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
-           code == '/' || ReadsAsStroke(letter);
+           code == '/' || (code == '.' && LetterFindGuess(letter, ",") != nullptr) ||
+           ReadsAsStroke(letter);
   };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!may_be_comma(*letter) || !HangsFromBaseline(*word.line, *letter)) continue;
@@ -241,17 +242,40 @@ void MakeCommas(WordChunk& word) {
   }
 }
 
+// About as high as wide, and nearly full of ink. Nothing else on a baseline is so small and so
+// plain.
+bool IsSolidDot(const TextLineRec& line, const Letter& letter) {
+  const int32_t width = letter.box.Width(), height = letter.box.Height();
+  if (line.estimate == nullptr || 3 * height > EstimateBodyHeight(*line.estimate) ||
+      4 * std::abs(width - height) > std::max(width, height)) {
+    return false;
+  }
+  int64_t ink = 0;
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    ink += comb->blob->pixel_count;
+  }
+  const int32_t area = width * height;
+  return 10 * ink >= 7 * area && ink <= area;
+}
+
 // Small dots read as bullets and apostrophes, too; those on the baseline are none.
 void MakeFullStops(WordChunk& word) {
+  constexpr int kSure = 700;
   const auto may_be_full_stop = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
     return code == kBulletMark || (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
   };
   const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!may_be_full_stop(*letter)) continue;
+    const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence >= kSure;
+    const bool is_dot = !is_alone && !is_sure && IsSolidDot(*word.line, *letter);
+    if ((!is_dot && !may_be_full_stop(*letter)) || !StandsOnBaseline(*word.line, *letter)) continue;
+    if (is_dot) {
+      GuessInsert(*letter, ".", nullptr, kSure, kFromClassifier);
+      continue;
+    }
     Guess* full_stop = LetterFindGuess(*letter, ".");
-    if ((is_alone && full_stop == nullptr) || !StandsOnBaseline(*word.line, *letter)) continue;
+    if (is_alone && full_stop == nullptr) continue;
     LetterPreferGuess(*letter, full_stop, letter->guesses, '.');
   }
 }
@@ -295,44 +319,20 @@ void WordBandCheck(WordChunk& word, int floor, const ReferenceBands& bands) {
   }
 }
 
-// The nearest word, no further than an inch away, whose letters show their lines.
-WordChunk* FindDonor(const WordChunk& word, ReferenceBands& bands) {
-  constexpr int32_t kNone = 32'767;
-  const int32_t inch = CurrentResolution().x;
-  WordChunk* previous = word.previous;
-  WordChunk* next = word.next;
-  for (;;) {
-    const int32_t to_previous = previous != nullptr ? word.box.left - previous->box.left : kNone;
-    const int32_t to_next = next != nullptr ? next->box.right - word.box.right : kNone;
-    if (to_previous >= inch && to_next >= inch) return nullptr;
-    WordChunk*& nearer = to_previous > to_next ? next : previous;
-    if (WordReferenceBands(*nearer, BandsFor::kNeighbour, bands)) return nearer;
-    nearer = to_previous > to_next ? next->next : previous->previous;
-  }
-}
-
 void CheckByNeighbour(WordChunk& word, int floor) {
   ReferenceBands bands;
-  const WordChunk* donor = FindDonor(word, bands);
+  const WordChunk* donor = NeighbourReferenceBands(word, bands);
   if (donor == nullptr) {
     word.flags |= kPunctuationDone;
     return;
   }
-  const auto centre = [](const Rect& box) { return (box.left + box.right) / 2; };
-  const int32_t doubt = std::abs(centre(word.box) - centre(donor->box)) / 200;
+  const int32_t doubt = std::abs(word.box.MiddleX() - donor->box.MiddleX()) / 200;
   for (RefBand* band : {&bands.cap, &bands.x, &bands.base, &bands.descender}) {
     band->lower_limit -= doubt;
     band->upper_limit += doubt;
     band->tolerance = band->tolerance / 4 + 2 * band->tolerance;
   }
   WordBandCheck(word, floor, bands);
-}
-
-// Whether the letter's other case has the same shape.
-bool HasOpenCase(const Letter* letter) {
-  return FirstReadingIs(letter, kLetterClass) && letter->Text().size() == 1 &&
-         CharRoleTest(letter->FirstCode(), kOfferAltCode) &&
-         CharExtentTest(letter->FirstCode(), kTopAtXLine | kTopAtCapitalLine);
 }
 
 // A full stop that is too large for one, in a word by itself.
@@ -357,22 +357,6 @@ void MakeBullet(WordChunk& word) {
 }
 
 }  // namespace
-
-void SettleCaseByNeighbour(WordChunk& word) {
-  Letter* first = word.letters;
-  ReferenceBands bands;
-  if (!HasOpenCase(first) || !FirstReadingIs(first->next, kSmallLetter) || word.line == nullptr ||
-      WordReferenceBands(word, BandsFor::kWordItself, bands) || FindDonor(word, bands) == nullptr ||
-      bands.x.count == 0 || bands.cap.count == 0) {
-    return;
-  }
-  const int32_t step = bands.x.value - bands.cap.value, above = bands.x.value - first->box.top;
-  const bool is_capital = FirstReadingIs(first, kCapital);
-  if (is_capital ? 4 * above > step : 4 * above < 3 * step) return;
-  const StyleMarks style = first->guesses->style;
-  GuessInsert(*first, CodeText(CharAltCode(first->FirstCode())), &style,
-              std::min(first->guesses->confidence + 1, kFullConfidence), kFromVerification);
-}
 
 void CheckWordPunctuation(WordChunk*& ref, int mode) {
   constexpr std::array<int, 3> kFloors = {120, 100, 90};

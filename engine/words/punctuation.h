@@ -9,10 +9,6 @@ namespace dorvane {
 
 void CheckWordPunctuation(WordChunk*& word, int mode);
 
-// In a finished word whose letters don't tell where its lines run, those of a word beside it tell
-// whether the first letter is a capital.
-void SettleCaseByNeighbour(WordChunk& word);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_PUNCTUATION_H_

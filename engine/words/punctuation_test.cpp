@@ -9,7 +9,6 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/words/band_check.h"
-#include "engine/words/estimate.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zone_text_lines.h"
 #include "testkit/character_set_writer.h"
@@ -103,14 +102,29 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
   const std::string text = "Paid 2,851.75";
   for (const char* family : {"Liberation Sans", "CMU Typewriter Text"}) {  // whose marks are large
     const TextPage page = DrawText(text, {.font = testkit::InstalledFont(family)});
-    for (const char* reading : {"1", "/", "'", "\x91", ","}) {
+    for (const char* reading : {"1", "/", "'", "\x91", ".", ","}) {
       DrawnLine line(page);
       line.ReadTruly(page);
       for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
-      GuessSetText(*line.word(1)->letters->next->guesses, reading);
+      Letter& comma = *line.word(1)->letters->next;
+      GuessSetText(*comma.guesses, reading);
+      if (*reading == '.') GuessInsert(comma, ",", nullptr, 100, kFromClassifier);
       EXPECT_EQ(CheckAll(line), text) << family << ' ' << reading;
     }
   }
+}
+
+// Worn ones read badly, and as anything.
+TEST_F(Punctuation, ASolidDotOnTheBaselineIsAFullStop) {
+  const TextPage page = DrawText("Said Ernst.");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
+  Letter* last = line.word(1)->letters;
+  while (last->next != nullptr) last = last->next;
+  LetterFreeGuesses(*last);
+  GuessInsertCode(*last, 'e', 190, kFromClassifier);
+  EXPECT_EQ(CheckAll(line), "Said Ernst.");
 }
 
 TEST_F(Punctuation, AStrokeWithADotIsAnI) {

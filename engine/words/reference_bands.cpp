@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/classify/character_codes.h"
+#include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/estimate.h"
 
@@ -502,6 +503,21 @@ bool WordReferenceBands(WordChunk& word, BandsFor purpose, ReferenceBands& bands
   ReferenceBandsComplete(bands);
   ReferenceBandLimits(bands);
   return knows_top && knows_bottom;
+}
+
+const WordChunk* NeighbourReferenceBands(const WordChunk& word, ReferenceBands& bands) {
+  constexpr int32_t kNone = 32'767;
+  const int32_t inch = CurrentResolution().x;
+  WordChunk* previous = word.previous;
+  WordChunk* next = word.next;
+  for (;;) {
+    const int32_t to_previous = previous != nullptr ? word.box.left - previous->box.left : kNone;
+    const int32_t to_next = next != nullptr ? next->box.right - word.box.right : kNone;
+    if (to_previous >= inch && to_next >= inch) return nullptr;
+    WordChunk*& nearer = to_previous > to_next ? next : previous;
+    if (WordReferenceBands(*nearer, BandsFor::kNeighbour, bands)) return nearer;
+    nearer = to_previous > to_next ? next->next : previous->previous;
+  }
 }
 
 bool ReferenceBandsFromEstimate(WordChunk& word, ReferenceBands& bands) {

@@ -42,6 +42,10 @@ struct ReferenceBands {
 enum class BandsFor { kWordItself, kNeighbour };
 bool WordReferenceBands(WordChunk& word, BandsFor purpose, ReferenceBands& bands);
 
+// From the nearest word, no further than an inch away, whose letters tell. Returns that word, or
+// null.
+const WordChunk* NeighbourReferenceBands(const WordChunk& word, ReferenceBands& bands);
+
 // From the word's estimate. False when it says too little.
 bool ReferenceBandsFromEstimate(WordChunk& word, ReferenceBands& bands);
 

@@ -201,6 +201,23 @@ bool ReadsSingleStroke(const Letter* letter) {
          CharShapeTest(guess->FirstCode(), kSingleStroke);
 }
 
+bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk) {
+  const bool is_cut_left = context.Cut(chunk.first_cut).ink_rows > 0;
+  const bool is_cut_right = context.Cut(chunk.last_cut).ink_rows > 0;
+  if (LetterTopConfidence(chunk.letter) == 0 || (!is_cut_left && !is_cut_right)) return false;
+  const Rect& box = chunk.letter->box;
+  switch (chunk.letter->guesses->FirstCode()) {
+    case '.':
+    case ',':
+      return chunk.first_cut == 0 || box.Width() < context.stroke_width;
+    case '\'':
+    case '`':
+      return (is_cut_left && is_cut_right) || box.Height() < 2 * context.stroke_width;
+    default:
+      return false;
+  }
+}
+
 bool LooksLikePair(const Guess& guess) {
   return !guess.IsSingleChar() || guess.FirstCode() == '%';
 }

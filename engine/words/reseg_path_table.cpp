@@ -41,8 +41,13 @@ bool HasGap(const ResegContext& context, const ResegChunk& chunk) {
   return false;
 }
 
-bool IsLowMark(int code) {
-  return code == ',' || code == '.';
+// A mark may touch the letters around it, but most that were cut off are pieces of one.
+bool IsLikelyPiece(const ResegContext& context, const ResegChunk& chunk) {
+  const int code = chunk.letter->guesses->FirstCode();
+  if (code == '\'' || code == '`') return true;
+  if (code != ',' && code != '.') return false;
+  return IsCutOffSerif(context, chunk) ||
+         IsBetweenText(context, context.Cut(chunk.first_cut), context.Cut(chunk.last_cut));
 }
 
 // The halves of most letters look like letters, too, so a cut has to make better ones.
@@ -81,9 +86,7 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     }
     // A 9 and a 6 that touch look like a percent sign, which has nothing behind it.
     if (code == '%' && IsBetweenText(context, first, last)) factor *= 0.5;
-    // A comma or an apostrophe may touch the letters around it, but most are pieces of one.
-    if (is_cut_out && (code == '\'' || (IsLowMark(code) && IsBetweenText(context, first, last))))
-      factor *= 0.3;
+    if (is_cut_out && IsLikelyPiece(context, chunk)) factor *= 0.3;
     value = static_cast<int>(value * factor);
   }
   if (value <= 0) return {0, context.letter_width + 2 * width};

@@ -224,10 +224,14 @@ Row Search::BestRow() {
   return row;
 }
 
+// A letter reads as well without its serif. Where letters often touch, marks do, too.
 void Search::LinkLetters(const EngineVector<ResegChunk*>& chunks) {
+  constexpr int kOftenMerged = 2;
+  const bool drops_serifs = chunks.size() > 1 && context_.merged_class < kOftenMerged;
   Letter* next = nullptr;
   for (const ResegChunk* chunk : chunks) {
     if (chunk == nullptr || chunk->letter == nullptr) continue;
+    if (drops_serifs && IsCutOffSerif(context_, *chunk)) continue;
     chunk->letter->next = next;
     next = chunk->letter;
   }

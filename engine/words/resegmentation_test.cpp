@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "testkit/text_page.h"
+#include "testkit/wear.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -52,6 +53,17 @@ TEST(Resegmentation, PartsColonsFromTheLetterBefore) {
         .font = testkit::InstalledFont("Liberation Serif", style), .points = 9, .tracking = -0.7};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
   }
+}
+
+// In faint print the tail of the y read as a full stop.
+TEST(Resegmentation, SerifsAreNoMarks) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Verney Papers, KENT\n";
+  const testkit::TextStyle faint = {
+      .font = testkit::InstalledFont("Lato"), .points = 10, .weight = -0.2, .tracking = 1.5};
+  const testkit::TextPage page =
+      testkit::Worn(testkit::DrawText(text, faint), testkit::kThinned, 1);
+  EXPECT_EQ(reader.ReadTrueLines(page), text);
 }
 
 // Dirt beside a letter, too large to be removed at once.

@@ -183,7 +183,7 @@ enum class Pitch { kTried, kKnown };
 
 PitchRun FindPitchRun(const Characters& characters, int first, double pitch, Pitch kind) {
   // How far centres miss a pitch and gaps their usual width, as parts of the pitch.
-  constexpr double kPitchSpread = 0.03, kWidestGapSpread = 0.08;
+  constexpr double kWidestGapSpread = 0.08;
   PitchRun run{first, first + 1};
   double misses = 0, gaps = 0, squares = 0, widest = 0;
   int spaces = 0;
@@ -209,14 +209,19 @@ PitchRun FindPitchRun(const Characters& characters, int first, double pitch, Pit
   // In prose, the widest gap may be one between words.
   gaps -= widest;
   const double gap_misses = squares - widest * widest - gaps * gaps / (run.steps - 1);
-  const double gap_spread = kind == Pitch::kKnown ? kWidestGapSpread
-                                                  : std::clamp(std::sqrt(gap_misses / run.steps),
-                                                               kPitchSpread, kWidestGapSpread);
-  // And a space may have any width.
-  const double any_width = std::sqrt(2 * std::numbers::pi) * kPitchSpread;
-  run.likelihood = run.steps * std::log(gap_spread / kPitchSpread) - spaces * std::log(any_width) +
-                   gap_misses / (2 * gap_spread * gap_spread) -
-                   misses / (2 * kPitchSpread * kPitchSpread);
+  const double even_gaps = std::sqrt(gap_misses / run.steps);
+  const auto likelihood_for = [&](double pitch_spread) {
+    const double gap_spread = kind == Pitch::kKnown
+                                  ? kWidestGapSpread
+                                  : std::clamp(even_gaps, pitch_spread, kWidestGapSpread);
+    // And a space may have any width.
+    const double any_width = std::sqrt(2 * std::numbers::pi) * pitch_spread;
+    return run.steps * std::log(gap_spread / pitch_spread) - spaces * std::log(any_width) +
+           gap_misses / (2 * gap_spread * gap_spread) - misses / (2 * pitch_spread * pitch_spread);
+  };
+  // Screens set small letters to whole pixels.
+  constexpr double kPrinted = 0.03, kOnScreen = 0.045, kRarer = 2;
+  run.likelihood = std::max(likelihood_for(kPrinted), likelihood_for(kOnScreen) - kRarer);
   return run;
 }
 
@@ -298,7 +303,9 @@ class PlacedWord {
   // places; before the space, a letter or two of prose may keep the pitch by chance.
   int FindEdge(int edge, int other_edge, int outwards) const {
     constexpr int kByChance = 3;
-    const auto is_set_apart = [&](int i) { return WhiteBeside(i, outwards) > pitch_ * 3 / 10; };
+    const auto is_set_apart = [&](int i) {
+      return WhiteBeside(i, outwards) > pitch_ * 3 / 10 && !IsMarkBeside(i, i + outwards);
+    };
     int outer = edge;
     while (!is_set_apart(outer) && IsInLine(outer + outwards) &&
            IsBeside(At(outer), At(outer + outwards))) {
@@ -323,6 +330,17 @@ class PlacedWord {
     const double places = ReachOf(character.box, pitch_) + ReachOf(next.box, pitch_) + 1.5;
     return places_.Holds(next) &&
            std::abs(CentreOf(next.box) - CentreOf(character.box)) < places * pitch_;
+  }
+
+  // Marks, such as a comma or a quote, fill little of their places.
+  bool IsMarkBeside(int i, int next) const {
+    if (!IsInLine(next) || !IsBeside(At(i), At(next))) return false;
+    const double distance = std::abs(CentreOf(At(next).box) - CentreOf(At(i).box));
+    if (5 * std::abs(distance - pitch_) > pitch_) return false;
+    const bool is_lower = At(next).box.Height() < At(i).box.Height();
+    const Rect &mark = At(is_lower ? next : i).box, &letter = At(is_lower ? i : next).box;
+    const int middle = (letter.top + letter.bottom) / 2;
+    return mark.top > middle || mark.bottom < middle;
   }
 
   // From the character's place to the next ink.

@@ -76,6 +76,19 @@ TEST_F(TypeRunsTest, TypedWordsInProseKeepAPitch) {
   EXPECT_EQ(TypesOf({{kProse, 30}, {kMoreProse, 30}, {kProse, 30}}), "00000 000000 00000");
 }
 
+// It may stand a little to one side in its place, and fills little of it.
+TEST_F(TypeRunsTest, ACommaDoesntEndATypedWord) {
+  EngineVector<Rect> boxes;
+  int middle = 100;
+  for (const int width : kTyped) {
+    boxes.push_back({middle - width / 2, 100, middle + width / 2, 130});
+    middle += 27;
+  }
+  boxes.push_back({middle + 2, 124, middle + 7, 136});
+  boxes.push_back({middle + 18, 100, middle + 36, 130});
+  for (const TypedBlob& blob : FindLineTypes(boxes, known_pitch_).blobs) EXPECT_EQ(blob.type, 1);
+}
+
 TEST_F(TypeRunsTest, TouchingLettersOfATypedWordTakeAPlaceEach) {
   const std::vector<int> touching = {20, 18, 5, 20, 8, 5, 47, 19, 46};
   LineTypes types;

@@ -120,7 +120,7 @@ class UnderlinePass {
  private:
   bool Underlines(const RuleSegment& rule, const WordChunk& word) const {
     const Rect& box = word.box;
-    const int centre = (box.left + box.right) / 2;
+    const int centre = box.MiddleX();
     if (IsPartOfLetters(rule) || centre <= rule.x0 || centre >= rule.x1 || box.top >= rule.y0 ||
         box.top >= rule.y1) {
       return false;

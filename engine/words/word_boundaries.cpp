@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
-#include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/line_end_hyphen.h"

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/classify/lexicon.h"
 #include "engine/words/text_extent.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"

@@ -5,7 +5,6 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/words/font_choice.h"
-#include "engine/words/font_style.h"
 #include "engine/words/stroke_style.h"
 #include "engine/words/word_stages.h"
 #include "testkit/drawn_line.h"

@@ -21,15 +21,11 @@ namespace {
 
 constexpr int kMostPending = 15;
 
-int Middle(const Rect& box) {
-  return (box.left + box.right) / 2;
-}
-
 // The part of a compound zone that the word's centre lies in; without one there are no limits.
 Rect PartOfZone(const WordChunk& word) {
   constexpr Rect kEverywhere{-32'768, -32'768, 32'767, 32'767};
   if (!ZoneTypeIsCompound(word.zone_id)) return kEverywhere;
-  const int x = Middle(word.box), y = (word.box.top + word.box.bottom) / 2;
+  const int x = word.box.MiddleX(), y = word.box.MiddleY();
   const int part = ZoneChainFindOverlap(word.zone_id, {x, y, x, y});
   return part > 0 ? ZoneGetBox(part) : kEverywhere;
 }
@@ -141,7 +137,7 @@ class WordMerger {
   bool MustStopAt(const WordChunk& neighbour) {
     // Joined to ink that must be read again, a neighbour loses its letters for good.
     if (word_.letters == nullptr) return true;
-    const int middle = Middle(neighbour.box);
+    const int middle = neighbour.box.MiddleX();
     return (neighbour.flags & (kSpecialOrJoined | kNewWord)) != 0 ||
            (neighbour.marks & kLeaderWord) != 0 ||
            (neighbour.letters == nullptr && !IsAttached()) ||
@@ -171,7 +167,7 @@ class WordMerger {
   static bool StandInNextPlaces(const Letter* left, const Letter* right) {
     return left != nullptr && right != nullptr && CharClassTest(left->FirstCode(), kDigit) &&
            CharClassTest(right->FirstCode(), kDigit) &&
-           6 * (Middle(right->box) - Middle(left->box)) <=
+           6 * (right->box.MiddleX() - left->box.MiddleX()) <=
                5 * std::min(left->box.Height(), right->box.Height());
   }
 
@@ -180,7 +176,7 @@ class WordMerger {
     const int height = left.box.Height();
     if (right.box.bottom < left.box.bottom - height / 4) return false;  // the number of a note
     if (CharClassTest(right.FirstCode(), kDigit)) {
-      return 8 * (Middle(right.box) - Middle(left.box)) <= 7 * height;
+      return 8 * (right.box.MiddleX() - left.box.MiddleX()) <= 7 * height;
     }
     return GapBetweenDigits(left, right) <= height / 4;
   }

@@ -64,6 +64,54 @@ bool TouchesOther(const WordChunk& word, const Blob& blob) {
   return false;
 }
 
+// Whether it's no piece of a letter, but would be read as a mark: there is white between its
+// columns and those of all other ink, or it lies at the baseline with white all around.
+bool StandsApart(const WordChunk& word, const Blob& blob, int stroke) {
+  constexpr int kLeastGap = 3;
+  const auto is_near = [](const Rect& a, int first, int last, int gap) {
+    return a.left - last < gap && first - a.right < gap;
+  };
+  const Rect& box = blob.box;
+  const LineReferences& line = word.line->references;
+  bool has_own_columns = true;
+  bool is_low = line.is_known && box.bottom >= line.baseline - stroke;
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    if (other == &blob || !is_near(box, other->box.left, other->box.right, stroke + kLeastGap)) {
+      continue;
+    }
+    has_own_columns &= !is_near(box, other->box.left, other->box.right, kLeastGap);
+    is_low &= std::ranges::none_of(other->spans, [&](const Span& span) {
+      return span.row >= box.top - stroke && span.row <= box.bottom + stroke &&
+             is_near(box, span.first, span.last, stroke + 1);
+    });
+  }
+  return has_own_columns || is_low;
+}
+
+// Above the middle of a letter like x, where only quotes and the like stand.
+bool IsRaised(const WordChunk& word, const Blob& blob) {
+  const LineReferences& line = word.line->references;
+  return line.is_known && 2 * (line.baseline - blob.box.bottom) > line.x_height;
+}
+
+// Whether the ink is too small for any mark in print of such strokes.
+bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
+  constexpr int kThinnestStroke = 5;  // thinner print falls into pieces as small as specks
+  const int64_t square = stroke * stroke, ink = blob.pixel_count;
+  if (StandsApart(word, blob, static_cast<int>(stroke))) {
+    // Even a small full stop fills most of a square of the stroke's width, and a quote more.
+    return IsRaised(word, blob) ? 2 * ink < square : 3 * ink < square;
+  }
+  return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob);
+}
+
+// The word is one speck. Its own ink says nothing of the strokes around it.
+bool IsLoneSpeck(const WordChunk& word) {
+  const int64_t stroke = word.line->references.median_stroke_width;
+  return word.blobs != nullptr && word.blobs->next == nullptr &&
+         3 * int64_t{word.blobs->pixel_count} < stroke * stroke;
+}
+
 // --- Bullets ---
 
 bool StartsWithBullet(const TextLineRec& line) {
@@ -384,6 +432,7 @@ bool IsInLineOfMarks(const WordChunk& word) {
 
 bool IsNoise(WordChunk& word, int mode) {
   if (IsAloneInItsPart(word) || IsInLineOfMarks(word)) return false;
+  if (IsLoneSpeck(word)) return true;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
     return true;
@@ -440,14 +489,9 @@ bool WordNoiseTest(WordChunk& word, int mode) {
 }
 
 void DropSpecks(WordChunk& word) {
-  constexpr int kThinnestStroke = 5;  // thinner print has dots as small as specks
   assert(word.letters == nullptr);
   const int64_t stroke = StrokeWidth(word);
-  if (stroke < kThinnestStroke) return;
-  // Even a small full stop fills most of a square of the stroke's width.
-  const auto is_speck = [&](const Blob& blob) {
-    return 3 * int64_t{blob.pixel_count} < stroke * stroke && !TouchesOther(word, blob);
-  };
+  const auto is_speck = [&](const Blob& blob) { return IsSpeck(word, blob, stroke); };
   const Blob* ink = word.blobs;
   while (ink != nullptr && is_speck(*ink)) ink = ink->next;
   if (ink == nullptr) return;  // a dash, whose runs are no strokes

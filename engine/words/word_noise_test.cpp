@@ -67,10 +67,9 @@ TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   SetRecognitionResolution(300, 300);
   const testkit::TextPage page = testkit::DrawText("rise -", {.points = 16});
   const Rect& r = page.chars[0].box;
-  const auto blobs_with_speck = [&page](int x, int y) {
+  const auto blobs_with_speck = [&page](int x, int y, int width = 2, int height = 1) {
     testkit::TextPage dirty = page;
-    dirty.image.Set(x, y, true);
-    dirty.image.Set(x + 1, y, true);
+    dirty.image.Fill({x, y, x + width - 1, y + height - 1});
     testkit::DrawnLine line(dirty);
     for (const size_t word : {0, 1}) DropSpecks(*line.word(word));
     return WordBlobCount(*line.word(0)) + WordBlobCount(*line.word(1));
@@ -78,7 +77,20 @@ TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   constexpr int kBlobs = 6;
   EXPECT_EQ(blobs_with_speck(r.left + 4, r.bottom + 6), kBlobs);
   EXPECT_EQ(blobs_with_speck(r.left - 6, r.top), kBlobs);
-  EXPECT_EQ(blobs_with_speck(r.right - 2, (r.top + r.bottom) / 2 + 2), kBlobs + 1);
+  EXPECT_EQ(blobs_with_speck(r.right - 2, r.MiddleY() + 2), kBlobs + 1);
+  // What is large enough for a full stop is too small for a quote.
+  EXPECT_EQ(blobs_with_speck(r.left - 9, r.top - 6, 4, 4), kBlobs);
+  EXPECT_EQ(blobs_with_speck(r.left - 9, r.bottom - 3, 4, 4), kBlobs + 1);
+}
+
+// It passed for a full stop that stands in its line.
+TEST(WordNoise, ASpeckBetweenWordsIsNoText) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::TextPage page = testkit::DrawText("TRENCHES             27\n", {.points = 14});
+  const Rect &left = page.chars[7].box, &right = page.chars[8].box;
+  const int middle = (left.right + right.left) / 2;
+  page.image.Fill({middle, left.bottom - 2, middle + 1, left.bottom});
+  EXPECT_EQ(reader.ReadTrueLines(page), "TRENCHES 27\n");
 }
 
 }  // namespace

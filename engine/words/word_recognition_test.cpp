@@ -166,9 +166,9 @@ TEST_F(WordRecognition, CapitalsSideBySideAreNoBrokenLetter) {
 TEST_F(WordRecognition, AnOpenRingMayBeAC) {
   TextPage page = DrawText("OITY", {.points = 14});
   const Rect& ring = page.chars[0].box;
-  const int middle = (ring.top + ring.bottom) / 2;
+  const int middle = ring.MiddleY();
   for (int y = middle - 2; y <= middle + 3; ++y) {
-    for (int x = (ring.left + ring.right) / 2; x <= ring.right; ++x) page.image.Set(x, y, false);
+    for (int x = ring.MiddleX(); x <= ring.right; ++x) page.image.Set(x, y, false);
   }
   DrawnLine line(page);
   WordRecognizeStage(line.word(0), kFirstRun);
@@ -179,7 +179,7 @@ TEST_F(WordRecognition, AnOpenRingMayBeAC) {
 // The letter with a white column in its middle.
 TextPage WithCut(TextPage page, int character) {
   const Rect& box = page.chars[static_cast<size_t>(character)].box;
-  const int x = (box.left + box.right) / 2;
+  const int x = box.MiddleX();
   for (int y = box.top; y <= box.bottom; ++y) {
     page.image.Set(x, y, false);
     page.image.Set(x + 1, y, false);

@@ -7,7 +7,6 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
-#include "engine/runtime/memory.h"
 #include "engine/runtime/status.h"
 #include "engine/words/letter_gaps.h"
 

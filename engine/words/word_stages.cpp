@@ -6,6 +6,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/figure_style.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
@@ -20,7 +21,6 @@
 #include "engine/runtime/word_event.h"
 #include "engine/words/accent_pieces.h"
 #include "engine/words/bar_height.h"
-#include "engine/words/figure_style.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_case.h"
 #include "engine/words/letter_context.h"
@@ -36,8 +36,8 @@
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
-#include "engine/words/zone_dust.h"
 #include "engine/words/zero_width.h"
+#include "engine/words/zone_dust.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
@@ -281,7 +281,8 @@ bool IsInLexicon(const WordChunk& word) {
   return is_known && FirstReadings(word).find('@') == std::string::npos;
 }
 
-void LineWordsFinish(WordChunk& word) {
+// After the last pass, when the words beside it have been read, too.
+void SettleReadings(WordChunk& word) {
   SettleOrdinals(word);
   SettleSecondAccents(word);
   WordScriptDecide(word);
@@ -297,11 +298,19 @@ void LineWordsFinish(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     PreferFormOfItsPieces(word, *letter);
   }
-  if (word.baseline_row == 0) {
-    const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
-    if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;
-    if (word.baseline_row == 0) word.baseline_row = word.box.bottom;
-  }
+  DropStrangeAccents(word);
+}
+
+void SettleBaseline(WordChunk& word) {
+  if (word.baseline_row != 0) return;
+  const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
+  if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;
+  if (word.baseline_row == 0) word.baseline_row = word.box.bottom;
+}
+
+void LineWordsFinish(WordChunk& word) {
+  SettleReadings(word);
+  SettleBaseline(word);
   const bool is_rejected = WordGuessPrune(word);
   NotePageDigits(word);
   if (ReadingListener* listener = CurrentReadingListener()) {

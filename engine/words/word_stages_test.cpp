@@ -16,7 +16,7 @@ TEST(WordStages, TellAListenerWhatBecomesOfAWord) {
   const testkit::TextPage page = testkit::DrawText("a quiet harbour\n", {});
   const Rect word = page.Boxes(&testkit::TrueChar::word)[1];
   std::ostringstream text;
-  testkit::WordStory story(text, (word.left + word.right) / 2, (word.top + word.bottom) / 2);
+  testkit::WordStory story(text, word.MiddleX(), word.MiddleY());
   SetReadingListener(&story);
   reader.ReadTrueLines(page);
   SetReadingListener(nullptr);

@@ -10,6 +10,7 @@
 #include "engine/lines/blob.h"
 #include "engine/lines/next_line.h"
 #include "engine/runtime/memory.h"
+#include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/words/bar_height.h"
 #include "engine/words/estimate.h"
@@ -32,10 +33,15 @@ struct WordStream {
   TextLineRec* line = nullptr;  // whose words are being handed out
   int zone = 0;                 // of the last line
   WordResult last_result = WordResult::kWord;
-  WordResult input = WordResult::kWord;  // an end that the last lines had to go before
-  bool (*is_enough)() = nullptr;         // asked after each word
+  WordResult input = WordResult::kWord;   // an end that the last lines had to go before
+  std::optional<int32_t> enough_certain;  // characters, in a trial
 };
 constinit WordStream g_stream;
+
+bool TrialIsDecided() {
+  return g_stream.enough_certain && StatusGet(StatusWord::kItemsRead) > 0 &&
+         StatusGet(StatusWord::kCharactersCertain) >= *g_stream.enough_certain;
+}
 
 // The first zone whose uppermost line can't change any more, or 0.
 int ZoneWithFinishedLine() {
@@ -114,7 +120,7 @@ WordResult FindFinishedLine(int& zone) {
   if (input != WordResult::kWord) return std::exchange(input, WordResult::kWord);
   int last_zone = 0;
   for (;;) {
-    if (g_stream.is_enough != nullptr && g_stream.is_enough()) {
+    if (TrialIsDecided()) {
       input = WordResult::kPageEnd;
       break;
     }
@@ -160,12 +166,12 @@ void PutBackOnPage(TextLineRec& line) {
   const LevelShift& level = line.references.level;
   if (level.IsNone()) return;
   const auto put_back = [&level](Rect& box) {
-    const int32_t shift = level.At((box.left + box.right) / 2);
+    const int32_t shift = level.At(box.MiddleX());
     box.top -= shift;
     box.bottom -= shift;
   };
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
-    word->baseline_row -= level.At((word->box.left + word->box.right) / 2);
+    word->baseline_row -= level.At(word->box.MiddleX());
     put_back(word->box);
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       put_back(letter->box);
@@ -174,8 +180,8 @@ void PutBackOnPage(TextLineRec& line) {
   }
   if (line.estimate == nullptr) return;
   int32_t& divisor = line.estimate->slope_divisor;
-  const double slope = (divisor == Estimate::kNoSlope ? 0 : 1.0 / divisor) -
-                       level.SlopeAt((line.box.left + line.box.right) / 2);
+  const double slope =
+      (divisor == Estimate::kNoSlope ? 0 : 1.0 / divisor) - level.SlopeAt(line.box.MiddleX());
   const bool is_level = std::abs(slope) * Estimate::kNoSlope < 1;
   divisor = is_level ? Estimate::kNoSlope : static_cast<int32_t>(std::lround(1 / slope));
 }
@@ -258,9 +264,9 @@ WordResult NextRecognizedWord(WordChunk*& word, int& zone) {
   return stream.last_result = WordResult::kWord;
 }
 
-void LineRecReset(ZoneSource zones, bool (*is_enough)()) {
+void LineRecReset(ZoneSource zones, std::optional<int32_t> enough_certain) {
   g_stream = {};
-  g_stream.is_enough = is_enough;
+  g_stream.enough_certain = enough_certain;
   ZoneLineIterStart(std::move(zones));
   WordBuildReset();
   WordStagesReset();

@@ -6,6 +6,9 @@
 #ifndef DORVANE_ENGINE_WORDS_WORD_STREAM_H_
 #define DORVANE_ENGINE_WORDS_WORD_STREAM_H_
 
+#include <cstdint>
+#include <optional>
+
 #include "engine/classify/word.h"
 #include "engine/zones/zone_row_scan.h"
 
@@ -26,8 +29,9 @@ enum class WordResult : int {
 // after kLineEnd.
 WordResult NextRecognizedWord(WordChunk*& word, int& zone);
 
-// Starts a run that reads the text of these zones, or only until `is_enough` answers true.
-void LineRecReset(ZoneSource zones, bool (*is_enough)() = nullptr);
+// Starts a run that reads the text of these zones. A trial ends once it has read something, and
+// `enough_certain` characters for certain.
+void LineRecReset(ZoneSource zones, std::optional<int32_t> enough_certain = {});
 
 // Ends it, and frees what a cancelled run has left.
 void LineRecRelease();

@@ -14,7 +14,6 @@
 #include "engine/runtime/status.h"
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/reading_verdict.h"
-#include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/zones/zone_table.h"
 
@@ -317,6 +316,14 @@ void StoreReading(const WordChunk& word, const VerifyCandidate& kept, const Gues
   }
 }
 
+// Whether it may be the small letter: most look like their capitals, and an i whose dot has run
+// into its stem looks like an I. "LaTeX" has a T that looks like no t.
+bool MayBeSmall(const Guess& capital) {
+  constexpr int kClear = 700;
+  return capital.confidence < kClear || capital.FirstCode() == 'I' ||
+         CharRoleTest(capital.FirstCode(), kOfferAltCode);
+}
+
 // The lexicons know "village" and accept "vIllage", as cases may be hard to tell. A capital between
 // small letters is none.
 void MakeInnerCapitalsSmall(const WordChunk& word) {
@@ -325,7 +332,7 @@ void MakeInnerCapitalsSmall(const WordChunk& word) {
     const Letter* next = letter->next;
     const Guess& guess = *letter->guesses;
     if (previous == nullptr || !guess.IsSingleChar() || !FirstReadingIs(letter, kCapital) ||
-        !FirstReadingIs(previous, kSmallLetter) ||
+        !FirstReadingIs(previous, kSmallLetter) || !MayBeSmall(guess) ||
         (next != nullptr && !FirstReadingIs(next, kSmallLetter))) {
       continue;
     }

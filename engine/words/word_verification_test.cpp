@@ -77,6 +77,10 @@ TEST_F(WordVerification, ACapitalBetweenSmallLettersIsNone) {
   MadeWord word({"h 900", "O 800", "u 700", "s 500", "e 600"});
   VerifyWord(word.get(), kFinalRun);
   EXPECT_EQ(word.Text(), "house");
+
+  MadeWord name({"C 900", "o 800", "n 700", "T 900", "e 900", "x 600", "t 600"});
+  VerifyWord(name.get(), kFinalRun);
+  EXPECT_EQ(name.Text(), "ConText") << "no t looks like a T";
 }
 
 TEST_F(WordVerification, ATrialLeavesTheWordAlone) {

@@ -12,13 +12,10 @@ namespace dorvane {
 namespace {
 
 // Where a line stands among the others of its zone.
-int32_t MiddleRow(const TextLineRec& line) {
-  return (line.box.top + line.box.bottom) / 2;
-}
 int32_t OrderRow(const TextLineRec& line) {
   const WordChunk* word = line.first_word;
   const bool is_special = word != nullptr && (word->marks & kBlobSpecialFragment) != 0;
-  return is_special ? line.box.top : MiddleRow(line);
+  return is_special ? line.box.top : line.box.MiddleY();
 }
 
 // Whether the word's letters really tell where their reference lines run.
@@ -84,7 +81,7 @@ void ZoneTextLineFile(int zone, TextLineRec& line) {
   TextLineRec* const first = kZoneTextLines.Get(zone);
   for (TextLineRec* other = first; other != nullptr; other = other->next) {
     assert(other != &line);
-    if (OrderRow(*other) <= MiddleRow(line)) previous = other;
+    if (OrderRow(*other) <= line.box.MiddleY()) previous = other;
   }
   line.previous = previous;
   line.next = previous != nullptr ? previous->next : first;

@@ -9,7 +9,6 @@
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/bitmap.h"
-#include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_row_scan.h"
 #include "engine/zones/zone_table.h"

@@ -5,7 +5,6 @@
 
 #include "engine/bitmap/run_shape.h"
 #include "engine/runtime/error.h"
-#include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/working_resolution.h"
 #include "engine/zones/zone_shape.h"

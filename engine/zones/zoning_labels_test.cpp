@@ -3,8 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/bitmap/bitmap.h"
-#include "engine/bitmap/morphology.h"
-#include "engine/bitmap/raster_op.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"

@@ -1,4 +1,4 @@
-#include "engine/words/figure_style.h"
+#include "engine/classify/figure_style.h"
 
 #include <algorithm>
 
@@ -46,12 +46,28 @@ void NoteFigureStyle(const WordChunk& word) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->next != nullptr) Vote(*letter, *letter->next);
   }
-  SetOldStyleFigures(g_votes.old_style > g_votes.lining);
+}
+
+bool FiguresAreOldStyle() {
+  return g_votes.old_style > g_votes.lining;
+}
+
+int OldStyleExtent(int digit) {
+  switch (digit) {
+    case '0':
+    case '1':
+    case '2':
+      return kTopAtXLine | kBottomAtBaseline;
+    case '6':
+    case '8':
+      return kTopAtCapitalLine | kBottomAtBaseline;
+    default:
+      return kTopAtXLine | kBottomAtDescender;
+  }
 }
 
 void FigureStyleReset() {
   g_votes = {};
-  SetOldStyleFigures(false);
 }
 
 }  // namespace dorvane

@@ -1,4 +1,4 @@
-#include "engine/words/figure_style.h"
+#include "engine/classify/figure_style.h"
 
 #include <gtest/gtest.h>
 

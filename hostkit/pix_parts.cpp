@@ -1,0 +1,58 @@
+#include "hostkit/pix_parts.h"
+
+#include <leptonica/allheaders.h>
+
+#include <cstddef>
+#include <memory>
+#include <new>
+
+namespace dorvane {
+namespace {
+
+struct BoxaDeleter {
+  void operator()(Boxa* boxes) const { boxaDestroy(&boxes); }
+};
+struct PixaDeleter {
+  void operator()(Pixa* shapes) const { pixaDestroy(&shapes); }
+};
+
+}  // namespace
+
+uint32_t* PixRow(Pix* pix, int32_t y) {
+  return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
+}
+
+PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t height) {
+  Box* box = boxCreate(left, top, width, height);
+  Pix* const clipped = pixClipRectangle(pix, box, nullptr);
+  boxDestroy(&box);
+  return Checked(clipped);
+}
+
+PixPart Grown(const PixPart& part, int32_t by) {
+  const PixPointer bordered = Checked(pixAddBorder(part.mask.get(), by, 0));
+  return {Checked(pixDilateBrick(nullptr, bordered.get(), 2 * by + 1, 2 * by + 1)), part.left - by,
+          part.top - by};
+}
+
+std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity) {
+  Pixa* found = nullptr;
+  const std::unique_ptr<Boxa, BoxaDeleter> boxes(pixConnComp(ink, &found, connectivity));
+  const std::unique_ptr<Pixa, PixaDeleter> all(found);
+  if (!boxes || !all) throw std::bad_alloc();
+  std::vector<PixPart> shapes(static_cast<size_t>(pixaGetCount(found)));
+  l_int32 i = 0;
+  for (auto& [mask, left, top] : shapes) {
+    boxaGetBoxGeometry(boxes.get(), i, &left, &top, nullptr, nullptr);
+    mask = Checked(pixaGetPix(found, i++, L_CLONE));
+  }
+  return shapes;
+}
+
+int64_t CountPixels(Pix* ink) {
+  l_int32 pixels = 0;
+  pixCountPixels(ink, &pixels, nullptr);
+  return pixels;
+}
+
+}  // namespace dorvane

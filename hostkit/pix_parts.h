@@ -1,0 +1,33 @@
+// What Leptonica's images consist of: rows of pixels, areas, and connected shapes.
+#ifndef DORVANE_HOSTKIT_PIX_PARTS_H_
+#define DORVANE_HOSTKIT_PIX_PARTS_H_
+
+#include <cstdint>
+#include <vector>
+
+#include "hostkit/pix_pointer.h"
+
+namespace dorvane {
+
+uint32_t* PixRow(Pix* pix, int32_t y);  // for GET_DATA_BYTE() and its like
+
+// The area as an image of its own, without what lies beyond the edges.
+PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t height);
+
+// Some pixels of an image: the black ones of a mask that lies on it.
+struct PixPart {
+  PixPointer mask;
+  int32_t left, top;
+};
+
+// With the pixels around it, so many to each side. The mask grows as well.
+PixPart Grown(const PixPart& part, int32_t by);
+
+// The shapes of an image of 1 bit a pixel, whose pixels touch at 4 or at all 8 sides and corners.
+std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity);
+
+int64_t CountPixels(Pix* ink);  // the black ones
+
+}  // namespace dorvane
+
+#endif  // DORVANE_HOSTKIT_PIX_PARTS_H_
