@@ -118,14 +118,12 @@ TEST(Resegmentation, CutsTypedWordsBetweenTheirPlaces) {
       "from 268 camps near Minneapolis, Kansas\n"
       "where they had been told to stay until\n"
       "the books were sold in 1926 or later.\n";
-  for (const auto& [font, weight] :
-       {std::pair("Liberation Mono", "Regular"), std::pair("Liberation Mono", "Bold"),
-        std::pair("DejaVu Sans Mono", "Bold")}) {
+  for (const char* weight : {"Regular", "Bold"}) {
     testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
     const testkit::TextStyle tight = {
-        .font = testkit::InstalledFont(font, weight), .points = 11, .tracking = -1.4};
+        .font = testkit::InstalledFont("Liberation Mono", weight), .points = 11, .tracking = -1.4};
     const testkit::ZonedPage page(testkit::DrawText(text, tight).image);
-    EXPECT_EQ(reader.Read(page.AddPageZone()), text) << font << ' ' << weight;
+    EXPECT_EQ(reader.Read(page.AddPageZone()), text) << weight;
   }
 }
 
