@@ -82,7 +82,7 @@ PageScan MakePageScan(PixPointer picture) {
   PixPointer ink = to_ink(picture.get());
 
   const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  const PrintSizes print = MeasurePrint(shapes);
+  const PrintSizes print = MeasurePrint(shapes, ink.get());
   if (is_grey) RemoveSpecks(shapes, print.text, ink.get(), picture.get());
 
   const int32_t width = pixGetWidth(ink.get()), height = pixGetHeight(ink.get());

@@ -9,6 +9,8 @@
 #include <memory>
 #include <new>
 
+#include "hostkit/pix_parts.h"
+
 namespace dorvane {
 namespace {
 
@@ -23,43 +25,60 @@ bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
          2 * shared > std::max(left.height, right.height);
 }
 
-// Whether both may be dots or dashes of one leader or rule. Letters stand closer together.
-bool AreLikeDots(const ShapeBox& left, const ShapeBox& right) {
-  const auto differ = [](int32_t a, int32_t b) { return std::abs(a - b) > 1 + std::max(a, b) / 8; };
-  return !differ(left.width, right.width) && !differ(left.height, right.height) &&
-         2 * std::abs(left.top - right.top) <= right.height &&
-         2 * (right.left - left.left - left.width) >= right.height;
+// Dots and dashes are solid, and not narrow as the letter l.
+bool MayBeDot(const ShapeBox& shape, Pix* ink) {
+  constexpr int32_t kHighest = 50;
+  const auto& [left, top, width, height] = shape;
+  if (height > kHighest || 3 * (width + 1) < 2 * height) return false;
+  int32_t pixels = 0;
+  for (int32_t y = top; y < top + height; ++y) {
+    const l_uint32* row = PixRow(ink, y);
+    for (int32_t x = left; x < left + width; ++x) pixels += GET_DATA_BIT(row, x) != 0;
+  }
+  return 10 * pixels >= 7 * width * height;
+}
+
+bool AreInRow(const ShapeBox& a, const ShapeBox& b) {
+  const int32_t tolerance = 1 + a.height / 8;
+  return std::abs(a.height - b.height) <= tolerance && std::abs(a.top - b.top) <= tolerance;
 }
 
 // Tables of contents have more dots than letters. `shapes` go from left to right.
-std::vector<ShapeBox> WithoutLeaders(const std::vector<ShapeBox>& shapes) {
-  constexpr int32_t kFewest = 5, kWidestStep = 10, kUneven = 2;
+std::vector<ShapeBox> WithoutLeaders(const std::vector<ShapeBox>& shapes, Pix* ink) {
+  constexpr int32_t kFewest = 10, kWidestStep = 10;
+  constexpr size_t kNone = SIZE_MAX;
   struct Dot {
-    size_t before = 0;            // the next one to the left, if there is one
-    int32_t step = 0, count = 1;  // from that one, and all at such steps so far
+    ShapeBox box;
+    size_t before = kNone;  // the next one to the left
+    int32_t count = 1;      // up to here
     bool is_of_leader = false;
   };
-  std::vector<Dot> dots(shapes.size());
-  for (size_t i = 0; i < shapes.size(); ++i) {
-    const ShapeBox& shape = shapes[i];
-    const int32_t widest = kWidestStep * std::max(shape.width, shape.height);
-    for (size_t j = i; j-- > 0 && shape.left - shapes[j].left <= widest;) {
-      if (!AreLikeDots(shapes[j], shape)) continue;
-      const int32_t step = shape.left - shapes[j].left;
-      const bool goes_on = dots[j].count > 1 && std::abs(step - dots[j].step) <= kUneven;
-      dots[i] = {.before = j, .step = step, .count = goes_on ? dots[j].count + 1 : 2};
+  std::vector<Dot> dots;
+  std::vector<ShapeBox> others;
+  for (const ShapeBox& shape : shapes) {
+    if (!MayBeDot(shape, ink)) {
+      others.push_back(shape);
+      continue;
+    }
+    Dot dot = {.box = shape};
+    const int32_t farthest = shape.left - kWidestStep * shape.height;
+    for (size_t i = dots.size(); i-- > 0 && dots[i].box.left >= farthest;) {
+      if (!AreInRow(shape, dots[i].box)) continue;
+      dot.before = i;
+      dot.count = dots[i].count + 1;
       break;
     }
+    dots.push_back(dot);
   }
-  std::vector<ShapeBox> others;
-  for (size_t i = shapes.size(); i-- > 0;) {
-    if (dots[i].count < kFewest && !dots[i].is_of_leader) {
-      others.push_back(shapes[i]);
-    } else if (dots[i].count > 1) {
-      dots[dots[i].before].is_of_leader = true;
+  for (size_t i = dots.size(); i-- > 0;) {
+    const Dot& dot = dots[i];
+    if (dot.count < kFewest && !dot.is_of_leader) {
+      others.push_back(dot.box);
+    } else if (dot.before != kNone) {
+      dots[dot.before].is_of_leader = true;
     }
   }
-  std::ranges::reverse(others);
+  std::ranges::sort(others, {}, &ShapeBox::left);
   return others;
 }
 
@@ -108,12 +127,12 @@ std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
   return shapes;
 }
 
-PrintSizes MeasurePrint(std::vector<ShapeBox> shapes) {
+PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
   constexpr size_t kMostLetters = 20'000;  // what has more is no poster, or no text
   // A word may be all there is of the largest print. Dust makes short rows, too.
   constexpr int32_t kWord = 3, kLongRow = 10;
   std::ranges::sort(shapes, {}, &ShapeBox::left);
-  if (shapes.size() <= kMostLetters) shapes = WithoutLeaders(shapes);
+  if (shapes.size() <= kMostLetters) shapes = WithoutLeaders(shapes, ink);
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);
   PrintSizes sizes = {.text = TextHeight(letters)};
   // On a page full of dust some of it clings together, and is as high as the smallest letters.

@@ -27,7 +27,7 @@ struct PrintSizes {
 };
 
 // Dots and dashes of leaders and rules are no print.
-PrintSizes MeasurePrint(std::vector<ShapeBox> shapes);
+PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink);
 
 }  // namespace dorvane
 

@@ -67,6 +67,13 @@ bool IsLeader(const Blob& first, const Blob& last, int members, int pitch) {
          (last.box.left - first.box.right + pitch / 2) / pitch >= 5;
 }
 
+// Dots are solid and as wide as high. Those of large type are as high as the smallest letters.
+bool IsDot(const Blob& blob) {
+  const int width = blob.box.Across() + 1, height = blob.box.Down() + 1;
+  return 3 * std::abs(width - height) <= height &&
+         10 * int64_t{blob.pixel_count} >= 7 * int64_t{width} * height;
+}
+
 LeaderRun AcceptLeader(Blob& first, const Blob& last) {
   for (Blob* blob = &first; blob != last.next; blob = blob->next) blob->flags |= kBlobLeader;
   return {&first, last.box};
@@ -86,8 +93,8 @@ LeaderRun LeaderRunFind(Blob* start) {
     const Rect& box = blob->box;
     const int gap = box.left - previous->box.right;
     if (blob->hole_count == 0 && std::abs(box.Across() - first->box.Across()) < 5 &&
-        std::abs(box.top - last->box.top) < 4 && box.Down() <= resolution.min_char_height &&
-        gap < resolution.x / 4) {
+        std::abs(box.top - last->box.top) < 4 && gap < resolution.x / 4 &&
+        (box.Down() <= resolution.min_char_height || IsDot(*blob))) {
       reach = 2 * gap + box.Across();
       pitch = std::min(pitch, gap + box.Across());
       ++members;
