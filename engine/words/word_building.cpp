@@ -100,7 +100,8 @@ LeaderRun LeaderRunFind(Blob* start) {
       ++members;
       last = blob;
     }
-    if (box.right - last->box.right <= reach) continue;
+    const bool is_letter = box.Down() > std::max(resolution.min_char_height, 2 * last->box.Down());
+    if (box.right - last->box.right <= reach && !is_letter) continue;
     if (IsLeader(*first, *last, members, pitch)) return AcceptLeader(*first, *last);
     first = last = blob;
     members = 0;
