@@ -1,3 +1,4 @@
+#include "engine/words/filler_runs.h"
 #include "engine/words/word_recognition.h"
 
 #include <algorithm>
@@ -132,9 +133,10 @@ Letter* LeaderLetterPick(const WordChunk& word) {
   std::array<Tally, 4> tallies;
   int letters = 0, unread = 0, leaders = 0;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
-    const int code = letter->FirstCode();
     if (letter->guesses == nullptr) ++unread;
-    if (!CharClassTest(code, kLeader)) continue;
+    const Guess* reading = LeaderReading(*letter);
+    if (reading == nullptr) continue;
+    const int code = reading->FirstCode();
     ++leaders;
     const auto tally = std::find_if(tallies.begin(), tallies.end(), [code](const Tally& other) {
       return other.count == 0 || other.code == code;
