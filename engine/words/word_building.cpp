@@ -70,8 +70,7 @@ bool IsLeader(const Blob& first, const Blob& last, int members, int pitch) {
 // Dots are solid and as wide as high. Those of large type are as high as the smallest letters.
 bool IsDot(const Blob& blob) {
   const int width = blob.box.Across() + 1, height = blob.box.Down() + 1;
-  return 3 * std::abs(width - height) <= height &&
-         10 * int64_t{blob.pixel_count} >= 7 * int64_t{width} * height;
+  return 3 * std::abs(width - height) <= height && BlobIsSolid(blob);
 }
 
 LeaderRun AcceptLeader(Blob& first, const Blob& last) {
@@ -108,6 +107,17 @@ LeaderRun LeaderRunFind(Blob* start) {
     reach = 0;
   }
   return members >= 4 ? AcceptLeader(*first, *last) : LeaderRun{};
+}
+
+void UnmarkLeaders(Blob* first) {
+  for (Blob* blob = first; blob != nullptr; blob = blob->next) blob->flags &= ~kBlobLeader;
+}
+
+void MarkAllLeaders(Blob* first) {
+  while (first != nullptr && LeaderRunFind(first).first != nullptr) {
+    while ((first->flags & kBlobLeader) == 0) first = first->next;
+    while (first != nullptr && (first->flags & kBlobLeader) != 0) first = first->next;
+  }
 }
 
 // --- Cutting ---
@@ -157,7 +167,7 @@ WordChunk& WordsRegroup(TextLineRec& line) {
     word.next->blobs = nullptr;
     WordFree(word.next);
   }
-  for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next) blob->flags &= ~kBlobLeader;
+  UnmarkLeaders(word.blobs);
   return word;
 }
 
@@ -196,7 +206,9 @@ void GroupBlobsIntoWords(TextLineRec& line) {
   constexpr int kLightInk = 1400;
   WordChunk& word = WordsRegroup(line);
   Blob* first = word.blobs;
+  MarkAllLeaders(first);
   const WordGaps gaps(line, first, g_builder.known_pitch);
+  UnmarkLeaders(first);
   LeaderRun leader = LeaderRunFind(first);
 
   LineSpacing& spacing = line.spacing;

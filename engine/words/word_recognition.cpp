@@ -150,6 +150,23 @@ Letter* LeaderLetterPick(const WordChunk& word) {
   return pick.count >= (is_clear ? 3 : 20) ? pick.last : nullptr;
 }
 
+// Dots and dashes may be too small to be read, or look like letters that have filled in. Where many
+// solid marks stand in a row, the shape of one tells what they are. Null when they don't.
+Letter* LeaderLetterByShape(const WordChunk& word) {
+  constexpr int kMany = 10, kConfidence = 700;
+  int letters = 0, solid = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
+    solid += BlobIsSolid(*letter->combs->blob);
+  }
+  if (letters < kMany || 4 * solid < 3 * letters) return nullptr;
+  Letter& letter = *word.letters->next;  // text may have cut off the first one
+  const LineReferences& line = word.line->references;
+  const bool is_dot = 2 * letter.box.Width() < 3 * letter.box.Height();
+  const bool is_low = line.is_known && letter.box.bottom > line.baseline - line.x_height / 8;
+  GuessInsertCode(letter, is_dot ? '.' : is_low ? '_' : '-', kConfidence, 0);
+  return &letter;
+}
+
 void KeepOneBlob(WordChunk& word, Letter& letter) {
   Blob* kept = letter.combs->blob;
   while (letter.combs != nullptr) {
@@ -175,11 +192,13 @@ void KeepOneBlob(WordChunk& word, Letter& letter) {
 }
 
 void FinishLeader(WordChunk& word) {
-  if (Letter* letter = LeaderLetterPick(word)) {
+  Letter* letter = LeaderLetterPick(word);
+  if (letter == nullptr) letter = LeaderLetterByShape(word);
+  if (letter != nullptr) {
     KeepOneBlob(word, *letter);
     return;
   }
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  for (letter = word.letters; letter != nullptr; letter = letter->next) {
     letter->combs->blob->flags &= static_cast<uint16_t>(~kBlobLeader);
   }
   word.marks &= static_cast<uint16_t>(~kLeaderWord);
