@@ -1,5 +1,7 @@
 #include "hostkit/print_size.h"
 
+#include <leptonica/allheaders.h>
+
 #include <algorithm>
 #include <array>
 #include <cstddef>

@@ -68,7 +68,7 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
   const auto pieces_after = [](const testkit::TextStyle& style) {
     const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), testkit::kThinned, 1).image);
     const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-    ThickenFaintPrint(shapes, MeasurePrint(shapes).text, ink.get());
+    ThickenFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get());
     return 1.0 * static_cast<double>(ShapeBoxes(ink.get()).size()) /
            static_cast<double>(shapes.size());
   };
