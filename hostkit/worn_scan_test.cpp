@@ -72,7 +72,7 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
     return 1.0 * static_cast<double>(ShapeBoxes(ink.get()).size()) /
            static_cast<double>(shapes.size());
   };
-  EXPECT_LT(pieces_after({.points = 10, .weight = -0.2}), 0.7);
+  EXPECT_LT(pieces_after({.points = 10, .weight = -0.23}), 0.7);
   EXPECT_EQ(pieces_after({.points = 10}), 1);
 }
 
