@@ -226,6 +226,24 @@ TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
   DorvaneQuit();
 }
 
+// Each accent is told by its own shape, whatever the font.
+TEST(Reading, VietnameseLettersKeepBothAccents) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Có thể cần một số chỗ để giữ hệ thống.\n";
+  for (const char* family : {"DejaVu Serif", "Liberation Sans", "Lato"}) {
+    for (const int points : {9, 10}) {
+      const testkit::TextPage page =
+          testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = points});
+      EXPECT_EQ(
+          testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese})
+              .text,
+          text)
+          << family << ' ' << points;
+    }
+  }
+  DorvaneQuit();
+}
+
 // A middle dot looks like a full stop, and a lost one breaks its word. A comma looks like the quote
 // that opens a German quotation, and a zero like a word of many languages.
 TEST(Reading, LanguagesKeepTheirSmallThings) {

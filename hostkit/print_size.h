@@ -8,6 +8,8 @@
 
 #include "hostkit/pix_parts.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot or dust
@@ -18,8 +20,11 @@ struct PrintSizes {
   double smallest = 0, largest = 0;  // the mean of its letters
 };
 
-PrintSizes MeasurePrint(const std::vector<ShapeBox>& shapes);
+// Dots and dashes of leaders and rules are no print.
+PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_PRINT_SIZE_H_
