@@ -27,6 +27,14 @@ uint32_t* PixRow(Pix* pix, int32_t y) {
   return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
 }
 
+PixPointer PlainGrey(Pix* grey) {
+  return Checked(pixEndianByteSwapNew(grey));
+}
+
+uint8_t* PlainRow(Pix* plain, int32_t y) {
+  return reinterpret_cast<uint8_t*>(PixRow(plain, y));
+}
+
 PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t height) {
   Box* box = boxCreate(left, top, width, height);
   Pix* const clipped = pixClipRectangle(pix, box, nullptr);

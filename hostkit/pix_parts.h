@@ -13,6 +13,11 @@ namespace dorvane {
 
 uint32_t* PixRow(Pix* pix, int32_t y);  // for GET_DATA_BYTE() and its like
 
+// A grey image whose pixels lie in memory from left to right, which Leptonica's don't: many of them
+// can be worked on at once.
+PixPointer PlainGrey(Pix* grey);
+uint8_t* PlainRow(Pix* plain, int32_t y);
+
 // The area as an image of its own, without what lies beyond the edges.
 PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t height);
 
