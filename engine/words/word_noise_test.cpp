@@ -71,6 +71,17 @@ TEST(WordNoise, ANarrowLetterMayEndItsLine) {
             text);
 }
 
+// In such a line most characters are no higher than the strokes of a letter.
+TEST(WordNoise, DashesMayStandAroundAPageNumber) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const double points : {10, 12}) {
+    std::string text = reader.ReadTrueLines(testkit::DrawText(
+        "– 8 –\n", {.font = testkit::InstalledFont("Liberation Serif"), .points = points}));
+    std::erase(text, ' ');
+    EXPECT_EQ(text, "-8-\n") << points;
+  }
+}
+
 // Beside a letter it would be read as a mark, and below one as a part of it.
 TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   SetRecognitionResolution(300, 300);
