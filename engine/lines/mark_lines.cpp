@@ -43,21 +43,30 @@ bool IsDash(const Fragment& mark, int32_t x_height) {
          10 * int64_t{mark.pixel_count} > 8 * int64_t{width} * height;
 }
 
+// A star or a bullet.
+bool IsOrnament(const Fragment& mark, int32_t x_height) {
+  const int32_t width = mark.box.Width(), height = mark.box.Height();
+  const int32_t larger = std::max(width, height), smaller = std::min(width, height);
+  return 3 * larger > x_height && larger < x_height && 4 * smaller >= 3 * larger &&
+         3 * int64_t{mark.pixel_count} > int64_t{width} * height;
+}
+
 bool IsDot(const Fragment& mark, int32_t x_height) {
   const int32_t width = mark.box.Width(), height = mark.box.Height();
   const int32_t size = std::max(width, height);
   return 8 * size >= x_height && 2 * size <= x_height && 3 * std::min(width, height) >= 2 * size;
 }
 
-// At least three like dots at even distances.
-bool AreDotsInRow(const MarkRow& marks, int32_t x_height) {
-  constexpr size_t kFewestDots = 3;
-  if (marks.size() < kFewestDots) return false;
+// At least three like dots or stars at even distances.
+bool AreMarksInRow(const MarkRow& marks, int32_t x_height) {
+  constexpr size_t kFewest = 3;
+  if (marks.size() < kFewest) return false;
+  const auto all_are = [&](auto is_mark) {
+    return std::ranges::all_of(marks, [&](const auto& mark) { return is_mark(**mark, x_height); });
+  };
+  if (!all_are(IsDot) && !all_are(IsOrnament)) return false;
   EngineVector<int32_t> lefts;
-  for (const FragmentList::iterator mark : marks) {
-    if (!IsDot(**mark, x_height)) return false;
-    lefts.push_back((*mark)->box.left);
-  }
+  for (const FragmentList::iterator mark : marks) lefts.push_back((*mark)->box.left);
   std::ranges::sort(lefts);
   const int32_t pitch = (lefts.back() - lefts.front()) / static_cast<int32_t>(lefts.size() - 1);
   for (size_t i = 1; i < lefts.size(); ++i) {
@@ -66,8 +75,24 @@ bool AreDotsInRow(const MarkRow& marks, int32_t x_height) {
   return pitch < kWidestPitch * x_height;
 }
 
-bool AreMarks(const MarkRow& marks, int32_t x_height) {
-  return marks.size() == 1 ? IsDash(**marks.front(), x_height) : AreDotsInRow(marks, x_height);
+// Whether a single star or bullet begins its line or stands in the middle. Elsewhere it's dirt.
+bool HasItsPlace(const Rect& mark, const ZoneLineList& lines, int32_t x_height) {
+  int32_t left = kMaxPageSide, right = 0;
+  for (const LineRecord& line : lines) {
+    for (const SmartFragmentPointer& fragment : line.main) {
+      left = std::min(left, fragment->box.left);
+      right = std::max(right, fragment->box.right);
+    }
+  }
+  return std::abs(mark.left - left) < x_height ||
+         std::abs(mark.MiddleX() - (left + right) / 2) < 2 * x_height;
+}
+
+bool AreMarks(const MarkRow& marks, const ZoneLineList& lines, int32_t x_height) {
+  if (marks.size() > 1) return AreMarksInRow(marks, x_height);
+  const Fragment& mark = **marks.front();
+  return IsDash(mark, x_height) ||
+         (IsOrnament(mark, x_height) && HasItsPlace(mark.box, lines, x_height));
 }
 
 // Small fragments that share rows, the upper ones first.
@@ -117,7 +142,7 @@ Rect ZoneFindMarkLine(int zone, const ZoneLineList& text) {
   }
   MarkRow marks;
   for (auto place = fragments.begin(); place != fragments.end(); ++place) marks.push_back(place);
-  const bool is_line = !marks.empty() && AreMarks(marks, letters->x_height_rows);
+  const bool is_line = !marks.empty() && AreMarks(marks, text, letters->x_height_rows);
   return is_line ? BoundingBox(fragments) : Rect();
 }
 
@@ -129,7 +154,7 @@ void LineBuilderFindMarkLines(LineBuilder& builder) {
     if (around.letters == nullptr) continue;
     const int32_t x_height = around.letters->x_height_rows;
     const bool is_apart = 5 * around.distance > 3 * x_height;
-    if (!is_apart || !AreMarks(marks, x_height)) continue;
+    if (!is_apart || !AreMarks(marks, builder.lines, x_height)) continue;
     LineRecord& line = found.emplace_back();
     line.claim = line.band = line.text = rows;
     line.letters_beside = around.letters;
@@ -149,8 +174,8 @@ void LineBuilderFindMarkLines(LineBuilder& builder) {
 void MarkLineBorrowReferences(LineRecord& line) {
   const LineReferences& letters = line.letters_beside->references;
   LineReferences& references = line.references;
-  const bool is_dash = line.main.size() == 1;
-  references.baseline = line.box.bottom + (is_dash ? letters.x_height / 2 : 0);
+  const bool are_dots = line.main.size() > 1 && IsDot(*line.main.front(), letters.x_height);
+  references.baseline = line.box.bottom + (are_dots ? 0 : letters.x_height / 2);
   references.top = references.baseline - (letters.baseline - letters.top);
   references.bottom = std::max(references.baseline, line.box.bottom);
   references.x_height = letters.x_height;
