@@ -76,6 +76,16 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 6);
 }
 
+TEST(ImageFile, AnUnderexposedPageHasPaper) {
+  const testkit::TextPage text = Paragraph(300);
+  const auto scan = [&](int paper) {
+    return ToPageImage(MakePageScan(
+        Picture(text.image.width, text.image.height, 8,
+                [&](int x, int y) { return paper * (255 - text.ink.Row(y)[x]) / 255; })));
+  };
+  EXPECT_LT(DifferentPixels(scan(50), scan(250)), text.image.InkCount() / 10);
+}
+
 // As on a slide whose ground grows lighter from side to side.
 TEST(ImageFile, LightPrintOnADarkGroundIsInk) {
   const TemporaryFolder folder;
@@ -228,6 +238,19 @@ TEST(ImageFile, ReadsEveryPageOfATiffButTheDamagedOne) {
     FAIL() << "a damaged page was read";
   } catch (const std::runtime_error& error) {
     EXPECT_EQ(error.what(), path + ", page 2, is a damaged image");
+  }
+
+  // Whoever reads a file that was cut off must hear that pages are missing.
+  std::filesystem::resize_file(path, ends[1]);
+  const ImageFile cut(path);
+  EXPECT_EQ(cut.PageCount(), 3);
+  EXPECT_THROW(cut.ReadPage(2), std::runtime_error);
+}
+
+TEST(ImageFile, PicturesOfAFewPixelsAreEmptyPages) {
+  for (const auto& [width, height] : {std::pair(1, 1), {3, 300}, {300, 3}}) {
+    EXPECT_NO_THROW(MakePageScan(Picture(width, height, 8, [](int x, int) { return x; })))
+        << width << " x " << height;
   }
 }
 

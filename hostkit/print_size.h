@@ -6,19 +6,13 @@
 #include <cstdint>
 #include <vector>
 
-struct Pix;  // Leptonica's image
+#include "hostkit/pix_parts.h"
+
+#pragma GCC visibility push(default)
 
 namespace dorvane {
 
-// The rectangle around a connected shape of ink.
-struct ShapeBox {
-  int32_t left, top, width, height;
-};
-
 inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot or dust
-
-// `ink` has 1 bit a pixel.
-std::vector<ShapeBox> ShapeBoxes(Pix* ink);
 
 // Heights in pixels; 0 where there is too little print to tell.
 struct PrintSizes {
@@ -26,8 +20,11 @@ struct PrintSizes {
   double smallest = 0, largest = 0;  // the mean of its letters
 };
 
-PrintSizes MeasurePrint(const std::vector<ShapeBox>& shapes);
+// Dots and dashes of leaders and rules are no print.
+PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_PRINT_SIZE_H_

@@ -1,6 +1,7 @@
-// Lines of marks alone: "...", ". . ." or a dash between paragraphs. They are too low for the
-// search for lines, and would be taken for dirt. So they are known by the text around them: the
-// marks are as large as its own, and no letter stands near enough for them to belong to it.
+// Lines of marks alone: "...", ". . .", a dash between paragraphs or a rule of dashes. They are too
+// low for the search for lines, and would be taken for dirt. So they are known by the text around
+// them: the marks are as large as its own, and no letter stands near enough for them to belong to
+// it.
 #include "engine/lines/mark_lines.h"
 
 #include <algorithm>
@@ -57,14 +58,10 @@ bool IsDot(const Fragment& mark, int32_t x_height) {
   return 8 * size >= x_height && 2 * size <= x_height && 3 * std::min(width, height) >= 2 * size;
 }
 
-// At least three like dots or stars at even distances.
-bool AreMarksInRow(const MarkRow& marks, int32_t x_height) {
+// At least three of them at even distances.
+bool AreEvenlySpaced(const MarkRow& marks, int32_t x_height) {
   constexpr size_t kFewest = 3;
   if (marks.size() < kFewest) return false;
-  const auto all_are = [&](auto is_mark) {
-    return std::ranges::all_of(marks, [&](const auto& mark) { return is_mark(**mark, x_height); });
-  };
-  if (!all_are(IsDot) && !all_are(IsOrnament)) return false;
   EngineVector<int32_t> lefts;
   for (const FragmentList::iterator mark : marks) lefts.push_back((*mark)->box.left);
   std::ranges::sort(lefts);
@@ -89,10 +86,16 @@ bool HasItsPlace(const Rect& mark, const ZoneLineList& lines, int32_t x_height) 
 }
 
 bool AreMarks(const MarkRow& marks, const ZoneLineList& lines, int32_t x_height) {
-  if (marks.size() > 1) return AreMarksInRow(marks, x_height);
-  const Fragment& mark = **marks.front();
-  return IsDash(mark, x_height) ||
-         (IsOrnament(mark, x_height) && HasItsPlace(mark.box, lines, x_height));
+  const auto are_all = [&](bool (&is_mark)(const Fragment&, int32_t)) {
+    return std::ranges::all_of(
+        marks, [&](FragmentList::iterator mark) { return is_mark(**mark, x_height); });
+  };
+  if (marks.size() == 1) {
+    return are_all(IsDash) ||
+           (are_all(IsOrnament) && HasItsPlace((*marks.front())->box, lines, x_height));
+  }
+  return (are_all(IsDash) || are_all(IsDot) || are_all(IsOrnament)) &&
+         AreEvenlySpaced(marks, x_height);
 }
 
 // Small fragments that share rows, the upper ones first.
@@ -155,8 +158,10 @@ void LineBuilderFindMarkLines(LineBuilder& builder) {
     const int32_t x_height = around.letters->x_height_rows;
     const bool is_apart = 5 * around.distance > 3 * x_height;
     if (!is_apart || !AreMarks(marks, builder.lines, x_height)) continue;
-    LineRecord& line = found.emplace_back();
-    line.claim = line.band = line.text = rows;
+    // The bars of "=====" are one line.
+    const bool goes_on = !found.empty() && 2 * (rows.top - found.back().text.bottom) < x_height;
+    LineRecord& line = goes_on ? found.back() : found.emplace_back();
+    line.claim = line.band = line.text = {goes_on ? line.text.top : rows.top, rows.bottom};
     line.letters_beside = around.letters;
     for (const FragmentList::iterator mark : marks) {
       line.main.splice(line.main.end(), builder.working, mark);
