@@ -367,8 +367,8 @@ TEST(Reading, LinesNeedNotRunLevel) {
     const testkit::PageReading reading = testkit::ReadPage(testkit::ScanOf(page.image, page.dpi));
     EXPECT_LE(testkit::ScoreReading(page.Text(), reading.text).WrongPercent(), 0.5);
     const auto stands_in_place = [&page](const ReadLetter& letter) {
-      const int x = letter.box.MiddleX();
-      const int y = letter.box.MiddleY();
+      const int x = (letter.box.left + letter.box.right) / 2;
+      const int y = (letter.box.top + letter.box.bottom) / 2;
       return std::ranges::any_of(page.chars, [x, y](const testkit::TrueChar& truth) {
         return truth.box.left <= x && x <= truth.box.right && truth.box.top <= y &&
                y <= truth.box.bottom;

@@ -10,6 +10,7 @@
 
 #include "hostkit/dot_screen.h"
 #include "hostkit/even_light.h"
+#include "hostkit/faint_print.h"
 #include "hostkit/ink.h"
 #include "hostkit/light_print.h"
 #include "hostkit/page_resolution.h"
@@ -81,9 +82,14 @@ PageScan MakePageScan(PixPointer picture) {
   };
   PixPointer ink = to_ink(picture.get());
 
-  const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  const PrintSizes print = MeasurePrint(shapes);
-  if (is_grey) RemoveSpecks(shapes, print.text, ink.get(), picture.get());
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  if (!is_grey) RemoveDust(shapes, ink.get());
+  PrintSizes print = MeasurePrint(shapes);
+  if (is_grey) {
+    RemoveSpecks(shapes, print.text, ink.get(), picture.get());
+  } else if (ThickenFaintPrint(shapes, print.text, ink.get())) {
+    print = MeasurePrint(ShapeBoxes(ink.get()));
+  }
 
   const int32_t width = pixGetWidth(ink.get()), height = pixGetHeight(ink.get());
   const Resolution resolution =

@@ -26,6 +26,12 @@ PixPart Grown(const PixPart& part, int32_t by);
 // The shapes of an image of 1 bit a pixel, whose pixels touch at 4 or at all 8 sides and corners.
 std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity);
 
+// The rectangles around the shapes whose pixels touch at sides or corners.
+struct ShapeBox {
+  int32_t left, top, width, height;
+};
+std::vector<ShapeBox> ShapeBoxes(Pix* ink);
+
 int64_t CountPixels(Pix* ink);  // the black ones
 
 }  // namespace dorvane

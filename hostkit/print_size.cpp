@@ -1,15 +1,8 @@
 #include "hostkit/print_size.h"
 
-#include <leptonica/allheaders.h>
-
 #include <algorithm>
 #include <array>
 #include <cstddef>
-#include <new>
-#include <utility>
-
-#include "ipcore/ip_components.h"
-#include "ipcore/ip_memory.h"
 
 namespace dorvane {
 namespace {
@@ -54,23 +47,6 @@ int32_t TextHeight(const std::vector<ShapeBox>& letters) {
 }
 
 }  // namespace
-
-std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
-  IpContext context;
-  IpContextInit(&context, {});
-  IpArray<ShapeBox> boxes(&context);
-  const auto add = [&boxes](const IpFoundComponent& found) {
-    const bool has_room = boxes.Add({found.left, found.top, found.width, found.height});
-    return has_room ? IpNext::kGoOn : IpNext::kStop;
-  };
-  const IpStatus status =
-      IpCcExtractImage(&context, pixGetData(ink), static_cast<uint32_t>(4 * pixGetWpl(ink)),
-                       {0, pixGetWidth(ink) - 1}, {.row_count = pixGetHeight(ink)}, add);
-  if (status != kIpOk) throw std::bad_alloc();
-  std::vector<ShapeBox> shapes(boxes.begin(), boxes.end());
-  std::ranges::sort(shapes, {}, [](const ShapeBox& box) { return std::pair(box.top, box.left); });
-  return shapes;
-}
 
 PrintSizes MeasurePrint(const std::vector<ShapeBox>& shapes) {
   constexpr size_t kMostLetters = 20'000;  // what has more is no poster, or no text

@@ -91,7 +91,7 @@ void TakeSide(FragmentList& from, const SideBySide& sides, Side side, FragmentLi
   for (auto next = from.begin(); next != from.end();) {
     const auto fragment = next++;
     const int32_t row = DeskewedCentre(**fragment);
-    const int32_t column = ((*fragment)->box.left + (*fragment)->box.right) / 2;
+    const int32_t column = (*fragment)->box.MiddleX();
     if (sides.rows.top <= row && row <= sides.rows.bottom &&
         (column < sides.column) == (side == Side::kLeft)) {
       to.splice(to.end(), from, fragment);

@@ -184,7 +184,7 @@ enum class Pitch { kTried, kKnown };
 
 PitchRun FindPitchRun(const Characters& characters, int first, double pitch, Pitch kind) {
   // How far centres miss a pitch and gaps their usual width, as parts of the pitch.
-  constexpr double kWidestGapSpread = 0.08;
+  constexpr double kPitchSpread = 0.03, kWidestGapSpread = 0.08;
   PitchRun run{first, first + 1};
   double misses = 0, gaps = 0, squares = 0, widest = 0;
   int spaces = 0;
@@ -210,19 +210,14 @@ PitchRun FindPitchRun(const Characters& characters, int first, double pitch, Pit
   // In prose, the widest gap may be one between words.
   gaps -= widest;
   const double gap_misses = squares - widest * widest - gaps * gaps / (run.steps - 1);
-  const double even_gaps = std::sqrt(gap_misses / run.steps);
-  const auto likelihood_for = [&](double pitch_spread) {
-    const double gap_spread = kind == Pitch::kKnown
-                                  ? kWidestGapSpread
-                                  : std::clamp(even_gaps, pitch_spread, kWidestGapSpread);
-    // And a space may have any width.
-    const double any_width = std::sqrt(2 * std::numbers::pi) * pitch_spread;
-    return run.steps * std::log(gap_spread / pitch_spread) - spaces * std::log(any_width) +
-           gap_misses / (2 * gap_spread * gap_spread) - misses / (2 * pitch_spread * pitch_spread);
-  };
-  // Screens set small letters to whole pixels.
-  constexpr double kPrinted = 0.03, kOnScreen = 0.045, kRarer = 2;
-  run.likelihood = std::max(likelihood_for(kPrinted), likelihood_for(kOnScreen) - kRarer);
+  const double gap_spread = kind == Pitch::kKnown ? kWidestGapSpread
+                                                  : std::clamp(std::sqrt(gap_misses / run.steps),
+                                                               kPitchSpread, kWidestGapSpread);
+  // And a space may have any width.
+  const double any_width = std::sqrt(2 * std::numbers::pi) * kPitchSpread;
+  run.likelihood = run.steps * std::log(gap_spread / kPitchSpread) - spaces * std::log(any_width) +
+                   gap_misses / (2 * gap_spread * gap_spread) -
+                   misses / (2 * kPitchSpread * kPitchSpread);
   return run;
 }
 

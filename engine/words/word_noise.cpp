@@ -105,9 +105,11 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob);
 }
 
-// The word is one speck. Its own ink says nothing of the strokes around it.
+// The word is one speck. Its own ink says nothing of the strokes around it, and those of the line
+// may be of a larger type.
 bool IsLoneSpeck(const WordChunk& word) {
-  const int64_t stroke = word.line->references.median_stroke_width;
+  const int64_t stroke =
+      std::min(word.line->references.median_stroke_width, SpacingOf(word).letter_height / 4);
   return word.blobs != nullptr && word.blobs->next == nullptr &&
          3 * int64_t{word.blobs->pixel_count} < stroke * stroke;
 }
