@@ -230,7 +230,7 @@ TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
 TEST(Reading, VietnameseLettersKeepBothAccents) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string text = "Có thể cần một số chỗ để giữ hệ thống.\n";
-  for (const char* family : {"DejaVu Serif", "Liberation Sans", "Lato"}) {
+  for (const char* family : {"DejaVu Serif", "DejaVu Sans", "Lato"}) {
     for (const int points : {9, 10}) {
       const testkit::TextPage page =
           testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = points});

@@ -67,13 +67,27 @@ void PreferOtherCase(Letter& letter) {
               kFromVerification);
 }
 
+// Dutch names begin with two capitals, as "IJssel" does. A j would have a dot.
+void SettleDutchCapitals(WordChunk& word) {
+  const Letter* first = word.letters;
+  Letter* second = first != nullptr ? first->next : nullptr;
+  if (second == nullptr || first->Text() != "I" || second->Text() != "j" ||
+      second->piece_count != 1) {
+    return;
+  }
+  const int confidence = std::min(second->guesses->confidence + 1, kFullConfidence);
+  GuessInsert(*second, "J", nullptr, confidence, kFromVerification);
+}
+
 }  // namespace
 
 void SettleInnerCapitals(WordChunk& word) {
+  SettleDutchCapitals(word);
   if (CountSmallLetters(word) < 2) return;
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    // Lines full of accents don't tell how high a capital is, so the first letter is looked at, too.
+    // Lines full of accents don't tell how high a capital is, so the first letter is looked at,
+    // too.
     const bool is_first = VietnameseEnabled() && before == nullptr;
     if (!Reads(letter, kCapital) || !(is_first || Reads(before, kSmallLetter)) ||
         (Reads(letter->next, kLetterClass) && !Reads(letter->next, kSmallLetter)) ||
