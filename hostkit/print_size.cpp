@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <iterator>
+#include <map>
+#include <utility>
 
 namespace dorvane {
 namespace {
@@ -12,6 +15,24 @@ bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
       std::min(left.top + left.height, right.top + right.height) - std::max(left.top, right.top);
   return right.left - (left.left + left.width) < right.height &&
          2 * shared > std::max(left.height, right.height);
+}
+
+// A picture made of black dots consists of thousands of shapes, and many are as high as small
+// letters. They stand closer together than the smallest print does.
+std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
+  constexpr int32_t kCell = 32;  // pixels, too few for a picture to hide the text beside it
+  constexpr int32_t kMostInCell = 24;
+  const auto cell_of = [](const ShapeBox& shape) {
+    return std::pair((shape.left + shape.width / 2) / kCell,
+                     (shape.top + shape.height / 2) / kCell);
+  };
+  std::map<std::pair<int32_t, int32_t>, int32_t> counts;
+  for (const ShapeBox& shape : shapes) ++counts[cell_of(shape)];
+  std::vector<ShapeBox> outside;
+  std::ranges::copy_if(shapes, std::back_inserter(outside), [&](const ShapeBox& shape) {
+    return counts[cell_of(shape)] <= kMostInCell;
+  });
+  return outside;
 }
 
 // Those that may be letters.
@@ -48,10 +69,11 @@ int32_t TextHeight(const std::vector<ShapeBox>& letters) {
 
 }  // namespace
 
-PrintSizes MeasurePrint(const std::vector<ShapeBox>& shapes) {
+PrintSizes MeasurePrint(const std::vector<ShapeBox>& all_shapes) {
   constexpr size_t kMostLetters = 20'000;  // what has more is no poster, or no text
   // A word may be all there is of the largest print. Dust makes short rows, too.
   constexpr int32_t kWord = 3, kLongRow = 10;
+  const std::vector<ShapeBox> shapes = OutsidePictures(all_shapes);
   std::vector<ShapeBox> letters = LetterBoxes(shapes);
   PrintSizes sizes = {.text = TextHeight(letters)};
   // On a page full of dust some of it clings together, and is as high as the smallest letters.
