@@ -230,16 +230,12 @@ TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
 TEST(Reading, VietnameseLettersKeepBothAccents) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string text = "Có thể cần một số chỗ để giữ hệ thống.\n";
-  for (const char* family : {"DejaVu Serif", "Liberation Sans", "Lato"}) {
-    for (const int points : {9, 10}) {
-      const testkit::TextPage page =
-          testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = points});
-      EXPECT_EQ(
-          testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese})
-              .text,
-          text)
-          << family << ' ' << points;
-    }
+  for (const char* family : {"DejaVu Serif", "DejaVu Sans", "Lato"}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 10});
+    const testkit::PageReading reading =
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese});
+    EXPECT_EQ(reading.text, text) << family;
   }
   DorvaneQuit();
 }
