@@ -8,6 +8,8 @@
 
 struct Pix;  // Leptonica's image
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 // The rectangle around a connected shape of ink.
@@ -30,5 +32,7 @@ struct PrintSizes {
 PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_PRINT_SIZE_H_

@@ -1,6 +1,7 @@
-// Lines of marks alone: "...", ". . .", a dash between paragraphs or a rule of dashes. They are too low for the
-// search for lines, and would be taken for dirt. So they are known by the text around them: the
-// marks are as large as its own, and no letter stands near enough for them to belong to it.
+// Lines of marks alone: "...", ". . .", a dash between paragraphs or a rule of dashes. They are too
+// low for the search for lines, and would be taken for dirt. So they are known by the text around
+// them: the marks are as large as its own, and no letter stands near enough for them to belong to
+// it.
 #include "engine/lines/mark_lines.h"
 
 #include <algorithm>
