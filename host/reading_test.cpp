@@ -226,6 +226,24 @@ TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
   DorvaneQuit();
 }
 
+// Each accent is told by its own shape, whatever the font.
+TEST(Reading, VietnameseLettersKeepBothAccents) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Có thể cần một số chỗ để giữ hệ thống.\n";
+  for (const char* family : {"DejaVu Serif", "Liberation Sans", "Lato"}) {
+    for (const int points : {9, 10}) {
+      const testkit::TextPage page =
+          testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = points});
+      EXPECT_EQ(
+          testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese})
+              .text,
+          text)
+          << family << ' ' << points;
+    }
+  }
+  DorvaneQuit();
+}
+
 // A middle dot looks like a full stop, and a lost one breaks its word. A comma looks like the quote
 // that opens a German quotation, and a zero like a word of many languages.
 TEST(Reading, LanguagesKeepTheirSmallThings) {
@@ -349,8 +367,8 @@ TEST(Reading, LinesNeedNotRunLevel) {
     const testkit::PageReading reading = testkit::ReadPage(testkit::ScanOf(page.image, page.dpi));
     EXPECT_LE(testkit::ScoreReading(page.Text(), reading.text).WrongPercent(), 0.5);
     const auto stands_in_place = [&page](const ReadLetter& letter) {
-      const int x = letter.box.MiddleX();
-      const int y = letter.box.MiddleY();
+      const int x = (letter.box.left + letter.box.right) / 2;
+      const int y = (letter.box.top + letter.box.bottom) / 2;
       return std::ranges::any_of(page.chars, [x, y](const testkit::TrueChar& truth) {
         return truth.box.left <= x && x <= truth.box.right && truth.box.top <= y &&
                y <= truth.box.bottom;

@@ -229,7 +229,12 @@ void RemoveDots(const DottedGround& ground, int32_t cell, int32_t reach, Pix* gr
 // their ground is smoothed no more than it needs.
 PixPointer WithoutDots(PixPointer grey) {
   constexpr int32_t kFine = 1, kCoarse = 2;
+  constexpr int32_t kFewestCells = 3;  // one with its neighbours
   for (const int32_t reach : {kFine, kCoarse}) {
+    if (std::min(pixGetWidth(grey.get()), pixGetHeight(grey.get())) <
+        reach * kCell * kFewestCells) {
+      break;
+    }
     const PixPointer looked_at =
         reach == kFine ? Checked(pixClone(grey.get())) : Checked(pixScaleAreaMap2(grey.get()));
     const DottedGround ground = DotFinder(looked_at.get()).Find();

@@ -97,6 +97,16 @@ PixPointer PaperMap(Pix* grey) {
 
 }  // namespace
 
+PixPointer WellExposed(PixPointer grey) {
+  constexpr l_int32 kStep = 4;                 // some pixels tell enough
+  constexpr float kMost = 0.999f;              // the rest may be sparks
+  constexpr l_uint32 kDim = 128, kBlack = 20;  // darker ones show nothing
+  l_uint32 brightest = 0;
+  pixGetRankValue(grey.get(), kStep, kMost, &brightest);
+  if (brightest >= kDim || brightest < kBlack) return grey;
+  return Checked(pixGammaTRC(nullptr, grey.get(), 1, 0, static_cast<l_int32>(brightest)));
+}
+
 // Brings the paper to the same grey everywhere, so that one threshold serves for the whole page, as
 // light falls off slowly.
 PixPointer EvenlyLit(Pix* grey) {

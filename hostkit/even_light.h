@@ -9,6 +9,10 @@ namespace dorvane {
 
 inline constexpr int kPaper = 200;  // the grey of evenly lit paper
 
+// An underexposed picture shows its paper as dark as ink elsewhere. Its brightest places become
+// white.
+PixPointer WellExposed(PixPointer grey);
+
 // `grey` has 8 bits a pixel. Coloured grounds that were printed stay as dark as they are.
 PixPointer EvenlyLit(Pix* grey);
 

@@ -91,6 +91,8 @@ struct TiffSource {
 };
 
 // Which images of a TIFF are its pages. Small versions and masks of a page are none of their own.
+// A file that was cut off names a next image that it lacks: that counts as a page, which then can't
+// be read.
 std::vector<int32_t> TiffPages(std::FILE* file) {
   std::vector<int32_t> pages;
   std::rewind(file);
@@ -99,13 +101,16 @@ std::vector<int32_t> TiffPages(std::FILE* file) {
       TIFFClientOpen("page", "rm", file, TiffSource::Read, TiffSource::Write, TiffSource::Seek,
                      TiffSource::Close, TiffSource::Size, nullptr, nullptr);
   if (tiff == nullptr) return pages;
-  int32_t directory = 0;
-  do {
+  for (int32_t directory = 0;; ++directory) {
     uint32_t kind = 0;
     TIFFGetField(tiff, TIFFTAG_SUBFILETYPE, &kind);
     if ((kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0) pages.push_back(directory);
-    ++directory;
-  } while (TIFFReadDirectory(tiff));
+    if (TIFFLastDirectory(tiff)) break;
+    if (!TIFFReadDirectory(tiff)) {
+      pages.push_back(directory + 1);
+      break;
+    }
+  }
   TIFFClose(tiff);
   return pages;
 }

@@ -76,6 +76,16 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 6);
 }
 
+TEST(ImageFile, AnUnderexposedPageHasPaper) {
+  const testkit::TextPage text = Paragraph(300);
+  const auto scan = [&](int paper) {
+    return ToPageImage(MakePageScan(
+        Picture(text.image.width, text.image.height, 8,
+                [&](int x, int y) { return paper * (255 - text.ink.Row(y)[x]) / 255; })));
+  };
+  EXPECT_LT(DifferentPixels(scan(50), scan(250)), text.image.InkCount() / 10);
+}
+
 // As on a slide whose ground grows lighter from side to side.
 TEST(ImageFile, LightPrintOnADarkGroundIsInk) {
   const TemporaryFolder folder;
@@ -229,6 +239,19 @@ TEST(ImageFile, ReadsEveryPageOfATiffButTheDamagedOne) {
   } catch (const std::runtime_error& error) {
     EXPECT_EQ(error.what(), path + ", page 2, is a damaged image");
   }
+
+  // Whoever reads a file that was cut off must hear that pages are missing.
+  std::filesystem::resize_file(path, ends[1]);
+  const ImageFile cut(path);
+  EXPECT_EQ(cut.PageCount(), 3);
+  EXPECT_THROW(cut.ReadPage(2), std::runtime_error);
+}
+
+TEST(ImageFile, PicturesOfAFewPixelsAreEmptyPages) {
+  for (const auto& [width, height] : {std::pair(1, 1), {3, 300}, {300, 3}}) {
+    EXPECT_NO_THROW(MakePageScan(Picture(width, height, 8, [](int x, int) { return x; })))
+        << width << " x " << height;
+  }
 }
 
 TEST(ImageFile, UnreadableFilesGetOneLine) {
@@ -350,6 +373,21 @@ TEST(ImageFile, DustLeavesAScanItsResolution) {
     pixRasterop(page.get(), static_cast<l_int32>(random() % 1240),
                 static_cast<l_int32>(random() % 1754), 2, 2, PIX_SET, nullptr, 0, 0);
   }
+  pixSetResolution(page.get(), 300, 300);
+  ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_TIFF_G4), 0);
+  EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 300);
+}
+
+// Its dots cling together, too, and there are far more of them than letters.
+TEST(ImageFile, APictureMadeOfDotsLeavesAScanItsResolution) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("page.tif");
+  const testkit::TextPage text = Paragraph(300);
+  constexpr int kSky = 300;  // rows of a picture that grows paler towards the text
+  const PixPointer grey = Picture(text.ink.width, kSky + text.ink.height, 8, [&](int x, int y) {
+    return y < kSky ? 90 + 150 * y / kSky : 255 - text.ink.Row(y - kSky)[x];
+  });
+  const PixPointer page(pixDitherToBinary(grey.get()));
   pixSetResolution(page.get(), 300, 300);
   ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_TIFF_G4), 0);
   EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 300);

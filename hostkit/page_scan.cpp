@@ -10,6 +10,7 @@
 
 #include "hostkit/dot_screen.h"
 #include "hostkit/even_light.h"
+#include "hostkit/faint_print.h"
 #include "hostkit/ink.h"
 #include "hostkit/light_print.h"
 #include "hostkit/page_resolution.h"
@@ -70,7 +71,7 @@ PageScan MakePageScan(PixPointer picture) {
   const bool is_grey = !IsPlainOneBit(picture.get());
   if (is_grey) {
     picture = OnWhitePaper(std::move(picture));
-    picture = WithoutDots(Checked(pixConvertTo8(picture.get(), 0)));
+    picture = WithoutDots(WellExposed(Checked(pixConvertTo8(picture.get(), 0))));
     if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
     RemovePaleRules(picture.get());
     picture = WithoutPanels(std::move(picture));
@@ -81,9 +82,14 @@ PageScan MakePageScan(PixPointer picture) {
   };
   PixPointer ink = to_ink(picture.get());
 
-  const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  const PrintSizes print = MeasurePrint(shapes, ink.get());
-  if (is_grey) RemoveSpecks(shapes, print.text, ink.get(), picture.get());
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  if (!is_grey) RemoveDust(shapes, ink.get());
+  PrintSizes print = MeasurePrint(shapes, ink.get());
+  if (is_grey) {
+    RemoveSpecks(shapes, print.text, ink.get(), picture.get());
+  } else if (ThickenFaintPrint(shapes, print.text, ink.get())) {
+    print = MeasurePrint(ShapeBoxes(ink.get()), ink.get());
+  }
 
   const int32_t width = pixGetWidth(ink.get()), height = pixGetHeight(ink.get());
   const Resolution resolution =

@@ -2,9 +2,14 @@
 
 #include <leptonica/allheaders.h>
 
+#include <algorithm>
 #include <cstddef>
 #include <memory>
 #include <new>
+#include <utility>
+
+#include "ipcore/ip_components.h"
+#include "ipcore/ip_memory.h"
 
 namespace dorvane {
 namespace {
@@ -12,6 +17,8 @@ namespace {
 struct BoxaDeleter {
   void operator()(Boxa* boxes) const { boxaDestroy(&boxes); }
 };
+using BoxaPointer = std::unique_ptr<Boxa, BoxaDeleter>;
+
 struct PixaDeleter {
   void operator()(Pixa* shapes) const { pixaDestroy(&shapes); }
 };
@@ -37,7 +44,7 @@ PixPart Grown(const PixPart& part, int32_t by) {
 
 std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity) {
   Pixa* found = nullptr;
-  const std::unique_ptr<Boxa, BoxaDeleter> boxes(pixConnComp(ink, &found, connectivity));
+  const BoxaPointer boxes(pixConnComp(ink, &found, connectivity));
   const std::unique_ptr<Pixa, PixaDeleter> all(found);
   if (!boxes || !all) throw std::bad_alloc();
   std::vector<PixPart> shapes(static_cast<size_t>(pixaGetCount(found)));
@@ -46,6 +53,23 @@ std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity) {
     boxaGetBoxGeometry(boxes.get(), i, &left, &top, nullptr, nullptr);
     mask = Checked(pixaGetPix(found, i++, L_CLONE));
   }
+  return shapes;
+}
+
+std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
+  IpContext context;
+  IpContextInit(&context, {});
+  IpArray<ShapeBox> boxes(&context);
+  const auto add = [&boxes](const IpFoundComponent& found) {
+    const bool has_room = boxes.Add({found.left, found.top, found.width, found.height});
+    return has_room ? IpNext::kGoOn : IpNext::kStop;
+  };
+  const IpStatus status =
+      IpCcExtractImage(&context, pixGetData(ink), static_cast<uint32_t>(4 * pixGetWpl(ink)),
+                       {0, pixGetWidth(ink) - 1}, {.row_count = pixGetHeight(ink)}, add);
+  if (status != kIpOk) throw std::bad_alloc();
+  std::vector<ShapeBox> shapes(boxes.begin(), boxes.end());
+  std::ranges::sort(shapes, {}, [](const ShapeBox& box) { return std::pair(box.top, box.left); });
   return shapes;
 }
 

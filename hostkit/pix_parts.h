@@ -7,6 +7,8 @@
 
 #include "hostkit/pix_pointer.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 uint32_t* PixRow(Pix* pix, int32_t y);  // for GET_DATA_BYTE() and its like
@@ -26,8 +28,16 @@ PixPart Grown(const PixPart& part, int32_t by);
 // The shapes of an image of 1 bit a pixel, whose pixels touch at 4 or at all 8 sides and corners.
 std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity);
 
+// The rectangles around the shapes whose pixels touch at sides or corners.
+struct ShapeBox {
+  int32_t left, top, width, height;
+};
+std::vector<ShapeBox> ShapeBoxes(Pix* ink);
+
 int64_t CountPixels(Pix* ink);  // the black ones
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_PIX_PARTS_H_

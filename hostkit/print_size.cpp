@@ -6,23 +6,38 @@
 #include <array>
 #include <cstddef>
 #include <cstdlib>
-#include <memory>
-#include <new>
+#include <iterator>
+#include <map>
+#include <utility>
 
 #include "hostkit/pix_parts.h"
 
 namespace dorvane {
 namespace {
 
-struct BoxaDeleter {
-  void operator()(Boxa* boxes) const { boxaDestroy(&boxes); }
-};
-
 bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
   const int32_t shared =
       std::min(left.top + left.height, right.top + right.height) - std::max(left.top, right.top);
   return right.left - (left.left + left.width) < right.height &&
          2 * shared > std::max(left.height, right.height);
+}
+
+// A picture made of black dots consists of thousands of shapes, and many are as high as small
+// letters. They stand closer together than the smallest print does.
+std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
+  constexpr int32_t kCell = 32;  // pixels, too few for a picture to hide the text beside it
+  constexpr int32_t kMostInCell = 24;
+  const auto cell_of = [](const ShapeBox& shape) {
+    return std::pair((shape.left + shape.width / 2) / kCell,
+                     (shape.top + shape.height / 2) / kCell);
+  };
+  std::map<std::pair<int32_t, int32_t>, int32_t> counts;
+  for (const ShapeBox& shape : shapes) ++counts[cell_of(shape)];
+  std::vector<ShapeBox> outside;
+  std::ranges::copy_if(shapes, std::back_inserter(outside), [&](const ShapeBox& shape) {
+    return counts[cell_of(shape)] <= kMostInCell;
+  });
+  return outside;
 }
 
 // Dots and dashes are solid, and not narrow as the letter l.
@@ -116,21 +131,11 @@ int32_t TextHeight(const std::vector<ShapeBox>& letters) {
 
 }  // namespace
 
-std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
-  const std::unique_ptr<Boxa, BoxaDeleter> boxes(pixConnCompBB(ink, 8));
-  if (!boxes) throw std::bad_alloc();
-  std::vector<ShapeBox> shapes(static_cast<size_t>(boxaGetCount(boxes.get())));
-  l_int32 i = 0;
-  for (auto& [left, top, width, height] : shapes) {
-    boxaGetBoxGeometry(boxes.get(), i++, &left, &top, &width, &height);
-  }
-  return shapes;
-}
-
 PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
   constexpr size_t kMostLetters = 20'000;  // what has more is no poster, or no text
   // A word may be all there is of the largest print. Dust makes short rows, too.
   constexpr int32_t kWord = 3, kLongRow = 10;
+  shapes = OutsidePictures(shapes);
   std::ranges::sort(shapes, {}, &ShapeBox::left);
   if (shapes.size() <= kMostLetters) shapes = WithoutLeaders(shapes, ink);
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);

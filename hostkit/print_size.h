@@ -6,21 +6,15 @@
 #include <cstdint>
 #include <vector>
 
-struct Pix;  // Leptonica's image
+#include "hostkit/pix_parts.h"
+
+#pragma GCC visibility push(default)
 
 #pragma GCC visibility push(default)
 
 namespace dorvane {
 
-// The rectangle around a connected shape of ink.
-struct ShapeBox {
-  int32_t left, top, width, height;
-};
-
 inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot or dust
-
-// `ink` has 1 bit a pixel.
-std::vector<ShapeBox> ShapeBoxes(Pix* ink);
 
 // Heights in pixels; 0 where there is too little print to tell.
 struct PrintSizes {

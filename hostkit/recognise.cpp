@@ -21,6 +21,7 @@
 
 #include "host/dorvane.h"
 #include "host/language_table.h"
+#include "hostkit/alphabets.h"
 #include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
@@ -302,29 +303,48 @@ void AddZones(const std::vector<HostRect>& zones, HostPage& page) {
   }
 }
 
-// Throws when the page can't be read. `document` is null when only the text is wanted.
-void ReadPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
-  HostPage page(file.ReadPage(number), file.path(), number);
-  for (const HostLanguage language : options.languages) page.EnableLanguage(language);
-  AddZones(options.zones, page);
-
-  DocumentOutput* document = output.document ? &*output.document : nullptr;
-  CLetterCont letters;
-  uint32_t result;
-  {
-    ProgressLine progress(file.path());
-    PageJob job = PictureJob(page, document == nullptr ? &letters : nullptr);
-    job.callback = ProgressLine::OnProgress;
-    job.context = &progress;
-    job.document = document;
-    job.finds_zones = options.zones.empty();
-    result = RecognisePage(job);
-  }
+// Throws when the page can't be read. `document` is null when only the letters are wanted.
+void ReadPage(const HostPage& page, const std::string& path, bool finds_zones,
+              DocumentOutput* document, CLetterCont* letters) {
+  ProgressLine progress(path);
+  PageJob job = PictureJob(page, letters);
+  job.callback = ProgressLine::OnProgress;
+  job.context = &progress;
+  job.document = document;
+  job.finds_zones = finds_zones;
+  const uint32_t result = RecognisePage(job);
   if (g_interrupted != 0 || !std::cout) return;  // Main reports that nobody takes the text
   const std::string problem = document != nullptr ? document->TakeProblem() : "";
   if (!problem.empty()) throw std::runtime_error(problem);
   if (result != 0) throw std::runtime_error(Reason(result));
-  if (document != nullptr) return;
+}
+
+void PreparePage(const std::vector<HostRect>& zones, const std::vector<HostLanguage>& languages,
+                 HostPage& page) {
+  for (const HostLanguage language : languages) page.EnableLanguage(language);
+  AddZones(zones, page);
+}
+
+void PrintPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
+  const bool finds_zones = options.zones.empty();
+  HostPage page(file.ReadPage(number), file.path(), number);
+  if (output.document) {
+    PreparePage(options.zones, options.languages, page);
+    ReadPage(page, file.path(), finds_zones, &*output.document, nullptr);
+    return;
+  }
+  const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
+  PreparePage(options.zones, alphabets.front(), page);
+  CLetterCont letters;
+  ReadPage(page, file.path(), finds_zones, nullptr, &letters);
+  for (size_t i = 1; i < alphabets.size() && g_interrupted == 0; ++i) {
+    HostPage same_page(file.ReadPage(number), file.path(), number);
+    PreparePage(options.zones, alphabets[i], same_page);
+    CLetterCont other;
+    ReadPage(same_page, file.path(), finds_zones, nullptr, &other);
+    TakeSurerLines(letters, other);
+  }
+  if (g_interrupted != 0 || !std::cout) return;
   if (std::exchange(output.has_pages, true)) std::cout << "\f\n";
   if (options.letters) {
     PrintLetters(letters, page);
@@ -344,7 +364,7 @@ bool ReadFile(const std::string& path, const Options& options, Output& output) t
   bool all_read = true;
   for (int32_t i = 0; i < file.PageCount() && g_interrupted == 0 && std::cout; ++i) {
     try {
-      ReadPage(file, i, options, output);
+      PrintPage(file, i, options, output);
     } catch (const std::exception& error) {
       const std::string page = file.PageCount() > 1 ? ", page " + std::to_string(i + 1) : "";
       const std::string reason = error.what();

@@ -2,6 +2,10 @@
 
 #include <leptonica/allheaders.h>
 
+#include <algorithm>
+#include <array>
+#include <cstddef>
+
 #include "hostkit/even_light.h"
 
 namespace dorvane {
@@ -20,7 +24,72 @@ PixPointer SmallPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, 
   return places;
 }
 
+// --- Dust all over a page ---
+
+// Pixels.
+constexpr size_t kLargestDust = 15;
+constexpr size_t kFatDust = 6;  // so large only on copies whose print is fat, too
+
+int32_t LongestSide(const ShapeBox& shape) {
+  return std::max(shape.width, shape.height);
+}
+
+// Shapes of one size.
+struct SizeCount {
+  static constexpr size_t kCellsAcross = 8;
+
+  size_t count = 0;
+  std::array<bool, kCellsAcross * kCellsAcross> is_in_cell{};  // which parts of the page have some
+};
+
+// What is larger than that is no dust, or too rare to be told from the dots of letters, which stand
+// in lines. 0 on a clean page.
+size_t DustSize(const std::vector<ShapeBox>& shapes, int32_t width, int32_t height) {
+  constexpr size_t kCells = SizeCount::kCellsAcross, kFewest = 100;
+  constexpr ptrdiff_t kMostClean = 4;
+  std::array<SizeCount, kLargestDust + 1> sizes;
+  size_t letters = 0;
+  for (const ShapeBox& shape : shapes) {
+    const auto size = static_cast<size_t>(LongestSide(shape));
+    if (size > kLargestDust) {
+      ++letters;
+      continue;
+    }
+    ++sizes[size].count;
+    const size_t column = static_cast<size_t>(shape.left) * kCells / static_cast<size_t>(width);
+    const size_t row = static_cast<size_t>(shape.top) * kCells / static_cast<size_t>(height);
+    sizes[size].is_in_cell[row * kCells + column] = true;
+  }
+  const auto is_dust = [&](const SizeCount& size) {
+    return size.count > std::max(kFewest, letters / 3) &&
+           std::ranges::count(size.is_in_cell, false) <= kMostClean;
+  };
+  if (letters < kFewest) return 0;  // no text to save
+  size_t largest = kLargestDust;
+  while (largest > 0 && !is_dust(sizes[largest])) --largest;
+  return largest;
+}
+
+// Takes off what clings to them, which is thinner than their strokes.
+void SmoothLetters(Pix* ink) {
+  constexpr int32_t kReach = 2;
+  constexpr float kHalf = 0.5F;
+  pixOpenBrick(ink, ink, 2, 2);
+  const PixPointer smooth = Checked(pixBlockrank(ink, nullptr, kReach, kReach, kHalf));
+  pixCopy(ink, smooth.get());
+}
+
 }  // namespace
+
+void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
+  const size_t largest = DustSize(shapes, pixGetWidth(ink), pixGetHeight(ink));
+  std::erase_if(shapes, [&](const ShapeBox& shape) {
+    if (static_cast<size_t>(LongestSide(shape)) > largest) return false;
+    pixRasterop(ink, shape.left, shape.top, shape.width, shape.height, PIX_CLR, nullptr, 0, 0);
+    return true;
+  });
+  if (largest >= kFatDust) SmoothLetters(ink);
+}
 
 void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even) {
   const int32_t largest = text_height / 10;

@@ -8,12 +8,20 @@
 #include "hostkit/pix_pointer.h"
 #include "hostkit/print_size.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 // `shapes` are those of `ink`, and `text_height` is that of its text, in pixels, or 0. Dust that is
 // smaller than any dot of the letters around it becomes paper there and in the evenly lit picture.
 void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even);
 
+// The same for a scan in black and white, whose dust only shows where it covers the whole page.
+// Takes it from the shapes, too.
+void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink);
+
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_SPECKS_H_

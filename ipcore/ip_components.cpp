@@ -62,8 +62,9 @@ bool IpCcExtractor::ConnectRow(int32_t y, const IpCcRequest& request) {
   const int32_t reach = request.connectivity == IpConnectivity::kEight ? 1 : 0;
   const IpRunItem* above = above_->items_.begin();
   const IpRunItem* const above_end = above_->items_.end();
-  for (size_t i = 0; i < current_->items_.size(); ++i) {
-    const IpRun run = current_->items_[i].run;
+  uint32_t place = 0;
+  for (IpRunItem& item : current_->items_) {
+    const IpRun run = item.run;
     while (above != above_end && above->run.last < run.first - reach) ++above;
     IpComponent* component = nullptr;
     for (; above != above_end && above->run.first <= run.last + reach; ++above) {
@@ -82,22 +83,19 @@ bool IpCcExtractor::ConnectRow(int32_t y, const IpCcRequest& request) {
       *component = {
           .left = run.first, .right = run.last, .top = y, .seed_column = run.first, .seed_row = y};
     }
-    current_->items_[i].component = component;
-    if (!AddRun(*component, i, y, request.with_runs)) return false;
+    item.component = component;
+    component->left = std::min(component->left, run.first);
+    component->right = std::max(component->right, run.last);
+    component->last_row = y;
+    component->last_item = place++;
+    component->pixel_count += run.Length();
+    ++component->run_count;
+    if (request.with_runs && !KeepRun(*component, run, y)) return false;
   }
   return true;
 }
 
-bool IpCcExtractor::AddRun(IpComponent& component, size_t item, int32_t y, bool keep) {
-  const IpRun run = current_->items_[item].run;
-  component.left = std::min(component.left, run.first);
-  component.right = std::max(component.right, run.last);
-  component.last_row = y;
-  component.last_item = static_cast<uint32_t>(item);
-  component.pixel_count += run.Length();
-  ++component.run_count;
-  if (!keep) return true;
-
+bool IpCcExtractor::KeepRun(IpComponent& component, IpRun run, int32_t y) {
   IpKeptRun* kept = kept_runs_.Get();
   if (kept == nullptr) return false;
   *kept = {nullptr, y, run};

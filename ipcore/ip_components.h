@@ -117,7 +117,7 @@ class IpCcExtractor {
 
  private:
   bool ConnectRow(int32_t y, const IpCcRequest& request);
-  bool AddRun(IpComponent& component, size_t item, int32_t y, bool keep);
+  bool KeepRun(IpComponent& component, IpRun run, int32_t y);
   void Merge(IpComponent& left, IpComponent& right, int32_t y);
   void ForgetMerged();
   IpStatus ReportFinished(int32_t y, const IpCcRequest& request, IpComponentSink sink);

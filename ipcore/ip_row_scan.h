@@ -8,6 +8,7 @@
 #ifndef DORVANE_IPCORE_IP_ROW_SCAN_H_
 #define DORVANE_IPCORE_IP_ROW_SCAN_H_
 
+#include <algorithm>
 #include <bit>
 #include <cstddef>
 #include <cstdint>
@@ -70,6 +71,11 @@ inline void IpVisitLoadedRuns(Load&& load, IpRun columns, bool ink, Visit&& visi
 template <bool kByteOrder = false, typename Visit>
 inline void IpVisitRuns(const uint32_t* row, IpRun columns, bool ink, Visit&& visit) {
   const int32_t last_word = columns.last / 32;
+  if (ink && columns.first >= 0) {  // much of a page is white, and most rows begin so
+    int32_t word = columns.first / 32;
+    while (word < last_word && row[word] == 0) ++word;
+    columns.first = std::max(columns.first, 32 * word);
+  }
   const auto word_at = [row](int32_t word) -> uint64_t {
     return kByteOrder ? __builtin_bswap32(row[word]) : row[word];
   };

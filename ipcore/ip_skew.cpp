@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cassert>
+#include <cstddef>
 #include <cstdlib>
 #include <optional>
 #include <span>
 
+#include "ipcore/ip_memory.h"
 #include "ipcore/ip_trig.h"
 
 namespace dorvane {
@@ -191,7 +194,6 @@ constexpr int32_t kFarProbe = 48;
 
 // The words of a page that take part in the search.
 struct SampleGrid {
-  // A byte each counts the changes in a quarter of the words, so a row may not have more.
   static constexpr int32_t kMostColumns = 127;
 
   const Image& image;
@@ -200,50 +202,67 @@ struct SampleGrid {
   int column_shift = 0;  // columns lie 2 to this power words apart
 };
 
-// How sharply rows change along a slope. A row that changes in many places at once counts for far
-// more than many rows that change in a few.
-uint64_t IpSkewScore(const SampleGrid& grid, int32_t slope) {
-  struct Place {
-    int32_t row, word;
-  };
-  const int32_t downhill = slope < 0 ? -1 : 1;
-  const int32_t steepness = std::abs(slope) << grid.column_shift;
-  std::array<Place, SampleGrid::kMostColumns> path;
-  Place place{0, 0};
-  for (int32_t i = 0; i < grid.columns; ++i) {
-    path[static_cast<size_t>(i)] = place;
-    const bool extra_row = kSlopePatterns[steepness % 32] << i % 32 >> 31 != 0;
-    place.word += 1 << grid.column_shift;
-    place.row += downhill * (steepness / 32 + extra_row);
+// How many of a word's four bytes gain or lose their ink from a row to the next but one: entry 2
+// compares the first row with the third. Each column of words stands from the top down, so that
+// many rows are added up at once.
+class ChangeMap {
+ public:
+  ChangeMap(IpContext* context, const SampleGrid& grid)
+      : height_(grid.image.height + kReach), counts_(context) {
+    if (!counts_.ResizeZeroed(static_cast<size_t>(grid.columns) * static_cast<size_t>(height_))) {
+      return;
+    }
+    uint8_t* count = counts_.data();
+    for (int32_t column = 0; column < grid.columns; ++column) {
+      const int32_t word = column << grid.column_shift;
+      uint32_t row_before = 0, here = 0;
+      for (int32_t row = 0; row < height_; ++row) {
+        const uint32_t beyond = InkedBytes(grid.image.Word(row, word));
+        *count++ = static_cast<uint8_t>(std::popcount(row_before ^ beyond));
+        row_before = here;
+        here = beyond;
+      }
+    }
   }
 
-  // The top bit of every byte tells whether it has ink, its first pixel apart.
-  const auto inked_bytes = [](uint32_t word) { return (word & 0x7F7F7F7F) + 0x7F7F7F7F; };
-  uint64_t score = 0;
-  for (int32_t start = grid.first_row; start < grid.end_row; start += grid.row_step) {
-    uint32_t changes = 0;  // a count in every byte
-    for (const Place& step : std::span(path).first(static_cast<size_t>(grid.columns))) {
-      const int32_t row = start + step.row;
-      const uint32_t here = inked_bytes(grid.image.Word(row, step.word));
-      const uint32_t beyond = inked_bytes(grid.image.Word(row + 2 * downhill, step.word));
-      changes += (here ^ beyond) >> 7 & 0x01010101;
-    }
-    const uint32_t pairs = (changes & 0x00FF00FF) + (changes >> 8 & 0x00FF00FF);
-    const uint32_t all = (pairs & 0xFFFF) + (pairs >> 16);
-    score += uint64_t{all} << (all >> 4);
+  bool IsComplete() const { return counts_.size() > 0; }
+
+  // Adds the changes of a column, from this row on, to the totals.
+  void Add(int32_t column, int32_t row, const IpArray<uint16_t>& totals) const {
+    const int32_t first = std::max(-row, 0);
+    const int32_t end = std::min(static_cast<int32_t>(totals.size()), height_ - row);
+    const uint8_t* counts = counts_.data() + ptrdiff_t{column} * height_ + row;
+    uint16_t* total = totals.data();
+    for (int32_t i = first; i < end; ++i) total[i] += counts[i];
   }
-  return score;
-}
+
+  static constexpr int32_t kReach = 2;  // rows
+
+ private:
+  // The top bit of every byte tells whether it has ink, its first pixel apart.
+  static uint32_t InkedBytes(uint32_t word) {
+    return ((word & 0x7F7F7F7F) + 0x7F7F7F7F) & 0x80808080;
+  }
+
+  int32_t height_;  // the last rows are compared with what lies below the image
+  IpArray<uint8_t> counts_;
+};
 
 // The slopes that have been tried. The search narrows less than a hundred rows down by at least one
 // at a time, so there is room for all.
 class Candidates {
  public:
-  explicit Candidates(const SampleGrid& grid) : grid_(grid) {}
+  Candidates(IpContext* context, const SampleGrid& grid)
+      : grid_(grid), changes_(context, grid), totals_(context) {
+    has_memory_ = changes_.IsComplete() &&
+                  totals_.ResizeZeroed(static_cast<size_t>(grid.end_row - grid.first_row));
+  }
+
+  bool HasMemory() const { return has_memory_; }
 
   uint64_t Score(int32_t slope) {
     assert(count_ < tried_.size());
-    tried_[count_++] = {slope, IpSkewScore(grid_, slope)};
+    tried_[count_++] = {slope, IpSkewScore(slope)};
     return tried_[count_ - 1].score;
   }
 
@@ -267,7 +286,29 @@ class Candidates {
     uint64_t score;
   };
 
+  // How sharply rows change along a slope. A row that changes in many places at once counts for far
+  // more than many rows that change in a few.
+  uint64_t IpSkewScore(int32_t slope) {
+    const int32_t downhill = slope < 0 ? -1 : 1;
+    const int32_t steepness = std::abs(slope) << grid_.column_shift;
+    std::ranges::fill(totals_, uint16_t{0});
+    int32_t row = grid_.first_row + (downhill > 0 ? ChangeMap::kReach : 0);
+    for (int32_t column = 0; column < grid_.columns; ++column) {
+      changes_.Add(column, row, totals_);
+      const bool extra_row = kSlopePatterns[steepness % 32] << column % 32 >> 31 != 0;
+      row += downhill * (steepness / 32 + extra_row);
+    }
+    uint64_t score = 0;
+    for (size_t i = 0; i < totals_.size(); i += static_cast<size_t>(grid_.row_step)) {
+      score += uint64_t{totals_[i]} << (totals_[i] >> 4);
+    }
+    return score;
+  }
+
   const SampleGrid& grid_;
+  ChangeMap changes_;
+  IpArray<uint16_t> totals_;  // of the rows that take part and those between them
+  bool has_memory_;
   std::array<Candidate, 100> tried_;
   size_t count_ = 0;
 };
@@ -332,7 +373,8 @@ IpStatus IpSkewSearch(IpContext* context, const Image& image, int32_t row_step, 
                       int y_resolution) {
   const std::optional<SampleGrid> grid = SampleRows(image, low, high, row_step);
   if (!grid) return kIpTooLittleContent;
-  Candidates candidates(*grid);
+  Candidates candidates(context, *grid);
+  if (!candidates.HasMemory()) return kIpNoMemory;
   const int32_t best = FindSteepestChange(candidates, low, high, row_step);
   if (const int answer = context->progress ? context->progress(context->progress_user) : 0) {
     return static_cast<IpStatus>(answer);

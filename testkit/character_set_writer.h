@@ -25,6 +25,7 @@ struct CharacterRow {
   int slot = 0;
   int weight = 1;
   int lookalike_key = 0;
+  int unicode = 0;  // that of the code, if not given
 };
 
 inline std::string CharacterSection(const std::vector<CharacterRow>& rows) {
@@ -37,7 +38,11 @@ inline std::string CharacterSection(const std::vector<CharacterRow>& rows) {
   for (const std::string& name : names) writer.Text(name, 4);
   writer.U8(0).U16(static_cast<uint32_t>(rows.size()));
   for (const CharacterRow& row : rows) {
-    writer.U16(row.code).U16(row.code).U16(0).U8(row.alt_code).U16(0);
+    writer.U16(row.code)
+        .U16(row.unicode != 0 ? row.unicode : row.code)
+        .U16(0)
+        .U8(row.alt_code)
+        .U16(0);
     writer.U8(row.lookalike_key).Text("", 15);
     writer.U16(row.shape).U16(0).U16(row.extent).U16(row.role).U32(row.char_class | kDefined);
     writer.U8(static_cast<uint32_t>(row.spellings.size()));

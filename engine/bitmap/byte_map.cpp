@@ -167,21 +167,37 @@ bool ByteMapRescale(const ByteMap& source, ByteMap& target) {
   const int percent = static_cast<int>(std::min<int64_t>((area / 2 + 100 * ink) / area, 99));
   const int64_t threshold = (InkThreshold(percent, source.height >= 50) * area + 500) / 1000;
 
-  // The weighted ink of each source column under the current target row.
-  EngineVector<uint32_t> column_ink(static_cast<size_t>(source.width));
+  // Where each target column ends: in a source column, and after so many target-widths of it.
+  struct Edge {
+    int32_t column;
+    uint32_t part;
+  };
+  EngineVector<Edge> edges;
+  for (int x = 1; x <= target.width; ++x) {
+    const int64_t edge = int64_t{x} * source.width;
+    edges.push_back(
+        {static_cast<int32_t>(edge / target.width), static_cast<uint32_t>(edge % target.width)});
+  }
+
+  // The weighted ink of each source column under the current target row, at most the source's
+  // height; the last edge needs one more.
+  EngineVector<uint16_t> column_ink(static_cast<size_t>(source.width) + 1);
   for (int y = 0; y < target.height; ++y) {
     std::fill(column_ink.begin(), column_ink.end(), 0);
     ForCellsUnder(y, source.height, target.height, [&](int source_y, int64_t weight) {
       const uint8_t* row = source.Row(source_y);
-      const auto row_weight = static_cast<uint32_t>(weight);
-      for (int x = 0; x < source.width; ++x) column_ink[x] += row[x] != 0 ? row_weight : 0;
+      const auto row_weight = static_cast<uint16_t>(weight);
+      uint16_t* const ink_below = column_ink.data();
+      for (int x = 0; x < source.width; ++x) ink_below[x] += row[x] != 0 ? row_weight : 0;
     });
     uint8_t* target_row = target.Row(y);
-    for (int x = 0; x < target.width; ++x) {
-      int64_t sum = 0;
-      ForCellsUnder(x, source.width, target.width,
-                    [&](int source_x, int64_t weight) { sum += weight * column_ink[source_x]; });
-      target_row[x] = sum >= threshold;
+    int64_t whole_columns = 0, before = 0;
+    int32_t column = 0;
+    for (const Edge& edge : edges) {
+      while (column < edge.column) whole_columns += int64_t{target.width} * column_ink[column++];
+      const int64_t up_to_edge = whole_columns + int64_t{edge.part} * column_ink[column];
+      *target_row++ = up_to_edge - before >= threshold;
+      before = up_to_edge;
     }
   }
   return true;

@@ -94,6 +94,20 @@ void RunsDifference(std::span<const ShapeRun> runs, std::span<const ShapeRun> cu
   }
 }
 
+// Whether white between two runs of a row ends there, because a run of the row above (-1) or below
+// (1) lies all along it: every hole has such white at both ends, and many letters have none.
+bool ClosesWhite(const RunShape& shape, int32_t beside) {
+  for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
+    const std::span<const ShapeRun> row = shape.Row(y);
+    for (size_t i = 1; i < row.size(); ++i) {
+      for (const ShapeRun& run : shape.Row(y + beside)) {
+        if (run.first <= row[i - 1].last && run.last >= row[i].first) return true;
+      }
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 int64_t RunShapeArea(const RunShape& shape) {
@@ -103,6 +117,7 @@ int64_t RunShapeArea(const RunShape& shape) {
 }
 
 int RunShapeHoleCount(const RunShape& shape, int32_t least_height) {
+  if (!ClosesWhite(shape, -1) || !ClosesWhite(shape, 1)) return 0;
   const Rect& box = shape.box;
   int32_t y = box.top;
   const auto add_white = [&](IpRowRuns& row) {

@@ -2,47 +2,75 @@
 
 #include <gtest/gtest.h>
 
+#include <string_view>
+#include <vector>
+
 #include "engine/classify/character_codes.h"
-#include "testkit/made_word.h"
-#include "testkit/word_reader.h"
+#include "engine/classify/character_set.h"
+#include "engine/classify/letter.h"
+#include "testkit/character_set_writer.h"
 
 namespace dorvane {
 namespace {
 
-constexpr int kThird = testkit::MadeWord::kLetterHeight / 3;
-
-void NoteLining(std::string_view digits) {
-  testkit::MadeWord word = testkit::MadeWord::Of(digits);
-  NoteFigureStyle(*word);
-}
-
-// Each digit with its ascender or descender.
-void NoteOldStyle(std::string_view digits) {
-  testkit::MadeWord word = testkit::MadeWord::Of(digits);
-  for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-    const int extent = OldStyleExtent(letter->guesses->FirstCode());
-    if ((extent & kTopAtCapitalLine) != 0) letter->box.top -= kThird;
-    if ((extent & kBottomAtDescender) != 0) letter->box.bottom += kThird;
+class FigureStyle : public testing::Test {
+ protected:
+  void SetUp() override {
+    constexpr uint32_t kTall = kTopAtCapitalLine | kBottomAtBaseline;
+    std::vector<testkit::CharacterRow> rows = {
+        {.code = 'b', .extent = kTall},
+        {.code = ',', .char_class = kPunctuation, .extent = kBottomAtBaseline}};
+    for (int code = '0'; code <= '9'; ++code) {
+      rows.push_back({.code = code, .char_class = kDigit, .extent = kTall});
+    }
+    ASSERT_TRUE(testkit::LoadCharacters(rows));
   }
-  NoteFigureStyle(*word);
-}
+  void TearDown() override {
+    FigureStyleReset();
+    CharacterSetsFree();
+  }
 
-TEST(FigureStyle, IsThatOfMostNumbers) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  const auto three_hangs = [] { return CharExtentTest('3', kBottomAtDescender); };
+  static void NoteLining(std::string_view number) { Note(number, 0); }
+
+  // Each digit with its ascender or descender.
+  static void NoteOldStyle(std::string_view number) { Note(number, kHeight / 3); }
+
+  static bool ThreeHangs() { return CharExtentTest('3', kBottomAtDescender); }
+
+ private:
+  static constexpr int32_t kHeight = 30;
+
+  static void Note(std::string_view number, int32_t step) {
+    std::vector<Letter> letters(number.size());
+    for (size_t i = 0; i < number.size(); ++i) {
+      const int extent = OldStyleExtent(number[i]);
+      letters[i].box = {0, (extent & kTopAtCapitalLine) != 0 ? -step : 0, 20,
+                        kHeight - 1 + ((extent & kBottomAtDescender) != 0 ? step : 0)};
+      GuessInsertCode(letters[i], number[i], 700, kFromClassifier);
+      if (i > 0) letters[i - 1].next = &letters[i];
+    }
+    WordChunk word;
+    word.letters = &letters[0];
+    NoteFigureStyle(word);
+    word.letters = nullptr;
+    for (Letter& letter : letters) LetterFreeContents(letter);
+  }
+};
+
+TEST_F(FigureStyle, IsThatOfMostNumbers) {
   NoteLining("38");
   NoteOldStyle("2022");
-  EXPECT_FALSE(three_hangs()) << "they stand level in either style";
+  EXPECT_FALSE(ThreeHangs()) << "they stand level in either style";
   NoteOldStyle("1834");
-  EXPECT_TRUE(three_hangs());
+  EXPECT_TRUE(ThreeHangs());
   EXPECT_TRUE(CharExtentTest('0', kTopAtXLine));
   EXPECT_TRUE(CharExtentTest('8', kTopAtCapitalLine));
   EXPECT_FALSE(CharExtentTest('b', kTopAtXLine)) << "letters stay where they are";
   NoteLining("1834,567");
-  EXPECT_FALSE(three_hangs());
+  EXPECT_FALSE(ThreeHangs());
   NoteOldStyle("1834567890");
   FigureStyleReset();
-  EXPECT_FALSE(three_hangs());
+  EXPECT_FALSE(ThreeHangs());
 }
 
 }  // namespace

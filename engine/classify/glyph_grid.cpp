@@ -29,31 +29,25 @@ struct HalfSide {
   int cells;
 };
 
-// The ink among `count` pixels from `first` on, which go to the left when the step is negative.
-int CountInk(const uint8_t* row, int first, int count, int step) {
-  const uint8_t* begin = row + (step > 0 ? first : first - count + 1);
-  return static_cast<int>(count - std::count(begin, begin + count, 0));
-}
-
 // Adds the quarter's grid to the template and returns its ink.
 int64_t AddQuarter(const ByteMap& glyph, const HalfSide& across, const HalfSide& down,
                    MpdGrid& grid, MpdTemplate& learnt) {
   grid = {across.cells, down.cells, static_cast<int>(learnt.cells.size())};
   int64_t total = 0;
-  EngineVector<int> row_of_cells(static_cast<size_t>(grid.columns));
+  const int left = std::min(across.edge, across.edge + across.step * (across.pixels - 1));
+  EngineVector<uint16_t> column_ink(static_cast<size_t>(across.pixels));
   for (int first_row = 0; first_row < down.pixels; first_row += down.cell) {
-    std::fill(row_of_cells.begin(), row_of_cells.end(), 0);
+    std::fill(column_ink.begin(), column_ink.end(), 0);
     const int end_row = std::min(first_row + down.cell, down.pixels);
     for (int y = first_row; y < end_row; ++y) {
-      const uint8_t* row = glyph.Row(down.edge + y * down.step);
-      for (int column = 0; column < grid.columns; ++column) {
-        const int x = column * across.cell;
-        row_of_cells[static_cast<size_t>(column)] +=
-            CountInk(row, across.edge + x * across.step, std::min(across.cell, across.pixels - x),
-                     across.step);
-      }
+      const uint8_t* row = glyph.Row(down.edge + y * down.step) + left;
+      for (int x = 0; x < across.pixels; ++x) column_ink[static_cast<size_t>(x)] += row[x] != 0;
     }
-    for (const int ink : row_of_cells) {
+    for (int first = 0; first < across.pixels; first += across.cell) {
+      int ink = 0;
+      for (int i = first; i < std::min(first + across.cell, across.pixels); ++i) {
+        ink += column_ink[static_cast<size_t>(across.edge + i * across.step - left)];
+      }
       total += ink;
       learnt.cells.push_back(static_cast<uint8_t>(std::min(ink, 255)));
     }

@@ -8,7 +8,9 @@
 #include "engine/classify/candidate_readings.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/composed_letters.h"
 #include "engine/classify/confusable_net.h"
+#include "engine/classify/languages.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/look_alikes.h"
@@ -123,7 +125,8 @@ void RemoveTallMarks(const WordChunk& word, Letter& letter) {
   };
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {
-    if (cursor->IsSingleChar() && is_too_tall(cursor->FirstCode())) LetterRemoveGuess(letter, cursor);
+    if (cursor->IsSingleChar() && is_too_tall(cursor->FirstCode()))
+      LetterRemoveGuess(letter, cursor);
   }
 }
 
@@ -160,7 +163,11 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   RemoveTallMarks(word, letter);
 
   CheckStrokeLetter(letter, !LexiconsLoaded());
+  if (word.line != nullptr && word.line->references.is_known) {
+    ReadFootlessStem(letter, word.line->references.x_height);
+  }
   if (NnPass1Gate(letter) && !KeepsItsAccent(letter)) NnPass1(letter);
+  if (VietnameseEnabled()) ReadComposedLetter(word, letter, mode);
   if (DigitNetGate(letter)) DigitNetPass(letter);
   SettleWornDigit(letter);
   BhDecision(letter);

@@ -123,10 +123,21 @@ bool HasCrossbar(Letter& letter) {
 
 enum class Mark { kUndecided, kComma, kPeriod };
 
+// The thin tail of a comma may have broken off. What is left of it hangs from the right half of the
+// dot, for more than one row.
+bool HasRestOfTail(const Blob& blob) {
+  constexpr size_t kRows = 2, kFewestRows = 6;
+  if (blob.spans.size() < kFewestRows) return false;
+  return std::all_of(blob.spans.end() - kRows, blob.spans.end(), [&blob](const Span& span) {
+    return 2 * span.first > blob.box.left + blob.box.right;
+  });
+}
+
 // A comma is longer than wide, and long for the thickness of its stroke.
 Mark CommaPeriodShape(const Letter& letter) {
   const Blob& blob = *letter.combs->blob;
   if (blob.spans.empty()) return Mark::kUndecided;
+  if (HasRestOfTail(blob)) return Mark::kComma;
   EngineVector<int32_t> lengths;
   for (const Span& span : blob.spans) lengths.push_back(span.last - span.first + 1);
 

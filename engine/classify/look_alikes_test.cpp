@@ -120,6 +120,10 @@ TEST_F(LookAlikes, ACommaIsLong) {
   GuessInsert(cross.letter, ".", nullptr, 500, 1);
   CommaPeriodDecision(cross.letter);
   EXPECT_EQ(cross.Readings(), ". 900, , 720");
+  DrawnLetter broken({"..##..", ".#####", "######", "######", "....##", ".....#"});
+  GuessInsert(broken.letter, ".", nullptr, 900, 1);
+  CommaPeriodDecision(broken.letter);
+  EXPECT_EQ(broken.Readings(), ", 900, . 720");
 }
 
 }  // namespace

@@ -70,6 +70,7 @@ int Difference(const Silhouette& a, const Silhouette& b) {
 struct PageDigit {
   Rect box;
   char reading = 0;
+  bool is_lost = false;  // it reads as a sign that can't be there
   ByteMap glyph;
   Silhouette silhouette{};  // when all are there
   DigitVotes votes{};
@@ -193,28 +194,41 @@ void BalanceVotes() {
   }
 }
 
-// More digits than anything else.
-bool IsNumber(const WordChunk& word) {
-  int digits = 0, others = 0;
+struct LetterCounts {
+  int digits = 0;
+  int others = 0;
+};
+
+LetterCounts CountLetters(const WordChunk& word) {
+  LetterCounts counts;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    ++(FirstReadingIs(letter, kDigit) ? digits : others);
+    ++(FirstReadingIs(letter, kDigit) ? counts.digits : counts.others);
   }
-  return digits >= others;
+  return counts;
+}
+
+// A sign that could hardly be read, and is as high as the digits around it.
+bool MayBeLostDigit(const WordChunk& word, const LetterCounts& counts, const Letter& letter) {
+  constexpr int kWeak = 300;
+  return counts.digits >= 2 && counts.others == 1 && letter.guesses->confidence < kWeak &&
+         8 * letter.box.Height() > 7 * word.box.Height();
 }
 
 }  // namespace
 
 void NotePageDigits(const WordChunk& word) {
-  if (!IsNumber(word)) return;
+  const LetterCounts counts = CountLetters(word);
+  if (counts.digits < counts.others) return;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr || !letter->guesses->IsSingleChar()) continue;
     const char reading = letter->guesses->text[0];
-    if (!FirstReadingIs(letter, kDigit) && reading != '$') continue;
+    const bool is_known = FirstReadingIs(letter, kDigit) || reading == '$';
+    if (!is_known && !MayBeLostDigit(word, counts, *letter)) continue;
     // A word that the host has looked at comes again without its ink.
     if (letter->glyph.IsEmpty() && letter->combs == nullptr) continue;
     ByteMap scratch;
     const ByteMap& glyph = LetterGlyph(*letter, scratch);
-    g_digits.all.push_back({letter->box, reading, glyph, {}, OwnVotes(glyph, reading)});
+    g_digits.all.push_back({letter->box, reading, !is_known, glyph, {}, OwnVotes(glyph, reading)});
   }
 }
 
@@ -231,8 +245,8 @@ EngineVector<SettledDigit> SettlePageDigits() {
   for (size_t i = 0; i < g_digits.all.size(); ++i) {
     // A digit that is rare on the page has no others to be compared with, and would be taken for
     // what it resembles.
-    if (counts[own[i]] < fewest) continue;
     const PageDigit& digit = g_digits.all[i];
+    if (counts[own[i]] < fewest && !digit.is_lost) continue;
     const size_t best = BestDigit(digit.votes);
     const char text = static_cast<char>('0' + best);
     if (best == kNoDigit || text == digit.reading) continue;

@@ -20,7 +20,8 @@ namespace {
 class PageDigits : public testing::Test {
  protected:
   void SetUp() override {
-    std::vector<testkit::CharacterRow> rows = {{.code = '$', .char_class = kPunctuation}};
+    std::vector<testkit::CharacterRow> rows = {{.code = '$', .char_class = kPunctuation},
+                                               {.code = '|', .char_class = kPunctuation}};
     for (int code = '0'; code <= '9'; ++code) rows.push_back({.code = code, .char_class = kDigit});
     ASSERT_TRUE(testkit::LoadCharacters(rows));
   }
@@ -38,7 +39,7 @@ class PageDigits : public testing::Test {
       letters[i].glyph = testkit::GlyphFromImage(Worn(ink, testkit::kRibbon, ++seed_));
       const ByteMap& glyph = letters[i].glyph;
       letters[i].box = {seed_, 0, seed_ + glyph.width - 1, glyph.height - 1};
-      GuessInsertCode(letters[i], readings[i], 300, kFromClassifier);
+      GuessInsertCode(letters[i], readings[i], 250, kFromClassifier);
       if (i > 0) letters[i - 1].next = &letters[i];
     }
     WordChunk word;
@@ -64,6 +65,12 @@ TEST_F(PageDigits, ReadAsThoseThatLookAlike) {
   for (int i = 0; i < 20; ++i) Read(U"35", "35");
   Read(U"3553", "$555");
   EXPECT_EQ(Settled(), "41: $ is 3\n44: 5 is 3\n");
+}
+
+TEST_F(PageDigits, ASignThatCannotStandInANumberIsLost) {
+  for (int i = 0; i < 20; ++i) Read(U"12", "12");
+  Read(U"121", "1|1");
+  EXPECT_EQ(Settled(), "42: | is 2\n");
 }
 
 TEST_F(PageDigits, FewOfAKindStayAsTheyAre) {

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/runtime/engine_vector.h"
 
@@ -193,6 +194,14 @@ std::string_view StrokeAnswer(int key) {
   }
 }
 
+// Wider at its last rows than in its middle.
+bool HasFoot(const Letter& letter) {
+  const Profile rows = LetterRowExtents(letter);
+  if (rows.size() < 4) return false;
+  const auto width = [&rows](size_t row) { return rows[row].last - rows[row].first + 1; };
+  return 2 * width(rows.size() - 2) > 3 * width(rows.size() / 2);
+}
+
 }  // namespace
 
 std::optional<std::string_view> StrokeLetterAnswer(const Letter& letter) {
@@ -258,6 +267,23 @@ void CheckStrokeLetter(Letter& letter, bool without_lexicons) {
     if (is_named(aside[i])) aside[i]->marks |= kNamedByStroke;
   }
   for (Guess* guess : aside) LetterMergeGuess(letter, guess);
+}
+
+void ReadFootlessStem(Letter& letter, int x_height) {
+  constexpr std::string_view kStems = "1Il|[]";
+  constexpr int kDotlessI = 0xFD, kItsCharacter = 0x131;
+  const CharacterSet* characters = CurrentCharacterSet();
+  if (characters == nullptr || characters->chars[kDotlessI].unicode != kItsCharacter ||
+      letter.piece_count != 1 || letter.Text().size() != 1 ||
+      kStems.find(letter.Text()) == kStems.npos || !StrokeLetterAnswer(letter) || HasFoot(letter)) {
+    return;
+  }
+  const int height = letter.box.Height();
+  const bool is_low = 8 * height >= 7 * x_height && 8 * height <= 9 * x_height;
+  const bool is_bracket = CharClassTest(letter.FirstCode(), kPunctuation);
+  if (!is_low && !is_bracket) return;
+  const int confidence = std::min(letter.guesses->confidence + 1, kFullConfidence);
+  GuessInsertCode(letter, is_low ? kDotlessI : 'l', confidence, kFromClassifier);
 }
 
 }  // namespace dorvane

@@ -20,6 +20,10 @@ std::optional<std::string_view> StrokeLetterAnswer(const Letter& letter);
 // character set lacks one of l, 1 and I.
 void CheckStrokeLetter(Letter& letter, bool without_lexicons);
 
+// Where there is a dotless i, a stem without a foot is one, or when it is higher than an x, an l.
+// Some fonts give both a flag, and then they look like 1 and ].
+void ReadFootlessStem(Letter& letter, int x_height);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_CLASSIFY_STROKE_LETTER_H_

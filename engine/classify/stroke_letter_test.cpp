@@ -84,5 +84,29 @@ TEST_F(StrokeReadings, TakeTheirPlacesByTheShape) {
   EXPECT_EQ(Decide(kPlainStem, {{"j", 900}}), "j 900");
 }
 
+// In some fonts it has the flag of a 1, and so has the l.
+TEST(StrokeLetter, ADotlessIIsAsHighAsAnX) {
+  const struct {
+    int unicode, x_height;
+    Art art;
+    const char* readings;
+  } kCases[] = {
+      {0x131, 16, Stem(kFlag, {}), "\xFD 801, ] 800"},
+      {0x131, 12, Stem(kFlag, {}), "l 801, ] 800"},
+      {0x131, 16, Stem(kFlag, kFlag), "] 800"},
+      {0xFD, 16, Stem(kFlag, {}), "] 800"},  // an ý
+  };
+  for (const auto& [unicode, x_height, art, readings] : kCases) {
+    ASSERT_TRUE(testkit::LoadCharacters({{.code = 'l'},
+                                         {.code = ']', .char_class = kPunctuation},
+                                         {.code = 0xFD, .unicode = unicode}}));
+    DrawnLetter drawn(art);
+    GuessInsert(drawn.letter, "]", nullptr, 800, 1);
+    ReadFootlessStem(drawn.letter, x_height);
+    EXPECT_EQ(drawn.Readings(), readings) << unicode << ' ' << x_height;
+    CharacterSetsFree();
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

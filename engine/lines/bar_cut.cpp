@@ -2,13 +2,16 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdlib>
+#include <numbers>
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/raster_op.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/lines/ink_extents.h"
+#include "engine/lines/rule_segments.h"
 
 namespace dorvane {
 namespace {
@@ -299,6 +302,35 @@ class BarCut {
 
 Bitmap CutBarsOut(Fragment& fragment, const FragmentVector& bars) {
   return BarCut(fragment, bars).Text();
+}
+
+FragmentVector TextWithoutBars(Fragment& fragment, const FragmentVector& bars,
+                               const RegionQuery& owner, int32_t least_width) {
+  const Bitmap image = CutBarsOut(fragment, bars);
+  const SpanAllocator allocator{.image = image, .left = fragment.box.left, .top = fragment.box.top};
+  const RegionQuery query{
+      .allocator = &allocator, .connectivity = IpConnectivity::kEight, .owner = &owner};
+  return RegionQueryExtract(query, FragmentShapes::kAtOnce, [&](Fragment& piece) {
+    if (piece.box.Width() < least_width) return ExtractAnswer::kDrop;
+    piece.type = FragmentType::kRebuiltPiece;
+    piece.is_component = false;
+    piece.row_offset = fragment.row_offset;
+    return ExtractAnswer::kKeep;
+  });
+}
+
+void FileAsRule(const Fragment& bar, const LineBuilder& builder) {
+  const FragmentBox& box = bar.box;
+  const int32_t width = box.Width();
+  const int32_t row = (box.top + box.bottom + 1) / 2;
+  const double slope = std::tan(builder.skew * std::numbers::pi / 180);
+  const auto rise = static_cast<int32_t>(slope * width / 2);
+  RuleSegmentFile({.x0 = box.left,
+                   .y0 = row + rise,
+                   .x1 = box.right,
+                   .y1 = row - rise,
+                   .thickness = (static_cast<int32_t>(bar.pixel_count) + width / 2) / width,
+                   .zone_id = static_cast<uint16_t>(builder.zone_id)});
 }
 
 }  // namespace dorvane

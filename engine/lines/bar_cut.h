@@ -3,13 +3,25 @@
 #ifndef DORVANE_ENGINE_LINES_BAR_CUT_H_
 #define DORVANE_ENGINE_LINES_BAR_CUT_H_
 
+#include <cstdint>
+
 #include "engine/bitmap/bitmap.h"
 #include "engine/fragments/fragment_containers.h"
+#include "engine/fragments/region_query.h"
+#include "engine/lines/line_builder.h"
 
 namespace dorvane {
 
 // The ink of a fragment without its bars, in a bitmap of the fragment's box.
 Bitmap CutBarsOut(Fragment& fragment, const FragmentVector& bars);
+
+// What is left of the fragment then, in pieces that are at least so wide. `owner` describes its
+// zone.
+FragmentVector TextWithoutBars(Fragment& fragment, const FragmentVector& bars,
+                               const RegionQuery& owner, int32_t least_width);
+
+// Notes the bar as a rule of the zone, which words may be underlined by.
+void FileAsRule(const Fragment& bar, const LineBuilder& builder);
 
 }  // namespace dorvane
 

@@ -41,13 +41,14 @@ struct TypedPlaces {
   bool IsNone() const { return pitch == 0; }
   double LeftEdge(int place) const { return start + place * pitch; }
 
-  // Those that one piece of ink takes. Letters that touch take one each, and the outer ones may
-  // stick out of theirs.
+  // Those that one piece of ink takes. Letters that touch take one each, and heavy ones stick out
+  // of theirs, but not as far as a full stop reaches into its own.
   PlaceRange Of(int32_t left, int32_t right) const {
-    const int count = std::max(static_cast<int>(std::lround((right + 1 - left) / pitch)), 1);
-    const double middle = (left + right + 1) / 2.0;
-    const int first = static_cast<int>(std::lround((middle - start) / pitch - count / 2.0));
-    return {first, first + count};
+    constexpr double kOverhang = 0.35;
+    const double first = (left - start) / pitch, end = (right + 1 - start) / pitch;
+    const int middle = static_cast<int>(std::floor((first + end) / 2));
+    return {std::min(static_cast<int>(std::floor(first + kOverhang)), middle),
+            std::max(static_cast<int>(std::ceil(end - kOverhang)), middle + 1)};
   }
 
   double pitch = 0;  // the width of a place

@@ -168,6 +168,7 @@ void ZoneLineIterStart(ZoneSource zones) {
 }
 
 void ZoneLineIterEnd() {
+  if (g_state.zone != 0) ZoneLinesReset(g_state.zone);  // some of its lines are gone
   g_state.zones = nullptr;
   g_state.zone = 0;
 }

@@ -21,17 +21,32 @@
 namespace dorvane {
 namespace {
 
+// What a zone's lines depend on.
+struct ZoneInk {
+  bool operator==(const ZoneInk& other) const {
+    const RegionQuery &a = query, &b = other.query;
+    return type == other.type && is_speckled == other.is_speckled && bounds == other.bounds &&
+           a.connectivity == b.connectivity && a.inverted == b.inverted && a.box == b.box &&
+           a.shape == b.shape && a.scale.y_shift == b.scale.y_shift;
+  }
+
+  RegionQuery query;
+  ZoneType type;
+  bool is_speckled;
+  Rect bounds;
+};
+
 constinit Pool<ZoneLineList> g_line_lists{"zone lines", kPageLifetime, 16};
-constinit Pool<RegionQuery> g_queries{"region query", kPageLifetime, 16};
+constinit Pool<ZoneInk> g_inks{"region query", kPageLifetime, 16};
 
 constexpr ZoneAttachment<ZoneLineList> kZoneLines(ZoneProperty::kLineList);
-constexpr ZoneAttachment<RegionQuery> kZoneQuery(ZoneProperty::kRegionQuery);
+constexpr ZoneAttachment<ZoneInk> kZoneInk(ZoneProperty::kRegionQuery);
 
 void ZoneLineListFree(ZoneLineList* lines) {
   g_line_lists.Free(lines);
 }
-void RegionQueryRelease(RegionQuery* query) {
-  g_queries.Free(query);
+void ZoneInkFree(ZoneInk* ink) {
+  g_inks.Free(ink);
 }
 
 // The page as region queries see it.
@@ -76,7 +91,7 @@ void TakeSide(FragmentList& from, const SideBySide& sides, Side side, FragmentLi
   for (auto next = from.begin(); next != from.end();) {
     const auto fragment = next++;
     const int32_t row = DeskewedCentre(**fragment);
-    const int32_t column = ((*fragment)->box.left + (*fragment)->box.right) / 2;
+    const int32_t column = (*fragment)->box.MiddleX();
     if (sides.rows.top <= row && row <= sides.rows.bottom &&
         (column < sides.column) == (side == Side::kLeft)) {
       to.splice(to.end(), from, fragment);
@@ -159,6 +174,27 @@ void FindLines(int zone, ZoneLineList& lines) {
   if (!chosen.empty()) ZoneLinePass(zone, chosen, query, lines);
 }
 
+ZoneInk ZoneInkOf(int zone) {
+  if (!g_state.page) g_state.page.emplace(CurrentPage());
+  const PartitionScope memory(Partition::kPage);
+
+  // Text that is thin or broken is held together by its corners.
+  constexpr int32_t kThinRuns = 1;
+  const bool joins_corners = StatusGet(StatusWord::kRunLengthClass) == kThinRuns || PageIsCoarse();
+  ZoneInk ink = {
+      .query = {.allocator = &g_state.page->allocator,
+                .connectivity = joins_corners ? IpConnectivity::kEight : IpConnectivity::kFour,
+                .inverted = ZoneGetInt(zone, ZoneProperty::kInversion) ==
+                            static_cast<int32_t>(ZoneInversion::kWhiteOnBlack)},
+      .type = ZoneGetType(zone),
+      .is_speckled = ZoneTestFlags(zone, ZoneFlag::kSpeckled),
+      .bounds = ZoneGetBox(zone)};
+  RunShape built;
+  const ZoneShape area = ZoneGetRunShape(zone, built);
+  SetArea(ink.query, area.shape != nullptr ? *area.shape : built, area.row_shift);
+  return ink;
+}
+
 }  // namespace
 
 LineBuildParams LineBuildParamsFor(int32_t x_resolution, int32_t y_resolution) {
@@ -176,7 +212,7 @@ void PageLinesInit() {
   g_state.page.reset();
   g_state.params = LineBuildParamsFor(page.x_resolution, page.y_resolution);
   kZoneLines.ReleaseWith<ZoneLineListFree>();
-  kZoneQuery.ReleaseWith<RegionQueryRelease>();
+  kZoneInk.ReleaseWith<ZoneInkFree>();
   g_state.are_lines_valid = true;
 }
 
@@ -188,7 +224,7 @@ void PageLinesFree() {
 
 void ZoneLinesReset(int zone) {
   kZoneLines.Set(zone, nullptr);
-  kZoneQuery.Set(zone, nullptr);
+  kZoneInk.Set(zone, nullptr);
 }
 
 void ZoneLinesResetAll() {
@@ -200,28 +236,19 @@ void LineBuildParamsInvalidate() {
 }
 
 const RegionQuery& ZoneRegionQuery(int zone) {
-  if (const RegionQuery* known = kZoneQuery.Get(zone)) return *known;
-  if (!g_state.page) g_state.page.emplace(CurrentPage());
+  if (const ZoneInk* known = kZoneInk.Get(zone)) return known->query;
   const PartitionScope memory(Partition::kPage);
-
-  // Text that is thin or broken is held together by its corners.
-  constexpr int32_t kThinRuns = 1;
-  const bool joins_corners = StatusGet(StatusWord::kRunLengthClass) == kThinRuns || PageIsCoarse();
-  RegionQuery query{.allocator = &g_state.page->allocator,
-                    .connectivity = joins_corners ? IpConnectivity::kEight : IpConnectivity::kFour,
-                    .inverted = ZoneGetInt(zone, ZoneProperty::kInversion) ==
-                                static_cast<int32_t>(ZoneInversion::kWhiteOnBlack)};
-  RunShape built;
-  const ZoneShape area = ZoneGetRunShape(zone, built);
-  SetArea(query, area.shape != nullptr ? *area.shape : built, area.row_shift);
-  RegionQuery* const kept = g_queries.New(std::move(query));
-  kZoneQuery.Set(zone, kept);
-  return *kept;
+  ZoneInk* const ink = g_inks.New(ZoneInkOf(zone));
+  kZoneInk.Set(zone, ink);
+  return ink->query;
 }
 
 ZoneLineList& BuildZoneLines(int zone) {
   if (!g_state.are_lines_valid) {
-    ZoneLinesResetAll();
+    for (const int other : ZoneWalk(kEveryZone)) {
+      const ZoneInk* known = kZoneInk.Get(other);
+      if (known != nullptr && *known != ZoneInkOf(other)) ZoneLinesReset(other);
+    }
     g_state.are_lines_valid = true;
   }
   if (ZoneLineList* known = kZoneLines.Get(zone)) return *known;

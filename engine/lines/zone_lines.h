@@ -25,7 +25,7 @@ const RegionQuery& ZoneRegionQuery(int zone);
 void ZoneLinesReset(int zone);
 void ZoneLinesResetAll();
 
-// After zones have changed their shapes: no line that was found before is used any more.
+// After zones have changed their shapes: their lines are found again, those of the others stay.
 void LineBuildParamsInvalidate();
 
 // While this is on, lines that have become words stay with their zone.

@@ -210,7 +210,7 @@ TEST(ZoneLines, OfTwoColumnsStayApart) {
   }
 }
 
-TEST(ZoneLines, AreKeptUntilZonesChange) {
+TEST(ZoneLines, AreKeptUntilTheirZoneChanges) {
   const TextPage page = testkit::DrawText("Kept lines\nof two");
   ZonedPage zoned(page.image);
   const int zone = zoned.AddPageZone();
@@ -219,7 +219,15 @@ TEST(ZoneLines, AreKeptUntilZonesChange) {
   lines.pop_back();
   EXPECT_EQ(BuildZoneLines(zone).size(), 1u);
   LineBuildParamsInvalidate();
+  EXPECT_EQ(BuildZoneLines(zone).size(), 1u) << "it was another zone that changed";
+  ZoneUpdate(zone, {}, RectList{RectGrown(CurrentPage().Box(), -1, -1)});
+  LineBuildParamsInvalidate();
   EXPECT_EQ(BuildZoneLines(zone).size(), 2u);
+  BuildZoneLines(zone).pop_back();
+  ZoneSetInt(zone, ZoneProperty::kType, ZoneType::kTable);
+  LineBuildParamsInvalidate();
+  EXPECT_EQ(BuildZoneLines(zone).size(), 2u);
+  BuildZoneLines(zone).pop_back();
   ZoneLinesReset(zone);
   EXPECT_EQ(BuildZoneLines(zone).size(), 2u);
 }

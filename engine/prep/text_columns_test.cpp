@@ -68,6 +68,11 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
        Draw("to cast off (line)\nto row (oar, side)\nto moor (boat)",
             "[Verb in Boats]\n[Verb in Boats]\n[Verb in Boats]", 1.2, Alignment::kRight),
        true},
+      {"rows of numbers",
+       Draw("Alabama\nFlorida\nKentucky\nOhio",
+            "319  361  375  445  459  472  405\n515  425  404  488  563  518  485\n"
+            "277  299  342  389  477  514  441\n271  295  348  373  371  412  341"),
+       true},
       {"other kinds at the right edge",
        Draw("to cast off (line)\nto row (oar, side)\nto moor (boat)",
             "[Phrase in Boats]\n[Verb in Boats]\n[Verb in Boats]", 1.2, Alignment::kRight),

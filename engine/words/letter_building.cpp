@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/languages.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
@@ -76,6 +77,15 @@ bool IsAccentOf(const Letter& letter, const Blob& blob, int gap) {
   return blob.next == nullptr || gap <= 0 || gap < blob.next->box.left - blob.box.right;
 }
 
+// The second accent of a Vietnamese letter may stand beside the first, close to the next letter.
+bool IsSecondAccentOf(const Letter& letter, const Blob& blob, int gap) {
+  const Rect& box = blob.box;
+  return VietnameseEnabled() && letter.piece_count > 1 && gap <= box.Width() &&
+         3 * box.Height() <= letter.box.Height() &&
+         2 * box.bottom < letter.box.top + letter.box.bottom &&
+         (blob.next == nullptr || box.left + box.right < 2 * blob.next->box.left);
+}
+
 // Letters under whose arm a full stop or a comma may stand: these at the end of a word, and any
 // other that is whole without it, like an r or an italic k.
 bool ReadsOverhangingLetter(const Letter& letter, bool ends_word) {
@@ -134,7 +144,8 @@ bool BlobJoinsLetter(const WordChunk& word, Letter& letter, Blob& blob, int gap,
   const int smaller_width = std::min(letter.box.Across(), blob.box.Across());
   const bool overlaps_well = -gap >= (smaller_width + 2) / 4 + smaller_width / 8;
   if (!overlaps_well) {
-    if (gap > limits.gap && contact != Contact::kTouches && !IsAccentOf(letter, blob, gap)) {
+    if (gap > limits.gap && contact != Contact::kTouches && !IsAccentOf(letter, blob, gap) &&
+        !IsSecondAccentOf(letter, blob, gap)) {
       return false;
     }
     const int width = std::max(letter.box.right, blob.box.right) - letter.box.left;

@@ -14,6 +14,7 @@
 #include "engine/classify/stroke_letter.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
+#include "engine/words/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -326,18 +327,6 @@ void ReadAsStrokes(const Run& run) {
   }
 }
 
-// They reach below the line, and stand in "a|b" and "|x|".
-bool HasBars(const WordChunk& word) {
-  const WordLines lines = WordLineEstimate(word);
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses != nullptr && letter->guesses->text[0] == '|' &&
-        (!lines.is_known || 8 * (letter->box.bottom - lines.baseline) > letter->box.Height())) {
-      return true;
-    }
-  }
-  return false;
-}
-
 // --- A zero by itself ---
 
 // A name or a word of a title: no code, nor the first word of a sentence.
@@ -401,6 +390,18 @@ bool IsSlash(const WordChunk& word, const Letter& letter) {
   return other == nullptr && HasNoFlag(letter);
 }
 
+// They reach below the line, and stand in "a|b" and "|x|". Slashes do so in "/etc/fstab".
+bool HasBars(const WordChunk& word) {
+  const WordLines lines = WordLineEstimate(word);
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses != nullptr && letter->guesses->text[0] == '|' && !IsSlash(word, *letter) &&
+        (!lines.is_known || 8 * (letter->box.bottom - lines.baseline) > letter->box.Height())) {
+      return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 void NoteFinishedLine(const TextLineRec& line) {
@@ -452,6 +453,41 @@ void SettleSlashes(WordChunk& word) {
   if (strokes == 0 || (letters == 1 && !is_within_line)) return;                 // "7", "77"
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAs(*letter, '/');
+  }
+}
+
+void SettleApostrophes(WordChunk& word) {
+  constexpr std::string_view kLikeApostrophes = "Il1|i";
+  if (word.line == nullptr || !word.line->references.is_known) return;
+  const LineReferences& line = word.line->references;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    const Rect& box = letter->box;
+    const bool is_high = 2 * (line.baseline - box.bottom) >= line.x_height &&
+                         box.Height() <= line.x_height && box.Height() >= 2 * box.Width();
+    if (is_high && letter->piece_count == 1 && letter->Text().size() == 1 &&
+        kLikeApostrophes.find(letter->Text()) != kLikeApostrophes.npos &&
+        FirstReadingIs(before, kLetterClass) && FirstReadingIs(letter->next, kLetterClass)) {
+      ReadAs(*letter, '\'');
+    }
+  }
+}
+
+void JoinPercentSigns(WordChunk& word) {
+  constexpr std::string_view kRings = "oO0\xB0\xBA";
+  const auto is_ring = [kRings](const Letter& letter) {
+    return letter.Text().size() == 1 && kRings.find(letter.Text()) != kRings.npos;
+  };
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Letter* slash = letter->next;
+    Letter* last = slash != nullptr ? slash->next : nullptr;
+    if (last == nullptr || slash->Text() != "/" || !is_ring(*letter) || !is_ring(*last) ||
+        2 * letter->box.bottom >= last->box.top + last->box.bottom) {
+      continue;
+    }
+    const int confidence = slash->guesses->confidence;
+    letter = WordMergeLetters(word, letter, last);
+    GuessInsertCode(*letter, '%', confidence, kFromClassifier);
   }
 }
 

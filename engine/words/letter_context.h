@@ -17,6 +17,12 @@ void SettleLoneZero(WordChunk& word);
 // them.
 void SettleSlashes(WordChunk& word);
 
+// The straight apostrophe of "l'ala" has the shape of an l, but ends high above the baseline.
+void SettleApostrophes(WordChunk& word);
+
+// A percent sign in three pieces: "50 °/o".
+void JoinPercentSigns(WordChunk& word);
+
 // Within a sentence "la" is more likely than "Ia" and "in" than "In", where the language has both.
 void SettleFirstStroke(WordChunk& word);
 

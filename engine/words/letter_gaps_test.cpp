@@ -68,5 +68,27 @@ TEST(LetterGaps, APieceThatIsNoWordIsCutAgain) {
   WordFree(rest);
 }
 
+// In a tight line, words tell a blank that is hardly wider than the gaps between letters.
+TEST(LetterGaps, WordsTellNarrowBlanks) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const testkit::TextStyle plain = {.points = 14}, before_blank = {.points = 14, .tracking = 1.6};
+  const struct {
+    const char *start, *end, *first_word;
+  } kCases[] = {{"system bu", "also there", "but"}, {"system ba", "olso there", "batolso"}};
+  for (const auto& [start, end, first_word] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawPage({}, {{.runs = {{start, plain}, {"t", before_blank}, {end, plain}}}});
+    testkit::DrawnLine line(page);
+    line.ReadTruly(page);
+    line.record().spacing.word_gap_floor = 12;
+    WordChunk& word = *line.word(1);
+    const bool is_cut = SplitWord(word, LetterGapTableOf(word), kLaterRun);
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), first_word);
+    if (is_cut) WordFree(word.next);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

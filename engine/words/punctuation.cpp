@@ -17,6 +17,7 @@
 #include "engine/words/estimate.h"
 #include "engine/words/reference_bands.h"
 #include "engine/words/word_building.h"
+#include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/yeru.h"
 #include "engine/words/zone_text_lines.h"
@@ -187,6 +188,12 @@ void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
   }
 }
 
+void KeepOnly(Letter& letter, Guess* guess) {
+  LetterDetachGuess(letter, guess);
+  LetterFreeGuesses(letter);
+  letter.guesses = guess;
+}
+
 // --- Bars ---
 
 // It is taller than a capital, too, where the line knows how tall they are.
@@ -208,9 +215,59 @@ void MakeBars(WordChunk& word) {
       continue;
     }
     bar->confidence = std::max(bar->confidence, letter->guesses->confidence);
-    LetterDetachGuess(*letter, bar);
-    LetterFreeGuesses(*letter);
-    letter->guesses = bar;
+    KeepOnly(*letter, bar);
+  }
+}
+
+// --- Footnote signs ---
+
+// In "Jr.13" the 1 looks like an apostrophe, but that would end higher than the 3.
+void MakeRaisedOnes(WordChunk& word) {
+  const auto is_figure_beside = [](const Letter* figure, const Letter& letter) {
+    const int tolerance = letter.box.Height() / 8 + 1;
+    return FirstReadingIs(figure, kDigit) &&
+           std::abs(figure->box.top - letter.box.top) <= tolerance &&
+           std::abs(figure->box.bottom - letter.box.bottom) <= tolerance;
+  };
+  const Letter* previous = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
+    const std::string_view text = letter->Text();
+    if ((text == "'" || text == CodeText(kClosingSingleQuote)) &&
+        (is_figure_beside(previous, *letter) || is_figure_beside(letter->next, *letter))) {
+      Guess* one = letter->guesses;
+      GuessSetText(*one, "1");
+      KeepOnly(*letter, one);
+    }
+  }
+}
+
+// --- Letters without their hairlines ---
+
+// A real backslash is as tall as a capital.
+bool IsLowBackslash(const TextLineRec& line, const Letter& letter) {
+  if (letter.guesses == nullptr || letter.guesses->FirstCode() != '\\' ||
+      line.estimate == nullptr ||
+      7 * letter.box.Height() > 6 * EstimateBodyHeight(*line.estimate)) {
+    return false;
+  }
+  const std::optional<int32_t> baseline = BaselineUnder(line, letter);
+  return baseline && 4 * std::abs(*baseline - letter.box.bottom) <= letter.box.Height();
+}
+
+// In faint print, all that is left of a v is \, and of a w \\.
+void MakeVs(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!IsLowBackslash(*word.line, *letter)) continue;
+    Letter* next = letter->next;
+    int confidence = letter->guesses->confidence;
+    const bool is_w = next != nullptr && IsLowBackslash(*word.line, *next) &&
+                      next->box.left - letter->box.right < letter->box.Width();
+    if (is_w) {
+      confidence = std::min(confidence, int{next->guesses->confidence});
+      letter = WordMergeLetters(word, letter, next);
+    }
+    GuessInsertCode(*letter, is_w ? 'w' : 'v', confidence + 1, kFromClassifier);
+    if (!is_w) GuessInsertCode(*letter, 'y', confidence, kFromClassifier);
   }
 }
 
@@ -378,6 +435,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
   MakeUnderscores(word, bands);
   if (word.line != nullptr) {
     MakeBars(word);
+    MakeVs(word);
     MakeCommas(word);
     MakeFullStops(word);
     MakeDashes(word);
@@ -392,6 +450,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeBullet(word);
     if (mode == kFinalRun) CheckByNeighbour(word, floor);
   }
+  MakeRaisedOnes(word);
 }
 
 }  // namespace dorvane

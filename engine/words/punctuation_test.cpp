@@ -13,6 +13,7 @@
 #include "engine/words/zone_text_lines.h"
 #include "testkit/character_set_writer.h"
 #include "testkit/drawn_line.h"
+#include "testkit/wear.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -127,6 +128,23 @@ TEST_F(Punctuation, ASolidDotOnTheBaselineIsAFullStop) {
   EXPECT_EQ(CheckAll(line), "Said Ernst.");
 }
 
+// Of letters like v, faint print leaves a stroke that looks like a backslash.
+TEST_F(Punctuation, ABackslashNoHigherThanAnXIsAV) {
+  const TextPage page = DrawText("In C:\\Data over");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
+  GuessSetText(*line.word(2)->letters->next->guesses, "\\");
+  EXPECT_EQ(CheckAll(line), "In C:\\Data over");
+}
+
+// A w leaves two.
+TEST_F(Punctuation, TwoLowBackslashesAreAW) {
+  const TextPage page = DrawText("know who lives now\n", {.points = 10, .weight = -0.17});
+  const std::string text = reader_.ReadTrueLines(testkit::Worn(page, testkit::kThinned, 3));
+  EXPECT_NE(text.find(" who lives "), std::string::npos) << text;
+}
+
 TEST_F(Punctuation, AStrokeWithADotIsAnI) {
   const TextPage page = DrawText("fishing hill");
   DrawnLine line(page);
@@ -168,6 +186,13 @@ TEST_F(Punctuation, LinesReadWithTheirCaseAndMarks) {
     const testkit::TextStyle style{.font = testkit::InstalledFont(family), .points = 11};
     EXPECT_EQ(reader_.ReadTrueLines(DrawText(text, style)), text) << family;
   }
+}
+
+// In some fonts a raised 1 is as high as an apostrophe.
+TEST_F(Punctuation, FootnoteSignsAreFigures) {
+  const TextPage page = DrawText("Robert Allen,¹² the result¹³ of it.²¹\n",
+                                 {.font = testkit::InstalledFont("Lato"), .points = 12});
+  EXPECT_EQ(reader_.ReadTrueLines(page), "Robert Allen,12 the result13 of it.21\n");
 }
 
 // An exponent that was taken for a word.

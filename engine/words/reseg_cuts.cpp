@@ -469,7 +469,7 @@ class CutsBuilder {
 ResegCut CutAtEdge(const ResegContext& context, double edge) {
   constexpr int kBorder = 2;
   const int column = static_cast<int>(std::lround(edge)) - context.word.box.left;
-  const int reach = std::max(static_cast<int>(context.places.pitch / 5), 1);
+  const int reach = std::max(static_cast<int>(context.places.pitch / 10), 2);
   const CutBand band = MakeCutBand(context, column - reach - kBorder, column + reach + kBorder);
   ResegCut cut;
   cut.confidence = kSureCut;

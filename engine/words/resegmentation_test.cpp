@@ -111,6 +111,22 @@ TEST(Resegmentation, KeepsTheMarksBehindAMark) {
             "\"Why should it?\" asked Mr. Jackson, who kept the only shop.\n");
 }
 
+// Typewriter letters may touch on both sides, and only their pitch tells where one ends.
+TEST(Resegmentation, CutsTypedWordsBetweenTheirPlaces) {
+  const std::string text =
+      "The same winter 1,588 people came home\n"
+      "from 268 camps near Minneapolis, Kansas\n"
+      "where they had been told to stay until\n"
+      "the books were sold in 1926 or later.\n";
+  for (const char* weight : {"Regular", "Bold"}) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    const testkit::TextStyle tight = {
+        .font = testkit::InstalledFont("Liberation Mono", weight), .points = 11, .tracking = -1.4};
+    const testkit::ZonedPage page(testkit::DrawText(text, tight).image);
+    EXPECT_EQ(reader.Read(page.AddPageZone()), text) << weight;
+  }
+}
+
 // An underscore is a hyphen at another place. It touches the letter before it, or lies as low as
 // dirt.
 TEST(Resegmentation, KeepsUnderscores) {

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <optional>
+#include <string_view>
 #include <utility>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
@@ -118,7 +120,38 @@ Letter* PartMark(const WordChunk& word, const Letter& whole, int mode) {
   return nullptr;
 }
 
+// A mark that was cut off the letter, but doesn't reach below it.
+bool IsFootOf(const Letter& letter, const Letter& mark, int x_height) {
+  return FirstReadingIs(&letter, kSmallLetter) &&
+         mark.box.bottom - letter.box.bottom <= x_height / 8;
+}
+
+bool ReadsAny(const Letter& letter, std::string_view marks) {
+  return letter.Text().size() == 1 && marks.find(letter.Text()) != marks.npos;
+}
+
 }  // namespace
+
+void RejoinCurledFeet(WordChunk& word) {
+  constexpr std::string_view kCommas = ",\x82", kMarks = ".,\x82";
+  if (word.line == nullptr || !word.line->references.is_known) return;
+  const int x_height = word.line->references.x_height;
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
+    Letter* mark = letter->next;
+    Letter* next = mark->next;
+    const bool is_right_foot =
+        mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) && IsFootOf(*letter, *mark, x_height);
+    const bool is_left_foot = !is_right_foot && next != nullptr && mark->HasFlags(kCutRight) &&
+                              ReadsAny(*mark, kMarks) && FirstReadingIs(letter, kSmallLetter) &&
+                              IsFootOf(*next, *mark, x_height);
+    if (is_right_foot || is_left_foot) {
+      BoxUnion((is_right_foot ? letter : next)->box, mark->box);
+      letter->next = next;
+      LetterFree(mark);
+    }
+    letter = letter->next;
+  }
+}
 
 void PartTouchingMarks(WordChunk& word, int mode) {
   constexpr int kSure = 700;

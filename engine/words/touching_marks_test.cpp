@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "testkit/made_word.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
 
@@ -16,6 +17,30 @@ TEST(TouchingMarks, StandBehindTheirLetters) {
   const std::string text = "at last, the mill, they said.\n";
   EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
   EXPECT_EQ(reader.live_records(), 0);
+}
+
+TEST(TouchingMarks, AFootIsNoMark) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    const char* mark;
+    uint32_t cut;
+    int below;
+    const char* text;
+  } kCases[] = {
+      {", 600", kCutLeft, 0, "un"},  {", 600", kCutLeft, 8, "u,n"}, {", 600", 0, 0, "u,n"},
+      {". 600", kCutLeft, 0, "u.n"},  // a full stop may touch the letter before it
+      {". 600", kCutRight, 0, "un"},
+  };
+  for (const auto& [mark, cut, below, text] : kCases) {
+    testkit::MadeWord word({"u 900", mark, "n 900"});
+    word.line().references.is_known = true;
+    word.line().references.x_height = 30;
+    word.letter(1).flags |= cut;
+    word.letter(1).box.bottom += below;
+    RejoinCurledFeet(*word);
+    EXPECT_EQ(word.Text(), text) << mark << ' ' << cut << ' ' << below;
+  }
 }
 
 }  // namespace

@@ -162,14 +162,15 @@ double ReachOf(const Rect& box, double pitch) {
   return std::max(std::ceil(box.Width() / pitch - 1.0 / 8) - 1, 0.0) / 2;
 }
 
-// How many places further the next character stands; 0 when it keeps no pitch.
+// How many places further the next character stands; 0 when it keeps no pitch. Most keep none, and
+// are asked at many pitches: what tells most is looked at first.
 int StepsBetween(const Character& character, const Character& next, double pitch) {
-  const auto is_wide = [pitch](const Rect& box) { return ReachOf(box, pitch) > 0; };
-  if (next.type != character.type || is_wide(character.box) || is_wide(next.box)) return 0;
+  if (next.type != character.type) return 0;
   const double distance = CentreOf(next.box) - CentreOf(character.box);
-  const double steps = std::round(distance / pitch);
-  return steps <= 2 && 7 * std::abs(distance - steps * pitch) <= pitch ? static_cast<int>(steps)
-                                                                       : 0;
+  const double steps = std::floor(distance / pitch + 0.5);
+  if (steps > 2 || 7 * std::abs(distance - steps * pitch) > pitch) return 0;
+  const auto is_wide = [pitch](const Rect& box) { return ReachOf(box, pitch) > 0; };
+  return is_wide(character.box) || is_wide(next.box) ? 0 : static_cast<int>(steps);
 }
 
 // A bar between spaces stands in the middle of its white, as in a place.
@@ -183,7 +184,7 @@ enum class Pitch { kTried, kKnown };
 
 PitchRun FindPitchRun(const Characters& characters, int first, double pitch, Pitch kind) {
   // How far centres miss a pitch and gaps their usual width, as parts of the pitch.
-  constexpr double kWidestGapSpread = 0.08;
+  constexpr double kPitchSpread = 0.03, kWidestGapSpread = 0.08;
   PitchRun run{first, first + 1};
   double misses = 0, gaps = 0, squares = 0, widest = 0;
   int spaces = 0;
@@ -209,19 +210,14 @@ PitchRun FindPitchRun(const Characters& characters, int first, double pitch, Pit
   // In prose, the widest gap may be one between words.
   gaps -= widest;
   const double gap_misses = squares - widest * widest - gaps * gaps / (run.steps - 1);
-  const double even_gaps = std::sqrt(gap_misses / run.steps);
-  const auto likelihood_for = [&](double pitch_spread) {
-    const double gap_spread = kind == Pitch::kKnown
-                                  ? kWidestGapSpread
-                                  : std::clamp(even_gaps, pitch_spread, kWidestGapSpread);
-    // And a space may have any width.
-    const double any_width = std::sqrt(2 * std::numbers::pi) * pitch_spread;
-    return run.steps * std::log(gap_spread / pitch_spread) - spaces * std::log(any_width) +
-           gap_misses / (2 * gap_spread * gap_spread) - misses / (2 * pitch_spread * pitch_spread);
-  };
-  // Screens set small letters to whole pixels.
-  constexpr double kPrinted = 0.03, kOnScreen = 0.045, kRarer = 2;
-  run.likelihood = std::max(likelihood_for(kPrinted), likelihood_for(kOnScreen) - kRarer);
+  const double gap_spread = kind == Pitch::kKnown ? kWidestGapSpread
+                                                  : std::clamp(std::sqrt(gap_misses / run.steps),
+                                                               kPitchSpread, kWidestGapSpread);
+  // And a space may have any width.
+  const double any_width = std::sqrt(2 * std::numbers::pi) * kPitchSpread;
+  run.likelihood = run.steps * std::log(gap_spread / kPitchSpread) - spaces * std::log(any_width) +
+                   gap_misses / (2 * gap_spread * gap_spread) -
+                   misses / (2 * kPitchSpread * kPitchSpread);
   return run;
 }
 

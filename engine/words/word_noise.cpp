@@ -105,9 +105,11 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob);
 }
 
-// The word is one speck. Its own ink says nothing of the strokes around it.
+// The word is one speck. Its own ink says nothing of the strokes around it, and those of the line
+// may be of a larger type.
 bool IsLoneSpeck(const WordChunk& word) {
-  const int64_t stroke = word.line->references.median_stroke_width;
+  const int64_t stroke =
+      std::min(word.line->references.median_stroke_width, SpacingOf(word).letter_height / 4);
   return word.blobs != nullptr && word.blobs->next == nullptr &&
          3 * int64_t{word.blobs->pixel_count} < stroke * stroke;
 }
@@ -283,8 +285,13 @@ bool StandsInLine(const WordChunk& word) {
   if (word.previous != nullptr) add(word.previous, word.box.left - word.previous->box.right);
   if (word.next != nullptr) add(word.next, word.next->box.left - word.box.right);
   if (band.IsEmpty()) return false;
-  const int half = band.Down() / 2;
-  return word.box.top + half > band.top && word.box.bottom - half < band.bottom;
+  const LineReferences& line = word.line->references;
+  if (line.is_known) {
+    band.top = std::min(band.top, line.baseline - line.x_height);
+    band.bottom = std::max(band.bottom, line.baseline);
+  }
+  const int reach = band.Down() * 3 / 4;  // that of an f beside an e
+  return word.box.top + reach > band.top && word.box.bottom - reach < band.bottom;
 }
 
 // ".1", though the point may look like a comma, and the figure like a letter.

@@ -38,6 +38,7 @@ struct Cuts {
   int count = 0;
   bool stands_out = false;       // wider than the gaps to the words beside
   bool behind_overhang = false;  // the only one, and hidden by the letter before it
+  bool needs_words = false;      // narrow: only words on both sides make it one
 };
 
 // What the lexicons say of the pieces.
@@ -157,6 +158,7 @@ class SplitTrial {
   }
 
   bool IsGood(bool starts_alone) {
+    constexpr int kShortestWord = 3;
     const int cuts = cuts_.count;
     const PieceVerdicts& v = verdicts_;
     int verified = v.verified;
@@ -164,6 +166,9 @@ class SplitTrial {
     int needed = (cuts + 1) / 2 + (v.smallest < 3 ? 1 : 0);
     if (starts_alone || (v.short_pieces > 1 && mode_ != kFinalRun)) needed = cuts + 1;
 
+    if (cuts_.needs_words) {
+      return v.verified > cuts && v.fragments == 0 && v.smallest >= kShortestWord;
+    }
     if (!v.has_word && !cuts_.stands_out) return false;
     if (mode_ != kFinalRun && v.has_unread_letter) return false;
     if (verified < needed && verified <= 2 && !cuts_.stands_out) return false;
@@ -402,8 +407,8 @@ int HiddenGap(const Letter& previous, const Letter& letter) {
       !CharClassTest(letter.FirstCode(), kLetterClass)) {
     return 0;
   }
-  const bool is_hidden = CharExtentTest(letter.FirstCode(), kBottomAtDescender) ||
-                         HangsOver(previous, letter);
+  const bool is_hidden =
+      CharExtentTest(letter.FirstCode(), kBottomAtDescender) || HangsOver(previous, letter);
   return is_hidden ? letter.box.Height() / 8 : 0;
 }
 
@@ -411,8 +416,8 @@ bool MayStandBesideCut(const Letter& letter) {
   return letter.guesses != nullptr && !CharClassTest(letter.FirstCode(), kPunctuation);
 }
 
-// The white behind an upright letter that hangs over tells whether it hides a blank, as in "P r", or
-// none, as in "Pr".
+// The white behind an upright letter that hangs over tells whether it hides a blank, as in "P r",
+// or none, as in "Pr".
 bool HasBlankBehind(const Letter& letter) {
   constexpr double kNarrowest = 0.33;
   const int height = std::max(letter.box.Height(), letter.next->box.Height());
@@ -448,13 +453,16 @@ bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
   const bool is_behind_overhang = HangsOver(*cut, *cut->next);
   if (is_behind_overhang && !is_italic && !HasBlankBehind(*cut)) return false;
   if (widest < second || (widest == second && !is_behind_overhang)) return false;
-  if (!is_behind_overhang &&
-      (widest < threshold || WordLetterCount(word) < kFewLetters || cut == tried)) {
+  // In a tight line, blanks are hardly wider than the largest gaps between letters.
+  const bool is_narrow = widest < threshold;
+  if (!is_behind_overhang && ((is_narrow && widest < 2 * spacing.letter_gap) ||
+                              WordLetterCount(word) < kFewLetters || cut == tried)) {
     return false;
   }
   Cuts cuts;
   cuts.Add(cut);
   cuts.behind_overhang = is_behind_overhang;
+  cuts.needs_words = is_narrow && !is_behind_overhang;
   return SplitTrial(word, cuts, mode).Run();
 }
 

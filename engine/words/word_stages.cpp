@@ -28,6 +28,7 @@
 #include "engine/words/look_alike_words.h"
 #include "engine/words/ordinals.h"
 #include "engine/words/punctuation.h"
+#include "engine/words/touching_marks.h"
 #include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_completion.h"
@@ -283,8 +284,11 @@ bool IsInLexicon(const WordChunk& word) {
 
 // After the last pass, when the words beside it have been read, too.
 void SettleReadings(WordChunk& word) {
+  RejoinCurledFeet(word);
   SettleOrdinals(word);
   SettleSecondAccents(word);
+  SettleApostrophes(word);
+  JoinPercentSigns(word);
   WordScriptDecide(word);
   if (!IsInLexicon(word)) {
     TellZerosByWidth(word);

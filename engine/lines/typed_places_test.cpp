@@ -1,0 +1,60 @@
+#include "engine/lines/typed_places.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <utility>
+
+#include "engine/lines/next_line.h"
+#include "testkit/text_page.h"
+#include "testkit/wear.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr char kLines[] =
+    "The committee met on Tuesday evening and\n"
+    "went over the accounts for 1948: 17, 206\n"
+    "and 3,518 dollars. All members were told\n"
+    "in Fig. 2 that it will fill till July.\n"
+    "Ohio";
+
+// Typed letters stand in a place each, also where they touch; ordinary print has no places.
+TEST(TypedPlaces, AreFoundInTypewriterPrintAlone) {
+  const struct {
+    const char* font;
+    testkit::Wear wear;
+    bool is_typed;
+  } cases[] = {{"Liberation Mono", {}, true},
+               {"Liberation Mono", {.blur = 1, .spread = 2}, true},
+               {"Liberation Mono", {.skew = 1}, true},
+               {"Liberation Serif", {}, false},
+               {"DejaVu Sans", {}, false}};
+  for (const auto& [font, wear, is_typed] : cases) {
+    SCOPED_TRACE(font);
+    const testkit::TextPage text =
+        testkit::DrawText(kLines, {.font = testkit::InstalledFont(font), .points = 10});
+    const testkit::ZonedPage page(testkit::Worn(text, wear, 1).image);
+    ZoneLineIterStart([zone = page.AddPageZone()]() mutable { return std::exchange(zone, 0); });
+    int lines = 0;
+    for (BlobLine line; NextLineBlobs(false, line) == NextLine::kLine; ++lines) {
+      const TypedPlaces& places = line.references.places;
+      EXPECT_EQ(!places.IsNone(), is_typed) << "line " << lines;
+      int last = INT32_MIN;
+      for (const Blob* blob = line.blobs; blob != nullptr && is_typed; blob = blob->next) {
+        const bool is_letter = blob->box.Height() > 15;
+        if (!is_letter) continue;
+        const PlaceRange range = places.Of(blob->box.left, blob->box.right);
+        EXPECT_GE(range.first, last) << "line " << lines << ", column " << blob->box.left;
+        last = range.end;
+      }
+      BlobFreeChain(line.blobs);
+    }
+    EXPECT_EQ(lines, 5);
+    ZoneLineIterStart({});
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

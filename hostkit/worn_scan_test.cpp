@@ -1,0 +1,80 @@
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "hostkit/faint_print.h"
+#include "hostkit/print_size.h"
+#include "hostkit/specks.h"
+#include "testkit/text_page.h"
+#include "testkit/wear.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::PageImage;
+
+PixPointer ToPix(const PageImage& image) {
+  PixPointer pix = Checked(pixCreate(image.width, image.height, 1));
+  for (int y = 0; y < image.height; ++y) {
+    for (int x = 0; x < image.width; ++x) pixSetPixel(pix.get(), x, y, image.Get(x, y));
+  }
+  return pix;
+}
+
+testkit::TextPage DrawLetter(const testkit::TextStyle& style) {
+  std::string text;
+  for (int line = 0; line < 12; ++line) text += "When it is very late, few people wait here.\n";
+  return testkit::DrawPage({.width = 300, .height = 250, .margin = 30},
+                           {{.runs = {{text, style}}}});
+}
+
+TEST(WornScan, DustAllOverAPageGoes) {
+  const testkit::TextPage page = DrawLetter({.points = 11});
+  PageImage dusty = page.image;
+  std::mt19937 random(1);
+  constexpr int kSpecks = 2000, kSize = 4;
+  for (int i = 0; i < kSpecks; ++i) {
+    const int x = static_cast<int>(random() % static_cast<unsigned>(dusty.width - kSize));
+    const int y = static_cast<int>(random() % static_cast<unsigned>(dusty.height - kSize));
+    dusty.Fill({x, y, x + kSize - 1, y + kSize - 1});
+  }
+  const size_t letters = ShapeBoxes(ToPix(page.image).get()).size();
+  const PixPointer ink = ToPix(dusty);
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  ASSERT_GT(shapes.size(), letters + kSpecks / 2);
+  RemoveDust(shapes, ink.get());
+  EXPECT_LT(shapes.size(), letters + kSpecks / 5);  // some cling together
+  EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
+}
+
+// The dots of a table of contents are as many, but stand in lines.
+TEST(WornScan, RowsOfDotsStay) {
+  PageImage page = DrawLetter({.points = 11}).image;
+  for (int y = 300; y < 900; y += 20) {
+    for (int x = 500; x < 1000; x += 10) page.Fill({x, y, x + 3, y + 3});
+  }
+  const PixPointer ink = ToPix(page);
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  const size_t count = shapes.size();
+  RemoveDust(shapes, ink.get());
+  EXPECT_EQ(shapes.size(), count);
+}
+
+TEST(WornScan, OnlyFaintPrintIsThickened) {
+  const auto pieces_after = [](const testkit::TextStyle& style) {
+    const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), testkit::kThinned, 1).image);
+    const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    ThickenFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get());
+    return 1.0 * static_cast<double>(ShapeBoxes(ink.get()).size()) /
+           static_cast<double>(shapes.size());
+  };
+  EXPECT_LT(pieces_after({.points = 10, .weight = -0.23}), 0.7);
+  EXPECT_EQ(pieces_after({.points = 10}), 1);
+}
+
+}  // namespace
+}  // namespace dorvane
