@@ -100,6 +100,19 @@ TEST(LineReferences, AreThoseOfTheLettersDrawn) {
   EXPECT_EQ(references.skew, 0.25f);
 }
 
+TEST(LineReferences, AreThoseOfTheLettersBesideALeader) {
+  for (const int dot : {6, 9, 12}) {
+    LineRecord line;
+    for (const int left : {0, 30, 60, 2900, 2930})
+      line.main.push_back(Solid({left, 0, left + 20, 39}));
+    for (int left = 100; left < 2880; left += 25) {
+      line.main.push_back(Solid({left, 40 - dot, left + dot - 1, 39}));
+    }
+    LineComputeReferences(line, 0);
+    EXPECT_NEAR(line.references.x_height, 40, 1) << "dots of " << dot;
+  }
+}
+
 TEST(LineReferences, TakeStrokesOfAnyLength) {
   LineRecord line;
   line.main.push_back(Solid({0, 0, 999, 9}));        // a bar: longer than any counted run

@@ -174,6 +174,24 @@ TEST(ZoneLines, AreFoundAmongOtherThings) {
   ExpectLines("mixed", page, page.chars, BuildZoneLines(zoned.AddPageZone()));
 }
 
+// At some distance, its dashes stand where accents of the next line would.
+TEST(ZoneLines, ARuleOfDashesIsOne) {
+  for (const double spacing : {1.0, 1.1, 1.2, 1.3, 1.4}) {
+    const TextPage page =
+        DrawPage({.width = 200, .height = 100, .margin = 10},
+                 {{.runs = {{"HARBOUR ROAD\n" + Repeat("- ", 32) + "\nBANANAS AND APPLES\n" +
+                                 Repeat("- ", 32) + "\nTOTAL",
+                             {.points = 9}}},
+                   .line_spacing = spacing}});
+    ZonedPage zoned(page.image);
+    std::vector<size_t> letters;
+    for (const LineRecord& line : BuildZoneLines(zoned.AddPageZone())) {
+      letters.push_back(line.main.size());
+    }
+    EXPECT_EQ(letters, (std::vector<size_t>{11, 32, 16, 32, 5})) << "spacing " << spacing;
+  }
+}
+
 TEST(ZoneLines, OfTwoColumnsStayApart) {
   const TextPage page =
       DrawPage({.width = 420, .height = 300, .margin = 40},

@@ -248,8 +248,9 @@ bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
     case '"':
     case '^':
     case '`':
-    case '~':
       return bottom > rows.middle;
+    case '~':  // in some fonts an accent, in others as high as a hyphen
+      return bottom > (rows.middle + rows.baseline) / 2;
     case '(':
     case ')':
     case '{':

@@ -18,13 +18,17 @@ TEST(BandCheck, MarksAreKnownByTheirPlace) {
     int32_t top, bottom;
     bool is_there;
   } kCases[] = {
-      {"-", 19, 21, true},  {"-", 10, 12, false},
+      {"-", 19, 21, true},   //
+      {"-", 10, 12, false},  //
+      {"~", 17, 23, true},   // as high as a hyphen in many fonts
+      {"~", 24, 30, false},  //
       {"=", 10, 22, true},   // as high as a small letter in many fonts
       {"=", 10, 30, false},  // a worn s
       {"=", 24, 34, false},  // below the middle
   };
   for (const auto& [mark, top, bottom, is_there] : kCases) {
-    testkit::MadeWord word({std::string(mark) + " 900"});
+    testkit::MadeWord word({"- 900"});
+    GuessSetText(*word.letter(0).guesses, mark);
     word.letter(0).box.top = top;
     word.letter(0).box.bottom = bottom;
     LetterPositionCheck(*word, bands, word.letter(0));

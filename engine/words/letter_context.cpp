@@ -370,8 +370,17 @@ bool HasNoFlag(const Letter& letter) {
   return 2 * widest <= 3 * narrowest + 2;
 }
 
+// A Z has bars at its top and its foot, which are as wide as all of it.
+bool IsZWithoutBars(const Letter& letter) {
+  if (letter.guesses == nullptr || (letter.Text() != "Z" && letter.Text() != "z")) return false;
+  return std::ranges::all_of(LetterRowExtents(letter), [&letter](const InkExtent& row) {
+    return row.HasInk() && 2 * (row.last - row.first + 1) < letter.box.Width();
+  });
+}
+
 // Slashes make a date look italic: "2/6/1959".
 bool IsSlash(const WordChunk& word, const Letter& letter) {
+  if (IsZWithoutBars(letter)) return true;
   if (!IsStroke(&letter) || !LeansFar(letter)) return false;
   if (!WordIsItalic(word)) return true;
   const Letter* other = word.letters;

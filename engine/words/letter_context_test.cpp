@@ -179,13 +179,17 @@ TEST_F(LetterContext, EmptyBracketsReachBelowTheLine) {
 }
 
 TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
-  for (const uint8_t italic : {kMarkNo, kMarkYes}) {  // its slashes make a date look so
+  const struct {
+    uint8_t italic;  // its slashes make a date look so
+    const char* reading;
+  } kCases[] = {{kMarkNo, "1"}, {kMarkYes, "1"}, {kMarkNo, "Z"}};
+  for (const auto& [italic, reading] : kCases) {
     testkit::DrawnLine line(testkit::DrawText("07/02/22"));
     WordChunk& word = *line.word(0);
     SegmentWord(word, kFirstRun);
     Letter& slash = *word.letters->next->next;
     LetterFreeGuesses(slash);
-    GuessInsert(slash, "1", nullptr, 700, kFromClassifier);
+    GuessInsert(slash, reading, nullptr, 700, kFromClassifier);
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       letter->guesses->style.italic = italic;
     }

@@ -70,6 +70,13 @@ TEST_F(WordBuilding, CutsAtWordGapsAndSetsLeadersApart) {
   WordSizes(WithDots(text, 4));
   EXPECT_EQ(std::count(marks_.begin(), marks_.end(), kLeaderWord), 0);
 
+  // A page number close to the dots, with a speck on their row beside it.
+  std::vector<Rect> entry = WithDots(text, 5);
+  const int right = entry.back().right;
+  entry.push_back({right + 6, 100, right + 22, 130});
+  entry.push_back({right + 24, 126, right + 28, 130});
+  EXPECT_EQ(WordSizes(entry), (std::vector{4, 5, 3, 5, 2}));
+
   // Four dots and a quotation mark above them.
   std::vector<Rect> quoted = text;
   for (int i = 0, left = text.back().right + 6; i < 6; ++i, left += 8) {

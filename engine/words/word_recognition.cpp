@@ -1,4 +1,3 @@
-#include "engine/words/filler_runs.h"
 #include "engine/words/word_recognition.h"
 
 #include <algorithm>
@@ -9,6 +8,7 @@
 #include "engine/classify/letter.h"
 #include "engine/lines/segment_line.h"
 #include "engine/words/broken_letters.h"
+#include "engine/words/filler_runs.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/resegmentation.h"

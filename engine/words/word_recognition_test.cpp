@@ -237,6 +237,27 @@ TEST_F(WordRecognition, ALeaderBecomesOneLetter) {
   EXPECT_EQ(WordBlobCount(dots), 1);
   EXPECT_TRUE(dots.marks & kLeaderWord);
 
+  // What can't be read, or reads as a letter, is named by its shape.
+  const struct {
+    int width, height;
+    const char* text;
+  } kMarks[] = {{9, 9, "."}, {9, 2, "_"}};
+  for (const auto& mark : kMarks) {
+    TextPage page = DrawText(std::string(30, 'o'));
+    for (const testkit::TrueChar& character : page.chars) {
+      const auto& [left, top, right, bottom] = character.box;
+      page.image.Fill(character.box, false);
+      page.image.Fill({left, bottom - mark.height + 1, left + mark.width - 1, bottom});
+    }
+    DrawnLine marks(page);
+    WordChunk& leader = *marks.word(0);
+    leader.marks |= kLeaderWord;
+    SegmentWord(leader, kFirstRun);
+    VerifyWord(marks.word(0), kFirstRun);
+    EXPECT_EQ(DrawnLine::TextOf(leader), mark.text);
+    EXPECT_TRUE(leader.marks & kLeaderWord) << mark.text;
+  }
+
   DrawnLine text(DrawText("clear"));
   WordChunk& word = *text.word(0);
   word.marks |= kLeaderWord;

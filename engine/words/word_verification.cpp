@@ -1,4 +1,3 @@
-#include "engine/words/filler_runs.h"
 #include "engine/words/word_verification.h"
 
 #include <algorithm>
@@ -13,6 +12,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/lexicon_walk.h"
 #include "engine/runtime/status.h"
+#include "engine/words/filler_runs.h"
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/reading_verdict.h"
 #include "engine/words/word_stages.h"
