@@ -378,6 +378,21 @@ TEST(ImageFile, DustLeavesAScanItsResolution) {
   EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 300);
 }
 
+// Its dots cling together, too, and there are far more of them than letters.
+TEST(ImageFile, APictureMadeOfDotsLeavesAScanItsResolution) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("page.tif");
+  const testkit::TextPage text = Paragraph(300);
+  constexpr int kSky = 300;  // rows of a picture that grows paler towards the text
+  const PixPointer grey = Picture(text.ink.width, kSky + text.ink.height, 8, [&](int x, int y) {
+    return y < kSky ? 90 + 150 * y / kSky : 255 - text.ink.Row(y - kSky)[x];
+  });
+  const PixPointer page(pixDitherToBinary(grey.get()));
+  pixSetResolution(page.get(), 300, 300);
+  ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_TIFF_G4), 0);
+  EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 300);
+}
+
 // A note as cameras write it, with the lowest byte first or the highest.
 std::string CameraNote(char orientation, bool low_first) {
   const std::string notes =

@@ -7,6 +7,8 @@
 
 #include "hostkit/pix_pointer.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 uint32_t* PixRow(Pix* pix, int32_t y);  // for GET_DATA_BYTE() and its like
@@ -35,5 +37,7 @@ std::vector<ShapeBox> ShapeBoxes(Pix* ink);
 int64_t CountPixels(Pix* ink);  // the black ones
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_PIX_PARTS_H_

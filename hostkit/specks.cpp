@@ -64,6 +64,7 @@ size_t DustSize(const std::vector<ShapeBox>& shapes, int32_t width, int32_t heig
     return size.count > std::max(kFewest, letters / 3) &&
            std::ranges::count(size.is_in_cell, false) <= kMostClean;
   };
+  if (letters < kFewest) return 0;  // no text to save
   size_t largest = kLargestDust;
   while (largest > 0 && !is_dust(sizes[largest])) --largest;
   return largest;

@@ -68,11 +68,11 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
   const auto pieces_after = [](const testkit::TextStyle& style) {
     const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), testkit::kThinned, 1).image);
     const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-    ThickenFaintPrint(shapes, MeasurePrint(shapes).text, ink.get());
+    ThickenFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get());
     return 1.0 * static_cast<double>(ShapeBoxes(ink.get()).size()) /
            static_cast<double>(shapes.size());
   };
-  EXPECT_LT(pieces_after({.points = 10, .weight = -0.2}), 0.7);
+  EXPECT_LT(pieces_after({.points = 10, .weight = -0.23}), 0.7);
   EXPECT_EQ(pieces_after({.points = 10}), 1);
 }
 

@@ -8,6 +8,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "testkit/told_page.h"
+#include "testkit/word_reader.h"
 
 namespace dorvane {
 namespace {
@@ -39,6 +40,8 @@ class FinalisationTest : public testing::Test {
 
 // Characters are 8 quarters of a default character wide here, so a white of 60 is a wide one.
 TEST_F(FinalisationTest, NoiseAtTheEdgesOfLinesGoes) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();  // knows letters and digits
   const struct {
     const char* what;
     void (*tell)(ToldPage& page);
@@ -64,6 +67,14 @@ TEST_F(FinalisationTest, NoiseAtTheEdgesOfLinesGoes) {
        "word", 100, 180},
       {"a stroke far behind the line",
        [](ToldPage& page) { page.Line(1, 390, 100).Word("word").Gap(220).Word("|").EndLine(); },
+       "word", 100, 180},
+      {"the number of page 1",
+       [](ToldPage& page) { page.Line(1, 390, 100).Word("word").Gap(220).Word("1").EndLine(); },
+       "word1", 100, 420},
+      {"a stroke that looks little like it",
+       [](ToldPage& page) {
+         page.Line(1, 390, 100).Word("word").Gap(220).Word("1", 500).EndLine();
+       },
        "word", 100, 180},
       {"white space at both ends",
        [](ToldPage& page) { page.Line(1, 390, 80).Gap().Word("word").Gap().EndLine(); }, "word",

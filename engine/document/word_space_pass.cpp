@@ -1,6 +1,7 @@
 #include "engine/document/word_space_pass.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -127,6 +128,7 @@ class EdgeTrimmer {
   bool StartsWithNoise(const WhiteMarkup& white) const;
   bool EndsWithNoise(const WhiteMarkup& white) const;
   bool IsRemovable(int32_t first, int32_t last) const;
+  bool FitsIntoLine(int32_t position, int32_t first, int32_t last) const;
   void DropFirst(WhiteMarkup* white);
   void DropLast(WhiteMarkup* white);
 
@@ -147,6 +149,28 @@ bool EdgeTrimmer::IsNarrowText() const {
   return false;
 }
 
+// A letter or digit that fills the same rows as one outside of these, such as the number of page 1
+// in a table of contents. Folds leave strokes of any length.
+bool EdgeTrimmer::FitsIntoLine(int32_t position, int32_t first, int32_t last) const {
+  constexpr int kSureReading = 700;
+  const EngineVector<DocChar>& characters = line_.zone->characters;
+  const DocChar& character = characters[static_cast<size_t>(position)];
+  if (!CharClassTest(character.code, kLetterOrDigit) || character.confidence < kSureReading) {
+    return false;
+  }
+  const int32_t tolerance = character.box.Height() / 16;
+  for (int32_t i = line_.first_position; i <= line_.last_position; ++i) {
+    const DocChar& other = characters[static_cast<size_t>(i)];
+    const bool is_outside = i < first || i > last;
+    if (is_outside && CharClassTest(other.code, kLetterOrDigit) &&
+        std::abs(other.box.top - character.box.top) <= tolerance &&
+        std::abs(other.box.bottom - character.box.bottom) <= tolerance) {
+      return true;
+    }
+  }
+  return false;
+}
+
 bool EdgeTrimmer::IsRemovable(int32_t first, int32_t last) const {
   const auto is_uncertain = [&](int32_t position) {
     for (const LineAttrEvent& event : line_.events) {
@@ -156,7 +180,8 @@ bool EdgeTrimmer::IsRemovable(int32_t first, int32_t last) const {
   };
   for (int32_t position = first; position <= last; ++position) {
     const uint8_t code = line_.zone->characters[static_cast<size_t>(position)].code;
-    if (!IsNoiseCode(code) && code != kUnrecognisedCode && !is_uncertain(position)) return false;
+    if (code == kUnrecognisedCode || is_uncertain(position)) continue;
+    if (!IsNoiseCode(code) || FitsIntoLine(position, first, last)) return false;
   }
   return true;
 }

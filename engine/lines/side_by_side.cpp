@@ -59,14 +59,21 @@ EngineVector<ProfileBand> LinesOf(Letters letters, RowRange rows) {
   return ProfileBands(profile, rows.top);
 }
 
+// Whether a line of one side stands beside one of the other. Tails and accents may reach into the
+// next row of a table, but large type that reaches as far fills the gap between two small lines.
+bool StandsBeside(const ProfileBand& line, const ProfileBand& other) {
+  const int32_t height = line.rows.Height(), other_height = other.rows.Height();
+  const bool is_large = 2 * height > 3 * other_height;
+  const int32_t least_part = is_large ? 10 : 3;
+  return least_part * RangeOverlapLength(line.rows, other.rows) > std::min(height, other_height);
+}
+
 // Whether a line of one side stands beside two of the other.
 bool MeetsTwoLines(const EngineVector<ProfileBand>& lines,
                    const EngineVector<ProfileBand>& others) {
   return std::ranges::any_of(lines, [&others](const ProfileBand& line) {
-    return std::ranges::count_if(others, [&line](const ProfileBand& other) {
-             const int32_t lower = std::min(line.rows.Height(), other.rows.Height());
-             return 3 * RangeOverlapLength(line.rows, other.rows) > lower;
-           }) > 1;
+    return std::ranges::count_if(
+               others, [&line](const ProfileBand& other) { return StandsBeside(line, other); }) > 1;
   });
 }
 

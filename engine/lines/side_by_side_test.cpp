@@ -30,6 +30,25 @@ TEST(SideBySide, LeavesFullStopsToTheLineAbove) {
   EXPECT_LT(found[0].rows.bottom, 204);
 }
 
+// The large word ends just below the top of the second small line, which leaves no white row.
+TEST(SideBySide, LargeTypeNeedsLittleOfTheSecondLine) {
+  FragmentList letters;
+  AddRow(letters, {100, 186, 500, 251}, 50);
+  AddRow(letters, {800, 194, 1100, 227}, 16);
+  AddRow(letters, {800, 244, 1100, 276}, 16);
+  EXPECT_EQ(FindSidesBySide(letters, LineBuildParamsFor(300, 300)).size(), 1u);
+}
+
+// So do the tails of a table's left column, but its rows go on at the right.
+TEST(SideBySide, TailsThatReachTheNextRowPartNoTable) {
+  FragmentList letters;
+  AddRow(letters, {100, 100, 400, 140}, 20);
+  AddRow(letters, {800, 100, 1100, 130}, 20);
+  AddRow(letters, {100, 145, 400, 175}, 20);
+  AddRow(letters, {800, 135, 1100, 175}, 20);
+  EXPECT_TRUE(FindSidesBySide(letters, LineBuildParamsFor(300, 300)).empty());
+}
+
 TEST(SideBySide, PiecesOfRulesJoinNoLines) {
   FragmentList letters;
   AddRow(letters, {100, 100, 400, 130}, 20);

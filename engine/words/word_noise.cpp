@@ -285,8 +285,13 @@ bool StandsInLine(const WordChunk& word) {
   if (word.previous != nullptr) add(word.previous, word.box.left - word.previous->box.right);
   if (word.next != nullptr) add(word.next, word.next->box.left - word.box.right);
   if (band.IsEmpty()) return false;
-  const int half = band.Down() / 2;
-  return word.box.top + half > band.top && word.box.bottom - half < band.bottom;
+  const LineReferences& line = word.line->references;
+  if (line.is_known) {
+    band.top = std::min(band.top, line.baseline - line.x_height);
+    band.bottom = std::max(band.bottom, line.baseline);
+  }
+  const int reach = band.Down() * 3 / 4;  // that of an f beside an e
+  return word.box.top + reach > band.top && word.box.bottom - reach < band.bottom;
 }
 
 // ".1", though the point may look like a comma, and the figure like a letter.

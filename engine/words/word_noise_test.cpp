@@ -62,6 +62,15 @@ TEST(WordNoise, SpacedFullStopsAreText) {
   }
 }
 
+// They reach far beyond the small letters beside them.
+TEST(WordNoise, ANarrowLetterMayEndItsLine) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "a b c d e f\nRow a j\nmeans x = f\n";
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(
+                text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 11})),
+            text);
+}
+
 // Beside a letter it would be read as a mark, and below one as a part of it.
 TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   SetRecognitionResolution(300, 300);
