@@ -17,24 +17,6 @@ bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
          2 * shared > std::max(left.height, right.height);
 }
 
-// A picture made of black dots consists of thousands of shapes, and many are as high as small
-// letters. They stand closer together than the smallest print does.
-std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
-  constexpr int32_t kCell = 32;  // pixels, too few for a picture to hide the text beside it
-  constexpr int32_t kMostInCell = 24;
-  const auto cell_of = [](const ShapeBox& shape) {
-    return std::pair((shape.left + shape.width / 2) / kCell,
-                     (shape.top + shape.height / 2) / kCell);
-  };
-  std::map<std::pair<int32_t, int32_t>, int32_t> counts;
-  for (const ShapeBox& shape : shapes) ++counts[cell_of(shape)];
-  std::vector<ShapeBox> outside;
-  std::ranges::copy_if(shapes, std::back_inserter(outside), [&](const ShapeBox& shape) {
-    return counts[cell_of(shape)] <= kMostInCell;
-  });
-  return outside;
-}
-
 // Those that may be letters.
 std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes) {
   std::vector<ShapeBox> letters;
@@ -68,6 +50,22 @@ int32_t TextHeight(const std::vector<ShapeBox>& letters) {
 }
 
 }  // namespace
+
+std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
+  constexpr int32_t kCell = 32;  // pixels, too few for a picture to hide the text beside it
+  constexpr int32_t kMostInCell = 24;
+  const auto cell_of = [](const ShapeBox& shape) {
+    return std::pair((shape.left + shape.width / 2) / kCell,
+                     (shape.top + shape.height / 2) / kCell);
+  };
+  std::map<std::pair<int32_t, int32_t>, int32_t> counts;
+  for (const ShapeBox& shape : shapes) ++counts[cell_of(shape)];
+  std::vector<ShapeBox> outside;
+  std::ranges::copy_if(shapes, std::back_inserter(outside), [&](const ShapeBox& shape) {
+    return counts[cell_of(shape)] <= kMostInCell;
+  });
+  return outside;
+}
 
 PrintSizes MeasurePrint(const std::vector<ShapeBox>& all_shapes) {
   constexpr size_t kMostLetters = 20'000;  // what has more is no poster, or no text

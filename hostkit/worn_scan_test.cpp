@@ -76,5 +76,15 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
   EXPECT_EQ(pieces_after({.points = 10}), 1);
 }
 
+TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {
+  PageImage page = DrawLetter({.points = 11}).image;
+  for (int y = 750; y < 950; y += 5) {
+    for (int x = 200; x < 900; x += 4) page.Fill({x, y, x, y + 2});
+  }
+  const PixPointer ink = ToPix(page);
+  const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  EXPECT_FALSE(ThickenFaintPrint(shapes, MeasurePrint(shapes).text, ink.get()));
+}
+
 }  // namespace
 }  // namespace dorvane
