@@ -84,11 +84,11 @@ PageScan MakePageScan(PixPointer picture) {
 
   std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
   if (!is_grey) RemoveDust(shapes, ink.get());
-  PrintSizes print = MeasurePrint(shapes);
+  PrintSizes print = MeasurePrint(shapes, ink.get());
   if (is_grey) {
     RemoveSpecks(shapes, print.text, ink.get(), picture.get());
   } else if (ThickenFaintPrint(shapes, print.text, ink.get())) {
-    print = MeasurePrint(ShapeBoxes(ink.get()));
+    print = MeasurePrint(ShapeBoxes(ink.get()), ink.get());
   }
 
   const int32_t width = pixGetWidth(ink.get()), height = pixGetHeight(ink.get());

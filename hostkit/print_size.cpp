@@ -1,11 +1,16 @@
 #include "hostkit/print_size.h"
 
+#include <leptonica/allheaders.h>
+
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <cstdlib>
 #include <iterator>
 #include <map>
 #include <utility>
+
+#include "hostkit/pix_parts.h"
 
 namespace dorvane {
 namespace {
@@ -15,6 +20,63 @@ bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
       std::min(left.top + left.height, right.top + right.height) - std::max(left.top, right.top);
   return right.left - (left.left + left.width) < right.height &&
          2 * shared > std::max(left.height, right.height);
+}
+
+// Dots and dashes are solid, and not narrow as the letter l.
+bool MayBeDot(const ShapeBox& shape, Pix* ink) {
+  constexpr int32_t kHighest = 50;
+  const auto& [left, top, width, height] = shape;
+  if (height > kHighest || 3 * (width + 1) < 2 * height) return false;
+  int32_t pixels = 0;
+  for (int32_t y = top; y < top + height; ++y) {
+    const l_uint32* row = PixRow(ink, y);
+    for (int32_t x = left; x < left + width; ++x) pixels += GET_DATA_BIT(row, x) != 0;
+  }
+  return 10 * pixels >= 7 * width * height;
+}
+
+bool AreInRow(const ShapeBox& a, const ShapeBox& b) {
+  const int32_t tolerance = 1 + a.height / 8;
+  return std::abs(a.height - b.height) <= tolerance && std::abs(a.top - b.top) <= tolerance;
+}
+
+// Tables of contents have more dots than letters. `shapes` go from left to right.
+std::vector<ShapeBox> WithoutLeaders(const std::vector<ShapeBox>& shapes, Pix* ink) {
+  constexpr int32_t kFewest = 10, kWidestStep = 10;
+  constexpr size_t kNone = SIZE_MAX;
+  struct Dot {
+    ShapeBox box;
+    size_t before = kNone;  // the next one to the left
+    int32_t count = 1;      // up to here
+    bool is_of_leader = false;
+  };
+  std::vector<Dot> dots;
+  std::vector<ShapeBox> others;
+  for (const ShapeBox& shape : shapes) {
+    if (!MayBeDot(shape, ink)) {
+      others.push_back(shape);
+      continue;
+    }
+    Dot dot = {.box = shape};
+    const int32_t farthest = shape.left - kWidestStep * shape.height;
+    for (size_t i = dots.size(); i-- > 0 && dots[i].box.left >= farthest;) {
+      if (!AreInRow(shape, dots[i].box)) continue;
+      dot.before = i;
+      dot.count = dots[i].count + 1;
+      break;
+    }
+    dots.push_back(dot);
+  }
+  for (size_t i = dots.size(); i-- > 0;) {
+    const Dot& dot = dots[i];
+    if (dot.count < kFewest && !dot.is_of_leader) {
+      others.push_back(dot.box);
+    } else if (dot.before != kNone) {
+      dots[dot.before].is_of_leader = true;
+    }
+  }
+  std::ranges::sort(others, {}, &ShapeBox::left);
+  return others;
 }
 
 // Those that may be letters.
@@ -67,17 +129,18 @@ std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
   return outside;
 }
 
-PrintSizes MeasurePrint(const std::vector<ShapeBox>& all_shapes) {
+PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
   constexpr size_t kMostLetters = 20'000;  // what has more is no poster, or no text
   // A word may be all there is of the largest print. Dust makes short rows, too.
   constexpr int32_t kWord = 3, kLongRow = 10;
-  const std::vector<ShapeBox> shapes = OutsidePictures(all_shapes);
-  std::vector<ShapeBox> letters = LetterBoxes(shapes);
+  shapes = OutsidePictures(shapes);
+  std::ranges::sort(shapes, {}, &ShapeBox::left);
+  if (shapes.size() <= kMostLetters) shapes = WithoutLeaders(shapes, ink);
+  const std::vector<ShapeBox> letters = LetterBoxes(shapes);
   PrintSizes sizes = {.text = TextHeight(letters)};
   // On a page full of dust some of it clings together, and is as high as the smallest letters.
   if (2 * letters.size() < shapes.size() && sizes.text <= kSmallestLetter + 1) return {};
   if (letters.size() > kMostLetters) return sizes;
-  std::ranges::sort(letters, {}, &ShapeBox::left);
   struct Row {
     int32_t letters = 0, heights = 0;
   };

@@ -24,7 +24,8 @@ struct PrintSizes {
   double smallest = 0, largest = 0;  // the mean of its letters
 };
 
-PrintSizes MeasurePrint(const std::vector<ShapeBox>& shapes);
+// Dots and dashes of leaders and rules are no print.
+PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink);
 
 }  // namespace dorvane
 

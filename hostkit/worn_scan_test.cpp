@@ -51,6 +51,21 @@ TEST(WornScan, DustAllOverAPageGoes) {
   EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
 }
 
+// At 200 dpi letters are hardly larger than the dust of other pages.
+TEST(WornScan, CleanPagesStay) {
+  std::string text;
+  for (int line = 0; line < 60; ++line) text += "in an object-relational system it is as easy, ";
+  for (const int dpi : {100, 150, 200, 300}) {
+    const testkit::TextPage page = testkit::DrawPage(
+        {.width = 595, .height = 500, .margin = 5, .dpi = dpi}, {{.runs = {{text + text}}}});
+    const PixPointer ink = ToPix(page.image);
+    std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    const size_t count = shapes.size();
+    RemoveDust(shapes, ink.get());
+    EXPECT_EQ(shapes.size(), count) << dpi;
+  }
+}
+
 // The dots of a table of contents are as many, but stand in lines.
 TEST(WornScan, RowsOfDotsStay) {
   PageImage page = DrawLetter({.points = 11}).image;
@@ -68,7 +83,7 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
   const auto pieces_after = [](const testkit::TextStyle& style) {
     const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), testkit::kThinned, 1).image);
     const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-    ThickenFaintPrint(shapes, MeasurePrint(shapes).text, ink.get());
+    ThickenFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get());
     return 1.0 * static_cast<double>(ShapeBoxes(ink.get()).size()) /
            static_cast<double>(shapes.size());
   };
@@ -83,7 +98,7 @@ TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {
   }
   const PixPointer ink = ToPix(page);
   const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  EXPECT_FALSE(ThickenFaintPrint(shapes, MeasurePrint(shapes).text, ink.get()));
+  EXPECT_FALSE(ThickenFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get()));
 }
 
 }  // namespace

@@ -23,6 +23,11 @@ void BlobFreeChain(Blob* first) {
   while (first != nullptr) BlobFree(std::exchange(first, first->next));
 }
 
+bool BlobIsSolid(const Blob& blob) {
+  const int64_t area = int64_t{blob.box.Across() + 1} * (blob.box.Down() + 1);
+  return 10 * int64_t{blob.pixel_count} >= 7 * area;
+}
+
 Blob* BlobChainMergeByLeft(Blob* a, Blob* b) {
   Blob* merged = nullptr;
   Blob** end = &merged;

@@ -45,6 +45,9 @@ Blob* BlobAlloc();
 void BlobFree(Blob* blob);
 void BlobFreeChain(Blob* first);
 
+// Whether it fills its box, as dots and dashes do.
+bool BlobIsSolid(const Blob& blob);
+
 // Merges two chains that are sorted by left edge. Of equal ones that of `a` comes first.
 Blob* BlobChainMergeByLeft(Blob* a, Blob* b);
 

@@ -158,6 +158,17 @@ int32_t ThinnestStrokes(const StrokeWidths& widths, uint32_t percent) {
                   HistogramPercentileCount(widths.means, percent));
 }
 
+// Dots and accents don't say how tall letters are, however many there are. In a line with a leader
+// most fragments are its dots, and the tallest ones tell.
+int32_t LargestMark(const Histogram& heights, int32_t median) {
+  constexpr int32_t kFourPoints = 4 * 300 / 72;
+  constexpr uint32_t kFewestLetters = 3;
+  int32_t tall = heights.highest;
+  while (tall > median && HistogramSumRange(heights, tall, -1) < kFewestLetters) --tall;
+  if (tall > 3 * median) return std::max(tall / 3, median);
+  return std::max(std::min(median / 4, kFourPoints), 5);
+}
+
 // When the fragment that a word starts with leaves the line, the word starts with the next one, or
 // is gone if it has no other.
 void LeaveWord(LineRecord::Starts& starts, FragmentList::const_iterator fragment,
@@ -220,9 +231,7 @@ void LineComputeReferences(LineRecord& line, double angle) {
   references.skew = static_cast<float>(angle);
   references.median_height = HistogramPercentileCount(heights, 50);
 
-  // Dots and accents don't say how tall letters are, however many there are.
-  constexpr int32_t kFourPoints = 4 * 300 / 72;
-  const int32_t small = std::max(std::min(references.median_height / 4, kFourPoints), 5);
+  const int32_t small = LargestMark(heights, references.median_height);
   const uint32_t small_count = HistogramSumRange(heights, 0, small);
   references.x_height = references.median_height;
   if (const uint32_t count = heights.total; count != 0) {

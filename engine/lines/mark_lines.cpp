@@ -1,4 +1,4 @@
-// Lines of marks alone: "...", ". . ." or a dash between paragraphs. They are too low for the
+// Lines of marks alone: "...", ". . .", a dash between paragraphs or a rule of dashes. They are too low for the
 // search for lines, and would be taken for dirt. So they are known by the text around them: the
 // marks are as large as its own, and no letter stands near enough for them to belong to it.
 #include "engine/lines/mark_lines.h"
@@ -49,15 +49,12 @@ bool IsDot(const Fragment& mark, int32_t x_height) {
   return 8 * size >= x_height && 2 * size <= x_height && 3 * std::min(width, height) >= 2 * size;
 }
 
-// At least three like dots at even distances.
-bool AreDotsInRow(const MarkRow& marks, int32_t x_height) {
-  constexpr size_t kFewestDots = 3;
-  if (marks.size() < kFewestDots) return false;
+// At least three dots, or dashes, at even distances.
+bool AreEvenlySpaced(const MarkRow& marks, int32_t x_height) {
+  constexpr size_t kFewest = 3;
+  if (marks.size() < kFewest) return false;
   EngineVector<int32_t> lefts;
-  for (const FragmentList::iterator mark : marks) {
-    if (!IsDot(**mark, x_height)) return false;
-    lefts.push_back((*mark)->box.left);
-  }
+  for (const FragmentList::iterator mark : marks) lefts.push_back((*mark)->box.left);
   std::ranges::sort(lefts);
   const int32_t pitch = (lefts.back() - lefts.front()) / static_cast<int32_t>(lefts.size() - 1);
   for (size_t i = 1; i < lefts.size(); ++i) {
@@ -67,7 +64,12 @@ bool AreDotsInRow(const MarkRow& marks, int32_t x_height) {
 }
 
 bool AreMarks(const MarkRow& marks, int32_t x_height) {
-  return marks.size() == 1 ? IsDash(**marks.front(), x_height) : AreDotsInRow(marks, x_height);
+  const auto are_all = [&](bool (&is_mark)(const Fragment&, int32_t)) {
+    return std::ranges::all_of(
+        marks, [&](FragmentList::iterator mark) { return is_mark(**mark, x_height); });
+  };
+  if (marks.size() == 1) return are_all(IsDash);
+  return (are_all(IsDash) || are_all(IsDot)) && AreEvenlySpaced(marks, x_height);
 }
 
 // Small fragments that share rows, the upper ones first.
@@ -130,8 +132,10 @@ void LineBuilderFindMarkLines(LineBuilder& builder) {
     const int32_t x_height = around.letters->x_height_rows;
     const bool is_apart = 5 * around.distance > 3 * x_height;
     if (!is_apart || !AreMarks(marks, x_height)) continue;
-    LineRecord& line = found.emplace_back();
-    line.claim = line.band = line.text = rows;
+    // The bars of "=====" are one line.
+    const bool goes_on = !found.empty() && 2 * (rows.top - found.back().text.bottom) < x_height;
+    LineRecord& line = goes_on ? found.back() : found.emplace_back();
+    line.claim = line.band = line.text = {goes_on ? line.text.top : rows.top, rows.bottom};
     line.letters_beside = around.letters;
     for (const FragmentList::iterator mark : marks) {
       line.main.splice(line.main.end(), builder.working, mark);
@@ -149,7 +153,7 @@ void LineBuilderFindMarkLines(LineBuilder& builder) {
 void MarkLineBorrowReferences(LineRecord& line) {
   const LineReferences& letters = line.letters_beside->references;
   LineReferences& references = line.references;
-  const bool is_dash = line.main.size() == 1;
+  const bool is_dash = IsDash(*line.main.front(), letters.x_height);
   references.baseline = line.box.bottom + (is_dash ? letters.x_height / 2 : 0);
   references.top = references.baseline - (letters.baseline - letters.top);
   references.bottom = std::max(references.baseline, line.box.bottom);

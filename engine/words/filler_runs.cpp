@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <string_view>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/words/word_records.h"
@@ -92,6 +93,12 @@ void FillerRunApply(WordChunk& word) {
 }
 
 }  // namespace
+
+Guess* LeaderReading(const Letter& letter) {
+  Guess* guess = letter.guesses;
+  while (guess != nullptr && !CharClassTest(guess->FirstCode(), kLeader)) guess = guess->next;
+  return guess;
+}
 
 bool FillerNeighbourTest(const WordChunk& word, const WordChunk* neighbour, WordSide side,
                          int& count) {

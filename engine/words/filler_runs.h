@@ -2,9 +2,13 @@
 #ifndef DORVANE_ENGINE_WORDS_FILLER_RUNS_H_
 #define DORVANE_ENGINE_WORDS_FILLER_RUNS_H_
 
+#include "engine/classify/letter.h"
 #include "engine/classify/word.h"
 
 namespace dorvane {
+
+// The best reading that leaders consist of; null when the letter has none.
+Guess* LeaderReading(const Letter& letter);
 
 // Whether the neighbour goes on with a filler on that side, by the letters that face each other.
 // Then the count grows by one.

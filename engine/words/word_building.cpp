@@ -67,6 +67,12 @@ bool IsLeader(const Blob& first, const Blob& last, int members, int pitch) {
          (last.box.left - first.box.right + pitch / 2) / pitch >= 5;
 }
 
+// Dots are solid and as wide as high. Those of large type are as high as the smallest letters.
+bool IsDot(const Blob& blob) {
+  const int width = blob.box.Across() + 1, height = blob.box.Down() + 1;
+  return 3 * std::abs(width - height) <= height && BlobIsSolid(blob);
+}
+
 LeaderRun AcceptLeader(Blob& first, const Blob& last) {
   for (Blob* blob = &first; blob != last.next; blob = blob->next) blob->flags |= kBlobLeader;
   return {&first, last.box};
@@ -86,20 +92,32 @@ LeaderRun LeaderRunFind(Blob* start) {
     const Rect& box = blob->box;
     const int gap = box.left - previous->box.right;
     if (blob->hole_count == 0 && std::abs(box.Across() - first->box.Across()) < 5 &&
-        std::abs(box.top - last->box.top) < 4 && box.Down() <= resolution.min_char_height &&
-        gap < resolution.x / 4) {
+        std::abs(box.top - last->box.top) < 4 && gap < resolution.x / 4 &&
+        (box.Down() <= resolution.min_char_height || IsDot(*blob))) {
       reach = 2 * gap + box.Across();
       pitch = std::min(pitch, gap + box.Across());
       ++members;
       last = blob;
     }
-    if (box.right - last->box.right <= reach) continue;
+    const bool is_letter = box.Down() > std::max(resolution.min_char_height, 2 * last->box.Down());
+    if (box.right - last->box.right <= reach && !is_letter) continue;
     if (IsLeader(*first, *last, members, pitch)) return AcceptLeader(*first, *last);
     first = last = blob;
     members = 0;
     reach = 0;
   }
   return members >= 4 ? AcceptLeader(*first, *last) : LeaderRun{};
+}
+
+void UnmarkLeaders(Blob* first) {
+  for (Blob* blob = first; blob != nullptr; blob = blob->next) blob->flags &= ~kBlobLeader;
+}
+
+void MarkAllLeaders(Blob* first) {
+  while (first != nullptr && LeaderRunFind(first).first != nullptr) {
+    while ((first->flags & kBlobLeader) == 0) first = first->next;
+    while (first != nullptr && (first->flags & kBlobLeader) != 0) first = first->next;
+  }
 }
 
 // --- Cutting ---
@@ -149,7 +167,7 @@ WordChunk& WordsRegroup(TextLineRec& line) {
     word.next->blobs = nullptr;
     WordFree(word.next);
   }
-  for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next) blob->flags &= ~kBlobLeader;
+  UnmarkLeaders(word.blobs);
   return word;
 }
 
@@ -188,7 +206,9 @@ void GroupBlobsIntoWords(TextLineRec& line) {
   constexpr int kLightInk = 1400;
   WordChunk& word = WordsRegroup(line);
   Blob* first = word.blobs;
+  MarkAllLeaders(first);
   const WordGaps gaps(line, first, g_builder.known_pitch);
+  UnmarkLeaders(first);
   LeaderRun leader = LeaderRunFind(first);
 
   LineSpacing& spacing = line.spacing;

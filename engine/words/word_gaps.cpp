@@ -20,9 +20,17 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
   places_ = found.blobs;
   types_.resize(found.pitches.size());
   EngineVector<BlobRuns> runs(types_.size());
+  // The dots of a leader say nothing about the gaps of the text on both sides of it.
+  const auto is_of_leader = [this](size_t blob) {
+    return (blobs_[blob]->flags & kBlobLeader) != 0;
+  };
   for (size_t begin = 0, end = 0; begin < boxes.size(); begin = end) {
     const auto type = static_cast<size_t>(places_[begin].type);
-    while (end < boxes.size() && places_[end].type == places_[begin].type) ++end;
+    while (end < boxes.size() && places_[end].type == places_[begin].type &&
+           is_of_leader(end) == is_of_leader(begin)) {
+      ++end;
+    }
+    if (is_of_leader(begin)) continue;
     runs[type].push_back(std::span<const Blob* const>(blobs_).subspan(begin, end - begin));
     types_[type].blobs += static_cast<int>(end - begin);
   }

@@ -1,3 +1,4 @@
+#include "engine/words/filler_runs.h"
 #include "engine/words/word_recognition.h"
 
 #include <algorithm>
@@ -132,9 +133,10 @@ Letter* LeaderLetterPick(const WordChunk& word) {
   std::array<Tally, 4> tallies;
   int letters = 0, unread = 0, leaders = 0;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
-    const int code = letter->FirstCode();
     if (letter->guesses == nullptr) ++unread;
-    if (!CharClassTest(code, kLeader)) continue;
+    const Guess* reading = LeaderReading(*letter);
+    if (reading == nullptr) continue;
+    const int code = reading->FirstCode();
     ++leaders;
     const auto tally = std::find_if(tallies.begin(), tallies.end(), [code](const Tally& other) {
       return other.count == 0 || other.code == code;
@@ -146,6 +148,23 @@ Letter* LeaderLetterPick(const WordChunk& word) {
                         [](const Tally& a, const Tally& b) { return a.count < b.count; });
   const bool is_clear = letters >= 4 && unread / 4 + unread / 8 + leaders > letters / 2;
   return pick.count >= (is_clear ? 3 : 20) ? pick.last : nullptr;
+}
+
+// Dots and dashes may be too small to be read, or look like letters that have filled in. Where many
+// solid marks stand in a row, the shape of one tells what they are. Null when they don't.
+Letter* LeaderLetterByShape(const WordChunk& word) {
+  constexpr int kMany = 10, kConfidence = 700;
+  int letters = 0, solid = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
+    solid += BlobIsSolid(*letter->combs->blob);
+  }
+  if (letters < kMany || 4 * solid < 3 * letters) return nullptr;
+  Letter& letter = *word.letters->next;  // text may have cut off the first one
+  const LineReferences& line = word.line->references;
+  const bool is_dot = 2 * letter.box.Width() < 3 * letter.box.Height();
+  const bool is_low = line.is_known && letter.box.bottom > line.baseline - line.x_height / 8;
+  GuessInsertCode(letter, is_dot ? '.' : is_low ? '_' : '-', kConfidence, 0);
+  return &letter;
 }
 
 void KeepOneBlob(WordChunk& word, Letter& letter) {
@@ -173,11 +192,13 @@ void KeepOneBlob(WordChunk& word, Letter& letter) {
 }
 
 void FinishLeader(WordChunk& word) {
-  if (Letter* letter = LeaderLetterPick(word)) {
+  Letter* letter = LeaderLetterPick(word);
+  if (letter == nullptr) letter = LeaderLetterByShape(word);
+  if (letter != nullptr) {
     KeepOneBlob(word, *letter);
     return;
   }
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  for (letter = word.letters; letter != nullptr; letter = letter->next) {
     letter->combs->blob->flags &= static_cast<uint16_t>(~kBlobLeader);
   }
   word.marks &= static_cast<uint16_t>(~kLeaderWord);

@@ -1,3 +1,4 @@
+#include "engine/words/filler_runs.h"
 #include "engine/words/word_verification.h"
 
 #include <algorithm>
@@ -503,8 +504,7 @@ void VerifyWordCandidates(WordChunk& word, int mode, bool store) {
 
 // A leader reads as such a mark, whatever else its letter looks like.
 void VerifyLeader(Letter& letter) {
-  Guess* leader = letter.guesses;
-  while (leader != nullptr && !CharClassTest(leader->FirstCode(), kLeader)) leader = leader->next;
+  Guess* leader = LeaderReading(letter);
   if (leader == nullptr || leader == letter.guesses) return;
   const int lead = 1 + letter.guesses->confidence - leader->confidence;
   Guess* taken = letter.guesses;
