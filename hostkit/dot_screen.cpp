@@ -65,6 +65,7 @@ class DotFinder {
         const int32_t contrast = Contrast(x, y);
         if (!IsAmongBusy(x, y)) continue;
         if (kLittleLeft * SmoothContrast(x, y) >= contrast && !Repeats(x, y)) continue;
+        if (IsAmongLeaders(x, y)) continue;
         pixSetPixel(dots.get(), x, y, 1);
         if (contrast >= kDark) pixSetPixel(dark_dots.get(), x, y, 1);
         darkest = std::max(darkest, contrast);
@@ -140,6 +141,42 @@ class DotFinder {
       }
     }
     return true;
+  }
+
+  // The dots of a screen stand as far apart down as across. Between the lines of a table of
+  // contents there is more paper than between the dots that lead to its page numbers.
+  bool IsAmongLeaders(int32_t cell_x, int32_t cell_y) const {
+    constexpr int32_t kLeast = 5;
+    std::array<int32_t, size_t{3 * kCell}> rows, columns;  // the darkest pixel of each
+    rows.fill(255);
+    columns.fill(255);
+    for (size_t y = 0; y < rows.size(); ++y) {
+      const l_uint32* row = PixRow(grey_, (cell_y - 1) * kCell + static_cast<int32_t>(y));
+      for (size_t x = 0; x < columns.size(); ++x) {
+        const int32_t grey = GET_DATA_BYTE(row, (cell_x - 1) * kCell + static_cast<int32_t>(x));
+        rows[y] = std::min(rows[y], grey);
+        columns[x] = std::min(columns[x], grey);
+      }
+    }
+    const auto [narrower, wider] = std::minmax({WidestGap(rows), WidestGap(columns)});
+    return wider >= kLeast && wider > 2 * narrower;
+  }
+
+  // How many pixels of paper lie between dots at most.
+  static int32_t WidestGap(std::span<const int32_t> darkest) {
+    const int32_t paper = *std::ranges::max_element(darkest) - kBusy;
+    int32_t widest = 0, gap = 0;
+    bool is_behind_dot = false;
+    for (const int32_t grey : darkest) {
+      if (grey > paper) {
+        ++gap;
+        continue;
+      }
+      if (is_behind_dot) widest = std::max(widest, gap);
+      is_behind_dot = true;
+      gap = 0;
+    }
+    return widest;
   }
 
   // Whether what an inner cell holds comes again after the same few pixels to the right and down.
