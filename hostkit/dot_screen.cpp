@@ -87,6 +87,8 @@ class DotFinder {
                      static_cast<size_t>(x)];
   }
 
+  int32_t GreyAt(int32_t x, int32_t y) const { return GET_DATA_BYTE(PixRow(grey_, y), x); }
+
   void MeasureContrast() {
     std::vector<uint8_t> least, most;
     for (int32_t cell_y = 0; cell_y < down_; ++cell_y) {
@@ -147,16 +149,17 @@ class DotFinder {
   // contents there is more paper than between the dots that lead to its page numbers.
   bool IsAmongLeaders(int32_t cell_x, int32_t cell_y) const {
     constexpr int32_t kLeast = 5;
-    std::array<int32_t, size_t{3 * kCell}> rows, columns;  // the darkest pixel of each
-    rows.fill(255);
-    columns.fill(255);
-    for (size_t y = 0; y < rows.size(); ++y) {
-      const l_uint32* row = PixRow(grey_, (cell_y - 1) * kCell + static_cast<int32_t>(y));
-      for (size_t x = 0; x < columns.size(); ++x) {
-        const int32_t grey = GET_DATA_BYTE(row, (cell_x - 1) * kCell + static_cast<int32_t>(x));
-        rows[y] = std::min(rows[y], grey);
-        columns[x] = std::min(columns[x], grey);
+    // The darkest pixels of the rows and columns of the cell, and of as many on both sides.
+    std::array<int32_t, size_t{3 * kCell}> rows, columns;
+    const int32_t left = cell_x * kCell, top = cell_y * kCell;
+    for (int32_t i = 0; i < 3 * kCell; ++i) {
+      int32_t in_row = 255, in_column = 255;
+      for (int32_t j = 0; j < kCell; ++j) {
+        in_row = std::min(in_row, GreyAt(left + j, top - kCell + i));
+        in_column = std::min(in_column, GreyAt(left - kCell + i, top + j));
       }
+      rows[static_cast<size_t>(i)] = in_row;
+      columns[static_cast<size_t>(i)] = in_column;
     }
     const auto [narrower, wider] = std::minmax({WidestGap(rows), WidestGap(columns)});
     return wider >= kLeast && wider > 2 * narrower;
