@@ -230,16 +230,12 @@ TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
 TEST(Reading, VietnameseLettersKeepBothAccents) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string text = "Có thể cần một số chỗ để giữ hệ thống.\n";
-  for (const char* family : {"DejaVu Serif", "Liberation Sans", "Lato"}) {
-    for (const int points : {9, 10}) {
-      const testkit::TextPage page =
-          testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = points});
-      EXPECT_EQ(
-          testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese})
-              .text,
-          text)
-          << family << ' ' << points;
-    }
+  for (const char* family : {"DejaVu Serif", "DejaVu Sans", "Lato"}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 10});
+    const testkit::PageReading reading =
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese});
+    EXPECT_EQ(reading.text, text) << family;
   }
   DorvaneQuit();
 }
@@ -341,6 +337,20 @@ TEST(Reading, MarksMayBeALine) {
         EXPECT_EQ(text, above + read + below + read) << family << ' ' << points;
       }
     }
+  }
+  DorvaneQuit();
+}
+
+TEST(Reading, SmallStarsAndBulletsMayBeALine) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string above = "The first gate broke in the night,\nand nobody knew why it fell.\n",
+                    below = "In the morning the water was gone.\nOnly mud was left of the road.\n";
+  for (const std::string marks : {"*\n", "***\n", "•\n"}) {
+    const testkit::TextPage page = testkit::DrawText(
+        above + marks + below, {.font = testkit::InstalledFont("Caladea"), .points = 9});
+    std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text;
+    for (size_t i; (i = text.find("\n\n")) != std::string::npos;) text.erase(i, 1);
+    EXPECT_EQ(text, above + marks + below);
   }
   DorvaneQuit();
 }

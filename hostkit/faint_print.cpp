@@ -10,9 +10,11 @@
 namespace dorvane {
 namespace {
 
-// Whole letters have few pieces beside them: dots and marks.
+// Whole letters have few pieces beside them: dots and marks. Where there is a picture made of dots,
+// pieces tell nothing.
 bool IsBroken(const std::vector<ShapeBox>& shapes, int32_t text_height) {
   constexpr int32_t kSpeck = 2;  // pixels; clean print has some, too
+  if (OutsidePictures(shapes).size() < shapes.size()) return false;
   int64_t letters = 0, pieces = 0;
   for (const ShapeBox& shape : shapes) {
     const int32_t size = std::max(shape.width, shape.height);

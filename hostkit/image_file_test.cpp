@@ -79,9 +79,10 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
 TEST(ImageFile, AnUnderexposedPageHasPaper) {
   const testkit::TextPage text = Paragraph(300);
   const auto scan = [&](int paper) {
-    return ToPageImage(MakePageScan(
-        Picture(text.image.width, text.image.height, 8,
-                [&](int x, int y) { return paper * (255 - text.ink.Row(y)[x]) / 255; })));
+    return ToPageImage(
+        MakePageScan(Picture(text.image.width, text.image.height, 8, [&](int x, int y) {
+          return paper * (255 - text.ink.Row(y)[x]) / 255;
+        })));
   };
   EXPECT_LT(DifferentPixels(scan(50), scan(250)), text.image.InkCount() / 10);
 }

@@ -17,15 +17,15 @@ namespace {
 
 // The standard deviation of the paper's greys. A third of a page at least is paper, and even but
 // for its grain.
-int32_t GrainOf(Pix* grey) {
+int32_t GrainOf(Pix* plain) {
   constexpr int32_t kApart = 3;  // pixels; closer ones may share their grain
   constexpr int32_t kStep = 3;   // some rows tell enough
   std::array<int64_t, 256> differences = {};
   int64_t pixels = 0;
-  for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
-    const l_uint32* row = PixRow(grey, y);
-    for (int32_t x = kApart; x < pixGetWidth(grey); x += kApart, ++pixels) {
-      const int32_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(row, x - kApart);
+  for (int32_t y = 0; y < pixGetHeight(plain); y += kStep) {
+    const uint8_t* row = PlainRow(plain, y);
+    for (int32_t x = kApart; x < pixGetWidth(plain); x += kApart, ++pixels) {
+      const int32_t difference = row[x] - row[x - kApart];
       ++differences[static_cast<size_t>(std::abs(difference))];
     }
   }
@@ -92,14 +92,15 @@ class InkThresholds {
   static Greys Sum(Pix* even, int32_t tile_x, int32_t tile_y, Counts counts) {
     Greys greys;
     for (int32_t y = tile_y * kTile; y < std::min((tile_y + 1) * kTile, pixGetHeight(even)); ++y) {
-      const l_uint32* row = PixRow(even, y);
-      const int32_t end = std::min((tile_x + 1) * kTile, pixGetWidth(even));
-      for (int32_t x = tile_x * kTile; x < end; ++x) {
-        const int32_t grey = GET_DATA_BYTE(row, x);
+      const uint8_t* row = PlainRow(even, y);
+      const int32_t first = tile_x * kTile;
+      const int32_t end = std::min(first + kTile, pixGetWidth(even));
+      for (int32_t x = first; x < end; ++x) {
+        const int32_t grey = row[x];
         greys.sum += counts(grey) ? grey : 0;
         greys.pixels += counts(grey);
-        ++greys.area;
       }
+      greys.area += end - first;
     }
     return greys;
   }
@@ -130,7 +131,8 @@ class InkThresholds {
 }  // namespace
 
 PixPointer Ink(Pix* even) {
-  const InkThresholds thresholds(even);
+  const PixPointer plain = PlainGrey(even);
+  const InkThresholds thresholds(plain.get());
   const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
   PixPointer ink = Checked(pixCreate(width, height, 1));
   constexpr int32_t kTile = InkThresholds::kTile;
@@ -138,10 +140,10 @@ PixPointer Ink(Pix* even) {
     for (int32_t left = 0; left < width; left += kTile) {
       const int32_t threshold = thresholds.Of(left / kTile, top / kTile);
       for (int32_t y = top; y < std::min(top + kTile, height); ++y) {
-        const l_uint32* from = PixRow(even, y);
+        const uint8_t* from = PlainRow(plain.get(), y);
         l_uint32* to = PixRow(ink.get(), y);
         for (int32_t x = left; x < std::min(left + kTile, width); ++x) {
-          if (GET_DATA_BYTE(from, x) < threshold) SET_DATA_BIT(to, x);
+          if (from[x] < threshold) SET_DATA_BIT(to, x);
         }
       }
     }

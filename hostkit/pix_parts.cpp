@@ -17,8 +17,6 @@ namespace {
 struct BoxaDeleter {
   void operator()(Boxa* boxes) const { boxaDestroy(&boxes); }
 };
-using BoxaPointer = std::unique_ptr<Boxa, BoxaDeleter>;
-
 struct PixaDeleter {
   void operator()(Pixa* shapes) const { pixaDestroy(&shapes); }
 };
@@ -27,6 +25,14 @@ struct PixaDeleter {
 
 uint32_t* PixRow(Pix* pix, int32_t y) {
   return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
+}
+
+PixPointer PlainGrey(Pix* grey) {
+  return Checked(pixEndianByteSwapNew(grey));
+}
+
+uint8_t* PlainRow(Pix* plain, int32_t y) {
+  return reinterpret_cast<uint8_t*>(PixRow(plain, y));
 }
 
 PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t height) {
@@ -44,7 +50,7 @@ PixPart Grown(const PixPart& part, int32_t by) {
 
 std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity) {
   Pixa* found = nullptr;
-  const BoxaPointer boxes(pixConnComp(ink, &found, connectivity));
+  const std::unique_ptr<Boxa, BoxaDeleter> boxes(pixConnComp(ink, &found, connectivity));
   const std::unique_ptr<Pixa, PixaDeleter> all(found);
   if (!boxes || !all) throw std::bad_alloc();
   std::vector<PixPart> shapes(static_cast<size_t>(pixaGetCount(found)));

@@ -13,6 +13,11 @@ namespace dorvane {
 
 uint32_t* PixRow(Pix* pix, int32_t y);  // for GET_DATA_BYTE() and its like
 
+// A grey image whose pixels lie in memory from left to right, which Leptonica's don't: many of them
+// can be worked on at once.
+PixPointer PlainGrey(Pix* grey);
+uint8_t* PlainRow(Pix* plain, int32_t y);
+
 // The area as an image of its own, without what lies beyond the edges.
 PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t height);
 
@@ -28,7 +33,7 @@ PixPart Grown(const PixPart& part, int32_t by);
 // The shapes of an image of 1 bit a pixel, whose pixels touch at 4 or at all 8 sides and corners.
 std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity);
 
-// The rectangles around the shapes whose pixels touch at sides or corners.
+// The rectangles around the shapes whose pixels touch at sides or corners, from the top down.
 struct ShapeBox {
   int32_t left, top, width, height;
 };

@@ -22,24 +22,6 @@ bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
          2 * shared > std::max(left.height, right.height);
 }
 
-// A picture made of black dots consists of thousands of shapes, and many are as high as small
-// letters. They stand closer together than the smallest print does.
-std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
-  constexpr int32_t kCell = 32;  // pixels, too few for a picture to hide the text beside it
-  constexpr int32_t kMostInCell = 24;
-  const auto cell_of = [](const ShapeBox& shape) {
-    return std::pair((shape.left + shape.width / 2) / kCell,
-                     (shape.top + shape.height / 2) / kCell);
-  };
-  std::map<std::pair<int32_t, int32_t>, int32_t> counts;
-  for (const ShapeBox& shape : shapes) ++counts[cell_of(shape)];
-  std::vector<ShapeBox> outside;
-  std::ranges::copy_if(shapes, std::back_inserter(outside), [&](const ShapeBox& shape) {
-    return counts[cell_of(shape)] <= kMostInCell;
-  });
-  return outside;
-}
-
 // Dots and dashes are solid, and not narrow as the letter l.
 bool MayBeDot(const ShapeBox& shape, Pix* ink) {
   constexpr int32_t kHighest = 50;
@@ -130,6 +112,22 @@ int32_t TextHeight(const std::vector<ShapeBox>& letters) {
 }
 
 }  // namespace
+
+std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
+  constexpr int32_t kCell = 32;  // pixels, too few for a picture to hide the text beside it
+  constexpr int32_t kMostInCell = 24;
+  const auto cell_of = [](const ShapeBox& shape) {
+    return std::pair((shape.left + shape.width / 2) / kCell,
+                     (shape.top + shape.height / 2) / kCell);
+  };
+  std::map<std::pair<int32_t, int32_t>, int32_t> counts;
+  for (const ShapeBox& shape : shapes) ++counts[cell_of(shape)];
+  std::vector<ShapeBox> outside;
+  std::ranges::copy_if(shapes, std::back_inserter(outside), [&](const ShapeBox& shape) {
+    return counts[cell_of(shape)] <= kMostInCell;
+  });
+  return outside;
+}
 
 PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
   constexpr size_t kMostLetters = 20'000;  // what has more is no poster, or no text

@@ -16,6 +16,10 @@ namespace dorvane {
 
 inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot or dust
 
+// A picture made of black dots consists of thousands of shapes, and many are as high as small
+// letters. They stand closer together than the smallest print does.
+std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes);
+
 // Heights in pixels; 0 where there is too little print to tell.
 struct PrintSizes {
   int32_t text = 0;                  // a quarter of all print is lower

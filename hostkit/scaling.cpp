@@ -17,9 +17,10 @@ namespace {
 
 constexpr int32_t kOne = 256;  // shares and greys between two are counted in these parts
 
-// The pixels of a row or column around a place between them, and what each gives to a pixel there.
+// Four pixels of a row or column around a place between them, and what each gives to a pixel there.
 struct Between {
-  std::array<int32_t, 4> pixels, shares;
+  int32_t first;  // -1 where the place is within the first pixel
+  std::array<int32_t, 4> shares;
 };
 
 // A cubic curve runs through the pixels. It keeps thin strokes dark, and gaps between letters open
@@ -34,39 +35,40 @@ std::vector<Between> PlacesOf(int32_t enlarged, int32_t original) {
     const int32_t before = part(-0.5 * t * (1 - t) * (1 - t));
     const int32_t second = part(0.5 * t * (1 + t * (4 - 3 * t)));
     const int32_t after = part(-0.5 * t * t * (1 - t));
-    places[i].shares = {before, kOne - before - second - after, second, after};
-    for (int32_t j = 0; j < 4; ++j) {
-      places[i].pixels[static_cast<size_t>(j)] = std::clamp(left - 1 + j, 0, original - 1);
-    }
+    places[i] = {left - 1, {before, kOne - before - second - after, second, after}};
   }
   return places;
 }
 
 PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
-  const std::vector<Between> across = PlacesOf(width, pixGetWidth(grey));
-  const std::vector<Between> down = PlacesOf(height, pixGetHeight(grey));
+  const int32_t original_width = pixGetWidth(grey), last_row = pixGetHeight(grey) - 1;
+  const std::vector<Between> across = PlacesOf(width, original_width);
+  const std::vector<Between> down = PlacesOf(height, last_row + 1);
+  const PixPointer source = PlainGrey(grey);
   PixPointer result = Checked(pixCreate(width, height, 8));
-  std::vector<int32_t> row(static_cast<size_t>(pixGetWidth(grey)));
+  std::vector<int32_t> row(static_cast<size_t>(original_width) +
+                           3);  // one pixel before, two behind
   for (int32_t y = 0; y < height; ++y) {
-    const Between& place = down[static_cast<size_t>(y)];
-    std::array<const l_uint32*, 4> from;
-    for (size_t i = 0; i < from.size(); ++i) {
-      from[i] = PixRow(grey, place.pixels[i]);
+    const auto& [first, shares] = down[static_cast<size_t>(y)];
+    const auto from = [&, top = first](int32_t i) {
+      return PlainRow(source.get(), std::clamp(top + i, 0, last_row));
+    };
+    const uint8_t *a = from(0), *b = from(1), *c = from(2), *d = from(3);
+    int32_t* const pixels = &row[1];
+    for (int32_t x = 0; x < original_width; ++x) {
+      pixels[x] = shares[0] * a[x] + shares[1] * b[x] + shares[2] * c[x] + shares[3] * d[x];
     }
-    for (size_t x = 0; x < row.size(); ++x) {
-      row[x] = 0;
-      for (size_t i = 0; i < from.size(); ++i)
-        row[x] += place.shares[i] * GET_DATA_BYTE(from[i], x);
-    }
-    l_uint32* to = PixRow(result.get(), y);
-    for (size_t x = 0; x < across.size(); ++x) {
-      const auto& [pixels, shares] = across[x];
+    row.front() = pixels[0];
+    std::fill_n(row.end() - 2, 2, pixels[original_width - 1]);
+    uint8_t* to = PlainRow(result.get(), y);
+    for (const Between& place : across) {
+      const int32_t* around = pixels + place.first;
       int32_t sum = 0;
-      for (size_t i = 0; i < pixels.size(); ++i)
-        sum += shares[i] * row[static_cast<size_t>(pixels[i])];
-      SET_DATA_BYTE(to, x, std::clamp(sum / (kOne * kOne), 0, 255));
+      for (size_t i = 0; i < place.shares.size(); ++i) sum += place.shares[i] * around[i];
+      *to++ = static_cast<uint8_t>(std::clamp(sum / (kOne * kOne), 0, 255));
     }
   }
+  pixEndianByteSwap(result.get());
   return result;
 }
 

@@ -27,8 +27,9 @@ PixPointer SmallPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, 
 // --- Dust all over a page ---
 
 // Pixels.
-constexpr size_t kLargestDust = 15;
-constexpr size_t kFatDust = 6;  // so large only on copies whose print is fat, too
+constexpr size_t kLargestDust = 9;
+constexpr size_t kSmallestDust = 4;  // there is none without specks of this size or smaller
+constexpr size_t kFatDust = 6;       // so large only on copies whose print is fat, too
 
 int32_t LongestSide(const ShapeBox& shape) {
   return std::max(shape.width, shape.height);
@@ -42,8 +43,9 @@ struct SizeCount {
   std::array<bool, kCellsAcross * kCellsAcross> is_in_cell{};  // which parts of the page have some
 };
 
-// What is larger than that is no dust, or too rare to be told from the dots of letters, which stand
-// in lines. 0 on a clean page.
+// The size up to which shapes are dust; 0 on a clean page. Specks of each size lie all over the
+// page, and are too many for the dots of letters. There are about as many or fewer of the next
+// size, while the smallest letters are far more than their dots.
 size_t DustSize(const std::vector<ShapeBox>& shapes, int32_t width, int32_t height) {
   constexpr size_t kCells = SizeCount::kCellsAcross, kFewest = 100;
   constexpr ptrdiff_t kMostClean = 4;
@@ -61,12 +63,17 @@ size_t DustSize(const std::vector<ShapeBox>& shapes, int32_t width, int32_t heig
     sizes[size].is_in_cell[row * kCells + column] = true;
   }
   const auto is_dust = [&](const SizeCount& size) {
-    return size.count > std::max(kFewest, letters / 3) &&
+    return size.count > std::max(kFewest, letters / 4) &&
            std::ranges::count(size.is_in_cell, false) <= kMostClean;
   };
   if (letters < kFewest) return 0;  // no text to save
-  size_t largest = kLargestDust;
-  while (largest > 0 && !is_dust(sizes[largest])) --largest;
+  size_t largest = 1;
+  while (largest <= kSmallestDust && !is_dust(sizes[largest])) ++largest;
+  if (largest > kSmallestDust) return 0;
+  while (largest < kLargestDust && is_dust(sizes[largest + 1]) &&
+         sizes[largest + 1].count <= 2 * sizes[largest].count) {
+    ++largest;
+  }
   return largest;
 }
 

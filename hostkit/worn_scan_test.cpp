@@ -51,6 +51,21 @@ TEST(WornScan, DustAllOverAPageGoes) {
   EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
 }
 
+// At 200 dpi letters are hardly larger than the dust of other pages.
+TEST(WornScan, CleanPagesStay) {
+  std::string text;
+  for (int line = 0; line < 60; ++line) text += "in an object-relational system it is as easy, ";
+  for (const int dpi : {100, 150, 200, 300}) {
+    const testkit::TextPage page = testkit::DrawPage(
+        {.width = 595, .height = 500, .margin = 5, .dpi = dpi}, {{.runs = {{text + text}}}});
+    const PixPointer ink = ToPix(page.image);
+    std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    const size_t count = shapes.size();
+    RemoveDust(shapes, ink.get());
+    EXPECT_EQ(shapes.size(), count) << dpi;
+  }
+}
+
 // The dots of a table of contents are as many, but stand in lines.
 TEST(WornScan, RowsOfDotsStay) {
   PageImage page = DrawLetter({.points = 11}).image;
@@ -74,6 +89,16 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
   };
   EXPECT_LT(pieces_after({.points = 10, .weight = -0.23}), 0.7);
   EXPECT_EQ(pieces_after({.points = 10}), 1);
+}
+
+TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {
+  PageImage page = DrawLetter({.points = 11}).image;
+  for (int y = 750; y < 950; y += 5) {
+    for (int x = 200; x < 900; x += 4) page.Fill({x, y, x, y + 2});
+  }
+  const PixPointer ink = ToPix(page);
+  const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  EXPECT_FALSE(ThickenFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get()));
 }
 
 }  // namespace

@@ -58,9 +58,9 @@ class FormatLayers {
     const Colour colour = is_centred ? kPurple : kBlue;
     const Rect box = BoxAround(*group.first_line, *member.line, left, right);
     picture_.Box(box, colour);
-    const char* kind = is_centred                                             ? "c"
+    const char* kind = is_centred                                         ? "c"
                        : paragraph.justification == Justification::kFlush ? "f"
-                                                                              : "r";
+                                                                          : "r";
     picture_.Label(box.left, box.top, std::to_string(paragraph.id) + kind, colour);
     if (const WhiteMarkup* label = group.first_line->label_white) {
       const DocLine& line = *group.first_line;

@@ -116,12 +116,12 @@ void PruneGuesses(Letter& letter) {
 void RemoveTallMarks(const WordChunk& word, Letter& letter) {
   if (word.line == nullptr || !word.line->references.is_known) return;
   const int height = letter.box.Height(), x_height = word.line->references.x_height;
-  // In a line of dots the x-height is that of its dots.
-  const bool is_letter_sized =
-      height >= CurrentResolution().min_char_height && 8 * height > 7 * x_height;
+  // In a line of dots or dashes the x-height is theirs.
+  const int least_height = CurrentResolution().min_char_height;
+  const bool is_letter_sized = height >= least_height && 8 * height > 7 * x_height;
   const auto is_too_tall = [=](int code) {
     if (code == '.') return is_letter_sized;
-    return 2 * height > x_height && CharIsFlatStroke(code);
+    return 2 * height > std::max(x_height, least_height) && CharIsFlatStroke(code);
   };
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {

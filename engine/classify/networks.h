@@ -13,8 +13,8 @@ namespace dorvane {
 inline constexpr int kNnLetterInputs = 33;
 inline constexpr int kNnWordInputs = 28;
 
-// Section 'n': 0, kBadDataFile or kMalformedData. A broken section changes nothing, and neither does
-// a second one: it's only read past.
+// Section 'n': 0, kBadDataFile or kMalformedData. A broken section changes nothing, and neither
+// does a second one: it's only read past.
 int NnModelLoad(EngineStream& stream);
 void NnModelFree();
 

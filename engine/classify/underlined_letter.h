@@ -11,8 +11,8 @@ struct WordChunk;
 // Whether the letter's lowest piece is a stroke under all the rest.
 bool IsUnderlinedAlone(const Letter& letter);
 
-// Reads such a letter without its line: as º or ª, and the o as a degree sign where the language has
-// no ordinals. Any other keeps its readings.
+// Reads such a letter without its line: as º or ª, and the o as a degree sign where the language
+// has no ordinals. Any other keeps its readings.
 void ReadUnderlinedLetter(const WordChunk& word, Letter& letter, int mode);
 
 }  // namespace dorvane

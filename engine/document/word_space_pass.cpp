@@ -144,7 +144,10 @@ bool EdgeTrimmer::IsNarrowText() const {
   for (int32_t position = line_.first_position; position <= line_.last_position; ++position) {
     if (position < 0) return false;
     const uint8_t code = line_.zone->characters[static_cast<size_t>(position)].code;
-    if (CharClassTest(code, kLetterOrDigit) || CharIsBracket(code)) return true;
+    if (CharClassTest(code, kLetterOrDigit) || CharIsBracket(code) || code == kBulletMark ||
+        code == '*') {
+      return true;
+    }
   }
   return false;
 }

@@ -44,13 +44,21 @@ bool IsDash(const Fragment& mark, int32_t x_height) {
          10 * int64_t{mark.pixel_count} > 8 * int64_t{width} * height;
 }
 
+// A star or a bullet.
+bool IsOrnament(const Fragment& mark, int32_t x_height) {
+  const int32_t width = mark.box.Width(), height = mark.box.Height();
+  const int32_t larger = std::max(width, height), smaller = std::min(width, height);
+  return 3 * larger > x_height && larger < x_height && 4 * smaller >= 3 * larger &&
+         3 * int64_t{mark.pixel_count} > int64_t{width} * height;
+}
+
 bool IsDot(const Fragment& mark, int32_t x_height) {
   const int32_t width = mark.box.Width(), height = mark.box.Height();
   const int32_t size = std::max(width, height);
   return 8 * size >= x_height && 2 * size <= x_height && 3 * std::min(width, height) >= 2 * size;
 }
 
-// At least three dots, or dashes, at even distances.
+// At least three of them at even distances.
 bool AreEvenlySpaced(const MarkRow& marks, int32_t x_height) {
   constexpr size_t kFewest = 3;
   if (marks.size() < kFewest) return false;
@@ -64,13 +72,30 @@ bool AreEvenlySpaced(const MarkRow& marks, int32_t x_height) {
   return pitch < kWidestPitch * x_height;
 }
 
-bool AreMarks(const MarkRow& marks, int32_t x_height) {
+// Whether a single star or bullet begins its line or stands in the middle. Elsewhere it's dirt.
+bool HasItsPlace(const Rect& mark, const ZoneLineList& lines, int32_t x_height) {
+  int32_t left = kMaxPageSide, right = 0;
+  for (const LineRecord& line : lines) {
+    for (const SmartFragmentPointer& fragment : line.main) {
+      left = std::min(left, fragment->box.left);
+      right = std::max(right, fragment->box.right);
+    }
+  }
+  return std::abs(mark.left - left) < x_height ||
+         std::abs(mark.MiddleX() - (left + right) / 2) < 2 * x_height;
+}
+
+bool AreMarks(const MarkRow& marks, const ZoneLineList& lines, int32_t x_height) {
   const auto are_all = [&](bool (&is_mark)(const Fragment&, int32_t)) {
     return std::ranges::all_of(
         marks, [&](FragmentList::iterator mark) { return is_mark(**mark, x_height); });
   };
-  if (marks.size() == 1) return are_all(IsDash);
-  return (are_all(IsDash) || are_all(IsDot)) && AreEvenlySpaced(marks, x_height);
+  if (marks.size() == 1) {
+    return are_all(IsDash) ||
+           (are_all(IsOrnament) && HasItsPlace((*marks.front())->box, lines, x_height));
+  }
+  return (are_all(IsDash) || are_all(IsDot) || are_all(IsOrnament)) &&
+         AreEvenlySpaced(marks, x_height);
 }
 
 // Small fragments that share rows, the upper ones first.
@@ -120,7 +145,7 @@ Rect ZoneFindMarkLine(int zone, const ZoneLineList& text) {
   }
   MarkRow marks;
   for (auto place = fragments.begin(); place != fragments.end(); ++place) marks.push_back(place);
-  const bool is_line = !marks.empty() && AreMarks(marks, letters->x_height_rows);
+  const bool is_line = !marks.empty() && AreMarks(marks, text, letters->x_height_rows);
   return is_line ? BoundingBox(fragments) : Rect();
 }
 
@@ -132,7 +157,7 @@ void LineBuilderFindMarkLines(LineBuilder& builder) {
     if (around.letters == nullptr) continue;
     const int32_t x_height = around.letters->x_height_rows;
     const bool is_apart = 5 * around.distance > 3 * x_height;
-    if (!is_apart || !AreMarks(marks, x_height)) continue;
+    if (!is_apart || !AreMarks(marks, builder.lines, x_height)) continue;
     // The bars of "=====" are one line.
     const bool goes_on = !found.empty() && 2 * (rows.top - found.back().text.bottom) < x_height;
     LineRecord& line = goes_on ? found.back() : found.emplace_back();
@@ -154,8 +179,8 @@ void LineBuilderFindMarkLines(LineBuilder& builder) {
 void MarkLineBorrowReferences(LineRecord& line) {
   const LineReferences& letters = line.letters_beside->references;
   LineReferences& references = line.references;
-  const bool is_dash = IsDash(*line.main.front(), letters.x_height);
-  references.baseline = line.box.bottom + (is_dash ? letters.x_height / 2 : 0);
+  const bool are_dots = line.main.size() > 1 && IsDot(*line.main.front(), letters.x_height);
+  references.baseline = line.box.bottom + (are_dots ? 0 : letters.x_height / 2);
   references.top = references.baseline - (letters.baseline - letters.top);
   references.bottom = std::max(references.baseline, line.box.bottom);
   references.x_height = letters.x_height;

@@ -61,21 +61,24 @@ double Agreement(const EngineVector<Inks>& lines, double pitch) {
   return letters > 0 ? sum / letters : 0;
 }
 
-// The pitch that letters near to one another agree on best.
+// The pitch that letters near to one another agree on best; 0 when they hardly agree on any.
 double RoughPitch(const EngineVector<Inks>& lines, int32_t height) {
   constexpr size_t kNeighbours = 3;
-  constexpr double kStep = 0.01;
+  constexpr double kStep = 0.01, kHardly = 0.5;
   EngineVector<int> distances(static_cast<size_t>(12 * height));  // in half columns
+  int pairs = 0;
   for (const Inks& inks : lines) {
     for (size_t i = 0; i < inks.size(); ++i) {
       for (size_t k = i + 1; k < std::min(i + 1 + kNeighbours, inks.size()); ++k) {
         if (std::max(inks[i].width, inks[k].width) >= height) continue;  // may touch another
-        const auto distance = static_cast<size_t>(2 * (inks[k].centre - inks[i].centre));
-        if (distance < distances.size()) ++distances[distance];
+        const int distance = static_cast<int>(2 * (inks[k].centre - inks[i].centre));
+        if (distance < 0 || distance >= std::ssize(distances)) continue;
+        ++distances[static_cast<size_t>(distance)];
+        ++pairs;
       }
     }
   }
-  double best = 0, most = 0;
+  double best = 0, most = kHardly * pairs;
   for (double pitch = 0.5 * height; pitch < 1.6 * height; pitch += kStep * height) {
     double sum = 0;
     for (size_t i = 0; i < distances.size(); ++i) {

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
 #include "engine/words/reference_bands.h"
 
@@ -15,8 +16,13 @@ bool Reads(const Letter* letter, uint32_t char_class) {
          CharClassTest(letter->guesses->FirstCode(), char_class);
 }
 
+// The horns of Vietnamese letters stand out of them.
+bool MayHaveHorn(int code) {
+  return VietnameseEnabled() && (code < 'a' || code > 'z');
+}
+
 bool IsOfXHeight(const Letter& letter) {
-  return Reads(&letter, kSmallLetter) &&
+  return Reads(&letter, kSmallLetter) && !MayHaveHorn(letter.FirstCode()) &&
          CharExtentGet(letter.guesses->FirstCode(), kTopMask | kBottomMask) ==
              (kTopAtXLine | kBottomAtBaseline);
 }
@@ -61,13 +67,29 @@ void PreferOtherCase(Letter& letter) {
               kFromVerification);
 }
 
+// Dutch names begin with two capitals, as "IJssel" does. A j would have a dot.
+void SettleDutchCapitals(WordChunk& word) {
+  const Letter* first = word.letters;
+  Letter* second = first != nullptr ? first->next : nullptr;
+  if (second == nullptr || first->Text() != "I" || second->Text() != "j" ||
+      second->piece_count != 1) {
+    return;
+  }
+  const int confidence = std::min(second->guesses->confidence + 1, kFullConfidence);
+  GuessInsert(*second, "J", nullptr, confidence, kFromVerification);
+}
+
 }  // namespace
 
 void SettleInnerCapitals(WordChunk& word) {
+  SettleDutchCapitals(word);
   if (CountSmallLetters(word) < 2) return;
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    if (!Reads(letter, kCapital) || !Reads(before, kSmallLetter) ||
+    // Lines full of accents don't tell how high a capital is, so the first letter is looked at,
+    // too.
+    const bool is_first = VietnameseEnabled() && before == nullptr;
+    if (!Reads(letter, kCapital) || !(is_first || Reads(before, kSmallLetter)) ||
         (Reads(letter->next, kLetterClass) && !Reads(letter->next, kSmallLetter)) ||
         !CharRoleTest(letter->guesses->FirstCode(), kOfferAltCode)) {
       continue;

@@ -28,5 +28,16 @@ TEST(LetterCase, CapitalsStandAboveSmallLetters) {
   }
 }
 
+TEST(LetterCase, ADutchNameBeginsWithTwoCapitals) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const int pieces : {1, 2}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("Ijssel");
+    word.letter(1).piece_count = static_cast<uint16_t>(pieces);
+    SettleInnerCapitals(*word);
+    EXPECT_EQ(word.Text(), pieces == 1 ? "IJssel" : "Ijssel");
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

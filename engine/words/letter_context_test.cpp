@@ -126,16 +126,18 @@ TEST_F(LetterContext, BarsReachBelowTheLine) {
 
 TEST_F(LetterContext, SlashesOfPathsReachBelowTheLineToo) {
   testkit::DrawnLine line(
-      testkit::DrawText("/etc/rc", {.font = testkit::InstalledFont("Caladea")}));
+      testkit::DrawText("/data/tar", {.font = testkit::InstalledFont("Caladea")}));
   WordChunk& word = *line.word(0);
   SegmentWord(word, kFirstRun);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->Text() != "/") continue;
-    LetterFreeGuesses(*letter);
-    GuessInsert(*letter, "|", nullptr, 850, kFromClassifier);
+    if (letter->Text() == "/") {
+      LetterFreeGuesses(*letter);
+      GuessInsert(*letter, "|", nullptr, 850, kFromClassifier);
+    }
+    letter->guesses->style.italic = kMarkNo;
   }
   SettleLookAlikes(word);
-  EXPECT_EQ(testkit::DrawnLine::TextOf(word), "/etc/rc");
+  EXPECT_EQ(testkit::DrawnLine::TextOf(word), "/data/tar");
 }
 
 TEST_F(LetterContext, AnApostropheEndsAboveTheLine) {

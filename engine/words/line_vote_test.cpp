@@ -72,10 +72,9 @@ TEST_F(LineVoting, SeesWhichWayUpAPageIs) {
     const char* text;
     bool is_upright;
     int verdict;
-  } cases[] = {
-      {"Great gables", true, 2},
-      {"Great gables", false, 0},  // a few letters don't turn a page
-      {"A long line has many letters that look like others upside down", false, -2}};
+  } cases[] = {{"Great gables", true, 2},
+               {"Great gables", false, 0},  // a few letters don't turn a page
+               {"A long line has many letters that look like others upside down", false, -2}};
   for (const auto& [text, is_upright, verdict] : cases) {
     SetUp();
     const TextPage page = DrawText(text);

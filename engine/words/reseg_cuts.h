@@ -1,5 +1,5 @@
 // Where a word may be cut into letters: at its ends, between the letters that it has, and inside
-// letters that are wide enough for two.
+// letters that are wide enough for two. Typewritten words are cut where their places meet.
 #ifndef DORVANE_ENGINE_WORDS_RESEG_CUTS_H_
 #define DORVANE_ENGINE_WORDS_RESEG_CUTS_H_
 

@@ -67,10 +67,12 @@ bool IsLeader(const Blob& first, const Blob& last, int members, int pitch) {
          (last.box.left - first.box.right + pitch / 2) / pitch >= 5;
 }
 
-// Dots are solid and as wide as high. Those of large type are as high as the smallest letters.
-bool IsDot(const Blob& blob) {
+// Dots are solid and as wide as high. Those of large type are as high as the smallest letters, but
+// not as those beside them, which may have filled in.
+bool IsDot(const Blob& blob, const LineReferences& line) {
   const int width = blob.box.Across() + 1, height = blob.box.Down() + 1;
-  return 3 * std::abs(width - height) <= height && BlobIsSolid(blob);
+  return 3 * std::abs(width - height) <= height && BlobIsSolid(blob) &&
+         (!line.is_known || 2 * height <= line.x_height);
 }
 
 LeaderRun AcceptLeader(Blob& first, const Blob& last) {
@@ -78,7 +80,7 @@ LeaderRun AcceptLeader(Blob& first, const Blob& last) {
   return {&first, last.box};
 }
 
-LeaderRun LeaderRunFind(Blob* start) {
+LeaderRun LeaderRunFind(Blob* start, const LineReferences& line) {
   const RecognitionResolution& resolution = CurrentResolution();
   if (RowBandExcludes(start->box)) return {};
   Blob* first = start;
@@ -93,7 +95,7 @@ LeaderRun LeaderRunFind(Blob* start) {
     const int gap = box.left - previous->box.right;
     if (blob->hole_count == 0 && std::abs(box.Across() - first->box.Across()) < 5 &&
         std::abs(box.top - last->box.top) < 4 && gap < resolution.x / 4 &&
-        (box.Down() <= resolution.min_char_height || IsDot(*blob))) {
+        (box.Down() <= resolution.min_char_height || IsDot(*blob, line))) {
       reach = 2 * gap + box.Across();
       pitch = std::min(pitch, gap + box.Across());
       ++members;
@@ -113,8 +115,8 @@ void UnmarkLeaders(Blob* first) {
   for (Blob* blob = first; blob != nullptr; blob = blob->next) blob->flags &= ~kBlobLeader;
 }
 
-void MarkAllLeaders(Blob* first) {
-  while (first != nullptr && LeaderRunFind(first).first != nullptr) {
+void MarkAllLeaders(Blob* first, const LineReferences& line) {
+  while (first != nullptr && LeaderRunFind(first, line).first != nullptr) {
     while ((first->flags & kBlobLeader) == 0) first = first->next;
     while (first != nullptr && (first->flags & kBlobLeader) != 0) first = first->next;
   }
@@ -206,10 +208,10 @@ void GroupBlobsIntoWords(TextLineRec& line) {
   constexpr int kLightInk = 1400;
   WordChunk& word = WordsRegroup(line);
   Blob* first = word.blobs;
-  MarkAllLeaders(first);
+  MarkAllLeaders(first, line.references);
   const WordGaps gaps(line, first, g_builder.known_pitch);
   UnmarkLeaders(first);
-  LeaderRun leader = LeaderRunFind(first);
+  LeaderRun leader = LeaderRunFind(first, line.references);
 
   LineSpacing& spacing = line.spacing;
   const int height = spacing.letter_height;
@@ -236,7 +238,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
       cut_before(*previous);
     } else if ((previous->flags & kBlobLeader) != 0 && !is_leader) {
       SetFromLeader(cut_before(*previous), leader);
-      leader = LeaderRunFind(blob);
+      leader = LeaderRunFind(blob, line.references);
     } else if (blob->box.right > right) {
       const bool ends_initial =
           has_initial && previous == first && blob->box.Down() + 1 > height / 4 + height / 2;

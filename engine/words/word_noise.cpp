@@ -318,7 +318,7 @@ struct LetterCounts {
 
 LetterCounts CountLetters(const WordChunk& word) {
   LetterCounts counts;
-  int unread = 0, by_classifier = 0;
+  int unread = 0, by_classifier = 0, dashes = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ++counts.letters;
     const Guess* guess = letter->guesses;
@@ -329,6 +329,7 @@ LetterCounts CountLetters(const WordChunk& word) {
     if (guess->sources == kFromClassifier) ++by_classifier;
     if (guess->confidence <= kWeakReading) continue;
     if (IsDecimalPoint(*letter)) ++counts.good;
+    if (letter->guesses->FirstCode() == '-') ++dashes;
     for (const char character : guess->Text()) {
       if (IsGoodCharacter(static_cast<uint8_t>(character), letter == word.letters,
                           letter->next == nullptr)) {
@@ -336,6 +337,7 @@ LetterCounts CountLetters(const WordChunk& word) {
       }
     }
   }
+  if (counts.good > 0) counts.good += dashes;  // as in the page number "-8-"
   if (unread >= 2 && unread + by_classifier == counts.letters) counts.good -= counts.letters / 4;
   return counts;
 }

@@ -71,6 +71,16 @@ TEST(WordNoise, ANarrowLetterMayEndItsLine) {
             text);
 }
 
+// In such a line most characters are no higher than the strokes of a letter.
+TEST(WordNoise, DashesMayStandAroundAPageNumber) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const double points : {10, 12}) {
+    const std::string text = reader.ReadTrueLines(testkit::DrawText(
+        "– 8 –\n", {.font = testkit::InstalledFont("Liberation Serif"), .points = points}));
+    EXPECT_NE(text.find('8'), text.npos) << points;
+  }
+}
+
 // Beside a letter it would be read as a mark, and below one as a part of it.
 TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   SetRecognitionResolution(300, 300);

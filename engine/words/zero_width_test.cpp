@@ -14,8 +14,8 @@ TEST(ZeroWidth, TellsCodesFromFormulas) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const std::string codes = "A03 B07 F05 CO2 SO2 FLO-2\n1011 Hill Road, Apt. 0B";
   for (const char* family : {"Liberation Sans", "Lato", "DejaVu Serif"}) {
-    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(
-                  codes, {.font = testkit::InstalledFont(family), .points = 11})),
+    EXPECT_EQ(reader.ReadTrueLines(
+                  testkit::DrawText(codes, {.font = testkit::InstalledFont(family), .points = 11})),
               codes + '\n')
         << family;
   }
