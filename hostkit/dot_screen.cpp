@@ -65,6 +65,7 @@ class DotFinder {
         const int32_t contrast = Contrast(x, y);
         if (!IsAmongBusy(x, y)) continue;
         if (kLittleLeft * SmoothContrast(x, y) >= contrast && !Repeats(x, y)) continue;
+        if (IsAmongLeaders(x, y)) continue;
         pixSetPixel(dots.get(), x, y, 1);
         if (contrast >= kDark) pixSetPixel(dark_dots.get(), x, y, 1);
         darkest = std::max(darkest, contrast);
@@ -85,6 +86,8 @@ class DotFinder {
     return contrast_[static_cast<size_t>(y) * static_cast<size_t>(across_) +
                      static_cast<size_t>(x)];
   }
+
+  int32_t GreyAt(int32_t x, int32_t y) const { return GET_DATA_BYTE(PixRow(grey_, y), x); }
 
   void MeasureContrast() {
     std::vector<uint8_t> least, most;
@@ -140,6 +143,43 @@ class DotFinder {
       }
     }
     return true;
+  }
+
+  // The dots of a screen stand as far apart down as across. Between the lines of a table of
+  // contents there is more paper than between the dots that lead to its page numbers.
+  bool IsAmongLeaders(int32_t cell_x, int32_t cell_y) const {
+    constexpr int32_t kLeast = 5;
+    // The darkest pixels of the rows and columns of the cell, and of as many on both sides.
+    std::array<int32_t, size_t{3 * kCell}> rows, columns;
+    const int32_t left = cell_x * kCell, top = cell_y * kCell;
+    for (int32_t i = 0; i < 3 * kCell; ++i) {
+      int32_t in_row = 255, in_column = 255;
+      for (int32_t j = 0; j < kCell; ++j) {
+        in_row = std::min(in_row, GreyAt(left + j, top - kCell + i));
+        in_column = std::min(in_column, GreyAt(left - kCell + i, top + j));
+      }
+      rows[static_cast<size_t>(i)] = in_row;
+      columns[static_cast<size_t>(i)] = in_column;
+    }
+    const auto [narrower, wider] = std::minmax({WidestGap(rows), WidestGap(columns)});
+    return wider >= kLeast && wider > 2 * narrower;
+  }
+
+  // How many pixels of paper lie between dots at most.
+  static int32_t WidestGap(std::span<const int32_t> darkest) {
+    const int32_t paper = *std::ranges::max_element(darkest) - kBusy;
+    int32_t widest = 0, gap = 0;
+    bool is_behind_dot = false;
+    for (const int32_t grey : darkest) {
+      if (grey > paper) {
+        ++gap;
+        continue;
+      }
+      if (is_behind_dot) widest = std::max(widest, gap);
+      is_behind_dot = true;
+      gap = 0;
+    }
+    return widest;
   }
 
   // Whether what an inner cell holds comes again after the same few pixels to the right and down.

@@ -83,5 +83,20 @@ TEST(DotScreen, SmallPrintOnPaperStaysAsItIs) {
   }
 }
 
+// Tables of contents have more dots than letters, and in small pictures their lines are close.
+TEST(DotScreen, LeadersStayAsTheyAre) {
+  constexpr int kSide = 400, kDot = 2, kStep = 9, kLine = 18;
+  const PixPointer page(pixCreate(kSide, kSide, 8));
+  for (int y = 0; y < kSide; ++y) {
+    for (int x = 0; x < kSide; ++x) {
+      const bool is_dot = x % kStep < kDot && y % kLine < kDot;
+      pixSetPixel(page.get(), x, y, is_dot ? 0 : kWhite);
+    }
+  }
+  l_int32 is_same = 0;
+  pixEqual(page.get(), WithoutDots(PixPointer(pixCopy(nullptr, page.get()))).get(), &is_same);
+  EXPECT_TRUE(is_same);
+}
+
 }  // namespace
 }  // namespace dorvane
