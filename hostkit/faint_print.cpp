@@ -24,25 +24,19 @@ bool IsBroken(const std::vector<ShapeBox>& shapes, int32_t text_height) {
   return 10 * pieces > 4 * letters;
 }
 
-int64_t CountRuns(Pix* ink) {
-  const PixPointer starts = Checked(pixCopy(nullptr, ink));
-  pixRasterop(starts.get(), 1, 0, pixGetWidth(ink), pixGetHeight(ink), PIX_NOT(PIX_SRC) & PIX_DST,
-              ink, 0, 0);
-  return CountPixels(starts.get());
-}
-
-// What is left of them is a pixel wide in many rows. Dust is as small as the pieces, but thicker.
-bool HasHairlines(Pix* ink) {
-  const PixPointer thick = Checked(pixOpenBrick(nullptr, ink, 2, 1));
-  const int64_t runs = CountRuns(ink);
-  return 18 * (runs - CountRuns(thick.get())) > runs;
+// Much of the ink stands in strokes of 1 or 2 pixels. Dust is as thin, but weighs little beside
+// letters.
+bool HasThinStrokes(Pix* ink) {
+  const PixPointer thick = Checked(pixOpenBrick(nullptr, ink, 3, 1));
+  const int64_t pixels = CountPixels(ink);
+  return 12 * (pixels - CountPixels(thick.get())) > pixels;
 }
 
 }  // namespace
 
 bool ThickenFaintPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
   constexpr int32_t kLeastHeight = 12;  // pixels; smaller letters have thin strokes anyway
-  if (text_height < kLeastHeight || !IsBroken(shapes, text_height) || !HasHairlines(ink)) {
+  if (text_height < kLeastHeight || !IsBroken(shapes, text_height) || !HasThinStrokes(ink)) {
     return false;
   }
   const PixPointer thin = Checked(pixCopy(nullptr, ink));

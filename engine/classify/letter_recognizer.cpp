@@ -116,12 +116,14 @@ void PruneGuesses(Letter& letter) {
 void RemoveTallMarks(const WordChunk& word, Letter& letter) {
   if (word.line == nullptr || !word.line->references.is_known) return;
   const int height = letter.box.Height(), x_height = word.line->references.x_height;
-  // In a line of dots or dashes the x-height is theirs.
+  // In a line of dots or dashes the x-height is theirs, even when a letter stands between them.
   const int least_height = CurrentResolution().min_char_height;
+  const bool has_letters = word.line->box.Height() >= least_height;
+  const int letter_height = has_letters ? std::max(x_height, least_height) : x_height;
   const bool is_letter_sized = height >= least_height && 8 * height > 7 * x_height;
   const auto is_too_tall = [=](int code) {
     if (code == '.') return is_letter_sized;
-    return 2 * height > std::max(x_height, least_height) && CharIsFlatStroke(code);
+    return 2 * height > letter_height && CharIsFlatStroke(code);
   };
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {
