@@ -36,7 +36,7 @@ bool ArePixelsDots(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix
   }
   ptrdiff_t specks = 0, stops = 0;
   for (const auto& [left, top, width, height] : shapes) {
-    if (width > 1 || height > 1) continue;
+    if (width > 2 || height > 2) continue;
     l_uint32 is_stop = 0;
     pixGetPixel(feet.get(), left, top, &is_stop);
     ++specks;
