@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <string_view>
 
 #include "engine/classify/adaptive_templates.h"
@@ -132,6 +133,33 @@ void RemoveTallMarks(const WordChunk& word, Letter& letter) {
   }
 }
 
+// Whether there is white on both sides, from the top of the line to its bottom.
+bool HasOwnColumns(const WordChunk& word, const Letter& letter) {
+  constexpr int kLeastGap = 3;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    if (blob != letter.combs->blob && blob->box.left - letter.box.right < kLeastGap &&
+        letter.box.left - blob->box.right < kLeastGap) {
+      return false;
+    }
+  }
+  return true;
+}
+
+// A full stop of very small print may be twice as wide as it is high, and then looks like a dash. But
+// no dash is so short, nor lies on the baseline. The feet of broken letters do, under their stems.
+void ReadFlatStop(const WordChunk& word, Letter& letter) {
+  constexpr int kConfidence = 700;
+  const LineReferences& line = word.line->references;
+  const Rect& box = letter.box;
+  const bool is_one_blob = letter.combs != nullptr && letter.combs->next == nullptr;
+  if (letter.guesses != nullptr || !is_one_blob || !BlobIsSolid(*letter.combs->blob)) return;
+  const bool is_short = 3 * box.Width() <= line.x_height && box.Width() <= 2 * box.Height();
+  const bool is_low = 8 * std::abs(box.bottom - line.baseline) <= line.x_height;
+  if (is_short && is_low && HasOwnColumns(word, letter)) {
+    GuessInsertCode(letter, '.', kConfidence, kFromClassifier);
+  }
+}
+
 // Some Vietnamese letters keep the accent that the templates have found, and an i its dot when they
 // see nothing else.
 bool KeepsItsAccent(const Letter& letter) {
@@ -167,6 +195,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   CheckStrokeLetter(letter, !LexiconsLoaded());
   if (word.line != nullptr && word.line->references.is_known) {
     ReadFootlessStem(letter, word.line->references.x_height);
+    if (origin != LetterOrigin::kPiece) ReadFlatStop(word, letter);
   }
   if (NnPass1Gate(letter) && !KeepsItsAccent(letter)) NnPass1(letter);
   if (VietnameseEnabled()) ReadComposedLetter(word, letter, mode);

@@ -136,5 +136,25 @@ TEST_F(LetterRecognizer, MarksAreLow) {
   }
 }
 
+// No template fits them.
+TEST_F(LetterRecognizer, FlatMarksOnTheBaselineAreFullStops) {
+  TextLineRec line;
+  line.references.is_known = true;
+  line.references.x_height = 24;
+  WordChunk word;
+  word.line = &line;
+  const struct {
+    size_t width, height;
+    int above_baseline;
+    const char* readings;
+  } cases[] = {{6, 3, 0, ". 700"}, {6, 3, 10, ""}, {12, 3, 0, ""}, {12, 6, 0, ""}};
+  for (const auto& [width, height, above_baseline, readings] : cases) {
+    DrawnLetter drawn(std::vector<std::string>(height, std::string(width, '#')));
+    line.references.baseline = drawn.letter.box.bottom + above_baseline;
+    RecognizeLetter(word, drawn.letter, 0, true);
+    EXPECT_EQ(drawn.Readings(), readings) << width << 'x' << height << ' ' << above_baseline;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane
