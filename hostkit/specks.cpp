@@ -24,9 +24,10 @@ PixPointer SmallPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, 
   return places;
 }
 
-// Whether most specks of one pixel are full stops: they stand beside a letter's foot, and dust is
-// anywhere. The dots of an i are as small on such a page.
-bool ArePixelsDots(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
+// Whether most of the smallest shapes are full stops. These stand beside a letter's foot, and dust
+// is anywhere.
+bool AreFullStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
+  constexpr int32_t kLargest = 2;  // pixels
   const PixPointer feet = Checked(pixCreateTemplate(ink));
   const int32_t reach = text_height / 3;
   for (const auto& [left, top, width, height] : shapes) {
@@ -34,13 +35,13 @@ bool ArePixelsDots(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix
     pixRasterop(feet.get(), left - reach, top + height - 2, width + 2 * reach, 3, PIX_SET, nullptr,
                 0, 0);
   }
-  ptrdiff_t specks = 0, stops = 0;
+  int32_t specks = 0, stops = 0;
   for (const auto& [left, top, width, height] : shapes) {
-    if (width > 2 || height > 2) continue;
+    if (width > kLargest || height > kLargest) continue;
     l_uint32 is_stop = 0;
     pixGetPixel(feet.get(), left, top, &is_stop);
     ++specks;
-    stops += is_stop;
+    stops += is_stop != 0;
   }
   return 2 * stops > specks;
 }
@@ -121,7 +122,9 @@ void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
 
 void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even) {
   const int32_t largest = text_height / 10;
-  if (largest == 0 || (largest == 1 && ArePixelsDots(shapes, text_height, ink))) return;
+  if (largest == 0) return;
+  // Small type has dots of a single pixel.
+  if (largest == 1 && AreFullStops(shapes, text_height, ink)) return;
   const PixPointer small_print = SmallPrint(shapes, text_height, ink);
   for (const auto& [left, top, width, height] : shapes) {
     if (width > largest || height > largest) continue;

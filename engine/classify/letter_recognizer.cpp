@@ -145,8 +145,9 @@ bool HasOwnColumns(const WordChunk& word, const Letter& letter) {
   return true;
 }
 
-// A full stop of very small print may be twice as wide as it is high, and then looks like a dash. But
-// no dash is so short, nor lies on the baseline. The feet of broken letters do, under their stems.
+// A full stop of very small print may be twice as wide as it is high, and then looks like a dash.
+// But no dash is so short, nor lies on the baseline. The feet of broken letters do, under their
+// stems.
 void ReadFlatStop(const WordChunk& word, Letter& letter) {
   constexpr int kConfidence = 700;
   const LineReferences& line = word.line->references;

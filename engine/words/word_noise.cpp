@@ -99,7 +99,8 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   constexpr int kThinnestStroke = 5;  // thinner print falls into pieces as small as specks
   const int64_t square = stroke * stroke, ink = blob.pixel_count;
   if (StandsApart(word, blob, static_cast<int>(stroke))) {
-    // Even a small full stop fills most of a square of the stroke's width, and a quote more.
+    // Even the smallest full stop fills three tenths of a square of the stroke's width, and a
+    // quote half of it.
     return IsRaised(word, blob) ? 2 * ink < square : 10 * ink < 3 * square;
   }
   return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob);

@@ -84,7 +84,7 @@ TEST(WordNoise, DashesMayStandAroundAPageNumber) {
 // Beside a letter it would be read as a mark, and below one as a part of it.
 TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   SetRecognitionResolution(300, 300);
-  const testkit::TextPage page = testkit::DrawText("rise -", {.points = 16});
+  const testkit::TextPage page = testkit::DrawText("rise -", {.points = 20});
   const Rect& r = page.chars[0].box;
   const auto blobs_with_speck = [&page](int x, int y, int width = 2, int height = 1) {
     testkit::TextPage dirty = page;
