@@ -1,0 +1,68 @@
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <numbers>
+#include <string>
+
+#include "hostkit/host_page.h"
+#include "hostkit/page_scan.h"
+#include "hostkit/pix_parts.h"
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr double kDegree = std::numbers::pi / 180;
+constexpr int kSide = 60;  // of a black square above the text
+
+PixPointer PageWithSquare() {
+  std::string text = "\n\n";
+  for (int line = 0; line < 12; ++line) text += "The letters of a line tell how it slopes\n";
+  testkit::PageImage image = testkit::DrawText(text).image;
+  image.Fill({300, 20, 300 + kSide - 1, 20 + kSide - 1});
+  PixPointer picture(pixCreate(image.width, image.height, 8));
+  for (int y = 0; y < image.height; ++y) {
+    for (int x = 0; x < image.width; ++x) {
+      pixSetPixel(picture.get(), x, y, image.Get(x, y) ? 0 : 255);
+    }
+  }
+  pixSetResolution(picture.get(), 300, 300);
+  return picture;
+}
+
+// Where the engine finds the square: it's the first ink from above.
+HostRect SquareIn(const PageScan& scan) {
+  testkit::PageImage image(scan.info.width, scan.info.height);
+  image.bytes = scan.bits;
+  const int top = image.InkBox().top;
+  const Rect box = image.InkBox({0, top, image.width - 1, top + kSide - 1});
+  return {box.left, box.top, box.right + 1, box.bottom + 1};
+}
+
+TEST(SteepPage, IsTurnedAndItsBoxesLieInTheFile) {
+  const PixPointer level = PageWithSquare();
+  for (const bool is_grey : {true, false}) {
+    for (const double degrees : {-44, -13, 0, 5, 17, 30}) {
+      SCOPED_TRACE(testing::Message() << degrees << (is_grey ? ", grey" : ", black and white"));
+      PixPointer picture(pixRotate(level.get(), static_cast<float>(-degrees * kDegree),
+                                   L_ROTATE_AREA_MAP, L_BRING_IN_WHITE, pixGetWidth(level.get()),
+                                   pixGetHeight(level.get())));
+      const PixPointer ink(pixThresholdToBinary(picture.get(), 128));
+      if (!is_grey) picture.reset(pixClone(ink.get()));
+      PageScan scan = MakePageScan(std::move(picture));
+      const bool is_steep = std::abs(degrees) > 12;
+      EXPECT_NEAR(scan.turn.angle / kDegree, is_steep ? degrees : 0, 0.4);
+      EXPECT_EQ(scan.is_level, degrees == 0);
+      if (!is_steep) continue;
+      const HostRect square = SquareIn(scan);
+      EXPECT_NEAR(square.right - square.left, kSide, 3);
+      const HostRect in_file = HostPage(std::move(scan)).ToFile(square);
+      const PixPointer found = Clipped(ink.get(), in_file.left, in_file.top,
+                                       in_file.right - in_file.left, in_file.bottom - in_file.top);
+      EXPECT_NEAR(CountPixels(found.get()), kSide * kSide, kSide * 3);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
