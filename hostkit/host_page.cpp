@@ -59,6 +59,30 @@ HostRect TurnedBox(const HostRect& rect, double angle, HostPoint before, HostPoi
           within(middle_x + aside, after.x), within(middle_y + above, after.y)};
 }
 
+// The area of a rectangle that is turned with its picture, as level strips; never for angle 0.
+std::vector<HostRect> TurnedStrips(const HostRect& rect, double angle, HostPoint before,
+                                   HostPoint after) {
+  constexpr int32_t kStrip = 8;
+  const double sine = std::sin(angle), cosine = std::cos(angle);
+  const HostRect box = TurnedBox(rect, angle, before, after);
+  std::vector<HostRect> strips;
+  for (int32_t top = box.top; top < box.bottom; top += kStrip) {
+    // Each side of the rectangle ends the strip's middle row somewhere.
+    const double y = top + (kStrip - after.y) / 2.0;
+    const auto at_column = [&](int32_t x) { return (x - before.x / 2.0 - y * sine) / cosine; };
+    const auto at_row = [&](int32_t row) { return (y * cosine - row + before.y / 2.0) / sine; };
+    const auto [first, last] = std::minmax({at_row(rect.top), at_row(rect.bottom)});
+    const double left = std::max(at_column(rect.left), first) + after.x / 2.0;
+    const double right = std::min(at_column(rect.right), last) + after.x / 2.0;
+    if (left < right) {
+      strips.push_back({std::max(box.left, static_cast<int32_t>(left)), top,
+                        std::min(box.right, static_cast<int32_t>(right)),
+                        std::min(top + kStrip, box.bottom)});
+    }
+  }
+  return strips;
+}
+
 const HostPage* FindHostPage(PageHandle handle) {
   return dynamic_cast<const HostPage*>(CPage::CheckHandle(handle));
 }
@@ -181,13 +205,18 @@ CZone* HostPage::AddZone(HostRect area, uint32_t character_set) {
 
 CZone* HostPage::AddZone(std::span<const HostRect> rectangles, uint32_t character_set) {
   ZoneRecord record;
-  for (HostRect rectangle : rectangles) {
-    if (turn_.angle != 0) {
-      rectangle = TurnedBox(rectangle, turn_.angle, {turn_.width, turn_.height}, PictureSize());
-    }
+  const auto add = [&](const HostRect& rectangle) {
     const HostRect scaled =
         ScaledWithin(rectangle, x_scale_, y_scale_, {image_.info().width, image_.info().height});
     if (!IsEmpty(scaled)) record.rectangles.push_back(scaled);
+  };
+  for (const HostRect& rectangle : rectangles) {
+    if (turn_.angle == 0) {
+      add(rectangle);
+    } else {
+      const HostPoint before = {turn_.width, turn_.height};
+      std::ranges::for_each(TurnedStrips(rectangle, turn_.angle, before, PictureSize()), add);
+    }
   }
   if (record.rectangles.empty()) return nullptr;
   zones_.push_back(std::move(record));

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <numbers>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -70,7 +69,6 @@ void CopyBits(Pix* ink, PageScan* scan) {
 }  // namespace
 
 PageScan MakePageScan(PixPointer picture) {
-  constexpr double kDegree = std::numbers::pi / 180;
   constexpr double kLevel = 0.35 * kDegree;
   constexpr double kSteep = 12.5 * kDegree;  // the engine levels what slopes less
   RefuseLongSides(picture.get());

@@ -16,8 +16,6 @@
 namespace dorvane {
 namespace {
 
-constexpr double kDegree = std::numbers::pi / 180;
-
 struct Letters {
   std::vector<float> x, y;  // their middles, in bins
   float reach = 0;          // no middle is further from the first corner

@@ -4,12 +4,15 @@
 #define DORVANE_HOSTKIT_STEEP_PAGE_H_
 
 #include <cstdint>
+#include <numbers>
 #include <optional>
 #include <vector>
 
 #include "hostkit/pix_parts.h"
 
 namespace dorvane {
+
+inline constexpr double kDegree = std::numbers::pi / 180;
 
 // How far a page has to be turned for its lines to run along its sides, in radians, positive
 // clockwise; up to 45 degrees. Nothing where there are too few letters to tell, or no slope stands

@@ -1,18 +1,19 @@
+#include "hostkit/steep_page.h"
+
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
-#include <numbers>
+#include <cmath>
+#include <span>
 #include <string>
 
 #include "hostkit/host_page.h"
 #include "hostkit/page_scan.h"
-#include "hostkit/pix_parts.h"
 #include "testkit/text_page.h"
 
 namespace dorvane {
 namespace {
 
-constexpr double kDegree = std::numbers::pi / 180;
 constexpr int kSide = 60;  // of a black square above the text
 
 PixPointer PageWithSquare() {
@@ -56,10 +57,24 @@ TEST(SteepPage, IsTurnedAndItsBoxesLieInTheFile) {
       if (!is_steep) continue;
       const HostRect square = SquareIn(scan);
       EXPECT_NEAR(square.right - square.left, kSide, 3);
-      const HostRect in_file = HostPage(std::move(scan)).ToFile(square);
+      HostPage page(std::move(scan));
+      const HostRect in_file = page.ToFile(square);
       const PixPointer found = Clipped(ink.get(), in_file.left, in_file.top,
                                        in_file.right - in_file.left, in_file.bottom - in_file.top);
       EXPECT_NEAR(CountPixels(found.get()), kSide * kSide, kSide * 3);
+
+      // A zone has the same area on the turned page, and the square lies within.
+      constexpr int kZone = 200;
+      const CZone* zone =
+          page.AddZone({in_file.left, in_file.top, in_file.left + kZone, in_file.top + kZone});
+      ASSERT_NE(zone, nullptr);
+      int area = 0;
+      for (const HostRect& part : std::span(zone->rectangles, zone->rectangle_count)) {
+        area += (part.right - part.left) * (part.bottom - part.top);
+      }
+      EXPECT_NEAR(area, kZone * kZone, kZone * 8);
+      EXPECT_GE(
+          zone->PntInZone({(square.left + square.right) / 2, (square.top + square.bottom) / 2}), 0);
     }
   }
 }
