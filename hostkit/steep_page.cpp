@@ -16,6 +16,8 @@
 namespace dorvane {
 namespace {
 
+constexpr double kClearlyMore = 1.25;  // times
+
 struct Letters {
   std::vector<float> x, y;  // their middles, in bins
   float reach = 0;          // no middle is further from the first corner
@@ -57,14 +59,23 @@ class Crowding {
       : letters_(letters), counts_(2 * static_cast<size_t>(letters.reach) + 4) {}
 
   // The lines may also run across the slope: then the page lies on its side.
-  int64_t At(double angle) {
-    const auto sine = static_cast<float>(std::sin(angle));
-    const auto cosine = static_cast<float>(std::cos(angle));
-    return std::max(Along(sine, cosine), Along(cosine, -sine));
+  int64_t At(double angle) { return std::max(Along(angle), Across(angle)); }
+
+  // The dots of a printed picture stand in rows both ways.
+  bool IsOfDots(double angle) {
+    const auto [less, more] = std::minmax({Along(angle), Across(angle)});
+    return static_cast<double>(more) < kClearlyMore * static_cast<double>(less);
   }
 
  private:
-  int64_t Along(float x_share, float y_share) {
+  int64_t Along(double angle) {
+    return Crowd(static_cast<float>(std::sin(angle)), static_cast<float>(std::cos(angle)));
+  }
+  int64_t Across(double angle) {
+    return Crowd(static_cast<float>(std::cos(angle)), static_cast<float>(-std::sin(angle)));
+  }
+
+  int64_t Crowd(float x_share, float y_share) {
     std::ranges::fill(counts_, 0);
     const float middle = letters_.reach + 1;
     for (size_t i = 0; i < letters_.x.size(); ++i) {
@@ -85,7 +96,6 @@ std::optional<double> LineSlope(const std::vector<ShapeBox>& shapes) {
   constexpr double kStep = kDegree / 2;
   constexpr ptrdiff_t kLevel = 90, kQuarterTurn = 180;  // steps
   constexpr ptrdiff_t kBeside = 5;  // lines of nearly the same slope are as crowded
-  constexpr double kClearlyMore = 1.25;
   const Letters letters = LettersAmong(shapes);
   if (letters.x.empty()) return std::nullopt;
   Crowding crowding(letters);
@@ -97,9 +107,9 @@ std::optional<double> LineSlope(const std::vector<ShapeBox>& shapes) {
   const double slope = static_cast<double>(most - crowds.begin() - kLevel) * kStep;
   std::ranges::rotate(crowds, most);
   const int64_t other = *std::max_element(crowds.begin() + kBeside + 1, crowds.end() - kBeside);
-  if (static_cast<double>(crowds.front()) < kClearlyMore * static_cast<double>(other)) {
-    return std::nullopt;
-  }
+  const bool stands_out =
+      static_cast<double>(crowds.front()) > kClearlyMore * static_cast<double>(other);
+  if (!stands_out || crowding.IsOfDots(slope)) return std::nullopt;
   // Short lines crowd as much on slopes beside their own, to both sides of it.
   double weights = 0, beside = 0;
   for (ptrdiff_t step = -kBeside; step <= kBeside; ++step) {

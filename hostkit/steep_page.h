@@ -16,7 +16,7 @@ inline constexpr double kDegree = std::numbers::pi / 180;
 
 // How far a page has to be turned for its lines to run along its sides, in radians, positive
 // clockwise; up to 45 degrees. Nothing where there are too few letters to tell, or no slope stands
-// out. `shapes` are those of the page's ink.
+// out, or a picture made of dots hides the lines. `shapes` are those of the page's ink.
 std::optional<double> LineSlope(const std::vector<ShapeBox>& shapes);
 
 // The largest sheet of paper that the picture has room for when its lines have this slope.

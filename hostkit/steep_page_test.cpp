@@ -79,5 +79,21 @@ TEST(SteepPage, IsTurnedAndItsBoxesLieInTheFile) {
   }
 }
 
+// The dots of a printed picture stand in rows that slope.
+TEST(SteepPage, PicturesMadeOfDotsTurnNoPage) {
+  constexpr int kDot = 7, kApart = 12, kAcross = 100;
+  const double sine = std::sin(30 * kDegree), cosine = std::cos(30 * kDegree);
+  const PixPointer page = PageWithSquare();
+  const PixPointer ink(pixThresholdToBinary(page.get(), 128));
+  for (int row = -kAcross; row < kAcross; ++row) {
+    for (int column = -kAcross; column < kAcross; ++column) {
+      const auto x = static_cast<int>(kApart * (column * cosine - row * sine));
+      const auto y = static_cast<int>(kApart * (column * sine + row * cosine));
+      if (y > 300) pixRasterop(ink.get(), x, y, kDot, kDot, PIX_SET, nullptr, 0, 0);
+    }
+  }
+  EXPECT_EQ(MakePageScan(PixPointer(pixClone(ink.get()))).turn.angle, 0);
+}
+
 }  // namespace
 }  // namespace dorvane
