@@ -4,9 +4,12 @@
 #include <algorithm>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
+#include "hostkit/dot_grid.h"
 #include "hostkit/faint_print.h"
+#include "hostkit/page_scan.h"
 #include "hostkit/print_size.h"
 #include "hostkit/specks.h"
 #include "testkit/text_page.h"
@@ -61,6 +64,7 @@ TEST(WornScan, CleanPagesStay) {
     const PixPointer ink = ToPix(page.image);
     std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
     const size_t count = shapes.size();
+    EXPECT_FALSE(RemoveDotGrids(shapes, ink.get()));
     RemoveDust(shapes, ink.get());
     EXPECT_EQ(shapes.size(), count) << dpi;
   }
@@ -75,8 +79,30 @@ TEST(WornScan, RowsOfDotsStay) {
   const PixPointer ink = ToPix(page);
   std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
   const size_t count = shapes.size();
+  EXPECT_FALSE(RemoveDotGrids(shapes, ink.get()));
   RemoveDust(shapes, ink.get());
   EXPECT_EQ(shapes.size(), count);
+}
+
+TEST(WornScan, DotsOfAGreyGroundGo) {
+  constexpr int kTop = 650, kFoot = 900, kBelowText = 850;
+  PageImage page = DrawLetter({.points = 11}).image;
+  const size_t letters = ShapeBoxes(ToPix(page).get()).size();
+  for (int y = kTop; y < kFoot; y += 8) {
+    for (int x = 100; x < 1100; x += 8) page.Fill({x, y, x + 4, y + 4});
+  }
+  PixPointer ink = ToPix(page);
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  ASSERT_GT(shapes.size(), 3 * letters);
+  EXPECT_TRUE(RemoveDotGrids(shapes, ink.get()));
+  EXPECT_LE(shapes.size(), letters);  // dots join some of them
+  EXPECT_GT(10 * shapes.size(), 8 * letters);
+
+  ink = ToPix(page);
+  pixSetResolution(ink.get(), 300, 300);
+  const PageScan scan = MakePageScan(std::move(ink));
+  const auto below_text = scan.bits.begin() + kBelowText * scan.info.row_bytes;
+  EXPECT_TRUE(std::all_of(below_text, scan.bits.end(), [](uint8_t bits) { return bits == 0; }));
 }
 
 TEST(WornScan, OnlyFaintPrintIsThickened) {
