@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "hostkit/dot_screen.h"
 #include "hostkit/print_size.h"
 
 namespace dorvane {
@@ -91,25 +92,33 @@ class Dots {
   std::vector<ShapeBox> shapes_;
 };
 
-}  // namespace
+struct Ground {
+  PixPointer places;        // where dots stand, and what lies among them
+  int32_t largest_dot = 0;  // none when there is no ground
+
+  bool HasDot(const ShapeBox& shape) const {
+    return SizeOf(shape) <= largest_dot &&
+           GET_DATA_BIT(PixRow(places.get(), shape.top), shape.left);
+  }
+};
 
 // Beside letters, dots lack some of their neighbours, and within them, all: there the rows of the
 // grid go on behind a stroke.
-bool RemoveDotGrids(std::vector<ShapeBox>& shapes, Pix* ink) {
+Ground FindGround(const std::vector<ShapeBox>& shapes, Pix* ink) {
   constexpr int32_t kFewest = 100, kMostSteps = 4;
   const Dots dots(shapes, ink);
-  const PixPointer ground = Checked(pixCreateTemplate(ink));
+  Ground ground = {.places = Checked(pixCreateTemplate(ink))};
   const auto add_around = [&](const ShapeBox& dot, Step step) {
-    pixRasterop(ground.get(), dot.left + step.right - kLongestStep,
+    pixRasterop(ground.places.get(), dot.left + step.right - kLongestStep,
                 dot.top + step.down - kLongestStep, dot.width + 2 * kLongestStep,
                 dot.height + 2 * kLongestStep, PIX_SET, nullptr, 0, 0);
   };
-  int32_t count = 0, largest = 0;
+  int32_t count = 0;
   for (const ShapeBox& dot : dots.shapes()) {
     const std::vector<Step> steps = dots.StepsInGrid(dot);
     if (steps.empty()) continue;
     ++count;
-    largest = std::max(largest, SizeOf(dot));
+    ground.largest_dot = std::max(ground.largest_dot, SizeOf(dot));
     add_around(dot, {0, 0});
     for (const auto& [right, down] : steps) {
       for (int32_t i = 2; i <= kMostSteps; ++i) {
@@ -118,11 +127,19 @@ bool RemoveDotGrids(std::vector<ShapeBox>& shapes, Pix* ink) {
       }
     }
   }
-  if (count < kFewest) return false;
-  const auto is_dot = [&](const ShapeBox& shape) {
-    return SizeOf(shape) <= largest && GET_DATA_BIT(PixRow(ground.get(), shape.top), shape.left);
-  };
-  for (const ShapeBox& dot : dots.shapes()) {
+  if (count < kFewest) ground.largest_dot = 0;
+  return ground;
+}
+
+}  // namespace
+
+bool RemoveDotGrids(std::vector<ShapeBox>& shapes, Pix* ink) {
+  if (FindGround(shapes, ink).largest_dot == 0) return false;
+  RemoveExactDots(ink);
+  shapes = ShapeBoxes(ink);
+  const Ground ground = FindGround(shapes, ink);
+  const auto is_dot = [&](const ShapeBox& shape) { return ground.HasDot(shape); };
+  for (const ShapeBox& dot : shapes) {
     if (!is_dot(dot)) continue;
     pixRasterop(ink, dot.left, dot.top, dot.width, dot.height, PIX_CLR, nullptr, 0, 0);
   }

@@ -84,25 +84,34 @@ TEST(WornScan, RowsOfDotsStay) {
   EXPECT_EQ(shapes.size(), count);
 }
 
+// Dots of scanned paper are never quite even, and some stay that touch letters and join them.
 TEST(WornScan, DotsOfAGreyGroundGo) {
-  constexpr int kTop = 650, kFoot = 900, kBelowText = 850;
-  PageImage page = DrawLetter({.points = 11}).image;
-  const size_t letters = ShapeBoxes(ToPix(page).get()).size();
-  for (int y = kTop; y < kFoot; y += 8) {
-    for (int x = 100; x < 1100; x += 8) page.Fill({x, y, x + 4, y + 4});
-  }
-  PixPointer ink = ToPix(page);
-  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  ASSERT_GT(shapes.size(), 3 * letters);
-  EXPECT_TRUE(RemoveDotGrids(shapes, ink.get()));
-  EXPECT_LE(shapes.size(), letters);  // dots join some of them
-  EXPECT_GT(10 * shapes.size(), 8 * letters);
+  constexpr int kTop = 650, kBelowText = 850;
+  const PageImage clean = DrawLetter({.points = 11}).image;
+  const double letters = static_cast<double>(ShapeBoxes(ToPix(clean).get()).size());
+  for (const auto& [step, fewest] : {std::pair(8.0, 0.97), {8.3, 0.8}}) {
+    SCOPED_TRACE(step);
+    PageImage page = clean;
+    for (int row = 0; row < 30; ++row) {
+      for (int column = 0; column < 120; ++column) {
+        const int x = 100 + static_cast<int>(column * step),
+                  y = kTop + static_cast<int>(row * step);
+        page.Fill({x, y, x + 4, y + 4});
+      }
+    }
+    PixPointer ink = ToPix(page);
+    std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    EXPECT_TRUE(RemoveDotGrids(shapes, ink.get()));
+    const double left = static_cast<double>(shapes.size()) / letters;
+    EXPECT_GE(left, fewest);
+    EXPECT_LE(left, 1);
 
-  ink = ToPix(page);
-  pixSetResolution(ink.get(), 300, 300);
-  const PageScan scan = MakePageScan(std::move(ink));
-  const auto below_text = scan.bits.begin() + kBelowText * scan.info.row_bytes;
-  EXPECT_TRUE(std::all_of(below_text, scan.bits.end(), [](uint8_t bits) { return bits == 0; }));
+    ink = ToPix(page);
+    pixSetResolution(ink.get(), 300, 300);
+    const PageScan scan = MakePageScan(std::move(ink));
+    const auto below_text = scan.bits.begin() + kBelowText * scan.info.row_bytes;
+    EXPECT_TRUE(std::all_of(below_text, scan.bits.end(), [](uint8_t bits) { return bits == 0; }));
+  }
 }
 
 TEST(WornScan, OnlyFaintPrintIsThickened) {
