@@ -10,6 +10,7 @@
 #include <string>
 #include <utility>
 
+#include "hostkit/dot_grid.h"
 #include "hostkit/dot_screen.h"
 #include "hostkit/even_light.h"
 #include "hostkit/faint_print.h"
@@ -101,11 +102,12 @@ PageScan MakePageScan(PixPointer picture) {
     ink = to_ink(picture.get());
     shapes = ShapeBoxes(ink.get());
   }
+  const bool had_dots = !is_grey && RemoveDotGrids(shapes, ink.get());
   if (!is_grey) RemoveDust(shapes, ink.get());
   PrintSizes print = MeasurePrint(shapes, ink.get());
   if (is_grey) {
     RemoveSpecks(shapes, print.text, ink.get(), picture.get());
-  } else if (ThickenFaintPrint(shapes, print.text, ink.get())) {
+  } else if (!had_dots && ThickenFaintPrint(shapes, print.text, ink.get())) {
     print = MeasurePrint(ShapeBoxes(ink.get()), ink.get());
   }
 

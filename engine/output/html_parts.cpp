@@ -188,8 +188,8 @@ void HtmlIndexPageWrite(EngineStream& stream) {
       title.clear();
       for (const char code : page.title) HtmlCharAppend(title, static_cast<uint8_t>(code));
     }
-    WriteTo(stream, Joined({"<tr>\n<td><a href=\"", Text(folder), "/", page.file, "\"><b>",
-                            std::to_string(page.number), "</b></a></td>\n<td>", title,
+    WriteTo(stream, Joined({"<tr>\n<td><a href=\"", SettingGetText(folder), "/", page.file,
+                            "\"><b>", std::to_string(page.number), "</b></a></td>\n<td>", title,
                             "...</td>\n</tr>\n"}));
     folder = Setting::kHtmlPageFolder;
   }
