@@ -69,18 +69,27 @@ int32_t EndOfRule(const PixelLine& line, int32_t at, int32_t step, int32_t most)
   return end;
 }
 
+constexpr int32_t kEven = 6;  // greys that differ by no more are the same
+
 // On a screen, a rule has the same grey all along. The edges of what was scanned have not.
 bool IsEven(const PixelLine& line, int32_t first, int32_t last, int32_t grey) {
-  constexpr int32_t kEven = 6;
   int32_t even = 0;
   for (int32_t at = first; at <= last; ++at) even += std::abs(line.Grey(at) - grey) <= kEven;
   return 4 * even >= 3 * (last - first);
 }
 
+// The edges of dark rules are pale as well, and have to stay.
+bool IsEdge(const PixelLine& line, int32_t at) {
+  for (int32_t beside = 1 - line.reach(); beside < line.reach(); ++beside) {
+    if (line.Grey(at, beside) < line.Grey(at) - kEven) return true;
+  }
+  return false;
+}
+
 // False when no rule is there that is longer than any letter.
 bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
   const int32_t shortest = 30 * line.reach();
-  if (!StandsOut(line, at, most)) return false;
+  if (!StandsOut(line, at, most) || IsEdge(line, at)) return false;
   const int32_t first = EndOfRule(line, at, -1, most), last = EndOfRule(line, at, 1, most);
   if (last - first < shortest || !IsEven(line, first, last, line.Grey(at))) return false;
   for (int32_t i = first; i <= last; ++i) line.Set(i, line.Grey(i, -line.reach()));
