@@ -78,10 +78,15 @@ bool IsEven(const PixelLine& line, int32_t first, int32_t last, int32_t grey) {
   return 4 * even >= 3 * (last - first);
 }
 
-// The edges of dark rules are pale as well, and have to stay.
-bool IsEdge(const PixelLine& line, int32_t at) {
+// The edges of dark rules are pale as well. They are no rules of their own, and no ground.
+bool IsPartOfDarker(const PixelLine& line, int32_t at, int32_t most) {
+  const int32_t grey = line.Grey(at);
+  for (const int32_t side : {-1, 1}) {
+    const int32_t beyond = side * (line.reach() + 1);
+    if (line.HasBeside(side) && line.Grey(at, beyond) - grey > most) return true;
+  }
   for (int32_t beside = 1 - line.reach(); beside < line.reach(); ++beside) {
-    if (line.Grey(at, beside) < line.Grey(at) - kEven) return true;
+    if (line.Grey(at, beside) < grey - kEven) return true;
   }
   return false;
 }
@@ -89,7 +94,7 @@ bool IsEdge(const PixelLine& line, int32_t at) {
 // False when no rule is there that is longer than any letter.
 bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
   const int32_t shortest = 30 * line.reach();
-  if (!StandsOut(line, at, most) || IsEdge(line, at)) return false;
+  if (!StandsOut(line, at, most) || IsPartOfDarker(line, at, most)) return false;
   const int32_t first = EndOfRule(line, at, -1, most), last = EndOfRule(line, at, 1, most);
   if (last - first < shortest || !IsEven(line, first, last, line.Grey(at))) return false;
   for (int32_t i = first; i <= last; ++i) line.Set(i, line.Grey(i, -line.reach()));

@@ -63,6 +63,24 @@ TEST(PaleRules, OnlyTheyGo) {
   }
 }
 
+TEST(PaleRules, DarkRulesKeepTheirPaleEdges) {
+  constexpr int kGreys[][6] = {
+      {177, 34, 34, 111, 255, 255}, {111, 34, 34, 34, 111, 255}, {227, 34, 34, 34, 34, 177}};
+  const PixPointer page(pixCreate(400, 100, 8));
+  pixSetAllArbitrary(page.get(), 255);
+  int top = 20;
+  for (const auto& greys : kGreys) {
+    for (const int grey : greys) {
+      for (int x = 50; x < 350; ++x) pixSetPixel(page.get(), x, top, grey);
+      ++top;
+    }
+    top += 15;
+  }
+  const PixPointer before(pixCopy(nullptr, page.get()));
+  RemovePaleRules(page.get());
+  EXPECT_EQ(DifferentPixels(page.get(), before.get()), 0);
+}
+
 // As browsers draw a table with a border: each cell has a frame of its own that looks carved.
 TEST(PaleRules, CarvedFramesGoAsAWhole) {
   constexpr int kCellWidth = 40, kCellHeight = 20, kApart = 3, kDarkSide = 84, kPaleSide = 168;
