@@ -262,10 +262,9 @@ const std::vector<Language> kLanguages = {
      .thesaurus = "/usr/share/mythes/th_ro_RO_v2.dat",
      .longest_rare_word = 0,
      .texts = "/usr/share/help/ro/gnome-help",
-     .short_words =
-         "a e i o ai al am ar as aş au az ba ca că ce ci cm cu da de ea ei el eu ex fi "
-         "ia îi îl în kg km la le lei leu li lor lui ma mă mi mm ne ni nr nu oi or OS os pe sa să se "
-         "si şi ta te ţi tu un va vă"},
+     .short_words = "a e i o ai al am ar as aş au az ba ca că ce ci cm cu da de ea ei el eu ex fi "
+                    "ia îi îl în kg km la le lei leu li lor lui ma mă mi mm ne ni nr nu oi or OS "
+                    "os pe sa să se si şi ta te ţi tu un va vă"},
     {.id = 35,
      .name = "Turkish",
      .code_page = 1254,

@@ -237,7 +237,15 @@ EngineVector<SettledDigit> SettlePageDigits() {
   const size_t fewest = std::max(kFewest, g_digits.all.size() / 10 / kPartOfMean);
   std::array<size_t, kNoDigit + 1> counts{};
   EngineVector<size_t> own;
-  for (const PageDigit& digit : g_digits.all) ++counts[own.emplace_back(BestDigit(digit.votes))];
+  size_t doubtful = 0;
+  for (const PageDigit& digit : g_digits.all) {
+    const size_t best = BestDigit(digit.votes);
+    doubtful += digit.reading != static_cast<char>('0' + best);
+    own.push_back(best);
+    ++counts[best];
+  }
+  // Clean print needs no comparison, which takes long where there are thousands of digits.
+  if (100 * doubtful <= g_digits.all.size()) return {};
   DrawSilhouettes();
   SpreadVotes();
   BalanceVotes();

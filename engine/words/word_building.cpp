@@ -68,11 +68,12 @@ bool IsLeader(const Blob& first, const Blob& last, int members, int pitch) {
 }
 
 // Dots are solid and as wide as high. Those of large type are as high as the smallest letters, but
-// not as those beside them, which may have filled in.
+// not as those beside them, which may have filled in. A line may have nothing but dots.
 bool IsDot(const Blob& blob, const LineReferences& line) {
   const int width = blob.box.Across() + 1, height = blob.box.Down() + 1;
-  return 3 * std::abs(width - height) <= height && BlobIsSolid(blob) &&
-         (!line.is_known || 2 * height <= line.x_height);
+  const bool is_low =
+      !line.is_known || 2 * height <= line.x_height || 4 * (line.bottom - line.top) < 5 * height;
+  return 3 * std::abs(width - height) <= height && BlobIsSolid(blob) && is_low;
 }
 
 LeaderRun AcceptLeader(Blob& first, const Blob& last) {
