@@ -24,6 +24,27 @@ PixPointer SmallPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, 
   return places;
 }
 
+// Whether most specks of one pixel are full stops: they stand beside a letter's foot, and dust is
+// anywhere. The dots of an i are as small on such a page.
+bool ArePixelsDots(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
+  const PixPointer feet = Checked(pixCreateTemplate(ink));
+  const int32_t reach = text_height / 3;
+  for (const auto& [left, top, width, height] : shapes) {
+    if (3 * height < 2 * text_height || height > 2 * text_height) continue;
+    pixRasterop(feet.get(), left - reach, top + height - 2, width + 2 * reach, 3, PIX_SET, nullptr,
+                0, 0);
+  }
+  ptrdiff_t specks = 0, stops = 0;
+  for (const auto& [left, top, width, height] : shapes) {
+    if (width > 2 || height > 2) continue;
+    l_uint32 is_stop = 0;
+    pixGetPixel(feet.get(), left, top, &is_stop);
+    ++specks;
+    stops += is_stop;
+  }
+  return 2 * stops > specks;
+}
+
 // --- Dust all over a page ---
 
 // Pixels.
@@ -100,7 +121,7 @@ void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
 
 void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even) {
   const int32_t largest = text_height / 10;
-  if (largest == 0) return;
+  if (largest == 0 || (largest == 1 && ArePixelsDots(shapes, text_height, ink))) return;
   const PixPointer small_print = SmallPrint(shapes, text_height, ink);
   for (const auto& [left, top, width, height] : shapes) {
     if (width > largest || height > largest) continue;

@@ -100,7 +100,7 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   const int64_t square = stroke * stroke, ink = blob.pixel_count;
   if (StandsApart(word, blob, static_cast<int>(stroke))) {
     // Even a small full stop fills most of a square of the stroke's width, and a quote more.
-    return IsRaised(word, blob) ? 2 * ink < square : 3 * ink < square;
+    return IsRaised(word, blob) ? 2 * ink < square : 10 * ink < 3 * square;
   }
   return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob);
 }
