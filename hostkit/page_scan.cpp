@@ -78,7 +78,10 @@ PageScan MakePageScan(PixPointer picture) {
   if (is_grey) {
     picture = OnWhitePaper(std::move(picture));
     picture = WithoutDots(WellExposed(Checked(pixConvertTo8(picture.get(), 0))));
-    if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
+    if (IsLightOnDark(picture.get())) {
+      picture = Checked(pixInvert(nullptr, picture.get()));
+      TurnBackBoxes(picture.get());
+    }
     RemovePaleRules(picture.get());
     picture = WithoutPanels(std::move(picture));
     picture = EvenlyLit(picture.get());
