@@ -78,11 +78,6 @@ std::string HtmlStyleSheet(int32_t number, const DocFont& font, bool reduces_siz
                  is_bold ? "    font-weight: bold;\n" : "    font-weight: normal;\n", "}\n"});
 }
 
-std::string_view Text(Setting setting) {
-  const char* const text = SettingGetString(setting);
-  return text != nullptr ? text : "";
-}
-
 }  // namespace
 
 int32_t HtmlPoints(int32_t tenths_of_millimetre) {
