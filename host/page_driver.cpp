@@ -262,9 +262,10 @@ uint32_t PageDriver::FindZones(PrepOption turn) {
   CreateZone(kDefaults, {{ZoneProperty::kLexiconSet, PageLexiconSetId()}});
   constexpr PrepOption kAutomatic = PrepOption::kFindZones | PrepOption::kTestResolution |
                                     PrepOption::kFindPictures | PrepOption::kFindInverted |
-                                    PrepOption::kDeskew | PrepOption::kUninvert |
-                                    PrepOption::kTestDotMatrix | PrepOption::kTestHeaderBand;
-  const int prepared = D_Preprocess(static_cast<uint32_t>(kAutomatic | turn));
+                                    PrepOption::kUninvert | PrepOption::kTestDotMatrix |
+                                    PrepOption::kTestHeaderBand;
+  const PrepOption straighten = job_.is_level ? PrepOption::kNone : PrepOption::kDeskew;
+  const int prepared = D_Preprocess(static_cast<uint32_t>(kAutomatic | straighten | turn));
   if (prepared == kCancelled) return StoppedPage("D_Preprocess");
   Failed("D_Preprocess", prepared);
   // Read as a whole, the page would mix its columns.

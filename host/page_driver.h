@@ -33,6 +33,7 @@ struct PageJob {
 
   // The engine turns the page upright and looks for its zones itself, whatever those of the host.
   bool finds_zones = false;
+  bool is_level = false;  // then it isn't straightened, whatever slopes on it
 };
 
 // Owns what a page needs outside the engine, so that it's released whatever becomes of Run. After

@@ -1,10 +1,12 @@
 // Whole pages through the module: their text must come out.
 #include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
 
 #include <algorithm>
 #include <array>
 #include <iostream>
 #include <iterator>
+#include <numbers>
 #include <random>
 #include <set>
 
@@ -42,6 +44,12 @@ TEST(Reading, DrawnPagesAreReadAlmostWithoutMistakes) {
   }
 }
 
+PixPointer Askew(Pix* picture, int degrees) {
+  const auto angle = static_cast<float>(degrees * std::numbers::pi / 180);
+  return Checked(pixRotate(picture, angle, L_ROTATE_AREA_MAP, L_BRING_IN_WHITE,
+                           pixGetWidth(picture), pixGetHeight(picture)));
+}
+
 // As scans in colour that say nothing about their resolution, and with JPEG's noise.
 TEST(Reading, DocumentsAreReadAlmostWithoutMistakes) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
@@ -49,13 +57,16 @@ TEST(Reading, DocumentsAreReadAlmostWithoutMistakes) {
       .name = "scan", .dpi = 200, .stated_dpi = 0, .jpeg_quality = 75};
   for (const testkit::DocumentKind& kind : testkit::AllDocumentKinds()) {
     if (kind.name != "receipt" && kind.name != "statement" && kind.name != "mail") continue;
-    testkit::DrawnDocument drawn = testkit::DrawDocumentPage(kind, kFile);
-    const testkit::PageReading reading =
-        testkit::ReadPicture(MakePageScan(std::move(drawn.picture)));
-    const ReadingScore score = testkit::ScoreInAnyOrder(drawn.text, reading.text);
-    PrintScore(kind.name, score, std::cout);
-    EXPECT_LE(score.WrongPercent(), 1.5) << kind.name;
-    EXPECT_EQ(score.jumps, 0) << kind.name;
+    const testkit::DrawnDocument drawn = testkit::DrawDocumentPage(kind, kFile);
+    for (const int degrees : {0, -35, 16}) {
+      const testkit::PageReading reading =
+          testkit::ReadPicture(MakePageScan(Askew(drawn.picture.get(), degrees)));
+      const ReadingScore score = testkit::ScoreInAnyOrder(drawn.text, reading.text);
+      const std::string name = kind.name + ", askew by " + std::to_string(degrees);
+      PrintScore(name, score, std::cout);
+      EXPECT_LE(score.WrongPercent(), 1.5) << name;
+      EXPECT_EQ(score.jumps, 0) << name;
+    }
   }
   DorvaneQuit();
 }

@@ -41,6 +41,48 @@ HostRect ScaledWithin(const HostRect& rect, double x_scale, double y_scale, Host
           scaled(rect.right, x_scale, up, limit.x), scaled(rect.bottom, y_scale, up, limit.y)};
 }
 
+// The smallest rectangle that covers one that is turned with its picture, cut to the picture's size
+// afterwards.
+HostRect TurnedBox(const HostRect& rect, double angle, HostPoint before, HostPoint after) {
+  const double sine = std::sin(angle), cosine = std::cos(angle);
+  const double x = (rect.left + rect.right - before.x) / 2.0;
+  const double y = (rect.top + rect.bottom - before.y) / 2.0;
+  const double width = rect.right - rect.left, height = rect.bottom - rect.top;
+  const double middle_x = after.x / 2.0 + x * cosine - y * sine;
+  const double middle_y = after.y / 2.0 + x * sine + y * cosine;
+  const double aside = (width * cosine + height * std::abs(sine)) / 2;
+  const double above = (height * cosine + width * std::abs(sine)) / 2;
+  const auto within = [](double value, int32_t most) {
+    return static_cast<int32_t>(std::clamp(std::round(value), 0.0, 1.0 * most));
+  };
+  return {within(middle_x - aside, after.x), within(middle_y - above, after.y),
+          within(middle_x + aside, after.x), within(middle_y + above, after.y)};
+}
+
+// The area of a rectangle that is turned with its picture, as level strips; never for angle 0.
+std::vector<HostRect> TurnedStrips(const HostRect& rect, double angle, HostPoint before,
+                                   HostPoint after) {
+  constexpr int32_t kStrip = 8;
+  const double sine = std::sin(angle), cosine = std::cos(angle);
+  const HostRect box = TurnedBox(rect, angle, before, after);
+  std::vector<HostRect> strips;
+  for (int32_t top = box.top; top < box.bottom; top += kStrip) {
+    // Each side of the rectangle ends the strip's middle row somewhere.
+    const double y = top + (kStrip - after.y) / 2.0;
+    const auto at_column = [&](int32_t x) { return (x - before.x / 2.0 - y * sine) / cosine; };
+    const auto at_row = [&](int32_t row) { return (y * cosine - row + before.y / 2.0) / sine; };
+    const auto [first, last] = std::minmax({at_row(rect.top), at_row(rect.bottom)});
+    const double left = std::max(at_column(rect.left), first) + after.x / 2.0;
+    const double right = std::min(at_column(rect.right), last) + after.x / 2.0;
+    if (left < right) {
+      strips.push_back({std::max(box.left, static_cast<int32_t>(left)), top,
+                        std::min(box.right, static_cast<int32_t>(right)),
+                        std::min(top + kStrip, box.bottom)});
+    }
+  }
+  return strips;
+}
+
 const HostPage* FindHostPage(PageHandle handle) {
   return dynamic_cast<const HostPage*>(CPage::CheckHandle(handle));
 }
@@ -130,19 +172,27 @@ uint32_t ChrPageUGetEnabledInSet(PageHandle handle, uint32_t character_set, char
 
 HostPage::HostPage(PageScan scan, std::string path, int32_t number)
     : image_(scan.info, std::move(scan.bits)),
+      turn_(scan.turn),
       x_scale_(scan.x_scale),
       y_scale_(scan.y_scale),
       size_on_paper_(scan.size_on_paper),
+      is_level_(scan.is_level),
       path_(std::move(path)),
       number_(number) {}
 
 HostPage::~HostPage() = default;
 
-HostRect HostPage::ToFile(HostRect box) const {
+HostPoint HostPage::PictureSize() const {
   const IMG_INFO& info = image_.info();
-  const HostPoint size = {static_cast<int32_t>(std::lround(info.width / x_scale_)),
-                          static_cast<int32_t>(std::lround(info.height / y_scale_))};
-  return ScaledWithin(box, 1 / x_scale_, 1 / y_scale_, size);
+  return {static_cast<int32_t>(std::lround(info.width / x_scale_)),
+          static_cast<int32_t>(std::lround(info.height / y_scale_))};
+}
+
+HostRect HostPage::ToFile(HostRect box) const {
+  const HostPoint size = PictureSize();
+  const HostRect in_picture = ScaledWithin(box, 1 / x_scale_, 1 / y_scale_, size);
+  if (turn_.angle == 0) return in_picture;
+  return TurnedBox(in_picture, -turn_.angle, size, {turn_.width, turn_.height});
 }
 
 HostRect HostPage::Area() const {
@@ -155,10 +205,18 @@ CZone* HostPage::AddZone(HostRect area, uint32_t character_set) {
 
 CZone* HostPage::AddZone(std::span<const HostRect> rectangles, uint32_t character_set) {
   ZoneRecord record;
-  for (const HostRect& rectangle : rectangles) {
+  const auto add = [&](const HostRect& rectangle) {
     const HostRect scaled =
         ScaledWithin(rectangle, x_scale_, y_scale_, {image_.info().width, image_.info().height});
     if (!IsEmpty(scaled)) record.rectangles.push_back(scaled);
+  };
+  for (const HostRect& rectangle : rectangles) {
+    if (turn_.angle == 0) {
+      add(rectangle);
+    } else {
+      const HostPoint before = {turn_.width, turn_.height};
+      std::ranges::for_each(TurnedStrips(rectangle, turn_.angle, before, PictureSize()), add);
+    }
   }
   if (record.rectangles.empty()) return nullptr;
   zones_.push_back(std::move(record));

@@ -50,6 +50,7 @@ class HostPage final : public CPage {
 
   HostRect ToFile(HostRect box) const;  // from the engine's image
   double SizeOnPaper() const { return size_on_paper_; }
+  bool IsLevel() const { return is_level_; }
 
   int32_t GetPage() const override { return number_; }
   const char* GetPathName() const override { return path_.empty() ? nullptr : path_.c_str(); }
@@ -64,8 +65,12 @@ class HostPage final : public CPage {
     std::vector<HostRect> rectangles;
   };
 
+  HostPoint PictureSize() const;  // as it was turned
+
   HostImage image_;
+  PictureTurn turn_;
   double x_scale_, y_scale_, size_on_paper_;
+  bool is_level_;
   std::string path_;
   int32_t number_;
   std::array<uint32_t, kHostLanguageCount> languages_ = {};

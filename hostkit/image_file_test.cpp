@@ -481,8 +481,10 @@ TEST(ImageFile, PostersHaveLettersOfAReadableSize) {
     const char* what;
     testkit::PageSetup setup;
     std::vector<testkit::TextBlock> blocks;
+    int stated_dpi = 0;
   };
   const Case cases[] = {
+      {"a scan", {.dpi = 200}, {{.runs = {{"HILLS", {.points = 120}}}}}, 200},
       {"one word", {.dpi = 200}, {{.runs = {{"Total", {.points = 48}}}}}},
       {"a note below",
        {.width = 595, .height = 842, .dpi = 150},
@@ -498,6 +500,7 @@ TEST(ImageFile, PostersHaveLettersOfAReadableSize) {
     const testkit::TextPage page = testkit::DrawPage(c.setup, c.blocks);
     const PixPointer picture = Picture(page.ink.width, page.ink.height, 8,
                                        [&](int x, int y) { return 255 - page.ink.Row(y)[x]; });
+    pixSetResolution(picture.get(), c.stated_dpi, c.stated_dpi);
     ASSERT_EQ(pixWrite(path.c_str(), picture.get(), IFF_PNG), 0);
     const PageScan scan = ImageFile(path).ReadPage(0);
     const testkit::PageImage image = ToPageImage(scan);

@@ -28,14 +28,19 @@ bool FarApart(double a, double b) {
 Resolution PlausibleResolution(Resolution stated, const PrintSizes& print, int32_t sheet,
                                bool is_grey) {
   constexpr double kSmallestPrint = 0.055, kLargestPrint = 0.5;  // inches
+  constexpr double kHugePrint = 0.75;   // its M is an inch wide, and the engine overlooks it
   constexpr double kBookPrint = 0.067;  // what a quarter of ordinary text falls short of
   constexpr int32_t kScreen = 100;
   const double text = print.text / kBookPrint;  // the resolution at which it is as large
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
   const int32_t higher = std::max(stated.x, stated.y);
-  if (IsOfScanner(higher) && (text == 0 || stated.y < text || !FarApart(stated.y, text)))
-    return stated;
+  if (IsOfScanner(higher) && (text == 0 || stated.y < text || !FarApart(stated.y, text))) {
+    const int32_t of_poster = NearestUsual(print.largest / kHugePrint);
+    const bool is_poster =
+        stated.x == stated.y && of_poster > higher && (text == 0 || text > of_poster);
+    return is_poster ? Resolution{of_poster, of_poster} : stated;
+  }
   int32_t estimate = sheet;
   if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
   if (is_grey && sheet <= kScreen) estimate = std::min(estimate, kScreen);

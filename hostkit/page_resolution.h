@@ -26,7 +26,8 @@ inline constexpr int32_t kLongestPageSide = 31999;  // the engine refuses more
 // room as long as they are grey.
 //
 // The engine overlooks letters that are far too small or too large on paper. So an estimate leaves
-// room for the notes at the foot of a poster, and for a picture of one large word.
+// room for the notes at the foot of a poster, and for a picture of one large word. The scan of a
+// poster counts as one of a higher resolution.
 Resolution PlausibleResolution(Resolution stated, const PrintSizes& print, int32_t sheet,
                                bool is_grey);
 

@@ -3,11 +3,14 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <utility>
 
+#include "hostkit/dot_grid.h"
 #include "hostkit/dot_screen.h"
 #include "hostkit/even_light.h"
 #include "hostkit/faint_print.h"
@@ -19,6 +22,7 @@
 #include "hostkit/print_size.h"
 #include "hostkit/scaling.h"
 #include "hostkit/specks.h"
+#include "hostkit/steep_page.h"
 
 namespace dorvane {
 namespace {
@@ -66,13 +70,18 @@ void CopyBits(Pix* ink, PageScan* scan) {
 }  // namespace
 
 PageScan MakePageScan(PixPointer picture) {
+  constexpr double kLevel = 0.35 * kDegree;
+  constexpr double kSteep = 12.5 * kDegree;  // the engine levels what slopes less
   RefuseLongSides(picture.get());
   const Resolution stated = {pixGetXRes(picture.get()), pixGetYRes(picture.get())};
   const bool is_grey = !IsPlainOneBit(picture.get());
   if (is_grey) {
     picture = OnWhitePaper(std::move(picture));
     picture = WithoutDots(WellExposed(Checked(pixConvertTo8(picture.get(), 0))));
-    if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
+    if (IsLightOnDark(picture.get())) {
+      picture = Checked(pixInvert(nullptr, picture.get()));
+      TurnBackBoxes(picture.get());
+    }
     RemovePaleRules(picture.get());
     picture = WithoutPanels(std::move(picture));
     picture = EvenlyLit(picture.get());
@@ -83,22 +92,34 @@ PageScan MakePageScan(PixPointer picture) {
   PixPointer ink = to_ink(picture.get());
 
   std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  PageScan scan;
+  const std::optional<double> slope = stated.x == stated.y ? LineSlope(shapes) : std::nullopt;
+  scan.is_level = slope && std::abs(*slope) < kLevel;
+  const int32_t width = pixGetWidth(ink.get()), height = pixGetHeight(ink.get());
+  SheetSize sheet = {width, height};
+  const double turn = slope.value_or(0);
+  if (std::abs(turn) > kSteep && std::hypot(width, height) < kLongestPageSide) {
+    scan.turn = {turn, width, height};
+    sheet = SheetWithin(picture.get(), turn);
+    picture = Turned(picture.get(), turn);
+    ink = to_ink(picture.get());
+    shapes = ShapeBoxes(ink.get());
+  }
+  const bool had_dots = !is_grey && RemoveDotGrids(shapes, ink.get());
   if (!is_grey) RemoveDust(shapes, ink.get());
   PrintSizes print = MeasurePrint(shapes, ink.get());
   if (is_grey) {
     RemoveSpecks(shapes, print.text, ink.get(), picture.get());
-  } else if (ThickenFaintPrint(shapes, print.text, ink.get())) {
+  } else if (!had_dots && ThickenFaintPrint(shapes, print.text, ink.get())) {
     print = MeasurePrint(ShapeBoxes(ink.get()), ink.get());
   }
 
-  const int32_t width = pixGetWidth(ink.get()), height = pixGetHeight(ink.get());
   const Resolution resolution =
-      PlausibleResolution(stated, print, SheetResolution(width, height), is_grey);
+      PlausibleResolution(stated, print, SheetResolution(sheet.width, sheet.height), is_grey);
   Resolution even = EvenedResolution(resolution);
-  if (is_grey) even = RoomyResolution(even, width, height);
-  PageScan scan;
+  if (is_grey) even = RoomyResolution(even, pixGetWidth(ink.get()), pixGetHeight(ink.get()));
   scan.size_on_paper = 1.0 * std::max(resolution.x, resolution.y) /
-                       PaperResolution(stated, resolution, width, height);
+                       PaperResolution(stated, resolution, sheet.width, sheet.height);
   if (even != resolution) {
     scan.x_scale = 1.0 * even.x / resolution.x;
     scan.y_scale = 1.0 * even.y / resolution.y;

@@ -13,13 +13,21 @@
 
 namespace dorvane {
 
+// A picture whose lines are steep is turned around its middle, and gets wider and higher by that.
+struct PictureTurn {
+  double angle = 0;               // clockwise, in radians
+  int32_t width = 0, height = 0;  // before
+};
+
 struct PageScan {
   IMG_INFO info = {};
   std::vector<uint8_t> bits;            // rows of info.row_bytes, ink = 1
-  double x_scale = 1.0, y_scale = 1.0;  // pixels here for one of the picture it was made from
+  PictureTurn turn = {};                // of the picture it was made from, before it was scaled
+  double x_scale = 1.0, y_scale = 1.0;  // pixels here for one of that picture
   // Small print gets a resolution that makes it larger. This is how much of that size the paper
   // has.
   double size_on_paper = 1.0;
+  bool is_level = false;  // its letters stand in level lines, whatever else slopes
 };
 
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.

@@ -12,20 +12,23 @@
 namespace dorvane {
 namespace {
 
-constexpr int32_t kBeside = 2;  // pixels from a rule to its ground: it is one or two thick
+// Pixels from any part of a rule to its ground. On a screen rules are one or two thick, on a page
+// of 300 dpi three to five.
+constexpr int32_t kThinReach = 2, kThickReach = 5;
 
 // A row or column of pixels, with those beside it.
 class PixelLine {
  public:
-  PixelLine(Pix* pix, int32_t number, bool is_row) : pix_(pix), number_(number), is_row_(is_row) {}
+  PixelLine(Pix* pix, int32_t number, bool is_row, int32_t reach)
+      : pix_(pix), number_(number), is_row_(is_row), reach_(reach) {}
 
   // Whether another line is there, and its ground.
   bool HasBeside(int32_t beside) const {
     const int32_t number = number_ + beside;
-    return number >= kBeside &&
-           number < (is_row_ ? pixGetHeight(pix_) : pixGetWidth(pix_)) - kBeside;
+    return number >= reach_ && number < (is_row_ ? pixGetHeight(pix_) : pixGetWidth(pix_)) - reach_;
   }
-  PixelLine Beside(int32_t beside) const { return {pix_, number_ + beside, is_row_}; }
+  PixelLine Beside(int32_t beside) const { return {pix_, number_ + beside, is_row_, reach_}; }
+  int32_t reach() const { return reach_; }
 
   int32_t size() const { return is_row_ ? pixGetWidth(pix_) : pixGetHeight(pix_); }
   int32_t Grey(int32_t at, int32_t beside = 0) const {
@@ -44,51 +47,65 @@ class PixelLine {
   Pix* pix_;
   int32_t number_;
   bool is_row_;
+  int32_t reach_;
 };
 
 // How much darker a pixel may be than its ground. Print exceeds what is pale.
 constexpr int32_t kPale = 90, kDark = 255;
 
 bool StandsOut(const PixelLine& line, int32_t at, int32_t most) {
-  constexpr int32_t kLeast = 3;
-  const int32_t ground = std::min(line.Grey(at, -kBeside), line.Grey(at, kBeside));
+  constexpr int32_t kLeast = 12;
+  const int32_t ground = std::min(line.Grey(at, -line.reach()), line.Grey(at, line.reach()));
   return ground - line.Grey(at) >= kLeast && ground - line.Grey(at) <= most;
 }
 
 // The last pixel of a rule, which others may cross.
 int32_t EndOfRule(const PixelLine& line, int32_t at, int32_t step, int32_t most) {
-  constexpr int32_t kCrossing = 5;
+  const int32_t crossing = 4 + line.reach();
   int32_t end = at;
-  for (; at >= 0 && at < line.size() && std::abs(at - end) <= kCrossing + 1; at += step) {
+  for (; at >= 0 && at < line.size() && std::abs(at - end) <= crossing; at += step) {
     if (StandsOut(line, at, most)) end = at;
   }
   return end;
 }
 
+constexpr int32_t kEven = 6;  // greys that differ by no more are the same
+
 // On a screen, a rule has the same grey all along. The edges of what was scanned have not.
 bool IsEven(const PixelLine& line, int32_t first, int32_t last, int32_t grey) {
-  constexpr int32_t kEven = 6;
   int32_t even = 0;
   for (int32_t at = first; at <= last; ++at) even += std::abs(line.Grey(at) - grey) <= kEven;
   return 4 * even >= 3 * (last - first);
 }
 
+// The edges of dark rules are pale as well. They are no rules of their own, and no ground.
+bool IsPartOfDarker(const PixelLine& line, int32_t at, int32_t most) {
+  const int32_t grey = line.Grey(at);
+  for (const int32_t side : {-1, 1}) {
+    const int32_t beyond = side * (line.reach() + 1);
+    if (line.HasBeside(side) && line.Grey(at, beyond) - grey > most) return true;
+  }
+  for (int32_t beside = 1 - line.reach(); beside < line.reach(); ++beside) {
+    if (line.Grey(at, beside) < grey - kEven) return true;
+  }
+  return false;
+}
+
 // False when no rule is there that is longer than any letter.
 bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
-  constexpr int32_t kShortest = 60;
-  if (!StandsOut(line, at, most)) return false;
+  const int32_t shortest = 30 * line.reach();
+  if (!StandsOut(line, at, most) || IsPartOfDarker(line, at, most)) return false;
   const int32_t first = EndOfRule(line, at, -1, most), last = EndOfRule(line, at, 1, most);
-  if (last - first < kShortest || !IsEven(line, first, last, line.Grey(at))) return false;
-  for (int32_t i = first; i <= last; ++i) line.Set(i, line.Grey(i, -kBeside));
+  if (last - first < shortest || !IsEven(line, first, last, line.Grey(at))) return false;
+  for (int32_t i = first; i <= last; ++i) line.Set(i, line.Grey(i, -line.reach()));
   return true;
 }
 
 // Frames around cells look carved: their pale sides stand close to the dark ones of the next cells.
 // Left alone, those look like brackets. True when there were any.
 bool RemoveDarkSides(const PixelLine& pale, int32_t at) {
-  constexpr int32_t kNarrowestGap = 2, kWidestGap = 4;
   bool is_carved = false;
-  for (int32_t gap = kNarrowestGap; gap <= kWidestGap; ++gap) {
+  for (int32_t gap = pale.reach(); gap <= 2 * pale.reach(); ++gap) {
     for (const int32_t beside : {-gap, gap}) {
       is_carved |= pale.HasBeside(beside) && RemoveRule(pale.Beside(beside), at, kDark);
     }
@@ -96,15 +113,13 @@ bool RemoveDarkSides(const PixelLine& pale, int32_t at) {
   return is_carved;
 }
 
-}  // namespace
-
-void RemovePaleRules(Pix* grey) {
+void RemoveRules(Pix* grey, int32_t reach) {
   constexpr int32_t kStep = 24;
   bool has_frames = false;
   for (const bool is_row : {true, false}) {
     const int32_t lines = is_row ? pixGetHeight(grey) : pixGetWidth(grey);
-    for (int32_t i = kBeside; i < lines - kBeside; ++i) {
-      const PixelLine line(grey, i, is_row);
+    for (int32_t i = reach; i < lines - reach; ++i) {
+      const PixelLine line(grey, i, is_row, reach);
       for (int32_t at = 0; at < line.size(); at += kStep) {
         if (!RemoveRule(line, at, kPale)) continue;
         // The bars of a code on a label have pale edges, too, but only upright ones.
@@ -112,6 +127,12 @@ void RemovePaleRules(Pix* grey) {
       }
     }
   }
+}
+
+}  // namespace
+
+void RemovePaleRules(Pix* grey) {
+  for (const int32_t reach : {kThinReach, kThickReach}) RemoveRules(grey, reach);
 }
 
 }  // namespace dorvane

@@ -18,7 +18,8 @@ inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
           .document = nullptr,
           .size_on_paper = page.SizeOnPaper(),
           .letter_marks = LetterMarks::kParagraphs,
-          .finds_zones = true};
+          .finds_zones = true,
+          .is_level = page.IsLevel()};
 }
 
 }  // namespace dorvane

@@ -10,8 +10,6 @@
 
 #pragma GCC visibility push(default)
 
-#pragma GCC visibility push(default)
-
 namespace dorvane {
 
 inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot or dust

@@ -126,6 +126,19 @@ TEST_F(RecogniseTest, SkewedPagesAreTurned) {
   EXPECT_NE(output_.find(kNotTurned), std::string::npos) << output_.substr(0, 100);
 }
 
+// A banner across a poster slopes, its lines don't.
+TEST_F(RecogniseTest, ASlopingBannerLeavesThePageLevel) {
+  testkit::TextPage page = testkit::DrawPage(
+      testkit::kA4, {{.runs = {{"Two words and two words\nTwo words and two words\nTwo words"}}}});
+  for (int x = 200; x < 2300; ++x) {
+    const int top = 1600 - x / 10;
+    page.image.Fill({x, top, x, top + 150});
+  }
+  page.image.WritePng(page_, 300);
+  EXPECT_EQ(Run("--format veld " + page_), 0) << errors_;
+  EXPECT_NE(output_.find(";P;0;S;0;"), std::string::npos) << output_.substr(0, 100);
+}
+
 TEST_F(RecogniseTest, CtrlCStopsThePage) {
   const std::string pipe = home_.Path("pipe");
   ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);

@@ -4,9 +4,12 @@
 #include <algorithm>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
+#include "hostkit/dot_grid.h"
 #include "hostkit/faint_print.h"
+#include "hostkit/page_scan.h"
 #include "hostkit/print_size.h"
 #include "hostkit/specks.h"
 #include "testkit/text_page.h"
@@ -81,6 +84,7 @@ TEST(WornScan, CleanPagesStay) {
     const PixPointer ink = ToPix(page.image);
     std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
     const size_t count = shapes.size();
+    EXPECT_FALSE(RemoveDotGrids(shapes, ink.get()));
     RemoveDust(shapes, ink.get());
     EXPECT_EQ(shapes.size(), count) << dpi;
   }
@@ -95,8 +99,39 @@ TEST(WornScan, RowsOfDotsStay) {
   const PixPointer ink = ToPix(page);
   std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
   const size_t count = shapes.size();
+  EXPECT_FALSE(RemoveDotGrids(shapes, ink.get()));
   RemoveDust(shapes, ink.get());
   EXPECT_EQ(shapes.size(), count);
+}
+
+// Dots of scanned paper are never quite even, and some stay that touch letters and join them.
+TEST(WornScan, DotsOfAGreyGroundGo) {
+  constexpr int kTop = 650, kBelowText = 850;
+  const PageImage clean = DrawLetter({.points = 11}).image;
+  const double letters = static_cast<double>(ShapeBoxes(ToPix(clean).get()).size());
+  for (const auto& [step, fewest] : {std::pair(8.0, 0.97), {8.3, 0.8}}) {
+    SCOPED_TRACE(step);
+    PageImage page = clean;
+    for (int row = 0; row < 30; ++row) {
+      for (int column = 0; column < 120; ++column) {
+        const int x = 100 + static_cast<int>(column * step),
+                  y = kTop + static_cast<int>(row * step);
+        page.Fill({x, y, x + 4, y + 4});
+      }
+    }
+    PixPointer ink = ToPix(page);
+    std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    EXPECT_TRUE(RemoveDotGrids(shapes, ink.get()));
+    const double left = static_cast<double>(shapes.size()) / letters;
+    EXPECT_GE(left, fewest);
+    EXPECT_LE(left, 1);
+
+    ink = ToPix(page);
+    pixSetResolution(ink.get(), 300, 300);
+    const PageScan scan = MakePageScan(std::move(ink));
+    const auto below_text = scan.bits.begin() + kBelowText * scan.info.row_bytes;
+    EXPECT_TRUE(std::all_of(below_text, scan.bits.end(), [](uint8_t bits) { return bits == 0; }));
+  }
 }
 
 TEST(WornScan, OnlyFaintPrintIsThickened) {

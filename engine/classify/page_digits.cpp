@@ -240,7 +240,8 @@ EngineVector<SettledDigit> SettlePageDigits() {
   size_t doubtful = 0;
   for (const PageDigit& digit : g_digits.all) {
     const size_t best = BestDigit(digit.votes);
-    doubtful += digit.reading != static_cast<char>('0' + best);
+    const bool is_digit = CharClassTest(static_cast<uint8_t>(digit.reading), kDigit);
+    doubtful += best != (is_digit ? static_cast<size_t>(digit.reading - '0') : kNoDigit);
     own.push_back(best);
     ++counts[best];
   }

@@ -25,7 +25,6 @@ struct SignatureTemplate {
   int Code() const { return code_word & kTemplateCode; }
   int AspectClass() const { return aspect & 15; }
   int AspectTolerance() const { return aspect >> 4 & 7; }  // beyond the usual one
-  int RankingTolerance() const { return aspect >> 5 & 3; }
   bool IsStrictInTheMiddle() const { return (aspect & 0x80) != 0; }
 
   // Whether a glyph with these proportions may be the template's character.

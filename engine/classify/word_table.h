@@ -20,7 +20,7 @@ struct WeightedString {
 // Adds a section's pairs to those that are there: 0, or kShortTransfer and nothing added.
 int WordTableLoad(EngineStream& stream);
 void WordTableFree();
-std::span<const WeightedString> WordTable();
+std::span<const WeightedString> WordTable();  // nothing here asks for it yet
 
 }  // namespace dorvane
 

@@ -15,11 +15,6 @@
 namespace dorvane {
 namespace {
 
-std::string_view Text(Setting setting) {
-  const char* const text = SettingGetString(setting);
-  return text != nullptr ? text : "";
-}
-
 // Names of files that the document remembers.
 EngineString Shortened(std::string_view name, size_t most) {
   return EngineString(name.substr(0, most));
@@ -60,9 +55,10 @@ void Writer::Run() {
   series_.code_page = page_.zones.IsEmpty() ? kWesternCodePage : page_.zones.first->code_page;
   WriteHead();
   if (!IsFixed()) {
-    series_.pages.push_back({.number = static_cast<int32_t>(series_.pages.size()) + 1,
-                             .file = Shortened(Text(Setting::kHtmlPageFile), kLongestListedName),
-                             .title = {}});
+    series_.pages.push_back(
+        {.number = static_cast<int32_t>(series_.pages.size()) + 1,
+         .file = Shortened(SettingGetText(Setting::kHtmlPageFile), kLongestListedName),
+         .title = {}});
   }
   WriteNavigation(kBarTop);
   if (IsFixed()) {
@@ -77,27 +73,29 @@ void Writer::Run() {
 }
 
 void Writer::WriteHead() const {
-  const std::string_view folder = Text(Setting::kHtmlPageFolder);
+  const std::string_view folder = SettingGetText(Setting::kHtmlPageFolder);
   PageTextPut("<HTML>\n<HEAD>\n");
-  HtmlHeadWrite(series_.code_page, folder, Text(Setting::kHtmlStyleSheet));
+  HtmlHeadWrite(series_.code_page, folder, SettingGetText(Setting::kHtmlStyleSheet));
   PageTextPut("<TITLE>");
-  PageTextPut(Text(Setting::kHtmlPageTitle));
+  PageTextPut(SettingGetText(Setting::kHtmlPageTitle));
   PageTextPut("</TITLE>\n</HEAD>\n<BODY bgcolor=\"#FFFFFF\">\n");
   if (format_ == OutputFormat::kHtml) {
-    HtmlRedirectScript(folder, Text(Setting::kHtmlFixedPageFile));
+    HtmlRedirectScript(folder, SettingGetText(Setting::kHtmlFixedPageFile));
   } else if (IsFixed()) {
-    HtmlFallbackScript(Text(Setting::kHtmlFirstPageFolder), Text(Setting::kHtmlPageFile));
+    HtmlFallbackScript(SettingGetText(Setting::kHtmlFirstPageFolder),
+                       SettingGetText(Setting::kHtmlPageFile));
   }
 }
 
 void Writer::WriteNavigation(int32_t top) const {
   HtmlNavBar({
       .page_number = static_cast<int32_t>(series_.pages.size()),
-      .page_folder = Text(Setting::kHtmlPageFolder),
-      .first_page_folder = Text(Setting::kHtmlFirstPageFolder),
-      .next_page = Text(IsFixed() ? Setting::kHtmlNextFixedPageFile : Setting::kHtmlNextPageFile),
+      .page_folder = SettingGetText(Setting::kHtmlPageFolder),
+      .first_page_folder = SettingGetText(Setting::kHtmlFirstPageFolder),
+      .next_page =
+          SettingGetText(IsFixed() ? Setting::kHtmlNextFixedPageFile : Setting::kHtmlNextPageFile),
       .previous_page = IsFixed() ? series_.previous_fixed_file : series_.previous_file,
-      .index_page = Text(Setting::kHtmlIndexFile),
+      .index_page = SettingGetText(Setting::kHtmlIndexFile),
       .has_first_page_folder = !IsFixed(),
       .left = IsFixed() ? HtmlPoints(page_.box.left) : 0,
       .top = IsFixed() ? top : 0,
@@ -112,7 +110,7 @@ void Writer::WriteFixedPage() {
                        .top = kTextTop + top,
                        .width = HtmlPoints(zone.box.right) - left,
                        .height = HtmlPoints(zone.box.bottom) - top},
-                      Text(Setting::kHtmlPageFolder), zone.name);
+                      SettingGetText(Setting::kHtmlPageFolder), zone.name);
   }
   HtmlPageTableOpen(HtmlPoints(page_.box.right) + kRoomBeside);
   for (const DocZone& zone : page_.zones) zones_.HtmlZoneWrite(zone, nullptr);
@@ -135,7 +133,7 @@ void Writer::WriteFlow() {
       zone = zone->next;
     } else {
       const std::string_view name = picture->name;
-      if (!name.empty()) HtmlPictureImg(Text(Setting::kHtmlPageFolder), name);
+      if (!name.empty()) HtmlPictureImg(SettingGetText(Setting::kHtmlPageFolder), name);
       picture = picture->next;
     }
   }
@@ -144,8 +142,9 @@ void Writer::WriteFlow() {
 
 // The next page links back to this one.
 void Writer::RememberNames() const {
-  series_.previous_file = Shortened(Text(Setting::kHtmlPageFile), kLongestName);
-  series_.previous_fixed_file = Shortened(Text(Setting::kHtmlFixedPageFile), kLongestName);
+  series_.previous_file = Shortened(SettingGetText(Setting::kHtmlPageFile), kLongestName);
+  series_.previous_fixed_file =
+      Shortened(SettingGetText(Setting::kHtmlFixedPageFile), kLongestName);
 }
 
 }  // namespace

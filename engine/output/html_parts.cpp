@@ -78,11 +78,6 @@ std::string HtmlStyleSheet(int32_t number, const DocFont& font, bool reduces_siz
                  is_bold ? "    font-weight: bold;\n" : "    font-weight: normal;\n", "}\n"});
 }
 
-std::string_view Text(Setting setting) {
-  const char* const text = SettingGetString(setting);
-  return text != nullptr ? text : "";
-}
-
 }  // namespace
 
 int32_t HtmlPoints(int32_t tenths_of_millimetre) {
@@ -193,8 +188,8 @@ void HtmlIndexPageWrite(EngineStream& stream) {
       title.clear();
       for (const char code : page.title) HtmlCharAppend(title, static_cast<uint8_t>(code));
     }
-    WriteTo(stream, Joined({"<tr>\n<td><a href=\"", Text(folder), "/", page.file, "\"><b>",
-                            std::to_string(page.number), "</b></a></td>\n<td>", title,
+    WriteTo(stream, Joined({"<tr>\n<td><a href=\"", SettingGetText(folder), "/", page.file,
+                            "\"><b>", std::to_string(page.number), "</b></a></td>\n<td>", title,
                             "...</td>\n</tr>\n"}));
     folder = Setting::kHtmlPageFolder;
   }

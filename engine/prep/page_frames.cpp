@@ -9,6 +9,7 @@
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/morphology.h"
+#include "engine/bitmap/run_filter.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"
@@ -98,11 +99,52 @@ RunShape ShapeOf(const CcrObject& object, const Bitmap& page) {
   return shape;
 }
 
+// The rules that run along or down nearly all of a drawing. They may be a little askew.
+size_t CountThroughRules(const Bitmap& drawing, int32_t thickness) {
+  Bitmap across = MaskAfter(MorphDilate, drawing, StrelVLine(thickness));
+  Bitmap down = MaskAfter(MorphDilate, drawing, StrelHLine(thickness));
+  BitmapRunFilterH(across, drawing.width() * 3 / 4, across);
+  BitmapRunFilterV(down, drawing.height() * 3 / 4, down);
+  return CcrExtract(across).size() + CcrExtract(down).size();
+}
+
+// Straight lines make most of it, but unlike those of frames and tables, hardly any of them runs
+// through.
+bool IsMadeOfShortRules(const Bitmap& drawing, int32_t x_inch, int32_t y_inch) {
+  Bitmap rules = MaskAfter(MorphOpenLine, drawing, x_inch / 8);
+  MaskAdd(rules, MaskAfter(MorphOpenVLine, drawing, y_inch / 8));
+  return 5 * BitmapCountPixels(rules) >= 3 * BitmapCountPixels(drawing) &&
+         CountThroughRules(drawing, y_inch / 50) <= 2;
+}
+
+// Whether a closed area of the drawing has room for a word, and holds something.
+bool HasLabelledBox(const Bitmap& drawing, const Bitmap& labels, int32_t x_inch, int32_t y_inch) {
+  const Rect inside = {1, 1, drawing.width() - 2, drawing.height() - 2};
+  const auto is_labelled = [&](const IpFoundComponent& white) {
+    const Rect box = BoxOf(white);
+    return RectIntersection(box, inside) == box && RectCountInk(box, labels) > 0;
+  };
+  return !CcrExtract(drawing,
+                     {.connectivity = IpConnectivity::kFour,
+                      .white = true,
+                      .least_width = x_inch / 4,
+                      .least_height = y_inch / 8},
+                     is_labelled)
+              .empty();
+}
+
 bool IsInPicture(const Rect& box) {
   for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
     if (RectIntersection(ZoneGetBox(picture), box) == box) return true;
   }
   return false;
+}
+
+void EraseFromPage(const RunShape& ink) {
+  for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
+    uint8_t* const row = CurrentPage().Row(y);
+    for (const ShapeRun& run : ink.Row(y)) BitSpanClear(row, run.first, run.last);
+  }
 }
 
 }  // namespace
@@ -153,10 +195,28 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
 
 void ErasePageFrames(const PageFrames& frames) {
   for (const auto& [ink, uprights] : frames) {
-    if (IsInPicture(ink.box)) continue;
-    for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
-      uint8_t* const row = CurrentPage().Row(y);
-      for (const ShapeRun& run : ink.Row(y)) BitSpanClear(row, run.first, run.last);
+    if (!IsInPicture(ink.box)) EraseFromPage(ink);
+  }
+}
+
+void EraseFlowCharts() {
+  const Bitmap page = PageView(CurrentPage());
+  const int32_t x_inch = CurrentPage().x_resolution, y_inch = CurrentPage().y_resolution;
+  const auto is_sparse = [](const IpFoundComponent& found) {
+    return 10 * int64_t{found.pixel_count} < int64_t{found.width} * found.height;
+  };
+  for (const CcrObject& object :
+       CcrExtract(page, {.least_width = x_inch, .least_height = y_inch / 2}, is_sparse)) {
+    const RunShape shape = ShapeOf(object, page);
+    if (shape.IsEmpty() || IsInPicture(shape.box)) continue;
+    Bitmap drawing = BitmapForBox(shape.box), labels = BitmapForBox(shape.box);
+    RunShapeDraw(shape, drawing, {.x0 = shape.box.left, .y0 = shape.box.top});
+    BitmapCopyRect(page, shape.box.left, shape.box.top, labels.width(), labels.height(), labels, 0,
+                   0);
+    MaskRemove(labels, drawing);
+    if (IsMadeOfShortRules(drawing, x_inch, y_inch) &&
+        HasLabelledBox(drawing, labels, x_inch, y_inch)) {
+      EraseFromPage(shape);
     }
   }
 }

@@ -25,6 +25,10 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
 // Takes them out of the page, but for those that belong to a picture.
 void ErasePageFrames(const PageFrames& frames);
 
+// Boxes with words in them that are joined by lines would pass for a picture as a whole. Takes the
+// boxes and lines out of the page, before anything is looked for, and leaves the words.
+void EraseFlowCharts();
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PREP_PAGE_FRAMES_H_

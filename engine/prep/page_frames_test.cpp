@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdint>
+#include <initializer_list>
 #include <string>
 #include <utility>
 
+#include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/page_strips.h"
 #include "engine/zones/page_record.h"
@@ -44,6 +47,37 @@ TEST(PageFrames, StayInPictures) {
   ZoneRemove(picture);
   ErasePageFrames(frames);
   EXPECT_FALSE(is_left());
+}
+
+// Two boxes with a word each, one above the other, and what else is drawn.
+Bitmap LabelledBoxes(std::initializer_list<Rect> lines) {
+  Bitmap page(1200, 1000);
+  for (const Rect& box : {Rect{100, 100, 500, 220}, Rect{600, 600, 1000, 720}}) {
+    RowsFillBox(page, box);
+    RowsClearBox(page, {box.left + 4, box.top + 4, box.right - 4, box.bottom - 4});
+    RowsFillBox(page, {box.left + 150, box.top + 40, box.left + 250, box.top + 80});
+  }
+  for (const Rect& line : lines) RowsFillBox(page, line);
+  return page;
+}
+
+TEST(PageFrames, OfFlowChartsOnlyTheWordsStay) {
+  constexpr int64_t kWords = 2 * 101 * 41;
+  const auto ink_left = [](Bitmap drawn) {
+    const testkit::ZonedPage page(std::move(drawn));
+    EraseFlowCharts();
+    return BitmapCountPixels(PageView(CurrentPage()));
+  };
+  EXPECT_EQ(ink_left(LabelledBoxes({{300, 220, 303, 660}, {300, 657, 600, 660}})), kWords);
+
+  const Bitmap apart = LabelledBoxes({});
+  EXPECT_EQ(ink_left(BitmapClone(apart)), BitmapCountPixels(apart)) << "frames, not a chart";
+  const Bitmap table = LabelledBoxes({{100, 100, 1000, 103},
+                                      {100, 217, 1000, 220},
+                                      {100, 600, 1000, 603},
+                                      {100, 717, 1000, 720},
+                                      {550, 100, 553, 720}});
+  EXPECT_EQ(ink_left(BitmapClone(table)), BitmapCountPixels(table)) << "its rules part columns";
 }
 
 TEST(PageFrames, SquareLettersAreNone) {

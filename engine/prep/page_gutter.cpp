@@ -57,7 +57,7 @@ EngineVector<IpRun> WhiteColumns(const Bitmap& ink, const Rect& middle) {
 }
 
 // Where the book was copied without being pressed flat, its gutter is a dark line.
-std::optional<Gutter> DarkGutter(const Bitmap& ink, const Rect& middle) {
+std::optional<PageGutter> DarkGutter(const Bitmap& ink, const Rect& middle) {
   const int32_t first = middle.left / 8 * 8;
   IntProfile profile(static_cast<size_t>((middle.right - first) / 8 * 8 + 8));
   BitmapColumnProfile(ink, middle, profile);
@@ -66,12 +66,12 @@ std::optional<Gutter> DarkGutter(const Bitmap& ink, const Rect& middle) {
                          static_cast<size_t>(middle.right - first), PeakKind::kGreatest);
   if (10 * profile[peak] < 9 * middle.Height()) return std::nullopt;
   const int32_t column = first + static_cast<int32_t>(peak);
-  return Gutter{column - kDistance, column + kDistance};
+  return PageGutter{column - kDistance, column + kDistance};
 }
 
 }  // namespace
 
-std::optional<Gutter> FindGutter(const Bitmap& ink) {
+std::optional<PageGutter> FindGutter(const Bitmap& ink) {
   constexpr int32_t kSmallestContent = 25;
   const Rect content = ContentBounds(ink);
   if (content.Width() < kSmallestContent || content.Height() < kSmallestContent) {
@@ -91,7 +91,7 @@ std::optional<Gutter> FindGutter(const Bitmap& ink) {
     if (IsCrossedByText(ink, columns)) continue;
     const int32_t cut = std::clamp(centre, columns.first, columns.last);
     const int32_t left_end = std::max(cut - kDistance, columns.first);
-    return Gutter{left_end, std::max(std::min(cut + kDistance, columns.last), left_end + 1)};
+    return PageGutter{left_end, std::max(std::min(cut + kDistance, columns.last), left_end + 1)};
   }
   return std::nullopt;
 }

@@ -10,14 +10,14 @@
 namespace dorvane {
 
 // The last column of the left page and the first one of the right page.
-struct Gutter {
+struct PageGutter {
   int32_t left_end;
   int32_t right_start;
 };
 
 // Looks at the ink of the page at the scale of level 3, without its solid regions. Nothing for a
 // single page.
-std::optional<Gutter> FindGutter(const Bitmap& ink);
+std::optional<PageGutter> FindGutter(const Bitmap& ink);
 
 }  // namespace dorvane
 

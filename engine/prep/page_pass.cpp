@@ -110,6 +110,7 @@ class Pass {
   }
 
   PassResult Run(PrepPass pass) {
+    if (Has(kFindZones)) EraseFlowCharts();
     PageLevelsBuild(page_, params_, bitmaps_);
     PrepCheckAbort();
     FindInverseBlocks();

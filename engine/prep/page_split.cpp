@@ -165,7 +165,7 @@ void PageSplitDetect(const PrepBitmaps& bitmaps) {
   Bitmap ink = MaskReduced(MaskReduced(bitmaps.page_level1));
   MaskRemove(ink, SolidRegions(bitmaps.page_level3_solid));
   MaskRemove(ink, ScanEdges(ink));
-  const std::optional<Gutter> gutter = FindGutter(ink);
+  const std::optional<PageGutter> gutter = FindGutter(ink);
   if (!gutter) return;
   const int32_t scale = page.stride * 8 / ink.width();
   const Rect whole = page.Box();

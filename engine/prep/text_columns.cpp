@@ -120,6 +120,19 @@ bool AreEvenlySpaced(const EngineVector<TextColumn>& columns) {
   return 2 * (most - least) <= columns.front().letter_size;
 }
 
+// Cells of a table may be evenly spaced, too. But a list with lines this short would have been set
+// in more columns, and its last one often ends early, while a table ends with a whole row. Two
+// columns tell too little.
+bool AreCellsApart(const EngineVector<TextColumn>& columns) {
+  if (columns.size() < 3) return false;
+  const int32_t distance = columns[1].box.left - columns[0].box.left;
+  const TextCell& last = columns.front().lines.back();
+  return std::ranges::all_of(columns, [&](const TextColumn& column) {
+    return 2 * column.box.Width() < distance &&
+           2 * std::abs(column.lines.back().box.bottom - last.box.bottom) < last.size;
+  });
+}
+
 // A long table may go on beside itself, as a list of names and numbers does. Then its columns
 // repeat. Answers how many there are before that.
 size_t PeriodOf(std::span<const TextColumn> table) {
@@ -209,7 +222,7 @@ class PageColumns {
   // What two neighbours are to each other. The lines of a row have to agree, but those of columns
   // often do, too. Heads beside running text stand at the beginnings of its paragraphs. Of two
   // columns of short lines, those of a list that goes on are alike.
-  Neighbours Compare(const TextColumn& a, const TextColumn& b, bool evenly_spaced) const {
+  Neighbours Compare(const TextColumn& a, const TextColumn& b, bool may_go_on) const {
     if (AreInBoxes(a, b)) return Neighbours::kColumns;
     const TextColumn& shorter = a.size() <= b.size() ? a : b;
     if (!AreMost(shorter.CountRowsWith(&shorter == &a ? b : a), shorter.size())) {
@@ -232,8 +245,7 @@ class PageColumns {
     const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
     const bool differ_in_length = longer_lines > 1.6 * shorter_lines;
     const bool differ = a.holds_labels || a.holds_figures || b.holds_figures ||
-                        (!evenly_spaced && !a.runs_on && !b.runs_on) || differ_in_length ||
-                        IsLoose(a);
+                        (!may_go_on && !a.runs_on && !b.runs_on) || differ_in_length || IsLoose(a);
     return differ ? Neighbours::kTable : Neighbours::kAlike;
   }
 
@@ -244,7 +256,7 @@ class PageColumns {
   // A column in which few rows have an entry tells nothing about its kind.
   bool Judge(const EngineVector<TextColumn>& columns) {
     if (columns.size() < 2) return false;
-    const bool evenly_spaced = AreEvenlySpaced(columns);
+    const bool may_go_on = AreEvenlySpaced(columns) && !AreCellsApart(columns);
     const ptrdiff_t rows = std::ranges::max(columns, {}, &TextColumn::size).size();
     const auto is_sparse = [rows](const TextColumn& column) { return 3 * column.size() < rows; };
     const Rect section = BoundsOf(columns);
@@ -252,10 +264,10 @@ class PageColumns {
     bool has_table = false;
     for (size_t i = 1; i < columns.size(); ++i) {
       has_table |= !is_sparse(columns[i - 1]) && !is_sparse(columns[i]) &&
-                   Compare(columns[i - 1], columns[i], evenly_spaced) == Neighbours::kTable;
+                   Compare(columns[i - 1], columns[i], may_go_on) == Neighbours::kTable;
     }
     const auto are_one = [&](const TextColumn& a, const TextColumn& b) {
-      const Neighbours neighbours = Compare(a, b, evenly_spaced);
+      const Neighbours neighbours = Compare(a, b, may_go_on);
       return neighbours == Neighbours::kTable || (neighbours == Neighbours::kAlike && has_table);
     };
     TextCells group;  // columns that belong together

@@ -91,6 +91,34 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
   }
 }
 
+// Evenly spaced as the columns of a list are.
+TEST_F(TextColumns, ShortWordsInWholeRowsAreATable) {
+  const struct {
+    const char* name;
+    const char* last_column;
+    double width;  // from one column to the next
+    int zones;
+  } kCases[] = {
+      {"cells far apart", "Town\nNorthquay\nMillbrook\nHarrow End\nEastgate", 145, 1},
+      {"a list that ends in its last column", "Town\nNorthquay\nMillbrook\nHarrow End", 145, 3},
+      {"as many columns as fit", "Town\nNorthquay\nMillbrook\nHarrow End\nEastgate", 90, 3},
+  };
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    const TextPage text = testkit::DrawPage(
+        {.width = 440, .height = 120, .margin = 10, .dpi = 300},
+        {{.runs = {{"Name\nAnna Lind\nPeter Marsh\nRuth Okoro\nTom Field"}}, .width = c.width},
+         {.runs = {{"Office\nTreasurer\nKeeper of keys\nSecretary\nNight porter"}},
+          .left = c.width,
+          .width = c.width},
+         {.runs = {{c.last_column}}, .left = 2 * c.width, .width = c.width}});
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+    ZonesFollowColumns();
+    EXPECT_EQ(ZoneClassCount(ZoneClass::kText), c.zones);
+  }
+}
+
 TEST_F(TextColumns, ATableThatGoesOnBesideItselfIsTwo) {
   std::vector<testkit::TextBlock> blocks;
   for (const auto& [text, left] : {std::pair(kGoods, 0), std::pair("2.50\n13.95\n1.75\n24.00", 90),

@@ -129,6 +129,11 @@ const char* SettingGetString(Setting setting) {
   return slot != nullptr && slot->text ? slot->text->c_str() : nullptr;
 }
 
+std::string_view SettingGetText(Setting setting) {
+  const char* const text = SettingGetString(setting);
+  return text != nullptr ? text : "";
+}
+
 void SettingsDefaults() {
   PropertyDefaults(g_settings.settings.table, g_settings.settings.record);
   ReportChange();

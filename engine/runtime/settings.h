@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 #include "engine/runtime/property.h"
 
@@ -124,7 +125,8 @@ void SettingSet(Setting setting, int32_t value);
 int32_t SettingGet(Setting setting);
 
 // Null when the text is not set. It stays with the settings.
-const char* SettingGetString(Setting setting);
+const char* SettingGetString(Setting setting);     // null when it isn't set
+std::string_view SettingGetText(Setting setting);  // empty then
 
 // True for a page of low resolution or of rough print, which is recognised with more tolerance.
 inline bool PageIsCoarse() {

@@ -8,6 +8,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
@@ -75,9 +76,8 @@ void NoteHeights(const TextLineRec& line) {
 
 // --- Which bar it is ---
 
-// Without serifs, which a 1 has, too.
 bool IsBar(const Letter& letter) {
-  return IsOneOf(letter, "Il") && 5 * letter.box.Width() <= 6 * letter.stroke_width + 5;
+  return IsOneOf(letter, "Il") && IsPlainBar(letter);
 }
 
 // 0 when its height doesn't tell.

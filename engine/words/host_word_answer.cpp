@@ -10,6 +10,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/runtime/settings.h"
+#include "engine/words/word_building.h"
 
 namespace dorvane {
 namespace {
@@ -210,13 +211,6 @@ void ReadAs(Letter& letter, const std::string& text) {
   GuessSetConfidence(*kept, kFullConfidence, kFromHost);
 }
 
-void RemoveLetter(WordChunk& word, Letter* letter) {
-  Letter** link = &word.letters;
-  while (*link != letter) link = &(*link)->next;
-  *link = letter->next;
-  LetterFree(letter);
-}
-
 // A space belongs to the character before it, the letter that it was read as to the one behind it.
 void FreeSpacesOfLetters(std::span<HostWordEntry> entries) {
   int letter = 0;
@@ -264,7 +258,7 @@ bool HostWordApplyReply(WordChunk& word, HostWordMap& map, HostWordCode answer) 
     j -= character_count;
     Letter& letter = *group.front();
     if (read.text.empty()) {
-      RemoveLetter(word, &letter);
+      WordRemoveLetter(word, &letter);
       continue;
     }
     if (letter_count > 1) HostWordMergeLetters(letter, group.subspan(1));

@@ -31,10 +31,6 @@ bool HasDot(const Letter& letter) {
   return letter.piece_count == 2 && LetterFindGuess(letter, "i") != nullptr;
 }
 
-// Without flag and serifs, which a 1 has in every font.
-bool IsPlainBar(const Letter& letter) {
-  return 5 * letter.box.Width() <= 6 * letter.stroke_width + 5;
-}
 bool LooksLikeOne(const Letter& letter) {
   return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
 }

@@ -2,7 +2,8 @@
 //
 // While words are being read, neither half is looked up alone: the two wait for each other and get
 // one verdict. A hyphen that is left at the end of a finished line is decided by the verdicts on
-// both sides. Either way the text keeps it as a soft hyphen, which joins the halves for its reader.
+// both sides: halves of one word get a soft hyphen, which joins them for the text's reader, and
+// between two words it stays a plain one.
 // LineEndsHyphenated (engine/document/document_queries.h) asks the finished text for it.
 #ifndef DORVANE_ENGINE_WORDS_LINE_END_HYPHEN_H_
 #define DORVANE_ENGINE_WORDS_LINE_END_HYPHEN_H_

@@ -14,6 +14,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/digit_runs.h"
+#include "engine/words/word_building.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zero_width.h"
@@ -232,13 +233,6 @@ void SetCode(Guess& guess, int code) {
   GuessSetText(guess, {&text, 1});
 }
 
-void RemoveLetter(WordChunk& word, Letter* letter) {
-  Letter** link = &word.letters;
-  while (*link != letter) link = &(*link)->next;
-  *link = letter->next;
-  LetterFree(letter);
-}
-
 // An accent in front of a capital is a letter of its own until it is joined with it.
 void GreekAccentJoin(WordChunk& word) {
   Letter* letter = word.letters;
@@ -254,7 +248,7 @@ void GreekAccentJoin(WordChunk& word) {
       if (code == 0) return;
       SetCode(*letter->guesses, code);
       letter->guesses->confidence = accented->guesses->confidence;
-      RemoveLetter(word, accented);
+      WordRemoveLetter(word, accented);
       return;
     }
     // The accent stands alone at the end; it belongs to the next word.
@@ -263,7 +257,7 @@ void GreekAccentJoin(WordChunk& word) {
         accented != nullptr && !IsAccentLetter(*accented) ? AccentedForm(*accented) : 0;
     if (code == 0) return;
     SetCode(*accented->guesses, code);
-    RemoveLetter(word, letter);
+    WordRemoveLetter(word, letter);
     return;
   }
 }

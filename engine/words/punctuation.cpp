@@ -25,10 +25,6 @@
 namespace dorvane {
 namespace {
 
-int32_t HeightOf(const WordChunk& word) {
-  return word.box.bottom - word.box.top + 1;
-}
-
 // --- Raised and lowered marks that stand apart ---
 
 // Every letter may be printed raised or lowered, and one of them is a letter or a digit.
@@ -49,7 +45,7 @@ bool MayBeMarkWord(const WordChunk& word) {
 // Beside a lone J or Q, whose foot looks like the baseline, any letter seems to be raised.
 bool StandsOnBaseline(const WordChunk& word) {
   const LineReferences& line = word.line->references;
-  return line.is_known && 8 * std::abs(word.box.bottom - line.baseline) <= HeightOf(word);
+  return line.is_known && 8 * std::abs(word.box.bottom - line.baseline) <= word.box.Height();
 }
 
 bool IsMarkOf(const WordChunk& word, int32_t height, const WordChunk& neighbour) {
@@ -96,7 +92,7 @@ void MarkWordJoin(WordChunk& word) {
 
 // An initial over several lines is a capital, whatever its neighbours look like.
 void KeepCapitals(WordChunk& word) {
-  const int32_t height = HeightOf(word);
+  const int32_t height = word.box.Height();
   const auto is_capital = [](const Guess& guess) {
     return guess.IsSingleChar() && CharClassTest(guess.FirstCode(), kCapital);
   };
@@ -365,7 +361,7 @@ void WordBandCheck(WordChunk& word, int floor, const ReferenceBands& bands) {
   if (word.letters == nullptr) return;
   const bool is_matched = (word.flags & kMatchedLexicon) != 0;
   const std::string reading = is_matched ? ReadingOf(word) : std::string();
-  const int32_t width = word.line != nullptr ? SpacingOf(word).letter_width : HeightOf(word);
+  const int32_t width = word.line != nullptr ? SpacingOf(word).letter_width : word.box.Height();
   const bool is_close =
       word.previous != nullptr && word.box.left - word.previous->box.right < width + width / 4;
   const bool is_unmatched = (word.flags & (kMatchedLexicon | kWordVerified)) == kWordVerified;
@@ -402,10 +398,10 @@ void MakeBullet(WordChunk& word) {
   Guess& guess = *letter->guesses;
   if (!guess.IsSingleChar() || (guess.FirstCode() != '.' && guess.FirstCode() != kBulletMark))
     return;
-  const int32_t height = HeightOf(word);
+  const int32_t height = word.box.Height();
   const int32_t least = CurrentResolution().min_char_height;
   const auto is_text = [height](const WordChunk& neighbour) {
-    const int32_t other = HeightOf(neighbour);
+    const int32_t other = neighbour.box.Height();
     return height + height / 2 < other && other < 3 * height;
   };
   if (height <= least / 4 + least / 2 || !is_text(*word.previous) || !is_text(*word.next)) return;

@@ -454,4 +454,11 @@ void WordJoinKeepFont(WordChunk& a, WordChunk*& b) {
   WordAbsorb(a, {&b, 1});
 }
 
+void WordRemoveLetter(WordChunk& word, Letter* letter) {
+  Letter** link = &word.letters;
+  while (*link != letter) link = &(*link)->next;
+  *link = letter->next;
+  LetterFree(letter);
+}
+
 }  // namespace dorvane

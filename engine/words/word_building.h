@@ -43,6 +43,9 @@ Letter* WordJoinLetters(WordChunk& a, WordChunk& b);
 void WordAbsorb(WordChunk& word, std::span<WordChunk*> others);
 void WordAbsorbDropFont(WordChunk& word, std::span<WordChunk*> others);
 
+// Frees one of its letters.
+void WordRemoveLetter(WordChunk& word, Letter* letter);
+
 void WordJoinNext(WordChunk& a, WordChunk*& b);
 void WordJoinKeepFont(WordChunk& a, WordChunk*& b);
 

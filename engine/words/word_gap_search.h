@@ -11,8 +11,6 @@ namespace dorvane {
 
 struct GapMeasures {
   GapList gaps;
-  int least =
-      INT_MAX;  // between letters, without the slack beside narrow ones; unless there's none
   int min_word_gap = 0;
   bool is_rough = false;  // dots or heavy strokes make the gaps, and only their middle is sure
 };

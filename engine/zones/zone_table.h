@@ -110,10 +110,10 @@ int ZoneSetReleaseCallback(ZoneProperty property, void (*release)(void* record))
 
 // The same with its type, for the module that owns the records:
 //
-//   inline constexpr ZoneAttachment<RegionQuery> kZoneRegionQuery(ZoneProperty::kRegionQuery);
+//   inline constexpr ZoneAttachment<ZoneInk> kZoneInk(ZoneProperty::kRegionQuery);
 //
-//   kZoneRegionQuery.ReleaseWith<RegionQueryRelease>();  // once, at start-up
-//   kZoneRegionQuery.Set(zone, query);
+//   kZoneInk.ReleaseWith<ZoneInkFree>();  // once, at start-up
+//   kZoneInk.Set(zone, ink);
 //
 // A record that was set belongs to the zone. It is released when another takes its place, when the
 // zone is deleted, and with ZoneReleaseLexiconData if recognition has made it.
