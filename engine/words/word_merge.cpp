@@ -163,12 +163,17 @@ class WordMerger {
     return last_gap_ - free(left) - free(right);
   }
 
-  // No blank fits between digits whose middles lie so near. A 1 leaves much of its place free.
+  // No blank fits between digits whose middles lie so near. A 1 leaves much of its place free, and
+  // most of that on the right, so that a wider digit behind it seems farther away.
   static bool StandInNextPlaces(const Letter* left, const Letter* right) {
-    return left != nullptr && right != nullptr && CharClassTest(left->FirstCode(), kDigit) &&
-           CharClassTest(right->FirstCode(), kDigit) &&
-           6 * (right->box.MiddleX() - left->box.MiddleX()) <=
-               5 * std::min(left->box.Height(), right->box.Height());
+    if (left == nullptr || right == nullptr || !CharClassTest(left->FirstCode(), kDigit) ||
+        !CharClassTest(right->FirstCode(), kDigit)) {
+      return false;
+    }
+    const bool has_free_place = left->FirstCode() == '1' && right->FirstCode() != '1';
+    const int widest = has_free_place ? 90 : 83;  // percent of the height
+    return 100 * (right->box.MiddleX() - left->box.MiddleX()) <=
+           widest * std::min(left->box.Height(), right->box.Height());
   }
 
   bool StandInNumber(const Letter& left, const Letter& right) const {
@@ -176,7 +181,8 @@ class WordMerger {
     const int height = left.box.Height();
     if (right.box.bottom < left.box.bottom - height / 4) return false;  // the number of a note
     if (CharClassTest(right.FirstCode(), kDigit)) {
-      return 8 * (right.box.MiddleX() - left.box.MiddleX()) <= 7 * height;
+      return StandInNextPlaces(&left, &right) ||
+             8 * (right.box.MiddleX() - left.box.MiddleX()) <= 7 * height;
     }
     return GapBetweenDigits(left, right) <= height / 4;
   }
