@@ -47,17 +47,26 @@ TEST(WordMerge, AWordBehindUnreadInkKeepsItsLetters) {
   EXPECT_EQ(next.Text(), "qzq");
 }
 
-// Together they would still have the form of a number.
+// Together they would still have the form of a number. A 1 leaves white in front of wider digits.
 TEST(WordMerge, NumbersEndAtSpaces) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
-  for (const int gap : {6, 14}) {
-    testkit::MadeWord word = testkit::MadeWord::Of("62"), next = testkit::MadeWord::Of("805");
+  const struct {
+    const char *left, *right;
+    int gap, join;
+    const char* read;
+  } cases[] = {{"62", "805", 6, 20, "62805"},
+               {"62", "805", 14, 20, "62"},
+               {"B1", "2", 8, 5, "B12"},
+               {"B1", "1", 8, 5, "B1"},
+               {"B2", "2", 8, 5, "B2"}};
+  for (const auto& [left, right, gap, join, read] : cases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(left), next = testkit::MadeWord::Of(right);
     PutBehind(word, next, gap);
-    GapLimits limits = {.tight = 2, .join = 20};
+    GapLimits limits = {.tight = 2, .join = join};
     MergeWithNext(*word, limits, kLaterRun);
-    EXPECT_EQ(word.Text(), gap == 6 ? "62805" : "62");
+    EXPECT_EQ(word.Text(), read) << left << ' ' << right << ' ' << gap;
     if (word->next == nullptr) next.get() = nullptr;
   }
 }
