@@ -29,7 +29,7 @@ PixPointer SmallPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, 
 bool AreFullStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
   constexpr int32_t kLargest = 2;  // pixels
   const PixPointer feet = Checked(pixCreateTemplate(ink));
-  const int32_t reach = text_height / 3;
+  const int32_t reach = text_height / 2;
   for (const auto& [left, top, width, height] : shapes) {
     if (3 * height < 2 * text_height || height > 2 * text_height) continue;
     pixRasterop(feet.get(), left - reach, top + height - 2, width + 2 * reach, 3, PIX_SET, nullptr,
