@@ -167,9 +167,11 @@ class Report {
     Add(groups, name, time, score, picture);
   }
 
-  void PrintGroups() const {
+  // False when no page was read.
+  bool PrintGroups() const {
     std::cout << '\n';
     for (const auto& [group, score] : groups_) PrintScore(group, score, std::cout, 0);
+    return !groups_.empty();
   }
 
  private:
@@ -272,9 +274,10 @@ int Main(std::vector<std::string> arguments) {
   SetHostDataFolder(data != nullptr ? data : DORVANE_SOURCE_DIR "/data");
   Report report(folder);
   Read(arguments, report);
-  report.PrintGroups();
+  const bool has_pages = report.PrintGroups();
   DorvaneQuit();
-  return 0;
+  if (!has_pages) std::cerr << "page_score: there's no such file, and no page of this name\n";
+  return has_pages ? 0 : 1;
 }
 
 }  // namespace

@@ -559,6 +559,7 @@ TEST(ImageFile, SmallLettersInGreyGetRoom) {
       {"made a little smaller", 150, 300, 0, 0, 1.9},
       {"small print on a sheet", 150, 300, 2550, 3300, 1.9},
       {"a slide, whose foot is small", 300, 0, 1280, 720, 1.9},
+      {"a part of a finer picture", 300, 0, 1300, 1300, 1.4},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);

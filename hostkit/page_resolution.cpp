@@ -30,7 +30,7 @@ Resolution PlausibleResolution(Resolution stated, const PrintSizes& print, int32
   constexpr double kSmallestPrint = 0.055, kLargestPrint = 0.5;  // inches
   constexpr double kHugePrint = 0.75;   // its M is an inch wide, and the engine overlooks it
   constexpr double kBookPrint = 0.067;  // what a quarter of ordinary text falls short of
-  constexpr int32_t kScreen = 100;
+  constexpr int32_t kScreen = 100, kRoomy = 200;
   const double text = print.text / kBookPrint;  // the resolution at which it is as large
   if (stated.x <= 1) stated.x = stated.y;
   if (stated.y <= 1) stated.y = stated.x;
@@ -43,6 +43,9 @@ Resolution PlausibleResolution(Resolution stated, const PrintSizes& print, int32
   }
   int32_t estimate = sheet;
   if (text > 0 && FarApart(text, estimate)) estimate = NearestUsual(text);
+  // It's a guess, and letters that get too much room are read better than those that get too
+  // little.
+  if (is_grey && estimate > sheet) estimate = std::min(estimate, std::max(sheet, kRoomy));
   if (is_grey && sheet <= kScreen) estimate = std::min(estimate, kScreen);
   if (estimate * kLargestPrint < print.largest) {
     estimate = NearestUsual(print.largest / kLargestPrint);
