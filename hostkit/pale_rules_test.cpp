@@ -15,7 +15,7 @@ PixPointer Cells(int line_grey, int scale) {
   const int row_height = 20 * scale, column_width = 150 * scale;
   const testkit::GreyImage words =
       testkit::DrawPage(
-          {.width = 300 * scale, .margin = 8 * scale, .dpi = 96 * scale},
+          {.width = 300.0 * scale, .margin = 8.0 * scale, .dpi = 96 * scale},
           {{.runs = {{"Lily  H14  glyph\nTill  114  Ely\nHilly  1  fly\nIll  471  lily"}},
             .line_spacing = 1.5}})
           .ink;
