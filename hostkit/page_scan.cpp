@@ -67,6 +67,27 @@ void CopyBits(Pix* ink, PageScan* scan) {
   }
 }
 
+// A grey or coloured picture as a page of dark print on evenly lit paper, in 8 bits a pixel.
+PixPointer DarkPrintOnPaper(PixPointer picture) {
+  picture = OnWhitePaper(std::move(picture));
+  picture = WithoutDots(WellExposed(Checked(pixConvertTo8(picture.get(), 0))));
+  if (IsLightOnDark(picture.get())) {
+    picture = Checked(pixInvert(nullptr, picture.get()));
+    TurnBackBoxes(picture.get());
+  }
+  RemovePaleRules(picture.get());
+  return EvenlyLit(WithoutPanels(std::move(picture)).get());
+}
+
+// For scans in black and white, whose ink is all there is.
+PrintSizes CleanAndMeasure(std::vector<ShapeBox>& shapes, Pix* ink) {
+  const bool had_dots = RemoveDotGrids(shapes, ink);
+  RemoveDust(shapes, ink);
+  const PrintSizes print = MeasurePrint(shapes, ink);
+  if (had_dots || !ThickenFaintPrint(shapes, print.text, ink)) return print;
+  return MeasurePrint(ShapeBoxes(ink), ink);
+}
+
 }  // namespace
 
 PageScan MakePageScan(PixPointer picture) {
@@ -75,17 +96,7 @@ PageScan MakePageScan(PixPointer picture) {
   RefuseLongSides(picture.get());
   const Resolution stated = {pixGetXRes(picture.get()), pixGetYRes(picture.get())};
   const bool is_grey = !IsPlainOneBit(picture.get());
-  if (is_grey) {
-    picture = OnWhitePaper(std::move(picture));
-    picture = WithoutDots(WellExposed(Checked(pixConvertTo8(picture.get(), 0))));
-    if (IsLightOnDark(picture.get())) {
-      picture = Checked(pixInvert(nullptr, picture.get()));
-      TurnBackBoxes(picture.get());
-    }
-    RemovePaleRules(picture.get());
-    picture = WithoutPanels(std::move(picture));
-    picture = EvenlyLit(picture.get());
-  }
+  if (is_grey) picture = DarkPrintOnPaper(std::move(picture));
   const auto to_ink = [](Pix* pix) {
     return IsPlainOneBit(pix) ? Checked(pixClone(pix)) : Ink(pix);
   };
@@ -105,14 +116,9 @@ PageScan MakePageScan(PixPointer picture) {
     ink = to_ink(picture.get());
     shapes = ShapeBoxes(ink.get());
   }
-  const bool had_dots = !is_grey && RemoveDotGrids(shapes, ink.get());
-  if (!is_grey) RemoveDust(shapes, ink.get());
-  PrintSizes print = MeasurePrint(shapes, ink.get());
-  if (is_grey) {
-    RemoveSpecks(shapes, print.text, ink.get(), picture.get());
-  } else if (!had_dots && ThickenFaintPrint(shapes, print.text, ink.get())) {
-    print = MeasurePrint(ShapeBoxes(ink.get()), ink.get());
-  }
+  const PrintSizes print =
+      is_grey ? MeasurePrint(shapes, ink.get()) : CleanAndMeasure(shapes, ink.get());
+  if (is_grey) RemoveSpecks(shapes, print.text, ink.get(), picture.get());
 
   const Resolution resolution =
       PlausibleResolution(stated, print, SheetResolution(sheet.width, sheet.height), is_grey);
