@@ -62,6 +62,11 @@ double SteepestSlope(const LevelShift& level, const FragmentBox& line) {
 
 }  // namespace
 
+int32_t LevelShift::At(int32_t x) const {
+  const double distance = x - column;
+  return static_cast<int32_t>(std::lround((slope + bend * distance) * distance));
+}
+
 EngineVector<LevelShift> LevelShiftsOf(int zone, const ZoneLineList& lines) {
   constexpr double kLevelEnough = 1.5;  // degrees
   constexpr size_t kLinesAround = 3;
