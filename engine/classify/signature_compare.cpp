@@ -54,44 +54,77 @@ uint32_t Bits(Lanes mask) {
 #endif
 }
 
+// How many pixels are ink, by nibble.
+constexpr uint8_t kInk[32] = {0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4,
+                              0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4};
+
+constexpr size_t kTileRows = 4;
 // A glyph is far from most signatures, which shows once so many nibbles have been compared.
 constexpr size_t kFirstLook = kSignatureNibbles * 2 / 3;
 
-// Some lanes of a block, from `first` on. No cost exceeds a byte.
+// Some lanes of a block, from `first` on. Neither the cost within rows nor that between them
+// exceeds a byte.
 struct Comparison {
   const SignatureBlock& block;
   const ComparedGlyph& glyph;
   size_t first;
 
+  Lanes Nibbles(size_t i) const { return Load(block.nibbles[i] + first); }
+
   template <size_t kFrom, size_t kEnd>
-  Lanes Cost() const {
+  Lanes CostWithinRows() const {
     Lanes cost{};
 #pragma GCC unroll 36
-    for (size_t i = kFrom; i < kEnd; ++i) {
-      cost += Look(Load(glyph.row_costs[i]), Load(block.nibbles[i] + first));
+    for (size_t i = kFrom; i < kEnd; ++i) cost += Look(Load(glyph.row_costs[i]), Nibbles(i));
+    return cost;
+  }
+
+  Lanes CostBetweenRows() const {
+    const Lanes ink = Load(kInk);
+    Lanes cost{};
+    for (size_t tile = 0; tile < kSignatureNibbles; tile += kTileRows) {
+      Lanes above = Nibbles(tile) ^ glyph.nibbles[tile];
+#pragma GCC unroll 4
+      for (size_t i = tile + 1; i < tile + kTileRows; ++i) {
+        const Lanes row = Nibbles(i) ^ glyph.nibbles[i];
+        cost += Look(ink, above & row);
+        above = row;
+      }
     }
     return cost;
   }
 
-  Lanes Near() const {
+  // A bit for each near one. Their distances are noted, if there are any.
+  uint32_t Near(uint8_t* distances) const {
     Lanes reach = AddCapped(Load(block.radii + first), Lanes{} + glyph.margin);
     if (glyph.wide) reach = AddCapped(reach, reach >> 1);
-    const Lanes cost = Cost<0, kFirstLook>();
-    if (Bits(cost <= reach) == 0) return Lanes{};
-    return cost + Cost<kFirstLook, kSignatureNibbles>() <= reach;
+    Lanes cost = CostWithinRows<0, kFirstLook>();
+    if (Bits(cost <= reach) == 0) return 0;
+    cost += CostWithinRows<kFirstLook, kSignatureNibbles>();
+    if (Bits(cost <= reach) == 0) return 0;
+    cost = AddCapped(cost, CostBetweenRows());
+    *reinterpret_cast<LanesInMemory*>(distances + first) = cost;
+    return Bits(cost <= reach);
   }
 };
 
 }  // namespace
 
-void SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size_t count,
-                    const ComparedGlyph& glyph, uint32_t* near) {
+size_t SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size_t count,
+                      const ComparedGlyph& glyph, NearSignatures* near) {
+  size_t found = 0;
   for (size_t i = 0; i < count; ++i) {
-    near[i] = 0;
+    NearSignatures& here = near[found];
+    uint32_t lanes = 0;
     for (size_t first = 0; first < kBlockSize; first += kLanes) {
-      near[i] |= Bits(Comparison{blocks[places[i]], glyph, first}.Near()) << first;
+      lanes |= Comparison{blocks[places[i]], glyph, first}.Near(here.distances) << first;
     }
+    if (lanes == 0) continue;
+    here.lanes = lanes;
+    here.block = static_cast<uint16_t>(i);
+    ++found;
   }
+  return found;
 }
 
 }  // namespace dorvane
