@@ -18,6 +18,10 @@ Lanes Load(const uint8_t* bytes) {
   return *reinterpret_cast<const LanesInMemory*>(bytes);
 }
 
+void Store(Lanes lanes, uint8_t* bytes) {
+  *reinterpret_cast<LanesInMemory*>(bytes) = lanes;
+}
+
 // What stands in the table, which has sixteen places, for each of the nibbles.
 Lanes Look(Lanes table, Lanes nibbles) {
 #if defined(__SSSE3__)
@@ -59,8 +63,6 @@ constexpr uint8_t kInk[32] = {0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4,
                               0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4};
 
 constexpr size_t kTileRows = 4;
-// A glyph is far from most signatures, which shows once so many nibbles have been compared.
-constexpr size_t kFirstLook = kSignatureNibbles * 2 / 3;
 
 // Some lanes of a block, from `first` on. Neither the cost within rows nor that between them
 // exceeds a byte.
@@ -94,37 +96,53 @@ struct Comparison {
     return cost;
   }
 
-  // A bit for each near one. Their distances are noted, if there are any.
-  uint32_t Near(uint8_t* distances) const {
+  uint32_t Near(Lanes cost) const {
     Lanes reach = AddCapped(Load(block.radii + first), Lanes{} + glyph.margin);
     if (glyph.wide) reach = AddCapped(reach, reach >> 1);
-    Lanes cost = CostWithinRows<0, kFirstLook>();
-    if (Bits(cost <= reach) == 0) return 0;
-    cost += CostWithinRows<kFirstLook, kSignatureNibbles>();
-    if (Bits(cost <= reach) == 0) return 0;
-    cost = AddCapped(cost, CostBetweenRows());
-    *reinterpret_cast<LanesInMemory*>(distances + first) = cost;
     return Bits(cost <= reach);
   }
 };
+
+// A glyph is far from most signatures, which shows once so many nibbles have been compared. Whether
+// it does is hard to foresee for a processor. So no branch depends on it: all blocks are looked at,
+// and each takes the place of the one before if that had no near signature.
+constexpr size_t kFirstLook = kSignatureNibbles * 2 / 3;
 
 }  // namespace
 
 size_t SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size_t count,
                       const ComparedGlyph& glyph, NearSignatures* near) {
-  size_t found = 0;
-  for (size_t i = 0; i < count; ++i) {
-    NearSignatures& here = near[found];
-    uint32_t lanes = 0;
-    for (size_t first = 0; first < kBlockSize; first += kLanes) {
-      lanes |= Comparison{blocks[places[i]], glyph, first}.Near(here.distances) << first;
+  // Keeps the blocks that are still near at this cost.
+  const auto look = [&](size_t looked_at, auto block_of, auto cost_of) {
+    size_t kept = 0;
+    for (size_t i = 0; i < looked_at; ++i) {
+      const uint16_t block = block_of(i);
+      NearSignatures& here = near[kept];
+      uint32_t lanes = 0;
+      for (size_t first = 0; first < kBlockSize; first += kLanes) {
+        const Comparison comparison{blocks[places[block]], glyph, first};
+        const Lanes cost = cost_of(comparison, Load(near[i].distances + first));
+        Store(cost, here.distances + first);
+        lanes |= comparison.Near(cost) << first;
+      }
+      here.block = block;
+      here.lanes = lanes;
+      kept += lanes != 0;
     }
-    if (lanes == 0) continue;
-    here.lanes = lanes;
-    here.block = static_cast<uint16_t>(i);
-    ++found;
-  }
-  return found;
+    return kept;
+  };
+  const auto noted_block = [&](size_t i) { return near[i].block; };
+  count = look(
+      count, [](size_t i) { return static_cast<uint16_t>(i); },
+      [](const Comparison& comparison, Lanes) {
+        return comparison.CostWithinRows<0, kFirstLook>();
+      });
+  count = look(count, noted_block, [](const Comparison& comparison, Lanes cost) {
+    return cost + comparison.CostWithinRows<kFirstLook, kSignatureNibbles>();
+  });
+  return look(count, noted_block, [](const Comparison& comparison, Lanes cost) {
+    return AddCapped(cost, comparison.CostBetweenRows());
+  });
 }
 
 }  // namespace dorvane
