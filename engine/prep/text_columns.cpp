@@ -174,8 +174,8 @@ ReadingOrder OrderOfShortLines(const EngineVector<TextColumn>& columns) {
   constexpr ptrdiff_t kFewestCells = 14;  // addresses beside each other have less
   if (AreOneList(columns)) return ReadingOrder::kDown;
   if (!AreEvenlySpaced(columns) || AreCellsApart(columns)) return ReadingOrder::kAcross;
-  const bool may_be_table =
-      EndTogether(columns) && std::ssize(columns) * columns.front().size() >= kFewestCells;
+  const ptrdiff_t rows = std::ranges::min(columns, {}, &TextColumn::size).size();
+  const bool may_be_table = EndTogether(columns) && std::ssize(columns) * rows >= kFewestCells;
   return may_be_table ? ReadingOrder::kByRows : ReadingOrder::kDown;
 }
 
