@@ -79,6 +79,9 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
       {{{"5", "a", "/", "a"}}, "5a/a"},  // not higher and lower
       {{{"\x91", "\x91", "N", "o", "\x92", "\x92"}}, "\"No\""},
       {{{"d", "o", "n", "\x91", "t"}}, "don't"},
+      {{{"`", "'", "N", "o", "'", "`"}}, "\"No\""},  // worn
+      {{{"d", "o", "n", "`", "t"}}, "don't"},
+      {{{"`", "l", "s"}, {"-", "l", "`"}}, "`ls -l`"},
       {{{"a", "-", "-", "b"}}, "a--b"},           // apart
       {{{"w", "o", "r", "-"}, {"a"}}, "wor- a"},  // not at the end of the line
       {{{"a"}, {"w", "o", "r", "-"}}, "a wor\xAD"},
