@@ -230,12 +230,52 @@ class Mending {
   EngineVector<Place> places_;
 };
 
+// --- Capitals ---
+
+bool IsTallStem(const Letter& letter, const LineReferences& line) {
+  return ReadsSingleStroke(&letter) && 6 * letter.box.Height() > 5 * (line.baseline - line.top);
+}
+
+// The other side of an H, L or R reads as nothing by itself, and that of a D as a bracket,
+// which wouldn't stand within a word.
+bool IsOtherSide(const Letter& piece) {
+  return piece.guesses == nullptr ||
+         (piece.Text() == ")" && FirstReadingIs(piece.next, kLetterClass));
+}
+
+// Thin strokes join the stems of a capital with its other side.
+void JoinBrokenCapitals(WordChunk& word, const LetterLimits& limits) {
+  constexpr int kReadable = 440;
+  const LineReferences& line = word.line->references;
+  const Letter* before = nullptr;
+  for (Letter** link = &word.letters; *link != nullptr && (*link)->next != nullptr;
+       before = *link, link = &(*link)->next) {
+    Letter* stem = *link;
+    Letter* piece = stem->next;
+    if (FirstReadingIs(before, kSmallLetter | kDigit) || !IsTallStem(*stem, line) ||
+        !IsOtherSide(*piece) || 2 * (piece->box.left - stem->box.right) > line.x_height) {
+      continue;
+    }
+    const int blobs = LetterCombCount(*stem) + LetterCombCount(*piece);
+    Letter* joined = LetterFromBlobs(word, *stem->combs->blob, blobs, blobs, limits);
+    RecognizeLetter(word, *joined, limits.mode, true);
+    if (LetterTopConfidence(joined) < kReadable || !joined->guesses->IsSingleChar() ||
+        !FirstReadingIs(joined, kCapital)) {
+      LetterFree(joined);
+      continue;
+    }
+    joined->next = std::exchange(piece->next, nullptr);
+    LetterFreeChain(std::exchange(*link, joined));
+  }
+}
+
 }  // namespace
 
 void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits) {
   if (word.line == nullptr || !TellsXHeight(word.line->references)) return;
   Mending mending(word, limits);
   if (mending.HasParts()) mending.Run();
+  JoinBrokenCapitals(word, limits);
 }
 
 }  // namespace dorvane
