@@ -107,6 +107,20 @@ TEST(LineMarks, DashesThatTouchAreOneLongOne) {
   EXPECT_EQ(dash->box.right, 57);
 }
 
+TEST(LineMarks, PartsOfAWornDashAreOfUnevenLength) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [left_part, expected] : {std::pair(10,
+                                                      "a\x97"
+                                                      "B"),
+                                            std::pair(18, "a--B")}) {
+    LineOfWords words({{"a", "-", "-", "B"}});
+    Letter* dash = words.line().first_word->letters->next;
+    dash->box.left = dash->box.right - left_part + 1;
+    EXPECT_EQ(words.Read(), expected);
+  }
+}
+
 TEST(LineMarks, DashesNarrowerThanALetterAreHyphens) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
