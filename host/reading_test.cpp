@@ -218,6 +218,21 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
   DorvaneQuit();
 }
 
+// Small Russian letters look like capitals. Beside a word whose first letter may be one, too, those
+// of a whole word did.
+TEST(Reading, RussianWordsKeepTheirCase) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Открыть предварительный просмотр рядом с помощью списка ввода.\n";
+  for (const double points : {9, 11}) {
+    const testkit::TextPage page = testkit::DrawText(
+        text, {.font = testkit::InstalledFont("Liberation Sans"), .points = points});
+    EXPECT_EQ(
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kRussian}).text,
+        text);
+  }
+  DorvaneQuit();
+}
+
 // A Greek semicolon is a raised full stop. The second accent of a Vietnamese letter stands beside
 // the first, and one letter has the code of a dash.
 TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
