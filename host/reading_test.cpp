@@ -205,7 +205,9 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::pair<HostLanguage, std::string> kCases[] = {
       {HostLanguage::kRussian, "Сервер Linux или Mac OS, почта maria@post.com, при 20 °C.\n"},
+      {HostLanguage::kRussian, "Насос AB-410, кабель USB-B и танк Т-34.\n"},
       {HostLanguage::kGreek, "Το πρόγραμμα Linux Mint, maria@post.com, στους 20 °C.\n"},
+      {HostLanguage::kGreek, "Η αντλία AB-410 και το καλώδιο USB-B.\n"},
   };
   for (const auto& [language, text] : kCases) {
     for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato"}) {
