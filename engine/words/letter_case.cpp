@@ -68,7 +68,7 @@ void PreferOtherCase(Letter& letter) {
               kFromVerification);
 }
 
-// --- Words whose letters all look alike in both cases ---
+// --- The case by height ---
 
 // How high the letters of a line stand on the baseline; 0 where none tells.
 struct CaseHeights {
@@ -82,10 +82,11 @@ int32_t Median(EngineVector<int32_t>& values) {
   return *middle;
 }
 
-// By letters that have a shape of their own in each case, and by digits.
+// By letters of known words that have a shape of their own in each case, and by digits.
 CaseHeights HeightsBeside(const WordChunk& word) {
   EngineVector<int32_t> small, capital;
   for (const WordChunk* other = word.line->first_word; other != nullptr; other = other->next) {
+    if ((other->flags & kMatchedLexicon) == 0) continue;
     for (const Letter* letter = other->letters; letter != nullptr; letter = letter->next) {
       if (!Reads(letter, kLetterOrDigit) || letter->HasFlags(kStackedPieces) ||
           MayHaveHorn(letter->FirstCode()) || CharRoleTest(letter->FirstCode(), kOfferAltCode)) {
@@ -104,12 +105,17 @@ CaseHeights HeightsBeside(const WordChunk& word) {
   return heights;
 }
 
-// Where the word's letters stand, or nothing when one of them tells the word's case itself.
-std::optional<int32_t> BaselineOfOpenWord(const WordChunk& word) {
+// Dots and accents may touch their letter.
+bool MayStandOut(int code) {
+  return MayHaveHorn(code) || CharShapeTest(code, kSeparateParts) ||
+         CharShapeTest(CharAltCode(code), kSeparateParts);
+}
+
+// Where the word's letters stand, if it has such without tails.
+std::optional<int32_t> BaselineOf(const WordChunk& word) {
   EngineVector<int32_t> bottoms;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!Reads(letter, kLetterClass)) continue;
-    if (!HasOpenCase(letter)) return std::nullopt;
     const int code = letter->FirstCode();
     if (CharExtentTest(code, kBottomAtDescender) ||
         CharExtentTest(CharAltCode(code), kBottomAtDescender)) {
@@ -156,16 +162,19 @@ void SettleInnerCapitals(WordChunk& word) {
 
 void SettleCaseByLine(WordChunk& word) {
   constexpr int32_t kLeastStep = 3;  // less may be the scanner's grid
-  const std::optional<int32_t> baseline = BaselineOfOpenWord(word);
+  constexpr int kLeastPercent = 20;  // less are small capitals
+  const std::optional<int32_t> baseline = BaselineOf(word);
   if (!baseline || word.line == nullptr) return;
   const CaseHeights heights = HeightsBeside(word);
   const int32_t step = heights.capital - heights.small;
-  if (step < kLeastStep) return;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!HasOpenCase(letter)) continue;
-    const int32_t top = LetterCorrectedTop(*letter, letter->Text());
-    const int32_t above = *baseline - top + 1 - heights.small;
-    const bool is_other = Reads(letter, kCapital) ? 3 * above <= step : 3 * above >= 2 * step;
+  if (step < kLeastStep || 100 * step < kLeastPercent * heights.small) return;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    if (!HasOpenCase(letter) || MayStandOut(letter->FirstCode())) continue;
+    const int32_t above = *baseline - letter->box.top + 1 - heights.small;
+    const bool is_other = Reads(letter, kCapital)
+                              ? 3 * above <= step
+                              : 3 * above >= 2 * step && !Reads(before, kSmallLetter);
     if (is_other && std::abs(above) <= 2 * step) PreferOtherCase(*letter);
   }
 }
