@@ -137,18 +137,25 @@ class CourseSearch {
     return best.angle;
   }
 
+  // By how much the rows of some letters differ from one another.
+  double Contrast(Letters letters, const LevelShift& course) {
+    double ink = 0;
+    for (const FragmentBox& letter : letters) ink += letter.Height();
+    return std::sqrt(std::max(sharpness_.Of(letters, course) - ink * ink / box_.Height(), 0.0));
+  }
+
   // Where lines run level, each quarter of their letters has its rows where all others have them,
-  // and then the roots of the sums of squares add up.
+  // and then the contrasts add up.
   bool RunsLevel(const LevelShift& course) {
     constexpr double kAlike = 0.9;
     constexpr size_t kQuarters = 4;
-    double roots = 0;
+    double sum = 0;
     for (size_t i = 0; i < kQuarters; ++i) {
       const size_t first = letters_.size() * i / kQuarters;
       const size_t end = letters_.size() * (i + 1) / kQuarters;
-      roots += std::sqrt(sharpness_.Of(Letters(letters_).subspan(first, end - first), course));
+      sum += Contrast(Letters(letters_).subspan(first, end - first), course);
     }
-    return sharpness_.Of(letters_, course) > kAlike * roots * roots;
+    return Contrast(letters_, course) > kAlike * sum;
   }
 
   // In the middle a bend is hardly more than a slope. From there the search reaches out further and
