@@ -400,7 +400,9 @@ TEST(Reading, LargeLettersKeepTheirDots) {
 TEST(Reading, LinesNeedNotRunLevel) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const testkit::ReadingPage straight = testkit::DrawReadingPages(false).front();
-  for (const testkit::Wear& wear : {testkit::Wear{.skew = 3}, testkit::Wear{.curve = 60}}) {
+  for (const testkit::Wear& wear : {testkit::Wear{.skew = 3}, testkit::Wear{.curve = 60},
+                                    testkit::Wear{.skew = 1, .curve = 110}}) {
+    SCOPED_TRACE(wear.curve);
     const testkit::TextPage page = testkit::Worn(straight.page, wear, 1);
     const testkit::PageReading reading = testkit::ReadPage(testkit::ScanOf(page.image, page.dpi));
     EXPECT_LE(testkit::ScoreReading(page.Text(), reading.text).WrongPercent(), 0.5);
