@@ -300,6 +300,7 @@ void SettleReadings(WordChunk& word) {
   SettleLoneZero(word);
   SettleSlashes(word);
   SettleFirstStroke(word);
+  SettleCaseByLine(word);
   SettleCaseByNeighbour(word);
   SettleInnerCapitals(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
