@@ -173,6 +173,7 @@ bool ByteMapRescale(const ByteMap& source, ByteMap& target) {
     uint32_t part;
   };
   EngineVector<Edge> edges;
+  edges.reserve(static_cast<size_t>(target.width));
   for (int x = 1; x <= target.width; ++x) {
     const int64_t edge = int64_t{x} * source.width;
     edges.push_back(

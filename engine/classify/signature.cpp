@@ -99,6 +99,7 @@ ByteMap Erode(const ByteMap& map, int kernel_width, int kernel_height) {
   const int radius = std::max(kernel_width / 2, kernel_height / 2);
   ByteMap core(map.width, map.height);
   const auto fits = [&](int x, int y) {
+    if (map.Row(y)[x] == 0) return false;
     for (int dy = -(kernel_height / 2); dy < kernel_height - kernel_height / 2; ++dy) {
       for (int dx = -(kernel_width / 2); dx < kernel_width - kernel_width / 2; ++dx) {
         if (dx * dx + dy * dy > radius * radius) continue;
@@ -143,13 +144,15 @@ bool CropThinEdges(ByteMap& map) {
   return true;
 }
 
-bool GlyphCoreExtract(ByteMap& map) {
+// False for a glyph that has no core.
+bool GlyphCoreExtract(const ByteMap& map, ByteMap& core) {
   constexpr int kLeastSide = 12, kMostSide = 100;
-  const float density = Density(map);
   const bool has_size = map.width >= kLeastSide && map.width <= kMostSide &&
                         map.height >= kLeastSide && map.height <= kMostSide &&
                         map.height <= 4 * map.width && map.width <= 4 * map.height;
-  if (!has_size || density <= 0.6f) return false;
+  if (!has_size) return false;
+  const float density = Density(map);
+  if (density <= 0.6f) return false;
   const auto ink_of = [](const ByteMap& m) {
     return static_cast<float>(static_cast<ptrdiff_t>(m.pixels.size()) -
                               std::count(m.pixels.begin(), m.pixels.end(), 0));
@@ -157,10 +160,9 @@ bool GlyphCoreExtract(ByteMap& map) {
   const auto kernel = [density](int side) {
     return side / 12 + 1 + (density > 0.7f) + (density > 0.8f);
   };
-  ByteMap core = Erode(map, kernel(map.width), kernel(map.height));
+  core = Erode(map, kernel(map.width), kernel(map.height));
   if (ink_of(core) / ink_of(map) < 0.333f) return false;
-  map = std::move(core);
-  return CropThinEdges(map);
+  return CropThinEdges(core);
 }
 
 }  // namespace
@@ -209,9 +211,9 @@ bool SignatureGlyphBuild(SignatureGlyph& glyph, Letter& letter, bool narrow, int
 }
 
 bool SignatureCoreBuild(SignatureGlyph& glyph, Letter& letter) {
-  ByteMap drawn;
-  ByteMap core = GlyphOf(letter, drawn);
-  if (!CheckSize(glyph, core) || !GlyphCoreExtract(core)) return false;
+  ByteMap drawn, core;
+  const ByteMap& map = GlyphOf(letter, drawn);
+  if (!CheckSize(glyph, map) || !GlyphCoreExtract(map, core)) return false;
   Rescale(glyph, core);
   return true;
 }
