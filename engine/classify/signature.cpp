@@ -53,9 +53,8 @@ void Rescale(SignatureGlyph& glyph, const ByteMap& map) {
   glyph.signature = GlyphSignaturePack(small);
   glyph.ink_count = 0;
   for (int i = 0; i < kSignatureBits; ++i) {
-    if (small.pixels[static_cast<size_t>(i)] != 0) {
-      glyph.ink[static_cast<size_t>(glyph.ink_count++)] = static_cast<uint8_t>(i);
-    }
+    glyph.ink[static_cast<size_t>(glyph.ink_count)] = static_cast<uint8_t>(i);
+    glyph.ink_count += small.pixels[static_cast<size_t>(i)] != 0;
   }
   glyph.slant = SignatureGlyphSlant(small);
 }
@@ -153,10 +152,7 @@ bool GlyphCoreExtract(const ByteMap& map, ByteMap& core) {
   if (!has_size) return false;
   const float density = Density(map);
   if (density <= 0.6f) return false;
-  const auto ink_of = [](const ByteMap& m) {
-    return static_cast<float>(static_cast<ptrdiff_t>(m.pixels.size()) -
-                              std::count(m.pixels.begin(), m.pixels.end(), 0));
-  };
+  const auto ink_of = [](const ByteMap& m) { return static_cast<float>(ByteMapInkCount(m)); };
   const auto kernel = [density](int side) {
     return side / 12 + 1 + (density > 0.7f) + (density > 0.8f);
   };
@@ -172,7 +168,7 @@ GlyphSignature GlyphSignaturePack(const ByteMap& map) {
   for (int y = 0; y < kSignatureSide; ++y) {
     for (int x = 0; x < kSignatureSide; ++x) {
       const int bit = BitOf(x, y);
-      if (map.Row(y)[x] != 0) signature.words[bit / 64] |= uint64_t{1} << (63 - bit % 64);
+      signature.words[bit / 64] |= uint64_t{map.Row(y)[x] != 0} << (63 - bit % 64);
     }
   }
   return signature;
