@@ -96,23 +96,25 @@ float Density(const ByteMap& map) {
 // Keeps the pixels around which a disc of ink fits.
 ByteMap Erode(const ByteMap& map, int kernel_width, int kernel_height) {
   const int radius = std::max(kernel_width / 2, kernel_height / 2);
-  ByteMap core(map.width, map.height);
-  const auto fits = [&](int x, int y) {
-    if (map.Row(y)[x] == 0) return false;
-    for (int dy = -(kernel_height / 2); dy < kernel_height - kernel_height / 2; ++dy) {
-      for (int dx = -(kernel_width / 2); dx < kernel_width - kernel_width / 2; ++dx) {
-        if (dx * dx + dy * dy > radius * radius) continue;
-        if (x + dx < 0 || x + dx >= map.width || y + dy < 0 || y + dy >= map.height ||
-            map.Row(y + dy)[x + dx] == 0) {
-          return false;
-        }
-      }
-    }
-    return true;
-  };
+  // With a white margin no disc reaches into the next row, and all pixels are moved at once.
+  ByteMap ink(map.width + 2 * radius, map.height + 2 * radius);
   for (int y = 0; y < map.height; ++y) {
-    for (int x = 0; x < map.width; ++x) core.Row(y)[x] = fits(x, y);
+    std::transform(map.Row(y), map.Row(y) + map.width, ink.Row(y + radius) + radius,
+                   [](uint8_t pixel) { return uint8_t{pixel != 0}; });
   }
+  ByteMap fits = ink;
+  const ptrdiff_t farthest = ptrdiff_t{radius} * ink.width + radius;
+  const ptrdiff_t count = static_cast<ptrdiff_t>(ink.pixels.size()) - 2 * farthest;
+  for (int dy = -(kernel_height / 2); dy < kernel_height - kernel_height / 2; ++dy) {
+    for (int dx = -(kernel_width / 2); dx < kernel_width - kernel_width / 2; ++dx) {
+      if (dx * dx + dy * dy > radius * radius) continue;
+      uint8_t* const pixels = fits.pixels.data() + farthest;
+      const uint8_t* const moved = ink.pixels.data() + farthest + ptrdiff_t{dy} * ink.width + dx;
+      for (ptrdiff_t i = 0; i < count; ++i) pixels[i] &= moved[i];
+    }
+  }
+  ByteMap core(map.width, map.height);
+  ByteMapPaste(fits, core, -radius, -radius);
   return core;
 }
 
