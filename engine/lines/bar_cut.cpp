@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
@@ -22,23 +23,30 @@ struct BarRows {
 
   int32_t first_column;
   EngineVector<InkExtent> columns;
+  std::optional<int32_t> feet = {};  // the level row on which the letters of the bar's line stand
 };
 
 class BarCut {
  public:
-  BarCut(Fragment& fragment, const FragmentVector& bars)
-      : text_(FragmentToBitmap(fragment)), bar_ink_(BitmapForBox(fragment.box)) {
+  BarCut(Fragment& fragment, const FragmentVector& bars, const LetterFeet& feet)
+      : feet_(feet),
+        left_(fragment.box.left),
+        top_(fragment.box.top),
+        text_(FragmentToBitmap(fragment)),
+        bar_ink_(BitmapForBox(fragment.box)) {
     const FragmentBox& box = fragment.box;
     int64_t ink = 0, width = 0;
     for (const SmartFragmentPointer& bar : bars) {
       FragmentDrawInto(*bar, bar_ink_, {.x0 = box.left, .y0 = box.top});
       BarRows& rows = bars_.emplace_back(RowsOf(*bar, box));
+      rows.feet = feet.LevelRowBeside(bar->box);
       BarRows whole = WholeBar(rows);
       if (!IsAskew(whole)) {
         ink += bar->pixel_count;
         width += bar->box.Width();
         continue;
       }
+      whole.feet = rows.feet;
       rows = std::move(whole);
       SmoothSteps(rows);
       for (size_t i = 0; i < rows.columns.size(); ++i) {
@@ -54,7 +62,10 @@ class BarCut {
 
   Bitmap Text() {
     if (IsRough()) TakeFringeOff();
-    for (const BarRows& bar : bars_) RestoreFeet(bar);
+    for (const BarRows& bar : bars_) {
+      RestoreFeet(bar);
+      ContinueFeet(bar);
+    }
     RestoreStrokes();
     return std::move(text_);
   }
@@ -283,6 +294,43 @@ class BarCut {
     });
   }
 
+  // The ink of letters that end right above a bar, with the gaps that were about to close there:
+  // those of an a or an o close at the foot, while those of an n don't.
+  EngineVector<uint8_t> InkThatGoesOn(const BarRows& bar) const {
+    const size_t count = bar.columns.size();
+    const auto has_ink = [&](size_t i, int32_t rows_above) {
+      return HasText(bar.ColumnAt(i), bar.columns[i].first - rows_above);
+    };
+    EngineVector<uint8_t> ink(count);
+    for (size_t i = 0; i < count; ++i) ink[i] = has_ink(i, 1);
+    const auto widest_gap = static_cast<size_t>(2 * thickness_ + 1);
+    for (size_t first = 1, end; first < count; first = end + 1) {
+      for (end = first; end < count && !has_ink(end, 1);) ++end;
+      if (end == first || end == count || end - first > widest_gap || !has_ink(first - 1, 1)) {
+        continue;
+      }
+      constexpr int32_t kAbove = 3;
+      size_t left = first, right = end;
+      while (left > 0 && !has_ink(left - 1, kAbove)) --left;
+      while (right < count && !has_ink(right, kAbove)) ++right;
+      const bool closes = right - left >= end - first + 2;
+      for (size_t i = first; closes && i < end; ++i) ink[i] = true;
+    }
+    return ink;
+  }
+
+  // A bar that covers the feet of letters altogether hides how they end.
+  void ContinueFeet(const BarRows& bar) {
+    if (!bar.feet) return;
+    const EngineVector<uint8_t> ink = InkThatGoesOn(bar);
+    for (size_t i = 0; i < ink.size(); ++i) {
+      const int32_t x = bar.ColumnAt(i);
+      const int32_t foot = feet_.RowAt(*bar.feet, x + left_) - top_;
+      const InkExtent& rows = bar.columns[i];
+      if (ink[i]) FillColumn(text_, x, {rows.first, std::min(rows.last, foot)});
+    }
+  }
+
   // Where there is text right above and below a bar, the ink between the two belonged to a letter.
   void RestoreStrokes() {
     Bitmap strokes = BitmapCloneBlank(text_);
@@ -291,6 +339,8 @@ class BarCut {
     RasterOp(strokes, text_, RasterOpCode::kOr);
   }
 
+  const LetterFeet& feet_;
+  const int32_t left_, top_;  // of the fragment
   Bitmap text_;
   Bitmap bar_ink_;
   EngineVector<BarRows> bars_;
@@ -299,13 +349,14 @@ class BarCut {
 
 }  // namespace
 
-Bitmap CutBarsOut(Fragment& fragment, const FragmentVector& bars) {
-  return BarCut(fragment, bars).Text();
+Bitmap CutBarsOut(Fragment& fragment, const FragmentVector& bars, const LetterFeet& feet) {
+  return BarCut(fragment, bars, feet).Text();
 }
 
 FragmentVector TextWithoutBars(Fragment& fragment, const FragmentVector& bars,
-                               const RegionQuery& owner, int32_t least_width) {
-  const Bitmap image = CutBarsOut(fragment, bars);
+                               const LetterFeet& feet, const RegionQuery& owner,
+                               int32_t least_width) {
+  const Bitmap image = CutBarsOut(fragment, bars, feet);
   const SpanAllocator allocator{.image = image, .left = fragment.box.left, .top = fragment.box.top};
   const RegionQuery query{
       .allocator = &allocator, .connectivity = IpConnectivity::kEight, .owner = &owner};

@@ -17,7 +17,7 @@ Art WithoutBars(const Art& art) {
   Fragment& fragment = *whole.at(0);
   const int32_t bar_width = fragment.box.Width() * 3 / 4;
   return testkit::BitmapArt(
-      CutBarsOut(fragment, FragmentExtractLongRuns(fragment, {0, 99}, bar_width)));
+      CutBarsOut(fragment, FragmentExtractLongRuns(fragment, {0, 99}, bar_width), {}));
 }
 
 TEST(BarCut, LeavesWholeLetters) {
