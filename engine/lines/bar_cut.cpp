@@ -294,40 +294,53 @@ class BarCut {
     });
   }
 
-  // The ink of letters that end right above a bar, with the gaps that were about to close there:
-  // those of an a or an o close at the foot, while those of an n don't.
-  EngineVector<uint8_t> InkThatGoesOn(const BarRows& bar) const {
+  // Ink a few rows above a bar; 1 is the row that touches it.
+  bool HasInkAbove(const BarRows& bar, size_t i, int32_t rows) const {
+    return HasText(bar.ColumnAt(i), bar.columns[i].first - rows);
+  }
+
+  // The gap between two strokes above a bar closes at the foot when it's the inside of an a or an
+  // o: there is ink over it, and the strokes come closer.
+  bool ClosesAtFoot(const BarRows& bar, size_t first, size_t end) const {
+    constexpr int32_t kAbove = 3;
+    const size_t count = bar.columns.size(), middle = (first + end) / 2;
+    if (first == 0 || end == count || end - first > static_cast<size_t>(2 * thickness_ + 1)) {
+      return false;
+    }
+    size_t left = first, right = end;
+    while (left > 0 && !HasInkAbove(bar, left - 1, kAbove)) --left;
+    while (right < count && !HasInkAbove(bar, right, kAbove)) ++right;
+    if (right - left < end - first + 2) return false;
+    int32_t rows = kAbove;
+    while (rows <= bar.columns[middle].first && !HasInkAbove(bar, middle, rows)) ++rows;
+    return rows <= bar.columns[middle].first;
+  }
+
+  // The columns of a bar in which letters go on below its upper edge.
+  EngineVector<uint8_t> CoveredFeet(const BarRows& bar) const {
     const size_t count = bar.columns.size();
-    const auto has_ink = [&](size_t i, int32_t rows_above) {
-      return HasText(bar.ColumnAt(i), bar.columns[i].first - rows_above);
-    };
-    EngineVector<uint8_t> ink(count);
-    for (size_t i = 0; i < count; ++i) ink[i] = has_ink(i, 1);
-    const auto widest_gap = static_cast<size_t>(2 * thickness_ + 1);
-    for (size_t first = 1, end; first < count; first = end + 1) {
-      for (end = first; end < count && !has_ink(end, 1);) ++end;
-      if (end == first || end == count || end - first > widest_gap || !has_ink(first - 1, 1)) {
+    EngineVector<uint8_t> feet(count);
+    for (size_t i = 0; i < count;) {
+      if (HasInkAbove(bar, i, 1)) {
+        feet[i++] = true;
         continue;
       }
-      constexpr int32_t kAbove = 3;
-      size_t left = first, right = end;
-      while (left > 0 && !has_ink(left - 1, kAbove)) --left;
-      while (right < count && !has_ink(right, kAbove)) ++right;
-      const bool closes = right - left >= end - first + 2;
-      for (size_t i = first; closes && i < end; ++i) ink[i] = true;
+      const size_t first = i;
+      while (i < count && !HasInkAbove(bar, i, 1)) ++i;
+      if (ClosesAtFoot(bar, first, i)) std::fill(&feet[first], &feet[i - 1] + 1, true);
     }
-    return ink;
+    return feet;
   }
 
   // A bar that covers the feet of letters altogether hides how they end.
   void ContinueFeet(const BarRows& bar) {
     if (!bar.feet) return;
-    const EngineVector<uint8_t> ink = InkThatGoesOn(bar);
-    for (size_t i = 0; i < ink.size(); ++i) {
+    const EngineVector<uint8_t> feet = CoveredFeet(bar);
+    for (size_t i = 0; i < feet.size(); ++i) {
       const int32_t x = bar.ColumnAt(i);
       const int32_t foot = feet_.RowAt(*bar.feet, x + left_) - top_;
       const InkExtent& rows = bar.columns[i];
-      if (ink[i]) FillColumn(text_, x, {rows.first, std::min(rows.last, foot)});
+      if (feet[i]) FillColumn(text_, x, {rows.first, std::min(rows.last, foot)});
     }
   }
 
