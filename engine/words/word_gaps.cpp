@@ -72,7 +72,7 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
   line.spacing = types_[main_type_].spacing;
   if (line.spacing.letter_height > 0 && AreAllOneMark(boxes)) {
     // All their gaps are alike, but marks without blanks between them nearly touch.
-    for (Type& type : types_) type.limit = {boxes.front().Width() * 3 / 5, std::nullopt};
+    for (Type& type : types_) type.limit = {boxes.front().Width() * 2 / 3, std::nullopt};
   }
 }
 

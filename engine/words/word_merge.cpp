@@ -210,7 +210,7 @@ class WordMerger {
     };
     const Letter* right = RightLetter(neighbour);
     return is_star(LeftLetter(neighbour)) && is_star(right) &&
-           5 * last_gap_ > 3 * right->box.Width();
+           5 * last_gap_ > 4 * right->box.Width();
   }
 
   bool GapIsJoinable(const WordChunk& neighbour) {
