@@ -224,6 +224,19 @@ TEST(LineCleanNoiseAndMarks, FollowsSkewedText) {
   EXPECT_EQ(line.main.back()->box.left, 1200);
 }
 
+// In worn print hardly anything is left of some dots.
+TEST(LineCleanNoiseAndMarks, KeepsTheDotOfAnI) {
+  LineRecord line;
+  for (int i = 0; i < 40; ++i) line.main.push_back(Solid({30 * i, 100, 30 * i + 20, 124}));
+  const FragmentBox kStem = {1200, 100, 1205, 124}, kDot = {1201, 87, 1203, 89};
+  const FragmentBox kSpeck = {605, 87, 607, 89};  // above a wider letter
+  for (const FragmentBox& box : {kStem, kDot, kSpeck}) line.main.push_back(Solid(box));
+  LineComputeReferences(line, 0);
+  LineCleanNoiseAndMarks(line, LineBuildParamsFor(300, 300));
+  EXPECT_EQ(line.main.size(), 42u);
+  EXPECT_EQ(line.main.back()->box.left, kDot.left);
+}
+
 // --- Words ---
 
 TEST(LineWordMarks, FindsWordsAndStackedParts) {
