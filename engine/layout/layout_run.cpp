@@ -133,6 +133,7 @@ void AutoZone() {
   LaRunOptions run = OptionsFromSettings();
   const TextBeside beside = FindTextBeside();
   run.merge.may_merge &= !beside.columns;
+  run.regions.find_tables = !beside.columns;
   // The text in the boxes of a form belongs to nothing else.
   if (!beside.boxes) {
     LaPrepass(table, run);
