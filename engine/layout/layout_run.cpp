@@ -134,6 +134,7 @@ void AutoZone() {
   const TextBeside beside = FindTextBeside();
   run.merge.may_merge &= !beside.columns;
   run.regions.find_tables = !beside.columns;
+  run.regions.caption_merge &= !beside.columns;
   // The text in the boxes of a form belongs to nothing else.
   if (!beside.boxes) {
     LaPrepass(table, run);

@@ -72,16 +72,23 @@ EngineVector<int> ZonesAcrossRow(int32_t row, const TextCells& cells) {
   return zones;
 }
 
+int32_t BottomOf(const TextCells& cells) {
+  return std::ranges::max(cells, {}, [](const TextCell& cell) { return cell.box.bottom; })
+      .box.bottom;
+}
+
+bool HasTextBeside(const Rect& text, const TextCells& cells) {
+  return !text.IsEmpty() && std::ranges::any_of(cells, [&text](const TextCell& cell) {
+    return cell.box.bottom > text.top && (cell.box.left > text.right || cell.box.right < text.left);
+  });
+}
+
 // Layout analysis joins a line to the column below it, though it may stand above all columns: the
 // head of the page, or a heading with new columns below.
 void PartHeadings(const TextCells& cells) {
   EngineVector<TextCells> rows;
   VisitTextRows(cells, [&rows](const TextCells& row) { rows.push_back(row); });
   if (rows.empty()) return;
-  const auto bottom_of = [&rows](size_t row) {
-    return std::ranges::max(rows[row], {}, [](const TextCell& cell) { return cell.box.bottom; })
-        .box.bottom;
-  };
   // From below: zones that are parted keep what stands above.
   for (size_t i = rows.size() - 1; i-- > 0;) {
     const TextCell& heading = rows[i][0];
@@ -94,13 +101,32 @@ void PartHeadings(const TextCells& cells) {
       if (is_apart) PartZonesAtRow(row_below, ZonesAcrossRow(row_below, cells));
       continue;
     }
-    const int32_t end_above = bottom_of(i - 1);
+    const int32_t end_above = BottomOf(rows[i - 1]);
     if (5 * heading.size < 6 * size || heading.box.top - end_above < size) continue;
     const EngineVector<int> columns = ZonesAcrossRow(row_below, cells);
     if (columns.size() < 2) continue;
     PartZonesAtRow(row_below, columns);
     PartZonesAtRow((end_above + heading.box.top) / 2, {heading.zone});
   }
+}
+
+// What stands by itself below columns, far from all of them, belongs to none: the date of a letter
+// below two addresses.
+void PartBelowColumns(const TextCells& cells) {
+  constexpr int32_t kFar = 2;
+  TextCells above;
+  VisitTextRows(cells, [&](const TextCells& row) {
+    const int32_t gap = above.empty() ? 0 : row[0].box.top - BottomOf(above);
+    if (row.size() == 1 && gap > kFar * LetterSize(above)) {
+      const int zone = row[0].zone;
+      Rect column;
+      for (const TextCell& cell : above) {
+        if (cell.zone == zone) BoxUnion(column, cell.box);
+      }
+      if (HasTextBeside(column, above)) PartZonesAtRow(row[0].box.top - gap / 2, {zone});
+    }
+    above.insert(above.end(), row.begin(), row.end());
+  });
 }
 
 // Layout analysis joins it to the column above, but it stands below all columns.
@@ -114,11 +140,7 @@ void PartFootOfPage() {
                        [zone](const TextCell& cell) { return cell.zone == zone; });
   const TextColumn text(std::move(own));
   const std::optional<int32_t> row = RowAboveFoot(text.lines);
-  const bool has_text_beside = std::ranges::any_of(cells, [&text](const TextCell& cell) {
-    return cell.box.bottom > text.box.top &&
-           (cell.box.left > text.box.right || cell.box.right < text.box.left);
-  });
-  if (!row || !has_text_beside) return;
+  if (!row || !HasTextBeside(text.box, cells)) return;
   PartZonesAtRow(*row, {zone});
 }
 
@@ -305,6 +327,7 @@ void ZonesOrderBySections() {
     AddColumnsWithCaptions(order);
   } else {
     PartHeadings(FindTextCells());
+    PartBelowColumns(FindTextCells());
     PartFootOfPage();
     order.Add(ZonesAsCells());
   }

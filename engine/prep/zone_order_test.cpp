@@ -178,26 +178,38 @@ TEST(ZoneOrder, FacingPagesAreReadOneAfterTheOther) {
   EXPECT_EQ(ZoneGetInt(right, ZoneProperty::kOutputOrder), 3);
 }
 
-// The zone of the first column reaches down to the foot, which is read last.
-TEST(ZoneOrder, TheFootOfThePageBelongsToNoColumn) {
+// The zone of the first column reaches down to what is read last.
+TEST(ZoneOrder, WhatStandsBelowAllColumnsBelongsToNone) {
   StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
   SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
-  const testkit::TextPage text = testkit::DrawPage(
-      {.width = 420, .height = 200, .margin = 10, .dpi = 300},
-      {{.runs = {{"The river had been low\nall summer, and by the\nend of August"}}, .width = 150},
-       {.runs = {{"Ferry times\nDaily at nine"}}, .left = 200, .width = 150},
-       {.runs = {{"Printed by the ferryman and sons", {.points = 7}}}, .top = 60, .width = 150}});
-  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
-  const testkit::ZonedPage page(text.image);
-  Rect left = blocks[0];
-  BoxUnion(left, blocks[2]);
-  const int column = page.AddZone(left), beside = page.AddZone(blocks[1]);
-  ZoneSetInt(column, ZoneProperty::kOutputOrder, 1);
-  ZoneSetInt(beside, ZoneProperty::kOutputOrder, 2);
-  ZonesOrderBySections();
-  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 3);
-  EXPECT_LT(ZoneGetBox(column).bottom, blocks[2].top);
-  EXPECT_EQ(ZoneGetInt(beside, ZoneProperty::kOutputOrder), 2);
+  const struct {
+    const char* name;
+    TextBlock last;
+  } kCases[] = {
+      {"the foot of the page",
+       {.runs = {{"Printed by the ferryman and sons", {.points = 7}}}, .top = 60, .width = 150}},
+      {"the date of a letter", {.runs = {{"14 March 1998"}}, .top = 80, .width = 150}},
+  };
+  for (const auto& [name, last] : kCases) {
+    SCOPED_TRACE(name);
+    const testkit::TextPage text = testkit::DrawPage(
+        {.width = 420, .height = 200, .margin = 10, .dpi = 300},
+        {{.runs = {{"The river had been low\nall summer, and by the\nend of August"}},
+          .width = 150},
+         {.runs = {{"Ferry times\nDaily at nine"}}, .left = 200, .width = 150},
+         last});
+    const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+    const testkit::ZonedPage page(text.image);
+    Rect left = blocks[0];
+    BoxUnion(left, blocks[2]);
+    const int column = page.AddZone(left), beside = page.AddZone(blocks[1]);
+    ZoneSetInt(column, ZoneProperty::kOutputOrder, 1);
+    ZoneSetInt(beside, ZoneProperty::kOutputOrder, 2);
+    ZonesOrderBySections();
+    EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 3);
+    EXPECT_LT(ZoneGetBox(column).bottom, blocks[2].top);
+    EXPECT_EQ(ZoneGetInt(beside, ZoneProperty::kOutputOrder), 2);
+  }
   SetZoneHooks({});
   StatusSet(StatusWord::kZoneShapeForm, 0);
 }
