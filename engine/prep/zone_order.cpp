@@ -321,7 +321,7 @@ void AddColumnsWithCaptions(ZoneOrder& order) {
 
 void ZonesOrderBySections() {
   ZoneOrder order;
-  if (const std::optional<Gutter> gutter = FindBookGutter(FindTextCells(), CurrentPage().Box())) {
+  if (const std::optional<Gutter> gutter = FindBookGutter(FindTextCells(), CurrentPage())) {
     AddFacingPages(*gutter, order);
   } else if (HasColumnsWithCaptions()) {
     AddColumnsWithCaptions(order);
