@@ -8,6 +8,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter_recognizer.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/runtime/status.h"
 #include "engine/words/reseg_chunks.h"
 
@@ -270,6 +271,18 @@ void JoinBrokenCapitals(WordChunk& word, const LetterLimits& limits) {
 }
 
 }  // namespace
+
+void TellBowlFromArch(Letter& letter) {
+  const bool is_h = letter.Text() == "h";
+  Guess* other = is_h || letter.Text() == "b" ? LetterFindGuess(letter, is_h ? "b" : "h") : nullptr;
+  if (other == nullptr) return;
+  const EngineVector<int32_t> right = LetterRightProfile(letter);
+  const ptrdiff_t height = std::ssize(right), foot = height / 12 + 1;
+  const int32_t widest = *std::max_element(right.begin() + height / 2, right.end());
+  const int32_t turn = widest - *std::max_element(right.end() - foot, right.end());
+  const bool is_bowl = 20 * turn >= 3 * letter.box.Width();
+  if (is_h ? is_bowl : turn == 0) LetterPreferGuess(letter, other, letter.guesses, 0);
+}
 
 void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits) {
   if (word.line == nullptr || !TellsXHeight(word.line->references)) return;

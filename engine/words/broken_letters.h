@@ -11,6 +11,10 @@ namespace dorvane {
 // Joins such parts with what stands close to them, so that the word reads best.
 void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits);
 
+// A b that lost its foot looks like an h. But its bowl turns back to the stem, and the leg of an h
+// goes straight down.
+void TellBowlFromArch(Letter& letter);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_BROKEN_LETTERS_H_
