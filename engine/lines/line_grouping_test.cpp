@@ -36,7 +36,7 @@ class LineGrouping : public testing::Test {
   FragmentVector source_;
   RegionQuery query_;
   ZoneLineList lines_;
-  LineBuilder builder_{params_, 0.0, 1, source_, query_, lines_};
+  LineBuilder builder_{params_, {}, 1, source_, query_, lines_};
 };
 
 using Counts = std::vector<size_t>;
@@ -218,7 +218,7 @@ TEST(LineCleanNoiseAndMarks, FollowsSkewedText) {
   for (int i = 0; i < 40; ++i) add({30 * i, 100, 30 * i + 20, 124}, i);
   add({1200, 122, 1202, 124}, 40);
   add({1210, 140, 1212, 142}, 40);
-  LineComputeReferences(line, 0);
+  LineComputeReferences(line);
   LineCleanNoiseAndMarks(line, LineBuildParamsFor(300, 300));
   EXPECT_EQ(line.main.size(), 41u);
   EXPECT_EQ(line.main.back()->box.left, 1200);
@@ -244,7 +244,7 @@ TEST(LineWordMarks, FindsWordsAndStackedParts) {
   FragmentVector source;
   const RegionQuery query;
   ZoneLineList lines(2);  // the first one has lost all its fragments
-  LineBuilder builder(params, 0.0, 1, source, query, lines);
+  LineBuilder builder(params, {}, 1, source, query, lines);
   LineRecord& line = lines.back();
   line.text = {100, 130};
   const FragmentBox kText[] = {

@@ -39,12 +39,8 @@ FragmentList* FindPlace(ZoneLineList& lines, const Fragment& fragment) {
 class DenseBands {
  public:
   DenseBands(const LineRecord& line, int32_t least_width)
-      : limit_(std::max(least_width, (line.right_x - line.left_x + 1) / 8)) {
-    rows_ = DeskewedRows(*line.secondary.front());
-    for (const SmartFragmentPointer& fragment : line.secondary) {
-      const RowRange rows = DeskewedRows(*fragment);
-      rows_ = {std::min(rows_.top, rows.top), std::max(rows_.bottom, rows.bottom)};
-    }
+      : limit_(std::max(least_width, (line.right_x - line.left_x + 1) / 8)),
+        rows_(DeskewedRows(line.secondary)) {
     const auto height = static_cast<size_t>(rows_.Height());
     widths_.resize(height);
     counts_.resize(height);
