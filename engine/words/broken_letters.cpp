@@ -270,18 +270,55 @@ void JoinBrokenCapitals(WordChunk& word, const LetterLimits& limits) {
   }
 }
 
-}  // namespace
+// --- Letters that are open below ---
 
-void TellBowlFromArch(Letter& letter) {
-  const bool is_h = letter.Text() == "h";
-  Guess* other = is_h || letter.Text() == "b" ? LetterFindGuess(letter, is_h ? "b" : "h") : nullptr;
-  if (other == nullptr) return;
+// As the first letter of a pair has it, or as the second.
+enum class Opening { kUnclear, kOfFirst, kOfSecond };
+
+// The bowl of a b turns back to the stem. The leg of an h goes straight down.
+Opening FootOpening(const Letter& letter) {
   const EngineVector<int32_t> right = LetterRightProfile(letter);
   const ptrdiff_t height = std::ssize(right), foot = height / 12 + 1;
   const int32_t widest = *std::max_element(right.begin() + height / 2, right.end());
   const int32_t turn = widest - *std::max_element(right.end() - foot, right.end());
-  const bool is_bowl = 20 * turn >= 3 * letter.box.Width();
-  if (is_h ? is_bowl : turn == 0) LetterPreferGuess(letter, other, letter.guesses, 0);
+  if (20 * turn >= 3 * letter.box.Width()) return Opening::kOfSecond;
+  return turn == 0 ? Opening::kOfFirst : Opening::kUnclear;
+}
+
+// Between its stems an n has white below its arch, and a u above it.
+Opening MiddleOpening(const Letter& letter) {
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  int above = 0, below = 0;
+  for (int x = 2 * glyph.width / 5; x <= 3 * glyph.width / 5; ++x) {
+    int top = 0, bottom = glyph.height;
+    while (top < bottom && glyph.Row(top)[x] == 0) ++top;
+    if (top == bottom) return Opening::kUnclear;  // fell in two
+    while (glyph.Row(bottom - 1)[x] == 0) --bottom;
+    above = std::max(above, top);
+    below = std::max(below, glyph.height - bottom);
+  }
+  if (std::abs(above - below) < 2 * glyph.height / 5) return Opening::kUnclear;
+  return below > above ? Opening::kOfFirst : Opening::kOfSecond;
+}
+
+}  // namespace
+
+void TellByOpening(Letter& letter) {
+  struct Pair {
+    std::string_view first, second;
+    Opening (*opening)(const Letter& letter);
+  };
+  static constexpr Pair kPairs[] = {{"h", "b", FootOpening}, {"n", "u", MiddleOpening}};
+  for (const auto& [first, second, opening] : kPairs) {
+    const bool is_first = letter.Text() == first;
+    if (!is_first && letter.Text() != second) continue;
+    Guess* other = LetterFindGuess(letter, is_first ? second : first);
+    const Opening other_opening = is_first ? Opening::kOfSecond : Opening::kOfFirst;
+    if (other == nullptr || opening(letter) != other_opening) return;
+    LetterPreferGuess(letter, other, letter.guesses, 0);
+    return;
+  }
 }
 
 void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits) {

@@ -11,9 +11,9 @@ namespace dorvane {
 // Joins such parts with what stands close to them, so that the word reads best.
 void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits);
 
-// A b that lost its foot looks like an h. But its bowl turns back to the stem, and the leg of an h
-// goes straight down.
-void TellBowlFromArch(Letter& letter);
+// A b that lost its foot looks like an h, and a worn n like a u. What is left shows on which side
+// they are open.
+void TellByOpening(Letter& letter);
 
 }  // namespace dorvane
 

@@ -8,7 +8,7 @@
 namespace dorvane {
 namespace {
 
-TEST(BrokenLetters, TheLegOfAnHGoesStraightDown) {
+TEST(BrokenLetters, OpeningsTellLookAlikesApart) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const std::vector<std::string> h = {"##......", "##......", "##......", "##......",
                                       "##.####.", "###...##", "##....##", "##....##",
@@ -16,14 +16,23 @@ TEST(BrokenLetters, TheLegOfAnHGoesStraightDown) {
   std::vector<std::string> b = h;  // without its foot
   b[10] = "##..##..";
   b[11] = "##.##...";
-  for (const auto& [art, text] : {std::pair(h, "h"), std::pair(b, "b")}) {
-    for (const char* first : {"h", "b"}) {
-      testkit::DrawnLetter letter(art);
-      GuessInsert(letter.letter, "h", nullptr, *first == 'h' ? 661 : 562, kFromClassifier);
-      GuessInsert(letter.letter, "b", nullptr, *first == 'b' ? 661 : 562, kFromClassifier);
-      TellBowlFromArch(letter.letter);
-      EXPECT_EQ(letter.letter.Text(), text) << first;
-    }
+  const std::vector<std::string> n(h.begin() + 4, h.end()), u(n.rbegin(), n.rend());
+  std::vector<std::string> halves = n;
+  halves[0] = "##....##";
+  halves[1] = "##....##";
+  const struct {
+    const std::vector<std::string>& art;
+    const char *first, *second, *text;
+  } kCases[] = {{h, "h", "b", "h"},     {h, "b", "h", "h"}, {b, "h", "b", "b"},
+                {b, "b", "h", "b"},     {n, "n", "u", "n"}, {n, "u", "n", "n"},
+                {u, "n", "u", "u"},     {u, "u", "n", "u"}, {halves, "n", "u", "n"},
+                {halves, "u", "n", "u"}};
+  for (const auto& [art, first, second, text] : kCases) {
+    testkit::DrawnLetter letter(art);
+    GuessInsert(letter.letter, first, nullptr, 661, kFromClassifier);
+    GuessInsert(letter.letter, second, nullptr, 562, kFromClassifier);
+    TellByOpening(letter.letter);
+    EXPECT_EQ(letter.letter.Text(), text) << first;
   }
 }
 

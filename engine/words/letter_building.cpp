@@ -282,7 +282,7 @@ int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimi
   DropPairsInOnePlace(word, letter);
   PreferFormOfItsPieces(word, letter);
   ReadDottedStem(word, letter);
-  TellBowlFromArch(letter);
+  TellByOpening(letter);
   return letter.guesses != nullptr ? letter.guesses->confidence : 0;
 }
 

@@ -306,7 +306,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode) {
   if (LetterTopConfidence(&letter) < kGoodEnough) {
     RecognizeLetter(word, letter, mode, true, LetterOrigin::kPiece);
     DropPairsInOnePlace(word, letter);
-    TellBowlFromArch(letter);
+    TellByOpening(letter);
     letter.flags &= ~kPositionChecked;
   }
   if (!letter.HasFlags(kPositionChecked) || (word.flags & kTopsFitUpperLine) != 0) {
