@@ -83,8 +83,8 @@ void ReadAsDigitIfWhole(Letter& letter) {
   }
 }
 
-// An L looks like a bracket that nothing closes.
-void ReadAsLetterIfOpen(Letter& letter) {
+// An L looks like a bracket that nothing closes, and so does a worn l between small letters.
+void ReadAsLetterIfOpen(const Letter* before, Letter& letter) {
   constexpr int kHardlyBehind = 60;
   if (letter.guesses == nullptr || letter.guesses->text[0] != '[' ||
       !FirstReadingIs(letter.next, kLetterClass)) {
@@ -94,6 +94,10 @@ void ReadAsLetterIfOpen(Letter& letter) {
     if (other->guesses != nullptr && other->guesses->text[0] == ']') return;
   }
   Promote(letter, kCapital, kHardlyBehind);
+  if (letter.Text() == "[" && FirstReadingIs(before, kSmallLetter) &&
+      FirstReadingIs(letter.next, kSmallLetter)) {
+    ReadAs(letter, 'l');
+  }
 }
 
 // Its strokes end in one point each, as figures do; letters have serifs there, too.
@@ -522,7 +526,7 @@ void SettleLookAlikes(WordChunk& word) {
     ReadAsTouchingOnes(previous, *letter);
     ReadAsBracketsIfLow(*letter, previous, lines);
     ReadAsDigitIfWhole(*letter);
-    ReadAsLetterIfOpen(*letter);
+    ReadAsLetterIfOpen(previous, *letter);
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);

@@ -57,6 +57,8 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
       {{"[ 732 L 716", "i 900", "n 900", "u 900", "x 900"}, "Linux"},
       {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
+      {{"n 900", "o 900", "b 900", "[ 793", "y 900"}, "nobly"},
+      {{"a 900", "[ 793", "i 900", "] 900"}, "a[i]"},
       {{zero}, "O"},                               // its line decides
       {{"s 900", "O 900 0 500", "s 900"}, "sOs"},  // was clear
   };
