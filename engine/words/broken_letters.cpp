@@ -231,41 +231,52 @@ class Mending {
   EngineVector<Place> places_;
 };
 
-// --- Capitals ---
+// --- Characters that fell in two ---
 
 bool IsTallStem(const Letter& letter, const LineReferences& line) {
   return ReadsSingleStroke(&letter) && 6 * letter.box.Height() > 5 * (line.baseline - line.top);
 }
 
-// The other side of an H, L or R reads as nothing by itself, and that of a D as a bracket,
-// which wouldn't stand within a word.
-bool IsOtherSide(const Letter& piece) {
-  return piece.guesses == nullptr ||
-         (piece.Text() == ")" && FirstReadingIs(piece.next, kLetterClass));
+// The other side of an H, L or R reads as nothing by itself, and that of a D as a bracket, which
+// wouldn't stand within a word.
+bool AreSidesOfCapital(const Letter* before, const Letter& stem, const Letter& side,
+                       const LineReferences& line) {
+  return !FirstReadingIs(before, kSmallLetter | kDigit) && IsTallStem(stem, line) &&
+         2 * (side.box.left - stem.box.right) <= line.x_height &&
+         (side.guesses == nullptr ||
+          (side.Text() == ")" && FirstReadingIs(side.next, kLetterClass)));
 }
 
-// Thin strokes join the stems of a capital with its other side.
-void JoinBrokenCapitals(WordChunk& word, const LetterLimits& limits) {
+// The drop at the start of a question mark looks like an apostrophe. But that would stand closer to
+// the letter before it.
+bool ArePartsOfQuestionMark(const Letter* before, const Letter& drop, const Letter& rest) {
+  constexpr std::string_view kLikeDrops = "',`\x91\x92";
+  return before != nullptr && rest.Text() == "?" && drop.Text().size() == 1 &&
+         kLikeDrops.find(drop.Text()) != kLikeDrops.npos &&
+         rest.box.left - drop.box.right < drop.box.left - before->box.right;
+}
+
+void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
   constexpr int kReadable = 440;
   const LineReferences& line = word.line->references;
   const Letter* before = nullptr;
   for (Letter** link = &word.letters; *link != nullptr && (*link)->next != nullptr;
        before = *link, link = &(*link)->next) {
-    Letter* stem = *link;
-    Letter* piece = stem->next;
-    if (FirstReadingIs(before, kSmallLetter | kDigit) || !IsTallStem(*stem, line) ||
-        !IsOtherSide(*piece) || 2 * (piece->box.left - stem->box.right) > line.x_height) {
-      continue;
-    }
-    const int blobs = LetterCombCount(*stem) + LetterCombCount(*piece);
-    Letter* joined = LetterFromBlobs(word, *stem->combs->blob, blobs, blobs, limits);
+    Letter* first = *link;
+    Letter* second = first->next;
+    const bool is_question_mark = ArePartsOfQuestionMark(before, *first, *second);
+    if (!is_question_mark && !AreSidesOfCapital(before, *first, *second, line)) continue;
+    const int blobs = LetterCombCount(*first) + LetterCombCount(*second);
+    Letter* joined = LetterFromBlobs(word, *first->combs->blob, blobs, blobs, limits);
     RecognizeLetter(word, *joined, limits.mode, true);
-    if (LetterTopConfidence(joined) < kReadable || !joined->guesses->IsSingleChar() ||
-        !FirstReadingIs(joined, kCapital)) {
+    const bool is_whole =
+        LetterTopConfidence(joined) >= kReadable && joined->guesses->IsSingleChar() &&
+        (is_question_mark ? joined->Text() == "?" : FirstReadingIs(joined, kCapital));
+    if (!is_whole) {
       LetterFree(joined);
       continue;
     }
-    joined->next = std::exchange(piece->next, nullptr);
+    joined->next = std::exchange(second->next, nullptr);
     LetterFreeChain(std::exchange(*link, joined));
   }
 }
@@ -325,7 +336,7 @@ void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits) {
   if (word.line == nullptr || !TellsXHeight(word.line->references)) return;
   Mending mending(word, limits);
   if (mending.HasParts()) mending.Run();
-  JoinBrokenCapitals(word, limits);
+  JoinCharactersInTwo(word, limits);
 }
 
 }  // namespace dorvane
