@@ -1,6 +1,7 @@
 #include "engine/words/letter_context.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -491,6 +492,25 @@ void JoinPercentSigns(WordChunk& word) {
   }
 }
 
+void JoinWsOfAddresses(WordChunk& word) {
+  constexpr int kStrokePairs = 6;  // of "www", where a v has one
+  int pairs = 0;
+  const Letter* end = word.letters;
+  for (; end != nullptr && (end->Text() == "w" || end->Text() == "v"); end = end->next) {
+    pairs += end->Text() == "w" ? 2 : 1;
+  }
+  if (pairs != kStrokePairs || end == nullptr || end->Text() != "." ||
+      !FirstReadingIs(end->next, kLetterOrDigit)) {
+    return;
+  }
+  for (Letter* letter = word.letters; letter != end && letter->next != end; letter = letter->next) {
+    if (letter->Text() != "v" || letter->next->Text() != "v") continue;
+    const int confidence = letter->guesses->confidence;
+    letter = WordMergeLetters(word, letter, letter->next);
+    GuessInsertCode(*letter, 'w', confidence, kFromClassifier);
+  }
+}
+
 void SettleFirstStroke(WordChunk& word) {
   constexpr int kHardlyBehind = 60;
   Letter* first = word.letters;
@@ -513,6 +533,20 @@ void SettleFirstStroke(WordChunk& word) {
       LetterMakeFirstGuess(*first, LetterFindGuess(*first, small), 0);
       return;
     }
+  }
+}
+
+void SettleRomanThree(WordChunk& word) {
+  if (StartsSentence(word)) return;
+  Letter* first = word.letters;
+  std::string text;
+  for (const Letter* letter = first; FirstReadingIs(letter, kLetterClass); letter = letter->next) {
+    if (std::abs(letter->box.Height() - first->box.Height()) > first->box.Height() / 20) return;
+    text += letter->Text();
+  }
+  if (text != "Ill") return;
+  for (Letter* letter = first->next; FirstReadingIs(letter, kLetterClass); letter = letter->next) {
+    ReadAs(*letter, 'I');
   }
 }
 

@@ -119,6 +119,26 @@ TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
   }
 }
 
+TEST_F(LetterContext, OnlyASentenceStartsWithIll) {
+  for (const auto& [text_before, text] : {std::pair("Part", "III,"), std::pair("end.", "Ill,")}) {
+    MadeWord before = MadeWord::Of(text_before), word = MadeWord::Of("Ill,");
+    word->previous = before.get();
+    SettleRomanThree(*word);
+    word->previous = nullptr;
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LetterContext, AddressesStartWithThreeWs) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"wvvw.a", "www.a"}, {"vvvvvv.a", "www.a"}, {"wvv.a", "wvv.a"}, {"wvvw", "wvvw"}};
+  for (const auto& [read, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    JoinWsOfAddresses(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST_F(LetterContext, BarsReachBelowTheLine) {
   MadeWord word({"a 900", "| 706 l 704", "b 900"});
   word.letter(1).box.bottom += 8;
