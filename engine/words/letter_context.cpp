@@ -492,6 +492,24 @@ void JoinPercentSigns(WordChunk& word) {
   }
 }
 
+void SettleBarsAmongCapitals(WordChunk& word) {
+  const auto find_capital = [](const WordChunk* in) {
+    const Letter* letter = in != nullptr ? in->letters : nullptr;
+    while (letter != nullptr && !FirstReadingIs(letter, kCapital)) letter = letter->next;
+    return letter;
+  };
+  const Letter* capital = find_capital(&word);
+  if (capital == nullptr) capital = find_capital(word.next);
+  if (capital == nullptr) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const int32_t tolerance = letter->box.Height() / 20;
+    if (letter->Text() == "|" && std::abs(letter->box.top - capital->box.top) <= tolerance &&
+        std::abs(letter->box.bottom - capital->box.bottom) <= tolerance) {
+      ReadAs(*letter, 'I');
+    }
+  }
+}
+
 void JoinWsOfAddresses(WordChunk& word) {
   constexpr int kStrokePairs = 6;  // of "www", where a v has one
   int pairs = 0;

@@ -23,6 +23,9 @@ void SettleApostrophes(WordChunk& word);
 // A percent sign in three pieces: "50 °/o".
 void JoinPercentSigns(WordChunk& word);
 
+// A bar reaches below the capitals beside it. In "I. INTRODUCTION" nothing does.
+void SettleBarsAmongCapitals(WordChunk& word);
+
 // In tight print they touch, and were cut into "wvvw.example.com".
 void JoinWsOfAddresses(WordChunk& word);
 

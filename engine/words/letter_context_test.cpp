@@ -139,6 +139,17 @@ TEST_F(LetterContext, AddressesStartWithThreeWs) {
   }
 }
 
+TEST_F(LetterContext, ABarAsHighAsCapitalsIsALetter) {
+  for (const int below : {0, 5}) {
+    MadeWord word = MadeWord::Of("|."), next = MadeWord::Of("THE");
+    word.letter(0).box.bottom += below;
+    word->next = next.get();
+    SettleBarsAmongCapitals(*word);
+    word->next = nullptr;
+    EXPECT_EQ(word.Text(), below == 0 ? "I." : "|.");
+  }
+}
+
 TEST_F(LetterContext, BarsReachBelowTheLine) {
   MadeWord word({"a 900", "| 706 l 704", "b 900"});
   word.letter(1).box.bottom += 8;

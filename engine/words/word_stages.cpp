@@ -293,6 +293,7 @@ void SettleReadings(WordChunk& word) {
   SettleApostrophes(word);
   JoinPercentSigns(word);
   JoinWsOfAddresses(word);
+  SettleBarsAmongCapitals(word);
   WordScriptDecide(word);
   if (!IsInLexicon(word)) {
     TellZerosByWidth(word);
