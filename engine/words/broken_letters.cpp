@@ -281,7 +281,7 @@ void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
   }
 }
 
-// --- Letters that are open below ---
+// --- Look-alikes and where they are open ---
 
 // As the first letter of a pair has it, or as the second.
 enum class Opening { kUnclear, kOfFirst, kOfSecond };
