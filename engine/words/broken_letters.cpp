@@ -296,26 +296,44 @@ Opening FootOpening(const Letter& letter) {
   return turn == 0 ? Opening::kOfFirst : Opening::kUnclear;
 }
 
+// The rows of white above and below the ink in a letter's middle; all of them where there is none.
+struct MiddleWhite {
+  explicit MiddleWhite(const Letter& letter) {
+    ByteMap scratch;
+    const ByteMap& glyph = LetterGlyph(letter, scratch);
+    height = glyph.height;
+    for (int x = 2 * glyph.width / 5; x <= 3 * glyph.width / 5; ++x) {
+      int top = 0, bottom = 0;
+      while (top < height && glyph.Row(top)[x] == 0) ++top;
+      while (bottom < height && glyph.Row(height - 1 - bottom)[x] == 0) ++bottom;
+      above = std::max(above, top);
+      below = std::max(below, bottom);
+    }
+  }
+
+  int height = 0, above = 0, below = 0;
+};
+
 // Between its stems an n has white below its arch, and a u above it.
 Opening MiddleOpening(const Letter& letter) {
-  ByteMap scratch;
-  const ByteMap& glyph = LetterGlyph(letter, scratch);
-  int above = 0, below = 0;
-  for (int x = 2 * glyph.width / 5; x <= 3 * glyph.width / 5; ++x) {
-    int top = 0, bottom = glyph.height;
-    while (top < bottom && glyph.Row(top)[x] == 0) ++top;
-    if (top == bottom) return Opening::kUnclear;  // fell in two
-    while (glyph.Row(bottom - 1)[x] == 0) --bottom;
-    above = std::max(above, top);
-    below = std::max(below, glyph.height - bottom);
-  }
-  if (std::abs(above - below) < 2 * glyph.height / 5) return Opening::kUnclear;
-  return below > above ? Opening::kOfFirst : Opening::kOfSecond;
+  const MiddleWhite white(letter);
+  if (5 * std::abs(white.above - white.below) < 2 * white.height) return Opening::kUnclear;
+  return white.below > white.above ? Opening::kOfFirst : Opening::kOfSecond;
+}
+
+// A u that is closed above is the a of italics.
+void ReadClosedUAsA(Letter& letter) {
+  constexpr int kSure = 600;
+  if (letter.Text() != "u" || letter.guesses->confidence >= kSure) return;
+  const MiddleWhite white(letter);
+  if (4 * std::max(white.above, white.below) > white.height) return;
+  GuessInsert(letter, "a", nullptr, letter.guesses->confidence + 1, kFromClassifier);
 }
 
 }  // namespace
 
 void TellByOpening(Letter& letter) {
+  ReadClosedUAsA(letter);
   struct Pair {
     std::string_view first, second;
     Opening (*opening)(const Letter& letter);

@@ -20,16 +20,18 @@ TEST(BrokenLetters, OpeningsTellLookAlikesApart) {
   std::vector<std::string> halves = n;
   halves[0] = "##....##";
   halves[1] = "##....##";
+  std::vector<std::string> closed = u;
+  closed[0] = "########";
   const struct {
     const std::vector<std::string>& art;
     const char *first, *second, *text;
-  } kCases[] = {{h, "h", "b", "h"},     {h, "b", "h", "h"}, {b, "h", "b", "b"},
-                {b, "b", "h", "b"},     {n, "n", "u", "n"}, {n, "u", "n", "n"},
-                {u, "n", "u", "u"},     {u, "u", "n", "u"}, {halves, "n", "u", "n"},
-                {halves, "u", "n", "u"}};
+  } kCases[] = {{h, "h", "b", "h"},      {h, "b", "h", "h"},        {b, "h", "b", "b"},
+                {b, "b", "h", "b"},      {n, "n", "u", "n"},        {n, "u", "n", "n"},
+                {u, "n", "u", "u"},      {u, "u", "n", "u"},        {halves, "n", "u", "n"},
+                {halves, "u", "n", "u"}, {closed, "u", "\xFC", "a"}};
   for (const auto& [art, first, second, text] : kCases) {
     testkit::DrawnLetter letter(art);
-    GuessInsert(letter.letter, first, nullptr, 661, kFromClassifier);
+    GuessInsert(letter.letter, first, nullptr, 591, kFromClassifier);
     GuessInsert(letter.letter, second, nullptr, 562, kFromClassifier);
     TellByOpening(letter.letter);
     EXPECT_EQ(letter.letter.Text(), text) << first;
