@@ -235,6 +235,21 @@ TEST(Reading, RussianWordsKeepTheirCase) {
   DorvaneQuit();
 }
 
+// It stands beside the letter, as an apostrophe does.
+TEST(Reading, GreekCapitalsKeepTheirAccent) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Όχι, είπε. Ύστερα «Έφυγε» ο Ήλιος. Ώρα δύο. Είδε την 'Αθήνα' εκεί.\n";
+  for (const char* family : {"Liberation Sans", "Liberation Serif", "DejaVu Sans", "Lato"}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+    EXPECT_EQ(
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kGreek}).text,
+        text)
+        << family;
+  }
+  DorvaneQuit();
+}
+
 // A Greek semicolon is a raised full stop. The second accent of a Vietnamese letter stands beside
 // the first, and one letter has the code of a dash.
 TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {

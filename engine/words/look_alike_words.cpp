@@ -277,8 +277,10 @@ void VyConfusionPass(WordChunk& word) {
 }
 
 void GreekMapInnerLetters(WordChunk& word) {
-  if (word.letters == nullptr) return;
-  for (Letter* letter = word.letters->next; letter != nullptr; letter = letter->next) {
+  Letter* first = word.letters;
+  while (first != nullptr && !FirstReadingIs(first, kLetterOrDigit)) first = first->next;
+  if (first == nullptr) return;
+  for (Letter* letter = first->next; letter != nullptr; letter = letter->next) {
     Guess* guess = letter->guesses;
     if (guess == nullptr || !CharClassTest(guess->FirstCode(), kCapital)) continue;
     if (const int key = CharLookalikeKey(guess->FirstCode())) SetCode(*guess, key);

@@ -290,6 +290,7 @@ void SettleReadings(WordChunk& word) {
   SettleApostrophes(word);
   JoinPercentSigns(word);
   WordScriptDecide(word);
+  SettleGreekAccents(word);
   if (!IsInLexicon(word)) {
     TellZerosByWidth(word);
     SettleLookAlikes(word);
