@@ -9,6 +9,9 @@ namespace dorvane {
 
 void VyConfusionPass(WordChunk& word);
 
+// For a word that no lexicon knows. An m that was cut reads "rn" there, as its halves look better.
+void RejoinCutLetters(WordChunk& word);
+
 // Capitals behind a word's first letter become the small letters that look the same.
 void GreekMapInnerLetters(WordChunk& word);
 

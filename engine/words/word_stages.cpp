@@ -292,6 +292,7 @@ void SettleReadings(WordChunk& word) {
   WordScriptDecide(word);
   SettleGreekAccents(word);
   if (!IsInLexicon(word)) {
+    RejoinCutLetters(word);
     TellZerosByWidth(word);
     SettleLookAlikes(word);
   }
