@@ -283,6 +283,20 @@ TEST(Reading, VietnameseLettersKeepBothAccents) {
   DorvaneQuit();
 }
 
+// No lexicon knows all compounds, and in small print the halves of an m look like an r and an n.
+TEST(Reading, UnknownWordsKeepTheirM) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Kommentarnummeret og Harmsimau.\n";
+  const testkit::TextPage page =
+      Worn(testkit::DrawText(
+               text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 9}, 200),
+           testkit::kCleanScan, 1);
+  EXPECT_EQ(
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kDanish}).text,
+      text);
+  DorvaneQuit();
+}
+
 // A middle dot looks like a full stop, and a lost one breaks its word. A comma looks like the quote
 // that opens a German quotation, and a zero like a word of many languages.
 TEST(Reading, LanguagesKeepTheirSmallThings) {

@@ -1,6 +1,7 @@
 #include "engine/words/look_alike_words.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -16,7 +17,9 @@
 #include "engine/runtime/status.h"
 #include "engine/words/digit_runs.h"
 #include "engine/words/letter_building.h"
+#include "engine/words/reseg_chunks.h"
 #include "engine/words/word_building.h"
+#include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zero_width.h"
@@ -222,6 +225,15 @@ std::string_view CutLetter(const Letter& left, const Letter& right) {
   return {};
 }
 
+// The arms of a k may stand apart from its stem. They're as high as small letters.
+bool AreHalvesOfK(const Letter& stem, const Letter& arms) {
+  const int32_t height = stem.box.Height();
+  return ReadsSingleStroke(&stem) && arms.Text() == "<" &&
+         8 * (arms.box.left - stem.box.right) <= height &&
+         8 * std::abs(arms.box.bottom - stem.box.bottom) <= height &&
+         5 * arms.box.Height() >= 3 * height && 5 * arms.box.Height() <= 4 * height;
+}
+
 Blob* FindBlob(const WordChunk& word, int32_t left, int32_t right) {
   Blob* blob = word.blobs;
   while (blob != nullptr && (blob->box.left != left || blob->box.right != right)) blob = blob->next;
@@ -301,6 +313,11 @@ void RejoinCutLetters(WordChunk& word) {
   for (Letter** link = &word.letters; *link != nullptr && (*link)->next != nullptr;
        link = &(*link)->next) {
     Letter *left = *link, *right = left->next;
+    if (AreHalvesOfK(*left, *right)) {
+      const int confidence = right->guesses->confidence;
+      GuessInsertCode(*WordMergeLetters(word, left, right), 'k', confidence, kFromClassifier);
+      continue;
+    }
     const std::string_view meant = CutLetter(*left, *right);
     Blob* blob = meant.empty() ? nullptr : FindBlob(word, left->box.left, right->box.right);
     if (blob == nullptr) continue;

@@ -9,7 +9,8 @@ namespace dorvane {
 
 void VyConfusionPass(WordChunk& word);
 
-// For a word that no lexicon knows. An m that was cut reads "rn" there, as its halves look better.
+// For a word that no lexicon knows. There an m that was cut reads "rn", as its halves look better,
+// and a k whose arms stand apart "l<".
 void RejoinCutLetters(WordChunk& word);
 
 // Capitals behind a word's first letter become the small letters that look the same.
