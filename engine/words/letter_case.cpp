@@ -63,9 +63,9 @@ bool HasOpenCase(const Letter* letter) {
 
 void PreferOtherCase(Letter& letter) {
   const StyleMarks style = letter.guesses->style;
-  const int confidence = std::min(letter.guesses->confidence + 1, kFullConfidence);
-  GuessInsert(letter, CodeText(CharAltCode(letter.FirstCode())), &style, confidence,
-              kFromVerification);
+  Guess* other = GuessInsert(letter, CodeText(CharAltCode(letter.FirstCode())), &style,
+                             letter.guesses->confidence, kFromVerification);
+  if (other != nullptr) LetterMakeFirstGuess(letter, other, 0);
 }
 
 // --- The case by height ---

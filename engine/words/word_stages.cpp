@@ -289,13 +289,13 @@ void SettleReadings(WordChunk& word) {
   SettleSecondAccents(word);
   SettleApostrophes(word);
   JoinPercentSigns(word);
-  WordScriptDecide(word);
-  SettleGreekAccents(word);
   if (!IsInLexicon(word)) {
     RejoinCutLetters(word);
     TellZerosByWidth(word);
     SettleLookAlikes(word);
   }
+  WordScriptDecide(word);
+  SettleGreekAccents(word);
   SettleLoneZero(word);
   SettleSlashes(word);
   SettleFirstStroke(word);
