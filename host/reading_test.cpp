@@ -287,10 +287,12 @@ TEST(Reading, VietnameseLettersKeepBothAccents) {
 TEST(Reading, UnknownWordsKeepTheirM) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string text = "Kommentarnummeret og Harmsimau.\n";
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Serif"),
+                                    .points = 9};
   const testkit::TextPage page =
-      Worn(testkit::DrawText(
-               text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 9}, 200),
-           testkit::kCleanScan, 1);
+      Worn(testkit::DrawPage({.width = 512, .height = 560, .margin = 36, .dpi = 200},
+                             {{.runs = {{text, style}}}}),
+           testkit::kCleanScan, 4);
   EXPECT_EQ(
       testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kDanish}).text,
       text);
@@ -402,9 +404,14 @@ TEST(Reading, SmallStarsAndBulletsMayBeALine) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string above = "The first gate broke in the night,\nand nobody knew why it fell.\n",
                     below = "In the morning the water was gone.\nOnly mud was left of the road.\n";
-  for (const std::string marks : {"*\n", "***\n", "•\n"}) {
+  const std::pair<const char*, std::string> cases[] = {{"Caladea", "*\n"},
+                                                       {"Caladea", "***\n"},
+                                                       {"Caladea", "•\n"},
+                                                       {"Liberation Serif", "* * *\n"},
+                                                       {"Liberation Sans", "•\n"}};
+  for (const auto& [family, marks] : cases) {
     const testkit::TextPage page = testkit::DrawText(
-        above + marks + below, {.font = testkit::InstalledFont("Caladea"), .points = 9});
+        above + marks + below, {.font = testkit::InstalledFont(family), .points = 9});
     std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text;
     for (size_t i; (i = text.find("\n\n")) != std::string::npos;) text.erase(i, 1);
     EXPECT_EQ(text, above + marks + below);
@@ -429,7 +436,9 @@ TEST(Reading, LargeLettersKeepTheirDots) {
 TEST(Reading, LinesNeedNotRunLevel) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const testkit::ReadingPage straight = testkit::DrawReadingPages(false).front();
-  for (const testkit::Wear& wear : {testkit::Wear{.skew = 3}, testkit::Wear{.curve = 60}}) {
+  for (const testkit::Wear& wear : {testkit::Wear{.skew = 3}, testkit::Wear{.curve = 60},
+                                    testkit::Wear{.skew = 1, .curve = 110}}) {
+    SCOPED_TRACE(wear.curve);
     const testkit::TextPage page = testkit::Worn(straight.page, wear, 1);
     const testkit::PageReading reading = testkit::ReadPage(testkit::ScanOf(page.image, page.dpi));
     EXPECT_LE(testkit::ScoreReading(page.Text(), reading.text).WrongPercent(), 0.5);

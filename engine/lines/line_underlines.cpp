@@ -1,9 +1,8 @@
 // Underlines join the letters of a word, or of a whole phrase, into one fragment. Finished lines
 // know where theirs are, and take such fragments apart.
 #include <algorithm>
-#include <cmath>
+#include <cstdlib>
 #include <iterator>
-#include <numbers>
 #include <optional>
 
 #include "engine/lines/bar_cut.h"
@@ -26,16 +25,17 @@ struct UnderlineSizes {
 
 // Adds what is left of the letters to `pieces` and the bars to the line's rules. False when there
 // is no underline in the fragment.
-bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
+bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment, const LetterFeet& feet,
                             const UnderlineSizes& sizes, FragmentList& pieces,
                             FragmentList& rules) {
   const int64_t x_resolution = builder.params.x_resolution;
   const int64_t y_resolution = builder.params.y_resolution;
-  const double slope = std::abs(std::tan(builder.skew * std::numbers::pi / 180));
   FragmentVector bars = FragmentExtractLongRuns(fragment, sizes.rows, sizes.least_run);
   std::erase_if(bars, [&](const SmartFragmentPointer& bar) {
     const int32_t width = bar->box.Width();
-    const int32_t height = bar->box.Height() - static_cast<int32_t>(slope * width);
+    const int32_t rise =
+        std::abs(builder.course.At(bar->box.right) - builder.course.At(bar->box.left));
+    const int32_t height = bar->box.Height() - rise;
     return width < sizes.least_width || bar->box.bottom < sizes.reach ||
            width * y_resolution < height * x_resolution * sizes.flatness;
   });
@@ -48,7 +48,7 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
   const int gap = static_cast<int>(thickness / static_cast<double>(bars.size()) + 2.0);
 
   const int32_t least_width = std::min(sizes.piece_width, gap - 1);
-  std::ranges::move(TextWithoutBars(fragment, bars, builder.query, least_width),
+  std::ranges::move(TextWithoutBars(fragment, bars, feet, builder.query, least_width),
                     std::back_inserter(pieces));
   std::ranges::move(bars, std::back_inserter(rules));
   return true;
@@ -85,11 +85,11 @@ LettersAlong FindLettersAlong(const FragmentList& line, FragmentList::const_iter
   return letters;
 }
 
-// The baseline is that of the middle of the line; skewed text stands elsewhere towards the ends.
+// The baseline is that of the middle of the line; text that doesn't run level stands elsewhere
+// towards the ends.
 int32_t BaselineAt(const LineBuilder& builder, const LineRecord& line, int32_t column) {
-  const double slope = std::tan(builder.skew * std::numbers::pi / 180);
-  const int32_t middle = line.box.MiddleX();
-  return line.references.baseline + static_cast<int32_t>(slope * (middle - column));
+  const LevelShift& course = builder.course;
+  return line.references.baseline + course.At(line.box.MiddleX()) - course.At(column);
 }
 
 // In a row of underlined numbers most fragments end at their underlines, and so do the references
@@ -145,6 +145,7 @@ void LineShortUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
       builder.params.x_resolution * line.references.x_height / builder.params.y_resolution;
   constexpr int32_t kNarrowestLetter = 3;
   if (letter_width < kNarrowestLetter) return;
+  const LetterFeet feet(builder, line.main);
   FragmentList pieces;
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
@@ -152,7 +153,7 @@ void LineShortUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
     if (fragment.box.Width() < letter_width) continue;
     const auto sizes = FindShortUnderline(builder, line, place, letter_width);
     FragmentList bars;
-    if (!sizes || !UnderlineSplitFragment(builder, fragment, *sizes, pieces, bars)) continue;
+    if (!sizes || !UnderlineSplitFragment(builder, fragment, feet, *sizes, pieces, bars)) continue;
     for (const SmartFragmentPointer& bar : bars) FileAsRule(*bar, builder);
     line.rules.splice(line.rules.end(), bars);
     line.main.erase(place);
@@ -174,6 +175,7 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
       .least_run = x_resolution * x_height / y_resolution,
       .piece_width = x_height / 6};
 
+  const LetterFeet feet(builder, line.main);
   FragmentList pieces;
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
@@ -186,7 +188,7 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
                    x_height / 3;
     if (width > sizes.least_width && width * y_resolution > height * x_resolution * 4 &&
         width * height < kLargestArea &&
-        UnderlineSplitFragment(builder, fragment, own, pieces, line.rules)) {
+        UnderlineSplitFragment(builder, fragment, feet, own, pieces, line.rules)) {
       line.main.erase(place);
     }
   }

@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/lines/line_course.h"
 #include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"
 #include "engine/lines/orientation_vote.h"
@@ -23,11 +24,15 @@ namespace {
 
 // What a zone's lines depend on.
 struct ZoneInk {
-  bool operator==(const ZoneInk& other) const {
+  bool GivesLinesOf(const ZoneInk& other) const {
     const RegionQuery &a = query, &b = other.query;
     return type == other.type && is_speckled == other.is_speckled && bounds == other.bounds &&
-           a.connectivity == b.connectivity && a.inverted == b.inverted && a.box == b.box &&
-           a.shape == b.shape && a.scale.y_shift == b.scale.y_shift;
+           a.connectivity == b.connectivity && a.inverted == b.inverted &&
+           (HasRegionOf(other) || (!a.inverted && RegionsHoldSameInk(a, b)));
+  }
+  bool HasRegionOf(const ZoneInk& other) const {
+    const RegionQuery &a = query, &b = other.query;
+    return a.box == b.box && a.shape == b.shape && a.scale.y_shift == b.scale.y_shift;
   }
 
   RegionQuery query;
@@ -101,7 +106,7 @@ void TakeSide(FragmentList& from, const SideBySide& sides, Side side, FragmentLi
 
 // Turns the working fragments into lines.
 void FindTextLines(LineBuilder& builder) {
-  const RowRange rows = ApplySkewToFragments(builder.working, builder.skew);
+  const RowRange rows = DeskewFragments(builder.working, builder.course);
   struct TextBeside {
     int32_t top;
     ZoneLineList lines;
@@ -112,7 +117,7 @@ void FindTextLines(LineBuilder& builder) {
     for (const Side side : {Side::kLeft, Side::kRight}) {
       FragmentVector no_source;
       ZoneLineList found;
-      LineBuilder part(builder.params, builder.skew, builder.zone_id, no_source, builder.query,
+      LineBuilder part(builder.params, builder.course, builder.zone_id, no_source, builder.query,
                        found);
       TakeSide(builder.working, sides, side, part.working);
       TakeSide(builder.rules, sides, side, part.rules);
@@ -122,7 +127,7 @@ void FindTextLines(LineBuilder& builder) {
   }
 
   ZoneLineList& lines = builder.lines;
-  OrientationVote vote(builder.params, builder.skew, builder.zone_id, builder.working, lines);
+  OrientationVote vote(builder.params, builder.course, builder.zone_id, builder.working, lines);
   OrientationVoteSetLimits(vote, rows);
   if (!OrientationVoteBuildLines(vote)) {
     LineBuilderGroupLines(builder);
@@ -139,15 +144,16 @@ void FindTextLines(LineBuilder& builder) {
 void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
                   ZoneLineList& lines) {
   const LineBuildParams& params = g_state.params;
-  const double angle = SkewAngleFromFragments(fragments);
-  LineBuilder builder(params, angle, zone, fragments, query, lines);
+  const LevelShift course = CourseOfFragments(fragments);
+  LineBuilder builder(params, course, zone, fragments, query, lines);
   builder.is_rule_zone = ZoneGetType(zone) == ZoneType::kFramed;
 
   WideFragmentPass(builder);
   FindTextLines(builder);
   for (LineRecord& line : lines) {
     line.zone_id = zone;
-    LineComputeReferences(line, angle);
+    line.course = course;
+    LineComputeReferences(line);
   }
   for (LineRecord& line : lines) {
     if (line.letters_beside != nullptr) MarkLineBorrowReferences(line);
@@ -246,8 +252,14 @@ const RegionQuery& ZoneRegionQuery(int zone) {
 ZoneLineList& BuildZoneLines(int zone) {
   if (!g_state.are_lines_valid) {
     for (const int other : ZoneWalk(kEveryZone)) {
-      const ZoneInk* known = kZoneInk.Get(other);
-      if (known != nullptr && *known != ZoneInkOf(other)) ZoneLinesReset(other);
+      ZoneInk* const known = kZoneInk.Get(other);
+      if (known == nullptr) continue;
+      ZoneInk ink = ZoneInkOf(other);
+      if (ink.GivesLinesOf(*known)) {
+        *known = std::move(ink);  // fragments ask it where it stands
+      } else {
+        ZoneLinesReset(other);
+      }
     }
     g_state.are_lines_valid = true;
   }

@@ -1,0 +1,33 @@
+#include "engine/words/text_proof.h"
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+
+namespace dorvane {
+namespace {
+
+// A letter or digit that was never taken for something else than text. Dirt reads as one with less
+// confidence, or with none.
+bool IsCharacter(const Letter& letter) {
+  constexpr int kFairReading = 300;
+  const Guess* guess = letter.guesses;
+  if (guess == nullptr || guess->confidence < kFairReading ||
+      !CharClassTest(guess->FirstCode(), kLetterOrDigit)) {
+    return false;
+  }
+  while (guess != nullptr && guess->FirstCode() != kRejectedCode) guess = guess->next;
+  return guess == nullptr;
+}
+
+}  // namespace
+
+// One alone may be a mark that looks like a letter, as a ring does.
+bool TextProof::IsTextWith(const WordChunk& word) {
+  constexpr int kEnough = 2;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    characters_ += IsCharacter(*letter);
+  }
+  return characters_ >= kEnough;
+}
+
+}  // namespace dorvane
