@@ -235,6 +235,21 @@ TEST(Reading, RussianWordsKeepTheirCase) {
   DorvaneQuit();
 }
 
+// It stands beside the letter, as an apostrophe does.
+TEST(Reading, GreekCapitalsKeepTheirAccent) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Όχι, είπε. Ύστερα «Έφυγε» ο Ήλιος. Ώρα δύο. Είδε την 'Αθήνα' εκεί.\n";
+  for (const char* family : {"Liberation Sans", "Liberation Serif", "DejaVu Sans", "Lato"}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+    EXPECT_EQ(
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kGreek}).text,
+        text)
+        << family;
+  }
+  DorvaneQuit();
+}
+
 // A Greek semicolon is a raised full stop. The second accent of a Vietnamese letter stands beside
 // the first, and one letter has the code of a dash.
 TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
@@ -265,6 +280,22 @@ TEST(Reading, VietnameseLettersKeepBothAccents) {
         testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese});
     EXPECT_EQ(reading.text, text) << family;
   }
+  DorvaneQuit();
+}
+
+// No lexicon knows all compounds, and in small print the halves of an m look like an r and an n.
+TEST(Reading, UnknownWordsKeepTheirM) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Kommentarnummeret og Harmsimau.\n";
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Serif"),
+                                    .points = 9};
+  const testkit::TextPage page =
+      Worn(testkit::DrawPage({.width = 512, .height = 560, .margin = 36, .dpi = 200},
+                             {{.runs = {{text, style}}}}),
+           testkit::kCleanScan, 4);
+  EXPECT_EQ(
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kDanish}).text,
+      text);
   DorvaneQuit();
 }
 

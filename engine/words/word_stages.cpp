@@ -294,11 +294,13 @@ void SettleReadings(WordChunk& word) {
   JoinPercentSigns(word);
   JoinWsOfAddresses(word);
   SettleBarsAmongCapitals(word);
-  WordScriptDecide(word);
   if (!IsInLexicon(word)) {
+    RejoinCutLetters(word);
     TellZerosByWidth(word);
     SettleLookAlikes(word);
   }
+  WordScriptDecide(word);
+  SettleGreekAccents(word);
   SettleLoneZero(word);
   SettleSlashes(word);
   SettleFirstStroke(word);
