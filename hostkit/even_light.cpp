@@ -16,11 +16,12 @@ namespace {
 
 // Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
 // Even the shadow of a hand takes some tiles to get dark, so what light reaches from the brightest
-// tiles is paper. What lies in the dark behind an edge was printed so, and gets the value of
-// ordinary paper.
-void RemovePrintedGround(Pix* paper) {
+// tiles is paper. What lies in the dark behind an edge was printed so, and gets the light around
+// it. True when much of the paper lies in the shade.
+bool RemovePrintedGround(Pix* paper) {
   constexpr l_uint32 kDark = 60, kBright = 90;  // percent
   constexpr l_uint32 kLeastOfNeighbour = 78;    // edges blurred over two tiles don't get dark so
+  constexpr size_t kMuch = 30;                  // a part of the page
   const l_int32 width = pixGetWidth(paper), height = pixGetHeight(paper);
   l_uint32 ordinary = 0;
   pixGetRankValue(paper, 1, 0.9f, &ordinary);
@@ -32,8 +33,13 @@ void RemovePrintedGround(Pix* paper) {
   };
   std::vector<bool> is_lit(static_cast<size_t>(width) * static_cast<size_t>(height));
   std::vector<std::pair<l_int32, l_int32>> pending;
+  const auto is_edge_between = [&](l_uint32 a, l_uint32 b) {
+    return std::min(a, b) < std::max(a, b) * kDark / 100;
+  };
   const auto reach = [&](l_int32 x, l_int32 y, l_uint32 least) {
     if (x < 0 || y < 0 || x >= width || y >= height || value_at(x, y) < least) return;
+    if (x > 0 && x < width - 1 && is_edge_between(value_at(x - 1, y), value_at(x + 1, y))) return;
+    if (y > 0 && y < height - 1 && is_edge_between(value_at(x, y - 1), value_at(x, y + 1))) return;
     const size_t tile =
         static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x);
     if (!is_lit[tile]) pending.emplace_back(x, y);
@@ -42,21 +48,23 @@ void RemovePrintedGround(Pix* paper) {
   for (l_int32 y = 0; y < height; ++y) {
     for (l_int32 x = 0; x < width; ++x) reach(x, y, ordinary * kBright / 100);
   }
+  size_t in_shade = 0;
   while (!pending.empty()) {
     const auto [x, y] = pending.back();
     pending.pop_back();
-    const l_uint32 least = value_at(x, y) * kLeastOfNeighbour / 100;
+    const l_uint32 value = value_at(x, y);
+    in_shade += value < ordinary * kDark / 100;
     for (const auto& [dx, dy] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
-      reach(x + dx, y + dy, least);
+      reach(x + dx, y + dy, value * kLeastOfNeighbour / 100);
     }
   }
   for (size_t tile = 0; tile < is_lit.size(); ++tile) {
     const auto x = static_cast<l_int32>(tile % static_cast<size_t>(width));
     const auto y = static_cast<l_int32>(tile / static_cast<size_t>(width));
-    if (!is_lit[tile] && value_at(x, y) < ordinary * kDark / 100) {
-      pixSetPixel(paper, x, y, ordinary);
-    }
+    if (!is_lit[tile] && value_at(x, y) < ordinary * kDark / 100) pixSetPixel(paper, x, y, 0);
   }
+  pixFillMapHoles(paper, width, height, L_FILL_BLACK);
+  return kMuch * in_shade > is_lit.size();
 }
 
 constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
@@ -66,7 +74,8 @@ constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
 // Null when all are, or the picture has no whole tile.
 PixPointer PaperMap(Pix* grey) {
   constexpr uint8_t kInkBelow = 60;
-  constexpr int32_t kLeastPaper = 40;  // pixels
+  constexpr int32_t kStep = 2;         // every other row tells enough
+  constexpr int32_t kLeastPaper = 20;  // pixels
   const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
   const int32_t across = width / kTileWidth, down = height / kTileHeight;
   if (across == 0 || down == 0) return nullptr;
@@ -76,7 +85,7 @@ PixPointer PaperMap(Pix* grey) {
   for (int32_t tile_y = 0; tile_y < down; ++tile_y) {
     for (int32_t tile_x = 0; tile_x < across; ++tile_x) {
       size_t pixels = 0;
-      for (int32_t y = tile_y * kTileHeight; y < (tile_y + 1) * kTileHeight; ++y) {
+      for (int32_t y = tile_y * kTileHeight; y < (tile_y + 1) * kTileHeight; y += kStep) {
         const l_uint32* row = PixRow(grey, y);
         for (int32_t x = tile_x * kTileWidth; x < (tile_x + 1) * kTileWidth; ++x) {
           paper[pixels] = GET_DATA_BYTE(row, x);
@@ -109,12 +118,15 @@ PixPointer WellExposed(PixPointer grey) {
   return Checked(pixGammaTRC(nullptr, grey.get(), 1, 0, static_cast<l_int32>(brightest)));
 }
 
-// Brings the paper to the same grey everywhere, so that one threshold serves for the whole page, as
-// light falls off slowly.
-PixPointer EvenlyLit(Pix* grey) {
-  const PixPointer paper = PaperMap(grey);
-  if (paper) RemovePrintedGround(paper.get());
-  const PixPointer factors(paper ? pixGetInvBackgroundMap(paper.get(), kPaper, 2, 1) : nullptr);
+PaperLight LightOf(Pix* grey) {
+  PaperLight light = {.map = PaperMap(grey)};
+  if (light.map) light.is_uneven = RemovePrintedGround(light.map.get());
+  return light;
+}
+
+PixPointer EvenlyLit(Pix* grey, const PaperLight& light) {
+  const PixPointer factors(light.map ? pixGetInvBackgroundMap(light.map.get(), kPaper, 2, 1)
+                                     : nullptr);
   // A picture without any paper, or smaller than a few tiles, has no light to even out.
   if (!factors) return Checked(pixClone(grey));
   return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));

@@ -77,8 +77,16 @@ PixPointer DarkPrintOnPaper(PixPointer picture) {
     TurnBackBoxes(picture.get());
   }
   RemovePaleRules(picture.get());
-  picture = EvenlyLit(WithoutPanels(std::move(picture)).get());
-  SettlePalePrint(picture.get());
+  PaperLight light = LightOf(picture.get());
+  const bool has_shadows = light.is_uneven;
+  // A panel is told by its grey, which means nothing in the shade.
+  if (has_shadows) picture = EvenlyLit(picture.get(), light);
+  const Pix* const with_panels = picture.get();
+  picture = WithoutPanels(std::move(picture));
+  if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
+  picture = EvenlyLit(picture.get(), light);
+  // Grain that was lit up is as dark as pale print.
+  if (!has_shadows) SettlePalePrint(picture.get());
   return picture;
 }
 

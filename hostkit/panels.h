@@ -10,7 +10,8 @@
 namespace dorvane {
 
 // `grey` has 8 bits a pixel. Where print stands on an even ground that is darker than what is
-// around it, the ground becomes as light as that, and the print dark. All else stays as it is.
+// around it, the ground becomes as light as that, and the print dark. All else stays as it is;
+// without any such ground the result is the picture itself.
 PixPointer WithoutPanels(PixPointer grey);
 
 }  // namespace dorvane
