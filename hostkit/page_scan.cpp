@@ -12,6 +12,7 @@
 
 #include "hostkit/dot_grid.h"
 #include "hostkit/dot_screen.h"
+#include "hostkit/dotted_panels.h"
 #include "hostkit/even_light.h"
 #include "hostkit/faint_print.h"
 #include "hostkit/ink.h"
@@ -107,7 +108,11 @@ PageScan MakePageScan(PixPointer picture) {
   RefuseLongSides(picture.get());
   const Resolution stated = {pixGetXRes(picture.get()), pixGetYRes(picture.get())};
   const bool is_grey = !IsPlainOneBit(picture.get());
-  if (is_grey) picture = DarkPrintOnPaper(std::move(picture));
+  if (is_grey) {
+    picture = DarkPrintOnPaper(std::move(picture));
+  } else {
+    JoinDotsAroundLightPrint(picture.get());
+  }
   const auto to_ink = [](Pix* pix) {
     return IsPlainOneBit(pix) ? Checked(pixClone(pix)) : Ink(pix);
   };

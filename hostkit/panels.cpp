@@ -156,12 +156,12 @@ void Level(const Panel& panel, const PixPart& part, Pix* grey) {
 
 }  // namespace
 
-PixPointer WithoutPanels(PixPointer grey) {
+PixPointer WithoutPanels(PixPointer grey, PanelPrint print) {
   bool is_changed = false;
   for (const PixPart& even : EvenParts(grey.get())) {
     if (IsPaper(grey.get(), even)) continue;
     const std::optional<Panel> panel = PanelOf(grey.get(), even);
-    if (!panel) continue;
+    if (!panel || (print == PanelPrint::kLight && panel->print < panel->ground)) continue;
     if (!is_changed) grey = Checked(pixCopy(nullptr, grey.get()));
     is_changed = true;
     if (panel->print < panel->ground) {
