@@ -8,7 +8,6 @@
 
 #include "hostkit/light_print.h"
 #include "hostkit/panels.h"
-#include "hostkit/print_size.h"
 
 namespace dorvane {
 namespace {
@@ -44,6 +43,7 @@ PixPointer DottedCells(Pix* ink) {
 // The area of a scan in black and white with its dots run together, if that leaves out light print.
 PixPointer SolidGround(const PixPart& area, Pix* ink) {
   constexpr int32_t kFinest = 2, kCoarsest = 4, kWhite = 255;
+  constexpr int32_t kLowestLetter = 12;  // pixels; gaps between dots are lower
   const l_int32 width = pixGetWidth(area.mask.get()), height = pixGetHeight(area.mask.get());
   const PixPointer dots = Checked(pixCreate(width, height, 1));
   pixRasterop(dots.get(), 0, 0, width, height, PIX_SRC, ink, area.left, area.top);
@@ -55,7 +55,7 @@ PixPointer SolidGround(const PixPart& area, Pix* ink) {
     const l_int32 middle = (ground + kWhite) / 2;
     PixPointer solid = Checked(pixThresholdToBinary(smooth.get(), middle));
     const PixPointer light = Checked(pixHolesByFilling(solid.get(), 4));
-    if (LineHeightOfPrint(light.get(), CountPixels(solid.get()), kSmallestLetter) > 0) return solid;
+    if (LineHeightOfPrint(light.get(), CountPixels(solid.get()), kLowestLetter) > 0) return solid;
   }
   return nullptr;
 }
