@@ -14,57 +14,76 @@
 namespace dorvane {
 namespace {
 
-// Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
-// Even the shadow of a hand takes some tiles to get dark, so what light reaches from the brightest
-// tiles is paper. What lies in the dark behind an edge was printed so, and gets the light around
-// it. True when much of the paper lies in the shade.
-bool RemovePrintedGround(Pix* paper) {
-  constexpr l_uint32 kDark = 60, kBright = 90;  // percent
-  constexpr l_uint32 kLeastOfNeighbour = 78;    // edges blurred over two tiles don't get dark so
-  constexpr size_t kMuch = 30;                  // a part of the page
-  const l_int32 width = pixGetWidth(paper), height = pixGetHeight(paper);
-  l_uint32 ordinary = 0;
-  pixGetRankValue(paper, 1, 0.9f, &ordinary);
-  ordinary = std::min(ordinary, l_uint32{255});
-  const auto value_at = [paper](l_int32 x, l_int32 y) {
-    l_uint32 value = 0;
-    pixGetPixel(paper, x, y, &value);
-    return value;
-  };
-  std::vector<bool> is_lit(static_cast<size_t>(width) * static_cast<size_t>(height));
-  std::vector<std::pair<l_int32, l_int32>> pending;
-  const auto is_edge_between = [&](l_uint32 a, l_uint32 b) {
+constexpr l_uint32 kDark = 60;  // percent of ordinary paper
+
+l_uint32 ValueAt(Pix* map, l_int32 x, l_int32 y) {
+  return GET_DATA_BYTE(PixRow(map, y), x);
+}
+
+// Whether the paper beside a tile is far darker on one side than on the other.
+bool IsOnEdge(Pix* paper, l_int32 x, l_int32 y) {
+  const auto are_apart = [](l_uint32 a, l_uint32 b) {
     return std::min(a, b) < std::max(a, b) * kDark / 100;
   };
+  const bool has_sides = x > 0 && x < pixGetWidth(paper) - 1;
+  const bool has_ends = y > 0 && y < pixGetHeight(paper) - 1;
+  return (has_sides && are_apart(ValueAt(paper, x - 1, y), ValueAt(paper, x + 1, y))) ||
+         (has_ends && are_apart(ValueAt(paper, x, y - 1), ValueAt(paper, x, y + 1)));
+}
+
+// The tiles that light reaches from the brightest ones, as a mask. Even the shadow of a hand takes
+// some tiles to get dark.
+PixPointer LitTiles(Pix* paper, l_uint32 ordinary) {
+  constexpr l_uint32 kBright = 90;            // percent
+  constexpr l_uint32 kLeastOfNeighbour = 78;  // edges blurred over two tiles don't get dark so
+  const l_int32 width = pixGetWidth(paper), height = pixGetHeight(paper);
+  PixPointer lit = Checked(pixCreate(width, height, 1));
+  std::vector<std::pair<l_int32, l_int32>> pending;
   const auto reach = [&](l_int32 x, l_int32 y, l_uint32 least) {
-    if (x < 0 || y < 0 || x >= width || y >= height || value_at(x, y) < least) return;
-    if (x > 0 && x < width - 1 && is_edge_between(value_at(x - 1, y), value_at(x + 1, y))) return;
-    if (y > 0 && y < height - 1 && is_edge_between(value_at(x, y - 1), value_at(x, y + 1))) return;
-    const size_t tile =
-        static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x);
-    if (!is_lit[tile]) pending.emplace_back(x, y);
-    is_lit[tile] = true;
+    if (x < 0 || y < 0 || x >= width || y >= height || GET_DATA_BIT(PixRow(lit.get(), y), x)) {
+      return;
+    }
+    if (ValueAt(paper, x, y) < least || IsOnEdge(paper, x, y)) return;
+    SET_DATA_BIT(PixRow(lit.get(), y), x);
+    pending.emplace_back(x, y);
   };
   for (l_int32 y = 0; y < height; ++y) {
     for (l_int32 x = 0; x < width; ++x) reach(x, y, ordinary * kBright / 100);
   }
-  size_t in_shade = 0;
   while (!pending.empty()) {
     const auto [x, y] = pending.back();
     pending.pop_back();
-    const l_uint32 value = value_at(x, y);
-    in_shade += value < ordinary * kDark / 100;
+    const l_uint32 least = ValueAt(paper, x, y) * kLeastOfNeighbour / 100;
     for (const auto& [dx, dy] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
-      reach(x + dx, y + dy, value * kLeastOfNeighbour / 100);
+      reach(x + dx, y + dy, least);
     }
   }
-  for (size_t tile = 0; tile < is_lit.size(); ++tile) {
-    const auto x = static_cast<l_int32>(tile % static_cast<size_t>(width));
-    const auto y = static_cast<l_int32>(tile / static_cast<size_t>(width));
-    if (!is_lit[tile] && value_at(x, y) < ordinary * kDark / 100) pixSetPixel(paper, x, y, 0);
+  return lit;
+}
+
+// Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
+// What lies in the dark behind an edge was printed so, and gets the light around it. True when much
+// of the paper lies in the shade.
+bool RemovePrintedGround(Pix* paper) {
+  constexpr l_int32 kMuch = 30;  // a part of the page
+  const l_int32 width = pixGetWidth(paper), height = pixGetHeight(paper);
+  l_uint32 ordinary = 0;
+  pixGetRankValue(paper, 1, 0.9f, &ordinary);
+  ordinary = std::min(ordinary, l_uint32{255});
+  const PixPointer lit = LitTiles(paper, ordinary);
+  l_int32 in_shade = 0;
+  for (l_int32 y = 0; y < height; ++y) {
+    for (l_int32 x = 0; x < width; ++x) {
+      if (ValueAt(paper, x, y) >= ordinary * kDark / 100) continue;
+      if (GET_DATA_BIT(PixRow(lit.get(), y), x)) {
+        ++in_shade;
+      } else {
+        SET_DATA_BYTE(PixRow(paper, y), x, 0);
+      }
+    }
   }
   pixFillMapHoles(paper, width, height, L_FILL_BLACK);
-  return kMuch * in_shade > is_lit.size();
+  return kMuch * in_shade > width * height;
 }
 
 constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
