@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -19,7 +20,7 @@
 namespace dorvane {
 namespace {
 
-constexpr int32_t kDark = 140;  // a grey that pale print never reaches
+constexpr int32_t kDark = 100, kPale = 140;  // greys; between them dark print ends
 
 // Whether there are places with something pale and nothing dark, as few pages have.
 bool MayHavePalePrint(Pix* even) {
@@ -53,10 +54,31 @@ bool MayHavePalePrint(Pix* even) {
   return pale >= kFewestTiles;
 }
 
+// Where dark print ends and pale print begins: the grey that fewest pixels are near to.
+l_int32 EndOfDarkPrint(Pix* even) {
+  constexpr l_int32 kStep = 4;  // some pixels tell enough
+  constexpr l_int32 kNear = 10;
+  std::array<int32_t, 256> counts = {};
+  for (l_int32 y = 0; y < pixGetHeight(even); y += kStep) {
+    const l_uint32* row = PixRow(even, y);
+    for (l_int32 x = 0; x < pixGetWidth(even); ++x) ++counts[GET_DATA_BYTE(row, x)];
+  }
+  int64_t fewest = INT64_MAX;
+  l_int32 end = kPale;
+  for (l_int32 grey = kPale; grey >= kDark; --grey) {
+    const auto first = counts.begin() + grey - kNear;
+    const int64_t near = std::accumulate(first, first + 2 * kNear, int64_t{0});
+    if (near > fewest) continue;
+    fewest = near;
+    end = grey;
+  }
+  return end;
+}
+
 // With all that blurs its edges.
 PixPointer DarkPrint(Pix* even) {
   constexpr l_int32 kEdge = 5;  // pixels
-  const PixPointer dark = Checked(pixThresholdToBinary(even, kDark));
+  const PixPointer dark = Checked(pixThresholdToBinary(even, EndOfDarkPrint(even)));
   return Checked(pixDilateBrick(nullptr, dark.get(), 2 * kEdge + 1, 2 * kEdge + 1));
 }
 
@@ -143,10 +165,11 @@ double OpennessToRight(const ShapeBox& letter, Pix* ink) {
 // Most letters have their stem on the left and are open to the right; on a page that stands on its
 // head it's the other way about. That is told by the feet, which are on one line while the heads
 // are not. Figures and capitals tell nothing.
-bool AreMirrored(const std::vector<LetterPair>& pairs, const Alignment& alignment, Pix* ink) {
-  constexpr double kSure = 4;  // standard errors
+// `errors` are the standard ones that the answer must exceed.
+bool AreMirrored(const std::vector<LetterPair>& pairs, const Alignment& alignment, Pix* ink,
+                 double errors) {
   const auto [fewer, more] = std::minmax(alignment.heads, alignment.feet);
-  if (2 * fewer > more || 10 * more < alignment.all) return false;
+  if (2 * fewer > more || 5 * more < alignment.all) return false;
   double sum = 0, squares = 0;
   for (const LetterPair& pair : pairs) {
     const double openness = OpennessToRight(pair.right, ink);
@@ -154,7 +177,7 @@ bool AreMirrored(const std::vector<LetterPair>& pairs, const Alignment& alignmen
     squares += openness * openness;
   }
   const double to_left = alignment.feet > alignment.heads ? -sum : sum;
-  return to_left > kSure * std::sqrt(squares);
+  return to_left > errors * std::sqrt(squares);
 }
 
 // The ink on the rows of these letters, with its blurred edges. Not all of it stands in pairs:
@@ -188,13 +211,17 @@ void Darken(Pix* even, Pix* places) {
               [](int32_t grey) { return std::clamp(kPaper - kTimes * (kPaper - grey), 0, 255); });
 }
 
+l_int32 GreyOf(Pix* even, Pix* ink, float share) {
+  l_float32 grey = 0;
+  pixGetRankValueMasked(even, ink, 0, 0, 1, share, &grey, nullptr);
+  return static_cast<l_int32>(grey);
+}
+
 // Takes away what is as pale as this ink. Darker print keeps smooth edges.
 void RemovePale(Pix* even, Pix* ink) {
   constexpr float kDarkest = 0.03f;  // the rest may lie over something else
   constexpr int32_t kSmooth = 20;
-  l_float32 rank = 0;
-  pixGetRankValueMasked(even, ink, 0, 0, 1, kDarkest, &rank, nullptr);
-  const auto darkest = static_cast<int32_t>(rank);
+  const l_int32 darkest = GreyOf(even, ink, kDarkest);
   const PixPointer all = Checked(pixCreateTemplate(ink));
   pixSetAll(all.get());
   ChangeGreys(even, all.get(), [=](int32_t grey) {
@@ -207,6 +234,8 @@ void RemovePale(Pix* even, Pix* ink) {
 
 void SettlePalePrint(Pix* even) {
   constexpr size_t kFewestOfBack = 10, kFewest = 30;  // there are always some stains
+  constexpr float kHalf = 0.5f;
+  constexpr l_int32 kFaint = 150;  // a grey; darker print is read as it is
   if (!MayHavePalePrint(even)) return;
   const PaleInk pale = FindPaleInk(even);
   const PixPointer turned = Checked(pixRotateOrth(pale.apart.get(), 1));
@@ -220,9 +249,10 @@ void SettlePalePrint(Pix* even) {
   const Alignment alignment(pairs);
   if (pairs.size() < kFewestOfBack || !alignment.IsOfPrint()) return;
   if (alignment.AreAlike() && 2 * fewer > more) return;  // printed dots, in rows both ways
-  if (pale.is_behind_dark_print || AreMirrored(pairs, alignment, ink)) {
+  const double errors = pale.is_behind_dark_print ? 1 : 4;
+  if (AreMirrored(pairs, alignment, ink, errors)) {
     RemovePale(even, pale.apart.get());
-  } else if (pairs.size() >= kFewest) {
+  } else if (pairs.size() >= kFewest && GreyOf(even, pale.apart.get(), kHalf) > kFaint) {
     const PixPointer rows = RowsOf(pairs, ink);
     Darken(even, is_on_side ? Checked(pixRotateOrth(rows.get(), 3)).get() : rows.get());
   }

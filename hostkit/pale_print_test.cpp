@@ -67,6 +67,7 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
       {"faint page upside down", upside_down, 222, Mirrored(none), 0},
       {"back of an empty page", none, 0, Mirrored(more), 215},
       {"back of half a page", text, 30, Mirrored(more), 190},
+      {"dark back of half a page", text, 30, Mirrored(more), 150},
   };
   for (const auto& [name, front, front_grey, back, back_grey] : kCases) {
     SCOPED_TRACE(name);
