@@ -89,20 +89,30 @@ double Misfit(const EngineVector<double>& whites, const LineWhite& line, double 
   return misfit;
 }
 
+// Looks in wide steps first, then closely around the best.
 LineWhite FitLine(const EngineVector<double>& whites, double height) {
   constexpr double kSpread = 0.07, kPixelSpread = 0.4;
-  constexpr double kWidestLetter = 0.8, kNarrowestBlank = 0.7, kWidestBlank = 4;
   const double spread = std::hypot(kSpread, kPixelSpread / height);
   LineWhite best = kUsualWhite;
   double least = Misfit(whites, best, spread, std::numeric_limits<double>::max());
-  for (double letter = 0; letter < kWidestLetter; letter += 0.02) {
-    const double usual_blank = UsualBlank(letter);
-    for (double part = kNarrowestBlank; part < kWidestBlank; part *= 1.06) {
-      const double blank = part * usual_blank;
-      const double misfit = Misfit(whites, {letter, blank}, spread, least);
-      if (misfit >= least) continue;
-      least = misfit;
-      best = {letter, blank};
+  const auto try_line = [&](const LineWhite& line) {
+    const double misfit = Misfit(whites, line, spread, least);
+    if (misfit >= least) return;
+    least = misfit;
+    best = line;
+  };
+  constexpr double kWidestLetter = 0.8, kStep = 0.04;
+  constexpr double kNarrowestBlank = 0.7, kWidestBlank = 4, kFactor = 1.12;  // of the usual one
+  for (double letter = 0; letter < kWidestLetter; letter += kStep) {
+    for (double blank = kNarrowestBlank; blank < kWidestBlank; blank *= kFactor) {
+      try_line({letter, blank * UsualBlank(letter)});
+    }
+  }
+  const LineWhite rough = best;
+  for (const double letter : {rough.letter - kStep / 2, rough.letter, rough.letter + kStep / 2}) {
+    for (const double blank :
+         {rough.blank / std::sqrt(kFactor), rough.blank, rough.blank * std::sqrt(kFactor)}) {
+      try_line({letter, blank});
     }
   }
   return best;
