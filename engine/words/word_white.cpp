@@ -72,10 +72,13 @@ double Square(double value) {
 // `limit`, it doesn't matter by how much.
 double Misfit(const EngineVector<double>& whites, const LineWhite& line, double spread,
               double limit) {
-  constexpr double kLetterSpread = 0.09, kBlankSpread = 0.35;  // between types
+  constexpr double kLetterSpread = 0.09;  // between types
+  constexpr double kNarrowBlankSpread = 0.2, kWideBlankSpread = 0.35;
   constexpr double kBlanksAreRarer = 1.5, kLettersTouch = 2.5, kColumnsPart = 3.5, kIsStray = 5;
+  const double blank_factor = std::log(line.blank / UsualBlank(line.letter));
+  const double blank_spread = blank_factor < 0 ? kNarrowBlankSpread : kWideBlankSpread;
   double misfit = Square((line.letter - kUsualWhite.letter) / kLetterSpread) / 2 +
-                  Square(std::log(line.blank / UsualBlank(line.letter)) / kBlankSpread) / 2;
+                  Square(blank_factor / blank_spread) / 2;
   for (const double white : whites) {
     if (misfit > limit) break;
     const double wider = white - line.letter;
