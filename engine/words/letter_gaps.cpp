@@ -312,7 +312,8 @@ bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap) {
 
 std::optional<bool> StandInOneNumber(const Letter& left, const Letter& right) {
   // As parts of the figures' height.
-  constexpr double kWidestGap = 0.28, kWidestStep = 0.17, kWidestBesideMark = 0.25;
+  constexpr double kWidestGap[] = {0.28, 0.45, 0.55};  // by how many of the two are a 1
+  constexpr double kWidestStep = 0.17, kWidestBesideMark = 0.25;
   const int before = left.LastCode(), behind = right.FirstCode();
   const int gap = right.box.left - left.box.right - 1;
   const bool is_digit_before = CharClassTest(before, kDigit);
@@ -322,9 +323,10 @@ std::optional<bool> StandInOneNumber(const Letter& left, const Letter& right) {
     const bool is_note_number =
         !FiguresAreOldStyle() && right.box.bottom < left.box.bottom - height / 4;
     if (is_note_number) return false;
-    if (before != '1' && behind != '1') return gap <= height * kWidestGap;
-    return right.box.MiddleX() - left.box.MiddleX() <=
-           height * (FigureStep(before, behind) + kWidestStep);
+    const int ones = (before == '1') + (behind == '1');
+    const int step = right.box.MiddleX() - left.box.MiddleX();
+    return gap <= height * kWidestGap[ones] &&
+           step <= height * (FigureStep(before, behind) + kWidestStep);
   }
   const auto is_beside_mark = [gap](const Letter& digit, int code) {
     const int height = FigureHeight(digit);
