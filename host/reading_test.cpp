@@ -205,7 +205,9 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::pair<HostLanguage, std::string> kCases[] = {
       {HostLanguage::kRussian, "Сервер Linux или Mac OS, почта maria@post.com, при 20 °C.\n"},
+      {HostLanguage::kRussian, "Насос AB-410, кабель USB-B и танк Т-34.\n"},
       {HostLanguage::kGreek, "Το πρόγραμμα Linux Mint, maria@post.com, στους 20 °C.\n"},
+      {HostLanguage::kGreek, "Η αντλία AB-410 και το καλώδιο USB-B.\n"},
   };
   for (const auto& [language, text] : kCases) {
     for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato"}) {
@@ -214,6 +216,21 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
       EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {language}).text, text)
           << family;
     }
+  }
+  DorvaneQuit();
+}
+
+// Small Russian letters look like capitals. Beside a word whose first letter may be one, too, those
+// of a whole word did.
+TEST(Reading, RussianWordsKeepTheirCase) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Открыть предварительный просмотр рядом с помощью списка ввода.\n";
+  for (const double points : {9, 11}) {
+    const testkit::TextPage page = testkit::DrawText(
+        text, {.font = testkit::InstalledFont("Liberation Sans"), .points = points});
+    EXPECT_EQ(
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kRussian}).text,
+        text);
   }
   DorvaneQuit();
 }
@@ -383,7 +400,9 @@ TEST(Reading, LargeLettersKeepTheirDots) {
 TEST(Reading, LinesNeedNotRunLevel) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const testkit::ReadingPage straight = testkit::DrawReadingPages(false).front();
-  for (const testkit::Wear& wear : {testkit::Wear{.skew = 3}, testkit::Wear{.curve = 60}}) {
+  for (const testkit::Wear& wear : {testkit::Wear{.skew = 3}, testkit::Wear{.curve = 60},
+                                    testkit::Wear{.skew = 1, .curve = 110}}) {
+    SCOPED_TRACE(wear.curve);
     const testkit::TextPage page = testkit::Worn(straight.page, wear, 1);
     const testkit::PageReading reading = testkit::ReadPage(testkit::ScanOf(page.image, page.dpi));
     EXPECT_LE(testkit::ScoreReading(page.Text(), reading.text).WrongPercent(), 0.5);

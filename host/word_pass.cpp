@@ -117,6 +117,15 @@ bool BeginsWithLatinWord(Iterator letter, Iterator end) {
          });
 }
 
+// "AB-410" and "X5", but "Т-34": the engine has told which alphabet a code has.
+bool IsOfCode(std::span<const LETTER> name, const LETTER* end) {
+  const auto is_capital = [](const LETTER& l) { return l.code >= u'A' && l.code <= u'Z'; };
+  const LETTER* next = name.data() + name.size();
+  if (next != end && next->code == u'-' && name.size() > 1) ++next;
+  return next != end && next->code >= u'0' && next->code <= u'9' &&
+         std::ranges::all_of(name, is_capital);
+}
+
 // "com" behind "mail.", "IPC" and "°C": the word around the run has more Latin letters, or such as
 // no Cyrillic one looks like.
 bool IsOfLatinWord(std::span<const LETTER> letters, std::span<const LETTER> run,
@@ -148,7 +157,7 @@ bool IsOfLatinWord(std::span<const LETTER> letters, std::span<const LETTER> run,
   const bool is_beside_latin =
       last - first > 2 && (BeginsWithLatinWord(end, letters.end()) ||
                            BeginsWithLatinWord(std::reverse_iterator(begin), letters.rend()));
-  return is_behind_mark || is_beside_latin ||
+  return is_behind_mark || is_beside_latin || IsOfCode({first, last}, std::to_address(end)) ||
          std::ranges::any_of(run, [&alphabets](const LETTER& letter) {
            const Lookalike* found = FindLookalike(letter.code);
            return IsLatin(letter) && letter.code != u's' &&

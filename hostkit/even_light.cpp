@@ -15,10 +15,12 @@ namespace dorvane {
 namespace {
 
 // Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
-// Light changes little from a tile to the next, so what it reaches from the brightest tiles is
-// paper. What lies in the dark behind an edge was printed so, and gets the value of ordinary paper.
+// Even the shadow of a hand takes some tiles to get dark, so what light reaches from the brightest
+// tiles is paper. What lies in the dark behind an edge was printed so, and gets the value of
+// ordinary paper.
 void RemovePrintedGround(Pix* paper) {
-  constexpr l_uint32 kLeastOfNeighbour = 90, kDark = 60, kBright = 90;  // percent
+  constexpr l_uint32 kDark = 60, kBright = 90;  // percent
+  constexpr l_uint32 kLeastOfNeighbour = 78;    // edges blurred over two tiles don't get dark so
   const l_int32 width = pixGetWidth(paper), height = pixGetHeight(paper);
   l_uint32 ordinary = 0;
   pixGetRankValue(paper, 1, 0.9f, &ordinary);

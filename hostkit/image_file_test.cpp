@@ -57,23 +57,30 @@ PixPointer Picture(int width, int height, int depth, Colour colour) {
 }
 
 TEST(ImageFile, ThresholdFollowsTheLight) {
-  const TemporaryFolder folder;
   const testkit::TextPage text = Paragraph(300);
   std::mt19937 random(5);
   std::normal_distribution<double> grain(0, 4);
-  const PixPointer photo = Picture(text.image.width, text.image.height, 8, [&](int x, int y) {
-    const double paper = 245 - 165.0 * x / text.image.width;  // at the end darker than ink here
-    const double ink = text.ink.Row(y)[x] / 255.0;
-    return std::clamp(paper * (1 - 0.75 * ink) + grain(random), 0.0, 255.0);
-  });
-  pixSetResolution(photo.get(), 300, 300);
-  const std::string path = folder.Path("photo.png");
-  ASSERT_EQ(pixWrite(path.c_str(), photo.get(), IFF_PNG), 0);
-
-  const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
-  ASSERT_EQ(read.width, text.image.width);
-  // Letters come out a little heavier than they were drawn, as thin strokes must not break.
-  EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 6);
+  const struct {
+    const char* name;
+    double (*paper)(double across);  // at the end darker than ink at the beginning
+  } kCases[] = {
+      {"lamp", [](double across) { return 245 - 165 * across; }},
+      {"shadow of a hand",
+       [](double across) { return 245 - 165 / (1 + std::exp(60 - 120 * across)); }},
+  };
+  for (const auto& [name, paper] : kCases) {
+    SCOPED_TRACE(name);
+    PixPointer photo = Picture(text.image.width, text.image.height, 8, [&](int x, int y) {
+      const double ink = text.ink.Row(y)[x] / 255.0;
+      const double shown = paper(1.0 * x / text.image.width) * (1 - 0.75 * ink);
+      return std::clamp(shown + grain(random), 0.0, 255.0);
+    });
+    pixSetResolution(photo.get(), 300, 300);
+    const testkit::PageImage read = ToPageImage(MakePageScan(std::move(photo)));
+    ASSERT_EQ(read.width, text.image.width);
+    // Letters come out a little heavier than they were drawn, as thin strokes must not break.
+    EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 6);
+  }
 }
 
 TEST(ImageFile, AnUnderexposedPageHasPaper) {

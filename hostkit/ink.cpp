@@ -44,13 +44,13 @@ class InkThresholds {
  public:
   static constexpr int32_t kTile = 16;
 
-  explicit InkThresholds(Pix* even)
+  InkThresholds(Pix* even, int32_t palest)
       : across_((pixGetWidth(even) + kTile - 1) / kTile),
         down_((pixGetHeight(even) + kTile - 1) / kTile),
         dark_(static_cast<size_t>(across_) * static_cast<size_t>(down_)),
         light_(dark_.size()) {
     const int32_t grain = 4 * GrainOf(even);  // hardly any pixel is so far from its ground
-    palest_ = std::clamp(kPaper - grain, kPaper / 4, kPalest);
+    palest_ = std::clamp(kPaper - grain, kPaper / 4, palest);
     const int32_t apart = std::max(grain, kApart);
     for (int32_t y = 0; y < down_; ++y) {
       for (int32_t x = 0; x < across_; ++x) {
@@ -76,7 +76,6 @@ class InkThresholds {
   }
 
  private:
-  static constexpr int32_t kPalest = 170;
   static constexpr int32_t kApart = 32;
   static constexpr int32_t kAcross = 2, kDown = 1;  // tiles on each side; a word is wider than high
 
@@ -130,9 +129,9 @@ class InkThresholds {
 
 }  // namespace
 
-PixPointer Ink(Pix* even) {
+PixPointer Ink(Pix* even, int palest) {
   const PixPointer plain = PlainGrey(even);
-  const InkThresholds thresholds(plain.get());
+  const InkThresholds thresholds(plain.get(), palest);
   const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
   PixPointer ink = Checked(pixCreate(width, height, 1));
   constexpr int32_t kTile = InkThresholds::kTile;

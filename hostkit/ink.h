@@ -6,8 +6,11 @@
 
 namespace dorvane {
 
-// `even` is a picture as EvenlyLit() leaves it; the result has 1 bit a pixel.
-PixPointer Ink(Pix* even);
+inline constexpr int kPalestOfPrint = 170, kPalestInk = 194;  // greys
+
+// `even` is a picture as EvenlyLit() leaves it; the result has 1 bit a pixel. Nothing paler than
+// `palest` is ink.
+PixPointer Ink(Pix* even, int palest = kPalestOfPrint);
 
 }  // namespace dorvane
 

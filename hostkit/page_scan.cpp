@@ -17,6 +17,7 @@
 #include "hostkit/ink.h"
 #include "hostkit/light_print.h"
 #include "hostkit/page_resolution.h"
+#include "hostkit/pale_print.h"
 #include "hostkit/pale_rules.h"
 #include "hostkit/panels.h"
 #include "hostkit/print_size.h"
@@ -76,7 +77,9 @@ PixPointer DarkPrintOnPaper(PixPointer picture) {
     TurnBackBoxes(picture.get());
   }
   RemovePaleRules(picture.get());
-  return EvenlyLit(WithoutPanels(std::move(picture)).get());
+  picture = EvenlyLit(WithoutPanels(std::move(picture)).get());
+  SettlePalePrint(picture.get());
+  return picture;
 }
 
 // For scans in black and white, whose ink is all there is.

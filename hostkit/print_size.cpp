@@ -15,13 +15,6 @@
 namespace dorvane {
 namespace {
 
-bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
-  const int32_t shared =
-      std::min(left.top + left.height, right.top + right.height) - std::max(left.top, right.top);
-  return right.left - (left.left + left.width) < right.height &&
-         2 * shared > std::max(left.height, right.height);
-}
-
 // Dots and dashes are solid, and not narrow as the letter l.
 bool MayBeDot(const ShapeBox& shape, Pix* ink) {
   constexpr int32_t kHighest = 50;
@@ -79,18 +72,6 @@ std::vector<ShapeBox> WithoutLeaders(const std::vector<ShapeBox>& shapes, Pix* i
   return others;
 }
 
-// Those that may be letters.
-std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes) {
-  std::vector<ShapeBox> letters;
-  for (const ShapeBox& shape : shapes) {
-    const auto& [left, top, width, height] = shape;
-    if (height >= kSmallestLetter && width < 3 * height && height < 5 * width) {
-      letters.push_back(shape);
-    }
-  }
-  return letters;
-}
-
 // Each letter counts as much as it is high, so that specks do not outvote letters.
 int32_t TextHeight(const std::vector<ShapeBox>& letters) {
   constexpr int32_t kLargest = 200;
@@ -112,6 +93,24 @@ int32_t TextHeight(const std::vector<ShapeBox>& letters) {
 }
 
 }  // namespace
+
+bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
+  const int32_t shared =
+      std::min(left.top + left.height, right.top + right.height) - std::max(left.top, right.top);
+  return right.left - (left.left + left.width) < right.height &&
+         2 * shared > std::max(left.height, right.height);
+}
+
+std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes) {
+  std::vector<ShapeBox> letters;
+  for (const ShapeBox& shape : shapes) {
+    const auto& [left, top, width, height] = shape;
+    if (height >= kSmallestLetter && width < 3 * height && height < 5 * width) {
+      letters.push_back(shape);
+    }
+  }
+  return letters;
+}
 
 std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
   constexpr int32_t kCell = 32;  // pixels, too few for a picture to hide the text beside it

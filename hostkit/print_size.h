@@ -18,6 +18,10 @@ inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot
 // letters. They stand closer together than the smallest print does.
 std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes);
 
+// Those that may be letters, and whether two are neighbours in a row.
+std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes);
+bool StandBeside(const ShapeBox& left, const ShapeBox& right);
+
 // Heights in pixels; 0 where there is too little print to tell.
 struct PrintSizes {
   int32_t text = 0;                  // a quarter of all print is lower

@@ -17,6 +17,7 @@ namespace {
 
 constexpr int kWordBits = 32;
 constexpr int64_t kLeastStripRows = 32;
+constexpr int64_t kLeastWords = 8;  // that are worth a loop of their own
 
 struct Dilation {
   static constexpr uint32_t kStart = 0;
@@ -146,33 +147,39 @@ class Morphology {
   void JoinRectangle(int64_t rows) {
     const int64_t columns = reach_.right - reach_.left + 1;
     for (int64_t covered = 1; covered < columns;) {
-      const int64_t step = std::min({covered, columns - covered, int64_t{kWordBits - 1}});
-      JoinColumns(static_cast<int>(step));
+      int64_t step = std::min(covered, columns - covered);
+      if (const int64_t words = step / kWordBits; words >= kLeastWords) {
+        JoinFurtherOn(words);
+        step = words * kWordBits;
+      } else {
+        step = std::min(step, int64_t{kWordBits - 1});
+        JoinColumns(static_cast<int>(step));
+      }
       covered += step;
     }
     const int64_t lines = reach_.bottom - reach_.top + 1;
     for (int64_t covered = 1; covered < lines;) {
       const int64_t step = std::min(covered, lines - covered);
-      JoinRows(step);
+      JoinFurtherOn(step * row_words_);
       covered += step;
     }
     JoinShifted<false>(rows, reach_.left, reach_.top);
   }
 
-  // Joins every pixel of the strip with the one `step` columns or rows further on. The strip's last
-  // pixels have none; they lie in the overhang.
+  // Joins every pixel of the strip with the one `step` columns or so many words further on. The
+  // strip's last pixels have none; they lie in the overhang.
   void JoinColumns(int step) {
     uint32_t* strip = source_.get();
     for (int64_t i = 0; i + 1 < source_words_; ++i) {
       strip[i] = Operation::Join(strip[i], strip[i] << step | strip[i + 1] >> (kWordBits - step));
     }
   }
-  void JoinRows(int64_t step) {
-    uint32_t* row = source_.get();
-    const uint32_t* end = row + source_words_ - step * row_words_;
-    for (; row < end; row += row_words_) {
-      const uint32_t* other = row + step * row_words_;
-      for (int64_t i = 0; i < row_words_; ++i) row[i] = Operation::Join(row[i], other[i]);
+  void JoinFurtherOn(int64_t words) {
+    uint32_t* part = source_.get();
+    for (int64_t left = source_words_ - words; left > 0; left -= words, part += words) {
+      const uint32_t* other = part + words;
+      const int64_t count = std::min(words, left);
+      for (int64_t i = 0; i < count; ++i) part[i] = Operation::Join(part[i], other[i]);
     }
   }
 

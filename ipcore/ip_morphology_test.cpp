@@ -121,6 +121,8 @@ TEST_F(IpMorphology, AgreesWithTheDefinition) {
     }
   }
   check(2480, 40, elements[0].element);
+  for (const int width : {257, 550, 1200})
+    check(1300, 3, TestStrel(Solid(width, 1), 200, 0).element);
 }
 
 TEST_F(IpMorphology, AnElementOfOneCellCopiesOrDoesNothing) {

@@ -150,6 +150,9 @@ TEST_F(Recognition, ReadsSingleTextZones) {
   EXPECT_EQ(SettingGet(Setting::kReportProgress), 1);
   EXPECT_FALSE(StateHasAny(EngineState::kReadyToRecognize | EngineState::kRecognizing));
   EXPECT_EQ(FontRecordGet(kFirstFont)->big_height.count, words) << "nor does the document";
+  EXPECT_TRUE(ZoneTrialRecognize(text, 0, trial));
+  EXPECT_GT(trial.items_read, 0);
+  EXPECT_EQ(StatusGet(StatusWord::kWordsStarted), 1) << "one word tells that there is text";
   EXPECT_FALSE(ZoneTrialRecognize(77, 0, trial));
 }
 

@@ -66,6 +66,7 @@ IpStrel StrelFor(const Strel& element) {
 void Open(const Bitmap& source, Bitmap& destination, const IpStrel& element) {
   Bitmap eroded = LibraryBitmap(source.width(), source.height());
   Run(IpErode, source, eroded, element);
+  if (BitmapIsEmpty(eroded)) return BitmapClear(destination);
   Run(IpDilate, eroded, destination, element);
 }
 

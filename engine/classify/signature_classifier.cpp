@@ -20,8 +20,8 @@
 // the nearer, the higher the confidence, 240 at the radius itself. The margin lets glyphs in that
 // are a little too far away: worn print, small type, passes that want more alternatives.
 //
-// Candidates are found in the order of the templates, each in front of those before it. That order
-// decides between equals, so it is part of the result.
+// Candidates are found in the order of the templates, which decides between equals and so is part
+// of the result.
 
 namespace dorvane {
 namespace {
@@ -167,9 +167,8 @@ void Search::Add(const SignatureTemplate& t, int distance) {
     if (weakens_strokes_) confidence = confidence * 9 / 10;
   }
   if (is_open_ && IsRing(t.Code())) confidence = confidence * 3 / 4;
-  const SignatureCandidate candidate{t.code_word, static_cast<uint16_t>(confidence),
-                                     static_cast<uint16_t>(distance), t.aspect, false};
-  list_.candidates.insert(list_.candidates.begin(), candidate);
+  list_.candidates.push_back({t.code_word, static_cast<uint16_t>(confidence),
+                              static_cast<uint16_t>(distance), t.aspect, false});
 }
 
 // How much of an inner node's score goes to the left, in 1024.
@@ -253,12 +252,11 @@ void Search::ScanLeaves(const SignatureTemplateSet& set, const SearchMode& mode)
 void Search::SignatureFullScan(const SignatureTemplateSet& set) {
   const bool may_be_mark = (kMarkAspects >> glyph_.AspectClass() & 1) != 0;
   // As near as a mark may be, or as any other character.
-  for (const uint16_t place : set.scan.Near(glyph_, margin_, may_be_mark, enabled_)) {
+  for (const auto [place, distance] : set.scan.Near(glyph_, margin_, may_be_mark, enabled_)) {
     const SignatureTemplate& t = set.templates[place];
     const bool is_mark = may_be_mark && IsLongMark(t.Code());
     const bool fits = AspectFits(t) && !IsShortHyphen(t);
     if (!fits && !is_mark) continue;
-    const int distance = DistanceTo(t);
     const int reach = t.radius + margin_;
     if (fits && distance < reach) {
       Add(t, distance);
@@ -335,12 +333,26 @@ void WeighAspects(EngineVector<SignatureCandidate>& candidates, int aspect, bool
   }
 }
 
+// Keeps the most confident candidate of each character, if it is worth at least half the best one.
+void DropWeakCandidates(EngineVector<SignatureCandidate>& candidates, int best) {
+  constexpr uint16_t kTaken = UINT16_MAX;
+  std::array<uint16_t, kTemplateCode + 1> strongest{};
+  for (const SignatureCandidate& candidate : candidates) {
+    uint16_t& confidence = strongest[static_cast<size_t>(candidate.Code())];
+    confidence = std::max(confidence, candidate.confidence);
+  }
+  std::erase_if(candidates, [&](const SignatureCandidate& candidate) {
+    uint16_t& confidence = strongest[static_cast<size_t>(candidate.Code())];
+    if (candidate.confidence != confidence || 2 * confidence < best) return true;
+    confidence = kTaken;
+    return false;
+  });
+}
+
 void SignatureCandidateRank(SignatureCandidateList& list, const SignatureGlyph& glyph,
                             const Circumstances& around, int letter_height) {
   auto& candidates = list.candidates;
   WeighAspects(candidates, glyph.AspectClass(), around.has_fixed_pitch);
-  std::ranges::reverse(candidates);
-  std::ranges::stable_sort(candidates, std::greater(), &SignatureCandidate::confidence);
 
   constexpr int kLeastLetterHeight = 6;
   constexpr int kSpeckHeight = 4;
@@ -351,14 +363,13 @@ void SignatureCandidateRank(SignatureCandidateList& list, const SignatureGlyph& 
              (letter_height < kSpeckHeight && code != '-' && code != '.');
     });
   }
-  const int best = candidates.empty() ? 0 : candidates.front().confidence;
+  int best = 0;
+  for (const SignatureCandidate& candidate : candidates) {
+    best = std::max<int>(best, candidate.confidence);
+  }
   list.score_floor = std::max(160, best / (around.is_tall || around.is_list ? 2 : 4));
-
-  std::array<bool, kTemplateCode + 1> seen{};
-  std::erase_if(candidates, [&](const SignatureCandidate& candidate) {
-    const bool repeats = std::exchange(seen[static_cast<size_t>(candidate.Code())], true);
-    return repeats || 2 * candidate.confidence < best;
-  });
+  DropWeakCandidates(candidates, best);
+  std::ranges::stable_sort(candidates, std::greater(), &SignatureCandidate::confidence);
 }
 
 int FirstConfidence(const SignatureCandidateList& list) {
@@ -391,6 +402,7 @@ int SignatureSearchPasses(SignatureCandidateList& list, Letter& letter,
   SignatureGlyph glyph;
   if (!SignatureCoreBuild(glyph, letter)) return 0;
   list.slant = glyph.slant;
+  std::ranges::reverse(list.candidates);  // among equals the last one leads
   Search search(list, glyph, letter, around);
   search.SetSecondPass(looks_like_stroke);
   search.SearchAll();

@@ -18,6 +18,10 @@ Lanes Load(const uint8_t* bytes) {
   return *reinterpret_cast<const LanesInMemory*>(bytes);
 }
 
+void Store(Lanes lanes, uint8_t* bytes) {
+  *reinterpret_cast<LanesInMemory*>(bytes) = lanes;
+}
+
 // What stands in the table, which has sixteen places, for each of the nibbles.
 Lanes Look(Lanes table, Lanes nibbles) {
 #if defined(__SSSE3__)
@@ -54,44 +58,91 @@ uint32_t Bits(Lanes mask) {
 #endif
 }
 
-// A glyph is far from most signatures, which shows once so many nibbles have been compared.
-constexpr size_t kFirstLook = kSignatureNibbles * 2 / 3;
+// How many pixels are ink, by nibble.
+constexpr uint8_t kInk[32] = {0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4,
+                              0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4};
 
-// Some lanes of a block, from `first` on. No cost exceeds a byte.
+constexpr size_t kTileRows = 4;
+
+// Some lanes of a block, from `first` on. Neither the cost within rows nor that between them
+// exceeds a byte.
 struct Comparison {
   const SignatureBlock& block;
   const ComparedGlyph& glyph;
   size_t first;
 
+  Lanes Nibbles(size_t i) const { return Load(block.nibbles[i] + first); }
+
   template <size_t kFrom, size_t kEnd>
-  Lanes Cost() const {
+  Lanes CostWithinRows() const {
     Lanes cost{};
 #pragma GCC unroll 36
-    for (size_t i = kFrom; i < kEnd; ++i) {
-      cost += Look(Load(glyph.row_costs[i]), Load(block.nibbles[i] + first));
+    for (size_t i = kFrom; i < kEnd; ++i) cost += Look(Load(glyph.row_costs[i]), Nibbles(i));
+    return cost;
+  }
+
+  Lanes CostBetweenRows() const {
+    const Lanes ink = Load(kInk);
+    Lanes cost{};
+    for (size_t tile = 0; tile < kSignatureNibbles; tile += kTileRows) {
+      Lanes above = Nibbles(tile) ^ glyph.nibbles[tile];
+#pragma GCC unroll 4
+      for (size_t i = tile + 1; i < tile + kTileRows; ++i) {
+        const Lanes row = Nibbles(i) ^ glyph.nibbles[i];
+        cost += Look(ink, above & row);
+        above = row;
+      }
     }
     return cost;
   }
 
-  Lanes Near() const {
+  uint32_t Near(Lanes cost) const {
     Lanes reach = AddCapped(Load(block.radii + first), Lanes{} + glyph.margin);
     if (glyph.wide) reach = AddCapped(reach, reach >> 1);
-    const Lanes cost = Cost<0, kFirstLook>();
-    if (Bits(cost <= reach) == 0) return Lanes{};
-    return cost + Cost<kFirstLook, kSignatureNibbles>() <= reach;
+    return Bits(cost <= reach);
   }
 };
 
+// A glyph is far from most signatures, which shows once so many nibbles have been compared. Whether
+// it does is hard to foresee for a processor. So no branch depends on it: all blocks are looked at,
+// and each takes the place of the one before if that had no near signature.
+constexpr size_t kFirstLook = kSignatureNibbles * 2 / 3;
+
 }  // namespace
 
-void SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size_t count,
-                    const ComparedGlyph& glyph, uint32_t* near) {
-  for (size_t i = 0; i < count; ++i) {
-    near[i] = 0;
-    for (size_t first = 0; first < kBlockSize; first += kLanes) {
-      near[i] |= Bits(Comparison{blocks[places[i]], glyph, first}.Near()) << first;
+size_t SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size_t count,
+                      const ComparedGlyph& glyph, NearSignatures* near) {
+  // Keeps the blocks that are still near at this cost.
+  const auto look = [&](size_t looked_at, auto block_of, auto cost_of) {
+    size_t kept = 0;
+    for (size_t i = 0; i < looked_at; ++i) {
+      const uint16_t block = block_of(i);
+      NearSignatures& here = near[kept];
+      uint32_t lanes = 0;
+      for (size_t first = 0; first < kBlockSize; first += kLanes) {
+        const Comparison comparison{blocks[places[block]], glyph, first};
+        const Lanes cost = cost_of(comparison, Load(near[i].distances + first));
+        Store(cost, here.distances + first);
+        lanes |= comparison.Near(cost) << first;
+      }
+      here.block = block;
+      here.lanes = lanes;
+      kept += lanes != 0;
     }
-  }
+    return kept;
+  };
+  const auto noted_block = [&](size_t i) { return near[i].block; };
+  count = look(
+      count, [](size_t i) { return static_cast<uint16_t>(i); },
+      [](const Comparison& comparison, Lanes) {
+        return comparison.CostWithinRows<0, kFirstLook>();
+      });
+  count = look(count, noted_block, [](const Comparison& comparison, Lanes cost) {
+    return cost + comparison.CostWithinRows<kFirstLook, kSignatureNibbles>();
+  });
+  return look(count, noted_block, [](const Comparison& comparison, Lanes cost) {
+    return AddCapped(cost, comparison.CostBetweenRows());
+  });
 }
 
 }  // namespace dorvane

@@ -20,19 +20,27 @@ struct ComparedGlyph {
   // By a signature's nibble, twice in a row: what its difference from the glyph's costs within the
   // row.
   alignas(kBlockSize) uint8_t row_costs[kSignatureNibbles][kBlockSize];
+  uint8_t nibbles[kSignatureNibbles];
   uint8_t margin;
   bool wide;
 };
 
-// Notes for each of `count` blocks at these places which of its signatures are within their radius
-// and the margin, as far as the rows alone tell; `wide` lets in half as much again. The first one
-// is the lowest bit.
-void SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size_t count,
-                    const ComparedGlyph& glyph, uint32_t* near);
+// Of one block.
+struct NearSignatures {
+  uint32_t lanes;                 // a bit for each near one; the first signature is the lowest
+  uint16_t block;                 // its place in the list of those compared
+  uint8_t distances[kBlockSize];  // 255 for more
+};
+
+// Notes which signatures of `count` blocks at these places are within their radius and the margin;
+// `wide` lets in half as much again. `near` has room for all blocks; the result is how many have
+// near ones.
+size_t SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size_t count,
+                      const ComparedGlyph& glyph, NearSignatures* near);
 
 // The same for processors with AVX2, at twice the speed.
-void SignaturesNearAvx2(const SignatureBlock* blocks, const uint16_t* places, size_t count,
-                        const ComparedGlyph& glyph, uint32_t* near);
+size_t SignaturesNearAvx2(const SignatureBlock* blocks, const uint16_t* places, size_t count,
+                          const ComparedGlyph& glyph, NearSignatures* near);
 
 }  // namespace dorvane
 

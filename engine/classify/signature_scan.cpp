@@ -1,5 +1,6 @@
 #include "engine/classify/signature_scan.h"
 
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <cstring>
@@ -28,7 +29,8 @@ uint8_t Nibble(const GlyphSignature& signature, size_t i) {
 ComparedGlyph Compared(const GlyphSignature& signature, int margin, bool wide) {
   ComparedGlyph glyph;
   for (size_t i = 0; i < kSignatureNibbles; ++i) {
-    std::memcpy(glyph.row_costs[i], kRowCosts[Nibble(signature, i)].data(), kBlockSize);
+    glyph.nibbles[i] = Nibble(signature, i);
+    std::memcpy(glyph.row_costs[i], kRowCosts[glyph.nibbles[i]].data(), kBlockSize);
   }
   glyph.margin = static_cast<uint8_t>(margin);
   glyph.wide = wide;
@@ -65,28 +67,43 @@ void SignatureScan::Add(const GlyphSignature& signature, uint8_t radius, int cod
   ++count_;
 }
 
-EngineVector<uint16_t> SignatureScan::Near(const SignatureGlyph& glyph, int margin, bool wide,
-                                           std::span<const bool> offered) const {
-  EngineVector<uint16_t> worth_it(blocks_.size());
-  size_t count = 0;
-  for (size_t i = 0; i < members_.size(); ++i) {
-    worth_it[count] = static_cast<uint16_t>(i);
-    count += offered[static_cast<size_t>(members_[i].code)] &
-             (members_[i].aspects >> glyph.AspectClass() & 1);
+const EngineVector<uint16_t>& SignatureScan::BlocksWorthIt(int aspect_class,
+                                                           std::span<const bool> offered) const {
+  if (!std::ranges::equal(memory_.offered, offered)) {
+    memory_.offered.assign(offered.begin(), offered.end());
+    for (EngineVector<uint16_t>& blocks : memory_.worth_it) blocks.clear();
   }
-  EngineVector<uint32_t> near_ones(count);
-  g_signatures_near(blocks_.data(), worth_it.data(), count, Compared(glyph.signature, margin, wide),
-                    near_ones.data());
-  EngineVector<uint16_t> near;
-  near.reserve(4 * kBlockSize);  // enough for most glyphs
-  for (size_t i = 0; i < count; ++i) {
-    const Members& members = members_[worth_it[i]];
-    for (uint32_t left = near_ones[i]; left != 0; left &= left - 1) {
-      const auto lane = static_cast<uint32_t>(std::countr_zero(left));
-      if (lane < members.count) near.push_back(static_cast<uint16_t>(members.first + lane));
+  EngineVector<uint16_t>& blocks = memory_.worth_it[static_cast<size_t>(aspect_class)];
+  if (!blocks.empty()) return blocks;
+  for (size_t i = 0; i < members_.size(); ++i) {
+    const Members& members = members_[i];
+    const bool fits = (members.aspects >> aspect_class & 1) != 0;
+    if (fits && offered[static_cast<size_t>(members.code)]) {
+      blocks.push_back(static_cast<uint16_t>(i));
     }
   }
-  return near;
+  return blocks;
+}
+
+std::span<const SignatureScan::Neighbour> SignatureScan::Near(const SignatureGlyph& glyph,
+                                                              int margin, bool wide,
+                                                              std::span<const bool> offered) const {
+  const EngineVector<uint16_t>& blocks = BlocksWorthIt(glyph.AspectClass(), offered);
+  memory_.near.resize(blocks_.size());
+  const size_t found =
+      g_signatures_near(blocks_.data(), blocks.data(), blocks.size(),
+                        Compared(glyph.signature, margin, wide), memory_.near.data());
+  memory_.neighbours.clear();
+  for (const NearSignatures& near : std::span(memory_.near).first(found)) {
+    const Members& members = members_[blocks[near.block]];
+    for (uint32_t left = near.lanes; left != 0; left &= left - 1) {
+      const auto lane = static_cast<uint32_t>(std::countr_zero(left));
+      if (lane >= members.count) break;
+      memory_.neighbours.push_back(
+          {static_cast<uint16_t>(members.first + lane), near.distances[lane]});
+    }
+  }
+  return memory_.neighbours;
 }
 
 }  // namespace dorvane

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <random>
 #include <vector>
 
@@ -15,16 +14,6 @@ GlyphSignature RandomSignature(std::mt19937& random) {
   std::array<uint8_t, kSignatureBytes> bytes;
   for (uint8_t& byte : bytes) byte = random() & 0xFF;
   return GlyphSignature::OfBytes(bytes);
-}
-
-// What differs within the rows alone: neighbours one above the other don't count.
-int DistanceByRows(const GlyphSignature& a, const GlyphSignature& b) {
-  int distance = 0;
-  for (size_t i = 0; i < a.words.size(); ++i) {
-    const uint64_t x = a.words[i] ^ b.words[i];
-    distance += std::popcount(x) + std::popcount(x & x << 1 & 0xEEEE'EEEE'EEEE'EEEE);
-  }
-  return distance;
 }
 
 TEST(SignatureScan, NamesExactlyTheNearOnesThatAreWorthIt) {
@@ -57,19 +46,19 @@ TEST(SignatureScan, NamesExactlyTheNearOnesThatAreWorthIt) {
     }
     for (const int margin : {0, 22}) {
       for (const bool wide : {false, true}) {
-        std::vector<int> expected;
+        std::vector<SignatureScan::Neighbour> expected;
         for (size_t i = 0; i < templates.size(); ++i) {
           const auto& [signature, radius, aspects] = templates[i];
           if (!kOffered[code(static_cast<int>(i))] || (aspects >> 5 & 1) == 0) continue;
           int reach = std::min(radius + margin, 255);
           if (wide) reach += reach / 2;
-          // Beyond what a byte holds all are near.
-          if (reach >= 255 || DistanceByRows(glyph.signature, signature) <= reach) {
-            expected.push_back(static_cast<int>(i));
+          const int distance = std::min(SignatureDistance(glyph.signature, signature), 255);
+          if (distance <= reach) {
+            expected.push_back({static_cast<uint16_t>(i), static_cast<uint8_t>(distance)});
           }
         }
         const auto near = scan.Near(glyph, margin, wide, kOffered);
-        ASSERT_EQ(std::vector<int>(near.begin(), near.end()), expected) << margin << wide;
+        ASSERT_TRUE(std::ranges::equal(near, expected)) << margin << wide;
       }
     }
   }
@@ -92,12 +81,24 @@ TEST(SignatureScan, EveryProcessorFindsTheSame) {
     for (auto& costs : glyph.row_costs) {
       for (size_t i = 0; i < kBlockSize; ++i) costs[i] = i < 16 ? random() % 8 : costs[i - 16];
     }
+    std::ranges::generate(glyph.nibbles, [&] { return random() % 16; });
     glyph.margin = random() % 8;
     glyph.wide = wide;
-    std::vector<uint32_t> near(places.size()), near_avx2(places.size());
-    SignaturesNear(blocks.data(), places.data(), places.size(), glyph, near.data());
-    SignaturesNearAvx2(blocks.data(), places.data(), places.size(), glyph, near_avx2.data());
-    EXPECT_EQ(near, near_avx2);
+    std::vector<NearSignatures> near(places.size()), near_avx2(places.size());
+    const size_t found =
+        SignaturesNear(blocks.data(), places.data(), places.size(), glyph, near.data());
+    ASSERT_EQ(
+        SignaturesNearAvx2(blocks.data(), places.data(), places.size(), glyph, near_avx2.data()),
+        found);
+    ASSERT_GT(found, 0u);
+    for (size_t i = 0; i < found; ++i) {
+      ASSERT_EQ(near[i].lanes, near_avx2[i].lanes);
+      ASSERT_EQ(near[i].block, near_avx2[i].block);
+      for (uint32_t lane = 0; lane < kBlockSize; ++lane) {
+        if ((near[i].lanes >> lane & 1) == 0) continue;
+        ASSERT_EQ(near[i].distances[lane], near_avx2[i].distances[lane]);
+      }
+    }
   }
 }
 #endif

@@ -1,6 +1,8 @@
 #include "engine/layout/layout_run.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <optional>
 
 #include "engine/layout/analysis_run.h"
 #include "engine/prep/box_zones.h"
@@ -53,16 +55,18 @@ struct Side {
 };
 
 // A scanner that doesn't part the pages of a book shows a strip of the next one. Its lines are cut
-// by the edge of the image.
+// by the edge of the image, and the inner margins of both pages lie beside them. Notes in the
+// margin of a page stand closer to its text.
 void DropNeighbouringPage(LaCallbackTable& table, const Side& side) {
-  constexpr int32_t kWidest = 254, kAtEdge = 5, kFewestLines = 5;
+  constexpr int32_t kWidest = 254, kAtEdge = 5, kFewestLines = 5, kInnerMargins = 80;
   const EngineVector<LaZone> zones = table.Zones();
   int32_t lines = 0, cut_lines = 0, width = 0;
-  bool has_other_text = false;
+  std::optional<int32_t> page_text;  // where it begins
   for (const LaZone& zone : zones) {
-    const int32_t inner_end = side.InnerEnd(table.ZoneTextBox(zone.id));
+    const Rect box = table.ZoneTextBox(zone.id);
+    const int32_t inner_end = side.InnerEnd(box);
     if (inner_end > kWidest) {
-      has_other_text = true;
+      page_text = std::min(page_text.value_or(INT32_MAX), side.OuterEnd(box));
       continue;
     }
     const int32_t cut_before = cut_lines;
@@ -74,7 +78,8 @@ void DropNeighbouringPage(LaCallbackTable& table, const Side& side) {
     }
     if (cut_lines > cut_before) width = std::max(width, inner_end);
   }
-  if (!has_other_text || cut_lines < kFewestLines || 2 * cut_lines < lines) return;
+  if (!page_text || *page_text - width < kInnerMargins) return;
+  if (cut_lines < kFewestLines || 2 * cut_lines < lines) return;
   for (const LaZone& zone : zones) {
     if (side.InnerEnd(table.ZoneTextBox(zone.id)) <= width) table.ZoneReclassify(zone.id);
   }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "engine/layout/zone_table_backend.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
@@ -16,22 +18,33 @@ TEST(BorderNoise, TextOfTheNextPageGoes) {
       "thing forgotten. People walked across with their shoes in their hands. Nobody paid, nobody "
       "asked, and old Marten sat on the landing and counted them all the same.";
   ZoneLayoutInit();
-  const testkit::TextPage spread = testkit::DrawPage(
-      {.width = 400, .height = 140, .margin = 10},
-      {{.runs = {{kText}}, .width = 170}, {.runs = {{kText}}, .left = 200, .width = 170}});
-  const Rect page = spread.image.InkBox(), next_page = spread.Boxes(&testkit::TrueChar::block)[1];
-  constexpr int kStrip = 160;
-  for (const bool is_cut : {true, false}) {
-    // A narrow column that ends before the edge looks the same from afar.
+  const struct {
+    const char* name;
+    double left;  // of the strip
+    bool is_cut;
+    bool stays;
+  } kCases[] = {
+      {"the next page", 200, true, false},
+      {"a narrow column that ends before the edge", 200, false, true},
+      {"notes in the margin, up to the edge", 185, true, true},
+  };
+  for (const auto& [name, left, is_cut, stays] : kCases) {
+    SCOPED_TRACE(name);
+    const testkit::TextPage spread = testkit::DrawPage(
+        {.width = 400, .height = 140, .margin = 10},
+        {{.runs = {{kText}}, .width = 170}, {.runs = {{kText}}, .left = left, .width = 170}});
+    const std::vector<Rect> blocks = spread.Boxes(&testkit::TrueChar::block);
+    const Rect page = blocks[0], next_page = blocks[1];
+    constexpr int kStrip = 160;
     testkit::PageImage image = spread.image;
     image.Fill({next_page.left + kStrip, 0, image.width - 1, image.height - 1}, false);
     const int32_t end = next_page.left + kStrip - 1 + (is_cut ? 0 : 30);
     const testkit::ZonedPage scan(image.Crop({0, 0, end, image.height - 1}));
-    const int text = scan.AddZone({page.left, page.top, next_page.left - 40, page.bottom});
+    const int text = scan.AddZone(page);
     const int strip = scan.AddZone({next_page.left, page.top, end, page.bottom});
     ZonesDropBorderNoise();
     EXPECT_EQ(ZoneGetClass(text), ZoneClass::kText);
-    EXPECT_EQ(ZoneGetClass(strip), is_cut ? ZoneClass::kBlank : ZoneClass::kText);
+    EXPECT_EQ(ZoneGetClass(strip), stays ? ZoneClass::kText : ZoneClass::kBlank);
   }
 }
 

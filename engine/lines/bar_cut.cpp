@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
-#include <numbers>
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
@@ -323,12 +322,11 @@ void FileAsRule(const Fragment& bar, const LineBuilder& builder) {
   const FragmentBox& box = bar.box;
   const int32_t width = box.Width();
   const int32_t row = (box.top + box.bottom + 1) / 2;
-  const double slope = std::tan(builder.skew * std::numbers::pi / 180);
-  const auto rise = static_cast<int32_t>(slope * width / 2);
+  const int32_t level = row + builder.course.At(box.MiddleX());
   RuleSegmentFile({.x0 = box.left,
-                   .y0 = row + rise,
+                   .y0 = level - builder.course.At(box.left),
                    .x1 = box.right,
-                   .y1 = row - rise,
+                   .y1 = level - builder.course.At(box.right),
                    .thickness = (static_cast<int32_t>(bar.pixel_count) + width / 2) / width,
                    .zone_id = static_cast<uint16_t>(builder.zone_id)});
 }

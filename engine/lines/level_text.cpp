@@ -6,16 +6,17 @@
 #include <optional>
 #include <utility>
 
-#include "engine/lines/line_measures.h"
+#include "engine/lines/line_course.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
 
-// The parabola through the baselines of a line's three thirds. Most letters stand on the baseline,
+// The line's own course: that of its zone, and what is left of a bend then, as the parabola through
+// the baselines of the line's three thirds. Most letters stand on the baseline,
 // so the median of a third's bottoms is there. None for lines of few letters.
-std::optional<LevelShift> FitLine(const LineRecord& line, int32_t column) {
+std::optional<LevelShift> FitLine(const LineRecord& line) {
   constexpr size_t kFewestInThird = 12;
   struct Third {
     double x = 0, y = 0;
@@ -30,8 +31,9 @@ std::optional<LevelShift> FitLine(const LineRecord& line, int32_t column) {
   for (size_t i = 0; i < thirds.size(); ++i) {
     EngineVector<double> columns, bottoms;
     for (size_t k = letters.size() * i / 3; k < letters.size() * (i + 1) / 3; ++k) {
-      columns.push_back((letters[k]->left + letters[k]->right) / 2.0 - column);
-      bottoms.push_back(letters[k]->bottom);
+      const int32_t column = letters[k]->MiddleX();
+      columns.push_back(column - line.course.column);
+      bottoms.push_back(letters[k]->bottom + line.course.At(column));
     }
     thirds[i] = {Median(columns), Median(bottoms)};
   }
@@ -40,11 +42,14 @@ std::optional<LevelShift> FitLine(const LineRecord& line, int32_t column) {
   const double left_slope = (middle.y - left.y) / (middle.x - left.x);
   const double right_slope = (right.y - middle.y) / (right.x - middle.x);
   const double bend = (right_slope - left_slope) / (right.x - left.x);
-  return LevelShift{bend * (left.x + middle.x) - left_slope, -bend, column};
+  LevelShift course = line.course;
+  course.slope += bend * (left.x + middle.x) - left_slope;
+  course.bend -= bend;
+  return course;
 }
 
 // What most of the lines around one agree on; single lines may be misled by what stands in them.
-LevelShift ShiftAmong(std::span<const std::optional<LevelShift>> fits, LevelShift straight) {
+LevelShift ShiftAmong(std::span<const std::optional<LevelShift>> fits, const LevelShift& course) {
   constexpr size_t kFewestLines = 3;
   EngineVector<double> slopes, bends;
   for (const std::optional<LevelShift>& fit : fits) {
@@ -52,8 +57,8 @@ LevelShift ShiftAmong(std::span<const std::optional<LevelShift>> fits, LevelShif
     slopes.push_back(fit->slope);
     bends.push_back(fit->bend);
   }
-  if (slopes.size() < kFewestLines) return straight;
-  return {Median(slopes), Median(bends), straight.column};
+  if (slopes.size() < kFewestLines) return course;
+  return {Median(slopes), Median(bends), course.twist, course.column};
 }
 
 double SteepestSlope(const LevelShift& level, const FragmentBox& line) {
@@ -68,16 +73,13 @@ EngineVector<LevelShift> LevelShiftsOf(int zone, const ZoneLineList& lines) {
   EngineVector<LevelShift> shifts(lines.size());
   // The parts of a compound zone say where its words are, so those stay.
   if (lines.empty() || ZoneTypeIsCompound(zone)) return shifts;
-  const Rect box = ZoneGetBox(zone);
-  const int32_t column = box.MiddleX();
-  const LevelShift straight = {TangentOf(lines.front().references.skew), 0, column};
   EngineVector<std::optional<LevelShift>> fits;
-  for (const LineRecord& line : lines) fits.push_back(FitLine(line, column));
+  for (const LineRecord& line : lines) fits.push_back(FitLine(line));
   size_t i = 0;
   for (const LineRecord& line : lines) {
     const size_t first = i - std::min(i, kLinesAround);
     const size_t end = std::min(i + kLinesAround + 1, fits.size());
-    const LevelShift shift = ShiftAmong(std::span(fits).subspan(first, end - first), straight);
+    const LevelShift shift = ShiftAmong(std::span(fits).subspan(first, end - first), line.course);
     if (SteepestSlope(shift, line.box) > TangentOf(kLevelEnough)) shifts[i] = shift;
     ++i;
   }

@@ -28,17 +28,17 @@ struct LineBuildParams {
 LineBuildParams LineBuildParamsFor(int32_t x_resolution, int32_t y_resolution);
 
 struct LineBuilder {
-  LineBuilder(const LineBuildParams& build_params, double skew_angle, int zone,
+  LineBuilder(const LineBuildParams& build_params, const LevelShift& line_course, int zone,
               FragmentVector& fragments, const RegionQuery& region_query, ZoneLineList& line_list)
       : params(build_params),
-        skew(skew_angle),
+        course(line_course),
         zone_id(zone),
         source(fragments),
         query(region_query),
         lines(line_list) {}
 
   const LineBuildParams& params;
-  const double skew;  // in degrees
+  const LevelShift course;  // of the lines
   const int zone_id;
   bool is_rule_zone = false;  // vertical rules cross the lines of the zone
 

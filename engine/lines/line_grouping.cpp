@@ -1,10 +1,8 @@
 #include "engine/lines/line_grouping.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 #include <limits>
-#include <numbers>
 
 #include "engine/lines/line_bands.h"
 #include "engine/lines/line_passes.h"
@@ -16,14 +14,12 @@ namespace {
 // fragment may turn up later.
 RowRange PrepareRows(LineBuilder& builder) {
   constexpr int32_t kRowsToSpare = 512;
-  const FragmentBox box = BoundingBox(builder.working);
-  const double tangent = std::abs(std::tan(builder.skew * std::numbers::pi / 180.0));
-  const int32_t shift = static_cast<int32_t>(tangent * box.right + 0.5) + 3;
-  const int32_t length = std::max(std::max(box.right, box.bottom) + shift, 500) + kRowsToSpare;
-  for (auto* const rows : {&builder.profile, &builder.bottom_counts, &builder.height_counts}) {
-    rows->assign(static_cast<size_t>(length), 0);
+  const RowRange rows = DeskewedRows(builder.working);
+  const int32_t length = std::max(rows.bottom, 500) + kRowsToSpare;
+  for (auto* const counts : {&builder.profile, &builder.bottom_counts, &builder.height_counts}) {
+    counts->assign(static_cast<size_t>(length), 0);
   }
-  return {box.top, box.bottom + shift - 1};
+  return {rows.top - 1, rows.bottom + 1};
 }
 
 // True when two fragments of text height share no row: then they can't be neighbours in one line.
@@ -42,11 +38,7 @@ bool HoldsSeveralRows(const LineRecord& line, int32_t least_height) {
 
 // The lines that a search among the line's own fragments finds; none when it stays one line.
 ZoneLineList SplitLine(LineBuilder& builder, LineRecord& line) {
-  RowRange rows = DeskewedRows(*line.main.front());
-  for (const SmartFragmentPointer& fragment : line.main) {
-    const RowRange other = DeskewedRows(*fragment);
-    rows = {std::min(rows.top, other.top), std::max(rows.bottom, other.bottom)};
-  }
+  const RowRange rows = DeskewedRows(line.main);
   ZoneLineList parts;
   BandSearch search(builder, line.main, {rows.top, rows.bottom + 1}, parts);
   search.FindLines();

@@ -36,7 +36,7 @@ class LineGrouping : public testing::Test {
   FragmentVector source_;
   RegionQuery query_;
   ZoneLineList lines_;
-  LineBuilder builder_{params_, 0.0, 1, source_, query_, lines_};
+  LineBuilder builder_{params_, {}, 1, source_, query_, lines_};
 };
 
 using Counts = std::vector<size_t>;
@@ -218,10 +218,23 @@ TEST(LineCleanNoiseAndMarks, FollowsSkewedText) {
   for (int i = 0; i < 40; ++i) add({30 * i, 100, 30 * i + 20, 124}, i);
   add({1200, 122, 1202, 124}, 40);
   add({1210, 140, 1212, 142}, 40);
-  LineComputeReferences(line, 0);
+  LineComputeReferences(line);
   LineCleanNoiseAndMarks(line, LineBuildParamsFor(300, 300));
   EXPECT_EQ(line.main.size(), 41u);
   EXPECT_EQ(line.main.back()->box.left, 1200);
+}
+
+// In worn print hardly anything is left of some dots.
+TEST(LineCleanNoiseAndMarks, KeepsTheDotOfAnI) {
+  LineRecord line;
+  for (int i = 0; i < 40; ++i) line.main.push_back(Solid({30 * i, 100, 30 * i + 20, 124}));
+  const FragmentBox kStem = {1200, 100, 1205, 124}, kDot = {1201, 87, 1203, 89};
+  const FragmentBox kSpeck = {605, 87, 607, 89};  // above a wider letter
+  for (const FragmentBox& box : {kStem, kDot, kSpeck}) line.main.push_back(Solid(box));
+  LineComputeReferences(line, 0);
+  LineCleanNoiseAndMarks(line, LineBuildParamsFor(300, 300));
+  EXPECT_EQ(line.main.size(), 42u);
+  EXPECT_EQ(line.main.back()->box.left, kDot.left);
 }
 
 // --- Words ---
@@ -231,7 +244,7 @@ TEST(LineWordMarks, FindsWordsAndStackedParts) {
   FragmentVector source;
   const RegionQuery query;
   ZoneLineList lines(2);  // the first one has lost all its fragments
-  LineBuilder builder(params, 0.0, 1, source, query, lines);
+  LineBuilder builder(params, {}, 1, source, query, lines);
   LineRecord& line = lines.back();
   line.text = {100, 130};
   const FragmentBox kText[] = {

@@ -9,25 +9,11 @@
 #include <list>
 
 #include "engine/fragments/fragment_containers.h"
+#include "engine/lines/level_shift.h"
 #include "engine/lines/row_range.h"
 #include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
-
-// How many rows each column of a line is moved down (level_text.h). A parabola; nothing moves at
-// `column`.
-struct LevelShift {
-  int32_t At(int32_t x) const {
-    const double distance = x - column;
-    return static_cast<int32_t>(std::lround((slope + bend * distance) * distance));
-  }
-  double SlopeAt(int32_t x) const { return slope + 2 * bend * (x - column); }
-  bool IsNone() const { return slope == 0 && bend == 0; }
-
-  double slope = 0;
-  double bend = 0;
-  int32_t column = 0;
-};
 
 struct PlaceRange {
   int Count() const { return end - first; }
@@ -68,14 +54,14 @@ struct LineReferences {
   int32_t stroke_width_5_percent = 0;
   int32_t median_stroke_width_by_count = 0;
   int32_t median_stroke_width = 0;
-  float skew = 0;  // in degrees
-  LevelShift level = {};
+  LevelShift level = {};  // what the line was moved by
   TypedPlaces places = {};
 };
 
 struct LineRecord {
   FragmentBox box;  // around the main fragments
   LineReferences references;
+  LevelShift course;  // of the lines of its zone
   int zone_id = 0;
 
   FragmentList main;       // the text, from left to right

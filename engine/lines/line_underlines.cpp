@@ -1,9 +1,8 @@
 // Underlines join the letters of a word, or of a whole phrase, into one fragment. Finished lines
 // know where theirs are, and take such fragments apart.
 #include <algorithm>
-#include <cmath>
+#include <cstdlib>
 #include <iterator>
-#include <numbers>
 #include <optional>
 
 #include "engine/lines/bar_cut.h"
@@ -31,11 +30,12 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
                             FragmentList& rules) {
   const int64_t x_resolution = builder.params.x_resolution;
   const int64_t y_resolution = builder.params.y_resolution;
-  const double slope = std::abs(std::tan(builder.skew * std::numbers::pi / 180));
   FragmentVector bars = FragmentExtractLongRuns(fragment, sizes.rows, sizes.least_run);
   std::erase_if(bars, [&](const SmartFragmentPointer& bar) {
     const int32_t width = bar->box.Width();
-    const int32_t height = bar->box.Height() - static_cast<int32_t>(slope * width);
+    const int32_t rise =
+        std::abs(builder.course.At(bar->box.right) - builder.course.At(bar->box.left));
+    const int32_t height = bar->box.Height() - rise;
     return width < sizes.least_width || bar->box.bottom < sizes.reach ||
            width * y_resolution < height * x_resolution * sizes.flatness;
   });
@@ -85,11 +85,11 @@ LettersAlong FindLettersAlong(const FragmentList& line, FragmentList::const_iter
   return letters;
 }
 
-// The baseline is that of the middle of the line; skewed text stands elsewhere towards the ends.
+// The baseline is that of the middle of the line; text that doesn't run level stands elsewhere
+// towards the ends.
 int32_t BaselineAt(const LineBuilder& builder, const LineRecord& line, int32_t column) {
-  const double slope = std::tan(builder.skew * std::numbers::pi / 180);
-  const int32_t middle = line.box.MiddleX();
-  return line.references.baseline + static_cast<int32_t>(slope * (middle - column));
+  const LevelShift& course = builder.course;
+  return line.references.baseline + course.At(line.box.MiddleX()) - course.At(column);
 }
 
 // In a row of underlined numbers most fragments end at their underlines, and so do the references

@@ -1,6 +1,6 @@
 #include "engine/lines/orientation_vote.h"
 
-#include "engine/lines/line_measures.h"
+#include "engine/lines/line_course.h"
 #include "engine/lines/vote_score.h"
 #include "engine/lines/vote_steps.h"
 
@@ -9,7 +9,7 @@ namespace {
 
 void EnsureRows(OrientationVote& vote) {
   if (!vote.has_rows) {
-    OrientationVoteSetLimits(vote, ApplySkewToFragments(vote.fragments, vote.skew));
+    OrientationVoteSetLimits(vote, DeskewFragments(vote.fragments, vote.course));
   }
 }
 

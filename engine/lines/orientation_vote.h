@@ -32,17 +32,17 @@ struct VoteStrip {
 };
 
 struct OrientationVote {
-  OrientationVote(const LineBuildParams& build_params, double skew_angle, int zone,
+  OrientationVote(const LineBuildParams& build_params, const LevelShift& line_course, int zone,
                   FragmentList& fragment_list, ZoneLineList& line_list)
       : params(build_params),
-        skew(skew_angle),
+        course(line_course),
         zone_id(zone),
         fragments(fragment_list),
         lines(line_list),
         min_height(build_params.min_text_height) {}
 
   const LineBuildParams& params;
-  const double skew;
+  const LevelShift course;
   const int zone_id;
   FragmentList& fragments;  // the vote takes out what it places
   ZoneLineList& lines;

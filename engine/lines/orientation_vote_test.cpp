@@ -8,7 +8,6 @@
 #include <string>
 
 #include "engine/bitmap/bitmap_turn.h"
-#include "engine/lines/line_measures.h"
 #include "engine/lines/vote_steps.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/text_page.h"
@@ -20,12 +19,13 @@ namespace {
 using testkit::TextPage;
 using testkit::TrueChar;
 
-// A vote over all ink of an image at 300 dots per inch.
+// A vote over all ink of an image at 300 dots per inch, as if nothing had told the course of its
+// lines.
 struct Ballot {
   explicit Ballot(const Bitmap& image)
       : found(BitmapExtractFragments(image, IpConnectivity::kFour)),
         fragments(found.begin(), found.end()),
-        vote(params, SkewAngleFromFragments(found), 0, fragments, lines) {}
+        vote(params, {}, 0, fragments, lines) {}
 
   const LineBuildParams params = LineBuildParamsFor(300, 300);
   const FragmentVector found;

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "engine/fragments/fragment.h"
+#include "engine/fragments/fragment_containers.h"
 
 namespace dorvane {
 
@@ -34,6 +34,15 @@ constexpr bool RangeMostlyCovered(RowRange range, RowRange fragment_rows) {
 
 inline RowRange DeskewedRows(const Fragment& fragment) {
   return {fragment.box.top + fragment.row_offset, fragment.box.bottom + fragment.row_offset};
+}
+// Those that all of them cover. There must be one.
+inline RowRange DeskewedRows(const FragmentList& fragments) {
+  RowRange rows = DeskewedRows(*fragments.front());
+  for (const SmartFragmentPointer& fragment : fragments) {
+    const RowRange other = DeskewedRows(*fragment);
+    rows = {std::min(rows.top, other.top), std::max(rows.bottom, other.bottom)};
+  }
+  return rows;
 }
 inline int32_t DeskewedCentre(const Fragment& fragment) {
   return fragment.box.MiddleY() + fragment.row_offset;

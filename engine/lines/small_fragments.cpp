@@ -39,12 +39,8 @@ FragmentList* FindPlace(ZoneLineList& lines, const Fragment& fragment) {
 class DenseBands {
  public:
   DenseBands(const LineRecord& line, int32_t least_width)
-      : limit_(std::max(least_width, (line.right_x - line.left_x + 1) / 8)) {
-    rows_ = DeskewedRows(*line.secondary.front());
-    for (const SmartFragmentPointer& fragment : line.secondary) {
-      const RowRange rows = DeskewedRows(*fragment);
-      rows_ = {std::min(rows_.top, rows.top), std::max(rows_.bottom, rows.bottom)};
-    }
+      : limit_(std::max(least_width, (line.right_x - line.left_x + 1) / 8)),
+        rows_(DeskewedRows(line.secondary)) {
     const auto height = static_cast<size_t>(rows_.Height());
     widths_.resize(height);
     counts_.resize(height);
@@ -194,6 +190,18 @@ struct SpeckSize {
   }
 };
 
+// Worn print leaves little of the dot of an i, but noise seldom falls right above a stem.
+bool IsDotOfStem(const Fragment& speck, const LineRecord& line) {
+  const int32_t x_height = line.references.x_height;
+  return std::ranges::any_of(line.main, [&](const SmartFragmentPointer& letter) {
+    const FragmentBox& stem = letter->box;
+    const int32_t gap = stem.top - speck.box.bottom;
+    return speck.box.left >= stem.left && speck.box.right <= stem.right &&
+           2 * stem.Width() <= x_height && std::abs(stem.Height() - x_height) <= x_height / 6 &&
+           8 * gap > x_height && 2 * gap <= x_height;
+  });
+}
+
 // Specks are smaller than the strokes of the line. Tiny ones go wherever they are, others only when
 // they stand far above or below the letters.
 void ClearSpecks(LineRecord& line, const LineBuildParams& params) {
@@ -218,6 +226,7 @@ void ClearSpecks(LineRecord& line, const LineBuildParams& params) {
     const bool is_outside =
         fragment.box.bottom + shift < highest || fragment.box.top + shift > lowest;
     if (!tiny.Holds(fragment) && !(is_outside && small.Holds(fragment))) continue;
+    if (IsDotOfStem(fragment, line)) continue;
     fragment.type = FragmentType::kNone;
     fragment.word_class = FragmentClass::kNone;
     fragment.side_mark = false;

@@ -88,7 +88,7 @@ VoteScore OrientationVoteScore(OrientationVote& vote) {
   auto other_ink = static_cast<float>(TotalPixels(vote.fragments));
   for (LineRecord& line : vote.lines) {
     line.zone_id = 0;
-    LineComputeReferences(line, vote.skew);
+    LineComputeReferences(line);
     const int32_t x_height = line.references.x_height;
     if (x_height == 0) continue;
 

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "engine/lines/line_course.h"
 #include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"
 #include "testkit/bitmap_art.h"
@@ -16,20 +17,20 @@ using testkit::TextPage;
 
 // A line builder over the ink of a whole bitmap.
 struct Zone {
-  Zone(Bitmap image, int32_t resolution, double skew_angle = 0)
+  Zone(Bitmap image, int32_t resolution, double skew = 0)
       : bitmap(std::move(image)),
         params{.x_resolution = resolution, .y_resolution = resolution},
-        skew(skew_angle),
+        course{.slope = TangentOf(skew)},
         source(RegionQueryExtract(query, FragmentShapes::kAtOnce)) {}
 
   Bitmap bitmap;
   LineBuildParams params;
   SpanAllocator allocator{.image = bitmap};
   RegionQuery query{.allocator = &allocator, .connectivity = IpConnectivity::kEight};
-  double skew;
+  LevelShift course;
   FragmentVector source;
   ZoneLineList lines;
-  LineBuilder builder{params, skew, 1, source, query, lines};
+  LineBuilder builder{params, course, 1, source, query, lines};
 };
 
 // Two letters on a rule, a third with a tail below it, and a speck that is no letter.
@@ -132,7 +133,7 @@ TEST(LineUnderlinePass, CutsTheUnderlineOffTheLetters) {
     LineRecord& line = zone.lines.emplace_back();
     line.main.assign(zone.source.begin(), zone.source.end());
     FragmentListSortByLeft(line.main);
-    LineComputeReferences(line, 0);
+    LineComputeReferences(line);
     const size_t count = line.main.size();
     LineUnderlinePass(zone.builder);
 
@@ -163,7 +164,7 @@ TEST(LineUnderlinePass, IsNotMisledByReferencesThatUnderlinesMoved) {
   LineRecord& line = zone.lines.emplace_back();
   line.main.assign(zone.source.begin(), zone.source.end());
   FragmentListSortByLeft(line.main);
-  LineComputeReferences(line, 0);
+  LineComputeReferences(line);
   const FragmentBox& sum = line.main.back()->box;
   line.references.baseline = sum.bottom;
   line.references.x_height = sum.Height() + 1;
@@ -190,7 +191,7 @@ TEST(LineUnderlinePass, TakesAllPiecesOfAnUnderlineThatLeavesRoomForTails) {
   LineRecord& line = zone.lines.emplace_back();
   line.main.assign(zone.source.begin(), zone.source.end());
   FragmentListSortByLeft(line.main);
-  LineComputeReferences(line, 0);
+  LineComputeReferences(line);
   LineUnderlinePass(zone.builder);
   EXPECT_EQ(line.main.size(), letters);
 }
@@ -221,7 +222,7 @@ TEST(LineUnderlinePass, FollowsSkewedText) {
   LineRecord& line = zone.lines.emplace_back();
   line.main.assign(zone.source.begin(), zone.source.end());
   FragmentListSortByLeft(line.main);
-  LineComputeReferences(line, 2);
+  LineComputeReferences(line);
   LineUnderlinePass(zone.builder);
   EXPECT_FALSE(line.rules.empty());
   for (const SmartFragmentPointer& fragment : line.main) EXPECT_LT(fragment->box.Width(), 100);

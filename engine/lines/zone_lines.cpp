@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/lines/line_course.h"
 #include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"
 #include "engine/lines/orientation_vote.h"
@@ -101,7 +102,7 @@ void TakeSide(FragmentList& from, const SideBySide& sides, Side side, FragmentLi
 
 // Turns the working fragments into lines.
 void FindTextLines(LineBuilder& builder) {
-  const RowRange rows = ApplySkewToFragments(builder.working, builder.skew);
+  const RowRange rows = DeskewFragments(builder.working, builder.course);
   struct TextBeside {
     int32_t top;
     ZoneLineList lines;
@@ -112,7 +113,7 @@ void FindTextLines(LineBuilder& builder) {
     for (const Side side : {Side::kLeft, Side::kRight}) {
       FragmentVector no_source;
       ZoneLineList found;
-      LineBuilder part(builder.params, builder.skew, builder.zone_id, no_source, builder.query,
+      LineBuilder part(builder.params, builder.course, builder.zone_id, no_source, builder.query,
                        found);
       TakeSide(builder.working, sides, side, part.working);
       TakeSide(builder.rules, sides, side, part.rules);
@@ -122,7 +123,7 @@ void FindTextLines(LineBuilder& builder) {
   }
 
   ZoneLineList& lines = builder.lines;
-  OrientationVote vote(builder.params, builder.skew, builder.zone_id, builder.working, lines);
+  OrientationVote vote(builder.params, builder.course, builder.zone_id, builder.working, lines);
   OrientationVoteSetLimits(vote, rows);
   if (!OrientationVoteBuildLines(vote)) {
     LineBuilderGroupLines(builder);
@@ -139,15 +140,16 @@ void FindTextLines(LineBuilder& builder) {
 void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
                   ZoneLineList& lines) {
   const LineBuildParams& params = g_state.params;
-  const double angle = SkewAngleFromFragments(fragments);
-  LineBuilder builder(params, angle, zone, fragments, query, lines);
+  const LevelShift course = CourseOfFragments(fragments);
+  LineBuilder builder(params, course, zone, fragments, query, lines);
   builder.is_rule_zone = ZoneGetType(zone) == ZoneType::kFramed;
 
   WideFragmentPass(builder);
   FindTextLines(builder);
   for (LineRecord& line : lines) {
     line.zone_id = zone;
-    LineComputeReferences(line, angle);
+    line.course = course;
+    LineComputeReferences(line);
   }
   for (LineRecord& line : lines) {
     if (line.letters_beside != nullptr) MarkLineBorrowReferences(line);

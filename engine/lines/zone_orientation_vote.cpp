@@ -3,15 +3,15 @@
 #include <utility>
 
 #include "engine/fragments/region_query.h"
-#include "engine/lines/line_measures.h"
+#include "engine/lines/line_course.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
 namespace {
 
 // The vote compares letters where they stand, so its lines have to be level.
-void LevelFragments(FragmentList& fragments, double angle) {
-  ApplySkewToFragments(fragments, angle);
+void LevelFragments(FragmentList& fragments, const LevelShift& course) {
+  DeskewFragments(fragments, course);
   for (SmartFragmentPointer& fragment : fragments) {
     const int32_t rows = std::exchange(fragment->row_offset, 0);
     fragment->box.top += rows;
@@ -36,10 +36,10 @@ ZoneOrientation ZoneOrientationVote(const OutlineShape& shape) {
   // The shapes are there from the start: nobody finds moved fragments in the image.
   const FragmentVector found = RegionQueryExtract(query, FragmentShapes::kAtOnce);
   FragmentList fragments(found.begin(), found.end());
-  LevelFragments(fragments, SkewAngleFromFragments(found));
+  LevelFragments(fragments, CourseOfFragments(found));
   ZoneLineList lines;
   const LineBuildParams params = LineBuildParamsFor(page.x_resolution, page.y_resolution);
-  OrientationVote vote(params, 0, 0, fragments, lines);
+  OrientationVote vote(params, {}, 0, fragments, lines);
   return OrientationVoteRun(vote);
 }
 

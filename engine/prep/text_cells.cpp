@@ -39,6 +39,7 @@ class CellMaker {
         cell_.zone = zone;
         cell_.line = number;
         cell_.box = box;
+        cell_.first_letter = fragment->get();
       }
       cell_.words += starts_word || heights_.empty();
       BoxUnion(cell_.box, box);
@@ -166,21 +167,21 @@ EngineVector<Gutter> FindGutters(const TextCells& cells) {
 
 TextColumn::TextColumn(TextCells all)
     : cells(std::move(all)), lines(LinesOf(cells)), letter_size(LetterSize(cells)) {
-  constexpr double kLongLine = 15, kShortestProse = 12;
+  constexpr double kLongLine = 15, kShortestProse = 12, kShortestVerse = 8;
   for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
-  ptrdiff_t figures = 0, colons = 0, words = 0, full = 0;
+  ptrdiff_t figures = 0, colons = 0, words = 0, full = 0, justified = 0;
   int64_t width = 0;
   for (auto line = lines.begin(); line != lines.end(); ++line) {
     figures += line->is_figure;
     colons += line->ends_in_colon;
     words += line->words;
     width += line->box.Width();
+    justified += 4 * (box.Width() - line->box.Width()) <= letter_size;
     const auto next = std::next(line);
     if (next == lines.end()) break;
     pitches.push_back(next->box.bottom - line->box.bottom);
-    full += line->words >= 3 &&
-            line->box.right + letter_size / 4 + next->first_word.Width() > box.right;
+    full += IsFull(line - lines.begin());
   }
   pitch = static_cast<double>(MedianOf(std::move(pitches))) / letter_size;
   length = static_cast<double>(width) / static_cast<double>(letter_size * size());
@@ -190,6 +191,8 @@ TextColumn::TextColumn(TextCells all)
   is_running =
       size() >= 3 && !StartsAlike() &&
       (length >= kLongLine || (length >= kShortestProse && words >= 4 * size() && runs_on));
+  const bool is_verse = length >= kShortestVerse && words >= 4 * size();
+  holds_entries = !is_running && !runs_on && !is_verse && 2 * justified < size();
   is_flush_right = !is_running && IsFlushRight();
 }
 
@@ -215,15 +218,24 @@ bool TextColumn::IsFlushRight() const {
   return is_ragged || StartsAlike();
 }
 
-ptrdiff_t TextColumn::CountRowsWith(const TextColumn& other) const {
-  const auto is_row = [](const TextCell& a, const TextCell& b) {
-    const auto [smaller, larger] = std::minmax(a.size, b.size);
-    return 5 * std::abs(a.box.bottom - b.box.bottom) <= 2 * smaller && 5 * smaller >= 3 * larger;
-  };
-  return std::ranges::count_if(lines, [&](const TextCell& line) {
-    return std::ranges::any_of(other.lines,
-                               [&](const TextCell& beside) { return is_row(line, beside); });
+bool TextColumn::IsFull(ptrdiff_t line) const {
+  constexpr int32_t kFewestWords = 3;
+  if (line + 1 >= size() || lines[line].words < kFewestWords) return false;
+  return lines[line].box.right + letter_size / 4 + lines[line + 1].first_word.Width() > box.right;
+}
+
+// A word without tall letters looks smaller than it is.
+bool TextColumn::HasRowWith(const TextCell& line) const {
+  return std::ranges::any_of(lines, [&](const TextCell& own) {
+    const auto [smaller, larger] =
+        std::minmax(std::max(own.size, letter_size), std::max(line.size, letter_size));
+    return 5 * std::abs(own.box.bottom - line.box.bottom) <= 2 * smaller &&
+           5 * smaller >= 3 * larger;
   });
+}
+
+ptrdiff_t TextColumn::CountRowsWith(const TextColumn& other) const {
+  return std::ranges::count_if(lines, [&](const TextCell& line) { return other.HasRowWith(line); });
 }
 
 }  // namespace dorvane

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <utility>
 
+#include "engine/fragments/fragment.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/rect.h"
 
@@ -18,6 +19,7 @@ struct TextCell {
   int32_t size = 0;  // of its letters: an em, as far as their heights tell
   Rect box = {};
   Rect first_word = {};
+  Fragment* first_letter = nullptr;  // there as long as the zone keeps its lines
   int32_t words = 0;
   bool is_figure = false;  // its letters are as high as one another, as those of numbers are
   bool ends_in_colon = false;
@@ -39,6 +41,9 @@ struct TextColumn {
   explicit TextColumn(TextCells all);
 
   ptrdiff_t size() const { return std::ssize(lines); }
+  // Whether the line ends where the next word doesn't fit.
+  bool IsFull(ptrdiff_t line) const;
+  bool HasRowWith(const TextCell& line) const;
   // How many of its lines stand beside one of `other`.
   ptrdiff_t CountRowsWith(const TextColumn& other) const;
 
@@ -51,8 +56,9 @@ struct TextColumn {
   double length = 0;  // of a line, on average: both in letter sizes
   bool holds_figures = false;
   bool holds_labels = false;
-  bool runs_on = false;         // lines end where the next word doesn't fit
+  bool runs_on = false;         // many of its lines are full
   bool is_running = false;      // long lines, as those of prose
+  bool holds_entries = false;   // short ones, unlike the lines of prose and verse
   bool is_flush_right = false;  // entries that end at the right edge, unlike justified prose
 
  private:

@@ -36,6 +36,15 @@ std::optional<FootLine> FitFeet(std::span<const CcrObject> components, const Box
   return FootLine{slope, std::max((yy - y_sum * y_sum / n - slope * both) / n, 0.0)};
 }
 
+// Two or three letters say little of their line's slope. The lines of an open book are steep
+// towards its back, and so many pieces of a picture don't stand in a line by chance.
+double SteepestSlope(size_t letters) {
+  constexpr size_t kNoChance = 5;
+  constexpr double kSteepest = 0.1, kSteepestBend = 0.25;
+  if (letters >= kNoChance) return kSteepestBend;
+  return std::max(kSteepest, 2.0 / static_cast<double>(letters * letters));
+}
+
 bool IsTextLine(std::span<const CcrObject> components, const BoxIds& chain,
                 const PageRecord& page) {
   constexpr size_t kLongest = 199;
@@ -50,9 +59,8 @@ bool IsTextLine(std::span<const CcrObject> components, const BoxIds& chain,
   const auto outliers = std::ranges::count_if(heights, [median](int32_t height) {
     return height < median - median / 2 || height > median + median / 2;
   });
-  const auto n = static_cast<double>(chain.size());
   return std::abs(line->slope) <
-             std::max(0.1, 2 / (n * n)) * page.y_resolution / page.x_resolution &&
+             SteepestSlope(chain.size()) * page.y_resolution / page.x_resolution &&
          line->spread <= median * median / 16.0 &&
          2 * outliers <= static_cast<ptrdiff_t>(chain.size());
 }

@@ -8,6 +8,7 @@
 
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/box_zones.h"
+#include "engine/prep/sorted_list.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/rule_lines.h"
@@ -120,17 +121,21 @@ bool AreEvenlySpaced(const EngineVector<TextColumn>& columns) {
   return 2 * (most - least) <= columns.front().letter_size;
 }
 
-// Cells of a table may be evenly spaced, too. But a list with lines this short would have been set
-// in more columns, and its last one often ends early, while a table ends with a whole row. Two
-// columns tell too little.
-bool AreCellsApart(const EngineVector<TextColumn>& columns) {
-  if (columns.size() < 3) return false;
-  const int32_t distance = columns[1].box.left - columns[0].box.left;
+// The last column of a list often ends early, while a table ends with a whole row.
+bool EndTogether(const EngineVector<TextColumn>& columns) {
   const TextCell& last = columns.front().lines.back();
-  return std::ranges::all_of(columns, [&](const TextColumn& column) {
-    return 2 * column.box.Width() < distance &&
-           2 * std::abs(column.lines.back().box.bottom - last.box.bottom) < last.size;
+  return std::ranges::all_of(columns, [&last](const TextColumn& column) {
+    return 2 * std::abs(column.lines.back().box.bottom - last.box.bottom) < last.size;
   });
+}
+
+// Cells of a table may be evenly spaced, too. But a list with lines this short would have been set
+// in more columns. Two columns tell too little.
+bool AreCellsApart(const EngineVector<TextColumn>& columns) {
+  if (columns.size() < 3 || !EndTogether(columns)) return false;
+  const int32_t distance = columns[1].box.left - columns[0].box.left;
+  return std::ranges::all_of(
+      columns, [distance](const TextColumn& column) { return 2 * column.box.Width() < distance; });
 }
 
 // A long table may go on beside itself, as a list of names and numbers does. Then its columns
@@ -148,6 +153,37 @@ size_t PeriodOf(std::span<const TextColumn> table) {
     }
   }
   return table.size();
+}
+
+bool AreOneList(const EngineVector<TextColumn>& columns) {
+  EngineVector<FirstLetters> first_letters;
+  for (const TextColumn& column : columns) {
+    FirstLetters& letters = first_letters.emplace_back();
+    for (ptrdiff_t i = 0; i < column.size(); ++i) {
+      const bool goes_on = i > 0 && column.IsFull(i - 1);
+      if (!goes_on) letters.push_back(column.lines[i].first_letter);
+    }
+  }
+  return IsSortedList(first_letters);
+}
+
+// How short lines side by side are read. Where their places don't tell, the rows may.
+enum class ReadingOrder { kAcross, kDown, kByRows };
+
+ReadingOrder OrderOfShortLines(const EngineVector<TextColumn>& columns) {
+  constexpr ptrdiff_t kFewestCells = 14;  // addresses beside each other have less
+  if (AreOneList(columns)) return ReadingOrder::kDown;
+  if (!AreEvenlySpaced(columns) || AreCellsApart(columns)) return ReadingOrder::kAcross;
+  const ptrdiff_t rows = std::ranges::min(columns, {}, &TextColumn::size).size();
+  const bool may_be_table = EndTogether(columns) && std::ssize(columns) * rows >= kFewestCells;
+  return may_be_table ? ReadingOrder::kByRows : ReadingOrder::kDown;
+}
+
+// Rows of words, as in a list of words in two languages: all of them are whole. Those of two poems
+// may be, too.
+bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
+  return left.size() == right.size() && left.CountRowsWith(right) == left.size() &&
+         (left.holds_entries || right.holds_entries);
 }
 
 struct ZoneCut {
@@ -172,6 +208,18 @@ bool AreInBoxes(const TextColumn& left, const TextColumn& right) {
 }
 
 enum class Neighbours { kTable, kColumns, kAlike };
+
+// Whether heads stand where the text beside them begins anew, below lines that end early.
+bool BeginEntries(const TextColumn& heads, const TextColumn& text) {
+  ptrdiff_t with_head = 0, anew = 0, both = 0;
+  for (ptrdiff_t i = 1; i < text.size(); ++i) {
+    const bool has_head = heads.HasRowWith(text.lines[i]), begins = !text.IsFull(i - 1);
+    with_head += has_head;
+    anew += begins;
+    both += has_head && begins;
+  }
+  return both > 1 && AreMost(both, with_head) && AreMost(both, anew);
+}
 
 class PageColumns {
  public:
@@ -222,7 +270,7 @@ class PageColumns {
   // What two neighbours are to each other. The lines of a row have to agree, but those of columns
   // often do, too. Heads beside running text stand at the beginnings of its paragraphs. Of two
   // columns of short lines, those of a list that goes on are alike.
-  Neighbours Compare(const TextColumn& a, const TextColumn& b, bool may_go_on) const {
+  Neighbours Compare(const TextColumn& a, const TextColumn& b, ReadingOrder order) const {
     if (AreInBoxes(a, b)) return Neighbours::kColumns;
     const TextColumn& shorter = a.size() <= b.size() ? a : b;
     if (!AreMost(shorter.CountRowsWith(&shorter == &a ? b : a), shorter.size())) {
@@ -236,16 +284,17 @@ class PageColumns {
       const TextColumn& text = a.is_running ? a : b;
       const TextColumn& heads = a.is_running ? b : a;
       constexpr double kLongHead = 10;
-      const bool are_heads =
-          heads.CountRowsWith(text) == heads.size() &&
-          (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
-           (!text.runs_on && text.size() == heads.size() && heads.length < kLongHead));
+      const bool are_heads = heads.CountRowsWith(text) == heads.size() &&
+                             (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
+                              (heads.length < kLongHead && BeginEntries(heads, text)));
       return are_heads ? Neighbours::kTable : Neighbours::kColumns;
     }
     const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
     const bool differ_in_length = longer_lines > 1.6 * shorter_lines;
-    const bool differ = a.holds_labels || a.holds_figures || b.holds_figures ||
-                        (!may_go_on && !a.runs_on && !b.runs_on) || differ_in_length || IsLoose(a);
+    const bool differ = a.holds_labels || a.holds_figures || b.holds_figures || differ_in_length ||
+                        IsLoose(a) ||
+                        (order == ReadingOrder::kAcross && !a.runs_on && !b.runs_on) ||
+                        (order == ReadingOrder::kByRows && AreWholeRows(a, b));
     return differ ? Neighbours::kTable : Neighbours::kAlike;
   }
 
@@ -256,7 +305,7 @@ class PageColumns {
   // A column in which few rows have an entry tells nothing about its kind.
   bool Judge(const EngineVector<TextColumn>& columns) {
     if (columns.size() < 2) return false;
-    const bool may_go_on = AreEvenlySpaced(columns) && !AreCellsApart(columns);
+    const ReadingOrder order = OrderOfShortLines(columns);
     const ptrdiff_t rows = std::ranges::max(columns, {}, &TextColumn::size).size();
     const auto is_sparse = [rows](const TextColumn& column) { return 3 * column.size() < rows; };
     const Rect section = BoundsOf(columns);
@@ -264,10 +313,10 @@ class PageColumns {
     bool has_table = false;
     for (size_t i = 1; i < columns.size(); ++i) {
       has_table |= !is_sparse(columns[i - 1]) && !is_sparse(columns[i]) &&
-                   Compare(columns[i - 1], columns[i], may_go_on) == Neighbours::kTable;
+                   Compare(columns[i - 1], columns[i], order) == Neighbours::kTable;
     }
     const auto are_one = [&](const TextColumn& a, const TextColumn& b) {
-      const Neighbours neighbours = Compare(a, b, may_go_on);
+      const Neighbours neighbours = Compare(a, b, order);
       return neighbours == Neighbours::kTable || (neighbours == Neighbours::kAlike && has_table);
     };
     TextCells group;  // columns that belong together

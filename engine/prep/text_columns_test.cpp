@@ -68,6 +68,25 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
        Draw("to cast off (line)\nto row (oar, side)\nto moor (boat)",
             "[Verb in Boats]\n[Verb in Boats]\n[Verb in Boats]", 1.2, Alignment::kRight),
        true},
+      {"rows of words",
+       Draw("the house\nto arrive\nthe neighbour\nyesterday\ncheap\nto forget\nthe bridge",
+            "la casa\narrivare\nil vicino\nieri\na buon mercato\ndimenticare\nil ponte"),
+       true},
+      {"addresses",
+       Draw("Ann Berg\nHarbour Office\n12 Mill Lane\nYork\nEngland",
+            "Tom Hollis\nThe Old Ferry\n3 Quay Street\nWhitby\nEngland"),
+       false},
+      {"a list that goes on in its order",
+       Draw("Adams, Ann\nAllen, Tom\nBaker, Joan\nBell, Ivan\nBerg, Peter\nCole, Ruth\nCole, Tom",
+            "Cox, Henry\nDale, Nora\nDean, Alice\nFrost, Simon\nHale, Victor\nHart, Clara\nHart, "
+            "Simon"),
+       false},
+      {"terms and what they mean",
+       Draw("Anchor\nBow\nCleat\n\nDeck\nGalley",
+            "a heavy iron that keeps a ship where it is\nthe front of a ship\n"
+            "a fitting on deck or quay to which the ropes are made fast\n"
+            "the floor of a ship, of wood or iron\nthe kitchen on board"),
+       true},
       {"rows of numbers",
        Draw("Alabama\nFlorida\nKentucky\nOhio",
             "319  361  375  445  459  472  405\n515  425  404  488  563  518  485\n"
@@ -101,7 +120,7 @@ TEST_F(TextColumns, ShortWordsInWholeRowsAreATable) {
   } kCases[] = {
       {"cells far apart", "Town\nNorthquay\nMillbrook\nHarrow End\nEastgate", 145, 1},
       {"a list that ends in its last column", "Town\nNorthquay\nMillbrook\nHarrow End", 145, 3},
-      {"as many columns as fit", "Town\nNorthquay\nMillbrook\nHarrow End\nEastgate", 90, 3},
+      {"cells close together", "Town\nNorthquay\nMillbrook\nHarrow End\nEastgate", 90, 1},
   };
   for (const auto& c : kCases) {
     SCOPED_TRACE(c.name);

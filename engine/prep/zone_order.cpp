@@ -7,9 +7,12 @@
 #include <utility>
 
 #include "engine/lines/zone_lines.h"
+#include "engine/prep/facing_pages.h"
 #include "engine/prep/text_columns.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
@@ -33,6 +36,21 @@ std::optional<int32_t> RowAboveFoot(const TextCells& lines) {
   return std::nullopt;
 }
 
+// The zone keeps what lies outside `rest`. What lies outside `own` becomes a new one, to be read
+// last.
+void PartZone(int zone, const Rect& own, const Rect& rest) {
+  RectList kept = ZoneRectListCopy(zone), other = kept;
+  RectListSubtractList(kept, RectList{rest});
+  RectListSubtractList(other, RectList{own});
+  if (kept.empty() || other.empty()) return;
+  int32_t last = 0;
+  for (const int text : ZoneWalk(ZoneClass::kText)) last = std::max(last, OutputOrder(text));
+  ZoneUpdate(zone, {}, std::move(kept));
+  const int added =
+      ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}}, std::move(other));
+  ZoneSetInt(added, ZoneProperty::kOutputOrder, last + 1);
+}
+
 // Layout analysis joins it to the column above, but it stands below all columns.
 void PartFootOfPage() {
   const TextCells cells = FindTextCells();
@@ -50,15 +68,7 @@ void PartFootOfPage() {
   });
   if (!row || !has_text_beside) return;
   const Rect box = ZoneGetBox(zone);
-  RectList column = ZoneRectListCopy(zone), foot = column;
-  RectListSubtractList(column, RectList{{box.left, *row, box.right, box.bottom}});
-  RectListSubtractList(foot, RectList{{box.left, box.top, box.right, *row}});
-  ZoneUpdate(zone, {}, std::move(column));
-  const int below =
-      ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}}, std::move(foot));
-  int32_t last = 0;
-  for (const int other : ZoneWalk(ZoneClass::kText)) last = std::max(last, OutputOrder(other));
-  ZoneSetInt(below, ZoneProperty::kOutputOrder, last + 1);
+  PartZone(zone, {box.left, box.top, box.right, *row}, {box.left, *row, box.right, box.bottom});
 }
 
 // Each zone as one cell, as far as its text reaches. Pictures fill their places in the columns, but
@@ -187,24 +197,57 @@ EngineVector<int32_t> RowsAboveWidePictures(TextCells zones) {
   return rows;
 }
 
-}  // namespace
+// What stands on one line of both pages may have become one zone, and the shadow between them
+// another.
+void PartZonesAt(const Gutter& gutter) {
+  for (const int zone : ZoneIdsSnapshot(ZonesOf(ZoneClass::kText))) {
+    const Rect box = ZoneGetBox(zone);
+    if (box.left >= gutter.left && box.right <= gutter.right) {
+      ZoneRemove(zone);
+    } else if (box.left < gutter.left && box.right > gutter.right) {
+      PartZone(zone, {box.left, box.top, gutter.right, box.bottom},
+               {gutter.left, box.top, box.right, box.bottom});
+    }
+  }
+}
 
-void ZonesOrderBySections() {
-  // Where captions and insets are known, so are the columns around them.
+void AddFacingPages(const Gutter& gutter, ZoneOrder& order) {
+  PartZonesAt(gutter);
+  TextCells zones = ZonesAsCells();
+  const auto right = std::ranges::partition(
+      zones, [&gutter](const TextCell& zone) { return zone.box.left < gutter.left; });
+  order.Add({zones.begin(), right.begin()});
+  order.Add({right.begin(), right.end()});
+}
+
+// Where captions and insets are known, so are the columns around them.
+bool HasColumnsWithCaptions() {
   bool has_captions = false;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     has_captions |= ZoneGetType(zone) == ZoneType::kCaption;
   }
+  return has_captions && FindTextBeside().columns;
+}
+
+void AddColumnsWithCaptions(ZoneOrder& order) {
+  TextCells below = ZonesAsCells();
+  for (const int32_t row : RowsAboveWidePictures(below)) {
+    const auto rest =
+        std::ranges::partition(below, [row](const TextCell& zone) { return zone.box.top < row; });
+    order.AddAsKnown({below.begin(), rest.begin()});
+    below.erase(below.begin(), rest.begin());
+  }
+  order.AddAsKnown(std::move(below));
+}
+
+}  // namespace
+
+void ZonesOrderBySections() {
   ZoneOrder order;
-  if (has_captions && FindTextBeside().columns) {
-    TextCells below = ZonesAsCells();
-    for (const int32_t row : RowsAboveWidePictures(below)) {
-      const auto rest =
-          std::ranges::partition(below, [row](const TextCell& zone) { return zone.box.top < row; });
-      order.AddAsKnown({below.begin(), rest.begin()});
-      below.erase(below.begin(), rest.begin());
-    }
-    order.AddAsKnown(std::move(below));
+  if (const std::optional<Gutter> gutter = FindBookGutter(FindTextCells(), CurrentPage().Box())) {
+    AddFacingPages(*gutter, order);
+  } else if (HasColumnsWithCaptions()) {
+    AddColumnsWithCaptions(order);
   } else {
     PartFootOfPage();
     order.Add(ZonesAsCells());

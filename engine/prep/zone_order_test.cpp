@@ -116,6 +116,33 @@ TEST(ZoneOrder, AWidePictureEndsTheColumns) {
   EXPECT_EQ(order, (std::vector<int>{1, 2, 3, 4, 5}));
 }
 
+// Their numbers stand on one line, which became one zone.
+TEST(ZoneOrder, FacingPagesAreReadOneAfterTheOther) {
+  const char* const kText =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across.";
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 200, .margin = 20, .dpi = 300},
+                        {{.runs = {{kText}}, .width = 160},
+                         {.runs = {{"12"}}, .top = 140},
+                         {.runs = {{kText}}, .left = 220, .width = 160},
+                         {.runs = {{"13"}}, .left = 360, .top = 140}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  Rect numbers = blocks[1];
+  BoxUnion(numbers, blocks[3]);
+  const int left = page.AddZone(blocks[0]), right = page.AddZone(blocks[2]);
+  const int number = page.AddZone(numbers);
+  for (const int zone : {left, right, number}) {
+    ZoneSetInt(zone, ZoneProperty::kOutputOrder, zone == left ? 1 : zone == right ? 2 : 3);
+  }
+  ZonesOrderBySections();
+  ASSERT_EQ(ZoneClassCount(ZoneClass::kText), 4);
+  EXPECT_EQ(ZoneGetInt(left, ZoneProperty::kOutputOrder), 1);
+  EXPECT_EQ(ZoneGetInt(number, ZoneProperty::kOutputOrder), 2);
+  EXPECT_EQ(ZoneGetInt(right, ZoneProperty::kOutputOrder), 3);
+}
+
 // The zone of the first column reaches down to the foot, which is read last.
 TEST(ZoneOrder, TheFootOfThePageBelongsToNoColumn) {
   StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));

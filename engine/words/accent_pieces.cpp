@@ -67,7 +67,38 @@ bool LanguageHasAccents() {
          });
 }
 
+// A dot, which is round or nearly gone, over a stem that is no higher than an x.
+bool IsDottedStem(const WordChunk& word, const Letter& letter) {
+  if (word.line == nullptr || !word.line->references.is_known || letter.piece_count != 2 ||
+      letter.combs == nullptr || letter.combs->next == nullptr) {
+    return false;
+  }
+  const LineReferences& line = word.line->references;
+  const Blob *dot = letter.combs->blob, *stem = letter.combs->next->blob;
+  if (stem->box.top < dot->box.top) std::swap(dot, stem);
+  const Rect& box = dot->box;
+  const int slack = line.x_height / 6;
+  const bool is_stem = 2 * stem->box.Width() <= line.x_height + 1 &&
+                       std::abs(stem->box.Height() - line.x_height) <= slack &&
+                       std::abs(stem->box.bottom - line.baseline) <= slack;
+  const bool is_over = box.bottom + 1 < stem->box.top && box.MiddleX() >= stem->box.left &&
+                       box.MiddleX() <= stem->box.right;
+  const bool is_round = 10 * int64_t{dot->pixel_count} >= 7 * int64_t{box.Width()} * box.Height() &&
+                        4 * std::abs(box.Width() - box.Height()) <= box.Width() + box.Height();
+  return is_stem && is_over && is_round && 3 * box.Height() <= line.x_height;
+}
+
 }  // namespace
+
+void ReadDottedStem(const WordChunk& word, Letter& letter) {
+  constexpr int kBadReading = 400;
+  const Guess* first = letter.guesses;
+  const bool is_well_read =
+      first != nullptr &&
+      (first->confidence >= kBadReading || CharWeight(first->FirstCode()) == letter.piece_count);
+  if (is_well_read || !IsDottedStem(word, letter)) return;
+  GuessInsertCode(letter, 'i', kBadReading, kFromClassifier);
+}
 
 void SettleSecondAccents(WordChunk& word) {
   if (!VietnameseEnabled()) return;

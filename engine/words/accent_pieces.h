@@ -11,6 +11,10 @@ namespace dorvane {
 // well as the first one.
 void PreferFormOfItsPieces(const WordChunk& word, Letter& letter);
 
+// The stem of an i that lost a serif, or touches something, may look like any letter; but only an i
+// has a dot.
+void ReadDottedStem(const WordChunk& word, Letter& letter);
+
 // In a language that hardly has accents, specks above letters look like some. A word that lexicons
 // know only without them has none.
 void DropStrangeAccents(WordChunk& word);

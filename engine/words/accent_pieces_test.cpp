@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "testkit/letter_art.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -42,6 +43,29 @@ TEST(AccentPieces, SmallLettersAreHigherWithAnAccent) {
     word.letter(0).piece_count = 1;
     PreferFormOfItsPieces(*word, word.letter(0));
     EXPECT_EQ(word.Text(), x_height == 30 ? "a" : "\xE2");
+  }
+}
+
+TEST(AccentPieces, AStemWithADotIsAnI) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  testkit::MadeWord word({"x 700"});
+  word.line().references = {.is_known = true, .baseline = 11, .x_height = 8};
+  const std::vector<std::string> kDotted = {"oo..", "oo..", "....", "....", "##..", ".#..",
+                                            ".#..", ".#..", ".#..", ".#..", ".#..", "####"};
+  std::vector<std::string> accented = kDotted;
+  accented[0] = "..oo";
+  accented[1] = "oo..";
+  const struct {
+    const std::vector<std::string>& art;
+    int confidence;  // as an L
+    const char* text;
+  } kCases[] = {{kDotted, 285, "i"}, {kDotted, 800, "L"}, {accented, 285, "L"}};
+  for (const auto& [art, confidence, text] : kCases) {
+    testkit::DrawnLetter letter(art);
+    GuessInsert(letter.letter, "L", nullptr, confidence, kFromClassifier);
+    ReadDottedStem(*word, letter.letter);
+    EXPECT_EQ(letter.letter.Text(), text) << confidence;
   }
 }
 

@@ -97,6 +97,14 @@ bool IsBrokenOff(const Letter& piece, const Letter& before, const LineReferences
   return box.bottom <= before.box.bottom && 2 * box.Height() > 3 * box.Width();
 }
 
+// The drop at the end of an f looks like an apostrophe behind it.
+bool MayBeDropOfF(const Letter& piece, const Letter& before, const LineReferences& line) {
+  const int mean_line = line.baseline - line.x_height;
+  return 2 * piece.box.Height() <= line.x_height && piece.box.bottom <= mean_line &&
+         4 * before.box.Height() > 5 * line.x_height &&
+         4 * std::abs(piece.box.top - before.box.top) <= line.x_height;
+}
+
 // The word's letters, and the ways to join neighbours of which one is a part. The word becomes the
 // row of letters that reads best, where no part should be left over.
 class Mending {
@@ -105,14 +113,18 @@ class Mending {
       : word_(word), line_(word.line->references), limits_(limits) {
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       const bool is_piece = !places_.empty() && IsBrokenOff(*letter, *places_.back().letter, line_);
+      const bool may_be_drop =
+          !places_.empty() && MayBeDropOfF(*letter, *places_.back().letter, line_);
       places_.push_back({.letter = letter,
                          .is_part = is_piece || IsPart(*letter, *word.line),
-                         .is_piece = is_piece});
+                         .is_piece = is_piece,
+                         .may_be_drop = may_be_drop});
     }
   }
 
   bool HasParts() const {
-    return std::any_of(places_.begin(), places_.end(), [](const Place& p) { return p.is_part; });
+    return std::any_of(places_.begin(), places_.end(),
+                       [](const Place& p) { return p.is_part || p.may_be_drop; });
   }
 
   void Run() {
@@ -142,6 +154,7 @@ class Mending {
     Letter* letter;
     bool is_part;
     bool is_piece;             // broken off the letter before it
+    bool may_be_drop;          // or else an apostrophe
     size_t length = 1;         // of the best letter that starts here
     Letter* joined = nullptr;  // that letter, if it has more than one part
     int64_t worth = 0;         // of the best row from here to the end
@@ -164,23 +177,30 @@ class Mending {
     bool has_part = start.is_part;
     for (size_t last = first + 1; last < std::min(first + kMostParts, places_.size()); ++last) {
       const Letter& added = *places_[last].letter;
+      const bool is_drop = places_[last].may_be_drop && last == first + 1;
       if (!AreClose(*places_[last - 1].letter, added) || !IsOfLetterSize(*start.letter, line_) ||
-          (!places_[last].is_piece && !IsOfLetterSize(added, line_))) {
+          (!places_[last].is_piece && !is_drop && !IsOfLetterSize(added, line_))) {
         return;
       }
       width += added.box.Width();
       has_part |= places_[last].is_part;
-      if (!has_part) continue;
-      Letter* joined = Joined(*start.letter, added);
-      if (joined == nullptr) continue;
-      const int64_t worth = int64_t{LetterTopConfidence(joined)} * width + WorthFrom(last + 1);
-      if (worth > start.worth) {
-        std::swap(start.joined, joined);
-        start.length = last - first + 1;
-        start.worth = worth;
-      }
-      if (joined != nullptr) LetterFree(joined);
+      if (has_part || is_drop) Consider(first, last, width);
+      if (is_drop) return;
     }
+  }
+
+  // Takes the letters from `first` to `last` for one if the row gets better by it.
+  void Consider(size_t first, size_t last, int width) {
+    Place& start = places_[first];
+    Letter* joined = Joined(*start.letter, *places_[last].letter);
+    if (joined == nullptr) return;
+    const int64_t worth = int64_t{LetterTopConfidence(joined)} * width + WorthFrom(last + 1);
+    if (worth > start.worth && (!places_[last].may_be_drop || joined->Text() == "f")) {
+      std::swap(start.joined, joined);
+      start.length = last - first + 1;
+      start.worth = worth;
+    }
+    if (joined != nullptr) LetterFree(joined);
   }
 
   // Whether the reading fits the size.
@@ -210,12 +230,52 @@ class Mending {
   EngineVector<Place> places_;
 };
 
+// --- Capitals ---
+
+bool IsTallStem(const Letter& letter, const LineReferences& line) {
+  return ReadsSingleStroke(&letter) && 6 * letter.box.Height() > 5 * (line.baseline - line.top);
+}
+
+// The other side of an H, L or R reads as nothing by itself, and that of a D as a bracket,
+// which wouldn't stand within a word.
+bool IsOtherSide(const Letter& piece) {
+  return piece.guesses == nullptr ||
+         (piece.Text() == ")" && FirstReadingIs(piece.next, kLetterClass));
+}
+
+// Thin strokes join the stems of a capital with its other side.
+void JoinBrokenCapitals(WordChunk& word, const LetterLimits& limits) {
+  constexpr int kReadable = 440;
+  const LineReferences& line = word.line->references;
+  const Letter* before = nullptr;
+  for (Letter** link = &word.letters; *link != nullptr && (*link)->next != nullptr;
+       before = *link, link = &(*link)->next) {
+    Letter* stem = *link;
+    Letter* piece = stem->next;
+    if (FirstReadingIs(before, kSmallLetter | kDigit) || !IsTallStem(*stem, line) ||
+        !IsOtherSide(*piece) || 2 * (piece->box.left - stem->box.right) > line.x_height) {
+      continue;
+    }
+    const int blobs = LetterCombCount(*stem) + LetterCombCount(*piece);
+    Letter* joined = LetterFromBlobs(word, *stem->combs->blob, blobs, blobs, limits);
+    RecognizeLetter(word, *joined, limits.mode, true);
+    if (LetterTopConfidence(joined) < kReadable || !joined->guesses->IsSingleChar() ||
+        !FirstReadingIs(joined, kCapital)) {
+      LetterFree(joined);
+      continue;
+    }
+    joined->next = std::exchange(piece->next, nullptr);
+    LetterFreeChain(std::exchange(*link, joined));
+  }
+}
+
 }  // namespace
 
 void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits) {
   if (word.line == nullptr || !TellsXHeight(word.line->references)) return;
   Mending mending(word, limits);
   if (mending.HasParts()) mending.Run();
+  JoinBrokenCapitals(word, limits);
 }
 
 }  // namespace dorvane

@@ -280,6 +280,7 @@ int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimi
   RecognizeLetter(word, letter, limits.mode, LetterFitsOne(word, letter, limits));
   DropPairsInOnePlace(word, letter);
   PreferFormOfItsPieces(word, letter);
+  ReadDottedStem(word, letter);
   return letter.guesses != nullptr ? letter.guesses->confidence : 0;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/languages.h"
@@ -67,6 +68,65 @@ void PreferOtherCase(Letter& letter) {
               kFromVerification);
 }
 
+// --- The case by height ---
+
+// How high the letters of a line stand on the baseline; 0 where none tells.
+struct CaseHeights {
+  int32_t small = 0, capital = 0;
+};
+
+int32_t Median(EngineVector<int32_t>& values) {
+  if (values.empty()) return 0;
+  const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
+  std::nth_element(values.begin(), middle, values.end());
+  return *middle;
+}
+
+// By letters of known words that have a shape of their own in each case, and by digits.
+CaseHeights HeightsBeside(const WordChunk& word) {
+  EngineVector<int32_t> small, capital;
+  for (const WordChunk* other = word.line->first_word; other != nullptr; other = other->next) {
+    if ((other->flags & kMatchedLexicon) == 0) continue;
+    for (const Letter* letter = other->letters; letter != nullptr; letter = letter->next) {
+      if (!Reads(letter, kLetterOrDigit) || letter->HasFlags(kStackedPieces) ||
+          MayHaveHorn(letter->FirstCode()) || CharRoleTest(letter->FirstCode(), kOfferAltCode)) {
+        continue;
+      }
+      const uint32_t extent = CharExtentGet(letter->FirstCode(), kTopMask | kBottomMask);
+      if (extent == (kTopAtXLine | kBottomAtBaseline)) small.push_back(letter->box.Height());
+      if (extent == (kTopAtCapitalLine | kBottomAtBaseline)) {
+        capital.push_back(letter->box.Height());
+      }
+    }
+  }
+  CaseHeights heights = {Median(small), Median(capital)};
+  if (heights.small == 0) heights.small = 3 * heights.capital / 4;
+  if (heights.capital == 0) heights.capital = 4 * heights.small / 3;
+  return heights;
+}
+
+// Dots and accents may touch their letter.
+bool MayStandOut(int code) {
+  return MayHaveHorn(code) || CharShapeTest(code, kSeparateParts) ||
+         CharShapeTest(CharAltCode(code), kSeparateParts);
+}
+
+// Where the word's letters stand, if it has such without tails.
+std::optional<int32_t> BaselineOf(const WordChunk& word) {
+  EngineVector<int32_t> bottoms;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!Reads(letter, kLetterClass)) continue;
+    const int code = letter->FirstCode();
+    if (CharExtentTest(code, kBottomAtDescender) ||
+        CharExtentTest(CharAltCode(code), kBottomAtDescender)) {
+      continue;
+    }
+    bottoms.push_back(letter->box.bottom);
+  }
+  if (bottoms.empty()) return std::nullopt;
+  return Median(bottoms);
+}
+
 // Dutch names begin with two capitals, as "IJssel" does. A j would have a dot.
 void SettleDutchCapitals(WordChunk& word) {
   const Letter* first = word.letters;
@@ -97,6 +157,25 @@ void SettleInnerCapitals(WordChunk& word) {
     const Letter* small = NearestOfXHeight(word, *letter);
     if (small == nullptr || IsHigher(*letter, *small)) continue;
     PreferOtherCase(*letter);
+  }
+}
+
+void SettleCaseByLine(WordChunk& word) {
+  constexpr int32_t kLeastStep = 3;  // less may be the scanner's grid
+  constexpr int kLeastPercent = 20;  // less are small capitals
+  const std::optional<int32_t> baseline = BaselineOf(word);
+  if (!baseline || word.line == nullptr) return;
+  const CaseHeights heights = HeightsBeside(word);
+  const int32_t step = heights.capital - heights.small;
+  if (step < kLeastStep || 100 * step < kLeastPercent * heights.small) return;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    if (!HasOpenCase(letter) || MayStandOut(letter->FirstCode())) continue;
+    const int32_t above = *baseline - letter->box.top + 1 - heights.small;
+    const bool is_other = Reads(letter, kCapital)
+                              ? 3 * above <= step
+                              : 3 * above >= 2 * step && !Reads(before, kSmallLetter);
+    if (is_other && std::abs(above) <= 2 * step) PreferOtherCase(*letter);
   }
 }
 

@@ -10,6 +10,10 @@ namespace dorvane {
 // A capital among small letters that is no higher than they are becomes a small one.
 void SettleInnerCapitals(WordChunk& word);
 
+// Letters of a finished word that have the same shape in both cases get the one that is as high in
+// the other words of the line.
+void SettleCaseByLine(WordChunk& word);
+
 // In a finished word whose letters don't tell where its lines run, those of a word beside it tell
 // whether the first letter is a capital.
 void SettleCaseByNeighbour(WordChunk& word);

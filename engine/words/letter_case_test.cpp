@@ -28,6 +28,30 @@ TEST(LetterCase, CapitalsStandAboveSmallLetters) {
   }
 }
 
+// The digits beside it are as high as capitals.
+TEST(LetterCase, TheLineTellsHowHighEachCaseIs) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    const char* text;
+    int drop;  // of the tops below the digits'
+    const char* expected;
+  } kCases[] = {{"COVOX", 8, "covox"}, {"covox", 0, "COVOX"}, {"covox", 8, "covox"},
+                {"COVOX", 1, "COVOX"}, {"covox", 4, "covox"}, {"taS", 0, "taS"},
+                {"tas", 0, "tas"}};
+  for (const auto& [text, drop, expected] : kCases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(text), number = testkit::MadeWord::Of("274");
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      letter->box.top += drop;
+    }
+    number->flags |= kMatchedLexicon;
+    word->line = &number.line();
+    SettleCaseByLine(*word);
+    word->line = &word.line();
+    EXPECT_EQ(word.Text(), expected) << drop;
+  }
+}
+
 TEST(LetterCase, ADutchNameBeginsWithTwoCapitals) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();

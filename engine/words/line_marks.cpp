@@ -1,6 +1,7 @@
 #include "engine/words/line_marks.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string_view>
 #include <utility>
 
@@ -127,6 +128,14 @@ void ShortenDash(Letter& letter, int long_width) {
   if (is_dash && letter.box.Width() < long_width) GuessSetText(*letter.guesses, "-");
 }
 
+// Two hyphens are of one length. The parts of a worn dash are not.
+bool ArePartsOfDash(const Letter& left, const Letter& right, int long_width) {
+  const int gap = right.box.left - left.box.right - 1;
+  const int width = left.box.Width(), other = right.box.Width();
+  return gap <= 0 ||
+         (6 * gap <= long_width && 4 * std::abs(width - other) > std::max(width, other));
+}
+
 // Wide hyphens are long dashes, and so are several that touch each other.
 void JoinDashes(WordChunk& word, int long_width) {
   Letter* dash = nullptr;
@@ -138,7 +147,7 @@ void JoinDashes(WordChunk& word, int long_width) {
       if (letter->box.Width() >= long_width) GuessSetText(*letter->guesses, CodeText(kEmDash));
       if (dash == nullptr) {
         dash = letter;
-      } else if (dash->box.right >= letter->box.left - 1) {
+      } else if (ArePartsOfDash(*dash, *letter, long_width)) {
         dash->box.right = letter->box.right;
         GuessSetText(*dash->guesses, CodeText(kEmDash));
         before->next = letter->next;

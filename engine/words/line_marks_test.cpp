@@ -79,6 +79,9 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
       {{{"5", "a", "/", "a"}}, "5a/a"},  // not higher and lower
       {{{"\x91", "\x91", "N", "o", "\x92", "\x92"}}, "\"No\""},
       {{{"d", "o", "n", "\x91", "t"}}, "don't"},
+      {{{"`", "'", "N", "o", "'", "`"}}, "\"No\""},  // worn
+      {{{"d", "o", "n", "`", "t"}}, "don't"},
+      {{{"`", "l", "s"}, {"-", "l", "`"}}, "`ls -l`"},
       {{{"a", "-", "-", "b"}}, "a--b"},           // apart
       {{{"w", "o", "r", "-"}, {"a"}}, "wor- a"},  // not at the end of the line
       {{{"a"}, {"w", "o", "r", "-"}}, "a wor\xAD"},
@@ -102,6 +105,20 @@ TEST(LineMarks, DashesThatTouchAreOneLongOne) {
   dash->next->box.left = dash->box.right + 1;
   EXPECT_EQ(words.Read(), "a\x97");
   EXPECT_EQ(dash->box.right, 57);
+}
+
+TEST(LineMarks, PartsOfAWornDashAreOfUnevenLength) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [left_part, expected] : {std::pair(10,
+                                                      "a\x97"
+                                                      "B"),
+                                            std::pair(18, "a--B")}) {
+    LineOfWords words({{"a", "-", "-", "B"}});
+    Letter* dash = words.line().first_word->letters->next;
+    dash->box.left = dash->box.right - left_part + 1;
+    EXPECT_EQ(words.Read(), expected);
+  }
 }
 
 TEST(LineMarks, DashesNarrowerThanALetterAreHyphens) {

@@ -1,6 +1,7 @@
 #include "engine/words/look_alike_words.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 #include <string_view>
 
@@ -15,6 +16,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/digit_runs.h"
 #include "engine/words/word_building.h"
+#include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zero_width.h"
@@ -134,6 +136,27 @@ bool OfferYForV(WordChunk& word) {
     is_known |= StoreIfKnown(word);
   }
   return is_known;
+}
+
+// Hairlines are the first to go in faint print: the bar of an e, and the foot of a b.
+bool RestoreHairlines(WordChunk& word) {
+  constexpr int kShortestWord = 5;
+  constexpr std::array<std::pair<char, char>, 2> kWithoutHairline = {{{'c', 'e'}, {'h', 'b'}}};
+  if ((word.flags & kMatchedLexicon) != 0 || WordLetterCount(word) < kShortestWord) return false;
+  bool is_offered = false;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    for (const auto& [read, whole] : kWithoutHairline) {
+      const int code = whole;
+      if (letter->Text() != std::string_view(&read, 1)) continue;
+      is_offered |= ChooseBlobCandidatesFor(*letter, word, 1, {&code, 1}) > 0;
+      break;
+    }
+  }
+  if (is_offered && StoreIfKnown(word)) return true;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    LetterRemoveGuessesByMask(*letter, kRestrictedReading);
+  }
+  return false;
 }
 
 // Letters of a second alphabet may be meant as those that look the same in the language's own.
@@ -266,7 +289,7 @@ void GreekAccentJoin(WordChunk& word) {
 
 void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
-  if (LexiconsLoaded() && (DigraphResplitPass(word) || OfferYForV(word) ||
+  if (LexiconsLoaded() && (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
                            ReplaceScriptLetters(word) || MissingLetterFill(word))) {
     return;
   }

@@ -108,5 +108,21 @@ TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
   EXPECT_EQ(DrawnLine::TextOf(word), "kitchen");
 }
 
+// Without its bar an e is a c, and without its foot a b is an h.
+TEST_F(LookAlikeWords, LostHairlinesAreRestoredWhereTheyMakeAWord) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"somcthing", "something"},
+      {"hecause", "because"},
+      {"schuchter", "schuchter"},
+  };
+  for (const auto& [drawn, text] : kCases) {
+    DrawnLine line(testkit::DrawText(drawn));
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    VyConfusionPass(word);
+    EXPECT_EQ(DrawnLine::TextOf(word), text);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -8,6 +8,7 @@
 #include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/runtime/status.h"
 
 namespace dorvane {
@@ -83,6 +84,25 @@ int MiddleDotAt(const PlacedLetter& at) {
   return floats ? kMiddleDot : kNone;
 }
 
+// How many rows the ink on the left side of a letter starts above that on the right.
+int32_t StepAtTop(const Letter& letter) {
+  const int32_t right_third = letter.box.left + 2 * letter.box.Width() / 3;
+  int32_t rows = 0;
+  for (const InkExtent& row : LetterRowExtents(letter)) {
+    if (row.HasInk() && row.last >= right_third) break;
+    ++rows;
+  }
+  return rows;
+}
+
+// Touching pairs with a y look alike. But an r is as high as the y, and a t a little higher.
+void TellRyFromTy(Letter& letter, int32_t x_height) {
+  if (letter.Text() != "ty") return;
+  Guess* ry = LetterFindGuess(letter, "ry");
+  if (ry == nullptr || 10 * StepAtTop(letter) > x_height) return;
+  LetterPreferGuess(letter, ry, letter.guesses, 0);
+}
+
 }  // namespace
 
 void OfferReadingsByPlace(const WordChunk& word, const ReferenceBands& bands, Letter& letter) {
@@ -95,6 +115,7 @@ void OfferReadingsByPlace(const WordChunk& word, const ReferenceBands& bands, Le
     const int confidence = std::min(guess->confidence + 1, kFullConfidence);
     GuessInsertCode(letter, code, confidence, guess->sources);
   }
+  TellRyFromTy(letter, bands.base.value - bands.x.value);
 }
 
 }  // namespace dorvane

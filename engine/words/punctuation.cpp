@@ -176,7 +176,7 @@ void StrokeLetterPass(WordChunk& word, const ReferenceBands& bands) {
 void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
   if (bands.base.count == 0) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr || letter->box.bottom <= bands.base.lower_limit ||
+    if (letter->guesses == nullptr || letter->box.top <= bands.base.lower_limit ||
         !CharIsFlatStroke(letter->guesses->FirstCode())) {
       continue;
     }
@@ -341,7 +341,7 @@ void MakeDashes(WordChunk& word) {
     if (!baseline || letter->box.bottom >= *baseline) continue;
     Guess* dash = letter->guesses->next;
     while (dash != nullptr && !CharClassTest(dash->FirstCode(), kHyphenMark)) dash = dash->next;
-    if (dash != nullptr) LetterPreferGuess(*letter, dash, letter->guesses, dash->FirstCode());
+    LetterPreferGuess(*letter, dash, letter->guesses, '-');
   }
 }
 

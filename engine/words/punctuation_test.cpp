@@ -99,6 +99,15 @@ TEST_F(Punctuation, AHyphenOnTheBaselineIsAnUnderscore) {
   }
 }
 
+TEST_F(Punctuation, NothingAboveTheBaselineIsAnUnderscore) {
+  const TextPage page = DrawText("a file-name");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
+  GuessSetText(*line.word(1)->letters->next->next->next->next->guesses, "_");
+  EXPECT_EQ(CheckAll(line), "a file-name");
+}
+
 TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
   const std::string text = "Paid 2,851.75";
   for (const char* family : {"Liberation Sans", "CMU Typewriter Text"}) {  // whose marks are large

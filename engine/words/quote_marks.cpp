@@ -21,6 +21,14 @@ bool IsLetterOrDigit(uint8_t code) {
   return CharClassTest(code, kLetterOrDigit);
 }
 
+// Up to this word, as in `mount -a` or `so'.
+bool HasOpeningGrave(const WordChunk& last) {
+  for (const WordChunk* word = &last; word != nullptr; word = word->previous) {
+    if (word->letters != nullptr && word->letters->Text() == "`") return true;
+  }
+  return false;
+}
+
 class QuoteFixer {
  public:
   QuoteFixer(WordChunk& word, int join_gap) : word_(word), join_gap_(join_gap) {}
@@ -31,6 +39,7 @@ class QuoteFixer {
   bool IsComma(uint8_t code, const Letter& letter) const;
   bool IsSingle(uint8_t code) const;
   bool IsDouble(uint8_t code) const;
+  bool IsWornQuote(uint8_t code, const Letter& letter) const;
   void FollowHeight(const Letter& letter);
   uint8_t Replace(uint8_t code, const Letter& letter);
   uint8_t JoinOf(uint8_t before, uint8_t code) const;
@@ -70,6 +79,16 @@ bool QuoteFixer::IsDouble(uint8_t code) const {
          (code != 0 && (code == double_open_ || code == double_close_));
 }
 
+// All that is left of a quotation mark may look like a grave accent. But one that stands by itself
+// opens something, or closes what another one opened.
+bool QuoteFixer::IsWornQuote(uint8_t code, const Letter& letter) const {
+  if (code != '`') return false;
+  const Letter* next = letter.next;
+  const bool is_half = IsSingle(before_) || (next != nullptr && next->Text().size() == 1 &&
+                                             IsSingle(static_cast<uint8_t>(next->Text()[0])));
+  return is_half || (in_text_ && !HasOpeningGrave(word_));
+}
+
 // Some languages open quotations on the baseline, and some texts do otherwise.
 void QuoteFixer::FollowHeight(const Letter& letter) {
   if (word_.baseline_row <= 0) return;
@@ -92,7 +111,7 @@ uint8_t QuoteFixer::Replace(uint8_t code, const Letter& letter) {
     return code;
   }
   if (IsComma(code, letter)) return ',';
-  const bool is_single = IsSingle(code);
+  const bool is_single = IsSingle(code) || IsWornQuote(code, letter);
   const bool is_double = !is_single && IsDouble(code);
   if (!in_text_ && (is_single || is_double)) FollowHeight(letter);
   uint8_t mark = 0;

@@ -142,6 +142,11 @@ void CountLetter(Letter& letter, int kinds, int32_t least_height, ReferenceBands
 
 // --- Which lines the tops and bottoms stand on ---
 
+// Whether a word begins with a capital may still be open when its other letters are known.
+bool HasOpenCase(const WordChunk& word, const Letter& letter) {
+  return &letter == word.letters && CharRoleTest(letter.FirstCode(), kOfferAltCode);
+}
+
 // The first letter of a neighbour that stands at the same height and is of one kind.
 int KindOfNeighbour(const WordChunk* word, const RefBand& band, int kind_mask, int one_kind,
                     int other_kind) {
@@ -150,7 +155,9 @@ int KindOfNeighbour(const WordChunk* word, const RefBand& band, int kind_mask, i
   for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
     const Guess* guess = letter->guesses;
     if (guess == nullptr || !guess->IsSingleChar()) continue;
-    if (!is_top && CharClassTest(guess->FirstCode(), kPunctuation)) continue;
+    if (is_top ? HasOpenCase(*word, *letter) : CharClassTest(guess->FirstCode(), kPunctuation)) {
+      continue;
+    }
     const int32_t row = is_top ? letter->box.top : letter->box.bottom;
     const int kind = KindsOf(guess->FirstCode()) & kind_mask;
     if (band.min <= row && row <= band.max && (kind == one_kind || kind == other_kind)) return kind;

@@ -126,10 +126,11 @@ TEST_F(WordRecognition, PartsOfABrokenLetterAreOneAgain) {
     size_t broken;
     int place, columns;
     const char* blobs;
-  } kCases[] = {{"the", 1, 40, 1, "1 2 1"}, {"and", 1, 40, 1, "1 2 1"},
-                {"and", 1, 40, 5, "1 2 1"}, {"sun", 1, 40, 5, "1 2 1"},
-                {"far", 2, 65, 3, "1 1 2"}, {"farm", 3, 65, 3, "1 1 1 2"},
-                {"ill", 2, 100, 0, "2 1 1"}};
+  } kCases[] = {{"the", 1, 40, 1, "1 2 1"},    {"and", 1, 40, 1, "1 2 1"},
+                {"and", 1, 40, 5, "1 2 1"},    {"sun", 1, 40, 5, "1 2 1"},
+                {"far", 2, 65, 3, "1 1 2"},    {"farm", 3, 65, 3, "1 1 1 2"},
+                {"ill", 2, 100, 0, "2 1 1"},   {"I'm", 0, 100, 0, "1 1 1"},
+                {"Dark", 0, 45, 2, "2 1 1 1"}, {"Lake", 0, 50, 2, "2 1 1 1"}};
   for (const auto& [text, broken, place, columns, blobs] : kCases) {
     TextPage page = DrawText(text);
     const Rect& box = page.chars[broken].box;
@@ -143,6 +144,19 @@ TEST_F(WordRecognition, PartsOfABrokenLetterAreOneAgain) {
     EXPECT_EQ(BlobCounts(*line.word(0)), blobs) << text;
     EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), text);
   }
+}
+
+TEST_F(WordRecognition, TheDropOfAnFIsNoApostrophe) {
+  TextPage page = DrawText("of", {.font = testkit::InstalledFont("C059", "Roman"), .points = 12});
+  const Rect& f = page.chars[1].box;
+  page.image.Fill({f.MiddleX(), f.top, f.MiddleX() + 3, f.bottom}, false);
+  page.image.Fill({f.MiddleX(), f.MiddleY() - 4, f.right, f.bottom}, false);
+  DrawnLine line(page);
+  LineReferences& references = line.record().references;
+  references.x_height = page.chars[0].box.Height();
+  references.top = references.baseline - f.Height();
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "of");
 }
 
 TEST_F(WordRecognition, LeaningCapitalsThatReachOverEachOtherStayApart) {

@@ -81,21 +81,24 @@ void Count(const Letter& letter, bool is_italic, ScriptVote& vote) {
   if (latin != nullptr) vote.latin += latin->confidence;
 }
 
-// A word whose letters all look alike in both scripts tells nothing.
-bool IsClear(const ScriptVote& vote, Script script) {
-  constexpr int kClearLead = 400;
-  return vote.Lead(script) >= kClearLead;
-}
-
-Script ClearScriptOf(const WordChunk& word) {
+ScriptVote VoteOf(const WordChunk& word, const Letter* first, const Letter* end) {
   ScriptVote vote;
   const bool is_italic = WordIsItalic(word);
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  for (const Letter* letter = first; letter != end; letter = letter->next) {
     Count(*letter, is_italic, vote);
   }
-  return IsClear(vote, Script::kLatin) ? Script::kLatin
-         : IsClear(vote, Script::kOwn) ? Script::kOwn
-                                       : Script::kNone;
+  return vote;
+}
+
+// Letters that all look alike in both scripts tell nothing.
+Script ClearScriptOf(const ScriptVote& vote) {
+  constexpr int kClearLead = 400;
+  return vote.Lead(Script::kLatin) >= kClearLead ? Script::kLatin
+         : vote.Lead(Script::kOwn) >= kClearLead ? Script::kOwn
+                                                 : Script::kNone;
+}
+Script ClearScriptOf(const WordChunk& word) {
+  return ClearScriptOf(VoteOf(word, word.letters, nullptr));
 }
 
 // Whether the first word that tells, on either side, is Latin.
@@ -141,16 +144,35 @@ bool IsAlwaysLatin(const WordChunk& word) {
   return false;
 }
 
-// The parts of "USB-кабель" are words for themselves.
-void DecidePart(const WordChunk& word, Letter* first, const Letter* end) {
-  ScriptVote vote;
-  const bool is_italic = WordIsItalic(word);
-  for (const Letter* letter = first; letter != end; letter = letter->next) {
-    Count(*letter, is_italic, vote);
+// Names of models and numbers of articles are Latin in all countries, if their letters allow:
+// "AB-410" and "X5", but "Т-34". What stands behind a number is a unit or a house's letter.
+bool IsCode(const WordChunk& word) {
+  int letters = 0;
+  bool has_digit = false, has_hyphen = false;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (ReadsLetter(*letter)) {
+      if (!FirstReadingIs(letter, kCapital)) return false;
+      ++letters;
+    } else if (letters > 0 && !has_digit) {
+      has_digit = FirstReadingIs(letter, kDigit);
+      has_hyphen |= FirstReadingIs(letter, kHyphenMark);
+      if (!has_digit && !has_hyphen) return false;
+    } else if (letters == 0 && FirstReadingIs(letter, kDigit)) {
+      return false;
+    }
   }
+  return has_digit && (letters > 1 || !has_hyphen);
+}
+
+// The parts of "USB-кабель" are words for themselves. One that tells nothing goes with the others,
+// as in "USB-C".
+void DecidePart(const WordChunk& word, Letter* first, const Letter* end) {
+  const ScriptVote vote = VoteOf(word, first, end);
   if (vote.letters == 0) return;
-  const bool is_latin = IsAlwaysLatin(word) || IsClear(vote, Script::kLatin) ||
-                        (!IsClear(vote, Script::kOwn) && IsBesideLatin(word));
+  Script script = ClearScriptOf(vote);
+  if (script == Script::kNone) script = ClearScriptOf(word);
+  const bool is_latin = IsAlwaysLatin(word) || script == Script::kLatin ||
+                        (script == Script::kNone && (IsCode(word) || IsBesideLatin(word)));
   for (Letter* letter = first; letter != end; letter = letter->next) {
     ReadIn(word, *letter, is_latin ? Script::kLatin : Script::kOwn);
   }
@@ -198,7 +220,7 @@ void WordScriptDecide(WordChunk& word) {
   }
   // The English "more" is a word in Russian letters, too.
   const bool is_other = ClearScriptOf(word) == Script::kLatin && IsBesideLatin(word);
-  if (is_known && !is_other && !MixesScripts(word) && !IsAlwaysLatin(word)) return;
+  if (is_known && !is_other && !MixesScripts(word) && !IsAlwaysLatin(word) && !IsCode(word)) return;
   for (Letter* first = word.letters; first != nullptr;) {
     Letter* end = first;
     while (end != nullptr && !FirstReadingIs(end, kHyphenMark)) end = end->next;

@@ -1,6 +1,7 @@
 #include "engine/words/word_stages.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -28,6 +29,7 @@
 #include "engine/words/look_alike_words.h"
 #include "engine/words/ordinals.h"
 #include "engine/words/punctuation.h"
+#include "engine/words/text_proof.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
@@ -81,6 +83,7 @@ struct WordStages {
   WordChunk* event_word = nullptr;       // whose box the host got as the one in work
   int32_t words_when_low = 0;            // words started when memory was found low
   ZoneDust dust;
+  std::optional<TextProof> text_proof;  // in a run that only seeks text
 };
 constinit WordStages g_stages;
 
@@ -297,6 +300,7 @@ void SettleReadings(WordChunk& word) {
   SettleLoneZero(word);
   SettleSlashes(word);
   SettleFirstStroke(word);
+  SettleCaseByLine(word);
   SettleCaseByNeighbour(word);
   SettleInnerCapitals(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -388,6 +392,17 @@ WordChunk* RunDueWords(int& waiting) {
   return nullptr;
 }
 
+// In a run that only seeks text, what the word has read counts though it isn't finished.
+bool ProvesText(const WordChunk& word) {
+  if (!g_stages.text_proof || !g_stages.text_proof->IsTextWith(word)) return false;
+  CountCharacters(word);
+  return true;
+}
+
+bool TextIsProven() {
+  return g_stages.text_proof && StatusGet(StatusWord::kItemsRead) > 0;
+}
+
 // Takes new words up to the first one of the next line, or until one is finished at once.
 WordChunk* PrepareWords() {
   const TextLineRec* line = nullptr;
@@ -404,6 +419,7 @@ WordChunk* PrepareWords() {
     const WordRun result = RunWordStages(word, kFirstRun);
     if (word != nullptr && g_stages.dust.IsDust(*word)) SkipZoneLines(word->zone_id);
     if (result == WordRun::kFinished) return word;
+    if (word != nullptr && ProvesText(*word)) return nullptr;
     if (MemoryIsLow()) {
       g_stages.input = WordResult::kNothingYet;
       return nullptr;
@@ -494,6 +510,7 @@ WordResult NextFinishedWord(WordChunk*& word) {
       if (result != kFinishWaitingWords) return result;
     }
     if ((word = PrepareWords()) != nullptr) return WordResult::kWord;
+    if (TextIsProven()) return WordResult::kNothingYet;
     ReportLowMemory();
   }
 }
@@ -556,6 +573,10 @@ void WordStagesReset() {
   BarHeightsReset();
   LetterContextReset();
   PageDigitsReset();
+}
+
+void WordStagesSeekText() {
+  g_stages.text_proof.emplace();
 }
 
 }  // namespace dorvane

@@ -66,6 +66,9 @@ void WordEventWordRelease(WordChunk& word);
 
 void WordStagesReset();  // before and after each run
 
+// The run only asks whether there is text: StatusWord::kItemsRead tells it as soon as it's certain.
+void WordStagesSeekText();
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_WORD_STAGES_H_

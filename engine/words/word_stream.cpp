@@ -270,6 +270,7 @@ void LineRecReset(ZoneSource zones, std::optional<int32_t> enough_certain) {
   ZoneLineIterStart(std::move(zones));
   WordBuildReset();
   WordStagesReset();
+  if (enough_certain == 0) WordStagesSeekText();
   WordLetterPassInit();
   LineVoteReset();
   HostWordInit();

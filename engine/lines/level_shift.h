@@ -1,0 +1,32 @@
+// How many rows each column of a line is moved down, so that the line runs level. Nothing moves at
+// `column`. Lines that bend do so in a parabola, and with a twist more on one side than on the
+// other.
+#ifndef DORVANE_ENGINE_LINES_LEVEL_SHIFT_H_
+#define DORVANE_ENGINE_LINES_LEVEL_SHIFT_H_
+
+#include <cmath>
+#include <cstdint>
+
+namespace dorvane {
+
+struct LevelShift {
+  int32_t At(int32_t x) const {
+    const double distance = x - column;
+    const double rows = (slope + (bend + twist * distance) * distance) * distance;
+    return static_cast<int32_t>(std::floor(rows + 0.5));
+  }
+  double SlopeAt(int32_t x) const {
+    const double distance = x - column;
+    return slope + (2 * bend + 3 * twist * distance) * distance;
+  }
+  bool IsNone() const { return slope == 0 && bend == 0 && twist == 0; }
+
+  double slope = 0;
+  double bend = 0;
+  double twist = 0;
+  int32_t column = 0;
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_LINES_LEVEL_SHIFT_H_

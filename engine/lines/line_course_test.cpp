@@ -1,0 +1,78 @@
+#include "engine/lines/line_course.h"
+
+#include <gtest/gtest.h>
+
+#include "testkit/solid_fragment.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::Solid;
+
+// Lines of letters, each letter as many rows below its line's first row as `sag` says of its
+// column.
+template <typename Sag>
+FragmentVector Text(int line_count, int letter_count, Sag sag) {
+  FragmentVector fragments;
+  for (int line = 0; line < line_count; ++line) {
+    for (int i = 0; i < letter_count; ++i) {
+      const int32_t left = 100 + 30 * i;
+      const auto top = static_cast<int32_t>(500 + 60 * line + sag(left + 10));
+      fragments.push_back(Solid({left, top, left + 19, top + 24}));
+    }
+  }
+  return fragments;
+}
+
+FragmentVector RisingText(double degrees, int line_count, int letter_count) {
+  return Text(line_count, letter_count,
+              [slope = TangentOf(degrees)](int32_t column) { return -column * slope; });
+}
+
+TEST(LineCourse, IsFoundWhereFragmentsTellIt) {
+  struct Case {
+    double degrees;
+    int lines, letters;
+    double expected;
+  };
+  const Case kCases[] = {
+      {0, 10, 50, 0}, {1.5, 10, 50, 1.5},   {-1.5, 10, 50, -1.5},
+      {3, 10, 50, 3}, {-0.2, 10, 50, -0.2}, {9, 10, 50, 0},  // nobody scans like that
+      {3, 1, 49, 0},                                         // too few to tell
+      {3, 2, 50, 0},  {-3, 2, 50, -3},                       // few: only falling text is believed
+  };
+  for (const Case& test : kCases) {
+    const LevelShift course = CourseOfFragments(RisingText(test.degrees, test.lines, test.letters));
+    EXPECT_NEAR(course.slope, TangentOf(test.expected), 0.002) << test.degrees << ' ' << test.lines;
+    EXPECT_EQ(course.bend, 0);
+  }
+}
+
+// The lines of an open book hang lower at one end or at both, by more than a line.
+TEST(LineCourse, PutsLinesOntoTheirOwnRows) {
+  const auto bent = [](double left, double right, double degrees) {
+    return [=](int32_t column) {
+      const double distance = (column - 1100) / 1000.0;
+      return (distance < 0 ? left : right) * distance * distance - column * TangentOf(degrees);
+    };
+  };
+  struct Case {
+    const char* what;
+    FragmentVector text;
+  } const cases[] = {{"rising", RisingText(2, 20, 67)},
+                     {"falling", RisingText(-2, 20, 67)},
+                     {"both ends low", Text(20, 67, bent(100, 100, 0))},
+                     {"both ends high", Text(20, 67, bent(-100, -100, 0))},
+                     {"right end low", Text(20, 67, bent(0, 100, 0))},
+                     {"both ends low, askew", Text(20, 67, bent(100, 100, 1))}};
+  for (const auto& [what, text] : cases) {
+    FragmentList fragments(text.begin(), text.end());
+    const RowRange rows = DeskewFragments(fragments, CourseOfFragments(text));
+    EXPECT_EQ(rows, DeskewedRows(fragments)) << what;
+    EXPECT_GE(rows.top, 1) << what;
+    EXPECT_LE(rows.Height(), 19 * 60 + 25 + 12) << what << ": some letters left their lines";
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,66 @@
+#include "engine/prep/facing_pages.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+int32_t WidthOf(const Gutter& gutter) {
+  return gutter.right - gutter.left + 1;
+}
+
+// How wide the text of a page is set.
+int32_t TextWidth(const TextCells& cells) {
+  Rect bounds;
+  for (const TextCell& cell : cells) BoxUnion(bounds, cell.box);
+  return bounds.Width();
+}
+
+// Columns of one page stand closer together than its text and that of the next page.
+bool IsWidest(const Gutter& gutter, const TextCells& page) {
+  return std::ranges::all_of(FindGutters(page), [&gutter](const Gutter& other) {
+    return 2 * WidthOf(gutter) >= 3 * WidthOf(other);
+  });
+}
+
+bool IsCrossedByPicture(const Gutter& gutter) {
+  for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
+    const Rect box = ZoneGetBox(picture);
+    if (box.left < gutter.left && box.right > gutter.right) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+std::optional<Gutter> FindBookGutter(TextCells cells, const Rect& image) {
+  if (7 * image.Width() < 8 * image.Height()) return std::nullopt;
+  constexpr int32_t kInnerMargins = 4;  // both together, in letters
+  const int32_t letter_size = LetterSize(cells);
+  const int32_t play = image.Width() / 16;
+  const int32_t middle_left = image.Width() / 2 - play, middle_right = image.Width() / 2 + play;
+  // The shadow where the pages meet may look like letters.
+  std::erase_if(cells, [&](const TextCell& cell) {
+    return cell.box.left > middle_left && cell.box.right < middle_right &&
+           cell.box.Width() < 2 * cell.size;
+  });
+  for (const Gutter& gutter : FindGutters(cells)) {
+    if (gutter.left > middle_right || gutter.right < middle_left) continue;
+    if (WidthOf(gutter) < kInnerMargins * letter_size || IsCrossedByPicture(gutter)) continue;
+    TextCells left, right;
+    std::ranges::partition_copy(
+        cells, std::back_inserter(left), std::back_inserter(right),
+        [&gutter](const TextCell& cell) { return cell.box.right < gutter.left; });
+    const auto [narrower, wider] = std::minmax({TextWidth(left), TextWidth(right)});
+    if (5 * narrower >= 4 * wider && 10 * narrower >= 3 * image.Width() && IsWidest(gutter, left) &&
+        IsWidest(gutter, right)) {
+      return gutter;
+    }
+  }
+  return std::nullopt;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,74 @@
+#include "engine/prep/sorted_list.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+namespace dorvane {
+namespace {
+
+// How much ink a letter has in each part of its box.
+class LetterLook {
+ public:
+  explicit LetterLook(Fragment& letter) : box_(letter.box) {
+    const RunShape& shape = FragmentGetShape(letter);
+    for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
+      const int32_t row = (y - box_.top) * kParts / box_.Height();
+      for (const ShapeRun& run : shape.Row(y)) {
+        for (int32_t x = run.first; x <= run.last; ++x) {
+          const int32_t column = (x - box_.left) * kParts / box_.Width();
+          ++ink_[static_cast<size_t>(row * kParts + column)];
+        }
+      }
+    }
+  }
+
+  bool IsLike(const LetterLook& other) const {
+    constexpr double kMostDifferent = 0.14;
+    if (!AreNear(box_.Width(), other.box_.Width()) ||
+        !AreNear(box_.Height(), other.box_.Height())) {
+      return false;
+    }
+    const double area = Area(), other_area = other.Area();
+    double difference = 0;
+    for (size_t i = 0; i < ink_.size(); ++i) {
+      difference += std::abs(ink_[i] / area - other.ink_[i] / other_area);
+    }
+    return difference < kMostDifferent;
+  }
+
+ private:
+  static constexpr int32_t kParts = 6;
+
+  static bool AreNear(int32_t a, int32_t b) { return 8 * std::abs(a - b) <= std::max(a, b) + 8; }
+  double Area() const { return static_cast<double>(box_.Width()) * box_.Height(); }
+
+  Rect box_;
+  std::array<int32_t, kParts* kParts> ink_ = {};
+};
+
+}  // namespace
+
+bool IsSortedList(const EngineVector<FirstLetters>& columns) {
+  constexpr int kFewestAlike = 3;
+  EngineVector<LetterLook> known;
+  int alike = 0, scattered = 0;
+  bool changes = false;  // within a column: that of "the house, the key" doesn't
+  for (const FirstLetters& column : columns) {
+    for (Fragment* const letter : column) {
+      const LetterLook look(*letter);
+      const auto is_like = [&look](const LetterLook& other) { return look.IsLike(other); };
+      if (!known.empty() && is_like(known.back())) {
+        ++alike;
+      } else {
+        scattered += std::ranges::any_of(known, is_like);
+        changes |= letter != column.front();
+      }
+      known.push_back(look);
+    }
+  }
+  const bool is_marked = alike + 1 == std::ssize(known);  // with the same sign at each entry
+  return is_marked || (changes && alike >= kFewestAlike && alike > 12 * scattered);
+}
+
+}  // namespace dorvane

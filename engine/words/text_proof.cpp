@@ -1,0 +1,32 @@
+#include "engine/words/text_proof.h"
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+
+namespace dorvane {
+namespace {
+
+// A letter or digit that was never taken for something else than text.
+bool IsFirm(const Letter& letter) {
+  constexpr int kFirmReading = 600;
+  const Guess* guess = letter.guesses;
+  if (guess == nullptr || guess->confidence < kFirmReading ||
+      !CharClassTest(guess->FirstCode(), kLetterOrDigit)) {
+    return false;
+  }
+  while (guess != nullptr && guess->FirstCode() != kRejectedCode) guess = guess->next;
+  return guess == nullptr;
+}
+
+}  // namespace
+
+// One alone may be a mark that looks like a letter, as a ring does.
+bool TextProof::IsTextWith(const WordChunk& word) {
+  constexpr int kEnough = 2;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    firm_characters_ += IsFirm(*letter);
+  }
+  return firm_characters_ >= kEnough;
+}
+
+}  // namespace dorvane

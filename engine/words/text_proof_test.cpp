@@ -1,0 +1,43 @@
+#include "engine/words/text_proof.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+TEST(TextProof, IsTwoFirmCharacters) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  struct Case {
+    std::vector<std::vector<std::string>> words;
+    bool is_proof;
+  };
+  const Case kCases[] = {
+      {{{"7 700", "a 600 o 300"}}, true},
+      {{{"7 700"}, {"8 700"}}, true},
+      {{{"o 900"}}, false},
+      {{{"7 700", "a 599"}}, false},
+      {{{"7 700", ". 900", "- 900"}}, false},
+      {{{"7 700", "o 900 ~ 100"}}, false},
+  };
+  for (const Case& test : kCases) {
+    TextProof proof;
+    bool is_proof = false;
+    std::string text;
+    for (const std::vector<std::string>& letters : test.words) {
+      testkit::MadeWord word(letters);
+      text += word.Text() + ' ';
+      is_proof = proof.IsTextWith(*word);
+    }
+    EXPECT_EQ(is_proof, test.is_proof) << text;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

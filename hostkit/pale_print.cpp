@@ -1,0 +1,220 @@
+#include "hostkit/pale_print.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <utility>
+#include <vector>
+
+#include "hostkit/even_light.h"
+#include "hostkit/ink.h"
+#include "hostkit/pix_parts.h"
+#include "hostkit/print_size.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kDark = 140;  // a grey that pale print never reaches
+
+// Whether there are places with something pale and nothing dark, as few pages have.
+bool MayHavePalePrint(Pix* even) {
+  constexpr int32_t kTile = 16, kFewestTiles = 8;
+  constexpr int32_t kStep = 4;  // rows; letters are higher
+  const int32_t across = pixGetWidth(even) / kTile, down = pixGetHeight(even) / kTile;
+  std::vector<uint8_t> tiles;  // the darkest grey of each
+  std::vector<uint8_t> columns(static_cast<size_t>(across * kTile));
+  for (int32_t tile_y = 0; tile_y < down; ++tile_y) {
+    std::ranges::fill(columns, uint8_t{255});
+    for (int32_t y = tile_y * kTile; y < (tile_y + 1) * kTile; y += kStep) {
+      // Whole tiles don't mind the order of the bytes in a row.
+      const auto* row = reinterpret_cast<const uint8_t*>(PixRow(even, y));
+      for (size_t x = 0; x < columns.size(); ++x) columns[x] = std::min(columns[x], row[x]);
+    }
+    for (auto tile = columns.begin(); tile != columns.end(); tile += kTile) {
+      tiles.push_back(*std::min_element(tile, tile + kTile));
+    }
+  }
+  const auto is_pale = [&](int32_t x, int32_t y) {
+    const auto tile = tiles.begin() + ptrdiff_t{y} * across + x;
+    if (*tile >= kPalestInk) return false;
+    return std::ranges::all_of(std::array{-across, 0, across}, [=](int32_t row) {
+      return *std::min_element(tile + row - 1, tile + row + 2) >= kDark;
+    });
+  };
+  int32_t pale = 0;
+  for (int32_t y = 1; y < down - 1; ++y) {
+    for (int32_t x = 1; x < across - 1; ++x) pale += is_pale(x, y);
+  }
+  return pale >= kFewestTiles;
+}
+
+// With all that blurs its edges.
+PixPointer DarkPrint(Pix* even) {
+  constexpr l_int32 kEdge = 5;  // pixels
+  const PixPointer dark = Checked(pixThresholdToBinary(even, kDark));
+  return Checked(pixDilateBrick(nullptr, dark.get(), 2 * kEdge + 1, 2 * kEdge + 1));
+}
+
+struct PaleInk {
+  PixPointer apart;           // the shapes that dark print doesn't touch
+  bool is_behind_dark_print;  // as most others are
+};
+
+PaleInk FindPaleInk(Pix* even, Pix* dark) {
+  const PixPointer rest = Checked(pixCopy(nullptr, even));
+  pixSetMasked(rest.get(), dark, kPaper);
+  const PixPointer pale = Ink(rest.get(), kPalestInk);
+  const PixPointer all = Checked(pixOr(nullptr, pale.get(), dark));
+  const PixPointer touching = Checked(pixSeedfillBinary(nullptr, dark, all.get(), 8));
+  PixPointer apart = Checked(pixSubtract(nullptr, pale.get(), touching.get()));
+  const bool is_behind = 2 * CountPixels(apart.get()) < CountPixels(pale.get());
+  return {std::move(apart), is_behind};
+}
+
+struct LetterPair {
+  ShapeBox left, right;  // neighbours in a row
+};
+
+std::vector<LetterPair> LetterPairs(Pix* ink) {
+  constexpr int32_t kLowest = 9;  // pixels; grain and the remains of printed dots are lower
+  std::vector<ShapeBox> letters = LetterBoxes(ShapeBoxes(ink));
+  std::erase_if(letters, [](const ShapeBox& letter) { return letter.height < kLowest; });
+  std::ranges::sort(letters, {}, &ShapeBox::left);
+  std::vector<LetterPair> pairs;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const ShapeBox& letter = letters[i];
+    for (size_t j = i; j-- > 0 && letter.left - letters[j].left <= 4 * letter.height;) {
+      if (!StandBeside(letters[j], letter)) continue;
+      pairs.push_back({letters[j], letter});
+      break;
+    }
+  }
+  return pairs;
+}
+
+// How many pairs have their heads or feet on one line.
+struct Alignment {
+  explicit Alignment(const std::vector<LetterPair>& pairs)
+      : all(static_cast<int32_t>(pairs.size())) {
+    for (const auto& [left, right] : pairs) {
+      const int32_t little = 1 + right.height / 10;
+      const auto is_near = [=](int32_t a, int32_t b) { return std::abs(a - b) <= little; };
+      const bool same_head = is_near(left.top, right.top);
+      const bool same_foot = is_near(left.top + left.height, right.top + right.height);
+      both += same_head && same_foot;
+      alike += same_head && same_foot && is_near(left.width, right.width);
+      heads += same_head && !same_foot;
+      feet += same_foot && !same_head;
+    }
+  }
+
+  // Stains stand anywhere, and dots are all alike.
+  bool IsOfPrint() const {
+    const int32_t odd = all - both - std::max(heads, feet);
+    return 4 * both > all && 5 * odd < 2 * all && 4 * alike < 3 * all;
+  }
+
+  int32_t all, both = 0, alike = 0;
+  int32_t heads = 0, feet = 0;  // those that share only these
+};
+
+// How much farther the ink of a letter is from the right side of its box than from the left one, as
+// a part of the box.
+double OpennessToRight(const ShapeBox& letter, Pix* ink) {
+  int32_t sum = 0;
+  for (int32_t y = letter.top; y < letter.top + letter.height; ++y) {
+    const l_uint32* row = PixRow(ink, y);
+    int32_t first = letter.left, last = letter.left + letter.width - 1;
+    while (first < last && !GET_DATA_BIT(row, first)) ++first;
+    while (first < last && !GET_DATA_BIT(row, last)) --last;
+    if (first < last) sum += letter.left + letter.width - 1 - last - (first - letter.left);
+  }
+  return 1.0 * sum / (letter.width * letter.height);
+}
+
+// Most letters have their stem on the left and are open to the right; on a page that stands on its
+// head it's the other way about. That is told by the feet, which are on one line while the heads
+// are not. Figures and capitals tell nothing.
+bool AreMirrored(const std::vector<LetterPair>& pairs, const Alignment& alignment, Pix* ink) {
+  constexpr double kSure = 4;  // standard errors
+  const auto [fewer, more] = std::minmax(alignment.heads, alignment.feet);
+  if (2 * fewer > more) return false;
+  double sum = 0, squares = 0;
+  for (const LetterPair& pair : pairs) {
+    const double openness = OpennessToRight(pair.right, ink);
+    sum += openness;
+    squares += openness * openness;
+  }
+  const double to_left = alignment.feet > alignment.heads ? -sum : sum;
+  return to_left > kSure * std::sqrt(squares);
+}
+
+// The letters with their dots, and with the points and single letters beside them.
+PixPointer PlacesOf(const std::vector<LetterPair>& pairs, Pix* ink) {
+  PixPointer places = Checked(pixCreateTemplate(ink));
+  for (const LetterPair& pair : pairs) {
+    for (const auto& [left, top, width, height] : {pair.left, pair.right}) {
+      const int32_t across = 2 * height, down = height / 2;
+      pixRasterop(places.get(), left - across, top - down, width + 2 * across, height + 2 * down,
+                  PIX_SET, nullptr, 0, 0);
+    }
+  }
+  return places;
+}
+
+template <class Change>
+void ChangeGreys(Pix* even, Pix* places, Change change) {
+  for (int32_t y = 0; y < pixGetHeight(even); ++y) {
+    l_uint32* row = PixRow(even, y);
+    const l_uint32* mask = PixRow(places, y);
+    for (int32_t x = 0; x < pixGetWidth(even); ++x) {
+      if (GET_DATA_BIT(mask, x)) SET_DATA_BYTE(row, x, change(GET_DATA_BYTE(row, x)));
+    }
+  }
+}
+
+void Darken(Pix* even, Pix* places) {
+  constexpr int32_t kTimes = 6;
+  ChangeGreys(even, places,
+              [](int32_t grey) { return std::clamp(kPaper - kTimes * (kPaper - grey), 0, 255); });
+}
+
+// Takes away what is as pale as this ink. Darker print keeps smooth edges.
+void RemovePale(Pix* even, Pix* ink) {
+  constexpr float kDarkest = 0.03f;  // the rest may lie over something else
+  constexpr int32_t kSmooth = 20;
+  l_float32 rank = 0;
+  pixGetRankValueMasked(even, ink, 0, 0, 1, kDarkest, &rank, nullptr);
+  const auto darkest = static_cast<int32_t>(rank);
+  const PixPointer all = Checked(pixCreateTemplate(ink));
+  pixSetAll(all.get());
+  ChangeGreys(even, all.get(), [=](int32_t grey) {
+    const int32_t share = std::clamp(grey - darkest + kSmooth, 0, kSmooth);
+    return grey + std::max(kPaper - grey, 0) * share / kSmooth;
+  });
+}
+
+}  // namespace
+
+void SettlePalePrint(Pix* even) {
+  constexpr size_t kFewestOfBack = 10, kFewest = 30;  // there are always some stains
+  if (!MayHavePalePrint(even)) return;
+  const PixPointer dark = DarkPrint(even);
+  const PaleInk pale = FindPaleInk(even, dark.get());
+  const std::vector<LetterPair> pairs = LetterPairs(pale.apart.get());
+  const Alignment alignment(pairs);
+  if (pairs.size() < kFewestOfBack || !alignment.IsOfPrint()) return;
+  if (pale.is_behind_dark_print || AreMirrored(pairs, alignment, pale.apart.get())) {
+    RemovePale(even, pale.apart.get());
+  } else if (pairs.size() >= kFewest) {
+    const PixPointer places = PlacesOf(pairs, pale.apart.get());
+    Darken(even, Checked(pixSubtract(nullptr, places.get(), dark.get())).get());
+  }
+}
+
+}  // namespace dorvane

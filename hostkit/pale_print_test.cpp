@@ -1,0 +1,81 @@
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <string>
+#include <utility>
+
+#include "hostkit/page_scan.h"
+#include "hostkit/pix_parts.h"
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr l_int32 kWidth = 1500, kHeight = 1200, kPaperGrey = 240;
+
+// The ink of these lines, each of them repeated.
+PixPointer Lines(const std::string& line, int count) {
+  std::string text;
+  for (int i = 0; i < count; ++i) text += line + "\n";
+  const testkit::PageImage image = testkit::DrawText(text).image;
+  PixPointer ink = Checked(pixCreate(kWidth, kHeight, 1));
+  for (int y = 0; y < std::min(image.height, kHeight); ++y) {
+    for (int x = 0; x < std::min(image.width, kWidth); ++x) {
+      pixSetPixel(ink.get(), x, y, image.Get(x, y));
+    }
+  }
+  return ink;
+}
+
+PixPointer Mirrored(const PixPointer& ink) {
+  return Checked(pixFlipLR(nullptr, ink.get()));
+}
+
+// How much of `expected` a scan shows, and how much else beside it, both for one of its pixels.
+std::pair<double, double> ShownAndAdded(const PageScan& scan, Pix* expected) {
+  int64_t shown = 0, added = 0;
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      const size_t byte = static_cast<size_t>(y * scan.info.row_bytes + x / 8);
+      if ((scan.bits[byte] >> (7 - x % 8) & 1) == 0) continue;
+      l_uint32 is_expected = 0;
+      pixGetPixel(expected, x, y, &is_expected);
+      ++(is_expected ? shown : added);
+    }
+  }
+  const double all = static_cast<double>(std::max<int64_t>(CountPixels(expected), 1));
+  return {static_cast<double>(shown) / all, static_cast<double>(added) / all};
+}
+
+TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
+  const PixPointer none = Checked(pixCreate(kWidth, kHeight, 1));
+  const PixPointer text = Lines("The letters of a line tell how it is to be read", 8);
+  const PixPointer more = Lines("Another page has been printed behind them, and it shows", 16);
+  const PixPointer upside_down = Checked(pixRotate180(nullptr, text.get()));
+  const struct {
+    const char* name;
+    const PixPointer& front;
+    int front_grey;
+    PixPointer back;
+    int back_grey;
+  } kCases[] = {
+      {"faint page", text, 222, Mirrored(none), 0},
+      {"faint page upside down", upside_down, 222, Mirrored(none), 0},
+      {"back of an empty page", none, 0, Mirrored(more), 215},
+      {"back of half a page", text, 30, Mirrored(more), 190},
+  };
+  for (const auto& [name, front, front_grey, back, back_grey] : kCases) {
+    SCOPED_TRACE(name);
+    PixPointer picture = Checked(pixCreate(kWidth, kHeight, 8));
+    pixSetAllArbitrary(picture.get(), kPaperGrey);
+    pixSetMasked(picture.get(), back.get(), static_cast<l_uint32>(back_grey));
+    pixSetMasked(picture.get(), front.get(), static_cast<l_uint32>(front_grey));
+    pixSetResolution(picture.get(), 300, 300);
+    const auto [shown, added] = ShownAndAdded(MakePageScan(std::move(picture)), front.get());
+    EXPECT_GE(shown, front.get() == none.get() ? 0 : 0.9);
+    EXPECT_LE(added, 0.1);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
