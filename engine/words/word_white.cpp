@@ -23,6 +23,15 @@ double WidestInSpacedWords(const EngineVector<double>& sorted) {
   return parts_words && sorted.size() + 1 >= kFewestLetters * (wider + 1) ? widest : 0;
 }
 
+// Their white has no gap to be measured, but says as much of how tightly the line is set.
+constexpr double kWhiteWhereLettersTouch = 0.1;
+
+int TouchingPairs(const Rect& box, double height) {
+  constexpr double kWidestLetter = 1.5, kUsualWidth = 0.75;
+  const bool is_of_several = box.Width() > kWidestLetter * height && 2 * box.Height() > height;
+  return is_of_several ? static_cast<int>(box.Width() / (kUsualWidth * height)) - 1 : 0;
+}
+
 struct Outline {
   Rect box;
   EngineVector<InkExtent> rows;  // of the box
@@ -125,7 +134,11 @@ LineWhite FitLine(const EngineVector<double>& whites, double height) {
 
 WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(height) {
   EngineVector<double> whites;
-  for (const Neighbours& neighbours : line) whites.push_back(Between(neighbours));
+  for (const Neighbours& neighbours : line) {
+    whites.push_back(Between(neighbours));
+    whites.insert(whites.end(), static_cast<size_t>(TouchingPairs(neighbours.left->box, height)),
+                  kWhiteWhereLettersTouch);
+  }
   std::sort(whites.begin(), whites.end());
   constexpr double kPartOfBlank = 0.57;  // hardly anything lies in the middle
   const LineWhite found = FitLine(whites, height);
