@@ -24,11 +24,13 @@ double WidestInSpacedWords(const EngineVector<double>& sorted) {
 }
 
 // Their white has no gap to be measured, but says as much of how tightly the line is set.
-constexpr double kWhiteWhereLettersTouch = 0.1;
+constexpr double kWhiteWhereLettersTouch = 0.15;
 
 int TouchingPairs(const Rect& box, double height) {
   constexpr double kWidestLetter = 1.5, kUsualWidth = 0.75;
-  const bool is_of_several = box.Width() > kWidestLetter * height && 2 * box.Height() > height;
+  const double letter_height = std::max<double>(box.Height(), height);  // large in an initial
+  const bool is_of_several =
+      box.Width() > kWidestLetter * letter_height && 2 * box.Height() > height;
   return is_of_several ? static_cast<int>(box.Width() / (kUsualWidth * height)) - 1 : 0;
 }
 
