@@ -231,7 +231,7 @@ TEST(LineCleanNoiseAndMarks, KeepsTheDotOfAnI) {
   const FragmentBox kStem = {1200, 100, 1205, 124}, kDot = {1201, 87, 1203, 89};
   const FragmentBox kSpeck = {605, 87, 607, 89};  // above a wider letter
   for (const FragmentBox& box : {kStem, kDot, kSpeck}) line.main.push_back(Solid(box));
-  LineComputeReferences(line, 0);
+  LineComputeReferences(line);
   LineCleanNoiseAndMarks(line, LineBuildParamsFor(300, 300));
   EXPECT_EQ(line.main.size(), 42u);
   EXPECT_EQ(line.main.back()->box.left, kDot.left);
