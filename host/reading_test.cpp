@@ -373,9 +373,14 @@ TEST(Reading, SmallStarsAndBulletsMayBeALine) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string above = "The first gate broke in the night,\nand nobody knew why it fell.\n",
                     below = "In the morning the water was gone.\nOnly mud was left of the road.\n";
-  for (const std::string marks : {"*\n", "***\n", "•\n"}) {
+  const std::pair<const char*, std::string> cases[] = {{"Caladea", "*\n"},
+                                                       {"Caladea", "***\n"},
+                                                       {"Caladea", "•\n"},
+                                                       {"Liberation Serif", "* * *\n"},
+                                                       {"Liberation Sans", "•\n"}};
+  for (const auto& [family, marks] : cases) {
     const testkit::TextPage page = testkit::DrawText(
-        above + marks + below, {.font = testkit::InstalledFont("Caladea"), .points = 9});
+        above + marks + below, {.font = testkit::InstalledFont(family), .points = 9});
     std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text;
     for (size_t i; (i = text.find("\n\n")) != std::string::npos;) text.erase(i, 1);
     EXPECT_EQ(text, above + marks + below);

@@ -72,21 +72,22 @@ PixPointer PaperMap(Pix* grey) {
   if (across == 0 || down == 0) return nullptr;
   PixPointer map = Checked(pixCreate((width + kTileWidth - 1) / kTileWidth,
                                      (height + kTileHeight - 1) / kTileHeight, 8));
-  std::array<uint8_t, kTileWidth * kTileHeight> paper;
+  const PixRows rows(grey);
   for (int32_t tile_y = 0; tile_y < down; ++tile_y) {
     for (int32_t tile_x = 0; tile_x < across; ++tile_x) {
-      size_t pixels = 0;
+      std::array<uint8_t, 256> counts = {};
+      int32_t pixels = 0;
       for (int32_t y = tile_y * kTileHeight; y < (tile_y + 1) * kTileHeight; ++y) {
-        const l_uint32* row = PixRow(grey, y);
         for (int32_t x = tile_x * kTileWidth; x < (tile_x + 1) * kTileWidth; ++x) {
-          paper[pixels] = GET_DATA_BYTE(row, x);
-          pixels += paper[pixels] >= kInkBelow;
+          const uint8_t value = GET_DATA_BYTE(rows[y], x);
+          ++counts[value];
+          pixels += value >= kInkBelow;
         }
       }
       if (pixels < kLeastPaper) continue;
-      const auto middle = paper.begin() + static_cast<ptrdiff_t>(pixels / 2);
-      std::nth_element(paper.begin(), middle, paper.begin() + static_cast<ptrdiff_t>(pixels));
-      pixSetPixel(map.get(), tile_x, tile_y, *middle);
+      size_t middle = 255;  // from there down, as most paper is bright
+      for (int32_t brighter = counts[middle]; 2 * brighter < pixels;) brighter += counts[--middle];
+      pixSetPixel(map.get(), tile_x, tile_y, static_cast<l_uint32>(middle));
     }
   }
   // Those at the right and lower edge that are cut off take it, too.

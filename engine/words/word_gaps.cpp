@@ -1,11 +1,29 @@
 #include "engine/words/word_gaps.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <span>
 
 // Here a gap runs from a right edge to the next left one, and widths and heights are measured
 // likewise, one short of a count of pixels.
 
 namespace dorvane {
+namespace {
+
+// A line of stars or bullets: all of one size, and about as wide as high.
+bool AreAllOneMark(std::span<const Rect> boxes) {
+  constexpr size_t kFewest = 2;
+  const Rect& first = boxes.front();
+  const int size = std::max(first.Width(), first.Height());
+  const int tolerance = std::max(size / 8, 1);
+  return boxes.size() >= kFewest && 4 * std::min(first.Width(), first.Height()) >= 3 * size &&
+         std::ranges::all_of(boxes, [&](const Rect& box) {
+           return std::abs(box.Width() - first.Width()) <= tolerance &&
+                  std::abs(box.Height() - first.Height()) <= tolerance;
+         });
+}
+
+}  // namespace
 
 WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
     : line_(line.references) {
@@ -52,6 +70,10 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
     }
   }
   line.spacing = types_[main_type_].spacing;
+  if (line.spacing.letter_height > 0 && AreAllOneMark(boxes)) {
+    // All their gaps are alike, but marks without blanks between them nearly touch.
+    for (Type& type : types_) type.limit = {boxes.front().Width() * 2 / 3, std::nullopt};
+  }
 }
 
 // The foot of a j reaches under the space before it.

@@ -161,9 +161,19 @@ class WordMerger {
            last_gap_ >= SpacingOf(word_).word_gap;
   }
 
+  // "* * *": stars without blanks between them nearly touch.
+  bool AreStarsApart(const WordChunk& neighbour) const {
+    const auto is_star = [](const Letter* letter) {
+      return letter != nullptr && letter->Text() == "*";
+    };
+    const Letter* right = RightLetter(neighbour);
+    return is_star(LeftLetter(neighbour)) && is_star(right) &&
+           5 * last_gap_ > 4 * right->box.Width();
+  }
+
   bool GapIsJoinable(const WordChunk& neighbour) {
     is_number_ = false;
-    if (IsMarkApart(neighbour)) return false;
+    if (IsMarkApart(neighbour) || AreStarsApart(neighbour)) return false;
     const Letter* left = LeftLetter(neighbour);
     const Letter* right = RightLetter(neighbour);
     if (left != nullptr && right != nullptr) {
