@@ -48,6 +48,8 @@ constexpr std::string_view kTraining[] = {
     "Romande ADF Std",
     "Junicode Two Beta",
 };
+// Greek letters have more shapes than others: some fonts curl the ρ and give the η no tail.
+constexpr std::string_view kGreekTraining[] = {"GFS Artemisia", "GFS Didot"};
 // Templates don't know these, so they show how sure the engine may be of letters.
 constexpr std::string_view kUnknown[] = {
     "Gentium Plus", "Cardo", "Prociono",   "Quattrocento", "Yrsa",
@@ -104,6 +106,9 @@ std::vector<FontFile> FacesOf(std::span<const std::string_view> families,
 
 std::vector<FontFile> TrainingFonts() {
   return FacesOf(kTraining);
+}
+std::vector<FontFile> GreekFonts() {
+  return FacesOf(kGreekTraining);
 }
 std::vector<FontFile> TypewriterFonts() {
   std::vector<FontFile> fonts = TrainingFonts();

@@ -13,6 +13,9 @@ namespace dorvane::datakit {
 std::vector<testkit::FontFile> TrainingFonts();
 std::vector<testkit::FontFile> HeldOutFonts();
 
+// Beside the training fonts, for Greek letters alone.
+std::vector<testkit::FontFile> GreekFonts();
+
 // Those of the training fonts whose letters are all equally wide.
 std::vector<testkit::FontFile> TypewriterFonts();
 

@@ -104,6 +104,7 @@ void OrderSamples(Samples& samples) {
 
 struct SampleKinds {
   std::vector<testkit::FontFile> fonts = TrainingFonts();
+  std::vector<testkit::FontFile> more_fonts = {};  // for letters that English lacks
   std::span<const int> plain, accented;
   std::span<const testkit::Wear> prints = kOrdinaryPrints;
 };
@@ -147,7 +148,9 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKinds& kin
   // One by one, so that the others look the same whatever else the code page has.
   DrawGlyphSamples(kinds.fonts, english, add, {kinds.plain, kinds.prints, &pairs});
   DrawGlyphSamples(kinds.fonts, foreign, add, {kinds.plain, kinds.prints});
+  DrawGlyphSamples(kinds.more_fonts, foreign, add, {kinds.plain, kinds.prints});
   DrawGlyphSamples(kinds.fonts, accented, add, {kinds.accented, kinds.prints});
+  DrawGlyphSamples(kinds.more_fonts, accented, add, {kinds.accented, kinds.prints});
   DrawGlyphSamples(kinds.fonts, fractions, add, {kinds.plain, kinds.prints});
   return samples;
 }
@@ -415,11 +418,16 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
   // Fewer samples are noise. Small letters look different on each page, so more templates of them
   // stand for few samples.
   constexpr size_t kLeastCovered = 6, kLeastCoveredSmall = 4;
-  Samples samples = DrawSamples(characters, {.plain = kPageSizes, .accented = kAccentedSizes});
+  const std::vector<testkit::FontFile> more_fonts =
+      characters.code_page == kGreekCodePage ? GreekFonts() : std::vector<testkit::FontFile>();
+  Samples samples = DrawSamples(
+      characters, {.more_fonts = more_fonts, .plain = kPageSizes, .accented = kAccentedSizes});
   OrderSamples(samples);
   report << samples.size() << " samples" << std::endl;
-  Samples coarse = DrawSamples(
-      characters, {.plain = kCoarseSizes, .accented = kCoarseSizes, .prints = kCoarsePrints});
+  Samples coarse = DrawSamples(characters, {.more_fonts = more_fonts,
+                                            .plain = kCoarseSizes,
+                                            .accented = kCoarseSizes,
+                                            .prints = kCoarsePrints});
   std::ranges::copy(DrawSamples(characters, {.fonts = TypewriterFonts(),
                                              .plain = kCoarseSizes,
                                              .accented = kCoarseSizes,

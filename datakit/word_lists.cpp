@@ -25,6 +25,7 @@ constexpr size_t kShortWord = 2;
 
 // Without these words the engine would rather read 150 for ISO and 11 for II.
 constexpr std::string_view kLikeDigits = "BDGIOQSZ";
+constexpr std::string_view kInAllLanguages = "ISO";
 constexpr int kLastRomanNumeral = 39;
 
 bool HasOnly(std::string_view text, std::string_view characters) {
@@ -274,6 +275,7 @@ std::vector<std::string> ReadWords(const Language& language) {
   }
   for (const std::string& word : Split(language.short_words)) add(word);
   for (const std::string& word : elided) add(word + "'");
+  add(kInAllLanguages);
   for (int number = 2; number <= kLastRomanNumeral; ++number) {
     const std::string numeral = RomanNumeral(number);
     if (numeral.size() > 1) add(numeral);

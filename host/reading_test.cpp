@@ -235,6 +235,21 @@ TEST(Reading, RussianWordsKeepTheirCase) {
   DorvaneQuit();
 }
 
+// It stands beside the letter, as an apostrophe does.
+TEST(Reading, GreekCapitalsKeepTheirAccent) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Όχι, είπε. Ύστερα «Έφυγε» ο Ήλιος. Ώρα δύο. Είδε την 'Αθήνα' εκεί.\n";
+  for (const char* family : {"Liberation Sans", "Liberation Serif", "DejaVu Sans", "Lato"}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+    EXPECT_EQ(
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kGreek}).text,
+        text)
+        << family;
+  }
+  DorvaneQuit();
+}
+
 // A Greek semicolon is a raised full stop. The second accent of a Vietnamese letter stands beside
 // the first, and one letter has the code of a dash.
 TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
@@ -265,6 +280,22 @@ TEST(Reading, VietnameseLettersKeepBothAccents) {
         testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese});
     EXPECT_EQ(reading.text, text) << family;
   }
+  DorvaneQuit();
+}
+
+// No lexicon knows all compounds, and in small print the halves of an m look like an r and an n.
+TEST(Reading, UnknownWordsKeepTheirM) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Kommentarnummeret og Harmsimau.\n";
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Serif"),
+                                    .points = 9};
+  const testkit::TextPage page =
+      Worn(testkit::DrawPage({.width = 512, .height = 560, .margin = 36, .dpi = 200},
+                             {{.runs = {{text, style}}}}),
+           testkit::kCleanScan, 4);
+  EXPECT_EQ(
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kDanish}).text,
+      text);
   DorvaneQuit();
 }
 
@@ -373,9 +404,14 @@ TEST(Reading, SmallStarsAndBulletsMayBeALine) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string above = "The first gate broke in the night,\nand nobody knew why it fell.\n",
                     below = "In the morning the water was gone.\nOnly mud was left of the road.\n";
-  for (const std::string marks : {"*\n", "***\n", "•\n"}) {
+  const std::pair<const char*, std::string> cases[] = {{"Caladea", "*\n"},
+                                                       {"Caladea", "***\n"},
+                                                       {"Caladea", "•\n"},
+                                                       {"Liberation Serif", "* * *\n"},
+                                                       {"Liberation Sans", "•\n"}};
+  for (const auto& [family, marks] : cases) {
     const testkit::TextPage page = testkit::DrawText(
-        above + marks + below, {.font = testkit::InstalledFont("Caladea"), .points = 9});
+        above + marks + below, {.font = testkit::InstalledFont(family), .points = 9});
     std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text;
     for (size_t i; (i = text.find("\n\n")) != std::string::npos;) text.erase(i, 1);
     EXPECT_EQ(text, above + marks + below);
@@ -457,6 +493,38 @@ TEST(Reading, FoldsBesideTheTextAreNone) {
       testkit::DrawPage({.width = 400, .height = 100}, {{.runs = {{text}}, .left = 100}});
   page.image.Fill({150, 260, 153, 292});
   EXPECT_EQ(testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text, text);
+  DorvaneQuit();
+}
+
+TEST(Reading, CaptionsBesideEachOtherAreReadOneByOne) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const char* const kText =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across with their shoes in their hands. Nobody paid.";
+  const testkit::TextStyle kSmall = {.points = 8.5};
+  testkit::TextPage page = testkit::DrawPage(
+      {.width = 440, .height = 500, .margin = 20},
+      {{.runs = {{kText}}},
+       {.runs = {{"The ferry at low water, as the keeper of the mill saw it on the last day of "
+                  "August, before the rain came",
+                  kSmall}},
+        .top = 206,
+        .width = 190},
+       {.runs = {{"Visitors on their way across the mud, with their shoes in their hands, on the "
+                  "first Sunday in September",
+                  kSmall}},
+        .left = 205,
+        .top = 206,
+        .width = 190},
+       {.runs = {{kText}}, .top = 270}});
+  std::mt19937 random(1);
+  for (const int left : {84, 938}) {
+    for (int y = 320; y < 920; ++y) {
+      for (int x = left; x < left + 790; ++x) page.image.Set(x, y, random() % 3 == 0);
+    }
+  }
+  const std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, 300)).text;
+  EXPECT_LT(text.find("rain came"), text.find("Visitors on")) << text;
   DorvaneQuit();
 }
 

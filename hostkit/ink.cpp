@@ -45,16 +45,19 @@ class InkThresholds {
   static constexpr int32_t kTile = 16;
 
   InkThresholds(Pix* even, int32_t palest)
-      : across_((pixGetWidth(even) + kTile - 1) / kTile),
-        down_((pixGetHeight(even) + kTile - 1) / kTile),
+      : width_(pixGetWidth(even)),
+        height_(pixGetHeight(even)),
+        across_((width_ + kTile - 1) / kTile),
+        down_((height_ + kTile - 1) / kTile),
         dark_(static_cast<size_t>(across_) * static_cast<size_t>(down_)),
         light_(dark_.size()) {
     const int32_t grain = 4 * GrainOf(even);  // hardly any pixel is so far from its ground
     palest_ = std::clamp(kPaper - grain, kPaper / 4, palest);
     const int32_t apart = std::max(grain, kApart);
+    const PixRows rows(even);
     for (int32_t y = 0; y < down_; ++y) {
       for (int32_t x = 0; x < across_; ++x) {
-        dark_[Index(x, y)] = Sum(even, x, y, [this](int32_t grey) { return grey < palest_; });
+        dark_[Index(x, y)] = Sum(rows, x, y, [this](int32_t grey) { return grey < palest_; });
       }
     }
     for (int32_t y = 0; y < down_; ++y) {
@@ -62,7 +65,7 @@ class InkThresholds {
         const Greys ground = Around(dark_, x, y);
         if (!IsGround(ground)) continue;
         const int32_t least = ground.sum / ground.pixels + apart;
-        light_[Index(x, y)] = Sum(even, x, y, [=](int32_t grey) { return grey > least; });
+        light_[Index(x, y)] = Sum(rows, x, y, [=](int32_t grey) { return grey > least; });
       }
     }
   }
@@ -88,18 +91,19 @@ class InkThresholds {
   static bool IsGround(const Greys& dark) { return 5 * dark.pixels > 3 * dark.area; }
 
   template <class Counts>
-  static Greys Sum(Pix* even, int32_t tile_x, int32_t tile_y, Counts counts) {
+  Greys Sum(const PixRows& even, int32_t tile_x, int32_t tile_y, Counts counts) const {
     Greys greys;
-    for (int32_t y = tile_y * kTile; y < std::min((tile_y + 1) * kTile, pixGetHeight(even)); ++y) {
-      const uint8_t* row = PlainRow(even, y);
-      const int32_t first = tile_x * kTile;
-      const int32_t end = std::min(first + kTile, pixGetWidth(even));
-      for (int32_t x = first; x < end; ++x) {
-        const int32_t grey = row[x];
-        greys.sum += counts(grey) ? grey : 0;
-        greys.pixels += counts(grey);
-      }
-      greys.area += end - first;
+    const int32_t first = tile_x * kTile, pixels = std::min(kTile, width_ - first);
+    for (int32_t y = tile_y * kTile; y < std::min((tile_y + 1) * kTile, height_); ++y) {
+      const uint8_t* row = even.Plain(y) + first;
+      const auto add = [&](int32_t end) {
+        for (int32_t x = 0; x < end; ++x) {
+          greys.sum += counts(row[x]) ? row[x] : 0;
+          greys.pixels += counts(row[x]);
+        }
+      };
+      pixels == kTile ? add(kTile) : add(pixels);  // known lengths are worked on at once
+      greys.area += pixels;
     }
     return greys;
   }
@@ -121,11 +125,19 @@ class InkThresholds {
     return static_cast<size_t>(y) * static_cast<size_t>(across_) + static_cast<size_t>(x);
   }
 
-  int32_t across_, down_;
+  int32_t width_, height_;
+  int32_t across_, down_;     // tiles
   std::vector<Greys> dark_;   // what may be ink
   std::vector<Greys> light_;  // what stands out from a dark ground
   int32_t palest_;            // what is paler may be grain, which must not become ink
 };
+
+// The first pixel is the highest of 16 bits.
+inline uint32_t Darker(const uint8_t* row, int32_t pixels, int32_t threshold) {
+  uint32_t dark = 0;
+  for (int32_t x = 0; x < pixels; ++x) dark |= row[x] < threshold ? 0x8000u >> x : 0;
+  return dark;
+}
 
 }  // namespace
 
@@ -134,16 +146,18 @@ PixPointer Ink(Pix* even, int palest) {
   const InkThresholds thresholds(plain.get(), palest);
   const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
   PixPointer ink = Checked(pixCreate(width, height, 1));
+  const PixRows from(plain.get()), to(ink.get());
   constexpr int32_t kTile = InkThresholds::kTile;
   for (int32_t top = 0; top < height; top += kTile) {
     for (int32_t left = 0; left < width; left += kTile) {
       const int32_t threshold = thresholds.Of(left / kTile, top / kTile);
+      const int32_t pixels = std::min(kTile, width - left);
+      const int shift = left % 32 == 0 ? 16 : 0;  // half a word is a tile's
       for (int32_t y = top; y < std::min(top + kTile, height); ++y) {
-        const uint8_t* from = PlainRow(plain.get(), y);
-        l_uint32* to = PixRow(ink.get(), y);
-        for (int32_t x = left; x < std::min(left + kTile, width); ++x) {
-          if (from[x] < threshold) SET_DATA_BIT(to, x);
-        }
+        const uint8_t* row = from.Plain(y) + left;
+        to[y][left / 32] |=
+            (pixels == kTile ? Darker(row, kTile, threshold) : Darker(row, pixels, threshold))
+            << shift;
       }
     }
   }

@@ -20,31 +20,41 @@ constexpr int32_t kThinReach = 2, kThickReach = 5;
 class PixelLine {
  public:
   PixelLine(Pix* pix, int32_t number, bool is_row, int32_t reach)
-      : pix_(pix), number_(number), is_row_(is_row), reach_(reach) {}
+      : rows_(pix),
+        width_(pixGetWidth(pix)),
+        height_(pixGetHeight(pix)),
+        number_(number),
+        is_row_(is_row),
+        reach_(reach) {}
 
   // Whether another line is there, and its ground.
   bool HasBeside(int32_t beside) const {
     const int32_t number = number_ + beside;
-    return number >= reach_ && number < (is_row_ ? pixGetHeight(pix_) : pixGetWidth(pix_)) - reach_;
+    return number >= reach_ && number < (is_row_ ? height_ : width_) - reach_;
   }
-  PixelLine Beside(int32_t beside) const { return {pix_, number_ + beside, is_row_, reach_}; }
+  PixelLine Beside(int32_t beside) const {
+    PixelLine line = *this;
+    line.number_ += beside;
+    return line;
+  }
   int32_t reach() const { return reach_; }
 
-  int32_t size() const { return is_row_ ? pixGetWidth(pix_) : pixGetHeight(pix_); }
+  int32_t size() const { return is_row_ ? width_ : height_; }
   int32_t Grey(int32_t at, int32_t beside = 0) const {
-    return is_row_ ? GET_DATA_BYTE(PixRow(pix_, number_ + beside), at)
-                   : GET_DATA_BYTE(PixRow(pix_, at), number_ + beside);
+    return is_row_ ? GET_DATA_BYTE(rows_[number_ + beside], at)
+                   : GET_DATA_BYTE(rows_[at], number_ + beside);
   }
   void Set(int32_t at, int32_t grey) const {
     if (is_row_) {
-      SET_DATA_BYTE(PixRow(pix_, number_), at, grey);
+      SET_DATA_BYTE(rows_[number_], at, grey);
     } else {
-      SET_DATA_BYTE(PixRow(pix_, at), number_, grey);
+      SET_DATA_BYTE(rows_[at], number_, grey);
     }
   }
 
  private:
-  Pix* pix_;
+  PixRows rows_;
+  int32_t width_, height_;
   int32_t number_;
   bool is_row_;
   int32_t reach_;

@@ -2,6 +2,7 @@
 #ifndef DORVANE_HOSTKIT_PIX_PARTS_H_
 #define DORVANE_HOSTKIT_PIX_PARTS_H_
 
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 
@@ -12,6 +13,18 @@
 namespace dorvane {
 
 uint32_t* PixRow(Pix* pix, int32_t y);  // for GET_DATA_BYTE() and its like
+
+// The same for loops that would ask for a row at each pixel.
+class PixRows {
+ public:
+  explicit PixRows(Pix* pix) : first_(PixRow(pix, 0)), words_(PixRow(pix, 1) - first_) {}
+  uint32_t* operator[](int32_t y) const { return first_ + y * words_; }
+  uint8_t* Plain(int32_t y) const { return reinterpret_cast<uint8_t*>((*this)[y]); }
+
+ private:
+  uint32_t* first_;
+  ptrdiff_t words_;
+};
 
 // A grey image whose pixels lie in memory from left to right, which Leptonica's don't: many of them
 // can be worked on at once.

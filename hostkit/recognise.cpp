@@ -249,9 +249,9 @@ class ProgressLine {
 // in large pages where the system has them. What every picture needs comes at once.
 void PrepareMemory() {
   constexpr size_t kPage = 1 << 12, kLargePage = 1 << 21, kAlwaysNeeded = 2 * kLargePage;
-  constexpr size_t kLargestPicture = 1 << 25, kRoom = kLargestPicture - kLargePage;
-  mallopt(M_MMAP_THRESHOLD, kLargestPicture);
-  mallopt(M_TRIM_THRESHOLD, 2 * kLargestPicture);
+  constexpr size_t kRoom = 1 << 26;  // a page in colour, and what is made of it
+  mallopt(M_MMAP_MAX, 0);            // the heap is for all
+  mallopt(M_TRIM_THRESHOLD, 2 * kRoom);
   void* const room = std::malloc(kRoom);
   if (room == nullptr) return;
   char* const begin = static_cast<char*>(room) + kPage - reinterpret_cast<uintptr_t>(room) % kPage;

@@ -40,32 +40,44 @@ std::vector<Between> PlacesOf(int32_t enlarged, int32_t original) {
   return places;
 }
 
+// A row of the original, as wide as the enlarged picture.
+void Stretch(const uint8_t* row, const std::vector<Between>& across, std::vector<int32_t>& original,
+             int32_t* stretched) {
+  int32_t* const pixels = &original[1];  // one pixel before, two behind
+  std::copy(row, row + original.size() - 3, pixels);
+  original.front() = pixels[0];
+  std::fill_n(original.end() - 2, 2, *(original.end() - 3));
+  for (const auto& [first, shares] : across) {
+    const int32_t* around = pixels + first;
+    *stretched++ = shares[0] * around[0] + shares[1] * around[1] + shares[2] * around[2] +
+                   shares[3] * around[3];
+  }
+}
+
 PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
   const int32_t original_width = pixGetWidth(grey), last_row = pixGetHeight(grey) - 1;
   const std::vector<Between> across = PlacesOf(width, original_width);
   const std::vector<Between> down = PlacesOf(height, last_row + 1);
   const PixPointer source = PlainGrey(grey);
   PixPointer result = Checked(pixCreate(width, height, 8));
-  std::vector<int32_t> row(static_cast<size_t>(original_width) +
-                           3);  // one pixel before, two behind
+  std::vector<int32_t> original(static_cast<size_t>(original_width) + 3);
+  std::array<std::vector<int32_t>, 4> stretched;  // the last rows that were needed
+  for (std::vector<int32_t>& row : stretched) row.resize(static_cast<size_t>(width));
+  int32_t next = -1;  // row of the original
   for (int32_t y = 0; y < height; ++y) {
     const auto& [first, shares] = down[static_cast<size_t>(y)];
-    const auto from = [&, top = first](int32_t i) {
-      return PlainRow(source.get(), std::clamp(top + i, 0, last_row));
-    };
-    const uint8_t *a = from(0), *b = from(1), *c = from(2), *d = from(3);
-    int32_t* const pixels = &row[1];
-    for (int32_t x = 0; x < original_width; ++x) {
-      pixels[x] = shares[0] * a[x] + shares[1] * b[x] + shares[2] * c[x] + shares[3] * d[x];
+    for (; next < first + 4; ++next) {
+      Stretch(PlainRow(source.get(), std::clamp(next, 0, last_row)), across, original,
+              stretched[static_cast<size_t>(next & 3)].data());
     }
-    row.front() = pixels[0];
-    std::fill_n(row.end() - 2, 2, pixels[original_width - 1]);
+    const auto row = [&, top = first](int32_t i) {
+      return stretched[static_cast<size_t>((top + i) & 3)].data();
+    };
+    const int32_t *a = row(0), *b = row(1), *c = row(2), *d = row(3);
     uint8_t* to = PlainRow(result.get(), y);
-    for (const Between& place : across) {
-      const int32_t* around = pixels + place.first;
-      int32_t sum = 0;
-      for (size_t i = 0; i < place.shares.size(); ++i) sum += place.shares[i] * around[i];
-      *to++ = static_cast<uint8_t>(std::clamp(sum / (kOne * kOne), 0, 255));
+    for (int32_t x = 0; x < width; ++x) {
+      const int32_t sum = shares[0] * a[x] + shares[1] * b[x] + shares[2] * c[x] + shares[3] * d[x];
+      to[x] = static_cast<uint8_t>(std::clamp(sum / (kOne * kOne), 0, 255));
     }
   }
   pixEndianByteSwap(result.get());

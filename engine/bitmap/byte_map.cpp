@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <span>
 
 namespace dorvane {
 namespace {
@@ -92,6 +93,19 @@ void ByteMapPaste(const ByteMap& source, ByteMap& target, int x, int y) {
   }
 }
 
+int64_t ByteMapInkCount(const ByteMap& map) {
+  constexpr size_t kMostInByte = 240;  // pixels whose count the compiler may keep in single bytes
+  int64_t count = 0;
+  for (std::span<const uint8_t> left = map.pixels; !left.empty();) {
+    const auto some = left.first(std::min(left.size(), kMostInByte));
+    uint8_t ink = 0;
+    for (const uint8_t pixel : some) ink += pixel != 0;
+    count += ink;
+    left = left.subspan(some.size());
+  }
+  return count;
+}
+
 bool ByteMapInkBox(ByteMap& map, int& top, int& left) {
   const auto is_ink = [](uint8_t pixel) { return pixel != 0; };
   int first_row = map.height, last_row = -1, first_column = map.width, last_column = -1;
@@ -161,7 +175,7 @@ void ByteMapDeslant(ByteMap& map) {
 
 bool ByteMapRescale(const ByteMap& source, ByteMap& target) {
   const int64_t area = int64_t{source.width} * source.height;
-  const int64_t ink = area - std::count(source.pixels.begin(), source.pixels.end(), 0);
+  const int64_t ink = ByteMapInkCount(source);
   if (ink == 0) return false;
 
   const int percent = static_cast<int>(std::min<int64_t>((area / 2 + 100 * ink) / area, 99));
@@ -173,6 +187,7 @@ bool ByteMapRescale(const ByteMap& source, ByteMap& target) {
     uint32_t part;
   };
   EngineVector<Edge> edges;
+  edges.reserve(static_cast<size_t>(target.width));
   for (int x = 1; x <= target.width; ++x) {
     const int64_t edge = int64_t{x} * source.width;
     edges.push_back(
@@ -194,8 +209,9 @@ bool ByteMapRescale(const ByteMap& source, ByteMap& target) {
     int64_t whole_columns = 0, before = 0;
     int32_t column = 0;
     for (const Edge& edge : edges) {
-      while (column < edge.column) whole_columns += int64_t{target.width} * column_ink[column++];
-      const int64_t up_to_edge = whole_columns + int64_t{edge.part} * column_ink[column];
+      while (column < edge.column) whole_columns += column_ink[column++];
+      const int64_t up_to_edge =
+          target.width * whole_columns + int64_t{edge.part} * column_ink[column];
       *target_row++ = up_to_edge - before >= threshold;
       before = up_to_edge;
     }

@@ -39,6 +39,8 @@ struct ByteMap {
 // Copies the ink of `source` into `target` with its corner at (x, y), clipped.
 void ByteMapPaste(const ByteMap& source, ByteMap& target, int x, int y);
 
+int64_t ByteMapInkCount(const ByteMap& map);
+
 // Crops the map to its ink and tells where that began. False, and no change, without ink.
 bool ByteMapInkBox(ByteMap& map, int& top, int& left);
 

@@ -51,15 +51,19 @@ class ImageRegion {
   // Runs are cut where the region ends.
   template <typename Visit>
   void VisitRuns(int32_t y, InkColour colour, Visit&& visit) const {
+    VisitSpans(y, [&](IpRun columns) { VisitColumns(y, columns, colour, visit); });
+  }
+
+  // The same for the columns that belong to the region. They may be empty, with last < first.
+  template <typename Visit>
+  void VisitSpans(int32_t y, Visit&& visit) const {
     if (shape_ == nullptr) {
-      VisitColumns(y, {bounds_.left, bounds_.right}, colour, visit);
+      visit(IpRun{bounds_.left, bounds_.right});
       return;
     }
     for (const ShapeRun& run : shape_->Row((y >> scale_.y_shift) - scale_.y_offset)) {
       const ShapeRun columns = ColumnsUnder(run);
-      VisitColumns(y,
-                   {std::max(columns.first, bounds_.left), std::min(columns.last, bounds_.right)},
-                   colour, visit);
+      visit(IpRun{std::max(columns.first, bounds_.left), std::min(columns.last, bounds_.right)});
     }
   }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <string>
 
 #include "engine/classify/alt_generators.h"
@@ -81,9 +82,10 @@ class MatchList {
 
   bool IsFull() const { return matches_.back().learnt != nullptr; }
 
-  // The largest distance at which the class still gets in.
+  // The largest distance at which any class still gets in, and this one.
+  int Bound() const { return IsFull() ? matches_.back().distance : limit_; }
   int BoundFor(const MpdClass& learnt, uint32_t readings) const {
-    const int worst = IsFull() ? matches_.back().distance : limit_;
+    const int worst = Bound();
     const size_t at = Find(readings);
     if (at == matches_.size()) return worst;
     const Match& kept = matches_[at];
@@ -140,7 +142,10 @@ class MatchList {
 // The distance of a letter's template to the classes, given up as soon as it exceeds a bound.
 class DistanceMeter {
  public:
-  static constexpr int kTooFar = INT32_MAX;
+  struct Distance {
+    int whole = 0;
+    int highest = 0;  // after any quarter, which is what bounds hold for
+  };
 
   DistanceMeter(const MpdTemplate& letter, int limit) : letter_(letter) {
     int most_cells = 0;
@@ -148,17 +153,18 @@ class DistanceMeter {
     most_in_quarter_ = int64_t{3} * limit * most_cells;
   }
 
-  int To(const MpdTemplate& other, int bound) const {
+  std::optional<Distance> To(const MpdTemplate& other, int bound) const {
     const int64_t scale = g_templates.scale;
     int64_t sum = 0, cells = 0;
-    int distance = 0;
+    Distance distance;
     for (int quarter = 0; quarter < 4; ++quarter) {
       const int64_t difference = MpdGridDistance(letter_, other, quarter);
-      if (2 * scale * difference > most_in_quarter_) return kTooFar;
+      if (2 * scale * difference > most_in_quarter_) return std::nullopt;
       sum += difference;
       cells += letter_.grids.back().CellCount();
-      distance = static_cast<int>((scale * sum + cells / 2) / cells);
-      if (distance > bound) return kTooFar;
+      distance.whole = static_cast<int>((scale * sum + cells / 2) / cells);
+      distance.highest = std::max(distance.highest, distance.whole);
+      if (distance.whole > bound) return std::nullopt;
     }
     return distance;
   }
@@ -218,13 +224,14 @@ MatchList MpdBestMatches(Letter& letter, int limit) {
           std::abs(learnt->glyph.density - glyph.density) > density_tolerance) {
         continue;
       }
+      const auto distance = meter.To(learnt->glyph, matches.Bound());
+      if (!distance) continue;
       const uint32_t readings = ReadingsKey(*learnt);
       const int bound = matches.BoundFor(*learnt, readings);
-      const int distance = meter.To(learnt->glyph, bound);
-      if (distance == DistanceMeter::kTooFar) continue;
-      if (distance == bound && !matches.WinsTie(*learnt)) continue;
-      if (distance == 0 && WasLearntFrom(*learnt, letter)) continue;
-      matches.Insert({learnt, distance, readings});
+      if (distance->highest > bound) continue;
+      if (distance->whole == bound && !matches.WinsTie(*learnt)) continue;
+      if (distance->whole == 0 && WasLearntFrom(*learnt, letter)) continue;
+      matches.Insert({learnt, distance->whole, readings});
     }
   };
 

@@ -1,6 +1,7 @@
 #include "engine/classify/glyph_grid.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "engine/classify/letter_shape.h"
@@ -29,15 +30,14 @@ struct HalfSide {
   int cells;
 };
 
-// Adds the quarter's grid to the template and returns its ink.
+// Adds the quarter's grid to the template and returns its ink. `column_ink` has room for a row.
 int64_t AddQuarter(const ByteMap& glyph, const HalfSide& across, const HalfSide& down,
-                   MpdGrid& grid, MpdTemplate& learnt) {
+                   EngineVector<uint16_t>& column_ink, MpdGrid& grid, MpdTemplate& learnt) {
   grid = {across.cells, down.cells, static_cast<int>(learnt.cells.size())};
   int64_t total = 0;
   const int left = std::min(across.edge, across.edge + across.step * (across.pixels - 1));
-  EngineVector<uint16_t> column_ink(static_cast<size_t>(across.pixels));
   for (int first_row = 0; first_row < down.pixels; first_row += down.cell) {
-    std::fill(column_ink.begin(), column_ink.end(), 0);
+    std::fill_n(column_ink.begin(), across.pixels, 0);
     const int end_row = std::min(first_row + down.cell, down.pixels);
     for (int y = first_row; y < end_row; ++y) {
       const uint8_t* row = glyph.Row(down.edge + y * down.step) + left;
@@ -55,9 +55,18 @@ int64_t AddQuarter(const ByteMap& glyph, const HalfSide& across, const HalfSide&
   return total;
 }
 
-int64_t SquareSum(const uint8_t* cells, int count) {
-  int64_t sum = 0;
+int SquareSum(const uint8_t* cells, int count) {
+  int sum = 0;
   for (int i = 0; i < count; ++i) sum += cells[i] * cells[i];
+  return sum;
+}
+
+int SquaredDifferences(const uint8_t* cells, const uint8_t* others, int count) {
+  int sum = 0;
+  for (int i = 0; i < count; ++i) {
+    const int difference = cells[i] - others[i];
+    sum += difference * difference;
+  }
   return sum;
 }
 
@@ -68,11 +77,17 @@ MpdTemplate* MpdTemplateBuild(const Letter& letter, MpdCellSize cell) {
   const ByteMap& glyph = LetterGlyph(letter, scratch);
   MpdTemplate learnt;
   learnt.stroke_width = letter.stroke_width;
+  const std::array across = {HalfSide(glyph.width, false, cell.width),
+                             HalfSide(glyph.width, true, cell.width)};
+  const std::array down = {HalfSide(glyph.height, false, cell.height),
+                           HalfSide(glyph.height, true, cell.height)};
+  learnt.cells.reserve(
+      static_cast<size_t>((across[0].cells + across[1].cells) * (down[0].cells + down[1].cells)));
+  EngineVector<uint16_t> column_ink(static_cast<size_t>(glyph.width));
   int64_t ink = 0;
-  for (int quarter = 0; quarter < 4; ++quarter) {
-    const HalfSide across(glyph.width, (quarter & 1) != 0, cell.width);
-    const HalfSide down(glyph.height, (quarter & 2) != 0, cell.height);
-    ink += AddQuarter(glyph, across, down, learnt.grids[static_cast<size_t>(quarter)], learnt);
+  for (size_t quarter = 0; quarter < learnt.grids.size(); ++quarter) {
+    ink += AddQuarter(glyph, across[quarter % 2], down[quarter / 2], column_ink,
+                      learnt.grids[quarter], learnt);
   }
   const int64_t area = static_cast<int64_t>(learnt.cells.size()) * cell.Area();
   learnt.density = static_cast<uint16_t>((ink * kSolidDensity + area / 2) / area);
@@ -91,13 +106,17 @@ int64_t MpdGridDistance(const MpdTemplate& a, const MpdTemplate& b, int quarter)
   const uint8_t* row = a.Cells(grid);
   const uint8_t* other_row = b.Cells(other);
   int64_t sum = 0;
-  for (int y = 0; y < shared_rows; ++y, row += grid.columns, other_row += other.columns) {
-    for (int x = 0; x < shared_columns; ++x) {
-      const int difference = row[x] - other_row[x];
-      sum += difference * difference;
+  if (grid.columns == other.columns) {  // most are: their rows follow each other
+    const int cells = shared_rows * shared_columns;
+    sum = SquaredDifferences(row, other_row, cells);
+    row += cells;
+    other_row += cells;
+  } else {
+    for (int y = 0; y < shared_rows; ++y, row += grid.columns, other_row += other.columns) {
+      sum += SquaredDifferences(row, other_row, shared_columns);
+      sum += SquareSum(row + shared_columns, grid.columns - shared_columns);
+      sum += SquareSum(other_row + shared_columns, other.columns - shared_columns);
     }
-    sum += SquareSum(row + shared_columns, grid.columns - shared_columns);
-    sum += SquareSum(other_row + shared_columns, other.columns - shared_columns);
   }
   sum += SquareSum(row, (grid.rows - shared_rows) * grid.columns);
   sum += SquareSum(other_row, (other.rows - shared_rows) * other.columns);

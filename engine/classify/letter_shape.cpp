@@ -1,6 +1,7 @@
 #include "engine/classify/letter_shape.h"
 
 #include <algorithm>
+#include <span>
 
 namespace dorvane {
 namespace {
@@ -29,16 +30,15 @@ void ForEachRun(const Letter& letter, Visit visit) {
   }
 }
 
-// The length below which half of the runs lie.
-int MedianRun(EngineVector<int32_t>& lengths) {
-  std::sort(lengths.begin(), lengths.end());
-  const int count = static_cast<int>(lengths.size());
-  int middle = (count + 1) / 2;
-  if (middle == count) --middle;
-  const int median = lengths[static_cast<size_t>(middle)];
-  const auto [first, last] = std::equal_range(lengths.begin(), lengths.end(), median);
-  const int before = static_cast<int>(first - lengths.begin());
-  const int until = static_cast<int>(last - lengths.begin());
+// The length below which half of the runs lie. `counts` tells how many there are of each length,
+// and `total` how many in all.
+int MedianRun(std::span<const int32_t> counts, int total) {
+  const int middle = std::min((total + 1) / 2, total - 1);
+  int median = 0, before = 0;
+  while (before + counts[static_cast<size_t>(median)] <= middle) {
+    before += counts[static_cast<size_t>(median++)];
+  }
+  const int until = before + counts[static_cast<size_t>(median)];
   // The middle lies among the first runs of this length, right behind many shorter ones.
   const bool is_shorter = until - middle > middle - before && before > middle - middle / 4;
   return is_shorter ? median - 1 : median;
@@ -99,18 +99,20 @@ void LetterStrokeWidth(Letter& letter) {
   const int short_limit = smaller_side / 16 + smaller_side / 2;
   const int margin = height / 8;
 
-  EngineVector<int32_t> all, short_ones;
+  EngineVector<int32_t> counts(static_cast<size_t>(width) + 1);  // by length
+  int all = 0, short_ones = 0;
   ForEachRun(letter, [&](const Span& run) {
     if (run.row < letter.box.top + margin || run.row > letter.box.bottom - margin) return;
     const int length = run.last - run.first + 1;
     if (length > width) return;
-    all.push_back(length);
-    if (length <= short_limit) short_ones.push_back(length);
+    ++counts[static_cast<size_t>(length)];
+    ++all;
+    short_ones += length <= short_limit;
   });
-  const bool enough_short_ones = short_ones.size() > std::max<size_t>(1, all.size() / 16);
-  EngineVector<int32_t>& lengths = enough_short_ones ? short_ones : all;
+  const bool enough_short_ones = short_ones > std::max(1, all / 16);
+  const int total = enough_short_ones ? short_ones : all;
   letter.stroke_width =
-      lengths.empty() ? 0 : static_cast<uint16_t>(std::min(MedianRun(lengths), smaller_side));
+      total == 0 ? 0 : static_cast<uint16_t>(std::min(MedianRun(counts, total), smaller_side));
 }
 
 const ByteMap& LetterGlyph(const Letter& letter, ByteMap& scratch) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <climits>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
@@ -25,6 +24,8 @@ class Silhouette {
   Silhouette(const ByteMap& glyph, double scale);
 
   Silhouette Moved(int columns, int rows) const;
+
+  int Ink() const { return Difference(*this, Silhouette()); }
 
   // In how many cells they differ.
   friend int Difference(const Silhouette& a, const Silhouette& b);
@@ -72,7 +73,8 @@ struct PageDigit {
   char reading = 0;
   bool is_lost = false;  // it reads as a sign that can't be there
   ByteMap glyph;
-  Silhouette silhouette{};  // when all are there
+  Silhouette silhouette{};  // when all are there, and its ink
+  int ink = 0;
   DigitVotes votes{};
 };
 
@@ -98,6 +100,7 @@ void DrawSilhouettes() {
   for (PageDigit& digit : g_digits.all) {
     const double least_scale = digit.glyph.height / double{Silhouette::kRows};
     digit.silhouette = Silhouette(digit.glyph, std::max(scale, least_scale));
+    digit.ink = digit.silhouette.Ink();
   }
 }
 
@@ -125,20 +128,29 @@ Alike FindAlike(size_t place) {
   constexpr float kOwn = 18;  // its own votes count as those of one that differs so much
   const PageDigit& own = g_digits.all[place];
   const int height = own.box.Height();
-  std::array<Silhouette, 9> moved;
+  struct Moved {
+    Silhouette silhouette;
+    int ink;
+  };
+  std::array<Moved, 9> moved;
   for (int i = 0; i < 9; ++i) {
-    moved[static_cast<size_t>(i)] = own.silhouette.Moved(i % 3 - 1, i / 3 - 1);
+    const Silhouette silhouette = own.silhouette.Moved(i % 3 - 1, i / 3 - 1);
+    moved[static_cast<size_t>(i)] = {silhouette, silhouette.Ink()};
   }
   Alike alike;
   const size_t end = std::min(g_digits.all.size(), place + kReach);
   for (size_t i = place - std::min(place, kReach); i < end; ++i) {
     const PageDigit& other = g_digits.all[i];
     if (i == place || 8 * std::abs(other.box.Height() - height) > height) continue;
-    int difference = INT_MAX;
-    for (const Silhouette& silhouette : moved) {
+    const bool is_full = alike.count == Alike::kMost;
+    int difference = is_full ? alike.peers[Alike::kMost - 1].difference : kFarthest + 1;
+    const int too_far = difference;
+    for (const auto& [silhouette, ink] : moved) {
+      // They differ at least in as many cells as one has more ink than the other.
+      if (std::abs(ink - other.ink) >= difference) continue;
       difference = std::min(difference, Difference(silhouette, other.silhouette));
     }
-    if (difference > kFarthest) continue;
+    if (difference == too_far) continue;
     size_t at = alike.count;
     for (; at > 0 && alike.peers[at - 1].difference > difference; --at) {
       alike.peers[at] = alike.peers[at - 1];
@@ -228,7 +240,8 @@ void NotePageDigits(const WordChunk& word) {
     if (letter->glyph.IsEmpty() && letter->combs == nullptr) continue;
     ByteMap scratch;
     const ByteMap& glyph = LetterGlyph(*letter, scratch);
-    g_digits.all.push_back({letter->box, reading, !is_known, glyph, {}, OwnVotes(glyph, reading)});
+    g_digits.all.push_back(
+        {letter->box, reading, !is_known, glyph, {}, 0, OwnVotes(glyph, reading)});
   }
 }
 

@@ -53,9 +53,8 @@ void Rescale(SignatureGlyph& glyph, const ByteMap& map) {
   glyph.signature = GlyphSignaturePack(small);
   glyph.ink_count = 0;
   for (int i = 0; i < kSignatureBits; ++i) {
-    if (small.pixels[static_cast<size_t>(i)] != 0) {
-      glyph.ink[static_cast<size_t>(glyph.ink_count++)] = static_cast<uint8_t>(i);
-    }
+    glyph.ink[static_cast<size_t>(glyph.ink_count)] = static_cast<uint8_t>(i);
+    glyph.ink_count += small.pixels[static_cast<size_t>(i)] != 0;
   }
   glyph.slant = SignatureGlyphSlant(small);
 }
@@ -97,22 +96,25 @@ float Density(const ByteMap& map) {
 // Keeps the pixels around which a disc of ink fits.
 ByteMap Erode(const ByteMap& map, int kernel_width, int kernel_height) {
   const int radius = std::max(kernel_width / 2, kernel_height / 2);
-  ByteMap core(map.width, map.height);
-  const auto fits = [&](int x, int y) {
-    for (int dy = -(kernel_height / 2); dy < kernel_height - kernel_height / 2; ++dy) {
-      for (int dx = -(kernel_width / 2); dx < kernel_width - kernel_width / 2; ++dx) {
-        if (dx * dx + dy * dy > radius * radius) continue;
-        if (x + dx < 0 || x + dx >= map.width || y + dy < 0 || y + dy >= map.height ||
-            map.Row(y + dy)[x + dx] == 0) {
-          return false;
-        }
-      }
-    }
-    return true;
-  };
+  // With a white margin no disc reaches into the next row, and all pixels are moved at once.
+  ByteMap ink(map.width + 2 * radius, map.height + 2 * radius);
   for (int y = 0; y < map.height; ++y) {
-    for (int x = 0; x < map.width; ++x) core.Row(y)[x] = fits(x, y);
+    std::transform(map.Row(y), map.Row(y) + map.width, ink.Row(y + radius) + radius,
+                   [](uint8_t pixel) { return uint8_t{pixel != 0}; });
   }
+  ByteMap fits = ink;
+  const ptrdiff_t farthest = ptrdiff_t{radius} * ink.width + radius;
+  const ptrdiff_t count = static_cast<ptrdiff_t>(ink.pixels.size()) - 2 * farthest;
+  for (int dy = -(kernel_height / 2); dy < kernel_height - kernel_height / 2; ++dy) {
+    for (int dx = -(kernel_width / 2); dx < kernel_width - kernel_width / 2; ++dx) {
+      if (dx * dx + dy * dy > radius * radius) continue;
+      uint8_t* const pixels = fits.pixels.data() + farthest;
+      const uint8_t* const moved = ink.pixels.data() + farthest + ptrdiff_t{dy} * ink.width + dx;
+      for (ptrdiff_t i = 0; i < count; ++i) pixels[i] &= moved[i];
+    }
+  }
+  ByteMap core(map.width, map.height);
+  ByteMapPaste(fits, core, -radius, -radius);
   return core;
 }
 
@@ -143,24 +145,22 @@ bool CropThinEdges(ByteMap& map) {
   return true;
 }
 
-bool GlyphCoreExtract(ByteMap& map) {
+// False for a glyph that has no core.
+bool GlyphCoreExtract(const ByteMap& map, ByteMap& core) {
   constexpr int kLeastSide = 12, kMostSide = 100;
-  const float density = Density(map);
   const bool has_size = map.width >= kLeastSide && map.width <= kMostSide &&
                         map.height >= kLeastSide && map.height <= kMostSide &&
                         map.height <= 4 * map.width && map.width <= 4 * map.height;
-  if (!has_size || density <= 0.6f) return false;
-  const auto ink_of = [](const ByteMap& m) {
-    return static_cast<float>(static_cast<ptrdiff_t>(m.pixels.size()) -
-                              std::count(m.pixels.begin(), m.pixels.end(), 0));
-  };
+  if (!has_size) return false;
+  const float density = Density(map);
+  if (density <= 0.6f) return false;
+  const auto ink_of = [](const ByteMap& m) { return static_cast<float>(ByteMapInkCount(m)); };
   const auto kernel = [density](int side) {
     return side / 12 + 1 + (density > 0.7f) + (density > 0.8f);
   };
-  ByteMap core = Erode(map, kernel(map.width), kernel(map.height));
+  core = Erode(map, kernel(map.width), kernel(map.height));
   if (ink_of(core) / ink_of(map) < 0.333f) return false;
-  map = std::move(core);
-  return CropThinEdges(map);
+  return CropThinEdges(core);
 }
 
 }  // namespace
@@ -170,7 +170,7 @@ GlyphSignature GlyphSignaturePack(const ByteMap& map) {
   for (int y = 0; y < kSignatureSide; ++y) {
     for (int x = 0; x < kSignatureSide; ++x) {
       const int bit = BitOf(x, y);
-      if (map.Row(y)[x] != 0) signature.words[bit / 64] |= uint64_t{1} << (63 - bit % 64);
+      signature.words[bit / 64] |= uint64_t{map.Row(y)[x] != 0} << (63 - bit % 64);
     }
   }
   return signature;
@@ -209,9 +209,9 @@ bool SignatureGlyphBuild(SignatureGlyph& glyph, Letter& letter, bool narrow, int
 }
 
 bool SignatureCoreBuild(SignatureGlyph& glyph, Letter& letter) {
-  ByteMap drawn;
-  ByteMap core = GlyphOf(letter, drawn);
-  if (!CheckSize(glyph, core) || !GlyphCoreExtract(core)) return false;
+  ByteMap drawn, core;
+  const ByteMap& map = GlyphOf(letter, drawn);
+  if (!CheckSize(glyph, map) || !GlyphCoreExtract(map, core)) return false;
   Rescale(glyph, core);
   return true;
 }

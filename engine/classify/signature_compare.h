@@ -11,7 +11,8 @@ namespace dorvane {
 inline constexpr size_t kSignatureNibbles = 36;
 inline constexpr size_t kBlockSize = 32;
 
-struct SignatureBlock {
+// Loads of 32 bytes are slower where they cross a cache line.
+struct alignas(kBlockSize) SignatureBlock {
   uint8_t nibbles[kSignatureNibbles][kBlockSize];  // the same one of each signature
   uint8_t radii[kBlockSize];
 };

@@ -13,6 +13,7 @@
 #include "engine/classify/signature.h"
 #include "engine/classify/signature_compare.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/runtime/wide_vector.h"
 
 namespace dorvane {
 
@@ -60,7 +61,7 @@ class SignatureScan {
                                               std::span<const bool> offered) const;
 
   uint32_t count_ = 0;
-  EngineVector<SignatureBlock> blocks_;
+  WideVector<SignatureBlock> blocks_;
   EngineVector<Members> members_;  // of each block
   mutable Memory memory_;
 };

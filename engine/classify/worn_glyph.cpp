@@ -111,14 +111,17 @@ NnValues WornGlyphInput(const ByteMap& glyph) {
   constexpr int kOne = 512;
   NnValues input{};
   for (int y = 0; y < glyph.height; ++y) {
+    std::array<int32_t, kColumns> row_ink{};
     for (int x = 0; x < glyph.width; ++x) {
       if (glyph.Row(y)[x] == 0) continue;
-      ForEachCellOver(y, glyph.height, kRows, [&](int row, int rows) {
-        ForEachCellOver(x, glyph.width, kColumns, [&](int column, int columns) {
-          input[static_cast<size_t>(row * kColumns + column)] += rows * columns;
-        });
+      ForEachCellOver(x, glyph.width, kColumns, [&](int column, int columns) {
+        row_ink[static_cast<size_t>(column)] += columns;
       });
     }
+    ForEachCellOver(y, glyph.height, kRows, [&](int row, int rows) {
+      int32_t* const cells = &input[static_cast<size_t>(row * kColumns)];
+      for (size_t column = 0; column < kColumns; ++column) cells[column] += rows * row_ink[column];
+    });
   }
   const int64_t full = int64_t{glyph.width} * glyph.height;
   for (int32_t& ink : input) ink = static_cast<int32_t>(int64_t{ink} * kOne / full);

@@ -1,7 +1,9 @@
 #include "engine/fragments/region_query.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/components.h"
 
 namespace dorvane {
@@ -48,7 +50,36 @@ IpNext File(Fragment fragment, ExtractFilter filter, FragmentVector& fragments) 
                                                                           : IpNext::kStop;
 }
 
+// Adds where the region's spans of a row begin, and where they have ended.
+void AddEnds(const ImageRegion& region, int32_t y, EngineVector<int32_t>& ends) {
+  if (y < region.bounds().top || y > region.bounds().bottom) return;
+  region.VisitSpans(y, [&ends](IpRun span) {
+    if (span.first <= span.last) ends.insert(ends.end(), {span.first, span.last + 1});
+  });
+}
+
 }  // namespace
+
+// Between the first end and the second one, the third and the fourth ... of both regions together,
+// a column belongs to one of them alone.
+bool RegionsHoldSameInk(const RegionQuery& a, const RegionQuery& b) {
+  const ImageRegion in_a = RegionOf(a), in_b = RegionOf(b);
+  Rect rows = in_a.bounds();
+  BoxUnion(rows, in_b.bounds());
+  const Bitmap& image = a.allocator->image;
+  EngineVector<int32_t> ends;
+  for (int32_t y = rows.top; y <= rows.bottom; ++y) {
+    ends.clear();
+    AddEnds(in_a, y, ends);
+    AddEnds(in_b, y, ends);
+    std::ranges::sort(ends);
+    for (size_t i = 0; i < ends.size(); i += 2) {
+      int x = ends[i];
+      if (x < ends[i + 1] && BitRowNextSet(image.Row(y), x, ends[i + 1]) >= 0) return false;
+    }
+  }
+  return true;
+}
 
 FragmentVector RegionQueryExtract(const RegionQuery& query, FragmentShapes shapes,
                                   ExtractFilter filter) {

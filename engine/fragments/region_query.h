@@ -45,6 +45,9 @@ struct RegionQuery {
   ShapeScale scale = {};  // of the shape
 };
 
+// Whether two regions of an image hold the same ink: where they differ, it is blank.
+bool RegionsHoldSameInk(const RegionQuery& a, const RegionQuery& b);
+
 // What becomes of a fragment that has just been found, and whether to look for more.
 enum class ExtractAnswer { kDrop, kKeep, kDropAndStop, kKeepAndStop };
 using ExtractFilter = IpFunctionRef<ExtractAnswer(Fragment& fragment)>;

@@ -49,6 +49,26 @@ TEST(RegionQuery, LooksWhereItIsTold) {
   EXPECT_TRUE(RegionQueryExtract(query).empty());
 }
 
+TEST(RegionQuery, RegionsThatDifferInWhiteHoldTheSameInk) {
+  const Bitmap page = BitmapFromArt({
+      "........",
+      ".##..#..",
+      ".#...#..",
+  });
+  const SpanAllocator allocator{.image = page};
+  const auto of_rows = [&](std::initializer_list<ShapeRun> middle, ShapeRun last) {
+    RegionQuery query{.allocator = &allocator, .shape = RunShape()};
+    for (const ShapeRun& run : middle) RunShapeAppend(*query.shape, 1, run);
+    RunShapeAppend(*query.shape, 2, last);
+    return query;
+  };
+  const RegionQuery whole{.allocator = &allocator};
+  EXPECT_TRUE(RegionsHoldSameInk(whole, of_rows({{1, 2}, {5, 5}}, {0, 7})));
+  EXPECT_TRUE(RegionsHoldSameInk(of_rows({{0, 3}, {5, 7}}, {1, 5}), whole));
+  EXPECT_FALSE(RegionsHoldSameInk(whole, of_rows({{1, 1}, {5, 5}}, {0, 7})));
+  EXPECT_FALSE(RegionsHoldSameInk(of_rows({{1, 5}}, {1, 4}), whole));
+}
+
 // Whatever the image, region and colour: a shape that is looked up later is the one that was found.
 TEST(RegionQuery, FindsTheShapesOfItsFragmentsAgain) {
   std::mt19937 random(2);

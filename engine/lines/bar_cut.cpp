@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
@@ -22,23 +23,30 @@ struct BarRows {
 
   int32_t first_column;
   EngineVector<InkExtent> columns;
+  std::optional<int32_t> feet = {};  // the level row on which the letters of the bar's line stand
 };
 
 class BarCut {
  public:
-  BarCut(Fragment& fragment, const FragmentVector& bars)
-      : text_(FragmentToBitmap(fragment)), bar_ink_(BitmapForBox(fragment.box)) {
+  BarCut(Fragment& fragment, const FragmentVector& bars, const LetterFeet& feet)
+      : feet_(feet),
+        left_(fragment.box.left),
+        top_(fragment.box.top),
+        text_(FragmentToBitmap(fragment)),
+        bar_ink_(BitmapForBox(fragment.box)) {
     const FragmentBox& box = fragment.box;
     int64_t ink = 0, width = 0;
     for (const SmartFragmentPointer& bar : bars) {
       FragmentDrawInto(*bar, bar_ink_, {.x0 = box.left, .y0 = box.top});
       BarRows& rows = bars_.emplace_back(RowsOf(*bar, box));
+      rows.feet = feet.LevelRowBeside(bar->box);
       BarRows whole = WholeBar(rows);
       if (!IsAskew(whole)) {
         ink += bar->pixel_count;
         width += bar->box.Width();
         continue;
       }
+      whole.feet = rows.feet;
       rows = std::move(whole);
       SmoothSteps(rows);
       for (size_t i = 0; i < rows.columns.size(); ++i) {
@@ -54,7 +62,10 @@ class BarCut {
 
   Bitmap Text() {
     if (IsRough()) TakeFringeOff();
-    for (const BarRows& bar : bars_) RestoreFeet(bar);
+    for (const BarRows& bar : bars_) {
+      RestoreFeet(bar);
+      ContinueFeet(bar);
+    }
     RestoreStrokes();
     return std::move(text_);
   }
@@ -283,6 +294,56 @@ class BarCut {
     });
   }
 
+  // Ink a few rows above a bar; 1 is the row that touches it.
+  bool HasInkAbove(const BarRows& bar, size_t i, int32_t rows) const {
+    return HasText(bar.ColumnAt(i), bar.columns[i].first - rows);
+  }
+
+  // The gap between two strokes above a bar closes at the foot when it's the inside of an a or an
+  // o: there is ink over it, and the strokes come closer.
+  bool ClosesAtFoot(const BarRows& bar, size_t first, size_t end) const {
+    constexpr int32_t kAbove = 3;
+    const size_t count = bar.columns.size(), middle = (first + end) / 2;
+    if (first == 0 || end == count || end - first > static_cast<size_t>(2 * thickness_ + 1)) {
+      return false;
+    }
+    size_t left = first, right = end;
+    while (left > 0 && !HasInkAbove(bar, left - 1, kAbove)) --left;
+    while (right < count && !HasInkAbove(bar, right, kAbove)) ++right;
+    if (right - left < end - first + 2) return false;
+    int32_t rows = kAbove;
+    while (rows <= bar.columns[middle].first && !HasInkAbove(bar, middle, rows)) ++rows;
+    return rows <= bar.columns[middle].first;
+  }
+
+  // The columns of a bar in which letters go on below its upper edge.
+  EngineVector<uint8_t> CoveredFeet(const BarRows& bar) const {
+    const size_t count = bar.columns.size();
+    EngineVector<uint8_t> feet(count);
+    for (size_t i = 0; i < count;) {
+      if (HasInkAbove(bar, i, 1)) {
+        feet[i++] = true;
+        continue;
+      }
+      const size_t first = i;
+      while (i < count && !HasInkAbove(bar, i, 1)) ++i;
+      if (ClosesAtFoot(bar, first, i)) std::fill(&feet[first], &feet[i - 1] + 1, true);
+    }
+    return feet;
+  }
+
+  // A bar that covers the feet of letters altogether hides how they end.
+  void ContinueFeet(const BarRows& bar) {
+    if (!bar.feet) return;
+    const EngineVector<uint8_t> feet = CoveredFeet(bar);
+    for (size_t i = 0; i < feet.size(); ++i) {
+      const int32_t x = bar.ColumnAt(i);
+      const int32_t foot = feet_.RowAt(*bar.feet, x + left_) - top_;
+      const InkExtent& rows = bar.columns[i];
+      if (feet[i]) FillColumn(text_, x, {rows.first, std::min(rows.last, foot)});
+    }
+  }
+
   // Where there is text right above and below a bar, the ink between the two belonged to a letter.
   void RestoreStrokes() {
     Bitmap strokes = BitmapCloneBlank(text_);
@@ -291,6 +352,8 @@ class BarCut {
     RasterOp(strokes, text_, RasterOpCode::kOr);
   }
 
+  const LetterFeet& feet_;
+  const int32_t left_, top_;  // of the fragment
   Bitmap text_;
   Bitmap bar_ink_;
   EngineVector<BarRows> bars_;
@@ -299,13 +362,14 @@ class BarCut {
 
 }  // namespace
 
-Bitmap CutBarsOut(Fragment& fragment, const FragmentVector& bars) {
-  return BarCut(fragment, bars).Text();
+Bitmap CutBarsOut(Fragment& fragment, const FragmentVector& bars, const LetterFeet& feet) {
+  return BarCut(fragment, bars, feet).Text();
 }
 
 FragmentVector TextWithoutBars(Fragment& fragment, const FragmentVector& bars,
-                               const RegionQuery& owner, int32_t least_width) {
-  const Bitmap image = CutBarsOut(fragment, bars);
+                               const LetterFeet& feet, const RegionQuery& owner,
+                               int32_t least_width) {
+  const Bitmap image = CutBarsOut(fragment, bars, feet);
   const SpanAllocator allocator{.image = image, .left = fragment.box.left, .top = fragment.box.top};
   const RegionQuery query{
       .allocator = &allocator, .connectivity = IpConnectivity::kEight, .owner = &owner};

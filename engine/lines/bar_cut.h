@@ -8,17 +8,20 @@
 #include "engine/bitmap/bitmap.h"
 #include "engine/fragments/fragment_containers.h"
 #include "engine/fragments/region_query.h"
+#include "engine/lines/letter_feet.h"
 #include "engine/lines/line_builder.h"
 
 namespace dorvane {
 
-// The ink of a fragment without its bars, in a bitmap of the fragment's box.
-Bitmap CutBarsOut(Fragment& fragment, const FragmentVector& bars);
+// The ink of a fragment without its bars, in a bitmap of the fragment's box. Letters whose feet
+// they cover go on to where those beside them end.
+Bitmap CutBarsOut(Fragment& fragment, const FragmentVector& bars, const LetterFeet& feet);
 
 // What is left of the fragment then, in pieces that are at least so wide. `owner` describes its
 // zone.
 FragmentVector TextWithoutBars(Fragment& fragment, const FragmentVector& bars,
-                               const RegionQuery& owner, int32_t least_width);
+                               const LetterFeet& feet, const RegionQuery& owner,
+                               int32_t least_width);
 
 // Notes the bar as a rule of the zone, which words may be underlined by.
 void FileAsRule(const Fragment& bar, const LineBuilder& builder);

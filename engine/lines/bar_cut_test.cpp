@@ -17,7 +17,7 @@ Art WithoutBars(const Art& art) {
   Fragment& fragment = *whole.at(0);
   const int32_t bar_width = fragment.box.Width() * 3 / 4;
   return testkit::BitmapArt(
-      CutBarsOut(fragment, FragmentExtractLongRuns(fragment, {0, 99}, bar_width)));
+      CutBarsOut(fragment, FragmentExtractLongRuns(fragment, {0, 99}, bar_width), {}));
 }
 
 TEST(BarCut, LeavesWholeLetters) {
@@ -57,6 +57,31 @@ TEST(BarCut, LeavesWholeLetters) {
         "....................", "...................."}},
   };
   for (const auto& test : cases) EXPECT_EQ(WithoutBars(test.art), test.expected) << test.what;
+}
+
+// The bar covers the last two rows of an o and an n. How far they went is seen beside them.
+TEST(BarCut, LetsCoveredLettersEndWhereOthersDo) {
+  const Art art = {
+      "####..####..####....####....######......", "####..####..####...##..##...##..##......",
+      "####..####..####..##....##..##..##......", "####..####..####..##....##..##..##......",
+      "####..####..####...##..##...##..##......", "####..####..####....#..#....##..##......",
+      "####..####..####..######################", "####..####..####..######################",
+      "..................######################",
+  };
+  const Art expected = {
+      "..####....######......", ".##..##...##..##......", "##....##..##..##......",
+      "##....##..##..##......", ".##..##...##..##......", "..#..#....##..##......",
+      "..####....##..##......", "..####....##..##......", "......................",
+  };
+  const Bitmap image = testkit::BitmapFromArt(art);
+  FragmentVector fragments = BitmapExtractFragments(image, IpConnectivity::kEight);
+  const LineBuildParams params = {.x_resolution = 100, .y_resolution = 100, .min_text_height = 4};
+  ZoneLineList lines;
+  const LineBuilder builder(params, {}, 1, fragments, {}, lines);
+  Fragment& word = *fragments.back();
+  ASSERT_EQ(word.box.Width(), 22);
+  const FragmentVector bars = FragmentExtractLongRuns(word, {0, 99}, 20);
+  EXPECT_EQ(testkit::BitmapArt(CutBarsOut(word, bars, LetterFeet(builder, fragments))), expected);
 }
 
 }  // namespace

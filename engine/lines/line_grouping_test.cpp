@@ -224,6 +224,26 @@ TEST(LineCleanNoiseAndMarks, FollowsSkewedText) {
   EXPECT_EQ(line.main.back()->box.left, 1200);
 }
 
+// --- Accents ---
+
+// Two lines of tiny print have small fragments in two rows, too, but no letters between them.
+TEST(LineSortSmall, ManyAccentsAndDotsBelowAreNoTwoLines) {
+  for (const int letters : {6, 40}) {
+    LineRecord line;
+    line.claim = {90, 134};
+    line.text = {100, 124};
+    line.right_x = 1200;
+    for (int i = 0; i < letters; ++i) line.main.push_back(Solid({30 * i, 106, 30 * i + 20, 124}));
+    for (int i = 0; i < 15; ++i) {
+      const int32_t left = 77 * i;
+      line.secondary.push_back(Solid({left, 96, left + 6, 99}));
+      line.secondary.push_back(Solid({left, 128, left + 2, 130}));
+    }
+    LineSortSmall(line, LineBuildParamsFor(300, 300));
+    EXPECT_EQ(line.has_two_rows, letters == 6);
+  }
+}
+
 // In worn print hardly anything is left of some dots.
 TEST(LineCleanNoiseAndMarks, KeepsTheDotOfAnI) {
   LineRecord line;

@@ -25,7 +25,7 @@ struct UnderlineSizes {
 
 // Adds what is left of the letters to `pieces` and the bars to the line's rules. False when there
 // is no underline in the fragment.
-bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
+bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment, const LetterFeet& feet,
                             const UnderlineSizes& sizes, FragmentList& pieces,
                             FragmentList& rules) {
   const int64_t x_resolution = builder.params.x_resolution;
@@ -48,7 +48,7 @@ bool UnderlineSplitFragment(const LineBuilder& builder, Fragment& fragment,
   const int gap = static_cast<int>(thickness / static_cast<double>(bars.size()) + 2.0);
 
   const int32_t least_width = std::min(sizes.piece_width, gap - 1);
-  std::ranges::move(TextWithoutBars(fragment, bars, builder.query, least_width),
+  std::ranges::move(TextWithoutBars(fragment, bars, feet, builder.query, least_width),
                     std::back_inserter(pieces));
   std::ranges::move(bars, std::back_inserter(rules));
   return true;
@@ -145,6 +145,7 @@ void LineShortUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
       builder.params.x_resolution * line.references.x_height / builder.params.y_resolution;
   constexpr int32_t kNarrowestLetter = 3;
   if (letter_width < kNarrowestLetter) return;
+  const LetterFeet feet(builder, line.main);
   FragmentList pieces;
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
@@ -152,7 +153,7 @@ void LineShortUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
     if (fragment.box.Width() < letter_width) continue;
     const auto sizes = FindShortUnderline(builder, line, place, letter_width);
     FragmentList bars;
-    if (!sizes || !UnderlineSplitFragment(builder, fragment, *sizes, pieces, bars)) continue;
+    if (!sizes || !UnderlineSplitFragment(builder, fragment, feet, *sizes, pieces, bars)) continue;
     for (const SmartFragmentPointer& bar : bars) FileAsRule(*bar, builder);
     line.rules.splice(line.rules.end(), bars);
     line.main.erase(place);
@@ -174,6 +175,7 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
       .least_run = x_resolution * x_height / y_resolution,
       .piece_width = x_height / 6};
 
+  const LetterFeet feet(builder, line.main);
   FragmentList pieces;
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
@@ -186,7 +188,7 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
                    x_height / 3;
     if (width > sizes.least_width && width * y_resolution > height * x_resolution * 4 &&
         width * height < kLargestArea &&
-        UnderlineSplitFragment(builder, fragment, own, pieces, line.rules)) {
+        UnderlineSplitFragment(builder, fragment, feet, own, pieces, line.rules)) {
       line.main.erase(place);
     }
   }

@@ -98,6 +98,15 @@ bool AreMarks(const MarkRow& marks, const ZoneLineList& lines, int32_t x_height)
          AreEvenlySpaced(marks, x_height);
 }
 
+// Whether the marks stand too far from the nearest line to be its accents or dots. A row of stars
+// hardly looks like accents, and stands high, close below the tails of the line above.
+bool StandApart(const MarkRow& marks, int32_t distance, int32_t x_height) {
+  const bool are_stars = marks.size() > 1 && std::ranges::all_of(marks, [&](auto mark) {
+                           return IsOrnament(**mark, x_height);
+                         });
+  return 5 * distance > (are_stars ? 1 : 3) * x_height;
+}
+
 // Small fragments that share rows, the upper ones first.
 EngineVector<MarkRow> FindRows(LineBuilder& builder) {
   struct SmallFragment {
@@ -156,8 +165,10 @@ void LineBuilderFindMarkLines(LineBuilder& builder) {
     const Surroundings around = SurroundingsOf(rows, builder.lines);
     if (around.letters == nullptr) continue;
     const int32_t x_height = around.letters->x_height_rows;
-    const bool is_apart = 5 * around.distance > 3 * x_height;
-    if (!is_apart || !AreMarks(marks, builder.lines, x_height)) continue;
+    if (!StandApart(marks, around.distance, x_height) ||
+        !AreMarks(marks, builder.lines, x_height)) {
+      continue;
+    }
     // The bars of "=====" are one line.
     const bool goes_on = !found.empty() && 2 * (rows.top - found.back().text.bottom) < x_height;
     LineRecord& line = goes_on ? found.back() : found.emplace_back();

@@ -116,6 +116,7 @@ void MarkDottedBands(LineRecord& line, int32_t least_width) {
 // --- Text or not ---
 
 // Small fragments in the upper and in the lower rows of the claim: two lines of very small print.
+// Accents above and dots below, as Vietnamese has them, are fewer than the letters between them.
 bool HasTwoRows(const LineRecord& line) {
   constexpr int kFewest = 13;
   const int32_t quarter = (line.claim.bottom - line.claim.top + 2) / 4;
@@ -126,7 +127,7 @@ bool HasTwoRows(const LineRecord& line) {
     upper += centre < line.claim.top + quarter;
     lower += centre > line.claim.bottom - quarter;
   }
-  return upper >= kFewest && lower >= kFewest;
+  return upper >= kFewest && lower >= kFewest && upper + lower > std::ssize(line.main);
 }
 
 void PromoteSecondary(LineRecord& line, int32_t least_size) {

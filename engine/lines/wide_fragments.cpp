@@ -17,8 +17,8 @@ constexpr int32_t kLeastPieceWidth = 3;
 
 // False when the fragment is to stay whole. Where the serifs of a word touch, they look like the
 // underline of a short one; only its line can tell.
-bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const BarSizes& sizes,
-                       RunGraph& graph) {
+bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const LetterFeet& feet,
+                       const BarSizes& sizes, RunGraph& graph) {
   const int32_t least_width = std::max(sizes.bar_run, builder.params.x_resolution * 2 / 5);
   if (fragment.box.Width() < least_width || !WideFragmentHasBar(fragment, sizes) ||
       !WideFragmentAnalyse(fragment, sizes, graph)) {
@@ -26,7 +26,7 @@ bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const BarSizes&
   }
   FragmentVector bars = RunListExtract(RunGraphShape(graph, RunLabel::kBar), builder.query);
   if (bars.empty()) return false;
-  std::ranges::move(TextWithoutBars(fragment, bars, builder.query, kLeastPieceWidth),
+  std::ranges::move(TextWithoutBars(fragment, bars, feet, builder.query, kLeastPieceWidth),
                     std::back_inserter(builder.working));
   for (const SmartFragmentPointer& bar : bars) FileAsRule(*bar, builder);
   std::ranges::move(bars, std::back_inserter(builder.rules));
@@ -68,10 +68,11 @@ void TakeFramesOut(LineBuilder& builder) {
 
 void WideFragmentPass(LineBuilder& builder) {
   const BarSizes sizes = BarSizesFor(builder.params.y_resolution);
+  const LetterFeet feet(builder, builder.source);
   RunGraph graph;
   for (SmartFragmentPointer& place : builder.source) {
     SmartFragmentPointer fragment = std::move(place);
-    if (!SplitWideFragment(builder, *fragment, sizes, graph)) {
+    if (!SplitWideFragment(builder, *fragment, feet, sizes, graph)) {
       builder.working.push_back(std::move(fragment));
     }
   }

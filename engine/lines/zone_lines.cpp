@@ -24,11 +24,15 @@ namespace {
 
 // What a zone's lines depend on.
 struct ZoneInk {
-  bool operator==(const ZoneInk& other) const {
+  bool GivesLinesOf(const ZoneInk& other) const {
     const RegionQuery &a = query, &b = other.query;
     return type == other.type && is_speckled == other.is_speckled && bounds == other.bounds &&
-           a.connectivity == b.connectivity && a.inverted == b.inverted && a.box == b.box &&
-           a.shape == b.shape && a.scale.y_shift == b.scale.y_shift;
+           a.connectivity == b.connectivity && a.inverted == b.inverted &&
+           (HasRegionOf(other) || (!a.inverted && RegionsHoldSameInk(a, b)));
+  }
+  bool HasRegionOf(const ZoneInk& other) const {
+    const RegionQuery &a = query, &b = other.query;
+    return a.box == b.box && a.shape == b.shape && a.scale.y_shift == b.scale.y_shift;
   }
 
   RegionQuery query;
@@ -248,8 +252,14 @@ const RegionQuery& ZoneRegionQuery(int zone) {
 ZoneLineList& BuildZoneLines(int zone) {
   if (!g_state.are_lines_valid) {
     for (const int other : ZoneWalk(kEveryZone)) {
-      const ZoneInk* known = kZoneInk.Get(other);
-      if (known != nullptr && *known != ZoneInkOf(other)) ZoneLinesReset(other);
+      ZoneInk* const known = kZoneInk.Get(other);
+      if (known == nullptr) continue;
+      ZoneInk ink = ZoneInkOf(other);
+      if (ink.GivesLinesOf(*known)) {
+        *known = std::move(ink);  // fragments ask it where it stands
+      } else {
+        ZoneLinesReset(other);
+      }
     }
     g_state.are_lines_valid = true;
   }

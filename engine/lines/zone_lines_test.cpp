@@ -220,6 +220,11 @@ TEST(ZoneLines, AreKeptUntilTheirZoneChanges) {
   EXPECT_EQ(BuildZoneLines(zone).size(), 1u);
   LineBuildParamsInvalidate();
   EXPECT_EQ(BuildZoneLines(zone).size(), 1u) << "it was another zone that changed";
+  const Rect box = CurrentPage().Box();
+  ZoneUpdate(zone, {},
+             RectList{{0, 0, box.right, 0}, {0, 0, 0, box.bottom}, RectGrown(box, -1, 0)});
+  LineBuildParamsInvalidate();
+  EXPECT_EQ(BuildZoneLines(zone).size(), 1u) << "only white went";
   ZoneUpdate(zone, {}, RectList{RectGrown(CurrentPage().Box(), -1, -1)});
   LineBuildParamsInvalidate();
   EXPECT_EQ(BuildZoneLines(zone).size(), 2u);

@@ -68,11 +68,9 @@ bool IsSquareLetter(const Bitmap& ink) {
          3 * BitmapCountPixels(ink) > int64_t{ink.width()} * ink.height();
 }
 
-// Four straight strokes around nothing of its own. Each lies within a quarter of the box from its
-// edge.
-bool IsTickBox(const Bitmap& ink) {
-  const int32_t width = ink.width(), height = ink.height();
-  const int32_t reach = std::min(width, height) / 4;
+// Four straight strokes, each within a quarter of the box from its edge.
+bool HasStrokeAtEachSide(const Bitmap& ink, const Rect& box) {
+  const int32_t reach = std::min(box.Width(), box.Height()) / 4;
   const auto has_stroke = [&](Rect line, int32_t step_x, int32_t step_y) {
     for (int32_t i = 0; i < reach; ++i) {
       if (6 * RectCountInk(line, ink) >= 5 * RectArea(line)) return true;
@@ -80,11 +78,18 @@ bool IsTickBox(const Bitmap& ink) {
     }
     return false;
   };
+  return has_stroke({box.left, box.top, box.right, box.top}, 0, 1) &&
+         has_stroke({box.left, box.bottom, box.right, box.bottom}, 0, -1) &&
+         has_stroke({box.left, box.top, box.left, box.bottom}, 1, 0) &&
+         has_stroke({box.right, box.top, box.right, box.bottom}, -1, 0);
+}
+
+// Strokes around nothing of its own.
+bool IsTickBox(const Bitmap& ink) {
+  const int32_t width = ink.width(), height = ink.height();
+  const int32_t reach = std::min(width, height) / 4;
   return RectCountInk({reach, reach, width - 1 - reach, height - 1 - reach}, ink) == 0 &&
-         has_stroke({0, 0, width - 1, 0}, 0, 1) &&
-         has_stroke({0, height - 1, width - 1, height - 1}, 0, -1) &&
-         has_stroke({0, 0, 0, height - 1}, 1, 0) &&
-         has_stroke({width - 1, 0, width - 1, height - 1}, -1, 0);
+         HasStrokeAtEachSide(ink, {0, 0, width - 1, height - 1});
 }
 
 RunShape ShapeOf(const CcrObject& object, const Bitmap& page) {
@@ -169,11 +174,13 @@ PageFrames FindPageFrames() {
   PageFrames frames;
   for (const CcrObject& object :
        CcrExtract(page, {.least_width = kSmallest, .least_height = kSmallest}, may_be_frame)) {
+    const bool is_small = may_be_tick_box(object.box.Width(), object.box.Height());
+    if (is_small && !HasStrokeAtEachSide(page, object.box)) continue;  // as most letters
     RunShape shape = ShapeOf(object, page);
     if (shape.IsEmpty()) continue;  // it has too many runs
     Bitmap ink = BitmapForBox(shape.box);
     RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
-    if (may_be_tick_box(ink.width(), ink.height())) {
+    if (is_small) {
       if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}});
       continue;
     }

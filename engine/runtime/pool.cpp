@@ -124,8 +124,14 @@ void* MemPool::AllocSized(size_t size) {
 }
 
 void* MemPool::TryAlloc() {
-  if (open_ == nullptr) AddBlock(object_size_, objects_per_block_);
-  return open_ == nullptr ? nullptr : TakeSlot(open_);
+  if (open_ == nullptr) {
+    PoolBlock* block = AddBlock(object_size_, objects_per_block_);
+    if (block == nullptr) return nullptr;
+    LinkOpen(open_, block);
+  }
+  void* object = TakeSlot(open_);
+  if (open_->free_slots == nullptr) UnlinkOpen(open_, open_);
+  return object;
 }
 
 void* MemPool::TryAllocSized(size_t size) {
@@ -160,7 +166,6 @@ PoolBlock* MemPool::AddBlock(size_t object_size, int slots) {
   }
   PoisonMemory(block + 1, bytes - sizeof(PoolBlock));
   LinkBlock(blocks_, block);
-  LinkOpen(open_, block);
   if (!registered_) {
     registered_ = true;
     next_pool_ = g_pools;
@@ -173,7 +178,6 @@ void* MemPool::TakeSlot(PoolBlock* block) {
   void* slot = block->free_slots;
   block->free_slots = LoadWord(slot);
   StoreWord(slot, block);
-  if (block->free_slots == nullptr) UnlinkOpen(open_, block);
   ++block->live;
   if (++live_ > peak_live_) peak_live_ = live_;
   void* object = ObjectOf(slot);
@@ -211,6 +215,12 @@ void PoolFree(void* object) {
   if (pool == nullptr) {
     UnlinkBlock(g_detached, block);
     GiveBack(block);
+    return;
+  }
+  // Most blocks are a vector's, which come and go too fast for lists of free slots.
+  if (block->slots == 1 && block->live == 1 && !pool->keeps_last_block_) {
+    --pool->live_;
+    pool->ReleaseBlock(block);
     return;
   }
   pool->ReturnSlot(block, object);

@@ -6,9 +6,11 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/runtime/status.h"
 #include "engine/words/word_records.h"
 
 namespace dorvane {
@@ -56,6 +58,30 @@ bool HasAccent(const Letter& letter) {
   if (!FirstReadingIs(&letter, kLetterClass)) return false;
   const int code = letter.guesses->FirstCode();
   return letter.guesses->IsSingleChar() && BaseLetter(code) != code;
+}
+
+// The capital with the accent that stands before it; 0 when it has none. Only one letter of a Greek
+// word has an accent, so that 'Αθήνα' is a quotation. Where a lexicon has already given the letter
+// its accent, there's still no second piece of ink in it.
+int WithAccentBefore(const Letter& accent, const Letter& letter) {
+  constexpr int kTonos = 13;  // its position in a group
+  constexpr std::string_view kLikeTonos = "'\x91\x92";
+  if (accent.Text().size() != 1 || kLikeTonos.find(accent.Text()[0]) == kLikeTonos.npos ||
+      !FirstReadingIs(&letter, kLetterClass) ||
+      3 * (letter.box.left - accent.box.right) > letter.box.Width()) {
+    return 0;
+  }
+  const bool is_accented = HasAccent(letter) && letter.piece_count == 1;
+  int capital = letter.FirstCode();
+  if (is_accented && CharClassTest(capital, kSmallLetter)) capital = CharAltCode(capital);
+  capital = BaseLetter(capital);
+  if (!CharClassTest(capital, kTakesAccentBefore)) return 0;
+  for (const Letter* other = letter.next; !is_accented && FirstReadingIs(other, kLetterClass);
+       other = other->next) {
+    if (HasAccent(*other)) return 0;
+  }
+  const LookalikeGroup* group = LookalikeGroupFind(capital);
+  return group != nullptr ? group->AtPosition(kTonos) : 0;
 }
 
 // Whether letters with accents are among the usual ones of the zone's language.
@@ -113,6 +139,20 @@ void SettleSecondAccents(WordChunk& word) {
     if (code == 0) continue;
     const int confidence = std::min(letter->guesses->confidence, next->guesses->confidence);
     letter = WordMergeLetters(word, letter, next);
+    GuessInsertCode(*letter, code, confidence, kFromClassifier);
+  }
+}
+
+void SettleGreekAccents(WordChunk& word) {
+  if (StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
+       before = letter, letter = letter->next) {
+    const int code =
+        FirstReadingIs(before, kLetterClass) ? 0 : WithAccentBefore(*letter, *letter->next);
+    if (code == 0) continue;
+    const int confidence = letter->next->guesses->confidence;
+    letter = WordMergeLetters(word, letter, letter->next);
     GuessInsertCode(*letter, code, confidence, kFromClassifier);
   }
 }

@@ -23,6 +23,9 @@ void DropStrangeAccents(WordChunk& word);
 // been read as a mark of its own, or below.
 void SettleSecondAccents(WordChunk& word);
 
+// The accent of a Greek capital stands before it and looks like an apostrophe.
+void SettleGreekAccents(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_ACCENT_PIECES_H_

@@ -63,9 +63,9 @@ bool HasOpenCase(const Letter* letter) {
 
 void PreferOtherCase(Letter& letter) {
   const StyleMarks style = letter.guesses->style;
-  const int confidence = std::min(letter.guesses->confidence + 1, kFullConfidence);
-  GuessInsert(letter, CodeText(CharAltCode(letter.FirstCode())), &style, confidence,
-              kFromVerification);
+  Guess* other = GuessInsert(letter, CodeText(CharAltCode(letter.FirstCode())), &style,
+                             letter.guesses->confidence, kFromVerification);
+  if (other != nullptr) LetterMakeFirstGuess(letter, other, 0);
 }
 
 // --- The case by height ---
@@ -139,10 +139,25 @@ void SettleDutchCapitals(WordChunk& word) {
   GuessInsert(*second, "J", nullptr, confidence, kFromVerification);
 }
 
+// The height of an ụ tells little, but in "MỤC" it stands among capitals.
+void SettleAccentsAmongCapitals(WordChunk& word) {
+  const Letter* before = nullptr;
+  int capitals = 0;  // side by side
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    const bool ends_capitals = capitals > 1 && !Reads(letter->next, kLetterClass);
+    if (HasOpenCase(letter) && Reads(letter, kSmallLetter) && MayStandOut(letter->FirstCode()) &&
+        Reads(before, kCapital) && (Reads(letter->next, kCapital) || ends_capitals)) {
+      PreferOtherCase(*letter);
+    }
+    capitals = Reads(letter, kCapital) ? capitals + 1 : 0;
+  }
+}
+
 }  // namespace
 
 void SettleInnerCapitals(WordChunk& word) {
   SettleDutchCapitals(word);
+  SettleAccentsAmongCapitals(word);
   if (CountSmallLetters(word) < 2) return;
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {

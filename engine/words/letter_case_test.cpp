@@ -17,8 +17,9 @@ TEST(LetterCase, CapitalsStandAboveSmallLetters) {
     int rise;  // of that letter, above the others
     const char* expected;
   } kCases[] = {
-      {"noOn", 2, 0, "noon"}, {"noOn", 2, 4, "noon"}, {"noOn", 2, 7, "noOn"},
-      {"Noon", 0, 0, "Noon"}, {"aOC", 1, 0, "aOC"},   {"maRs", 2, 0, "maRs"},
+      {"noOn", 2, 0, "noon"},       {"noOn", 2, 4, "noon"},     {"noOn", 2, 7, "noOn"},
+      {"N\xF6ON", 1, 0, "N\xD6ON"}, {"NO\xF6", 2, 0, "NO\xD6"}, {"N\xF6", 1, 0, "N\xF6"},
+      {"Noon", 0, 0, "Noon"},       {"aOC", 1, 0, "aOC"},       {"maRs", 2, 0, "maRs"},
   };
   for (const auto& [text, place, rise, expected] : kCases) {
     testkit::MadeWord word = testkit::MadeWord::Of(text);

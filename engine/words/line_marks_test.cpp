@@ -162,6 +162,21 @@ TEST(LineMarks, NoQuotesJoinAcrossAnUnreadLetter) {
   EXPECT_EQ(WordLetterCount(word), 4);
 }
 
+// They're as high as small letters, and brackets are higher.
+TEST(LineMarks, LowBracketsSideBySideAreAngleQuotes) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const int x_height : {20, 31}) {
+    LineOfWords words({{"{", "(", "N", "o", ")", ")"}, {"(", "a", ")"}});
+    words.line().references.x_height = x_height;
+    for (Letter* letter = words.line().first_word->letters; letter != nullptr;
+         letter = letter->next) {
+      if (letter->next != nullptr) letter->box.right = letter->next->box.left - 1;
+    }
+    EXPECT_EQ(words.Read(), x_height == 31 ? "\xABNo\xBB (a)" : "{(No)) (a)");
+  }
+}
+
 // The Russian letter of a soft sign and a stem, whose ink doesn't touch.
 TEST(LineMarks, StemsJoinTheirSoftSign) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");

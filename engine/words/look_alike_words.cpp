@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
@@ -15,6 +17,8 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/digit_runs.h"
+#include "engine/words/letter_building.h"
+#include "engine/words/reseg_chunks.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
@@ -118,17 +122,20 @@ bool DigraphResplitPass(WordChunk& word) {
 
 // --- Single letters ---
 
-// An underline that was cut off may have had the tail of a y with it. A whole v is one: lexicons
-// know "Prey", but not the "Prev" of many pages.
-bool MayHaveLostItsTail(const Letter& letter) {
-  return letter.combs == nullptr || letter.HasFlags(kHoldsSplitPiece);
+// An underline that was cut off may have had the tail of a y with it. A whole v in a short word is
+// one: lexicons know "Prey", but not the "Prev" of many pages.
+bool MayHaveLostItsTail(const WordChunk& word, const Letter& letter) {
+  constexpr int kShortWord = 4;
+  return letter.combs == nullptr || letter.HasFlags(kHoldsSplitPiece) ||
+         WordLetterCount(word) > kShortWord;
 }
 
 bool OfferYForV(WordChunk& word) {
   bool is_known = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* v = LetterFindGuess(*letter, "v");
-    if (v == nullptr || LetterFindGuess(*letter, "y") != nullptr || !MayHaveLostItsTail(*letter)) {
+    if (v == nullptr || LetterFindGuess(*letter, "y") != nullptr ||
+        !MayHaveLostItsTail(word, *letter)) {
       continue;
     }
     const StyleMarks style = v->style;
@@ -231,6 +238,33 @@ bool MissingLetterFill(WordChunk& word) {
   return false;
 }
 
+// --- Letters that were cut ---
+
+// The one letter that two halves of a blob look like, if it's far more frequent than both together.
+std::string_view CutLetter(const Letter& left, const Letter& right) {
+  constexpr std::string_view kCutLetters[][3] = {{"r", "n", "m"}, {"c", "l", "d"}, {"v", "v", "w"}};
+  if (!left.HasFlags(kCutRight) || !right.HasFlags(kCutLeft)) return {};
+  for (const auto& [first, second, whole] : kCutLetters) {
+    if (left.Text() == first && right.Text() == second) return whole;
+  }
+  return {};
+}
+
+// The arms of a k may stand apart from its stem. They're as high as small letters.
+bool AreHalvesOfK(const Letter& stem, const Letter& arms) {
+  const int32_t height = stem.box.Height();
+  return ReadsSingleStroke(&stem) && arms.Text() == "<" &&
+         8 * (arms.box.left - stem.box.right) <= height &&
+         8 * std::abs(arms.box.bottom - stem.box.bottom) <= height &&
+         5 * arms.box.Height() >= 3 * height && 5 * arms.box.Height() <= 4 * height;
+}
+
+Blob* FindBlob(const WordChunk& word, int32_t left, int32_t right) {
+  Blob* blob = word.blobs;
+  while (blob != nullptr && (blob->box.left != left || blob->box.right != right)) blob = blob->next;
+  return blob;
+}
+
 // --- Greek ---
 
 bool IsAccentLetter(const Letter& letter) {
@@ -299,9 +333,35 @@ void VyConfusionPass(WordChunk& word) {
   GreekMapInnerLetters(word);
 }
 
+void RejoinCutLetters(WordChunk& word) {
+  const LetterLimits limits = LetterLimitsFor(word, kFinalRun);
+  for (Letter** link = &word.letters; *link != nullptr && (*link)->next != nullptr;
+       link = &(*link)->next) {
+    Letter *left = *link, *right = left->next;
+    if (AreHalvesOfK(*left, *right)) {
+      const int confidence = right->guesses->confidence;
+      GuessInsertCode(*WordMergeLetters(word, left, right), 'k', confidence, kFromClassifier);
+      continue;
+    }
+    const std::string_view meant = CutLetter(*left, *right);
+    Blob* blob = meant.empty() ? nullptr : FindBlob(word, left->box.left, right->box.right);
+    if (blob == nullptr) continue;
+    Letter* whole = LetterFromBlobs(word, *blob, 1, 1, limits);
+    RecognizeLetter(word, *whole, kFinalRun, true);
+    if (whole->Text() != meant) {
+      LetterFree(whole);
+      continue;
+    }
+    whole->next = std::exchange(right->next, nullptr);
+    LetterFreeChain(std::exchange(*link, whole));
+  }
+}
+
 void GreekMapInnerLetters(WordChunk& word) {
-  if (word.letters == nullptr) return;
-  for (Letter* letter = word.letters->next; letter != nullptr; letter = letter->next) {
+  Letter* first = word.letters;
+  while (first != nullptr && !FirstReadingIs(first, kLetterOrDigit)) first = first->next;
+  if (first == nullptr) return;
+  for (Letter* letter = first->next; letter != nullptr; letter = letter->next) {
     Guess* guess = letter->guesses;
     if (guess == nullptr || !CharClassTest(guess->FirstCode(), kCapital)) continue;
     if (const int key = CharLookalikeKey(guess->FirstCode())) SetCode(*guess, key);

@@ -108,11 +108,32 @@ TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
   EXPECT_EQ(DrawnLine::TextOf(word), "kitchen");
 }
 
-// Without its bar an e is a c, and without its foot a b is an h.
-TEST_F(LookAlikeWords, LostHairlinesAreRestoredWhereTheyMakeAWord) {
+// The second letter is as high as an x, the stem as a capital.
+TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
+  const struct {
+    const char *stem, *arms;
+    int top, gap;
+    const char* expected;
+  } kCases[] = {{"l 800", "< 700", 9, 1, "ak"},
+                {"I 800", "< 700", 9, 1, "ak"},
+                {"l 800", "< 700", 9, 8, "al<"},
+                {"l 800", "< 700", 0, 1, "al<"},
+                {"e 800", "< 700", 9, 1, "ae<"}};
+  for (const auto& [stem, arms, top, gap, expected] : kCases) {
+    MadeWord word({"a 800", stem, arms});
+    word.letter(2).box.top = top;
+    word.letter(2).box.left = word.letter(1).box.right + gap;
+    RejoinCutLetters(*word);
+    EXPECT_EQ(word.Text(), expected) << top << ", " << gap;
+  }
+}
+
+// Without its bar an e is a c, without its foot a b an h, and without its tail a y a v.
+TEST_F(LookAlikeWords, LostLinesAreRestoredWhereTheyMakeAWord) {
   const std::pair<const char*, const char*> kCases[] = {
       {"somcthing", "something"},
       {"hecause", "because"},
+      {"hugelv", "hugely"},
       {"schuchter", "schuchter"},
   };
   for (const auto& [drawn, text] : kCases) {

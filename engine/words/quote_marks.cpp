@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
@@ -44,6 +45,7 @@ class QuoteFixer {
   uint8_t Replace(uint8_t code, const Letter& letter);
   uint8_t JoinOf(uint8_t before, uint8_t code) const;
   bool Join(Letter*& letter, size_t& place, std::string& text, uint8_t code);
+  void FindHalfAngles();
   void TurnIntoAngles(Letter& letter);
 
   // A mark that the language doesn't have is 0.
@@ -177,6 +179,30 @@ bool QuoteFixer::Join(Letter*& letter, size_t& place, std::string& text, uint8_t
   return true;
 }
 
+// Half of an angle quote, when the letter may be one: brackets are twice as high.
+char HalfAngle(const Letter* letter, int32_t x_height) {
+  constexpr std::string_view kLikeOpening = "<({", kLikeClosing = ">)}";
+  if (letter == nullptr || letter->guesses == nullptr || letter->guesses->Text().size() != 1 ||
+      letter->box.Height() > x_height) {
+    return 0;
+  }
+  const char mark = letter->guesses->text[0];
+  return kLikeOpening.find(mark) != kLikeOpening.npos   ? '<'
+         : kLikeClosing.find(mark) != kLikeClosing.npos ? '>'
+                                                        : 0;
+}
+
+void QuoteFixer::FindHalfAngles() {
+  if (!IsEnabled(kOpeningAngleQuote) || word_.line == nullptr) return;
+  const int32_t x_height = word_.line->references.x_height;
+  for (Letter* letter = word_.letters; letter != nullptr; letter = letter->next) {
+    const char half = HalfAngle(letter, x_height);
+    if (half == 0 || HalfAngle(letter->next, x_height) != half) continue;
+    GuessSetText(*letter->guesses, {&half, 1});
+    GuessSetText(*letter->next->guesses, {&half, 1});
+  }
+}
+
 // Marks as low as small letters are angle quotes.
 void QuoteFixer::TurnIntoAngles(Letter& letter) {
   ReferenceBands bands;
@@ -192,6 +218,7 @@ void QuoteFixer::TurnIntoAngles(Letter& letter) {
 }
 
 void QuoteFixer::Run() {
+  FindHalfAngles();
   for (Letter* letter = word_.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr || letter->guesses->Text().empty()) {
       before_ = 0;  // nothing joins across a letter that nobody could read

@@ -147,6 +147,14 @@ bool HasOpenCase(const WordChunk& word, const Letter& letter) {
   return &letter == word.letters && CharRoleTest(letter.FirstCode(), kOfferAltCode);
 }
 
+// As an o that could as well be a 0.
+bool HasReadingOfOtherKind(const Letter& letter, int kind_mask, int kind) {
+  for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    if ((KindsOf(*guess) & kind_mask) != kind) return true;
+  }
+  return false;
+}
+
 // The first letter of a neighbour that stands at the same height and is of one kind.
 int KindOfNeighbour(const WordChunk* word, const RefBand& band, int kind_mask, int one_kind,
                     int other_kind) {
@@ -160,6 +168,7 @@ int KindOfNeighbour(const WordChunk* word, const RefBand& band, int kind_mask, i
     }
     const int32_t row = is_top ? letter->box.top : letter->box.bottom;
     const int kind = KindsOf(guess->FirstCode()) & kind_mask;
+    if (HasReadingOfOtherKind(*letter, kind_mask, kind)) continue;
     if (band.min <= row && row <= band.max && (kind == one_kind || kind == other_kind)) return kind;
   }
   return 0;

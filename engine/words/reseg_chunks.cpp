@@ -13,6 +13,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/band_check.h"
+#include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/word_stages.h"
 
@@ -62,13 +63,14 @@ void FindPieces(const ResegContext& context, ResegChunk& chunk) {
   const Letter& letter = *chunk.letter;
   for (int y = 0; y < letter.glyph.height; ++y) {
     const uint8_t* row = letter.glyph.Row(y);
-    for (int x = 0; x < letter.glyph.width; ++x) {
-      if (row[x] == 0) continue;
-      ResegPiece& piece = found[row[x]];
-      const int page_x = letter.box.left + x;
+    for (int x = 0; x < letter.glyph.width;) {
+      const int first = x;
+      while (x < letter.glyph.width && row[x] == row[first]) ++x;
+      if (row[first] == 0) continue;
+      ResegPiece& piece = found[row[first]];
       const int page_y = letter.box.top + y;
-      BoxUnion(piece.box, {page_x, page_y, page_x, page_y});
-      ++piece.pixel_count;
+      BoxUnion(piece.box, {letter.box.left + first, page_y, letter.box.left + x - 1, page_y});
+      piece.pixel_count += x - first;
     }
   }
   chunk.pieces.clear();
@@ -305,6 +307,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode) {
   if (LetterTopConfidence(&letter) < kGoodEnough) {
     RecognizeLetter(word, letter, mode, true, LetterOrigin::kPiece);
     DropPairsInOnePlace(word, letter);
+    TellByOpening(letter);
     letter.flags &= ~kPositionChecked;
   }
   if (!letter.HasFlags(kPositionChecked) || (word.flags & kTopsFitUpperLine) != 0) {

@@ -158,11 +158,19 @@ void SetNeighbourStats(ResegContext& context) {
 
 // --- Blobs that don't belong to the word's line ---
 
-// They stand lower than any letter, and read as hyphens until their place counts.
-bool IsUnderscore(const WordChunk& word, const Blob& blob) {
+// An ọ or ț, whose plain form ends on the baseline.
+bool HasMarkBelow(const Letter& letter) {
+  const int code = letter.FirstCode(), plain = CharLookalikeKey(code);
+  return letter.piece_count > 1 && plain != 0 && CharExtentTest(code, kBottomAtDescender) &&
+         !CharExtentTest(plain, kBottomAtDescender);
+}
+
+// Underscores stand lower than any letter, and read as hyphens until their place counts.
+bool IsReadLow(const WordChunk& word, const Blob& blob) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->box.left <= blob.box.left && letter->box.right >= blob.box.right &&
-        letter->Text().size() == 1 && CharIsFlatStroke(letter->FirstCode())) {
+        letter->Text().size() == 1 &&
+        (CharIsFlatStroke(letter->FirstCode()) || HasMarkBelow(*letter))) {
       return true;
     }
   }
@@ -173,7 +181,7 @@ bool IsUnderscore(const WordChunk& word, const Blob& blob) {
 bool MarkOutside(WordChunk& word, int lowest_top, int highest_bottom) {
   bool has_marked = false;
   for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
-    const bool is_below = blob->box.top > lowest_top && !IsUnderscore(word, *blob);
+    const bool is_below = blob->box.top > lowest_top && !IsReadLow(word, *blob);
     if (!is_below && blob->box.bottom >= highest_bottom) continue;
     has_marked |= (blob->flags & kBlobRemoved) == 0;
     blob->flags |= kBlobRemoved;

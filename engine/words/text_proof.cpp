@@ -6,11 +6,12 @@
 namespace dorvane {
 namespace {
 
-// A letter or digit that was never taken for something else than text.
-bool IsFirm(const Letter& letter) {
-  constexpr int kFirmReading = 600;
+// A letter or digit that was never taken for something else than text. Dirt reads as one with less
+// confidence, or with none.
+bool IsCharacter(const Letter& letter) {
+  constexpr int kFairReading = 300;
   const Guess* guess = letter.guesses;
-  if (guess == nullptr || guess->confidence < kFirmReading ||
+  if (guess == nullptr || guess->confidence < kFairReading ||
       !CharClassTest(guess->FirstCode(), kLetterOrDigit)) {
     return false;
   }
@@ -24,9 +25,9 @@ bool IsFirm(const Letter& letter) {
 bool TextProof::IsTextWith(const WordChunk& word) {
   constexpr int kEnough = 2;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    firm_characters_ += IsFirm(*letter);
+    characters_ += IsCharacter(*letter);
   }
-  return firm_characters_ >= kEnough;
+  return characters_ >= kEnough;
 }
 
 }  // namespace dorvane

@@ -13,7 +13,7 @@ class TextProof {
   bool IsTextWith(const WordChunk& word);
 
  private:
-  int firm_characters_ = 0;
+  int characters_ = 0;
 };
 
 }  // namespace dorvane

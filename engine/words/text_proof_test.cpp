@@ -11,7 +11,7 @@
 namespace dorvane {
 namespace {
 
-TEST(TextProof, IsTwoFirmCharacters) {
+TEST(TextProof, IsTwoCharacters) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
   struct Case {
@@ -19,10 +19,10 @@ TEST(TextProof, IsTwoFirmCharacters) {
     bool is_proof;
   };
   const Case kCases[] = {
-      {{{"7 700", "a 600 o 300"}}, true},
+      {{{"7 700", "a 300 o 200"}}, true},
       {{{"7 700"}, {"8 700"}}, true},
       {{{"o 900"}}, false},
-      {{{"7 700", "a 599"}}, false},
+      {{{"7 700", "a 299"}}, false},
       {{{"7 700", ". 900", "- 900"}}, false},
       {{{"7 700", "o 900 ~ 100"}}, false},
   };

@@ -435,19 +435,45 @@ bool IsMarkBehindWord(const WordChunk& word) {
          FirstReadingIs(previous->letters, kLetterOrDigit);
 }
 
+// "***" between two paragraphs.
+bool IsRowOfStars(const WordChunk& word) {
+  const auto is_star = [](const Letter& letter) {
+    return letter.Text() == "*" && letter.guesses->confidence > kWeakReading;
+  };
+  const Letter* letter = word.letters;
+  while (letter != nullptr && is_star(*letter)) letter = letter->next;
+  return letter == nullptr && WordLetterCount(word) > 1;
+}
+
 // Lines so low are only built of marks that the text around them tells from dirt.
 bool IsInLineOfMarks(const WordChunk& word) {
   return word.line->box.Down() < CurrentResolution().min_char_height;
 }
 
+// A small bullet looks like a full stop, but stands higher.
+void PreferRaisedBullet(WordChunk& word) {
+  const LineReferences& line = word.line->references;
+  Letter* const letter = word.letters;
+  if (letter == nullptr || letter->next != nullptr || letter->Text() != "." || !line.is_known ||
+      4 * (line.baseline - letter->box.bottom) <= line.x_height) {
+    return;
+  }
+  Guess* bullet = letter->guesses;
+  while (bullet != nullptr && bullet->FirstCode() != kBulletMark) bullet = bullet->next;
+  if (bullet != nullptr) LetterMakeFirstGuess(*letter, bullet, kMarkAccepted);
+}
+
 bool IsNoise(WordChunk& word, int mode) {
-  if (IsAloneInItsPart(word) || IsInLineOfMarks(word)) return false;
+  if (IsAloneInItsPart(word)) return false;
+  if (word.previous == nullptr && word.next == nullptr) PreferRaisedBullet(word);
+  if (IsInLineOfMarks(word)) return false;
   if (IsLoneSpeck(word)) return true;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
     return true;
   }
   if ((letters == 1 || letters == 2) && AcceptAsMark(word)) return false;
+  if (IsRowOfStars(word)) return false;
   if (letters == 1 && (IsLoneBrace(word) || AcceptAsLoneStroke(word, mode) || IsDotOfRow(word) ||
                        IsMarkBehindWord(word)))
     return false;

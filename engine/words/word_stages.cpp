@@ -292,14 +292,19 @@ void SettleReadings(WordChunk& word) {
   SettleSecondAccents(word);
   SettleApostrophes(word);
   JoinPercentSigns(word);
-  WordScriptDecide(word);
+  JoinWsOfAddresses(word);
+  SettleBarsAmongCapitals(word);
   if (!IsInLexicon(word)) {
+    RejoinCutLetters(word);
     TellZerosByWidth(word);
     SettleLookAlikes(word);
   }
+  WordScriptDecide(word);
+  SettleGreekAccents(word);
   SettleLoneZero(word);
   SettleSlashes(word);
   SettleFirstStroke(word);
+  SettleRomanThree(word);
   SettleCaseByLine(word);
   SettleCaseByNeighbour(word);
   SettleInnerCapitals(word);
