@@ -317,7 +317,7 @@ double TypedWords::GainAt(double pitch, EngineVector<bool>* is_typed) const {
 
 double TypedWords::Find(double& known_pitch) {
   constexpr double kNarrowest = 0.5, kWidest = 1.3, kFactor = 1.03;  // of the height
-  constexpr double kSure = 7, kSureOfKnown = 2;
+  constexpr double kSure = 6, kSureOfKnown = 2;
   double best = 0, most = 0;
   const auto try_pitch = [&](double pitch, double least) {
     const double gain = GainAt(pitch, nullptr) - least;

@@ -97,7 +97,18 @@ bool WordGaps::IsBetween(size_t previous, size_t next) const {
     const Neighbours neighbours{blobs_[previous], blobs_[next]};
     return type.limit.white->Parts(neighbours) || next_type.limit.white->Parts(neighbours);
   }
-  return gap > (type.has_places ? type : next_type).limit.gap;
+  if (gap <= (type.has_places ? type : next_type).limit.gap) return false;
+  return !EndsTypedWord(previous, next, gap);
+}
+
+// Typed words may stand on a panel of their own, which leaves white before a comma of the prose.
+bool WordGaps::EndsTypedWord(size_t previous, size_t next, int gap) const {
+  if (!TypeOf(previous).has_places || TypeOf(next).has_places) return false;
+  const Rect &mark = blobs_[next]->box, &letter = blobs_[previous]->box;
+  const bool is_low = mark.top > letter.MiddleY() && mark.bottom >= letter.bottom;
+  const bool has_blank_behind =
+      next + 1 == blobs_.size() || 3 * (blobs_[next + 1]->box.left - mark.right) > 2 * gap;
+  return is_low && has_blank_behind;
 }
 
 std::optional<LineSpacing> WordGaps::OwnSpacing(size_t first, size_t end) const {
