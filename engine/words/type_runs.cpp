@@ -188,9 +188,11 @@ constexpr double kBlanksAreRarer = 1.5, kColumnsPart = 3.5;
 // As parts of the height, as all whites.
 constexpr double kWhiteSpread = 0.09, kBlank = 0.36, kBlankSpread = 0.12;
 
-// One of the two is a comma, a quote, a dash ...
+// One of the two is a mark, as a comma, a quote, a dash or a bracket.
 bool IsMarkBeside(const Rect& a, const Rect& b) {
-  return 2 * std::min(a.Height(), b.Height()) <= std::max(a.Height(), b.Height());
+  const auto is_bracket = [](const Rect& box) { return 3 * box.Width() <= box.Height(); };
+  return 2 * std::min(a.Height(), b.Height()) <= std::max(a.Height(), b.Height()) ||
+         is_bracket(a) || is_bracket(b);
 }
 
 Step StepTo(const Character& next, const Character& previous, double white, double usual) {
