@@ -27,7 +27,7 @@ struct Character {
 using Characters = EngineVector<Character>;
 
 bool IsMuchLower(const Rect& letter, const Rect& mark) {
-  return letter.Height() > mark.Height() && letter.MiddleY() > mark.bottom;
+  return 2 * (letter.bottom - mark.bottom) > mark.Height();
 }
 
 // Whether the second stroke of a quote is at this place.

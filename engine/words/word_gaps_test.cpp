@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <sstream>
 #include <string>
+#include <utility>
 
 #include "testkit/word_reader.h"
 
@@ -27,6 +29,7 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
       {"Lato", "The HAProxy server\n"},
       {"Caladea", "65 471 may 18 11 281 come +1 413 367 8119 5:44\n"},
       {"Caladea", "drives the van 14 61 101 -10.2\n"},
+      {"Caladea", "Of this set, 16, one is a cluster, 55, one a cup\n"},
       {"DejaVu Serif", "Ann Miller in the shop      901      54 117      +11.2\n"},
   };
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
@@ -37,6 +40,34 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
     const auto is_blank_behind = [](char a, char b) { return a == ' ' && b == ' '; };
     words.erase(std::unique(words.begin(), words.end(), is_blank_behind), words.end());
     EXPECT_EQ(reader.ReadTrueLines(page), words) << test.family;
+  }
+}
+
+// Narrow letters of a typewriter font stand in wide white. What stands between two ` is set in one.
+TEST(WordGaps, TypedWordsInProseStayWhole) {
+  const std::string texts[] = {
+      "An `optional` and `important` part is `debian-archive-stretch-stable.gpg` here.\n",
+      "One of `INSERT`, `UPDATE`, `DELETE`, `EXCLUSIVE` or `true` is set.\n",
+      "This is `style=\"filled\"`, as in the `--reinstall` of `btree_gin` or `nodeflate`.\n",
+  };
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const auto& [prose, typed] : {std::pair("Liberation Serif", "Liberation Mono"),
+                                     {"Lato", "DejaVu Sans Mono"},
+                                     {"Liberation Sans", "Nimbus Mono PS"}}) {
+    const testkit::TextStyle styles[] = {{.font = testkit::InstalledFont(prose), .points = 11},
+                                         {.font = testkit::InstalledFont(typed), .points = 10}};
+    for (const std::string& text : texts) {
+      testkit::TextBlock line;
+      std::istringstream parts(text);
+      for (std::string part; std::getline(parts, part, '`');) {
+        line.runs.push_back({part, styles[line.runs.size() % 2]});
+      }
+      std::string words = text;
+      std::erase(words, '`');
+      EXPECT_EQ(reader.ReadTrueLines(testkit::DrawPage({.width = 800, .height = 100}, {line})),
+                words)
+          << typed;
+    }
   }
 }
 
