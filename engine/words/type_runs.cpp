@@ -164,10 +164,9 @@ int FindSizes(Characters& characters) {
 
 // --- Typed words ---
 
-// How far a character stands from the one before it, and how well that suits prose. All misfits are
-// negative logarithms of likelihoods.
+// How badly the white before a character suits prose. All misfits are negative logarithms of
+// likelihoods.
 struct Step {
-  double distance;  // from centre to centre, in pixels
   double in_prose;
   double at_change;  // where a typed word begins or ends
   bool may_be_typed;
@@ -188,14 +187,13 @@ constexpr double kBlanksAreRarer = 1.5, kColumnsPart = 3.5;
 // As parts of the height, as all whites.
 constexpr double kWhiteSpread = 0.09, kBlank = 0.36, kBlankSpread = 0.12;
 
-// One of the two is a mark, as a comma, a quote, a dash or a bracket.
-bool IsMarkBeside(const Rect& a, const Rect& b) {
-  const auto is_bracket = [](const Rect& box) { return 3 * box.Width() <= box.Height(); };
-  return 2 * std::min(a.Height(), b.Height()) <= std::max(a.Height(), b.Height()) ||
-         is_bracket(a) || is_bracket(b);
+// A comma, a quote, a dash or a bracket.
+bool IsMark(const Rect& box, double height) {
+  return 9 * box.Height() < 4 * height || 3 * box.Width() <= box.Height();
 }
 
-Step StepTo(const Character& next, const Character& previous, double white, double usual) {
+Step StepTo(const Character& next, const Character& previous, double white, double usual,
+            bool is_at_mark) {
   constexpr double kLettersTouch = 2.5, kIsStray = 5, kTypeChanges = 1.5, kAtMark = 2,
                    kWithinWord = 3;
   const auto misfit = [white](double expected, double spread) {
@@ -207,34 +205,27 @@ Step StepTo(const Character& next, const Character& previous, double white, doub
   const double as_other = white < usual            ? kLettersTouch
                           : white > usual + kBlank ? kColumnsPart
                                                    : kIsStray;
-  return {.distance = CentreOf(next.box) - CentreOf(previous.box),
-          .in_prose = std::min({misfit(usual, kWhiteSpread), as_blank, as_other}),
-          .at_change = kTypeChanges + (is_blank                               ? kBlanksAreRarer
-                                       : IsMarkBeside(previous.box, next.box) ? kAtMark
-                                                                              : kWithinWord),
+  return {.in_prose = std::min({misfit(usual, kWhiteSpread), as_blank, as_other}),
+          .at_change = kTypeChanges + (is_blank     ? kBlanksAreRarer
+                                       : is_at_mark ? kAtMark
+                                                    : kWithinWord),
           .may_be_typed = next.type == previous.type};
 }
 
-// In places of one width, by how many the next character stands further; 0 in a broken one.
+// From one character to another where all take places of one width.
 struct PlaceStep {
-  double places;
-  double misfit;
+  double Places() const { return whole + reach; }
+
+  double whole;  // 0 between parts of one character
+  double reach;  // more than 0 where letters touch
+  double off;    // how far the other one stands beside its place
 };
-PlaceStep StepInPlaces(const Character& previous, const Character& next, double distance,
-                       double pitch) {
-  constexpr double kSpread = 0.055, kMarkSpread = 0.085, kPixelSpread = 0.4, kIsOff = 12,
-                   kIsBroken = 4, kTouches = 1;
-  constexpr double kRarelyByChance = 0.4;
-  const double reach = ReachOf(previous.box, pitch) + ReachOf(next.box, pitch);
-  const double places = distance / pitch - reach;
+PlaceStep StepInPlaces(const Character& from, const Character& to, double pitch) {
+  const double reach = ReachOf(from.box, pitch) + ReachOf(to.box, pitch);
+  const double places = (CentreOf(to.box) - CentreOf(from.box)) / pitch - reach;
   const double whole = std::floor(places + 0.5);
-  const bool is_mark = IsMarkBeside(previous.box, next.box);
-  if (whole < 1) return {0, kIsBroken};
-  if (whole > 3) return {whole + reach, kColumnsPart};
-  const double miss =
-      (places - whole) / std::hypot(is_mark ? kMarkSpread : kSpread, kPixelSpread / pitch);
-  return {whole + reach, std::min(miss * miss / 2, kIsOff) + (whole > 1 ? kBlanksAreRarer : 0) +
-                             (reach > 0 ? kTouches : 0) - kRarelyByChance};
+  if (whole < 1) return {0, 0, 0};
+  return {whole, reach, places - whole};
 }
 
 class TypedWords {
@@ -249,6 +240,7 @@ class TypedWords {
 
  private:
   double GainAt(double pitch, EngineVector<bool>* is_typed) const;
+  double MisfitInPlaces(size_t character, double pitch) const;
   void Place(size_t first, size_t end, double pitch, int type);
 
   Characters& characters_;
@@ -280,8 +272,33 @@ TypedWords::TypedWords(Characters& characters, std::span<const Blob* const> blob
   const double usual =
       pairs == 0 ? 0 : std::min(sorted[pairs / 2], std::max(kWidestWhite, sorted[pairs / 8]));
   for (size_t i = 1; i < characters.size(); ++i) {
-    steps_.push_back(StepTo(characters[i], characters[i - 1], whites[i], usual));
+    steps_.push_back(
+        StepTo(characters[i], characters[i - 1], whites[i], usual,
+               IsMark(characters[i].box, height_) || IsMark(characters[i - 1].box, height_)));
   }
+}
+
+// Marks often stand to one side in their places. A comma of prose stands nearer to the letter
+// before it, though what follows may keep the pitch by chance.
+double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
+  constexpr double kSpread = 0.055, kMarkSpread = 0.1, kNearMarkSpread = 0.07, kPixelSpread = 0.4;
+  constexpr double kWidestAside = 0.18, kIsAside = 2.2;
+  constexpr double kIsOff = 12, kIsBroken = 4, kTouches = 1, kRarelyByChance = 0.5;
+  const Character &previous = characters_[character - 1], &next = characters_[character];
+  const PlaceStep step = StepInPlaces(previous, next, pitch);
+  if (step.whole < 1) return kIsBroken;
+  if (step.whole > 3) return kColumnsPart;
+  const bool ends_at_mark = IsMark(next.box, height_),
+             starts_at_mark = IsMark(previous.box, height_);
+  const bool is_near = (ends_at_mark && step.off < 0) || (starts_at_mark && step.off > 0);
+  const double spread = is_near                          ? kNearMarkSpread
+                        : ends_at_mark || starts_at_mark ? kMarkSpread
+                                                         : kSpread;
+  const double miss = step.off / std::hypot(spread, kPixelSpread / pitch);
+  // An r or a k may stand to one side, too.
+  const double most = std::abs(step.off) < kWidestAside ? kIsAside : kIsOff;
+  return std::min(miss * miss / 2, most) + (step.whole > 1 ? kBlanksAreRarer : 0) +
+         (step.reach > 0 ? kTouches : 0) - kRarelyByChance;
 }
 
 // How much likelier the line is with typed words than without. Of all ways to tell them from prose,
@@ -298,9 +315,7 @@ double TypedWords::GainAt(double pitch, EngineVector<bool>* is_typed) const {
     const Step& step = steps_[i];
     all_prose += step.in_prose;
     const double placed =
-        step.may_be_typed
-            ? StepInPlaces(characters_[i - 1], characters_[i], step.distance, pitch).misfit
-            : std::numeric_limits<double>::infinity();
+        step.may_be_typed ? MisfitInPlaces(i, pitch) : std::numeric_limits<double>::infinity();
     const double prose = best.prose + step.in_prose, to_prose = best.typed + step.at_change;
     const double typed = best.typed + placed, to_typed = best.prose + step.at_change;
     if (is_typed != nullptr) changes.push_back({to_prose < prose, to_typed < typed});
@@ -318,7 +333,7 @@ double TypedWords::GainAt(double pitch, EngineVector<bool>* is_typed) const {
 }
 
 double TypedWords::Find(double& known_pitch) {
-  constexpr double kNarrowest = 0.5, kWidest = 1.3, kFactor = 1.03;  // of the height
+  constexpr double kNarrowest = 0.5, kWidest = 1.15, kFactor = 1.03;  // of the height
   constexpr double kSure = 6, kSureOfKnown = 2;
   double best = 0, most = 0;
   const auto try_pitch = [&](double pitch, double least) {
@@ -352,9 +367,8 @@ void TypedWords::Place(size_t first, size_t end, double pitch, int type) {
   double count = 0, place_sum = 0, centres = 0, place_squares = 0, products = 0;
   for (size_t i = first; i < end; ++i) {
     if (i > first) {
-      places.push_back(
-          places.back() +
-          StepInPlaces(characters_[i - 1], characters_[i], steps_[i].distance, pitch).places);
+      places.push_back(places.back() +
+                       StepInPlaces(characters_[i - 1], characters_[i], pitch).Places());
     }
     const double place = places.back(), centre = CentreOf(characters_[i].box);
     ++count;
