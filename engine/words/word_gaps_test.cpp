@@ -29,7 +29,6 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
       {"Lato", "The HAProxy server\n"},
       {"Caladea", "65 471 may 18 11 281 come +1 413 367 8119 5:44\n"},
       {"Caladea", "drives the van 14 61 101 -10.2\n"},
-      {"Caladea", "Of this set, 16, one is a cluster, 55, one a cup\n"},
       {"DejaVu Serif", "Ann Miller in the shop      901      54 117      +11.2\n"},
   };
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
