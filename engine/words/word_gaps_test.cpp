@@ -29,6 +29,8 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
       {"Lato", "The HAProxy server\n"},
       {"Caladea", "65 471 may 18 11 281 come +1 413 367 8119 5:44\n"},
       {"Caladea", "drives the van 14 61 101 -10.2\n"},
+      {"Lato", "the name [ CASCADE ] or [ IF EXISTS ] goes here\n"},
+      {"Caladea", "the name [ CASCADE ] or [ IF EXISTS ] goes here\n"},
       {"DejaVu Serif", "Ann Miller in the shop      901      54 117      +11.2\n"},
   };
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
@@ -68,6 +70,21 @@ TEST(WordGaps, TypedWordsInProseStayWhole) {
           << typed;
     }
   }
+}
+
+// Typed words often stand on a panel that is a little wider than they are.
+TEST(WordGaps, ACommaBehindATypedWordIsNoWord) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle prose = {.font = testkit::InstalledFont("Liberation Serif"),
+                                    .points = 11},
+                           typed = {.font = testkit::InstalledFont("Liberation Mono"),
+                                    .points = 10},
+                           edge = {.font = prose.font, .points = 8};
+  const testkit::TextPage page = testkit::DrawPage(
+      {.width = 500, .height = 100},
+      {{.runs = {
+            {"Set the ", prose}, {"important", typed}, {" ", edge}, {", then go.\n", prose}}}});
+  EXPECT_EQ(reader.ReadTrueLines(page), "Set the important, then go.\n");
 }
 
 }  // namespace
