@@ -4,8 +4,8 @@
 //   page_score NAME...                those with such a name, as "Lato Italic 12"
 //   page_score --languages NAME...    drawn pages in these languages, or without a name in all
 //   page_score --documents KIND...    drawn documents in grey and colour, as ./recognise reads them
-//   page_score SCAN.tif...            scans, as ./recognise reads them. Beside each, or else in
-//                                     testdata/scans, stands its true text: SCAN.txt, or
+//   page_score SCAN.tif...            scans, as ./recognise reads them. In testdata/scans, or
+//                                     else beside each, stands its true text: SCAN.txt, or
 //                                     SCAN.zones.txt with a line [left,top,right,bottom] before the
 //                                     text of each zone. Then it is also read zone by zone, which
 //                                     tells about its letters alone.
@@ -63,9 +63,8 @@ TruePage TruePageBeside(std::filesystem::path scan) {
 }
 
 TruePage TruePageOf(const std::filesystem::path& scan) {
-  TruePage page = TruePageBeside(scan);
-  if (!page.text.empty()) return page;
-  return TruePageBeside(DORVANE_SOURCE_DIR "/testdata/scans" / scan.filename());
+  TruePage page = TruePageBeside(DORVANE_SOURCE_DIR "/testdata/scans" / scan.filename());
+  return page.text.empty() ? TruePageBeside(scan) : page;
 }
 
 std::string ToUtf8(std::u32string_view text) {

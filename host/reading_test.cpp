@@ -496,6 +496,38 @@ TEST(Reading, FoldsBesideTheTextAreNone) {
   DorvaneQuit();
 }
 
+TEST(Reading, CaptionsBesideEachOtherAreReadOneByOne) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const char* const kText =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across with their shoes in their hands. Nobody paid.";
+  const testkit::TextStyle kSmall = {.points = 8.5};
+  testkit::TextPage page = testkit::DrawPage(
+      {.width = 440, .height = 500, .margin = 20},
+      {{.runs = {{kText}}},
+       {.runs = {{"The ferry at low water, as the keeper of the mill saw it on the last day of "
+                  "August, before the rain came",
+                  kSmall}},
+        .top = 206,
+        .width = 190},
+       {.runs = {{"Visitors on their way across the mud, with their shoes in their hands, on the "
+                  "first Sunday in September",
+                  kSmall}},
+        .left = 205,
+        .top = 206,
+        .width = 190},
+       {.runs = {{kText}}, .top = 270}});
+  std::mt19937 random(1);
+  for (const int left : {84, 938}) {
+    for (int y = 320; y < 920; ++y) {
+      for (int x = left; x < left + 790; ++x) page.image.Set(x, y, random() % 3 == 0);
+    }
+  }
+  const std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, 300)).text;
+  EXPECT_LT(text.find("rain came"), text.find("Visitors on")) << text;
+  DorvaneQuit();
+}
+
 TEST(Reading, FractionsAreNoPercentSigns) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::string text = "Take ½ cup of oats, 1¼ pounds of plums and ¾ of the milk.\n";

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "hostkit/dot_pattern.h"
+#include "hostkit/dotted_panels.h"
 #include "hostkit/pix_parts.h"
 
 namespace dorvane {
@@ -256,15 +257,16 @@ void RemoveDots(const DottedGround& ground, int32_t cell, int32_t reach, UnevenD
                 Pix* grey) {
   for (const PixPart& shape : ConnectedShapes(ground.cells.get(), 8)) {
     const int32_t left = shape.left * cell, top = shape.top * cell;
+    const PixPart area = {Checked(pixExpandReplicate(shape.mask.get(), cell)), left, top};
+    if (TurnLightPrintOnDots(area, grey)) continue;
     const PixPointer dots = Within(shape, ground.dots.get());
     if (RemoveDotPattern(dots.get(), cell, left, top, grey)) continue;
     if (uneven == UnevenDots::kLeave) continue;
     const PixPointer plain = Checked(pixExpandReplicate(dots.get(), cell));
-    const PixPointer mask = Checked(pixExpandReplicate(shape.mask.get(), cell));
-    const PixPointer part =
-        Clipped(grey, left, top, pixGetWidth(mask.get()), pixGetHeight(mask.get()));
+    Pix* const mask = area.mask.get();
+    const PixPointer part = Clipped(grey, left, top, pixGetWidth(mask), pixGetHeight(mask));
     const PixPointer smooth = SmoothPart(part.get(), plain.get(), reach);
-    pixCombineMaskedGeneral(grey, smooth.get(), mask.get(), left, top);
+    pixCombineMaskedGeneral(grey, smooth.get(), mask, left, top);
   }
 }
 

@@ -14,30 +14,38 @@
 namespace dorvane {
 namespace {
 
-// Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
-// Even the shadow of a hand takes some tiles to get dark, so what light reaches from the brightest
-// tiles is paper. What lies in the dark behind an edge was printed so, and gets the value of
-// ordinary paper.
-void RemovePrintedGround(Pix* paper) {
-  constexpr l_uint32 kDark = 60, kBright = 90;  // percent
-  constexpr l_uint32 kLeastOfNeighbour = 78;    // edges blurred over two tiles don't get dark so
-  const l_int32 width = pixGetWidth(paper), height = pixGetHeight(paper);
-  l_uint32 ordinary = 0;
-  pixGetRankValue(paper, 1, 0.9f, &ordinary);
-  ordinary = std::min(ordinary, l_uint32{255});
-  const auto value_at = [paper](l_int32 x, l_int32 y) {
-    l_uint32 value = 0;
-    pixGetPixel(paper, x, y, &value);
-    return value;
+constexpr l_uint32 kDark = 60;  // percent of ordinary paper
+
+l_uint32 ValueAt(Pix* map, l_int32 x, l_int32 y) {
+  return GET_DATA_BYTE(PixRow(map, y), x);
+}
+
+// Whether the paper beside a tile is far darker on one side than on the other.
+bool IsOnEdge(Pix* paper, l_int32 x, l_int32 y) {
+  const auto are_apart = [](l_uint32 a, l_uint32 b) {
+    return std::min(a, b) < std::max(a, b) * kDark / 100;
   };
-  std::vector<bool> is_lit(static_cast<size_t>(width) * static_cast<size_t>(height));
+  const bool has_sides = x > 0 && x < pixGetWidth(paper) - 1;
+  const bool has_ends = y > 0 && y < pixGetHeight(paper) - 1;
+  return (has_sides && are_apart(ValueAt(paper, x - 1, y), ValueAt(paper, x + 1, y))) ||
+         (has_ends && are_apart(ValueAt(paper, x, y - 1), ValueAt(paper, x, y + 1)));
+}
+
+// The tiles that light reaches from the brightest ones, as a mask. Even the shadow of a hand takes
+// some tiles to get dark.
+PixPointer LitTiles(Pix* paper, l_uint32 ordinary) {
+  constexpr l_uint32 kBright = 90;            // percent
+  constexpr l_uint32 kLeastOfNeighbour = 78;  // edges blurred over two tiles don't get dark so
+  const l_int32 width = pixGetWidth(paper), height = pixGetHeight(paper);
+  PixPointer lit = Checked(pixCreate(width, height, 1));
   std::vector<std::pair<l_int32, l_int32>> pending;
   const auto reach = [&](l_int32 x, l_int32 y, l_uint32 least) {
-    if (x < 0 || y < 0 || x >= width || y >= height || value_at(x, y) < least) return;
-    const size_t tile =
-        static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x);
-    if (!is_lit[tile]) pending.emplace_back(x, y);
-    is_lit[tile] = true;
+    if (x < 0 || y < 0 || x >= width || y >= height || GET_DATA_BIT(PixRow(lit.get(), y), x)) {
+      return;
+    }
+    if (ValueAt(paper, x, y) < least || IsOnEdge(paper, x, y)) return;
+    SET_DATA_BIT(PixRow(lit.get(), y), x);
+    pending.emplace_back(x, y);
   };
   for (l_int32 y = 0; y < height; ++y) {
     for (l_int32 x = 0; x < width; ++x) reach(x, y, ordinary * kBright / 100);
@@ -45,18 +53,37 @@ void RemovePrintedGround(Pix* paper) {
   while (!pending.empty()) {
     const auto [x, y] = pending.back();
     pending.pop_back();
-    const l_uint32 least = value_at(x, y) * kLeastOfNeighbour / 100;
+    const l_uint32 least = ValueAt(paper, x, y) * kLeastOfNeighbour / 100;
     for (const auto& [dx, dy] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
       reach(x + dx, y + dy, least);
     }
   }
-  for (size_t tile = 0; tile < is_lit.size(); ++tile) {
-    const auto x = static_cast<l_int32>(tile % static_cast<size_t>(width));
-    const auto y = static_cast<l_int32>(tile / static_cast<size_t>(width));
-    if (!is_lit[tile] && value_at(x, y) < ordinary * kDark / 100) {
-      pixSetPixel(paper, x, y, ordinary);
+  return lit;
+}
+
+// Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
+// What lies in the dark behind an edge was printed so, and gets the light around it. True when much
+// of the paper lies in the shade.
+bool RemovePrintedGround(Pix* paper) {
+  constexpr l_int32 kMuch = 30;  // a part of the page
+  const l_int32 width = pixGetWidth(paper), height = pixGetHeight(paper);
+  l_uint32 ordinary = 0;
+  pixGetRankValue(paper, 1, 0.9f, &ordinary);
+  ordinary = std::min(ordinary, l_uint32{255});
+  const PixPointer lit = LitTiles(paper, ordinary);
+  l_int32 in_shade = 0;
+  for (l_int32 y = 0; y < height; ++y) {
+    for (l_int32 x = 0; x < width; ++x) {
+      if (ValueAt(paper, x, y) >= ordinary * kDark / 100) continue;
+      if (GET_DATA_BIT(PixRow(lit.get(), y), x)) {
+        ++in_shade;
+      } else {
+        SET_DATA_BYTE(PixRow(paper, y), x, 0);
+      }
     }
   }
+  pixFillMapHoles(paper, width, height, L_FILL_BLACK);
+  return kMuch * in_shade > width * height;
 }
 
 constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
@@ -66,7 +93,8 @@ constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
 // Null when all are, or the picture has no whole tile.
 PixPointer PaperMap(Pix* grey) {
   constexpr uint8_t kInkBelow = 60;
-  constexpr int32_t kLeastPaper = 40;  // pixels
+  constexpr int32_t kStep = 2;         // every other row tells enough
+  constexpr int32_t kLeastPaper = 20;  // pixels
   const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
   const int32_t across = width / kTileWidth, down = height / kTileHeight;
   if (across == 0 || down == 0) return nullptr;
@@ -77,7 +105,7 @@ PixPointer PaperMap(Pix* grey) {
     for (int32_t tile_x = 0; tile_x < across; ++tile_x) {
       std::array<uint8_t, 256> counts = {};
       int32_t pixels = 0;
-      for (int32_t y = tile_y * kTileHeight; y < (tile_y + 1) * kTileHeight; ++y) {
+      for (int32_t y = tile_y * kTileHeight; y < (tile_y + 1) * kTileHeight; y += kStep) {
         for (int32_t x = tile_x * kTileWidth; x < (tile_x + 1) * kTileWidth; ++x) {
           const uint8_t value = GET_DATA_BYTE(rows[y], x);
           ++counts[value];
@@ -110,12 +138,15 @@ PixPointer WellExposed(PixPointer grey) {
   return Checked(pixGammaTRC(nullptr, grey.get(), 1, 0, static_cast<l_int32>(brightest)));
 }
 
-// Brings the paper to the same grey everywhere, so that one threshold serves for the whole page, as
-// light falls off slowly.
-PixPointer EvenlyLit(Pix* grey) {
-  const PixPointer paper = PaperMap(grey);
-  if (paper) RemovePrintedGround(paper.get());
-  const PixPointer factors(paper ? pixGetInvBackgroundMap(paper.get(), kPaper, 2, 1) : nullptr);
+PaperLight LightOf(Pix* grey) {
+  PaperLight light = {.map = PaperMap(grey)};
+  if (light.map) light.is_uneven = RemovePrintedGround(light.map.get());
+  return light;
+}
+
+PixPointer EvenlyLit(Pix* grey, const PaperLight& light) {
+  const PixPointer factors(light.map ? pixGetInvBackgroundMap(light.map.get(), kPaper, 2, 1)
+                                     : nullptr);
   // A picture without any paper, or smaller than a few tiles, has no light to even out.
   if (!factors) return Checked(pixClone(grey));
   return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));

@@ -13,8 +13,15 @@ inline constexpr int kPaper = 200;  // the grey of evenly lit paper
 // white.
 PixPointer WellExposed(PixPointer grey);
 
-// `grey` has 8 bits a pixel. Coloured grounds that were printed stay as dark as they are.
-PixPointer EvenlyLit(Pix* grey);
+struct PaperLight {
+  PixPointer map;  // how bright the paper is, a pixel for some of the page's; null without paper
+  bool is_uneven = false;  // shadows lie on the page
+};
+PaperLight LightOf(Pix* grey);
+
+// Light falls off slowly: one threshold serves for the whole page then. `grey` has 8 bits a pixel.
+// Coloured grounds that were printed stay as dark as they are.
+PixPointer EvenlyLit(Pix* grey, const PaperLight& light);
 
 }  // namespace dorvane
 

@@ -83,6 +83,21 @@ TEST(ImageFile, ThresholdFollowsTheLight) {
   }
 }
 
+// A band of white print runs through the shadow of a hand.
+TEST(ImageFile, DarkPanelsInTheShadeBecomePaper) {
+  const testkit::TextPage text = Paragraph(300);
+  const int line = text.image.height / 5;
+  PixPointer photo = Picture(text.image.width, text.image.height, 8, [&](int x, int y) {
+    const double paper = 245 - 140 / (1 + std::exp(60 - 120.0 * x / text.image.width));
+    const double ink = text.ink.Row(y)[x] / 255.0;
+    const bool is_panel = y > 2 * line && y < 3 * line && x > 20 && x < text.image.width - 20;
+    return paper * (is_panel ? 0.25 + 0.75 * ink : 1 - 0.75 * ink);
+  });
+  pixSetResolution(photo.get(), 300, 300);
+  const testkit::PageImage read = ToPageImage(MakePageScan(std::move(photo)));
+  EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 4);
+}
+
 TEST(ImageFile, AnUnderexposedPageHasPaper) {
   const testkit::TextPage text = Paragraph(300);
   const auto scan = [&](int paper) {

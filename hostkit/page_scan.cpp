@@ -12,6 +12,7 @@
 
 #include "hostkit/dot_grid.h"
 #include "hostkit/dot_screen.h"
+#include "hostkit/dotted_panels.h"
 #include "hostkit/even_light.h"
 #include "hostkit/faint_print.h"
 #include "hostkit/ink.h"
@@ -77,8 +78,16 @@ PixPointer DarkPrintOnPaper(PixPointer picture) {
     TurnBackBoxes(picture.get());
   }
   RemovePaleRules(picture.get());
-  picture = EvenlyLit(WithoutPanels(std::move(picture)).get());
-  SettlePalePrint(picture.get());
+  PaperLight light = LightOf(picture.get());
+  const bool has_shadows = light.is_uneven;
+  // A panel is told by its grey, which means nothing in the shade.
+  if (has_shadows) picture = EvenlyLit(picture.get(), light);
+  const Pix* const with_panels = picture.get();
+  picture = WithoutPanels(std::move(picture));
+  if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
+  picture = EvenlyLit(picture.get(), light);
+  // Grain that was lit up is as dark as pale print.
+  if (!has_shadows) SettlePalePrint(picture.get());
   return picture;
 }
 
@@ -99,7 +108,11 @@ PageScan MakePageScan(PixPointer picture) {
   RefuseLongSides(picture.get());
   const Resolution stated = {pixGetXRes(picture.get()), pixGetYRes(picture.get())};
   const bool is_grey = !IsPlainOneBit(picture.get());
-  if (is_grey) picture = DarkPrintOnPaper(std::move(picture));
+  if (is_grey) {
+    picture = DarkPrintOnPaper(std::move(picture));
+  } else {
+    JoinDotsAroundLightPrint(picture.get());
+  }
   const auto to_ink = [](Pix* pix) {
     return IsPlainOneBit(pix) ? Checked(pixClone(pix)) : Ink(pix);
   };

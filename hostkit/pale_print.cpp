@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -19,7 +20,7 @@
 namespace dorvane {
 namespace {
 
-constexpr int32_t kDark = 140;  // a grey that pale print never reaches
+constexpr int32_t kDark = 100, kPale = 140;  // greys; between them dark print ends
 
 // Whether there are places with something pale and nothing dark, as few pages have.
 bool MayHavePalePrint(Pix* even) {
@@ -53,10 +54,31 @@ bool MayHavePalePrint(Pix* even) {
   return pale >= kFewestTiles;
 }
 
+// Where dark print ends and pale print begins: the grey that fewest pixels are near to.
+l_int32 EndOfDarkPrint(Pix* even) {
+  constexpr l_int32 kStep = 4;  // some pixels tell enough
+  constexpr l_int32 kNear = 10;
+  std::array<int32_t, 256> counts = {};
+  for (l_int32 y = 0; y < pixGetHeight(even); y += kStep) {
+    const l_uint32* row = PixRow(even, y);
+    for (l_int32 x = 0; x < pixGetWidth(even); ++x) ++counts[GET_DATA_BYTE(row, x)];
+  }
+  int64_t fewest = INT64_MAX;
+  l_int32 end = kPale;
+  for (l_int32 grey = kPale; grey >= kDark; --grey) {
+    const auto first = counts.begin() + grey - kNear;
+    const int64_t near = std::accumulate(first, first + 2 * kNear, int64_t{0});
+    if (near > fewest) continue;
+    fewest = near;
+    end = grey;
+  }
+  return end;
+}
+
 // With all that blurs its edges.
 PixPointer DarkPrint(Pix* even) {
   constexpr l_int32 kEdge = 5;  // pixels
-  const PixPointer dark = Checked(pixThresholdToBinary(even, kDark));
+  const PixPointer dark = Checked(pixThresholdToBinary(even, EndOfDarkPrint(even)));
   return Checked(pixDilateBrick(nullptr, dark.get(), 2 * kEdge + 1, 2 * kEdge + 1));
 }
 
@@ -65,12 +87,13 @@ struct PaleInk {
   bool is_behind_dark_print;  // as most others are
 };
 
-PaleInk FindPaleInk(Pix* even, Pix* dark) {
+PaleInk FindPaleInk(Pix* even) {
+  const PixPointer dark = DarkPrint(even);
   const PixPointer rest = Checked(pixCopy(nullptr, even));
-  pixSetMasked(rest.get(), dark, kPaper);
+  pixSetMasked(rest.get(), dark.get(), kPaper);
   const PixPointer pale = Ink(rest.get(), kPalestInk);
-  const PixPointer all = Checked(pixOr(nullptr, pale.get(), dark));
-  const PixPointer touching = Checked(pixSeedfillBinary(nullptr, dark, all.get(), 8));
+  const PixPointer all = Checked(pixOr(nullptr, pale.get(), dark.get()));
+  const PixPointer touching = Checked(pixSeedfillBinary(nullptr, dark.get(), all.get(), 8));
   PixPointer apart = Checked(pixSubtract(nullptr, pale.get(), touching.get()));
   const bool is_behind = 2 * CountPixels(apart.get()) < CountPixels(pale.get());
   return {std::move(apart), is_behind};
@@ -107,17 +130,19 @@ struct Alignment {
       const bool same_head = is_near(left.top, right.top);
       const bool same_foot = is_near(left.top + left.height, right.top + right.height);
       both += same_head && same_foot;
-      alike += same_head && same_foot && is_near(left.width, right.width);
+      alike += same_head && same_foot && std::abs(left.width - right.width) <= 1;
       heads += same_head && !same_foot;
       feet += same_foot && !same_head;
     }
   }
 
-  // Stains stand anywhere, and dots are all alike.
+  // Stains stand anywhere.
   bool IsOfPrint() const {
     const int32_t odd = all - both - std::max(heads, feet);
-    return 4 * both > all && 5 * odd < 2 * all && 4 * alike < 3 * all;
+    return 4 * both > all && 5 * odd < 2 * all;
   }
+
+  bool AreAlike() const { return 10 * alike > 7 * all; }
 
   int32_t all, both = 0, alike = 0;
   int32_t heads = 0, feet = 0;  // those that share only these
@@ -140,10 +165,11 @@ double OpennessToRight(const ShapeBox& letter, Pix* ink) {
 // Most letters have their stem on the left and are open to the right; on a page that stands on its
 // head it's the other way about. That is told by the feet, which are on one line while the heads
 // are not. Figures and capitals tell nothing.
-bool AreMirrored(const std::vector<LetterPair>& pairs, const Alignment& alignment, Pix* ink) {
-  constexpr double kSure = 4;  // standard errors
+// `errors` are the standard ones that the answer must exceed.
+bool AreMirrored(const std::vector<LetterPair>& pairs, const Alignment& alignment, Pix* ink,
+                 double errors) {
   const auto [fewer, more] = std::minmax(alignment.heads, alignment.feet);
-  if (2 * fewer > more) return false;
+  if (2 * fewer > more || 5 * more < alignment.all) return false;
   double sum = 0, squares = 0;
   for (const LetterPair& pair : pairs) {
     const double openness = OpennessToRight(pair.right, ink);
@@ -151,20 +177,21 @@ bool AreMirrored(const std::vector<LetterPair>& pairs, const Alignment& alignmen
     squares += openness * openness;
   }
   const double to_left = alignment.feet > alignment.heads ? -sum : sum;
-  return to_left > kSure * std::sqrt(squares);
+  return to_left > errors * std::sqrt(squares);
 }
 
-// The letters with their dots, and with the points and single letters beside them.
-PixPointer PlacesOf(const std::vector<LetterPair>& pairs, Pix* ink) {
-  PixPointer places = Checked(pixCreateTemplate(ink));
+// The ink on the rows of these letters, with its blurred edges. Not all of it stands in pairs:
+// there are points, single letters, and words whose letters touch.
+PixPointer RowsOf(const std::vector<LetterPair>& pairs, Pix* ink) {
+  constexpr l_int32 kEdge = 2;  // pixels
+  PixPointer rows = Checked(pixCreateTemplate(ink));
   for (const LetterPair& pair : pairs) {
-    for (const auto& [left, top, width, height] : {pair.left, pair.right}) {
-      const int32_t across = 2 * height, down = height / 2;
-      pixRasterop(places.get(), left - across, top - down, width + 2 * across, height + 2 * down,
-                  PIX_SET, nullptr, 0, 0);
-    }
+    const auto& [left, top, width, height] = pair.right;
+    pixRasterop(rows.get(), 0, top - height / 2, pixGetWidth(ink), 2 * height, PIX_SET, nullptr, 0,
+                0);
   }
-  return places;
+  const PixPointer thick = Checked(pixDilateBrick(nullptr, ink, 2 * kEdge + 1, 2 * kEdge + 1));
+  return Checked(pixAnd(nullptr, rows.get(), thick.get()));
 }
 
 template <class Change>
@@ -184,13 +211,17 @@ void Darken(Pix* even, Pix* places) {
               [](int32_t grey) { return std::clamp(kPaper - kTimes * (kPaper - grey), 0, 255); });
 }
 
+l_int32 GreyOf(Pix* even, Pix* ink, float share) {
+  l_float32 grey = 0;
+  pixGetRankValueMasked(even, ink, 0, 0, 1, share, &grey, nullptr);
+  return static_cast<l_int32>(grey);
+}
+
 // Takes away what is as pale as this ink. Darker print keeps smooth edges.
 void RemovePale(Pix* even, Pix* ink) {
   constexpr float kDarkest = 0.03f;  // the rest may lie over something else
   constexpr int32_t kSmooth = 20;
-  l_float32 rank = 0;
-  pixGetRankValueMasked(even, ink, 0, 0, 1, kDarkest, &rank, nullptr);
-  const auto darkest = static_cast<int32_t>(rank);
+  const l_int32 darkest = GreyOf(even, ink, kDarkest);
   const PixPointer all = Checked(pixCreateTemplate(ink));
   pixSetAll(all.get());
   ChangeGreys(even, all.get(), [=](int32_t grey) {
@@ -203,17 +234,27 @@ void RemovePale(Pix* even, Pix* ink) {
 
 void SettlePalePrint(Pix* even) {
   constexpr size_t kFewestOfBack = 10, kFewest = 30;  // there are always some stains
+  constexpr float kHalf = 0.5f;
+  constexpr l_int32 kFaint = 150;  // a grey; darker print is read as it is
   if (!MayHavePalePrint(even)) return;
-  const PixPointer dark = DarkPrint(even);
-  const PaleInk pale = FindPaleInk(even, dark.get());
-  const std::vector<LetterPair> pairs = LetterPairs(pale.apart.get());
+  const PaleInk pale = FindPaleInk(even);
+  const PixPointer turned = Checked(pixRotateOrth(pale.apart.get(), 1));
+  std::vector<LetterPair> pairs = LetterPairs(pale.apart.get());
+  std::vector<LetterPair> pairs_on_side = LetterPairs(turned.get());
+  // Letters are closer to others of their line than to the next line.
+  const auto [fewer, more] = std::minmax({pairs.size(), pairs_on_side.size()});
+  const bool is_on_side = pairs_on_side.size() > pairs.size();
+  if (is_on_side) pairs = std::move(pairs_on_side);
+  Pix* const ink = is_on_side ? turned.get() : pale.apart.get();
   const Alignment alignment(pairs);
   if (pairs.size() < kFewestOfBack || !alignment.IsOfPrint()) return;
-  if (pale.is_behind_dark_print || AreMirrored(pairs, alignment, pale.apart.get())) {
+  if (alignment.AreAlike() && 2 * fewer > more) return;  // printed dots, in rows both ways
+  const double errors = pale.is_behind_dark_print ? 1 : 4;
+  if (AreMirrored(pairs, alignment, ink, errors)) {
     RemovePale(even, pale.apart.get());
-  } else if (pairs.size() >= kFewest) {
-    const PixPointer places = PlacesOf(pairs, pale.apart.get());
-    Darken(even, Checked(pixSubtract(nullptr, places.get(), dark.get())).get());
+  } else if (pairs.size() >= kFewest && GreyOf(even, pale.apart.get(), kHalf) > kFaint) {
+    const PixPointer rows = RowsOf(pairs, ink);
+    Darken(even, is_on_side ? Checked(pixRotateOrth(rows.get(), 3)).get() : rows.get());
   }
 }
 

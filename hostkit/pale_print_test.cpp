@@ -11,7 +11,7 @@
 namespace dorvane {
 namespace {
 
-constexpr l_int32 kWidth = 1500, kHeight = 1200, kPaperGrey = 240;
+constexpr l_int32 kWidth = 1500, kHeight = 1500, kPaperGrey = 240;
 
 // The ink of these lines, each of them repeated.
 PixPointer Lines(const std::string& line, int count) {
@@ -51,7 +51,9 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
   const PixPointer none = Checked(pixCreate(kWidth, kHeight, 1));
   const PixPointer text = Lines("The letters of a line tell how it is to be read", 8);
   const PixPointer more = Lines("Another page has been printed behind them, and it shows", 16);
+  const PixPointer figures = Lines("TOTAL 1,480.25 LESS 371.90 TAX 64.17", 12);
   const PixPointer upside_down = Checked(pixRotate180(nullptr, text.get()));
+  const PixPointer on_side = Checked(pixRotateOrth(figures.get(), 1));
   const struct {
     const char* name;
     const PixPointer& front;
@@ -60,9 +62,12 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
     int back_grey;
   } kCases[] = {
       {"faint page", text, 222, Mirrored(none), 0},
+      {"faint figures", figures, 222, Mirrored(none), 0},
+      {"faint figures on their side", on_side, 222, Mirrored(none), 0},
       {"faint page upside down", upside_down, 222, Mirrored(none), 0},
       {"back of an empty page", none, 0, Mirrored(more), 215},
       {"back of half a page", text, 30, Mirrored(more), 190},
+      {"dark back of half a page", text, 30, Mirrored(more), 150},
   };
   for (const auto& [name, front, front_grey, back, back_grey] : kCases) {
     SCOPED_TRACE(name);

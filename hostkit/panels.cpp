@@ -156,13 +156,14 @@ void Level(const Panel& panel, const PixPart& part, Pix* grey) {
 
 }  // namespace
 
-PixPointer WithoutPanels(PixPointer grey) {
-  const std::vector<PixPart> parts = EvenParts(grey.get());
-  grey = Checked(pixCopy(nullptr, grey.get()));
-  for (const PixPart& even : parts) {
+PixPointer WithoutPanels(PixPointer grey, PanelPrint print) {
+  bool is_changed = false;
+  for (const PixPart& even : EvenParts(grey.get())) {
     if (IsPaper(grey.get(), even)) continue;
     const std::optional<Panel> panel = PanelOf(grey.get(), even);
-    if (!panel) continue;
+    if (!panel || (print == PanelPrint::kLight && panel->print < panel->ground)) continue;
+    if (!is_changed) grey = Checked(pixCopy(nullptr, grey.get()));
+    is_changed = true;
     if (panel->print < panel->ground) {
       Level(*panel, Grown(panel->area, kRim), grey.get());  // a frame stays
       continue;

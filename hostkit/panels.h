@@ -9,9 +9,12 @@
 
 namespace dorvane {
 
+enum class PanelPrint { kAny, kLight };
+
 // `grey` has 8 bits a pixel. Where print stands on an even ground that is darker than what is
-// around it, the ground becomes as light as that, and the print dark. All else stays as it is.
-PixPointer WithoutPanels(PixPointer grey);
+// around it, the ground becomes as light as that, and the print dark. All else stays as it is;
+// without any such ground the result is the picture itself.
+PixPointer WithoutPanels(PixPointer grey, PanelPrint print = PanelPrint::kAny);
 
 }  // namespace dorvane
 

@@ -3,7 +3,6 @@
 #ifndef DORVANE_IPCORE_IP_FUNCTION_REF_H_
 #define DORVANE_IPCORE_IP_FUNCTION_REF_H_
 
-#include <memory>
 #include <type_traits>
 #include <utility>
 
@@ -19,7 +18,7 @@ class IpFunctionRef<Result(Arguments...)> {
   requires(!std::is_same_v<std::remove_cvref_t<Callable>, IpFunctionRef> &&
            std::is_invocable_r_v<Result, Callable&, Arguments...>)
       IpFunctionRef(Callable&& callable)  // implicit, so that a lambda can stand in a call
-      : object_(const_cast<void*>(static_cast<const void*>(std::addressof(callable)))),
+      : object_(const_cast<void*>(static_cast<const void*>(&callable))),
         call_([](void* object, Arguments... arguments) -> Result {
           return (*static_cast<std::remove_reference_t<Callable>*>(object))(
               std::forward<Arguments>(arguments)...);

@@ -1,6 +1,7 @@
 #include "engine/classify/figure_style.h"
 
 #include <algorithm>
+#include <array>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
@@ -13,6 +14,36 @@ struct FigureVotes {
   int lining = 0;
 };
 FigureVotes g_votes;
+
+// How far the middles of neighbours lie apart, in hundredths of their height.
+class FigureSteps {
+ public:
+  void Add(int step) {
+    if (step < kNarrowest || step >= kEnd) return;
+    ++counts_[static_cast<size_t>(step - kNarrowest)];
+    ++total_;
+  }
+
+  // The middle one, or `usual` while few are known.
+  int Median(int usual) const {
+    constexpr int kFew = 3;
+    if (total_ < kFew) return usual;
+    size_t i = 0;
+    for (int passed = counts_[0]; 2 * passed <= total_; passed += counts_[i]) ++i;
+    return kNarrowest + static_cast<int>(i);
+  }
+
+ private:
+  static constexpr int kNarrowest = 45, kEnd = 100;
+  std::array<int, kEnd - kNarrowest> counts_{};
+  int total_ = 0;
+};
+
+struct {
+  FigureSteps of_others;
+  FigureSteps to_one;
+  FigureSteps from_one;
+} g_steps;
 
 int DigitOf(const Letter& letter) {
   constexpr int kReadable = 400, kNone = -1;
@@ -40,12 +71,40 @@ void Vote(const Letter& left, const Letter& right) {
   if (10 * steps <= lines * height) ++g_votes.lining;
 }
 
+void Measure(const Letter& left, const Letter& right) {
+  const int digit = DigitOf(left), next = DigitOf(right);
+  if (digit < 0 || next < 0 || (digit == '1' && next == '1')) return;
+  const int height = std::max(FigureHeight(left), FigureHeight(right));
+  const int step = 100 * (right.box.MiddleX() - left.box.MiddleX()) / height;
+  FigureSteps& steps = digit == '1'  ? g_steps.from_one
+                       : next == '1' ? g_steps.to_one
+                                     : g_steps.of_others;
+  steps.Add(step);
+}
+
 }  // namespace
 
 void NoteFigureStyle(const WordChunk& word) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->next != nullptr) Vote(*letter, *letter->next);
+    if (letter->next == nullptr) break;
+    Vote(*letter, *letter->next);
+    Measure(*letter, *letter->next);
   }
+}
+
+int FigureHeight(const Letter& digit) {
+  const int height = digit.box.Height();
+  const bool is_low = FiguresAreOldStyle() &&
+                      OldStyleExtent(digit.FirstCode()) == (kTopAtXLine | kBottomAtBaseline);
+  return is_low ? height * 3 / 2 : height;
+}
+
+double FigureStep(int left, int right) {
+  constexpr int kInMostTypes = 79;
+  const int usual = g_steps.of_others.Median(kInMostTypes);
+  const int more_to_one = right == '1' ? g_steps.to_one.Median(usual) - usual : 0;
+  const int more_from_one = left == '1' ? g_steps.from_one.Median(usual) - usual : 0;
+  return (usual + more_to_one + more_from_one) / 100.0;
 }
 
 bool FiguresAreOldStyle() {
@@ -68,6 +127,7 @@ int OldStyleExtent(int digit) {
 
 void FigureStyleReset() {
   g_votes = {};
+  g_steps = {};
 }
 
 }  // namespace dorvane

@@ -4,6 +4,7 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_FIGURE_STYLE_H_
 #define DORVANE_ENGINE_CLASSIFY_FIGURE_STYLE_H_
 
+#include "engine/classify/letter.h"
 #include "engine/classify/word.h"
 
 namespace dorvane {
@@ -13,6 +14,14 @@ void NoteFigureStyle(const WordChunk& word);  // looks at its digits
 // Whether most numbers so far stand like that. CharExtentGet() answers accordingly.
 bool FiguresAreOldStyle();
 int OldStyleExtent(int digit);  // of a digit's code
+
+// What a digit's height would be if it were a 6 or an 8.
+int FigureHeight(const Letter& digit);
+
+// Figures are cut for columns: all take places of one width, and a 1 leaves much of it free. Only
+// some types, made for text, have a narrow place for it. Returns how far the middles of two digits
+// lie apart in the page's numbers, as a part of the figures' height.
+double FigureStep(int left, int right);
 
 void FigureStyleReset();  // before and after each run
 

@@ -13,6 +13,7 @@
 
 #include "engine/classify/code_page_table.h"
 #include "engine/document/doc_list.h"
+#include "engine/runtime/engine_string.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/rect.h"
 

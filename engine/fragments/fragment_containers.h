@@ -11,7 +11,6 @@
 #include <concepts>
 #include <cstdint>
 #include <list>
-#include <ranges>
 
 #include "engine/fragments/fragment.h"
 #include "engine/runtime/engine_vector.h"
@@ -23,8 +22,7 @@ using FragmentList = std::list<SmartFragmentPointer, PartitionAllocator<SmartFra
 
 // Either of them, or a part of one.
 template <typename T>
-concept FragmentContainer = std::ranges::input_range<T> &&
-    std::same_as<std::ranges::range_value_t<T>, SmartFragmentPointer>;
+concept FragmentContainer = std::same_as<typename T::value_type, SmartFragmentPointer>;
 
 // The box around all fragments; empty without any.
 FragmentBox BoundingBox(const FragmentContainer auto& fragments) {

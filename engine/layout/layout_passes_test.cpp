@@ -7,6 +7,7 @@
 #include <random>
 #include <set>
 
+#include "engine/layout/block_growth.h"
 #include "engine/layout/text_analysis.h"
 #include "engine/layout/zone_regions.h"
 
@@ -190,6 +191,25 @@ TEST(LayoutMargins, TheOuterRowsOfTablesAreNoHeadersOrFooters) {
   for (const auto& [id, zone] : boxes.zones) {
     EXPECT_FALSE(IsHeaderKind(zone.kind)) << id;
     EXPECT_EQ(IsFooterKind(zone.kind), id == number) << id;
+  }
+}
+
+// Columns that are known to be read one after the other don't become one.
+TEST(LayoutBlocks, ColumnsInARowAreATableOnlyWhereThereMayBeOne) {
+  for (const bool find_tables : {true, false}) {
+    BoxPage boxes;
+    boxes.joins = true;
+    for (const int32_t left : {20, 420, 820, 1220}) boxes.AddText({left, 20, left + 360, 2500});
+    LaPage page(boxes.page_box.right, boxes.page_box.bottom, &boxes);
+    page.options.find_tables = find_tables;
+    ZoneToLaRegions(page, boxes, true);
+    LaTextBlock apart;
+    for (LATextRgn& region : page.regions.texts) {
+      region.SetApart(LaReason::kPageEdge);
+      apart.Add(region);
+    }
+    LaRegroupPageBlock(page, apart);
+    EXPECT_EQ(boxes.zones.size(), find_tables ? 1U : 4U);
   }
 }
 

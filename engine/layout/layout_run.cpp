@@ -81,7 +81,8 @@ void DropNeighbouringPage(LaCallbackTable& table, const Side& side) {
   if (!page_text || *page_text - width < kInnerMargins) return;
   if (cut_lines < kFewestLines || 2 * cut_lines < lines) return;
   for (const LaZone& zone : zones) {
-    if (side.InnerEnd(table.ZoneTextBox(zone.id)) <= width) table.ZoneReclassify(zone.id);
+    const Rect box = table.ZoneTextBox(zone.id);
+    if (side.OuterEnd(box) < width && side.InnerEnd(box) <= kWidest) table.ZoneReclassify(zone.id);
   }
 }
 
@@ -133,6 +134,8 @@ void AutoZone() {
   LaRunOptions run = OptionsFromSettings();
   const TextBeside beside = FindTextBeside();
   run.merge.may_merge &= !beside.columns;
+  run.regions.find_tables = !beside.columns;
+  run.regions.caption_merge &= !beside.columns;
   // The text in the boxes of a form belongs to nothing else.
   if (!beside.boxes) {
     LaPrepass(table, run);

@@ -30,9 +30,11 @@ TEST(BorderNoise, TextOfTheNextPageGoes) {
   };
   for (const auto& [name, left, is_cut, stays] : kCases) {
     SCOPED_TRACE(name);
-    const testkit::TextPage spread = testkit::DrawPage(
-        {.width = 400, .height = 140, .margin = 10},
-        {{.runs = {{kText}}, .width = 170}, {.runs = {{kText}}, .left = left, .width = 170}});
+    const testkit::TextPage spread =
+        testkit::DrawPage({.width = 400, .height = 140, .margin = 10},
+                          {{.runs = {{kText}}, .width = 170},
+                           {.runs = {{kText}}, .left = left, .width = 170},
+                           {.runs = {{"13"}}, .left = left - 3, .top = 100}});
     const std::vector<Rect> blocks = spread.Boxes(&testkit::TrueChar::block);
     const Rect page = blocks[0], next_page = blocks[1];
     constexpr int kStrip = 160;
@@ -41,9 +43,11 @@ TEST(BorderNoise, TextOfTheNextPageGoes) {
     const int32_t end = next_page.left + kStrip - 1 + (is_cut ? 0 : 30);
     const testkit::ZonedPage scan(image.Crop({0, 0, end, image.height - 1}));
     const int text = scan.AddZone(page);
-    const int strip = scan.AddZone({next_page.left, page.top, end, page.bottom});
+    const int strip = scan.AddZone({next_page.left, next_page.top, end, next_page.bottom});
+    const int number = scan.AddZone(blocks[2]);  // whole, and a little further in
     ZonesDropBorderNoise();
     EXPECT_EQ(ZoneGetClass(text), ZoneClass::kText);
+    EXPECT_EQ(ZoneGetClass(number), ZoneGetClass(strip));
     EXPECT_EQ(ZoneGetClass(strip), stays ? ZoneClass::kText : ZoneClass::kBlank);
   }
 }

@@ -4,17 +4,12 @@
 #ifndef DORVANE_ENGINE_LINES_LEVEL_SHIFT_H_
 #define DORVANE_ENGINE_LINES_LEVEL_SHIFT_H_
 
-#include <cmath>
 #include <cstdint>
 
 namespace dorvane {
 
 struct LevelShift {
-  int32_t At(int32_t x) const {
-    const double distance = x - column;
-    const double rows = (slope + (bend + twist * distance) * distance) * distance;
-    return static_cast<int32_t>(std::floor(rows + 0.5));
-  }
+  int32_t At(int32_t x) const;
   double SlopeAt(int32_t x) const {
     const double distance = x - column;
     return slope + (2 * bend + 3 * twist * distance) * distance;

@@ -3,8 +3,6 @@
 #ifndef DORVANE_ENGINE_LINES_LINE_RECORD_H_
 #define DORVANE_ENGINE_LINES_LINE_RECORD_H_
 
-#include <algorithm>
-#include <cmath>
 #include <cstdint>
 #include <list>
 
@@ -29,13 +27,7 @@ struct TypedPlaces {
 
   // Those that one piece of ink takes. Letters that touch take one each, and heavy ones stick out
   // of theirs, but not as far as a full stop reaches into its own.
-  PlaceRange Of(int32_t left, int32_t right) const {
-    constexpr double kOverhang = 0.35;
-    const double first = (left - start) / pitch, end = (right + 1 - start) / pitch;
-    const int middle = static_cast<int>(std::floor((first + end) / 2));
-    return {std::min(static_cast<int>(std::floor(first + kOverhang)), middle),
-            std::max(static_cast<int>(std::ceil(end - kOverhang)), middle + 1)};
-  }
+  PlaceRange Of(int32_t left, int32_t right) const;
 
   double pitch = 0;  // the width of a place
   double start = 0;  // the left edge of one

@@ -1,6 +1,7 @@
 #include "engine/lines/typed_places.h"
 
 #include <algorithm>
+#include <cmath>
 #include <complex>
 #include <numbers>
 
@@ -122,6 +123,14 @@ TypedPlaces PlacesOf(const Inks& inks, double pitch) {
 }
 
 }  // namespace
+
+PlaceRange TypedPlaces::Of(int32_t left, int32_t right) const {
+  constexpr double kOverhang = 0.35;
+  const double first = (left - start) / pitch, end = (right + 1 - start) / pitch;
+  const int middle = static_cast<int>(std::floor((first + end) / 2));
+  return {std::min(static_cast<int>(std::floor(first + kOverhang)), middle),
+          std::max(static_cast<int>(std::ceil(end - kOverhang)), middle + 1)};
+}
 
 EngineVector<TypedPlaces> TypedPlacesOf(const ZoneLineList& lines, double& page_pitch) {
   const int32_t height = LetterHeight(lines);

@@ -26,22 +26,34 @@ bool IsWidest(const Gutter& gutter, const TextCells& page) {
   });
 }
 
-bool IsCrossedByPicture(const Gutter& gutter) {
+bool IsLandscape(const PageRecord& image) {
+  return int64_t{7} * image.width * image.y_resolution >=
+         int64_t{8} * image.height * image.x_resolution;
+}
+
+// By a picture, or by a headline in white on black.
+bool IsCrossed(const Gutter& gutter) {
+  const auto is_across = [&gutter](int zone) {
+    const Rect box = ZoneGetBox(zone);
+    return box.left < gutter.left && box.right > gutter.right;
+  };
   for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
-    const Rect box = ZoneGetBox(picture);
-    if (box.left < gutter.left && box.right > gutter.right) return true;
+    if (is_across(picture)) return true;
+  }
+  for (const int text : ZoneWalk(ZoneClass::kText)) {
+    if (ZoneGetInt(text, ZoneProperty::kInversion) != 0 && is_across(text)) return true;
   }
   return false;
 }
 
 }  // namespace
 
-std::optional<Gutter> FindBookGutter(TextCells cells, const Rect& image) {
-  if (7 * image.Width() < 8 * image.Height()) return std::nullopt;
+std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image) {
+  if (!IsLandscape(image)) return std::nullopt;
   constexpr int32_t kInnerMargins = 4;  // both together, in letters
   const int32_t letter_size = LetterSize(cells);
-  const int32_t play = image.Width() / 16;
-  const int32_t middle_left = image.Width() / 2 - play, middle_right = image.Width() / 2 + play;
+  const int32_t play = image.width / 16;
+  const int32_t middle_left = image.width / 2 - play, middle_right = image.width / 2 + play;
   // The shadow where the pages meet may look like letters.
   std::erase_if(cells, [&](const TextCell& cell) {
     return cell.box.left > middle_left && cell.box.right < middle_right &&
@@ -49,13 +61,13 @@ std::optional<Gutter> FindBookGutter(TextCells cells, const Rect& image) {
   });
   for (const Gutter& gutter : FindGutters(cells)) {
     if (gutter.left > middle_right || gutter.right < middle_left) continue;
-    if (WidthOf(gutter) < kInnerMargins * letter_size || IsCrossedByPicture(gutter)) continue;
+    if (WidthOf(gutter) < kInnerMargins * letter_size || IsCrossed(gutter)) continue;
     TextCells left, right;
     std::ranges::partition_copy(
         cells, std::back_inserter(left), std::back_inserter(right),
         [&gutter](const TextCell& cell) { return cell.box.right < gutter.left; });
     const auto [narrower, wider] = std::minmax({TextWidth(left), TextWidth(right)});
-    if (5 * narrower >= 4 * wider && 10 * narrower >= 3 * image.Width() && IsWidest(gutter, left) &&
+    if (5 * narrower >= 4 * wider && 10 * narrower >= 3 * image.width && IsWidest(gutter, left) &&
         IsWidest(gutter, right)) {
       return gutter;
     }

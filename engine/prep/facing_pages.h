@@ -5,11 +5,12 @@
 #include <optional>
 
 #include "engine/prep/text_cells.h"
+#include "engine/zones/page_record.h"
 
 namespace dorvane {
 
 // The blank columns between the two pages, from what stands on them. Nothing for a single page.
-std::optional<Gutter> FindBookGutter(TextCells cells, const Rect& image);
+std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image);
 
 }  // namespace dorvane
 

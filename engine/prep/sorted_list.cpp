@@ -10,8 +10,9 @@ namespace {
 // How much ink a letter has in each part of its box.
 class LetterLook {
  public:
-  explicit LetterLook(Fragment& letter) : box_(letter.box) {
+  explicit LetterLook(Fragment& letter) {
     const RunShape& shape = FragmentGetShape(letter);
+    box_ = shape.box;
     for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
       const int32_t row = (y - box_.top) * kParts / box_.Height();
       for (const ShapeRun& run : shape.Row(y)) {
@@ -25,7 +26,7 @@ class LetterLook {
 
   bool IsLike(const LetterLook& other) const {
     constexpr double kMostDifferent = 0.14;
-    if (!AreNear(box_.Width(), other.box_.Width()) ||
+    if (box_.IsEmpty() || other.box_.IsEmpty() || !AreNear(box_.Width(), other.box_.Width()) ||
         !AreNear(box_.Height(), other.box_.Height())) {
       return false;
     }
@@ -38,13 +39,14 @@ class LetterLook {
   }
 
  private:
-  static constexpr int32_t kParts = 6;
+  static constexpr int32_t kParts = 6;  // of its width, and of its height
+  static constexpr size_t kAreas = kParts * kParts;
 
   static bool AreNear(int32_t a, int32_t b) { return 8 * std::abs(a - b) <= std::max(a, b) + 8; }
   double Area() const { return static_cast<double>(box_.Width()) * box_.Height(); }
 
   Rect box_;
-  std::array<int32_t, kParts* kParts> ink_ = {};
+  std::array<int32_t, kAreas> ink_ = {};
 };
 
 }  // namespace
@@ -68,7 +70,7 @@ bool IsSortedList(const EngineVector<FirstLetters>& columns) {
     }
   }
   const bool is_marked = alike + 1 == std::ssize(known);  // with the same sign at each entry
-  return is_marked || (changes && alike >= kFewestAlike && alike > 12 * scattered);
+  return alike >= kFewestAlike && (is_marked || (changes && alike > 12 * scattered));
 }
 
 }  // namespace dorvane

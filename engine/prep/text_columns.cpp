@@ -155,6 +155,7 @@ size_t PeriodOf(std::span<const TextColumn> table) {
   return table.size();
 }
 
+// Lines that go on with an entry tell nothing about the order.
 bool AreOneList(const EngineVector<TextColumn>& columns) {
   EngineVector<FirstLetters> first_letters;
   for (const TextColumn& column : columns) {

@@ -28,7 +28,7 @@ Rect BoundsOf(const TextCells& cells) {
 
 }  // namespace
 
-void VisitTextRows(TextCells cells, const std::function<void(const TextCells&)>& visit) {
+void VisitTextRows(TextCells cells, IpFunctionRef<void(const TextCells&)> visit) {
   std::ranges::stable_sort(cells, {}, [](const TextCell& cell) { return cell.box.top; });
   TextCells row;
   int32_t bottom = 0;

@@ -2,15 +2,14 @@
 #ifndef DORVANE_ENGINE_PREP_TEXT_SECTIONS_H_
 #define DORVANE_ENGINE_PREP_TEXT_SECTIONS_H_
 
-#include <functional>
-
 #include "engine/prep/text_cells.h"
+#include "ipcore/ip_function_ref.h"
 
 namespace dorvane {
 
 // Calls `visit` for each set of cells that has blank space above and below, the uppermost first. In
 // a table that's a line. Lines that stand close may overlap a little.
-void VisitTextRows(TextCells cells, const std::function<void(const TextCells&)>& visit);
+void VisitTextRows(TextCells cells, IpFunctionRef<void(const TextCells&)> visit);
 
 class TextSection {
  public:

@@ -51,6 +51,84 @@ void PartZone(int zone, const Rect& own, const Rect& rest) {
   ZoneSetInt(added, ZoneProperty::kOutputOrder, last + 1);
 }
 
+// Parts all zones that stand both above and below a row.
+void PartZonesAtRow(int32_t row, const EngineVector<int>& zones) {
+  for (const int zone : zones) {
+    const Rect box = ZoneGetBox(zone);
+    PartZone(zone, {box.left, box.top, box.right, row}, {box.left, row, box.right, box.bottom});
+  }
+}
+
+EngineVector<int> ZonesAcrossRow(int32_t row, const TextCells& cells) {
+  EngineVector<int> zones;
+  for (const TextCell& above : cells) {
+    const bool goes_on = std::ranges::any_of(cells, [&](const TextCell& below) {
+      return below.zone == above.zone && below.box.top > row;
+    });
+    if (above.box.bottom < row && goes_on && std::ranges::find(zones, above.zone) == zones.end()) {
+      zones.push_back(above.zone);
+    }
+  }
+  return zones;
+}
+
+int32_t BottomOf(const TextCells& cells) {
+  return std::ranges::max(cells, {}, [](const TextCell& cell) { return cell.box.bottom; })
+      .box.bottom;
+}
+
+bool HasTextBeside(const Rect& text, const TextCells& cells) {
+  return !text.IsEmpty() && std::ranges::any_of(cells, [&text](const TextCell& cell) {
+    return cell.box.bottom > text.top && (cell.box.left > text.right || cell.box.right < text.left);
+  });
+}
+
+// Layout analysis joins a line to the column below it, though it may stand above all columns: the
+// head of the page, or a heading with new columns below.
+void PartHeadings(const TextCells& cells) {
+  EngineVector<TextCells> rows;
+  VisitTextRows(cells, [&rows](const TextCells& row) { rows.push_back(row); });
+  if (rows.empty()) return;
+  // From below: zones that are parted keep what stands above.
+  for (size_t i = rows.size() - 1; i-- > 0;) {
+    const TextCell& heading = rows[i][0];
+    const TextCells& below = rows[i + 1];
+    if (rows[i].size() > 1 || FindGutters(below).empty()) continue;
+    const int32_t size = LetterSize(below);
+    const int32_t row_below = (heading.box.bottom + below[0].box.top) / 2;
+    if (i == 0) {
+      const bool is_apart = below[0].box.top - heading.box.bottom > size;
+      if (is_apart) PartZonesAtRow(row_below, ZonesAcrossRow(row_below, cells));
+      continue;
+    }
+    const int32_t end_above = BottomOf(rows[i - 1]);
+    if (5 * heading.size < 6 * size || heading.box.top - end_above < size) continue;
+    const EngineVector<int> columns = ZonesAcrossRow(row_below, cells);
+    if (columns.size() < 2) continue;
+    PartZonesAtRow(row_below, columns);
+    PartZonesAtRow((end_above + heading.box.top) / 2, {heading.zone});
+  }
+}
+
+// What stands by itself below columns, far from all of them, belongs to none: the date of a letter
+// below two addresses.
+void PartBelowColumns(const TextCells& cells) {
+  constexpr int32_t kFar = 2;
+  TextCells above;
+  VisitTextRows(cells, [&](const TextCells& row) {
+    const int32_t gap = above.empty() ? 0 : row[0].box.top - BottomOf(above);
+    if (row.size() == 1 && gap > kFar * LetterSize(above)) {
+      const int zone = row[0].zone;
+      Rect column;
+      for (const TextCell& cell : above) {
+        if (cell.zone == zone) BoxUnion(column, cell.box);
+      }
+      if (HasTextBeside(column, above)) PartZonesAtRow(row[0].box.top - gap / 2, {zone});
+    }
+    above.insert(above.end(), row.begin(), row.end());
+  });
+}
+
 // Layout analysis joins it to the column above, but it stands below all columns.
 void PartFootOfPage() {
   const TextCells cells = FindTextCells();
@@ -62,13 +140,8 @@ void PartFootOfPage() {
                        [zone](const TextCell& cell) { return cell.zone == zone; });
   const TextColumn text(std::move(own));
   const std::optional<int32_t> row = RowAboveFoot(text.lines);
-  const bool has_text_beside = std::ranges::any_of(cells, [&text](const TextCell& cell) {
-    return cell.box.bottom > text.box.top &&
-           (cell.box.left > text.box.right || cell.box.right < text.box.left);
-  });
-  if (!row || !has_text_beside) return;
-  const Rect box = ZoneGetBox(zone);
-  PartZone(zone, {box.left, box.top, box.right, *row}, {box.left, *row, box.right, box.bottom});
+  if (!row || !HasTextBeside(text.box, cells)) return;
+  PartZonesAtRow(*row, {zone});
 }
 
 // Each zone as one cell, as far as its text reaches. Pictures fill their places in the columns, but
@@ -150,7 +223,7 @@ class ZoneOrder {
     both.Add(row);
     return PartsBetweenGutters(both.cells()).size() ==
                PartsBetweenGutters(section.cells()).size() &&
-           2 * gap <= 3 * LetterSize(row);
+           2 * gap <= 3 * std::min(LetterSize(row), LetterSize(section.cells()));
   }
 
   EngineVector<int> zones_;
@@ -213,9 +286,13 @@ void PartZonesAt(const Gutter& gutter) {
 
 void AddFacingPages(const Gutter& gutter, ZoneOrder& order) {
   PartZonesAt(gutter);
+  const auto is_left = [&gutter](const TextCell& cell) { return cell.box.left < gutter.left; };
+  TextCells cells = FindTextCells();
+  const auto right_cells = std::ranges::partition(cells, is_left);
+  PartHeadings({cells.begin(), right_cells.begin()});
+  PartHeadings({right_cells.begin(), right_cells.end()});
   TextCells zones = ZonesAsCells();
-  const auto right = std::ranges::partition(
-      zones, [&gutter](const TextCell& zone) { return zone.box.left < gutter.left; });
+  const auto right = std::ranges::partition(zones, is_left);
   order.Add({zones.begin(), right.begin()});
   order.Add({right.begin(), right.end()});
 }
@@ -244,11 +321,13 @@ void AddColumnsWithCaptions(ZoneOrder& order) {
 
 void ZonesOrderBySections() {
   ZoneOrder order;
-  if (const std::optional<Gutter> gutter = FindBookGutter(FindTextCells(), CurrentPage().Box())) {
+  if (const std::optional<Gutter> gutter = FindBookGutter(FindTextCells(), CurrentPage())) {
     AddFacingPages(*gutter, order);
   } else if (HasColumnsWithCaptions()) {
     AddColumnsWithCaptions(order);
   } else {
+    PartHeadings(FindTextCells());
+    PartBelowColumns(FindTextCells());
     PartFootOfPage();
     order.Add(ZonesAsCells());
   }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "engine/lines/zone_lines.h"
@@ -116,6 +117,40 @@ TEST(ZoneOrder, AWidePictureEndsTheColumns) {
   EXPECT_EQ(order, (std::vector<int>{1, 2, 3, 4, 5}));
 }
 
+// The zones of both columns go on past it.
+TEST(ZoneOrder, AHeadingBeginsNewColumns) {
+  StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+  SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
+  const char* const kText =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud.";
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 200, .margin = 10, .dpi = 300},
+                        {{.runs = {{kText}}, .width = 180},
+                         {.runs = {{kText}}, .left = 200, .width = 180},
+                         {.runs = {{"Ferry times", {.points = 16}}}, .top = 60, .width = 180},
+                         {.runs = {{kText}}, .top = 86, .width = 180},
+                         {.runs = {{kText}}, .left = 200, .top = 86, .width = 180}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  Rect left = blocks[0], right = blocks[1];
+  BoxUnion(left, blocks[3]);
+  BoxUnion(right, blocks[4]);
+  ZoneSetInt(page.AddZone(left), ZoneProperty::kOutputOrder, 1);
+  ZoneSetInt(page.AddZone(right), ZoneProperty::kOutputOrder, 2);
+  ZonesOrderBySections();
+  std::vector<std::pair<int32_t, Rect>> zones;
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    zones.emplace_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder), ZoneGetBox(zone));
+  }
+  std::ranges::sort(zones, {}, &std::pair<int32_t, Rect>::first);
+  ASSERT_EQ(zones.size(), blocks.size());
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    EXPECT_TRUE(RectsOverlap(zones[i].second, blocks[i])) << i;
+  }
+  SetZoneHooks({});
+  StatusSet(StatusWord::kZoneShapeForm, 0);
+}
+
 // Their numbers stand on one line, which became one zone.
 TEST(ZoneOrder, FacingPagesAreReadOneAfterTheOther) {
   const char* const kText =
@@ -143,26 +178,38 @@ TEST(ZoneOrder, FacingPagesAreReadOneAfterTheOther) {
   EXPECT_EQ(ZoneGetInt(right, ZoneProperty::kOutputOrder), 3);
 }
 
-// The zone of the first column reaches down to the foot, which is read last.
-TEST(ZoneOrder, TheFootOfThePageBelongsToNoColumn) {
+// The zone of the first column reaches down to what is read last.
+TEST(ZoneOrder, WhatStandsBelowAllColumnsBelongsToNone) {
   StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
   SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
-  const testkit::TextPage text = testkit::DrawPage(
-      {.width = 420, .height = 200, .margin = 10, .dpi = 300},
-      {{.runs = {{"The river had been low\nall summer, and by the\nend of August"}}, .width = 150},
-       {.runs = {{"Ferry times\nDaily at nine"}}, .left = 200, .width = 150},
-       {.runs = {{"Printed by the ferryman and sons", {.points = 7}}}, .top = 60, .width = 150}});
-  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
-  const testkit::ZonedPage page(text.image);
-  Rect left = blocks[0];
-  BoxUnion(left, blocks[2]);
-  const int column = page.AddZone(left), beside = page.AddZone(blocks[1]);
-  ZoneSetInt(column, ZoneProperty::kOutputOrder, 1);
-  ZoneSetInt(beside, ZoneProperty::kOutputOrder, 2);
-  ZonesOrderBySections();
-  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 3);
-  EXPECT_LT(ZoneGetBox(column).bottom, blocks[2].top);
-  EXPECT_EQ(ZoneGetInt(beside, ZoneProperty::kOutputOrder), 2);
+  const struct {
+    const char* name;
+    TextBlock last;
+  } kCases[] = {
+      {"the foot of the page",
+       {.runs = {{"Printed by the ferryman and sons", {.points = 7}}}, .top = 60, .width = 150}},
+      {"the date of a letter", {.runs = {{"14 March 1998"}}, .top = 80, .width = 150}},
+  };
+  for (const auto& [name, last] : kCases) {
+    SCOPED_TRACE(name);
+    const testkit::TextPage text = testkit::DrawPage(
+        {.width = 420, .height = 200, .margin = 10, .dpi = 300},
+        {{.runs = {{"The river had been low\nall summer, and by the\nend of August"}},
+          .width = 150},
+         {.runs = {{"Ferry times\nDaily at nine"}}, .left = 200, .width = 150},
+         last});
+    const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+    const testkit::ZonedPage page(text.image);
+    Rect left = blocks[0];
+    BoxUnion(left, blocks[2]);
+    const int column = page.AddZone(left), beside = page.AddZone(blocks[1]);
+    ZoneSetInt(column, ZoneProperty::kOutputOrder, 1);
+    ZoneSetInt(beside, ZoneProperty::kOutputOrder, 2);
+    ZonesOrderBySections();
+    EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 3);
+    EXPECT_LT(ZoneGetBox(column).bottom, blocks[2].top);
+    EXPECT_EQ(ZoneGetInt(beside, ZoneProperty::kOutputOrder), 2);
+  }
   SetZoneHooks({});
   StatusSet(StatusWord::kZoneShapeForm, 0);
 }

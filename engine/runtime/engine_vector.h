@@ -3,7 +3,6 @@
 #ifndef DORVANE_ENGINE_RUNTIME_ENGINE_VECTOR_H_
 #define DORVANE_ENGINE_RUNTIME_ENGINE_VECTOR_H_
 
-#include <string>
 #include <vector>
 
 #include "engine/runtime/partitions.h"
@@ -29,9 +28,6 @@ struct PartitionAllocator {
 
 template <typename T>
 using EngineVector = std::vector<T, PartitionAllocator<T>>;
-
-// Text that a record owns.
-using EngineString = std::basic_string<char, std::char_traits<char>, PartitionAllocator<char>>;
 
 // Gives a vector's memory back. Assigning {} would keep it for the next use.
 template <typename T>

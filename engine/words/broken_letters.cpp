@@ -8,6 +8,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter_recognizer.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/runtime/status.h"
 #include "engine/words/reseg_chunks.h"
 
@@ -230,52 +231,130 @@ class Mending {
   EngineVector<Place> places_;
 };
 
-// --- Capitals ---
+// --- Characters that fell in two ---
 
 bool IsTallStem(const Letter& letter, const LineReferences& line) {
   return ReadsSingleStroke(&letter) && 6 * letter.box.Height() > 5 * (line.baseline - line.top);
 }
 
-// The other side of an H, L or R reads as nothing by itself, and that of a D as a bracket,
-// which wouldn't stand within a word.
-bool IsOtherSide(const Letter& piece) {
-  return piece.guesses == nullptr ||
-         (piece.Text() == ")" && FirstReadingIs(piece.next, kLetterClass));
+// The other side of an H, L or R reads as nothing by itself, and that of a D as a bracket, which
+// wouldn't stand within a word.
+bool AreSidesOfCapital(const Letter* before, const Letter& stem, const Letter& side,
+                       const LineReferences& line) {
+  return !FirstReadingIs(before, kSmallLetter | kDigit) && IsTallStem(stem, line) &&
+         2 * (side.box.left - stem.box.right) <= line.x_height &&
+         (side.guesses == nullptr ||
+          (side.Text() == ")" && FirstReadingIs(side.next, kLetterClass)));
 }
 
-// Thin strokes join the stems of a capital with its other side.
-void JoinBrokenCapitals(WordChunk& word, const LetterLimits& limits) {
+// The drop at the start of a question mark looks like an apostrophe. But that would stand closer to
+// the letter before it.
+bool ArePartsOfQuestionMark(const Letter* before, const Letter& drop, const Letter& rest) {
+  constexpr std::string_view kLikeDrops = "',`\x91\x92";
+  return before != nullptr && rest.Text() == "?" && drop.Text().size() == 1 &&
+         kLikeDrops.find(drop.Text()) != kLikeDrops.npos &&
+         rest.box.left - drop.box.right < drop.box.left - before->box.right;
+}
+
+void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
   constexpr int kReadable = 440;
   const LineReferences& line = word.line->references;
   const Letter* before = nullptr;
   for (Letter** link = &word.letters; *link != nullptr && (*link)->next != nullptr;
        before = *link, link = &(*link)->next) {
-    Letter* stem = *link;
-    Letter* piece = stem->next;
-    if (FirstReadingIs(before, kSmallLetter | kDigit) || !IsTallStem(*stem, line) ||
-        !IsOtherSide(*piece) || 2 * (piece->box.left - stem->box.right) > line.x_height) {
-      continue;
-    }
-    const int blobs = LetterCombCount(*stem) + LetterCombCount(*piece);
-    Letter* joined = LetterFromBlobs(word, *stem->combs->blob, blobs, blobs, limits);
+    Letter* first = *link;
+    Letter* second = first->next;
+    const bool is_question_mark = ArePartsOfQuestionMark(before, *first, *second);
+    if (!is_question_mark && !AreSidesOfCapital(before, *first, *second, line)) continue;
+    const int blobs = LetterCombCount(*first) + LetterCombCount(*second);
+    Letter* joined = LetterFromBlobs(word, *first->combs->blob, blobs, blobs, limits);
     RecognizeLetter(word, *joined, limits.mode, true);
-    if (LetterTopConfidence(joined) < kReadable || !joined->guesses->IsSingleChar() ||
-        !FirstReadingIs(joined, kCapital)) {
+    const bool is_whole =
+        LetterTopConfidence(joined) >= kReadable && joined->guesses->IsSingleChar() &&
+        (is_question_mark ? joined->Text() == "?" : FirstReadingIs(joined, kCapital));
+    if (!is_whole) {
       LetterFree(joined);
       continue;
     }
-    joined->next = std::exchange(piece->next, nullptr);
+    joined->next = std::exchange(second->next, nullptr);
     LetterFreeChain(std::exchange(*link, joined));
   }
 }
 
+// --- Look-alikes and where they are open ---
+
+// As the first letter of a pair has it, or as the second.
+enum class Opening { kUnclear, kOfFirst, kOfSecond };
+
+// The bowl of a b turns back to the stem. The leg of an h goes straight down.
+Opening FootOpening(const Letter& letter) {
+  const EngineVector<int32_t> right = LetterRightProfile(letter);
+  const ptrdiff_t height = std::ssize(right), foot = height / 12 + 1;
+  const int32_t widest = *std::max_element(right.begin() + height / 2, right.end());
+  const int32_t turn = widest - *std::max_element(right.end() - foot, right.end());
+  if (20 * turn >= 3 * letter.box.Width()) return Opening::kOfSecond;
+  return turn == 0 ? Opening::kOfFirst : Opening::kUnclear;
+}
+
+// The rows of white above and below the ink in a letter's middle; all of them where there is none.
+struct MiddleWhite {
+  explicit MiddleWhite(const Letter& letter) {
+    ByteMap scratch;
+    const ByteMap& glyph = LetterGlyph(letter, scratch);
+    height = glyph.height;
+    for (int x = 2 * glyph.width / 5; x <= 3 * glyph.width / 5; ++x) {
+      int top = 0, bottom = 0;
+      while (top < height && glyph.Row(top)[x] == 0) ++top;
+      while (bottom < height && glyph.Row(height - 1 - bottom)[x] == 0) ++bottom;
+      above = std::max(above, top);
+      below = std::max(below, bottom);
+    }
+  }
+
+  int height = 0, above = 0, below = 0;
+};
+
+// Between its stems an n has white below its arch, and a u above it.
+Opening MiddleOpening(const Letter& letter) {
+  const MiddleWhite white(letter);
+  if (5 * std::abs(white.above - white.below) < 2 * white.height) return Opening::kUnclear;
+  return white.below > white.above ? Opening::kOfFirst : Opening::kOfSecond;
+}
+
+// A u that is closed above is the a of italics.
+void ReadClosedUAsA(Letter& letter) {
+  constexpr int kSure = 600;
+  if (letter.Text() != "u" || letter.guesses->confidence >= kSure) return;
+  const MiddleWhite white(letter);
+  if (4 * std::max(white.above, white.below) > white.height) return;
+  GuessInsert(letter, "a", nullptr, letter.guesses->confidence + 1, kFromClassifier);
+}
+
 }  // namespace
+
+void TellByOpening(Letter& letter) {
+  ReadClosedUAsA(letter);
+  struct Pair {
+    std::string_view first, second;
+    Opening (*opening)(const Letter& letter);
+  };
+  static constexpr Pair kPairs[] = {{"h", "b", FootOpening}, {"n", "u", MiddleOpening}};
+  for (const auto& [first, second, opening] : kPairs) {
+    const bool is_first = letter.Text() == first;
+    if (!is_first && letter.Text() != second) continue;
+    Guess* other = LetterFindGuess(letter, is_first ? second : first);
+    const Opening other_opening = is_first ? Opening::kOfSecond : Opening::kOfFirst;
+    if (other == nullptr || opening(letter) != other_opening) return;
+    LetterPreferGuess(letter, other, letter.guesses, 0);
+    return;
+  }
+}
 
 void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits) {
   if (word.line == nullptr || !TellsXHeight(word.line->references)) return;
   Mending mending(word, limits);
   if (mending.HasParts()) mending.Run();
-  JoinBrokenCapitals(word, limits);
+  JoinCharactersInTwo(word, limits);
 }
 
 }  // namespace dorvane

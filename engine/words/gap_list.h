@@ -43,13 +43,6 @@ int HalfRank(const GapList& list, int limit);
 // The most values that lie within one of each other's neighbours.
 int PeakMass(const GapList& list);
 
-// The last value of the densest stretch of four.
-int DensestValue(const GapList& list);
-
-// How much the values scatter that lie between the lowest eighth and the widest step in the upper
-// half.
-int InnerDeviation(const GapList& list);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_GAP_LIST_H_

@@ -18,7 +18,7 @@ using BlobRuns = EngineVector<std::span<const Blob* const>>;
 
 struct WordLimit {
   int gap = 0;                     // a new word starts behind a wider one
-  std::optional<WordWhite> white;  // tells it better, in a short line
+  std::optional<WordWhite> white;  // tells it better, where there are letters
 };
 
 // Measures blobs of a line.

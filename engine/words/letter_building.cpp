@@ -10,6 +10,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/accent_pieces.h"
+#include "engine/words/broken_letters.h"
 
 namespace dorvane {
 namespace {
@@ -281,6 +282,7 @@ int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimi
   DropPairsInOnePlace(word, letter);
   PreferFormOfItsPieces(word, letter);
   ReadDottedStem(word, letter);
+  TellByOpening(letter);
   return letter.guesses != nullptr ? letter.guesses->confidence : 0;
 }
 

@@ -1,6 +1,7 @@
 #include "engine/words/letter_context.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -83,8 +84,8 @@ void ReadAsDigitIfWhole(Letter& letter) {
   }
 }
 
-// An L looks like a bracket that nothing closes.
-void ReadAsLetterIfOpen(Letter& letter) {
+// An L looks like a bracket that nothing closes, and so does a worn l between small letters.
+void ReadAsLetterIfOpen(const Letter* before, Letter& letter) {
   constexpr int kHardlyBehind = 60;
   if (letter.guesses == nullptr || letter.guesses->text[0] != '[' ||
       !FirstReadingIs(letter.next, kLetterClass)) {
@@ -94,6 +95,10 @@ void ReadAsLetterIfOpen(Letter& letter) {
     if (other->guesses != nullptr && other->guesses->text[0] == ']') return;
   }
   Promote(letter, kCapital, kHardlyBehind);
+  if (letter.Text() == "[" && FirstReadingIs(before, kSmallLetter) &&
+      FirstReadingIs(letter.next, kSmallLetter)) {
+    ReadAs(letter, 'l');
+  }
 }
 
 // Its strokes end in one point each, as figures do; letters have serifs there, too.
@@ -487,6 +492,43 @@ void JoinPercentSigns(WordChunk& word) {
   }
 }
 
+void SettleBarsAmongCapitals(WordChunk& word) {
+  const auto find_capital = [](const WordChunk* in) {
+    const Letter* letter = in != nullptr ? in->letters : nullptr;
+    while (letter != nullptr && !FirstReadingIs(letter, kCapital)) letter = letter->next;
+    return letter;
+  };
+  const Letter* capital = find_capital(&word);
+  if (capital == nullptr) capital = find_capital(word.next);
+  if (capital == nullptr) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const int32_t tolerance = letter->box.Height() / 20;
+    if (letter->Text() == "|" && std::abs(letter->box.top - capital->box.top) <= tolerance &&
+        std::abs(letter->box.bottom - capital->box.bottom) <= tolerance) {
+      ReadAs(*letter, 'I');
+    }
+  }
+}
+
+void JoinWsOfAddresses(WordChunk& word) {
+  constexpr int kStrokePairs = 6;  // of "www", where a v has one
+  int pairs = 0;
+  const Letter* end = word.letters;
+  for (; end != nullptr && (end->Text() == "w" || end->Text() == "v"); end = end->next) {
+    pairs += end->Text() == "w" ? 2 : 1;
+  }
+  if (pairs != kStrokePairs || end == nullptr || end->Text() != "." ||
+      !FirstReadingIs(end->next, kLetterOrDigit)) {
+    return;
+  }
+  for (Letter* letter = word.letters; letter != end && letter->next != end; letter = letter->next) {
+    if (letter->Text() != "v" || letter->next->Text() != "v") continue;
+    const int confidence = letter->guesses->confidence;
+    letter = WordMergeLetters(word, letter, letter->next);
+    GuessInsertCode(*letter, 'w', confidence, kFromClassifier);
+  }
+}
+
 void SettleFirstStroke(WordChunk& word) {
   constexpr int kHardlyBehind = 60;
   Letter* first = word.letters;
@@ -512,6 +554,20 @@ void SettleFirstStroke(WordChunk& word) {
   }
 }
 
+void SettleRomanThree(WordChunk& word) {
+  if (StartsSentence(word)) return;
+  Letter* first = word.letters;
+  std::string text;
+  for (const Letter* letter = first; FirstReadingIs(letter, kLetterClass); letter = letter->next) {
+    if (std::abs(letter->box.Height() - first->box.Height()) > first->box.Height() / 20) return;
+    text += letter->Text();
+  }
+  if (text != "Ill") return;
+  for (Letter* letter = first->next; FirstReadingIs(letter, kLetterClass); letter = letter->next) {
+    ReadAs(*letter, 'I');
+  }
+}
+
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
   int digits = 0;
@@ -522,7 +578,7 @@ void SettleLookAlikes(WordChunk& word) {
     ReadAsTouchingOnes(previous, *letter);
     ReadAsBracketsIfLow(*letter, previous, lines);
     ReadAsDigitIfWhole(*letter);
-    ReadAsLetterIfOpen(*letter);
+    ReadAsLetterIfOpen(previous, *letter);
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);

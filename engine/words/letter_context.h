@@ -23,8 +23,17 @@ void SettleApostrophes(WordChunk& word);
 // A percent sign in three pieces: "50 °/o".
 void JoinPercentSigns(WordChunk& word);
 
+// A bar reaches below the capitals beside it. In "I. INTRODUCTION" nothing does.
+void SettleBarsAmongCapitals(WordChunk& word);
+
+// In tight print they touch, and were cut into "wvvw.example.com".
+void JoinWsOfAddresses(WordChunk& word);
+
 // Within a sentence "la" is more likely than "Ia" and "in" than "In", where the language has both.
 void SettleFirstStroke(WordChunk& word);
+
+// In "Part III, page 2" the lexicon knows "Ill", which only a sentence starts with.
+void SettleRomanThree(WordChunk& word);
 
 // Whether a name from `first` to `last` ends in a 1, as "file1" does, and not in an l: it reads so
 // first, isn't the plain bar that a 1 is in no font, and no lexicon knows the word with an l.

@@ -57,6 +57,8 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
       {{"[ 732 L 716", "i 900", "n 900", "u 900", "x 900"}, "Linux"},
       {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
+      {{"n 900", "o 900", "b 900", "[ 793", "y 900"}, "nobly"},
+      {{"a 900", "[ 793", "i 900", "] 900"}, "a[i]"},
       {{zero}, "O"},                               // its line decides
       {{"s 900", "O 900 0 500", "s 900"}, "sOs"},  // was clear
   };
@@ -114,6 +116,37 @@ TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
     SettleFirstStroke(*word);
     word->previous = before->previous = nullptr;
     EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LetterContext, OnlyASentenceStartsWithIll) {
+  for (const auto& [text_before, text] : {std::pair("Part", "III,"), std::pair("end.", "Ill,")}) {
+    MadeWord before = MadeWord::Of(text_before), word = MadeWord::Of("Ill,");
+    word->previous = before.get();
+    SettleRomanThree(*word);
+    word->previous = nullptr;
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LetterContext, AddressesStartWithThreeWs) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"wvvw.a", "www.a"}, {"vvvvvv.a", "www.a"}, {"wvv.a", "wvv.a"}, {"wvvw", "wvvw"}};
+  for (const auto& [read, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    JoinWsOfAddresses(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LetterContext, ABarAsHighAsCapitalsIsALetter) {
+  for (const int below : {0, 5}) {
+    MadeWord word = MadeWord::Of("|."), next = MadeWord::Of("THE");
+    word.letter(0).box.bottom += below;
+    word->next = next.get();
+    SettleBarsAmongCapitals(*word);
+    word->next = nullptr;
+    EXPECT_EQ(word.Text(), below == 0 ? "I." : "|.");
   }
 }
 

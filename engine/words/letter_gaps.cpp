@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/figure_style.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
@@ -157,6 +158,10 @@ int OwnGapThreshold(const WordChunk& word) {
   return std::max(threshold, gaps.Mean() + gaps.Mean() / 4);
 }
 
+bool IsOneNumber(const Letter* left, const Letter* right) {
+  return left != nullptr && right != nullptr && StandInOneNumber(*left, *right).value_or(false);
+}
+
 bool ConsistsOf(const WordChunk& word, uint32_t char_class, uint32_t except) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!CharClassTest(letter->FirstCode(), char_class) ||
@@ -305,18 +310,33 @@ bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap) {
   return !CharClassTest(code, kPunctuation) && gap > letter_gap + letter_gap / 2;
 }
 
-bool LetterPairJoinable(const Letter& left, const Letter& right) {
-  const Guess* guess = left.guesses;
-  while (guess != nullptr && !CharClassTest(guess->LastCode(), kDigit | kAfterDigit | kNumbering)) {
-    guess = guess->next;
+std::optional<bool> StandInOneNumber(const Letter& left, const Letter& right) {
+  // As parts of the figures' height.
+  constexpr double kWidestGap[] = {0.28, 0.45, 0.55};  // by how many of the two are a 1
+  constexpr double kWidestStep = 0.17, kWidestBesideMark = 0.25;
+  const int before = left.LastCode(), behind = right.FirstCode();
+  const int gap = right.box.left - left.box.right - 1;
+  const bool is_digit_before = CharClassTest(before, kDigit);
+  const bool is_digit_behind = CharClassTest(behind, kDigit);
+  if (is_digit_before && is_digit_behind) {
+    const int height = std::max(FigureHeight(left), FigureHeight(right));
+    const bool is_note_number =
+        !FiguresAreOldStyle() && right.box.bottom < left.box.bottom - height / 4;
+    if (is_note_number) return false;
+    const int ones = (before == '1') + (behind == '1');
+    const int step = right.box.MiddleX() - left.box.MiddleX();
+    return gap <= height * kWidestGap[ones] &&
+           step <= height * (FigureStep(before, behind) + kWidestStep);
   }
-  if (guess == nullptr) return false;
-  const bool is_digit = CharClassTest(guess->LastCode(), kDigit);
-  const uint32_t wanted = kDigit | (is_digit ? uint32_t{kAfterDigit} : 0);
-  for (guess = right.guesses; guess != nullptr; guess = guess->next) {
-    if (CharClassTest(guess->FirstCode(), wanted)) return true;
-  }
-  return false;
+  const auto is_beside_mark = [gap](const Letter& digit, int code) {
+    const int height = FigureHeight(digit);
+    const double free_in_place = (FigureStep(code, code) * height - digit.box.Width()) / 2;
+    return gap - free_in_place <= height * kWidestBesideMark;
+  };
+  constexpr uint32_t kOfNumber = kAfterDigit | kNumbering;
+  if (is_digit_before && CharClassTest(behind, kOfNumber)) return is_beside_mark(left, before);
+  if (is_digit_behind && CharClassTest(before, kOfNumber)) return is_beside_mark(right, behind);
+  return std::nullopt;
 }
 
 bool LetterSpacingStats(const WordChunk& word, SpacingStats& stats) {
@@ -367,13 +387,13 @@ WideSides WordGapSides(const WordChunk& word, const SpacingStats& stats) {
     const Letter* last = LastLetter(*previous);
     const int gap = is_narrow(last) ? stats.left - last->box.MiddleX() - stats.ordinary_width / 2
                                     : stats.left - previous->box.right - 1;
-    sides.left = gap > limit;
+    sides.left = gap > limit && !IsOneNumber(last, word.letters);
   }
   if (const WordChunk* next = word.next) {
     const int gap = is_narrow(next->letters)
                         ? next->letters->box.MiddleX() - stats.right - stats.ordinary_width / 2
                         : next->box.left - stats.right;
-    sides.right = gap > limit;
+    sides.right = gap > limit && !IsOneNumber(LastLetter(word), next->letters);
   }
   return sides;
 }

@@ -6,6 +6,7 @@
 #define DORVANE_ENGINE_WORDS_LETTER_GAPS_H_
 
 #include <array>
+#include <optional>
 
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
@@ -50,8 +51,9 @@ GapLimits GapLimitsOf(const WordChunk& word);
 // Whether the word reads as a mark that ends a word, and stands `gap` away from the next.
 bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap);
 
-// Digits, and what stands between them.
-bool LetterPairJoinable(const Letter& left, const Letter& right);
+// Whether two neighbours stand as near as in a number; nothing unless both are read as parts of
+// one. A 1 leaves much of its place free, so that the gap alone doesn't tell.
+std::optional<bool> StandInOneNumber(const Letter& left, const Letter& right);
 
 // The spacing of a word of single characters.
 struct SpacingStats {

@@ -122,17 +122,20 @@ bool DigraphResplitPass(WordChunk& word) {
 
 // --- Single letters ---
 
-// An underline that was cut off may have had the tail of a y with it. A whole v is one: lexicons
-// know "Prey", but not the "Prev" of many pages.
-bool MayHaveLostItsTail(const Letter& letter) {
-  return letter.combs == nullptr || letter.HasFlags(kHoldsSplitPiece);
+// An underline that was cut off may have had the tail of a y with it. A whole v in a short word is
+// one: lexicons know "Prey", but not the "Prev" of many pages.
+bool MayHaveLostItsTail(const WordChunk& word, const Letter& letter) {
+  constexpr int kShortWord = 4;
+  return letter.combs == nullptr || letter.HasFlags(kHoldsSplitPiece) ||
+         WordLetterCount(word) > kShortWord;
 }
 
 bool OfferYForV(WordChunk& word) {
   bool is_known = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* v = LetterFindGuess(*letter, "v");
-    if (v == nullptr || LetterFindGuess(*letter, "y") != nullptr || !MayHaveLostItsTail(*letter)) {
+    if (v == nullptr || LetterFindGuess(*letter, "y") != nullptr ||
+        !MayHaveLostItsTail(word, *letter)) {
       continue;
     }
     const StyleMarks style = v->style;

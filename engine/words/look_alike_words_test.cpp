@@ -128,11 +128,12 @@ TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
   }
 }
 
-// Without its bar an e is a c, and without its foot a b is an h.
-TEST_F(LookAlikeWords, LostHairlinesAreRestoredWhereTheyMakeAWord) {
+// Without its bar an e is a c, without its foot a b an h, and without its tail a y a v.
+TEST_F(LookAlikeWords, LostLinesAreRestoredWhereTheyMakeAWord) {
   const std::pair<const char*, const char*> kCases[] = {
       {"somcthing", "something"},
       {"hecause", "because"},
+      {"hugelv", "hugely"},
       {"schuchter", "schuchter"},
   };
   for (const auto& [drawn, text] : kCases) {

@@ -166,7 +166,7 @@ TEST_F(Punctuation, ABackslashNoHigherThanAnXIsAV) {
 // A w leaves two.
 TEST_F(Punctuation, TwoLowBackslashesAreAW) {
   const TextPage page = DrawText("know who lives now\n", {.points = 10, .weight = -0.17});
-  const std::string text = reader_.ReadTrueLines(testkit::Worn(page, testkit::kThinned, 3));
+  const std::string text = reader_.ReadTrueLines(testkit::Worn(page, testkit::kThinned, 4));
   EXPECT_NE(text.find(" who lives "), std::string::npos) << text;
 }
 

@@ -13,6 +13,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/band_check.h"
+#include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/word_stages.h"
 
@@ -306,6 +307,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode) {
   if (LetterTopConfidence(&letter) < kGoodEnough) {
     RecognizeLetter(word, letter, mode, true, LetterOrigin::kPiece);
     DropPairsInOnePlace(word, letter);
+    TellByOpening(letter);
     letter.flags &= ~kPositionChecked;
   }
   if (!letter.HasFlags(kPositionChecked) || (word.flags & kTopsFitUpperLine) != 0) {

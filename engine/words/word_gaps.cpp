@@ -76,19 +76,6 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
   }
 }
 
-// Narrow letters stand in wide gaps that are none between words.
-int WordGaps::NarrowAllowance(const Type& type, const Rect& left, const Rect& right) const {
-  const int height = type.spacing.letter_height;
-  if (type.limit.gap < 8 || height < 1 || type.spacing.letter_width * 10 / height < 6) return 0;
-  const int x_height = line_.is_known ? line_.x_height : height;
-  const auto is_narrow = [x_height](const Rect& box) {
-    return box.Down() > x_height && 10 * (box.Across() + 1) < 4 * (box.Down() + 1);
-  };
-  const int allowance = (height + 4) / 8;
-  const int narrow = is_narrow(left) + is_narrow(right);
-  return narrow == 2 ? allowance : narrow * ((allowance + 1) / 2);
-}
-
 // The foot of a j reaches under the space before it.
 int WordGaps::LeftAboveBaseline(const Blob& blob) const {
   const int left = blob.box.left;
@@ -103,8 +90,7 @@ int WordGaps::LeftAboveBaseline(const Blob& blob) const {
 
 bool WordGaps::IsBetween(size_t previous, size_t next) const {
   const Type &type = TypeOf(previous), &next_type = TypeOf(next);
-  const Rect &box = blobs_[previous]->box, &next_box = blobs_[next]->box;
-  const int right = type.has_places ? places_[previous].right : box.right;
+  const int right = type.has_places ? places_[previous].right : blobs_[previous]->box.right;
   const int left = next_type.has_places ? places_[next].left : LeftAboveBaseline(*blobs_[next]);
   const int gap = left - right;
   if (type.limit.white && next_type.limit.white) {
@@ -112,8 +98,7 @@ bool WordGaps::IsBetween(size_t previous, size_t next) const {
     return type.limit.white->Parts(neighbours) || next_type.limit.white->Parts(neighbours);
   }
   if (type.has_places == next_type.has_places) {
-    const int allowance = type.has_places ? 0 : NarrowAllowance(type, box, next_box);
-    return gap - allowance > std::min(type.limit.gap, next_type.limit.gap);
+    return gap > std::min(type.limit.gap, next_type.limit.gap);
   }
   // A place holds the white on its character's side.
   const Type& other = type.has_places ? next_type : type;

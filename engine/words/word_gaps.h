@@ -33,7 +33,6 @@ class WordGaps {
     int blobs = 0;
   };
 
-  int NarrowAllowance(const Type& type, const Rect& left, const Rect& right) const;
   int LeftAboveBaseline(const Blob& blob) const;
   const Type& TypeOf(size_t blob) const { return types_[static_cast<size_t>(places_[blob].type)]; }
 

@@ -151,48 +151,6 @@ class WordMerger {
     return is_forward_ ? neighbour.letters : word_.letters;
   }
 
-  // Digits are printed as if all were equally wide: what a 1 leaves free of that, or the point
-  // behind a digit, is no gap.
-  int GapBetweenDigits(const Letter& left, const Letter& right) const {
-    const bool is_point = left.guesses != nullptr && left.guesses->text[0] == '.';
-    const int height = (is_point ? right : left).box.Height();
-    const int width = height / 2 + height / 8;
-    const auto free = [width](const Letter& letter) {
-      return std::max(width - letter.box.Width(), 0) / 2;
-    };
-    return last_gap_ - free(left) - free(right);
-  }
-
-  // No blank fits between digits whose middles lie so near. A 1 leaves much of its place free, and
-  // most of that on the right, so that a wider digit behind it seems farther away.
-  static bool StandInNextPlaces(const Letter* left, const Letter* right) {
-    if (left == nullptr || right == nullptr || !CharClassTest(left->FirstCode(), kDigit) ||
-        !CharClassTest(right->FirstCode(), kDigit)) {
-      return false;
-    }
-    const bool has_free_place = left->FirstCode() == '1' && right->FirstCode() != '1';
-    const int widest = has_free_place ? 90 : 83;  // percent of the height
-    return 100 * (right->box.MiddleX() - left->box.MiddleX()) <=
-           widest * std::min(left->box.Height(), right->box.Height());
-  }
-
-  bool StandInNumber(const Letter& left, const Letter& right) const {
-    if (!CharClassTest(left.guesses->FirstCode(), kDigit)) return false;
-    const int height = left.box.Height();
-    if (right.box.bottom < left.box.bottom - height / 4) return false;  // the number of a note
-    if (CharClassTest(right.FirstCode(), kDigit)) {
-      return StandInNextPlaces(&left, &right) ||
-             8 * (right.box.MiddleX() - left.box.MiddleX()) <= 7 * height;
-    }
-    return GapBetweenDigits(left, right) <= height / 4;
-  }
-
-  // "3 %" and "62 805" have a space, though without it they would still look like numbers.
-  bool IsSpaceInNumber(const Letter* left, const Letter* right) const {
-    return left != nullptr && right != nullptr && !is_number_ &&
-           3 * GapBetweenDigits(*left, *right) > std::max(left->box.Height(), right->box.Height());
-  }
-
   // French has a space before these marks.
   bool IsMarkApart(const WordChunk& neighbour) const {
     constexpr std::string_view kMarks = ":;!?";
@@ -216,12 +174,14 @@ class WordMerger {
   bool GapIsJoinable(const WordChunk& neighbour) {
     is_number_ = false;
     if (IsMarkApart(neighbour) || AreStarsApart(neighbour)) return false;
-    if (last_gap_ <= limits_.join || IsAttached()) return true;
     const Letter* left = LeftLetter(neighbour);
     const Letter* right = RightLetter(neighbour);
-    is_number_ = left != nullptr && right != nullptr && LetterPairJoinable(*left, *right) &&
-                 StandInNumber(*left, *right);
-    if (is_number_) return true;
+    if (left != nullptr && right != nullptr) {
+      if (const std::optional<bool> is_number = StandInOneNumber(*left, *right)) {
+        return is_number_ = *is_number;
+      }
+    }
+    if (last_gap_ <= limits_.join || IsAttached()) return true;
     if (last_gap_ <= limits_.outer &&
         FillerNeighbourTest(word_, &neighbour, side_, filler_count_)) {
       return true;
@@ -255,13 +215,6 @@ class WordMerger {
            right.next == nullptr;
   }
 
-  // "1 234": a one with its wide space.
-  bool IsSpacedOne(const Letter* left, const Letter* right) const {
-    return is_forward_ && last_gap_ < limits_.join && pending_.count() == 1 && left != nullptr &&
-           right != nullptr && left->guesses != nullptr && left->guesses->text[0] == '1' &&
-           LetterPairJoinable(*left, *right);
-  }
-
   void TryJoin(WordChunk& neighbour) {
     const Letter* left = LeftLetter(neighbour);
     const Letter* right = RightLetter(neighbour);
@@ -269,7 +222,7 @@ class WordMerger {
     if (!ends_here_ && !is_number_) {
       ends_here_ = WordEndMarkTest(neighbour, last_gap_, limits_.join);
     }
-    is_wide_ |= !StandInNextPlaces(left, right) &&
+    is_wide_ |= !is_number_ &&
                 (is_spaced_out_ || last_gap_ > TightGap(left, right) ||
                  ((neighbour.flags & kMatchedLexicon) != 0 && last_gap_ > limits_.tight / 2 &&
                   last_gap_ > neighbour.box.bottom - neighbour.box.top));
@@ -279,13 +232,12 @@ class WordMerger {
     const int32_t neighbour_class = neighbour.verification_class;
     LetterGaps inner_gaps;
     inner_gaps.Add(neighbour);
-    is_space_ |= IsSpaceInNumber(left, right);
     pending_.Join(neighbour);
 
     verdict_ = VerifyWordScore(word_, mode_);
     const bool is_accepted = IsAccepted(neighbour_class);
-    if (is_wide_ && !IsAttached() && !is_accepted && !IsSpacedOne(left, right) &&
-        !(is_lone_pair && !ends_here_) && (filler_count_ == 0 || !FillerRunCheck(word_))) {
+    if (is_wide_ && !IsAttached() && !is_accepted && !(is_lone_pair && !ends_here_) &&
+        (filler_count_ == 0 || !FillerRunCheck(word_))) {
       return;
     }
     Commit(is_accepted);
@@ -297,7 +249,6 @@ class WordMerger {
     constexpr int32_t kMayFollowEnd = 0x20, kJoinedForm = 0x80;
     constexpr uint32_t kIsWord = kMatchedLexicon | 0x400;
     if ((verdict_.flags & kIsWord) == 0) return false;
-    if (is_space_ && (verdict_.flags & kFitsPattern) != 0) return false;
     if (is_spaced_out_) {
       return word_.previous == nullptr && word_.next == nullptr && WordLetterCount(word_) > 2;
     }
@@ -313,7 +264,6 @@ class WordMerger {
     const Ink ink = std::exchange(ink_, Ink::kBlobs);
     IsAttached() = false;
     is_wide_ = false;
-    is_space_ = false;
     is_spaced_out_ = false;
     if (ink != Ink::kBlobs) word_.flags |= kSkipRecognition;
     pending_.Commit();
@@ -356,7 +306,6 @@ class WordMerger {
   bool ends_here_ = false;      // a mark says that the word ends before the neighbour
   bool is_number_ = false;      // the gap stands between digits
   bool is_spaced_out_ = false;  // W O R D: the letters are one word with the whole line, or none
-  bool is_space_ = false;       // a number would end at one of the pending joins
   bool is_wide_ = false;        // only a word of the lexicons can bridge a gap of the pending joins
   WordVerdict verdict_;         // on the word with all pending joins
 };

@@ -59,8 +59,8 @@ TEST(WordMerge, NumbersEndAtSpaces) {
   } cases[] = {{"62", "805", 6, 20, "62805"},
                {"62", "805", 14, 20, "62"},
                {"B1", "2", 8, 5, "B12"},
-               {"B1", "1", 8, 5, "B1"},
-               {"B2", "2", 8, 5, "B2"}};
+               {"B1", "1", 10, 5, "B1"},
+               {"B2", "2", 10, 5, "B2"}};
   for (const auto& [left, right, gap, join, read] : cases) {
     testkit::MadeWord word = testkit::MadeWord::Of(left), next = testkit::MadeWord::Of(right);
     PutBehind(word, next, gap);

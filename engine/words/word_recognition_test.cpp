@@ -126,11 +126,11 @@ TEST_F(WordRecognition, PartsOfABrokenLetterAreOneAgain) {
     size_t broken;
     int place, columns;
     const char* blobs;
-  } kCases[] = {{"the", 1, 40, 1, "1 2 1"},    {"and", 1, 40, 1, "1 2 1"},
-                {"and", 1, 40, 5, "1 2 1"},    {"sun", 1, 40, 5, "1 2 1"},
-                {"far", 2, 65, 3, "1 1 2"},    {"farm", 3, 65, 3, "1 1 1 2"},
-                {"ill", 2, 100, 0, "2 1 1"},   {"I'm", 0, 100, 0, "1 1 1"},
-                {"Dark", 0, 45, 2, "2 1 1 1"}, {"Lake", 0, 50, 2, "2 1 1 1"}};
+  } kCases[] = {
+      {"the", 1, 40, 1, "1 2 1"},    {"and", 1, 40, 1, "1 2 1"},  {"and", 1, 40, 5, "1 2 1"},
+      {"sun", 1, 40, 5, "1 2 1"},    {"far", 2, 65, 3, "1 1 2"},  {"farm", 3, 65, 3, "1 1 1 2"},
+      {"ill", 2, 100, 0, "2 1 1"},   {"I'm", 0, 100, 0, "1 1 1"}, {"Dark", 0, 45, 2, "2 1 1 1"},
+      {"Lake", 0, 50, 2, "2 1 1 1"}, {"me?", 2, 30, 1, "1 1 3"}};
   for (const auto& [text, broken, place, columns, blobs] : kCases) {
     TextPage page = DrawText(text);
     const Rect& box = page.chars[broken].box;

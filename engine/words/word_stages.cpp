@@ -292,6 +292,8 @@ void SettleReadings(WordChunk& word) {
   SettleSecondAccents(word);
   SettleApostrophes(word);
   JoinPercentSigns(word);
+  JoinWsOfAddresses(word);
+  SettleBarsAmongCapitals(word);
   if (!IsInLexicon(word)) {
     RejoinCutLetters(word);
     TellZerosByWidth(word);
@@ -302,6 +304,7 @@ void SettleReadings(WordChunk& word) {
   SettleLoneZero(word);
   SettleSlashes(word);
   SettleFirstStroke(word);
+  SettleRomanThree(word);
   SettleCaseByLine(word);
   SettleCaseByNeighbour(word);
   SettleInnerCapitals(word);

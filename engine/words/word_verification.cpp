@@ -345,6 +345,12 @@ void MakeInnerCapitalsSmall(const WordChunk& word) {
 
 enum class CommaTest { kNoComma, kRefused, kComma };
 
+// A worn comma loses its tail, and is no good full stop either. "etc. and" has a clean dot.
+bool MayBeComma(const Letter& mark) {
+  constexpr int kCleanDot = 650;
+  return LetterFindGuess(mark, ",") != nullptr || mark.guesses->confidence < kCleanDot;
+}
+
 // Whether the mark at the word's end is a comma, by the word behind it: "Salem, Oregon".
 CommaTest CommaBeforeWordTest(const WordChunk& word, VerifyCandidate& kept, bool has_reading) {
   Letter* last = word.letters;
@@ -369,7 +375,7 @@ CommaTest CommaBeforeWordTest(const WordChunk& word, VerifyCandidate& kept, bool
     const bool runs_on = LexiconHeader().comma_before_small_letter && classes == kOrdinaryWord &&
                          next.verification_class == kept.word_class && kept.length >= 3 &&
                          next.letters != nullptr && FirstReadingIs(next.letters, kSmallLetter) &&
-                         LetterFindGuess(*last, ",") != nullptr;  // "etc. and" has a clean dot
+                         MayBeComma(*last);
     if (!runs_on) return CommaTest::kNoComma;
   }
 

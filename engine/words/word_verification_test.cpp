@@ -154,7 +154,7 @@ TEST_F(WordVerification, APlaceEndsWithAComma) {
   }
 }
 
-// The next word only decides between readings that the mark has.
+// The next word only decides between readings that the mark has, or what a bad one is.
 TEST_F(WordVerification, AFullStopBeforeASmallLetterMayBeAComma) {
   const struct {
     Readings letters;
@@ -162,6 +162,7 @@ TEST_F(WordVerification, AFullStopBeforeASmallLetterMayBeAComma) {
   } kCases[] = {
       {{"h 900", "o 800", "u 700", "s 700", "e 600", ". 800 , 500"}, "house,"},
       {{"h 900", "o 800", "u 700", "s 700", "e 600", ". 800"}, "house."},
+      {{"h 900", "o 800", "u 700", "s 700", "e 600", ". 480"}, "house,"},
       {{"h 900", "o 800", "u 700", "s 700", "e 600", ". 800", ". 800 , 500"}, "house.."},
   };
   for (const auto& [letters, text] : kCases) {

@@ -1,6 +1,8 @@
 #include "engine/words/word_white.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 #include "engine/classify/letter_shape.h"
 #include "engine/lines/ink_extents.h"
@@ -21,63 +23,128 @@ double WidestInSpacedWords(const EngineVector<double>& sorted) {
   return parts_words && sorted.size() + 1 >= kFewestLetters * (wider + 1) ? widest : 0;
 }
 
+// Their white has no gap to be measured, but says as much of how tightly the line is set.
+constexpr double kWhiteWhereLettersTouch = 0.15;
+
+int TouchingPairs(const Rect& box, double height) {
+  constexpr double kWidestLetter = 1.5, kUsualWidth = 0.75;
+  const double letter_height = std::max<double>(box.Height(), height);  // large in an initial
+  const bool is_of_several =
+      box.Width() > kWidestLetter * letter_height && 2 * box.Height() > height;
+  return is_of_several ? static_cast<int>(box.Width() / (kUsualWidth * height)) - 1 : 0;
+}
+
 struct Outline {
   Rect box;
   EngineVector<InkExtent> rows;  // of the box
 };
 
-// The mean of the rows that have ink of both, as a part of the height.
+// The mean of all rows, as a part of the height.
 double WhiteBetween(const Outline& left, const Outline& right, double height) {
-  // The white of a row counts no deeper into a letter: an L is open, but no space.
+  // The white of a row counts no deeper into a letter: an L is open, but no space. Above and below
+  // a mark, such as a dash, it's as deep.
   constexpr double kDeepest = 1.0 / 8;
   const double deepest = kDeepest * height;
-  double inner = 0;
-  int rows = 0;
-  const auto row_of = [](const Outline& outline, int row) {
-    return outline.rows[static_cast<size_t>(row - outline.box.top)];
+  const auto white_within = [deepest](const Outline& outline, int row, bool on_right) {
+    if (row < outline.box.top || row > outline.box.bottom) return deepest;
+    const InkExtent& ink = outline.rows[static_cast<size_t>(row - outline.box.top)];
+    if (!ink.HasInk()) return deepest;
+    return std::min<double>(on_right ? outline.box.right - ink.last : ink.first - outline.box.left,
+                            deepest);
   };
-  const int top = std::max(left.box.top, right.box.top);
-  const int bottom = std::min(left.box.bottom, right.box.bottom);
+  const int top = std::min(left.box.top, right.box.top);
+  const int bottom = std::max(left.box.bottom, right.box.bottom);
+  double inner = 0;
   for (int row = top; row <= bottom; ++row) {
-    const InkExtent before = row_of(left, row), behind = row_of(right, row);
-    if (!before.HasInk() || !behind.HasInk()) continue;
-    inner += std::min<double>(left.box.right - before.last, deepest) +
-             std::min<double>(behind.first - right.box.left, deepest);
-    ++rows;
+    inner += white_within(left, row, true) + white_within(right, row, false);
   }
-  // Marks may stand above or below all ink of their neighbour.
-  inner = rows > 0 ? inner / rows : deepest;
-  return (right.box.left - left.box.right + inner) / height;
+  return (right.box.left - left.box.right + inner / (bottom - top + 1)) / height;
+}
+
+// --- A line's letters and blanks ---
+
+// What stands between the letters of a word, and what a blank adds.
+struct LineWhite {
+  double letter;
+  double blank;
+};
+constexpr LineWhite kUsualWhite = {0.28, 0.36};
+
+// Type that is set tightly or loosely is so at its blanks as well.
+double UsualBlank(double letter) {
+  return std::max(kUsualWhite.blank + letter - kUsualWhite.letter, 0.1);
+}
+
+double Square(double value) {
+  return value * value;
+}
+
+// How badly a line's whites fit, as a negative logarithm of their likelihood; once that exceeds
+// `limit`, it doesn't matter by how much.
+double Misfit(const EngineVector<double>& whites, const LineWhite& line, double spread,
+              double limit) {
+  constexpr double kLetterSpread = 0.09;  // between types
+  constexpr double kNarrowBlankSpread = 0.2, kWideBlankSpread = 0.35;
+  constexpr double kBlanksAreRarer = 1.5, kLettersTouch = 2.5, kColumnsPart = 3.5, kIsStray = 5;
+  const double blank_factor = std::log(line.blank / UsualBlank(line.letter));
+  const double blank_spread = blank_factor < 0 ? kNarrowBlankSpread : kWideBlankSpread;
+  double misfit = Square((line.letter - kUsualWhite.letter) / kLetterSpread) / 2 +
+                  Square(blank_factor / blank_spread) / 2;
+  for (const double white : whites) {
+    if (misfit > limit) break;
+    const double wider = white - line.letter;
+    const double as_letter = Square(wider / spread) / 2;
+    const double as_blank = Square((wider - line.blank) / spread) / 2 + kBlanksAreRarer;
+    const double as_other = wider < 0            ? kLettersTouch
+                            : wider > line.blank ? kColumnsPart
+                                                 : kIsStray;
+    misfit += std::min({as_letter, as_blank, as_other});
+  }
+  return misfit;
+}
+
+// Looks in wide steps first, then closely around the best.
+LineWhite FitLine(const EngineVector<double>& whites, double height) {
+  constexpr double kSpread = 0.07, kPixelSpread = 0.4;
+  const double spread = std::hypot(kSpread, kPixelSpread / height);
+  LineWhite best = kUsualWhite;
+  double least = Misfit(whites, best, spread, std::numeric_limits<double>::max());
+  const auto try_line = [&](const LineWhite& line) {
+    const double misfit = Misfit(whites, line, spread, least);
+    if (misfit >= least) return;
+    least = misfit;
+    best = line;
+  };
+  constexpr double kWidestLetter = 0.8, kStep = 0.04;
+  constexpr double kNarrowestBlank = 0.7, kWidestBlank = 4, kFactor = 1.12;  // of the usual one
+  for (double letter = 0; letter < kWidestLetter; letter += kStep) {
+    for (double blank = kNarrowestBlank; blank < kWidestBlank; blank *= kFactor) {
+      try_line({letter, blank * UsualBlank(letter)});
+    }
+  }
+  const LineWhite rough = best;
+  for (const double letter : {rough.letter - kStep / 2, rough.letter, rough.letter + kStep / 2}) {
+    for (const double blank :
+         {rough.blank / std::sqrt(kFactor), rough.blank, rough.blank * std::sqrt(kFactor)}) {
+      try_line({letter, blank});
+    }
+  }
+  return best;
 }
 
 }  // namespace
 
 WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(height) {
-  // In every type, letters of a word stand nearer to one another than at `kWidest`, and words never
-  // as near as at `kNarrowest`.
-  constexpr double kNarrowest = 0.25, kWidest = 0.75;
   EngineVector<double> whites;
-  for (const Neighbours& neighbours : line) whites.push_back(Between(neighbours));
-  std::sort(whites.begin(), whites.end());
-
-  // Condensed and tightly set type has narrow blanks, too.
-  const double usual = whites.empty() ? kWidest : whites[whites.size() / 3];
-  const double widest = std::clamp(3 * usual, kNarrowest, kWidest);
-
-  // In between, the longest stretch at which no white occurs parts the two.
-  widest_ = kNarrowest;
-  double start = kNarrowest, longest = 0;
-  const auto end_stretch = [&](double end) {
-    if (end - start > longest) {
-      longest = end - start;
-      widest_ = (start + end) / 2;
-    }
-    start = end;
-  };
-  for (const double white : whites) {
-    if (white > kNarrowest && white < widest) end_stretch(white);
+  for (const Neighbours& neighbours : line) {
+    whites.push_back(Between(neighbours));
+    whites.insert(whites.end(), static_cast<size_t>(TouchingPairs(neighbours.left->box, height)),
+                  kWhiteWhereLettersTouch);
   }
-  end_stretch(widest);
+  std::sort(whites.begin(), whites.end());
+  constexpr double kPartOfBlank = 0.57;  // hardly anything lies in the middle
+  const LineWhite found = FitLine(whites, height);
+  widest_ = found.letter + kPartOfBlank * found.blank;
   if (!whites.empty() && whites.front() > widest_) {
     widest_ = std::max(widest_, WidestInSpacedWords(whites));
   }

@@ -1,6 +1,7 @@
-// Words of a short line are told apart by the white between the outlines of neighbours, as the eye
-// does it. Type is cut so that this white is nearly the same between all letters of a word, however
-// wide the gaps between their boxes are: "AV" and "11" have it as "HI" has.
+// Words are told apart by the white between the outlines of neighbours, as the eye does it. Type is
+// cut so that this white is nearly the same between all letters of a word, however wide the gaps
+// between their boxes are: "AV" has it as "HI" has. A blank adds the same to it in a whole line,
+// whether justified or not.
 #ifndef DORVANE_ENGINE_WORDS_WORD_WHITE_H_
 #define DORVANE_ENGINE_WORDS_WORD_WHITE_H_
 

@@ -3,11 +3,6 @@
 #ifndef DORVANE_ENGINE_ZONES_PAGE_ORIGIN_H_
 #define DORVANE_ENGINE_ZONES_PAGE_ORIGIN_H_
 
-#include <algorithm>
-#include <cmath>
-#include <cstdint>
-#include <utility>
-
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
@@ -36,18 +31,7 @@ class PageOrigin {
   }
 
   // The box around what lies in `box` on the page.
-  Rect OnImage(const Rect& box) const {
-    const auto range = [&box](const Axis& axis) {
-      const auto [low, high] =
-          std::minmax({axis.At(box.left, box.top), axis.At(box.right + 1, box.top),
-                       axis.At(box.left, box.bottom + 1), axis.At(box.right + 1, box.bottom + 1)});
-      return std::pair(static_cast<int32_t>(std::lround(low)),
-                       static_cast<int32_t>(std::lround(high)) - 1);
-    };
-    const auto [left, right] = range(x_);
-    const auto [top, bottom] = range(y_);
-    return {left, top, right, bottom};
-  }
+  Rect OnImage(const Rect& box) const;
 
  private:
   Axis x_ = {1, 0, 0};

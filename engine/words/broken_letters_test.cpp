@@ -1,0 +1,42 @@
+#include "engine/words/broken_letters.h"
+
+#include <gtest/gtest.h>
+
+#include "testkit/letter_art.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+TEST(BrokenLetters, OpeningsTellLookAlikesApart) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::vector<std::string> h = {"##......", "##......", "##......", "##......",
+                                      "##.####.", "###...##", "##....##", "##....##",
+                                      "##....##", "##....##", "##....##", "##....##"};
+  std::vector<std::string> b = h;  // without its foot
+  b[10] = "##..##..";
+  b[11] = "##.##...";
+  const std::vector<std::string> n(h.begin() + 4, h.end()), u(n.rbegin(), n.rend());
+  std::vector<std::string> halves = n;
+  halves[0] = "##....##";
+  halves[1] = "##....##";
+  std::vector<std::string> closed = u;
+  closed[0] = "########";
+  const struct {
+    const std::vector<std::string>& art;
+    const char *first, *second, *text;
+  } kCases[] = {{h, "h", "b", "h"},      {h, "b", "h", "h"},        {b, "h", "b", "b"},
+                {b, "b", "h", "b"},      {n, "n", "u", "n"},        {n, "u", "n", "n"},
+                {u, "n", "u", "u"},      {u, "u", "n", "u"},        {halves, "n", "u", "n"},
+                {halves, "u", "n", "u"}, {closed, "u", "\xFC", "a"}};
+  for (const auto& [art, first, second, text] : kCases) {
+    testkit::DrawnLetter letter(art);
+    GuessInsert(letter.letter, first, nullptr, 591, kFromClassifier);
+    GuessInsert(letter.letter, second, nullptr, 562, kFromClassifier);
+    TellByOpening(letter.letter);
+    EXPECT_EQ(letter.letter.Text(), text) << first;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
