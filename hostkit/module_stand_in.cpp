@@ -14,8 +14,8 @@ LETTER MakeLetter(char16_t code, const HostRect& box) {
   LETTER letter = {};
   letter.x = static_cast<uint16_t>(box.left);
   letter.y = static_cast<uint16_t>(box.top);
-  letter.width = static_cast<uint16_t>(box.Across());
-  letter.height = static_cast<uint16_t>(box.Down());
+  letter.width = static_cast<uint16_t>(box.right - box.left);
+  letter.height = static_cast<uint16_t>(box.bottom - box.top);
   letter.confidence = 20;
   letter.code = code;
   return letter;

@@ -56,11 +56,11 @@ TEST(SteepPage, IsTurnedAndItsBoxesLieInTheFile) {
       EXPECT_EQ(scan.is_level, degrees == 0);
       if (!is_steep) continue;
       const HostRect square = SquareIn(scan);
-      EXPECT_NEAR(square.Across(), kSide, 3);
+      EXPECT_NEAR(square.right - square.left, kSide, 3);
       HostPage page(std::move(scan));
       const HostRect in_file = page.ToFile(square);
-      const PixPointer found =
-          Clipped(ink.get(), in_file.left, in_file.top, in_file.Across(), in_file.Down());
+      const PixPointer found = Clipped(ink.get(), in_file.left, in_file.top,
+                                       in_file.right - in_file.left, in_file.bottom - in_file.top);
       EXPECT_NEAR(CountPixels(found.get()), kSide * kSide, kSide * 3);
 
       // A zone has the same area on the turned page, and the square lies within.
@@ -70,7 +70,7 @@ TEST(SteepPage, IsTurnedAndItsBoxesLieInTheFile) {
       ASSERT_NE(zone, nullptr);
       int area = 0;
       for (const HostRect& part : std::span(zone->rectangles, zone->rectangle_count)) {
-        area += part.Across() * part.Down();
+        area += (part.right - part.left) * (part.bottom - part.top);
       }
       EXPECT_NEAR(area, kZone * kZone, kZone * 8);
       EXPECT_GE(

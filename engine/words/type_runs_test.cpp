@@ -95,7 +95,7 @@ TEST_F(TypeRunsTest, TouchingLettersOfATypedWordTakeAPlaceEach) {
   EXPECT_EQ(TypesOf({{kProse, 30}, {touching, 30, 27}, {kMoreProse, 30}}, &types),
             "00000 111111111 000000");
   const TypedBlob& last = types.blobs[kProse.size() + touching.size() - 1];
-  EXPECT_NEAR(last.Across(), 2 * 27, 1);
+  EXPECT_NEAR(last.right - last.left, 2 * 27, 1);
 }
 
 }  // namespace
