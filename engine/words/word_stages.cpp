@@ -39,6 +39,7 @@
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
+#include "engine/words/worn_tails.h"
 #include "engine/words/zero_width.h"
 #include "engine/words/zone_dust.h"
 #include "engine/zones/page_record.h"
@@ -305,6 +306,7 @@ void SettleReadings(WordChunk& word) {
   SettleSlashes(word);
   SettleFirstStroke(word);
   SettleRomanThree(word);
+  RestoreWornTails(word);
   SettleCaseByLine(word);
   SettleCaseByNeighbour(word);
   SettleInnerCapitals(word);
