@@ -29,6 +29,7 @@
 #include "engine/words/look_alike_words.h"
 #include "engine/words/ordinals.h"
 #include "engine/words/punctuation.h"
+#include "engine/words/text_language.h"
 #include "engine/words/text_proof.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_boundaries.h"
@@ -580,6 +581,7 @@ void WordStagesReset() {
   BarHeightsReset();
   LetterContextReset();
   PageDigitsReset();
+  TextLanguageReset();
 }
 
 void WordStagesSeekText() {
