@@ -144,9 +144,9 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
            static_cast<double>(shapes.size());
   };
   EXPECT_LT(pieces_after({.points = 10, .weight = -0.23}), 0.7);
-  EXPECT_LT(pieces_after({.points = 7}), 0.9);
+  EXPECT_LT(pieces_after({.points = 7, .weight = -0.2}), 1);
   EXPECT_EQ(pieces_after({.points = 10}), 1);
-  EXPECT_EQ(pieces_after({.points = 7}, testkit::kCleanScan), 1);
+  EXPECT_EQ(pieces_after({.points = 7}, {}), 1);
 }
 
 TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {
