@@ -65,8 +65,8 @@ void Grow(Pix* ink, std::initializer_list<std::pair<int, int>> steps) {
 
 bool ThickenFaintPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
   // Pixels; smaller letters have thin strokes anyway. Small ones are filled in by much more ink.
-  constexpr int32_t kLeastHeight = 10, kRoomyHeight = 12;
-  constexpr double kSomePieces = 0.15, kManyPieces = 0.3, kSomeThin = 1.0 / 12, kManyThin = 0.2;
+  constexpr int32_t kLeastHeight = 10, kRoomyHeight = 14;
+  constexpr double kSomePieces = 0.15, kManyPieces = 0.25, kSomeThin = 0.06, kManyThin = 0.2;
   const double pieces = PiecesPerLetter(shapes, text_height);
   if (text_height < kLeastHeight || pieces <= kSomePieces) return false;
   const double thin = ShareOfThinStrokes(ink);
