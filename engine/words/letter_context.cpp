@@ -393,11 +393,20 @@ bool IsZWithoutBars(const Letter& letter) {
   });
 }
 
+// Everything leans in "1857" and "I" then.
+bool StandsAmongItalics(const WordChunk& word) {
+  const auto is_italic = [](const WordChunk* other) {
+    return other != nullptr && WordIsItalic(*other);
+  };
+  return is_italic(word.previous) || is_italic(word.next);
+}
+
 // Slashes make a date look italic: "2/6/1959".
 bool IsSlash(const WordChunk& word, const Letter& letter) {
   if (IsZWithoutBars(letter)) return true;
   if (!IsStroke(&letter) || !LeansFar(letter)) return false;
   if (!WordIsItalic(word)) return true;
+  if (StandsAmongItalics(word)) return false;
   const Letter* other = word.letters;
   while (other != nullptr && (IsStroke(other) || !FirstReadingIs(other, kLetterClass))) {
     other = other->next;
@@ -453,10 +462,7 @@ void SettleLoneZero(WordChunk& word) {
 }
 
 void SettleSlashes(WordChunk& word) {
-  const auto is_italic = [](const WordChunk* other) {
-    return other != nullptr && WordIsItalic(*other);
-  };
-  if (is_italic(word.previous) || is_italic(word.next)) return;
+  if (StandsAmongItalics(word)) return;
   int letters = 0, strokes = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
     const bool is_stroke = IsStroke(letter) || letter->Text() == "/";

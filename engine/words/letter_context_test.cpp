@@ -218,8 +218,17 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
   const struct {
     uint8_t italic;  // its slashes make a date look so
     const char* reading;
-  } kCases[] = {{kMarkNo, "1"}, {kMarkYes, "1"}, {kMarkNo, "Z"}};
-  for (const auto& [italic, reading] : kCases) {
+    const char* before;  // in italics
+    const char* text;
+  } kCases[] = {{kMarkNo, "1", "", "07/02/22"},
+                {kMarkYes, "1", "", "07/02/22"},
+                {kMarkNo, "Z", "", "07/02/22"},
+                {kMarkYes, "1", "in", "07102/22"}};
+  for (const auto& [italic, reading, text_before, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before);
+    for (Letter* letter = before->letters; letter != nullptr; letter = letter->next) {
+      letter->guesses->style.italic = kMarkYes;
+    }
     testkit::DrawnLine line(testkit::DrawText("07/02/22"));
     WordChunk& word = *line.word(0);
     SegmentWord(word, kFirstRun);
@@ -229,8 +238,10 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       letter->guesses->style.italic = italic;
     }
+    word.previous = before.get();
     SettleLookAlikes(word);
-    EXPECT_EQ(testkit::DrawnLine::TextOf(word), "07/02/22");
+    word.previous = nullptr;
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
   }
 }
 

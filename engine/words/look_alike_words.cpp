@@ -19,6 +19,7 @@
 #include "engine/words/digit_runs.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/reseg_chunks.h"
+#include "engine/words/text_language.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
@@ -323,8 +324,9 @@ void GreekAccentJoin(WordChunk& word) {
 
 void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
-  if (LexiconsLoaded() && (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
-                           ReplaceScriptLetters(word) || MissingLetterFill(word))) {
+  if (LexiconsLoaded() && LexiconsKnowLanguage() &&
+      (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
+       ReplaceScriptLetters(word) || MissingLetterFill(word))) {
     return;
   }
   TellZerosByWidth(word);

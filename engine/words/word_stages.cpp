@@ -29,6 +29,7 @@
 #include "engine/words/look_alike_words.h"
 #include "engine/words/ordinals.h"
 #include "engine/words/punctuation.h"
+#include "engine/words/text_language.h"
 #include "engine/words/text_proof.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_boundaries.h"
@@ -39,6 +40,7 @@
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
+#include "engine/words/worn_tails.h"
 #include "engine/words/zero_width.h"
 #include "engine/words/zone_dust.h"
 #include "engine/zones/page_record.h"
@@ -305,6 +307,7 @@ void SettleReadings(WordChunk& word) {
   SettleSlashes(word);
   SettleFirstStroke(word);
   SettleRomanThree(word);
+  RestoreWornTails(word);
   SettleCaseByLine(word);
   SettleCaseByNeighbour(word);
   SettleInnerCapitals(word);
@@ -582,6 +585,7 @@ void WordStagesReset() {
   BarHeightsReset();
   LetterContextReset();
   PageDigitsReset();
+  TextLanguageReset();
 }
 
 void WordStagesSeekText() {
