@@ -17,6 +17,7 @@
 #include <array>
 #include <cstdint>
 #include <deque>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -65,10 +66,10 @@ class HostPage final : public CPage {
     std::vector<HostRect> rectangles;
   };
 
-  HostPoint PictureSize() const;  // as it was turned
+  HostPoint PictureSize() const;  // that the engine's image was made from
 
   HostImage image_;
-  PictureTurn turn_;
+  std::optional<PlaceInFile> place_;
   double x_scale_, y_scale_, size_on_paper_;
   bool is_level_;
   std::string path_;

@@ -135,7 +135,7 @@ SheetSize SheetWithin(Pix* picture, double slope) {
   return upright.height > lying.width ? upright : lying;
 }
 
-PixPointer Turned(Pix* picture, double angle) {
+MovedPicture Turned(Pix* picture, double angle) {
   const bool is_ink = pixGetDepth(picture) == 1;
   const PixPointer grey =
       Checked(is_ink ? pixConvert1To8(nullptr, picture, kPaper, 0) : pixClone(picture));
@@ -149,7 +149,10 @@ PixPointer Turned(Pix* picture, double angle) {
   const PixPointer roomy =
       Checked(pixAddBorderGeneral(grey.get(), aside, aside, above, above, kPaper));
   PixPointer turned = Checked(pixRotateAMGray(roomy.get(), static_cast<float>(angle), kPaper));
-  return is_ink ? Checked(pixThresholdToBinary(turned.get(), kPaper / 2)) : std::move(turned);
+  if (is_ink) turned = Checked(pixThresholdToBinary(turned.get(), kPaper / 2));
+  const PicturePoint size = {1.0 * pixGetWidth(turned.get()), 1.0 * pixGetHeight(turned.get())};
+  const PictureMap to_former = PictureMap::OfTurn(-angle, size, {1.0 * width, 1.0 * height});
+  return {std::move(turned), to_former};
 }
 
 }  // namespace dorvane

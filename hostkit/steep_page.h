@@ -8,6 +8,7 @@
 #include <optional>
 #include <vector>
 
+#include "hostkit/picture_map.h"
 #include "hostkit/pix_parts.h"
 
 namespace dorvane {
@@ -27,7 +28,7 @@ SheetSize SheetWithin(Pix* picture, double slope);
 
 // Turned around its middle, on paper that has room for all of its corners. `picture` has 8 bits a
 // pixel, or 1 and no colours of its own; so has the result.
-PixPointer Turned(Pix* picture, double angle);
+MovedPicture Turned(Pix* picture, double angle);
 
 }  // namespace dorvane
 
