@@ -179,6 +179,7 @@ HostPage::HostPage(PageScan scan, std::string path, int32_t number)
       y_scale_(scan.y_scale),
       size_on_paper_(scan.size_on_paper),
       is_level_(scan.is_level),
+      has_rows_(scan.has_rows),
       path_(std::move(path)),
       number_(number) {}
 

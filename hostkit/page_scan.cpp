@@ -132,13 +132,15 @@ PageScan MakePageScan(PixPointer picture) {
   PixPointer ink = to_ink(picture.get());
 
   std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  const std::optional<double> slope = stated.x == stated.y ? LineSlope(shapes) : std::nullopt;
-  scan.is_level = slope && std::abs(*slope) < kLevel;
+  const std::optional<LineDirection> lines =
+      stated.x == stated.y ? DirectionOfLines(shapes) : std::nullopt;
+  scan.is_level = lines && std::abs(lines->slope) < kLevel;
+  scan.has_rows = lines && lines->are_upright;
   const int32_t width = pixGetWidth(ink.get()), height = pixGetHeight(ink.get());
   SheetSize sheet = {width, height};
-  if (slope && std::abs(*slope) > kSteep && std::hypot(width, height) < kLongestPageSide) {
-    sheet = SheetWithin(picture.get(), *slope);
-    Replace(&picture, Turned(picture.get(), *slope), &scan);
+  if (lines && std::abs(lines->slope) > kSteep && std::hypot(width, height) < kLongestPageSide) {
+    sheet = SheetWithin(picture.get(), lines->slope);
+    Replace(&picture, Turned(picture.get(), lines->slope), &scan);
     ink = to_ink(picture.get());
     shapes = ShapeBoxes(ink.get());
   }

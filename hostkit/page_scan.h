@@ -30,6 +30,7 @@ struct PageScan {
   // has.
   double size_on_paper = 1.0;
   bool is_level = false;  // its letters stand in level lines, whatever else slopes
+  bool has_rows = false;  // its lines run from one side to the other; or else that isn't known
 };
 
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.

@@ -15,10 +15,15 @@ namespace dorvane {
 
 inline constexpr double kDegree = std::numbers::pi / 180;
 
-// How far a page has to be turned for its lines to run along its sides, in radians, positive
-// clockwise; up to 45 degrees. Nothing where there are too few letters to tell, or no slope stands
-// out, or a picture made of dots hides the lines. `shapes` are those of the page's ink.
-std::optional<double> LineSlope(const std::vector<ShapeBox>& shapes);
+// How the lines of a page run. Nothing is known where there are too few letters to tell, or no
+// slope stands out, or a picture made of dots hides the lines. `shapes` are those of the page's
+// ink.
+struct LineDirection {
+  double slope;      // how far the page has to be turned for them to run along its sides, in
+                     // radians, positive clockwise; up to 45 degrees
+  bool are_upright;  // then they run from one side to the other, not from top to bottom
+};
+std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shapes);
 
 // The largest sheet of paper that the picture has room for when its lines have this slope.
 struct SheetSize {

@@ -86,6 +86,15 @@ TEST(SteepPage, IsTurnedAndItsBoxesLieInTheFile) {
   }
 }
 
+TEST(SteepPage, TellsRowsFromLinesThatRunDown) {
+  const PixPointer page = PageWithSquare();
+  for (const int32_t quarters : {0, 1, 2, 3}) {
+    const PageScan scan = MakePageScan(Checked(pixRotateOrth(page.get(), quarters)));
+    EXPECT_TRUE(scan.is_level);
+    EXPECT_EQ(scan.has_rows, quarters % 2 == 0) << quarters;
+  }
+}
+
 // The dots of a printed picture stand in rows that slope.
 TEST(SteepPage, PicturesMadeOfDotsTurnNoPage) {
   constexpr int kDot = 7, kApart = 12, kAcross = 100;
