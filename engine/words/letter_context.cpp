@@ -90,6 +90,20 @@ void ReadAsDigitIfWhole(Letter& letter) {
   }
 }
 
+// In some fonts the flag of a 1 is a bar, as that of a bracket is. But no bracket closes a number
+// before its end, or without being opened.
+void ReadAsOneInNumber(const WordChunk& word, Letter& letter) {
+  if (letter.Text() != "]" || letter.next == nullptr) return;
+  const Letter* next = letter.next;
+  if (next->Text() == "," || next->Text() == "." || next->Text() == "-") {
+    for (const Letter* other = word.letters; other != &letter; other = other->next) {
+      if (other->Text() == "[") return;
+    }
+    next = next->next;
+  }
+  if (FirstReadingIs(next, kDigit)) ReadAs(letter, '1');
+}
+
 // An L looks like a bracket that nothing closes, and so does a worn l between small letters.
 void ReadAsLetterIfOpen(const Letter* before, Letter& letter) {
   constexpr int kHardlyBehind = 60;
@@ -597,6 +611,7 @@ void SettleLookAlikes(WordChunk& word) {
     ReadAsTouchingOnes(previous, *letter);
     ReadAsBracketsIfLow(*letter, previous, lines);
     ReadAsDigitIfWhole(*letter);
+    ReadAsOneInNumber(word, *letter);
     ReadAsLetterIfOpen(previous, *letter);
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';

@@ -168,7 +168,7 @@ int KindOfNeighbour(const WordChunk* word, const RefBand& band, int kind_mask, i
     }
     const int32_t row = is_top ? letter->box.top : letter->box.bottom;
     const int kind = KindsOf(guess->FirstCode()) & kind_mask;
-    if (HasReadingOfOtherKind(*letter, kind_mask, kind)) continue;
+    if (is_top && HasReadingOfOtherKind(*letter, kind_mask, kind)) continue;
     if (band.min <= row && row <= band.max && (kind == one_kind || kind == other_kind)) return kind;
   }
   return 0;

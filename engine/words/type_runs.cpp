@@ -52,6 +52,12 @@ struct Group {
   int letters;
 };
 
+// A comma and the quote behind it are marks of one word, but share no row.
+bool AreNeighbours(const Rect& letter, const Rect& next) {
+  return 2 * (next.left - letter.right) <= std::min(letter.Height(), next.Height()) &&
+         letter.top <= next.bottom && next.top <= letter.bottom;
+}
+
 EngineVector<Group> FindGroups(const Characters& characters) {
   constexpr int kFewestLetters = 3;
   const int least_height = CurrentResolution().min_char_height;
@@ -64,8 +70,7 @@ EngineVector<Group> FindGroups(const Characters& characters) {
     const Character& character = characters[static_cast<size_t>(i)];
     const int height = character.box.Height();
     if (height < least_height) continue;
-    const bool goes_on = previous != nullptr && 3 * (character.box.left - previous->box.right) <=
-                                                    std::min(height, previous->box.Height());
+    const bool goes_on = previous != nullptr && AreNeighbours(previous->box, character.box);
     previous = &character;
     if (!goes_on) {
       drop_short();
