@@ -577,6 +577,7 @@ void WordStagesReset() {
   FigureStyleReset();
   BarHeightsReset();
   LetterContextReset();
+  LookAlikeWordsReset();
   PageDigitsReset();
 }
 
