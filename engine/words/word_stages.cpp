@@ -584,6 +584,7 @@ void WordStagesReset() {
   FigureStyleReset();
   BarHeightsReset();
   LetterContextReset();
+  LookAlikeWordsReset();
   PageDigitsReset();
   TextLanguageReset();
 }
