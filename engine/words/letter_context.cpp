@@ -35,9 +35,15 @@ bool HasDot(const Letter& letter) {
 bool LooksLikeOne(const Letter& letter) {
   return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
 }
-bool MayBeCapitalI(const Letter& letter) {
+
+// By its serifs.
+bool IsRuledOut(char stroke, const Letter& letter) {
   const std::optional<std::string_view> ruled_out = StrokeLetterAnswer(letter);
-  return !ruled_out || ruled_out->find('I') == ruled_out->npos;
+  return ruled_out && ruled_out->find(stroke) != ruled_out->npos;
+}
+
+bool MayBeCapitalI(const Letter& letter) {
+  return !IsRuledOut('I', letter);
 }
 
 // The best reading of a class that looks nearly as well as the first one.
@@ -82,6 +88,20 @@ void ReadAsDigitIfWhole(Letter& letter) {
   if (has_accent && !CharClassTest(base, kTakesAccentBefore)) {
     Promote(letter, kDigit, kNearAmongDigits);
   }
+}
+
+// In some fonts the flag of a 1 is a bar, as that of a bracket is. But no bracket closes a number
+// before its end, or without being opened.
+void ReadAsOneInNumber(const WordChunk& word, Letter& letter) {
+  if (letter.Text() != "]" || letter.next == nullptr) return;
+  const Letter* next = letter.next;
+  if (next->Text() == "," || next->Text() == "." || next->Text() == "-") {
+    for (const Letter* other = word.letters; other != &letter; other = other->next) {
+      if (other->Text() == "[") return;
+    }
+    next = next->next;
+  }
+  if (FirstReadingIs(next, kDigit)) ReadAs(letter, '1');
 }
 
 // An L looks like a bracket that nothing closes, and so does a worn l between small letters.
@@ -137,14 +157,27 @@ void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& 
 
 // --- Sentences ---
 
+// A quote or a bracket; » may still read ">>".
+bool MayStandBehindSentence(const Letter& letter) {
+  constexpr std::string_view kGoesOn = ",;:";
+  return letter.guesses != nullptr && !FirstReadingIs(&letter, kSentenceEnd | kLetterOrDigit) &&
+         kGoesOn.find(letter.guesses->text[0]) == kGoesOn.npos;
+}
+
 // The full stop of "am 31. Mai" ends none.
 bool EndsSentence(const WordChunk* word) {
   constexpr int kLongestOrdinal = 2;
   if (word == nullptr) return true;
-  const Letter* last = word->letters;
-  int digits = 0;
-  for (; last != nullptr && last->next != nullptr; last = last->next) {
-    digits = FirstReadingIs(last, kDigit) ? digits + 1 : kLongestOrdinal + 1;
+  const Letter* last = nullptr;
+  int digits = 0, count = 0;  // figures right before the last letter, and up to it
+  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+    if (last != nullptr && MayStandBehindSentence(*letter)) {
+      count = kLongestOrdinal + 1;
+      continue;
+    }
+    last = letter;
+    digits = count;
+    count = FirstReadingIs(letter, kDigit) ? count + 1 : kLongestOrdinal + 1;
   }
   const bool is_ordinal = 0 < digits && digits <= kLongestOrdinal && last->Text() == ".";
   return !is_ordinal && FirstReadingIs(last, kSentenceEnd);
@@ -299,7 +332,7 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
     } else {
       const bool is_inner = run.before != nullptr && FirstReadingIs(run.before, kInnerMark);
       const bool is_capital = !is_inner && !is_address && MayBeCapitalI(*letter) &&
-                              (starts_sentence || StartsWithI(run));
+                              (starts_sentence || StartsWithI(run) || IsRuledOut('l', *letter));
       ReadAs(*letter, is_capital ? 'I' : 'l');
     }
   }
@@ -379,11 +412,20 @@ bool IsZWithoutBars(const Letter& letter) {
   });
 }
 
+// Everything leans in "1857" and "I" then.
+bool StandsAmongItalics(const WordChunk& word) {
+  const auto is_italic = [](const WordChunk* other) {
+    return other != nullptr && WordIsItalic(*other);
+  };
+  return is_italic(word.previous) || is_italic(word.next);
+}
+
 // Slashes make a date look italic: "2/6/1959".
 bool IsSlash(const WordChunk& word, const Letter& letter) {
   if (IsZWithoutBars(letter)) return true;
   if (!IsStroke(&letter) || !LeansFar(letter)) return false;
   if (!WordIsItalic(word)) return true;
+  if (StandsAmongItalics(word)) return false;
   const Letter* other = word.letters;
   while (other != nullptr && (IsStroke(other) || !FirstReadingIs(other, kLetterClass))) {
     other = other->next;
@@ -439,10 +481,7 @@ void SettleLoneZero(WordChunk& word) {
 }
 
 void SettleSlashes(WordChunk& word) {
-  const auto is_italic = [](const WordChunk* other) {
-    return other != nullptr && WordIsItalic(*other);
-  };
-  if (is_italic(word.previous) || is_italic(word.next)) return;
+  if (StandsAmongItalics(word)) return;
   int letters = 0, strokes = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
     const bool is_stroke = IsStroke(letter) || letter->Text() == "/";
@@ -578,6 +617,7 @@ void SettleLookAlikes(WordChunk& word) {
     ReadAsTouchingOnes(previous, *letter);
     ReadAsBracketsIfLow(*letter, previous, lines);
     ReadAsDigitIfWhole(*letter);
+    ReadAsOneInNumber(word, *letter);
     ReadAsLetterIfOpen(previous, *letter);
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';

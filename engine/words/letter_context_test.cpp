@@ -59,6 +59,9 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
       {{"n 900", "o 900", "b 900", "[ 793", "y 900"}, "nobly"},
       {{"a 900", "[ 793", "i 900", "] 900"}, "a[i]"},
+      {{"] 800", "2 900", "0 900"}, "120"},
+      {{"] 800", ", 900", "3 900"}, "1,3"},
+      {{"[ 900", "4 900", "] 900", ", 900", "3 900"}, "[4],3"},
       {{zero}, "O"},                               // its line decides
       {{"s 900", "O 900 0 500", "s 900"}, "sOs"},  // was clear
   };
@@ -215,8 +218,17 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
   const struct {
     uint8_t italic;  // its slashes make a date look so
     const char* reading;
-  } kCases[] = {{kMarkNo, "1"}, {kMarkYes, "1"}, {kMarkNo, "Z"}};
-  for (const auto& [italic, reading] : kCases) {
+    const char* before;  // in italics
+    const char* text;
+  } kCases[] = {{kMarkNo, "1", "", "07/02/22"},
+                {kMarkYes, "1", "", "07/02/22"},
+                {kMarkNo, "Z", "", "07/02/22"},
+                {kMarkYes, "1", "in", "07102/22"}};
+  for (const auto& [italic, reading, text_before, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before);
+    for (Letter* letter = before->letters; letter != nullptr; letter = letter->next) {
+      letter->guesses->style.italic = kMarkYes;
+    }
     testkit::DrawnLine line(testkit::DrawText("07/02/22"));
     WordChunk& word = *line.word(0);
     SegmentWord(word, kFirstRun);
@@ -226,17 +238,23 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       letter->guesses->style.italic = italic;
     }
+    word.previous = before.get();
     SettleLookAlikes(word);
-    EXPECT_EQ(testkit::DrawnLine::TextOf(word), "07/02/22");
+    word.previous = nullptr;
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
   }
 }
 
 // Few words begin with l and a consonant or end with a 1, but their feet and flags tell more.
-TEST_F(LetterContext, NamesInTypeAreReadAsTheirStrokesLook) {
-  const char* const text = "ls asn1_node.c test1 xyzl // done\n";
-  const testkit::TextPage page =
-      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Mono"), .points = 11});
-  EXPECT_EQ(reader_.ReadTrueLines(page), text);
+TEST_F(LetterContext, NamesAreReadAsTheirStrokesLook) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"Liberation Mono", "ls asn1_node.c test1 xyzl // done\n"},
+      {"Liberation Serif", "Old Iulvett was lazy.\n"}};
+  for (const auto& [family, text] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+    EXPECT_EQ(reader_.ReadTrueLines(page), text);
+  }
 }
 
 }  // namespace

@@ -100,8 +100,8 @@ int GapBetween(const Letter& left, const WordSlant& left_slant, const Letter& ri
   int gap = right.box.left - left.box.right - 1;
   gap += LeanToTheRight(left, left_slant) + ReachToTheLeft(right, right_slant);
   if (baseline > 0 && MayHangOver(left, right)) {
-    gap += left_slant.is_italic ? 2 * (((left.box.bottom - left.box.top + 9) / 8 + 1) / 2)
-                                : WhiteWithin(left, right);
+    gap +=
+        left_slant.is_italic ? 2 * (((left.box.Down() + 9) / 8 + 1) / 2) : WhiteWithin(left, right);
   }
   return gap;
 }

@@ -12,6 +12,7 @@
 #include "engine/words/reseg_cuts.h"
 #include "engine/words/reseg_path_table.h"
 #include "engine/words/reseg_seeds.h"
+#include "engine/words/text_language.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
 #include "engine/zones/zone_table.h"
@@ -327,6 +328,7 @@ void Search::TakeBestRow() {
     });
     if (!is_valid) continue;
     if (first_valid == kNone) first_valid = row;
+    if (row > first_valid && !LexiconsKnowLanguage()) break;
     // No word of the lexicons is worth letters that read much worse.
     if (6 * rows_.Last(row).average < 5 * rows_.Last(first_valid).average) break;
     if (LexiconKnows(chunks, rows_.Last(row).average)) {
