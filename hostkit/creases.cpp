@@ -41,7 +41,7 @@ PixPointer LinesToEdges(const std::vector<ShapeBox>& shapes, Pix* ink) {
 
 bool RemoveCreases(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
   constexpr float kCore = 0.2f, kHalf = 0.5f;  // of the pixels; those at edges are paler
-  constexpr int32_t kPaler = 25;               // greys
+  constexpr int32_t kPaler = 35;               // greys
   constexpr int32_t kLeast = 5;                // a part of the lines with all letters they cross
   constexpr int32_t kThick = 12;               // pixels; panels may reach the edge, too
   const PixPointer lines = LinesToEdges(shapes, ink);
@@ -51,7 +51,7 @@ bool RemoveCreases(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
     const PixPointer dark = Checked(pixThresholdToBinary(even, end_of_print));
     return Checked(pixSubtract(nullptr, places, Thickened(dark.get(), 1).get()));
   };
-  const PixPointer pale = without_print(lines.get(), GreyOf(even, print.get(), kHalf) + kPaler);
+  const PixPointer pale = without_print(lines.get(), GreyOf(even, print.get(), kCore) + kPaler);
   if (kLeast * CountPixels(pale.get()) < CountPixels(lines.get())) return false;
   const PixPointer thick = Checked(pixOpenBrick(nullptr, pale.get(), kThick, kThick));
   if (2 * CountPixels(thick.get()) > CountPixels(pale.get())) return false;
