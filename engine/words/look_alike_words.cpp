@@ -146,10 +146,11 @@ bool OfferYForV(WordChunk& word) {
   return is_known;
 }
 
-// Hairlines are the first to go in faint print: the bar of an e, and the foot of a b.
+// Hairlines are the first to go in faint print: the bars of an e and an f, and the foot of a b.
 bool RestoreHairlines(WordChunk& word) {
   constexpr int kShortestWord = 5;
-  constexpr std::array<std::pair<char, char>, 2> kWithoutHairline = {{{'c', 'e'}, {'h', 'b'}}};
+  constexpr std::array<std::pair<char, char>, 3> kWithoutHairline = {
+      {{'c', 'e'}, {'h', 'b'}, {'l', 'f'}}};
   if ((word.flags & kMatchedLexicon) != 0 || WordLetterCount(word) < kShortestWord) return false;
   bool is_offered = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
