@@ -113,7 +113,7 @@ bool HasCrossbar(Letter& letter) {
   ByteMapFromRuns(letter, glyph);
   const auto is_bar = [&](int y) { return 4 * LongestRun(glyph, y) >= 3 * glyph.width; };
   const int last = glyph.height - 1 - glyph.height / 4;
-  int top = glyph.height / 4;
+  int top = glyph.height / 5;  // here the arc of a round letter is as long as a bar, if it's heavy
   while (top <= last && is_bar(top)) ++top;  // of a filled letter or a heavy arc
   while (top <= last && !is_bar(top)) ++top;
   int below = top;

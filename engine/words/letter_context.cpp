@@ -35,9 +35,15 @@ bool HasDot(const Letter& letter) {
 bool LooksLikeOne(const Letter& letter) {
   return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
 }
-bool MayBeCapitalI(const Letter& letter) {
+
+// By its serifs.
+bool IsRuledOut(char stroke, const Letter& letter) {
   const std::optional<std::string_view> ruled_out = StrokeLetterAnswer(letter);
-  return !ruled_out || ruled_out->find('I') == ruled_out->npos;
+  return ruled_out && ruled_out->find(stroke) != ruled_out->npos;
+}
+
+bool MayBeCapitalI(const Letter& letter) {
+  return !IsRuledOut('I', letter);
 }
 
 // The best reading of a class that looks nearly as well as the first one.
@@ -151,14 +157,27 @@ void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& 
 
 // --- Sentences ---
 
+// A quote or a bracket; » may still read ">>".
+bool MayStandBehindSentence(const Letter& letter) {
+  constexpr std::string_view kGoesOn = ",;:";
+  return letter.guesses != nullptr && !FirstReadingIs(&letter, kSentenceEnd | kLetterOrDigit) &&
+         kGoesOn.find(letter.guesses->text[0]) == kGoesOn.npos;
+}
+
 // The full stop of "am 31. Mai" ends none.
 bool EndsSentence(const WordChunk* word) {
   constexpr int kLongestOrdinal = 2;
   if (word == nullptr) return true;
-  const Letter* last = word->letters;
-  int digits = 0;
-  for (; last != nullptr && last->next != nullptr; last = last->next) {
-    digits = FirstReadingIs(last, kDigit) ? digits + 1 : kLongestOrdinal + 1;
+  const Letter* last = nullptr;
+  int digits = 0, count = 0;  // figures right before the last letter, and up to it
+  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+    if (last != nullptr && MayStandBehindSentence(*letter)) {
+      count = kLongestOrdinal + 1;
+      continue;
+    }
+    last = letter;
+    digits = count;
+    count = FirstReadingIs(letter, kDigit) ? count + 1 : kLongestOrdinal + 1;
   }
   const bool is_ordinal = 0 < digits && digits <= kLongestOrdinal && last->Text() == ".";
   return !is_ordinal && FirstReadingIs(last, kSentenceEnd);
@@ -313,7 +332,7 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
     } else {
       const bool is_inner = run.before != nullptr && FirstReadingIs(run.before, kInnerMark);
       const bool is_capital = !is_inner && !is_address && MayBeCapitalI(*letter) &&
-                              (starts_sentence || StartsWithI(run));
+                              (starts_sentence || StartsWithI(run) || IsRuledOut('l', *letter));
       ReadAs(*letter, is_capital ? 'I' : 'l');
     }
   }

@@ -246,11 +246,15 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
 }
 
 // Few words begin with l and a consonant or end with a 1, but their feet and flags tell more.
-TEST_F(LetterContext, NamesInTypeAreReadAsTheirStrokesLook) {
-  const char* const text = "ls asn1_node.c test1 xyzl // done\n";
-  const testkit::TextPage page =
-      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Mono"), .points = 11});
-  EXPECT_EQ(reader_.ReadTrueLines(page), text);
+TEST_F(LetterContext, NamesAreReadAsTheirStrokesLook) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"Liberation Mono", "ls asn1_node.c test1 xyzl // done\n"},
+      {"Liberation Serif", "Old Iulvett was lazy.\n"}};
+  for (const auto& [family, text] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+    EXPECT_EQ(reader_.ReadTrueLines(page), text);
+  }
 }
 
 }  // namespace

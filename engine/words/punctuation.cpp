@@ -75,7 +75,7 @@ void MarkWordJoin(WordChunk& word) {
   if (word.line == nullptr || !MayBeMarkWord(word) || StandsOnBaseline(word)) return;
   const int32_t width = SpacingOf(word).letter_width;
   const int32_t widest_gap = width / 2 + width / 8 + 1;
-  const int32_t height = word.box.bottom - word.box.top;
+  const int32_t height = word.box.Down();
   WordChunk* previous = word.previous;
   if (previous != nullptr && (previous->flags & kSpecialOrJoined) == 0 &&
       word.box.left - previous->box.right <= widest_gap && IsMarkOf(word, height, *previous)) {

@@ -324,8 +324,9 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   if ((is_pattern || reading.length == 1) && !is_within(kMostLossOfWeakWord)) return false;
   // Vietnamese words are single syllables, and another accent makes another one.
   const bool is_short = reading.length <= kShortWord || VietnameseEnabled();
-  if ((is_pattern || is_short) && reading.overruled > 0) return false;
-  if (is_short && (reading.match_flags & kMixedCase) != 0) return false;  // "10K" is no "lok"
+  const bool is_mixed_case = (reading.match_flags & kMixedCase) != 0;
+  if (is_short && is_mixed_case) return false;  // "10K" is no "lok", and "Jöns" no "JOns"
+  if ((is_pattern || is_short || is_mixed_case) && reading.overruled > 0) return false;
   reading.signature = Signature(reading);
   if (kept_is_word && (reading.match_flags & kMixedCase) == 0 &&
       reading.signature != kept.signature) {

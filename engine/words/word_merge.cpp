@@ -222,10 +222,10 @@ class WordMerger {
     if (!ends_here_ && !is_number_) {
       ends_here_ = WordEndMarkTest(neighbour, last_gap_, limits_.join);
     }
-    is_wide_ |= !is_number_ &&
-                (is_spaced_out_ || last_gap_ > TightGap(left, right) ||
-                 ((neighbour.flags & kMatchedLexicon) != 0 && last_gap_ > limits_.tight / 2 &&
-                  last_gap_ > neighbour.box.bottom - neighbour.box.top));
+    is_wide_ |=
+        !is_number_ && (is_spaced_out_ || last_gap_ > TightGap(left, right) ||
+                        ((neighbour.flags & kMatchedLexicon) != 0 &&
+                         last_gap_ > limits_.tight / 2 && last_gap_ > neighbour.box.Down()));
     ink_ = std::max(ink_, neighbour.blobs == nullptr                  ? Ink::kNone
                           : (neighbour.flags & kSkipRecognition) != 0 ? Ink::kLettersOnly
                                                                       : Ink::kBlobs);

@@ -402,7 +402,11 @@ WordChunk* RunDueWords(int& waiting) {
 
 // In a run that only seeks text, what the word has read counts though it isn't finished.
 bool ProvesText(const WordChunk& word) {
-  if (!g_stages.text_proof || !g_stages.text_proof->IsTextWith(word)) return false;
+  if (!g_stages.text_proof) return false;
+  if (!HasSoughtText(word)) {
+    g_stages.text_proof->Add(word);
+    return false;
+  }
   CountCharacters(word);
   return true;
 }
@@ -580,12 +584,17 @@ void WordStagesReset() {
   FigureStyleReset();
   BarHeightsReset();
   LetterContextReset();
+  LookAlikeWordsReset();
   PageDigitsReset();
   TextLanguageReset();
 }
 
 void WordStagesSeekText() {
   g_stages.text_proof.emplace();
+}
+
+bool HasSoughtText(const WordChunk& word) {
+  return g_stages.text_proof && g_stages.text_proof->IsTextWith(word);
 }
 
 }  // namespace dorvane
