@@ -15,6 +15,7 @@
 #include "engine/words/reseg_path_table.h"
 #include "engine/words/reseg_seeds.h"
 #include "engine/words/text_language.h"
+#include "engine/words/touching_marks.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
 #include "engine/zones/zone_table.h"
@@ -422,7 +423,7 @@ void RefineBrokenInk(ResegContext& context) {
 
 void WordResegment(WordChunk& word, int mode) {
   if (word.blobs == nullptr || word.box.Width() < CurrentResolution().min_char_width) return;
-  const std::unique_ptr<ResegContext> context = ResegContextBuild(word, mode);
+  std::unique_ptr<ResegContext> context = ResegContextBuild(word, mode);
   if (context == nullptr) return;
   if (mode == kLaterRun) word.flags |= kKeepLetters;
   RefineBrokenInk(*context);
@@ -431,6 +432,8 @@ void WordResegment(WordChunk& word, int mode) {
   Search search(*context, mode);
   search.Run();
   search.TakeBestRow();
+  context.reset();  // frees the letters that weren't taken
+  PartTouchingMarks(word, mode);
 }
 
 }  // namespace dorvane

@@ -101,6 +101,16 @@ TEST(Resegmentation, ReadsLettersWithoutTheDirtBesideThem) {
   EXPECT_EQ(reader.ReadTrueLines(page), text);
 }
 
+// It has no other letters to tell where its lines are. Its arm, which broke off, gives wrong ones.
+TEST(Resegmentation, ReadsALoneLetterThatFellApart) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::TextPage page = testkit::DrawText("V\n", {.points = 10, .weight = -0.2});
+  const Rect& box = page.chars[0].box;
+  const int gap = box.top + 35 * box.Height() / 100;
+  page.image.Fill({box.MiddleX(), gap, box.right, gap + 1}, false);
+  EXPECT_EQ(reader.ReadTrueLines(page), "v\n");
+}
+
 // In small print a comma is as small as dirt.
 TEST(Resegmentation, KeepsTheCommasOfNumbers) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
