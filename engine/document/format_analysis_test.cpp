@@ -160,13 +160,13 @@ TEST_F(FormatAnalysis, TablesHaveTheirColumns) {
   }
 }
 
-// Though its first row, looked at alone, is aligned otherwise than those below it.
+// Though its first row seems to be aligned otherwise than those below it.
 TEST_F(FormatAnalysis, ATableKeepsAllItsRows) {
-  const std::vector<Row> rows = {{"Lamp", "no", "Leeds"},
-                                 {"Stool", "no", "Ur"},
-                                 {"Desk", "no", "Ely"},
-                                 {"Sofa", "blue", "York"},
-                                 {"TV", "silver", "Oxford"}};
+  const std::vector<Row> rows = {{"cow", "under", "byre"},
+                                 {"cow", "beside", "it"},
+                                 {"donkey", "at", "pond"},
+                                 {"horse", "under", "field"},
+                                 {"pig", "at", "pond"}};
   for (const Row& row : rows) TellRow(row, {0, 400, 700});
   Finish();
   int lines = 0;
