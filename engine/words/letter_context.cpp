@@ -2,17 +2,21 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <optional>
 #include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/stroke_letter.h"
+#include "engine/runtime/status.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
 #include "engine/words/word_records.h"
@@ -370,6 +374,31 @@ bool IsUsualWord(const Guess& capital) {
   return !is_english && LexiconsAcceptString(capital.Text());
 }
 
+// --- Prices ---
+
+// 0 where the code page has none.
+int EuroCode() {
+  constexpr int kUpperHalf = 0x80;
+  const CodePage* page = FindCodePage(StatusGet(StatusWord::kCodePage));
+  if (page == nullptr) return 0;
+  const auto euro = std::ranges::find(page->upper_half, u'€');
+  if (euro == std::end(page->upper_half)) return 0;
+  return kUpperHalf + static_cast<int>(euro - std::begin(page->upper_half));
+}
+
+// The word ends, or goes on with `end`, behind an amount such as "12,50".
+bool EndsInCents(const WordChunk& word, const Letter* end) {
+  const Letter* last[4] = {};
+  for (const Letter* letter = word.letters; letter != nullptr && letter != end;
+       letter = letter->next) {
+    std::shift_left(std::begin(last), std::end(last), 1);
+    last[3] = letter;
+  }
+  const bool has_point = last[1] != nullptr && (last[1]->Text() == "," || last[1]->Text() == ".");
+  return has_point && FirstReadingIs(last[0], kDigit) && FirstReadingIs(last[2], kDigit) &&
+         FirstReadingIs(last[3], kDigit);
+}
+
 // --- Slashes ---
 
 // As wide at its top as at its foot. A 1 has a flag in italics, too.
@@ -503,6 +532,27 @@ void JoinPercentSigns(WordChunk& word) {
     const int confidence = slash->guesses->confidence;
     letter = WordMergeLetters(word, letter, last);
     GuessInsertCode(*letter, '%', confidence, kFromClassifier);
+  }
+}
+
+void SettleEuroSigns(WordChunk& word) {
+  constexpr std::string_view kLikeEuro = "ECGec6";
+  constexpr int kLeastShare = 30;  // percent of the first reading's confidence
+  const int euro = EuroCode();
+  if (euro == 0) return;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    if (FirstReadingIs(before, kDigit) && letter->Text() == "6") continue;  // "12,506"
+    const WordChunk* amount = before != nullptr ? &word : word.previous;
+    if (letter->Text().size() != 1 || kLikeEuro.find(letter->Text()) == kLikeEuro.npos ||
+        FirstReadingIs(letter->next, kLetterOrDigit) || amount == nullptr ||
+        !EndsInCents(*amount, letter)) {
+      continue;
+    }
+    const int needed = letter->guesses->confidence * kLeastShare / 100;
+    if (ChooseBlobCandidatesFor(*letter, word, 1, {&euro, 1}) <= needed) continue;
+    const char text = static_cast<char>(euro);
+    LetterMakeFirstGuess(*letter, LetterFindGuess(*letter, {&text, 1}), 0);
   }
 }
 

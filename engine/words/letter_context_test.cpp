@@ -142,6 +142,27 @@ TEST_F(LetterContext, AddressesStartWithThreeWs) {
   }
 }
 
+TEST_F(LetterContext, AnAmountHasACurrency) {
+  const struct {
+    const char *before, *drawn, *read, *text;
+  } kCases[] = {{"12,50", "€", "E", "\x80"},
+                {"12,50", "€", "6", "\x80"},
+                {"125", "€", "E", "E"},
+                {"12,50", "E", "E", "E"}};
+  for (const auto& [text_before, drawn, read, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before);
+    testkit::DrawnLine line(testkit::DrawText(drawn));
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    LetterFreeGuesses(*word.letters);
+    GuessInsert(*word.letters, read, nullptr, 600, kFromClassifier);
+    word.previous = before.get();
+    SettleEuroSigns(word);
+    word.previous = nullptr;
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
+  }
+}
+
 TEST_F(LetterContext, ABarAsHighAsCapitalsIsALetter) {
   for (const int below : {0, 5}) {
     MadeWord word = MadeWord::Of("|."), next = MadeWord::Of("THE");
