@@ -88,6 +88,16 @@ void ReadAsDigitIfWhole(Letter& letter) {
   }
 }
 
+// Some fonts have figures of several heights, and a 0 that looks like an o: "1906". Behind one or
+// two figures the o may be an ordinal's.
+void ReadAsZeroAmongDigits(int digits_before, Letter& letter) {
+  constexpr int kLongNumber = 3;
+  if (letter.Text() != "o" || digits_before == 0) return;
+  const bool ends_number =
+      digits_before >= kLongNumber && !FirstReadingIs(letter.next, kLetterOrDigit);
+  if (ends_number || FirstReadingIs(letter.next, kDigit)) ReadAs(letter, '0');
+}
+
 // In some fonts the flag of a 1 is a bar, as that of a bracket is. But no bracket closes a number
 // before its end, or without being opened.
 void ReadAsOneInNumber(const WordChunk& word, Letter& letter) {
@@ -634,7 +644,7 @@ void SettleRomanThree(WordChunk& word) {
 
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
-  int digits = 0;
+  int digits = 0, digits_before = 0;
   bool is_address = false;
   const WordLines lines = WordLineEstimate(word);
   const Letter* previous = nullptr;
@@ -642,11 +652,13 @@ void SettleLookAlikes(WordChunk& word) {
     ReadAsTouchingOnes(previous, *letter);
     ReadAsBracketsIfLow(*letter, previous, lines);
     ReadAsDigitIfWhole(*letter);
+    ReadAsZeroAmongDigits(digits_before, *letter);
     ReadAsOneInNumber(word, *letter);
     ReadAsLetterIfOpen(previous, *letter);
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);
+    digits_before = FirstReadingIs(letter, kDigit) ? digits_before + 1 : 0;
   }
   // What the page has taught may speak against a digit among others.
   const int near = digits > 0 ? kNearAmongDigits : kNear;
