@@ -98,15 +98,20 @@ void ReadAsZeroAmongDigits(int digits_before, Letter& letter) {
   if (ends_number || FirstReadingIs(letter.next, kDigit)) ReadAs(letter, '0');
 }
 
+bool HasOpenBracket(const WordChunk& word, const Letter* end) {
+  for (const Letter* letter = word.letters; letter != end; letter = letter->next) {
+    if (letter->Text() == "[") return true;
+  }
+  return false;
+}
+
 // In some fonts the flag of a 1 is a bar, as that of a bracket is. But no bracket closes a number
 // before its end, or without being opened.
 void ReadAsOneInNumber(const WordChunk& word, Letter& letter) {
   if (letter.Text() != "]" || letter.next == nullptr) return;
   const Letter* next = letter.next;
   if (next->Text() == "," || next->Text() == "." || next->Text() == "-") {
-    for (const Letter* other = word.letters; other != &letter; other = other->next) {
-      if (other->Text() == "[") return;
-    }
+    if (HasOpenBracket(word, &letter)) return;
     next = next->next;
   }
   if (FirstReadingIs(next, kDigit)) ReadAs(letter, '1');
@@ -127,6 +132,28 @@ void ReadAsLetterIfOpen(const Letter* before, Letter& letter) {
       FirstReadingIs(letter.next, kSmallLetter)) {
     ReadAs(letter, 'l');
   }
+}
+
+// A worn l looks like a bracket, too, as in "e]]er" and "te].". Within a word none closes what it
+// didn't open, nor at the end of one that the lexicons know with an l.
+void ReadAsLIfNotOpened(const WordChunk& word, const Letter* before, Letter& letter) {
+  if (letter.Text() != "]" || !FirstReadingIs(before, kLetterClass) ||
+      HasOpenBracket(word, &letter)) {
+    return;
+  }
+  const Letter* next = &letter;
+  while (next != nullptr && next->Text() == "]") next = next->next;
+  if (!FirstReadingIs(next, kLetterClass)) {
+    std::string text;
+    for (const Letter* other = word.letters; other != next; other = other->next) {
+      text += other->Text() == "]" ? "l" : other->Text();
+    }
+    if (!LexiconsLoaded() || !LexiconsAcceptString(text)) return;
+    for (const WordChunk* other = word.previous; other != nullptr; other = other->previous) {
+      if (HasOpenBracket(*other, nullptr)) return;
+    }
+  }
+  ReadAs(letter, 'l');
 }
 
 // Its strokes end in one point each, as figures do; letters have serifs there, too.
@@ -655,6 +682,7 @@ void SettleLookAlikes(WordChunk& word) {
     ReadAsZeroAmongDigits(digits_before, *letter);
     ReadAsOneInNumber(word, *letter);
     ReadAsLetterIfOpen(previous, *letter);
+    ReadAsLIfNotOpened(word, previous, *letter);
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);
