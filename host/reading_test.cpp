@@ -206,8 +206,10 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
   const std::pair<HostLanguage, std::string> kCases[] = {
       {HostLanguage::kRussian, "Сервер Linux или Mac OS, почта maria@post.com, при 20 °C.\n"},
       {HostLanguage::kRussian, "Насос AB-410, кабель USB-B и танк Т-34.\n"},
+      {HostLanguage::kRussian, "Читать СТРОКА1 и СТРОКА2.\n"},
       {HostLanguage::kGreek, "Το πρόγραμμα Linux Mint, maria@post.com, στους 20 °C.\n"},
       {HostLanguage::kGreek, "Η αντλία AB-410 και το καλώδιο USB-B.\n"},
+      {HostLanguage::kGreek, "Το γραφείο του GNOME και το ταμείο της EGNATIA.\n"},
   };
   for (const auto& [language, text] : kCases) {
     for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato"}) {
