@@ -281,6 +281,20 @@ const std::vector<Language> kLanguages = {
          "o a aç ad af ağ ah ak al an ar as aş at av ay az bu cm da de dr ek el en er eş "
          "et ev hâl iç id ile ip is iş it iyi iz kg ki km mı mi mm mu mü ne od ol on OS ot "
          "oy öç ön öz şu su tv uç un us üç ün üs üst üz ve vb ya ye yok"},
+    {.id = 68,
+     .name = "Latvian",
+     .code_page = 1257,
+     .alphabet = kAToZ + "āčēģīķļņšūž",
+     .script_letters = "ąäåæćęėéįłńøóõöōŗśüųźżß",
+     .file = "latvian.lng",
+     .letters_by_frequency = "aisetrunmkoāpldvzīēbjgšūc",
+     .marks = {' ', ',', U'‚', U'‘', U'„', U'“'},
+     .word_lists = {"/usr/share/hunspell/lv_LV.dic"},
+     .longest_rare_word = 9,
+     .texts = "/usr/share/help/lv/gnome-help",
+     .checker = "hunspell -i utf-8 -d lv_LV -G",
+     .short_words = "ai ak ap ar cm dr ej es ik ir ja jā jo ka kā kg km ko ma mm ne nē no nr nu "
+                    "OS pa re ša šā še šī šo ta tā te to tu TV un uz"},
     {.id = 36,
      .name = "Greek",
      .code_page = 1253,
@@ -317,7 +331,7 @@ const struct {
     {1252, {50, 52, 53, 54, 57, 59, 60, 61, 62, 64, 65, 67, 72, 73, 78, 79, 81, 82, 83}},
     {1250, {51, 56, 70, 76, 77}},
     {1254, {66}},
-    {1257, {49, 63, 68, 69}},
+    {1257, {49, 63, 69}},
     {1251, {38, 39, 55, 71, 74}},
 };
 
@@ -328,7 +342,6 @@ struct OwnLetters {
   std::string_view accented;
 };
 constexpr OwnLetters kOwnLetters[] = {
-    {68, "Latvian", "āčēģīķļņšūž"},
     {69, "Lithuanian", "ąčęėįšųūž"},
 };
 

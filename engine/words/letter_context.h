@@ -17,6 +17,9 @@ void SettleLoneZero(WordChunk& word);
 // them.
 void SettleSlashes(WordChunk& word);
 
+// What looks like an E, a C or a 6 behind an amount may be its currency: "12,50 €".
+void SettleEuroSigns(WordChunk& word);
+
 // A bar reaches below the capitals beside it. In "I. INTRODUCTION" nothing does.
 void SettleBarsAmongCapitals(WordChunk& word);
 

@@ -14,6 +14,7 @@
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_stages.h"
+#include "engine/words/worn_tails.h"
 #include "engine/words/zero_width.h"
 
 namespace dorvane {
@@ -42,6 +43,7 @@ constexpr Settling kSettlings[] = {
 
     // A letter, a digit or a mark?
     {"ordinals", SettleOrdinals},                              // "2°" is "2º"
+    {"euro signs", SettleEuroSigns},                           // "12,50 E"
     {"bars", SettleBarsAmongCapitals},                         // "|. INTRODUCTION"
     {"width of zeros", TellZerosByWidth, For::kUnknownWords},  // "1O1"
     {"look-alikes", SettleLookAlikes, For::kUnknownWords},     // "1O:02", "lista_0l.png"
@@ -49,6 +51,7 @@ constexpr Settling kSettlings[] = {
     {"slashes", SettleSlashes},                                // "yes I no"
     {"first stroke", SettleFirstStroke},                       // "is In it"
     {"III", SettleRomanThree},                                 // "Part Ill"
+    {"worn tails", RestoreWornTails},                          // "Yes. but"
 
     // Of which alphabet?
     {"alphabet", WordScriptDecide},

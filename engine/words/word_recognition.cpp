@@ -439,7 +439,9 @@ void WordRecognizeStage(WordChunk*& word, int mode) {
     case kFirstRun:
       word->flags |= kSegmented;
       SegmentWord(*word, mode);
-      if (HasDoubtfulPair(*word) || !FillsPlaces(*word)) WordResegment(*word, mode);
+      if ((HasDoubtfulPair(*word) || !FillsPlaces(*word)) && !HasSoughtText(*word)) {
+        WordResegment(*word, mode);
+      }
       break;
     case kLaterRun:
       RecognizeWaitingWord(*word);

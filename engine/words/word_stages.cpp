@@ -25,6 +25,7 @@
 #include "engine/words/look_alike_words.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/settled_readings.h"
+#include "engine/words/text_language.h"
 #include "engine/words/text_proof.h"
 #include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
@@ -351,7 +352,11 @@ WordChunk* RunDueWords(int& waiting) {
 
 // In a run that only seeks text, what the word has read counts though it isn't finished.
 bool ProvesText(const WordChunk& word) {
-  if (!g_stages.text_proof || !g_stages.text_proof->IsTextWith(word)) return false;
+  if (!g_stages.text_proof) return false;
+  if (!HasSoughtText(word)) {
+    g_stages.text_proof->Add(word);
+    return false;
+  }
   CountCharacters(word);
   return true;
 }
@@ -529,11 +534,17 @@ void WordStagesReset() {
   FigureStyleReset();
   BarHeightsReset();
   LetterContextReset();
+  LookAlikeWordsReset();
   PageDigitsReset();
+  TextLanguageReset();
 }
 
 void WordStagesSeekText() {
   g_stages.text_proof.emplace();
+}
+
+bool HasSoughtText(const WordChunk& word) {
+  return g_stages.text_proof && g_stages.text_proof->IsTextWith(word);
 }
 
 }  // namespace dorvane
