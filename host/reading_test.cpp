@@ -327,6 +327,18 @@ TEST(Reading, LanguagesKeepTheirSmallThings) {
   DorvaneQuit();
 }
 
+// In some fonts the rings of a percent sign stand apart from its stroke, and look like ordinals.
+TEST(Reading, PercentSignsAreNoOrdinals) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "El 7% de la casa, 50% y 12,5% del total; 100% puro.\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea"), .points = 10}, 200);
+  EXPECT_EQ(
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kSpanish}).text,
+      text);
+  DorvaneQuit();
+}
+
 // Marks that no lexicon helps with.
 TEST(Reading, MarksAndNumbersAreReadInEveryFont) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");

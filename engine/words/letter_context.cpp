@@ -562,41 +562,6 @@ void SettleSlashes(WordChunk& word) {
   }
 }
 
-void SettleApostrophes(WordChunk& word) {
-  constexpr std::string_view kLikeApostrophes = "Il1|i";
-  if (word.line == nullptr || !word.line->references.is_known) return;
-  const LineReferences& line = word.line->references;
-  const Letter* before = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    const Rect& box = letter->box;
-    const bool is_high = 2 * (line.baseline - box.bottom) >= line.x_height &&
-                         box.Height() <= line.x_height && box.Height() >= 2 * box.Width();
-    if (is_high && letter->piece_count == 1 && letter->Text().size() == 1 &&
-        kLikeApostrophes.find(letter->Text()) != kLikeApostrophes.npos &&
-        FirstReadingIs(before, kLetterClass) && FirstReadingIs(letter->next, kLetterClass)) {
-      ReadAs(*letter, '\'');
-    }
-  }
-}
-
-void JoinPercentSigns(WordChunk& word) {
-  constexpr std::string_view kRings = "oO0\xB0\xBA";
-  const auto is_ring = [kRings](const Letter& letter) {
-    return letter.Text().size() == 1 && kRings.find(letter.Text()) != kRings.npos;
-  };
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    Letter* slash = letter->next;
-    Letter* last = slash != nullptr ? slash->next : nullptr;
-    if (last == nullptr || slash->Text() != "/" || !is_ring(*letter) || !is_ring(*last) ||
-        2 * letter->box.bottom >= last->box.top + last->box.bottom) {
-      continue;
-    }
-    const int confidence = slash->guesses->confidence;
-    letter = WordMergeLetters(word, letter, last);
-    GuessInsertCode(*letter, '%', confidence, kFromClassifier);
-  }
-}
-
 void SettleEuroSigns(WordChunk& word) {
   constexpr std::string_view kLikeEuro = "ECGec6";
   constexpr int kLeastShare = 30;  // percent of the first reading's confidence

@@ -194,13 +194,16 @@ TEST_F(Punctuation, ALargeFullStopIsABullet) {
   EXPECT_NE(line.word(1)->flags & kWordFinished, 0U);
 }
 
-// In some fonts both look the same, and the classifier knows only one of them.
-TEST_F(Punctuation, ARaisedCommaIsAnApostrophe) {
-  const TextPage page = DrawText("Joe's cat, his");
-  DrawnLine line(page);
-  line.ReadTruly(page);
-  GuessSetText(*line.word(0)->letters->next->next->next->guesses, ",");
-  EXPECT_EQ(CheckAll(line), "Joe's cat, his");
+// In some fonts they look the same, and the classifier knows only one of them. A straight
+// apostrophe has the shape of an l.
+TEST_F(Punctuation, ARaisedCommaOrStrokeIsAnApostrophe) {
+  for (const char* reading : {",", "1"}) {
+    const TextPage page = DrawText("Joe's cat, his");
+    DrawnLine line(page);
+    line.ReadTruly(page);
+    GuessSetText(*line.word(0)->letters->next->next->next->guesses, reading);
+    EXPECT_EQ(CheckAll(line), "Joe's cat, his") << reading;
+  }
 }
 
 TEST_F(Punctuation, LinesReadWithTheirCaseAndMarks) {
