@@ -346,6 +346,20 @@ void MakeDashes(WordChunk& word) {
   }
 }
 
+// Hyphens of small type may be so short that they look like dots. Within a word, none is as wide.
+void MakeHyphens(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
+    const Letter& before = *letter;
+    letter = letter->next;
+    const int code = letter->guesses != nullptr ? letter->guesses->FirstCode() : 0;
+    if ((code == kMiddleDot || code == kBulletMark) &&
+        5 * letter->box.Width() > 6 * letter->box.Height() &&
+        FirstReadingIs(&before, kLetterOrDigit) && FirstReadingIs(letter->next, kLetterOrDigit)) {
+      LetterPreferGuess(*letter, LetterFindGuess(*letter, "-"), letter->guesses, '-');
+    }
+  }
+}
+
 // --- Bands ---
 
 std::string ReadingOf(const WordChunk& word) {
@@ -436,6 +450,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeCommas(word);
     MakeFullStops(word);
     MakeDashes(word);
+    MakeHyphens(word);
   }
   if ((word.flags & (kMatchedLexicon | kPunctuationDone)) == 0) StrokeLetterPass(word, bands);
   if (is_found) {

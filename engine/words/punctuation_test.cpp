@@ -99,6 +99,14 @@ TEST_F(Punctuation, AHyphenOnTheBaselineIsAnUnderscore) {
   }
 }
 
+TEST_F(Punctuation, AWideDotWithinAWordIsAHyphen) {
+  const TextPage page = DrawText("an e-mail");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  GuessSetText(*line.word(1)->letters->next->guesses, "\xB7");
+  EXPECT_EQ(CheckAll(line), "an e-mail");
+}
+
 TEST_F(Punctuation, NothingAboveTheBaselineIsAnUnderscore) {
   const TextPage page = DrawText("a file-name");
   DrawnLine line(page);
