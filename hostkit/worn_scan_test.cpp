@@ -149,15 +149,18 @@ TEST(WornScan, DotsOfAGreyGroundGo) {
 }
 
 TEST(WornScan, OnlyFaintPrintIsThickened) {
-  const auto pieces_after = [](const testkit::TextStyle& style) {
-    const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), testkit::kThinned, 1).image);
+  const auto pieces_after = [](const testkit::TextStyle& style,
+                               const testkit::Wear& wear = testkit::kThinned) {
+    const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), wear, 1).image);
     const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
     ThickenFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get());
     return 1.0 * static_cast<double>(ShapeBoxes(ink.get()).size()) /
            static_cast<double>(shapes.size());
   };
   EXPECT_LT(pieces_after({.points = 10, .weight = -0.23}), 0.7);
+  EXPECT_LT(pieces_after({.points = 7, .weight = -0.2}), 1);
   EXPECT_EQ(pieces_after({.points = 10}), 1);
+  EXPECT_EQ(pieces_after({.points = 7}, {}), 1);
 }
 
 TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {
