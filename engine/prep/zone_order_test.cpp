@@ -180,11 +180,11 @@ TEST(ZoneOrder, FacingPagesAreReadOneAfterTheOther) {
 
 // Its middle column isn't taken for the shadow between two pages, either.
 TEST(ZoneOrder, ATableIsNoPairOfPages) {
-  const char* const kTimes = "6:25\n6:40\n7:10\n7:35\n8:05";
+  const char* const kMinutes = "24\n39\n58\n62\n75";
   std::vector<TextBlock> blocks = {
       {.runs = {{"Harbour Square\nFish Market\nOld Mill\nHospital\nAirport"}}}};
-  for (const double left : {130, 185, 240, 295, 350}) {
-    blocks.push_back({.runs = {{kTimes}}, .left = left});
+  for (const double left : {130, 184, 245, 305, 365}) {
+    blocks.push_back({.runs = {{kMinutes}}, .left = left});
   }
   const testkit::TextPage text =
       testkit::DrawPage({.width = 420, .height = 120, .margin = 20, .dpi = 300}, blocks);
