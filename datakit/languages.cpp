@@ -281,6 +281,20 @@ const std::vector<Language> kLanguages = {
          "o a aç ad af ağ ah ak al an ar as aş at av ay az bu cm da de dr ek el en er eş "
          "et ev hâl iç id ile ip is iş it iyi iz kg ki km mı mi mm mu mü ne od ol on OS ot "
          "oy öç ön öz şu su tv uç un us üç ün üs üst üz ve vb ya ye yok"},
+    {.id = 68,
+     .name = "Latvian",
+     .code_page = 1257,
+     .alphabet = kAToZ + "āčēģīķļņšūž",
+     .script_letters = "ąäåæćęėéįłńøóõöōŗśüųźżß",
+     .file = "latvian.lng",
+     .letters_by_frequency = "aisetrunmkoāpldvzīēbjgšūc",
+     .marks = {' ', ',', U'‚', U'‘', U'„', U'“'},
+     .word_lists = {"/usr/share/hunspell/lv_LV.dic"},
+     .longest_rare_word = 9,
+     .texts = "/usr/share/help/lv/gnome-help",
+     .checker = "hunspell -i utf-8 -d lv_LV -G",
+     .short_words = "ai ak ap ar cm dr ej es ik ir ja jā jo ka kā kg km ko ma mm ne nē no nr nu "
+                    "OS pa re ša šā še šī šo ta tā te to tu TV un uz"},
     {.id = 36,
      .name = "Greek",
      .code_page = 1253,
@@ -317,7 +331,7 @@ const struct {
     {1252, {50, 52, 53, 54, 57, 59, 60, 61, 62, 64, 65, 67, 72, 73, 78, 79, 81, 82, 83}},
     {1250, {51, 56, 70, 76, 77}},
     {1254, {66}},
-    {1257, {49, 63, 68, 69}},
+    {1257, {49, 63, 69}},
     {1251, {38, 39, 55, 71, 74}},
 };
 
@@ -328,7 +342,6 @@ struct OwnLetters {
   std::string_view accented;
 };
 constexpr OwnLetters kOwnLetters[] = {
-    {68, "Latvian", "āčēģīķļņšūž"},
     {69, "Lithuanian", "ąčęėįšųūž"},
 };
 
@@ -477,10 +490,20 @@ char32_t CapitalOf(char32_t letter, int code_page) {
   return CodeInPage(capital, code_page) != 0 ? capital : letter;
 }
 
-void WriteCharsetTable(testkit::DataWriter& writer) {
+void WriteCharsetTable(testkit::DataWriter& writer, std::span<const Language> with_lexicon) {
+  std::map<int, std::string> names;
+  const auto write = [&](const Language& language) {
+    const auto [known, is_free] = names.emplace(language.id, language.name);
+    if (!is_free) {
+      throw std::runtime_error("number " + std::to_string(language.id) + " of " +
+                               std::string(language.name) + " is taken by " + known->second);
+    }
+    WriteRow(writer, language);
+  };
+
   writer.Bytes("A=S B=1\n\"");
-  for (const Language& language : Languages()) WriteRow(writer, language);
-  WriteRow(writer, kVietnameseLanguage);
+  for (const Language& language : with_lexicon) write(language);
+  write(kVietnameseLanguage);
   for (const auto& [code_page, ids] : kWithoutLexicon) {
     Language language{.code_page = code_page, .alphabet = AllLetters(code_page)};
     for (const int id : ids) {
@@ -489,9 +512,9 @@ void WriteCharsetTable(testkit::DataWriter& writer) {
       language.name = name;
       const auto known = std::ranges::find(kOwnLetters, id, &OwnLetters::id);
       if (known == std::end(kOwnLetters)) {
-        WriteRow(writer, language);
+        write(language);
       } else {
-        WriteRow(writer, WithOwnLetters(language, *known));
+        write(WithOwnLetters(language, *known));
       }
     }
   }

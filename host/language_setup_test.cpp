@@ -159,7 +159,8 @@ TEST_F(LanguageSetupTest, LatinLettersInCyrillicText) {
       {u"20 °C [май]", u"20 °C [май]"},
       {u"Windows 10, Mac и да", u"Windows 10, Mac и да"},
       {u"Linux, OC и да", u"Linux, ОС и да"},
-      {u"да, AB-410 (X5)", u"да, AB-410 (X5)"},
+      {u"да, AB-410 (X5) [X49/7]", u"да, AB-410 (X5) [X49/7]"},
+      {u"да, RW 858H", u"да, RW 858H"},
       {u"да, T-34, 12A", u"да, Т-34, 12А"},
   };
   for (const auto& [text, expected] : cases) EXPECT_EQ(WithoutLookalikes(text), expected);

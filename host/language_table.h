@@ -87,7 +87,7 @@ inline constexpr LanguageRow kLanguageTable[] = {
     {15, ShapeGroup::kGreek, 36, "greek.lng", "greek", "el"},
     {25, ShapeGroup::kBaltic, 49},
     {61, ShapeGroup::kBaltic, 63},
-    {26, ShapeGroup::kBaltic, 68},
+    {26, ShapeGroup::kBaltic, 68, "latvian.lng", "latvian", "lv"},
     {27, ShapeGroup::kBaltic, 69},
     {36, ShapeGroup::kCyrillic, 13, "russian.lng", "russian", "ru"},
     {35, ShapeGroup::kCyrillic, 38},

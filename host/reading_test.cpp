@@ -206,8 +206,10 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
   const std::pair<HostLanguage, std::string> kCases[] = {
       {HostLanguage::kRussian, "Сервер Linux или Mac OS, почта maria@post.com, при 20 °C.\n"},
       {HostLanguage::kRussian, "Насос AB-410, кабель USB-B и танк Т-34.\n"},
+      {HostLanguage::kRussian, "Читать СТРОКА1 и СТРОКА2.\n"},
       {HostLanguage::kGreek, "Το πρόγραμμα Linux Mint, maria@post.com, στους 20 °C.\n"},
       {HostLanguage::kGreek, "Η αντλία AB-410 και το καλώδιο USB-B.\n"},
+      {HostLanguage::kGreek, "Το γραφείο του GNOME και το ταμείο της EGNATIA.\n"},
   };
   for (const auto& [language, text] : kCases) {
     for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato"}) {
@@ -310,6 +312,8 @@ TEST(Reading, LanguagesKeepTheirSmallThings) {
        "Les profils obtenus : trois. Remise : 5 % dès demain ; qui veut ?\n"},
       {HostLanguage::kGerman, "Zwei Lampen zu 48,50 €, sofort lieferbar.\n"},
       {HostLanguage::kPortuguese, "O gato tem 0 anos. O outro come 0 peixes.\n"},
+      {HostLanguage::kPortuguese, "«Tem 0 anos.» O gato dorme.\n"},
+      {HostLanguage::kSwedish, "Gamle Jöns hade en båt.\n"},
       {HostLanguage::kEnglish, "0 errors were found in 0 files.\n"},
   };
   for (const auto& [language, text] : kCases) {

@@ -120,6 +120,7 @@ bool BeginsWithLatinWord(Iterator letter, Iterator end) {
 // "AB-410" and "X5", but "Т-34": the engine has told which alphabet a code has.
 bool IsOfCode(std::span<const LETTER> name, const LETTER* end) {
   const auto is_capital = [](const LETTER& l) { return l.code >= u'A' && l.code <= u'Z'; };
+  while (!name.empty() && !IsLatin(name.front())) name = name.subspan(1);  // a bracket
   const LETTER* next = name.data() + name.size();
   if (next != end && next->code == u'-' && name.size() > 1) ++next;
   return next != end && next->code >= u'0' && next->code <= u'9' &&
@@ -153,10 +154,10 @@ bool IsOfLatinWord(std::span<const LETTER> letters, std::span<const LETTER> run,
   if (has_cyrillic) return false;
   const bool is_behind_mark =
       begin != first && kBeforeLatin.find(first[-1].code) != kBeforeLatin.npos;
-  // "Windows, Mac", but "ОС Windows": many short words are Russian.
-  const bool is_beside_latin =
-      last - first > 2 && (BeginsWithLatinWord(end, letters.end()) ||
-                           BeginsWithLatinWord(std::reverse_iterator(begin), letters.rend()));
+  // "Windows, Mac" and "RW 858H", but "ОС Windows": many short words are Russian.
+  const bool is_beside_latin = (last - first > 2 || begin != first) &&
+                               (BeginsWithLatinWord(end, letters.end()) ||
+                                BeginsWithLatinWord(std::reverse_iterator(begin), letters.rend()));
   return is_behind_mark || is_beside_latin || IsOfCode({first, last}, std::to_address(end)) ||
          std::ranges::any_of(run, [&alphabets](const LETTER& letter) {
            const Lookalike* found = FindLookalike(letter.code);

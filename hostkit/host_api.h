@@ -171,6 +171,7 @@ enum class HostLanguage : int32_t {
   kHungarian = 19,
   kRomanian = 22,
   kTurkish = 24,
+  kLatvian = 26,
   kRussian = 36,
   kBrazilian = 45,
   kVietnamese = 126,

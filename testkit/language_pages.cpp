@@ -10,7 +10,6 @@ namespace dorvane::testkit {
 namespace {
 
 constexpr int kVietnamesePage = 1258;  // code page 1252 with other letters
-constexpr HostLanguage kLatvian{26};   // no lexicon, but all letters of its code page
 
 std::string ReadText(std::string_view language, PageContent content) {
   const std::string path = std::string(DORVANE_SOURCE_DIR "/testdata/languages/") +
@@ -44,7 +43,7 @@ const std::vector<LanguagePages>& AllLanguagePages() {
       {"turkish", HostLanguage::kTurkish, 1254, 1},
       {"greek", HostLanguage::kGreek, 1253, 2},
       {"russian", HostLanguage::kRussian, 1251, 2},
-      {"latvian", kLatvian, 1257, 2},
+      {"latvian", HostLanguage::kLatvian, 1257, 2},
       {"vietnamese", HostLanguage::kVietnamese, kVietnamesePage, 2},
   };
   return pages;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/languages.h"
@@ -138,10 +139,31 @@ bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob,
   return false;
 }
 
+// The strokes of a quotation mark: both as high, and raised beside a letter.
+bool AreQuoteStrokes(const Blob& left, const Blob& right, const Rect& letter) {
+  const Rect &a = left.box, &b = right.box;
+  const int tolerance = a.Height() / 4;
+  return std::abs(a.top - b.top) <= tolerance && std::abs(a.bottom - b.bottom) <= tolerance &&
+         a.Height() > a.Width() && b.Height() > b.Width() &&
+         b.left - a.right <= std::min(a.Height(), b.Height()) &&
+         2 * a.bottom <= letter.top + letter.bottom && 2 * (a.bottom - letter.top) > a.Height();
+}
+
+// Where print leans, the quotation mark reaches into the box of the letter beside it, as in "To.
+bool IsQuoteBesideLetter(const WordChunk& word, const Letter& letter, const Blob& blob) {
+  if (blob.next != nullptr && AreQuoteStrokes(blob, *blob.next, letter.box)) return true;
+  if (letter.piece_count != 1) return false;
+  const Blob* stroke = letter.combs->blob;
+  for (const Blob* before = word.blobs; before != nullptr; before = before->next) {
+    if (before->next == stroke) return AreQuoteStrokes(*before, *stroke, blob.box);
+  }
+  return false;
+}
+
 bool BlobJoinsLetter(const WordChunk& word, Letter& letter, Blob& blob, int gap,
                      const LetterLimits& limits) {
   const Contact contact = ContactOf(letter, blob, gap);
-  if (contact == Contact::kInside) return false;
+  if (contact == Contact::kInside || IsQuoteBesideLetter(word, letter, blob)) return false;
   const int smaller_width = std::min(letter.box.Across(), blob.box.Across());
   const bool overlaps_well = -gap >= (smaller_width + 2) / 4 + smaller_width / 8;
   if (!overlaps_well) {

@@ -2,17 +2,21 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <optional>
 #include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/stroke_letter.h"
+#include "engine/runtime/status.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
 #include "engine/words/word_records.h"
@@ -35,9 +39,15 @@ bool HasDot(const Letter& letter) {
 bool LooksLikeOne(const Letter& letter) {
   return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
 }
-bool MayBeCapitalI(const Letter& letter) {
+
+// By its serifs.
+bool IsRuledOut(char stroke, const Letter& letter) {
   const std::optional<std::string_view> ruled_out = StrokeLetterAnswer(letter);
-  return !ruled_out || ruled_out->find('I') == ruled_out->npos;
+  return ruled_out && ruled_out->find(stroke) != ruled_out->npos;
+}
+
+bool MayBeCapitalI(const Letter& letter) {
+  return !IsRuledOut('I', letter);
 }
 
 // The best reading of a class that looks nearly as well as the first one.
@@ -84,6 +94,35 @@ void ReadAsDigitIfWhole(Letter& letter) {
   }
 }
 
+// Some fonts have figures of several heights, and a 0 that looks like an o: "1906". Behind one or
+// two figures the o may be an ordinal's.
+void ReadAsZeroAmongDigits(int digits_before, Letter& letter) {
+  constexpr int kLongNumber = 3;
+  if (letter.Text() != "o" || digits_before == 0) return;
+  const bool ends_number =
+      digits_before >= kLongNumber && !FirstReadingIs(letter.next, kLetterOrDigit);
+  if (ends_number || FirstReadingIs(letter.next, kDigit)) ReadAs(letter, '0');
+}
+
+bool HasOpenBracket(const WordChunk& word, const Letter* end) {
+  for (const Letter* letter = word.letters; letter != end; letter = letter->next) {
+    if (letter->Text() == "[") return true;
+  }
+  return false;
+}
+
+// In some fonts the flag of a 1 is a bar, as that of a bracket is. But no bracket closes a number
+// before its end, or without being opened.
+void ReadAsOneInNumber(const WordChunk& word, Letter& letter) {
+  if (letter.Text() != "]" || letter.next == nullptr) return;
+  const Letter* next = letter.next;
+  if (next->Text() == "," || next->Text() == "." || next->Text() == "-") {
+    if (HasOpenBracket(word, &letter)) return;
+    next = next->next;
+  }
+  if (FirstReadingIs(next, kDigit)) ReadAs(letter, '1');
+}
+
 // An L looks like a bracket that nothing closes, and so does a worn l between small letters.
 void ReadAsLetterIfOpen(const Letter* before, Letter& letter) {
   constexpr int kHardlyBehind = 60;
@@ -99,6 +138,28 @@ void ReadAsLetterIfOpen(const Letter* before, Letter& letter) {
       FirstReadingIs(letter.next, kSmallLetter)) {
     ReadAs(letter, 'l');
   }
+}
+
+// A worn l looks like a bracket, too, as in "e]]er" and "te].". Within a word none closes what it
+// didn't open, nor at the end of one that the lexicons know with an l.
+void ReadAsLIfNotOpened(const WordChunk& word, const Letter* before, Letter& letter) {
+  if (letter.Text() != "]" || !FirstReadingIs(before, kLetterClass) ||
+      HasOpenBracket(word, &letter)) {
+    return;
+  }
+  const Letter* next = &letter;
+  while (next != nullptr && next->Text() == "]") next = next->next;
+  if (!FirstReadingIs(next, kLetterClass)) {
+    std::string text;
+    for (const Letter* other = word.letters; other != next; other = other->next) {
+      text += other->Text() == "]" ? "l" : other->Text();
+    }
+    if (!LexiconsLoaded() || !LexiconsAcceptString(text)) return;
+    for (const WordChunk* other = word.previous; other != nullptr; other = other->previous) {
+      if (HasOpenBracket(*other, nullptr)) return;
+    }
+  }
+  ReadAs(letter, 'l');
 }
 
 // Its strokes end in one point each, as figures do; letters have serifs there, too.
@@ -137,14 +198,27 @@ void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& 
 
 // --- Sentences ---
 
+// A quote or a bracket; » may still read ">>".
+bool MayStandBehindSentence(const Letter& letter) {
+  constexpr std::string_view kGoesOn = ",;:";
+  return letter.guesses != nullptr && !FirstReadingIs(&letter, kSentenceEnd | kLetterOrDigit) &&
+         kGoesOn.find(letter.guesses->text[0]) == kGoesOn.npos;
+}
+
 // The full stop of "am 31. Mai" ends none.
 bool EndsSentence(const WordChunk* word) {
   constexpr int kLongestOrdinal = 2;
   if (word == nullptr) return true;
-  const Letter* last = word->letters;
-  int digits = 0;
-  for (; last != nullptr && last->next != nullptr; last = last->next) {
-    digits = FirstReadingIs(last, kDigit) ? digits + 1 : kLongestOrdinal + 1;
+  const Letter* last = nullptr;
+  int digits = 0, count = 0;  // figures right before the last letter, and up to it
+  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+    if (last != nullptr && MayStandBehindSentence(*letter)) {
+      count = kLongestOrdinal + 1;
+      continue;
+    }
+    last = letter;
+    digits = count;
+    count = FirstReadingIs(letter, kDigit) ? count + 1 : kLongestOrdinal + 1;
   }
   const bool is_ordinal = 0 < digits && digits <= kLongestOrdinal && last->Text() == ".";
   return !is_ordinal && FirstReadingIs(last, kSentenceEnd);
@@ -299,7 +373,7 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
     } else {
       const bool is_inner = run.before != nullptr && FirstReadingIs(run.before, kInnerMark);
       const bool is_capital = !is_inner && !is_address && MayBeCapitalI(*letter) &&
-                              (starts_sentence || StartsWithI(run));
+                              (starts_sentence || StartsWithI(run) || IsRuledOut('l', *letter));
       ReadAs(*letter, is_capital ? 'I' : 'l');
     }
   }
@@ -356,6 +430,31 @@ bool IsUsualWord(const Guess& capital) {
   return !is_english && LexiconsAcceptString(capital.Text());
 }
 
+// --- Prices ---
+
+// 0 where the code page has none.
+int EuroCode() {
+  constexpr int kUpperHalf = 0x80;
+  const CodePage* page = FindCodePage(StatusGet(StatusWord::kCodePage));
+  if (page == nullptr) return 0;
+  const auto euro = std::ranges::find(page->upper_half, u'€');
+  if (euro == std::end(page->upper_half)) return 0;
+  return kUpperHalf + static_cast<int>(euro - std::begin(page->upper_half));
+}
+
+// The word ends, or goes on with `end`, behind an amount such as "12,50".
+bool EndsInCents(const WordChunk& word, const Letter* end) {
+  const Letter* last[4] = {};
+  for (const Letter* letter = word.letters; letter != nullptr && letter != end;
+       letter = letter->next) {
+    std::shift_left(std::begin(last), std::end(last), 1);
+    last[3] = letter;
+  }
+  const bool has_point = last[1] != nullptr && (last[1]->Text() == "," || last[1]->Text() == ".");
+  return has_point && FirstReadingIs(last[0], kDigit) && FirstReadingIs(last[2], kDigit) &&
+         FirstReadingIs(last[3], kDigit);
+}
+
 // --- Slashes ---
 
 // As wide at its top as at its foot. A 1 has a flag in italics, too.
@@ -379,11 +478,20 @@ bool IsZWithoutBars(const Letter& letter) {
   });
 }
 
+// Everything leans in "1857" and "I" then.
+bool StandsAmongItalics(const WordChunk& word) {
+  const auto is_italic = [](const WordChunk* other) {
+    return other != nullptr && WordIsItalic(*other);
+  };
+  return is_italic(word.previous) || is_italic(word.next);
+}
+
 // Slashes make a date look italic: "2/6/1959".
 bool IsSlash(const WordChunk& word, const Letter& letter) {
   if (IsZWithoutBars(letter)) return true;
   if (!IsStroke(&letter) || !LeansFar(letter)) return false;
   if (!WordIsItalic(word)) return true;
+  if (StandsAmongItalics(word)) return false;
   const Letter* other = word.letters;
   while (other != nullptr && (IsStroke(other) || !FirstReadingIs(other, kLetterClass))) {
     other = other->next;
@@ -439,10 +547,7 @@ void SettleLoneZero(WordChunk& word) {
 }
 
 void SettleSlashes(WordChunk& word) {
-  const auto is_italic = [](const WordChunk* other) {
-    return other != nullptr && WordIsItalic(*other);
-  };
-  if (is_italic(word.previous) || is_italic(word.next)) return;
+  if (StandsAmongItalics(word)) return;
   int letters = 0, strokes = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
     const bool is_stroke = IsStroke(letter) || letter->Text() == "/";
@@ -489,6 +594,27 @@ void JoinPercentSigns(WordChunk& word) {
     const int confidence = slash->guesses->confidence;
     letter = WordMergeLetters(word, letter, last);
     GuessInsertCode(*letter, '%', confidence, kFromClassifier);
+  }
+}
+
+void SettleEuroSigns(WordChunk& word) {
+  constexpr std::string_view kLikeEuro = "ECGec6";
+  constexpr int kLeastShare = 30;  // percent of the first reading's confidence
+  const int euro = EuroCode();
+  if (euro == 0) return;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    if (FirstReadingIs(before, kDigit) && letter->Text() == "6") continue;  // "12,506"
+    const WordChunk* amount = before != nullptr ? &word : word.previous;
+    if (letter->Text().size() != 1 || kLikeEuro.find(letter->Text()) == kLikeEuro.npos ||
+        FirstReadingIs(letter->next, kLetterOrDigit) || amount == nullptr ||
+        !EndsInCents(*amount, letter)) {
+      continue;
+    }
+    const int needed = letter->guesses->confidence * kLeastShare / 100;
+    if (ChooseBlobCandidatesFor(*letter, word, 1, {&euro, 1}) <= needed) continue;
+    const char text = static_cast<char>(euro);
+    LetterMakeFirstGuess(*letter, LetterFindGuess(*letter, {&text, 1}), 0);
   }
 }
 
@@ -570,7 +696,7 @@ void SettleRomanThree(WordChunk& word) {
 
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
-  int digits = 0;
+  int digits = 0, digits_before = 0;
   bool is_address = false;
   const WordLines lines = WordLineEstimate(word);
   const Letter* previous = nullptr;
@@ -578,10 +704,14 @@ void SettleLookAlikes(WordChunk& word) {
     ReadAsTouchingOnes(previous, *letter);
     ReadAsBracketsIfLow(*letter, previous, lines);
     ReadAsDigitIfWhole(*letter);
+    ReadAsZeroAmongDigits(digits_before, *letter);
+    ReadAsOneInNumber(word, *letter);
     ReadAsLetterIfOpen(previous, *letter);
+    ReadAsLIfNotOpened(word, previous, *letter);
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);
+    digits_before = FirstReadingIs(letter, kDigit) ? digits_before + 1 : 0;
   }
   // What the page has taught may speak against a digit among others.
   const int near = digits > 0 ? kNearAmongDigits : kNear;

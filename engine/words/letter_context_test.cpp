@@ -59,6 +59,15 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
       {{"n 900", "o 900", "b 900", "[ 793", "y 900"}, "nobly"},
       {{"a 900", "[ 793", "i 900", "] 900"}, "a[i]"},
+      {{"e 900", "] 800", "] 800", "e 900", "r 900"}, "eller"},
+      {{"f 900", "e 900", "e 900", "] 800", ". 900"}, "feel."},
+      {{"f 900", "e 900", "e 900", "t 900", "] 800"}, "feet]"},
+      {{"] 800", "2 900", "0 900"}, "120"},
+      {{"] 800", ", 900", "3 900"}, "1,3"},
+      {{"[ 900", "4 900", "] 900", ", 900", "3 900"}, "[4],3"},
+      {{"1 900", "9 900", "o 900", "6 900"}, "1906"},
+      {{"1 900", "9 900", "8 900", "o 900"}, "1980"},
+      {{"2 900", "o 900"}, "2o"},
       {{zero}, "O"},                               // its line decides
       {{"s 900", "O 900 0 500", "s 900"}, "sOs"},  // was clear
   };
@@ -139,6 +148,27 @@ TEST_F(LetterContext, AddressesStartWithThreeWs) {
   }
 }
 
+TEST_F(LetterContext, AnAmountHasACurrency) {
+  const struct {
+    const char *before, *drawn, *read, *text;
+  } kCases[] = {{"12,50", "€", "E", "\x80"},
+                {"12,50", "€", "6", "\x80"},
+                {"125", "€", "E", "E"},
+                {"12,50", "E", "E", "E"}};
+  for (const auto& [text_before, drawn, read, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before);
+    testkit::DrawnLine line(testkit::DrawText(drawn));
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    LetterFreeGuesses(*word.letters);
+    GuessInsert(*word.letters, read, nullptr, 600, kFromClassifier);
+    word.previous = before.get();
+    SettleEuroSigns(word);
+    word.previous = nullptr;
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
+  }
+}
+
 TEST_F(LetterContext, ABarAsHighAsCapitalsIsALetter) {
   for (const int below : {0, 5}) {
     MadeWord word = MadeWord::Of("|."), next = MadeWord::Of("THE");
@@ -215,8 +245,17 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
   const struct {
     uint8_t italic;  // its slashes make a date look so
     const char* reading;
-  } kCases[] = {{kMarkNo, "1"}, {kMarkYes, "1"}, {kMarkNo, "Z"}};
-  for (const auto& [italic, reading] : kCases) {
+    const char* before;  // in italics
+    const char* text;
+  } kCases[] = {{kMarkNo, "1", "", "07/02/22"},
+                {kMarkYes, "1", "", "07/02/22"},
+                {kMarkNo, "Z", "", "07/02/22"},
+                {kMarkYes, "1", "in", "07102/22"}};
+  for (const auto& [italic, reading, text_before, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before);
+    for (Letter* letter = before->letters; letter != nullptr; letter = letter->next) {
+      letter->guesses->style.italic = kMarkYes;
+    }
     testkit::DrawnLine line(testkit::DrawText("07/02/22"));
     WordChunk& word = *line.word(0);
     SegmentWord(word, kFirstRun);
@@ -226,17 +265,23 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       letter->guesses->style.italic = italic;
     }
+    word.previous = before.get();
     SettleLookAlikes(word);
-    EXPECT_EQ(testkit::DrawnLine::TextOf(word), "07/02/22");
+    word.previous = nullptr;
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
   }
 }
 
 // Few words begin with l and a consonant or end with a 1, but their feet and flags tell more.
-TEST_F(LetterContext, NamesInTypeAreReadAsTheirStrokesLook) {
-  const char* const text = "ls asn1_node.c test1 xyzl // done\n";
-  const testkit::TextPage page =
-      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Mono"), .points = 11});
-  EXPECT_EQ(reader_.ReadTrueLines(page), text);
+TEST_F(LetterContext, NamesAreReadAsTheirStrokesLook) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"Liberation Mono", "ls asn1_node.c test1 xyzl // done\n"},
+      {"Liberation Serif", "Old Iulvett was lazy.\n"}};
+  for (const auto& [family, text] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+    EXPECT_EQ(reader_.ReadTrueLines(page), text);
+  }
 }
 
 }  // namespace

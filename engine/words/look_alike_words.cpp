@@ -1,7 +1,7 @@
 #include "engine/words/look_alike_words.h"
 
 #include <algorithm>
-#include <array>
+#include <climits>
 #include <cstdlib>
 #include <string>
 #include <string_view>
@@ -19,6 +19,7 @@
 #include "engine/words/digit_runs.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/reseg_chunks.h"
+#include "engine/words/text_language.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
@@ -145,21 +146,55 @@ bool OfferYForV(WordChunk& word) {
   return is_known;
 }
 
-// Hairlines are the first to go in faint print: the bar of an e, and the foot of a b.
+// Hairlines are the first to go in faint print: the bars of an e and an f, the foot of a b, the
+// arch of an n.
+// Short words and the n prove little before other words of the page have shown that it lost some.
+struct LostHairline {
+  char remains;
+  char whole;
+  int shortest_word;
+  int shortest_on_faint_page;
+};
+constexpr int kAnyWord = 1, kNoWord = INT_MAX;
+constexpr LostHairline kLostHairlines[] = {
+    {'c', 'e', 5, kAnyWord},
+    {'h', 'b', 5, 5},
+    {'l', 'f', 5, 5},
+    {'u', 'n', kNoWord, kAnyWord},
+};
+
+constinit int g_restored_words = 0;  // long ones, on this page
+
+bool OfferWithHairlines(Letter& letter, const WordChunk& word) {
+  constexpr int kFaintPage = 3;
+  const bool is_faint = g_restored_words >= kFaintPage;
+  for (const LostHairline& lost : kLostHairlines) {
+    const int shortest = is_faint ? lost.shortest_on_faint_page : lost.shortest_word;
+    if (letter.Text() != std::string_view(&lost.remains, 1) || WordLetterCount(word) < shortest) {
+      continue;
+    }
+    const int code = lost.whole;
+    if (ChooseBlobCandidatesFor(letter, word, 1, {&code, 1}) == 0) return false;
+    // On such a page both look the same.
+    if (is_faint) {
+      LetterFindGuess(letter, {&lost.whole, 1})->confidence = letter.guesses->confidence;
+    }
+    return true;
+  }
+  return false;
+}
+
 bool RestoreHairlines(WordChunk& word) {
-  constexpr int kShortestWord = 5;
-  constexpr std::array<std::pair<char, char>, 2> kWithoutHairline = {{{'c', 'e'}, {'h', 'b'}}};
-  if ((word.flags & kMatchedLexicon) != 0 || WordLetterCount(word) < kShortestWord) return false;
+  constexpr int kLongWord = 5;
+  if ((word.flags & kMatchedLexicon) != 0) return false;
   bool is_offered = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    for (const auto& [read, whole] : kWithoutHairline) {
-      const int code = whole;
-      if (letter->Text() != std::string_view(&read, 1)) continue;
-      is_offered |= ChooseBlobCandidatesFor(*letter, word, 1, {&code, 1}) > 0;
-      break;
-    }
+    is_offered |= OfferWithHairlines(*letter, word);
   }
-  if (is_offered && StoreIfKnown(word)) return true;
+  if (is_offered && StoreIfKnown(word)) {
+    if (WordLetterCount(word) >= kLongWord) ++g_restored_words;
+    return true;
+  }
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     LetterRemoveGuessesByMask(*letter, kRestrictedReading);
   }
@@ -323,14 +358,19 @@ void GreekAccentJoin(WordChunk& word) {
 
 void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
-  if (LexiconsLoaded() && (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
-                           ReplaceScriptLetters(word) || MissingLetterFill(word))) {
+  if (LexiconsLoaded() && LexiconsKnowLanguage() &&
+      (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
+       ReplaceScriptLetters(word) || MissingLetterFill(word))) {
     return;
   }
   TellZerosByWidth(word);
   if (!WordDigitRunPass(word) || StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
   GreekAccentJoin(word);
   GreekMapInnerLetters(word);
+}
+
+void LookAlikeWordsReset() {
+  g_restored_words = 0;
 }
 
 void RejoinCutLetters(WordChunk& word) {

@@ -16,6 +16,8 @@ void RejoinCutLetters(WordChunk& word);
 // Capitals behind a word's first letter become the small letters that look the same.
 void GreekMapInnerLetters(WordChunk& word);
 
+void LookAlikeWordsReset();  // before and after each run
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_LOOK_ALIKE_WORDS_H_

@@ -75,7 +75,7 @@ void MarkWordJoin(WordChunk& word) {
   if (word.line == nullptr || !MayBeMarkWord(word) || StandsOnBaseline(word)) return;
   const int32_t width = SpacingOf(word).letter_width;
   const int32_t widest_gap = width / 2 + width / 8 + 1;
-  const int32_t height = word.box.bottom - word.box.top;
+  const int32_t height = word.box.Down();
   WordChunk* previous = word.previous;
   if (previous != nullptr && (previous->flags & kSpecialOrJoined) == 0 &&
       word.box.left - previous->box.right <= widest_gap && IsMarkOf(word, height, *previous)) {
@@ -333,6 +333,17 @@ void MakeFullStops(WordChunk& word) {
   }
 }
 
+// A semicolon hangs below the baseline.
+void MakeColons(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess* colon = letter->Text() == ";" ? LetterFindGuess(*letter, ":") : nullptr;
+    const std::optional<int32_t> baseline =
+        colon != nullptr ? BaselineUnder(*word.line, *letter) : std::nullopt;
+    if (!baseline || 10 * (letter->box.bottom - *baseline) > letter->box.Height()) continue;
+    LetterPreferGuess(*letter, colon, letter->guesses, ':');
+  }
+}
+
 // An underscore lies below the baseline.
 void MakeDashes(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -434,6 +445,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeVs(word);
     MakeCommas(word);
     MakeFullStops(word);
+    MakeColons(word);
     MakeDashes(word);
   }
   if ((word.flags & (kMatchedLexicon | kPunctuationDone)) == 0) StrokeLetterPass(word, bands);

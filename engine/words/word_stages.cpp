@@ -29,6 +29,7 @@
 #include "engine/words/look_alike_words.h"
 #include "engine/words/ordinals.h"
 #include "engine/words/punctuation.h"
+#include "engine/words/text_language.h"
 #include "engine/words/text_proof.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_boundaries.h"
@@ -39,6 +40,7 @@
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
+#include "engine/words/worn_tails.h"
 #include "engine/words/zero_width.h"
 #include "engine/words/zone_dust.h"
 #include "engine/zones/page_record.h"
@@ -292,6 +294,7 @@ void SettleReadings(WordChunk& word) {
   SettleSecondAccents(word);
   SettleApostrophes(word);
   JoinPercentSigns(word);
+  SettleEuroSigns(word);
   JoinWsOfAddresses(word);
   SettleBarsAmongCapitals(word);
   if (!IsInLexicon(word)) {
@@ -305,6 +308,7 @@ void SettleReadings(WordChunk& word) {
   SettleSlashes(word);
   SettleFirstStroke(word);
   SettleRomanThree(word);
+  RestoreWornTails(word);
   SettleCaseByLine(word);
   SettleCaseByNeighbour(word);
   SettleInnerCapitals(word);
@@ -399,7 +403,11 @@ WordChunk* RunDueWords(int& waiting) {
 
 // In a run that only seeks text, what the word has read counts though it isn't finished.
 bool ProvesText(const WordChunk& word) {
-  if (!g_stages.text_proof || !g_stages.text_proof->IsTextWith(word)) return false;
+  if (!g_stages.text_proof) return false;
+  if (!HasSoughtText(word)) {
+    g_stages.text_proof->Add(word);
+    return false;
+  }
   CountCharacters(word);
   return true;
 }
@@ -577,11 +585,17 @@ void WordStagesReset() {
   FigureStyleReset();
   BarHeightsReset();
   LetterContextReset();
+  LookAlikeWordsReset();
   PageDigitsReset();
+  TextLanguageReset();
 }
 
 void WordStagesSeekText() {
   g_stages.text_proof.emplace();
+}
+
+bool HasSoughtText(const WordChunk& word) {
+  return g_stages.text_proof && g_stages.text_proof->IsTextWith(word);
 }
 
 }  // namespace dorvane

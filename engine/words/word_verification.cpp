@@ -15,6 +15,7 @@
 #include "engine/words/filler_runs.h"
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/reading_verdict.h"
+#include "engine/words/text_language.h"
 #include "engine/words/word_stages.h"
 #include "engine/zones/zone_table.h"
 
@@ -480,6 +481,8 @@ void VerifyWordCandidates(WordChunk& word, int mode, bool store) {
     work.accepted_classes |= kFallbackWord;
   }
 
+  if (!LexiconsKnowLanguage()) work.options |= kStrangeLanguage;
+
   LetterChoices choices;
   if (!ChooseReadings(word, work, choices) || (mode == kFirstRun && IsCutByLineEnd(word)) ||
       !StartReading(word, work)) {
@@ -492,6 +495,10 @@ void VerifyWordCandidates(WordChunk& word, int mode, bool store) {
   const bool has_reading =
       LexiconPasses(word, wildcard, work).Run(*lexicons, mode, choices.has_at_sign);
 
+  if (store && mode == kFirstRun) {
+    constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
+    NoteWordOfText(word, (static_cast<uint32_t>(work.word_class) & ~kUnproven) != 0);
+  }
   const Verdict verdict = Decide(work, mode);
   const CommaTest comma =
       LexiconsLoaded() ? CommaBeforeWordTest(word, work, has_reading) : CommaTest::kNoComma;
