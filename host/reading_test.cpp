@@ -209,6 +209,7 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
       {HostLanguage::kRussian, "Читать СТРОКА1 и СТРОКА2.\n"},
       {HostLanguage::kGreek, "Το πρόγραμμα Linux Mint, maria@post.com, στους 20 °C.\n"},
       {HostLanguage::kGreek, "Η αντλία AB-410 και το καλώδιο USB-B.\n"},
+      {HostLanguage::kGreek, "Το γραφείο του GNOME και το ταμείο της EGNATIA.\n"},
   };
   for (const auto& [language, text] : kCases) {
     for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato"}) {

@@ -144,7 +144,7 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   constexpr int32_t kLetter = 5;       // pixels that no stroke fills then
   constexpr int32_t kShortest = 40;    // pixels
   constexpr double kSeen = 0.7;        // of each side
-  constexpr double kWithinEdge = 1.5;  // pixels
+  constexpr double kWithinEdge = 2.5;  // pixels
   if (!HasDarkRim(grey)) return std::nullopt;
   const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
   const auto smaller = [=](l_int32 choice) {

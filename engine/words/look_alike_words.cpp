@@ -146,7 +146,8 @@ bool OfferYForV(WordChunk& word) {
   return is_known;
 }
 
-// Hairlines are the first to go in faint print: the bar of an e, the foot of a b, the arch of an n.
+// Hairlines are the first to go in faint print: the bars of an e and an f, the foot of a b, the
+// arch of an n.
 // Short words and the n prove little before other words of the page have shown that it lost some.
 struct LostHairline {
   char remains;
@@ -158,6 +159,7 @@ constexpr int kAnyWord = 1, kNoWord = INT_MAX;
 constexpr LostHairline kLostHairlines[] = {
     {'c', 'e', 5, kAnyWord},
     {'h', 'b', 5, 5},
+    {'l', 'f', 5, 5},
     {'u', 'n', kNoWord, kAnyWord},
 };
 

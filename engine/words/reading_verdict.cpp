@@ -286,7 +286,7 @@ void CountCharacter(int code, CharCounts& counts) {
 
 bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   constexpr uint32_t kMostLoss = 2000, kMostLossPerLetter = 330, kMostLossOfWeakWord = 200;
-  constexpr uint32_t kMostLossInStrangeText = 20;
+  constexpr uint32_t kMostLossOfWord = 130, kMostLossInStrangeText = 20;  // per letter
   constexpr int kShortWord = 3;
   if (reading.word_class < 0) {
     reading.negated_class = 0 - static_cast<uint32_t>(reading.word_class);
@@ -317,8 +317,10 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   // Nearly everything fits a pattern once its marks are left out, and some short word. That proves
   // nothing against a letter that was read clearly.
   const bool is_pattern = reading.word_class == kPatternWord;
-  const bool is_strange = (reading.options & kStrangeLanguage) != 0 && !is_pattern;
-  if (is_strange && !is_within(kMostLossInStrangeText)) return false;
+  const bool is_strange = (reading.options & kStrangeLanguage) != 0;
+  const bool is_ordinary = (static_cast<uint32_t>(reading.word_class) & kOrdinaryWord) != 0;
+  if (is_ordinary && !is_within(kMostLossOfWord)) return false;
+  if (is_strange && !is_pattern && !is_within(kMostLossInStrangeText)) return false;
   if ((is_pattern || reading.length == 1) && !is_within(kMostLossOfWeakWord)) return false;
   // Vietnamese words are single syllables, and another accent makes another one.
   const bool is_short = reading.length <= kShortWord || VietnameseEnabled();

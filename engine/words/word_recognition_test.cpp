@@ -297,5 +297,13 @@ TEST_F(WordRecognition, TexturesAreNotReadToTheirEnd) {
   EXPECT_EQ(BlobCounts(*line.word(0)), "1");
 }
 
+// In tight italics the second stroke of a quotation mark stands over the foot of the letter.
+TEST_F(WordRecognition, QuotationMarksKeepBothStrokes) {
+  const std::string text = "\"But \"The \"for \"have \"Do you \"My \"To all\n";
+  const TextPage page = DrawText(
+      text, {.font = testkit::InstalledFont("Liberation Sans", "Italic"), .tracking = -0.3});
+  EXPECT_EQ(reader_.ReadTrueLines(page), text);
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -173,8 +173,11 @@ void DecidePart(const WordChunk& word, Letter* first, const Letter* end) {
   if (vote.letters == 0) return;
   Script script = ClearScriptOf(vote);
   if (script == Script::kNone) script = ClearScriptOf(word);
+  // The only letter of "GNOME" that tells is the G.
+  constexpr int kSlightLead = 150;
+  const bool leads = vote.Lead(Script::kLatin) >= kSlightLead;
   const bool is_latin = IsAlwaysLatin(word) || script == Script::kLatin ||
-                        (script == Script::kNone && (IsCode(word) || IsBesideLatin(word)));
+                        (script == Script::kNone && (leads || IsCode(word) || IsBesideLatin(word)));
   for (Letter* letter = first; letter != end; letter = letter->next) {
     ReadIn(word, *letter, is_latin ? Script::kLatin : Script::kOwn);
   }

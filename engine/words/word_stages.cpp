@@ -294,6 +294,7 @@ void SettleReadings(WordChunk& word) {
   SettleSecondAccents(word);
   SettleApostrophes(word);
   JoinPercentSigns(word);
+  SettleEuroSigns(word);
   JoinWsOfAddresses(word);
   SettleBarsAmongCapitals(word);
   if (!IsInLexicon(word)) {

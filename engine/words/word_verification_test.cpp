@@ -40,6 +40,8 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
        "house",
        kMatchedLexicon},
       {{"h 900", "rn 800", "q 700"}, 0, "hrnq", 0},
+      // A word that differs in most of its letters proves nothing.
+      {{"h 900", "x 500 o 200", "n 500 u 240", "8 500 s 220", "c 600 e 590"}, 1, "hxn8c", 0},
       {{"m 800 rn 700", "o 700", "d 900 cl 600", "e 900", "rn 800 m 500"},
        0,
        "modern",
