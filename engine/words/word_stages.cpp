@@ -22,6 +22,7 @@
 #include "engine/runtime/word_event.h"
 #include "engine/words/accent_pieces.h"
 #include "engine/words/bar_height.h"
+#include "engine/words/bracket_pairs.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_case.h"
 #include "engine/words/letter_context.h"
@@ -296,6 +297,7 @@ void SettleReadings(WordChunk& word) {
   JoinWsOfAddresses(word);
   SettleBarsAmongCapitals(word);
   if (!IsInLexicon(word)) {
+    SettleBrackets(word);
     RejoinCutLetters(word);
     TellZerosByWidth(word);
     SettleLookAlikes(word);
