@@ -251,6 +251,33 @@ TEST(Reading, GreekCapitalsKeepTheirAccent) {
   DorvaneQuit();
 }
 
+// The φ of many fonts is a ring on a high stem, as the one of formulas is.
+TEST(Reading, TheGreekPhHasTwoForms) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextPage page = testkit::DrawText(
+      "Οι ϕίλοι ϕεύγουν.\n", {.font = testkit::InstalledFont("DejaVu Serif"), .points = 11});
+  EXPECT_EQ(
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kGreek}).text,
+      "Οι φίλοι φεύγουν.\n");
+  DorvaneQuit();
+}
+
+// Worn, it looks like the 0 and the O that other languages have.
+TEST(Reading, GreekSentencesMayBeginWithAnO) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Ο καλύτερος τρόπος.\n";
+  for (const double points : {9, 10, 11, 12}) {
+    const testkit::TextPage page =
+        Worn(testkit::DrawText(text, {.font = testkit::InstalledFont("Lato"), .points = points}),
+             testkit::kOfficeScan, 1);
+    EXPECT_EQ(
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kGreek}).text,
+        text)
+        << points;
+  }
+  DorvaneQuit();
+}
+
 // A Greek semicolon is a raised full stop. The second accent of a Vietnamese letter stands beside
 // the first, and one letter has the code of a dash.
 TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
