@@ -25,7 +25,7 @@ TEST(BracketPairs, OneTellsTheOther) {
     const char *read, *text;
   } kCases[] = {
       {"[12]", "and", 3, "J", "[12]"}, {"[12]", "and", 0, "|", "[12]"},
-      {"[11", "7]", 2, "1", "[11"},    {"X12]", "and", 3, "J", "X12J"},
+      {"[11", "7]", 2, "1", "[11"},    {"A12]", "and", 3, "J", "A12J"},
       {"[12a", "and", 3, "t", "[12t"},
   };
   for (const auto& [drawn, text_next, place, read, text] : kCases) {
