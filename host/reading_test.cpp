@@ -300,7 +300,7 @@ TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
 // Each accent is told by its own shape, whatever the font.
 TEST(Reading, VietnameseLettersKeepBothAccents) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  const std::string text = "Có thể cần một số chỗ để giữ hệ thống.\n";
+  const std::string text = "Có thể cần một số chỗ để trở về hệ thống.\n";
   for (const char* family : {"DejaVu Serif", "DejaVu Sans", "Lato"}) {
     const testkit::TextPage page =
         testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 10});
