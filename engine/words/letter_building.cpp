@@ -88,6 +88,13 @@ bool IsSecondAccentOf(const Letter& letter, const Blob& blob, int gap) {
          (blob.next == nullptr || box.left + box.right < 2 * blob.next->box.left);
 }
 
+// Nor has a letter the first accent of the next one, which may begin close behind it: "về".
+bool StandsOverNext(const Blob& blob, int gap) {
+  const Rect& box = blob.box;
+  return VietnameseEnabled() && gap >= 0 && blob.next != nullptr &&
+         box.bottom < blob.next->box.top && box.left + box.right >= 2 * blob.next->box.left;
+}
+
 // Letters under whose arm a full stop or a comma may stand: these at the end of a word, and any
 // other that is whole without it, like an r or an italic k.
 bool ReadsOverhangingLetter(const Letter& letter, bool ends_word) {
@@ -163,7 +170,10 @@ bool IsQuoteBesideLetter(const WordChunk& word, const Letter& letter, const Blob
 bool BlobJoinsLetter(const WordChunk& word, Letter& letter, Blob& blob, int gap,
                      const LetterLimits& limits) {
   const Contact contact = ContactOf(letter, blob, gap);
-  if (contact == Contact::kInside || IsQuoteBesideLetter(word, letter, blob)) return false;
+  if (contact == Contact::kInside || StandsOverNext(blob, gap) ||
+      IsQuoteBesideLetter(word, letter, blob)) {
+    return false;
+  }
   const int smaller_width = std::min(letter.box.Across(), blob.box.Across());
   const bool overlaps_well = -gap >= (smaller_width + 2) / 4 + smaller_width / 8;
   if (!overlaps_well) {

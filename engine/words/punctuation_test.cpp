@@ -339,11 +339,18 @@ TEST(GreekLetters, AreToldByTheirPlace) {
   bands.x.value = 90;
   bands.base.value = 110;
   bands.x.count = bands.base.count = 1;
-  for (const auto& [bottom, expected] : {std::pair(110, kKappa), std::pair(118, kChi)}) {
+  const struct {
+    int bottom;
+    uint32_t word_flags;
+    int expected;
+  } kCases[] = {{110, 0, kKappa}, {118, 0, kChi}, {110, kMatchedLexicon, kChi}};
+  for (const auto& [bottom, word_flags, expected] : kCases) {
     Letter letter;
     letter.box = {0, 90, 15, bottom};
     GuessInsertCode(letter, kChi, 800, kFromClassifier);
-    LetterPositionCheck(WordChunk(), bands, letter);
+    WordChunk word;
+    word.flags = word_flags;
+    LetterPositionCheck(word, bands, letter);
     EXPECT_EQ(letter.FirstCode(), expected);
     LetterFreeContents(letter);
   }

@@ -294,7 +294,10 @@ Verdict Decide(VerifyCandidate& kept, int mode) {
   if (!has_pattern && is_half) kept.match_flags &= static_cast<uint16_t>(~kClassRefused);
   const std::string_view text(kept.text.data(), kept.text.size());
   if ((classes == 0 && kept.negated_class == 0) || text.starts_with("MAO")) return Verdict::kNone;
-  if (mode == kFinalRun) return Verdict::kAccepted;
+  // "5." is no better known than the "S." that it looks more like.
+  const bool is_initial = has_pattern && kept.length < 2 && kept.cost != kept.first_loss &&
+                          text.find('.') != text.npos;
+  if (mode == kFinalRun) return is_initial ? Verdict::kNone : Verdict::kAccepted;
   if (kept.length < 2 && kept.cost != kept.first_loss) return Verdict::kOpen;
   if (mode == kLaterRun) {
     return (kept.match_flags & kMixedCase) != 0 ? Verdict::kOpen : Verdict::kAccepted;

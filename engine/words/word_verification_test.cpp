@@ -58,6 +58,8 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       // Groups of thousands need no lexicon, and no other order of marks passes for them.
       {{"1 900", "' 900", "2 900", "3 900", "4 900", ". 900", "5 900"}, 2, "1'234.5", kFitsPattern},
       {{"1 900", "' 900", "2 900", "3 900", ". 900", "5 900"}, 2, "1'23.5", 0},
+      // A page number's "S." is as good as a list's "5."
+      {{"S 789 5 642", ". 828"}, 2, "S.", 0},
       // "join(dir" has no at sign, though a bracket and the letter it touches look a little like
       // one.
       {{"i 900", "n 900", "@ 700", "i 900", "r 900", ". 900", "d 900", "e 900"},
