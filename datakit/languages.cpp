@@ -490,10 +490,20 @@ char32_t CapitalOf(char32_t letter, int code_page) {
   return CodeInPage(capital, code_page) != 0 ? capital : letter;
 }
 
-void WriteCharsetTable(testkit::DataWriter& writer) {
+void WriteCharsetTable(testkit::DataWriter& writer, std::span<const Language> with_lexicon) {
+  std::map<int, std::string> names;
+  const auto write = [&](const Language& language) {
+    const auto [known, is_free] = names.emplace(language.id, language.name);
+    if (!is_free) {
+      throw std::runtime_error("number " + std::to_string(language.id) + " of " +
+                               std::string(language.name) + " is taken by " + known->second);
+    }
+    WriteRow(writer, language);
+  };
+
   writer.Bytes("A=S B=1\n\"");
-  for (const Language& language : Languages()) WriteRow(writer, language);
-  WriteRow(writer, kVietnameseLanguage);
+  for (const Language& language : with_lexicon) write(language);
+  write(kVietnameseLanguage);
   for (const auto& [code_page, ids] : kWithoutLexicon) {
     Language language{.code_page = code_page, .alphabet = AllLetters(code_page)};
     for (const int id : ids) {
@@ -502,9 +512,9 @@ void WriteCharsetTable(testkit::DataWriter& writer) {
       language.name = name;
       const auto known = std::ranges::find(kOwnLetters, id, &OwnLetters::id);
       if (known == std::end(kOwnLetters)) {
-        WriteRow(writer, language);
+        write(language);
       } else {
-        WriteRow(writer, WithOwnLetters(language, *known));
+        write(WithOwnLetters(language, *known));
       }
     }
   }

@@ -54,8 +54,10 @@ int CodeInPage(char32_t character, int code_page);
 // In the code page, where it has one; otherwise the letter itself.
 char32_t CapitalOf(char32_t letter, int code_page);
 
-// The whole file "charsettable.chr": the alphabets of all languages.
-void WriteCharsetTable(testkit::DataWriter& writer);
+// The whole file "charsettable.chr": the alphabets of these languages and of all without a lexicon.
+// Throws when two have the same number.
+void WriteCharsetTable(testkit::DataWriter& writer,
+                       std::span<const Language> with_lexicon = Languages());
 
 }  // namespace dorvane::datakit
 

@@ -246,7 +246,8 @@ uint32_t PageDriver::ReadAllWays(double most) {
 // The reading that is given up takes along what it has learnt from letters upside down. A page on
 // which both ways look wrong is read as it came.
 uint32_t PageDriver::ReadByVote() {
-  for (const PrepOption turn : {PrepOption::kTurnVertical, PrepOption::kTurnHalf}) {
+  const PrepOption upright = job_.has_rows ? PrepOption::kNone : PrepOption::kTurnVertical;
+  for (const PrepOption turn : {upright, PrepOption::kTurnHalf}) {
     if (const uint32_t stopped = FindZones(turn)) return stopped;
     const uint32_t stopped = RecogniseUnlessUpsideDown();
     if (ProgressCancelCode() != 0 || !IsUpsideDown()) return stopped;

@@ -34,6 +34,7 @@ struct PageJob {
   // The engine turns the page upright and looks for its zones itself, whatever those of the host.
   bool finds_zones = false;
   bool is_level = false;  // then it isn't straightened, whatever slopes on it
+  bool has_rows = false;  // then it isn't turned by a quarter unless it can't be read
 };
 
 // Owns what a page needs outside the engine, so that it's released whatever becomes of Run. After

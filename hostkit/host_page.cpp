@@ -41,43 +41,45 @@ HostRect ScaledWithin(const HostRect& rect, double x_scale, double y_scale, Host
           scaled(rect.right, x_scale, up, limit.x), scaled(rect.bottom, y_scale, up, limit.y)};
 }
 
-// The smallest rectangle that covers one that is turned with its picture, cut to the picture's size
-// afterwards.
-HostRect TurnedBox(const HostRect& rect, double angle, HostPoint before, HostPoint after) {
-  const double sine = std::sin(angle), cosine = std::cos(angle);
-  const double x = (rect.left + rect.right - before.x) / 2.0;
-  const double y = (rect.top + rect.bottom - before.y) / 2.0;
-  const double width = rect.right - rect.left, height = rect.bottom - rect.top;
-  const double middle_x = after.x / 2.0 + x * cosine - y * sine;
-  const double middle_y = after.y / 2.0 + x * sine + y * cosine;
-  const double aside = (width * cosine + height * std::abs(sine)) / 2;
-  const double above = (height * cosine + width * std::abs(sine)) / 2;
+PictureCorners CornersOf(const HostRect& rect, const PictureMap& map) {
+  const double left = rect.left, top = rect.top, right = rect.right, bottom = rect.bottom;
+  return {map({left, top}), map({right, top}), map({right, bottom}), map({left, bottom})};
+}
+
+// The smallest rectangle that covers all corners, cut to a size.
+HostRect BoxAround(const PictureCorners& corners, HostPoint size) {
+  const auto [left, right] = std::ranges::minmax(corners, {}, &PicturePoint::x);
+  const auto [top, bottom] = std::ranges::minmax(corners, {}, &PicturePoint::y);
   const auto within = [](double value, int32_t most) {
     return static_cast<int32_t>(std::clamp(std::round(value), 0.0, 1.0 * most));
   };
-  return {within(middle_x - aside, after.x), within(middle_y - above, after.y),
-          within(middle_x + aside, after.x), within(middle_y + above, after.y)};
+  return {within(left.x, size.x), within(top.y, size.y), within(right.x, size.x),
+          within(bottom.y, size.y)};
 }
 
-// The area of a rectangle that is turned with its picture, as level strips; never for angle 0.
-std::vector<HostRect> TurnedStrips(const HostRect& rect, double angle, HostPoint before,
-                                   HostPoint after) {
+// The area between these corners, as level strips.
+std::vector<HostRect> StripsOf(const PictureCorners& corners, HostPoint size) {
   constexpr int32_t kStrip = 8;
-  const double sine = std::sin(angle), cosine = std::cos(angle);
-  const HostRect box = TurnedBox(rect, angle, before, after);
+  const HostRect box = BoxAround(corners, size);
   std::vector<HostRect> strips;
   for (int32_t top = box.top; top < box.bottom; top += kStrip) {
-    // Each side of the rectangle ends the strip's middle row somewhere.
-    const double y = top + (kStrip - after.y) / 2.0;
-    const auto at_column = [&](int32_t x) { return (x - before.x / 2.0 - y * sine) / cosine; };
-    const auto at_row = [&](int32_t row) { return (y * cosine - row + before.y / 2.0) / sine; };
-    const auto [first, last] = std::minmax({at_row(rect.top), at_row(rect.bottom)});
-    const double left = std::max(at_column(rect.left), first) + after.x / 2.0;
-    const double right = std::min(at_column(rect.right), last) + after.x / 2.0;
-    if (left < right) {
-      strips.push_back({std::max(box.left, static_cast<int32_t>(left)), top,
-                        std::min(box.right, static_cast<int32_t>(right)),
-                        std::min(top + kStrip, box.bottom)});
+    const double middle = top + kStrip / 2.0;
+    double left = box.right, right = box.left;
+    for (size_t i = 0; i < corners.size(); ++i) {
+      const PicturePoint a = corners[i], b = corners[(i + 1) % corners.size()];
+      if ((a.y < middle) == (b.y < middle)) continue;
+      const double x = a.x + (b.x - a.x) * (middle - a.y) / (b.y - a.y);
+      left = std::min(left, x);
+      right = std::max(right, x);
+    }
+    const HostRect strip = {std::max(box.left, static_cast<int32_t>(left)), top,
+                            std::min(box.right, static_cast<int32_t>(right)),
+                            std::min(top + kStrip, box.bottom)};
+    if (strip.left >= strip.right) continue;
+    if (!strips.empty() && strips.back().left == strip.left && strips.back().right == strip.right) {
+      strips.back().bottom = strip.bottom;
+    } else {
+      strips.push_back(strip);
     }
   }
   return strips;
@@ -172,11 +174,12 @@ uint32_t ChrPageUGetEnabledInSet(PageHandle handle, uint32_t character_set, char
 
 HostPage::HostPage(PageScan scan, std::string path, int32_t number)
     : image_(scan.info, std::move(scan.bits)),
-      turn_(scan.turn),
+      place_(scan.place),
       x_scale_(scan.x_scale),
       y_scale_(scan.y_scale),
       size_on_paper_(scan.size_on_paper),
       is_level_(scan.is_level),
+      has_rows_(scan.has_rows),
       path_(std::move(path)),
       number_(number) {}
 
@@ -191,8 +194,8 @@ HostPoint HostPage::PictureSize() const {
 HostRect HostPage::ToFile(HostRect box) const {
   const HostPoint size = PictureSize();
   const HostRect in_picture = ScaledWithin(box, 1 / x_scale_, 1 / y_scale_, size);
-  if (turn_.angle == 0) return in_picture;
-  return TurnedBox(in_picture, -turn_.angle, size, {turn_.width, turn_.height});
+  if (!place_) return in_picture;
+  return BoxAround(CornersOf(in_picture, place_->to_file), {place_->width, place_->height});
 }
 
 HostRect HostPage::Area() const {
@@ -211,11 +214,11 @@ CZone* HostPage::AddZone(std::span<const HostRect> rectangles, uint32_t characte
     if (!IsEmpty(scaled)) record.rectangles.push_back(scaled);
   };
   for (const HostRect& rectangle : rectangles) {
-    if (turn_.angle == 0) {
-      add(rectangle);
+    if (place_) {
+      const PictureCorners corners = CornersOf(rectangle, place_->to_file.Back());
+      std::ranges::for_each(StripsOf(corners, PictureSize()), add);
     } else {
-      const HostPoint before = {turn_.width, turn_.height};
-      std::ranges::for_each(TurnedStrips(rectangle, turn_.angle, before, PictureSize()), add);
+      add(rectangle);
     }
   }
   if (record.rectangles.empty()) return nullptr;

@@ -17,6 +17,7 @@
 #include <array>
 #include <cstdint>
 #include <deque>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -51,6 +52,7 @@ class HostPage final : public CPage {
   HostRect ToFile(HostRect box) const;  // from the engine's image
   double SizeOnPaper() const { return size_on_paper_; }
   bool IsLevel() const { return is_level_; }
+  bool HasRows() const { return has_rows_; }
 
   int32_t GetPage() const override { return number_; }
   const char* GetPathName() const override { return path_.empty() ? nullptr : path_.c_str(); }
@@ -65,12 +67,12 @@ class HostPage final : public CPage {
     std::vector<HostRect> rectangles;
   };
 
-  HostPoint PictureSize() const;  // as it was turned
+  HostPoint PictureSize() const;  // that the engine's image was made from
 
   HostImage image_;
-  PictureTurn turn_;
+  std::optional<PlaceInFile> place_;
   double x_scale_, y_scale_, size_on_paper_;
-  bool is_level_;
+  bool is_level_, has_rows_;
   std::string path_;
   int32_t number_;
   std::array<uint32_t, kHostLanguageCount> languages_ = {};

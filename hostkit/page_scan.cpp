@@ -10,6 +10,7 @@
 #include <string>
 #include <utility>
 
+#include "hostkit/creases.h"
 #include "hostkit/dot_grid.h"
 #include "hostkit/dot_screen.h"
 #include "hostkit/dotted_panels.h"
@@ -23,6 +24,7 @@
 #include "hostkit/panels.h"
 #include "hostkit/print_size.h"
 #include "hostkit/scaling.h"
+#include "hostkit/sheet.h"
 #include "hostkit/specks.h"
 #include "hostkit/steep_page.h"
 
@@ -54,6 +56,14 @@ void RefuseLongSides(Pix* picture) {
                            " a side");
 }
 
+// Goes on with what the page's picture became.
+void Replace(PixPointer* picture, MovedPicture by, PageScan* scan) {
+  std::optional<PlaceInFile>& place = scan->place;
+  if (!place) place = {{}, pixGetWidth(picture->get()), pixGetHeight(picture->get())};
+  place->to_file = by.to_former.Then(place->to_file);
+  *picture = std::move(by.picture);
+}
+
 void CopyBits(Pix* ink, PageScan* scan) {
   pixSetPadBits(ink, 0);
   const size_t words_per_row = static_cast<size_t>(pixGetWpl(ink));
@@ -69,10 +79,9 @@ void CopyBits(Pix* ink, PageScan* scan) {
   }
 }
 
-// A grey or coloured picture as a page of dark print on evenly lit paper, in 8 bits a pixel.
+// A picture of 8 bits a pixel as a page of dark print on evenly lit paper.
 PixPointer DarkPrintOnPaper(PixPointer picture) {
-  picture = OnWhitePaper(std::move(picture));
-  picture = WithoutDots(WellExposed(Checked(pixConvertTo8(picture.get(), 0))));
+  picture = WithoutDots(WellExposed(std::move(picture)));
   if (IsLightOnDark(picture.get())) {
     picture = Checked(pixInvert(nullptr, picture.get()));
     TurnBackBoxes(picture.get());
@@ -108,7 +117,12 @@ PageScan MakePageScan(PixPointer picture) {
   RefuseLongSides(picture.get());
   const Resolution stated = {pixGetXRes(picture.get()), pixGetYRes(picture.get())};
   const bool is_grey = !IsPlainOneBit(picture.get());
+  PageScan scan;
   if (is_grey) {
+    picture = Checked(pixConvertTo8(OnWhitePaper(std::move(picture)).get(), 0));
+    if (const std::optional<PictureCorners> corners = FindSheet(picture.get())) {
+      Replace(&picture, SeenFromAbove(picture.get(), *corners), &scan);
+    }
     picture = DarkPrintOnPaper(std::move(picture));
   } else {
     JoinDotsAroundLightPrint(picture.get());
@@ -119,16 +133,19 @@ PageScan MakePageScan(PixPointer picture) {
   PixPointer ink = to_ink(picture.get());
 
   std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  PageScan scan;
-  const std::optional<double> slope = stated.x == stated.y ? LineSlope(shapes) : std::nullopt;
-  scan.is_level = slope && std::abs(*slope) < kLevel;
+  if (is_grey && RemoveCreases(shapes, ink.get(), picture.get())) {
+    ink = to_ink(picture.get());
+    shapes = ShapeBoxes(ink.get());
+  }
+  const std::optional<LineDirection> lines =
+      stated.x == stated.y ? DirectionOfLines(shapes) : std::nullopt;
+  scan.is_level = lines && std::abs(lines->slope) < kLevel;
+  scan.has_rows = lines && lines->are_upright;
   const int32_t width = pixGetWidth(ink.get()), height = pixGetHeight(ink.get());
   SheetSize sheet = {width, height};
-  const double turn = slope.value_or(0);
-  if (std::abs(turn) > kSteep && std::hypot(width, height) < kLongestPageSide) {
-    scan.turn = {turn, width, height};
-    sheet = SheetWithin(picture.get(), turn);
-    picture = Turned(picture.get(), turn);
+  if (lines && std::abs(lines->slope) > kSteep && std::hypot(width, height) < kLongestPageSide) {
+    sheet = SheetWithin(picture.get(), lines->slope);
+    Replace(&picture, Turned(picture.get(), lines->slope), &scan);
     ink = to_ink(picture.get());
     shapes = ShapeBoxes(ink.get());
   }

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <numeric>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -205,16 +206,20 @@ void ChangeGreys(Pix* even, Pix* places, Change change) {
   }
 }
 
-void Darken(Pix* even, Pix* places) {
-  constexpr int32_t kTimes = 6;
-  ChangeGreys(even, places,
-              [](int32_t grey) { return std::clamp(kPaper - kTimes * (kPaper - grey), 0, 255); });
-}
-
 l_int32 GreyOf(Pix* even, Pix* ink, float share) {
   l_float32 grey = 0;
   pixGetRankValueMasked(even, ink, 0, 0, 1, share, &grey, nullptr);
   return static_cast<l_int32>(grey);
+}
+
+// How dark the strokes of these letters are, away from their blurred edges.
+l_int32 CoreOf(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
+  constexpr float kCore = 0.2f;  // of their pixels
+  const PixPointer letters = Checked(pixCreateTemplate(ink));
+  for (const auto& [left, top, width, height] : pairs | std::views::transform(&LetterPair::right)) {
+    pixRasterop(letters.get(), left, top, width, height, PIX_SRC, ink, left, top);
+  }
+  return GreyOf(even, letters.get(), kCore);
 }
 
 // Takes away what is as pale as this ink. Darker print keeps smooth edges.
@@ -230,12 +235,20 @@ void RemovePale(Pix* even, Pix* ink) {
   });
 }
 
+// What is half as dark as a stroke belongs to it. That must be dark enough to be ink.
+void DarkenFaint(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
+  constexpr int32_t kContrast = 2 * (kPaper - kPalestOfPrint);
+  const int32_t contrast = kPaper - CoreOf(pairs, even, ink);
+  if (contrast <= 0 || contrast >= kContrast) return;
+  ChangeGreys(even, RowsOf(pairs, ink).get(), [=](int32_t grey) {
+    return std::clamp(kPaper - kContrast * (kPaper - grey) / contrast, 0, 255);
+  });
+}
+
 }  // namespace
 
 void SettlePalePrint(Pix* even) {
   constexpr size_t kFewestOfBack = 10, kFewest = 30;  // there are always some stains
-  constexpr float kHalf = 0.5f;
-  constexpr l_int32 kFaint = 150;  // a grey; darker print is read as it is
   if (!MayHavePalePrint(even)) return;
   const PaleInk pale = FindPaleInk(even);
   const PixPointer turned = Checked(pixRotateOrth(pale.apart.get(), 1));
@@ -252,9 +265,12 @@ void SettlePalePrint(Pix* even) {
   const double errors = pale.is_behind_dark_print ? 1 : 4;
   if (AreMirrored(pairs, alignment, ink, errors)) {
     RemovePale(even, pale.apart.get());
-  } else if (pairs.size() >= kFewest && GreyOf(even, pale.apart.get(), kHalf) > kFaint) {
-    const PixPointer rows = RowsOf(pairs, ink);
-    Darken(even, is_on_side ? Checked(pixRotateOrth(rows.get(), 3)).get() : rows.get());
+  } else if (pairs.size() >= kFewest && !is_on_side) {
+    DarkenFaint(pairs, even, ink);
+  } else if (pairs.size() >= kFewest) {
+    const PixPointer upright = Checked(pixRotateOrth(even, 1));
+    DarkenFaint(pairs, upright.get(), ink);
+    pixCopy(even, Checked(pixRotateOrth(upright.get(), 3)).get());
   }
 }
 

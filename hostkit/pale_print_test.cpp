@@ -60,21 +60,24 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
     int front_grey;
     PixPointer back;
     int back_grey;
+    int blur = 0;  // pixels to each side
   } kCases[] = {
       {"faint page", text, 222, Mirrored(none), 0},
       {"faint figures", figures, 222, Mirrored(none), 0},
+      {"faint figures out of focus", figures, 222, Mirrored(none), 0, 1},
       {"faint figures on their side", on_side, 222, Mirrored(none), 0},
       {"faint page upside down", upside_down, 222, Mirrored(none), 0},
       {"back of an empty page", none, 0, Mirrored(more), 215},
       {"back of half a page", text, 30, Mirrored(more), 190},
       {"dark back of half a page", text, 30, Mirrored(more), 150},
   };
-  for (const auto& [name, front, front_grey, back, back_grey] : kCases) {
+  for (const auto& [name, front, front_grey, back, back_grey, blur] : kCases) {
     SCOPED_TRACE(name);
     PixPointer picture = Checked(pixCreate(kWidth, kHeight, 8));
     pixSetAllArbitrary(picture.get(), kPaperGrey);
     pixSetMasked(picture.get(), back.get(), static_cast<l_uint32>(back_grey));
     pixSetMasked(picture.get(), front.get(), static_cast<l_uint32>(front_grey));
+    picture = Checked(pixBlockconvGray(picture.get(), nullptr, blur, blur));
     pixSetResolution(picture.get(), 300, 300);
     const auto [shown, added] = ShownAndAdded(MakePageScan(std::move(picture)), front.get());
     EXPECT_GE(shown, front.get() == none.get() ? 0 : 0.9);

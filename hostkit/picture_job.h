@@ -19,7 +19,8 @@ inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
           .size_on_paper = page.SizeOnPaper(),
           .letter_marks = LetterMarks::kParagraphs,
           .finds_zones = true,
-          .is_level = page.IsLevel()};
+          .is_level = page.IsLevel(),
+          .has_rows = page.HasRows()};
 }
 
 }  // namespace dorvane

@@ -61,6 +61,8 @@ class Crowding {
   // The lines may also run across the slope: then the page lies on its side.
   int64_t At(double angle) { return std::max(Along(angle), Across(angle)); }
 
+  bool IsAlong(double angle) { return Along(angle) > Across(angle); }
+
   // The dots of a printed picture stand in rows both ways.
   bool IsOfDots(double angle) {
     const auto [less, more] = std::minmax({Along(angle), Across(angle)});
@@ -92,7 +94,7 @@ class Crowding {
 
 }  // namespace
 
-std::optional<double> LineSlope(const std::vector<ShapeBox>& shapes) {
+std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shapes) {
   constexpr double kStep = kDegree / 2;
   constexpr ptrdiff_t kLevel = 90, kQuarterTurn = 180;  // steps
   constexpr ptrdiff_t kBeside = 5;  // lines of nearly the same slope are as crowded
@@ -118,7 +120,7 @@ std::optional<double> LineSlope(const std::vector<ShapeBox>& shapes) {
     weights += weight;
     beside += weight * static_cast<double>(step);
   }
-  return slope + beside / weights * kStep;
+  return LineDirection{slope + beside / weights * kStep, crowding.IsAlong(slope)};
 }
 
 SheetSize SheetWithin(Pix* picture, double slope) {
@@ -135,7 +137,7 @@ SheetSize SheetWithin(Pix* picture, double slope) {
   return upright.height > lying.width ? upright : lying;
 }
 
-PixPointer Turned(Pix* picture, double angle) {
+MovedPicture Turned(Pix* picture, double angle) {
   const bool is_ink = pixGetDepth(picture) == 1;
   const PixPointer grey =
       Checked(is_ink ? pixConvert1To8(nullptr, picture, kPaper, 0) : pixClone(picture));
@@ -149,7 +151,10 @@ PixPointer Turned(Pix* picture, double angle) {
   const PixPointer roomy =
       Checked(pixAddBorderGeneral(grey.get(), aside, aside, above, above, kPaper));
   PixPointer turned = Checked(pixRotateAMGray(roomy.get(), static_cast<float>(angle), kPaper));
-  return is_ink ? Checked(pixThresholdToBinary(turned.get(), kPaper / 2)) : std::move(turned);
+  if (is_ink) turned = Checked(pixThresholdToBinary(turned.get(), kPaper / 2));
+  const PicturePoint size = {1.0 * pixGetWidth(turned.get()), 1.0 * pixGetHeight(turned.get())};
+  const PictureMap to_former = PictureMap::OfTurn(-angle, size, {1.0 * width, 1.0 * height});
+  return {std::move(turned), to_former};
 }
 
 }  // namespace dorvane

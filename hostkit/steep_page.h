@@ -8,16 +8,22 @@
 #include <optional>
 #include <vector>
 
+#include "hostkit/picture_map.h"
 #include "hostkit/pix_parts.h"
 
 namespace dorvane {
 
 inline constexpr double kDegree = std::numbers::pi / 180;
 
-// How far a page has to be turned for its lines to run along its sides, in radians, positive
-// clockwise; up to 45 degrees. Nothing where there are too few letters to tell, or no slope stands
-// out, or a picture made of dots hides the lines. `shapes` are those of the page's ink.
-std::optional<double> LineSlope(const std::vector<ShapeBox>& shapes);
+// How the lines of a page run. Nothing is known where there are too few letters to tell, or no
+// slope stands out, or a picture made of dots hides the lines. `shapes` are those of the page's
+// ink.
+struct LineDirection {
+  double slope;      // how far the page has to be turned for them to run along its sides, in
+                     // radians, positive clockwise; up to 45 degrees
+  bool are_upright;  // then they run from one side to the other, not from top to bottom
+};
+std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shapes);
 
 // The largest sheet of paper that the picture has room for when its lines have this slope.
 struct SheetSize {
@@ -27,7 +33,7 @@ SheetSize SheetWithin(Pix* picture, double slope);
 
 // Turned around its middle, on paper that has room for all of its corners. `picture` has 8 bits a
 // pixel, or 1 and no colours of its own; so has the result.
-PixPointer Turned(Pix* picture, double angle);
+MovedPicture Turned(Pix* picture, double angle);
 
 }  // namespace dorvane
 

@@ -40,6 +40,13 @@ HostRect SquareIn(const PageScan& scan) {
   return {box.left, box.top, box.right + 1, box.bottom + 1};
 }
 
+// How far it lies clockwise from where it was in its file, in radians.
+double TurnOf(const PageScan& scan) {
+  if (!scan.place) return 0;
+  const PicturePoint first = scan.place->to_file({0, 0}), second = scan.place->to_file({1, 0});
+  return -std::atan2(second.y - first.y, second.x - first.x);
+}
+
 TEST(SteepPage, IsTurnedAndItsBoxesLieInTheFile) {
   const PixPointer level = PageWithSquare();
   for (const bool is_grey : {true, false}) {
@@ -52,7 +59,7 @@ TEST(SteepPage, IsTurnedAndItsBoxesLieInTheFile) {
       if (!is_grey) picture.reset(pixClone(ink.get()));
       PageScan scan = MakePageScan(std::move(picture));
       const bool is_steep = std::abs(degrees) > 12;
-      EXPECT_NEAR(scan.turn.angle / kDegree, is_steep ? degrees : 0, 0.4);
+      EXPECT_NEAR(TurnOf(scan) / kDegree, is_steep ? degrees : 0, 0.4);
       EXPECT_EQ(scan.is_level, degrees == 0);
       if (!is_steep) continue;
       const HostRect square = SquareIn(scan);
@@ -79,6 +86,15 @@ TEST(SteepPage, IsTurnedAndItsBoxesLieInTheFile) {
   }
 }
 
+TEST(SteepPage, TellsRowsFromLinesThatRunDown) {
+  const PixPointer page = PageWithSquare();
+  for (const int32_t quarters : {0, 1, 2, 3}) {
+    const PageScan scan = MakePageScan(Checked(pixRotateOrth(page.get(), quarters)));
+    EXPECT_TRUE(scan.is_level);
+    EXPECT_EQ(scan.has_rows, quarters % 2 == 0) << quarters;
+  }
+}
+
 // The dots of a printed picture stand in rows that slope.
 TEST(SteepPage, PicturesMadeOfDotsTurnNoPage) {
   constexpr int kDot = 7, kApart = 12, kAcross = 100;
@@ -92,7 +108,7 @@ TEST(SteepPage, PicturesMadeOfDotsTurnNoPage) {
       if (y > 300) pixRasterop(ink.get(), x, y, kDot, kDot, PIX_SET, nullptr, 0, 0);
     }
   }
-  EXPECT_EQ(MakePageScan(PixPointer(pixClone(ink.get()))).turn.angle, 0);
+  EXPECT_EQ(TurnOf(MakePageScan(PixPointer(pixClone(ink.get())))), 0);
 }
 
 }  // namespace

@@ -52,8 +52,8 @@ class BoxGrid {
         bounds_(RectListBounds(boxes)),
         cell_width_(std::max(cell_width, 1)),
         cell_height_(std::max(cell_height, 1)),
-        columns_((bounds_.right - bounds_.left) / cell_width_ + 1),
-        rows_((bounds_.bottom - bounds_.top) / cell_height_ + 1),
+        columns_(bounds_.Across() / cell_width_ + 1),
+        rows_(bounds_.Down() / cell_height_ + 1),
         by_left_(Index([](const Rect& box) { return box.left; })),
         by_right_(Index([](const Rect& box) { return box.right; })),
         seen_(boxes.size()) {}

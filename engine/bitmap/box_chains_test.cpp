@@ -161,7 +161,7 @@ TEST(BoxStripProfiles, TellsLinesFromGrain) {
   }
   for (const Rect& letter : lines) {
     const auto x = static_cast<int32_t>(random() % 1970), y = static_cast<int32_t>(random() % 1175);
-    grain.push_back({x, y, x + letter.right - letter.left, y + 24});
+    grain.push_back({x, y, x + letter.Across(), y + 24});
   }
   const auto text = BoxStripProfiles(lines, kArea, kScale, kDpi);
   const auto picture = BoxStripProfiles(grain, kArea, kScale, kDpi);

@@ -67,7 +67,7 @@ std::optional<StripVariation> BoxStripProfiles(std::span<const Rect> boxes, cons
                                                const ProjectionScale& scale, int32_t strip_width) {
   strip_width = std::min(strip_width, area.right - area.left + 1);
   if (boxes.empty() || strip_width <= 0) return std::nullopt;
-  const int32_t width = area.right - area.left, height = area.bottom - area.top;
+  const int32_t width = area.Across(), height = area.Down();
   const int32_t strip_count = width / strip_width + 1;
   StripProfiles vertical(strip_count, Scaled(height, scale.vertical));
   StripProfiles diagonal(strip_count,

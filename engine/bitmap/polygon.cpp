@@ -365,7 +365,7 @@ std::optional<OrthoPolygon> PolygonUnion(const OrthoPolygon& a, const OrthoPolyg
 
 OrthoPolygon PolygonMerge(const OrthoPolygon& a, const OrthoPolygon& b, MergeAxis axis) {
   const auto extent = [axis](const Rect& bounds) {
-    return axis == MergeAxis::kWidth ? bounds.right - bounds.left : bounds.bottom - bounds.top;
+    return axis == MergeAxis::kWidth ? bounds.Across() : bounds.Down();
   };
   const bool a_is_small = extent(a.bounds) <= extent(b.bounds);
   const OrthoPolygon& large = a_is_small ? b : a;

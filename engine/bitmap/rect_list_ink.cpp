@@ -18,7 +18,7 @@ Rect Reduced(const Rect& box, const ReducedMask& mask) {
 RectList MergedRuns(std::span<const Rect> boxes, int32_t width, int32_t height,
                     const ReducedMask& mask) {
   const auto is_large = [=](const Rect& box) {
-    return box.right - box.left >= width && box.bottom - box.top >= height;
+    return box.Across() >= width && box.Down() >= height;
   };
   RectList merged = {boxes[0]};
   for (const Rect& next : boxes.subspan(1)) {

@@ -33,6 +33,21 @@ bool StepGuess(const Lexicon& lexicon, const Guess& guess, LexiconCursor& cursor
   return !guess.Text().empty();
 }
 
+bool IsStrokeLike(const Guess& guess) {
+  return CharShapeTest(guess.FirstCode(), kSingleStroke);
+}
+
+// "T-shirt" would be a word with an I, too, and with many other letters: what stands alone in front
+// of a hyphen is what it looks like.
+bool IsUnlikeLoneLetter(const Guess& guess, const Letter& letter) {
+  constexpr int kHardlyBehind = 60;
+  const Guess& first = *letter.guesses;
+  return letter.next != nullptr && letter.next->Text() == "-" &&
+         CharClassTest(first.FirstCode(), kLetterClass) &&
+         first.confidence - guess.confidence > kHardlyBehind &&
+         !(IsStrokeLike(first) && IsStrokeLike(guess));
+}
+
 class Walker {
  public:
   Walker(const LexiconSearch& search, const VerifyCandidate& candidate)
@@ -56,6 +71,7 @@ class Walker {
         GuessSetConfidence(search_.wildcard, top, 0);
         return Try(letter, search_.wildcard, top, cursor);
       }
+      if (reading_.depth < 0 && IsUnlikeLoneLetter(*guess, letter)) continue;
       LexiconCursor next = cursor;
       if (StepGuess(search_.lexicon, *guess, next) && Try(letter, *guess, top, next)) return true;
     }
@@ -124,8 +140,7 @@ bool GoesAgainstLook(const Guess& guess, const Letter& letter) {
   constexpr int kClearLetter = 700, kOffItsPlace = 500;
   const Guess& first = *letter.guesses;
   // Strokes all look alike; only their place in the line sets one of them so far back.
-  const bool are_strokes = CharShapeTest(guess.FirstCode(), kSingleStroke) &&
-                           CharShapeTest(first.FirstCode(), kSingleStroke);
+  const bool are_strokes = IsStrokeLike(guess) && IsStrokeLike(first);
   const int far_behind = are_strokes ? kOffItsPlace : kFarBehind;
   return first.confidence >= kClearLetter && first.confidence - guess.confidence > far_behind;
 }

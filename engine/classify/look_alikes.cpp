@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "engine/classify/character_codes.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
@@ -113,7 +114,7 @@ bool HasCrossbar(Letter& letter) {
   ByteMapFromRuns(letter, glyph);
   const auto is_bar = [&](int y) { return 4 * LongestRun(glyph, y) >= 3 * glyph.width; };
   const int last = glyph.height - 1 - glyph.height / 4;
-  int top = glyph.height / 4;
+  int top = glyph.height / 5;  // here the arc of a round letter is as long as a bar, if it's heavy
   while (top <= last && is_bar(top)) ++top;  // of a filled letter or a heavy arc
   while (top <= last && !is_bar(top)) ++top;
   int below = top;
@@ -181,6 +182,11 @@ void EDecision(Letter& letter) {
   }
   if (e != first) {
     LetterPreferGuess(letter, e, first, 'e');
+    // The capitals that look like a c or an o would make the word's small letters doubtful.
+    Guess* cursor = letter.guesses;
+    while (const Guess* guess = LetterNextGuess(letter, cursor)) {
+      if (CharClassTest(guess->FirstCode(), kCapital)) LetterRemoveGuess(letter, cursor);
+    }
     return;
   }
   // Templates and bar agree, so that no lexicon may ask for a c.

@@ -273,8 +273,8 @@ void Search::SignatureFullScan(const SignatureTemplateSet& set) {
 
 void Search::GlyphTemplateScan() {
   const GlyphSignature& glyph = glyph_.signature;
-  const int width = box_.right - box_.left;
-  const int height = box_.bottom - box_.top;
+  const int width = box_.Across();
+  const int height = box_.Down();
   const auto contradicts = [&](int code) {
     switch (code) {
       case 'n':

@@ -22,6 +22,15 @@ void Store(Lanes lanes, uint8_t* bytes) {
   *reinterpret_cast<LanesInMemory*>(bytes) = lanes;
 }
 
+#ifdef __AVX512BW__
+using LanePairs = char __attribute__((vector_size(2 * kLanes)));
+using Quads = uint64_t __attribute__((vector_size(2 * kLanes)));
+
+LanePairs LoadPairs(const uint8_t* bytes) {
+  return *reinterpret_cast<const LanePairs*>(bytes);
+}
+#endif
+
 // What stands in the table, which has sixteen places, for each of the nibbles.
 Lanes Look(Lanes table, Lanes nibbles) {
 #if defined(__SSSE3__)
@@ -75,10 +84,23 @@ struct Comparison {
 
   template <size_t kFrom, size_t kEnd>
   Lanes CostWithinRows() const {
+#ifdef __AVX512BW__
+    // Two nibbles of each signature at a time.
+    LanePairs costs{};
+#pragma GCC unroll 18
+    for (size_t i = kFrom; i < kEnd; i += 2) {
+      costs += __builtin_ia32_pshufb512_mask(LoadPairs(glyph.row_costs[i]),
+                                             LoadPairs(block.nibbles[i]), LanePairs{}, ~0ull);
+    }
+    const auto quads = reinterpret_cast<Quads>(costs);
+    return reinterpret_cast<Lanes>(__builtin_shufflevector(quads, quads, 0, 1, 2, 3)) +
+           reinterpret_cast<Lanes>(__builtin_shufflevector(quads, quads, 4, 5, 6, 7));
+#else
     Lanes cost{};
 #pragma GCC unroll 36
     for (size_t i = kFrom; i < kEnd; ++i) cost += Look(Load(glyph.row_costs[i]), Nibbles(i));
     return cost;
+#endif
   }
 
   Lanes CostBetweenRows() const {
@@ -106,12 +128,14 @@ struct Comparison {
 // A glyph is far from most signatures, which shows once so many nibbles have been compared. Whether
 // it does is hard to foresee for a processor. So no branch depends on it: all blocks are looked at,
 // and each takes the place of the one before if that had no near signature.
-constexpr size_t kFirstLook = kSignatureNibbles * 2 / 3;
+constexpr size_t kFirstLook = kSignatureNibbles * 7 / 9;
 
 }  // namespace
 
 size_t SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size_t count,
-                      const ComparedGlyph& glyph, NearSignatures* near) {
+                      const ComparedGlyph& compared, NearSignatures* near) {
+  // As nothing else leads to this one, it can stay in registers.
+  const ComparedGlyph glyph = compared;
   // Keeps the blocks that are still near at this cost.
   const auto look = [&](size_t looked_at, auto block_of, auto cost_of) {
     size_t kept = 0;

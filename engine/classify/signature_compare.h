@@ -11,8 +11,10 @@ namespace dorvane {
 inline constexpr size_t kSignatureNibbles = 36;
 inline constexpr size_t kBlockSize = 32;
 
-// Loads of 32 bytes are slower where they cross a cache line.
-struct alignas(kBlockSize) SignatureBlock {
+// Loads are slower where they cross a cache line.
+inline constexpr size_t kCacheLine = 64;
+
+struct alignas(kCacheLine) SignatureBlock {
   uint8_t nibbles[kSignatureNibbles][kBlockSize];  // the same one of each signature
   uint8_t radii[kBlockSize];
 };
@@ -20,7 +22,7 @@ struct alignas(kBlockSize) SignatureBlock {
 struct ComparedGlyph {
   // By a signature's nibble, twice in a row: what its difference from the glyph's costs within the
   // row.
-  alignas(kBlockSize) uint8_t row_costs[kSignatureNibbles][kBlockSize];
+  alignas(kCacheLine) uint8_t row_costs[kSignatureNibbles][kBlockSize];
   uint8_t nibbles[kSignatureNibbles];
   uint8_t margin;
   bool wide;
@@ -42,6 +44,10 @@ size_t SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size
 // The same for processors with AVX2, at twice the speed.
 size_t SignaturesNearAvx2(const SignatureBlock* blocks, const uint16_t* places, size_t count,
                           const ComparedGlyph& glyph, NearSignatures* near);
+
+// And with AVX-512.
+size_t SignaturesNearAvx512(const SignatureBlock* blocks, const uint16_t* places, size_t count,
+                            const ComparedGlyph& glyph, NearSignatures* near);
 
 }  // namespace dorvane
 

@@ -93,9 +93,9 @@ void SignatureShapeRules(SignatureCandidateList& list, const GlyphSignature& sig
   }
   if (!HasEmptyNibble(glyph)) glyph.Refuse('3');
 
-  const double height = letter_box.bottom - letter_box.top;
+  const double height = letter_box.Down();
   if (glyph.Any(6, 0x08) && glyph.All(7, 0x88) && glyph.Any(12, 0x80) &&
-      height > 1.5 * (letter_box.right - letter_box.left)) {
+      height > 1.5 * letter_box.Across()) {
     glyph.Refuse('s');
   }
   if (!glyph.Any(0, 0x80)) {

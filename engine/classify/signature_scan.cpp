@@ -39,6 +39,9 @@ ComparedGlyph Compared(const GlyphSignature& signature, int margin, bool wide) {
 
 const auto g_signatures_near = [] {
 #ifdef __x86_64__
+  if (__builtin_cpu_supports("avx512bw") && __builtin_cpu_supports("avx512vl")) {
+    return SignaturesNearAvx512;
+  }
   if (__builtin_cpu_supports("avx2")) return SignaturesNearAvx2;
 #endif
   return SignaturesNear;

@@ -66,7 +66,10 @@ TEST(SignatureScan, NamesExactlyTheNearOnesThatAreWorthIt) {
 
 #ifdef __x86_64__
 TEST(SignatureScan, EveryProcessorFindsTheSame) {
-  if (!__builtin_cpu_supports("avx2")) GTEST_SKIP() << "this one has no AVX2";
+  std::vector<decltype(&SignaturesNear)> others;
+  if (__builtin_cpu_supports("avx2")) others.push_back(SignaturesNearAvx2);
+  if (__builtin_cpu_supports("avx512bw")) others.push_back(SignaturesNearAvx512);
+  if (others.empty()) GTEST_SKIP() << "this one knows nothing but SSE";
   std::mt19937 random(4);
   std::vector<SignatureBlock> blocks(1000);
   std::vector<uint16_t> places;
@@ -84,19 +87,20 @@ TEST(SignatureScan, EveryProcessorFindsTheSame) {
     std::ranges::generate(glyph.nibbles, [&] { return random() % 16; });
     glyph.margin = random() % 8;
     glyph.wide = wide;
-    std::vector<NearSignatures> near(places.size()), near_avx2(places.size());
+    std::vector<NearSignatures> near(places.size()), other_near(places.size());
     const size_t found =
         SignaturesNear(blocks.data(), places.data(), places.size(), glyph, near.data());
-    ASSERT_EQ(
-        SignaturesNearAvx2(blocks.data(), places.data(), places.size(), glyph, near_avx2.data()),
-        found);
     ASSERT_GT(found, 0u);
-    for (size_t i = 0; i < found; ++i) {
-      ASSERT_EQ(near[i].lanes, near_avx2[i].lanes);
-      ASSERT_EQ(near[i].block, near_avx2[i].block);
-      for (uint32_t lane = 0; lane < kBlockSize; ++lane) {
-        if ((near[i].lanes >> lane & 1) == 0) continue;
-        ASSERT_EQ(near[i].distances[lane], near_avx2[i].distances[lane]);
+    for (const auto other : others) {
+      ASSERT_EQ(other(blocks.data(), places.data(), places.size(), glyph, other_near.data()),
+                found);
+      for (size_t i = 0; i < found; ++i) {
+        ASSERT_EQ(near[i].lanes, other_near[i].lanes);
+        ASSERT_EQ(near[i].block, other_near[i].block);
+        for (uint32_t lane = 0; lane < kBlockSize; ++lane) {
+          if ((near[i].lanes >> lane & 1) == 0) continue;
+          ASSERT_EQ(near[i].distances[lane], other_near[i].distances[lane]);
+        }
       }
     }
   }

@@ -67,7 +67,7 @@ void BlockFit::Add(const DocLine& line) {
   constexpr int32_t kLineBonus = 15;
   const EngineVector<BlockColumn>& columns = block_.columns;
   const bool is_inside = line.number <= block_.last_line->number;
-  const bool is_wide = 4 * (line.right - line.left) > block_.right - block_.left;
+  const bool is_wide = 4 * line.Across() > block_.Across();
   if (is_inside && (!CenteredLine(line) || (line.first_tab != nullptr && is_wide))) {
     if (!has_first_text_ && HasTextIn(block_, line, 0))
       has_first_text_ = true;
@@ -529,6 +529,10 @@ void BlockBuilder::Build(DocLine& first, DocLine& last) {
     } else {
       LineBlock* added = LineBlockNew(block);
       if (LineBlockListAdd(list_, added) == nullptr) LineBlockFree(added);
+      // A single line that was cut off is a sum, or the first one of what follows. More are the
+      // rows below a heading that is aligned otherwise.
+      DocLine* rest = DocLineNext(*block.last_line);
+      if (rest != nullptr && rest->number < block_last.number) Build(*rest, block_last);
     }
   }
   if (block_last.number < last.number) Build(*DocLineNext(block_last), last);

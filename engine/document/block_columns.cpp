@@ -257,9 +257,8 @@ void AddColumns(const ChannelList& channels, LineBlock& block) {
     if (!channel.is_used || channel.right <= block.left || channel.left >= block.right) continue;
     BlockColumn& column = columns.back();
     column.right = channel.fitted.start;
-    if (column.right < column.left ||
-        (ToQuarterChars(column.right - column.left, font) < kNarrowestColumn &&
-         ToQuarterChars(channel.right - channel.left, font) < kWideChannel)) {
+    if (column.right < column.left || (ToQuarterChars(column.Across(), font) < kNarrowestColumn &&
+                                       ToQuarterChars(channel.Across(), font) < kWideChannel)) {
       continue;
     }
     columns.push_back({.left = channel.fitted.end,

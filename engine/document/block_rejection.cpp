@@ -89,7 +89,7 @@ class GapScore {
 
  private:
   int64_t LeftMargin(const DocLine& line) const {
-    return int64_t{block_.right - block_.left} * std::max(line.left - block_.left, 0) / 16;
+    return int64_t{block_.Across()} * std::max(line.left - block_.left, 0) / 16;
   }
   int64_t AllWhite() const;
   int AddGap(DocSpan gap);  // lines that show it
@@ -235,8 +235,8 @@ bool IsWorthKeeping(LineBlock& block) {
   if (columns.wide_lines < std::min(kFewLines, lines)) score -= 5;
   if (ClassifyLabelColumnBlock(block) == BlockVerdict::kLabels) {
     const BlockColumn& text = block.columns[1];
-    const bool has_wide_text = 4 * (text.left - block.left) <= block.right - block.left &&
-                               (text.tab_flags & kVeryWideWhite) != 0;
+    const bool has_wide_text =
+        4 * (text.left - block.left) <= block.Across() && (text.tab_flags & kVeryWideWhite) != 0;
     const bool stands_alone = !InRegularRun(first) && !InRegularRun(*block.last_line);
     score += 10 * (lines - 1) + (stands_alone || has_wide_text ? 40 : -40);
   }
@@ -320,8 +320,8 @@ BlockVerdict ClassifyLabelColumnBlock(const LineBlock& block) {
   const int32_t centre = (words.start + words.end) / 2;
   if (labels.right > centre) return BlockVerdict::kColumns;
   const int32_t gap = text.left - labels.right;
-  const bool is_text_wide = text.right >= (3 * words.end + 2 * words.start) / 5 &&
-                            text.right - text.left >= words.end - centre;
+  const bool is_text_wide =
+      text.right >= (3 * words.end + 2 * words.start) / 5 && text.Across() >= words.end - centre;
   if (!is_text_wide && (!StartsWithLabel(FirstWordIn(first, labels)) ||
                         ToQuarterChars(gap, first.main_font) >= kWideGap)) {
     return BlockVerdict::kColumns;

@@ -177,7 +177,7 @@ const DocLine* RunTest::FindEndOfHeading() const {
   for (const DocLine* line = &line_; IsWithin(line); line = DocLineNextActive(*line)) {
     const int pieces = LineTextRunsIn(*line, line->left, line->right);
     if (line_.CharCount() <= 0 || line->CharCount() <= 0 || pieces == 0 ||
-        line->right - line->left < CharactersWide(kTenCharacters, *line)) {
+        line->Across() < CharactersWide(kTenCharacters, *line)) {
       return nullptr;
     }
     const bool is_large =
@@ -341,7 +341,7 @@ bool IsNarrowText(const DocZone& zone) {
   const DocSpan words = ZoneWordSpan(zone);
   const Rect& page = CurrentDocument().page.box;
   return 100 * short_lines > 70 * lines && 100 * structured > 5 * lines &&
-         3 * (words.end - words.start) < page.right - page.left;
+         3 * (words.end - words.start) < page.Across();
 }
 
 class CentredLinesWalk {

@@ -72,7 +72,7 @@ int32_t MisfitOf(const BlockColumn& column, TabKind kind, const ColumnParts& par
   int32_t sum = count / 2;
   for (const ColumnPart& part : parts) {
     const int32_t font = part.line->main_font;
-    const int32_t width = ToQuarterChars(column.right - column.left, font) / 2;
+    const int32_t width = ToQuarterChars(column.Across(), font) / 2;
     sum += LinearInterpolate(ToQuarterChars(std::abs(distance(part)), font), 0,
                              std::max(width, kNarrowest), 100);
   }

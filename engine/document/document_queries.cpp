@@ -99,7 +99,7 @@ DocLine* DocLinePrevActive(const DocLine& line) {
 }
 
 int32_t ZoneLineSpan(const DocZone& zone) {
-  return zone.text_box.right - zone.text_box.left;
+  return zone.text_box.Across();
 }
 DocSpan ZoneWordSpan(const DocZone& zone) {
   return {0, zone.line_right - zone.line_left};

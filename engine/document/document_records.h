@@ -136,6 +136,7 @@ struct DocLine {
   bool IsDeleted() const { return first_position < 0; }
   bool IsActive() const { return !IsDeleted() && (flags & kLineInactive) == 0; }
   int32_t CharCount() const { return last_position - first_position + 1; }
+  int32_t Across() const { return right - left; }
 
   DocLine* next = nullptr;
   DocLine* previous = nullptr;

@@ -317,7 +317,7 @@ void SendLeader(const WordChunk& word, ZoneProgress& progress) {
   const Guess* guess = FirstGuess(word);
   const char leader = guess == nullptr ? '.' : guess->text[0];
   SendToken('l', {std::string_view(&leader, 1), TenthMmFromX(word.box.left),
-                  TenthMmFromX(word.box.right - word.box.left), g_emission.sequence++});
+                  TenthMmFromX(word.box.Across()), g_emission.sequence++});
 }
 
 void SendWord(const WordChunk& word, ZoneProgress& progress) {

@@ -50,13 +50,13 @@ class Shear {
 };
 
 void DocTableShear(const Shear& shear, DocTable& table) {
-  const int32_t y = table.box.top + (table.box.bottom - table.box.top) / 2;
+  const int32_t y = table.box.top + table.box.Down() / 2;
   shear.Move(table.box, y);
   for (int32_t& column : table.columns) shear.Move(column, y);
 }
 
 void ExtraZoneShear(const Shear& shear, DocExtraZone& zone) {
-  const int32_t y = zone.box.top + (zone.box.bottom - zone.box.top) / 2;
+  const int32_t y = zone.box.top + zone.box.Down() / 2;
   shear.Move(zone.box, y);
   shear.Move(zone.working_box, y);
 }

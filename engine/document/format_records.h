@@ -120,6 +120,8 @@ struct TpdRecord {
 
 // A column of a LineBlock.
 struct BlockColumn {
+  int32_t Across() const { return right - left; }
+
   int32_t left = 0;
   int32_t right = 0;
   int32_t alignment_x = 0;  // the decimal point, or the centre
@@ -132,6 +134,8 @@ struct BlockColumn {
 
 // Consecutive lines with common columns.
 struct LineBlock {
+  int32_t Across() const { return right - left; }
+
   DocLine* first_line = nullptr;
   DocLine* last_line = nullptr;
   int32_t left = 0;

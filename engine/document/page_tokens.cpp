@@ -72,7 +72,7 @@ void SendZoneStart(int zone, int order) {
   const bool is_cell = ZoneGetType(zone) == ZoneType::kTableCell;
   const bool is_inverted =
       ZoneGetInt(zone, ZoneProperty::kInversion) == static_cast<int>(ZoneInversion::kWhiteOnBlack);
-  SendToken('t', {zone, order, top, TenthMmFromY(box.bottom - box.top), is_cell ? 'c' : 'C',
+  SendToken('t', {zone, order, top, TenthMmFromY(box.Down()), is_cell ? 'c' : 'C',
                   ZoneText(zone, ZoneProperty::kBeginMark), ZoneText(zone, ZoneProperty::kEndMark),
                   ZoneText(zone, ZoneProperty::kName), top, TenthMmFromX(box.left),
                   TenthMmFromX(box.right), TenthMmFromY(box.bottom), borders.top, borders.left,

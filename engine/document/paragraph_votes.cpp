@@ -30,7 +30,7 @@ struct LineEnd {
   const FuzzyAverage* Average(FuzzyType type) const { return paragraph.Average(type); }
   int32_t QuarterChars(int32_t count) const { return QuarterCharsToTenthMm(count, line.main_font); }
   int32_t Chars(int32_t count) const { return QuarterChars(4 * count); }
-  int32_t Width() const { return line.right - line.left; }
+  int32_t Width() const { return line.Across(); }
   int32_t Centre() const { return (line.left + line.right) / 2; }
 
   const PpdRecord& paragraph;
@@ -249,7 +249,7 @@ int32_t NextStartsFarLeft(const LineEnd& end) {
 
 int32_t NextStartsRightOfCentre(const LineEnd& end) {
   if (end.next == nullptr) return 0;
-  return LinearInterpolate(end.next->left - end.Centre(), 0, end.next->right - end.next->left, 100);
+  return LinearInterpolate(end.next->left - end.Centre(), 0, end.next->Across(), 100);
 }
 
 // The last word of the line goes on in the next one.

@@ -104,7 +104,7 @@ enum class LineGaps { kText, kColumns };
 
 LineGaps GapsOf(const DocLine& line) {
   constexpr int32_t kWide = 10, kMostOfLine = 5, kMostInAll = 16;  // quarter characters; percent
-  const int32_t width = std::max(line.right - line.left, 1);
+  const int32_t width = std::max(line.Across(), 1);
   int32_t sum = 0;
   for (const WhiteMarkup* tab = line.first_tab; tab != nullptr; tab = tab->next_tab) {
     const int32_t gap = tab->end - tab->start;

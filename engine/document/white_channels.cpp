@@ -39,7 +39,7 @@ bool StandsApartAlike(const WhiteChannel& channel, const DocLine& line) {
 }
 
 bool KeepPart(WhiteChannel part, int32_t narrowest, const DocLine& line, ChannelList& list) {
-  if (ToQuarterChars(part.right - part.left, line.main_font) < narrowest) return false;
+  if (ToQuarterChars(part.Across(), line.main_font) < narrowest) return false;
   ChannelKeep(part, list);
   return true;
 }

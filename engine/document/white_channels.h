@@ -13,6 +13,8 @@
 namespace dorvane {
 
 struct WhiteChannel {
+  int32_t Across() const { return right - left; }
+
   int32_t left = 0;
   int32_t right = 0;
   DocLine* first_line = nullptr;

@@ -95,7 +95,7 @@ LineEdges TextEdges(const DocPage& page) {
   LineEdges text;
   for (const DocZone& zone : page.zones) {
     for (const DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
-      if (line->right - line->left < kSurelyText) continue;
+      if (line->Across() < kSurelyText) continue;
       text.left = text.right == 0 ? line->left : std::min(text.left, line->left);
       text.right = std::max(text.right, line->right);
     }
@@ -116,7 +116,7 @@ class EdgeTrimmer {
   bool Trim() {
     bool is_changed = TrimStart();
     is_changed |= TrimEnd();
-    if (line_.right - line_.left >= kNarrowestLine || IsNarrowText()) return is_changed;
+    if (line_.Across() >= kNarrowestLine || IsNarrowText()) return is_changed;
     line_.first_position = line_.last_position = -1;
     return true;
   }

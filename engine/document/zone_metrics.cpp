@@ -182,7 +182,7 @@ void MarkLinesAround(const Rect& obstacle, DocZone& zone) {
     line->flags |= kObstacleBelow;
     next.flags |= kObstacleAbove;
     zone.state |= kZoneObstacleInside;
-    line->obstacle_height = next.obstacle_height = obstacle.bottom - obstacle.top;
+    line->obstacle_height = next.obstacle_height = obstacle.Down();
   }
 }
 

@@ -8,10 +8,6 @@ namespace {
 
 constexpr float kForeignShare = 0.1F;  // of a box that other text may take
 
-float Share(int32_t part, int32_t whole) {
-  return static_cast<float>(part) / static_cast<float>(whole);
-}
-
 // How blocks may grow together.
 enum class Links { kDown, kAcross, kBoth };
 struct Joining {
@@ -42,8 +38,9 @@ struct Sides {
   }
 
   bool IsTakenBy(const LARgn& text) const {
-    return Share(LaShared(left, right, text.Left(), text.Right()), right - left) > kForeignShare &&
-           Share(LaShared(top, bottom, text.Top(), text.Bottom()), bottom - top) > kForeignShare;
+    return LaRatio(LaShared(left, right, text.Left(), text.Right()), right - left) >
+               kForeignShare &&
+           LaRatio(LaShared(top, bottom, text.Top(), text.Bottom()), bottom - top) > kForeignShare;
   }
 
   int32_t left, top, right, bottom;
@@ -80,7 +77,7 @@ void FindLinks(const LATextRgn& region, const LATextRgn& member, Links links, Li
 bool IsPartOf(const LaTextBlock& block, const LATextRgn& region, int32_t gap) {
   constexpr int32_t kClose = 100;
   const auto in_line = [](int32_t first, int32_t last, int32_t size) {
-    return Share(std::abs(first), size) < 0.1F && Share(std::abs(last), size) < 0.1F;
+    return LaRatio(std::abs(first), size) < 0.1F && LaRatio(std::abs(last), size) < 0.1F;
   };
   return gap < kClose ||
          in_line(region.Top() - block.top, region.Bottom() - block.bottom, block.Height()) ||
@@ -113,7 +110,7 @@ bool GoesOn(const LaPage& page, const LaTextBlock& column, LATextRgn& region) {
     LATextRgn* text = LaAsText(neighbour);
     if (text == nullptr || LaNeighboursOf(page, *text).*back != &region) return;
     const int32_t width = std::max(text->Right() - text->Left(), region.Right() - region.Left());
-    if (Share(LaSpanOverlap(*text, region), width) > 0.8F && column.Has(*text)) link.Add(gap);
+    if (LaRatio(LaSpanOverlap(*text, region), width) > 0.8F && column.Has(*text)) link.Add(gap);
   };
   if (near.above != nullptr) {
     add(near.above, &LATextRgn::Neighbours::below, region.Top() - near.above->Bottom());
@@ -126,7 +123,7 @@ bool GoesOn(const LaPage& page, const LaTextBlock& column, LATextRgn& region) {
 
 // Whether two blocks begin or end, or both, at about the same place.
 bool AreLinedUp(int32_t starts, int32_t ends, int32_t size) {
-  const float start = Share(std::abs(starts), size), end = Share(std::abs(ends), size);
+  const float start = LaRatio(std::abs(starts), size), end = LaRatio(std::abs(ends), size);
   return (start < 0.1F && end < 0.1F) || start < 0.05F || end < 0.05F;
 }
 
@@ -241,7 +238,7 @@ bool CoverEachOther(const Sides& a, const LaTextBlock& b) {
       std::min(int64_t{a.bottom - a.top} * (a.right - a.left), int64_t{b.Height()} * b.Width());
   const int64_t shared = int64_t{LaShared(a.left, a.right, b.left, b.right)} *
                          LaShared(a.top, a.bottom, b.top, b.bottom);
-  return smaller != 0 && static_cast<float>(shared) / static_cast<float>(smaller) > 0.6F;
+  return smaller != 0 && LaRatio(shared, smaller) > 0.6F;
 }
 
 // Three blocks or more in a row look like a table, unless other text runs through them.

@@ -130,7 +130,7 @@ float Judge(const PairNet& net, const Features& features) {
 
 float Ratio(int64_t part, int64_t whole) {
   if (whole == 0) return part == 0 ? 0.0F : 1.0F;
-  return static_cast<float>(part) / static_cast<float>(whole);
+  return LaRatio(part, whole);
 }
 
 float Mark(bool set) {

@@ -42,7 +42,7 @@ void LinkRing(const FrameSides& sides, uint32_t LARulingRgn::*link) {
 
 bool FitsFrame(const LaPage& page, const Rect& box) {
   const int32_t body_height = page.stats.text.body.down.end - page.stats.BodyTop() + 1;
-  return box.bottom - box.top < body_height * 67 / 100;
+  return box.Down() < body_height * 67 / 100;
 }
 
 // The other three sides of a box whose top is `region`: its lower and its right edge count.

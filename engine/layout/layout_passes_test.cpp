@@ -26,7 +26,7 @@ class BoxPage final : public LaCallbackTable {
   };
 
   uint32_t AddText(const Rect& box) {
-    zones[++last_id] = {box, std::max((box.bottom - box.top) / 40, 1)};
+    zones[++last_id] = {box, std::max(box.Down() / 40, 1)};
     return last_id;
   }
   uint32_t AddPicture(const Rect& box) {
@@ -34,12 +34,12 @@ class BoxPage final : public LaCallbackTable {
     return last_id;
   }
   void AddRule(const Rect& line) {
-    const bool horizontal = line.right - line.left > line.bottom - line.top;
+    const bool horizontal = line.Across() > line.Down();
     rules.push_back({.id = static_cast<uint32_t>(rules.size()) + 1,
                      .horizontal = horizontal,
                      .centre_x = line.MiddleX(),
                      .centre_y = line.MiddleY(),
-                     .length = horizontal ? line.right - line.left : line.bottom - line.top});
+                     .length = horizontal ? line.Across() : line.Down()});
   }
 
   Rect PageBox() override { return page_box; }

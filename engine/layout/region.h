@@ -23,6 +23,11 @@ namespace dorvane {
 inline constexpr int32_t kLaFar = 1'222'333'444;
 inline constexpr float kLaFarFloat = 1'222'333'440.0F;
 
+// Rules compare measures in single precision.
+inline float LaRatio(int64_t measure, int64_t other) {
+  return static_cast<float>(measure) / static_cast<float>(other);
+}
+
 struct LaExtent {
   int32_t Width() const { return end - start + 1; }
 

@@ -136,7 +136,7 @@ int32_t FindTolerance(const LaPage& page) {
   EngineVector<float> line_heights, lines;
   for (const LATextRgn& text : page.regions.texts) {
     if (text.subtype != TextRegionSubtype::kPlain) continue;
-    line_heights.push_back(static_cast<float>(text.Height()) / static_cast<float>(text.weight));
+    line_heights.push_back(LaRatio(text.Height(), text.weight));
     lines.push_back(static_cast<float>(text.weight));
   }
   return static_cast<int32_t>(LaWeightedMedian(line_heights, lines) * 0.85F);

@@ -8,11 +8,8 @@ namespace {
 
 constexpr float kAligned = 0.1F;
 
-float Share(int32_t part, int32_t whole) {
-  return static_cast<float>(part) / static_cast<float>(whole);
-}
 float SmallerShare(int32_t a, int32_t b) {
-  return Share(std::min(a, b), std::max(a, b));
+  return LaRatio(std::min(a, b), std::max(a, b));
 }
 
 // The nearest region on one side: one that begins beyond a gap, and one that overlaps.
@@ -55,14 +52,14 @@ bool LaTextRegionLineStats(const LaPage& page, LATextRgn& region, bool again) {
 }
 
 float LaRegionLinePitch(const LATextRgn& region) {
-  const float height_per_line = Share(region.Height(), region.weight);
+  const float height_per_line = LaRatio(region.Height(), region.weight);
   if (!region.line_stats) return height_per_line;
   if (region.weight == 1) return height_per_line * 1.3F;
   const LaLineStats& lines = *region.line_stats;
   if (lines.pitch >= 0) return static_cast<float>(lines.pitch);
   return lines.first_baseline == lines.last_baseline
              ? height_per_line
-             : Share(lines.last_baseline - lines.first_baseline, region.weight - 1);
+             : LaRatio(lines.last_baseline - lines.first_baseline, region.weight - 1);
 }
 
 void LaRegionFindNeighbours(const LaPage& page, LATextRgn& region) {
@@ -101,24 +98,24 @@ LATextRgn* LaAsText(LARgn* neighbour) {
 
 bool LaStackedPair(const LARgn& a, const LARgn& b) {
   const int32_t width = std::min(a.Right() - a.Left(), b.Right() - b.Left());
-  return width != 0 && Share(LaSpanOverlap(a, b), width) > 0.8F &&
+  return width != 0 && LaRatio(LaSpanOverlap(a, b), width) > 0.8F &&
          LaVerticalOverlapAmount(a, b) < std::min(a.Bottom() - a.Top(), b.Bottom() - b.Top());
 }
 
 bool LaCentredWithin(const LARgn& a, const LARgn& b) {
   return a.Left() >= b.Left() && a.Right() <= b.Right() &&
-         Share(std::abs(a.LeftPlusRight() - b.LeftPlusRight()), b.Right() - b.Left()) / 2 <
+         LaRatio(std::abs(a.LeftPlusRight() - b.LeftPlusRight()), b.Right() - b.Left()) / 2 <
              kAligned;
 }
 
 bool LaEdgeAligned(const LARgn& a, const LARgn& b) {
   const int32_t width = std::max(a.Width(), b.Width());
-  return Share(std::abs(a.Left() - b.Left()), width) < kAligned ||
-         Share(std::abs(a.Right() - b.Right()), width) < kAligned;
+  return LaRatio(std::abs(a.Left() - b.Left()), width) < kAligned ||
+         LaRatio(std::abs(a.Right() - b.Right()), width) < kAligned;
 }
 
 bool LaSimilarPair(const LATextRgn& a, const LATextRgn& b, const LaSimilarity& least) {
-  return Share(LaVerticalOverlapAmount(a, b), std::max(a.Height(), b.Height())) > least.height &&
+  return LaRatio(LaVerticalOverlapAmount(a, b), std::max(a.Height(), b.Height())) > least.height &&
          SmallerShare(a.weight, b.weight) > least.lines &&
          SmallerShare(a.Width(), b.Width()) > least.width;
 }

@@ -178,7 +178,7 @@ Match BestMatch(const LaTextBlock& strip, const LaTextBlock& other) {
     for (const LATextRgn* member : other.regions) {
       if (LaSpanOverlap(*region, *member) > least) lines += member->weight;
     }
-    const float share = static_cast<float>(lines) / static_cast<float>(region->weight);
+    const float share = LaRatio(lines, region->weight);
     if (share > best.share) best = {region, share};
   }
   return best;

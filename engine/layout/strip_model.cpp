@@ -88,7 +88,7 @@ bool LaStripModelTest(const LaPage& page, LaStripSet& set, LaLines lines) {
     if (left == right) continue;
     const auto sticks_out = [left, right](const LATextRgn& region) {
       const int32_t outside = std::max(left - region.Left(), region.Right() - right);
-      return static_cast<float>(outside) / static_cast<float>(right - left) > 0.1F;
+      return LaRatio(outside, right - left) > 0.1F;
     };
     for (LATextRgn* region : strip.regions) {
       if (!sticks_out(*region)) continue;

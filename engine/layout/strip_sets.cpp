@@ -8,9 +8,6 @@ namespace {
 
 constexpr int32_t kMostGroups = 50, kMostColumns = 25;
 
-float Share(int64_t part, int64_t whole) {
-  return static_cast<float>(part) / static_cast<float>(whole);
-}
 int32_t Rounded(float value) {
   return static_cast<int32_t>(value + 0.5F);
 }
@@ -23,7 +20,7 @@ int32_t ExpectedStrips(const LaPage& page) {
 
 bool SpansConflict(const LaTextBlock& a, const LaTextBlock& b) {
   const int32_t width = std::max(a.Width(), b.Width());
-  return width != 0 && Share(LaShared(a.left, a.right, b.left, b.right), width) > 0.1F;
+  return width != 0 && LaRatio(LaShared(a.left, a.right, b.left, b.right), width) > 0.1F;
 }
 
 LaConflicts CountConflicts(const LaPage& page, const EngineVector<LaTextBlock*>& cells,
@@ -54,7 +51,7 @@ int32_t FindStrip(const LaStripSet& set, const LARgn& region, float tolerance, S
     width = strip.end - strip.start;
     index = static_cast<int32_t>(i);
   }
-  return index >= 0 && width != 0 && tolerance > Share(best, width) ? index : -1;
+  return index >= 0 && width != 0 && tolerance > LaRatio(best, width) ? index : -1;
 }
 
 bool HasConflicts(const LaPage& page, LaStripSet& set) {
@@ -70,7 +67,7 @@ void Dissolve(LaStripSet& set, LaTextBlock& strip) {
 }
 
 float WidthDifference(const LaTextBlock& a, const LaTextBlock& b) {
-  return Share(std::abs(a.Width() - b.Width()), std::min(a.Width(), b.Width()));
+  return LaRatio(std::abs(a.Width() - b.Width()), std::min(a.Width(), b.Width()));
 }
 
 // Of two strips of different width the smaller one goes.
@@ -129,8 +126,8 @@ void AddEqualStrips(const LaPage& page, LATextRgn& seed, LaStripSet& set) {
   if (right < 0) right = margin;
   const int32_t pitch = width + 2 * margin + left + right;
   const int32_t start = seed.Left() - margin - left;
-  const int32_t first = start - static_cast<int32_t>(Share(start, pitch) + 0.25F) * pitch;
-  const auto count = static_cast<int32_t>(Share(page.stats.width - first, pitch) + 0.25F);
+  const int32_t first = start - static_cast<int32_t>(LaRatio(start, pitch) + 0.25F) * pitch;
+  const auto count = static_cast<int32_t>(LaRatio(page.stats.width - first, pitch) + 0.25F);
   if (count > static_cast<int32_t>(LaStripSet::kMostStrips)) return;
   for (int32_t i = 0; i < count; ++i) {
     auto strip = std::make_unique<LaTextBlock>();
@@ -200,7 +197,7 @@ size_t FindBetter(const Candidates& candidates) {
   }
   if (best == 0) return 0;
   const LaStripSet& other = *candidates[best];
-  if (Share(fewest.area, left.area) > 0.5F && Heaviest(other.leftover)->weight > few_lines) {
+  if (LaRatio(fewest.area, left.area) > 0.5F && Heaviest(other.leftover)->weight > few_lines) {
     return 0;
   }
   const auto alike = [&candidates](const LaStripSet& set) {

@@ -50,10 +50,10 @@ struct Node {
 };
 
 int32_t Height(const Node& node) {
-  return node.box.bottom - node.box.top;
+  return node.box.Down();
 }
 int32_t Width(const Node& node) {
-  return node.box.right - node.box.left;
+  return node.box.Across();
 }
 bool IsBeside(Side side) {
   return side == kLeft || side == kRight;

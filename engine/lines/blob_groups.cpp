@@ -19,10 +19,10 @@ int32_t Margin() {
 
 // Sides are measured from pixel to pixel here, so that a dot has none.
 int64_t Extent(const Rect& box) {
-  return int64_t{box.right - box.left} * (box.bottom - box.top);
+  return int64_t{box.Across()} * box.Down();
 }
 bool IsSmall(const Rect& box) {
-  return box.right - box.left < Margin() && box.bottom - box.top < Margin();
+  return box.Across() < Margin() && box.Down() < Margin();
 }
 
 bool Contains(const Rect& outer, const Rect& inner) {

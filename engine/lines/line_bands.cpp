@@ -155,7 +155,7 @@ void BandSearch::ClearBands() {
 void BandSearch::AssignFragments() {
   for (auto line = lines_.begin(); line != lines_.end(); ++line) {
     const RowRange band = line->band;
-    const int32_t half = (band.bottom - band.top) / 2;
+    const int32_t half = band.Down() / 2;
     const auto next = std::next(line);
     const int32_t highest =
         line == lines_.begin() ? 0 : (std::prev(line)->band.bottom + band.top) / 2;

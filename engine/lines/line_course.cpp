@@ -20,8 +20,8 @@ class RowSharpness {
  public:
   explicit RowSharpness(const FragmentBox& box) : box_(box) {
     const double steepest = std::tan(0.20944);  // 12 degrees
-    margin_ = static_cast<int32_t>(steepest * (box.right - box.left));
-    steps_.resize(static_cast<size_t>(box.bottom - box.top + 3 + 2 * margin_));
+    margin_ = static_cast<int32_t>(steepest * box.Across());
+    steps_.resize(static_cast<size_t>(box.Down() + 3 + 2 * margin_));
   }
 
   double Of(Letters letters, const LevelShift& course) {
@@ -117,7 +117,7 @@ class CourseSearch {
   double SkewAngle() {
     constexpr size_t kFewestLetters = 50;
     constexpr size_t kFewestForSteepText = 150;
-    const int32_t width = box_.right - box_.left;
+    const int32_t width = box_.Across();
     if (letters_.size() < kFewestLetters || width == 0 || box_.top == box_.bottom) return 0;
 
     const double tolerance = std::atan(2.0 / width) * 180.0 / std::numbers::pi;

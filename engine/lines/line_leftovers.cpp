@@ -16,7 +16,7 @@ struct Place {
 };
 
 int32_t Reach(RowRange rows) {
-  return rows.bottom - rows.top;
+  return rows.Down();
 }
 
 // For a fragment that reaches well into both lines.

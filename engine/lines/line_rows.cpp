@@ -122,7 +122,7 @@ void AdjustClaims(ZoneLineList& lines) {
 // --- Thin lines ---
 
 int32_t Reach(const LineRecord& line) {
-  return line.text.bottom - line.text.top;
+  return line.text.Down();
 }
 
 // A neighbour takes a line that is much thinner than itself and as near.

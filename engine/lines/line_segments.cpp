@@ -30,7 +30,7 @@ bool IsPrintThin() {
 
 // Heights of segments are measured from row to row.
 int32_t HeightOf(const Rect& box) {
-  return box.bottom - box.top;
+  return box.Down();
 }
 int32_t SharedRows(const Rect& a, const Rect& b) {
   return std::min(a.bottom, b.bottom) - std::max(a.top, b.top) + 1;

@@ -110,8 +110,7 @@ uint16_t BlobFlagsOf(const Fragment& fragment) {
   const RecognitionResolution& resolution = CurrentResolution();
   const FragmentBox& box = fragment.box;
   int flags = 0;
-  if (box.bottom - box.top >= resolution.min_char_height &&
-      box.right - box.left >= resolution.min_char_width) {
+  if (box.Down() >= resolution.min_char_height && box.Across() >= resolution.min_char_width) {
     flags |= kBlobLetterSize;
   }
   if (fragment.type == FragmentType::kBeforeText) flags |= kBlobSpecialFragment;

@@ -17,6 +17,7 @@ struct RowRange {
   int32_t bottom = 0;
 
   constexpr int32_t Height() const { return bottom - top + 1; }
+  constexpr int32_t Down() const { return bottom - top; }  // as Rect::Down()
 
   friend constexpr bool operator==(const RowRange&, const RowRange&) = default;
 };

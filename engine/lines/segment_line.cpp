@@ -284,7 +284,7 @@ void TrackPieces(const Blob& blob, const EngineVector<Span>& spans, bool is_vert
   FragmentTracker tracker(IpConnectivity::kEight);
   for (Blob* piece = nullptr; tracker.NextBlob(source, piece) == TrackerEndCode::kNone;) {
     const Rect& box = piece->box;
-    if ((is_vertical ? box.right - box.left : box.bottom - box.top) < smallest) {
+    if ((is_vertical ? box.Across() : box.Down()) < smallest) {
       BlobFree(piece);
       continue;
     }
@@ -343,7 +343,7 @@ Profile ProfileFromNearSide(const Blob& blob, bool is_vertical) {
 
 bool HidesNearSide(const Blob& blob, bool is_vertical) {
   const int32_t depth = is_vertical ? blob.box.Width() : blob.box.Height();
-  const bool is_tall = blob.box.bottom - blob.box.top > CurrentResolution().max_char_height;
+  const bool is_tall = blob.box.Down() > CurrentResolution().max_char_height;
   return depth > kDeepestLook && (blob.hole_count > 0 || is_tall);
 }
 
@@ -351,7 +351,7 @@ bool HidesNearSide(const Blob& blob, bool is_vertical) {
 
 bool FitSegmentLine(Blob* blob, bool is_vertical, Blob*& pieces) {
   const RecognitionResolution& resolution = CurrentResolution();
-  const int32_t width = blob->box.right - blob->box.left;
+  const int32_t width = blob->box.Across();
   if (blob->hole_count > width / resolution.min_char_width) return false;
   const int32_t tolerance = (is_vertical ? resolution.x : resolution.y) / 40;
 

@@ -15,7 +15,7 @@ namespace {
 constexpr int32_t kAccentReach = 2;  // rows that an accent may stand outside of its line's claim
 
 bool StandsOver(const Fragment& accent, const Fragment& letter) {
-  const int32_t half_width = (accent.box.right - accent.box.left) / 2;
+  const int32_t half_width = accent.box.Across() / 2;
   return letter.box.left <= accent.box.left && accent.box.right <= half_width + letter.box.right;
 }
 
@@ -78,7 +78,7 @@ class DenseBands {
   // A low band grows down the slopes on both sides; the last row of each slope isn't part of it,
   // and neither is an edge row without a slope.
   RowRange Widen(RowRange band) const {
-    int32_t reach = band.bottom - band.top;
+    int32_t reach = band.Down();
     if (reach >= kLeastReach) return band;
     int32_t widest = 0;
     for (int32_t row = band.top; row <= band.bottom; ++row) widest = std::max(widest, Width(row));
@@ -119,7 +119,7 @@ void MarkDottedBands(LineRecord& line, int32_t least_width) {
 // Accents above and dots below, as Vietnamese has them, are fewer than the letters between them.
 bool HasTwoRows(const LineRecord& line) {
   constexpr int kFewest = 13;
-  const int32_t quarter = (line.claim.bottom - line.claim.top + 2) / 4;
+  const int32_t quarter = (line.claim.Down() + 2) / 4;
   int upper = 0, lower = 0;
   for (const SmartFragmentPointer& fragment : line.secondary) {
     if (fragment->word_class == FragmentClass::kStacked) continue;
@@ -166,7 +166,7 @@ void DemoteIsolated(LineRecord& line, uint32_t speck_pixels) {
   }
 
   // By rows of the page: where the text is skewed, specks may stay.
-  const int32_t low = line.claim.bottom - (line.claim.bottom - line.claim.top) / 4;
+  const int32_t low = line.claim.bottom - line.claim.Down() / 4;
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto fragment = next++;
     const Fragment& speck = **fragment;

@@ -134,10 +134,9 @@ NearLine TestNeighbour(LineTrack& neighbour, RowRange rows, RowRange sparse, int
   const int32_t distance =
       rows.top <= sparse.top ? sparse.top - rows.bottom : rows.top - sparse.bottom;
   const int32_t gap = overlap > 0 ? -overlap : distance;
-  const bool is_near =
-      gap < rows.Height() / 3 &&
-      rows.Height() > least_ratio * (sparse.bottom - sparse.top - overlap) + least_ratio &&
-      neighbour.fragments.MedianHeight() > 3 * (median_height - overlap);
+  const bool is_near = gap < rows.Height() / 3 &&
+                       rows.Height() > least_ratio * (sparse.Down() - overlap) + least_ratio &&
+                       neighbour.fragments.MedianHeight() > 3 * (median_height - overlap);
   return is_near ? NearLine{&neighbour, gap} : NearLine{};
 }
 

@@ -218,7 +218,7 @@ void VoteMakeStrips(OrientationVote& vote) {
   if (IsDoubtful(vote)) strip_width = std::max(strip_width, x_resolution);
 
   // Strips of the same width that cover the box to the column.
-  const int32_t strip_count = (box.right - box.left) / strip_width + 1;
+  const int32_t strip_count = box.Across() / strip_width + 1;
   strip_width = (box.Width() - 1 + strip_count) / strip_count;
   box.right = box.left + strip_count * strip_width;
 

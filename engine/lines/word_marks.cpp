@@ -34,7 +34,7 @@ void MarkSides(LineRecord& line) {
 
 // A third of the line's height: lower things are marks, or strokes such as dashes.
 int32_t LowHeight(const LineRecord& line) {
-  return (line.text.bottom - line.text.top) / 3;
+  return line.text.Down() / 3;
 }
 
 void SetShapeType(Fragment& fragment, int32_t height, int32_t width, int32_t low_height) {
@@ -54,7 +54,7 @@ void SetShapeType(Fragment& fragment, int32_t height, int32_t width, int32_t low
 bool Overlaps(ShapeRun group, const FragmentBox& box) {
   if (box.right < group.first || box.left > group.last) return false;
   const int32_t shared = std::min(group.last, box.right) - std::max(group.first, box.left);
-  const int32_t narrower = std::min(box.right - box.left, group.last - group.first);
+  const int32_t narrower = std::min(box.Across(), group.last - group.first);
   return shared + 1 >= (narrower + 1) / 2;
 }
 

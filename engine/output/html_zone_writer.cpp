@@ -205,7 +205,7 @@ void HtmlZoneWriter::StartColumns(const DocZone& zone) {
     column_widths_.push_back(HtmlPoints(column.end - column.start));
   }
   if (column_widths_.empty()) {
-    column_widths_.push_back(HtmlPoints(zone.text_box.right - zone.text_box.left));
+    column_widths_.push_back(HtmlPoints(zone.text_box.Across()));
   }
   HtmlTableOpen({.cell_spacing = kColumnSpacing});
   HtmlColGroup(column_widths_);
@@ -235,7 +235,7 @@ void HtmlZoneWriter::StartTable(const DocTable& table) {
   if (table_ != nullptr) EndTable();
   text_.HtmlDivClose();
   TableForm form{.has_border = zone_->kind != DocZoneKind::kCaption,
-                 .width = HtmlPoints(table.box.right - table.box.left)};
+                 .width = HtmlPoints(table.box.Across())};
   if (is_fixed_) {
     form.place = HtmlPlace{HtmlPoints(table.box.left), HtmlPoints(table.box.top) + top_};
   }
@@ -394,7 +394,7 @@ void HtmlZoneWriter::StartLineText(const DocLine& line, const Row& row) {
   // A large initial and the lines beside it share a table of two cells.
   if (line.has_lead_box && lines_beside_initial_ == 0) {
     const Rect& box = line.lead_box.box;
-    const int32_t height = HtmlPoints(box.bottom - box.top);
+    const int32_t height = HtmlPoints(box.Down());
     const int32_t top = top_ + HtmlPoints(box.top) - height * 30 / 100;
     HtmlTableOpen({.place = HtmlPlace{HtmlPoints(box.left), top}});
     PageTextPut("<TR>\n");

@@ -330,8 +330,7 @@ void PdfImagePlacement(FileWriter& file, const PictureInfo& picture) {
   const DocPage& page = CurrentDocument().page;
   const PdfPoint corner =
       PdfPointAt(TenthMm(picture.left, page.x_resolution, picture.x_resolution),
-                 TenthMm(picture.bottom, page.y_resolution, picture.y_resolution),
-                 page.box.bottom - page.box.top);
+                 TenthMm(picture.bottom, page.y_resolution, picture.y_resolution), page.box.Down());
   const auto layer =
       picture.depth == 1 ? PdfObjectKind::kMaskPlacement : PdfObjectKind::kImagePlacement;
   PdfContentObject(file, layer, [&] {

@@ -24,7 +24,7 @@ class Writer {
   Writer(const DocPage& page, PdfPageLook look)
       : page_(page),
         is_hidden_(look == PdfPageLook::kHidden),
-        page_height_(page.box.bottom - page.box.top),
+        page_height_(page.box.Down()),
         lines_(page, page_height_, look == PdfPageLook::kAsPrinted) {}
 
   void Run() {

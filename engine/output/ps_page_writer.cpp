@@ -68,7 +68,7 @@ class Writer {
   explicit Writer(PageDocument& document)
       : document_(document),
         page_(document.page),
-        page_height_(page_.box.bottom - page_.box.top),
+        page_height_(page_.box.Down()),
         lines_(page_, page_height_) {}
 
   void Run(int page_number) {

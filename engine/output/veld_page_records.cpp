@@ -68,10 +68,10 @@ void VeldZoneRecord(const DocPage& page, DocZone& zone, int32_t order) {
   const Rect& box = zone.box;
   const Rect& borders = zone.borders;
   VeldRecordOnNewLine(
-      't', {zone.id, order == kOwnOrder ? zone.order : order, VeldPlace(text.top),
-            text.bottom - text.top, ZoneLetter(zone), zone.begin_mark.c_str(),
-            zone.end_mark.c_str(), zone.name.c_str(), box.top, box.left, box.right, box.bottom,
-            borders.top, borders.left, borders.bottom, borders.right, zone.is_marked ? 1 : 0});
+      't', {zone.id, order == kOwnOrder ? zone.order : order, VeldPlace(text.top), text.Down(),
+            ZoneLetter(zone), zone.begin_mark.c_str(), zone.end_mark.c_str(), zone.name.c_str(),
+            box.top, box.left, box.right, box.bottom, borders.top, borders.left, borders.bottom,
+            borders.right, zone.is_marked ? 1 : 0});
 }
 
 void VeldExtraZoneRecord(const DocPage& page, std::span<const OutputZone> selection) {

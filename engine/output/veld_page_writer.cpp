@@ -156,7 +156,7 @@ void Writer::VeldZoneHeadRecord(const DocZone& zone) {
     if (zone.group_top > last_group_bottom_) {
       int32_t room = zone.group_top - last_group_bottom_;
       const DocExtraZone* const picture = DocExtraZoneById(page_, zone.cell_zone);
-      if (picture != nullptr) room -= picture->box.bottom - picture->box.top;
+      if (picture != nullptr) room -= picture->box.Down();
       half_lines = ToHalfUnits(std::max(room, 0), document_.fonts[0].line_height);
     }
     last_group_bottom_ = zone.group_bottom;

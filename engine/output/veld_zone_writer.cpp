@@ -197,8 +197,8 @@ void VeldZoneWriter::VeldLineEnd(const DocLine& line, bool is_last, bool ends_ha
   if (options_.in_reading_order) {
     VeldRecordWrite('N', {end});
   } else {
-    VeldRecordWrite('y', {zone_right, text.right - text.left - line.right, text.top + line.baseline,
-                          line_feeds, end});
+    VeldRecordWrite(
+        'y', {zone_right, text.Across() - line.right, text.top + line.baseline, line_feeds, end});
   }
   VeldSeparatorWrite();
 }

@@ -45,7 +45,7 @@ bool TouchesAnother(std::span<Rect> boxes, int zone) {
 // True when the rule lies mostly over or under what is `box` so far.
 bool BelongsToText(const Rect& rule, const Rect& box) {
   if (!RectsOverlap(rule, box)) return false;
-  const int32_t width = box.right - box.left;
+  const int32_t width = box.Across();
   const int32_t both = std::max(rule.right, box.right) - std::min(rule.left, box.left);
   const int32_t off_centre = std::abs((rule.left + rule.right) - (box.left + box.right));
   return 100 * both < 120 * width || 2 * off_centre < width;

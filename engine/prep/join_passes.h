@@ -27,8 +27,8 @@ struct TracedZone {
   bool is_gone = false;
 
   const Rect& box() const { return outline.bounds; }
-  int32_t width() const { return box().right - box().left; }
-  int32_t height() const { return box().bottom - box().top; }
+  int32_t width() const { return box().Across(); }
+  int32_t height() const { return box().Down(); }
   int64_t box_area() const { return int64_t{width()} * height(); }
 };
 using TracedZones = EngineVector<TracedZone>;

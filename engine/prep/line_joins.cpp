@@ -206,7 +206,7 @@ void ZonesJoinVertical(const JoinScale& scale, const LabelEquivTable& table, Zon
 
       const Rect above = ZoneGetBox(upper), below = ZoneGetBox(lower);
       const int32_t overlap = std::min(above.right, below.right) - std::max(above.left, below.left);
-      const int32_t width = std::min(above.right - above.left, below.right - below.left);
+      const int32_t width = std::min(above.Across(), below.Across());
       if (below.left + reach < above.left || below.right > above.right + reach ||
           int64_t{overlap} * 100 < int64_t{width} * 75) {
         continue;

@@ -389,7 +389,7 @@ void WordPartialBandCheck(WordChunk& word, int floor, const ReferenceBands& band
     return;
   }
   const int32_t usual_height = SpacingOf(word).letter_height;
-  if (word.box.bottom - word.box.top <= usual_height - (usual_height >> 3) - 1) return;
+  if (word.box.Down() <= usual_height - (usual_height >> 3) - 1) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     OfferReadingsByPlace(word, bands, *letter);
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {

@@ -330,10 +330,20 @@ void ReadClosedUAsA(Letter& letter) {
   GuessInsert(letter, "a", nullptr, letter.guesses->confidence + 1, kFromClassifier);
 }
 
+// An o turns back at its foot, where the a of italics goes on to the next letter.
+void ReadFootedOAsA(Letter& letter) {
+  const std::string_view text = letter.Text();
+  Guess* a = text == "o" || text == "O" || text == "0" ? LetterFindGuess(letter, "a") : nullptr;
+  if (a != nullptr && a->style.italic == kMarkYes && FootOpening(letter) == Opening::kOfFirst) {
+    LetterPreferGuess(letter, a, letter.guesses, 0);
+  }
+}
+
 }  // namespace
 
 void TellByOpening(Letter& letter) {
   ReadClosedUAsA(letter);
+  ReadFootedOAsA(letter);
   struct Pair {
     std::string_view first, second;
     Opening (*opening)(const Letter& letter);

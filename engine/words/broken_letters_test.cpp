@@ -22,17 +22,24 @@ TEST(BrokenLetters, OpeningsTellLookAlikesApart) {
   halves[1] = "##....##";
   std::vector<std::string> closed = u;
   closed[0] = "########";
+  const std::vector<std::string> o = {"..####..", "##....##", "##....##", "##....##",
+                                      "##....##", "##....##", "##....##", "..####.."};
+  std::vector<std::string> a = o;  // of italics
+  a[6] = "##...###";
+  a[7] = ".###..##";
   const struct {
     const std::vector<std::string>& art;
     const char *first, *second, *text;
-  } kCases[] = {{h, "h", "b", "h"},      {h, "b", "h", "h"},        {b, "h", "b", "b"},
-                {b, "b", "h", "b"},      {n, "n", "u", "n"},        {n, "u", "n", "n"},
-                {u, "n", "u", "u"},      {u, "u", "n", "u"},        {halves, "n", "u", "n"},
-                {halves, "u", "n", "u"}, {closed, "u", "\xFC", "a"}};
+  } kCases[] = {{h, "h", "b", "h"},      {h, "b", "h", "h"},         {b, "h", "b", "b"},
+                {b, "b", "h", "b"},      {n, "n", "u", "n"},         {n, "u", "n", "n"},
+                {u, "n", "u", "u"},      {u, "u", "n", "u"},         {halves, "n", "u", "n"},
+                {halves, "u", "n", "u"}, {closed, "u", "\xFC", "a"}, {a, "o", "a", "a"},
+                {o, "o", "a", "o"}};
   for (const auto& [art, first, second, text] : kCases) {
     testkit::DrawnLetter letter(art);
-    GuessInsert(letter.letter, first, nullptr, 591, kFromClassifier);
-    GuessInsert(letter.letter, second, nullptr, 562, kFromClassifier);
+    const StyleMarks style = {.italic = kMarkYes};
+    GuessInsert(letter.letter, first, &style, 591, kFromClassifier);
+    GuessInsert(letter.letter, second, &style, 562, kFromClassifier);
     TellByOpening(letter.letter);
     EXPECT_EQ(letter.letter.Text(), text) << first;
   }

@@ -447,7 +447,7 @@ int32_t EstimateBodyHeight(const Estimate& estimate) {
   if (const int32_t height = HeightBetween(estimate, kBaseline, kMeanLine)) return height * 5 / 4;
   const Rect& box = estimate.box;
   if (box.IsEmpty()) return 0;
-  const int32_t width = box.right - box.left;
+  const int32_t width = box.Across();
   const int32_t top =
       EstimateSlopeShift(estimate, estimate.slope_divisor < 0 ? -width : width, box.top);
   return std::max(box.bottom - top, 0) * 3 / 4;

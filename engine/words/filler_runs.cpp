@@ -27,7 +27,7 @@ bool MayBeFiller(const Letter& letter) {
 
 // Both are low, or equally high.
 bool AreAlike(const Letter& a, const Letter& b) {
-  const int a_height = a.box.bottom - a.box.top, b_height = b.box.bottom - b.box.top;
+  const int a_height = a.box.Down(), b_height = b.box.Down();
   const int taller = std::max(a_height, b_height);
   return taller < CurrentResolution().min_char_height / 2 ||
          taller - std::min(a_height, b_height) < taller / 4 + 1;
@@ -43,8 +43,8 @@ bool AreInRow(const Letter& a, const Letter& b) {
 }
 
 bool GoesOn(const Letter& letter, const Letter& next) {
-  const int width = letter.box.right - letter.box.left;
-  const int next_width = next.box.right - next.box.left;
+  const int width = letter.box.Across();
+  const int next_width = next.box.Across();
   return (next.combs == nullptr || next.combs->next == nullptr) && AreInRow(letter, next) &&
          std::abs(next_width - width) <= std::min(Tolerance(), std::min(width, next_width) / 2);
 }

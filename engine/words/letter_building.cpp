@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/languages.h"
@@ -146,10 +147,34 @@ bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob,
   return false;
 }
 
+// The strokes of a quotation mark: both as high, and raised beside a letter.
+bool AreQuoteStrokes(const Blob& left, const Blob& right, const Rect& letter) {
+  const Rect &a = left.box, &b = right.box;
+  const int tolerance = a.Height() / 4;
+  return std::abs(a.top - b.top) <= tolerance && std::abs(a.bottom - b.bottom) <= tolerance &&
+         a.Height() > a.Width() && b.Height() > b.Width() &&
+         b.left - a.right <= std::min(a.Height(), b.Height()) &&
+         2 * a.bottom <= letter.top + letter.bottom && 2 * (a.bottom - letter.top) > a.Height();
+}
+
+// Where print leans, the quotation mark reaches into the box of the letter beside it, as in "To.
+bool IsQuoteBesideLetter(const WordChunk& word, const Letter& letter, const Blob& blob) {
+  if (blob.next != nullptr && AreQuoteStrokes(blob, *blob.next, letter.box)) return true;
+  if (letter.piece_count != 1) return false;
+  const Blob* stroke = letter.combs->blob;
+  for (const Blob* before = word.blobs; before != nullptr; before = before->next) {
+    if (before->next == stroke) return AreQuoteStrokes(*before, *stroke, blob.box);
+  }
+  return false;
+}
+
 bool BlobJoinsLetter(const WordChunk& word, Letter& letter, Blob& blob, int gap,
                      const LetterLimits& limits) {
   const Contact contact = ContactOf(letter, blob, gap);
-  if (contact == Contact::kInside || StandsOverNext(blob, gap)) return false;
+  if (contact == Contact::kInside || StandsOverNext(blob, gap) ||
+      IsQuoteBesideLetter(word, letter, blob)) {
+    return false;
+  }
   const int smaller_width = std::min(letter.box.Across(), blob.box.Across());
   const bool overlaps_well = -gap >= (smaller_width + 2) / 4 + smaller_width / 8;
   if (!overlaps_well) {
@@ -204,12 +229,23 @@ int CountIfConsecutive(const Letter& letter) {
   return count;
 }
 
-// The pieces are letters of their own. The halves of a ring look like brackets.
+// Both parts are letters of their own. The halves of a ring look like brackets.
 bool ReadsWorse(const Letter& joined, const Letter& left, const Letter& right) {
   if (left.guesses == nullptr || right.guesses == nullptr) return false;
   const bool is_ring = left.guesses->Text() == "(" && right.guesses->Text() == ")";
   return !is_ring &&
          joined.guesses->confidence < std::min(left.guesses->confidence, right.guesses->confidence);
+}
+
+// Without a right one, the next blob is read for it.
+bool IsBetterJoined(const WordChunk& word, const Letter& joined, const Letter& left,
+                    const Letter* right, const LetterLimits& limits) {
+  if (right != nullptr) return !ReadsWorse(joined, left, *right);
+  Letter* next = LetterFromBlobs(word, *LetterLastBlob(left)->next, 1, 1, limits);
+  RecognizeLetter(word, *next, limits.mode, true);
+  const bool is_better = !ReadsWorse(joined, left, *next);
+  LetterFree(next);
+  return is_better;
 }
 
 // One letter from two that stand side by side; null when they don't, or when it can't be read.
@@ -319,7 +355,7 @@ Letter* LetterMergeApply(WordChunk& word, Letter* letter, const LetterLimits& li
   Letter* left = with_next ? letter : previous;
   Letter* right = with_next ? letter->next : letter;
   Letter* joined = left != nullptr ? JoinedLetter(word, *left, right, reach, limits) : nullptr;
-  if (joined != nullptr && right != nullptr && ReadsWorse(*joined, *left, *right)) {
+  if (joined != nullptr && !IsBetterJoined(word, *joined, *left, right, limits)) {
     LetterFree(joined);
     joined = nullptr;
   }

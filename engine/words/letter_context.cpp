@@ -39,9 +39,15 @@ bool HasDot(const Letter& letter) {
 bool LooksLikeOne(const Letter& letter) {
   return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
 }
-bool MayBeCapitalI(const Letter& letter) {
+
+// By its serifs.
+bool IsRuledOut(char stroke, const Letter& letter) {
   const std::optional<std::string_view> ruled_out = StrokeLetterAnswer(letter);
-  return !ruled_out || ruled_out->find('I') == ruled_out->npos;
+  return ruled_out && ruled_out->find(stroke) != ruled_out->npos;
+}
+
+bool MayBeCapitalI(const Letter& letter) {
+  return !IsRuledOut('I', letter);
 }
 
 // The best reading of a class that looks nearly as well as the first one.
@@ -192,14 +198,27 @@ void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& 
 
 // --- Sentences ---
 
+// A quote or a bracket; » may still read ">>".
+bool MayStandBehindSentence(const Letter& letter) {
+  constexpr std::string_view kGoesOn = ",;:";
+  return letter.guesses != nullptr && !FirstReadingIs(&letter, kSentenceEnd | kLetterOrDigit) &&
+         kGoesOn.find(letter.guesses->text[0]) == kGoesOn.npos;
+}
+
 // The full stop of "am 31. Mai" ends none.
 bool EndsSentence(const WordChunk* word) {
   constexpr int kLongestOrdinal = 2;
   if (word == nullptr) return true;
-  const Letter* last = word->letters;
-  int digits = 0;
-  for (; last != nullptr && last->next != nullptr; last = last->next) {
-    digits = FirstReadingIs(last, kDigit) ? digits + 1 : kLongestOrdinal + 1;
+  const Letter* last = nullptr;
+  int digits = 0, count = 0;  // figures right before the last letter, and up to it
+  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+    if (last != nullptr && MayStandBehindSentence(*letter)) {
+      count = kLongestOrdinal + 1;
+      continue;
+    }
+    last = letter;
+    digits = count;
+    count = FirstReadingIs(letter, kDigit) ? count + 1 : kLongestOrdinal + 1;
   }
   const bool is_ordinal = 0 < digits && digits <= kLongestOrdinal && last->Text() == ".";
   return !is_ordinal && FirstReadingIs(last, kSentenceEnd);
@@ -354,7 +373,7 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
     } else {
       const bool is_inner = run.before != nullptr && FirstReadingIs(run.before, kInnerMark);
       const bool is_capital = !is_inner && !is_address && MayBeCapitalI(*letter) &&
-                              (starts_sentence || StartsWithI(run));
+                              (starts_sentence || StartsWithI(run) || IsRuledOut('l', *letter));
       ReadAs(*letter, is_capital ? 'I' : 'l');
     }
   }
@@ -468,11 +487,20 @@ bool IsZWithoutBars(const Letter& letter) {
   });
 }
 
+// Everything leans in "1857" and "I" then.
+bool StandsAmongItalics(const WordChunk& word) {
+  const auto is_italic = [](const WordChunk* other) {
+    return other != nullptr && WordIsItalic(*other);
+  };
+  return is_italic(word.previous) || is_italic(word.next);
+}
+
 // Slashes make a date look italic: "2/6/1959".
 bool IsSlash(const WordChunk& word, const Letter& letter) {
   if (IsZWithoutBars(letter)) return true;
   if (!IsStroke(&letter) || !LeansFar(letter)) return false;
   if (!WordIsItalic(word)) return true;
+  if (StandsAmongItalics(word)) return false;
   const Letter* other = word.letters;
   while (other != nullptr && (IsStroke(other) || !FirstReadingIs(other, kLetterClass))) {
     other = other->next;
@@ -528,10 +556,7 @@ void SettleLoneZero(WordChunk& word) {
 }
 
 void SettleSlashes(WordChunk& word) {
-  const auto is_italic = [](const WordChunk* other) {
-    return other != nullptr && WordIsItalic(*other);
-  };
-  if (is_italic(word.previous) || is_italic(word.next)) return;
+  if (StandsAmongItalics(word)) return;
   int letters = 0, strokes = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
     const bool is_stroke = IsStroke(letter) || letter->Text() == "/";
@@ -543,41 +568,6 @@ void SettleSlashes(WordChunk& word) {
   if (strokes == 0 || (letters == 1 && !is_within_line)) return;                 // "7", "77"
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAs(*letter, '/');
-  }
-}
-
-void SettleApostrophes(WordChunk& word) {
-  constexpr std::string_view kLikeApostrophes = "Il1|i";
-  if (word.line == nullptr || !word.line->references.is_known) return;
-  const LineReferences& line = word.line->references;
-  const Letter* before = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    const Rect& box = letter->box;
-    const bool is_high = 2 * (line.baseline - box.bottom) >= line.x_height &&
-                         box.Height() <= line.x_height && box.Height() >= 2 * box.Width();
-    if (is_high && letter->piece_count == 1 && letter->Text().size() == 1 &&
-        kLikeApostrophes.find(letter->Text()) != kLikeApostrophes.npos &&
-        FirstReadingIs(before, kLetterClass) && FirstReadingIs(letter->next, kLetterClass)) {
-      ReadAs(*letter, '\'');
-    }
-  }
-}
-
-void JoinPercentSigns(WordChunk& word) {
-  constexpr std::string_view kRings = "oO0\xB0\xBA";
-  const auto is_ring = [kRings](const Letter& letter) {
-    return letter.Text().size() == 1 && kRings.find(letter.Text()) != kRings.npos;
-  };
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    Letter* slash = letter->next;
-    Letter* last = slash != nullptr ? slash->next : nullptr;
-    if (last == nullptr || slash->Text() != "/" || !is_ring(*letter) || !is_ring(*last) ||
-        2 * letter->box.bottom >= last->box.top + last->box.bottom) {
-      continue;
-    }
-    const int confidence = slash->guesses->confidence;
-    letter = WordMergeLetters(word, letter, last);
-    GuessInsertCode(*letter, '%', confidence, kFromClassifier);
   }
 }
 

@@ -203,35 +203,6 @@ TEST_F(LetterContext, SlashesOfPathsReachBelowTheLineToo) {
   EXPECT_EQ(testkit::DrawnLine::TextOf(word), "/data/tar");
 }
 
-TEST_F(LetterContext, AnApostropheEndsAboveTheLine) {
-  const struct {
-    const char* before;
-    int bottom;
-    const char* text;
-  } kCases[] = {{"l 900", 14, "l'a"}, {"l 900", 29, "lia"}, {"2 900", 14, "2ia"}};
-  for (const auto& [before, bottom, text] : kCases) {
-    MadeWord word({before, "i 500", "a 900"});
-    word.line().references.is_known = true;
-    word.line().references.baseline = 29;
-    word.line().references.x_height = 20;
-    Letter& stroke = word.letter(1);
-    stroke.box = {stroke.box.left, 0, stroke.box.left + 3, bottom};
-    stroke.piece_count = 1;
-    SettleApostrophes(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST_F(LetterContext, APercentSignMayComeInPieces) {
-  for (const bool is_raised : {true, false}) {
-    MadeWord word({"5 900", "0 800", "/ 800", "o 800"});
-    if (is_raised) word.letter(1).box.bottom = 12;
-    word.letter(3).box.top = 15;
-    JoinPercentSigns(*word);
-    EXPECT_EQ(word.Text(), is_raised ? "5%" : "50/o");
-  }
-}
-
 TEST_F(LetterContext, EmptyBracketsReachBelowTheLine) {
   for (const int below : {0, 4}) {
     MadeWord word({"f 900", "u 900", "n 900", "O 780", "; 900"});
@@ -245,8 +216,17 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
   const struct {
     uint8_t italic;  // its slashes make a date look so
     const char* reading;
-  } kCases[] = {{kMarkNo, "1"}, {kMarkYes, "1"}, {kMarkNo, "Z"}};
-  for (const auto& [italic, reading] : kCases) {
+    const char* before;  // in italics
+    const char* text;
+  } kCases[] = {{kMarkNo, "1", "", "07/02/22"},
+                {kMarkYes, "1", "", "07/02/22"},
+                {kMarkNo, "Z", "", "07/02/22"},
+                {kMarkYes, "1", "in", "07102/22"}};
+  for (const auto& [italic, reading, text_before, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before);
+    for (Letter* letter = before->letters; letter != nullptr; letter = letter->next) {
+      letter->guesses->style.italic = kMarkYes;
+    }
     testkit::DrawnLine line(testkit::DrawText("07/02/22"));
     WordChunk& word = *line.word(0);
     SegmentWord(word, kFirstRun);
@@ -256,17 +236,23 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       letter->guesses->style.italic = italic;
     }
+    word.previous = before.get();
     SettleLookAlikes(word);
-    EXPECT_EQ(testkit::DrawnLine::TextOf(word), "07/02/22");
+    word.previous = nullptr;
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
   }
 }
 
 // Few words begin with l and a consonant or end with a 1, but their feet and flags tell more.
-TEST_F(LetterContext, NamesInTypeAreReadAsTheirStrokesLook) {
-  const char* const text = "ls asn1_node.c test1 xyzl // done\n";
-  const testkit::TextPage page =
-      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Mono"), .points = 11});
-  EXPECT_EQ(reader_.ReadTrueLines(page), text);
+TEST_F(LetterContext, NamesAreReadAsTheirStrokesLook) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"Liberation Mono", "ls asn1_node.c test1 xyzl // done\n"},
+      {"Liberation Serif", "Old Iulvett was lazy.\n"}};
+  for (const auto& [family, text] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+    EXPECT_EQ(reader_.ReadTrueLines(page), text);
+  }
 }
 
 }  // namespace

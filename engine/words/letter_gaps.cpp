@@ -100,8 +100,8 @@ int GapBetween(const Letter& left, const WordSlant& left_slant, const Letter& ri
   int gap = right.box.left - left.box.right - 1;
   gap += LeanToTheRight(left, left_slant) + ReachToTheLeft(right, right_slant);
   if (baseline > 0 && MayHangOver(left, right)) {
-    gap += left_slant.is_italic ? 2 * (((left.box.bottom - left.box.top + 9) / 8 + 1) / 2)
-                                : WhiteWithin(left, right);
+    gap +=
+        left_slant.is_italic ? 2 * (((left.box.Down() + 9) / 8 + 1) / 2) : WhiteWithin(left, right);
   }
   return gap;
 }
@@ -188,7 +188,8 @@ bool IsNoApostrophe(const WordChunk& mark, const WordChunk& neighbour) {
          2 * mark.box.bottom > neighbour.box.top + neighbour.box.bottom;
 }
 
-// Marks that were printed apart from their word go to the nearer side.
+// Marks that were printed apart from their word go to the nearer side. In "[ a ]", however, a
+// bracket is hardly nearer to one side than to the other.
 void AttachMarks(const WordChunk& word, GapLimits& limits) {
   constexpr int kFar = 32'767;
   const LineSpacing& spacing = SpacingOf(word);
@@ -197,11 +198,14 @@ void AttachMarks(const WordChunk& word, GapLimits& limits) {
   const int before = word.previous != nullptr ? word.box.left - word.previous->box.right : kFar;
   const int behind = word.next != nullptr ? word.next->box.left - word.box.right : kFar;
   const int code = word.letters->FirstCode();
-  if (behind > before && before < reach) {
+  const auto is_nearer = [code](int gap, int other) {
+    return CharIsBracket(code) ? 3 * gap < 2 * other : gap < other;
+  };
+  if (is_nearer(before, behind) && before < reach) {
     limits.attaches_left =
         CharClassTest(code, kClosingMark) && !IsNoApostrophe(word, *word.previous);
   }
-  if (behind < before && behind < reach) {
+  if (is_nearer(behind, before) && behind < reach) {
     limits.attaches_right = CharClassTest(code, kOpeningMark) && !IsNoApostrophe(word, *word.next);
   }
 }

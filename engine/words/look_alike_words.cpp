@@ -19,6 +19,7 @@
 #include "engine/words/digit_runs.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/reseg_chunks.h"
+#include "engine/words/text_language.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
@@ -145,7 +146,8 @@ bool OfferYForV(WordChunk& word) {
   return is_known;
 }
 
-// Hairlines are the first to go in faint print: the bar of an e, the foot of a b, the arch of an n.
+// Hairlines are the first to go in faint print: the bars of an e and an f, the foot of a b, the
+// arch of an n.
 // Short words and the n prove little before other words of the page have shown that it lost some.
 struct LostHairline {
   char remains;
@@ -157,6 +159,7 @@ constexpr int kAnyWord = 1, kNoWord = INT_MAX;
 constexpr LostHairline kLostHairlines[] = {
     {'c', 'e', 5, kAnyWord},
     {'h', 'b', 5, 5},
+    {'l', 'f', 5, 5},
     {'u', 'n', kNoWord, kAnyWord},
 };
 
@@ -355,8 +358,9 @@ void GreekAccentJoin(WordChunk& word) {
 
 void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
-  if (LexiconsLoaded() && (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
-                           ReplaceScriptLetters(word) || MissingLetterFill(word))) {
+  if (LexiconsLoaded() && LexiconsKnowLanguage() &&
+      (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
+       ReplaceScriptLetters(word) || MissingLetterFill(word))) {
     return;
   }
   TellZerosByWidth(word);

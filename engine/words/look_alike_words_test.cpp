@@ -128,14 +128,15 @@ TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
   }
 }
 
-// Without its bar an e is a c, without its foot a b an h, and without its tail a y a v.
+// Without its bar an e is a c and an f an l, without its foot a b an h, and without its tail a y a
+// v.
 TEST_F(LookAlikeWords, LostLinesAreRestoredWhereTheyMakeAWord) {
   const std::pair<const char*, const char*> kCases[] = {
       {"somcthing", "something"}, {"hecause", "because"}, {"hugelv", "hugely"},
       {"schuchter", "schuchter"}, {"thc", "thc"},         {"schoolbook", "schoolbook"},
       {"rcmcmhcr", "remember"},   {"thc", "the"},  // the page has shown by now that it lost its
                                                    // bars
-      {"thcu", "then"},
+      {"thcu", "then"},           {"belore", "before"},
   };
   for (const auto& [drawn, text] : kCases) {
     DrawnLine line(testkit::DrawText(drawn));

@@ -286,6 +286,7 @@ void CountCharacter(int code, CharCounts& counts) {
 
 bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   constexpr uint32_t kMostLoss = 2000, kMostLossPerLetter = 330, kMostLossOfWeakWord = 200;
+  constexpr uint32_t kMostLossOfWord = 130, kMostLossInStrangeText = 20;  // per letter
   constexpr int kShortWord = 3;
   if (reading.word_class < 0) {
     reading.negated_class = 0 - static_cast<uint32_t>(reading.word_class);
@@ -309,6 +310,8 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
     return reading.cost < reading.first_loss + kMostLoss &&
            reading.cost < reading.first_loss + per_letter * reading.length;
   };
+  const bool is_mixed_case = (reading.match_flags & kMixedCase) != 0;
+  if (is_mixed_case && reading.overruled > 0) return false;  // "Jöns" is no "JOns"
   if ((static_cast<uint32_t>(reading.word_class) & kFallbackWord) != 0) {
     if (!kept_is_word && is_cheaper && is_within(kMostLossPerLetter)) keep();
     return false;
@@ -316,11 +319,15 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   // Nearly everything fits a pattern once its marks are left out, and some short word. That proves
   // nothing against a letter that was read clearly.
   const bool is_pattern = reading.word_class == kPatternWord;
+  const bool is_strange = (reading.options & kStrangeLanguage) != 0;
+  const bool is_ordinary = (static_cast<uint32_t>(reading.word_class) & kOrdinaryWord) != 0;
+  if (is_ordinary && !is_within(kMostLossOfWord)) return false;
+  if (is_strange && !is_pattern && !is_within(kMostLossInStrangeText)) return false;
   if ((is_pattern || reading.length == 1) && !is_within(kMostLossOfWeakWord)) return false;
   // Vietnamese words are single syllables, and another accent makes another one.
   const bool is_short = reading.length <= kShortWord || VietnameseEnabled();
   if ((is_pattern || is_short) && reading.overruled > 0) return false;
-  if (is_short && (reading.match_flags & kMixedCase) != 0) return false;  // "10K" is no "lok"
+  if (is_short && is_mixed_case) return false;  // "10K" is no "lok"
   reading.signature = Signature(reading);
   if (kept_is_word && (reading.match_flags & kMixedCase) == 0 &&
       reading.signature != kept.signature) {

@@ -12,6 +12,7 @@ namespace dorvane {
 
 // VerifyCandidate::options
 inline constexpr uint16_t kOnlyLexiconWords = 0x1;
+inline constexpr uint16_t kStrangeLanguage = 0x2;  // the lexicons don't know it
 
 // Copies the reading to `kept` when it is the cheaper one. True: no other can be better.
 bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept);

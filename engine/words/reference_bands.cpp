@@ -57,8 +57,7 @@ void RaisedLoweredMark(const MarkState& state, const WordChunk& word, int kinds,
   guess.marks &= static_cast<uint16_t>(~(kRaisedReading | kLoweredReading));
   const WordLines& lines = state.lines;
   if (!lines.is_known || !MayBeRaised(state, kinds, letter, guess)) return;
-  const int height =
-      ((lines.baseline - lines.mean_line) + (letter.box.bottom - letter.box.top)) / 2;
+  const int height = ((lines.baseline - lines.mean_line) + letter.box.Down()) / 2;
   const int limit = height / 16 + height / 2;
   const int below = (kinds & kReachesBottomLine) != 0 ? lines.baseline - letter.box.bottom : 0;
   const int above = (kinds & kReachesTopLine) != 0 ? lines.mean_line - letter.box.top : 0;
@@ -124,8 +123,8 @@ int KindsOfReadings(const WordChunk& word, const MarkState& state, Letter& lette
 void CountLetter(Letter& letter, int kinds, int32_t least_height, ReferenceBands& bands,
                  LetterSurvey& survey) {
   const Rect& box = letter.box;
-  const bool is_mark = (kinds & (kTopNotAboveXLine | kBottomAboveBaseline)) != 0 &&
-                       box.bottom - box.top < least_height;
+  const bool is_mark =
+      (kinds & (kTopNotAboveXLine | kBottomAboveBaseline)) != 0 && box.Down() < least_height;
   if (is_mark || letter.HasFlags(kHasRaisedReading) || (kinds & kReachesTopLine) == 0 ||
       (kinds & kReachesBottomLine) == 0) {
     survey.is_complete = false;
@@ -390,7 +389,7 @@ std::optional<TallLetter> TallLetterOf(const Letter& letter) {
 }
 
 bool StandsRaised(const Letter& letter, const WordChunk& word) {
-  const int32_t height = letter.box.bottom - letter.box.top;
+  const int32_t height = letter.box.Down();
   const int32_t stroke = word.line->references.median_stroke_width;
   return height + 1 < (word.box.bottom - word.box.top + 1) / 2 &&
          word.box.bottom - letter.box.bottom > (height + 1) / 2 &&
@@ -429,7 +428,7 @@ int32_t LetterCorrectedTop(const Letter& letter, std::string_view text) {
       !AnyHasShape(text, kSeparateParts) || !TextHasClass(text, kLetterClass)) {
     return box.top;
   }
-  const int32_t height = box.bottom - box.top;
+  const int32_t height = box.Down();
   if (letter.combs->next == nullptr) {
     return box.top + (AnyHasShape(text, kBodyOfXHeight) ? height >> 3 : height >> 4);
   }
@@ -462,7 +461,7 @@ WordLines WordLineEstimate(const WordChunk& word) {
   int32_t highest_top = kUnknownBox.top, highest_bottom = kUnknownBox.top;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Rect& box = letter->box;
-    const int32_t height = box.bottom - box.top;
+    const int32_t height = box.Down();
     if (letter->guesses == nullptr || height < least_height) continue;
     const std::optional<TallLetter> tall = TallLetterOf(*letter);
     if (!tall || (bottoms >= 4 && tall->may_be_raised && StandsRaised(*letter, word))) continue;

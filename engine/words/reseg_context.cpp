@@ -130,10 +130,23 @@ bool TopsFitUpperLine(const WordChunk& word, const ReferenceBands& bands) {
   return !fits_top;
 }
 
+// A letter that stands alone may have taken its lines from a piece of itself, and reaches far below
+// them then.
+bool FitsBands(const WordChunk& word, const ReferenceBands& bands) {
+  if (bands.x.count != 1 || bands.base.count != 1) return true;
+  const int x_height = bands.base.value - bands.x.value;
+  const int lowest = std::max(bands.base.value, bands.descender.value);
+  return word.box.bottom - lowest <= x_height;
+}
+
 void SetNeighbourStats(ResegContext& context) {
   constexpr int kVeryLightInk = 1200;
   WordChunk& word = context.word;
   context.has_bands = ReferenceBandsFromEstimate(word, context.bands);
+  if (!FitsBands(word, context.bands)) {
+    context.bands = {};
+    context.has_bands = false;
+  }
   if (const TextLineRec* line = word.line) {
     SetLetterClasses(*line, context);
     const LineSpacing& spacing = SpacingOf(word);

@@ -171,7 +171,7 @@ class LetterGap {
   // True when the right letter reaches past the whole left one.
   bool IsEntangled(const EngineVector<int32_t>& right_ink) const {
     const Rect& box = left_.box;
-    const int last = std::min(box.bottom + 2 + 2 * (box.bottom - box.top), right_.box.bottom);
+    const int last = std::min(box.bottom + 2 + 2 * box.Down(), right_.box.bottom);
     for (int row = right_.box.top; row <= last; ++row) {
       const int x = right_ink[static_cast<size_t>(row - right_.box.top)];
       if (x >= 0 && x < box.left) return true;

@@ -32,55 +32,98 @@ bool MayBeOne(const Letter& letter, const Letter& next) {
          b == kRejectedCode || a == 0 || b == 0 || a == '\'' || b == '\'';
 }
 
+// The ink between two cuts, as the letters that the word came with tell it.
+struct Span {
+  int first_letter = ResegCut::kNoLetter;  // the one that starts at the first cut, if any does
+  int last_letter = ResegCut::kNoLetter;   // the one that ends at the last cut, if any does
+  int width = 0;
+  bool ends_word = false;
+
+  bool HasBothEnds() const {
+    return first_letter != ResegCut::kNoLetter && last_letter != ResegCut::kNoLetter;
+  }
+  bool IsOneLetter() const { return HasBothEnds() && first_letter == last_letter; }
+};
+
+Span SpanBetween(const ResegContext& context, int first_cut, int last_cut) {
+  const EngineVector<Letter*>& letters = context.letters;
+  const ResegCut& first = context.Cut(first_cut);
+  const ResegCut& last = context.Cut(last_cut);
+  Span span;
+  span.ends_word = last_cut == context.LastCut();
+  span.first_letter = first.letter;
+  const int next_letter = span.ends_word ? static_cast<int>(letters.size()) : last.letter;
+  if (next_letter > 0) span.last_letter = next_letter - 1;
+
+  const int word_left = context.word.box.left;
+  const int left = span.first_letter != ResegCut::kNoLetter
+                       ? letters[static_cast<size_t>(span.first_letter)]->box.left - word_left
+                       : first.left_x;
+  const int right = span.last_letter != ResegCut::kNoLetter
+                        ? letters[static_cast<size_t>(span.last_letter)]->box.right - word_left
+                        : last.right_x;
+  span.width = right - left + 1;
+  return span;
+}
+
+// Whether a span that is longer than others from its first cut ends in a letter that wants none
+// before it: one that reads well, or the mark that ends the word.
+bool EndsInLetterOfItsOwn(const ResegContext& context, const Span& span, bool joins_letters) {
+  if (span.last_letter == ResegCut::kNoLetter) return false;
+  const Letter& last = *context.letters[static_cast<size_t>(span.last_letter)];
+  if (!joins_letters && IsSureLetter(last)) return true;
+  return span.ends_word && span.first_letter != span.last_letter && IsLowMark(last);
+}
+
+bool HasTooManyLetters(const ResegContext& context, const Span& span) {
+  const int most_letters = context.broken_class >= 2 ? 4 : 3;
+  return span.HasBothEnds() && span.last_letter - span.first_letter >= most_letters;
+}
+
+// Only cuts that are certain make a letter as narrow as that.
+bool IsSliver(const ResegContext& context, int first_cut, int last_cut, int width) {
+  constexpr int kCertainCut = 900;
+  const bool is_cut_out = context.Cut(first_cut).confidence >= kCertainCut &&
+                          context.Cut(last_cut).confidence >= kCertainCut;
+  return width < 3 * context.letter_width / 10 && !is_cut_out;
+}
+
+// "()" ends a word, as in main(); anywhere else it is a round letter that fell apart.
+bool IsHalfOfRing(const EngineVector<Letter*>& letters, size_t index) {
+  const auto reads = [&letters](size_t at, int code) {
+    return letters[at]->guesses != nullptr && letters[at]->guesses->FirstCode() == code;
+  };
+  return index + 2 < letters.size() && reads(index, '(') && reads(index + 1, ')');
+}
+
+// Makes the chunks that start at `first_cut`, the shortest one first. A letter that reads well ends
+// them, whether it is the first chunk or comes after others, and so does the width of a letter.
+// After a letter that may be a part of one, the letters that follow are joined to it however well
+// they read.
 void SeedFrom(ResegContext& context, int first_cut) {
   const EngineVector<Letter*>& letters = context.letters;
-  const int word_left = context.word.box.left;
-  const int first_letter = context.Cut(first_cut).letter;
-  const int most_letters = context.broken_class >= 2 ? 4 : 3;
   bool has_chunk = false;
-  bool goes_on = false;  // past letters that are sure
+  bool joins_letters = false;
   for (int cut = first_cut + 1; cut <= context.LastCut(); ++cut) {
-    const bool ends_word = cut == context.LastCut();
-    const int last_letter =
-        ends_word ? static_cast<int>(letters.size()) - 1 : std::max(context.Cut(cut).letter, 0) - 1;
-    Letter* last = last_letter >= 0 ? letters[static_cast<size_t>(last_letter)] : nullptr;
-    if (has_chunk && !goes_on && cut != first_cut + 1 && last != nullptr && IsSureLetter(*last)) {
-      return;
+    const Span span = SpanBetween(context, first_cut, cut);
+    if (has_chunk && EndsInLetterOfItsOwn(context, span, joins_letters)) return;
+    if (span.width < 1 || HasTooManyLetters(context, span)) continue;
+
+    if (!span.IsOneLetter()) {
+      if (has_chunk && span.width > context.MostColumns()) return;
+      if (IsSliver(context, first_cut, cut, span.width)) continue;
+      AddChunk(context, first_cut, cut, nullptr, span.width);
+      has_chunk = true;
+      continue;
     }
-    if (has_chunk && ends_word && first_letter != last_letter && last != nullptr &&
-        IsLowMark(*last)) {
-      return;
-    }
-    Letter* known = nullptr;
-    if (first_letter != ResegCut::kNoLetter && last != nullptr) {
-      if (last_letter - first_letter >= most_letters) continue;
-      if (last_letter == first_letter) known = last;
-    }
-    const int left = first_letter != ResegCut::kNoLetter
-                         ? letters[static_cast<size_t>(first_letter)]->box.left - word_left
-                         : context.Cut(first_cut).left_x;
-    const int right = last != nullptr ? last->box.right - word_left : context.Cut(cut).right_x;
-    const int width = right - left + 1;
-    if (width < 1) continue;
-    if (known == nullptr) {
-      if (width > context.MostColumns() && has_chunk) return;
-      const bool is_sure =
-          context.Cut(first_cut).confidence >= 900 && context.Cut(cut).confidence >= 900;
-      if (width < 3 * context.letter_width / 10 && !is_sure) continue;
-    } else if (last_letter + 1 < static_cast<int>(letters.size())) {
-      const Letter& next = *letters[static_cast<size_t>(last_letter) + 1];
-      const auto reads = [](const Letter& letter, int code) {
-        return letter.guesses != nullptr && letter.guesses->FirstCode() == code;
-      };
-      if (reads(*known, '(') && reads(next, ')') &&
-          last_letter + 2 < static_cast<int>(letters.size())) {
-        continue;
-      }
-      goes_on |= MayBeOne(*known, next);
-    }
-    AddChunk(context, first_cut, cut, known, width);
+
+    const size_t index = static_cast<size_t>(span.last_letter);
+    if (IsHalfOfRing(letters, index)) continue;
+    Letter* letter = letters[index];
+    joins_letters |= index + 1 < letters.size() && MayBeOne(*letter, *letters[index + 1]);
+    AddChunk(context, first_cut, cut, letter, span.width);
     has_chunk = true;
-    if (known != nullptr && IsSureLetter(*known) && !goes_on) return;
+    if (IsSureLetter(*letter) && !joins_letters) return;
   }
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/classify/reading_listener.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
 #include "testkit/word_reader.h"
@@ -20,6 +21,28 @@ TEST(Resegmentation, PartsLettersThatTouch) {
       testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea"), .points = 11});
   EXPECT_EQ(reader.ReadTrueLines(page), text);
   EXPECT_EQ(reader.live_records(), 0);
+}
+
+// A word that a lexicon knows need not be cut in all other ways, too.
+TEST(Resegmentation, EndsWithAWordThatIsKnown) {
+  class PieceCounter : public ReadingListener {
+   public:
+    PieceCounter() { SetReadingListener(this); }
+    ~PieceCounter() override { SetReadingListener(nullptr); }
+    void OnLetterRead(const WordChunk&, const Letter&) override {}
+    void OnPieceRead(const WordChunk&, const Letter&) override { ++pieces; }
+    void OnRowJudged(const WordChunk&, int, bool) override {}
+    void OnPass(const WordChunk&, const char*, int) override {}
+
+    size_t pieces = 0;
+  };
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "the government explained another country\n";
+  const testkit::TextStyle tight = {
+      .font = testkit::InstalledFont("Caladea"), .points = 9, .tracking = -0.5};
+  PieceCounter counter;
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
+  EXPECT_LT(counter.pieces, 350);  // 390 when everything is tried
 }
 
 // Letters that touch look like others: ey like ty, re like m, ru like m, 96 like a percent sign.
@@ -76,6 +99,16 @@ TEST(Resegmentation, ReadsLettersWithoutTheDirtBesideThem) {
   const Rect& box = n->box;
   page.image.Fill({box.right - 2, box.top - 7, box.right + 1, box.top - 5});
   EXPECT_EQ(reader.ReadTrueLines(page), text);
+}
+
+// It has no other letters to tell where its lines are. Its arm, which broke off, gives wrong ones.
+TEST(Resegmentation, ReadsALoneLetterThatFellApart) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::TextPage page = testkit::DrawText("V\n", {.points = 10, .weight = -0.2});
+  const Rect& box = page.chars[0].box;
+  const int gap = box.top + 35 * box.Height() / 100;
+  page.image.Fill({box.MiddleX(), gap, box.right, gap + 1}, false);
+  EXPECT_EQ(reader.ReadTrueLines(page), "v\n");
 }
 
 // In small print a comma is as small as dirt.

@@ -21,13 +21,18 @@ bool IsCharacter(const Letter& letter) {
 
 }  // namespace
 
-// One alone may be a mark that looks like a letter, as a ring does.
-bool TextProof::IsTextWith(const WordChunk& word) {
-  constexpr int kEnough = 2;
+int TextProof::CharacterCount(const WordChunk& word) {
+  int count = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    characters_ += IsCharacter(*letter);
+    count += IsCharacter(*letter);
   }
-  return characters_ >= kEnough;
+  return count;
+}
+
+// One alone may be a mark that looks like a letter, as a ring does.
+bool TextProof::IsTextWith(const WordChunk& word) const {
+  constexpr int kEnough = 2;
+  return characters_ + CharacterCount(word) >= kEnough;
 }
 
 }  // namespace dorvane

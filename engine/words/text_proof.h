@@ -9,10 +9,15 @@ namespace dorvane {
 
 class TextProof {
  public:
-  // Asked with each word after its first reading. True: whatever becomes of it, there is text.
-  bool IsTextWith(const WordChunk& word);
+  // Whether the word's letters, as they are, settle it: whatever becomes of them, there is text.
+  bool IsTextWith(const WordChunk& word) const;
+
+  // A word that doesn't settle it after its first reading counts together with the next ones.
+  void Add(const WordChunk& word) { characters_ += CharacterCount(word); }
 
  private:
+  static int CharacterCount(const WordChunk& word);
+
   int characters_ = 0;
 };
 

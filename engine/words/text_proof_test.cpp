@@ -34,6 +34,7 @@ TEST(TextProof, IsTwoCharacters) {
       testkit::MadeWord word(letters);
       text += word.Text() + ' ';
       is_proof = proof.IsTextWith(*word);
+      proof.Add(*word);
     }
     EXPECT_EQ(is_proof, test.is_proof) << text;
   }

@@ -39,7 +39,7 @@ int RightEdge(const ByteMap& glyph, int first_row, int end_row) {
 // Low down a mark sticks out to the right of the letter's middle. It is as thick as a stroke, and
 // thicker than the serif that leads to it.
 std::optional<MarkPlace> FindMark(const ByteMap& glyph, int baseline, int x_height, int stroke) {
-  const int top = baseline - x_height / 2;
+  const int top = std::max(baseline - x_height / 2, 0);
   const int body_top = std::max(baseline - 3 * x_height / 4, 0);
   if (top >= glyph.height) return std::nullopt;
   const int body_right = RightEdge(glyph, body_top, top);

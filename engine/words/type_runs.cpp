@@ -2,18 +2,19 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
+#include <limits>
+#include <utility>
 
 #include "engine/lines/recognition_resolution.h"
+#include "engine/words/word_white.h"
 
 // Sizes are told apart by the tallest letters of each group, since low ones are in any size half as
-// high. Then those letters are looked for whose centres keep a pitch, though the gaps between them
-// don't keep a width.
+// high. Typed words are those whose letters keep a pitch rather than the white between them.
 
 namespace dorvane {
 namespace {
 
-// Blobs that stand above one another, as a letter and its accent.
+// Blobs that stand above one another, as a letter and its accent, and the strokes of a quote.
 struct Character {
   Rect box;
   int first;  // blob
@@ -24,14 +25,30 @@ struct Character {
 };
 using Characters = EngineVector<Character>;
 
-Characters FindCharacters(const EngineVector<Rect>& blobs) {
+bool IsMuchLower(const Rect& letter, const Rect& mark) {
+  return 2 * (letter.bottom - mark.bottom) > mark.Height();
+}
+
+// Whether the second stroke of a quote is at this place.
+bool EndsQuote(std::span<const Blob* const> blobs, size_t at) {
+  if (at == 0) return false;
+  const Rect &first = blobs[at - 1]->box, &second = blobs[at]->box;
+  const bool are_alike =
+      std::abs(first.top - second.top) <= 1 && std::abs(first.bottom - second.bottom) <= 1;
+  return are_alike && second.left - first.right < second.Height() &&
+         ((at >= 2 && IsMuchLower(blobs[at - 2]->box, first)) ||
+          (at + 1 < blobs.size() && IsMuchLower(blobs[at + 1]->box, second)));
+}
+
+Characters FindCharacters(std::span<const Blob* const> blobs) {
   Characters characters;
   for (int i = 0; i < static_cast<int>(blobs.size()); ++i) {
-    const Rect& box = blobs[static_cast<size_t>(i)];
+    const Rect& box = blobs[static_cast<size_t>(i)]->box;
     if (!characters.empty()) {
       Character& last = characters.back();
       const int shared = last.box.right - box.left + 1;
-      if (2 * shared > std::min(box.Width(), last.box.Width())) {
+      if (2 * shared > std::min(box.Width(), last.box.Width()) ||
+          EndsQuote(blobs, static_cast<size_t>(i))) {
         BoxUnion(last.box, box);
         last.end = i + 1;
         continue;
@@ -144,17 +161,14 @@ int FindSizes(Characters& characters) {
   return std::max(sizes, 1);
 }
 
-// --- Pitches ---
+// --- Typed words ---
 
-// Characters in a row whose centres lie one pitch apart, or two where there is a space.
-struct PitchRun {
-  int first = 0;  // character
-  int end = 0;
-  int steps = 0;  // of one pitch
-
-  // How much likelier it is that the centres were to keep the pitch than that the gaps were to keep
-  // a width, as a logarithm.
-  double likelihood = 0;
+// How badly the white before a character suits prose. All misfits are negative logarithms of
+// likelihoods.
+struct Step {
+  double in_prose;
+  double at_change;  // where a typed word begins or ends
+  bool may_be_typed;
 };
 
 double CentreOf(const Rect& box) {
@@ -167,244 +181,225 @@ double ReachOf(const Rect& box, double pitch) {
   return std::max(std::ceil(box.Width() / pitch - 1.0 / 8) - 1, 0.0) / 2;
 }
 
-// How many places further the next character stands; 0 when it keeps no pitch. Most keep none, and
-// are asked at many pitches: what tells most is looked at first.
-int StepsBetween(const Character& character, const Character& next, double pitch) {
-  if (next.type != character.type) return 0;
-  const double distance = CentreOf(next.box) - CentreOf(character.box);
-  const double steps = std::floor(distance / pitch + 0.5);
-  if (steps > 2 || 7 * std::abs(distance - steps * pitch) > pitch) return 0;
-  const auto is_wide = [pitch](const Rect& box) { return ReachOf(box, pitch) > 0; };
-  return is_wide(character.box) || is_wide(next.box) ? 0 : static_cast<int>(steps);
+constexpr double kBlanksAreRarer = 1.5, kColumnsPart = 3.5;
+
+// As parts of the height, as all whites.
+constexpr double kWhiteSpread = 0.09, kBlank = 0.36, kBlankSpread = 0.12;
+
+// A comma, a quote, a dash or a bracket.
+bool IsMark(const Rect& box, int height) {
+  return 9 * box.Height() < 4 * height || 3 * box.Width() <= box.Height();
 }
 
-// A bar between spaces stands in the middle of its white, as in a place.
-bool IsBar(const Rect& box) {
-  return 8 * box.Width() < box.Height();
+// What stands between letters of prose. Wide letters of typed words leave as little, and narrow
+// ones more. Only where characters stand alone as words, there is much white everywhere.
+double UsualWhite(EngineVector<double> whites) {
+  constexpr double kWidest = 0.37;
+  if (whites.empty()) return 0;
+  std::sort(whites.begin(), whites.end());
+  return std::min(whites[whites.size() / 2], std::max(kWidest, whites[whites.size() / 4]));
 }
 
-// Whether the page's typewriter print is known to have a pitch. If not, gaps of like letters in
-// prose are as even.
-enum class Pitch { kTried, kKnown };
-
-PitchRun FindPitchRun(const Characters& characters, int first, double pitch, Pitch kind) {
-  // How far centres miss a pitch and gaps their usual width, as parts of the pitch.
-  constexpr double kPitchSpread = 0.03, kWidestGapSpread = 0.08;
-  PitchRun run{first, first + 1};
-  double misses = 0, gaps = 0, squares = 0, widest = 0;
-  int spaces = 0;
-  for (; run.end < static_cast<int>(characters.size()); ++run.end) {
-    const Character& previous = characters[static_cast<size_t>(run.end) - 1];
-    const Character& next = characters[static_cast<size_t>(run.end)];
-    const int steps = StepsBetween(previous, next, pitch);
-    if (steps == 0) break;
-    const double miss = (CentreOf(next.box) - CentreOf(previous.box)) / pitch - steps;
-    misses += miss * miss;
-    if (steps > 1) {
-      ++spaces;
-      continue;
-    }
-    if (IsBar(previous.box) || IsBar(next.box)) continue;
-    ++run.steps;
-    const double gap = (next.box.left - previous.box.right) / pitch;
-    gaps += gap;
-    squares += gap * gap;
-    widest = std::max(widest, gap);
-  }
-  if (run.steps < 2) return run;
-  // In prose, the widest gap may be one between words.
-  gaps -= widest;
-  const double gap_misses = squares - widest * widest - gaps * gaps / (run.steps - 1);
-  const double gap_spread = kind == Pitch::kKnown ? kWidestGapSpread
-                                                  : std::clamp(std::sqrt(gap_misses / run.steps),
-                                                               kPitchSpread, kWidestGapSpread);
-  // And a space may have any width.
-  const double any_width = std::sqrt(2 * std::numbers::pi) * kPitchSpread;
-  run.likelihood = run.steps * std::log(gap_spread / kPitchSpread) - spaces * std::log(any_width) +
-                   gap_misses / (2 * gap_spread * gap_spread) -
-                   misses / (2 * kPitchSpread * kPitchSpread);
-  return run;
+Step StepTo(const Character& next, const Character& previous, double white, double usual,
+            bool is_at_mark) {
+  constexpr double kLettersTouch = 2.5, kIsStray = 5, kTypeChanges = 1.5, kAtMark = 2,
+                   kWithinWord = 3;
+  const auto misfit = [white](double expected, double spread) {
+    const double miss = (white - expected) / spread;
+    return miss * miss / 2;
+  };
+  const double as_blank = misfit(usual + kBlank, kBlankSpread) + kBlanksAreRarer;
+  const bool is_blank = white > usual + kBlank / 2;
+  const double as_other = white < usual            ? kLettersTouch
+                          : white > usual + kBlank ? kColumnsPart
+                                                   : kIsStray;
+  return {.in_prose = std::min({misfit(usual, kWhiteSpread), as_blank, as_other}),
+          .at_change = kTypeChanges + (is_blank     ? kBlanksAreRarer
+                                       : is_at_mark ? kAtMark
+                                                    : kWithinWord),
+          .may_be_typed = next.type == previous.type};
 }
 
-// The places of a run's characters: their middles lie on the line through the centres that fits
-// best.
-class Places {
+// From one character to another where all take places of one width.
+struct PlaceStep {
+  double Places() const { return whole + reach; }
+
+  double whole;  // 0 between parts of one character
+  double reach;  // more than 0 where letters touch
+  double off;    // how far the other one stands beside its place
+};
+PlaceStep StepInPlaces(const Character& from, const Character& to, double pitch) {
+  const double reach = ReachOf(from.box, pitch) + ReachOf(to.box, pitch);
+  const double places = (CentreOf(to.box) - CentreOf(from.box)) / pitch - reach;
+  const double whole = std::floor(places + 0.5);
+  if (whole < 1) return {0, 0, 0};
+  return {whole, reach, places - whole};
+}
+
+class TypedWords {
  public:
-  Places(const Characters& characters, const PitchRun& run, double pitch) : pitch_(pitch) {
-    double count = 0, places = 0, centres = 0, place_squares = 0, products = 0;
-    int place = 0;
-    for (int i = run.first; i < run.end; ++i) {
-      const Character& character = characters[static_cast<size_t>(i)];
-      if (i > run.first) {
-        place += StepsBetween(characters[static_cast<size_t>(i) - 1], character, pitch);
-      }
-      const double centre = CentreOf(character.box);
-      ++count;
-      places += place;
-      centres += centre;
-      place_squares += place * place;
-      products += place * centre;
-    }
-    constexpr int kEnoughPlaces = 6;
-    if (place >= kEnoughPlaces) {
-      pitch_ = (count * products - places * centres) / (count * place_squares - places * places);
-    }
-    start_ = (centres - pitch_ * places) / count;
-  }
+  TypedWords(Characters& characters, std::span<const Blob* const> blobs);
 
-  // Whether the character stands in its places, though less exactly than those of the run.
-  bool Holds(const Character& character) const {
-    const double reach = ReachOf(character.box, pitch_);
-    // A wide letter of prose, as a Ж, ends before the middle of a second place.
-    const bool touches = character.box.Width() >= (2 * reach + 0.5) * pitch_;
-    return (reach == 0 || touches) &&
-           4 * std::abs(CentreOf(character.box) - MiddleOfPlaces(character)) <= pitch_;
-  }
+  // Gives the characters of typed words this type, and places. Returns the pitch, 0 without any.
+  double Mark(double& known_pitch, int type);
 
-  void Put(Character& character) const {
-    const double middle = MiddleOfPlaces(character);
-    const double half_width = (ReachOf(character.box, pitch_) + 0.5) * pitch_;
+ private:
+  // The likeliest way to tell typed words of one pitch from prose.
+  struct Fit {
+    double gain = 0;  // how much likelier it is than that all is prose, as a logarithm
+    double pitch = 0;
+    EngineVector<bool> is_typed;  // each character
+  };
+
+  void MeasureHeight();
+  Fit FitTo(double pitch) const;
+  Fit FindFit(double known_pitch) const;
+  double MisfitInPlaces(size_t character, double pitch) const;
+  void Place(size_t first, size_t end, double pitch, int type);
+
+  Characters& characters_;
+  EngineVector<Step> steps_;  // to each character; that to the first one says nothing
+  int height_ = 0;            // of tall letters
+};
+
+TypedWords::TypedWords(Characters& characters, std::span<const Blob* const> blobs)
+    : characters_(characters), steps_(1) {
+  MeasureHeight();
+  const double width = CurrentResolution().Columns(height_);
+  EngineVector<double> whites(1);
+  for (size_t i = 1; i < characters.size(); ++i) {
+    const auto last = static_cast<size_t>(characters[i - 1].end) - 1;
+    const auto first = static_cast<size_t>(characters[i].first);
+    whites.push_back(WhiteBetween({blobs[last], blobs[first]}, width));
+  }
+  const double usual = UsualWhite({whites.begin() + 1, whites.end()});
+  for (size_t i = 1; i < characters.size(); ++i) {
+    const Character &previous = characters[i - 1], &next = characters[i];
+    const bool is_at_mark = IsMark(previous.box, height_) || IsMark(next.box, height_);
+    steps_.push_back(StepTo(next, previous, whites[i], usual, is_at_mark));
+  }
+}
+
+// Brackets are taller, and so is an initial.
+void TypedWords::MeasureHeight() {
+  EngineVector<int> heights;
+  for (const Character& character : characters_) heights.push_back(character.box.Height());
+  std::sort(heights.begin(), heights.end());
+  const int highest = heights[heights.size() / 2] * 3 / 2;
+  height_ = *(std::upper_bound(heights.begin(), heights.end(), highest) - 1);
+}
+
+// Marks often stand to one side in their places. A comma of prose stands nearer to the letter
+// before it, though what follows may keep the pitch by chance.
+double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
+  constexpr double kSpread = 0.055, kMarkSpread = 0.1, kNearMarkSpread = 0.07, kPixelSpread = 0.4;
+  constexpr double kWidestAside = 0.18, kIsAside = 2.2;
+  constexpr double kIsOff = 12, kIsBroken = 4, kTouches = 1, kRarelyByChance = 0.5;
+  const Character &previous = characters_[character - 1], &next = characters_[character];
+  const PlaceStep step = StepInPlaces(previous, next, pitch);
+  if (step.whole < 1) return kIsBroken;
+  if (step.whole > 3) return kColumnsPart;
+  const bool ends_at_mark = IsMark(next.box, height_),
+             starts_at_mark = IsMark(previous.box, height_);
+  const bool is_near = (ends_at_mark && step.off < 0) || (starts_at_mark && step.off > 0);
+  const double spread = is_near                          ? kNearMarkSpread
+                        : ends_at_mark || starts_at_mark ? kMarkSpread
+                                                         : kSpread;
+  const double miss = step.off / std::hypot(spread, kPixelSpread / pitch);
+  // An r or a k may stand to one side, too.
+  const double most = std::abs(step.off) < kWidestAside ? kIsAside : kIsOff;
+  return std::min(miss * miss / 2, most) + (step.whole > 1 ? kBlanksAreRarer : 0) +
+         (step.reach > 0 ? kTouches : 0) - kRarelyByChance;
+}
+
+TypedWords::Fit TypedWords::FitTo(double pitch) const {
+  // The least misfit up to a character that is set in prose, and to one that is typed.
+  double in_prose = 0, typed = 0, all_prose = 0;
+  // Whether the likeliest way to either begins with a change before it.
+  EngineVector<std::pair<bool, bool>> changes(1);
+  for (size_t i = 1; i < steps_.size(); ++i) {
+    const Step& step = steps_[i];
+    const double placed =
+        step.may_be_typed ? MisfitInPlaces(i, pitch) : std::numeric_limits<double>::infinity();
+    const double to_prose = typed + step.at_change, to_typed = in_prose + step.at_change;
+    all_prose += step.in_prose;
+    in_prose += step.in_prose;
+    typed += placed;
+    changes.push_back({to_prose < in_prose, to_typed < typed});
+    in_prose = std::min(in_prose, to_prose);
+    typed = std::min(typed, to_typed);
+  }
+  Fit fit{all_prose - std::min(in_prose, typed), pitch, EngineVector<bool>(characters_.size())};
+  bool is_typed = typed < in_prose;
+  for (size_t i = characters_.size(); i-- > 0;) {
+    fit.is_typed[i] = is_typed;
+    if (is_typed ? changes[i].second : changes[i].first) is_typed = !is_typed;
+  }
+  return fit;
+}
+
+TypedWords::Fit TypedWords::FindFit(double known_pitch) const {
+  constexpr double kNarrowest = 0.5, kWidest = 1.15, kFactor = 1.03;  // of the height
+  constexpr double kSure = 6, kSureOfKnown = 2;
+  Fit best;
+  double most = 0;
+  const auto try_pitch = [&](double pitch, double least_gain) {
+    Fit fit = FitTo(pitch);
+    if (fit.gain - least_gain <= most) return;
+    most = fit.gain - least_gain;
+    best = std::move(fit);
+  };
+  if (known_pitch > 0) try_pitch(known_pitch, kSureOfKnown);
+  const double width = CurrentResolution().Columns(height_);
+  for (double pitch = kNarrowest * width; pitch < kWidest * width; pitch *= kFactor) {
+    try_pitch(pitch, kSure);
+  }
+  return best;
+}
+
+double TypedWords::Mark(double& known_pitch, int type) {
+  const Fit fit = FindFit(known_pitch);
+  if (fit.pitch == 0) return 0;
+  known_pitch = fit.pitch;
+  for (size_t first = 0, end = 0; first < fit.is_typed.size(); first = end) {
+    end = first + 1;
+    if (!fit.is_typed[first]) continue;
+    while (end < fit.is_typed.size() && fit.is_typed[end]) ++end;
+    Place(first, end, fit.pitch, type);
+  }
+  return fit.pitch;
+}
+
+// The middles of the places lie on the line through the centres that fits best.
+void TypedWords::Place(size_t first, size_t end, double pitch, int type) {
+  EngineVector<double> places(1);
+  double count = 0, place_sum = 0, centres = 0, place_squares = 0, products = 0;
+  for (size_t i = first; i < end; ++i) {
+    if (i > first) {
+      places.push_back(places.back() +
+                       StepInPlaces(characters_[i - 1], characters_[i], pitch).Places());
+    }
+    const double place = places.back(), centre = CentreOf(characters_[i].box);
+    ++count;
+    place_sum += place;
+    centres += centre;
+    place_squares += place * place;
+    products += place * centre;
+  }
+  constexpr int kEnoughPlaces = 6;
+  double own_pitch = pitch;
+  if (places.back() >= kEnoughPlaces) {
+    own_pitch =
+        (count * products - place_sum * centres) / (count * place_squares - place_sum * place_sum);
+  }
+  const double start = (centres - own_pitch * place_sum) / count;
+  for (size_t i = first; i < end; ++i) {
+    Character& character = characters_[i];
+    const double middle = start + places[i - first] * own_pitch;
+    const double half_width = (ReachOf(character.box, own_pitch) + 0.5) * own_pitch;
     character.left = static_cast<int>(std::lround(middle - half_width));
     character.right = static_cast<int>(std::lround(middle + half_width));
-  }
-
- private:
-  double MiddleOfPlaces(const Character& character) const {
-    const double reach = ReachOf(character.box, pitch_);
-    const double first = std::round((CentreOf(character.box) - start_) / pitch_ - reach);
-    return start_ + (first + reach) * pitch_;
-  }
-
-  double pitch_;
-  double start_;
-};
-
-// Where the word that a run stands in begins and ends. In prose that keeps the pitch by chance,
-// letters beside the run reach into its places, and there is no such word.
-class PlacedWord {
- public:
-  PlacedWord(const Characters& characters, const PitchRun& run, double pitch)
-      : characters_(characters), places_(characters, run, pitch), pitch_(pitch) {
-    first_ = FindEdge(run.first, run.end - 1, -1);
-    last_ = FindEdge(run.end - 1, run.first, 1);
-  }
-
-  bool IsFound() const { return first_ != kNone && last_ != kNone && first_ + 1 < last_; }
-  int first() const { return first_; }
-  int last() const { return last_; }
-  const Places& places() const { return places_; }
-
- private:
-  static constexpr int kNone = -1;
-
-  const Character& At(int i) const { return characters_[static_cast<size_t>(i)]; }
-  bool IsInLine(int i) const { return i >= 0 && i < static_cast<int>(characters_.size()); }
-
-  // A space sets the word apart from prose. Behind the run, letters may stand less exactly in their
-  // places; before the space, a letter or two of prose may keep the pitch by chance.
-  int FindEdge(int edge, int other_edge, int outwards) const {
-    constexpr int kByChance = 3;
-    const auto is_set_apart = [&](int i) {
-      return WhiteBeside(i, outwards) > pitch_ * 3 / 10 && !IsMarkBeside(i, i + outwards);
-    };
-    int outer = edge;
-    while (!is_set_apart(outer) && IsInLine(outer + outwards) &&
-           IsBeside(At(outer), At(outer + outwards))) {
-      outer += outwards;
-    }
-    if (is_set_apart(outer)) return outer;
-    const int innermost = edge - outwards * std::min(kByChance, std::abs(edge - other_edge));
-    for (int i = edge; i != innermost; i -= outwards) {
-      if (is_set_apart(i) && StepsAlong(i, i + outwards) < 2) return i;
-    }
-    for (const int i : {outer, edge}) {
-      if (WhiteBeside(i, outwards) > -pitch_ / 10) return i;
-    }
-    return kNone;
-  }
-
-  int StepsAlong(int i, int next) const {
-    return StepsBetween(At(std::min(i, next)), At(std::max(i, next)), pitch_);
-  }
-
-  bool IsBeside(const Character& character, const Character& next) const {
-    const double places = ReachOf(character.box, pitch_) + ReachOf(next.box, pitch_) + 1.5;
-    return places_.Holds(next) &&
-           std::abs(CentreOf(next.box) - CentreOf(character.box)) < places * pitch_;
-  }
-
-  // Marks, such as a comma or a quote, fill little of their places.
-  bool IsMarkBeside(int i, int next) const {
-    if (!IsInLine(next) || !IsBeside(At(i), At(next))) return false;
-    const double distance = std::abs(CentreOf(At(next).box) - CentreOf(At(i).box));
-    if (5 * std::abs(distance - pitch_) > pitch_) return false;
-    const bool is_lower = At(next).box.Height() < At(i).box.Height();
-    const Rect &mark = At(is_lower ? next : i).box, &letter = At(is_lower ? i : next).box;
-    const int middle = (letter.top + letter.bottom) / 2;
-    return mark.top > middle || mark.bottom < middle;
-  }
-
-  // From the character's place to the next ink.
-  double WhiteBeside(int i, int outwards) const {
-    if (!IsInLine(i + outwards)) return pitch_;
-    const Rect& next = At(i + outwards).box;
-    Character character = At(i);
-    places_.Put(character);
-    return outwards > 0 ? next.left - character.right : character.left - next.right;
-  }
-
-  const Characters& characters_;
-  const Places places_;
-  const double pitch_;
-  int first_ = kNone;
-  int last_ = kNone;
-};
-
-double PitchLikelihood(const Characters& characters, double pitch, Pitch kind) {
-  const int fewest_steps = kind == Pitch::kKnown ? 2 : 4;
-  double likelihood = 0;
-  for (int i = 0; i < static_cast<int>(characters.size());) {
-    const PitchRun run = FindPitchRun(characters, i, pitch, kind);
-    if (run.steps >= fewest_steps && run.likelihood > 0 &&
-        PlacedWord(characters, run, pitch).IsFound()) {
-      likelihood += run.likelihood;
-    }
-    i = run.end;
-  }
-  return likelihood;
-}
-
-// The pitch that most speaks for; 0 without one. A few characters are enough for one that the page
-// is known to have.
-double FindPitch(const Characters& characters, double& known) {
-  constexpr double kSure = 6, kLikely = 2;
-  int height = 0;
-  for (const Character& character : characters) height = std::max(height, character.box.Height());
-  double best = 0, most = kSure;
-  for (double pitch = height / 3.0; pitch < height * 1.5; pitch += 0.5) {
-    const double likelihood = PitchLikelihood(characters, pitch, Pitch::kTried);
-    if (likelihood <= most) continue;
-    most = likelihood;
-    best = pitch;
-  }
-  if (best > 0) return known = best;
-  const bool is_known = known > 0 && PitchLikelihood(characters, known, Pitch::kKnown) > kLikely;
-  return is_known ? known : 0;
-}
-
-void MarkFixedPitch(Characters& characters, double pitch, int type) {
-  for (int i = 0; i < static_cast<int>(characters.size());) {
-    const PitchRun run = FindPitchRun(characters, i, pitch, Pitch::kKnown);
-    i = run.end;
-    if (run.likelihood <= 0) continue;
-    const PlacedWord word(characters, run, pitch);
-    if (!word.IsFound()) continue;
-    for (int k = word.first(); k <= word.last(); ++k) {
-      Character& character = characters[static_cast<size_t>(k)];
-      word.places().Put(character);
-      character.type = type;
-    }
-    i = std::max(word.last() + 1, run.first + 1);
+    character.type = type;
   }
 }
 
@@ -418,20 +413,18 @@ void AddBlobs(const Characters& characters, LineTypes& types) {
 
 }  // namespace
 
-LineTypes FindLineTypes(const EngineVector<Rect>& blobs, double& known_pitch) {
+LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch) {
   Characters characters = FindCharacters(blobs);
   LineTypes types;
   types.pitches.resize(static_cast<size_t>(FindSizes(characters)));
-  const double pitch = FindPitch(characters, known_pitch);
-  if (pitch > 0) {
-    MarkFixedPitch(characters, pitch, static_cast<int>(types.pitches.size()));
-    types.pitches.push_back(pitch);
-  }
+  const int typed = static_cast<int>(types.pitches.size());
+  const double pitch = TypedWords(characters, blobs).Mark(known_pitch, typed);
+  if (pitch > 0) types.pitches.push_back(pitch);
   AddBlobs(characters, types);
   return types;
 }
 
-LineTypes PlaceTypedLine(const EngineVector<Rect>& blobs, const TypedPlaces& places) {
+LineTypes PlaceTypedLine(std::span<const Blob* const> blobs, const TypedPlaces& places) {
   Characters characters = FindCharacters(blobs);
   for (Character& character : characters) {
     const PlaceRange range = places.Of(character.box.left, character.box.right);

@@ -3,9 +3,11 @@
 #ifndef DORVANE_ENGINE_WORDS_TYPE_RUNS_H_
 #define DORVANE_ENGINE_WORDS_TYPE_RUNS_H_
 
+#include <span>
+
+#include "engine/lines/blob.h"
 #include "engine/lines/line_record.h"
 #include "engine/runtime/engine_vector.h"
-#include "engine/runtime/rect.h"
 
 namespace dorvane {
 
@@ -23,12 +25,12 @@ struct LineTypes {
   EngineVector<double> pitches;
 };
 
-// The boxes are those of the line's blobs, sorted by left edge. `known_pitch` is the last one that
+// The blobs are sorted by left edge. `known_pitch` is the last one that
 // was found for sure on the page, 0 before.
-LineTypes FindLineTypes(const EngineVector<Rect>& blobs, double& known_pitch);
+LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch);
 
 // Of a line that is typewritten as a whole.
-LineTypes PlaceTypedLine(const EngineVector<Rect>& blobs, const TypedPlaces& places);
+LineTypes PlaceTypedLine(std::span<const Blob* const> blobs, const TypedPlaces& places);
 
 }  // namespace dorvane
 

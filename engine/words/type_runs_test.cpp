@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/lines/recognition_resolution.h"
+#include "testkit/blob_chain.h"
 
 namespace dorvane {
 namespace {
@@ -22,7 +23,7 @@ class TypeRunsTest : public testing::Test {
 
   // The type of each letter, as a digit, with a blank between words.
   std::string TypesOf(const std::vector<Word>& words, LineTypes* found = nullptr) {
-    EngineVector<Rect> boxes;
+    std::vector<Rect> boxes;
     int left = 100;
     for (const Word& word : words) {
       for (const int width : word.widths) {
@@ -35,7 +36,7 @@ class TypeRunsTest : public testing::Test {
       }
       left += 12;
     }
-    const LineTypes types = FindLineTypes(boxes, known_pitch_);
+    const LineTypes types = TypesOf(boxes);
     if (found != nullptr) *found = types;
     std::string text;
     size_t next = 0;
@@ -46,6 +47,15 @@ class TypeRunsTest : public testing::Test {
       }
     }
     return text;
+  }
+
+  LineTypes TypesOf(const std::vector<Rect>& boxes) {
+    Blob* const first = testkit::MakeBlobChain(boxes);
+    EngineVector<const Blob*> blobs;
+    for (const Blob* blob = first; blob != nullptr; blob = blob->next) blobs.push_back(blob);
+    LineTypes types = FindLineTypes(blobs, known_pitch_);
+    BlobFreeChain(first);
+    return types;
   }
 
   double known_pitch_ = 0;
@@ -78,7 +88,7 @@ TEST_F(TypeRunsTest, TypedWordsInProseKeepAPitch) {
 
 // It may stand a little to one side in its place, and fills little of it.
 TEST_F(TypeRunsTest, ACommaDoesntEndATypedWord) {
-  EngineVector<Rect> boxes;
+  std::vector<Rect> boxes;
   int middle = 100;
   for (const int width : kTyped) {
     boxes.push_back({middle - width / 2, 100, middle + width / 2, 130});
@@ -86,7 +96,7 @@ TEST_F(TypeRunsTest, ACommaDoesntEndATypedWord) {
   }
   boxes.push_back({middle + 2, 124, middle + 7, 136});
   boxes.push_back({middle + 18, 100, middle + 36, 130});
-  for (const TypedBlob& blob : FindLineTypes(boxes, known_pitch_).blobs) EXPECT_EQ(blob.type, 1);
+  for (const TypedBlob& blob : TypesOf(boxes).blobs) EXPECT_EQ(blob.type, 1);
 }
 
 TEST_F(TypeRunsTest, TouchingLettersOfATypedWordTakeAPlaceEach) {

@@ -23,7 +23,7 @@ constexpr int kUnderscoreConfidence = 400;
 constexpr int kMostUnderscores = 100;
 
 int Along(const Rect& box) {
-  return box.right - box.left;
+  return box.Across();
 }
 
 bool IsPartOfLetters(const RuleSegment& rule) {

@@ -34,7 +34,7 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
   }
   const TypedPlaces& places = line_.places;
   const LineTypes found =
-      places.IsNone() ? FindLineTypes(boxes, known_pitch) : PlaceTypedLine(boxes, places);
+      places.IsNone() ? FindLineTypes(blobs_, known_pitch) : PlaceTypedLine(blobs_, places);
   places_ = found.blobs;
   types_.resize(found.pitches.size());
   EngineVector<BlobRuns> runs(types_.size());
@@ -97,12 +97,18 @@ bool WordGaps::IsBetween(size_t previous, size_t next) const {
     const Neighbours neighbours{blobs_[previous], blobs_[next]};
     return type.limit.white->Parts(neighbours) || next_type.limit.white->Parts(neighbours);
   }
-  if (type.has_places == next_type.has_places) {
-    return gap > std::min(type.limit.gap, next_type.limit.gap);
-  }
-  // A place holds the white on its character's side.
-  const Type& other = type.has_places ? next_type : type;
-  return gap > other.limit.gap - other.spacing.letter_gap / 2;
+  if (gap <= (type.has_places ? type : next_type).limit.gap) return false;
+  return !EndsTypedWord(previous, next, gap);
+}
+
+// Typed words may stand on a panel of their own, which leaves white before a comma of the prose.
+bool WordGaps::EndsTypedWord(size_t previous, size_t next, int gap) const {
+  if (!TypeOf(previous).has_places || TypeOf(next).has_places) return false;
+  const Rect &mark = blobs_[next]->box, &letter = blobs_[previous]->box;
+  const bool is_low = mark.top > letter.MiddleY() && mark.bottom >= letter.bottom;
+  const bool has_blank_behind =
+      next + 1 == blobs_.size() || 3 * (blobs_[next + 1]->box.left - mark.right) > 2 * gap;
+  return is_low && has_blank_behind;
 }
 
 std::optional<LineSpacing> WordGaps::OwnSpacing(size_t first, size_t end) const {

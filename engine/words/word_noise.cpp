@@ -435,14 +435,21 @@ bool IsMarkBehindWord(const WordChunk& word) {
          FirstReadingIs(previous->letters, kLetterOrDigit);
 }
 
-// "***" between two paragraphs.
-bool IsRowOfStars(const WordChunk& word) {
-  const auto is_star = [](const Letter& letter) {
-    return letter.Text() == "*" && letter.guesses->confidence > kWeakReading;
+bool IsRowOf(std::string_view mark, const WordChunk& word) {
+  const auto is_mark = [mark](const Letter& letter) {
+    return letter.Text() == mark && letter.guesses->confidence > kWeakReading;
   };
   const Letter* letter = word.letters;
-  while (letter != nullptr && is_star(*letter)) letter = letter->next;
+  while (letter != nullptr && is_mark(*letter)) letter = letter->next;
   return letter == nullptr && WordLetterCount(word) > 1;
+}
+
+// The dots of "and so on ..." stand in a row at the line's foot, as dirt seldom does.
+bool IsEllipsis(const WordChunk& word) {
+  if (WordLetterCount(word) < 3 || !IsRowOf(".", word) || !LineHasText(*word.line)) return false;
+  const Letter* letter = word.letters;
+  while (letter != nullptr && StandsOnBaseline(*word.line, *letter)) letter = letter->next;
+  return letter == nullptr;
 }
 
 // Lines so low are only built of marks that the text around them tells from dirt.
@@ -473,7 +480,7 @@ bool IsNoise(WordChunk& word, int mode) {
     return true;
   }
   if ((letters == 1 || letters == 2) && AcceptAsMark(word)) return false;
-  if (IsRowOfStars(word)) return false;
+  if (IsRowOf("*", word) || IsEllipsis(word)) return false;  // "***" may part paragraphs
   if (letters == 1 && (IsLoneBrace(word) || AcceptAsLoneStroke(word, mode) || IsDotOfRow(word) ||
                        IsMarkBehindWord(word)))
     return false;

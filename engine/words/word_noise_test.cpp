@@ -51,14 +51,15 @@ TEST(FillerRuns, OnlyWhatStandsInTheRowBecomesAFiller) {
   EXPECT_EQ(word.Text(), "....'");
 }
 
-// Each of them is a word, so small that it would be dirt if it stood alone.
+// Each of them is a word, so small that it would be dirt if it stood alone; so is "..." at either
+// end of a line.
 TEST(WordNoise, SpacedFullStopsAreText) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   for (const char* family : {"Liberation Sans", "Lato"}) {
-    const std::string text = reader.ReadTrueLines(
-        testkit::DrawText("Well . . . I do not know . . . maybe.\nThe next day came and went.\n",
-                          {.font = testkit::InstalledFont(family), .points = 11}));
-    EXPECT_EQ(std::count(text.begin(), text.end(), '.'), 8) << text;
+    const std::string text = reader.ReadTrueLines(testkit::DrawText(
+        "Well . . . I do not know . . . maybe.\n... The next day came and went ...\n",
+        {.font = testkit::InstalledFont(family), .points = 11}));
+    EXPECT_EQ(std::count(text.begin(), text.end(), '.'), 13) << text;
   }
 }
 

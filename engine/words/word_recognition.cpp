@@ -35,10 +35,10 @@ int LeadingGroup(const Letter& letter) {
     const int across = std::min(group.right, box.right) - std::max(group.left, box.left);
     if (across < 0) break;
     const int down = std::min(group.bottom, box.bottom) - std::max(group.top, box.top);
-    const int smaller_height = std::min(group.bottom - group.top, box.bottom - box.top);
+    const int smaller_height = std::min(group.Down(), box.Down());
     const bool is_stacked = 2 * down < smaller_height;
     const int covered = across + across / 2 + 1;
-    if (!is_stacked && covered < group.right - group.left && covered < box.right - box.left) break;
+    if (!is_stacked && covered < group.Across() && covered < box.Across()) break;
     BoxUnion(group, box);
   }
   return count;
@@ -323,10 +323,10 @@ void RecognizeWaitingWord(WordChunk& word) {
 
 // A blob nearly as long as the word, in a letter that nobody could read.
 Blob* FindRuleBlob(const WordChunk& word) {
-  const int width = word.box.right - word.box.left;
-  if (width < 2 * (word.box.bottom - word.box.top)) return nullptr;
+  const int width = word.box.Across();
+  if (width < 2 * word.box.Down()) return nullptr;
   for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
-    if (8 * (blob->box.right - blob->box.left) < 7 * width) continue;
+    if (8 * blob->box.Across() < 7 * width) continue;
     for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       if (letter->guesses != nullptr) continue;
       for (const LetterComb* comb = letter->combs; comb != nullptr; comb = comb->next) {
@@ -439,7 +439,9 @@ void WordRecognizeStage(WordChunk*& word, int mode) {
     case kFirstRun:
       word->flags |= kSegmented;
       SegmentWord(*word, mode);
-      if (HasDoubtfulPair(*word) || !FillsPlaces(*word)) WordResegment(*word, mode);
+      if ((HasDoubtfulPair(*word) || !FillsPlaces(*word)) && !HasSoughtText(*word)) {
+        WordResegment(*word, mode);
+      }
       break;
     case kLaterRun:
       RecognizeWaitingWord(*word);

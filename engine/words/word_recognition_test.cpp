@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
 #include "engine/words/letter_building.h"
 #include "engine/words/word_stages.h"
@@ -227,6 +228,12 @@ TEST_F(WordRecognition, LettersThatReadWorseTogetherStayApart) {
     Letter* letter = word.letters->next->next;
     letter->flags |= kJoinsPrevious;
     EXPECT_EQ(LetterMergeRetry(word, letter, LetterLimitsFor(word, kLaterRun)), letter) << text;
+
+    // So do those of which the right one isn't built yet.
+    letter = word.letters->next;
+    LetterFreeChain(std::exchange(letter->next, nullptr));
+    letter->flags |= kJoinsNext;
+    EXPECT_EQ(LetterMergeRetry(word, letter, LetterLimitsFor(word, kLaterRun)), letter) << text;
   }
 }
 
@@ -295,6 +302,14 @@ TEST_F(WordRecognition, TexturesAreNotReadToTheirEnd) {
   DrawnLine line(DrawText(std::string(200, 'o')));
   SegmentWord(*line.word(0), kFirstRun);
   EXPECT_EQ(BlobCounts(*line.word(0)), "1");
+}
+
+// In tight italics the second stroke of a quotation mark stands over the foot of the letter.
+TEST_F(WordRecognition, QuotationMarksKeepBothStrokes) {
+  const std::string text = "\"But \"The \"for \"have \"Do you \"My \"To all\n";
+  const TextPage page = DrawText(
+      text, {.font = testkit::InstalledFont("Liberation Sans", "Italic"), .tracking = -0.3});
+  EXPECT_EQ(reader_.ReadTrueLines(page), text);
 }
 
 }  // namespace

@@ -145,8 +145,10 @@ bool IsAlwaysLatin(const WordChunk& word) {
 }
 
 // Names of models and numbers of articles are Latin in all countries, if their letters allow:
-// "AB-410" and "X5", but "Т-34". What stands behind a number is a unit or a house's letter.
+// "AB-410" and "X5", but "Т-34". What stands behind a number is a unit or a house's letter, and a
+// longer row of letters is a word: "СТРОКА1".
 bool IsCode(const WordChunk& word) {
+  constexpr int kMostLetters = 4;
   int letters = 0;
   bool has_digit = false, has_hyphen = false;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -161,7 +163,7 @@ bool IsCode(const WordChunk& word) {
       return false;
     }
   }
-  return has_digit && (letters > 1 || !has_hyphen);
+  return has_digit && letters <= kMostLetters && (letters > 1 || !has_hyphen);
 }
 
 // The parts of "USB-кабель" are words for themselves. One that tells nothing goes with the others,

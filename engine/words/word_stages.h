@@ -69,6 +69,9 @@ void WordStagesReset();  // before and after each run
 // The run only asks whether there is text: StatusWord::kItemsRead tells it as soon as it's certain.
 void WordStagesSeekText();
 
+// In such a run: whether the word need not be read any better.
+bool HasSoughtText(const WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_WORD_STAGES_H_

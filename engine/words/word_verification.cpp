@@ -15,6 +15,7 @@
 #include "engine/words/filler_runs.h"
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/reading_verdict.h"
+#include "engine/words/text_language.h"
 #include "engine/words/word_stages.h"
 #include "engine/zones/zone_table.h"
 
@@ -137,6 +138,28 @@ bool ChooseReadings(const WordChunk& word, const VerifyCandidate& work, LetterCh
     }
   }
   return longest_text < kMostLetters;
+}
+
+void TryOnlyFirst(Letter& letter) {
+  for (Guess* guess = letter.guesses->next; guess != nullptr; guess = guess->next) {
+    guess->marks &= static_cast<uint16_t>(~kLexiconMayTry);
+  }
+}
+
+// "x[i]" is no "xiii": clear brackets of which one closes the other are no letters.
+void KeepPairsOfBrackets(const WordChunk& word) {
+  constexpr int kClear = 700;
+  Letter* opening = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr || letter->guesses->confidence < kClear) continue;
+    if (Reads(*letter, '[')) {
+      opening = letter;
+    } else if (Reads(*letter, ']') && opening != nullptr) {
+      TryOnlyFirst(*opening);
+      TryOnlyFirst(*letter);
+      opening = nullptr;
+    }
+  }
 }
 
 // Fills in what the walk compares readings with.
@@ -483,11 +506,12 @@ void VerifyWordCandidates(WordChunk& word, int mode, bool store) {
     work.accepted_classes |= kFallbackWord;
   }
 
+  if (!LexiconsKnowLanguage()) work.options |= kStrangeLanguage;
+
   LetterChoices choices;
-  if (!ChooseReadings(word, work, choices) || (mode == kFirstRun && IsCutByLineEnd(word)) ||
-      !StartReading(word, work)) {
-    return;
-  }
+  if (!ChooseReadings(word, work, choices) || (mode == kFirstRun && IsCutByLineEnd(word))) return;
+  KeepPairsOfBrackets(word);
+  if (!StartReading(word, work)) return;
   Guess wildcard;
   GuessSetText(wildcard, kRejected);
   std::optional<CompoundLetter> compound;
@@ -495,6 +519,10 @@ void VerifyWordCandidates(WordChunk& word, int mode, bool store) {
   const bool has_reading =
       LexiconPasses(word, wildcard, work).Run(*lexicons, mode, choices.has_at_sign);
 
+  if (store && mode == kFirstRun) {
+    constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
+    NoteWordOfText(word, (static_cast<uint32_t>(work.word_class) & ~kUnproven) != 0);
+  }
   const Verdict verdict = Decide(work, mode);
   const CommaTest comma =
       LexiconsLoaded() ? CommaBeforeWordTest(word, work, has_reading) : CommaTest::kNoComma;

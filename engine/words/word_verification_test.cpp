@@ -40,6 +40,8 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
        "house",
        kMatchedLexicon},
       {{"h 900", "rn 800", "q 700"}, 0, "hrnq", 0},
+      // A word that differs in most of its letters proves nothing.
+      {{"h 900", "x 500 o 200", "n 500 u 240", "8 500 s 220", "c 600 e 590"}, 1, "hxn8c", 0},
       {{"m 800 rn 700", "o 700", "d 900 cl 600", "e 900", "rn 800 m 500"},
        0,
        "modern",
@@ -48,6 +50,7 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       // A T is no stroke, a capital I may be any.
       {{"A 900", "T 895 I 557", "M 900"}, 0, "ATM", 0},
       {{"A 900", "1 895 I 557", "M 900"}, 0, "AIM", kMatchedLexicon},
+      {{"T 680 I 578", "- 900", "s 900", "h 900", "i 900", "r 900", "t 900"}, 0, "T-shirt", 0},
       {{"@ 350 O 110"}, 2, "@", 0},
       // A first letter that may be its own capital waits until the line is known.
       {{"O 800 o 798 0 797", "f 900"}, 0, "Of", kVerdictOpen},
@@ -136,6 +139,15 @@ TEST_F(WordVerification, ALeaderReadsAsLeader) {
   other->marks |= kLeaderWord;
   VerifyWord(other.get(), kFirstRun);
   EXPECT_EQ(other.Text(), "x") << "no reading is a leader";
+}
+
+TEST_F(WordVerification, AClearPairOfBracketsIsNoLetters) {
+  MadeWord pair(Readings{"h 900", "[ 880 o 300", "u 700", "] 920 s 330", "e 600"});
+  VerifyWord(pair.get(), kLaterRun);
+  EXPECT_EQ(pair.Text(), "h[u]e");
+  MadeWord single(Readings{"h 900", "[ 880 o 300", "u 700", "s 700", "e 600"});
+  VerifyWord(single.get(), kLaterRun);
+  EXPECT_EQ(single.Text(), "house");
 }
 
 // "Salem. Oregon 97301", also when no lexicon knows the first word.

@@ -137,7 +137,7 @@ LineWhite FitLine(const EngineVector<double>& whites, double height) {
 WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(height) {
   EngineVector<double> whites;
   for (const Neighbours& neighbours : line) {
-    whites.push_back(Between(neighbours));
+    whites.push_back(WhiteBetween(neighbours, height));
     whites.insert(whites.end(), static_cast<size_t>(TouchingPairs(neighbours.left->box, height)),
                   kWhiteWhereLettersTouch);
   }
@@ -151,13 +151,13 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(
 }
 
 bool WordWhite::Parts(const Neighbours& neighbours) const {
-  return Between(neighbours) > widest_;
+  return WhiteBetween(neighbours, height_) > widest_;
 }
 
-double WordWhite::Between(const Neighbours& neighbours) const {
+double WhiteBetween(const Neighbours& neighbours, double height) {
   const Blob &left = *neighbours.left, &right = *neighbours.right;
   return WhiteBetween(Outline{left.box, BlobRowExtents(left, left.box)},
-                      Outline{right.box, BlobRowExtents(right, right.box)}, height_);
+                      Outline{right.box, BlobRowExtents(right, right.box)}, height);
 }
 
 double WhiteBetween(const Letter& left, const Letter& right, double height) {

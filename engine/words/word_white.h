@@ -20,6 +20,8 @@ struct Neighbours {
   const Blob* right;
 };
 
+double WhiteBetween(const Neighbours& neighbours, double height);
+
 class WordWhite {
  public:
   // Measures a line whose tallest letters have this height, in columns.
@@ -29,8 +31,6 @@ class WordWhite {
   bool Parts(const Neighbours& neighbours) const;
 
  private:
-  double Between(const Neighbours& neighbours) const;
-
   // Both as parts of the height.
   double widest_ = 0;  // within a word
   double height_;

@@ -39,7 +39,7 @@ bool IsUsable(const Estimate& estimate, const WordChunk& word, int mode) {
     top = baseline - (height - height / 4);
   }
   const int height = baseline - top + 1;
-  return top < baseline && word.box.bottom - word.box.top <= 2 * height + height / 2;
+  return top < baseline && word.box.Down() <= 2 * height + height / 2;
 }
 
 // Without a slope of its own the line takes that of the nearest line which knows it well.

@@ -1,0 +1,40 @@
+#include "engine/words/text_language.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/words/word_stages.h"
+#include "engine/words/word_verification.h"
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::MadeWord;
+
+std::string Verified(const std::vector<std::string>& letters) {
+  MadeWord word(letters);
+  VerifyWord(word.get(), kLaterRun);
+  return word.Text();
+}
+
+TEST(TextLanguage, LexiconsOnlyMendTextThatTheyKnow) {
+  constexpr int kManyWords = 30;
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const std::vector<std::string> bene = {"b 832", "e 367 o 129", "n 303", "e 455"};
+  const std::vector<std::string> line = {"1 706 l 700", "i 900", "n 900", "e 900"};
+  TextLanguageReset();
+  EXPECT_EQ(Verified(bene), "bone");
+  MadeWord latin = MadeWord::Of("uirtus");
+  for (int i = 0; i < kManyWords; ++i) NoteWordOfText(*latin, false);
+  EXPECT_EQ(Verified(bene), "bene");
+  EXPECT_EQ(Verified(line), "line") << "look-alikes are no other letters";
+  MadeWord english = MadeWord::Of("house");
+  for (int i = 0; i < kManyWords; ++i) NoteWordOfText(*english, true);
+  EXPECT_EQ(Verified(bene), "bone") << "the language may change";
+  TextLanguageReset();
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,117 @@
+#include "hostkit/sheet.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <string>
+#include <utility>
+
+#include "hostkit/host_page.h"
+#include "hostkit/page_scan.h"
+#include "hostkit/pix_parts.h"
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kWidth = 900, kHeight = 1200;  // of the sheet
+constexpr int32_t kTableWidth = 1100, kTableHeight = 1400;
+constexpr int32_t kSquare = 80;  // a side of what stands on it
+constexpr PicturePoint kSquareCorner = {700, 1000};
+constexpr uint32_t kPaperGrey = 220, kTableGrey = 120, kInkGrey = 30;
+
+PixPointer SheetWithText() {
+  std::string text;
+  for (int line = 0; line < 8; ++line) text += "The letters of a line tell\n";
+  const testkit::PageImage image = testkit::DrawText(text).image;
+  PixPointer sheet = Checked(pixCreate(kWidth, kHeight, 8));
+  pixSetAllArbitrary(sheet.get(), kPaperGrey);
+  for (int32_t y = 0; y < std::min(image.height, kHeight); ++y) {
+    for (int32_t x = 0; x < std::min(image.width, kWidth); ++x) {
+      if (image.Get(x, y)) pixSetPixel(sheet.get(), x, y, kInkGrey);
+    }
+  }
+  const auto [x, y] = kSquareCorner;
+  const PixPointer square = Checked(pixCreate(kSquare, kSquare, 8));
+  pixSetAllArbitrary(square.get(), kInkGrey);
+  pixRasterop(sheet.get(), static_cast<int32_t>(x), static_cast<int32_t>(y), kSquare, kSquare,
+              PIX_SRC, square.get(), 0, 0);
+  return sheet;
+}
+
+PixPointer OnTable(Pix* sheet, const PictureCorners& corners) {
+  const PictureMap to_sheet = PictureMap::OfCorners(kWidth, kHeight, corners).Back();
+  PixPointer table = Checked(pixCreate(kTableWidth, kTableHeight, 8));
+  for (int32_t y = 0; y < kTableHeight; ++y) {
+    for (int32_t x = 0; x < kTableWidth; ++x) {
+      const auto [sheet_x, sheet_y] = to_sheet({1.0 * x, 1.0 * y});
+      l_uint32 grey = kTableGrey;
+      if (sheet_x >= 0 && sheet_y >= 0) {
+        pixGetPixel(sheet, static_cast<int32_t>(sheet_x), static_cast<int32_t>(sheet_y), &grey);
+      }
+      const bool is_sheet = sheet_x >= 0 && sheet_y >= 0 && sheet_x < kWidth && sheet_y < kHeight;
+      pixSetPixel(table.get(), x, y, is_sheet ? grey : kTableGrey);
+    }
+  }
+  return table;
+}
+
+TEST(Sheet, IsCutOutOfAPhotographAndStraightened) {
+  const PixPointer sheet = SheetWithText();
+  const struct {
+    const char* name;
+    PictureCorners corners;
+  } kCases[] = {
+      {"from above", {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}}},
+      {"a little askew", {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}}},
+      {"from below", {{{150, 100}, {950, 100}, {1000, 1300}, {100, 1300}}}},
+      {"from aside", {{{100, 160}, {1000, 100}, {1000, 1300}, {100, 1240}}}},
+  };
+  for (const auto& [name, corners] : kCases) {
+    SCOPED_TRACE(name);
+    const PageScan scan = MakePageScan(OnTable(sheet.get(), corners));
+    ASSERT_TRUE(scan.place);
+    const double right = scan.info.width / scan.x_scale, bottom = scan.info.height / scan.y_scale;
+    const PicturePoint found[] = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+    for (size_t i = 0; i < corners.size(); ++i) {
+      const auto [x, y] = scan.place->to_file(found[i]);
+      EXPECT_NEAR(x, corners[i].x, 8);
+      EXPECT_NEAR(y, corners[i].y, 8);
+    }
+
+    // What was read there stands where it is in the photograph.
+    const auto [x, y] = kSquareCorner;
+    const PictureMap to_photograph = PictureMap::OfCorners(kWidth, kHeight, corners);
+    const PicturePoint place = to_photograph({x, y}),
+                       end = to_photograph({x + kSquare, y + kSquare});
+    HostPage page(scan);
+    const CZone* zone = page.AddZone({static_cast<int32_t>(place.x), static_cast<int32_t>(place.y),
+                                      static_cast<int32_t>(end.x), static_cast<int32_t>(end.y)});
+    ASSERT_NE(zone, nullptr);
+    const HostRect box = zone->box;
+    int64_t ink = 0;
+    for (int32_t row = box.top; row < box.bottom; ++row) {
+      for (int32_t column = box.left; column < box.right; ++column) {
+        const size_t byte = static_cast<size_t>(row * scan.info.row_bytes + column / 8);
+        ink += scan.bits[byte] >> (7 - column % 8) & 1;
+      }
+    }
+    const int64_t area = int64_t{box.right - box.left} * (box.bottom - box.top);
+    EXPECT_GT(10 * ink, 8 * area);
+    const HostRect back = page.ToFile(box);
+    EXPECT_NEAR(back.left, place.x, 10);
+    EXPECT_NEAR(back.bottom, end.y, 10);
+  }
+}
+
+TEST(Sheet, IsNoBoxWithTextAroundIt) {
+  const PixPointer sheet = SheetWithText();
+  const PictureCorners corners = {{{100, 300}, {1000, 300}, {1000, 1300}, {100, 1300}}};
+  PixPointer window = OnTable(sheet.get(), corners);
+  // Its title, above the box.
+  pixRasterop(window.get(), 100, 40, 800, 200, PIX_SRC & PIX_DST, sheet.get(), 0, 0);
+  EXPECT_FALSE(MakePageScan(std::move(window)).place);
+}
+
+}  // namespace
+}  // namespace dorvane
