@@ -65,7 +65,9 @@ Letters LettersToLearn(const CodePageCharacters& characters) {
     const int answer = AnswerFor(info);
     if (!is_letter || has_mark_below || (info.lookalike_key == 0 && answer == 0)) continue;
     const bool has_horn = info.lookalike_key == kHornedU || info.lookalike_key == kHornedO;
-    letters[info.unicode] = {answer, has_horn};
+    for (const char32_t drawn : character.also_drawn + char32_t{info.unicode}) {
+      letters[drawn] = {answer, has_horn};
+    }
   }
   return letters;
 }

@@ -367,6 +367,11 @@ class CodePageBuilder {
     std::fill(std::begin(info.name), std::end(info.name), '\0');
     name.copy(info.name, kMaxName);
 
+    // A small letter whose capital the code page can't write is read for both.
+    if (is_small && other_case != row.character && CodeOf(other_case) == 0) {
+      character.also_drawn += other_case;
+      info.extent = static_cast<uint16_t>((info.extent & ~kTopMask) | kTopUndecided);
+    }
     if (code < kFirstMultiLetterCode) {
       const int other_code = other_case != row.character ? CodeOf(other_case) : 0;
       info.alt_code = static_cast<uint8_t>(other_code);

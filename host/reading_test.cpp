@@ -206,8 +206,10 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
   const std::pair<HostLanguage, std::string> kCases[] = {
       {HostLanguage::kRussian, "Сервер Linux или Mac OS, почта maria@post.com, при 20 °C.\n"},
       {HostLanguage::kRussian, "Насос AB-410, кабель USB-B и танк Т-34.\n"},
+      {HostLanguage::kRussian, "Читать СТРОКА1 и СТРОКА2.\n"},
       {HostLanguage::kGreek, "Το πρόγραμμα Linux Mint, maria@post.com, στους 20 °C.\n"},
       {HostLanguage::kGreek, "Η αντλία AB-410 και το καλώδιο USB-B.\n"},
+      {HostLanguage::kGreek, "Το γραφείο του GNOME και το ταμείο της EGNATIA.\n"},
   };
   for (const auto& [language, text] : kCases) {
     for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato"}) {
@@ -322,6 +324,18 @@ TEST(Reading, LanguagesKeepTheirSmallThings) {
           << family;
     }
   }
+  DorvaneQuit();
+}
+
+// In some fonts the rings of a percent sign stand apart from its stroke, and look like ordinals.
+TEST(Reading, PercentSignsAreNoOrdinals) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "El 7% de la casa, 50% y 12,5% del total; 100% puro.\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea"), .points = 10}, 200);
+  EXPECT_EQ(
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kSpanish}).text,
+      text);
   DorvaneQuit();
 }
 

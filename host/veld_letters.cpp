@@ -15,6 +15,7 @@
 #include "host/streams.h"
 #include "host/veld_parser.h"
 #include "host/vietnamese.h"
+#include "host/vietnamese_capitals.h"
 #include "host/zones.h"
 
 namespace dorvane {
@@ -356,6 +357,7 @@ LETTER LetterMaker::OnHostImage(LETTER letter) const {
 }
 
 void LetterMaker::HandOver() {
+  if (is_vietnamese_) RestoreVietnameseCapitals(letters_);
   for (LETTER& letter : letters_) letter = OnHostImage(letter);
   if (!letters_.empty()) letters_.back().flags |= kLetterPageEnd;
   const auto is_space = [&](size_t i) { return letters_[i].code == u' '; };

@@ -10,6 +10,7 @@
 #include <string>
 #include <utility>
 
+#include "hostkit/creases.h"
 #include "hostkit/dot_grid.h"
 #include "hostkit/dot_screen.h"
 #include "hostkit/dotted_panels.h"
@@ -132,6 +133,10 @@ PageScan MakePageScan(PixPointer picture) {
   PixPointer ink = to_ink(picture.get());
 
   std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  if (is_grey && RemoveCreases(shapes, ink.get(), picture.get())) {
+    ink = to_ink(picture.get());
+    shapes = ShapeBoxes(ink.get());
+  }
   const std::optional<LineDirection> lines =
       stated.x == stated.y ? DirectionOfLines(shapes) : std::nullopt;
   scan.is_level = lines && std::abs(lines->slope) < kLevel;

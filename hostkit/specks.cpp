@@ -24,11 +24,26 @@ PixPointer SmallPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, 
   return places;
 }
 
-// Whether most of the smallest shapes are full stops. These stand beside a letter's foot, and dust
-// is anywhere.
-bool AreFullStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
+// Where the dots of i and j are: close above a stem.
+void AddPlacesOfDots(const std::vector<ShapeBox>& shapes, Pix* places) {
+  for (const auto& [left, top, width, height] : shapes) {
+    if (height < kSmallestLetter || 5 * width > 3 * height) continue;
+    const int32_t reach = height / 2;
+    pixRasterop(places, left, top - reach, width, reach, PIX_SET, nullptr, 0, 0);
+  }
+}
+
+bool IsIn(const ShapeBox& shape, Pix* places) {
+  l_uint32 is_in = 0;
+  pixGetPixel(places, shape.left, shape.top, &is_in);
+  return is_in != 0;
+}
+
+// Whether most of the smallest shapes are full stops, but for those in places of their own. Full
+// stops stand beside a letter's foot, and dust is anywhere.
+bool AreFullStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* places) {
   constexpr int32_t kLargest = 2;  // pixels
-  const PixPointer feet = Checked(pixCreateTemplate(ink));
+  const PixPointer feet = Checked(pixCreateTemplate(places));
   const int32_t reach = text_height / 2;
   for (const auto& [left, top, width, height] : shapes) {
     if (3 * height < 2 * text_height || height > 2 * text_height) continue;
@@ -36,12 +51,10 @@ bool AreFullStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix*
                 0, 0);
   }
   int32_t specks = 0, stops = 0;
-  for (const auto& [left, top, width, height] : shapes) {
-    if (width > kLargest || height > kLargest) continue;
-    l_uint32 is_stop = 0;
-    pixGetPixel(feet.get(), left, top, &is_stop);
+  for (const ShapeBox& shape : shapes) {
+    if (std::max(shape.width, shape.height) > kLargest || IsIn(shape, places)) continue;
     ++specks;
-    stops += is_stop != 0;
+    stops += IsIn(shape, feet.get());
   }
   return 2 * stops > specks;
 }
@@ -123,14 +136,13 @@ void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
 void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even) {
   const int32_t largest = text_height / 10;
   if (largest == 0) return;
+  const PixPointer places = SmallPrint(shapes, text_height, ink);
+  AddPlacesOfDots(shapes, places.get());
   // Small type has dots of a single pixel.
-  if (largest == 1 && AreFullStops(shapes, text_height, ink)) return;
-  const PixPointer small_print = SmallPrint(shapes, text_height, ink);
-  for (const auto& [left, top, width, height] : shapes) {
-    if (width > largest || height > largest) continue;
-    l_uint32 is_dot = 0;
-    pixGetPixel(small_print.get(), left, top, &is_dot);
-    if (is_dot != 0) continue;
+  if (largest == 1 && AreFullStops(shapes, text_height, places.get())) return;
+  for (const ShapeBox& shape : shapes) {
+    const auto& [left, top, width, height] = shape;
+    if (width > largest || height > largest || IsIn(shape, places.get())) continue;
     pixRasterop(ink, left, top, width, height, PIX_CLR, nullptr, 0, 0);
     for (int32_t y = top; y < top + height; ++y) {
       for (int32_t x = left; x < left + width; ++x) pixSetPixel(even, x, y, kPaper);

@@ -74,6 +74,20 @@ TEST(WornScan, FullStopsOfOnePixelStay) {
   EXPECT_EQ(shapes_gone(2, 3), 15) << "dust";
 }
 
+TEST(WornScan, DotsOfOnePixelStayAboveTheirStems) {
+  constexpr int kText = 12;
+  PageImage page(400, 400);
+  for (int y = 20; y < 380; y += 24) {
+    for (int x = 20; x < 380; x += 10) page.Fill({x, y + 3, x + 1, y + kText - 1});
+    page.Fill({100, y, 100, y});
+  }
+  const PixPointer ink = ToPix(page);
+  const PixPointer even = Checked(pixCreate(page.width, page.height, 8));
+  const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  RemoveSpecks(shapes, kText, ink.get(), even.get());
+  EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
+}
+
 // At 200 dpi letters are hardly larger than the dust of other pages.
 TEST(WornScan, CleanPagesStay) {
   std::string text;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "engine/classify/character_codes.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
@@ -181,6 +182,11 @@ void EDecision(Letter& letter) {
   }
   if (e != first) {
     LetterPreferGuess(letter, e, first, 'e');
+    // The capitals that look like a c or an o would make the word's small letters doubtful.
+    Guess* cursor = letter.guesses;
+    while (const Guess* guess = LetterNextGuess(letter, cursor)) {
+      if (CharClassTest(guess->FirstCode(), kCapital)) LetterRemoveGuess(letter, cursor);
+    }
     return;
   }
   // Templates and bar agree, so that no lexicon may ask for a c.

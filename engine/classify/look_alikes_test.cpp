@@ -24,6 +24,7 @@ class LookAlikes : public testing::Test {
                                          {.code = 'h'},
                                          {.code = 'e'},
                                          {.code = 'c'},
+                                         {.code = 'C', .char_class = kCapital},
                                          {.code = ','},
                                          {.code = '.'},
                                          {.code = 'x'}}));
@@ -80,12 +81,15 @@ TEST_F(LookAlikes, AnEHasABar) {
   };
   std::vector<std::string> e = c;
   e[4] = "#########";
+  std::vector<std::string> high_bar = c;  // of a larger letter
+  high_bar.insert(high_bar.begin() + 3, {"#########", "##.......", "##......."});
   const std::vector<std::string> filled(10, "#########");
   const TwoReadings cases[] = {
       {e, "c", "e", "e 900, c 720"}, {e, "e", "c", "e 900"},
       {c, "c", "e", "c 900, e 500"}, {c, "e", "c", "e 900, c 500"},
       {e, "c", "x", "c 900, x 500"}, {filled, "c", "e", "c 900, e 500"},
-      {e, "x", "e", "x 900, e 500"},
+      {e, "x", "e", "x 900, e 500"}, {high_bar, "c", "e", "e 900, c 720"},
+      {e, "C", "e", "e 900"},
   };
   ExpectDecisions(EDecision, cases);
 }

@@ -90,6 +90,7 @@ struct LineSpacing {
   int32_t letter_width = 0;
   int32_t letter_height = 0;
   int32_t line_class = kProportionalLine;
+  bool is_typed = false;  // each character takes a place, and a free one is a blank
 };
 
 struct WordChunk {

@@ -529,6 +529,10 @@ void BlockBuilder::Build(DocLine& first, DocLine& last) {
     } else {
       LineBlock* added = LineBlockNew(block);
       if (LineBlockListAdd(list_, added) == nullptr) LineBlockFree(added);
+      // A single line that was cut off is a sum, or the first one of what follows. More are the
+      // rows below a heading that is aligned otherwise.
+      DocLine* rest = DocLineNext(*block.last_line);
+      if (rest != nullptr && rest->number < block_last.number) Build(*rest, block_last);
     }
   }
   if (block_last.number < last.number) Build(*DocLineNext(block_last), last);

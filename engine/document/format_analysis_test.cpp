@@ -160,6 +160,20 @@ TEST_F(FormatAnalysis, TablesHaveTheirColumns) {
   }
 }
 
+// Though its first row seems to be aligned otherwise than those below it.
+TEST_F(FormatAnalysis, ATableKeepsAllItsRows) {
+  const std::vector<Row> rows = {{"cow", "under", "byre"},
+                                 {"cow", "beside", "it"},
+                                 {"donkey", "at", "pond"},
+                                 {"horse", "under", "field"},
+                                 {"pig", "at", "pond"}};
+  for (const Row& row : rows) TellRow(row, {0, 400, 700});
+  Finish();
+  int lines = 0;
+  for (const LineBlock* block : Blocks()) lines += LineCount(*block);
+  EXPECT_EQ(lines, 5);
+}
+
 TEST_F(FormatAnalysis, ATableIsKnownOnTheNextPage) {
   const std::vector<Row> rows = {{"Nails", "2.50"}, {"Long screws", "12.75"}, {"Paint", "120.00"},
                                  {"Hinge", "3.10"}, {"Brushes", "9.95"},      {"Wire", "14.20"}};

@@ -163,6 +163,7 @@ WordLimit LineGaps::Measure(const LineReferences& line) {
 // Between characters in neighbouring places, there is never as much white as a place is wide.
 void LineGaps::MeasurePlaces(double pitch) {
   spacing_.line_class = kFixedPitchLine;
+  spacing_.is_typed = true;
   if (gaps_.total > 0) spacing_.letter_gap = HalfRank(gaps_, static_cast<int>(pitch));
   spacing_.word_gap = spacing_.word_gap_floor = static_cast<int>(pitch * 15 / 16);
   // Words that were cut at a free place aren't to be joined again.

@@ -218,12 +218,23 @@ int CountIfConsecutive(const Letter& letter) {
   return count;
 }
 
-// The pieces are letters of their own. The halves of a ring look like brackets.
+// Both parts are letters of their own. The halves of a ring look like brackets.
 bool ReadsWorse(const Letter& joined, const Letter& left, const Letter& right) {
   if (left.guesses == nullptr || right.guesses == nullptr) return false;
   const bool is_ring = left.guesses->Text() == "(" && right.guesses->Text() == ")";
   return !is_ring &&
          joined.guesses->confidence < std::min(left.guesses->confidence, right.guesses->confidence);
+}
+
+// Without a right one, the next blob is read for it.
+bool IsBetterJoined(const WordChunk& word, const Letter& joined, const Letter& left,
+                    const Letter* right, const LetterLimits& limits) {
+  if (right != nullptr) return !ReadsWorse(joined, left, *right);
+  Letter* next = LetterFromBlobs(word, *LetterLastBlob(left)->next, 1, 1, limits);
+  RecognizeLetter(word, *next, limits.mode, true);
+  const bool is_better = !ReadsWorse(joined, left, *next);
+  LetterFree(next);
+  return is_better;
 }
 
 // One letter from two that stand side by side; null when they don't, or when it can't be read.
@@ -332,7 +343,7 @@ Letter* LetterMergeApply(WordChunk& word, Letter* letter, const LetterLimits& li
   Letter* left = with_next ? letter : previous;
   Letter* right = with_next ? letter->next : letter;
   Letter* joined = left != nullptr ? JoinedLetter(word, *left, right, reach, limits) : nullptr;
-  if (joined != nullptr && right != nullptr && ReadsWorse(*joined, *left, *right)) {
+  if (joined != nullptr && !IsBetterJoined(word, *joined, *left, right, limits)) {
     LetterFree(joined);
     joined = nullptr;
   }

@@ -2,17 +2,21 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <optional>
 #include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/stroke_letter.h"
+#include "engine/runtime/status.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
 #include "engine/words/word_records.h"
@@ -90,15 +94,30 @@ void ReadAsDigitIfWhole(Letter& letter) {
   }
 }
 
+// Some fonts have figures of several heights, and a 0 that looks like an o: "1906". Behind one or
+// two figures the o may be an ordinal's.
+void ReadAsZeroAmongDigits(int digits_before, Letter& letter) {
+  constexpr int kLongNumber = 3;
+  if (letter.Text() != "o" || digits_before == 0) return;
+  const bool ends_number =
+      digits_before >= kLongNumber && !FirstReadingIs(letter.next, kLetterOrDigit);
+  if (ends_number || FirstReadingIs(letter.next, kDigit)) ReadAs(letter, '0');
+}
+
+bool HasOpenBracket(const WordChunk& word, const Letter* end) {
+  for (const Letter* letter = word.letters; letter != end; letter = letter->next) {
+    if (letter->Text() == "[") return true;
+  }
+  return false;
+}
+
 // In some fonts the flag of a 1 is a bar, as that of a bracket is. But no bracket closes a number
 // before its end, or without being opened.
 void ReadAsOneInNumber(const WordChunk& word, Letter& letter) {
   if (letter.Text() != "]" || letter.next == nullptr) return;
   const Letter* next = letter.next;
   if (next->Text() == "," || next->Text() == "." || next->Text() == "-") {
-    for (const Letter* other = word.letters; other != &letter; other = other->next) {
-      if (other->Text() == "[") return;
-    }
+    if (HasOpenBracket(word, &letter)) return;
     next = next->next;
   }
   if (FirstReadingIs(next, kDigit)) ReadAs(letter, '1');
@@ -119,6 +138,28 @@ void ReadAsLetterIfOpen(const Letter* before, Letter& letter) {
       FirstReadingIs(letter.next, kSmallLetter)) {
     ReadAs(letter, 'l');
   }
+}
+
+// A worn l looks like a bracket, too, as in "e]]er" and "te].". Within a word none closes what it
+// didn't open, nor at the end of one that the lexicons know with an l.
+void ReadAsLIfNotOpened(const WordChunk& word, const Letter* before, Letter& letter) {
+  if (letter.Text() != "]" || !FirstReadingIs(before, kLetterClass) ||
+      HasOpenBracket(word, &letter)) {
+    return;
+  }
+  const Letter* next = &letter;
+  while (next != nullptr && next->Text() == "]") next = next->next;
+  if (!FirstReadingIs(next, kLetterClass)) {
+    std::string text;
+    for (const Letter* other = word.letters; other != next; other = other->next) {
+      text += other->Text() == "]" ? "l" : other->Text();
+    }
+    if (!LexiconsLoaded() || !LexiconsAcceptString(text)) return;
+    for (const WordChunk* other = word.previous; other != nullptr; other = other->previous) {
+      if (HasOpenBracket(*other, nullptr)) return;
+    }
+  }
+  ReadAs(letter, 'l');
 }
 
 // Its strokes end in one point each, as figures do; letters have serifs there, too.
@@ -389,6 +430,31 @@ bool IsUsualWord(const Guess& capital) {
   return !is_english && LexiconsAcceptString(capital.Text());
 }
 
+// --- Prices ---
+
+// 0 where the code page has none.
+int EuroCode() {
+  constexpr int kUpperHalf = 0x80;
+  const CodePage* page = FindCodePage(StatusGet(StatusWord::kCodePage));
+  if (page == nullptr) return 0;
+  const auto euro = std::ranges::find(page->upper_half, u'€');
+  if (euro == std::end(page->upper_half)) return 0;
+  return kUpperHalf + static_cast<int>(euro - std::begin(page->upper_half));
+}
+
+// The word ends, or goes on with `end`, behind an amount such as "12,50".
+bool EndsInCents(const WordChunk& word, const Letter* end) {
+  const Letter* last[4] = {};
+  for (const Letter* letter = word.letters; letter != nullptr && letter != end;
+       letter = letter->next) {
+    std::shift_left(std::begin(last), std::end(last), 1);
+    last[3] = letter;
+  }
+  const bool has_point = last[1] != nullptr && (last[1]->Text() == "," || last[1]->Text() == ".");
+  return has_point && FirstReadingIs(last[0], kDigit) && FirstReadingIs(last[2], kDigit) &&
+         FirstReadingIs(last[3], kDigit);
+}
+
 // --- Slashes ---
 
 // As wide at its top as at its foot. A 1 has a flag in italics, too.
@@ -496,38 +562,24 @@ void SettleSlashes(WordChunk& word) {
   }
 }
 
-void SettleApostrophes(WordChunk& word) {
-  constexpr std::string_view kLikeApostrophes = "Il1|i";
-  if (word.line == nullptr || !word.line->references.is_known) return;
-  const LineReferences& line = word.line->references;
+void SettleEuroSigns(WordChunk& word) {
+  constexpr std::string_view kLikeEuro = "ECGec6";
+  constexpr int kLeastShare = 30;  // percent of the first reading's confidence
+  const int euro = EuroCode();
+  if (euro == 0) return;
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    const Rect& box = letter->box;
-    const bool is_high = 2 * (line.baseline - box.bottom) >= line.x_height &&
-                         box.Height() <= line.x_height && box.Height() >= 2 * box.Width();
-    if (is_high && letter->piece_count == 1 && letter->Text().size() == 1 &&
-        kLikeApostrophes.find(letter->Text()) != kLikeApostrophes.npos &&
-        FirstReadingIs(before, kLetterClass) && FirstReadingIs(letter->next, kLetterClass)) {
-      ReadAs(*letter, '\'');
-    }
-  }
-}
-
-void JoinPercentSigns(WordChunk& word) {
-  constexpr std::string_view kRings = "oO0\xB0\xBA";
-  const auto is_ring = [kRings](const Letter& letter) {
-    return letter.Text().size() == 1 && kRings.find(letter.Text()) != kRings.npos;
-  };
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    Letter* slash = letter->next;
-    Letter* last = slash != nullptr ? slash->next : nullptr;
-    if (last == nullptr || slash->Text() != "/" || !is_ring(*letter) || !is_ring(*last) ||
-        2 * letter->box.bottom >= last->box.top + last->box.bottom) {
+    if (FirstReadingIs(before, kDigit) && letter->Text() == "6") continue;  // "12,506"
+    const WordChunk* amount = before != nullptr ? &word : word.previous;
+    if (letter->Text().size() != 1 || kLikeEuro.find(letter->Text()) == kLikeEuro.npos ||
+        FirstReadingIs(letter->next, kLetterOrDigit) || amount == nullptr ||
+        !EndsInCents(*amount, letter)) {
       continue;
     }
-    const int confidence = slash->guesses->confidence;
-    letter = WordMergeLetters(word, letter, last);
-    GuessInsertCode(*letter, '%', confidence, kFromClassifier);
+    const int needed = letter->guesses->confidence * kLeastShare / 100;
+    if (ChooseBlobCandidatesFor(*letter, word, 1, {&euro, 1}) <= needed) continue;
+    const char text = static_cast<char>(euro);
+    LetterMakeFirstGuess(*letter, LetterFindGuess(*letter, {&text, 1}), 0);
   }
 }
 
@@ -609,7 +661,7 @@ void SettleRomanThree(WordChunk& word) {
 
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
-  int digits = 0;
+  int digits = 0, digits_before = 0;
   bool is_address = false;
   const WordLines lines = WordLineEstimate(word);
   const Letter* previous = nullptr;
@@ -617,11 +669,14 @@ void SettleLookAlikes(WordChunk& word) {
     ReadAsTouchingOnes(previous, *letter);
     ReadAsBracketsIfLow(*letter, previous, lines);
     ReadAsDigitIfWhole(*letter);
+    ReadAsZeroAmongDigits(digits_before, *letter);
     ReadAsOneInNumber(word, *letter);
     ReadAsLetterIfOpen(previous, *letter);
+    ReadAsLIfNotOpened(word, previous, *letter);
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);
+    digits_before = FirstReadingIs(letter, kDigit) ? digits_before + 1 : 0;
   }
   // What the page has taught may speak against a digit among others.
   const int near = digits > 0 ? kNearAmongDigits : kNear;

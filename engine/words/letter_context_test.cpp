@@ -59,9 +59,15 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
       {{"n 900", "o 900", "b 900", "[ 793", "y 900"}, "nobly"},
       {{"a 900", "[ 793", "i 900", "] 900"}, "a[i]"},
+      {{"e 900", "] 800", "] 800", "e 900", "r 900"}, "eller"},
+      {{"f 900", "e 900", "e 900", "] 800", ". 900"}, "feel."},
+      {{"f 900", "e 900", "e 900", "t 900", "] 800"}, "feet]"},
       {{"] 800", "2 900", "0 900"}, "120"},
       {{"] 800", ", 900", "3 900"}, "1,3"},
       {{"[ 900", "4 900", "] 900", ", 900", "3 900"}, "[4],3"},
+      {{"1 900", "9 900", "o 900", "6 900"}, "1906"},
+      {{"1 900", "9 900", "8 900", "o 900"}, "1980"},
+      {{"2 900", "o 900"}, "2o"},
       {{zero}, "O"},                               // its line decides
       {{"s 900", "O 900 0 500", "s 900"}, "sOs"},  // was clear
   };
@@ -142,6 +148,27 @@ TEST_F(LetterContext, AddressesStartWithThreeWs) {
   }
 }
 
+TEST_F(LetterContext, AnAmountHasACurrency) {
+  const struct {
+    const char *before, *drawn, *read, *text;
+  } kCases[] = {{"12,50", "€", "E", "\x80"},
+                {"12,50", "€", "6", "\x80"},
+                {"125", "€", "E", "E"},
+                {"12,50", "E", "E", "E"}};
+  for (const auto& [text_before, drawn, read, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before);
+    testkit::DrawnLine line(testkit::DrawText(drawn));
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    LetterFreeGuesses(*word.letters);
+    GuessInsert(*word.letters, read, nullptr, 600, kFromClassifier);
+    word.previous = before.get();
+    SettleEuroSigns(word);
+    word.previous = nullptr;
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
+  }
+}
+
 TEST_F(LetterContext, ABarAsHighAsCapitalsIsALetter) {
   for (const int below : {0, 5}) {
     MadeWord word = MadeWord::Of("|."), next = MadeWord::Of("THE");
@@ -174,35 +201,6 @@ TEST_F(LetterContext, SlashesOfPathsReachBelowTheLineToo) {
   }
   SettleLookAlikes(word);
   EXPECT_EQ(testkit::DrawnLine::TextOf(word), "/data/tar");
-}
-
-TEST_F(LetterContext, AnApostropheEndsAboveTheLine) {
-  const struct {
-    const char* before;
-    int bottom;
-    const char* text;
-  } kCases[] = {{"l 900", 14, "l'a"}, {"l 900", 29, "lia"}, {"2 900", 14, "2ia"}};
-  for (const auto& [before, bottom, text] : kCases) {
-    MadeWord word({before, "i 500", "a 900"});
-    word.line().references.is_known = true;
-    word.line().references.baseline = 29;
-    word.line().references.x_height = 20;
-    Letter& stroke = word.letter(1);
-    stroke.box = {stroke.box.left, 0, stroke.box.left + 3, bottom};
-    stroke.piece_count = 1;
-    SettleApostrophes(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST_F(LetterContext, APercentSignMayComeInPieces) {
-  for (const bool is_raised : {true, false}) {
-    MadeWord word({"5 900", "0 800", "/ 800", "o 800"});
-    if (is_raised) word.letter(1).box.bottom = 12;
-    word.letter(3).box.top = 15;
-    JoinPercentSigns(*word);
-    EXPECT_EQ(word.Text(), is_raised ? "5%" : "50/o");
-  }
 }
 
 TEST_F(LetterContext, EmptyBracketsReachBelowTheLine) {

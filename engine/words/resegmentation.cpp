@@ -5,6 +5,8 @@
 #include <memory>
 #include <utility>
 
+#include "engine/classify/character_codes.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/words/reseg_chunks.h"
@@ -59,11 +61,18 @@ class Search {
   // Judging rows.
   Row BestRow();
   int DoubtfulConfidence(const Row& row, int round);
+  EngineVector<ResegChunk*> DoubtfulChunks(const Row& row, int round);
+  bool IsKnownWord();
   bool LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average);
   void LinkLetters(const EngineVector<ResegChunk*>& chunks);
 
-  // Other ways to read a doubtful chunk.
-  void ReadAround(ResegChunk& chunk);
+  // Other ways to read doubtful chunks.
+  bool ReadAnew(const EngineVector<ResegChunk*>& doubtful);
+  void CutAnew(ResegChunk& chunk);
+  void ReadInside(const ResegChunk& chunk);
+  void ReadAround(const ResegChunk& chunk);
+  bool ReadSpan(int first_cut, int last_cut);
+  int LeastWidth() const;
   void RemoveDirt(ResegChunk& chunk);
   void Split(int first_cut);
 
@@ -83,17 +92,8 @@ void Search::Run() {
   constexpr int kMostRounds = 4;
   if (!ReadAcross()) return;
   for (int round = 0; round < kMostRounds; ++round) {
-    const Row row = BestRow();
-    const int doubtful = DoubtfulConfidence(row, round);
-    bool has_doubts = false;
-    for (ResegChunk* chunk : row.chunks) {
-      const bool is_doubtful = LetterTopConfidence(chunk->letter) <= doubtful || MayBePair(*chunk);
-      if (!is_doubtful || std::exchange(chunk->is_read_around, true)) continue;
-      ReadAround(*chunk);
-      has_doubts = true;
-    }
-    if (!has_doubts) return;
-    ReadWaiting();
+    const EngineVector<ResegChunk*> doubtful = DoubtfulChunks(BestRow(), round);
+    if (doubtful.empty() || ReadAnew(doubtful)) return;
   }
 }
 
@@ -268,34 +268,95 @@ int Search::DoubtfulConfidence(const Row& row, int round) {
   return std::max(limit, row.lowest);
 }
 
+// The worst one first. Each is doubted only once.
+EngineVector<ResegChunk*> Search::DoubtfulChunks(const Row& row, int round) {
+  const int confidence = DoubtfulConfidence(row, round);
+  EngineVector<ResegChunk*> doubtful;
+  for (ResegChunk* chunk : row.chunks) {
+    const bool is_doubtful = LetterTopConfidence(chunk->letter) <= confidence || MayBePair(*chunk);
+    if (is_doubtful && !std::exchange(chunk->is_read_around, true)) doubtful.push_back(chunk);
+  }
+  std::ranges::stable_sort(
+      doubtful, {}, [](const ResegChunk* chunk) { return LetterTopConfidence(chunk->letter); });
+  return doubtful;
+}
+
+// Fair letters that make a word of the lexicons. Those pass over marks, which may be strokes of a
+// letter that has fallen apart; only the last one may be a full stop or the like.
+bool Search::IsKnownWord() {
+  if (!LexiconsLoaded()) return false;
+  const Row row = BestRow();
+  return row.average >= kGoodRow && row.lowest >= kReadable &&
+         std::all_of(row.chunks.begin() + 1, row.chunks.end(),
+                     [](const ResegChunk* chunk) {
+                       return CharClassTest(chunk->letter->FirstCode(), kLetterOrDigit);
+                     }) &&
+         LexiconKnows(row.chunks, row.average);
+}
+
 // --- Doubtful chunks ---
 
-// Reads the chunk with all classifiers and without dirt, cuts it wherever a path leads through it,
-// and reads whatever else may be a letter there.
-void Search::ReadAround(ResegChunk& chunk) {
+// Cuts the chunks in other places and reads whatever else may be a letter there. Most words are
+// known before all of that is done, and then the result is true.
+bool Search::ReadAnew(const EngineVector<ResegChunk*>& doubtful) {
+  const bool may_move_cuts = context_.places.IsNone();
+  for (ResegChunk* chunk : doubtful) {
+    CutAnew(*chunk);
+    if (!may_move_cuts) continue;
+    ReadInside(*chunk);
+    ReadWaiting();
+    if (IsKnownWord()) return true;
+  }
+  if (may_move_cuts) {
+    for (const ResegChunk* chunk : doubtful) ReadAround(*chunk);
+  }
+  ReadWaiting();
+  return false;
+}
+
+// Reads the chunk with all classifiers and without dirt, and cuts it wherever a path leads through
+// it.
+void Search::CutAnew(ResegChunk& chunk) {
   if (!chunk.is_read_thoroughly) Read(chunk, kFinalRun);
   RemoveDirt(chunk);
   if (!context_.places.IsNone()) return;
-  const int least_width =
-      std::max(3 * context_.letter_width / 10, CurrentResolution().min_char_width);
   for (int cut = chunk.last_cut - 1; cut >= chunk.first_cut && !context_.is_light; --cut) {
-    if (context_.Columns(cut, cut + 1) > least_width) Split(cut);
+    if (context_.Columns(cut, cut + 1) > LeastWidth()) Split(cut);
   }
   IndexChunks(context_);
-  // What touches the chunk may have to be cut elsewhere, too.
+}
+
+void Search::ReadInside(const ResegChunk& chunk) {
+  for (int first = chunk.first_cut; first < chunk.last_cut; ++first) {
+    for (int last = first + 1; last <= chunk.last_cut && ReadSpan(first, last);) ++last;
+  }
+  IndexChunks(context_);
+}
+
+// What touches the chunk may have to be cut elsewhere, too.
+void Search::ReadAround(const ResegChunk& chunk) {
   int start = chunk.first_cut, end = chunk.last_cut;
   while (start > 0 && context_.Cut(start).ink_rows > 0) --start;
   while (end < context_.LastCut() && context_.Cut(end).ink_rows > 0) ++end;
   for (int first = 0; first < end; ++first) {
-    for (int last = std::max(first, start) + 1; last <= context_.LastCut(); ++last) {
-      const int width = context_.Columns(first, last);
-      if (width > context_.MostColumns()) break;
-      if (width < least_width / 2) continue;
-      ResegChunk* span = FindChunk(context_, first, last);
-      ReadLater(span != nullptr ? span : &AddChunk(context_, first, last, nullptr, width));
-    }
+    int last = std::max(first, start) + 1;
+    while (last <= context_.LastCut() && ReadSpan(first, last)) ++last;
   }
   IndexChunks(context_);
+}
+
+// False when the span, and any longer one, is too wide for a letter.
+bool Search::ReadSpan(int first_cut, int last_cut) {
+  const int width = context_.Columns(first_cut, last_cut);
+  if (width > context_.MostColumns()) return false;
+  if (width < LeastWidth() / 2) return true;
+  ResegChunk* span = FindChunk(context_, first_cut, last_cut);
+  ReadLater(span != nullptr ? span : &AddChunk(context_, first_cut, last_cut, nullptr, width));
+  return true;
+}
+
+int Search::LeastWidth() const {
+  return std::max(3 * context_.letter_width / 10, CurrentResolution().min_char_width);
 }
 
 void Search::RemoveDirt(ResegChunk& chunk) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/classify/reading_listener.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
 #include "testkit/word_reader.h"
@@ -20,6 +21,28 @@ TEST(Resegmentation, PartsLettersThatTouch) {
       testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea"), .points = 11});
   EXPECT_EQ(reader.ReadTrueLines(page), text);
   EXPECT_EQ(reader.live_records(), 0);
+}
+
+// A word that a lexicon knows need not be cut in all other ways, too.
+TEST(Resegmentation, EndsWithAWordThatIsKnown) {
+  class PieceCounter : public ReadingListener {
+   public:
+    PieceCounter() { SetReadingListener(this); }
+    ~PieceCounter() override { SetReadingListener(nullptr); }
+    void OnLetterRead(const WordChunk&, const Letter&) override {}
+    void OnPieceRead(const WordChunk&, const Letter&) override { ++pieces; }
+    void OnRowJudged(const WordChunk&, int, bool) override {}
+    void OnPass(const WordChunk&, const char*, int) override {}
+
+    size_t pieces = 0;
+  };
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "the government explained another country\n";
+  const testkit::TextStyle tight = {
+      .font = testkit::InstalledFont("Caladea"), .points = 9, .tracking = -0.5};
+  PieceCounter counter;
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
+  EXPECT_LT(counter.pieces, 350);  // 390 when everything is tried
 }
 
 // Letters that touch look like others: ey like ty, re like m, ru like m, 96 like a percent sign.

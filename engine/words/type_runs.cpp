@@ -9,8 +9,7 @@
 #include "engine/words/word_white.h"
 
 // Sizes are told apart by the tallest letters of each group, since low ones are in any size half as
-// high. Then those letters are looked for whose centres keep a pitch, though the gaps between them
-// don't keep a width.
+// high. Typed words are those whose letters keep a pitch rather than the white between them.
 
 namespace dorvane {
 namespace {
@@ -27,7 +26,7 @@ struct Character {
 using Characters = EngineVector<Character>;
 
 bool IsMuchLower(const Rect& letter, const Rect& mark) {
-  return letter.Height() > mark.Height() && letter.MiddleY() > mark.bottom;
+  return 2 * (letter.bottom - mark.bottom) > mark.Height();
 }
 
 // Whether the second stroke of a quote is at this place.
@@ -164,10 +163,9 @@ int FindSizes(Characters& characters) {
 
 // --- Typed words ---
 
-// How far a character stands from the one before it, and how well that suits prose. All misfits are
-// negative logarithms of likelihoods.
+// How badly the white before a character suits prose. All misfits are negative logarithms of
+// likelihoods.
 struct Step {
-  double distance;  // from centre to centre, in pixels
   double in_prose;
   double at_change;  // where a typed word begins or ends
   bool may_be_typed;
@@ -188,12 +186,22 @@ constexpr double kBlanksAreRarer = 1.5, kColumnsPart = 3.5;
 // As parts of the height, as all whites.
 constexpr double kWhiteSpread = 0.09, kBlank = 0.36, kBlankSpread = 0.12;
 
-// One of the two is a comma, a quote, a dash ...
-bool IsMarkBeside(const Rect& a, const Rect& b) {
-  return 2 * std::min(a.Height(), b.Height()) <= std::max(a.Height(), b.Height());
+// A comma, a quote, a dash or a bracket.
+bool IsMark(const Rect& box, int height) {
+  return 9 * box.Height() < 4 * height || 3 * box.Width() <= box.Height();
 }
 
-Step StepTo(const Character& next, const Character& previous, double white, double usual) {
+// What stands between letters of prose. Wide letters of typed words leave as little, and narrow
+// ones more. Only where characters stand alone as words, there is much white everywhere.
+double UsualWhite(EngineVector<double> whites) {
+  constexpr double kWidest = 0.37;
+  if (whites.empty()) return 0;
+  std::sort(whites.begin(), whites.end());
+  return std::min(whites[whites.size() / 2], std::max(kWidest, whites[whites.size() / 4]));
+}
+
+Step StepTo(const Character& next, const Character& previous, double white, double usual,
+            bool is_at_mark) {
   constexpr double kLettersTouch = 2.5, kIsStray = 5, kTypeChanges = 1.5, kAtMark = 2,
                    kWithinWord = 3;
   const auto misfit = [white](double expected, double spread) {
@@ -205,143 +213,161 @@ Step StepTo(const Character& next, const Character& previous, double white, doub
   const double as_other = white < usual            ? kLettersTouch
                           : white > usual + kBlank ? kColumnsPart
                                                    : kIsStray;
-  return {.distance = CentreOf(next.box) - CentreOf(previous.box),
-          .in_prose = std::min({misfit(usual, kWhiteSpread), as_blank, as_other}),
-          .at_change = kTypeChanges + (is_blank                               ? kBlanksAreRarer
-                                       : IsMarkBeside(previous.box, next.box) ? kAtMark
-                                                                              : kWithinWord),
+  return {.in_prose = std::min({misfit(usual, kWhiteSpread), as_blank, as_other}),
+          .at_change = kTypeChanges + (is_blank     ? kBlanksAreRarer
+                                       : is_at_mark ? kAtMark
+                                                    : kWithinWord),
           .may_be_typed = next.type == previous.type};
 }
 
-// In places of one width, by how many the next character stands further; 0 in a broken one.
+// From one character to another where all take places of one width.
 struct PlaceStep {
-  double places;
-  double misfit;
+  double Places() const { return whole + reach; }
+
+  double whole;  // 0 between parts of one character
+  double reach;  // more than 0 where letters touch
+  double off;    // how far the other one stands beside its place
 };
-PlaceStep StepInPlaces(const Character& previous, const Character& next, double distance,
-                       double pitch) {
-  constexpr double kSpread = 0.055, kMarkSpread = 0.085, kPixelSpread = 0.4, kIsOff = 12,
-                   kIsBroken = 4, kTouches = 1;
-  constexpr double kRarelyByChance = 0.4;
-  const double reach = ReachOf(previous.box, pitch) + ReachOf(next.box, pitch);
-  const double places = distance / pitch - reach;
+PlaceStep StepInPlaces(const Character& from, const Character& to, double pitch) {
+  const double reach = ReachOf(from.box, pitch) + ReachOf(to.box, pitch);
+  const double places = (CentreOf(to.box) - CentreOf(from.box)) / pitch - reach;
   const double whole = std::floor(places + 0.5);
-  const bool is_mark = IsMarkBeside(previous.box, next.box);
-  if (whole < 1) return {0, kIsBroken};
-  if (whole > 3) return {whole + reach, kColumnsPart};
-  const double miss =
-      (places - whole) / std::hypot(is_mark ? kMarkSpread : kSpread, kPixelSpread / pitch);
-  return {whole + reach, std::min(miss * miss / 2, kIsOff) + (whole > 1 ? kBlanksAreRarer : 0) +
-                             (reach > 0 ? kTouches : 0) - kRarelyByChance};
+  if (whole < 1) return {0, 0, 0};
+  return {whole, reach, places - whole};
 }
 
 class TypedWords {
  public:
   TypedWords(Characters& characters, std::span<const Blob* const> blobs);
 
-  // Returns their pitch, 0 without any.
-  double Find(double& known_pitch);
-
-  // Gives the characters of typed words this type, and places.
-  void Mark(double pitch, int type);
+  // Gives the characters of typed words this type, and places. Returns the pitch, 0 without any.
+  double Mark(double& known_pitch, int type);
 
  private:
-  double GainAt(double pitch, EngineVector<bool>* is_typed) const;
+  // The likeliest way to tell typed words of one pitch from prose.
+  struct Fit {
+    double gain = 0;  // how much likelier it is than that all is prose, as a logarithm
+    double pitch = 0;
+    EngineVector<bool> is_typed;  // each character
+  };
+
+  void MeasureHeight();
+  Fit FitTo(double pitch) const;
+  Fit FindFit(double known_pitch) const;
+  double MisfitInPlaces(size_t character, double pitch) const;
   void Place(size_t first, size_t end, double pitch, int type);
 
   Characters& characters_;
   EngineVector<Step> steps_;  // to each character; that to the first one says nothing
-  double height_ = 0;
+  int height_ = 0;            // of tall letters
 };
 
 TypedWords::TypedWords(Characters& characters, std::span<const Blob* const> blobs)
     : characters_(characters), steps_(1) {
-  EngineVector<int> heights;
-  for (const Character& character : characters) heights.push_back(character.box.Height());
-  std::sort(heights.begin(), heights.end());
-  const int usual_height = heights[heights.size() / 2];
-  for (const int height : heights) {
-    if (2 * height <= 3 * usual_height) height_ = height;
-  }
+  MeasureHeight();
+  const double width = CurrentResolution().Columns(height_);
   EngineVector<double> whites(1);
   for (size_t i = 1; i < characters.size(); ++i) {
     const auto last = static_cast<size_t>(characters[i - 1].end) - 1;
     const auto first = static_cast<size_t>(characters[i].first);
-    whites.push_back(WhiteBetween({blobs[last], blobs[first]}, height_));
+    whites.push_back(WhiteBetween({blobs[last], blobs[first]}, width));
   }
-  EngineVector<double> sorted(whites.begin() + 1, whites.end());
-  std::sort(sorted.begin(), sorted.end());
-  // Wide letters of typed words leave as little white as those of prose do, and narrow ones more.
-  // Only where characters stand alone as words, there is much white everywhere.
-  constexpr double kWidestWhite = 0.37;  // that is usual in prose
-  const size_t pairs = sorted.size();
-  const double usual =
-      pairs == 0 ? 0 : std::min(sorted[pairs / 2], std::max(kWidestWhite, sorted[pairs / 8]));
+  const double usual = UsualWhite({whites.begin() + 1, whites.end()});
   for (size_t i = 1; i < characters.size(); ++i) {
-    steps_.push_back(StepTo(characters[i], characters[i - 1], whites[i], usual));
+    const Character &previous = characters[i - 1], &next = characters[i];
+    const bool is_at_mark = IsMark(previous.box, height_) || IsMark(next.box, height_);
+    steps_.push_back(StepTo(next, previous, whites[i], usual, is_at_mark));
   }
 }
 
-// How much likelier the line is with typed words than without. Of all ways to tell them from prose,
-// the likeliest one counts.
-double TypedWords::GainAt(double pitch, EngineVector<bool>* is_typed) const {
-  struct Best {
-    double prose, typed;
-  };
-  Best best{0, 0};
-  double all_prose = 0;
-  // Whether the likeliest way to each kind of character changes the type there.
-  EngineVector<std::pair<bool, bool>> changes;
+// Brackets are taller, and so is an initial.
+void TypedWords::MeasureHeight() {
+  EngineVector<int> heights;
+  for (const Character& character : characters_) heights.push_back(character.box.Height());
+  std::sort(heights.begin(), heights.end());
+  const int highest = heights[heights.size() / 2] * 3 / 2;
+  height_ = *(std::upper_bound(heights.begin(), heights.end(), highest) - 1);
+}
+
+// Marks often stand to one side in their places. A comma of prose stands nearer to the letter
+// before it, though what follows may keep the pitch by chance.
+double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
+  constexpr double kSpread = 0.055, kMarkSpread = 0.1, kNearMarkSpread = 0.07, kPixelSpread = 0.4;
+  constexpr double kWidestAside = 0.18, kIsAside = 2.2;
+  constexpr double kIsOff = 12, kIsBroken = 4, kTouches = 1, kRarelyByChance = 0.5;
+  const Character &previous = characters_[character - 1], &next = characters_[character];
+  const PlaceStep step = StepInPlaces(previous, next, pitch);
+  if (step.whole < 1) return kIsBroken;
+  if (step.whole > 3) return kColumnsPart;
+  const bool ends_at_mark = IsMark(next.box, height_),
+             starts_at_mark = IsMark(previous.box, height_);
+  const bool is_near = (ends_at_mark && step.off < 0) || (starts_at_mark && step.off > 0);
+  const double spread = is_near                          ? kNearMarkSpread
+                        : ends_at_mark || starts_at_mark ? kMarkSpread
+                                                         : kSpread;
+  const double miss = step.off / std::hypot(spread, kPixelSpread / pitch);
+  // An r or a k may stand to one side, too.
+  const double most = std::abs(step.off) < kWidestAside ? kIsAside : kIsOff;
+  return std::min(miss * miss / 2, most) + (step.whole > 1 ? kBlanksAreRarer : 0) +
+         (step.reach > 0 ? kTouches : 0) - kRarelyByChance;
+}
+
+TypedWords::Fit TypedWords::FitTo(double pitch) const {
+  // The least misfit up to a character that is set in prose, and to one that is typed.
+  double in_prose = 0, typed = 0, all_prose = 0;
+  // Whether the likeliest way to either begins with a change before it.
+  EngineVector<std::pair<bool, bool>> changes(1);
   for (size_t i = 1; i < steps_.size(); ++i) {
     const Step& step = steps_[i];
-    all_prose += step.in_prose;
     const double placed =
-        step.may_be_typed
-            ? StepInPlaces(characters_[i - 1], characters_[i], step.distance, pitch).misfit
-            : std::numeric_limits<double>::infinity();
-    const double prose = best.prose + step.in_prose, to_prose = best.typed + step.at_change;
-    const double typed = best.typed + placed, to_typed = best.prose + step.at_change;
-    if (is_typed != nullptr) changes.push_back({to_prose < prose, to_typed < typed});
-    best = {std::min(prose, to_prose), std::min(typed, to_typed)};
+        step.may_be_typed ? MisfitInPlaces(i, pitch) : std::numeric_limits<double>::infinity();
+    const double to_prose = typed + step.at_change, to_typed = in_prose + step.at_change;
+    all_prose += step.in_prose;
+    in_prose += step.in_prose;
+    typed += placed;
+    changes.push_back({to_prose < in_prose, to_typed < typed});
+    in_prose = std::min(in_prose, to_prose);
+    typed = std::min(typed, to_typed);
   }
-  bool at_typed = best.typed < best.prose;
-  if (is_typed != nullptr) {
-    is_typed->assign(characters_.size(), false);
-    for (size_t i = characters_.size(); i-- > 0;) {
-      (*is_typed)[i] = at_typed;
-      if (i > 0 && (at_typed ? changes[i - 1].second : changes[i - 1].first)) at_typed = !at_typed;
-    }
+  Fit fit{all_prose - std::min(in_prose, typed), pitch, EngineVector<bool>(characters_.size())};
+  bool is_typed = typed < in_prose;
+  for (size_t i = characters_.size(); i-- > 0;) {
+    fit.is_typed[i] = is_typed;
+    if (is_typed ? changes[i].second : changes[i].first) is_typed = !is_typed;
   }
-  return all_prose - std::min(best.prose, best.typed);
+  return fit;
 }
 
-double TypedWords::Find(double& known_pitch) {
-  constexpr double kNarrowest = 0.5, kWidest = 1.3, kFactor = 1.03;  // of the height
+TypedWords::Fit TypedWords::FindFit(double known_pitch) const {
+  constexpr double kNarrowest = 0.5, kWidest = 1.15, kFactor = 1.03;  // of the height
   constexpr double kSure = 6, kSureOfKnown = 2;
-  double best = 0, most = 0;
-  const auto try_pitch = [&](double pitch, double least) {
-    const double gain = GainAt(pitch, nullptr) - least;
-    if (gain <= most) return;
-    most = gain;
-    best = pitch;
+  Fit best;
+  double most = 0;
+  const auto try_pitch = [&](double pitch, double least_gain) {
+    Fit fit = FitTo(pitch);
+    if (fit.gain - least_gain <= most) return;
+    most = fit.gain - least_gain;
+    best = std::move(fit);
   };
   if (known_pitch > 0) try_pitch(known_pitch, kSureOfKnown);
-  for (double pitch = kNarrowest * height_; pitch < kWidest * height_; pitch *= kFactor) {
+  const double width = CurrentResolution().Columns(height_);
+  for (double pitch = kNarrowest * width; pitch < kWidest * width; pitch *= kFactor) {
     try_pitch(pitch, kSure);
   }
-  if (best > 0) known_pitch = best;
   return best;
 }
 
-void TypedWords::Mark(double pitch, int type) {
-  EngineVector<bool> is_typed;
-  GainAt(pitch, &is_typed);
-  for (size_t first = 0, end = 0; first < is_typed.size(); first = end) {
+double TypedWords::Mark(double& known_pitch, int type) {
+  const Fit fit = FindFit(known_pitch);
+  if (fit.pitch == 0) return 0;
+  known_pitch = fit.pitch;
+  for (size_t first = 0, end = 0; first < fit.is_typed.size(); first = end) {
     end = first + 1;
-    if (!is_typed[first]) continue;
-    while (end < is_typed.size() && is_typed[end]) ++end;
-    Place(first, end, pitch, type);
+    if (!fit.is_typed[first]) continue;
+    while (end < fit.is_typed.size() && fit.is_typed[end]) ++end;
+    Place(first, end, fit.pitch, type);
   }
+  return fit.pitch;
 }
 
 // The middles of the places lie on the line through the centres that fits best.
@@ -350,9 +376,8 @@ void TypedWords::Place(size_t first, size_t end, double pitch, int type) {
   double count = 0, place_sum = 0, centres = 0, place_squares = 0, products = 0;
   for (size_t i = first; i < end; ++i) {
     if (i > first) {
-      places.push_back(
-          places.back() +
-          StepInPlaces(characters_[i - 1], characters_[i], steps_[i].distance, pitch).places);
+      places.push_back(places.back() +
+                       StepInPlaces(characters_[i - 1], characters_[i], pitch).Places());
     }
     const double place = places.back(), centre = CentreOf(characters_[i].box);
     ++count;
@@ -392,12 +417,9 @@ LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch)
   Characters characters = FindCharacters(blobs);
   LineTypes types;
   types.pitches.resize(static_cast<size_t>(FindSizes(characters)));
-  TypedWords typed(characters, blobs);
-  const double pitch = typed.Find(known_pitch);
-  if (pitch > 0) {
-    typed.Mark(pitch, static_cast<int>(types.pitches.size()));
-    types.pitches.push_back(pitch);
-  }
+  const int typed = static_cast<int>(types.pitches.size());
+  const double pitch = TypedWords(characters, blobs).Mark(known_pitch, typed);
+  if (pitch > 0) types.pitches.push_back(pitch);
   AddBlobs(characters, types);
   return types;
 }

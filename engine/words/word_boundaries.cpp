@@ -125,8 +125,8 @@ void WordLetterPass(WordChunk*& word_reference, int mode) {
   if ((word.marks & kLeaderWord) != 0) return;
 
   ReportWord report(word);
-  // The places of a typewritten line have told already where words end.
-  const bool is_typed = !word.line->references.places.IsNone();
+  // Its places have told already where a typed word ends.
+  const bool is_typed = SpacingOf(word).is_typed;
   if (!is_typed && MayBeSeveralWords(word)) {
     report.Start();
     SplitWord(word, LetterGapTableOf(word), mode);

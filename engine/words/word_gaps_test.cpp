@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <sstream>
 #include <string>
+#include <utility>
 
 #include "testkit/word_reader.h"
 
@@ -27,6 +29,8 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
       {"Lato", "The HAProxy server\n"},
       {"Caladea", "65 471 may 18 11 281 come +1 413 367 8119 5:44\n"},
       {"Caladea", "drives the van 14 61 101 -10.2\n"},
+      {"Lato", "the name [ CASCADE ] or [ IF EXISTS ] goes here\n"},
+      {"Caladea", "the name [ CASCADE ] or [ IF EXISTS ] goes here\n"},
       {"DejaVu Serif", "Ann Miller in the shop      901      54 117      +11.2\n"},
   };
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
@@ -38,6 +42,49 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
     words.erase(std::unique(words.begin(), words.end(), is_blank_behind), words.end());
     EXPECT_EQ(reader.ReadTrueLines(page), words) << test.family;
   }
+}
+
+// Narrow letters of a typewriter font stand in wide white. What stands between two ` is set in one.
+TEST(WordGaps, TypedWordsInProseStayWhole) {
+  const std::string texts[] = {
+      "An `optional` and `important` part is `debian-archive-stretch-stable.gpg` here.\n",
+      "One of `INSERT`, `UPDATE`, `DELETE`, `EXCLUSIVE` or `true` is set.\n",
+      "This is `style=\"filled\"`, as in the `--reinstall` of `btree_gin` or `nodeflate`.\n",
+  };
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const auto& [prose, typed] : {std::pair("Liberation Serif", "Liberation Mono"),
+                                     {"Lato", "DejaVu Sans Mono"},
+                                     {"Liberation Sans", "Nimbus Mono PS"}}) {
+    const testkit::TextStyle styles[] = {{.font = testkit::InstalledFont(prose), .points = 11},
+                                         {.font = testkit::InstalledFont(typed), .points = 10}};
+    for (const std::string& text : texts) {
+      testkit::TextBlock line;
+      std::istringstream parts(text);
+      for (std::string part; std::getline(parts, part, '`');) {
+        line.runs.push_back({part, styles[line.runs.size() % 2]});
+      }
+      std::string words = text;
+      std::erase(words, '`');
+      EXPECT_EQ(reader.ReadTrueLines(testkit::DrawPage({.width = 800, .height = 100}, {line})),
+                words)
+          << typed;
+    }
+  }
+}
+
+// Typed words often stand on a panel that is a little wider than they are.
+TEST(WordGaps, ACommaBehindATypedWordIsNoWord) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle prose = {.font = testkit::InstalledFont("Liberation Serif"),
+                                    .points = 11},
+                           typed = {.font = testkit::InstalledFont("Liberation Mono"),
+                                    .points = 10},
+                           edge = {.font = prose.font, .points = 8};
+  const testkit::TextPage page = testkit::DrawPage(
+      {.width = 500, .height = 100},
+      {{.runs = {
+            {"Set the ", prose}, {"important", typed}, {" ", edge}, {", then go.\n", prose}}}});
+  EXPECT_EQ(reader.ReadTrueLines(page), "Set the important, then go.\n");
 }
 
 }  // namespace

@@ -81,6 +81,26 @@ class PendingJoins {
   int count_ = 0;
 };
 
+// The comma in "set, 16" is none of a number.
+bool EndsInWordMark(const WordChunk& word) {
+  const Letter* before_last = nullptr;
+  const Letter* last = word.letters;
+  for (; last->next != nullptr; last = last->next) before_last = last;
+  return !FirstReadingIs(last, kDigit) && FirstReadingIs(before_last, kLetterClass);
+}
+
+// Before its word is known, the ll of "3 llamas" may read 11. Behind a number, as in "11th", there
+// are two letters at most.
+bool MayBeginWithL(const Letter& first) {
+  constexpr int kLongestEnding = 2;
+  const Letter* letter = &first;
+  while (letter != nullptr && letter->Text() == "1") letter = letter->next;
+  if (letter == &first) return false;
+  int letters = 0;
+  for (; FirstReadingIs(letter, kSmallLetter); letter = letter->next) ++letters;
+  return letters > kLongestEnding;
+}
+
 struct LetterGaps {
   void Add(const WordChunk& word) {
     for (const Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
@@ -176,7 +196,8 @@ class WordMerger {
     if (IsMarkApart(neighbour) || AreStarsApart(neighbour)) return false;
     const Letter* left = LeftLetter(neighbour);
     const Letter* right = RightLetter(neighbour);
-    if (left != nullptr && right != nullptr) {
+    if (left != nullptr && right != nullptr && !EndsInWordMark(is_forward_ ? word_ : neighbour) &&
+        !MayBeginWithL(*right)) {
       if (const std::optional<bool> is_number = StandInOneNumber(*left, *right)) {
         return is_number_ = *is_number;
       }

@@ -145,8 +145,10 @@ bool IsAlwaysLatin(const WordChunk& word) {
 }
 
 // Names of models and numbers of articles are Latin in all countries, if their letters allow:
-// "AB-410" and "X5", but "Т-34". What stands behind a number is a unit or a house's letter.
+// "AB-410" and "X5", but "Т-34". What stands behind a number is a unit or a house's letter, and a
+// longer row of letters is a word: "СТРОКА1".
 bool IsCode(const WordChunk& word) {
+  constexpr int kMostLetters = 4;
   int letters = 0;
   bool has_digit = false, has_hyphen = false;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -161,7 +163,7 @@ bool IsCode(const WordChunk& word) {
       return false;
     }
   }
-  return has_digit && (letters > 1 || !has_hyphen);
+  return has_digit && letters <= kMostLetters && (letters > 1 || !has_hyphen);
 }
 
 // The parts of "USB-кабель" are words for themselves. One that tells nothing goes with the others,
@@ -171,8 +173,11 @@ void DecidePart(const WordChunk& word, Letter* first, const Letter* end) {
   if (vote.letters == 0) return;
   Script script = ClearScriptOf(vote);
   if (script == Script::kNone) script = ClearScriptOf(word);
+  // The only letter of "GNOME" that tells is the G.
+  constexpr int kSlightLead = 150;
+  const bool leads = vote.Lead(Script::kLatin) >= kSlightLead;
   const bool is_latin = IsAlwaysLatin(word) || script == Script::kLatin ||
-                        (script == Script::kNone && (IsCode(word) || IsBesideLatin(word)));
+                        (script == Script::kNone && (leads || IsCode(word) || IsBesideLatin(word)));
   for (Letter* letter = first; letter != end; letter = letter->next) {
     ReadIn(word, *letter, is_latin ? Script::kLatin : Script::kOwn);
   }

@@ -139,6 +139,15 @@ TEST_F(WordVerification, ALeaderReadsAsLeader) {
   EXPECT_EQ(other.Text(), "x") << "no reading is a leader";
 }
 
+TEST_F(WordVerification, AClearPairOfBracketsIsNoLetters) {
+  MadeWord pair(Readings{"h 900", "[ 880 o 300", "u 700", "] 920 s 330", "e 600"});
+  VerifyWord(pair.get(), kLaterRun);
+  EXPECT_EQ(pair.Text(), "h[u]e");
+  MadeWord single(Readings{"h 900", "[ 880 o 300", "u 700", "s 700", "e 600"});
+  VerifyWord(single.get(), kLaterRun);
+  EXPECT_EQ(single.Text(), "house");
+}
+
 // "Salem. Oregon 97301", also when no lexicon knows the first word.
 TEST_F(WordVerification, APlaceEndsWithAComma) {
   for (const char* text : {"house.", "zqxj."}) {
