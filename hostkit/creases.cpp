@@ -14,15 +14,26 @@ PixPointer Thickened(Pix* ink, int32_t by) {
   return Checked(pixDilateBrick(nullptr, ink, 2 * by + 1, 2 * by + 1));
 }
 
+int32_t UsualHeight(const std::vector<ShapeBox>& shapes) {
+  std::vector<int32_t> heights;
+  for (const ShapeBox& shape : shapes) heights.push_back(shape.height);
+  const auto middle = heights.begin() + static_cast<ptrdiff_t>(heights.size() / 2);
+  std::nth_element(heights.begin(), middle, heights.end());
+  return middle == heights.end() ? 0 : *middle;
+}
+
 // The shapes with long lines that run to an edge of the sheet, as few rules do. They take along the
 // letters that they cross. Null when there are none.
 PixPointer LinesToEdges(const std::vector<ShapeBox>& shapes, Pix* ink) {
-  constexpr int32_t kLong = 5;  // a part of the sheet; panels may interrupt a crease
-  constexpr int32_t kNear = 4;  // pixels
+  constexpr int32_t kLong = 5;      // a part of the sheet; panels may interrupt a crease
+  constexpr int32_t kNear = 4;      // pixels
+  constexpr int32_t kLetters = 10;  // a picture of a few words isn't much higher than these
+  const int32_t least_length = kLetters * UsualHeight(shapes);
   const int32_t sheet_width = pixGetWidth(ink), sheet_height = pixGetHeight(ink);
   PixPointer seeds;
   for (const auto& [left, top, width, height] : shapes) {
     if (kLong * width < sheet_width && kLong * height < sheet_height) continue;
+    if (std::max(width, height) < least_length) continue;
     const int32_t right = sheet_width - left - width, bottom = sheet_height - top - height;
     if (std::min({left, top, right, bottom}) > kNear) continue;
     if (!seeds) seeds = Checked(pixCreateTemplate(ink));

@@ -8,6 +8,7 @@
 #include "engine/classify/languages.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/stroke_letter.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/accent_pieces.h"
@@ -326,6 +327,7 @@ int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimi
   PreferFormOfItsPieces(word, letter);
   ReadDottedStem(word, letter);
   TellByOpening(letter);
+  ReadCurvedL(letter);
   return letter.guesses != nullptr ? letter.guesses->confidence : 0;
 }
 
