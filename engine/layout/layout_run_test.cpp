@@ -52,5 +52,32 @@ TEST(BorderNoise, TextOfTheNextPageGoes) {
   }
 }
 
+// A figure by itself at the edge of the page may be dirt, but not when it begins a row.
+TEST(BorderNoise, FiguresOfATableStay) {
+  ZoneLayoutInit();
+  SetLaTrial([](int, int32_t, LaTrial& trial) {
+    trial = {.items_read = 1, .characters_certain = 1};
+    return true;
+  });
+  const struct {
+    const char* name;
+    double top;
+    bool stays;
+  } kCases[] = {{"on a line with text", 0, true}, {"between two lines", 10, false}};
+  for (const auto& [name, top, stays] : kCases) {
+    SCOPED_TRACE(name);
+    const testkit::TextPage text = testkit::DrawPage(
+        {.width = 400, .height = 100, .margin = 10},
+        {{.runs = {{"6"}}, .top = top}, {.runs = {{"Swimming\n\nDentist"}}, .left = 100}});
+    const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+    const testkit::ZonedPage page(text.image);
+    const int figure = page.AddZone(blocks[0]);
+    page.AddZone(blocks[1]);
+    ZonesDropBorderNoise();
+    EXPECT_EQ(ZoneGetClass(figure), stays ? ZoneClass::kText : ZoneClass::kBlank);
+  }
+  SetLaTrial(nullptr);
+}
+
 }  // namespace
 }  // namespace dorvane

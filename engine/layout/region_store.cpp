@@ -151,11 +151,31 @@ bool IsLikeBorder(const LATextRgn& region, int32_t page_width) {
   return region.Width() <= 2;
 }
 
+// Beside a word as high, like the number in the first column of a table.
+bool StandsInLine(const LaRegionStore& store, const LATextRgn& region) {
+  constexpr int32_t kPlay = 2;
+  const auto is_beside = [&region](const LaWord& word) {
+    const int32_t below_top = region.Top() - word.box.top;
+    const int32_t above_bottom = word.box.bottom - region.Bottom();
+    return std::min(below_top, above_bottom) >= -kPlay &&
+           std::min(below_top, above_bottom) <= kPlay &&
+           3 * region.Height() >= 2 * word.box.Height();
+  };
+  for (const LATextRgn& other : store.texts) {
+    if (&other == &region || other.Top() > region.Bottom() || other.Bottom() < region.Top()) {
+      continue;
+    }
+    if (std::ranges::any_of(store.callbacks->ZoneWords(other.id), is_beside)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 bool LaDropBorderNoise(LaRegionStore& store, LATextRgn& region, int32_t page_width) {
   if (store.callbacks == nullptr) return false;
-  const int32_t certain_characters = IsLikeBorder(region, page_width) ? 2 : 0;
+  const bool is_like_border = IsLikeBorder(region, page_width) && !StandsInLine(store, region);
+  const int32_t certain_characters = is_like_border ? 2 : 0;
   const std::optional<LaTrial> trial =
       store.callbacks->ZoneTrialRecognize(region.id, certain_characters);
   if (!trial) return false;

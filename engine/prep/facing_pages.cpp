@@ -46,6 +46,24 @@ bool IsCrossed(const Gutter& gutter) {
   return false;
 }
 
+// The heads of both pages may have become one line, and so may their numbers. But where more lines
+// go on behind the gutter, they are rows of a table.
+bool IsWithinTable(const Gutter& gutter, const TextCells& cells) {
+  constexpr ptrdiff_t kMostSharedLines = 2;
+  const auto goes_on = [&](const TextCell& cell) {
+    return cell.box.right < gutter.left && std::ranges::any_of(cells, [&](const TextCell& other) {
+             return other.line == cell.line && other.box.left > gutter.right;
+           });
+  };
+  EngineVector<int32_t> lines;
+  for (const TextCell& cell : cells) {
+    if (goes_on(cell) && std::ranges::find(lines, cell.line) == lines.end()) {
+      lines.push_back(cell.line);
+    }
+  }
+  return std::ssize(lines) > kMostSharedLines;
+}
+
 }  // namespace
 
 std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image) {
@@ -61,7 +79,10 @@ std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image) {
   });
   for (const Gutter& gutter : FindGutters(cells)) {
     if (gutter.left > middle_right || gutter.right < middle_left) continue;
-    if (WidthOf(gutter) < kInnerMargins * letter_size || IsCrossed(gutter)) continue;
+    if (WidthOf(gutter) < kInnerMargins * letter_size || IsCrossed(gutter) ||
+        IsWithinTable(gutter, cells)) {
+      continue;
+    }
     TextCells left, right;
     std::ranges::partition_copy(
         cells, std::back_inserter(left), std::back_inserter(right),

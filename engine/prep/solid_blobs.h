@@ -9,9 +9,10 @@
 
 namespace dorvane {
 
-// The regions of the solid mask that are stacks of text lines. Bitmaps without any have no memory.
+// The regions of the solid mask that are stacks of text lines, and the lines right above and below
+// pictures. Bitmaps without any have no memory.
 struct TextBlobs {
-  Bitmap full;   // those that nearly fill their boxes
+  Bitmap full;   // stacks that nearly fill their boxes
   Bitmap loose;  // the others
 };
 TextBlobs SplitSolidBlobs(const PageRecord& page, const Bitmap& solid_mask,

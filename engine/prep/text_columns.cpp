@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <iterator>
 #include <span>
+#include <tuple>
 #include <utility>
 
 #include "engine/bitmap/shape_drawing.h"
@@ -268,15 +269,19 @@ class PageColumns {
     return 5 * quotation.letter_size > 7 * text.letter_size && quotation.size() < text.size();
   }
 
+  static bool ShareRows(const TextColumn& a, const TextColumn& b) {
+    const auto& [shorter, longer] = a.size() <= b.size() ? std::tie(a, b) : std::tie(b, a);
+    return AreMost(shorter.CountRowsWith(longer), shorter.size());
+  }
+
   // What two neighbours are to each other. The lines of a row have to agree, but those of columns
   // often do, too. Heads beside running text stand at the beginnings of its paragraphs. Of two
-  // columns of short lines, those of a list that goes on are alike.
-  Neighbours Compare(const TextColumn& a, const TextColumn& b, ReadingOrder order) const {
+  // columns of short lines, those of a list that goes on are alike. `table` is `a` with the columns
+  // that belong to it: where `a` has an empty cell, another of them has the row.
+  Neighbours Compare(const TextColumn& table, const TextColumn& a, const TextColumn& b,
+                     ReadingOrder order) const {
     if (AreInBoxes(a, b)) return Neighbours::kColumns;
-    const TextColumn& shorter = a.size() <= b.size() ? a : b;
-    if (!AreMost(shorter.CountRowsWith(&shorter == &a ? b : a), shorter.size())) {
-      return Neighbours::kColumns;
-    }
+    if (!ShareRows(a, b) && !ShareRows(table, b)) return Neighbours::kColumns;
     if (a.size() == 1 && b.size() == 1) return Neighbours::kTable;
     if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Neighbours::kColumns;
     if (a.is_flush_right || b.is_flush_right) return Neighbours::kTable;
@@ -314,10 +319,10 @@ class PageColumns {
     bool has_table = false;
     for (size_t i = 1; i < columns.size(); ++i) {
       has_table |= !is_sparse(columns[i - 1]) && !is_sparse(columns[i]) &&
-                   Compare(columns[i - 1], columns[i], order) == Neighbours::kTable;
+                   Compare(columns[i - 1], columns[i - 1], columns[i], order) == Neighbours::kTable;
     }
-    const auto are_one = [&](const TextColumn& a, const TextColumn& b) {
-      const Neighbours neighbours = Compare(a, b, order);
+    const auto are_one = [&](const TextColumn& table, const TextColumn& a, const TextColumn& b) {
+      const Neighbours neighbours = Compare(table, a, b, order);
       return neighbours == Neighbours::kTable || (neighbours == Neighbours::kAlike && has_table);
     };
     TextCells group;  // columns that belong together
@@ -325,14 +330,15 @@ class PageColumns {
     auto first = columns.begin();
     for (auto column = columns.begin(); column != columns.end(); ++column) {
       if (last != nullptr) {
-        const bool is_one = is_sparse(*column) ? IsAmongRowsOf(TextColumn(group), *column)
-                                               : are_one(*last, *column);
+        const TextColumn table(group);
+        const bool is_one =
+            is_sparse(*column) ? IsAmongRowsOf(table, *column) : are_one(table, *last, *column);
         if (!is_one) {
           if (last->size() > 1 && column->size() > 1 && !last->holds_figures &&
               !column->holds_figures) {
             beside_.columns = true;
             beside_.boxes |= AreInBoxes(*last, *column);
-            CutZones(TextColumn(group), *column, section);
+            CutZones(table, *column, section);
           }
           EndGroup(std::span(first, column));
           group.clear();

@@ -138,6 +138,19 @@ TEST_F(TextColumns, ShortWordsInWholeRowsAreATable) {
   }
 }
 
+// Neighbouring columns have entries in other rows. The first column has all rows.
+TEST_F(TextColumns, ATableMayHaveEmptyCells) {
+  const TextPage text =
+      testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
+                        {{.runs = {{"2 May\n3 May\n5 May\n8 May\n9 May\n12 May"}}, .width = 90},
+                         {.runs = {{"46.90\n\n31.20\n\n7.00\n"}}, .left = 180, .width = 60},
+                         {.runs = {{"\n18.00\n\n6.50\n\n10.75"}}, .left = 320, .width = 60}});
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
 TEST_F(TextColumns, ATableThatGoesOnBesideItselfIsTwo) {
   std::vector<testkit::TextBlock> blocks;
   for (const auto& [text, left] : {std::pair(kGoods, 0), std::pair("2.50\n13.95\n1.75\n24.00", 90),

@@ -178,6 +178,22 @@ TEST(ZoneOrder, FacingPagesAreReadOneAfterTheOther) {
   EXPECT_EQ(ZoneGetInt(right, ZoneProperty::kOutputOrder), 3);
 }
 
+// Its middle column isn't taken for the shadow between two pages, either.
+TEST(ZoneOrder, ATableIsNoPairOfPages) {
+  const char* const kMinutes = "24\n39\n58\n62\n75";
+  std::vector<TextBlock> blocks = {
+      {.runs = {{"Harbour Square\nFish Market\nOld Mill\nHospital\nAirport"}}}};
+  for (const double left : {130, 184, 245, 305, 365}) {
+    blocks.push_back({.runs = {{kMinutes}}, .left = left});
+  }
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 120, .margin = 20, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  ZonesOrderBySections();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
 // The zone of the first column reaches down to what is read last.
 TEST(ZoneOrder, WhatStandsBelowAllColumnsBelongsToNone) {
   StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));

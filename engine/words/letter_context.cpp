@@ -422,12 +422,21 @@ Letter* LoneCharacter(const WordChunk& word) {
   return lone;
 }
 
-// Poets begin English sentences with it, others write "0 errors".
-bool IsUsualWord(const Guess& capital) {
+// The word that the capital is by itself; 0 if there is none. Poets begin English sentences with an
+// O, but others write "0 errors". The word of Greek has a letter of its own that looks the same.
+char UsualWord(const Guess& capital) {
   const CharacterSet* characters = CurrentCharacterSet();
   const bool is_english = characters != nullptr && (characters->language == kEnglishId ||
                                                     characters->language == kPlainEnglishId);
-  return !is_english && LexiconsAcceptString(capital.Text());
+  if (is_english) return 0;
+  if (LexiconsAcceptString(capital.Text())) return capital.text[0];
+  CharSpellings twins(capital.FirstCode(), kTemplateSpelling);
+  while (twins.Next()) {
+    if (CharClassTest(static_cast<uint8_t>(twins.text[0]), kCapital) &&
+        LexiconsAcceptString(twins.text))
+      return twins.text[0];
+  }
+  return 0;
 }
 
 // --- Prices ---
@@ -542,8 +551,8 @@ void SettleLoneZero(WordChunk& word) {
       kOtherRoundLetters.find(capital->text[0]) != kOtherRoundLetters.npos) {
     return;
   }
-  const bool is_word = StartsSentence(word) && IsUsualWord(*capital);
-  LetterMakeFirstGuess(*letter, is_word ? capital : zero, 0);
+  const char usual_word = StartsSentence(word) ? UsualWord(*capital) : 0;
+  ReadAs(*letter, usual_word != 0 ? usual_word : '0');
 }
 
 void SettleSlashes(WordChunk& word) {

@@ -211,7 +211,7 @@ bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk) {
   switch (chunk.letter->guesses->FirstCode()) {
     case '.':
     case ',':
-      return chunk.first_cut == 0 || box.Width() < context.stroke_width;
+      return chunk.first_cut == 0 || std::min(box.Width(), box.Height()) < context.stroke_width;
     case '\'':
     case '`':
       return (is_cut_left && is_cut_right) || box.Height() < 2 * context.stroke_width;

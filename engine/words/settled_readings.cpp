@@ -7,6 +7,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/words/accent_pieces.h"
+#include "engine/words/bracket_pairs.h"
 #include "engine/words/letter_case.h"
 #include "engine/words/letter_context.h"
 #include "engine/words/look_alike_words.h"
@@ -42,6 +43,7 @@ constexpr Settling kSettlings[] = {
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
     // A letter, a digit or a mark?
+    {"brackets", SettleBrackets, For::kUnknownWords},          // "[1J"
     {"ordinals", SettleOrdinals},                              // "2°" is "2º"
     {"euro signs", SettleEuroSigns},                           // "12,50 E"
     {"bars", SettleBarsAmongCapitals},                         // "|. INTRODUCTION"
