@@ -252,6 +252,33 @@ TEST(Reading, GreekCapitalsKeepTheirAccent) {
   DorvaneQuit();
 }
 
+// The φ of many fonts is a ring on a high stem, as the one of formulas is.
+TEST(Reading, TheGreekPhHasTwoForms) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextPage page = testkit::DrawText(
+      "Οι ϕίλοι ϕεύγουν.\n", {.font = testkit::InstalledFont("DejaVu Serif"), .points = 11});
+  EXPECT_EQ(
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kGreek}).text,
+      "Οι φίλοι φεύγουν.\n");
+  DorvaneQuit();
+}
+
+// Worn, it looks like the 0 and the O that other languages have.
+TEST(Reading, GreekSentencesMayBeginWithAnO) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Ο καλύτερος τρόπος.\n";
+  for (const double points : {9, 10, 11, 12}) {
+    const testkit::TextPage page =
+        Worn(testkit::DrawText(text, {.font = testkit::InstalledFont("Lato"), .points = points}),
+             testkit::kOfficeScan, 1);
+    EXPECT_EQ(
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kGreek}).text,
+        text)
+        << points;
+  }
+  DorvaneQuit();
+}
+
 // A Greek semicolon is a raised full stop. The second accent of a Vietnamese letter stands beside
 // the first, and one letter has the code of a dash.
 TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
@@ -274,7 +301,7 @@ TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
 // Each accent is told by its own shape, whatever the font.
 TEST(Reading, VietnameseLettersKeepBothAccents) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  const std::string text = "Có thể cần một số chỗ để giữ hệ thống.\n";
+  const std::string text = "Có thể cần một số chỗ để trở về hệ thống.\n";
   for (const char* family : {"DejaVu Serif", "DejaVu Sans", "Lato"}) {
     const testkit::TextPage page =
         testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 10});
@@ -324,6 +351,18 @@ TEST(Reading, LanguagesKeepTheirSmallThings) {
           << family;
     }
   }
+  DorvaneQuit();
+}
+
+// In some fonts the rings of a percent sign stand apart from its stroke, and look like ordinals.
+TEST(Reading, PercentSignsAreNoOrdinals) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "El 7% de la casa, 50% y 12,5% del total; 100% puro.\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea"), .points = 10}, 200);
+  EXPECT_EQ(
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kSpanish}).text,
+      text);
   DorvaneQuit();
 }
 

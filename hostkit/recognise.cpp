@@ -47,7 +47,7 @@ constexpr std::string_view kUsageFromZones =
     "                                 engine's own tagged text; text if not given.\n"
     "                                 ps is a picture of the page with its zones drawn in.\n"
     "                                 pdf and ps refuse pages in greek, polish, czech, hungarian,\n"
-    "                                 romanian, turkish, russian and vietnamese.\n"
+    "                                 romanian, turkish, latvian, russian and vietnamese.\n"
     "                                 Languages of different alphabets, as polish and russian,\n"
     "                                 are read together in text alone\n"
     "  --letters                      one letter a line: its box, also in these pixels, its\n"

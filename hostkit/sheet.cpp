@@ -137,6 +137,30 @@ bool HasPrintOutside(Pix* contrast, const PictureCorners& corners) {
   return kMost * print > outside;
 }
 
+class GreyBetweenPixels {
+ public:
+  explicit GreyBetweenPixels(Pix* grey)
+      : rows_(grey), last_x_(pixGetWidth(grey) - 2), last_y_(pixGetHeight(grey) - 2) {}
+
+  int32_t At(PicturePoint place) const {
+    const auto x = static_cast<int32_t>(place.x * kOne), y = static_cast<int32_t>(place.y * kOne);
+    const int32_t left = std::clamp(x / kOne, 0, last_x_), top = std::clamp(y / kOne, 0, last_y_);
+    const int32_t aside = std::clamp(x - left * kOne, 0, kOne);
+    const int32_t below = std::clamp(y - top * kOne, 0, kOne);
+    const auto grey_in = [=](const l_uint32* row) {
+      return (kOne - aside) * static_cast<int32_t>(GET_DATA_BYTE(row, left)) +
+             aside * static_cast<int32_t>(GET_DATA_BYTE(row, left + 1));
+    };
+    return ((kOne - below) * grey_in(rows_[top]) + below * grey_in(rows_[top + 1])) / (kOne * kOne);
+  }
+
+ private:
+  static constexpr int32_t kOne = 64;  // places between two pixels are counted in these parts
+
+  PixRows rows_;
+  int32_t last_x_, last_y_;
+};
+
 }  // namespace
 
 std::optional<PictureCorners> FindSheet(Pix* grey) {
@@ -172,29 +196,24 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
 }
 
 MovedPicture SeenFromAbove(Pix* grey, const PictureCorners& corners) {
+  constexpr int32_t kStretch = 16;  // pixels that stand evenly in the photograph, too
   const auto& [a, b, c, d] = corners;
   const auto width = static_cast<int32_t>((Distance(a, b) + Distance(c, d)) / 2);
   const auto height = static_cast<int32_t>((Distance(a, d) + Distance(b, c)) / 2);
   MovedPicture sheet = {Checked(pixCreate(width, height, 8)),
                         PictureMap::OfCorners(width, height, corners)};
-  const PixRows from(grey), to(sheet.picture.get());
-  const int32_t last_x = pixGetWidth(grey) - 2, last_y = pixGetHeight(grey) - 2;
+  const GreyBetweenPixels photograph(grey);
+  const PixRows to(sheet.picture.get());
   for (int32_t y = 0; y < height; ++y) {
-    for (int32_t x = 0; x < width; ++x) {
-      constexpr int32_t kOne = 64;  // places between two pixels are counted in these parts
-      const PicturePoint place = sheet.to_former({1.0 * x, 1.0 * y});
-      const auto at_x = static_cast<int32_t>(place.x * kOne);
-      const auto at_y = static_cast<int32_t>(place.y * kOne);
-      const int32_t left = std::clamp(at_x / kOne, 0, last_x);
-      const int32_t top = std::clamp(at_y / kOne, 0, last_y);
-      const int32_t aside = std::clamp(at_x - left * kOne, 0, kOne);
-      const int32_t below = std::clamp(at_y - top * kOne, 0, kOne);
-      const auto grey_in = [=](const l_uint32* row) {
-        return (kOne - aside) * static_cast<int32_t>(GET_DATA_BYTE(row, left)) +
-               aside * static_cast<int32_t>(GET_DATA_BYTE(row, left + 1));
-      };
-      const int32_t sum = (kOne - below) * grey_in(from[top]) + below * grey_in(from[top + 1]);
-      SET_DATA_BYTE(to[y], x, sum / (kOne * kOne));
+    l_uint32* row = to[y];
+    for (int32_t left = 0; left < width; left += kStretch) {
+      PicturePoint place = sheet.to_former({1.0 * left, 1.0 * y});
+      const PicturePoint end = sheet.to_former({1.0 * left + kStretch, 1.0 * y});
+      const double across = (end.x - place.x) / kStretch, down = (end.y - place.y) / kStretch;
+      for (int32_t x = left; x < std::min(left + kStretch, width); ++x) {
+        SET_DATA_BYTE(row, x, photograph.At(place));
+        place = {place.x + across, place.y + down};
+      }
     }
   }
   return sheet;

@@ -30,6 +30,10 @@ class ReadingListener {
 void SetReadingListener(ReadingListener* listener);
 ReadingListener* CurrentReadingListener();
 
+inline void ReportPass(const WordChunk& word, const char* pass, int mode) {
+  if (ReadingListener* listener = CurrentReadingListener()) listener->OnPass(word, pass, mode);
+}
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_CLASSIFY_READING_LISTENER_H_

@@ -286,4 +286,18 @@ void ReadFootlessStem(Letter& letter, int x_height) {
   GuessInsertCode(letter, is_low ? kDotlessI : 'l', confidence, kFromClassifier);
 }
 
+void ReadCurvedL(Letter& letter) {
+  if (letter.Text() != "L" && letter.Text() != "t") return;
+  Guess* small = LetterFindGuess(letter, "l");
+  if (small == nullptr || 3 * letter.box.Width() > letter.box.Height() + 2) return;
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  int narrowest = letter.box.Width(), widest = 0;
+  for (size_t row = rows.size() / 8; row < rows.size() * 2 / 3; ++row) {
+    const int width = rows[row].HasInk() ? rows[row].last - rows[row].first + 1 : 0;
+    narrowest = std::min(narrowest, width);
+    widest = std::max(widest, width);
+  }
+  if (4 * widest <= 5 * narrowest + 4) LetterPreferGuess(letter, small, letter.guesses, 0);
+}
+
 }  // namespace dorvane

@@ -24,6 +24,10 @@ void CheckStrokeLetter(Letter& letter, bool without_lexicons);
 // Some fonts give both a flag, and then they look like 1 and ].
 void ReadFootlessStem(Letter& letter, int x_height);
 
+// The l of many fonts turns to the right at its foot, and looks like an L or a t. But an L is wider,
+// and a t has a bar.
+void ReadCurvedL(Letter& letter);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_CLASSIFY_STROKE_LETTER_H_

@@ -108,5 +108,28 @@ TEST(StrokeLetter, ADotlessIIsAsHighAsAnX) {
   }
 }
 
+TEST(StrokeLetter, AnLMayTurnToTheRightAtItsFoot) {
+  ASSERT_TRUE(testkit::LoadCharacters({{.code = 'l'}, {.code = 't'}, {.code = 'L'}}));
+  const Art stem(21, "###...."), foot = {"#######"}, bar(3, "#######");
+  Art with_foot = stem, with_bar = stem, wide;
+  with_foot.back() = foot[0];
+  with_bar.back() = foot[0];
+  std::copy(bar.begin(), bar.end(), with_bar.begin() + 6);
+  for (const std::string& row : with_foot) wide.push_back(row + (row == foot[0] ? "###" : "..."));
+  const struct {
+    const Art& art;
+    const char *read, *text;
+  } kCases[] = {
+      {with_foot, "L", "l"}, {with_foot, "t", "l"}, {with_bar, "t", "t"}, {wide, "L", "L"}};
+  for (const auto& [art, read, text] : kCases) {
+    DrawnLetter drawn(art);
+    GuessInsert(drawn.letter, read, nullptr, 700, 1);
+    GuessInsert(drawn.letter, "l", nullptr, 500, 1);
+    ReadCurvedL(drawn.letter);
+    EXPECT_EQ(drawn.letter.Text(), text) << read;
+  }
+  CharacterSetsFree();
+}
+
 }  // namespace
 }  // namespace dorvane

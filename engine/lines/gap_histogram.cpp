@@ -32,6 +32,38 @@ void ClearFlank(std::span<int32_t> sums, size_t peak, int step, int32_t slack, O
   }
 }
 
+// Each bin of `sums` gets what a window of bins that ends there holds; the last one stays 0.
+// Answers what all windows hold together.
+int32_t SumWindows(std::span<const int32_t> counts, std::span<int32_t> sums) {
+  int32_t total = 0;
+  for (int32_t end = 0; end + 1 < std::ssize(sums); ++end) {
+    int32_t& sum = sums[static_cast<size_t>(end)];
+    for (int32_t bin = std::max(end - kWindow + 1, 0); bin <= end; ++bin) {
+      sum += counts[static_cast<size_t>(bin)];
+    }
+    total += sum;
+  }
+  return total;
+}
+
+// What is left behind a peak.
+struct Rest {
+  int32_t sum = 0;
+  int32_t mean_place = 0;
+};
+Rest RestBehind(std::span<const int32_t> sums, size_t peak) {
+  Rest rest;
+  int32_t places = 0, place_sum = 0;
+  for (size_t i = peak + 1; i < sums.size(); ++i) {
+    if (sums[i] == 0) continue;
+    rest.sum += sums[i];
+    ++places;
+    place_sum += static_cast<int32_t>(i);
+  }
+  if (places > 0) rest.mean_place = (places / 2 + place_sum) / places;
+  return rest;
+}
+
 int32_t SlackOf(int32_t peak) {
   return std::max(peak * 10 / 100, 1);
 }
@@ -47,22 +79,13 @@ void GapHistogram::Count(int32_t gap, int32_t times) {
 int32_t GapHistogram::Threshold() const {
   constexpr int32_t kNarrow = 10;
   if (largest_ < kNarrow) return largest_ + 1;
-
-  // The sums of a window of bins that ends at each gap; the last one stays 0.
   std::array<int32_t, kWidest + 1> windows = {};
   const std::span sums = std::span(windows).first(static_cast<size_t>(largest_) + 1);
-  int32_t total = 0;
-  for (int32_t end = 0; end < largest_; ++end) {
-    int32_t& sum = sums[static_cast<size_t>(end)];
-    for (int32_t bin = std::max(end - kWindow + 1, 0); bin <= end; ++bin) {
-      sum += counts_[static_cast<size_t>(bin)];
-    }
-    total += sum;
-  }
+  const int32_t total = SumWindows(counts_, sums);
 
   // The first peak goes with both its flanks. Far down its right one, less of a rise begins the
   // next peak; the left one is measured the same way.
-  size_t first = HighestPeak(sums);
+  const size_t first = HighestPeak(sums);
   const int32_t first_height = sums[first];
   int32_t slack = SlackOf(first_height);
   ClearFlank(sums, first, 1, slack, [&](int32_t ground) {
@@ -72,26 +95,18 @@ int32_t GapHistogram::Threshold() const {
   ClearFlank(sums, first, -1, slack, [slack](int32_t) { return slack; });
   sums[first] = 0;
 
-  size_t second = HighestPeak(sums);
+  const size_t second = HighestPeak(sums);
   const int32_t second_height = sums[second];
   const int32_t second_slack = SlackOf(second_height);
   ClearFlank(sums, second, 1, second_slack, [=](int32_t) { return second_slack; });
 
-  int32_t rest = 0;
-  int32_t places = 0;
-  int32_t place_sum = 0;
-  for (size_t i = second + 1; i < sums.size(); ++i) {
-    if (sums[i] == 0) continue;
-    rest += sums[i];
-    ++places;
-    place_sum += static_cast<int32_t>(i);
-  }
-  auto within = static_cast<int32_t>(first);
-  auto between = static_cast<int32_t>(second);
   constexpr int32_t kClose = 7;
   constexpr int32_t kUsualGap = 22;
-  if (rest * 100 > total * 10 && std::abs(between - within) < kClose) {
-    between = (places / 2 + place_sum) / places;  // the second peak was a part of the first one
+  auto within = static_cast<int32_t>(first);
+  auto between = static_cast<int32_t>(second);
+  const Rest rest = RestBehind(sums, second);
+  if (rest.sum * 100 > total * 10 && std::abs(between - within) < kClose) {
+    between = rest.mean_place;  // the second peak was a part of the first one
   } else if (second_height == 0) {
     within = kUsualGap;  // there is only one
   }

@@ -8,6 +8,7 @@
 #include "engine/classify/languages.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/stroke_letter.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/accent_pieces.h"
@@ -88,6 +89,13 @@ bool IsSecondAccentOf(const Letter& letter, const Blob& blob, int gap) {
          (blob.next == nullptr || box.left + box.right < 2 * blob.next->box.left);
 }
 
+// Nor has a letter the first accent of the next one, which may begin close behind it: "về".
+bool StandsOverNext(const Blob& blob, int gap) {
+  const Rect& box = blob.box;
+  return VietnameseEnabled() && gap >= 0 && blob.next != nullptr &&
+         box.bottom < blob.next->box.top && box.left + box.right >= 2 * blob.next->box.left;
+}
+
 // Letters under whose arm a full stop or a comma may stand: these at the end of a word, and any
 // other that is whole without it, like an r or an italic k.
 bool ReadsOverhangingLetter(const Letter& letter, bool ends_word) {
@@ -163,7 +171,10 @@ bool IsQuoteBesideLetter(const WordChunk& word, const Letter& letter, const Blob
 bool BlobJoinsLetter(const WordChunk& word, Letter& letter, Blob& blob, int gap,
                      const LetterLimits& limits) {
   const Contact contact = ContactOf(letter, blob, gap);
-  if (contact == Contact::kInside || IsQuoteBesideLetter(word, letter, blob)) return false;
+  if (contact == Contact::kInside || StandsOverNext(blob, gap) ||
+      IsQuoteBesideLetter(word, letter, blob)) {
+    return false;
+  }
   const int smaller_width = std::min(letter.box.Across(), blob.box.Across());
   const bool overlaps_well = -gap >= (smaller_width + 2) / 4 + smaller_width / 8;
   if (!overlaps_well) {
@@ -218,12 +229,23 @@ int CountIfConsecutive(const Letter& letter) {
   return count;
 }
 
-// The pieces are letters of their own. The halves of a ring look like brackets.
+// Both parts are letters of their own. The halves of a ring look like brackets.
 bool ReadsWorse(const Letter& joined, const Letter& left, const Letter& right) {
   if (left.guesses == nullptr || right.guesses == nullptr) return false;
   const bool is_ring = left.guesses->Text() == "(" && right.guesses->Text() == ")";
   return !is_ring &&
          joined.guesses->confidence < std::min(left.guesses->confidence, right.guesses->confidence);
+}
+
+// Without a right one, the next blob is read for it.
+bool IsBetterJoined(const WordChunk& word, const Letter& joined, const Letter& left,
+                    const Letter* right, const LetterLimits& limits) {
+  if (right != nullptr) return !ReadsWorse(joined, left, *right);
+  Letter* next = LetterFromBlobs(word, *LetterLastBlob(left)->next, 1, 1, limits);
+  RecognizeLetter(word, *next, limits.mode, true);
+  const bool is_better = !ReadsWorse(joined, left, *next);
+  LetterFree(next);
+  return is_better;
 }
 
 // One letter from two that stand side by side; null when they don't, or when it can't be read.
@@ -305,6 +327,7 @@ int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimi
   PreferFormOfItsPieces(word, letter);
   ReadDottedStem(word, letter);
   TellByOpening(letter);
+  ReadCurvedL(letter);
   return letter.guesses != nullptr ? letter.guesses->confidence : 0;
 }
 
@@ -332,7 +355,7 @@ Letter* LetterMergeApply(WordChunk& word, Letter* letter, const LetterLimits& li
   Letter* left = with_next ? letter : previous;
   Letter* right = with_next ? letter->next : letter;
   Letter* joined = left != nullptr ? JoinedLetter(word, *left, right, reach, limits) : nullptr;
-  if (joined != nullptr && right != nullptr && ReadsWorse(*joined, *left, *right)) {
+  if (joined != nullptr && !IsBetterJoined(word, *joined, *left, right, limits)) {
     LetterFree(joined);
     joined = nullptr;
   }

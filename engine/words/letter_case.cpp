@@ -5,8 +5,10 @@
 #include <optional>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
+#include "engine/runtime/status.h"
 #include "engine/words/reference_bands.h"
 
 namespace dorvane {
@@ -139,6 +141,18 @@ void SettleDutchCapitals(WordChunk& word) {
   GuessInsert(*second, "J", nullptr, confidence, kFromVerification);
 }
 
+// A Greek κ looks like its capital, but is as low as the letters beside it.
+void SettleKappas(WordChunk& word) {
+  constexpr int kCapitalKappa = 0xCA, kSmallKappa = 0xEA;
+  if (StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr || letter->FirstCode() != kCapitalKappa) continue;
+    const Letter* small = NearestOfXHeight(word, *letter);
+    if (small == nullptr || IsHigher(*letter, *small)) continue;
+    GuessSetText(*letter->guesses, CodeText(kSmallKappa));
+  }
+}
+
 // The height of an ụ tells little, but in "MỤC" it stands among capitals.
 void SettleAccentsAmongCapitals(WordChunk& word) {
   const Letter* before = nullptr;
@@ -158,6 +172,7 @@ void SettleAccentsAmongCapitals(WordChunk& word) {
 void SettleInnerCapitals(WordChunk& word) {
   SettleDutchCapitals(word);
   SettleAccentsAmongCapitals(word);
+  SettleKappas(word);
   if (CountSmallLetters(word) < 2) return;
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {

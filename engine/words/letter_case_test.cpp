@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/classify/code_page_table.h"
+#include "engine/runtime/status.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -62,6 +64,20 @@ TEST(LetterCase, ADutchNameBeginsWithTwoCapitals) {
     SettleInnerCapitals(*word);
     EXPECT_EQ(word.Text(), pieces == 1 ? "IJssel" : "Ijssel");
   }
+}
+
+TEST(LetterCase, AKappaIsAsLowAsItsNeighbours) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const int32_t code_page = StatusGet(StatusWord::kCodePage);
+  StatusSet(StatusWord::kCodePage, kGreekCodePage);
+  for (const int rise : {0, 7}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("\xCAvo");
+    word.letter(0).box.top -= rise;
+    SettleInnerCapitals(*word);
+    EXPECT_EQ(word.Text(), rise == 0 ? "\xEAvo" : "\xCAvo");
+  }
+  StatusSet(StatusWord::kCodePage, code_page);
 }
 
 }  // namespace

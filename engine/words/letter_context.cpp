@@ -422,12 +422,21 @@ Letter* LoneCharacter(const WordChunk& word) {
   return lone;
 }
 
-// Poets begin English sentences with it, others write "0 errors".
-bool IsUsualWord(const Guess& capital) {
+// The word that the capital is by itself; 0 if there is none. Poets begin English sentences with an
+// O, but others write "0 errors". The word of Greek has a letter of its own that looks the same.
+char UsualWord(const Guess& capital) {
   const CharacterSet* characters = CurrentCharacterSet();
   const bool is_english = characters != nullptr && (characters->language == kEnglishId ||
                                                     characters->language == kPlainEnglishId);
-  return !is_english && LexiconsAcceptString(capital.Text());
+  if (is_english) return 0;
+  if (LexiconsAcceptString(capital.Text())) return capital.text[0];
+  CharSpellings twins(capital.FirstCode(), kTemplateSpelling);
+  while (twins.Next()) {
+    if (CharClassTest(static_cast<uint8_t>(twins.text[0]), kCapital) &&
+        LexiconsAcceptString(twins.text))
+      return twins.text[0];
+  }
+  return 0;
 }
 
 // --- Prices ---
@@ -542,8 +551,8 @@ void SettleLoneZero(WordChunk& word) {
       kOtherRoundLetters.find(capital->text[0]) != kOtherRoundLetters.npos) {
     return;
   }
-  const bool is_word = StartsSentence(word) && IsUsualWord(*capital);
-  LetterMakeFirstGuess(*letter, is_word ? capital : zero, 0);
+  const char usual_word = StartsSentence(word) ? UsualWord(*capital) : 0;
+  ReadAs(*letter, usual_word != 0 ? usual_word : '0');
 }
 
 void SettleSlashes(WordChunk& word) {
@@ -559,41 +568,6 @@ void SettleSlashes(WordChunk& word) {
   if (strokes == 0 || (letters == 1 && !is_within_line)) return;                 // "7", "77"
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAs(*letter, '/');
-  }
-}
-
-void SettleApostrophes(WordChunk& word) {
-  constexpr std::string_view kLikeApostrophes = "Il1|i";
-  if (word.line == nullptr || !word.line->references.is_known) return;
-  const LineReferences& line = word.line->references;
-  const Letter* before = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    const Rect& box = letter->box;
-    const bool is_high = 2 * (line.baseline - box.bottom) >= line.x_height &&
-                         box.Height() <= line.x_height && box.Height() >= 2 * box.Width();
-    if (is_high && letter->piece_count == 1 && letter->Text().size() == 1 &&
-        kLikeApostrophes.find(letter->Text()) != kLikeApostrophes.npos &&
-        FirstReadingIs(before, kLetterClass) && FirstReadingIs(letter->next, kLetterClass)) {
-      ReadAs(*letter, '\'');
-    }
-  }
-}
-
-void JoinPercentSigns(WordChunk& word) {
-  constexpr std::string_view kRings = "oO0\xB0\xBA";
-  const auto is_ring = [kRings](const Letter& letter) {
-    return letter.Text().size() == 1 && kRings.find(letter.Text()) != kRings.npos;
-  };
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    Letter* slash = letter->next;
-    Letter* last = slash != nullptr ? slash->next : nullptr;
-    if (last == nullptr || slash->Text() != "/" || !is_ring(*letter) || !is_ring(*last) ||
-        2 * letter->box.bottom >= last->box.top + last->box.bottom) {
-      continue;
-    }
-    const int confidence = slash->guesses->confidence;
-    letter = WordMergeLetters(word, letter, last);
-    GuessInsertCode(*letter, '%', confidence, kFromClassifier);
   }
 }
 

@@ -17,12 +17,6 @@ void SettleLoneZero(WordChunk& word);
 // them.
 void SettleSlashes(WordChunk& word);
 
-// The straight apostrophe of "l'ala" has the shape of an l, but ends high above the baseline.
-void SettleApostrophes(WordChunk& word);
-
-// A percent sign in three pieces: "50 °/o".
-void JoinPercentSigns(WordChunk& word);
-
 // What looks like an E, a C or a 6 behind an amount may be its currency: "12,50 €".
 void SettleEuroSigns(WordChunk& word);
 

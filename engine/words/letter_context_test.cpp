@@ -203,35 +203,6 @@ TEST_F(LetterContext, SlashesOfPathsReachBelowTheLineToo) {
   EXPECT_EQ(testkit::DrawnLine::TextOf(word), "/data/tar");
 }
 
-TEST_F(LetterContext, AnApostropheEndsAboveTheLine) {
-  const struct {
-    const char* before;
-    int bottom;
-    const char* text;
-  } kCases[] = {{"l 900", 14, "l'a"}, {"l 900", 29, "lia"}, {"2 900", 14, "2ia"}};
-  for (const auto& [before, bottom, text] : kCases) {
-    MadeWord word({before, "i 500", "a 900"});
-    word.line().references.is_known = true;
-    word.line().references.baseline = 29;
-    word.line().references.x_height = 20;
-    Letter& stroke = word.letter(1);
-    stroke.box = {stroke.box.left, 0, stroke.box.left + 3, bottom};
-    stroke.piece_count = 1;
-    SettleApostrophes(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST_F(LetterContext, APercentSignMayComeInPieces) {
-  for (const bool is_raised : {true, false}) {
-    MadeWord word({"5 900", "0 800", "/ 800", "o 800"});
-    if (is_raised) word.letter(1).box.bottom = 12;
-    word.letter(3).box.top = 15;
-    JoinPercentSigns(*word);
-    EXPECT_EQ(word.Text(), is_raised ? "5%" : "50/o");
-  }
-}
-
 TEST_F(LetterContext, EmptyBracketsReachBelowTheLine) {
   for (const int below : {0, 4}) {
     MadeWord word({"f 900", "u 900", "n 900", "O 780", "; 900"});

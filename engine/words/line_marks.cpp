@@ -37,7 +37,8 @@ bool LooksLikeRing(const Letter& letter) {
     default:
       break;
   }
-  return code == '0' || code == 'O' || code == 'a' || code == 'o' || code == kDegreeSign;
+  return code == '0' || code == 'O' || code == 'a' || code == 'o' || code == kDegreeSign ||
+         CharIsOrdinal(code);
 }
 
 bool IsUnread(const Letter& letter) {
@@ -65,6 +66,11 @@ bool AreRings(const Letter& first, const Letter& last) {
          first.Text() == CodeText(kDegreeSign);
 }
 
+// In some fonts the rings of a percent sign don't reach over its stroke.
+bool ArePercentRings(const Letter& first, const Letter& last) {
+  return LooksLikeRing(first) && LooksLikeRing(last) && first.box.bottom < last.box.MiddleY();
+}
+
 // 0 when the figures are those of no such sign, or the code page lacks it.
 int FractionOf(const Letter& first, const Letter& last) {
   const std::string_view above = first.Text(), below = last.Text();
@@ -84,9 +90,11 @@ BrokenSign FindBrokenSign(Letter& first, int small) {
   Letter* second = first.next;
   if (second == nullptr) return {};
   Letter* third = second->next;
-  if (third != nullptr && second->Text().starts_with('/') && StandsAtHead(first, *second, small) &&
-      StandsAtFoot(*second, *third, small)) {
-    return {AreRings(first, *third) ? '%' : FractionOf(first, *third), third};
+  if (third != nullptr && second->Text().starts_with('/')) {
+    if (ArePercentRings(first, *third)) return {'%', third};
+    if (StandsAtHead(first, *second, small) && StandsAtFoot(*second, *third, small)) {
+      return {AreRings(first, *third) ? '%' : FractionOf(first, *third), third};
+    }
   }
   // A figure that touches the stroke makes a V with it, or nothing.
   const bool is_joined = IsUnread(first) || first.Text() == "V" || first.Text() == "v";

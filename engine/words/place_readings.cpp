@@ -52,11 +52,12 @@ int RaisedSignAt(const PlacedLetter& at) {
 }
 
 // In many Greek book faces a κ is a curved cross, as a χ is. But it ends on the baseline, and is no
-// higher than an x.
+// higher than an x. Some new ones have a χ that does so, too: there the lexicons decide.
 int KappaAt(const PlacedLetter& at) {
   constexpr int kKappa = 0xEA;
   constexpr std::string_view kCrosses = "\xF7\xD7xX";
-  if (StatusGet(StatusWord::kCodePage) != kGreekCodePage || !at.guess.IsSingleChar() ||
+  if (StatusGet(StatusWord::kCodePage) != kGreekCodePage ||
+      (at.word.flags & kMatchedLexicon) != 0 || !at.guess.IsSingleChar() ||
       kCrosses.find(at.guess.text[0]) == kCrosses.npos) {
     return kNone;
   }

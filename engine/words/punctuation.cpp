@@ -283,11 +283,12 @@ bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
 
 // In some fonts they are straight strokes, and everywhere they look like apostrophes.
 void MakeCommas(WordChunk& word) {
+  constexpr int kSure = 500;
   const auto may_be_comma = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
     return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
-           code == '/' || (code == '.' && LetterFindGuess(letter, ",") != nullptr) ||
-           ReadsAsStroke(letter);
+           code == '/' || ReadsAsStroke(letter) ||
+           (code == '.' && (letter.guesses->confidence < kSure || LetterFindGuess(letter, ",")));
   };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!may_be_comma(*letter) || !HangsFromBaseline(*word.line, *letter)) continue;
@@ -353,6 +354,20 @@ void MakeDashes(WordChunk& word) {
     Guess* dash = letter->guesses->next;
     while (dash != nullptr && !CharClassTest(dash->FirstCode(), kHyphenMark)) dash = dash->next;
     LetterPreferGuess(*letter, dash, letter->guesses, '-');
+  }
+}
+
+// Hyphens of small type may be so short that they look like dots. Within a word, none is as wide.
+void MakeHyphens(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
+    const Letter& before = *letter;
+    letter = letter->next;
+    const int code = letter->guesses != nullptr ? letter->guesses->FirstCode() : 0;
+    if ((code == kMiddleDot || code == kBulletMark) &&
+        5 * letter->box.Width() > 6 * letter->box.Height() &&
+        FirstReadingIs(&before, kLetterOrDigit) && FirstReadingIs(letter->next, kLetterOrDigit)) {
+      LetterPreferGuess(*letter, LetterFindGuess(*letter, "-"), letter->guesses, '-');
+    }
   }
 }
 
@@ -447,6 +462,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeFullStops(word);
     MakeColons(word);
     MakeDashes(word);
+    MakeHyphens(word);
   }
   if ((word.flags & (kMatchedLexicon | kPunctuationDone)) == 0) StrokeLetterPass(word, bands);
   if (is_found) {

@@ -99,6 +99,14 @@ TEST_F(Punctuation, AHyphenOnTheBaselineIsAnUnderscore) {
   }
 }
 
+TEST_F(Punctuation, AWideDotWithinAWordIsAHyphen) {
+  const TextPage page = DrawText("an e-mail");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  GuessSetText(*line.word(1)->letters->next->guesses, "\xB7");
+  EXPECT_EQ(CheckAll(line), "an e-mail");
+}
+
 TEST_F(Punctuation, NothingAboveTheBaselineIsAnUnderscore) {
   const TextPage page = DrawText("a file-name");
   DrawnLine line(page);
@@ -112,13 +120,19 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
   const std::string text = "Paid 2,851.75";
   for (const char* family : {"Liberation Sans", "CMU Typewriter Text"}) {  // whose marks are large
     const TextPage page = DrawText(text, {.font = testkit::InstalledFont(family)});
-    for (const char* reading : {"1", "/", "'", "\x91", ".", ","}) {
+    constexpr const char* kUnsureStop = "..";
+    for (const char* reading : {"1", "/", "'", "\x91", ".", kUnsureStop, ","}) {
       DrawnLine line(page);
       line.ReadTruly(page);
       for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
       Letter& comma = *line.word(1)->letters->next;
-      GuessSetText(*comma.guesses, reading);
-      if (*reading == '.') GuessInsert(comma, ",", nullptr, 100, kFromClassifier);
+      if (reading == kUnsureStop) {
+        GuessSetText(*comma.guesses, ".");
+        comma.guesses->confidence = 300;
+      } else {
+        GuessSetText(*comma.guesses, reading);
+        if (*reading == '.') GuessInsert(comma, ",", nullptr, 100, kFromClassifier);
+      }
       EXPECT_EQ(CheckAll(line), text) << family << ' ' << reading;
     }
   }
@@ -194,13 +208,16 @@ TEST_F(Punctuation, ALargeFullStopIsABullet) {
   EXPECT_NE(line.word(1)->flags & kWordFinished, 0U);
 }
 
-// In some fonts both look the same, and the classifier knows only one of them.
-TEST_F(Punctuation, ARaisedCommaIsAnApostrophe) {
-  const TextPage page = DrawText("Joe's cat, his");
-  DrawnLine line(page);
-  line.ReadTruly(page);
-  GuessSetText(*line.word(0)->letters->next->next->next->guesses, ",");
-  EXPECT_EQ(CheckAll(line), "Joe's cat, his");
+// In some fonts they look the same, and the classifier knows only one of them. A straight
+// apostrophe has the shape of an l.
+TEST_F(Punctuation, ARaisedCommaOrStrokeIsAnApostrophe) {
+  for (const char* reading : {",", "1"}) {
+    const TextPage page = DrawText("Joe's cat, his");
+    DrawnLine line(page);
+    line.ReadTruly(page);
+    GuessSetText(*line.word(0)->letters->next->next->next->guesses, reading);
+    EXPECT_EQ(CheckAll(line), "Joe's cat, his") << reading;
+  }
 }
 
 TEST_F(Punctuation, LinesReadWithTheirCaseAndMarks) {
@@ -322,11 +339,18 @@ TEST(GreekLetters, AreToldByTheirPlace) {
   bands.x.value = 90;
   bands.base.value = 110;
   bands.x.count = bands.base.count = 1;
-  for (const auto& [bottom, expected] : {std::pair(110, kKappa), std::pair(118, kChi)}) {
+  const struct {
+    int bottom;
+    uint32_t word_flags;
+    int expected;
+  } kCases[] = {{110, 0, kKappa}, {118, 0, kChi}, {110, kMatchedLexicon, kChi}};
+  for (const auto& [bottom, word_flags, expected] : kCases) {
     Letter letter;
     letter.box = {0, 90, 15, bottom};
     GuessInsertCode(letter, kChi, 800, kFromClassifier);
-    LetterPositionCheck(WordChunk(), bands, letter);
+    WordChunk word;
+    word.flags = word_flags;
+    LetterPositionCheck(word, bands, letter);
     EXPECT_EQ(letter.FirstCode(), expected);
     LetterFreeContents(letter);
   }

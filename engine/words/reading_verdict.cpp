@@ -310,6 +310,8 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
     return reading.cost < reading.first_loss + kMostLoss &&
            reading.cost < reading.first_loss + per_letter * reading.length;
   };
+  const bool is_mixed_case = (reading.match_flags & kMixedCase) != 0;
+  if (is_mixed_case && reading.overruled > 0) return false;  // "Jöns" is no "JOns"
   if ((static_cast<uint32_t>(reading.word_class) & kFallbackWord) != 0) {
     if (!kept_is_word && is_cheaper && is_within(kMostLossPerLetter)) keep();
     return false;
@@ -324,9 +326,8 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   if ((is_pattern || reading.length == 1) && !is_within(kMostLossOfWeakWord)) return false;
   // Vietnamese words are single syllables, and another accent makes another one.
   const bool is_short = reading.length <= kShortWord || VietnameseEnabled();
-  const bool is_mixed_case = (reading.match_flags & kMixedCase) != 0;
-  if (is_short && is_mixed_case) return false;  // "10K" is no "lok", and "Jöns" no "JOns"
-  if ((is_pattern || is_short || is_mixed_case) && reading.overruled > 0) return false;
+  if ((is_pattern || is_short) && reading.overruled > 0) return false;
+  if (is_short && is_mixed_case) return false;  // "10K" is no "lok"
   reading.signature = Signature(reading);
   if (kept_is_word && (reading.match_flags & kMixedCase) == 0 &&
       reading.signature != kept.signature) {

@@ -9,6 +9,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/reading_listener.h"
+#include "engine/classify/stroke_letter.h"
 #include "engine/lines/blob.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
@@ -211,7 +212,7 @@ bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk) {
   switch (chunk.letter->guesses->FirstCode()) {
     case '.':
     case ',':
-      return chunk.first_cut == 0 || box.Width() < context.stroke_width;
+      return chunk.first_cut == 0 || std::min(box.Width(), box.Height()) < context.stroke_width;
     case '\'':
     case '`':
       return (is_cut_left && is_cut_right) || box.Height() < 2 * context.stroke_width;
@@ -308,6 +309,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode) {
     RecognizeLetter(word, letter, mode, true, LetterOrigin::kPiece);
     DropPairsInOnePlace(word, letter);
     TellByOpening(letter);
+    ReadCurvedL(letter);
     letter.flags &= ~kPositionChecked;
   }
   if (!letter.HasFlags(kPositionChecked) || (word.flags & kTopsFitUpperLine) != 0) {

@@ -197,7 +197,7 @@ double UsualWhite(EngineVector<double> whites) {
   constexpr double kWidest = 0.37;
   if (whites.empty()) return 0;
   std::sort(whites.begin(), whites.end());
-  return std::min(whites[whites.size() / 2], std::max(kWidest, whites[whites.size() / 8]));
+  return std::min(whites[whites.size() / 2], std::max(kWidest, whites[whites.size() / 4]));
 }
 
 Step StepTo(const Character& next, const Character& previous, double white, double usual,

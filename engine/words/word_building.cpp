@@ -197,6 +197,17 @@ int InkDensity(const TextLineRec& line, const Blob* first, const Blob* leader) {
   return area < 1 ? 0 : static_cast<int>(std::min<int64_t>(ink * 10'000 / area, UINT16_MAX));
 }
 
+// Letters of light ink have lost some of their width.
+void MeasureInk(TextLineRec& line, const Blob* first, const Blob* leader) {
+  constexpr int kLightInk = 1400;
+  line.ink_density = static_cast<uint16_t>(InkDensity(line, first, leader));
+  line.light_ink = line.ink_density > 0 && line.ink_density < kLightInk;
+  LineSpacing& spacing = line.spacing;
+  if (line.light_ink) {
+    spacing.letter_width = std::max(spacing.letter_width, spacing.letter_height * 3 / 4);
+  }
+}
+
 // Whether the line starts with an initial that reaches over several lines. A line of dots has no
 // letter height.
 bool IsTallInitial(const Blob& blob, int letter_height) {
@@ -206,7 +217,6 @@ bool IsTallInitial(const Blob& blob, int letter_height) {
 }  // namespace
 
 void GroupBlobsIntoWords(TextLineRec& line) {
-  constexpr int kLightInk = 1400;
   WordChunk& word = WordsRegroup(line);
   Blob* first = word.blobs;
   MarkAllLeaders(first, line.references);
@@ -214,14 +224,9 @@ void GroupBlobsIntoWords(TextLineRec& line) {
   UnmarkLeaders(first);
   LeaderRun leader = LeaderRunFind(first, line.references);
 
-  LineSpacing& spacing = line.spacing;
-  const int height = spacing.letter_height;
-  line.ink_density = static_cast<uint16_t>(InkDensity(line, first, leader.first));
-  line.light_ink = line.ink_density > 0 && line.ink_density < kLightInk;
-  if (line.light_ink) {
-    spacing.letter_width = std::max(spacing.letter_width, height * 3 / 4);
-  }
+  MeasureInk(line, first, leader.first);
 
+  const int height = line.spacing.letter_height;
   const bool is_compound = ZoneTypeIsCompound(word.zone_id);
   const bool has_initial = IsTallInitial(*first, height);
   size_t word_start = 0, rightmost = 0, at = 1;

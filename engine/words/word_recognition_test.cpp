@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
 #include "engine/words/letter_building.h"
 #include "engine/words/word_stages.h"
@@ -226,6 +227,12 @@ TEST_F(WordRecognition, LettersThatReadWorseTogetherStayApart) {
     SegmentWord(word, kFirstRun);
     Letter* letter = word.letters->next->next;
     letter->flags |= kJoinsPrevious;
+    EXPECT_EQ(LetterMergeRetry(word, letter, LetterLimitsFor(word, kLaterRun)), letter) << text;
+
+    // So do those of which the right one isn't built yet.
+    letter = word.letters->next;
+    LetterFreeChain(std::exchange(letter->next, nullptr));
+    letter->flags |= kJoinsNext;
     EXPECT_EQ(LetterMergeRetry(word, letter, LetterLimitsFor(word, kLaterRun)), letter) << text;
   }
 }

@@ -9,8 +9,6 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/figure_style.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/lexicon.h"
-#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/page_digits.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
@@ -20,28 +18,22 @@
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
-#include "engine/words/accent_pieces.h"
 #include "engine/words/bar_height.h"
 #include "engine/words/host_words.h"
-#include "engine/words/letter_case.h"
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
-#include "engine/words/ordinals.h"
 #include "engine/words/punctuation.h"
+#include "engine/words/settled_readings.h"
 #include "engine/words/text_language.h"
 #include "engine/words/text_proof.h"
-#include "engine/words/touching_marks.h"
 #include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
 #include "engine/words/word_noise.h"
 #include "engine/words/word_recognition.h"
-#include "engine/words/word_script.h"
 #include "engine/words/word_verification.h"
-#include "engine/words/worn_tails.h"
-#include "engine/words/zero_width.h"
 #include "engine/words/zone_dust.h"
 #include "engine/zones/page_record.h"
 
@@ -146,9 +138,7 @@ void RunPasses(WordChunk*& word, int mode) {
         return;
       }
       word->flags &= ~stage.clears;
-      if (ReadingListener* listener = CurrentReadingListener()) {
-        listener->OnPass(*word, stage.name, mode);
-      }
+      ReportPass(*word, stage.name, mode);
     }
   } while ((word->flags & (kPassesDone | kWordFinished)) == 0);
 }
@@ -278,46 +268,6 @@ std::string FirstReadings(const WordChunk& word) {
   return text;
 }
 
-// Patterns prove little, as of numbers and addresses, and without lexicons every word counts as
-// known.
-bool IsInLexicon(const WordChunk& word) {
-  constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
-  const bool is_known = LexiconsLoaded() && (word.flags & kVerdictOpen) == 0 &&
-                        (static_cast<uint32_t>(word.verification_class) & ~kUnproven) != 0;
-  return is_known && FirstReadings(word).find('@') == std::string::npos;
-}
-
-// After the last pass, when the words beside it have been read, too.
-void SettleReadings(WordChunk& word) {
-  RejoinCurledFeet(word);
-  SettleOrdinals(word);
-  SettleSecondAccents(word);
-  SettleApostrophes(word);
-  JoinPercentSigns(word);
-  SettleEuroSigns(word);
-  JoinWsOfAddresses(word);
-  SettleBarsAmongCapitals(word);
-  if (!IsInLexicon(word)) {
-    RejoinCutLetters(word);
-    TellZerosByWidth(word);
-    SettleLookAlikes(word);
-  }
-  WordScriptDecide(word);
-  SettleGreekAccents(word);
-  SettleLoneZero(word);
-  SettleSlashes(word);
-  SettleFirstStroke(word);
-  SettleRomanThree(word);
-  RestoreWornTails(word);
-  SettleCaseByLine(word);
-  SettleCaseByNeighbour(word);
-  SettleInnerCapitals(word);
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    PreferFormOfItsPieces(word, *letter);
-  }
-  DropStrangeAccents(word);
-}
-
 void SettleBaseline(WordChunk& word) {
   if (word.baseline_row != 0) return;
   const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
@@ -326,13 +276,12 @@ void SettleBaseline(WordChunk& word) {
 }
 
 void LineWordsFinish(WordChunk& word) {
+  ReportPass(word, "completion", kFinalRun);
   SettleReadings(word);
   SettleBaseline(word);
   const bool is_rejected = WordGuessPrune(word);
   NotePageDigits(word);
-  if (ReadingListener* listener = CurrentReadingListener()) {
-    listener->OnPass(word, "end", kFinalRun);
-  }
+  ReportPass(word, "end", kFinalRun);
   WordQueueUnlink(word);
   if (WordEventsEnabled()) {
     ReportBoxEvent(WordEventKind::kLeftQueue, word.box);

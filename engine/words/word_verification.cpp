@@ -140,6 +140,28 @@ bool ChooseReadings(const WordChunk& word, const VerifyCandidate& work, LetterCh
   return longest_text < kMostLetters;
 }
 
+void TryOnlyFirst(Letter& letter) {
+  for (Guess* guess = letter.guesses->next; guess != nullptr; guess = guess->next) {
+    guess->marks &= static_cast<uint16_t>(~kLexiconMayTry);
+  }
+}
+
+// "x[i]" is no "xiii": clear brackets of which one closes the other are no letters.
+void KeepPairsOfBrackets(const WordChunk& word) {
+  constexpr int kClear = 700;
+  Letter* opening = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr || letter->guesses->confidence < kClear) continue;
+    if (Reads(*letter, '[')) {
+      opening = letter;
+    } else if (Reads(*letter, ']') && opening != nullptr) {
+      TryOnlyFirst(*opening);
+      TryOnlyFirst(*letter);
+      opening = nullptr;
+    }
+  }
+}
+
 // Fills in what the walk compares readings with.
 bool StartReading(const WordChunk& word, VerifyCandidate& work) {
   int letters = 0, first_loss = 0, length = 0;
@@ -272,7 +294,10 @@ Verdict Decide(VerifyCandidate& kept, int mode) {
   if (!has_pattern && is_half) kept.match_flags &= static_cast<uint16_t>(~kClassRefused);
   const std::string_view text(kept.text.data(), kept.text.size());
   if ((classes == 0 && kept.negated_class == 0) || text.starts_with("MAO")) return Verdict::kNone;
-  if (mode == kFinalRun) return Verdict::kAccepted;
+  // "5." is no better known than the "S." that it looks more like.
+  const bool is_initial = has_pattern && kept.length < 2 && kept.cost != kept.first_loss &&
+                          text.find('.') != text.npos;
+  if (mode == kFinalRun) return is_initial ? Verdict::kNone : Verdict::kAccepted;
   if (kept.length < 2 && kept.cost != kept.first_loss) return Verdict::kOpen;
   if (mode == kLaterRun) {
     return (kept.match_flags & kMixedCase) != 0 ? Verdict::kOpen : Verdict::kAccepted;
@@ -484,10 +509,9 @@ void VerifyWordCandidates(WordChunk& word, int mode, bool store) {
   if (!LexiconsKnowLanguage()) work.options |= kStrangeLanguage;
 
   LetterChoices choices;
-  if (!ChooseReadings(word, work, choices) || (mode == kFirstRun && IsCutByLineEnd(word)) ||
-      !StartReading(word, work)) {
-    return;
-  }
+  if (!ChooseReadings(word, work, choices) || (mode == kFirstRun && IsCutByLineEnd(word))) return;
+  KeepPairsOfBrackets(word);
+  if (!StartReading(word, work)) return;
   Guess wildcard;
   GuessSetText(wildcard, kRejected);
   std::optional<CompoundLetter> compound;

@@ -58,6 +58,8 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       // Groups of thousands need no lexicon, and no other order of marks passes for them.
       {{"1 900", "' 900", "2 900", "3 900", "4 900", ". 900", "5 900"}, 2, "1'234.5", kFitsPattern},
       {{"1 900", "' 900", "2 900", "3 900", ". 900", "5 900"}, 2, "1'23.5", 0},
+      // A page number's "S." is as good as a list's "5."
+      {{"S 789 5 642", ". 828"}, 2, "S.", 0},
       // "join(dir" has no at sign, though a bracket and the letter it touches look a little like
       // one.
       {{"i 900", "n 900", "@ 700", "i 900", "r 900", ". 900", "d 900", "e 900"},
@@ -137,6 +139,15 @@ TEST_F(WordVerification, ALeaderReadsAsLeader) {
   other->marks |= kLeaderWord;
   VerifyWord(other.get(), kFirstRun);
   EXPECT_EQ(other.Text(), "x") << "no reading is a leader";
+}
+
+TEST_F(WordVerification, AClearPairOfBracketsIsNoLetters) {
+  MadeWord pair(Readings{"h 900", "[ 880 o 300", "u 700", "] 920 s 330", "e 600"});
+  VerifyWord(pair.get(), kLaterRun);
+  EXPECT_EQ(pair.Text(), "h[u]e");
+  MadeWord single(Readings{"h 900", "[ 880 o 300", "u 700", "s 700", "e 600"});
+  VerifyWord(single.get(), kLaterRun);
+  EXPECT_EQ(single.Text(), "house");
 }
 
 // "Salem. Oregon 97301", also when no lexicon knows the first word.

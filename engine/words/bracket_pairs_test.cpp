@@ -1,0 +1,48 @@
+#include "engine/words/bracket_pairs.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/lines/recognition_resolution.h"
+#include "engine/words/word_recognition.h"
+#include "engine/words/word_stages.h"
+#include "testkit/drawn_line.h"
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+// Each word is drawn as it is and read with one character for the bracket at its end.
+TEST(BracketPairs, OneTellsTheOther) {
+  SetRecognitionResolution(300, 300);
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    const char *drawn, *next;
+    int place;  // of the character
+    const char *read, *text;
+  } kCases[] = {
+      {"[12]", "and", 3, "J", "[12]"}, {"[12]", "and", 0, "|", "[12]"},
+      {"[11", "7]", 2, "1", "[11"},    {"A12]", "and", 3, "J", "A12J"},
+      {"[12a", "and", 3, "t", "[12t"},
+  };
+  for (const auto& [drawn, text_next, place, read, text] : kCases) {
+    testkit::DrawnLine line(testkit::DrawText(drawn));
+    testkit::MadeWord next = testkit::MadeWord::Of(text_next);
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    Letter* letter = word.letters;
+    for (int i = 0; i < place; ++i) letter = letter->next;
+    LetterFreeGuesses(*letter);
+    GuessInsert(*letter, read, nullptr, 500, kFromClassifier);
+    word.next = next.get();
+    SettleBrackets(word);
+    word.next = nullptr;
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,98 @@
+#include "engine/words/settled_readings.h"
+
+#include <string_view>
+
+#include "engine/classify/letter.h"
+#include "engine/classify/lexicon.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/classify/reading_listener.h"
+#include "engine/words/accent_pieces.h"
+#include "engine/words/bracket_pairs.h"
+#include "engine/words/letter_case.h"
+#include "engine/words/letter_context.h"
+#include "engine/words/look_alike_words.h"
+#include "engine/words/ordinals.h"
+#include "engine/words/touching_marks.h"
+#include "engine/words/word_script.h"
+#include "engine/words/word_stages.h"
+#include "engine/words/worn_tails.h"
+#include "engine/words/zero_width.h"
+
+namespace dorvane {
+namespace {
+
+void PreferFormsOfTheirPieces(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    PreferFormOfItsPieces(word, *letter);
+  }
+}
+
+enum class For { kEveryWord, kUnknownWords };  // unknown to the lexicons
+
+struct Settling {
+  const char* name;  // in the story of a word (testkit/word_story.h)
+  void (*settle)(WordChunk& word);
+  For words = For::kEveryWord;
+};
+
+constexpr Settling kSettlings[] = {
+    // One character or several?
+    {"curled foot", RejoinCurledFeet},                      // "a," is an a
+    {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
+    {"www", JoinWsOfAddresses},                             // "vvww."
+    {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
+
+    // A letter, a digit or a mark?
+    {"brackets", SettleBrackets, For::kUnknownWords},          // "[1J"
+    {"ordinals", SettleOrdinals},                              // "2°" is "2º"
+    {"euro signs", SettleEuroSigns},                           // "12,50 E"
+    {"bars", SettleBarsAmongCapitals},                         // "|. INTRODUCTION"
+    {"width of zeros", TellZerosByWidth, For::kUnknownWords},  // "1O1"
+    {"look-alikes", SettleLookAlikes, For::kUnknownWords},     // "1O:02", "lista_0l.png"
+    {"lone zero", SettleLoneZero},                             // "O errors"
+    {"slashes", SettleSlashes},                                // "yes I no"
+    {"first stroke", SettleFirstStroke},                       // "is In it"
+    {"III", SettleRomanThree},                                 // "Part Ill"
+    {"worn tails", RestoreWornTails},                          // "Yes. but"
+
+    // Of which alphabet?
+    {"alphabet", WordScriptDecide},
+
+    // A capital or a small letter?
+    {"case by line", SettleCaseByLine},
+    {"case by neighbour", SettleCaseByNeighbour},
+    {"case within the word", SettleInnerCapitals},
+
+    // With an accent?
+    {"Greek accent", SettleGreekAccents},
+    {"pieces", PreferFormsOfTheirPieces},
+    {"strange accents", DropStrangeAccents},
+};
+
+bool HasAtSign(const WordChunk& word) {
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->Text().find('@') != std::string_view::npos) return true;
+  }
+  return false;
+}
+
+// Patterns prove little, as of numbers and addresses, and without lexicons every word counts as
+// known.
+bool IsInLexicon(const WordChunk& word) {
+  constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
+  return LexiconsLoaded() && (word.flags & kVerdictOpen) == 0 &&
+         (static_cast<uint32_t>(word.verification_class) & ~kUnproven) != 0 && !HasAtSign(word);
+}
+
+}  // namespace
+
+void SettleReadings(WordChunk& word) {
+  const bool is_known = IsInLexicon(word);
+  for (const Settling& settling : kSettlings) {
+    if (is_known && settling.words == For::kUnknownWords) continue;
+    settling.settle(word);
+    ReportPass(word, settling.name, kFinalRun);
+  }
+}
+
+}  // namespace dorvane
