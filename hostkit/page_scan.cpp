@@ -17,6 +17,7 @@
 #include "hostkit/even_light.h"
 #include "hostkit/faint_print.h"
 #include "hostkit/ink.h"
+#include "hostkit/light_letters.h"
 #include "hostkit/light_print.h"
 #include "hostkit/page_resolution.h"
 #include "hostkit/pale_print.h"
@@ -94,7 +95,9 @@ PixPointer DarkPrintOnPaper(PixPointer picture) {
   const Pix* const with_panels = picture.get();
   picture = WithoutPanels(std::move(picture));
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
-  picture = EvenlyLit(picture.get(), light);
+  PixPointer even = EvenlyLit(picture.get(), light);
+  DarkenLightLetters(picture.get(), light, even.get());
+  picture = std::move(even);
   // Grain that was lit up is as dark as pale print.
   if (!has_shadows) SettlePalePrint(picture.get());
   return picture;
