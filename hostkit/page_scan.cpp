@@ -10,6 +10,7 @@
 #include <string>
 #include <utility>
 
+#include "hostkit/chart_bars.h"
 #include "hostkit/creases.h"
 #include "hostkit/dot_grid.h"
 #include "hostkit/dot_screen.h"
@@ -134,6 +135,7 @@ PageScan MakePageScan(PixPointer picture) {
     return IsPlainOneBit(pix) ? Checked(pixClone(pix)) : Ink(pix);
   };
   PixPointer ink = to_ink(picture.get());
+  RemoveChartBars(ink.get(), picture.get());
 
   std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
   if (is_grey && RemoveCreases(shapes, ink.get(), picture.get())) {
