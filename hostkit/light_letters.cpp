@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
 #include <vector>
 
 #include "hostkit/pix_parts.h"
@@ -77,14 +78,18 @@ void ForEachPixel(const Row& row, Pix* even, Act act) {
 }
 
 // Paper that shows between dark letters, or between printed dots, is lighter than the mean around
-// it, too. The paper around light letters is even.
+// it, too, and so is grain where the light wasn't told well. Light letters have even paper around
+// them.
 bool IsOnEvenPaper(const Row& row, Pix* even) {
-  int64_t lighter = 0, darker = 0;
+  constexpr int32_t kEven = 12;  // greys
+  int64_t paper = 0, pixels = 0, lighter = 0, darker = 0;
   ForEachPixel(row, even, [&](l_uint32*, int32_t, int32_t grey) {
+    paper += std::abs(grey - kPaper) <= kEven;
+    ++pixels;
     lighter += std::max(grey - kPaper, 0);
     darker += std::max(kPaper - grey, 0);
   });
-  return 4 * darker < lighter;
+  return 2 * paper > pixels && 2 * darker < lighter;
 }
 
 // What is as light as the letters becomes black.
@@ -107,11 +112,12 @@ void DarkenLightLetters(Pix* grey, const PaperLight& light, Pix* even) {
   const PixPointer others = Checked(pixThresholdToBinary(behind.get(), kLight));
   const PixPointer letters = Checked(pixInvert(nullptr, others.get()));
   std::vector<Row> rows = RowsOfLetters(LetterBoxes(ShapeBoxes(letters.get())));
-  std::erase_if(rows, [&](const Row& row) { return !IsOnEvenPaper(row, behind.get()); });
-  for (const Row& row : rows) {
+  for (Row& row : rows) {
     const int32_t marks = (row.bottom - row.top) / 3;  // they stand a little beside the letters
-    Darken(row.Grown(marks, marks, even), behind.get());
+    row = row.Grown(marks, marks, even);
   }
+  std::erase_if(rows, [&](const Row& row) { return !IsOnEvenPaper(row, behind.get()); });
+  for (const Row& row : rows) Darken(row, behind.get());
   for (const Row& row : rows) {
     const auto& [count, left, top, right, bottom] = row.Grown(kAcross, kDown, even);
     pixRasterop(even, left, top, right - left, bottom - top, PIX_SRC, behind.get(), left, top);
