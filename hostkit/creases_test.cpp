@@ -1,3 +1,4 @@
+
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
@@ -68,6 +69,28 @@ TEST(Creases, AreNoInk) {
     EXPECT_EQ(added < 1000, is_crease) << added;
     EXPECT_LT(lost, 500);
   }
+}
+
+// In a picture of a few words all stems run from edge to edge, and thin ones are pale.
+TEST(Creases, AreLongerThanLetters) {
+  constexpr int32_t kLineHeight = 30, kEdge = 3, kStem = 3;
+  const auto ink_of = [](uint32_t grey_of_thin) {
+    PixPointer words = Checked(pixCreate(200, kLineHeight, 8));
+    pixSetAllArbitrary(words.get(), 255);
+    pixSetResolution(words.get(), 300, 300);
+    for (int32_t x = 10; x < 190; x += 12) {
+      for (int32_t pixel = 0; pixel < kStem * (kLineHeight - 2 * kEdge); ++pixel) {
+        pixSetPixel(words.get(), x + pixel % kStem, kEdge + pixel / kStem,
+                    x % 5 == 0 ? grey_of_thin : 30);
+      }
+    }
+    int32_t ink = 0;
+    for (const auto byte : MakePageScan(std::move(words)).bits) {
+      ink += __builtin_popcount(byte & 0xFF);
+    }
+    return ink;
+  };
+  EXPECT_GT(10 * ink_of(90), 9 * ink_of(30));
 }
 
 }  // namespace

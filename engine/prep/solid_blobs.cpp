@@ -233,20 +233,19 @@ class BlobInk {
   int64_t total_ = 0;
 };
 
-// Adds what a region has above and below the rows of its picture.
-void AddTextBeside(const CcrObject& region, const RowRange& picture, const ReductionShifts& level2,
-                   const Bitmap& solid_mask, Bitmap& text) {
+// Draws what a region has above and below the rows of its picture.
+void DrawTextBeside(const CcrObject& region, const RowRange& picture, const ReductionShifts& level2,
+                    Bitmap& text) {
   const auto [left, top, right, bottom] = region.box;
   const Rect above = {left, top, right, (picture.top - 1) >> level2.y};
   const Rect below = {left, (picture.bottom + 1) >> level2.y, right, bottom};
   if (above.IsEmpty() && below.IsEmpty()) return;
-  Bitmap lines = BitmapCloneBlank(solid_mask), shape = BitmapCloneBlank(solid_mask);
+  Bitmap lines = BitmapCloneBlank(text), shape = BitmapCloneBlank(text);
   for (const Rect& part : {above, below}) {
     if (!part.IsEmpty()) RectDraw(part, lines);
   }
   RunShapeDraw(region.shape, shape);
   MaskKeep(lines, shape);
-  if (!text) text = BitmapCloneBlank(solid_mask);
   MaskAdd(text, lines);
 }
 
@@ -257,17 +256,24 @@ TextBlobs SplitSolidBlobs(const PageRecord& page, const Bitmap& solid_mask,
   TextBlobs blobs;
   const Bitmap image = PageRows(page, 0, page.height);
   for (const CcrObject& object : CcrExtract(solid_mask, {.with_shapes = true})) {
-    BlobInk ink(page, image, object.shape, level2);
-    if (!ink.IsTextStack()) {
-      AddTextBeside(object, ink.PictureRows(), level2, solid_mask, blobs.loose);
-      continue;
-    }
+    if (!BlobInk(page, image, object.shape, level2).IsTextStack()) continue;
     const bool is_full = int64_t{object.pixel_count} * 100 > RectArea(object.box) * 90;
     Bitmap& target = is_full ? blobs.full : blobs.loose;
     if (!target) target = BitmapCloneBlank(solid_mask);
     RunShapeDraw(object.shape, target);
   }
   return blobs;
+}
+
+Bitmap TextBesidePictures(const PageRecord& page, const Bitmap& solid_mask,
+                          const ReductionShifts& level2) {
+  Bitmap text = BitmapCloneBlank(solid_mask);
+  const Bitmap image = PageRows(page, 0, page.height);
+  for (const CcrObject& object : CcrExtract(solid_mask, {.with_shapes = true})) {
+    const BlobInk ink(page, image, object.shape, level2);
+    DrawTextBeside(object, ink.PictureRows(), level2, text);
+  }
+  return text;
 }
 
 void PictureZoneTypes(const Bitmap& solid_mask, const Bitmap& picture_mask,

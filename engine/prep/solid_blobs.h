@@ -9,13 +9,16 @@
 
 namespace dorvane {
 
-// The regions of the solid mask that are stacks of text lines, and the lines right above and below
-// pictures. Bitmaps without any have no memory.
+// The regions of the solid mask that are stacks of text lines. Bitmaps without any have no memory.
 struct TextBlobs {
-  Bitmap full;   // stacks that nearly fill their boxes
+  Bitmap full;   // those that nearly fill their boxes
   Bitmap loose;  // the others
 };
 TextBlobs SplitSolidBlobs(const PageRecord& page, const Bitmap& solid_mask,
+                          const ReductionShifts& level2);
+
+// The parts of solid regions that are lines of text right above and below a picture.
+Bitmap TextBesidePictures(const PageRecord& page, const Bitmap& solid_mask,
                           const ReductionShifts& level2);
 
 // Tells picture zones by how much of their solid ink has been confirmed as pictures.

@@ -188,6 +188,12 @@ bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
          (left.holds_entries || right.holds_entries);
 }
 
+// Whether each line of the text says something of the entry beside it. Prose would fill its lines.
+bool HasRemarks(const TextColumn& entries, const TextColumn& text) {
+  constexpr ptrdiff_t kFewestRows = 5;  // fewer may agree by chance
+  return text.size() >= kFewestRows && !text.runs_on && AreWholeRows(entries, text);
+}
+
 struct ZoneCut {
   int zone;
   RectList boxes;  // to be taken out of it
@@ -290,9 +296,10 @@ class PageColumns {
       const TextColumn& text = a.is_running ? a : b;
       const TextColumn& heads = a.is_running ? b : a;
       constexpr double kLongHead = 10;
-      const bool are_heads = heads.CountRowsWith(text) == heads.size() &&
-                             (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
-                              (heads.length < kLongHead && BeginEntries(heads, text)));
+      const bool are_heads =
+          heads.CountRowsWith(text) == heads.size() &&
+          (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
+           (heads.length < kLongHead && BeginEntries(heads, text)) || HasRemarks(heads, text));
       return are_heads ? Neighbours::kTable : Neighbours::kColumns;
     }
     const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);

@@ -87,6 +87,17 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
             "a fitting on deck or quay to which the ropes are made fast\n"
             "the floor of a ship, of wood or iron\nthe kitchen on board"),
        true},
+      {"names and remarks",
+       testkit::DrawPage({.width = 480, .height = 220, .margin = 10, .dpi = 300},
+                         {{.runs = {{"Anchor\nStern line\nOars\nHook\nLamp\nBucket"}}},
+                          {.runs = {{"sold to the harbour master on the last day of August\n"
+                                     "mended twice, but it lets in water whenever it rains\n"
+                                     "one of the three is broken\n"
+                                     "lent to the ferryman at Northquay\n"
+                                     "needs a new wick and some good lamp oil\n"
+                                     "kept under the bench of the larger boat"}},
+                           .left = 100}}),
+       true},
       {"rows of numbers",
        Draw("Alabama\nFlorida\nKentucky\nOhio",
             "319  361  375  445  459  472  405\n515  425  404  488  563  518  485\n"

@@ -95,11 +95,10 @@ TEST(SolidBlobs, TitlesBesideAPictureAreNoPartOfIt) {
   PrepBitmaps bitmaps(CurrentPage(), *resolution);
   const int32_t top = titles[0].top / 8, bottom = titles[1].bottom / 8;
   RowsFillBox(bitmaps.solid_mask, {0, top, 75, bottom});
-  const TextBlobs blobs = SplitSolidBlobs(CurrentPage(), bitmaps.solid_mask, {3, 3});
-  ASSERT_TRUE(blobs.loose);
-  EXPECT_EQ(BitmapInkBounds(blobs.loose), (Rect{0, top, 75, bottom}));
+  const Bitmap text = TextBesidePictures(CurrentPage(), bitmaps.solid_mask, {3, 3});
+  EXPECT_EQ(BitmapInkBounds(text), (Rect{0, top, 75, bottom}));
   const Rect inner = {0, picture.top / 8 + 1, 75, picture.bottom / 8 - 1};
-  EXPECT_EQ(RectCountInk(inner, blobs.loose), 0);
+  EXPECT_EQ(RectCountInk(inner, text), 0);
 }
 
 // A barcode isn't a line of large type, and the other way round.
