@@ -10,12 +10,6 @@
 namespace dorvane {
 namespace {
 
-int32_t GreyOf(Pix* even, Pix* ink, float share) {
-  l_float32 grey = 0;
-  pixGetRankValueMasked(even, ink, 0, 0, 1, share, &grey, nullptr);
-  return static_cast<int32_t>(grey);
-}
-
 PixPointer Thickened(Pix* ink, int32_t by) {
   return Checked(pixDilateBrick(nullptr, ink, 2 * by + 1, 2 * by + 1));
 }
@@ -62,12 +56,13 @@ bool RemoveCreases(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
     const PixPointer dark = Checked(pixThresholdToBinary(even, end_of_print));
     return Checked(pixSubtract(nullptr, places, Thickened(dark.get(), 1).get()));
   };
-  const PixPointer pale = without_print(lines.get(), GreyOf(even, print.get(), kCore) + kPaler);
+  const PixPointer pale = without_print(lines.get(), GreyOfInk(even, print.get(), kCore) + kPaler);
   if (kLeast * CountPixels(pale.get()) < CountPixels(lines.get())) return false;
   const PixPointer thick = Checked(pixOpenBrick(nullptr, pale.get(), kThick, kThick));
   if (2 * CountPixels(thick.get()) > CountPixels(pale.get())) return false;
 
-  const int32_t middle = (GreyOf(even, print.get(), kCore) + GreyOf(even, pale.get(), kHalf)) / 2;
+  const int32_t middle =
+      (GreyOfInk(even, print.get(), kCore) + GreyOfInk(even, pale.get(), kHalf)) / 2;
   const PixPointer creases = without_print(Thickened(lines.get(), 2).get(), middle);
   pixSetMasked(even, creases.get(), kPaper);
   return true;

@@ -166,7 +166,7 @@ PageScan MakePageScan(PixPointer picture) {
     RefuseLongSides(picture.get());
     ink = to_ink(picture.get());
   }
-  TurnLightPrint(ink.get(), print.text * scan.y_scale);
+  if (!is_grey) TurnLightPrint(ink.get(), print.text * scan.y_scale);
   CopyBits(ink.get(), &scan);
   scan.info.x_resolution = even.x;
   scan.info.y_resolution = even.y;

@@ -206,12 +206,6 @@ void ChangeGreys(Pix* even, Pix* places, Change change) {
   }
 }
 
-l_int32 GreyOf(Pix* even, Pix* ink, float share) {
-  l_float32 grey = 0;
-  pixGetRankValueMasked(even, ink, 0, 0, 1, share, &grey, nullptr);
-  return static_cast<l_int32>(grey);
-}
-
 // How dark the strokes of these letters are, away from their blurred edges.
 l_int32 CoreOf(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
   constexpr float kCore = 0.2f;  // of their pixels
@@ -219,14 +213,14 @@ l_int32 CoreOf(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
   for (const auto& [left, top, width, height] : pairs | std::views::transform(&LetterPair::right)) {
     pixRasterop(letters.get(), left, top, width, height, PIX_SRC, ink, left, top);
   }
-  return GreyOf(even, letters.get(), kCore);
+  return GreyOfInk(even, letters.get(), kCore);
 }
 
 // Takes away what is as pale as this ink. Darker print keeps smooth edges.
 void RemovePale(Pix* even, Pix* ink) {
   constexpr float kDarkest = 0.03f;  // the rest may lie over something else
   constexpr int32_t kSmooth = 20;
-  const l_int32 darkest = GreyOf(even, ink, kDarkest);
+  const l_int32 darkest = GreyOfInk(even, ink, kDarkest);
   const PixPointer all = Checked(pixCreateTemplate(ink));
   pixSetAll(all.get());
   ChangeGreys(even, all.get(), [=](int32_t grey) {

@@ -85,4 +85,10 @@ int64_t CountPixels(Pix* ink) {
   return pixels;
 }
 
+int32_t GreyOfInk(Pix* grey, Pix* ink, float share) {
+  l_float32 value = 0;
+  pixGetRankValueMasked(grey, ink, 0, 0, 1, share, &value, nullptr);
+  return static_cast<int32_t>(value);
+}
+
 }  // namespace dorvane

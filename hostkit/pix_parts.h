@@ -54,6 +54,9 @@ std::vector<ShapeBox> ShapeBoxes(Pix* ink);
 
 int64_t CountPixels(Pix* ink);  // the black ones
 
+// How dark a grey image is where the ink is: this share of its pixels is darker.
+int32_t GreyOfInk(Pix* grey, Pix* ink, float share);
+
 }  // namespace dorvane
 
 #pragma GCC visibility pop

@@ -137,6 +137,7 @@ bool HasPrintOutside(Pix* contrast, const PictureCorners& corners) {
   return kMost * print > outside;
 }
 
+// A grey picture at places that are no whole pixels.
 class GreyBetweenPixels {
  public:
   explicit GreyBetweenPixels(Pix* grey)

@@ -31,6 +31,7 @@
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stream.h"
+#include "engine/zones/zone_row_scan.h"
 #include "testkit/data_writer.h"
 #include "testkit/overlay_layers.h"
 #include "testkit/page_blobs.h"

@@ -19,6 +19,7 @@
 #include "engine/words/word_stream.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
+#include "engine/zones/zone_row_scan.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {

@@ -8,9 +8,9 @@
 
 #include <cstdint>
 
-#include "engine/zones/zone_row_scan.h"
-
 namespace dorvane {
+
+class ZoneSource;  // zone_row_scan.h
 
 // Mode 1 takes coarse pages as such; another mode is the ResolutionMode to use.
 int D_ResetRecognition(int mode);

@@ -17,6 +17,7 @@
 #include "engine/lines/next_line.h"
 #include "engine/lines/run_sources.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/zones/zone_row_scan.h"
 
 namespace dorvane {
 

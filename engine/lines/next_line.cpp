@@ -14,6 +14,7 @@
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/zones/zone_filter.h"
+#include "engine/zones/zone_row_scan.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {

@@ -11,9 +11,10 @@
 
 #include "engine/lines/blob.h"
 #include "engine/lines/line_record.h"
-#include "engine/zones/zone_row_scan.h"
 
 namespace dorvane {
+
+class ZoneSource;  // zone_row_scan.h
 
 enum class NextLine : int {
   kLine = 0,      // `line` holds the next one

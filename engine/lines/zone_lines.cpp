@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/bitmap/zone_shape_rows.h"
 #include "engine/lines/line_course.h"
 #include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"

@@ -4,6 +4,7 @@
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/bitmap_depth.h"
+#include "engine/bitmap/zone_shape_rows.h"
 #include "engine/output/picture_coders.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/pool.h"

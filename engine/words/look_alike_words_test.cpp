@@ -132,11 +132,17 @@ TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
 // v.
 TEST_F(LookAlikeWords, LostLinesAreRestoredWhereTheyMakeAWord) {
   const std::pair<const char*, const char*> kCases[] = {
-      {"somcthing", "something"}, {"hecause", "because"}, {"hugelv", "hugely"},
-      {"schuchter", "schuchter"}, {"thc", "thc"},         {"schoolbook", "schoolbook"},
-      {"rcmcmhcr", "remember"},   {"thc", "the"},  // the page has shown by now that it lost its
-                                                   // bars
-      {"thcu", "then"},           {"belore", "before"},
+      {"somcthing", "something"},
+      {"hecause", "because"},
+      {"hugelv", "hugely"},
+      {"schuchter", "schuchter"},
+      {"thc", "thc"},
+      {"schoolbook", "schoolbook"},
+      {"rcmcmhcr", "remember"},
+      {"thc", "the"},  // the page has shown by now that it lost its
+                       // bars
+      {"thcu", "then"},
+      {"belore", "before"},
   };
   for (const auto& [drawn, text] : kCases) {
     DrawnLine line(testkit::DrawText(drawn));

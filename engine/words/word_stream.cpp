@@ -25,6 +25,7 @@
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zone_text_lines.h"
+#include "engine/zones/zone_row_scan.h"
 
 namespace dorvane {
 namespace {

@@ -10,9 +10,10 @@
 #include <optional>
 
 #include "engine/classify/word.h"
-#include "engine/zones/zone_row_scan.h"
 
 namespace dorvane {
+
+class ZoneSource;  // zone_row_scan.h
 
 enum class WordResult : int {
   kWord = 0,

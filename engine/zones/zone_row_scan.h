@@ -19,7 +19,10 @@
 namespace dorvane {
 
 // Which zones a recognition run reads: answers the next one at each call, and 0 at the end.
-using ZoneSource = std::function<int()>;
+class ZoneSource : public std::function<int()> {
+ public:
+  using function::function;
+};
 
 ZoneSource ZoneSourceTextZones();  // in output order, without table cells
 ZoneSource ZoneSourceSingle(int zone);

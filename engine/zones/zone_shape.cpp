@@ -5,6 +5,7 @@
 #include <iterator>
 #include <utility>
 
+#include "engine/bitmap/zone_shape_rows.h"
 #include "engine/runtime/partitions.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/status.h"

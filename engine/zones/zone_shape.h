@@ -12,9 +12,10 @@
 #include "engine/bitmap/rect_list.h"
 #include "engine/bitmap/run_shape.h"
 #include "engine/bitmap/shape_drawing.h"
-#include "engine/bitmap/zone_shape_rows.h"
 
 namespace dorvane {
+
+struct ZoneShape;  // zone_shape_rows.h
 
 // Columns are those of the page; a row stands for 2^row_shift rows of the page.
 struct OutlineShape {
