@@ -50,7 +50,7 @@ struct PieceVerdicts {
   int strong_fragments = 0;
   int single_letters = 0;
   bool has_unread_letter = false;
-  bool has_word = false;  // and not only what fits a pattern, as of numbers
+  int words = 0;  // and not only what fits a pattern, as of numbers
 };
 
 class SplitTrial {
@@ -143,7 +143,7 @@ class SplitTrial {
 
     const auto classes = static_cast<uint32_t>(verdict.word_class);
     const bool is_fragment = (classes & kWeakFragment) != 0;
-    verdicts_.has_word |= (classes & ~uint32_t{kPatternWord}) != 0;
+    verdicts_.words += (classes & ~uint32_t{kPatternWord}) != 0;
     if (is_fragment) {
       ++verdicts_.fragments;
       if ((classes & kStrongClasses) != 0) ++verdicts_.strong_fragments;
@@ -166,9 +166,9 @@ class SplitTrial {
     if (starts_alone || (v.short_pieces > 1 && mode_ != kFinalRun)) needed = cuts + 1;
 
     if (cuts_.least_word > 0) {
-      return v.verified > cuts && v.fragments == 0 && v.smallest >= cuts_.least_word;
+      return v.words > cuts && v.fragments == 0 && v.smallest >= cuts_.least_word;
     }
-    if (!v.has_word && !cuts_.stands_out) return false;
+    if (v.words == 0 && !cuts_.stands_out) return false;
     if (mode_ != kFinalRun && v.has_unread_letter) return false;
     if (verified < needed && verified <= 2 && !cuts_.stands_out) return false;
     if (v.fragments > verified / 2 && v.strong_fragments == 0) return false;
