@@ -89,7 +89,7 @@ bool IsOnEvenPaper(const Row& row, Pix* even) {
     lighter += std::max(grey - kPaper, 0);
     darker += std::max(kPaper - grey, 0);
   });
-  return 2 * paper > pixels && 2 * darker < lighter;
+  return 2 * paper > pixels && 4 * darker < lighter;
 }
 
 // What is as light as the letters becomes black.
