@@ -216,8 +216,13 @@ bool HasDot(const Letter& letter) {
   }
   int dot = 0;
   for (size_t row = 0; row < waist; ++row) dot = std::max(dot, width(row));
-  const int stem = width(height / 2);
-  return 2 * width(waist) <= std::min(dot, stem) && dot <= 2 * stem;
+  const int stem = width(height / 2), narrower = std::min(dot, stem);
+  if (dot > 2 * stem) return false;
+  if (2 * width(waist) <= narrower) return true;
+  // In heavy print the waist is shallow, but only an i and a j have a flag below it.
+  int flag = 0;
+  for (size_t row = waist; row < waist + height / 6; ++row) flag = std::max(flag, width(row));
+  return 4 * width(waist) <= 3 * narrower && 5 * stem <= 4 * flag;
 }
 
 }  // namespace

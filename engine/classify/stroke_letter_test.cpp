@@ -117,10 +117,15 @@ TEST(StrokeLetter, ADotMayTouchItsStem) {
     art.insert(art.end(), stem.begin(), stem.end());
     return art;
   };
+  Art heavy = {".#####.", ".#####.", "..###..", "#######"}, no_flag = heavy;
+  no_flag.back() = ".#####.";
+  for (Art* art : {&heavy, &no_flag}) art->insert(art->end(), 13, ".#####.");
   const struct {
     Art art;
     const char *read, *text;
-  } kCases[] = {{joined(dot, "......"), "l", "i"},
+  } kCases[] = {{heavy, "l", "i"},
+                {no_flag, "l", "l"},
+                {joined(dot, "......"), "l", "i"},
                 {joined(dot, "...#.."), "I", "i"},
                 {joined(dot, "...#.."), "J", "j"},
                 {joined(serif, "..###."), "I", "I"},
