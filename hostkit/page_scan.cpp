@@ -146,7 +146,11 @@ class ScanMaker {
   }
 
  private:
-  void FindInk() { ink_ = is_grey_ ? Ink(picture_.get()) : Checked(pixClone(picture_.get())); }
+  // Even a picture in black and white is grey once it was turned or made smaller.
+  void FindInk() {
+    Pix* const picture = picture_.get();
+    ink_ = IsPlainOneBit(picture) ? Checked(pixClone(picture)) : Ink(picture);
+  }
 
   void FindInkAndShapes() {
     FindInk();
