@@ -34,6 +34,20 @@ TEST(ChartBars, LeaveTheirLabels) {
   EXPECT_EQ(InkLeft({100, 150, 60, 220, 180}, 1), 5 * 100);
 }
 
+// Two for each name, one above the other.
+TEST(ChartBars, AcrossMayTouch) {
+  constexpr int32_t kThick = 24, kStep = 60, kLengths[][2] = {{80, 200}, {150, 120}, {260, 60}};
+  const PixPointer ink = Checked(pixCreate(500, 300, 1));
+  int32_t top = 40;
+  for (const auto& [first, second] : kLengths) {
+    pixRasterop(ink.get(), 100, top, first, kThick, PIX_SET, nullptr, 0, 0);
+    pixRasterop(ink.get(), 100, top + kThick, second, kThick, PIX_SET, nullptr, 0, 0);
+    top += kStep;
+  }
+  EXPECT_TRUE(RemoveChartBars(ink.get(), ink.get()));
+  EXPECT_EQ(CountPixels(ink.get()), 0);
+}
+
 // Such as letters of a headline.
 TEST(ChartBars, HaveManyLengths) {
   EXPECT_EQ(InkLeft({150, 110, 150, 150, 110}, 0), 5 * 100 + 40 * (3 * 150 + 2 * 110));

@@ -56,12 +56,8 @@ std::vector<Row> RowsOfLetters(std::vector<ShapeBox> letters) {
   std::vector<size_t> row_of(letters.size());
   std::vector<Row> rows;
   for (size_t i = 0; i < letters.size(); ++i) {
-    row_of[i] = rows.size();
-    for (size_t j = i; j-- > 0 && letters[i].left - letters[j].left <= 4 * letters[i].height;) {
-      if (!StandBeside(letters[j], letters[i])) continue;
-      row_of[i] = row_of[j];
-      break;
-    }
+    const auto before = LetterBefore(letters, i);
+    row_of[i] = before ? row_of[*before] : rows.size();
     if (row_of[i] == rows.size()) rows.emplace_back();
     rows[row_of[i]].Add(letters[i]);
   }
@@ -89,7 +85,7 @@ bool IsOnEvenPaper(const Row& row, Pix* even) {
     lighter += std::max(grey - kPaper, 0);
     darker += std::max(kPaper - grey, 0);
   });
-  return 2 * paper > pixels && 2 * darker < lighter;
+  return 2 * paper > pixels && 4 * darker < lighter;
 }
 
 // What is as light as the letters becomes black.

@@ -111,12 +111,8 @@ std::vector<LetterPair> LetterPairs(Pix* ink) {
   std::ranges::sort(letters, {}, &ShapeBox::left);
   std::vector<LetterPair> pairs;
   for (size_t i = 0; i < letters.size(); ++i) {
-    const ShapeBox& letter = letters[i];
-    for (size_t j = i; j-- > 0 && letter.left - letters[j].left <= 4 * letter.height;) {
-      if (!StandBeside(letters[j], letter)) continue;
-      pairs.push_back({letters[j], letter});
-      break;
-    }
+    const auto before = LetterBefore(letters, i);
+    if (before) pairs.push_back({letters[*before], letters[i]});
   }
   return pairs;
 }
