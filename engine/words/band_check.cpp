@@ -239,6 +239,14 @@ bool MayBeColonBehindLetter(const Letter& letter) {
   return 2 * ink_rows >= 3 * letter.stroke_width;
 }
 
+// Two dots above each other are a colon at any height: beside old figures, which have several, the
+// lines of a word are uncertain.
+bool IsClearColon(const Guess& guess, const Letter& letter) {
+  constexpr int kClear = 900;
+  return guess.Text() == ":" && guess.confidence >= kClear && letter.piece_count == 2 &&
+         !letter.HasFlags(kCutLeft | kCutRight);
+}
+
 // A mark at a place where none of its kind stands.
 bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
   const int32_t top = letter.box.top, bottom = letter.box.bottom;
@@ -356,6 +364,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
       if ((guess->marks & (kLoweredByBands | kRaisedOrLoweredMarks)) != 0) continue;
+      if (IsClearColon(*guess, *letter)) continue;
       const Reading reading{*guess, GuessExtentKinds(*guess, *letter),
                             LetterCorrectedTop(*letter, guess->Text()), letter->box.bottom};
       Judgement judgement(*guess);
@@ -422,7 +431,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   OfferReadingsByPlace(word, bands, letter);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (IsUnderscore(word, letter, *guess, rows)) GuessSetText(*guess, "_");
-    if (!IsMisplaced(guess->FirstCode(), letter, rows)) continue;
+    if (IsClearColon(*guess, letter) || !IsMisplaced(guess->FirstCode(), letter, rows)) continue;
     GuessSetText(*guess, {});
     GuessSetConfidence(*guess, 0, 0);
   }
@@ -432,7 +441,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   bool has_changed = false;
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     const int code = guess->FirstCode();
-    if (!IsJudgedByPlace(code)) continue;
+    if (!IsJudgedByPlace(code) || IsClearColon(*guess, letter)) continue;
     const int percent = !has_capitals_alone                 ? PlacePercent(*guess, letter, rows)
                         : CharClassTest(code, kSmallLetter) ? 50
                                                             : 100;

@@ -259,7 +259,9 @@ Run RunAt(Letter* first, Letter* before, int near) {
     run.capitals += IsClearly(letter, kCapital);
     run.small += IsClearly(letter, kSmallLetter);
     run.strokes += IsStroke(letter);
-    if (run.number_length + 1 == run.length && FindNear(*letter, kDigit, near) != nullptr) {
+    // Codes such as "B12" start with a letter.
+    const int needed = run.length == 1 && letter->Text() != "O" ? kNear : near;
+    if (run.number_length + 1 == run.length && FindNear(*letter, kDigit, needed) != nullptr) {
       ++run.number_length;
     }
   }
@@ -591,6 +593,29 @@ void SettleEuroSigns(WordChunk& word) {
     const char text = static_cast<char>(euro);
     LetterMakeFirstGuess(*letter, LetterFindGuess(*letter, {&text, 1}), 0);
   }
+}
+
+void SettleMarksOfNumbers(WordChunk& word) {
+  constexpr int kGroup = 3, kCents = 2;
+  Letter *group_mark = nullptr, *last_mark = nullptr;
+  int digits = 0;  // behind the last mark
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kDigit)) {
+      ++digits;
+    } else if (letter->Text() == "." || letter->Text() == ",") {
+      if (last_mark != nullptr && digits != kGroup) return;
+      group_mark = last_mark;
+      last_mark = letter;
+      digits = 0;
+    } else if (last_mark != nullptr) {
+      break;
+    }
+  }
+  if (group_mark == nullptr || digits != kCents || group_mark->Text() != last_mark->Text()) return;
+  const int32_t lower = group_mark->box.Height() - last_mark->box.Height();
+  if (lower == 0) return;
+  ReadAs(lower > 0 ? *group_mark : *last_mark, ',');
+  ReadAs(lower > 0 ? *last_mark : *group_mark, '.');
 }
 
 void SettleBarsAmongCapitals(WordChunk& word) {

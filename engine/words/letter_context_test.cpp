@@ -35,6 +35,7 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"2 900", five, ". 900", zero, "3 900"}, "25.03"},
       {{one, zero, zero, "b 900"}, "100b"},
       {{"V 900", "5 800", zero}, "V50"},
+      {{"B 624 8 413", one, "2 900"}, "B12"},
       {{"C 900", zero, "2 900"}, "CO2"},
       {{"H 900", "2 900", zero}, "H2O"},
       {{"0 895 O 895", "S 832"}, "OS"},
@@ -77,6 +78,23 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       letter->piece_count = 1;
     }
     SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LetterContext, TheLowerMarkOfANumberIsItsComma) {
+  const struct {
+    const char* reading;
+    int lower;  // the mark that reaches lower; -1: none
+    const char* text;
+  } kCases[] = {
+      {"1.150.00", 1, "1,150.00"},  {"1,150,00", 1, "1,150.00"}, {"1.150.00", 5, "1.150,00"},
+      {"1.150.00", -1, "1.150.00"}, {"12.150.7", 2, "12.150.7"}, {"12.11.20", 2, "12.11.20"},
+  };
+  for (const auto& [reading, lower, text] : kCases) {
+    MadeWord word = MadeWord::Of(reading);
+    if (lower >= 0) ++word.letter(lower).box.bottom;
+    SettleMarksOfNumbers(*word);
     EXPECT_EQ(word.Text(), text);
   }
 }

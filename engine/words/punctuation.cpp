@@ -296,14 +296,24 @@ void MakeCommas(WordChunk& word) {
   }
 }
 
+// The points of numbers in small pictures may be flat, and then look like no character. Pieces of a
+// broken figure lie closer to it.
+bool MayBeFlatPoint(const Letter* before, const Letter& letter, int32_t body) {
+  const int32_t width = letter.box.Width();
+  return letter.guesses == nullptr && letter.box.Height() <= width && 4 * width <= body &&
+         FirstReadingIs(before, kDigit) && FirstReadingIs(letter.next, kDigit) &&
+         letter.box.left - before->box.right >= width &&
+         letter.next->box.left - letter.box.right >= width;
+}
+
 // About as high as wide, and nearly full of ink. Nothing else on a baseline is so small and so
 // plain.
-bool IsSolidDot(const TextLineRec& line, const Letter& letter) {
+bool IsSolidDot(const TextLineRec& line, const Letter* before, const Letter& letter) {
   const int32_t width = letter.box.Width(), height = letter.box.Height();
-  if (line.estimate == nullptr || 3 * height > EstimateBodyHeight(*line.estimate) ||
-      4 * std::abs(width - height) > std::max(width, height)) {
-    return false;
-  }
+  if (line.estimate == nullptr) return false;
+  const int32_t body = EstimateBodyHeight(*line.estimate);
+  const bool is_square = 4 * std::abs(width - height) <= std::max(width, height);
+  if (3 * height > body || (!is_square && !MayBeFlatPoint(before, letter, body))) return false;
   int64_t ink = 0;
   for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
     ink += comb->blob->pixel_count;
@@ -320,9 +330,10 @@ void MakeFullStops(WordChunk& word) {
     return code == kBulletMark || (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
   };
   const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
     const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence >= kSure;
-    const bool is_dot = !is_alone && !is_sure && IsSolidDot(*word.line, *letter);
+    const bool is_dot = !is_alone && !is_sure && IsSolidDot(*word.line, before, *letter);
     if ((!is_dot && !may_be_full_stop(*letter)) || !StandsOnBaseline(*word.line, *letter)) continue;
     if (is_dot) {
       GuessInsert(*letter, ".", nullptr, kSure, kFromClassifier);

@@ -167,6 +167,22 @@ TEST_F(Punctuation, ASolidDotOnTheBaselineIsAFullStop) {
   EXPECT_EQ(CheckAll(line), "Said Ernst.");
 }
 
+// In small pictures it may be a single row.
+TEST_F(Punctuation, AFlatDotWithinANumberIsItsPoint) {
+  const TextPage page = DrawText("Sum 284.50");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
+  Letter* point = line.word(1)->letters;
+  while (point->Text() != ".") point = point->next;
+  LetterFreeGuesses(*point);
+  point->box.top = point->box.bottom - 1;
+  point->box.left += point->box.Width() / 4;
+  point->box.right -= point->box.Width() / 3;
+  point->combs->blob->pixel_count = 2 * point->box.Width();
+  EXPECT_EQ(CheckAll(line), "Sum 284.50");
+}
+
 // Of letters like v, faint print leaves a stroke that looks like a backslash.
 TEST_F(Punctuation, ABackslashNoHigherThanAnXIsAV) {
   const TextPage page = DrawText("In C:\\Data over");
@@ -297,8 +313,21 @@ TEST_F(Punctuation, NoMarkIsTheTopOfALetter) {
   }
 }
 
-// Letters that re-segmentation has made, in a line with capitals from row 80, small letters from
-// 90, the baseline at 110 and descenders to 118.
+// Capitals from row 80, small letters from 90, the baseline at 110 and descenders to 118.
+ReferenceBands BandsOfLine() {
+  ReferenceBands bands;
+  const auto set = [](RefBand& band, int value) {
+    band.value = value;
+    band.count = 1;
+  };
+  set(bands.cap, 80);
+  set(bands.x, 90);
+  set(bands.base, 110);
+  set(bands.descender, 118);
+  return bands;
+}
+
+// Letters that re-segmentation has made.
 TEST_F(Punctuation, LettersOffTheirLinesLoseConfidence) {
   const struct {
     char reading;
@@ -310,15 +339,7 @@ TEST_F(Punctuation, LettersOffTheirLinesLoseConfidence) {
       {'"', 100, 110, 0},  {'(', 80, 118, 800}, {'(', 92, 108, 0},   {'j', 80, 118, 800},
       {'j', 90, 110, 400},
   };
-  ReferenceBands bands;
-  const auto set = [](RefBand& band, int value) {
-    band.value = value;
-    band.count = 1;
-  };
-  set(bands.cap, 80);
-  set(bands.x, 90);
-  set(bands.base, 110);
-  set(bands.descender, 118);
+  const ReferenceBands bands = BandsOfLine();
   const WordChunk word;
   for (const auto& test : kCases) {
     Letter letter;
@@ -326,6 +347,20 @@ TEST_F(Punctuation, LettersOffTheirLinesLoseConfidence) {
     GuessInsertCode(letter, test.reading, 800, kFromClassifier);
     LetterPositionCheck(word, bands, letter);
     EXPECT_EQ(letter.guesses->confidence, test.confidence) << test.reading << ' ' << test.top;
+    LetterFreeContents(letter);
+  }
+}
+
+// Beside old figures, which have several heights, the lines of a word may be far off.
+TEST_F(Punctuation, TwoClearDotsAreAColonAtAnyHeight) {
+  const WordChunk word;
+  for (const int confidence : {600, 950}) {
+    Letter letter;
+    letter.box = {0, 70, 5, 100};
+    letter.piece_count = 2;
+    GuessInsertCode(letter, ':', confidence, kFromClassifier);
+    LetterPositionCheck(word, BandsOfLine(), letter);
+    EXPECT_EQ(letter.Text() == ":" && letter.guesses->confidence == 950, confidence == 950);
     LetterFreeContents(letter);
   }
 }

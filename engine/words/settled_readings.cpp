@@ -46,6 +46,7 @@ constexpr Settling kSettlings[] = {
     {"brackets", SettleBrackets, For::kUnknownWords},          // "[1J"
     {"ordinals", SettleOrdinals},                              // "2°" is "2º"
     {"euro signs", SettleEuroSigns},                           // "12,50 E"
+    {"marks of numbers", SettleMarksOfNumbers},                // "1.150.00"
     {"bars", SettleBarsAmongCapitals},                         // "|. INTRODUCTION"
     {"width of zeros", TellZerosByWidth, For::kUnknownWords},  // "1O1"
     {"look-alikes", SettleLookAlikes, For::kUnknownWords},     // "1O:02", "lista_0l.png"

@@ -162,6 +162,22 @@ void KeepPairsOfBrackets(const WordChunk& word) {
   }
 }
 
+// "B12" is no "812": any number fits the pattern of one, so it proves nothing against a capital
+// that looks little like a figure.
+void KeepCapitalOfCode(const WordChunk& word) {
+  constexpr int kNear = 150;
+  Letter* first = word.letters;
+  if (!FirstReadingIs(first, kCapital) || first->next == nullptr) return;
+  for (const Letter* letter = first->next; letter != nullptr; letter = letter->next) {
+    if (!FirstReadingIs(letter, kDigit)) return;
+  }
+  for (const Guess* guess = first->guesses; guess != nullptr; guess = guess->next) {
+    const bool is_near = guess->confidence + kNear >= first->guesses->confidence;
+    if (is_near && CharClassTest(guess->FirstCode(), kDigit)) return;
+  }
+  TryOnlyFirst(*first);
+}
+
 // Fills in what the walk compares readings with.
 bool StartReading(const WordChunk& word, VerifyCandidate& work) {
   int letters = 0, first_loss = 0, length = 0;
@@ -295,8 +311,8 @@ Verdict Decide(VerifyCandidate& kept, int mode) {
   const std::string_view text(kept.text.data(), kept.text.size());
   if ((classes == 0 && kept.negated_class == 0) || text.starts_with("MAO")) return Verdict::kNone;
   // "5." is no better known than the "S." that it looks more like.
-  const bool is_initial = has_pattern && kept.length < 2 && kept.cost != kept.first_loss &&
-                          text.find('.') != text.npos;
+  const bool is_initial =
+      has_pattern && kept.length < 2 && kept.cost != kept.first_loss && text.find('.') != text.npos;
   if (mode == kFinalRun) return is_initial ? Verdict::kNone : Verdict::kAccepted;
   if (kept.length < 2 && kept.cost != kept.first_loss) return Verdict::kOpen;
   if (mode == kLaterRun) {
@@ -511,6 +527,7 @@ void VerifyWordCandidates(WordChunk& word, int mode, bool store) {
   LetterChoices choices;
   if (!ChooseReadings(word, work, choices) || (mode == kFirstRun && IsCutByLineEnd(word))) return;
   KeepPairsOfBrackets(word);
+  KeepCapitalOfCode(word);
   if (!StartReading(word, work)) return;
   Guess wildcard;
   GuessSetText(wildcard, kRejected);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <cstdlib>
+#include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
@@ -34,6 +35,18 @@ EngineVector<int32_t> FigureWidths(const WordChunk& word, const Letter& letter) 
   return widths;
 }
 
+// In fonts whose letters all have one width, an O is no wider than a 0.
+bool IsAsWideAsCapitals(const WordChunk& word, const Letter& letter) {
+  constexpr std::string_view kWideCapitals = "CDGMQW";
+  EngineVector<int32_t> widths;
+  for (const Letter* other = word.letters; other != nullptr; other = other->next) {
+    const std::string_view text = other->Text();
+    const bool is_wide = text.size() == 1 && kWideCapitals.find(text) != text.npos;
+    if (is_wide && LetterFindGuess(*other, "0") == nullptr) widths.push_back(other->box.Width());
+  }
+  return !widths.empty() && 120 * letter.box.Width() >= 100 * Median(widths);
+}
+
 }  // namespace
 
 void TellZerosByWidth(WordChunk& word) {
@@ -45,7 +58,7 @@ void TellZerosByWidth(WordChunk& word) {
     if (widths.empty()) continue;
     const int32_t figure = Median(widths), width = letter->box.Width();
     const bool is_zero = 100 * width <= 115 * figure;
-    if (!is_zero && 100 * width < 135 * figure) continue;
+    if (is_zero ? IsAsWideAsCapitals(word, *letter) : 100 * width < 135 * figure) continue;
     Guess* wrong = is_zero ? capital : zero;
     LetterRemoveGuess(*letter, wrong);
   }

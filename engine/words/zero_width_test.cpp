@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "testkit/made_word.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
 
@@ -18,6 +19,17 @@ TEST(ZeroWidth, TellsCodesFromFormulas) {
                   testkit::DrawText(codes, {.font = testkit::InstalledFont(family), .points = 11})),
               codes + '\n')
         << family;
+  }
+}
+
+TEST(ZeroWidth, TellsNothingWhereCapitalsAreAsNarrowAsFigures) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const int wider : {0, 10}) {
+    testkit::MadeWord word({"C 900", "0 800 O 800", "M 900", "2 900"});
+    for (const int capital : {0, 2}) word.letter(capital).box.right += wider;
+    TellZerosByWidth(*word);
+    EXPECT_EQ(LetterFindGuess(word.letter(1), "O") != nullptr, wider == 0);
   }
 }
 
