@@ -10,6 +10,7 @@
 #include "bench/full_page.h"
 #include "engine/lines/next_line.h"
 #include "engine/lines/zone_lines.h"
+#include "engine/zones/zone_row_scan.h"
 #include "testkit/zoned_page.h"
 
 namespace dorvane {

@@ -312,6 +312,19 @@ TEST(Reading, VietnameseLettersKeepBothAccents) {
   DorvaneQuit();
 }
 
+// The engine has no codes for most accented capitals.
+TEST(Reading, VietnameseHeadingsAreInCapitals) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Lato"), .points = 11});
+  EXPECT_EQ(
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese})
+          .text,
+      text);
+  DorvaneQuit();
+}
+
 // No lexicon knows all compounds, and in small print the halves of an m look like an r and an n.
 TEST(Reading, UnknownWordsKeepTheirM) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");

@@ -62,8 +62,9 @@ int32_t CapitalHeight(std::span<const LETTER> line) {
   return *middle;
 }
 
+// An l is an I beside letters that were read as small ones.
 bool HasCase(const LETTER& letter) {
-  return IsCapital(letter.code) || IsSmall(letter.code);
+  return letter.code != u'l' && (IsCapital(letter.code) || IsSmall(letter.code));
 }
 
 // Whether most letters within the line's words are capitals. The first ones may always be.
@@ -88,6 +89,18 @@ std::optional<bool> IsAmongCapitals(std::span<const LETTER> word, size_t place) 
   return std::nullopt;
 }
 
+// "HỘl", "TẠ0": these followed the letters that were read as small ones.
+void RestoreLookAlikes(std::span<LETTER> word) {
+  const auto is_small = [](const LETTER& letter) {
+    return (HasCase(letter) && IsSmall(letter.code)) || FindOpenLetter(letter.code).capital != 0;
+  };
+  if (std::ranges::any_of(word, is_small)) return;
+  for (LETTER& letter : word.subspan(1)) {
+    if (letter.code == u'l') letter.code = u'I';
+    if (letter.code == u'0') letter.code = u'O';
+  }
+}
+
 // Calls use(part) for each part of the letters, with the letter that ends it.
 void ForEachPart(std::span<LETTER> letters, auto ends_part, auto use) {
   while (!letters.empty()) {
@@ -108,10 +121,14 @@ void RestoreInLine(std::span<LETTER> line) {
   };
   const auto is_space = [](const LETTER& letter) { return letter.code == u' '; };
   ForEachPart(line, is_space, [&](std::span<LETTER> word) {
+    bool is_restored = false;
     for (size_t i = 0; i < word.size(); ++i) {
       const OpenLetter open = FindOpenLetter(word[i].code);
-      if (open.capital != 0 && is_capital(word, i, open.highest_small)) word[i].code = open.capital;
+      if (open.capital == 0 || !is_capital(word, i, open.highest_small)) continue;
+      word[i].code = open.capital;
+      is_restored = true;
     }
+    if (is_restored) RestoreLookAlikes(word);
   });
 }
 

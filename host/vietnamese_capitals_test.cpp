@@ -15,10 +15,15 @@ TEST(VietnameseCapitals, AreToldByTheirNeighboursAndTheirHeight) {
     uint16_t height;  // of each letter that may be either; plain capitals have 20
     std::u16string_view text;
   } kCases[] = {
-      {u"MụC LụC", 15, u"MỤC LỤC"},         {u"mục lục", 15, u"mục lục"},
-      {u"Bộ Giáo dục", 22, u"Bộ Giáo dục"}, {u"Bộ GIÁO DụC", 22, u"BỘ GIÁO DỤC"},
-      {u"ở đây Hà", 22, u"ở đây Hà"},       {u"ở đây Hà", 27, u"Ở đây Hà"},
-      {u"ủy ban Hà", 27, u"Ủy ban Hà"},     {u"3 ợ", 15, u"3 ợ"},
+      {u"MụC LụC", 15, u"MỤC LỤC"},
+      {u"mục lục", 15, u"mục lục"},
+      {u"Bộ Giáo dục", 22, u"Bộ Giáo dục"},
+      {u"Bộ GIÁO DụC", 22, u"BỘ GIÁO DỤC"},
+      {u"ở đây Hà", 22, u"ở đây Hà"},
+      {u"ở đây Hà", 27, u"Ở đây Hà"},
+      {u"ủy ban Hà", 27, u"Ủy ban Hà"},
+      {u"3 ợ", 15, u"3 ợ"},
+      {u"XÃ Hộl VlệT Tạ0", 22, u"XÃ HỘI VIỆT TẠO"},
   };
   for (const auto& [read, height, text] : kCases) {
     std::vector<LETTER> letters;

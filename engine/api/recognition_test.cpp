@@ -15,6 +15,7 @@
 #include "engine/words/host_words.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
+#include "engine/zones/zone_row_scan.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/engine_reading.h"
 #include "testkit/word_host.h"

@@ -152,6 +152,16 @@ TEST_F(LineGrouping, ReachesForHighAccents) {
   EXPECT_TRUE(builder_.working.empty());
 }
 
+// Where lines stand close, the lower one claims the rows of underscores.
+TEST_F(LineGrouping, LeavesUnderscoresInTheirLine) {
+  AddRow(100, 124, 10);
+  AddRow(100, 124, 10, 446);
+  AddRow(136, 160, 22);
+  Add({394, 130, 440, 133});
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{21, 22}));
+}
+
 TEST_F(LineGrouping, LeavesRowsOfDotsOutOfTheText) {
   AddRow(100, 140, 20);
   for (int i = 0; i < 60; ++i) Add({100 + 10 * i, 146, 105 + 10 * i, 151});

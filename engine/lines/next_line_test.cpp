@@ -10,6 +10,7 @@
 #include "engine/runtime/memory.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
+#include "engine/zones/zone_row_scan.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 

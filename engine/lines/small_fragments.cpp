@@ -19,12 +19,31 @@ bool StandsOver(const Fragment& accent, const Fragment& letter) {
   return letter.box.left <= accent.box.left && accent.box.right <= half_width + letter.box.right;
 }
 
+// Underscores reach as far down as the next line may begin. They have places of their own right
+// beside letters of their line, while rules go on below the letters.
+bool IsUnderscoreOf(const LineRecord& line, const Fragment& fragment) {
+  constexpr int32_t kFlatness = 4;
+  const FragmentBox& box = fragment.box;
+  if (box.Width() < kFlatness * box.Height()) return false;
+  bool is_beside = false;
+  for (const SmartFragmentPointer& letter : line.main) {
+    const int32_t gap = std::max(letter->box.left - box.right, box.left - letter->box.right);
+    if (gap <= 0) return false;
+    is_beside |= 4 * gap <= box.Width();
+  }
+  return is_beside;
+}
+
 // The list of a line that is to take the fragment, or null.
 FragmentList* FindPlace(ZoneLineList& lines, const Fragment& fragment) {
   const int32_t centre = DeskewedCentre(fragment);
   const auto line = std::ranges::find_if(
       lines, [=](const LineRecord& l) { return centre < l.claim.bottom - kAccentReach; });
   if (line == lines.end()) return nullptr;
+  if (line != lines.begin() && DeskewedRows(fragment).top <= std::prev(line)->claim.bottom &&
+      IsUnderscoreOf(*std::prev(line), fragment)) {
+    return &std::prev(line)->main;
+  }
   if (centre > line->claim.top) return &line->secondary;
   if (line->claim.top - centre > kAccentReach) return nullptr;
   const bool is_accent = std::ranges::any_of(line->main, [&](const SmartFragmentPointer& letter) {

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/lines/next_line.h"
+#include "engine/zones/zone_row_scan.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
 #include "testkit/zoned_page.h"

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/bitmap/zone_shape_rows.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zoning_labels.h"

@@ -6,6 +6,7 @@
 
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/bitmap/zone_shape_rows.h"
 #include "engine/prep/page_strips.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/rule_lines.h"

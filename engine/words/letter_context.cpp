@@ -85,12 +85,13 @@ void ReadAs(Letter& letter, char stroke) {
 }
 
 // A 6 looks like an ó whose accent touches it. Only those of Greek capitals stand apart.
-void ReadAsDigitIfWhole(Letter& letter) {
+void ReadAsDigitIfWhole(int digits_before, Letter& letter) {
   if (!FirstReadingIs(&letter, kLetterClass) || letter.piece_count != 1) return;
   const int code = letter.guesses->FirstCode(), base = CharLookalikeKey(code);
   const bool has_accent = base != 0 && base != code && CharShapeTest(code, kSeparateParts);
   if (has_accent && !CharClassTest(base, kTakesAccentBefore)) {
     Promote(letter, kDigit, kNearAmongDigits);
+    if (digits_before > 0 && base == 'o' && !FirstReadingIs(&letter, kDigit)) ReadAs(letter, '6');
   }
 }
 
@@ -677,7 +678,7 @@ void SettleLookAlikes(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
     ReadAsTouchingOnes(previous, *letter);
     ReadAsBracketsIfLow(*letter, previous, lines);
-    ReadAsDigitIfWhole(*letter);
+    ReadAsDigitIfWhole(digits_before, *letter);
     ReadAsZeroAmongDigits(digits_before, *letter);
     ReadAsOneInNumber(word, *letter);
     ReadAsLetterIfOpen(previous, *letter);

@@ -87,6 +87,11 @@ TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
     word.letter(0).piece_count = static_cast<uint16_t>(pieces);
     SettleLookAlikes(*word);
     EXPECT_EQ(word.Text(), pieces == 1 ? "6" : "\xF3");
+
+    MadeWord number({"3 900", "1 900", "\xF3 800", "0 900"});
+    number.letter(2).piece_count = static_cast<uint16_t>(pieces);
+    SettleLookAlikes(*number);
+    EXPECT_EQ(number.Text() == "3160", pieces == 1);
   }
 }
 

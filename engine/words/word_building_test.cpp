@@ -9,6 +9,7 @@
 #include "engine/runtime/pool.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
+#include "engine/zones/zone_row_scan.h"
 #include "testkit/blob_chain.h"
 #include "testkit/zoned_page.h"
 
