@@ -142,10 +142,9 @@ void WriteTag(ArchiveStream& archive, uint32_t tag) {
 }
 
 StoreHeader HeaderOf(const MpdSlot& slot) {
-  int32_t class_count = 0;
-  for (const MpdClass* learnt : slot.buckets) {
-    for (; learnt != nullptr; learnt = learnt->next) ++class_count;
-  }
+  size_t classes = 0;
+  for (const MpdSlot::Bucket& bucket : slot.buckets) classes += bucket.size();
+  const auto class_count = static_cast<int32_t>(classes);
   if (class_count == 0) return {};
   return {.alter_count = slot.alter_count,
           .class_count = class_count,
@@ -172,16 +171,16 @@ void WriteState(ArchiveStream& archive) {
       WriteTag(archive, kFontTag);
       Archive(archive, *record);
     }
-    for (MpdClass* learnt : slot.buckets) {
-      for (; learnt != nullptr; learnt = learnt->next) {
+    for (const MpdSlot::Bucket& bucket : slot.buckets) {
+      for (const MpdEntry& entry : bucket) {
         WriteTag(archive, kClassTag);
-        Archive(archive, *learnt);
-        for (MpdAlter* alter = learnt->alters; alter != nullptr; alter = alter->next) {
+        Archive(archive, *entry.learnt);
+        for (MpdAlter* alter = entry.learnt->alters; alter != nullptr; alter = alter->next) {
           WriteTag(archive, kAlterTag);
           Archive(archive, *alter);
         }
         WriteTag(archive, kTemplateTag);
-        Archive(archive, learnt->glyph);
+        Archive(archive, entry.learnt->glyph);
       }
     }
   }

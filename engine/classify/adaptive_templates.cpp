@@ -147,21 +147,27 @@ class DistanceMeter {
     int highest = 0;  // after any quarter, which is what bounds hold for
   };
 
-  DistanceMeter(const MpdTemplate& letter, int limit) : letter_(letter) {
+  DistanceMeter(const MpdTemplate& letter, int limit)
+      : letter_(letter), corner_(MpdCornerOf(letter)) {
     int most_cells = 0;
     for (const MpdGrid& grid : letter.grids) most_cells = std::max(most_cells, grid.CellCount());
     most_in_quarter_ = int64_t{3} * limit * most_cells;
   }
 
-  std::optional<Distance> To(const MpdTemplate& other, int bound) const {
+  std::optional<Distance> To(const MpdEntry& entry, int bound) const {
     const int64_t scale = g_templates.scale;
+    const int64_t quarter_cells = letter_.grids.back().CellCount();
+    const int64_t least_in_quarter = scale * MpdCornerDistance(corner_, entry.corner);
+    if (least_in_quarter + quarter_cells / 2 >= (int64_t{bound} + 1) * quarter_cells) {
+      return std::nullopt;
+    }
     int64_t sum = 0, cells = 0;
     Distance distance;
     for (int quarter = 0; quarter < 4; ++quarter) {
-      const int64_t difference = MpdGridDistance(letter_, other, quarter);
+      const int64_t difference = MpdGridDistance(letter_, entry.learnt->glyph, quarter);
       if (2 * scale * difference > most_in_quarter_) return std::nullopt;
       sum += difference;
-      cells += letter_.grids.back().CellCount();
+      cells += quarter_cells;
       distance.whole = static_cast<int>((scale * sum + cells / 2) / cells);
       distance.highest = std::max(distance.highest, distance.whole);
       if (distance.whole > bound) return std::nullopt;
@@ -171,6 +177,7 @@ class DistanceMeter {
 
  private:
   const MpdTemplate& letter_;
+  const MpdCorner corner_;
   int64_t most_in_quarter_;
 };
 
@@ -217,21 +224,22 @@ MatchList MpdBestMatches(Letter& letter, int limit) {
   const int height_tolerance = g_templates.height.For(height);
   const int width_tolerance = g_templates.width.For(width);
   const int density_tolerance = DensityTolerance(width, height, limit);
-  const auto check_bucket = [&](MpdClass* learnt) {
-    for (; learnt != nullptr; learnt = learnt->next) {
-      if (std::abs(learnt->height - height) > height_tolerance ||
-          std::abs(learnt->width - width) > width_tolerance ||
-          std::abs(learnt->glyph.density - glyph.density) > density_tolerance) {
-        continue;
-      }
-      const auto distance = meter.To(learnt->glyph, matches.Bound());
+  const auto check_bucket = [&](int bucket) {
+    for (const MpdEntry& entry : slot.buckets[static_cast<size_t>(bucket)]) {
+      // As one condition, since a processor can't foresee which of them a class fails.
+      const bool is_different = (std::abs(entry.height - height) > height_tolerance) |
+                                (std::abs(entry.width - width) > width_tolerance) |
+                                (std::abs(entry.density - glyph.density) > density_tolerance);
+      if (is_different) continue;
+      const auto distance = meter.To(entry, matches.Bound());
       if (!distance) continue;
-      const uint32_t readings = ReadingsKey(*learnt);
-      const int bound = matches.BoundFor(*learnt, readings);
+      MpdClass& learnt = *entry.learnt;
+      const uint32_t readings = ReadingsKey(learnt);
+      const int bound = matches.BoundFor(learnt, readings);
       if (distance->highest > bound) continue;
-      if (distance->whole == bound && !matches.WinsTie(*learnt)) continue;
-      if (distance->whole == 0 && WasLearntFrom(*learnt, letter)) continue;
-      matches.Insert({learnt, distance->whole, readings});
+      if (distance->whole == bound && !matches.WinsTie(learnt)) continue;
+      if (distance->whole == 0 && WasLearntFrom(learnt, letter)) continue;
+      matches.Insert({&learnt, distance->whole, readings});
     }
   };
 
@@ -241,10 +249,8 @@ MatchList MpdBestMatches(Letter& letter, int limit) {
   const int last =
       std::min((width + width_tolerance) / MpdSlot::kBucketWidth, MpdSlot::kBuckets - 1);
   for (int step = 0; middle - step >= first || middle + step <= last; ++step) {
-    if (middle + step <= last) check_bucket(slot.buckets[static_cast<size_t>(middle + step)]);
-    if (step != 0 && middle - step >= first && middle - step <= last) {
-      check_bucket(slot.buckets[static_cast<size_t>(middle - step)]);
-    }
+    if (middle + step <= last) check_bucket(middle + step);
+    if (step != 0 && middle - step >= first && middle - step <= last) check_bucket(middle - step);
   }
   return matches;
 }

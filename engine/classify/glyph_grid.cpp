@@ -123,4 +123,25 @@ int64_t MpdGridDistance(const MpdTemplate& a, const MpdTemplate& b, int quarter)
   return sum;
 }
 
+MpdCorner MpdCornerOf(const MpdTemplate& learnt) {
+  constexpr int kSide = 4;
+  MpdCorner corner{};
+  const MpdGrid& grid = learnt.grids.front();
+  for (int row = 0; row < std::min(grid.rows, kSide); ++row) {
+    std::copy_n(learnt.Cells(grid) + row * grid.columns, std::min(grid.columns, kSide),
+                corner.begin() + row * kSide);
+  }
+  return corner;
+}
+
+int MpdCornerDistance(const MpdCorner& a, const MpdCorner& b) {
+  int sum = 0;
+#pragma GCC unroll 1  // unrolled, it would no longer be compared in one go
+  for (size_t i = 0; i < a.size(); ++i) {
+    const int difference = a[i] - b[i];
+    sum += difference * difference;
+  }
+  return sum;
+}
+
 }  // namespace dorvane

@@ -47,6 +47,13 @@ void MpdTemplateFree(MpdTemplate* learnt);  // ignores null
 // The squared differences of the cells of one quarter; cells that only one grid has count in full.
 int64_t MpdGridDistance(const MpdTemplate& a, const MpdTemplate& b, int quarter);
 
+// The outermost cells of the first quarter, by which most glyphs are told apart in no time.
+using MpdCorner = std::array<uint8_t, 16>;
+MpdCorner MpdCornerOf(const MpdTemplate& learnt);
+
+// At most the distance of the first quarters.
+int MpdCornerDistance(const MpdCorner& a, const MpdCorner& b);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_CLASSIFY_GLYPH_GRID_H_

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <climits>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
@@ -25,16 +26,30 @@ class Silhouette {
 
   Silhouette Moved(int columns, int rows) const;
 
-  int Ink() const { return Difference(*this, Silhouette()); }
-
   // In how many cells they differ.
   friend int Difference(const Silhouette& a, const Silhouette& b);
+
+  // The ink of its left and right halves, four rows at a time.
+  static constexpr size_t kParts = 10;
+  using Parts = std::array<uint8_t, 16>;  // the others hold none
+  Parts InkOfParts() const;
 
   static constexpr int kUsualHeight = 17;
   static constexpr int kColumns = 16, kRows = 20;
 
  private:
-  std::array<uint16_t, kRows> rows_{};
+  static constexpr int kWordRows = 4;
+
+  int Row(int y) const {
+    return static_cast<int>(words_[static_cast<size_t>(y / kWordRows)] >> y % kWordRows * kColumns &
+                            0xffff);
+  }
+  void AddToRow(int y, int ink) {
+    words_[static_cast<size_t>(y / kWordRows)] |= uint64_t{static_cast<uint16_t>(ink)}
+                                                  << y % kWordRows * kColumns;
+  }
+
+  std::array<uint64_t, kRows / kWordRows> words_{};  // four rows in each
 };
 
 Silhouette::Silhouette(const ByteMap& glyph, double scale) {
@@ -45,7 +60,7 @@ Silhouette::Silhouette(const ByteMap& glyph, double scale) {
     const uint8_t* row = glyph.Row(static_cast<int>((y + 0.5) * scale));
     for (int x = std::max(-left, 0); x < std::min(width, kColumns - left); ++x) {
       const bool is_ink = row[static_cast<int>((x + 0.5) * scale)] != 0;
-      rows_[static_cast<size_t>(top + y)] |= static_cast<uint16_t>(is_ink << (left + x));
+      AddToRow(top + y, is_ink << (left + x));
     }
   }
 }
@@ -53,19 +68,26 @@ Silhouette::Silhouette(const ByteMap& glyph, double scale) {
 Silhouette Silhouette::Moved(int columns, int rows) const {
   Silhouette moved;
   for (int y = std::max(rows, 0); y < std::min(kRows + rows, kRows); ++y) {
-    const int row = rows_[static_cast<size_t>(y - rows)];
-    moved.rows_[static_cast<size_t>(y)] =
-        static_cast<uint16_t>(columns < 0 ? row >> -columns : row << columns);
+    const int row = Row(y - rows);
+    moved.AddToRow(y, columns < 0 ? row >> -columns : row << columns);
   }
   return moved;
 }
 
 int Difference(const Silhouette& a, const Silhouette& b) {
-  using Words = std::array<uint64_t, sizeof(a.rows_) / sizeof(uint64_t)>;
-  const auto words = std::bit_cast<Words>(a.rows_), others = std::bit_cast<Words>(b.rows_);
   int sum = 0;
-  for (size_t i = 0; i < words.size(); ++i) sum += std::popcount(words[i] ^ others[i]);
+  for (size_t i = 0; i < a.words_.size(); ++i) sum += std::popcount(a.words_[i] ^ b.words_[i]);
   return sum;
+}
+
+Silhouette::Parts Silhouette::InkOfParts() const {
+  constexpr uint64_t kLeftHalves = 0x00ff'00ff'00ff'00ff;
+  Parts parts{};
+  for (size_t i = 0; i < kParts; ++i) {
+    parts[i] = static_cast<uint8_t>(
+        std::popcount(words_[i / 2] & (i % 2 == 0 ? kLeftHalves : ~kLeftHalves)));
+  }
+  return parts;
 }
 
 struct PageDigit {
@@ -73,8 +95,8 @@ struct PageDigit {
   char reading = 0;
   bool is_lost = false;  // it reads as a sign that can't be there
   ByteMap glyph;
-  Silhouette silhouette{};  // when all are there, and its ink
-  int ink = 0;
+  Silhouette silhouette{};  // when all are there
+  Silhouette::Parts ink{};
   DigitVotes votes{};
 };
 
@@ -100,9 +122,51 @@ void DrawSilhouettes() {
   for (PageDigit& digit : g_digits.all) {
     const double least_scale = digit.glyph.height / double{Silhouette::kRows};
     digit.silhouette = Silhouette(digit.glyph, std::max(scale, least_scale));
-    digit.ink = digit.silhouette.Ink();
+    digit.ink = digit.silhouette.InkOfParts();
   }
 }
+
+// A silhouette, and the same moved by a cell to each side.
+class NearbyPlaces {
+ public:
+  explicit NearbyPlaces(const Silhouette& silhouette) {
+    least_ink_.fill(UINT8_MAX);
+    for (int i = 0; i < 9; ++i) {
+      const Silhouette moved = silhouette.Moved(i % 3 - 1, i / 3 - 1);
+      const Silhouette::Parts ink = moved.InkOfParts();
+      for (size_t part = 0; part < ink.size(); ++part) {
+        least_ink_[part] = std::min(least_ink_[part], ink[part]);
+        most_ink_[part] = std::max(most_ink_[part], ink[part]);
+      }
+      moved_[static_cast<size_t>(i)] = moved;
+    }
+  }
+
+  // In how many cells the other digit differs in each place at least, as it has more or less ink.
+  int LeastDifference(const PageDigit& other) const {
+    int sum = 0;
+#pragma GCC unroll 1  // unrolled, it would no longer be compared in one go
+    for (size_t part = 0; part < other.ink.size(); ++part) {
+      const uint8_t ink = other.ink[part];
+      const uint8_t nearest = std::max(std::min(ink, most_ink_[part]), least_ink_[part]);
+      sum += std::abs(ink - nearest);
+    }
+    return sum;
+  }
+
+  // And where it differs least.
+  int DifferenceFrom(const PageDigit& other) const {
+    int least = INT_MAX;
+    for (const Silhouette& silhouette : moved_) {
+      least = std::min(least, Difference(silhouette, other.silhouette));
+    }
+    return least;
+  }
+
+ private:
+  std::array<Silhouette, 9> moved_;
+  Silhouette::Parts least_ink_, most_ink_{};
+};
 
 // The digits that look most like one, with what each one's votes count for it: 1 in all.
 struct Alike {
@@ -128,29 +192,17 @@ Alike FindAlike(size_t place) {
   constexpr float kOwn = 18;  // its own votes count as those of one that differs so much
   const PageDigit& own = g_digits.all[place];
   const int height = own.box.Height();
-  struct Moved {
-    Silhouette silhouette;
-    int ink;
-  };
-  std::array<Moved, 9> moved;
-  for (int i = 0; i < 9; ++i) {
-    const Silhouette silhouette = own.silhouette.Moved(i % 3 - 1, i / 3 - 1);
-    moved[static_cast<size_t>(i)] = {silhouette, silhouette.Ink()};
-  }
+  const NearbyPlaces places(own.silhouette);
   Alike alike;
   const size_t end = std::min(g_digits.all.size(), place + kReach);
   for (size_t i = place - std::min(place, kReach); i < end; ++i) {
     const PageDigit& other = g_digits.all[i];
     if (i == place || 8 * std::abs(other.box.Height() - height) > height) continue;
     const bool is_full = alike.count == Alike::kMost;
-    int difference = is_full ? alike.peers[Alike::kMost - 1].difference : kFarthest + 1;
-    const int too_far = difference;
-    for (const auto& [silhouette, ink] : moved) {
-      // They differ at least in as many cells as one has more ink than the other.
-      if (std::abs(ink - other.ink) >= difference) continue;
-      difference = std::min(difference, Difference(silhouette, other.silhouette));
-    }
-    if (difference == too_far) continue;
+    const int too_far = is_full ? alike.peers[Alike::kMost - 1].difference : kFarthest + 1;
+    if (places.LeastDifference(other) >= too_far) continue;
+    const int difference = places.DifferenceFrom(other);
+    if (difference >= too_far) continue;
     size_t at = alike.count;
     for (; at > 0 && alike.peers[at - 1].difference > difference; --at) {
       alike.peers[at] = alike.peers[at - 1];
@@ -241,7 +293,7 @@ void NotePageDigits(const WordChunk& word) {
     ByteMap scratch;
     const ByteMap& glyph = LetterGlyph(*letter, scratch);
     g_digits.all.push_back(
-        {letter->box, reading, !is_known, glyph, {}, 0, OwnVotes(glyph, reading)});
+        {letter->box, reading, !is_known, glyph, {}, {}, OwnVotes(glyph, reading)});
   }
 }
 

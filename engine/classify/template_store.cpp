@@ -43,8 +43,8 @@ void FreeClass(MpdClass* learnt) {
 
 template <typename Visit>
 void ForEachClass(const MpdSlot& slot, Visit visit) {
-  for (MpdClass* learnt : slot.buckets) {
-    for (; learnt != nullptr; learnt = learnt->next) visit(*learnt);
+  for (const MpdSlot::Bucket& bucket : slot.buckets) {
+    for (const MpdEntry& entry : bucket) visit(*entry.learnt);
   }
 }
 
@@ -68,12 +68,25 @@ void AddToStatistics(MpdSlot& slot, const MpdClass& learnt) {
   slot.largest_width = std::max(slot.largest_width, learnt.width);
 }
 
+MpdSlot::Bucket& BucketFor(MpdSlot& slot, int width) {
+  return slot.buckets[static_cast<size_t>(MpdSlot::BucketOf(width))];
+}
+
+// Before a class is made, so that it can be filed whatever memory is left then.
+void MakeRoomFor(MpdSlot& slot, int width) {
+  MpdSlot::Bucket& bucket = BucketFor(slot, width);
+  if (bucket.size() == bucket.capacity()) bucket.reserve(2 * bucket.size() + 4);
+}
+
 // Both add behind the others.
 void AddClass(MpdSlot& slot, MpdClass& learnt) {
   AddToStatistics(slot, learnt);
-  MpdClass** end = &slot.buckets[static_cast<size_t>(MpdSlot::BucketOf(learnt.width))];
-  while (*end != nullptr) end = &(*end)->next;
-  *end = &learnt;
+  BucketFor(slot, learnt.width)
+      .push_back({.learnt = &learnt,
+                  .height = static_cast<uint16_t>(learnt.height),
+                  .width = static_cast<uint16_t>(learnt.width),
+                  .density = learnt.glyph.density,
+                  .corner = MpdCornerOf(learnt.glyph)});
 }
 void AddAlter(MpdSlot& slot, MpdClass& learnt, MpdAlter& alter) {
   MpdAlter** end = &learnt.alters;
@@ -96,14 +109,13 @@ void CountSlot(MpdSlot& slot) {
 
 template <typename Test>
 void RemoveClasses(MpdSlot& slot, Test must_go) {
-  for (MpdClass*& bucket : slot.buckets) {
-    for (MpdClass** link = &bucket; *link != nullptr;) {
-      if (must_go(**link)) {
-        FreeClass(std::exchange(*link, (*link)->next));
-      } else {
-        link = &(*link)->next;
-      }
-    }
+  for (MpdSlot::Bucket& bucket : slot.buckets) {
+    std::erase_if(bucket, [&](const MpdEntry& entry) {
+      if (!must_go(*entry.learnt)) return false;
+      FreeClass(entry.learnt);
+      return true;
+    });
+    if (bucket.empty()) VectorFree(bucket);
   }
   CountSlot(slot);
 }
@@ -231,6 +243,7 @@ void MpdSetLastStamp(int32_t stamp) {
 }
 
 MpdClass& MpdClassRestore(MpdSlot& slot, MpdClass&& restored) {
+  MakeRoomFor(slot, restored.width);
   MpdClass& learnt = *g_store.document_classes.New();
   CountClasses(1);
   learnt = std::move(restored);
@@ -248,6 +261,7 @@ void MpdAlterRestore(MpdSlot& slot, MpdClass& learnt, const MpdAlter& restored) 
 
 MpdClass* MpdClassCreate(const Letter& letter) {
   MpdTemplate glyph = *letter.learnt_template;
+  MakeRoomFor(MpdCurrentSlot(), letter.box.Width());
   MpdClass* learnt = g_store.page_classes.TryNew();
   if (learnt == nullptr) return nullptr;
   CountClasses(1);
@@ -291,10 +305,8 @@ void MpdKeepForDocument() {
   RemoveClasses(HasNoReading);
   MpdStoreTrim();
   for (MpdSlot& slot : g_store.slots) {
-    for (MpdClass*& bucket : slot.buckets) {
-      for (MpdClass** link = &bucket; *link != nullptr; link = &(*link)->next) {
-        *link = MoveToDocument(*link);
-      }
+    for (MpdSlot::Bucket& bucket : slot.buckets) {
+      for (MpdEntry& entry : bucket) entry.learnt = MoveToDocument(entry.learnt);
     }
   }
   MpdDropPageTemplates();

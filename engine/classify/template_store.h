@@ -13,6 +13,7 @@
 
 #include "engine/classify/glyph_grid.h"
 #include "engine/classify/letter.h"
+#include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
 
@@ -46,7 +47,6 @@ struct MpdAlter {
 };
 
 struct MpdClass {
-  MpdClass* next = nullptr;  // of the same bucket
   MpdAlter* alters = nullptr;
   MpdTemplate glyph;
   bool for_document = false;
@@ -58,13 +58,23 @@ struct MpdClass {
   int32_t match_count = 0;
 };
 
+// What tells most classes from a letter without a look at their glyphs.
+struct MpdEntry {
+  MpdClass* learnt = nullptr;
+  uint16_t height = 0;
+  uint16_t width = 0;
+  uint16_t density = 0;
+  MpdCorner corner{};
+};
+
 struct MpdSlot {
+  using Bucket = EngineVector<MpdEntry>;  // in the order in which they were learnt
   static constexpr int kBuckets = 100;
   static constexpr int kBucketWidth = 4;
 
   static int BucketOf(int width) { return std::min(width / kBucketWidth, kBuckets - 1); }
 
-  std::array<MpdClass*, kBuckets> buckets{};
+  std::array<Bucket, kBuckets> buckets;
   int32_t x_resolution = 0;
   int32_t y_resolution = 0;
   int32_t alter_count = 0;
