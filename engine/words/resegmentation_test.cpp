@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <string>
 #include <utility>
 
 #include "engine/classify/reading_listener.h"
@@ -158,6 +159,29 @@ TEST(Resegmentation, CutsTypedWordsBetweenTheirPlaces) {
     const testkit::ZonedPage page(testkit::DrawText(text, tight).image);
     EXPECT_EQ(reader.Read(page.AddPageZone()), text) << weight;
   }
+}
+
+// Beside typed words they stand anywhere in the places of the line.
+TEST(Resegmentation, CutsNoOrdinaryWordsBetweenTypedPlaces) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle typed = {.font = testkit::InstalledFont("DejaVu Sans Mono"),
+                                    .points = 10},
+                           prose = {.font = testkit::InstalledFont("DejaVu Sans"), .points = 10};
+  const testkit::TextPage page = testkit::DrawPage(
+      {.width = 600, .height = 200}, {{.runs = {{"cursor format reset module ", typed},
+                                                {"Always\n", prose},
+                                                {"window device option memory ", typed},
+                                                {"Yes\n", prose},
+                                                {"driver table module signal ", typed},
+                                                {"Yes\n", prose},
+                                                {"kernel string stream reset ", typed},
+                                                {"Never\n", prose}}}});
+  const testkit::ZonedPage zoned(page.image);
+  EXPECT_EQ(reader.Read(zoned.AddPageZone()),
+            "cursor format reset module Always\n"
+            "window device option memory Yes\n"
+            "driver table module signal Yes\n"
+            "kernel string stream reset Never\n");
 }
 
 // An underscore is a hyphen at another place. It touches the letter before it, or lies as low as
