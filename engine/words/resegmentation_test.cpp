@@ -163,25 +163,23 @@ TEST(Resegmentation, CutsTypedWordsBetweenTheirPlaces) {
 
 // Beside typed words they stand anywhere in the places of the line.
 TEST(Resegmentation, CutsNoOrdinaryWordsBetweenTypedPlaces) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  const testkit::TextStyle typed = {.font = testkit::InstalledFont("DejaVu Sans Mono"),
-                                    .points = 10},
-                           prose = {.font = testkit::InstalledFont("DejaVu Sans"), .points = 10};
-  const testkit::TextPage page = testkit::DrawPage(
-      {.width = 600, .height = 200}, {{.runs = {{"cursor format reset module ", typed},
-                                                {"Always\n", prose},
-                                                {"window device option memory ", typed},
-                                                {"Yes\n", prose},
-                                                {"driver table module signal ", typed},
-                                                {"Yes\n", prose},
-                                                {"kernel string stream reset ", typed},
-                                                {"Never\n", prose}}}});
-  const testkit::ZonedPage zoned(page.image);
-  EXPECT_EQ(reader.Read(zoned.AddPageZone()),
-            "cursor format reset module Always\n"
-            "window device option memory Yes\n"
-            "driver table module signal Yes\n"
-            "kernel string stream reset Never\n");
+  const testkit::TextStyle typed = {.font = testkit::InstalledFont("Liberation Mono"),
+                                    .points = 11};
+  for (const char* family : {"Liberation Serif", "Caladea", "DejaVu Sans", "Lato"}) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    const testkit::TextStyle prose = {
+        .font = testkit::InstalledFont(family), .points = 11, .tracking = -0.6};
+    testkit::TextBlock block;
+    std::string text;
+    for (const char* answer : {"Always\n", "Never\n", "Always\n", "Never\n"}) {
+      const std::string option = "cursor format reset module ";
+      block.runs.push_back({option, typed});
+      block.runs.push_back({answer, prose});
+      text += option + answer;
+    }
+    const testkit::ZonedPage page(testkit::DrawPage({.width = 600, .height = 200}, {block}).image);
+    EXPECT_EQ(reader.Read(page.AddPageZone()), text) << family;
+  }
 }
 
 // An underscore is a hyphen at another place. It touches the letter before it, or lies as low as
