@@ -13,6 +13,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/words/accent_pieces.h"
 #include "engine/words/broken_letters.h"
+#include "engine/words/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -313,7 +314,7 @@ Letter* LetterFromBlobs(const WordChunk& word, Blob& first, int most, int least,
 }
 
 void DropPairsInOnePlace(const WordChunk& word, Letter& letter) {
-  const TypedPlaces& places = word.line->references.places;
+  const TypedPlaces places = WordTypedPlaces(word);
   if (places.IsNone() || places.Of(letter.box.left, letter.box.right).Count() > 1) return;
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {

@@ -155,7 +155,7 @@ void SetNeighbourStats(ResegContext& context) {
     context.letter_height = spacing.letter_height;
     context.is_light = line->light_ink;
     context.is_very_light = line->light_ink && line->ink_density < kVeryLightInk;
-    if ((word.flags & kSpecialOrJoined) == 0) context.places = line->references.places;
+    if ((word.flags & kSpecialOrJoined) == 0) context.places = WordTypedPlaces(word);
   }
   int& width = context.letter_width;
   if (context.broken_class == 3) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <string>
 #include <utility>
 
 #include "engine/classify/reading_listener.h"
@@ -157,6 +158,27 @@ TEST(Resegmentation, CutsTypedWordsBetweenTheirPlaces) {
         .font = testkit::InstalledFont("Liberation Mono", weight), .points = 11, .tracking = -1.4};
     const testkit::ZonedPage page(testkit::DrawText(text, tight).image);
     EXPECT_EQ(reader.Read(page.AddPageZone()), text) << weight;
+  }
+}
+
+// Beside typed words they stand anywhere in the places of the line.
+TEST(Resegmentation, CutsNoOrdinaryWordsBetweenTypedPlaces) {
+  const testkit::TextStyle typed = {.font = testkit::InstalledFont("Liberation Mono"),
+                                    .points = 11};
+  for (const char* family : {"Liberation Serif", "Caladea", "DejaVu Sans", "Lato"}) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    const testkit::TextStyle prose = {
+        .font = testkit::InstalledFont(family), .points = 11, .tracking = -0.6};
+    testkit::TextBlock block;
+    std::string text;
+    for (const char* answer : {"Always\n", "Never\n", "Always\n", "Never\n"}) {
+      const std::string option = "cursor format reset module ";
+      block.runs.push_back({option, typed});
+      block.runs.push_back({answer, prose});
+      text += option + answer;
+    }
+    const testkit::ZonedPage page(testkit::DrawPage({.width = 600, .height = 200}, {block}).image);
+    EXPECT_EQ(reader.Read(page.AddPageZone()), text) << family;
   }
 }
 

@@ -287,7 +287,7 @@ bool HasDoubtfulPair(const WordChunk& word) {
 
 // Whether each letter of a typewritten word has a place of its own.
 bool FillsPlaces(const WordChunk& word) {
-  const TypedPlaces& places = word.line->references.places;
+  const TypedPlaces places = WordTypedPlaces(word);
   if (places.IsNone()) return true;
   int next = WordPlaces(word).first;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {

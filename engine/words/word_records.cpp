@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <climits>
+#include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "engine/lines/blob.h"
@@ -63,6 +65,27 @@ int WordBlobCount(const WordChunk& word) {
   int count = 0;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) ++count;
   return count;
+}
+
+TypedPlaces WordTypedPlaces(const WordChunk& word) {
+  constexpr double kLeastAgreement = 0.7;
+  if (word.line == nullptr) return {};
+  const TypedPlaces& places = word.line->references.places;
+  if (places.IsNone()) return {};
+  // Marks lie anywhere in their places, and so do pieces of letters and letters that touch.
+  const int lowest = word.box.Height() / 2;
+  double agreement = 0;
+  int letters = 0;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    if ((blob->flags & kBlobRemoved) != 0 || blob->box.Height() < lowest) continue;
+    const PlaceRange own = places.Of(blob->box.left, blob->box.right);
+    if (own.Count() > 1) continue;
+    const double middle = (places.LeftEdge(own.first) + places.LeftEdge(own.end)) / 2;
+    const double centre = (blob->box.left + blob->box.right + 1) / 2.0;
+    agreement += std::cos(2 * std::numbers::pi * (centre - middle) / places.pitch);
+    ++letters;
+  }
+  return agreement >= kLeastAgreement * letters ? places : TypedPlaces{};
 }
 
 PlaceRange WordPlaces(const WordChunk& word) {

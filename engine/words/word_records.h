@@ -25,6 +25,10 @@ int WordBlobCount(const WordChunk& word);
 // The places that the word's ink takes, in a typewritten line.
 PlaceRange WordPlaces(const WordChunk& word);
 
+// Those of the word's line; none where the word doesn't keep to them, as ordinary print beside
+// typed words.
+TypedPlaces WordTypedPlaces(const WordChunk& word);
+
 // Nobody needs the exact length of longer words.
 inline constexpr int kManyLetters = 101;
 int WordLetterCount(const WordChunk& word);  // at most kManyLetters
