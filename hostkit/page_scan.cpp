@@ -10,6 +10,7 @@
 #include <string>
 #include <utility>
 
+#include "hostkit/chart_bars.h"
 #include "hostkit/creases.h"
 #include "hostkit/dot_grid.h"
 #include "hostkit/dot_screen.h"
@@ -17,6 +18,7 @@
 #include "hostkit/even_light.h"
 #include "hostkit/faint_print.h"
 #include "hostkit/ink.h"
+#include "hostkit/light_letters.h"
 #include "hostkit/light_print.h"
 #include "hostkit/page_resolution.h"
 #include "hostkit/pale_print.h"
@@ -94,7 +96,9 @@ PixPointer DarkPrintOnPaper(PixPointer picture) {
   const Pix* const with_panels = picture.get();
   picture = WithoutPanels(std::move(picture));
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
-  picture = EvenlyLit(picture.get(), light);
+  PixPointer even = EvenlyLit(picture.get(), light);
+  DarkenLightLetters(picture.get(), light, even.get());
+  picture = std::move(even);
   // Grain that was lit up is as dark as pale print.
   if (!has_shadows) SettlePalePrint(picture.get());
   return picture;
@@ -109,68 +113,100 @@ PrintSizes CleanAndMeasure(std::vector<ShapeBox>& shapes, Pix* ink) {
   return MeasurePrint(ShapeBoxes(ink), ink);
 }
 
+class ScanMaker {
+ public:
+  explicit ScanMaker(PixPointer picture)
+      : picture_(std::move(picture)),
+        stated_{pixGetXRes(picture_.get()), pixGetYRes(picture_.get())},
+        is_grey_(!IsPlainOneBit(picture_.get())) {}
+
+  PageScan Make() {
+    if (is_grey_) {
+      picture_ = Checked(pixConvertTo8(OnWhitePaper(std::move(picture_)).get(), 0));
+      if (const std::optional<PictureCorners> corners = FindSheet(picture_.get())) {
+        Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
+      }
+      picture_ = DarkPrintOnPaper(std::move(picture_));
+    } else {
+      JoinDotsAroundLightPrint(picture_.get());
+    }
+    FindInk();
+    RemoveChartBars(ink_.get(), picture_.get());
+    shapes_ = ShapeBoxes(ink_.get());
+    if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
+
+    const SheetSize sheet = LayLevel();
+    const PrintSizes print =
+        is_grey_ ? MeasurePrint(shapes_, ink_.get()) : CleanAndMeasure(shapes_, ink_.get());
+    if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
+    ScaleToRead(print, sheet);
+    if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
+    CopyBits(ink_.get(), &scan_);
+    return std::move(scan_);
+  }
+
+ private:
+  // Even a picture in black and white is grey once it was turned or made smaller.
+  void FindInk() {
+    Pix* const picture = picture_.get();
+    ink_ = IsPlainOneBit(picture) ? Checked(pixClone(picture)) : Ink(picture);
+  }
+
+  void FindInkAndShapes() {
+    FindInk();
+    shapes_ = ShapeBoxes(ink_.get());
+  }
+
+  // Notes how the lines run. Steep ones are made level; answers the size of the sheet then.
+  SheetSize LayLevel() {
+    constexpr double kLevel = 0.35 * kDegree;
+    constexpr double kSteep = 12.5 * kDegree;  // the engine levels what slopes less
+    const int32_t width = pixGetWidth(ink_.get()), height = pixGetHeight(ink_.get());
+    const std::optional<LineDirection> lines =
+        stated_.x == stated_.y ? DirectionOfLines(shapes_) : std::nullopt;
+    if (!lines) return {width, height};
+    scan_.is_level = std::abs(lines->slope) < kLevel;
+    scan_.has_rows = lines->are_upright;
+    if (std::abs(lines->slope) <= kSteep || std::hypot(width, height) >= kLongestPageSide) {
+      return {width, height};
+    }
+    const SheetSize sheet = SheetWithin(picture_.get(), lines->slope);
+    Replace(&picture_, Turned(picture_.get(), lines->slope), &scan_);
+    FindInkAndShapes();
+    return sheet;
+  }
+
+  // Gives the page a resolution at which its print is as large as the engine likes it.
+  void ScaleToRead(const PrintSizes& print, const SheetSize& sheet) {
+    const Resolution resolution =
+        PlausibleResolution(stated_, print, SheetResolution(sheet.width, sheet.height), is_grey_);
+    Resolution even = EvenedResolution(resolution);
+    if (is_grey_) even = RoomyResolution(even, pixGetWidth(ink_.get()), pixGetHeight(ink_.get()));
+    scan_.info.x_resolution = even.x;
+    scan_.info.y_resolution = even.y;
+    scan_.size_on_paper = 1.0 * std::max(resolution.x, resolution.y) /
+                          PaperResolution(stated_, resolution, sheet.width, sheet.height);
+    if (even == resolution) return;
+    scan_.x_scale = 1.0 * even.x / resolution.x;
+    scan_.y_scale = 1.0 * even.y / resolution.y;
+    picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
+    RefuseLongSides(picture_.get());
+    FindInk();
+  }
+
+  PixPointer picture_;
+  const Resolution stated_;
+  const bool is_grey_;
+  PageScan scan_;
+  PixPointer ink_;  // of the picture, which it shares its pixels with if that is black and white
+  std::vector<ShapeBox> shapes_;
+};
+
 }  // namespace
 
 PageScan MakePageScan(PixPointer picture) {
-  constexpr double kLevel = 0.35 * kDegree;
-  constexpr double kSteep = 12.5 * kDegree;  // the engine levels what slopes less
   RefuseLongSides(picture.get());
-  const Resolution stated = {pixGetXRes(picture.get()), pixGetYRes(picture.get())};
-  const bool is_grey = !IsPlainOneBit(picture.get());
-  PageScan scan;
-  if (is_grey) {
-    picture = Checked(pixConvertTo8(OnWhitePaper(std::move(picture)).get(), 0));
-    if (const std::optional<PictureCorners> corners = FindSheet(picture.get())) {
-      Replace(&picture, SeenFromAbove(picture.get(), *corners), &scan);
-    }
-    picture = DarkPrintOnPaper(std::move(picture));
-  } else {
-    JoinDotsAroundLightPrint(picture.get());
-  }
-  const auto to_ink = [](Pix* pix) {
-    return IsPlainOneBit(pix) ? Checked(pixClone(pix)) : Ink(pix);
-  };
-  PixPointer ink = to_ink(picture.get());
-
-  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  if (is_grey && RemoveCreases(shapes, ink.get(), picture.get())) {
-    ink = to_ink(picture.get());
-    shapes = ShapeBoxes(ink.get());
-  }
-  const std::optional<LineDirection> lines =
-      stated.x == stated.y ? DirectionOfLines(shapes) : std::nullopt;
-  scan.is_level = lines && std::abs(lines->slope) < kLevel;
-  scan.has_rows = lines && lines->are_upright;
-  const int32_t width = pixGetWidth(ink.get()), height = pixGetHeight(ink.get());
-  SheetSize sheet = {width, height};
-  if (lines && std::abs(lines->slope) > kSteep && std::hypot(width, height) < kLongestPageSide) {
-    sheet = SheetWithin(picture.get(), lines->slope);
-    Replace(&picture, Turned(picture.get(), lines->slope), &scan);
-    ink = to_ink(picture.get());
-    shapes = ShapeBoxes(ink.get());
-  }
-  const PrintSizes print =
-      is_grey ? MeasurePrint(shapes, ink.get()) : CleanAndMeasure(shapes, ink.get());
-  if (is_grey) RemoveSpecks(shapes, print.text, ink.get(), picture.get());
-
-  const Resolution resolution =
-      PlausibleResolution(stated, print, SheetResolution(sheet.width, sheet.height), is_grey);
-  Resolution even = EvenedResolution(resolution);
-  if (is_grey) even = RoomyResolution(even, pixGetWidth(ink.get()), pixGetHeight(ink.get()));
-  scan.size_on_paper = 1.0 * std::max(resolution.x, resolution.y) /
-                       PaperResolution(stated, resolution, sheet.width, sheet.height);
-  if (even != resolution) {
-    scan.x_scale = 1.0 * even.x / resolution.x;
-    scan.y_scale = 1.0 * even.y / resolution.y;
-    picture = Scaled(std::move(picture), scan.x_scale, scan.y_scale);
-    RefuseLongSides(picture.get());
-    ink = to_ink(picture.get());
-  }
-  if (!is_grey) TurnLightPrint(ink.get(), print.text * scan.y_scale);
-  CopyBits(ink.get(), &scan);
-  scan.info.x_resolution = even.x;
-  scan.info.y_resolution = even.y;
-  return scan;
+  return ScanMaker(std::move(picture)).Make();
 }
 
 }  // namespace dorvane

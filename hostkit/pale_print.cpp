@@ -111,12 +111,8 @@ std::vector<LetterPair> LetterPairs(Pix* ink) {
   std::ranges::sort(letters, {}, &ShapeBox::left);
   std::vector<LetterPair> pairs;
   for (size_t i = 0; i < letters.size(); ++i) {
-    const ShapeBox& letter = letters[i];
-    for (size_t j = i; j-- > 0 && letter.left - letters[j].left <= 4 * letter.height;) {
-      if (!StandBeside(letters[j], letter)) continue;
-      pairs.push_back({letters[j], letter});
-      break;
-    }
+    const auto before = LetterBefore(letters, i);
+    if (before) pairs.push_back({letters[*before], letters[i]});
   }
   return pairs;
 }
@@ -248,20 +244,23 @@ void SettlePalePrint(Pix* even) {
   const PixPointer turned = Checked(pixRotateOrth(pale.apart.get(), 1));
   std::vector<LetterPair> pairs = LetterPairs(pale.apart.get());
   std::vector<LetterPair> pairs_on_side = LetterPairs(turned.get());
-  // Letters are closer to others of their line than to the next line.
+  // Letters are closer to others of their line than to the next line. Grain and dots are not.
   const auto [fewer, more] = std::minmax({pairs.size(), pairs_on_side.size()});
+  const bool have_lines = 2 * fewer <= more;
   const bool is_on_side = pairs_on_side.size() > pairs.size();
   if (is_on_side) pairs = std::move(pairs_on_side);
   Pix* const ink = is_on_side ? turned.get() : pale.apart.get();
   const Alignment alignment(pairs);
   if (pairs.size() < kFewestOfBack || !alignment.IsOfPrint()) return;
-  if (alignment.AreAlike() && 2 * fewer > more) return;  // printed dots, in rows both ways
+  if (alignment.AreAlike() && !have_lines) return;  // printed dots, in rows both ways
   const double errors = pale.is_behind_dark_print ? 1 : 4;
   if (AreMirrored(pairs, alignment, ink, errors)) {
     RemovePale(even, pale.apart.get());
-  } else if (pairs.size() >= kFewest && !is_on_side) {
+  } else if (!have_lines || pairs.size() < kFewest) {
+    return;
+  } else if (!is_on_side) {
     DarkenFaint(pairs, even, ink);
-  } else if (pairs.size() >= kFewest) {
+  } else {
     const PixPointer upright = Checked(pixRotateOrth(even, 1));
     DarkenFaint(pairs, upright.get(), ink);
     pixCopy(even, Checked(pixRotateOrth(upright.get(), 3)).get());

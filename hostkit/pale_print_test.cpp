@@ -27,6 +27,19 @@ PixPointer Lines(const std::string& line, int count) {
   return ink;
 }
 
+// As close to each other across as down, such as grain that a shadow was lit up with.
+PixPointer Stains() {
+  constexpr int kStep = 24, kCount = 10, kHigh = 12, kWide[] = {12, 15, 18};
+  PixPointer ink = Checked(pixCreate(kWidth, kHeight, 1));
+  for (int row = 0; row < kCount; ++row) {
+    for (int column = 0; column < kCount; ++column) {
+      pixRasterop(ink.get(), 500 + kStep * column, 500 + kStep * row, kWide[(row + column) % 3],
+                  kHigh, PIX_SET, nullptr, 0, 0);
+    }
+  }
+  return ink;
+}
+
 PixPointer Mirrored(const PixPointer& ink) {
   return Checked(pixFlipLR(nullptr, ink.get()));
 }
@@ -67,6 +80,7 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
       {"faint figures out of focus", figures, 222, Mirrored(none), 0, 1},
       {"faint figures on their side", on_side, 222, Mirrored(none), 0},
       {"faint page upside down", upside_down, 222, Mirrored(none), 0},
+      {"stains", none, 0, Stains(), 215},
       {"back of an empty page", none, 0, Mirrored(more), 215},
       {"back of half a page", text, 30, Mirrored(more), 190},
       {"dark back of half a page", text, 30, Mirrored(more), 150},

@@ -106,8 +106,12 @@ bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
   const int32_t shortest = 30 * line.reach();
   if (!StandsOut(line, at, most) || IsPartOfDarker(line, at, most)) return false;
   const int32_t first = EndOfRule(line, at, -1, most), last = EndOfRule(line, at, 1, most);
-  if (last - first < shortest || !IsEven(line, first, last, line.Grey(at))) return false;
-  for (int32_t i = first; i <= last; ++i) line.Set(i, line.Grey(i, -line.reach()));
+  const int32_t grey = line.Grey(at);
+  if (last - first < shortest || !IsEven(line, first, last, grey)) return false;
+  constexpr int32_t kPrint = 40;  // greys darker than the rule; letters may end on it
+  for (int32_t i = first; i <= last; ++i) {
+    if (grey - line.Grey(i) <= kPrint) line.Set(i, line.Grey(i, -line.reach()));
+  }
   return true;
 }
 

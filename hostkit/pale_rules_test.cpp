@@ -63,6 +63,24 @@ TEST(PaleRules, OnlyTheyGo) {
   }
 }
 
+TEST(PaleRules, LettersThatEndOnThemStayWhole) {
+  constexpr int kRow = 50, kHeight = 9, kRule = 215;
+  const auto stems_at = [](int rule_grey) {
+    PixPointer page = Checked(pixCreate(400, 100, 8));
+    pixSetAllArbitrary(page.get(), 255);
+    for (int x = 20; x < 380; ++x) pixSetPixel(page.get(), x, kRow, rule_grey);
+    for (int x = 100; x < 140; x += 5) {
+      for (int y = 0; y < kHeight; ++y) {
+        pixSetPixel(page.get(), x, x < 120 ? kRow + y : kRow - y, 30);
+      }
+    }
+    return page;
+  };
+  const PixPointer ruled = stems_at(kRule);
+  RemovePaleRules(ruled.get());
+  EXPECT_EQ(DifferentPixels(ruled.get(), stems_at(255).get()), 0);
+}
+
 TEST(PaleRules, DarkRulesKeepTheirPaleEdges) {
   constexpr int kGreys[][6] = {
       {177, 34, 34, 111, 255, 255}, {111, 34, 34, 34, 111, 255}, {227, 34, 34, 34, 34, 177}};

@@ -101,6 +101,14 @@ bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
          2 * shared > std::max(left.height, right.height);
 }
 
+std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t letter) {
+  const ShapeBox& right = letters[letter];
+  for (size_t i = letter; i-- > 0 && right.left - letters[i].left <= 4 * right.height;) {
+    if (StandBeside(letters[i], right)) return i;
+  }
+  return std::nullopt;
+}
+
 std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes) {
   std::vector<ShapeBox> letters;
   for (const ShapeBox& shape : shapes) {
@@ -146,11 +154,7 @@ PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
   std::vector<Row> rows(letters.size());  // up to each letter
   for (size_t i = 0; i < letters.size(); ++i) {
     const ShapeBox& letter = letters[i];
-    for (size_t j = i; j-- > 0 && letter.left - letters[j].left <= 4 * letter.height;) {
-      if (!StandBeside(letters[j], letter)) continue;
-      rows[i] = rows[j];
-      break;
-    }
+    if (const auto before = LetterBefore(letters, i)) rows[i] = rows[*before];
     Row& row = rows[i];
     ++row.letters;
     row.heights += letter.height;

@@ -3,7 +3,9 @@
 #ifndef DORVANE_HOSTKIT_PRINT_SIZE_H_
 #define DORVANE_HOSTKIT_PRINT_SIZE_H_
 
+#include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "hostkit/pix_parts.h"
@@ -21,6 +23,9 @@ std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes);
 // Those that may be letters, and whether two are neighbours in a row.
 std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes);
 bool StandBeside(const ShapeBox& left, const ShapeBox& right);
+
+// The neighbour on the left of a letter in its row. All letters go from left to right.
+std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t letter);
 
 // Heights in pixels; 0 where there is too little print to tell.
 struct PrintSizes {

@@ -194,6 +194,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   RemoveTallMarks(word, letter);
 
   CheckStrokeLetter(letter, !LexiconsLoaded());
+  ReadDottedStem(letter);
   if (word.line != nullptr && word.line->references.is_known) {
     ReadFootlessStem(letter, word.line->references.x_height);
     if (origin != LetterOrigin::kPiece) ReadFlatStop(word, letter);

@@ -202,6 +202,24 @@ bool HasFoot(const Letter& letter) {
   return 2 * width(rows.size() - 2) > 3 * width(rows.size() / 2);
 }
 
+// Whether white parts a dot from a stem below it, or a waist where the two have run together. A
+// serif of a capital or the tip of a 1 has none below it.
+bool HasDot(const Letter& letter) {
+  const Profile rows = LetterRowExtents(letter);
+  const auto width = [&rows](size_t row) {
+    return rows[row].HasInk() ? rows[row].last - rows[row].first + 1 : 0;
+  };
+  const size_t height = rows.size();
+  size_t waist = height / 8;
+  for (size_t row = waist; row < height * 3 / 8; ++row) {
+    if (width(row) < width(waist)) waist = row;
+  }
+  int dot = 0;
+  for (size_t row = 0; row < waist; ++row) dot = std::max(dot, width(row));
+  const int stem = width(height / 2);
+  return 2 * width(waist) <= std::min(dot, stem) && dot <= 2 * stem;
+}
+
 }  // namespace
 
 std::optional<std::string_view> StrokeLetterAnswer(const Letter& letter) {
@@ -284,6 +302,17 @@ void ReadFootlessStem(Letter& letter, int x_height) {
   if (!is_low && !is_bracket) return;
   const int confidence = std::min(letter.guesses->confidence + 1, kFullConfidence);
   GuessInsertCode(letter, is_low ? kDotlessI : 'l', confidence, kFromClassifier);
+}
+
+void ReadDottedStem(Letter& letter) {
+  constexpr std::string_view kStems = "1Il|";
+  const bool is_j = letter.Text() == "J";
+  const char dotted = is_j ? 'j' : 'i';
+  const bool is_stem =
+      is_j || (letter.Text().size() == 1 && kStems.find(letter.Text()) != kStems.npos);
+  if (!is_stem || !CharIsKnown(dotted) || !HasDot(letter)) return;
+  const int confidence = std::min(letter.guesses->confidence + 1, kFullConfidence);
+  GuessInsertCode(letter, dotted, confidence, kFromClassifier);
 }
 
 void ReadCurvedL(Letter& letter) {

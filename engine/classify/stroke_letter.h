@@ -24,6 +24,9 @@ void CheckStrokeLetter(Letter& letter, bool without_lexicons);
 // Some fonts give both a flag, and then they look like 1 and ].
 void ReadFootlessStem(Letter& letter, int x_height);
 
+// A stem or a J with a dot above is an i or a j, even if the dot touches it.
+void ReadDottedStem(Letter& letter);
+
 // The l of many fonts turns to the right at its foot, and looks like an L or a t. But an L is wider,
 // and a t has a bar.
 void ReadCurvedL(Letter& letter);

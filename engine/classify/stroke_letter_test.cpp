@@ -108,6 +108,32 @@ TEST(StrokeLetter, ADotlessIIsAsHighAsAnX) {
   }
 }
 
+TEST(StrokeLetter, ADotMayTouchItsStem) {
+  ASSERT_TRUE(testkit::LoadCharacters(
+      {{.code = 'i'}, {.code = 'j'}, {.code = 'l'}, {.code = 'I'}, {.code = 'J'}, {.code = 'f'}}));
+  const Art dot(3, ".####."), serif(3, "#####."), stem(14, "..###.");
+  const auto joined = [&stem](Art art, const char* between) {
+    art.push_back(between);
+    art.insert(art.end(), stem.begin(), stem.end());
+    return art;
+  };
+  const struct {
+    Art art;
+    const char *read, *text;
+  } kCases[] = {{joined(dot, "......"), "l", "i"},
+                {joined(dot, "...#.."), "I", "i"},
+                {joined(dot, "...#.."), "J", "j"},
+                {joined(serif, "..###."), "I", "I"},
+                {joined(dot, "...#.."), "f", "f"}};
+  for (const auto& [art, read, text] : kCases) {
+    DrawnLetter drawn(art);
+    GuessInsert(drawn.letter, read, nullptr, 700, 1);
+    ReadDottedStem(drawn.letter);
+    EXPECT_EQ(drawn.letter.Text(), text) << read << ' ' << art[3];
+  }
+  CharacterSetsFree();
+}
+
 TEST(StrokeLetter, AnLMayTurnToTheRightAtItsFoot) {
   ASSERT_TRUE(testkit::LoadCharacters({{.code = 'l'}, {.code = 't'}, {.code = 'L'}}));
   const Art stem(21, "###...."), foot = {"#######"}, bar(3, "#######");

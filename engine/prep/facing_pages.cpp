@@ -46,22 +46,26 @@ bool IsCrossed(const Gutter& gutter) {
   return false;
 }
 
+// Whether a line fills most of its page, as those of running text do.
+bool IsFull(const TextCell& cell, int32_t text_width) {
+  return 4 * cell.box.Width() >= 3 * text_width;
+}
+
 // The heads of both pages may have become one line, and so may their numbers. But where more lines
-// go on behind the gutter, they are rows of a table.
-bool IsWithinTable(const Gutter& gutter, const TextCells& cells) {
+// go on behind the gutter, they are rows of a table, unless most of them are running text: all
+// pages of a book have their lines at the same heights.
+bool IsWithinTable(const TextCells& left, const TextCells& right) {
   constexpr ptrdiff_t kMostSharedLines = 2;
-  const auto goes_on = [&](const TextCell& cell) {
-    return cell.box.right < gutter.left && std::ranges::any_of(cells, [&](const TextCell& other) {
-             return other.line == cell.line && other.box.left > gutter.right;
-           });
-  };
-  EngineVector<int32_t> lines;
-  for (const TextCell& cell : cells) {
-    if (goes_on(cell) && std::ranges::find(lines, cell.line) == lines.end()) {
-      lines.push_back(cell.line);
+  const int32_t left_width = TextWidth(left), right_width = TextWidth(right);
+  EngineVector<int32_t> shared, running;
+  for (const TextCell& cell : left) {
+    for (const TextCell& other : right) {
+      if (other.line != cell.line) continue;
+      if (std::ranges::find(shared, cell.line) == shared.end()) shared.push_back(cell.line);
+      if (IsFull(cell, left_width) && IsFull(other, right_width)) running.push_back(cell.line);
     }
   }
-  return std::ssize(lines) > kMostSharedLines;
+  return std::ssize(shared) > kMostSharedLines && 2 * running.size() < shared.size();
 }
 
 }  // namespace
@@ -79,14 +83,12 @@ std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image) {
   });
   for (const Gutter& gutter : FindGutters(cells)) {
     if (gutter.left > middle_right || gutter.right < middle_left) continue;
-    if (WidthOf(gutter) < kInnerMargins * letter_size || IsCrossed(gutter) ||
-        IsWithinTable(gutter, cells)) {
-      continue;
-    }
+    if (WidthOf(gutter) < kInnerMargins * letter_size || IsCrossed(gutter)) continue;
     TextCells left, right;
     std::ranges::partition_copy(
         cells, std::back_inserter(left), std::back_inserter(right),
         [&gutter](const TextCell& cell) { return cell.box.right < gutter.left; });
+    if (IsWithinTable(left, right)) continue;
     const auto [narrower, wider] = std::minmax({TextWidth(left), TextWidth(right)});
     if (5 * narrower >= 4 * wider && 10 * narrower >= 3 * image.width && IsWidest(gutter, left) &&
         IsWidest(gutter, right)) {

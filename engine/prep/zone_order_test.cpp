@@ -178,6 +178,20 @@ TEST(ZoneOrder, FacingPagesAreReadOneAfterTheOther) {
   EXPECT_EQ(ZoneGetInt(right, ZoneProperty::kOutputOrder), 3);
 }
 
+// The lines of both pages are at the same heights, and became lines of one zone.
+TEST(ZoneOrder, FacingPagesInOneZoneAreParted) {
+  const char* const kText =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid.";
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 420, .height = 200, .margin = 20, .dpi = 300},
+      {{.runs = {{kText}}, .width = 160}, {.runs = {{kText}}, .left = 220, .width = 160}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  ZonesOrderBySections();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+}
+
 // Its middle column isn't taken for the shadow between two pages, either.
 TEST(ZoneOrder, ATableIsNoPairOfPages) {
   const char* const kMinutes = "24\n39\n58\n62\n75";

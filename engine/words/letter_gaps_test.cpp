@@ -90,5 +90,33 @@ TEST(LetterGaps, WordsTellNarrowBlanks) {
   }
 }
 
+// Where a line has wide blanks, too, several narrow ones may be left in what counts as one word.
+TEST(LetterGaps, SeveralNarrowBlanksAreFoundAtOnce) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const testkit::TextStyle plain = {.points = 14}, before_blank = {.points = 14, .tracking = 2.2};
+  const testkit::TextPage page = testkit::DrawPage({}, {{.runs = {{"political syste", plain},
+                                                                  {"m", before_blank},
+                                                                  {"bu", plain},
+                                                                  {"t", before_blank},
+                                                                  {"als", plain},
+                                                                  {"o", before_blank},
+                                                                  {"of us", plain}}}});
+  testkit::DrawnLine line(page);
+  line.ReadTruly(page);
+  line.record().spacing.word_gap_floor = 14;
+  WordChunk& word = *line.word(1);
+  ASSERT_TRUE(SplitWord(word, LetterGapTableOf(word), kLaterRun));
+  std::string text = testkit::DrawnLine::TextOf(word);
+  for (int i = 0; i < 3; ++i) {
+    WordChunk* next = word.next;
+    text += ' ' + testkit::DrawnLine::TextOf(*next);
+    word.next = next->next;
+    WordFree(next);
+  }
+  EXPECT_EQ(text, "system but also of");
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -88,14 +88,27 @@ int WordGaps::LeftAboveBaseline(const Blob& blob) const {
   return above < blob.box.right ? above : left;
 }
 
+// A dash that ends the line or stands close to what follows. Where one stands between blanks, both
+// are alike.
+bool WordGaps::IsHyphen(size_t blob) const {
+  const Rect& box = blobs_[blob]->box;
+  const bool is_dash = 3 * box.Width() > 4 * box.Height() && 5 * box.Height() < 2 * line_.x_height;
+  if (!is_dash || blob + 1 == blobs_.size()) return is_dash;
+  const std::optional<WordWhite>& white = TypeOf(blob).limit.white;
+  return white && !white->Parts({blobs_[blob], blobs_[blob + 1]});
+}
+
 bool WordGaps::IsBetween(size_t previous, size_t next) const {
+  constexpr double kWhiteBeforeHyphen = 0.07;  // more than many types have between letters
   const Type &type = TypeOf(previous), &next_type = TypeOf(next);
   const int right = type.has_places ? places_[previous].right : blobs_[previous]->box.right;
   const int left = next_type.has_places ? places_[next].left : LeftAboveBaseline(*blobs_[next]);
   const int gap = left - right;
   if (type.limit.white && next_type.limit.white) {
     const Neighbours neighbours{blobs_[previous], blobs_[next]};
-    return type.limit.white->Parts(neighbours) || next_type.limit.white->Parts(neighbours);
+    const double allowance = IsHyphen(next) ? kWhiteBeforeHyphen : 0;
+    return type.limit.white->Parts(neighbours, allowance) ||
+           next_type.limit.white->Parts(neighbours, allowance);
   }
   if (gap <= (type.has_places ? type : next_type).limit.gap) return false;
   return !EndsTypedWord(previous, next, gap);

@@ -33,6 +33,7 @@ class WordGaps {
     int blobs = 0;
   };
 
+  bool IsHyphen(size_t blob) const;
   int LeftAboveBaseline(const Blob& blob) const;
   bool EndsTypedWord(size_t previous, size_t next, int gap) const;
   const Type& TypeOf(size_t blob) const { return types_[static_cast<size_t>(places_[blob].type)]; }

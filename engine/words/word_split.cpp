@@ -38,7 +38,7 @@ struct Cuts {
   int count = 0;
   bool stands_out = false;       // wider than the gaps to the words beside
   bool behind_overhang = false;  // the only one, and hidden by the letter before it
-  bool needs_words = false;      // narrow: only words on both sides make it one
+  int least_word = 0;            // narrow: only words of such a length on all sides make it one
 };
 
 // What the lexicons say of the pieces.
@@ -50,7 +50,7 @@ struct PieceVerdicts {
   int strong_fragments = 0;
   int single_letters = 0;
   bool has_unread_letter = false;
-  bool has_word = false;  // and not only what fits a pattern, as of numbers
+  int words = 0;  // and not only what fits a pattern, as of numbers
 };
 
 class SplitTrial {
@@ -143,7 +143,7 @@ class SplitTrial {
 
     const auto classes = static_cast<uint32_t>(verdict.word_class);
     const bool is_fragment = (classes & kWeakFragment) != 0;
-    verdicts_.has_word |= (classes & ~uint32_t{kPatternWord}) != 0;
+    verdicts_.words += (classes & ~uint32_t{kPatternWord}) != 0;
     if (is_fragment) {
       ++verdicts_.fragments;
       if ((classes & kStrongClasses) != 0) ++verdicts_.strong_fragments;
@@ -158,7 +158,6 @@ class SplitTrial {
   }
 
   bool IsGood(bool starts_alone) {
-    constexpr int kShortestWord = 3;
     const int cuts = cuts_.count;
     const PieceVerdicts& v = verdicts_;
     int verified = v.verified;
@@ -166,10 +165,10 @@ class SplitTrial {
     int needed = (cuts + 1) / 2 + (v.smallest < 3 ? 1 : 0);
     if (starts_alone || (v.short_pieces > 1 && mode_ != kFinalRun)) needed = cuts + 1;
 
-    if (cuts_.needs_words) {
-      return v.verified > cuts && v.fragments == 0 && v.smallest >= kShortestWord;
+    if (cuts_.least_word > 0) {
+      return v.words > cuts && v.fragments == 0 && v.smallest >= cuts_.least_word;
     }
-    if (!v.has_word && !cuts_.stands_out) return false;
+    if (v.words == 0 && !cuts_.stands_out) return false;
     if (mode_ != kFinalRun && v.has_unread_letter) return false;
     if (verified < needed && verified <= 2 && !cuts_.stands_out) return false;
     if (v.fragments > verified / 2 && v.strong_fragments == 0) return false;
@@ -462,7 +461,41 @@ bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
   Cuts cuts;
   cuts.Add(cut);
   cuts.behind_overhang = is_behind_overhang;
-  cuts.needs_words = is_narrow && !is_behind_overhang;
+  if (is_narrow && !is_behind_overhang) cuts.least_word = 3;
+  return SplitTrial(word, cuts, mode).Run();
+}
+
+// Of those that stand on the baseline; 0 without any.
+int TallestLetter(const WordChunk& word) {
+  int tallest = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kLetterClass) &&
+        CharExtentTest(letter->FirstCode(), kBottomAtBaseline)) {
+      tallest = std::max(tallest, letter->box.Height());
+    }
+  }
+  return tallest;
+}
+
+// Justified lines of old print have blanks of several widths, and the narrow ones count as gaps
+// between letters. But they are clearly wider than all others of their word.
+bool SplitAtClearWhite(WordChunk& word, int mode) {
+  constexpr double kNarrowestBlank = 0.4, kLeastStep = 0.08;  // of the height
+  constexpr int kFewestLetters = 6;
+  const int height = TallestLetter(word);
+  if (height == 0 || WordLetterCount(word) < kFewestLetters || WordIsItalic(word)) return false;
+  Cuts cuts;
+  double narrowest_cut = 1, widest_gap = 0;
+  for (Letter* letter = word.letters; letter->next != nullptr; letter = letter->next) {
+    const double white = WhiteBetween(*letter, *letter->next, height);
+    const bool is_cut = white >= kNarrowestBlank && FirstReadingIs(letter->next, kLetterClass);
+    if (is_cut && cuts.IsFull()) return false;
+    if (is_cut) cuts.Add(letter);
+    double& nearest = is_cut ? narrowest_cut : widest_gap;
+    nearest = is_cut ? std::min(nearest, white) : std::max(nearest, white);
+  }
+  if (cuts.count == 0 || narrowest_cut - widest_gap < kLeastStep) return false;
+  cuts.least_word = 2;
   return SplitTrial(word, cuts, mode).Run();
 }
 
@@ -497,7 +530,8 @@ bool SplitWord(WordChunk& word, const LetterGapTable& table, int mode) {
     case PeakResult::kNothing:
       break;
   }
-  return SplitAtWidestGap(word, mode, tried) || SplitBeforeItalicF(word, table, mode);
+  return SplitAtWidestGap(word, mode, tried) || SplitBeforeItalicF(word, table, mode) ||
+         SplitAtClearWhite(word, mode);
 }
 
 }  // namespace dorvane

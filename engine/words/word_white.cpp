@@ -150,8 +150,8 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(
   }
 }
 
-bool WordWhite::Parts(const Neighbours& neighbours) const {
-  return WhiteBetween(neighbours, height_) > widest_;
+bool WordWhite::Parts(const Neighbours& neighbours, double allowance) const {
+  return WhiteBetween(neighbours, height_) > widest_ + allowance;
 }
 
 double WhiteBetween(const Neighbours& neighbours, double height) {

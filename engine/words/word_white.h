@@ -27,8 +27,9 @@ class WordWhite {
   // Measures a line whose tallest letters have this height, in columns.
   WordWhite(std::span<const Neighbours> line, double height);
 
-  // Whether a new word starts with `right`.
-  bool Parts(const Neighbours& neighbours) const;
+  // Whether a new word starts with `right`. The allowance is white that says nothing, as a part of
+  // the height.
+  bool Parts(const Neighbours& neighbours, double allowance = 0) const;
 
  private:
   // Both as parts of the height.
