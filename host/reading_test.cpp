@@ -313,11 +313,12 @@ TEST(Reading, VietnameseLettersKeepBothAccents) {
 }
 
 // The engine has no codes for most accented capitals.
-TEST(Reading, VietnameseHeadingsAreInCapitals) {
+TEST(Reading, VietnameseCapitalsKeepTheirCase) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   const std::pair<const char*, std::string> kCases[] = {
       {"Lato", "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM\n"},
       {"DejaVu Serif", "KẾT QUẢ HỌC TẬP\n"},
+      {"Liberation Serif", "Ông Bảy ra đồng.\n"},
   };
   for (const auto& [family, text] : kCases) {
     const testkit::TextPage page =
