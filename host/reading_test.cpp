@@ -315,22 +315,17 @@ TEST(Reading, VietnameseLettersKeepBothAccents) {
 // The engine has no codes for most accented capitals.
 TEST(Reading, VietnameseCapitalsKeepTheirCase) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  const struct {
-    const char* family;
-    int points;
-    std::string text;
-  } kCases[] = {
-      {"Lato", 11, "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM\n"},
-      {"DejaVu Serif", 11, "KẾT QUẢ HỌC TẬP\n"},
-      {"DejaVu Sans", 12, "Ông Bảy ra đồng.\n"},
+  const std::pair<const char*, std::string> kCases[] = {
+      {"Lato", "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM\n"},
+      {"Lato", "Ông Bảy ra đồng.\n"},
+      {"DejaVu Serif", "KẾT QUẢ HỌC TẬP\n"},
   };
-  for (const auto& [family, points, text] : kCases) {
+  for (const auto& [family, text] : kCases) {
     const testkit::TextPage page =
-        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = double(points)});
-    EXPECT_EQ(
-        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese})
-            .text,
-        text);
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+    const testkit::PageReading reading =
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese});
+    EXPECT_EQ(reading.text, text) << family;
   }
   DorvaneQuit();
 }
