@@ -130,6 +130,9 @@ void MapFurtherLetters(LexiconMap& map, int code_page) {
     map[c] = static_cast<uint8_t>(code);
     is_taken[code] = true;
   }
+  // Of these letters only this one has a capital: "Điện" is "điện".
+  constexpr size_t kCapitalD = 0xD0, kSmallD = 0xF0;
+  if (code_page == kVietnamesePage) map[kCapitalD] = map[kSmallD];
 }
 
 // Empty when the alphabet lacks a character.

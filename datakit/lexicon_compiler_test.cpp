@@ -137,6 +137,18 @@ TEST(LexiconCompiler, TheUserLexiconHoldsManyWords) {
   LexiconStateFree();
 }
 
+TEST(LexiconCompiler, VietnameseWordsMayBeginWithACapitalD) {
+  testkit::DataWriter writer;
+  WriteUserLexicon(writer, kVietnamesePage);
+  testkit::DataStream stream(writer.bytes);
+  StatusInit();
+  StateSet(EngineState::kStarted);
+  ASSERT_EQ(LexiconSectionLoad(stream, false), 0);
+  ASSERT_EQ(AddLexiconWord("\xF0i", 4), 0);
+  EXPECT_EQ(LexiconFind(*LexiconMapFind(kUserLexicon), "\xD0i"), -4);
+  LexiconStateFree();
+}
+
 // The lexicon file of a language in the data folder, loaded.
 class LoadedLanguage {
  public:

@@ -313,15 +313,20 @@ TEST(Reading, VietnameseLettersKeepBothAccents) {
 }
 
 // The engine has no codes for most accented capitals.
-TEST(Reading, VietnameseHeadingsAreInCapitals) {
+TEST(Reading, VietnameseCapitalsKeepTheirCase) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
-  const std::string text = "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM\n";
-  const testkit::TextPage page =
-      testkit::DrawText(text, {.font = testkit::InstalledFont("Lato"), .points = 11});
-  EXPECT_EQ(
-      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese})
-          .text,
-      text);
+  const std::pair<const char*, std::string> kCases[] = {
+      {"Lato", "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM\n"},
+      {"Lato", "Ông Bảy ra đồng.\n"},
+      {"DejaVu Serif", "KẾT QUẢ HỌC TẬP\n"},
+  };
+  for (const auto& [family, text] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+    const testkit::PageReading reading =
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese});
+    EXPECT_EQ(reading.text, text) << family;
+  }
   DorvaneQuit();
 }
 

@@ -6,6 +6,7 @@
 #include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/figure_style.h"
+#include "engine/classify/languages.h"
 
 namespace dorvane {
 namespace {
@@ -78,6 +79,9 @@ bool CharRoleTest(int code, uint32_t mask) {
 }
 int CharAltCode(int code) {
   return FieldOr0(EnabledInfo(code), &CharInfo::alt_code);
+}
+bool CharIsOfBothCases(int code) {
+  return VietnameseEnabled() && CharClassTest(code, kSmallLetter) && CharAltCode(code) == 0;
 }
 
 uint32_t CharShapeGet(int code, uint32_t mask) {

@@ -173,6 +173,8 @@ inline bool CharClassTest(int code, uint32_t mask) {
 bool TextHasClass(std::string_view text, uint32_t mask);  // any of its characters
 bool CharRoleTest(int code, uint32_t mask);
 int CharAltCode(int code);  // the same letter in the other case
+// Most accented letters of Vietnamese have one code for both cases.
+bool CharIsOfBothCases(int code);
 
 // Of known codes.
 uint32_t CharShapeGet(int code, uint32_t mask);

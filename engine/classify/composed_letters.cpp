@@ -177,10 +177,15 @@ std::optional<Accents> AccentsAround(const Letter& letter, const Blob& body) {
   return all;
 }
 
-// The body's readings with the accents.
+// The body's readings with the accents. An O may be one, too: "Ông". The stem of an i is no I.
 void AddReadings(const Letter& body, Accents accents, Letter& letter) {
   for (const Guess* guess = body.guesses; guess != nullptr; guess = guess->next) {
-    const int code = guess->IsSingleChar() ? ComposedCode(guess->FirstCode(), accents) : 0;
+    if (!guess->IsSingleChar()) continue;
+    const bool is_capital = CharClassTest(guess->FirstCode(), kCapital);
+    if (is_capital && !CharRoleTest(guess->FirstCode(), kOfferAltCode)) continue;
+    const int small = is_capital ? CharAltCode(guess->FirstCode()) : guess->FirstCode();
+    const int composed = ComposedCode(small, accents);
+    const int code = is_capital && composed != 0 ? CharAltCode(composed) : composed;
     if (code != 0) GuessInsertCode(letter, code, guess->confidence, kFromClassifier);
   }
 }

@@ -131,6 +131,14 @@ TEST_F(LineGrouping, MergesThinLinesIntoTheNearerNeighbour) {
   }
 }
 
+TEST_F(LineGrouping, TwoAccentsAboveEachOtherAreNoLine) {
+  AddRow(196, 220, 20);
+  for (const int32_t left : {700, 730, 760}) Add({left, 183, left + 20, 232});
+  for (const int32_t left : {130, 330, 600}) Add({left, 174, left + 12, 194});
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{26}));
+}
+
 TEST_F(LineGrouping, GivesSmallFragmentsToTheLineThatClaimsThem) {
   AddRow(100, 124, 20);
   AddRow(160, 184, 20);

@@ -125,9 +125,10 @@ int32_t Reach(const LineRecord& line) {
   return line.text.Down();
 }
 
-// A neighbour takes a line that is much thinner than itself and as near.
+// A neighbour takes a line that is much thinner than itself and as near. Two accents above each
+// other are higher than one, but tall letters beside them reach into their rows.
 bool MayTake(const LineRecord& neighbour, const LineRecord& line, int32_t distance) {
-  const int32_t limit = Reach(neighbour) * 2 / 5;
+  const int32_t limit = distance < 0 ? Reach(neighbour) / 2 : Reach(neighbour) * 2 / 5;
   return Reach(line) < limit && distance < limit;
 }
 

@@ -414,6 +414,7 @@ int GuessExtentKinds(const Guess& guess, const Letter& letter) {
   if (!guess.IsSingleChar()) return TextExtentKinds(guess.Text());
   const int code = guess.FirstCode();
   const int kinds = KindsOf(code);
+  if (CharIsOfBothCases(code)) return (kinds & kBottomKinds) | kReachesTopLine;
   if (!letter.HasFlags(kStackedPieces) || letter.combs == nullptr ||
       !CharClassTest(code, kLetterClass) || !CharShapeTest(code, kSeparateParts)) {
     return kinds;
