@@ -9,6 +9,7 @@
 #include "engine/classify/character_set.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -216,13 +217,16 @@ bool HasDot(const Letter& letter) {
   }
   int dot = 0;
   for (size_t row = 0; row < waist; ++row) dot = std::max(dot, width(row));
-  const int stem = width(height / 2), narrower = std::min(dot, stem);
+  EngineVector<int> stem_widths;
+  for (size_t row = height * 3 / 8; row < height * 3 / 4; ++row) stem_widths.push_back(width(row));
+  const int stem = Median(stem_widths), narrower = std::min(dot, stem);
   if (dot > 2 * stem) return false;
   if (2 * width(waist) <= narrower) return true;
-  // In heavy print the waist is shallow, but only an i and a j have a flag below it.
+  // In heavy print the waist is shallow, but only an i and a j have a flag below it. A single pixel
+  // is a ragged edge.
   int flag = 0;
-  for (size_t row = waist; row < waist + height / 6; ++row) flag = std::max(flag, width(row));
-  return 4 * width(waist) <= 3 * narrower && 5 * stem <= 4 * flag;
+  for (size_t row = waist; row < waist + height / 4; ++row) flag += std::max(width(row) - stem, 0);
+  return 4 * width(waist) <= 3 * narrower && flag > 1;
 }
 
 }  // namespace
