@@ -71,7 +71,7 @@ TEST(RandomPages, AreReadWithoutAFaultAndEachForItself) {
   const bool all = std::getenv("DORVANE_LONG") != nullptr;
   // Among the few stands one that the engine once broke off at.
   const unsigned first = all ? 0 : 10, end = all ? 7'000 : 27;
-  const unsigned readers = all ? std::max(1U, std::thread::hardware_concurrency()) : 1;
+  const unsigned readers = all ? std::max(1U, std::thread::hardware_concurrency()) : 2;
   // Each reader is a process of its own, and tells where it is.
   void* shared = mmap(nullptr, readers * sizeof(unsigned), PROT_READ | PROT_WRITE,
                       MAP_SHARED | MAP_ANONYMOUS, -1, 0);
