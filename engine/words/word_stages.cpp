@@ -10,6 +10,7 @@
 #include "engine/classify/figure_style.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/page_digits.h"
+#include "engine/classify/page_strokes.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/lines/next_line.h"
@@ -281,6 +282,7 @@ void LineWordsFinish(WordChunk& word) {
   SettleBaseline(word);
   const bool is_rejected = WordGuessPrune(word);
   NotePageDigits(word);
+  NotePageStrokes(word);
   ReportPass(word, "end", kFinalRun);
   WordQueueUnlink(word);
   if (WordEventsEnabled()) {
@@ -536,6 +538,7 @@ void WordStagesReset() {
   LetterContextReset();
   LookAlikeWordsReset();
   PageDigitsReset();
+  PageStrokesReset();
   TextLanguageReset();
 }
 
