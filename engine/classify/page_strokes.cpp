@@ -12,6 +12,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/stroke_letter.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {
@@ -47,6 +48,7 @@ Outline OutlineOf(const Letter& letter) {
 struct PageStroke {
   Rect box;
   char reading;
+  bool has_all_serifs;  // as only a capital has
   Outline outline;
 };
 
@@ -75,7 +77,6 @@ struct WordContent {
 };
 
 WordContent ContentOf(const WordChunk& word) {
-  constexpr std::string_view kMarksOfNumbers = ".,:;()[]";
   WordContent content;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (IsStroke(*letter)) {
@@ -85,8 +86,7 @@ WordContent ContentOf(const WordChunk& word) {
     } else if (FirstReadingIs(letter, kLetterClass)) {
       ++content.letters;
     } else {
-      content.has_strange_mark |= letter->Text().size() != 1 ||
-                                  kMarksOfNumbers.find(letter->Text()) == kMarksOfNumbers.npos;
+      content.has_strange_mark |= !IsMarkOfNumbers(*letter);
     }
   }
   return content;
@@ -147,8 +147,11 @@ char KindOf(const OpenWord& word, const Outline& usual) {
   }
   const auto [one, capital, small_l, small_i] = sums;
   if (std::isinf(one) || std::isinf(capital) || small_i < std::min(one, capital)) return 0;
-  if (one * (word.may_be_pronoun ? kClearForPronoun : kClear) < capital) return '1';
-  return capital * kClear < one ? 'I' : 0;
+  const float clear = one < capital && word.may_be_pronoun ? kClearForPronoun : kClear;
+  if (std::min(one, capital) * clear > std::max(one, capital)) return 0;
+  if (capital < one) return 'I';
+  const bool is_capital = std::ranges::any_of(word.strokes, &PageStroke::has_all_serifs);
+  return is_capital ? 0 : '1';
 }
 
 }  // namespace
@@ -167,7 +170,9 @@ void NotePageStrokes(const WordChunk& word) {
     if (!IsStroke(*letter)) continue;
     const char reading = letter->guesses->text[0];
     if (is_open) {
-      open.strokes.push_back({letter->box, reading, OutlineOf(*letter)});
+      open.strokes.push_back({letter->box, reading,
+                              IsRuledOut('1', *letter) && IsRuledOut('l', *letter),
+                              OutlineOf(*letter)});
     } else if (reading == '1' ? is_number : is_word) {
       g_strokes.proven[kKinds.find(reading)].push_back(OutlineOf(*letter));
     }

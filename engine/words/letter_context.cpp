@@ -40,12 +40,6 @@ bool LooksLikeOne(const Letter& letter) {
   return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
 }
 
-// By its serifs.
-bool IsRuledOut(char stroke, const Letter& letter) {
-  const std::optional<std::string_view> ruled_out = StrokeLetterAnswer(letter);
-  return ruled_out && ruled_out->find(stroke) != ruled_out->npos;
-}
-
 bool MayBeCapitalI(const Letter& letter) {
   return !IsRuledOut('I', letter);
 }

@@ -20,6 +20,7 @@
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/bar_height.h"
+#include "engine/words/digit_runs.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
@@ -43,7 +44,9 @@ namespace {
 
 void RecognizeWord(WordChunk*& word, int mode) {
   WordRecognizeStage(word, mode);
-  if (word != nullptr) NoteFigureStyle(*word);
+  if (word == nullptr) return;
+  ReadLoneStroke(*word);
+  NoteFigureStyle(*word);
 }
 
 constexpr WordStage kWordStageTable[] = {
