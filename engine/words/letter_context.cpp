@@ -19,6 +19,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
+#include "engine/words/roman_numbers.h"
 #include "engine/words/word_records.h"
 
 namespace dorvane {
@@ -689,7 +690,7 @@ void SettleRomanThree(WordChunk& word) {
 }
 
 void SettleLookAlikes(WordChunk& word) {
-  if (HasBars(word)) return;
+  if (HasBars(word) || ReadsRomanNumber(word)) return;
   int digits = 0, digits_before = 0;
   bool is_address = false;
   const WordLines lines = WordLineEstimate(word);
