@@ -52,17 +52,18 @@ struct PageStroke {
   Outline outline;
 };
 
-// A word of nothing but strokes.
-struct OpenWord {
+// Strokes side by side that are an I each, or another kind each.
+struct OpenStrokes {
   EngineVector<PageStroke> strokes;
-  bool may_be_pronoun;  // "I" before "think"
+  char other_kind;
+  bool is_likely_capital = false;
 };
 
 constexpr std::string_view kKinds = "1Ili";
 
 struct {
   std::array<EngineVector<Outline>, kKinds.size()> proven;
-  EngineVector<OpenWord> open;
+  EngineVector<OpenStrokes> open;
 } g_strokes;
 
 // An i only if its dot has run into it.
@@ -136,22 +137,62 @@ float DifferenceFrom(char kind, const PageStroke& stroke, const Outline& usual) 
   return std::accumulate(nearest.begin(), nearest.end(), 0.0f);
 }
 
-// What all strokes of the word are; 0 where the page doesn't tell.
-char KindOf(const OpenWord& word, const Outline& usual) {
-  constexpr float kClear = 1.3f, kClearForPronoun = 2;
-  std::array<float, kKinds.size()> sums{};
-  for (const PageStroke& stroke : word.strokes) {
-    for (size_t i = 0; i < sums.size(); ++i) {
-      sums[i] += DifferenceFrom(kKinds[i], stroke, usual);
-    }
+// What all of them are; 0 where the page doesn't tell.
+char KindOf(const OpenStrokes& open, const Outline& usual) {
+  constexpr float kClear = 1.3f, kClearForLikely = 2;
+  float capital = 0, other = 0, small_i = 0;
+  for (const PageStroke& stroke : open.strokes) {
+    capital += DifferenceFrom('I', stroke, usual);
+    other += DifferenceFrom(open.other_kind, stroke, usual);
+    small_i += DifferenceFrom('i', stroke, usual);
   }
-  const auto [one, capital, small_l, small_i] = sums;
-  if (std::isinf(one) || std::isinf(capital) || small_i < std::min(one, capital)) return 0;
-  const float clear = one < capital && word.may_be_pronoun ? kClearForPronoun : kClear;
-  if (std::min(one, capital) * clear > std::max(one, capital)) return 0;
-  if (capital < one) return 'I';
-  const bool is_capital = std::ranges::any_of(word.strokes, &PageStroke::has_all_serifs);
-  return is_capital ? 0 : '1';
+  if (std::isinf(capital) || std::isinf(other) || small_i < std::min(capital, other)) return 0;
+  if (capital < other) return capital * kClear < other ? 'I' : 0;
+  const float clear = open.is_likely_capital ? kClearForLikely : kClear;
+  const bool is_capital = std::ranges::any_of(open.strokes, &PageStroke::has_all_serifs);
+  return !is_capital && other * clear < capital ? open.other_kind : 0;
+}
+
+PageStroke PageStrokeOf(const Letter& letter) {
+  return {letter.box, letter.guesses->text[0], IsRuledOut('1', letter) && IsRuledOut('l', letter),
+          OutlineOf(letter)};
+}
+
+void NoteProven(const WordChunk& word, bool is_number) {
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!IsStroke(*letter)) continue;
+    const char reading = letter->guesses->text[0];
+    if ((reading == '1') != is_number) continue;
+    g_strokes.proven[kKinds.find(reading)].push_back(OutlineOf(*letter));
+  }
+}
+
+void NoteWordOfStrokes(const WordChunk& word) {
+  OpenStrokes open{.strokes = {}, .other_kind = '1'};
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (IsStroke(*letter)) open.strokes.push_back(PageStrokeOf(*letter));
+  }
+  // "I" before "think"
+  open.is_likely_capital =
+      word.letters->next == nullptr &&
+      (word.next == nullptr || FirstReadingIs(word.next->letters, kSmallLetter));
+  g_strokes.open.push_back(std::move(open));
+}
+
+// The first letter of names such as "Ilford", and all among capitals, as in "ICI", may be capitals
+// though they were read otherwise.
+void NoteStrangeWord(const WordChunk& word) {
+  const Letter* before = nullptr;
+  for (const Letter* letter = word.letters; letter != nullptr;
+       before = letter, letter = letter->next) {
+    if (!IsStroke(*letter) || (letter->Text() != "l" && letter->Text() != "1")) continue;
+    const bool begins_name = before == nullptr && FirstReadingIs(letter->next, kSmallLetter);
+    const bool is_among_capitals =
+        (before == nullptr || FirstReadingIs(before, kCapital)) &&
+        (letter->next == nullptr || FirstReadingIs(letter->next, kCapital));
+    if (!begins_name && !is_among_capitals) continue;
+    g_strokes.open.push_back({{PageStrokeOf(*letter)}, letter->guesses->text[0]});
+  }
 }
 
 }  // namespace
@@ -159,34 +200,23 @@ char KindOf(const OpenWord& word, const Outline& usual) {
 void NotePageStrokes(const WordChunk& word) {
   const WordContent content = ContentOf(word);
   if (content.strokes == 0) return;
-  const bool is_number = content.digits > 0 && content.letters == 0;
-  const bool is_word = content.letters > 0 && content.digits == 0 &&
-                       (word.flags & kMatchedLexicon) != 0 && (word.flags & kFitsPattern) == 0;
-  const bool is_open = content.digits + content.letters == 0 && !content.has_strange_mark;
-  OpenWord open{{},
-                word.letters->next == nullptr &&
-                    (word.next == nullptr || FirstReadingIs(word.next->letters, kSmallLetter))};
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!IsStroke(*letter)) continue;
-    const char reading = letter->guesses->text[0];
-    if (is_open) {
-      open.strokes.push_back({letter->box, reading,
-                              IsRuledOut('1', *letter) && IsRuledOut('l', *letter),
-                              OutlineOf(*letter)});
-    } else if (reading == '1' ? is_number : is_word) {
-      g_strokes.proven[kKinds.find(reading)].push_back(OutlineOf(*letter));
-    }
+  const bool is_known = (word.flags & kMatchedLexicon) != 0 && (word.flags & kFitsPattern) == 0;
+  if (content.digits + content.letters == 0) {
+    if (!content.has_strange_mark) NoteWordOfStrokes(word);
+  } else if (content.letters == 0 || (content.digits == 0 && is_known)) {
+    NoteProven(word, content.letters == 0);
+  } else if (content.digits == 0) {
+    NoteStrangeWord(word);
   }
-  if (is_open) g_strokes.open.push_back(std::move(open));
 }
 
 EngineVector<SettledCharacter> SettlePageStrokes() {
   EngineVector<SettledCharacter> settled;
   if (g_strokes.open.empty()) return settled;
   const Outline usual = UsualDifferences();
-  for (const OpenWord& word : g_strokes.open) {
-    const char kind = KindOf(word, usual);
-    for (const PageStroke& stroke : word.strokes) {
+  for (const OpenStrokes& open : g_strokes.open) {
+    const char kind = KindOf(open, usual);
+    for (const PageStroke& stroke : open.strokes) {
       if (kind != 0 && kind != stroke.reading) {
         settled.push_back({stroke.box, stroke.reading, kind});
       }
