@@ -167,10 +167,16 @@ void NoteProven(const WordChunk& word, bool is_number) {
   }
 }
 
-void NoteWordOfStrokes(const WordChunk& word) {
+// "II" may be a number, and "Ill" may be "III".
+void NoteWordOfStrokes(const WordChunk& word, bool is_known) {
+  const auto reads_l = [](const Letter& letter) { return letter.Text() == "l"; };
   OpenStrokes open{.strokes = {}, .other_kind = '1'};
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (IsStroke(*letter)) open.strokes.push_back(PageStrokeOf(*letter));
+    if (is_known && reads_l(*letter)) open.other_kind = 'l';
+  }
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!IsStroke(*letter) || (open.other_kind == 'l' && !reads_l(*letter))) continue;
+    open.strokes.push_back(PageStrokeOf(*letter));
   }
   // "I" before "think"
   open.is_likely_capital =
@@ -202,7 +208,7 @@ void NotePageStrokes(const WordChunk& word) {
   if (content.strokes == 0) return;
   const bool is_known = (word.flags & kMatchedLexicon) != 0 && (word.flags & kFitsPattern) == 0;
   if (content.digits + content.letters == 0) {
-    if (!content.has_strange_mark) NoteWordOfStrokes(word);
+    if (!content.has_strange_mark) NoteWordOfStrokes(word, is_known);
   } else if (content.letters == 0 || (content.digits == 0 && is_known)) {
     NoteProven(word, content.letters == 0);
   } else if (content.digits == 0) {

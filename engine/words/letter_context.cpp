@@ -70,13 +70,16 @@ void Promote(Letter& letter, uint32_t char_class, int near = kNear) {
   if (Guess* guess = FindNear(letter, char_class, near)) LetterMakeFirstGuess(letter, guess, 0);
 }
 
-void ReadAs(Letter& letter, char stroke) {
-  const std::string_view text(&stroke, 1);
+void ReadAs(Letter& letter, std::string_view text) {
   if (letter.guesses->Text() == text) return;
   Guess* guess = LetterFindGuess(letter, text);
   const int confidence = letter.guesses->confidence;
   if (guess == nullptr) guess = GuessInsert(letter, text, nullptr, confidence, kFromClassifier);
   if (guess != nullptr) LetterMakeFirstGuess(letter, guess, 0);
+}
+
+void ReadAs(Letter& letter, char character) {
+  ReadAs(letter, std::string_view(&character, 1));
 }
 
 // A 6 looks like an ó whose accent touches it. Only those of Greek capitals stand apart.
@@ -685,7 +688,7 @@ void SettleRomanThree(WordChunk& word) {
   }
   if (text != "Ill") return;
   for (Letter* letter = first->next; FirstReadingIs(letter, kLetterClass); letter = letter->next) {
-    ReadAs(*letter, 'I');
+    ReadAs(*letter, std::string(letter->Text().size(), 'I'));  // "ll" may be one letter
   }
 }
 
