@@ -217,7 +217,8 @@ void MakeBars(WordChunk& word) {
 
 // --- Footnote signs ---
 
-// In "Jr.13" the 1 looks like an apostrophe, but that would end higher than the 3.
+// In "Jr.13" the 1 looks like an apostrophe, but that would end higher than the 3, or like a t,
+// which is hardly ever raised beside a figure.
 void MakeRaisedOnes(WordChunk& word) {
   const auto is_figure_beside = [](const Letter* figure, const Letter& letter) {
     const int tolerance = letter.box.Height() / 8 + 1;
@@ -228,7 +229,10 @@ void MakeRaisedOnes(WordChunk& word) {
   const Letter* previous = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
     const std::string_view text = letter->Text();
-    if ((text == "'" || text == CodeText(kClosingSingleQuote)) &&
+    const bool may_be_one = text == "'" || text == CodeText(kClosingSingleQuote) ||
+                            (text == "t" && letter->HasFlags(kHasRaisedReading) &&
+                             LetterFindGuess(*letter, "1") != nullptr);
+    if (may_be_one &&
         (is_figure_beside(previous, *letter) || is_figure_beside(letter->next, *letter))) {
       Guess* one = letter->guesses;
       GuessSetText(*one, "1");
