@@ -324,6 +324,14 @@ void ReadDottedStem(Letter& letter) {
   GuessInsertCode(letter, dotted, confidence, kFromClassifier);
 }
 
+void ReadDotlessT(Letter& letter) {
+  if (letter.Text() != "i" || letter.piece_count != 1 || letter.guesses->style.italic != kMarkYes) {
+    return;
+  }
+  Guess* t = LetterFindGuess(letter, "t");
+  if (t != nullptr && !HasDot(letter)) LetterPreferGuess(letter, t, letter.guesses, 0);
+}
+
 void ReadCurvedL(Letter& letter) {
   if (letter.Text() != "L" && letter.Text() != "t") return;
   Guess* small = LetterFindGuess(letter, "l");
