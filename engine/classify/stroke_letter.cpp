@@ -325,11 +325,12 @@ void ReadDottedStem(Letter& letter) {
 }
 
 void ReadDotlessT(Letter& letter) {
-  if (letter.Text() != "i" || letter.piece_count != 1 || letter.guesses->style.italic != kMarkYes) {
-    return;
-  }
+  Guess* i = LetterFindGuess(letter, "i");
   Guess* t = LetterFindGuess(letter, "t");
-  if (t != nullptr && !HasDot(letter)) LetterPreferGuess(letter, t, letter.guesses, 0);
+  if (i != nullptr && t != nullptr && i->confidence > t->confidence && letter.piece_count == 1 &&
+      i->style.italic == kMarkYes && !HasDot(letter)) {
+    LetterPreferGuess(letter, t, i, 0);
+  }
 }
 
 void ReadCurvedL(Letter& letter) {

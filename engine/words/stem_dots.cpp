@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/blob.h"
 
@@ -44,7 +45,8 @@ StemDot FindStem(const WordChunk& word, const Blob& dot, int x_height) {
 
 EngineVector<StemDot> FindStemDots(const WordChunk& word) {
   EngineVector<StemDot> dots;
-  if (word.line == nullptr || !word.line->references.is_known) return dots;
+  // In Vietnamese, accents hang over the next letter, too.
+  if (word.line == nullptr || !word.line->references.is_known || VietnameseEnabled()) return dots;
   const LineReferences& line = word.line->references;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     if ((blob->flags & kBlobRemoved) != 0 || !MayBeDot(*blob, line)) continue;
