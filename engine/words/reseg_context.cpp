@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
+#include "engine/bitmap/take_ink.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/lines/recognition_resolution.h"
@@ -318,28 +319,6 @@ void PaintBlobs(ResegContext& context) {
   }
 }
 
-// Follows the ink at a pixel through the overhang's rows, and erases it.
-void FollowInk(ByteMap& image, int x, int y, Overhang& found) {
-  const int last_row = found.first_row + static_cast<int>(found.rows.size()) - 1;
-  const uint8_t label = std::exchange(image.Row(y)[x], uint8_t{0});
-  EngineVector<std::pair<int, int>> open = {{x, y}};
-  while (!open.empty()) {
-    const auto [at_x, at_y] = open.back();
-    open.pop_back();
-    found.rows[static_cast<size_t>(at_y - found.first_row)].Add(at_x, at_x);
-    for (int next_y = std::max(at_y - 1, found.first_row); next_y <= std::min(at_y + 1, last_row);
-         ++next_y) {
-      for (int next_x = std::max(at_x - 1, 0); next_x <= std::min(at_x + 1, image.width - 1);
-           ++next_x) {
-        uint8_t& pixel = image.Row(next_y)[next_x];
-        if (pixel != label) continue;
-        pixel = 0;
-        open.emplace_back(next_x, next_y);
-      }
-    }
-  }
-}
-
 // The rows from `first_row` to `last_row` lie above or below the letters; `root_row` is the one
 // next to them.
 void FindOverhangsIn(int first_row, int last_row, int root_row, ResegContext& context) {
@@ -351,7 +330,9 @@ void FindOverhangsIn(int first_row, int last_row, int root_row, ResegContext& co
     found.first_row = first_row;
     found.root_row = root_row;
     found.rows.resize(static_cast<size_t>(last_row - first_row + 1));
-    FollowInk(image, x, nearest, found);
+    TakeInk(image, x, nearest, first_row, last_row, [&found](int at_x, int at_y) {
+      found.rows[static_cast<size_t>(at_y - found.first_row)].Add(at_x, at_x);
+    });
     found.root = found.rows[static_cast<size_t>(nearest - first_row)];
     context.overhangs.push_back(std::move(found));
   }
