@@ -123,6 +123,19 @@ bool DigraphResplitPass(WordChunk& word) {
 
 // --- Single letters ---
 
+// The end of a tail that broke off stands below the letter.
+bool HasPieceOfTail(const WordChunk& word, const Letter& letter) {
+  const Rect& box = letter.box;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    const Rect& piece = blob->box;
+    if (piece.top > box.bottom && 2 * (piece.top - box.bottom) < box.Height() &&
+        piece.left + 2 >= box.left && piece.right <= box.MiddleX() + 1) {
+      return true;
+    }
+  }
+  return false;
+}
+
 // An underline that was cut off may have had the tail of a y with it. A whole v in a short word is
 // one: lexicons know "Prey", but not the "Prev" of many pages.
 bool MayHaveLostItsTail(const WordChunk& word, const Letter& letter) {
@@ -135,10 +148,10 @@ bool OfferYForV(WordChunk& word) {
   bool is_known = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* v = LetterFindGuess(*letter, "v");
-    if (v == nullptr || LetterFindGuess(*letter, "y") != nullptr ||
-        !MayHaveLostItsTail(word, *letter)) {
-      continue;
-    }
+    if (v == nullptr) continue;
+    const bool has_piece = HasPieceOfTail(word, *letter);
+    const bool is_offered = LetterFindGuess(*letter, "y") != nullptr;
+    if (!has_piece && (is_offered || !MayHaveLostItsTail(word, *letter))) continue;
     const StyleMarks style = v->style;
     GuessInsert(*letter, "y", &style, v->confidence * 9 / 10, v->sources);
     is_known |= StoreIfKnown(word);
