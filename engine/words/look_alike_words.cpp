@@ -63,13 +63,35 @@ void Insert(Letter& letter, const NewReadings& readings) {
   }
 }
 
+// What a letter looks like that fell in two where its strokes are thin. Capitals stand first.
+struct BrokenLetter {
+  char first, second, whole;
+};
+constexpr BrokenLetter kBrokenLetters[] = {
+    {'t', 'l', 'd'}, {'l', ')', 'D'}, {'I', ')', 'D'}, {'1', ')', 'D'},  {'l', 'l', 'H'},
+    {'I', 'I', 'H'}, {'I', 'J', 'U'}, {'l', 'J', 'U'}, {'\\', 'V', 'W'}, {'(', ')', 'o'},
+};
+
+char JoinedFrom(char first, char second, bool starts_word) {
+  for (const Digraph& digraph : Digraphs()) {
+    if (digraph.first == first && digraph.second == second) return static_cast<char>(digraph.code);
+  }
+  for (const BrokenLetter& letter : kBrokenLetters) {
+    if (letter.first == first && letter.second == second &&
+        (starts_word || !CharClassTest(letter.whole, kCapital))) {
+      return letter.whole;
+    }
+  }
+  return 0;
+}
+
 // The readings that two neighbours get when the last character of `a` and the first of `b` are
 // really one.
-void AddJoined(const Guess& a, const Guess& b, NewReadings& for_a, NewReadings& for_b) {
+void AddJoined(const Guess& a, const Guess& b, bool starts_word, NewReadings& for_a,
+               NewReadings& for_b) {
   const std::string a_text(a.Text()), b_text(b.Text());
-  for (const Digraph& digraph : Digraphs()) {
-    if (digraph.first != a_text.back() || digraph.second != b_text.front()) continue;
-    const std::string joined(1, static_cast<char>(digraph.code));
+  if (const char whole = JoinedFrom(a_text.back(), b_text.front(), starts_word)) {
+    const std::string joined(1, whole);
     const std::string a_start = a_text.substr(0, a_text.size() - 1), b_end = b_text.substr(1);
     const int a_confidence = std::max(a.confidence - 1, 0);
     const int b_confidence = std::max(b.confidence - 1, 0);
@@ -111,7 +133,7 @@ bool DigraphResplitPass(WordChunk& word) {
         if (a->Text().empty() || b->Text().empty()) continue;
         if (!IsNear(*a, *letter) || !IsNear(*b, *next)) continue;
         if (ends_in_g && a->Text().back() == 'i' && b->text[0] == 'n') continue;  // "ing"
-        AddJoined(*a, *b, for_letter, for_next);
+        AddJoined(*a, *b, letter == first, for_letter, for_next);
       }
     }
     Insert(*letter, for_letter);
