@@ -197,15 +197,77 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
   FragmentListSortByLeft(line.main);
 }
 
+// A typewriter makes an underline stroke by stroke, one below each letter, and they may not meet.
+struct UnderlineStrokes {
+  // The middle one, where the line runs level.
+  int32_t top = 0, bottom = 0;
+  int32_t width = 0;
+};
+
+// None where fewer than three letters have a stroke of their own.
+std::optional<UnderlineStrokes> FindUnderlineStrokes(const LineBuilder& builder,
+                                                     const LineRecord& line) {
+  constexpr size_t kFewest = 3;
+  constexpr int32_t kFlatness = 3;
+  const int32_t x_height = line.references.x_height;
+  EngineVector<int32_t> tops, bottoms, widths;
+  for (auto place = line.main.begin(); place != line.main.end(); ++place) {
+    const FragmentBox& box = (*place)->box;
+    if (box.Width() < kFlatness * box.Height() || box.Width() > 2 * x_height) continue;
+    const LettersAlong letters = FindLettersAlong(line.main, place, x_height / 2);
+    if (letters.count == 0 || letters.lowest_foot >= box.top) continue;
+    const int32_t level = builder.course.At(box.MiddleX());
+    tops.push_back(box.top + level);
+    bottoms.push_back(box.bottom + level);
+    widths.push_back(box.Width());
+  }
+  if (tops.size() < kFewest) return std::nullopt;
+  return UnderlineStrokes{Median(tops), Median(bottoms), Median(widths)};
+}
+
+void LineTakeUnderlineStrokes(const LineBuilder& builder, LineRecord& line) {
+  const std::optional<UnderlineStrokes> strokes = FindUnderlineStrokes(builder, line);
+  if (!strokes) return;
+  const int32_t tolerance = std::max(line.references.x_height / 8, 1);
+  UnderlineSizes sizes = {.least_width = strokes->width * 3 / 4,
+                          .least_run = strokes->width * 3 / 4,
+                          .piece_width = line.references.x_height / 6,
+                          .flatness = 3};
+  FragmentVector free_letters;
+  std::ranges::copy_if(line.main, std::back_inserter(free_letters), [&](const auto& fragment) {
+    const FragmentBox& box = fragment->box;
+    return box.bottom + builder.course.At(box.MiddleX()) < strokes->top;
+  });
+  const LetterFeet feet(builder, free_letters);
+  FragmentList pieces, bars;
+  for (auto next = line.main.begin(); next != line.main.end();) {
+    const auto place = next++;
+    const FragmentBox& box = (*place)->box;
+    const int32_t level = builder.course.At(box.MiddleX());
+    sizes.rows = {strokes->top - tolerance - level, strokes->bottom + tolerance - level};
+    sizes.reach = strokes->top - level;
+    if (box.top >= sizes.rows.top && box.bottom <= sizes.rows.bottom) {
+      bars.splice(bars.end(), line.main, place);
+    } else if (UnderlineSplitFragment(builder, **place, feet, sizes, pieces, bars)) {
+      line.main.erase(place);
+    }
+  }
+  for (const SmartFragmentPointer& bar : bars) FileAsRule(*bar, builder);
+  line.rules.splice(line.rules.end(), bars);
+  line.main.splice(line.main.end(), pieces);
+  FragmentListSortByLeft(line.main);
+}
+
 // Underlines stop before a g and go on behind it. What is left over of them between two such
 // letters may be shorter than any underline, but it lies in the rows of the piece beside it.
 void LineTakeUnderlineRests(const LineBuilder& builder, LineRecord& line) {
   const int32_t widest_gap =
       2 * builder.params.x_resolution * line.references.x_height / builder.params.y_resolution;
+  const int32_t tolerance = std::max(line.references.x_height / 8, 1);
   const auto continues = [&](const FragmentBox& rest, const FragmentBox& bar) {
     const int32_t gap = std::max(rest.left - bar.right, bar.left - rest.right);
-    return 0 < gap && gap <= widest_gap && std::abs(rest.top - bar.top) <= 1 &&
-           std::abs(rest.bottom - bar.bottom) <= 1;
+    return 0 < gap && gap <= widest_gap && std::abs(rest.top - bar.top) <= tolerance &&
+           std::abs(rest.bottom - bar.bottom) <= tolerance;
   };
   const auto is_rest = [&](const SmartFragmentPointer& fragment) {
     return std::ranges::any_of(line.rules, [&](const SmartFragmentPointer& bar) {
@@ -225,6 +287,7 @@ void LineUnderlinePass(LineBuilder& builder) {
   for (LineRecord& line : builder.lines) {
     LineUnderlineSplit(builder, line);
     LineShortUnderlineSplit(builder, line);
+    LineTakeUnderlineStrokes(builder, line);
     LineTakeUnderlineRests(builder, line);
   }
 }

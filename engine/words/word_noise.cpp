@@ -10,6 +10,7 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/lines/stem_dot.h"
 #include "engine/runtime/median.h"
 #include "engine/words/estimate.h"
 #include "engine/words/filler_runs.h"
@@ -94,6 +95,18 @@ bool IsRaised(const WordChunk& word, const Blob& blob) {
   return line.is_known && 2 * (line.baseline - blob.box.bottom) > line.x_height;
 }
 
+bool IsDotInWord(const WordChunk& word, const Blob& blob) {
+  const LineReferences& line = word.line->references;
+  if (!line.is_known) return false;
+  const Blob* other = word.blobs;
+  while (other != nullptr &&
+         !IsDotOfStem(blob.box, {other->box, other->pixel_count, std::ssize(other->spans)},
+                      line.x_height)) {
+    other = other->next;
+  }
+  return other != nullptr;
+}
+
 // Whether the ink is too small for any mark in print of such strokes.
 bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   constexpr int kThinnestStroke = 5;  // thinner print falls into pieces as small as specks
@@ -103,7 +116,8 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
     // quote half of it.
     return IsRaised(word, blob) ? 2 * ink < square : 10 * ink < 3 * square;
   }
-  return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob);
+  return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob) &&
+         !IsDotInWord(word, blob);
 }
 
 // The word is one speck. Its own ink says nothing of the strokes around it, and those of the line
