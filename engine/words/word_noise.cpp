@@ -43,14 +43,16 @@ Guess* FindSingle(const Letter& letter, uint32_t char_class) {
 
 // --- Specks ---
 
-// The usual length of a run of ink. Most runs cross a stem.
+// The usual length of a run of ink. Most runs cross a stem, but in a word of few letters they may
+// cross one that has filled in. Then the line knows better.
 int StrokeWidth(const WordChunk& word) {
   EngineVector<int32_t> runs;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     for (const Span& span : blob->spans) runs.push_back(span.last - span.first + 1);
   }
   if (runs.empty()) return 0;
-  return Median(runs);
+  const int usual = word.line->references.median_stroke_width;
+  return usual > 0 ? std::min(Median(runs), usual) : Median(runs);
 }
 
 // What lies so near to other ink may have broken off it.
