@@ -51,8 +51,8 @@ int StrokeWidth(const WordChunk& word) {
     for (const Span& span : blob->spans) runs.push_back(span.last - span.first + 1);
   }
   if (runs.empty()) return 0;
-  const int usual = word.line->references.median_stroke_width;
-  return usual > 0 ? std::min(Median(runs), usual) : Median(runs);
+  const int own = Median(runs), usual = word.line->references.median_stroke_width;
+  return usual > 0 && 2 * own > 3 * usual ? usual : own;
 }
 
 // What lies so near to other ink may have broken off it.

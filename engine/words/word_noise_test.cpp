@@ -119,6 +119,18 @@ TEST(WordNoise, AWornDotStaysWithItsTypedLetter) {
   EXPECT_EQ(WordBlobCount(*line.word(0)), 4);
 }
 
+// The runs of an 8 without openings are no strokes.
+TEST(WordNoise, AFilledInFigureKeepsItsFullStop) {
+  SetRecognitionResolution(300, 300);
+  testkit::TextPage page = testkit::DrawText("8. not", {.points = 12});
+  page.image.Fill(page.chars[0].box);
+  const Rect& stop = page.chars[1].box;
+  page.image.Fill({stop.left, stop.top, stop.right, stop.top + 1}, false);
+  testkit::DrawnLine line(page);
+  DropSpecks(*line.word(0));
+  EXPECT_EQ(WordBlobCount(*line.word(0)), 2);
+}
+
 // It passed for a full stop that stands in its line.
 TEST(WordNoise, ASpeckBetweenWordsIsNoText) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
