@@ -23,6 +23,7 @@
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
+#include "engine/words/page_marks.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/settled_readings.h"
 #include "engine/words/text_language.h"
@@ -536,6 +537,7 @@ void WordStagesReset() {
   LetterContextReset();
   LookAlikeWordsReset();
   PageDigitsReset();
+  PageMarksReset();
   TextLanguageReset();
 }
 
