@@ -296,6 +296,22 @@ void MakeCommas(WordChunk& word) {
   }
 }
 
+// In worn print a bar may read as a comma, but that is no taller than small letters.
+void MakeStrokes(WordChunk& word) {
+  if (word.line->estimate == nullptr) return;
+  const int32_t body = EstimateBodyHeight(*word.line->estimate);
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->Text() != "," || body == 0 || 8 * letter->box.Height() < 7 * body ||
+        !StandsOnBaseline(*word.line, *letter)) {
+      continue;
+    }
+    const int confidence = letter->guesses->confidence;
+    for (const char stroke : {'l', '1', 'I'}) {
+      GuessInsertCode(*letter, stroke, confidence + 1, kFromClassifier);
+    }
+  }
+}
+
 // The points of numbers in small pictures may be flat, and then look like no character. Pieces of a
 // broken figure lie closer to it.
 bool MayBeFlatPoint(const Letter* before, const Letter& letter, int32_t body) {
@@ -470,6 +486,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeBars(word);
     MakeVs(word);
     MakeCommas(word);
+    MakeStrokes(word);
     MakeFullStops(word);
     MakeColons(word);
     MakeDashes(word);
