@@ -338,12 +338,15 @@ bool IsSolidDot(const TextLineRec& line, const Letter* before, const Letter& let
   return 10 * ink >= 7 * area && ink <= area;
 }
 
-// Small dots read as bullets and apostrophes, too; those on the baseline are none.
+// Small dots read as bullets and apostrophes, too, and worn ones as dirt; those on the baseline are
+// none.
 void MakeFullStops(WordChunk& word) {
   constexpr int kSure = 700;
   const auto may_be_full_stop = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
-    return code == kBulletMark || (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
+    return code == kBulletMark ||
+           (code == kRejectedCode && LetterFindGuess(letter, ".") != nullptr) ||
+           (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
   };
   const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
   const Letter* before = nullptr;
