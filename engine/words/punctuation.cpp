@@ -301,6 +301,22 @@ void MakeCommas(WordChunk& word) {
   }
 }
 
+// In worn print a bar may read as a comma, but that is no taller than small letters.
+void MakeStrokes(WordChunk& word) {
+  if (word.line->estimate == nullptr) return;
+  const int32_t body = EstimateBodyHeight(*word.line->estimate);
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->Text() != "," || body == 0 || 8 * letter->box.Height() < 7 * body ||
+        !StandsOnBaseline(*word.line, *letter)) {
+      continue;
+    }
+    const int confidence = letter->guesses->confidence;
+    for (const char stroke : {'l', '1', 'I'}) {
+      GuessInsertCode(*letter, stroke, confidence + 1, kFromClassifier);
+    }
+  }
+}
+
 // The points of numbers in small pictures may be flat, and then look like no character. Pieces of a
 // broken figure lie closer to it.
 bool MayBeFlatPoint(const Letter* before, const Letter& letter, int32_t body) {
@@ -327,12 +343,15 @@ bool IsSolidDot(const TextLineRec& line, const Letter* before, const Letter& let
   return 10 * ink >= 7 * area && ink <= area;
 }
 
-// Small dots read as bullets and apostrophes, too; those on the baseline are none.
+// Small dots read as bullets and apostrophes, too, and worn ones as dirt; those on the baseline are
+// none.
 void MakeFullStops(WordChunk& word) {
   constexpr int kSure = 700;
   const auto may_be_full_stop = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
-    return code == kBulletMark || (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
+    return code == kBulletMark ||
+           (code == kRejectedCode && LetterFindGuess(letter, ".") != nullptr) ||
+           (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
   };
   const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
   const Letter* before = nullptr;
@@ -507,6 +526,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeBars(word);
     MakeVs(word);
     MakeCommas(word);
+    MakeStrokes(word);
     MakeFullStops(word);
     MakeColons(word);
     MakeDashes(word);
