@@ -76,20 +76,17 @@ l_int32 EndOfDarkPrint(Pix* even) {
   return end;
 }
 
-// With all that blurs its edges.
-PixPointer DarkPrint(Pix* even) {
-  constexpr l_int32 kEdge = 5;  // pixels
-  const PixPointer dark = Checked(pixThresholdToBinary(even, EndOfDarkPrint(even)));
-  return Checked(pixDilateBrick(nullptr, dark.get(), 2 * kEdge + 1, 2 * kEdge + 1));
-}
-
 struct PaleInk {
   PixPointer apart;           // the shapes that dark print doesn't touch
   bool is_behind_dark_print;  // as most others are
+  std::vector<ShapeBox> dark_letters;
 };
 
 PaleInk FindPaleInk(Pix* even) {
-  const PixPointer dark = DarkPrint(even);
+  constexpr l_int32 kEdge = 5;  // pixels around dark print that it may have blurred
+  const PixPointer sharp = Checked(pixThresholdToBinary(even, EndOfDarkPrint(even)));
+  const PixPointer dark =
+      Checked(pixDilateBrick(nullptr, sharp.get(), 2 * kEdge + 1, 2 * kEdge + 1));
   const PixPointer rest = Checked(pixCopy(nullptr, even));
   pixSetMasked(rest.get(), dark.get(), kPaper);
   const PixPointer pale = Ink(rest.get(), kPalestInk);
@@ -97,7 +94,7 @@ PaleInk FindPaleInk(Pix* even) {
   const PixPointer touching = Checked(pixSeedfillBinary(nullptr, dark.get(), all.get(), 8));
   PixPointer apart = Checked(pixSubtract(nullptr, pale.get(), touching.get()));
   const bool is_behind = 2 * CountPixels(apart.get()) < CountPixels(pale.get());
-  return {std::move(apart), is_behind};
+  return {std::move(apart), is_behind, LetterBoxes(ShapeBoxes(sharp.get()))};
 }
 
 struct LetterPair {
@@ -143,6 +140,45 @@ struct Alignment {
 
   int32_t all, both = 0, alike = 0;
   int32_t heads = 0, feet = 0;  // those that share only these
+};
+
+// What was printed on the same side stands on the lines of dark print, or clear of them.
+class PlaceAmongLines {
+ public:
+  PlaceAmongLines(const std::vector<LetterPair>& pairs, std::vector<ShapeBox> dark_letters)
+      : dark_letters_(std::move(dark_letters)) {
+    std::ranges::sort(dark_letters_, {}, &ShapeBox::left);
+    for (const LetterPair& pair : pairs) Add(pair.right);
+  }
+
+  bool IsOdd() const { return 2 * between_ > near_; }
+  bool IsOfBack() const { return IsOdd() && between_ >= kFewestOfBack; }
+
+ private:
+  static constexpr int32_t kFewestOfBack = 10;
+
+  void Add(const ShapeBox& letter) {
+    const int32_t reach = 4 * letter.height, foot = letter.top + letter.height;
+    const int32_t little = 1 + letter.height / 10, close = letter.height / 4;
+    bool is_near = false;
+    for (auto dark =
+             std::ranges::lower_bound(dark_letters_, letter.left - reach, {}, &ShapeBox::left);
+         dark != dark_letters_.end() && dark->left <= letter.left + reach; ++dark) {
+      const int32_t dark_foot = dark->top + dark->height;
+      if (dark->top > foot + close || dark_foot < letter.top - close) continue;
+      if (2 * dark->height < letter.height || dark->height > 2 * letter.height) continue;
+      is_near = true;
+      if (std::abs(dark->top - letter.top) <= little || std::abs(dark_foot - foot) <= little) {
+        ++near_;
+        return;
+      }
+    }
+    near_ += is_near;
+    between_ += is_near;
+  }
+
+  std::vector<ShapeBox> dark_letters_;
+  int32_t near_ = 0, between_ = 0;  // letters close to dark ones, and those on none of their lines
 };
 
 // How much farther the ink of a letter is from the right side of its box than from the left one, as
@@ -240,7 +276,7 @@ void DarkenFaint(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
 void SettlePalePrint(Pix* even) {
   constexpr size_t kFewestOfBack = 10, kFewest = 30;  // there are always some stains
   if (!MayHavePalePrint(even)) return;
-  const PaleInk pale = FindPaleInk(even);
+  PaleInk pale = FindPaleInk(even);
   const PixPointer turned = Checked(pixRotateOrth(pale.apart.get(), 1));
   std::vector<LetterPair> pairs = LetterPairs(pale.apart.get());
   std::vector<LetterPair> pairs_on_side = LetterPairs(turned.get());
@@ -253,11 +289,14 @@ void SettlePalePrint(Pix* even) {
   const Alignment alignment(pairs);
   if (pairs.size() < kFewestOfBack || !alignment.IsOfPrint()) return;
   if (alignment.AreAlike() && !have_lines) return;  // printed dots, in rows both ways
+  const PlaceAmongLines place(pairs,
+                              is_on_side ? std::vector<ShapeBox>() : std::move(pale.dark_letters));
   const double errors = pale.is_behind_dark_print ? 1 : 4;
-  if (AreMirrored(pairs, alignment, ink, errors)) {
+  if (place.IsOfBack() || AreMirrored(pairs, alignment, ink, errors)) {
     RemovePale(even, pale.apart.get());
-  } else if (!have_lines || pairs.size() < kFewest) {
-    return;
+  } else if (!have_lines || pairs.size() < kFewest || place.IsOdd() ||
+             AreMirrored(pairs, alignment, ink, 0)) {
+    return;  // the back's may stay as pale as it is
   } else if (!is_on_side) {
     DarkenFaint(pairs, even, ink);
   } else {

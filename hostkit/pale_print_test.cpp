@@ -44,6 +44,10 @@ PixPointer Mirrored(const PixPointer& ink) {
   return Checked(pixFlipLR(nullptr, ink.get()));
 }
 
+PixPointer Lowered(const PixPointer& ink, int rows) {
+  return Checked(pixTranslate(nullptr, ink.get(), 0, rows, L_BRING_IN_WHITE));
+}
+
 // How much of `expected` a scan shows, and how much else beside it, both for one of its pixels.
 std::pair<double, double> ShownAndAdded(const PageScan& scan, Pix* expected) {
   int64_t shown = 0, added = 0;
@@ -65,6 +69,7 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
   const PixPointer text = Lines("The letters of a line tell how it is to be read", 8);
   const PixPointer more = Lines("Another page has been printed behind them, and it shows", 16);
   const PixPointer figures = Lines("TOTAL 1,480.25 LESS 371.90 TAX 64.17", 12);
+  const PixPointer full = Lines("The letters of a line tell how it is to be read", 16);
   const PixPointer upside_down = Checked(pixRotate180(nullptr, text.get()));
   const PixPointer on_side = Checked(pixRotateOrth(figures.get(), 1));
   const struct {
@@ -84,6 +89,7 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
       {"back of an empty page", none, 0, Mirrored(more), 215},
       {"back of half a page", text, 30, Mirrored(more), 190},
       {"dark back of half a page", text, 30, Mirrored(more), 150},
+      {"back between the lines of a page", full, 30, Lowered(Mirrored(more), 34), 208},
   };
   for (const auto& [name, front, front_grey, back, back_grey, blur] : kCases) {
     SCOPED_TRACE(name);
