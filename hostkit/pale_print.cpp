@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <numeric>
+#include <optional>
 #include <ranges>
 #include <utility>
 #include <vector>
@@ -82,7 +83,8 @@ struct PaleInk {
   std::vector<ShapeBox> dark_letters;
 };
 
-PaleInk FindPaleInk(Pix* even) {
+// None where the pale ink is only the thin strokes of dark letters.
+std::optional<PaleInk> FindPaleInk(Pix* even) {
   constexpr l_int32 kEdge = 5;  // pixels around dark print that it may have blurred
   const PixPointer sharp = Checked(pixThresholdToBinary(even, EndOfDarkPrint(even)));
   const PixPointer dark =
@@ -93,8 +95,11 @@ PaleInk FindPaleInk(Pix* even) {
   const PixPointer all = Checked(pixOr(nullptr, pale.get(), dark.get()));
   const PixPointer touching = Checked(pixSeedfillBinary(nullptr, dark.get(), all.get(), 8));
   PixPointer apart = Checked(pixSubtract(nullptr, pale.get(), touching.get()));
-  const bool is_behind = 2 * CountPixels(apart.get()) < CountPixels(pale.get());
-  return {std::move(apart), is_behind, LetterBoxes(ShapeBoxes(sharp.get()))};
+  const int64_t apart_pixels = CountPixels(apart.get());
+  const int64_t touching_pixels = CountPixels(pale.get()) - apart_pixels;
+  if (touching_pixels > CountPixels(sharp.get())) return std::nullopt;
+  return PaleInk{std::move(apart), apart_pixels < touching_pixels,
+                 LetterBoxes(ShapeBoxes(sharp.get()))};
 }
 
 struct LetterPair {
@@ -276,24 +281,25 @@ void DarkenFaint(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
 void SettlePalePrint(Pix* even) {
   constexpr size_t kFewestOfBack = 10, kFewest = 30;  // there are always some stains
   if (!MayHavePalePrint(even)) return;
-  PaleInk pale = FindPaleInk(even);
-  const PixPointer turned = Checked(pixRotateOrth(pale.apart.get(), 1));
-  std::vector<LetterPair> pairs = LetterPairs(pale.apart.get());
+  std::optional<PaleInk> pale = FindPaleInk(even);
+  if (!pale) return;
+  const PixPointer turned = Checked(pixRotateOrth(pale->apart.get(), 1));
+  std::vector<LetterPair> pairs = LetterPairs(pale->apart.get());
   std::vector<LetterPair> pairs_on_side = LetterPairs(turned.get());
   // Letters are closer to others of their line than to the next line. Grain and dots are not.
   const auto [fewer, more] = std::minmax({pairs.size(), pairs_on_side.size()});
   const bool have_lines = 2 * fewer <= more;
   const bool is_on_side = pairs_on_side.size() > pairs.size();
   if (is_on_side) pairs = std::move(pairs_on_side);
-  Pix* const ink = is_on_side ? turned.get() : pale.apart.get();
+  Pix* const ink = is_on_side ? turned.get() : pale->apart.get();
   const Alignment alignment(pairs);
   if (pairs.size() < kFewestOfBack || !alignment.IsOfPrint()) return;
   if (alignment.AreAlike() && !have_lines) return;  // printed dots, in rows both ways
   const PlaceAmongLines place(pairs,
-                              is_on_side ? std::vector<ShapeBox>() : std::move(pale.dark_letters));
-  const double errors = pale.is_behind_dark_print ? 1 : 4;
+                              is_on_side ? std::vector<ShapeBox>() : std::move(pale->dark_letters));
+  const double errors = pale->is_behind_dark_print ? 1 : 4;
   if (place.IsOfBack() || AreMirrored(pairs, alignment, ink, errors)) {
-    RemovePale(even, pale.apart.get());
+    RemovePale(even, pale->apart.get());
   } else if (!have_lines || pairs.size() < kFewest || place.IsOdd() ||
              AreMirrored(pairs, alignment, ink, 0)) {
     return;  // the back's may stay as pale as it is
