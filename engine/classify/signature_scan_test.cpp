@@ -38,7 +38,6 @@ TEST(SignatureScan, NamesExactlyTheNearOnesThatAreWorthIt) {
             glyph.signature.words[word] ^ (i % 7 == 0 ? mask : other.words[word] & mask);
       }
       other.words[2] &= uint64_t{0xFFFF} << 48;
-      // All of a code: a block is left out as a whole.
       const uint16_t aspects = code(i) % 3 == 2 && round % 2 == 0 ? 1 << 6 : 3 << 5;
       const auto radius = static_cast<uint8_t>(random() % 4 == 0 ? 255 : random() % 160);
       templates.push_back({other, radius, aspects});
@@ -68,23 +67,19 @@ TEST(SignatureScan, NamesExactlyTheNearOnesThatAreWorthIt) {
 TEST(SignatureScan, EveryProcessorFindsTheSame) {
   std::vector<decltype(&SignaturesNear)> others;
   if (__builtin_cpu_supports("avx2")) others.push_back(SignaturesNearAvx2);
-  if (__builtin_cpu_supports("avx512bw")) others.push_back(SignaturesNearAvx512);
+  if (__builtin_cpu_supports("avx512vbmi")) others.push_back(SignaturesNearAvx512);
   if (others.empty()) GTEST_SKIP() << "this one knows nothing but SSE";
   std::mt19937 random(4);
   std::vector<SignatureBlock> blocks(1000);
   std::vector<uint16_t> places;
   for (SignatureBlock& block : blocks) {
-    for (auto& nibbles : block.nibbles)
-      std::ranges::generate(nibbles, [&] { return random() % 16; });
-    std::ranges::generate(block.radii, [&] { return 60 + random() % 120; });
+    for (auto& pixels : block.pixels) std::ranges::generate(pixels, [&] { return random() % 256; });
+    std::ranges::generate(block.radii, [&] { return 60 + random() % 70; });
     places.push_back(static_cast<uint16_t>(blocks.size() - 1 - places.size()));
   }
   for (const bool wide : {false, true}) {
     ComparedGlyph glyph;
-    for (auto& costs : glyph.row_costs) {
-      for (size_t i = 0; i < kBlockSize; ++i) costs[i] = i < 16 ? random() % 8 : costs[i - 16];
-    }
-    std::ranges::generate(glyph.nibbles, [&] { return random() % 16; });
+    std::ranges::generate(glyph.pixels, [&] { return random() % 256; });
     glyph.margin = random() % 8;
     glyph.wide = wide;
     std::vector<NearSignatures> near(places.size()), other_near(places.size());
@@ -97,7 +92,7 @@ TEST(SignatureScan, EveryProcessorFindsTheSame) {
       for (size_t i = 0; i < found; ++i) {
         ASSERT_EQ(near[i].lanes, other_near[i].lanes);
         ASSERT_EQ(near[i].block, other_near[i].block);
-        for (uint32_t lane = 0; lane < kBlockSize; ++lane) {
+        for (size_t lane = 0; lane < kBlockSize; ++lane) {
           if ((near[i].lanes >> lane & 1) == 0) continue;
           ASSERT_EQ(near[i].distances[lane], other_near[i].distances[lane]);
         }
