@@ -61,7 +61,9 @@ void SignatureScan::Add(const GlyphSignature& signature, uint8_t radius, int cod
 
 const EngineVector<uint16_t>& SignatureScan::BlocksWorthIt(int aspect_class,
                                                            std::span<const bool> offered) const {
-  if (!std::ranges::equal(memory_.offered, offered)) {
+  const EngineVector<uint8_t>& known = memory_.offered;
+  if (known.size() != offered.size() ||
+      std::memcmp(known.data(), offered.data(), known.size()) != 0) {
     memory_.offered.assign(offered.begin(), offered.end());
     memory_.aspects.assign(blocks_.size(), 0);
     for (size_t i = 0; i < kinds_.size(); ++i) {
