@@ -256,6 +256,7 @@ void Search::SignatureFullScan(const SignatureTemplateSet& set) {
   for (const auto [place, distance] : near) __builtin_prefetch(&set.templates[place]);
   for (const auto [place, distance] : near) {
     const SignatureTemplate& t = set.templates[place];
+    if (!IsOffered(t)) continue;
     const bool is_mark = may_be_mark && IsLongMark(t.Code());
     const bool fits = AspectFits(t) && !IsShortHyphen(t);
     if (!fits && !is_mark) continue;

@@ -93,8 +93,6 @@ std::span<const SignatureScan::Neighbour> SignatureScan::Near(const SignatureGly
     for (uint64_t left = near.lanes; left != 0; left &= left - 1) {
       const auto lane = static_cast<size_t>(std::countr_zero(left));
       if (first + lane >= kinds_.size()) break;
-      const Kind& kind = kinds_[first + lane];
-      if (!offered[kind.code] || (kind.aspects >> glyph.AspectClass() & 1) == 0) continue;
       memory_.neighbours.push_back({static_cast<uint16_t>(first + lane), near.distances[lane]});
     }
   }

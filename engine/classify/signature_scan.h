@@ -36,7 +36,8 @@ class SignatureScan {
 
   // All signatures of offered codes and fitting aspects whose distance from the glyph is at most
   // their radius and the margin, in the order of their places; `wide` lets in half as much again.
-  // Valid until the next call.
+  // There may be others as near among them: looking up what each one is takes longer here than
+  // where it is needed anyway. Valid until the next call.
   std::span<const Neighbour> Near(const SignatureGlyph& glyph, int margin, bool wide,
                                   std::span<const bool> offered) const;
 

@@ -16,7 +16,7 @@ GlyphSignature RandomSignature(std::mt19937& random) {
   return GlyphSignature::OfBytes(bytes);
 }
 
-TEST(SignatureScan, NamesExactlyTheNearOnesThatAreWorthIt) {
+TEST(SignatureScan, NamesAllNearOnesThatAreWorthIt) {
   std::mt19937 random(3);
   for (int round = 0; round < 60; ++round) {
     // From equal to as different as can be, with radii up to the most that a byte holds.
@@ -43,12 +43,17 @@ TEST(SignatureScan, NamesExactlyTheNearOnesThatAreWorthIt) {
       templates.push_back({other, radius, aspects});
       scan.Add(other, radius, code(i), aspects);
     }
+    constexpr bool kNoneOffered[std::size(kOffered)] = {};
+    EXPECT_TRUE(scan.Near(glyph, 22, true, kNoneOffered).empty());
     for (const int margin : {0, 22}) {
       for (const bool wide : {false, true}) {
         std::vector<SignatureScan::Neighbour> expected;
+        const auto is_worth_it = [&](size_t i) {
+          return kOffered[code(static_cast<int>(i))] && (templates[i].aspects >> 5 & 1) != 0;
+        };
         for (size_t i = 0; i < templates.size(); ++i) {
           const auto& [signature, radius, aspects] = templates[i];
-          if (!kOffered[code(static_cast<int>(i))] || (aspects >> 5 & 1) == 0) continue;
+          if (!is_worth_it(i)) continue;
           int reach = std::min(radius + margin, 255);
           if (wide) reach += reach / 2;
           const int distance = std::min(SignatureDistance(glyph.signature, signature), 255);
@@ -56,7 +61,11 @@ TEST(SignatureScan, NamesExactlyTheNearOnesThatAreWorthIt) {
             expected.push_back({static_cast<uint16_t>(i), static_cast<uint8_t>(distance)});
           }
         }
-        const auto near = scan.Near(glyph, margin, wide, kOffered);
+        std::vector<SignatureScan::Neighbour> near;
+        for (const auto& neighbour : scan.Near(glyph, margin, wide, kOffered)) {
+          if (is_worth_it(neighbour.place)) near.push_back(neighbour);
+        }
+        ASSERT_EQ(near.size(), expected.size());
         ASSERT_TRUE(std::ranges::equal(near, expected)) << margin << wide;
       }
     }
