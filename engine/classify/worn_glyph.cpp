@@ -66,10 +66,21 @@ void ScaleConfidences(EngineVector<SignatureCandidate>& candidates, float factor
 }  // namespace
 
 size_t WornLetterOf(int code) {
-  constexpr std::string_view kTwins = "COSUVWXZ01I", kKnown = "cosuvwxzoll";
-  if (code <= ' ' || code > '~') return kWornLetters.npos;
-  const size_t twin = kTwins.find(static_cast<char>(code));
-  return kWornLetters.find(twin == kTwins.npos ? static_cast<char>(code) : kKnown[twin]);
+  // By code.
+  static constexpr auto kPlaces = [] {
+    constexpr std::string_view kTwins = "COSUVWXZ01I", kKnown = "cosuvwxzoll";
+    std::array<size_t, 128> places;
+    places.fill(kWornLetters.npos);
+    for (size_t i = 0; i < kWornLetters.size(); ++i) {
+      places[static_cast<size_t>(kWornLetters[i])] = i;
+    }
+    for (size_t i = 0; i < kTwins.size(); ++i) {
+      places[static_cast<size_t>(kTwins[i])] = places[static_cast<size_t>(kKnown[i])];
+    }
+    return places;
+  }();
+  const auto place = static_cast<size_t>(code);
+  return place < kPlaces.size() ? kPlaces[place] : kWornLetters.npos;
 }
 
 void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph) {
