@@ -103,7 +103,8 @@ Lanes CostsFor(Lanes glyph_pixels, const Table& costs) {
   return Look(Load(costs.entries), (Load(kPlaces.entries) ^ glyph_pixels) & (kTableSize - 1));
 }
 
-// What differs within the groups. No sum exceeds a byte.
+// Looks up the cost within each group. Neither the sum of the left ones nor that of the right ones
+// exceeds a byte.
 class CostWithinGroups {
  public:
 #ifdef __AVX512VBMI__
@@ -187,7 +188,7 @@ size_t SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size
   // As nothing else leads to these, they can stay in registers.
   const ComparedGlyph glyph = compared;
   const CostWithinGroups cost_within_groups(glyph);
-  // Whether any signature is within reach.
+  // Notes which signatures of the block are within reach. False when none is.
   const auto note = [&](const SignatureBlock& block, const Lanes(&distances)[kParts],
                         NearSignatures& here) {
     here.lanes = 0;
@@ -213,6 +214,7 @@ size_t SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size
     noted += note(block, distances, near[noted]);
   }
 
+  // The few that are left get their whole distance.
   size_t kept = 0;
   for (size_t i = 0; i < noted; ++i) {
     const uint16_t place = near[i].block;

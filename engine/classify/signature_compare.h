@@ -12,8 +12,7 @@ namespace dorvane {
 inline constexpr size_t kPixelBytes = 18;
 inline constexpr size_t kBlockSize = 64;
 
-// All templates together are larger than a processor's near memory, so how long a search takes
-// depends on their size alone.
+// Packed tightly: a search goes through hundreds of them.
 struct alignas(64) SignatureBlock {
   uint8_t pixels[kPixelBytes][kBlockSize];  // the same byte of each signature
   uint8_t radii[kBlockSize];
