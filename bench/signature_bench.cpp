@@ -1,4 +1,4 @@
-// One scan of 5,000 templates for those near a glyph: 32 at a time, one by one, and one by one
+// One scan of 5,000 templates for those near a glyph: 64 at a time, one by one, and one by one
 // with a table of what each tile's difference costs.
 #include <benchmark/benchmark.h>
 

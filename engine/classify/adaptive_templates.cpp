@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <span>
 #include <string>
 
 #include "engine/classify/alt_generators.h"
@@ -224,16 +225,26 @@ MatchList MpdBestMatches(Letter& letter, int limit) {
   const int height_tolerance = g_templates.height.For(height);
   const int width_tolerance = g_templates.width.For(width);
   const int density_tolerance = DensityTolerance(width, height, limit);
-  const auto check_bucket = [&](int bucket) {
-    for (const MpdEntry& entry : slot.buckets[static_cast<size_t>(bucket)]) {
-      // As one condition, since a processor can't foresee which of them a class fails.
-      const bool is_different = (std::abs(entry.height - height) > height_tolerance) |
-                                (std::abs(entry.width - width) > width_tolerance) |
-                                (std::abs(entry.density - glyph.density) > density_tolerance);
-      if (is_different) continue;
-      const auto distance = meter.To(entry, matches.Bound());
+  const MpdMeasures least(height - height_tolerance, width - width_tolerance,
+                          glyph.density - density_tolerance);
+  const MpdMeasures most(height + height_tolerance, width + width_tolerance,
+                         glyph.density + density_tolerance);
+
+  EngineVector<const MpdEntry*> alike;
+  const auto check_bucket = [&](int number) {
+    const MpdSlot::Bucket& bucket = slot.buckets[static_cast<size_t>(number)];
+    // A processor can't foresee which classes have the letter's measures. So all are noted, and
+    // each takes the place of the one before if that had others.
+    alike.resize(bucket.size());
+    size_t count = 0;
+    for (const MpdEntry& entry : bucket) {
+      alike[count] = &entry;
+      count += entry.measures.AreWithin(least, most);
+    }
+    for (const MpdEntry* entry : std::span(alike).first(count)) {
+      const auto distance = meter.To(*entry, matches.Bound());
       if (!distance) continue;
-      MpdClass& learnt = *entry.learnt;
+      MpdClass& learnt = *entry->learnt;
       const uint32_t readings = ReadingsKey(learnt);
       const int bound = matches.BoundFor(learnt, readings);
       if (distance->highest > bound) continue;

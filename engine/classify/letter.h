@@ -69,7 +69,11 @@ struct Guess {
   static constexpr int kMaxText = 6;
 
   bool IsSingleChar() const { return text[1] == 0; }
-  std::string_view Text() const { return text; }
+  std::string_view Text() const {
+    size_t length = 0;  // most have one character, which is counted before strlen is called
+    while (length < kMaxText && text[length] != 0) ++length;
+    return {text, length};
+  }
 
   // Of its characters, as "fi" has two; 0 without any.
   int FirstCode() const { return static_cast<uint8_t>(text[0]); }

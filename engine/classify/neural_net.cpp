@@ -60,8 +60,10 @@ int32_t ScaleSum(int32_t sum, int8_t bias, uint16_t scale) {
 
 NnValues NnLayerForward(const NnLayer& layer, const NnValues& input) {
   NnValues values{};
+  // With the zeros behind each row there are no values left that would be multiplied one by one.
+  const auto columns = static_cast<int32_t>(IpMatrixStride(layer.inputs));
   IpMatVecS8(EngineIpContext(), layer.weights.data(), input.data(), values.data(), layer.outputs,
-             layer.inputs);
+             columns);
   for (size_t i = 0; i < layer.bias.size(); ++i) {
     values[i] = NnSquash(ScaleSum(values[i], layer.bias[i], layer.scale));
   }

@@ -1,49 +1,51 @@
 #include "engine/classify/signature_compare.h"
 
-// Plain arrays and no templates of the standard library: this file is compiled a second time for
-// other processors, and nothing of that may get into the rest of the program.
+// Plain arrays and no templates of the standard library: this file is compiled again for other
+// processors, and nothing of that may get into the rest of the program.
+//
+// What pixels differ costs most of the time, so they are looked up in groups that are as large as a
+// register's tables allow: 2 x 2 pixels, half a byte, or with AVX-512 2 x 3 pixels. There the first
+// columns are left over, and those of three bytes form one more group. What differing neighbours of
+// different groups cost comes later, for the few signatures that are near without it.
 
 namespace dorvane {
 namespace {
 
+#ifdef __AVX512VBMI__
+constexpr size_t kLanes = 64;
+constexpr unsigned kTableSize = 64;
+constexpr int kBorder = 4;  // groups of a byte meet at this bit
+#else
 #ifdef __AVX2__
 constexpr size_t kLanes = 32;
 #else
 constexpr size_t kLanes = 16;
 #endif
-using Lanes = uint8_t __attribute__((vector_size(kLanes)));
-using LanesInMemory = uint8_t __attribute__((vector_size(kLanes), aligned(1), may_alias));
+constexpr unsigned kTableSize = 16;
+constexpr int kBorder = 2;
+#endif
+constexpr size_t kParts = kBlockSize / kLanes;
+using Lanes = uint8_t __attribute__((vector_size(kLanes), may_alias));
 
 Lanes Load(const uint8_t* bytes) {
-  return *reinterpret_cast<const LanesInMemory*>(bytes);
+  return *reinterpret_cast<const Lanes*>(bytes);
 }
 
-void Store(Lanes lanes, uint8_t* bytes) {
-  *reinterpret_cast<LanesInMemory*>(bytes) = lanes;
-}
-
-#ifdef __AVX512BW__
-using LanePairs = char __attribute__((vector_size(2 * kLanes)));
-using Quads = uint64_t __attribute__((vector_size(2 * kLanes)));
-
-LanePairs LoadPairs(const uint8_t* bytes) {
-  return *reinterpret_cast<const LanePairs*>(bytes);
-}
-#endif
-
-// What stands in the table, which has sixteen places, for each of the nibbles.
-Lanes Look(Lanes table, Lanes nibbles) {
-#if defined(__SSSE3__)
+// What the table holds at each of the places. With AVX-512 bits above its size don't matter.
+Lanes Look(Lanes table, Lanes places) {
+#ifdef __SSSE3__
   using Chars = char __attribute__((vector_size(kLanes)));
-  const auto chars = reinterpret_cast<Chars>(table);
-  const auto places = reinterpret_cast<Chars>(nibbles);
-#ifdef __AVX2__
-  return reinterpret_cast<Lanes>(__builtin_ia32_pshufb256(chars, places));
-#else
-  return reinterpret_cast<Lanes>(__builtin_ia32_pshufb128(chars, places));
+  const auto from = reinterpret_cast<Chars>(table);
+  const auto at = reinterpret_cast<Chars>(places);
 #endif
+#if defined(__AVX512VBMI__)
+  return reinterpret_cast<Lanes>(__builtin_ia32_permvarqi512_mask(from, at, Chars{}, ~0ull));
+#elif defined(__AVX2__)
+  return reinterpret_cast<Lanes>(__builtin_ia32_pshufb256(from, at));
+#elif defined(__SSSE3__)
+  return reinterpret_cast<Lanes>(__builtin_ia32_pshufb128(from, at));
 #else
-  return __builtin_shuffle(table, nibbles);
+  return __builtin_shuffle(table, places);
 #endif
 }
 
@@ -53,120 +55,180 @@ Lanes AddCapped(Lanes a, Lanes b) {
 }
 
 // A bit for each lane that isn't 0; the others must have all bits set.
-uint32_t Bits(Lanes mask) {
-#if defined(__AVX2__)
+uint64_t Bits(Lanes mask) {
+#ifdef __SSE2__
   using Chars = char __attribute__((vector_size(kLanes)));
-  return static_cast<uint32_t>(__builtin_ia32_pmovmskb256(reinterpret_cast<Chars>(mask)));
+  const auto chars = reinterpret_cast<Chars>(mask);
+#endif
+#if defined(__AVX512VBMI__)
+  return __builtin_ia32_cvtb2mask512(chars);
+#elif defined(__AVX2__)
+  return static_cast<uint32_t>(__builtin_ia32_pmovmskb256(chars));
 #elif defined(__SSE2__)
-  using Chars = char __attribute__((vector_size(kLanes)));
-  return static_cast<uint32_t>(__builtin_ia32_pmovmskb128(reinterpret_cast<Chars>(mask)));
+  return static_cast<uint32_t>(__builtin_ia32_pmovmskb128(chars));
 #else
-  uint32_t bits = 0;
-  for (size_t lane = 0; lane < kLanes; ++lane) bits |= (mask[lane] & 1u) << lane;
+  uint64_t bits = 0;
+  for (size_t lane = 0; lane < kLanes; ++lane) bits |= uint64_t{mask[lane] & 1u} << lane;
   return bits;
 #endif
 }
 
-// How many pixels are ink, by nibble.
-constexpr uint8_t kInk[32] = {0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4,
-                              0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4};
-
-constexpr size_t kTileRows = 4;
-
-// Some lanes of a block, from `first` on. Neither the cost within rows nor that between them
-// exceeds a byte.
-struct Comparison {
-  const SignatureBlock& block;
-  const ComparedGlyph& glyph;
-  size_t first;
-
-  Lanes Nibbles(size_t i) const { return Load(block.nibbles[i] + first); }
-
-  template <size_t kFrom, size_t kEnd>
-  Lanes CostWithinRows() const {
-#ifdef __AVX512BW__
-    // Two nibbles of each signature at a time.
-    LanePairs costs{};
-#pragma GCC unroll 18
-    for (size_t i = kFrom; i < kEnd; i += 2) {
-      costs += __builtin_ia32_pshufb512_mask(LoadPairs(glyph.row_costs[i]),
-                                             LoadPairs(block.nibbles[i]), LanePairs{}, ~0ull);
-    }
-    const auto quads = reinterpret_cast<Quads>(costs);
-    return reinterpret_cast<Lanes>(__builtin_shufflevector(quads, quads, 0, 1, 2, 3)) +
-           reinterpret_cast<Lanes>(__builtin_shufflevector(quads, quads, 4, 5, 6, 7));
-#else
-    Lanes cost{};
-#pragma GCC unroll 36
-    for (size_t i = kFrom; i < kEnd; ++i) cost += Look(Load(glyph.row_costs[i]), Nibbles(i));
-    return cost;
-#endif
-  }
-
-  Lanes CostBetweenRows() const {
-    const Lanes ink = Load(kInk);
-    Lanes cost{};
-    for (size_t tile = 0; tile < kSignatureNibbles; tile += kTileRows) {
-      Lanes above = Nibbles(tile) ^ glyph.nibbles[tile];
-#pragma GCC unroll 4
-      for (size_t i = tile + 1; i < tile + kTileRows; ++i) {
-        const Lanes row = Nibbles(i) ^ glyph.nibbles[i];
-        cost += Look(ink, above & row);
-        above = row;
-      }
-    }
-    return cost;
-  }
-
-  uint32_t Near(Lanes cost) const {
-    Lanes reach = AddCapped(Load(block.radii + first), Lanes{} + glyph.margin);
-    if (glyph.wide) reach = AddCapped(reach, reach >> 1);
-    return Bits(cost <= reach);
-  }
+// Fills a register, however often that takes it.
+struct alignas(64) Table {
+  uint8_t entries[64];
 };
 
-// A glyph is far from most signatures, which shows once so many nibbles have been compared. Whether
-// it does is hard to foresee for a processor. So no branch depends on it: all blocks are looked at,
-// and each takes the place of the one before if that had no near signature.
-constexpr size_t kFirstLook = kSignatureNibbles * 7 / 9;
+template <typename Entry>
+constexpr Table TableOf(Entry entry) {
+  Table table{};
+  for (unsigned i = 0; i < 64; ++i) table.entries[i] = static_cast<uint8_t>(entry(i % kTableSize));
+  return table;
+}
+
+constexpr unsigned Count(unsigned pixels) {
+  return static_cast<unsigned>(__builtin_popcount(pixels));
+}
+constexpr unsigned ColumnCost(unsigned differing) {
+  return Count(differing) + Count(differing & differing >> 1 & 0x55);
+}
+
+constexpr Table kPlaces = TableOf([](unsigned place) { return place; });
+constexpr Table kInk = TableOf(Count);
+constexpr Table kColumnCosts = TableOf(ColumnCost);  // of columns that aren't neighbours
+constexpr Table kCosts = TableOf(
+    [](unsigned differing) { return ColumnCost(differing) + Count(differing & differing >> 2); });
+
+// By the pixels of a signature's group: what their difference from the glyph's costs.
+Lanes CostsFor(Lanes glyph_pixels, const Table& costs) {
+  return Look(Load(costs.entries), (Load(kPlaces.entries) ^ glyph_pixels) & (kTableSize - 1));
+}
+
+// Looks up the cost within each group. Neither the sum of the left ones nor that of the right ones
+// exceeds a byte.
+class CostWithinGroups {
+ public:
+#ifdef __AVX512VBMI__
+  explicit CostWithinGroups(const ComparedGlyph& glyph) {
+    const auto pixels = [&](size_t i) { return Lanes{} + glyph.pixels[i]; };
+    for (size_t i = 0; i < kPixelBytes; ++i) right_[i] = CostsFor(pixels(i), kCosts);
+    for (size_t i = 0; i < kPixelBytes; i += 3) {
+      const Lanes columns = FirstColumns(pixels(i), pixels(i + 1), pixels(i + 2));
+      left_[i / 3] = CostsFor(columns, kColumnCosts);
+    }
+  }
+
+  void Of(const SignatureBlock& block, Lanes (&costs)[kParts]) const {
+    Lanes left{}, right{};
+#pragma GCC unroll 6
+    for (size_t i = 0; i < kPixelBytes; i += 3) {
+      const Lanes a = Load(block.pixels[i]);
+      const Lanes b = Load(block.pixels[i + 1]);
+      const Lanes c = Load(block.pixels[i + 2]);
+      right += Look(right_[i], a) + Look(right_[i + 1], b) + Look(right_[i + 2], c);
+      left += Look(left_[i / 3], FirstColumns(a, b, c));
+    }
+    costs[0] = AddCapped(left, right);
+  }
+
+ private:
+  static Lanes FirstColumns(Lanes a, Lanes b, Lanes c) {
+    return (a >> 2 & 0x30) | (b >> 4 & 0x0C) | c >> 6;
+  }
+
+  Lanes left_[kPixelBytes / 3];
+#else
+  explicit CostWithinGroups(const ComparedGlyph& glyph) {
+    for (size_t i = 0; i < kPixelBytes; ++i) {
+      const Lanes pixels = Lanes{} + glyph.pixels[i];
+      left_[i] = CostsFor(pixels >> 4, kCosts);
+      right_[i] = CostsFor(pixels, kCosts);
+    }
+  }
+
+  void Of(const SignatureBlock& block, Lanes (&costs)[kParts]) const {
+    Lanes left[kParts] = {}, right[kParts] = {};
+#pragma GCC unroll 18
+    for (size_t i = 0; i < kPixelBytes; ++i) {
+#pragma GCC unroll 4
+      for (size_t part = 0; part < kParts; ++part) {
+        const Lanes pixels = Load(block.pixels[i] + part * kLanes);
+        left[part] += Look(left_[i], pixels >> 4);
+        right[part] += Look(right_[i], pixels & 15);
+      }
+    }
+    for (size_t part = 0; part < kParts; ++part) costs[part] = AddCapped(left[part], right[part]);
+  }
+
+ private:
+  Lanes left_[kPixelBytes];
+#endif
+  Lanes right_[kPixelBytes];
+};
+
+Lanes CostBetweenGroups(const SignatureBlock& block, size_t first, const ComparedGlyph& glyph) {
+  constexpr uint8_t kAtBorder = 3 << kBorder;
+  const auto differing = [&](size_t i) { return Load(block.pixels[i] + first) ^ glyph.pixels[i]; };
+  const Lanes ink = Load(kInk.entries);
+  Lanes cost{};
+  for (size_t i = 0; i < kPixelBytes; i += 2) {
+    const Lanes upper = differing(i), lower = differing(i + 1);
+    const Lanes beside_above = upper & (upper >> 2 & kAtBorder);
+    const Lanes beside_below = lower & (lower >> 2 & kAtBorder);
+    const Lanes below = upper & (lower >> 1 & 0x55);
+    cost += Look(ink, beside_above >> kBorder | beside_below >> (kBorder - 2));
+    cost += Look(ink, (below | below >> 3) & 15);
+  }
+  return cost;
+}
 
 }  // namespace
 
 size_t SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size_t count,
                       const ComparedGlyph& compared, NearSignatures* near) {
-  // As nothing else leads to this one, it can stay in registers.
+  // As nothing else leads to these, they can stay in registers.
   const ComparedGlyph glyph = compared;
-  // Keeps the blocks that are still near at this cost.
-  const auto look = [&](size_t looked_at, auto block_of, auto cost_of) {
-    size_t kept = 0;
-    for (size_t i = 0; i < looked_at; ++i) {
-      const uint16_t block = block_of(i);
-      NearSignatures& here = near[kept];
-      uint32_t lanes = 0;
-      for (size_t first = 0; first < kBlockSize; first += kLanes) {
-        const Comparison comparison{blocks[places[block]], glyph, first};
-        const Lanes cost = cost_of(comparison, Load(near[i].distances + first));
-        Store(cost, here.distances + first);
-        lanes |= comparison.Near(cost) << first;
-      }
-      here.block = block;
-      here.lanes = lanes;
-      kept += lanes != 0;
+  const CostWithinGroups cost_within_groups(glyph);
+  // Notes which signatures of the block are within reach. False when none is.
+  const auto note = [&](const SignatureBlock& block, const Lanes(&distances)[kParts],
+                        NearSignatures& here) {
+    here.lanes = 0;
+    for (size_t part = 0; part < kParts; ++part) {
+      const size_t first = part * kLanes;
+      Lanes reach = AddCapped(Load(block.radii + first), Lanes{} + glyph.margin);
+      if (glyph.wide) reach = AddCapped(reach, reach >> 1);
+      here.lanes |= Bits(distances[part] <= reach) << first;
+      *reinterpret_cast<Lanes*>(here.distances + first) = distances[part];
     }
-    return kept;
+    return here.lanes != 0;
   };
-  const auto noted_block = [&](size_t i) { return near[i].block; };
-  count = look(
-      count, [](size_t i) { return static_cast<uint16_t>(i); },
-      [](const Comparison& comparison, Lanes) {
-        return comparison.CostWithinRows<0, kFirstLook>();
-      });
-  count = look(count, noted_block, [](const Comparison& comparison, Lanes cost) {
-    return cost + comparison.CostWithinRows<kFirstLook, kSignatureNibbles>();
-  });
-  return look(count, noted_block, [](const Comparison& comparison, Lanes cost) {
-    return AddCapped(cost, comparison.CostBetweenRows());
-  });
+
+  // A glyph is far from most signatures, but from which is hard to foresee for a processor. So no
+  // branch depends on it: all blocks are noted, and each takes the place of the one before if that
+  // had no near signature.
+  size_t noted = 0;
+  for (size_t i = 0; i < count; ++i) {
+    const SignatureBlock& block = blocks[places[i]];
+    Lanes distances[kParts];
+    cost_within_groups.Of(block, distances);
+    near[noted].block = static_cast<uint16_t>(i);
+    noted += note(block, distances, near[noted]);
+  }
+
+  // The few that are left get their whole distance.
+  size_t kept = 0;
+  for (size_t i = 0; i < noted; ++i) {
+    const uint16_t place = near[i].block;
+    const SignatureBlock& block = blocks[places[place]];
+    Lanes distances[kParts];
+    for (size_t part = 0; part < kParts; ++part) {
+      const size_t first = part * kLanes;
+      distances[part] =
+          AddCapped(Load(near[i].distances + first), CostBetweenGroups(block, first, glyph));
+    }
+    near[kept].block = place;
+    kept += note(block, distances, near[kept]);
+  }
+  return kept;
 }
 
 }  // namespace dorvane

@@ -1,4 +1,4 @@
-// Compares a glyph with 32 signatures in one go: what SignatureScan is made of.
+// Compares a glyph with 64 signatures in one go: what SignatureScan is made of.
 #ifndef DORVANE_ENGINE_CLASSIFY_SIGNATURE_COMPARE_H_
 #define DORVANE_ENGINE_CLASSIFY_SIGNATURE_COMPARE_H_
 
@@ -7,32 +7,28 @@
 
 namespace dorvane {
 
-// Signatures are compared by nibbles: four pixels of a row, tile by tile.
-inline constexpr size_t kSignatureNibbles = 36;
-inline constexpr size_t kBlockSize = 32;
+// A byte holds two rows of four pixels, column by column: the highest bit is the top left pixel,
+// the next one that below it. A tile has two such bytes, the upper one first.
+inline constexpr size_t kPixelBytes = 18;
+inline constexpr size_t kBlockSize = 64;
 
-// Loads are slower where they cross a cache line.
-inline constexpr size_t kCacheLine = 64;
-
-struct alignas(kCacheLine) SignatureBlock {
-  uint8_t nibbles[kSignatureNibbles][kBlockSize];  // the same one of each signature
+// Packed tightly: a search goes through hundreds of them.
+struct alignas(64) SignatureBlock {
+  uint8_t pixels[kPixelBytes][kBlockSize];  // the same byte of each signature
   uint8_t radii[kBlockSize];
 };
 
 struct ComparedGlyph {
-  // By a signature's nibble, twice in a row: what its difference from the glyph's costs within the
-  // row.
-  alignas(kCacheLine) uint8_t row_costs[kSignatureNibbles][kBlockSize];
-  uint8_t nibbles[kSignatureNibbles];
+  uint8_t pixels[kPixelBytes];
   uint8_t margin;
   bool wide;
 };
 
 // Of one block.
-struct NearSignatures {
-  uint32_t lanes;                 // a bit for each near one; the first signature is the lowest
-  uint16_t block;                 // its place in the list of those compared
+struct alignas(64) NearSignatures {
   uint8_t distances[kBlockSize];  // 255 for more
+  uint64_t lanes;                 // a bit for each near one; the first signature is the lowest
+  uint16_t block;                 // its place in the list of those compared
 };
 
 // Notes which signatures of `count` blocks at these places are within their radius and the margin;
@@ -41,11 +37,11 @@ struct NearSignatures {
 size_t SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size_t count,
                       const ComparedGlyph& glyph, NearSignatures* near);
 
-// The same for processors with AVX2, at twice the speed.
+// The same for processors with AVX2.
 size_t SignaturesNearAvx2(const SignatureBlock* blocks, const uint16_t* places, size_t count,
                           const ComparedGlyph& glyph, NearSignatures* near);
 
-// And with AVX-512.
+// And with AVX-512 and its instructions for bytes (BW, VBMI).
 size_t SignaturesNearAvx512(const SignatureBlock* blocks, const uint16_t* places, size_t count,
                             const ComparedGlyph& glyph, NearSignatures* near);
 

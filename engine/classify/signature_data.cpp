@@ -115,8 +115,7 @@ std::array<uint16_t, 256> FittingAspects() {
 
 SignatureScan ScanOf(const EngineVector<SignatureTemplate>& templates) {
   SignatureScan scan;
-  const auto characters = std::ranges::count(g_signatures.has_template, true);
-  scan.Reserve(templates.size(), static_cast<size_t>(characters));
+  scan.Reserve(templates.size());
   const auto fitting = FittingAspects();
   for (const SignatureTemplate& t : templates) {
     const uint16_t marks = IsLongMark(t.Code()) ? kMarkAspects : 0;

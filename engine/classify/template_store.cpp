@@ -83,9 +83,7 @@ void AddClass(MpdSlot& slot, MpdClass& learnt) {
   AddToStatistics(slot, learnt);
   BucketFor(slot, learnt.width)
       .push_back({.learnt = &learnt,
-                  .height = static_cast<uint16_t>(learnt.height),
-                  .width = static_cast<uint16_t>(learnt.width),
-                  .density = learnt.glyph.density,
+                  .measures = {learnt.height, learnt.width, learnt.glyph.density},
                   .corner = MpdCornerOf(learnt.glyph)});
 }
 void AddAlter(MpdSlot& slot, MpdClass& learnt, MpdAlter& alter) {

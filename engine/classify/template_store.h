@@ -7,6 +7,7 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_TEMPLATE_STORE_H_
 #define DORVANE_ENGINE_CLASSIFY_TEMPLATE_STORE_H_
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <string_view>
@@ -58,13 +59,32 @@ struct MpdClass {
   int32_t match_count = 0;
 };
 
+// The height, width and density of a glyph in one word, so that all are compared at once.
+class MpdMeasures {
+ public:
+  MpdMeasures(int height, int width, int density)
+      : word_(Field(height) << 32 | Field(width) << 16 | Field(density)) {}
+
+  bool AreWithin(MpdMeasures least, MpdMeasures most) const {
+    constexpr uint64_t kGuards = 0x8000'8000'8000;  // lost where a difference is below 0
+    const uint64_t above = (word_ | kGuards) - least.word_;
+    const uint64_t below = (most.word_ | kGuards) - word_;
+    return (above & below & kGuards) == kGuards;
+  }
+
+ private:
+  static uint64_t Field(int measure) {
+    return static_cast<uint64_t>(std::clamp(measure, 0, INT16_MAX));
+  }
+
+  uint64_t word_;
+};
+
 // What tells most classes from a letter without a look at their glyphs.
 struct MpdEntry {
-  MpdClass* learnt = nullptr;
-  uint16_t height = 0;
-  uint16_t width = 0;
-  uint16_t density = 0;
-  MpdCorner corner{};
+  MpdClass* learnt;
+  MpdMeasures measures;
+  MpdCorner corner;
 };
 
 struct MpdSlot {

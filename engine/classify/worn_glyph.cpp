@@ -33,13 +33,13 @@ Guess* FirstDigitGuess(const Letter& letter) {
   return guess;
 }
 
-// Calls use(cell, share) for the cells that lie over one of `length` pixels, with how much of it
-// each one gets, in cells' parts of which a pixel has `cells`.
+// Calls use(pixel, share) for those of `length` pixels that a cell lies over, with how much of each
+// it gets, in parts of which a pixel has `cells`.
 template <typename Use>
-void ForEachCellOver(int pixel, int length, int cells, Use use) {
-  const int first = pixel * cells, end = first + cells;
-  for (int cell = first / length; cell * length < end; ++cell) {
-    use(cell, std::min(end, (cell + 1) * length) - std::max(first, cell * length));
+void ForEachPixelUnder(int cell, int cells, int length, Use use) {
+  const int first = cell * length, end = first + length;
+  for (int pixel = first / cells; pixel * cells < end; ++pixel) {
+    use(pixel, std::min(end, (pixel + 1) * cells) - std::max(first, pixel * cells));
   }
 }
 
@@ -66,10 +66,21 @@ void ScaleConfidences(EngineVector<SignatureCandidate>& candidates, float factor
 }  // namespace
 
 size_t WornLetterOf(int code) {
-  constexpr std::string_view kTwins = "COSUVWXZ01I", kKnown = "cosuvwxzoll";
-  if (code <= ' ' || code > '~') return kWornLetters.npos;
-  const size_t twin = kTwins.find(static_cast<char>(code));
-  return kWornLetters.find(twin == kTwins.npos ? static_cast<char>(code) : kKnown[twin]);
+  // By code.
+  static constexpr auto kPlaces = [] {
+    constexpr std::string_view kTwins = "COSUVWXZ01I", kKnown = "cosuvwxzoll";
+    std::array<size_t, 128> places;
+    places.fill(kWornLetters.npos);
+    for (size_t i = 0; i < kWornLetters.size(); ++i) {
+      places[static_cast<size_t>(kWornLetters[i])] = i;
+    }
+    for (size_t i = 0; i < kTwins.size(); ++i) {
+      places[static_cast<size_t>(kTwins[i])] = places[static_cast<size_t>(kKnown[i])];
+    }
+    return places;
+  }();
+  const auto place = static_cast<size_t>(code);
+  return place < kPlaces.size() ? kPlaces[place] : kWornLetters.npos;
 }
 
 void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph) {
@@ -110,21 +121,27 @@ size_t BestDigit(const DigitVotes& votes) {
 NnValues WornGlyphInput(const ByteMap& glyph) {
   constexpr int kOne = 512;
   NnValues input{};
-  for (int y = 0; y < glyph.height; ++y) {
-    std::array<int32_t, kColumns> row_ink{};
-    for (int x = 0; x < glyph.width; ++x) {
-      if (glyph.Row(y)[x] == 0) continue;
-      ForEachCellOver(x, glyph.width, kColumns, [&](int column, int columns) {
-        row_ink[static_cast<size_t>(column)] += columns;
-      });
-    }
-    ForEachCellOver(y, glyph.height, kRows, [&](int row, int rows) {
-      int32_t* const cells = &input[static_cast<size_t>(row * kColumns)];
-      for (size_t column = 0; column < kColumns; ++column) cells[column] += rows * row_ink[column];
+  EngineVector<uint16_t> ink(static_cast<size_t>(glyph.width));  // of a row of cells
+  for (int row = 0; row < kRows; ++row) {
+    std::ranges::fill(ink, 0);
+    ForEachPixelUnder(row, kRows, glyph.height, [&](int y, int share) {
+      const uint8_t* const pixels = glyph.Row(y);
+      for (size_t x = 0; x < ink.size(); ++x) {
+        ink[x] += static_cast<uint16_t>(pixels[x] != 0 ? share : 0);
+      }
     });
+    for (int column = 0; column < kColumns; ++column) {
+      int32_t sum = 0;
+      ForEachPixelUnder(column, kColumns, glyph.width,
+                        [&](int x, int share) { sum += share * ink[static_cast<size_t>(x)]; });
+      input[static_cast<size_t>(row * kColumns + column)] = sum;
+    }
   }
-  const int64_t full = int64_t{glyph.width} * glyph.height;
-  for (int32_t& ink : input) ink = static_cast<int32_t>(int64_t{ink} * kOne / full);
+  // Processors divide floating-point numbers several at a time, and the quotients are the same.
+  const double full = static_cast<double>(glyph.width) * glyph.height;
+  for (int32_t& value : input) {
+    value = static_cast<int32_t>(static_cast<double>(value) * kOne / full);
+  }
   input[kWornGlyphInputs - 1] = std::min(glyph.width * kOne / glyph.height, 2 * kOne);
   return input;
 }
