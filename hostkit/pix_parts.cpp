@@ -27,6 +27,25 @@ uint32_t* PixRow(Pix* pix, int32_t y) {
   return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
 }
 
+PixPointer Grey(Pix* picture) {
+  if (pixGetDepth(picture) != 32) return Checked(pixConvertTo8(picture, 0));
+  PixPointer grey = Checked(pixCreateNoInit(pixGetWidth(picture), pixGetHeight(picture), 8));
+  pixCopyResolution(grey.get(), picture);
+  const PixRows from(picture), to(grey.get());
+  for (int32_t y = 0; y < pixGetHeight(picture); ++y) {
+    const uint32_t* const colours = from[y];
+    uint8_t* const greys = to.Plain(y);
+    for (int32_t x = 0, width = pixGetWidth(picture); x < width; ++x) {
+      const uint32_t colour = colours[x];
+      const uint32_t red = colour >> 24, green = colour >> 16 & 255, blue = colour >> 8 & 255;
+      greys[x] = static_cast<uint8_t>((3 * red + 5 * green + 2 * blue + 5) / 10);
+    }
+  }
+  pixEndianByteSwap(grey.get());
+  pixSetPadBits(grey.get(), 0);
+  return grey;
+}
+
 PixPointer PlainGrey(Pix* grey) {
   return Checked(pixEndianByteSwapNew(grey));
 }

@@ -26,6 +26,9 @@ class PixRows {
   ptrdiff_t words_;
 };
 
+// A picture of any depth, without its colours.
+PixPointer Grey(Pix* picture);
+
 // A grey image whose pixels lie in memory from left to right, which Leptonica's don't: many of them
 // can be worked on at once.
 PixPointer PlainGrey(Pix* grey);
