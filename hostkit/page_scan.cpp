@@ -123,7 +123,7 @@ class ScanMaker {
 
   PageScan Make() {
     if (is_grey_) {
-      picture_ = Grey(OnWhitePaper(std::move(picture_)).get());
+      picture_ = Grey(OnWhitePaper(std::move(picture_)));
       if (const std::optional<PictureCorners> corners = FindSheet(picture_.get())) {
         Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
       }

@@ -27,22 +27,23 @@ uint32_t* PixRow(Pix* pix, int32_t y) {
   return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
 }
 
-PixPointer Grey(Pix* picture) {
-  if (pixGetDepth(picture) != 32) return Checked(pixConvertTo8(picture, 0));
-  PixPointer grey = Checked(pixCreateNoInit(pixGetWidth(picture), pixGetHeight(picture), 8));
-  pixCopyResolution(grey.get(), picture);
-  const PixRows from(picture), to(grey.get());
-  for (int32_t y = 0; y < pixGetHeight(picture); ++y) {
+PixPointer Grey(PixPointer picture) {
+  const int32_t depth = pixGetDepth(picture.get());
+  if (depth == 8 && pixGetColormap(picture.get()) == nullptr) return picture;
+  if (depth != 32) return Checked(pixConvertTo8(picture.get(), 0));
+  const int32_t width = pixGetWidth(picture.get()), height = pixGetHeight(picture.get());
+  PixPointer grey = Checked(pixCreateNoInit(width, height, 8));
+  pixCopyResolution(grey.get(), picture.get());
+  const PixRows from(picture.get()), to(grey.get());
+  for (int32_t y = 0; y < height; ++y) {
     const uint32_t* const colours = from[y];
     uint8_t* const greys = to.Plain(y);
-    for (int32_t x = 0, width = pixGetWidth(picture); x < width; ++x) {
+    for (int32_t x = 0; x < width; ++x) {
       const uint32_t colour = colours[x];
-      const uint32_t red = colour >> 24, green = colour >> 16 & 255, blue = colour >> 8 & 255;
-      greys[x] = static_cast<uint8_t>((3 * red + 5 * green + 2 * blue + 5) / 10);
+      greys[x] = GreyOf(colour >> 24, colour >> 16 & 255, colour >> 8 & 255);
     }
   }
-  pixEndianByteSwap(grey.get());
-  pixSetPadBits(grey.get(), 0);
+  TurnFromPlain(grey.get());
   return grey;
 }
 
@@ -59,6 +60,11 @@ PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t h
   Pix* const clipped = pixClipRectangle(pix, box, nullptr);
   boxDestroy(&box);
   return Checked(clipped);
+}
+
+void TurnFromPlain(Pix* plain) {
+  pixEndianByteSwap(plain);
+  pixSetPadBits(plain, 0);
 }
 
 PixPart Grown(const PixPart& part, int32_t by) {
