@@ -47,7 +47,7 @@ class PngReader {
       uint8_t* const greys = PlainRow(grey_.get(), y);
       const png_byte* colour = row_.data();
       for (int32_t x = 0; x < width; ++x, colour += 3) {
-        greys[x] = GreyOf(colour[0], colour[1], colour[2]);
+        greys[x] = Brightness(colour[0], colour[1], colour[2]);
       }
     }
     png_read_end(png_, nullptr);

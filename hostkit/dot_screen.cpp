@@ -281,7 +281,7 @@ PixPointer WithoutDots(PixPointer grey, UnevenDots uneven) {
       break;
     }
     const PixPointer looked_at =
-        reach == kFine ? Checked(pixClone(grey.get())) : Checked(pixScaleAreaMap2(grey.get()));
+        reach == kFine ? Checked(pixClone(grey.get())) : HalfAsLarge(grey.get());
     const DottedGround ground = DotFinder(looked_at.get()).Find();
     if (!ground.cells) continue;
     grey = Checked(pixCopy(nullptr, grey.get()));

@@ -27,12 +27,15 @@ class PixRows {
 };
 
 // How bright a colour looks.
-inline uint8_t GreyOf(uint32_t red, uint32_t green, uint32_t blue) {
+inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
   return static_cast<uint8_t>((3 * red + 5 * green + 2 * blue + 5) / 10);
 }
 
 // A picture of any depth in grey.
 PixPointer Grey(PixPointer picture);
+
+// Half as wide and high, each pixel the mean of four.
+PixPointer HalfAsLarge(Pix* grey);
 
 // A grey image whose pixels lie in memory from left to right, which Leptonica's don't: many of them
 // can be worked on at once.
