@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 #include <vector>
 
 #include "hostkit/dot_screen.h"
@@ -28,13 +29,14 @@ int32_t SizeOf(const ShapeBox& shape) {
 // The small shapes of a page, each known by its middle.
 class Dots {
  public:
-  Dots(const std::vector<ShapeBox>& shapes, Pix* ink)
-      : sizes_(Checked(pixCreate(pixGetWidth(ink), pixGetHeight(ink), 8))) {
+  Dots(const std::vector<ShapeBox>& shapes, int32_t page_height)
+      : rows_(static_cast<size_t>(page_height)) {
     for (const ShapeBox& shape : shapes) {
       if (SizeOf(shape) > kLargestDot) continue;
       shapes_.push_back(shape);
-      SET_DATA_BYTE(PixRow(sizes_.get(), MiddleY(shape)), MiddleX(shape), SizeOf(shape));
+      rows_[static_cast<size_t>(MiddleY(shape))].push_back({MiddleX(shape), SizeOf(shape)});
     }
+    for (Row& row : rows_) std::ranges::sort(row, {}, &Dot::x);
   }
 
   const std::vector<ShapeBox>& shapes() const { return shapes_; }
@@ -52,25 +54,34 @@ class Dots {
 
   bool HasLikeNear(const ShapeBox& dot, Step step) const {
     constexpr int32_t kOff = 1;
+    bool has_like = false;
     for (int32_t down = step.down - kOff; down <= step.down + kOff; ++down) {
-      for (int32_t right = step.right - kOff; right <= step.right + kOff; ++right) {
-        if (IsLike(dot, right, down)) return true;
-      }
+      ForEachLike(dot, down, step.right - kOff, step.right + kOff,
+                  [&](int32_t) { has_like = true; });
     }
-    return false;
+    return has_like;
   }
 
  private:
+  struct Dot {
+    int32_t x, size;
+  };
+  using Row = std::vector<Dot>;
+
   static int32_t MiddleX(const ShapeBox& shape) { return shape.left + shape.width / 2; }
   static int32_t MiddleY(const ShapeBox& shape) { return shape.top + shape.height / 2; }
 
-  bool IsLike(const ShapeBox& dot, int32_t right, int32_t down) const {
-    const int32_t x = MiddleX(dot) + right, y = MiddleY(dot) + down;
-    if (x < 0 || y < 0 || x >= pixGetWidth(sizes_.get()) || y >= pixGetHeight(sizes_.get())) {
-      return false;
+  // Calls visit(right) for the dots like it that are so many rows down and that far to the right.
+  template <typename Visit>
+  void ForEachLike(const ShapeBox& dot, int32_t down, int32_t least_right, int32_t most_right,
+                   Visit visit) const {
+    const int32_t x = MiddleX(dot), y = MiddleY(dot) + down;
+    if (y < 0 || y >= std::ssize(rows_)) return;
+    const Row& row = rows_[static_cast<size_t>(y)];
+    for (auto other = std::ranges::lower_bound(row, x + least_right, {}, &Dot::x);
+         other != row.end() && other->x <= x + most_right; ++other) {
+      if (std::abs(other->size - SizeOf(dot)) <= 1) visit(other->x - x);
     }
-    const int32_t size = GET_DATA_BYTE(PixRow(sizes_.get(), y), x);
-    return size > 0 && std::abs(size - SizeOf(dot)) <= 1;
   }
 
   // Of those below it or to its right; no step when there is none.
@@ -78,17 +89,17 @@ class Dots {
     Step nearest = {0, 0};
     int32_t least = kLongestStep * kLongestStep + 1;
     for (int32_t down = 0; down <= kLongestStep; ++down) {
-      for (int32_t right = down == 0 ? 1 : -kLongestStep; right <= kLongestStep; ++right) {
+      ForEachLike(dot, down, down == 0 ? 1 : -kLongestStep, kLongestStep, [&](int32_t right) {
         const int32_t distance = right * right + down * down;
-        if (distance >= least || !IsLike(dot, right, down)) continue;
+        if (distance >= least) return;
         least = distance;
         nearest = {right, down};
-      }
+      });
     }
     return nearest;
   }
 
-  PixPointer sizes_;  // 0 where there is no middle
+  std::vector<Row> rows_;
   std::vector<ShapeBox> shapes_;
 };
 
@@ -106,7 +117,7 @@ struct Ground {
 // grid go on behind a stroke.
 Ground FindGround(const std::vector<ShapeBox>& shapes, Pix* ink) {
   constexpr int32_t kFewest = 100, kMostSteps = 4;
-  const Dots dots(shapes, ink);
+  const Dots dots(shapes, pixGetHeight(ink));
   Ground ground = {.places = Checked(pixCreateTemplate(ink))};
   const auto add_around = [&](const ShapeBox& dot, Step step) {
     pixRasterop(ground.places.get(), dot.left + step.right - kLongestStep,

@@ -27,9 +27,8 @@ constexpr int32_t kLittleLeft = 6;  // what is left of them is less than a sixth
 constexpr int32_t kLetterHeight = 13;  // in cells; the ground between two lines joins over it
 
 // The order of the bytes in a row does not matter to whoever looks at whole cells.
-std::span<const uint8_t> CellRow(Pix* grey, int32_t cells_across, int32_t y) {
-  const l_uint32* row = PixRow(grey, y);
-  return {reinterpret_cast<const uint8_t*>(row), static_cast<size_t>(cells_across * kCell)};
+std::span<const uint8_t> CellRow(const PixRows& grey, int32_t cells_across, int32_t y) {
+  return {grey.Plain(y), static_cast<size_t>(cells_across * kCell)};
 }
 
 // The black pixels of a shape that are black in the cells, too.
@@ -49,7 +48,7 @@ struct DottedGround {
 class DotFinder {
  public:
   explicit DotFinder(Pix* grey)
-      : grey_(grey),
+      : rows_(grey),
         across_(pixGetWidth(grey) / kCell),
         down_(pixGetHeight(grey) / kCell),
         contrast_(static_cast<size_t>(across_) * static_cast<size_t>(down_)) {
@@ -88,16 +87,16 @@ class DotFinder {
                      static_cast<size_t>(x)];
   }
 
-  int32_t GreyAt(int32_t x, int32_t y) const { return GET_DATA_BYTE(PixRow(grey_, y), x); }
+  int32_t GreyAt(int32_t x, int32_t y) const { return GET_DATA_BYTE(rows_[y], x); }
 
   void MeasureContrast() {
     std::vector<uint8_t> least, most;
     for (int32_t cell_y = 0; cell_y < down_; ++cell_y) {
-      const std::span first = CellRow(grey_, across_, cell_y * kCell);
+      const std::span first = CellRow(rows_, across_, cell_y * kCell);
       least.assign(first.begin(), first.end());
       most = least;
       for (int32_t y = 1; y < kCell; ++y) {
-        const std::span row = CellRow(grey_, across_, cell_y * kCell + y);
+        const std::span row = CellRow(rows_, across_, cell_y * kCell + y);
         for (size_t x = 0; x < row.size(); ++x) {
           least[x] = std::min(least[x], row[x]);
           most[x] = std::max(most[x], row[x]);
@@ -201,8 +200,8 @@ class DotFinder {
   int32_t MeanDifference(int32_t cell_x, int32_t cell_y, int32_t right, int32_t down) const {
     int32_t sum = 0;
     for (int32_t y = cell_y * kCell; y < (cell_y + 1) * kCell; ++y) {
-      const l_uint32* row = PixRow(grey_, y);
-      const l_uint32* other = PixRow(grey_, y + down);
+      const l_uint32* row = rows_[y];
+      const l_uint32* other = rows_[y + down];
       for (int32_t x = cell_x * kCell; x < (cell_x + 1) * kCell; ++x) {
         sum += std::abs(GET_DATA_BYTE(row, x) - GET_DATA_BYTE(other, x + right));
       }
@@ -216,7 +215,7 @@ class DotFinder {
     constexpr int32_t kAround = 2, kSum = 9 * 9;
     std::array<std::array<int32_t, kCell>, kCell + 2 * kAround> rows;
     for (size_t y = 0; y < rows.size(); ++y) {
-      const l_uint32* row = PixRow(grey_, cell_y * kCell + static_cast<int32_t>(y) - kAround);
+      const l_uint32* row = rows_[cell_y * kCell + static_cast<int32_t>(y) - kAround];
       for (int32_t x = 0; x < kCell; ++x) {
         int32_t sum = 0, from = cell_x * kCell + x - kAround;
         for (const int32_t share : kShares) sum += share * GET_DATA_BYTE(row, from++);
@@ -235,7 +234,7 @@ class DotFinder {
     return most - least;
   }
 
-  Pix* grey_;
+  PixRows rows_;
   int32_t across_, down_;
   std::vector<uint8_t> contrast_;
 };
@@ -281,7 +280,7 @@ PixPointer WithoutDots(PixPointer grey, UnevenDots uneven) {
       break;
     }
     const PixPointer looked_at =
-        reach == kFine ? Checked(pixClone(grey.get())) : Checked(pixScaleAreaMap2(grey.get()));
+        reach == kFine ? Checked(pixClone(grey.get())) : HalfAsLarge(grey.get());
     const DottedGround ground = DotFinder(looked_at.get()).Find();
     if (!ground.cells) continue;
     grey = Checked(pixCopy(nullptr, grey.get()));

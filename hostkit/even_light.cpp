@@ -88,6 +88,11 @@ bool RemovePrintedGround(Pix* paper) {
 
 constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
 
+// Where Leptonica keeps a pixel of 8 bits, from the beginning of its row.
+size_t InMemory(int32_t x) {
+  return static_cast<size_t>(x ^ 3);
+}
+
 // How bright the paper is at each tile: the middle one of its pixels that are no ink, so that pale
 // strokes don't count as darker paper. A tile that is all ink takes the answer of its neighbours.
 // Null when all are, or the picture has no whole tile.
@@ -149,7 +154,22 @@ PixPointer EvenlyLit(Pix* grey, const PaperLight& light) {
                                      : nullptr);
   // A picture without any paper, or smaller than a few tiles, has no light to even out.
   if (!factors) return Checked(pixClone(grey));
-  return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));
+  PixPointer even = Checked(pixCreateTemplateNoInit(grey));
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  const PixRows from(grey), to(even.get());
+  std::vector<uint16_t> in_row(4 * static_cast<size_t>(pixGetWpl(grey)));  // a factor a pixel
+  for (int32_t y = 0; y < height; ++y) {
+    if (y % kTileHeight == 0) {
+      const l_uint32* const of_tiles = PixRow(factors.get(), y / kTileHeight);
+      for (int32_t x = 0; x < width; ++x) {
+        in_row[InMemory(x)] = GET_DATA_TWO_BYTES(of_tiles, x / kTileWidth);
+      }
+    }
+    for (size_t i = 0; i < in_row.size(); ++i) {
+      to.Plain(y)[i] = static_cast<uint8_t>(std::min(from.Plain(y)[i] * in_row[i] / 256, 255));
+    }
+  }
+  return even;
 }
 
 }  // namespace dorvane

@@ -55,17 +55,18 @@ class InkThresholds {
     palest_ = std::clamp(kPaper - grain, kPaper / 4, palest);
     const int32_t apart = std::max(grain, kApart);
     const PixRows rows(even);
+    const auto palest_ink = static_cast<int16_t>(palest_);
     for (int32_t y = 0; y < down_; ++y) {
       for (int32_t x = 0; x < across_; ++x) {
-        dark_[Index(x, y)] = Sum(rows, x, y, [this](int32_t grey) { return grey < palest_; });
+        dark_[Index(x, y)] = Sum(rows, x, y, [=](int16_t grey) { return grey < palest_ink; });
       }
     }
     for (int32_t y = 0; y < down_; ++y) {
       for (int32_t x = 0; x < across_; ++x) {
         const Greys ground = Around(dark_, x, y);
         if (!IsGround(ground)) continue;
-        const int32_t least = ground.sum / ground.pixels + apart;
-        light_[Index(x, y)] = Sum(rows, x, y, [=](int32_t grey) { return grey > least; });
+        const auto least = static_cast<int16_t>(ground.sum / ground.pixels + apart);
+        light_[Index(x, y)] = Sum(rows, x, y, [=](int16_t grey) { return grey > least; });
       }
     }
   }
@@ -92,20 +93,21 @@ class InkThresholds {
 
   template <class Counts>
   Greys Sum(const PixRows& even, int32_t tile_x, int32_t tile_y, Counts counts) const {
-    Greys greys;
+    static_assert(kTile * kTile * 255 <= UINT16_MAX);  // so that more are summed up at once
+    uint16_t sum = 0, counted = 0;
     const int32_t first = tile_x * kTile, pixels = std::min(kTile, width_ - first);
-    for (int32_t y = tile_y * kTile; y < std::min((tile_y + 1) * kTile, height_); ++y) {
+    const int32_t top = tile_y * kTile, end_row = std::min(top + kTile, height_);
+    for (int32_t y = top; y < end_row; ++y) {
       const uint8_t* row = even.Plain(y) + first;
       const auto add = [&](int32_t end) {
         for (int32_t x = 0; x < end; ++x) {
-          greys.sum += counts(row[x]) ? row[x] : 0;
-          greys.pixels += counts(row[x]);
+          sum = static_cast<uint16_t>(sum + (counts(row[x]) ? row[x] : 0));
+          counted = static_cast<uint16_t>(counted + counts(row[x]));
         }
       };
       pixels == kTile ? add(kTile) : add(pixels);  // known lengths are worked on at once
-      greys.area += pixels;
     }
-    return greys;
+    return {sum, counted, pixels * (end_row - top)};
   }
 
   Greys Around(const std::vector<Greys>& tiles, int32_t tile_x, int32_t tile_y) const {

@@ -25,7 +25,8 @@ PixPointer SolidAreas(Pix* ink) {
   pixZero(edges.get(), &is_empty);
   if (is_empty) return nullptr;
   const PixPointer seeds = Checked(pixExpandReplicate(edges.get(), kCell));
-  const PixPointer thick = Checked(pixOpenBrick(nullptr, ink, kThickerThanRule, kThickerThanRule));
+  const PixPointer thick =
+      Checked(pixOpenBrickDwa(nullptr, ink, kThickerThanRule, kThickerThanRule));
   return Checked(pixSeedfillBinary(nullptr, seeds.get(), thick.get(), 4));
 }
 

@@ -24,6 +24,7 @@
 #include "hostkit/pale_print.h"
 #include "hostkit/pale_rules.h"
 #include "hostkit/panels.h"
+#include "hostkit/pix_parts.h"
 #include "hostkit/print_size.h"
 #include "hostkit/scaling.h"
 #include "hostkit/sheet.h"
@@ -122,7 +123,7 @@ class ScanMaker {
 
   PageScan Make() {
     if (is_grey_) {
-      picture_ = Checked(pixConvertTo8(OnWhitePaper(std::move(picture_)).get(), 0));
+      picture_ = Grey(OnWhitePaper(std::move(picture_)));
       if (const std::optional<PictureCorners> corners = FindSheet(picture_.get())) {
         Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
       }

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
 #include <functional>
 #include <optional>
 #include <vector>
@@ -34,11 +35,41 @@ l_float32 GreyOf(Pix* grey, const PixPart& part, l_float32 share) {
   return value;
 }
 
+// How much each pixel differs from those around it, by Sobel's filter.
+PixPointer Edges(Pix* grey) {
+  const PixPointer plain = PlainGrey(grey);
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  PixPointer edges = Checked(pixCreateNoInit(width, height, 8));
+  const PixRows from(plain.get()), to(edges.get());
+  // Of each pixel with those above and below it. The outer ones stand beside themselves.
+  std::vector<int16_t> all_sums(static_cast<size_t>(width) + 2), all_steps(all_sums.size());
+  int16_t *const sums = &all_sums[1], *const steps = &all_steps[1];
+  for (int32_t y = 0; y < height; ++y) {
+    const uint8_t *above = from.Plain(std::max(y - 1, 0)), *row = from.Plain(y);
+    const uint8_t* below = from.Plain(std::min(y + 1, height - 1));
+    for (int32_t x = 0; x < width; ++x) {
+      sums[x] = static_cast<int16_t>(above[x] + 2 * row[x] + below[x]);
+      steps[x] = static_cast<int16_t>(above[x] - below[x]);
+    }
+    for (int16_t* values : {sums, steps}) {
+      values[-1] = values[0];
+      values[width] = values[width - 1];
+    }
+    uint8_t* const result = to.Plain(y);
+    for (int32_t x = 0; x < width; ++x) {
+      const int down = std::abs(steps[x - 1] + 2 * steps[x] + steps[x + 1]) / 8;
+      const int across = std::abs(sums[x - 1] - sums[x + 1]) / 8;
+      result[x] = static_cast<uint8_t>(std::min(down + across, 255));
+    }
+  }
+  TurnFromPlain(edges.get());
+  return edges;
+}
+
 // The pixels that have much the same grey around them.
 PixPointer EvenPixels(Pix* grey) {
   constexpr l_int32 kEdge = 12;  // what is weaker may be noise
-  const PixPointer edges = Checked(pixSobelEdgeFilter(grey, L_ALL_EDGES));
-  return Checked(pixThresholdToBinary(edges.get(), kEdge));
+  return Checked(pixThresholdToBinary(Edges(grey).get(), kEdge));
 }
 
 // Large even parts, looked for on a smaller picture if there is much of it. The larger ones come
@@ -47,7 +78,7 @@ std::vector<PixPart> EvenParts(Pix* grey) {
   constexpr l_int32 kLeastWidth = 24, kLeastHeight = 8;  // pixels
   constexpr int64_t kMuch = 4'000'000;
   const l_int32 scale = int64_t{pixGetWidth(grey)} * pixGetHeight(grey) > kMuch ? 2 : 1;
-  const PixPointer looked_at = Checked(scale == 1 ? pixClone(grey) : pixScaleAreaMap2(grey));
+  const PixPointer looked_at = scale == 1 ? Checked(pixClone(grey)) : HalfAsLarge(grey);
   std::vector<PixPart> parts;
   for (const auto& [shape, x, y] : ConnectedShapes(EvenPixels(looked_at.get()).get(), 4)) {
     if (pixGetWidth(shape.get()) < kLeastWidth || pixGetHeight(shape.get()) < kLeastHeight) {

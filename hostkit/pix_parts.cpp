@@ -27,6 +27,48 @@ uint32_t* PixRow(Pix* pix, int32_t y) {
   return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
 }
 
+PixPointer Grey(PixPointer picture) {
+  const int32_t depth = pixGetDepth(picture.get());
+  if (depth == 8 && pixGetColormap(picture.get()) == nullptr) return picture;
+  if (depth != 32) return Checked(pixConvertTo8(picture.get(), 0));
+  const int32_t width = pixGetWidth(picture.get()), height = pixGetHeight(picture.get());
+  PixPointer grey = Checked(pixCreateNoInit(width, height, 8));
+  pixCopyResolution(grey.get(), picture.get());
+  const PixRows from(picture.get()), to(grey.get());
+  for (int32_t y = 0; y < height; ++y) {
+    const uint32_t* const colours = from[y];
+    uint8_t* const greys = to.Plain(y);
+    for (int32_t x = 0; x < width; ++x) {
+      const uint32_t colour = colours[x];
+      greys[x] = Brightness(colour >> 24, colour >> 16 & 255, colour >> 8 & 255);
+    }
+  }
+  TurnFromPlain(grey.get());
+  return grey;
+}
+
+PixPointer HalfAsLarge(Pix* grey) {
+  const int32_t width = pixGetWidth(grey) / 2, height = pixGetHeight(grey) / 2;
+  PixPointer half = Checked(pixCreateNoInit(width, height, 8));
+  const PixRows from(grey), to(half.get());
+  // A word holds four pixels. Two of them are added up at a time.
+  const auto sums = [](uint32_t pixels) { return (pixels >> 8 & 0xFF00FF) + (pixels & 0xFF00FF); };
+  const auto means = [&](uint32_t above, uint32_t below) {
+    const uint32_t mean = (sums(above) + sums(below)) >> 2 & 0xFF00FF;
+    return (mean >> 8 | mean) & 0xFFFF;
+  };
+  const int32_t words = (width + 3) / 4, whole = pixGetWpl(grey) / 2;
+  for (int32_t y = 0; y < height; ++y) {
+    const uint32_t *above = from[2 * y], *below = from[2 * y + 1];
+    uint32_t* const row = to[y];
+    for (int32_t i = 0; i < whole; ++i) {
+      row[i] = means(above[2 * i], below[2 * i]) << 16 | means(above[2 * i + 1], below[2 * i + 1]);
+    }
+    if (whole < words) row[whole] = means(above[2 * whole], below[2 * whole]) << 16;
+  }
+  return half;
+}
+
 PixPointer PlainGrey(Pix* grey) {
   return Checked(pixEndianByteSwapNew(grey));
 }
@@ -40,6 +82,11 @@ PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t h
   Pix* const clipped = pixClipRectangle(pix, box, nullptr);
   boxDestroy(&box);
   return Checked(clipped);
+}
+
+void TurnFromPlain(Pix* plain) {
+  pixEndianByteSwap(plain);
+  pixSetPadBits(plain, 0);
 }
 
 PixPart Grown(const PixPart& part, int32_t by) {

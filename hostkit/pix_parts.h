@@ -26,10 +26,22 @@ class PixRows {
   ptrdiff_t words_;
 };
 
+// How bright a colour looks.
+inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
+  return static_cast<uint8_t>((3 * red + 5 * green + 2 * blue + 5) / 10);
+}
+
+// A picture of any depth in grey.
+PixPointer Grey(PixPointer picture);
+
+// Half as wide and high, each pixel the mean of four.
+PixPointer HalfAsLarge(Pix* grey);
+
 // A grey image whose pixels lie in memory from left to right, which Leptonica's don't: many of them
 // can be worked on at once.
 PixPointer PlainGrey(Pix* grey);
 uint8_t* PlainRow(Pix* plain, int32_t y);
+void TurnFromPlain(Pix* plain);  // as Leptonica has it
 
 // The area as an image of its own, without what lies beyond the edges.
 PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t height);

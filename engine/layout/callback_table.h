@@ -84,6 +84,8 @@ class LaCallbackTable {
   virtual EngineVector<LaWord> ZoneWords(uint32_t) { return {}; }
   virtual EngineVector<LaExtent> ZoneLines(uint32_t) { return {}; }
   virtual std::optional<LaLineStats> ZoneLineStats(uint32_t) { return std::nullopt; }
+  // Whether letters stand there for sure, by their places alone.
+  virtual bool ZoneHasLetterRow(uint32_t) { return false; }
   // Ends once it has read something, and as many characters for certain as that.
   virtual std::optional<LaTrial> ZoneTrialRecognize(uint32_t, int32_t /*certain_characters*/) {
     return std::nullopt;

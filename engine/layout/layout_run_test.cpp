@@ -79,5 +79,34 @@ TEST(BorderNoise, FiguresOfATableStay) {
   SetLaTrial(nullptr);
 }
 
+// Small zones are read before they're taken for text, unless letters stand there in a row. Pieces
+// of pictures may look so.
+TEST(BorderNoise, RowsOfLettersNeedNoTrial) {
+  ZoneLayoutInit();
+  SetLaTrial([](int, int32_t, LaTrial& trial) {
+    trial = {};
+    return true;
+  });
+  const struct {
+    const char* text;
+    bool has_picture;
+    bool stays;
+  } kCases[] = {
+      {"418", false, true}, {"4", false, false}, {"4.,", false, false}, {"418", true, false}};
+  for (const auto& [text, has_picture, stays] : kCases) {
+    SCOPED_TRACE(text);
+    const testkit::TextPage drawn =
+        testkit::DrawPage({.width = 100, .height = 100, .margin = 40}, {{.runs = {{text}}}});
+    const testkit::ZonedPage page(drawn.image);
+    const int zone = page.AddZone(drawn.Boxes(&testkit::TrueChar::block)[0]);
+    if (has_picture) {
+      ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}}, RectList{{0, 0, 99, 99}});
+    }
+    ZonesDropBorderNoise();
+    EXPECT_EQ(ZoneGetClass(zone), stays ? ZoneClass::kText : ZoneClass::kBlank);
+  }
+  SetLaTrial(nullptr);
+}
+
 }  // namespace
 }  // namespace dorvane

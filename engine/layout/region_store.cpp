@@ -175,6 +175,7 @@ bool StandsInLine(const LaRegionStore& store, const LATextRgn& region) {
 bool LaDropBorderNoise(LaRegionStore& store, LATextRgn& region, int32_t page_width) {
   if (store.callbacks == nullptr) return false;
   const bool is_like_border = IsLikeBorder(region, page_width) && !StandsInLine(store, region);
+  if (!is_like_border && store.callbacks->ZoneHasLetterRow(region.id)) return false;
   const int32_t certain_characters = is_like_border ? 2 : 0;
   const std::optional<LaTrial> trial =
       store.callbacks->ZoneTrialRecognize(region.id, certain_characters);

@@ -1,6 +1,8 @@
 #include "engine/layout/zone_table_backend.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <iterator>
 
 #include "engine/document/page_tokens.h"
 #include "engine/fragments/fragment.h"
@@ -114,6 +116,20 @@ EngineVector<LaWord> FindWords(int zone) {
     finish();
   }
   return words;
+}
+
+// Whether two marks or more, and at least half of them, are as high as one another and stand on one
+// row.
+bool IsLetterRow(const LineRecord& line) {
+  const int32_t lowest_letter = CurrentPage().y_resolution / 25;
+  return std::ranges::any_of(line.main, [&](const SmartFragmentPointer& letter) {
+    const int32_t height = letter->box.Height(), play = std::max(1, height / 10);
+    const auto alike = std::ranges::count_if(line.main, [&](const SmartFragmentPointer& other) {
+      return std::abs(other->box.Height() - height) <= play &&
+             std::abs(other->box.bottom - letter->box.bottom) <= play;
+    });
+    return height >= lowest_letter && alike >= 2 && 2 * alike >= std::ssize(line.main);
+  });
 }
 
 // The distance of lines, when most of them agree on it.
@@ -262,6 +278,11 @@ std::optional<LaLineStats> LaZoneTable::ZoneLineStats(uint32_t zone) {
                      .first_baseline = ToUnits(*first, dpi),
                      .last_baseline = ToUnits(*last, dpi),
                      .pitch = CommonPitch(pitches, dpi)};
+}
+
+bool LaZoneTable::ZoneHasLetterRow(uint32_t zone) {
+  const bool may_be_of_picture = ZoneClassCount(ZoneClass::kPicture) > 0;
+  return !may_be_of_picture && std::ranges::any_of(BuildZoneLines(Number(zone)), IsLetterRow);
 }
 
 std::optional<LaTrial> LaZoneTable::ZoneTrialRecognize(uint32_t zone, int32_t certain_characters) {

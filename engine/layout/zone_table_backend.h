@@ -25,6 +25,7 @@ class LaZoneTable final : public LaCallbackTable {
   bool ZoneFlag(uint32_t zone, DocLayoutFlag flag) override;
   EngineVector<LaWord> ZoneWords(uint32_t zone) override;
   std::optional<LaLineStats> ZoneLineStats(uint32_t zone) override;
+  bool ZoneHasLetterRow(uint32_t zone) override;
   std::optional<LaTrial> ZoneTrialRecognize(uint32_t zone, int32_t certain_characters) override;
 
   bool ZoneJoin(uint32_t zone, uint32_t other) override;

@@ -1,0 +1,88 @@
+#include "hostkit/colour_png.h"
+
+#include <leptonica/allheaders.h>
+#include <png.h>
+
+#include <algorithm>
+#include <csetjmp>
+#include <cstddef>
+#include <utility>
+#include <vector>
+
+#include "hostkit/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+class PngReader {
+ public:
+  explicit PngReader(std::span<const uint8_t> content)
+      : left_(content),
+        png_(png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr)),
+        info_(png_ != nullptr ? png_create_info_struct(png_) : nullptr) {}
+  ~PngReader() { png_destroy_read_struct(&png_, &info_, nullptr); }
+  PngReader(const PngReader&) = delete;
+  PngReader& operator=(const PngReader&) = delete;
+
+  PixPointer Read() { return info_ != nullptr && ReadRows() ? std::move(grey_) : nullptr; }
+
+ private:
+  // The library leaves by a jump when the file is damaged, so everything that must be freed belongs
+  // to the reader.
+  bool ReadRows() {
+    if (setjmp(png_jmpbuf(png_)) != 0) return false;
+    png_set_read_fn(png_, &left_, TakeBytes);
+    png_set_option(png_, PNG_IGNORE_ADLER32, PNG_OPTION_ON);  // chunks have checksums of their own
+    png_read_info(png_, info_);
+    if (!IsPlainColour()) return false;
+    const auto width = static_cast<int32_t>(png_get_image_width(png_, info_));
+    const auto height = static_cast<int32_t>(png_get_image_height(png_, info_));
+    grey_.reset(pixCreateNoInit(width, height, 8));
+    if (!grey_) return false;
+    pixSetResolution(grey_.get(), DotsPerInch(png_get_x_pixels_per_meter(png_, info_)),
+                     DotsPerInch(png_get_y_pixels_per_meter(png_, info_)));
+    row_.resize(png_get_rowbytes(png_, info_));
+    for (int32_t y = 0; y < height; ++y) {
+      png_read_row(png_, row_.data(), nullptr);
+      uint8_t* const greys = PlainRow(grey_.get(), y);
+      const png_byte* colour = row_.data();
+      for (int32_t x = 0; x < width; ++x, colour += 3) {
+        greys[x] = Brightness(colour[0], colour[1], colour[2]);
+      }
+    }
+    png_read_end(png_, nullptr);
+    TurnFromPlain(grey_.get());
+    return true;
+  }
+
+  bool IsPlainColour() const {
+    return png_get_color_type(png_, info_) == PNG_COLOR_TYPE_RGB &&
+           png_get_bit_depth(png_, info_) == 8 && png_get_valid(png_, info_, PNG_INFO_tRNS) == 0 &&
+           png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE;
+  }
+
+  static int32_t DotsPerInch(png_uint_32 per_metre) {
+    return static_cast<int32_t>(per_metre / 39.37 + 0.5);
+  }
+
+  static void TakeBytes(png_structp png, png_bytep to, size_t size) {
+    auto& left = *static_cast<std::span<const uint8_t>*>(png_get_io_ptr(png));
+    if (size > left.size()) png_error(png, "cut off");
+    std::copy_n(left.begin(), size, to);
+    left = left.subspan(size);
+  }
+
+  std::span<const uint8_t> left_;
+  png_structp png_;
+  png_infop info_;
+  PixPointer grey_;
+  std::vector<png_byte> row_;
+};
+
+}  // namespace
+
+PixPointer GreyOfColourPng(std::span<const uint8_t> content) {
+  return PngReader(content).Read();
+}
+
+}  // namespace dorvane
