@@ -156,14 +156,17 @@ size_t PeriodOf(std::span<const TextColumn> table) {
   return table.size();
 }
 
-// Lines that go on with an entry tell nothing about the order.
+// Lines that go on with an entry tell nothing about the order. They are indented, or come after a
+// full line.
 bool AreOneList(const EngineVector<TextColumn>& columns) {
   EngineVector<FirstLetters> first_letters;
   for (const TextColumn& column : columns) {
     FirstLetters& letters = first_letters.emplace_back();
     for (ptrdiff_t i = 0; i < column.size(); ++i) {
+      const TextCell& line = column.lines[i];
+      const bool is_indented = 2 * (line.box.left - column.box.left) > column.letter_size;
       const bool goes_on = i > 0 && column.IsFull(i - 1);
-      if (!goes_on) letters.push_back(column.lines[i].first_letter);
+      if (!is_indented && !goes_on) letters.push_back(line.first_letter);
     }
   }
   return IsSortedList(first_letters);
@@ -174,7 +177,8 @@ enum class ReadingOrder { kAcross, kDown, kByRows };
 
 ReadingOrder OrderOfShortLines(const EngineVector<TextColumn>& columns) {
   constexpr ptrdiff_t kFewestCells = 14;  // addresses beside each other have less
-  if (AreOneList(columns)) return ReadingOrder::kDown;
+  const bool is_index = std::ranges::all_of(columns, &TextColumn::holds_references);
+  if (is_index || AreOneList(columns)) return ReadingOrder::kDown;
   if (!AreEvenlySpaced(columns) || AreCellsApart(columns)) return ReadingOrder::kAcross;
   const ptrdiff_t rows = std::ranges::min(columns, {}, &TextColumn::size).size();
   const bool may_be_table = EndTogether(columns) && std::ssize(columns) * rows >= kFewestCells;

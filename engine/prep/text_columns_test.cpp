@@ -81,6 +81,17 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
             "Cox, Henry\nDale, Nora\nDean, Alice\nFrost, Simon\nHale, Victor\nHart, Clara\nHart, "
             "Simon"),
        false},
+      {"an index",
+       Draw("Wells, 12\nYork, grammar school in, 3, 88-91\nAnglers, 140\nDeal, 7\nCork, 33\nLille, "
+            "9, 17\nTrams, 81",
+            "Kent, 5\nOban, 77\nRipon, letters from the bishop of, 16\nEly, 29\nHull, 46\nQuays, "
+            "114\nBoats, 3, 8"),
+       false},
+      {"a list with lines that go on",
+       Draw("Adams, Ann\n   mayor\nAllen, Tom\nAldous, Ida\n   clerk\nAbbot, Ruth\n   cook",
+            "Adair, Henry\n   baker\nBerg, Peter\nBell, Ivan\n   miller\nBaker, Joan\n   "
+            "carter"),
+       false},
       {"terms and what they mean",
        Draw("Anchor\nBow\nCleat\n\nDeck\nGalley",
             "a heavy iron that keeps a ship where it is\nthe front of a ship\n"
