@@ -130,6 +130,7 @@ TEST_F(HtmlPageWriterTest, RowsOfSmallTables) {
   Finalise();
   DocLine* const labelled = Zone(1).lines.first;
   labelled->label_white = labelled->whites.first;
+  labelled->flags |= kParagraphEnds;
   DocLine* const centred = labelled->next;
   centred->flags |= kLineCentred | kParagraphEnds;
   DocLine* const first = centred->next;
@@ -155,14 +156,29 @@ TEST_F(HtmlPageWriterTest, RowsOfSmallTables) {
       WriteBody(),
       std::string(kSmallTable) +
           "<COLGROUP>\n<COL style=\"width: 28pt\">\n<COL style=\"width: 11pt\">\n</COLGROUP>\n"
-          "<TR>\n\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"middle\" "
+          "<TR>\n\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"top\" "
           "style=\"width:28pt\">\n<DIV CLASS=f0>\n1. </DIV>\n</TD>\n"
           "\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"middle\">\n"
-          "<DIV CLASS=f0>\nab </DIV>\n</TD>\n</TR>\n</TABLE>\n"
+          "<DIV CLASS=f0>\nab</DIV>\n</TD>\n</TR>\n</TABLE>\n"
           "<DIV CLASS=f0>\n<CENTER>\nc</CENTER>\n</DIV>\n" +
           kSmallTable + columns + row("d", "7") + row("e", "8") +
           "</TABLE>\n<DIV CLASS=f0>\nf \n</DIV>\n");
   Zone(1).blocks = nullptr;
+}
+
+TEST_F(HtmlPageWriterTest, TheParagraphOfALabelStandsBesideIt) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140).Word("1.").Gap(60).Word("di").Token('H').EndLine();
+  page.Line(1, 180, 80).Word("vided").EndLine();
+  page.Line(1, 220).Word("e").EndLine().End();
+  Finalise();
+  DocLine* const first = Zone(1).lines.first;
+  first->label_white = first->whites.first;
+  first->next->flags |= kParagraphEnds;
+  const std::string body = WriteBody();
+  EXPECT_PRED2(Contains, body, "\n1. </DIV>\n</TD>\n");
+  EXPECT_PRED2(Contains, body, "\ndivided</DIV>\n</TD>\n</TR>\n</TABLE>\n<DIV CLASS=f0>\ne ");
 }
 
 // Each row is a block of its own. One has an empty cell, which its block knows nothing of.
@@ -265,6 +281,20 @@ TEST_F(HtmlPageWriterTest, Tables) {
       "\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"top\" style=\"width:100pt\">\n"
       "<DIV CLASS=f0 style=\"font-size: 8pt\">\na \n</DIV>\n</TD>\n</TR>\n</TABLE>\n"
       "<DIV CLASS=f0>\nb \n</DIV>\n");
+}
+
+// As below a heading that was parted from its text.
+TEST_F(HtmlPageWriterTest, AZoneWithoutAColumnStandsBelowTheOthers) {
+  ToldPage page;
+  for (const int zone : {1, 2}) {
+    page.Zone(zone, {100, 100 * zone, 900, 100 * zone + 90});
+    page.Line(zone, 100 * zone + 40).Word("a").EndLine();
+  }
+  page.End();
+  Finalise();
+  Zone(1).column_index = 0;
+  Zone(1).layout_flags |= kGroupStart;
+  EXPECT_TRUE(WriteBody().ends_with("</TABLE>\n<DIV CLASS=f0>\na \n</DIV>\n"));
 }
 
 TEST_F(HtmlPageWriterTest, ColumnsAndPictures) {

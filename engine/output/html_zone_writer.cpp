@@ -154,6 +154,8 @@ void HtmlZoneWriter::HtmlZoneWrite(const DocZone& zone, HtmlPageEntry* entry) {
   origin_y_ = document.page.are_lines_relative ? zone.text_box.top : 0;
   if (entry != nullptr && entry->title.empty()) TakeTitle(*entry);
 
+  const bool is_in_columns = zone.column_index != kDocUnset;
+  if (table_ == nullptr && is_column_table_open_ && !is_in_columns) EndColumns();
   if (table_ == nullptr && has_columns_ && zone.HasLayoutFlags(kGroupStart)) StartColumns(zone);
   if (table_ == nullptr && is_column_due_) StartColumn(zone.column_index);
   const bool is_cell = zone.HasLayoutFlags(kTableCell) && zone.table != nullptr;
@@ -314,12 +316,14 @@ void HtmlZoneWriter::HtmlLinesWrite() {
   for (; line != nullptr; line = DocLineNext(*line)) {
     Row row = RowOf(*line);
     if (row_table_ && row.block == nullptr) EndRowTable();
+    if (is_label_table_open_ && row.IsTable()) EndLabelTable();
     StartRow(*line, row);
     StartLineText(*line, row);
     const bool is_joined = !HtmlLineWrite(*line, row);
     EndLine(*line, row, is_joined);
   }
   if (row_table_) EndRowTable();
+  if (is_label_table_open_) EndLabelTable();
   if (lines_beside_initial_ > 0) HtmlPageTableClose();
   lines_beside_initial_ = 0;
   PageTextPut("\n");
@@ -369,13 +373,13 @@ void HtmlZoneWriter::StartRow(const DocLine& line, Row& row) {
   if (row.split != nullptr) {
     const int32_t widths[] = {HtmlPoints(row.split->end - ZoneLeft()),
                               HtmlPoints(line.right - row.split->end)};
-    HtmlTableOpen({});
+    // Only a paragraph needs a width, at which its lines break.
+    const bool is_paragraph = (line.flags & kParagraphEnds) == 0;
+    HtmlTableOpen({.width = is_paragraph ? std::optional(widths[0] + widths[1]) : std::nullopt});
     HtmlColGroup(widths);
     PageTextPut("<TR>\n");
-    HtmlCellOpen({.vertical = "middle",
-                  .width = widths[0],
-                  .indent = HtmlIndent(line.left - ZoneLeft(), line)});
-    is_row_cell_open_ = true;
+    HtmlCellOpen({.width = widths[0], .indent = HtmlIndent(line.left - ZoneLeft(), line)});
+    is_row_cell_open_ = is_label_table_open_ = true;
     return;
   }
   if (!row_table_) StartRowTable(line);
@@ -417,12 +421,12 @@ void HtmlZoneWriter::EndLine(const DocLine& line, const Row& row, bool is_joined
   } else if (!is_joined) {
     text_.PutSpace();
   }
-  if (!row.IsTable()) {
+  if (is_label_table_open_ && text_.NeedsDiv()) EndLabelTable();
+  if (row.block == nullptr) {
     HtmlBreaks(line);
   } else if (!HasFixedPlaces()) {
     EndRowCell();
     PageTextPut("</TR>\n");
-    if (row.split != nullptr) PageTextPut("</TABLE>\n");
   }
 }
 
@@ -515,6 +519,12 @@ void HtmlZoneWriter::EndRowCell() {
   text_.HtmlDivClose();
   if (is_row_cell_open_) PageTextPut("</TD>\n");
   is_row_cell_open_ = false;
+}
+
+void HtmlZoneWriter::EndLabelTable() {
+  EndRowCell();
+  PageTextPut("</TR>\n</TABLE>\n");
+  is_label_table_open_ = false;
 }
 
 // `x` as the line counts it. Text stands on its baseline, DIVs hang from their upper edge.

@@ -274,9 +274,11 @@ class PageColumns {
 
   bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 
-  // In large type, between two columns.
+  // In large type, between two columns. Labels in brackets are as high.
   static bool IsQuotationBeside(const TextColumn& quotation, const TextColumn& text) {
-    return 5 * quotation.letter_size > 7 * text.letter_size && quotation.size() < text.size();
+    constexpr double kLongestLabel = 3;
+    return quotation.length > kLongestLabel && 5 * quotation.letter_size > 7 * text.letter_size &&
+           quotation.size() < text.size();
   }
 
   static bool ShareRows(const TextColumn& a, const TextColumn& b) {

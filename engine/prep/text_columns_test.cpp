@@ -109,6 +109,22 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
                                      "kept under the bench of the larger boat"}},
                            .left = 100}}),
        true},
+      {"clauses with high brackets",
+       testkit::DrawPage(
+           {.width = 480, .height = 220, .margin = 10, .dpi = 300},
+           {{.runs = {{"(a)\n\n(b)\n\n\n(c)\n\n(d)", {.points = 11.5}}},
+             .line_spacing = 1.2 / 1.15},
+            {.runs = {{"The tenant keeps the hedge in order and cuts it at least twice\n"
+                       "in each year.\n"
+                       "The landlord keeps the roof in repair and may come in for this\n"
+                       "purpose at any reasonable hour, but not before he has given\n"
+                       "notice of two days.\n"
+                       "Of all animals one dog may be kept, and no more than six hens\n"
+                       "in the yard.\n"
+                       "Any notice must be in writing and counts from the second day\n"
+                       "after it was posted."}},
+             .left = 40}}),
+       true},
       {"rows of numbers",
        Draw("Alabama\nFlorida\nKentucky\nOhio",
             "319  361  375  445  459  472  405\n515  425  404  488  563  518  485\n"
