@@ -15,17 +15,25 @@
 namespace dorvane {
 namespace {
 
-// Dots and dashes are solid, and not narrow as the letter l.
+// Dots and dashes are solid, and not narrow as the letter l. Small round dots fill little more than
+// half of their boxes, but letters are white in the middle or near it.
 bool MayBeDot(const ShapeBox& shape, Pix* ink) {
   constexpr int32_t kHighest = 50;
   const auto& [left, top, width, height] = shape;
   if (height > kHighest || 3 * (width + 1) < 2 * height) return false;
-  int32_t pixels = 0;
-  for (int32_t y = top; y < top + height; ++y) {
-    const l_uint32* row = PixRow(ink, y);
-    for (int32_t x = left; x < left + width; ++x) pixels += GET_DATA_BIT(row, x) != 0;
-  }
-  return 10 * pixels >= 7 * width * height;
+  const auto count_pixels = [&](int32_t beside, int32_t above) {
+    int32_t pixels = 0;
+    for (int32_t y = top + above; y < top + height - above; ++y) {
+      const l_uint32* row = PixRow(ink, y);
+      for (int32_t x = left + beside; x < left + width - beside; ++x) {
+        pixels += GET_DATA_BIT(row, x) != 0;
+      }
+    }
+    return pixels;
+  };
+  const int32_t beside = width / 4, above = height / 4;
+  return 2 * count_pixels(0, 0) > width * height &&
+         count_pixels(beside, above) == (width - 2 * beside) * (height - 2 * above);
 }
 
 bool AreInRow(const ShapeBox& a, const ShapeBox& b) {
