@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <vector>
 
 #include "engine/document/page_document.h"
 #include "engine/output/html_parts.h"
 #include "engine/runtime/settings.h"
+#include "testkit/character_set_writer.h"
 #include "testkit/page_text_taken.h"
 #include "testkit/page_writer_fixture.h"
 #include "testkit/told_page.h"
@@ -64,6 +66,13 @@ TEST_F(HtmlPageWriterTest, Text) {
          page.Line(1, 180).Word("vided").EndLine();
        },
        "<DIV CLASS=f0>\ndivided \n</DIV>\n"},
+      {"a line that ends though the next word would fit",
+       [](ToldPage& page) {
+         page.Line(1, 140).Word(std::string(30, 'a')).EndLine();
+         page.Line(1, 180).Word("b").EndLine();
+         page.Line(1, 220).Word("c").EndLine();
+       },
+       "<DIV CLASS=f0>\n" + std::string(30, 'a') + " b <BR>\nc \n</DIV>\n"},
       {"distance",
        [](ToldPage& page) {
          const int height = CurrentDocument().fonts[0].line_height;
@@ -179,6 +188,28 @@ TEST_F(HtmlPageWriterTest, TheParagraphOfALabelStandsBesideIt) {
   const std::string body = WriteBody();
   EXPECT_PRED2(Contains, body, "\n1. </DIV>\n</TD>\n");
   EXPECT_PRED2(Contains, body, "\ndivided</DIV>\n</TD>\n</TR>\n</TABLE>\n<DIV CLASS=f0>\ne ");
+}
+
+// The second line begins below the second word.
+TEST_F(HtmlPageWriterTest, VersesKeepTheirLines) {
+  std::vector<testkit::CharacterRow> alphabet;
+  for (int letter = 'a'; letter <= 'z'; ++letter) {
+    alphabet.push_back({.code = letter});
+    alphabet.push_back({.code = letter - 'a' + 'A', .char_class = kCapital});
+  }
+  ASSERT_TRUE(testkit::LoadCharacters(alphabet));
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  for (int row = 0; row < 4; ++row) {
+    page.Line(1, 140 + 40 * row).Word("Ab").Gap(10).Word("cdefgh").EndLine();
+  }
+  page.End();
+  Finalise();
+  DocLine* const first = Zone(1).lines.first;
+  first->label_white = first->whites.first;
+  EXPECT_EQ(WriteBody(),
+            "<DIV CLASS=f0>\nAb cdefgh <BR>\nAb cdefgh <BR>\nAb cdefgh <BR>\nAb cdefgh \n</DIV>\n");
+  CharacterSetsFree();
 }
 
 // Each row is a block of its own. One has an empty cell, which its block knows nothing of.

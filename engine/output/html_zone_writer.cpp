@@ -6,6 +6,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
+#include "engine/document/word_patterns.h"
 #include "engine/output/html_parts.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/plain_text_characters.h"
@@ -124,6 +125,20 @@ int32_t LineHeight(int32_t font) {
 // Of text that stands far from the zone's edge, as a total below prices.
 int32_t HtmlIndent(int32_t distance, const DocLine& line) {
   return distance > 2 * LineHeight(line.main_font) ? HtmlPoints(distance) : 0;
+}
+
+// The first word of a verse may be taken for a label where the next line begins below the second
+// one.
+bool HasLabel(const DocLine& line) {
+  constexpr int32_t kWideGap = 8;  // quarter characters
+  const WhiteMarkup* const white = line.label_white;
+  if (white == nullptr || white->position <= line.first_position ||
+      white->position > line.last_position) {
+    return false;
+  }
+  const auto label = ZoneCharacters(*line.zone, line.first_position, white->position - 1);
+  return ToQuarterChars(white->end - white->start, line.main_font) > kWideGap ||
+         ClassifyWordPattern(label) != WordPattern::kNone;
 }
 
 void HtmlBreaks(const DocLine& line) {
@@ -313,6 +328,11 @@ void HtmlZoneWriter::HtmlLinesWrite() {
     if (table_ != nullptr) PageTextPut("&nbsp;");
     return;
   }
+  text_right_ = 0;
+  for (const DocLine* any = line; any != nullptr; any = DocLineNext(*any)) {
+    text_right_ = std::max(text_right_, any->right);
+  }
+  is_verse_ = IsVerse();
   for (; line != nullptr; line = DocLineNext(*line)) {
     Row row = RowOf(*line);
     if (row_table_ && row.block == nullptr) EndRowTable();
@@ -329,6 +349,29 @@ void HtmlZoneWriter::HtmlLinesWrite() {
   PageTextPut("\n");
 }
 
+// Whether lines begin with capitals, whatever stands before them.
+bool HtmlZoneWriter::IsVerse() const {
+  constexpr int kFewestLines = 3;
+  int lines = 0, capitals = 0;
+  for (const DocLine* line = DocLineFirst(*zone_); line != nullptr; line = DocLineNext(*line)) {
+    const DocLine* const above = DocLinePrev(*line);
+    const bool goes_on = above != nullptr && (above->flags & kParagraphEnds) == 0;
+    if (!goes_on || LineSmallLetterCount(*line) == 0) continue;
+    ++lines;
+    capitals += CharClassTest(LineCharacters(*line).front().code, kCapital);
+  }
+  return lines >= kFewestLines && 4 * capitals >= 3 * lines;
+}
+
+// Whether a line within a paragraph ends though there is room for the next word. Typists leave
+// some.
+bool HtmlZoneWriter::IsBrokenOff(const DocLine& line) const {
+  if (DocLineNextActive(line) == nullptr) return false;
+  const DocFont& font = DocFontOrDefault(line.main_font);
+  const int32_t spare_characters = font.pitch < 0 ? 1 : 8;
+  return is_verse_ || LineFitWidth(line) + spare_characters * font.char_width / 100 < text_right_;
+}
+
 HtmlZoneWriter::Row HtmlZoneWriter::RowOf(const DocLine& line) const {
   if (zone_->blocks != nullptr) {
     for (const LineBlock* const block : zone_->blocks->blocks) {
@@ -337,10 +380,7 @@ HtmlZoneWriter::Row HtmlZoneWriter::RowOf(const DocLine& line) const {
       if (is_in) return {.block = block};
     }
   }
-  const WhiteMarkup* const label = line.label_white;
-  const bool has_label = label != nullptr && line.first_position < label->position &&
-                         label->position <= line.last_position;
-  return {.split = has_label ? label : nullptr};
+  return {.split = HasLabel(line) ? line.label_white : nullptr};
 }
 
 // All lines in blocks that follow one another are one table.
@@ -420,6 +460,7 @@ void HtmlZoneWriter::EndLine(const DocLine& line, const Row& row, bool is_joined
     text_.HtmlDivClose();
   } else if (!is_joined) {
     text_.PutSpace();
+    if (!row.IsTable() && IsBrokenOff(line)) PageTextPut("<BR>\n");
   }
   if (is_label_table_open_ && text_.NeedsDiv()) EndLabelTable();
   if (row.block == nullptr) {

@@ -53,6 +53,8 @@ class HtmlZoneWriter {
 
   // Lines.
   void HtmlLinesWrite();
+  bool IsVerse() const;
+  bool IsBrokenOff(const DocLine& line) const;
   Row RowOf(const DocLine& line) const;
   void StartRowTable(const DocLine& first);
   void EndRowTable();
@@ -87,7 +89,9 @@ class HtmlZoneWriter {
   int cells_in_row_ = 0;
 
   const DocZone* zone_ = nullptr;
-  int32_t origin_x_ = 0, origin_y_ = 0;     // of its lines
+  int32_t origin_x_ = 0, origin_y_ = 0;  // of its lines
+  int32_t text_right_ = 0;               // where its widest line ends
+  bool is_verse_ = false;
   std::optional<HtmlRowTable> row_table_;   // that is open
   EngineVector<int32_t> row_table_places_;  // where its columns begin, and the last one ends
   bool is_row_cell_open_ = false;
