@@ -80,7 +80,7 @@ class CellMaker {
     letters_.clear();
   }
 
-  // A number behind a comma.
+  // A number behind a comma, as "York, 12" has one and "York 12, 45".
   bool EndsInReference() const {
     const std::span<const Rect> word = std::span(letters_).subspan(last_word_);
     if (last_word_ == 0 || !IsFigure(word)) return false;
@@ -210,7 +210,7 @@ TextColumn::TextColumn(TextCells all)
   length = static_cast<double>(width) / static_cast<double>(letter_size * size());
   holds_figures = 4 * figures >= 3 * size();
   holds_labels = 2 * colons > size();
-  holds_references = 3 * references > size();  // worn digits aren't known as such
+  holds_references = 5 * references > size();  // worn digits aren't known as such
   runs_on = 2 * full >= size();
   is_running =
       size() >= 3 && !StartsAlike() &&

@@ -156,11 +156,19 @@ size_t PeriodOf(std::span<const TextColumn> table) {
   return table.size();
 }
 
-// Lines that go on with an entry tell nothing about the order. They are indented, or come after a
-// full line.
+// A column in which few rows have an entry tells nothing about its kind.
+bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns) {
+  return 3 * column.size() < std::ranges::max(columns, {}, &TextColumn::size).size();
+}
+
+// An index, or another list that is in order. Lines that go on with an entry tell nothing about the
+// order. They are indented, or come after a full line.
 bool AreOneList(const EngineVector<TextColumn>& columns) {
+  bool hold_references = true;
   EngineVector<FirstLetters> first_letters;
   for (const TextColumn& column : columns) {
+    if (IsSparse(column, columns)) continue;
+    hold_references &= column.holds_references;
     FirstLetters& letters = first_letters.emplace_back();
     for (ptrdiff_t i = 0; i < column.size(); ++i) {
       const TextCell& line = column.lines[i];
@@ -169,7 +177,7 @@ bool AreOneList(const EngineVector<TextColumn>& columns) {
       if (!is_indented && !goes_on) letters.push_back(line.first_letter);
     }
   }
-  return IsSortedList(first_letters);
+  return hold_references || IsSortedList(first_letters);
 }
 
 // How short lines side by side are read. Where their places don't tell, the rows may.
@@ -177,8 +185,7 @@ enum class ReadingOrder { kAcross, kDown, kByRows };
 
 ReadingOrder OrderOfShortLines(const EngineVector<TextColumn>& columns) {
   constexpr ptrdiff_t kFewestCells = 14;  // addresses beside each other have less
-  const bool is_index = std::ranges::all_of(columns, &TextColumn::holds_references);
-  if (is_index || AreOneList(columns)) return ReadingOrder::kDown;
+  if (AreOneList(columns)) return ReadingOrder::kDown;
   if (!AreEvenlySpaced(columns) || AreCellsApart(columns)) return ReadingOrder::kAcross;
   const ptrdiff_t rows = std::ranges::min(columns, {}, &TextColumn::size).size();
   const bool may_be_table = EndTogether(columns) && std::ssize(columns) * rows >= kFewestCells;
@@ -321,12 +328,12 @@ class PageColumns {
     return !IsQuotationBeside(column, table) && column.CountRowsWith(table) == column.size();
   }
 
-  // A column in which few rows have an entry tells nothing about its kind.
   bool Judge(const EngineVector<TextColumn>& columns) {
     if (columns.size() < 2) return false;
     const ReadingOrder order = OrderOfShortLines(columns);
-    const ptrdiff_t rows = std::ranges::max(columns, {}, &TextColumn::size).size();
-    const auto is_sparse = [rows](const TextColumn& column) { return 3 * column.size() < rows; };
+    const auto is_sparse = [&columns](const TextColumn& column) {
+      return IsSparse(column, columns);
+    };
     const Rect section = BoundsOf(columns);
     // One pair that belongs to a table tells about those that are alike.
     bool has_table = false;
