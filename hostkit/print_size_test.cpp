@@ -33,8 +33,8 @@ TEST(PrintSize, IsThatOfTheLettersBesideLeaders) {
   }
 }
 
-// Many a scan draws them so: their corners are white.
-TEST(PrintSize, DoesNotTellOfRoundDots) {
+// The corners of round dots are white, and worn ones have holes.
+TEST(PrintSize, IsNotThatOfRoundOrWornDots) {
   constexpr int kHeight = 24;
   const PixPointer ink = Checked(pixCreate(2000, 1000, 1));
   for (int top = 100; top < 900; top += 50) {
@@ -47,6 +47,7 @@ TEST(PrintSize, DoesNotTellOfRoundDots) {
       Fill(ink.get(), left + 2, dot, 2, 6);
       Fill(ink.get(), left + 1, dot + 1, 4, 4);
       Fill(ink.get(), left, dot + 2, 6, 2);
+      if (left % 3 == 0) Fill(ink.get(), left + 2, dot + 2, 2, 2, PIX_CLR);
     }
   }
   EXPECT_EQ(MeasurePrint(ShapeBoxes(ink.get()), ink.get()).text, kHeight);
