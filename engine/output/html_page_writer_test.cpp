@@ -36,6 +36,15 @@ class HtmlPageWriterTest : public testkit::PageWriterFixture {
   static DocZone& Zone(int id) { return *DocZoneById(CurrentDocument().page, id); }
 };
 
+void LoadAlphabet() {
+  std::vector<testkit::CharacterRow> alphabet;
+  for (int letter = 'a'; letter <= 'z'; ++letter) {
+    alphabet.push_back({.code = letter});
+    alphabet.push_back({.code = letter - 'a' + 'A', .char_class = kCapital});
+  }
+  ASSERT_TRUE(testkit::LoadCharacters(alphabet));
+}
+
 bool Contains(const std::string& text, const std::string& part) {
   return text.find(part) != std::string::npos;
 }
@@ -66,13 +75,6 @@ TEST_F(HtmlPageWriterTest, Text) {
          page.Line(1, 180).Word("vided").EndLine();
        },
        "<DIV CLASS=f0>\ndivided \n</DIV>\n"},
-      {"a line that ends though the next word would fit",
-       [](ToldPage& page) {
-         page.Line(1, 140).Word(std::string(30, 'a')).EndLine();
-         page.Line(1, 180).Word("b").EndLine();
-         page.Line(1, 220).Word("c").EndLine();
-       },
-       "<DIV CLASS=f0>\n" + std::string(30, 'a') + " b <BR>\nc \n</DIV>\n"},
       {"distance",
        [](ToldPage& page) {
          const int height = CurrentDocument().fonts[0].line_height;
@@ -190,14 +192,31 @@ TEST_F(HtmlPageWriterTest, TheParagraphOfALabelStandsBesideIt) {
   EXPECT_PRED2(Contains, body, "\ndivided</DIV>\n</TD>\n</TR>\n</TABLE>\n<DIV CLASS=f0>\ne ");
 }
 
+// Where most lines end though the next word would fit, they're those of a list. Beside a picture
+// some lines of prose do, too.
+TEST_F(HtmlPageWriterTest, EntriesOfAListKeepTheirLines) {
+  LoadAlphabet();
+  const std::string full(30, 'a');
+  for (const bool is_list : {true, false}) {
+    ToldPage page;
+    page.Zone(1, {100, 100, 900, 900});
+    int row = 100;
+    for (const std::string& text :
+         {full, std::string("b"), std::string("c"), is_list ? "d" : full, is_list ? "e" : full}) {
+      page.Line(1, row += 40).Word(text).EndLine();
+    }
+    page.End();
+    Finalise();
+    const std::string body = WriteBody();
+    EXPECT_EQ(Contains(body, " b <BR>\nc <BR>\nd <BR>\ne "), is_list) << body;
+    EXPECT_EQ(Contains(body, "<BR>"), is_list) << body;
+  }
+  CharacterSetsFree();
+}
+
 // The second line begins below the second word.
 TEST_F(HtmlPageWriterTest, VersesKeepTheirLines) {
-  std::vector<testkit::CharacterRow> alphabet;
-  for (int letter = 'a'; letter <= 'z'; ++letter) {
-    alphabet.push_back({.code = letter});
-    alphabet.push_back({.code = letter - 'a' + 'A', .char_class = kCapital});
-  }
-  ASSERT_TRUE(testkit::LoadCharacters(alphabet));
+  LoadAlphabet();
   ToldPage page;
   page.Zone(1, {100, 100, 900, 900});
   for (int row = 0; row < 4; ++row) {

@@ -1,6 +1,7 @@
 #include "engine/output/html_zone_writer.h"
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 #include <optional>
 
@@ -328,11 +329,7 @@ void HtmlZoneWriter::HtmlLinesWrite() {
     if (table_ != nullptr) PageTextPut("&nbsp;");
     return;
   }
-  text_right_ = 0;
-  for (const DocLine* any = line; any != nullptr; any = DocLineNext(*any)) {
-    text_right_ = std::max(text_right_, any->right);
-  }
-  is_verse_ = IsVerse();
+  FindLineEnds();
   for (; line != nullptr; line = DocLineNext(*line)) {
     Row row = RowOf(*line);
     if (row_table_ && row.block == nullptr) EndRowTable();
@@ -349,27 +346,40 @@ void HtmlZoneWriter::HtmlLinesWrite() {
   PageTextPut("\n");
 }
 
-// Whether lines begin with capitals, whatever stands before them.
-bool HtmlZoneWriter::IsVerse() const {
+// Verses begin with capitals, whatever stands before them, and the entries of a list end anywhere.
+void HtmlZoneWriter::FindLineEnds() {
   constexpr int kFewestLines = 3;
-  int lines = 0, capitals = 0;
+  constexpr size_t kManyLines = 10;  // among them may be a head that sticks out
+  EngineVector<int32_t> rights;
+  for (const DocLine* line = DocLineFirst(*zone_); line != nullptr; line = DocLineNext(*line)) {
+    rights.push_back(line->right);
+  }
+  const auto widest = rights.begin() + (rights.size() < kManyLines ? 0 : 1);
+  std::ranges::nth_element(rights, widest, std::greater());
+  text_right_ = *widest;
+  int lines = 0, capitals = 0, short_lines = 0;  // of those that go on with a paragraph
   for (const DocLine* line = DocLineFirst(*zone_); line != nullptr; line = DocLineNext(*line)) {
     const DocLine* const above = DocLinePrev(*line);
     const bool goes_on = above != nullptr && (above->flags & kParagraphEnds) == 0;
     if (!goes_on || LineSmallLetterCount(*line) == 0) continue;
     ++lines;
     capitals += CharClassTest(LineCharacters(*line).front().code, kCapital);
+    short_lines += HasRoom(*above);
   }
-  return lines >= kFewestLines && 4 * capitals >= 3 * lines;
+  is_verse_ = lines >= kFewestLines && 4 * capitals >= 3 * lines;
+  is_list_ = lines >= kFewestLines && 2 * short_lines > lines;
 }
 
-// Whether a line within a paragraph ends though there is room for the next word. Typists leave
-// some.
-bool HtmlZoneWriter::IsBrokenOff(const DocLine& line) const {
-  if (DocLineNextActive(line) == nullptr) return false;
+// For the next line's first word. Typists leave some.
+bool HtmlZoneWriter::HasRoom(const DocLine& line) const {
   const DocFont& font = DocFontOrDefault(line.main_font);
   const int32_t spare_characters = font.pitch < 0 ? 1 : 8;
-  return is_verse_ || LineFitWidth(line) + spare_characters * font.char_width / 100 < text_right_;
+  return LineFitWidth(line) + spare_characters * font.char_width / 100 < text_right_;
+}
+
+// Within a paragraph.
+bool HtmlZoneWriter::EndsOnPurpose(const DocLine& line) const {
+  return DocLineNextActive(line) != nullptr && (is_verse_ || (is_list_ && HasRoom(line)));
 }
 
 HtmlZoneWriter::Row HtmlZoneWriter::RowOf(const DocLine& line) const {
@@ -460,7 +470,7 @@ void HtmlZoneWriter::EndLine(const DocLine& line, const Row& row, bool is_joined
     text_.HtmlDivClose();
   } else if (!is_joined) {
     text_.PutSpace();
-    if (!row.IsTable() && IsBrokenOff(line)) PageTextPut("<BR>\n");
+    if (!row.IsTable() && EndsOnPurpose(line)) PageTextPut("<BR>\n");
   }
   if (is_label_table_open_ && text_.NeedsDiv()) EndLabelTable();
   if (row.block == nullptr) {

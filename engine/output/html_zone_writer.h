@@ -53,8 +53,9 @@ class HtmlZoneWriter {
 
   // Lines.
   void HtmlLinesWrite();
-  bool IsVerse() const;
-  bool IsBrokenOff(const DocLine& line) const;
+  void FindLineEnds();
+  bool HasRoom(const DocLine& line) const;
+  bool EndsOnPurpose(const DocLine& line) const;
   Row RowOf(const DocLine& line) const;
   void StartRowTable(const DocLine& first);
   void EndRowTable();
@@ -90,8 +91,8 @@ class HtmlZoneWriter {
 
   const DocZone* zone_ = nullptr;
   int32_t origin_x_ = 0, origin_y_ = 0;  // of its lines
-  int32_t text_right_ = 0;               // where its widest line ends
-  bool is_verse_ = false;
+  int32_t text_right_ = 0;               // where its wide lines end
+  bool is_verse_ = false, is_list_ = false;
   std::optional<HtmlRowTable> row_table_;   // that is open
   EngineVector<int32_t> row_table_places_;  // where its columns begin, and the last one ends
   bool is_row_cell_open_ = false;
