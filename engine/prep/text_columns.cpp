@@ -161,23 +161,44 @@ bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns)
   return 3 * column.size() < std::ranges::max(columns, {}, &TextColumn::size).size();
 }
 
-// An index, or another list that is in order. Lines that go on with an entry tell nothing about the
-// order. They are indented, or come after a full line.
+bool IsIndented(const TextCell& line, const TextColumn& column) {
+  return 2 * (line.box.left - column.box.left) > column.letter_size;
+}
+
+// Lines that go on with an entry, or name a part of it, begin at one place to the right of others.
+bool HasSubentries(const TextColumn& column) {
+  constexpr ptrdiff_t kFewest = 3;
+  EngineVector<int32_t> lefts;
+  for (const TextCell& line : column.lines) {
+    if (IsIndented(line, column)) lefts.push_back(line.box.left);
+  }
+  const ptrdiff_t count = std::ssize(lefts);
+  if (column.holds_figures || count < kFewest || 8 * count < column.size()) return false;
+  const int32_t usual = Median(lefts);
+  const auto is_usual = [&](int32_t left) {
+    return 4 * std::abs(left - usual) <= column.letter_size;
+  };
+  return AreMost(std::ranges::count_if(lefts, is_usual), count);
+}
+
+// An index, or another list that is in order. The cells of a table hardly have subentries in all
+// columns. Lines that go on with an entry tell nothing about the order. They are indented, or come
+// after a full line.
 bool AreOneList(const EngineVector<TextColumn>& columns) {
-  bool hold_references = true;
+  bool hold_references = true, have_subentries = true;
   EngineVector<FirstLetters> first_letters;
   for (const TextColumn& column : columns) {
     if (IsSparse(column, columns)) continue;
     hold_references &= column.holds_references;
+    have_subentries &= HasSubentries(column);
     FirstLetters& letters = first_letters.emplace_back();
     for (ptrdiff_t i = 0; i < column.size(); ++i) {
       const TextCell& line = column.lines[i];
-      const bool is_indented = 2 * (line.box.left - column.box.left) > column.letter_size;
-      const bool goes_on = i > 0 && column.IsFull(i - 1);
-      if (!is_indented && !goes_on) letters.push_back(line.first_letter);
+      const bool goes_on = IsIndented(line, column) || (i > 0 && column.IsFull(i - 1));
+      if (!goes_on) letters.push_back(line.first_letter);
     }
   }
-  return hold_references || IsSortedList(first_letters);
+  return hold_references || have_subentries || IsSortedList(first_letters);
 }
 
 // How short lines side by side are read. Where their places don't tell, the rows may.

@@ -92,6 +92,10 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
             "Adair, Henry\n   baker\nBerg, Peter\nBell, Ivan\n   miller\nBaker, Joan\n   "
             "carter"),
        false},
+      {"entries and their parts",
+       Draw("Ropes\n   long\n   short\nSails\n   main\nBoathook\n   broken",
+            "Tools\n   saw\nNails\n   iron\n   brass\nWhite paint\n   half full"),
+       false},
       {"terms and what they mean",
        Draw("Anchor\nBow\nCleat\n\nDeck\nGalley",
             "a heavy iron that keeps a ship where it is\nthe front of a ship\n"
