@@ -66,6 +66,10 @@ TEST_F(Paragraphs, AreSetApart) {
       {"what only seems to be a new paragraph", {"A/b.|c/d|"}, "A/b./c/d/"},
       {"a column that runs on", {"A/b|", "c/d|"}, "A/b/c/d/"},
       {"one that doesn't", {"A/b.|", "c/d|"}, "A/b.//c/d/"},
+      {"a column that ends behind a first line", {"A/b.|C|", "d/e.|"}, "A/b.//C/d/e./"},
+      {"a column that begins with a last line", {"A/b|", "c.|D/e|"}, "A/b/c.//D/e/"},
+      {"a column that begins with a name", {">A/b|", "C/d.|>E/f.|"}, "A/b/C/d.//E/f./"},
+      {"a stanza whose even lines are indented", {"A/>B|C/>D=E/>F|G/>H|"}, "A/B/C/D//E/F/G/H/"},
       {"short zones", {"A|", "b|"}, "A//b/"},
       {"cells of a table", {"A|", "B|"}, "A/B/", 'c'},
   };

@@ -15,17 +15,21 @@
 namespace dorvane {
 namespace {
 
-// Dots and dashes are solid, and not narrow as the letter l.
-bool MayBeDot(const ShapeBox& shape, Pix* ink) {
+// Dots and dashes aren't narrow as the letter l.
+bool MayBeDot(const ShapeBox& shape) {
   constexpr int32_t kHighest = 50;
+  return shape.height <= kHighest && 3 * (shape.width + 1) >= 2 * shape.height;
+}
+
+// But for the corners of small round dots.
+bool IsSolid(const ShapeBox& shape, Pix* ink) {
   const auto& [left, top, width, height] = shape;
-  if (height > kHighest || 3 * (width + 1) < 2 * height) return false;
   int32_t pixels = 0;
   for (int32_t y = top; y < top + height; ++y) {
     const l_uint32* row = PixRow(ink, y);
     for (int32_t x = left; x < left + width; ++x) pixels += GET_DATA_BIT(row, x) != 0;
   }
-  return 10 * pixels >= 7 * width * height;
+  return 3 * pixels >= 2 * width * height;
 }
 
 bool AreInRow(const ShapeBox& a, const ShapeBox& b) {
@@ -33,20 +37,22 @@ bool AreInRow(const ShapeBox& a, const ShapeBox& b) {
   return std::abs(a.height - b.height) <= tolerance && std::abs(a.top - b.top) <= tolerance;
 }
 
-// Tables of contents have more dots than letters. `shapes` go from left to right.
+// Tables of contents have more dots than letters. Most are solid, but worn ones may not be.
+// `shapes` go from left to right.
 std::vector<ShapeBox> WithoutLeaders(const std::vector<ShapeBox>& shapes, Pix* ink) {
   constexpr int32_t kFewest = 10, kWidestStep = 10;
   constexpr size_t kNone = SIZE_MAX;
   struct Dot {
     ShapeBox box;
     size_t before = kNone;  // the next one to the left
-    int32_t count = 1;      // up to here
+    int32_t count = 1;      // up to here; likewise the solid ones
+    int32_t solid = 0;
     bool is_of_leader = false;
   };
   std::vector<Dot> dots;
   std::vector<ShapeBox> others;
   for (const ShapeBox& shape : shapes) {
-    if (!MayBeDot(shape, ink)) {
+    if (!MayBeDot(shape)) {
       others.push_back(shape);
       continue;
     }
@@ -56,13 +62,16 @@ std::vector<ShapeBox> WithoutLeaders(const std::vector<ShapeBox>& shapes, Pix* i
       if (!AreInRow(shape, dots[i].box)) continue;
       dot.before = i;
       dot.count = dots[i].count + 1;
+      dot.solid = dots[i].solid;
       break;
     }
+    dot.solid += IsSolid(shape, ink);
     dots.push_back(dot);
   }
   for (size_t i = dots.size(); i-- > 0;) {
-    const Dot& dot = dots[i];
-    if (dot.count < kFewest && !dot.is_of_leader) {
+    Dot& dot = dots[i];
+    dot.is_of_leader |= dot.count >= kFewest && 2 * dot.solid >= dot.count;
+    if (!dot.is_of_leader) {
       others.push_back(dot.box);
     } else if (dot.before != kNone) {
       dots[dot.before].is_of_leader = true;

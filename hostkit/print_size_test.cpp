@@ -33,5 +33,25 @@ TEST(PrintSize, IsThatOfTheLettersBesideLeaders) {
   }
 }
 
+// The corners of round dots are white, and worn ones have holes.
+TEST(PrintSize, IsNotThatOfRoundOrWornDots) {
+  constexpr int kHeight = 24;
+  const PixPointer ink = Checked(pixCreate(2000, 1000, 1));
+  for (int top = 100; top < 900; top += 50) {
+    for (int left = 100; left < 200; left += 20) {
+      Fill(ink.get(), left, top, 15, kHeight);
+      Fill(ink.get(), left + 3, top + 3, 9, kHeight - 6, PIX_CLR);
+    }
+    for (int left = 230; left < 1780; left += 14) {
+      const int dot = top + kHeight - 6;
+      Fill(ink.get(), left + 2, dot, 2, 6);
+      Fill(ink.get(), left + 1, dot + 1, 4, 4);
+      Fill(ink.get(), left, dot + 2, 6, 2);
+      if (left % 3 == 0) Fill(ink.get(), left + 2, dot + 2, 2, 2, PIX_CLR);
+    }
+  }
+  EXPECT_EQ(MeasurePrint(ShapeBoxes(ink.get()), ink.get()).text, kHeight);
+}
+
 }  // namespace
 }  // namespace dorvane

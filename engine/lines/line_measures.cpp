@@ -1,6 +1,7 @@
 #include "engine/lines/line_measures.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 
 #include "engine/runtime/engine_vector.h"
@@ -68,15 +69,24 @@ Body BodyOf(Fragment& fragment) {
   return body;
 }
 
-// Dots and accents don't say how tall letters are, however many there are. In a line with a leader
-// most fragments are its dots, and the tallest ones tell.
-int32_t LargestMark(const Histogram& heights, int32_t median) {
+// How high the dots of a leader are, where they are most of the line; else 0.
+int32_t LeaderHeight(const LineRecord& line) {
+  int32_t dots = 0, largest = 0, tallest = 0;
+  for (const SmartFragmentPointer& fragment : line.main) {
+    const int32_t width = fragment->box.Width(), height = fragment->box.Height();
+    tallest = std::max(tallest, height);
+    const bool is_round = 3 * std::abs(width - height) <= height + 1;
+    if (!is_round || 3 * int64_t{fragment->pixel_count} < 2 * int64_t{width} * height) continue;
+    ++dots;
+    largest = std::max(largest, height);
+  }
+  return 2 * dots > std::ssize(line.main) && 2 * largest < tallest ? largest : 0;
+}
+
+// Dots and accents don't say how tall letters are, however many there are.
+int32_t LargestMark(const LineRecord& line, int32_t median) {
   constexpr int32_t kFourPoints = 4 * 300 / 72;
-  constexpr uint32_t kFewestLetters = 3;
-  int32_t tall = heights.highest;
-  while (tall > median && HistogramSumRange(heights, tall, -1) < kFewestLetters) --tall;
-  if (tall > 3 * median) return std::max(tall / 3, median);
-  return std::max(std::min(median / 4, kFourPoints), 5);
+  return std::max({LeaderHeight(line), std::min(median / 4, kFourPoints), 5});
 }
 
 // When the fragment that a word starts with leaves the line, the word starts with the next one, or
@@ -113,7 +123,7 @@ void LineComputeReferences(LineRecord& line) {
   references.bottom = line.box.bottom;
   references.median_height = HistogramPercentileCount(heights, 50);
 
-  const int32_t small = LargestMark(heights, references.median_height);
+  const int32_t small = LargestMark(line, references.median_height);
   for (SmartFragmentPointer& fragment : line.main) {
     const int32_t fragment_height = fragment->box.Height();
     if (fragment_height <= small) continue;

@@ -39,10 +39,12 @@ TEST(LineReferences, AreThoseOfTheLettersDrawn) {
 }
 
 TEST(LineReferences, AreThoseOfTheLettersBesideALeader) {
+  const std::vector<int> letters = {0, 30, 60, 2900, 2930}, few_letters = {0, 30};
   for (const int dot : {6, 9, 12}) {
     LineRecord line;
-    for (const int left : {0, 30, 60, 2900, 2930})
+    for (const int left : dot == 6 ? few_letters : letters) {
       line.main.push_back(Solid({left, 0, left + 20, 39}));
+    }
     for (int left = 100; left < 2880; left += 25) {
       line.main.push_back(Solid({left, 40 - dot, left + dot - 1, 39}));
     }

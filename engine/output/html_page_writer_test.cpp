@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <vector>
 
 #include "engine/document/page_document.h"
 #include "engine/output/html_parts.h"
 #include "engine/runtime/settings.h"
+#include "testkit/character_set_writer.h"
 #include "testkit/page_text_taken.h"
 #include "testkit/page_writer_fixture.h"
 #include "testkit/told_page.h"
@@ -33,6 +35,15 @@ class HtmlPageWriterTest : public testkit::PageWriterFixture {
   static void SetNames(PropertyRequests names) { ASSERT_EQ(SettingsSetList(names), 0); }
   static DocZone& Zone(int id) { return *DocZoneById(CurrentDocument().page, id); }
 };
+
+void LoadAlphabet() {
+  std::vector<testkit::CharacterRow> alphabet;
+  for (int letter = 'a'; letter <= 'z'; ++letter) {
+    alphabet.push_back({.code = letter});
+    alphabet.push_back({.code = letter - 'a' + 'A', .char_class = kCapital});
+  }
+  ASSERT_TRUE(testkit::LoadCharacters(alphabet));
+}
 
 bool Contains(const std::string& text, const std::string& part) {
   return text.find(part) != std::string::npos;
@@ -130,6 +141,7 @@ TEST_F(HtmlPageWriterTest, RowsOfSmallTables) {
   Finalise();
   DocLine* const labelled = Zone(1).lines.first;
   labelled->label_white = labelled->whites.first;
+  labelled->flags |= kParagraphEnds;
   DocLine* const centred = labelled->next;
   centred->flags |= kLineCentred | kParagraphEnds;
   DocLine* const first = centred->next;
@@ -155,14 +167,68 @@ TEST_F(HtmlPageWriterTest, RowsOfSmallTables) {
       WriteBody(),
       std::string(kSmallTable) +
           "<COLGROUP>\n<COL style=\"width: 28pt\">\n<COL style=\"width: 11pt\">\n</COLGROUP>\n"
-          "<TR>\n\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"middle\" "
+          "<TR>\n\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"top\" "
           "style=\"width:28pt\">\n<DIV CLASS=f0>\n1. </DIV>\n</TD>\n"
           "\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"middle\">\n"
-          "<DIV CLASS=f0>\nab </DIV>\n</TD>\n</TR>\n</TABLE>\n"
+          "<DIV CLASS=f0>\nab</DIV>\n</TD>\n</TR>\n</TABLE>\n"
           "<DIV CLASS=f0>\n<CENTER>\nc</CENTER>\n</DIV>\n" +
           kSmallTable + columns + row("d", "7") + row("e", "8") +
           "</TABLE>\n<DIV CLASS=f0>\nf \n</DIV>\n");
   Zone(1).blocks = nullptr;
+}
+
+TEST_F(HtmlPageWriterTest, TheParagraphOfALabelStandsBesideIt) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140).Word("1.").Gap(60).Word("di").Token('H').EndLine();
+  page.Line(1, 180, 80).Word("vided").EndLine();
+  page.Line(1, 220).Word("e").EndLine().End();
+  Finalise();
+  DocLine* const first = Zone(1).lines.first;
+  first->label_white = first->whites.first;
+  first->next->flags |= kParagraphEnds;
+  const std::string body = WriteBody();
+  EXPECT_PRED2(Contains, body, "\n1. </DIV>\n</TD>\n");
+  EXPECT_PRED2(Contains, body, "\ndivided</DIV>\n</TD>\n</TR>\n</TABLE>\n<DIV CLASS=f0>\ne ");
+}
+
+// Where most lines end though the next word would fit, they're those of a list. Beside a picture
+// some lines of prose do, too.
+TEST_F(HtmlPageWriterTest, EntriesOfAListKeepTheirLines) {
+  LoadAlphabet();
+  const std::string full(30, 'a');
+  for (const bool is_list : {true, false}) {
+    ToldPage page;
+    page.Zone(1, {100, 100, 900, 900});
+    int row = 100;
+    for (const std::string& text :
+         {full, std::string("b"), std::string("c"), is_list ? "d" : full, is_list ? "e" : full}) {
+      page.Line(1, row += 40).Word(text).EndLine();
+    }
+    page.End();
+    Finalise();
+    const std::string body = WriteBody();
+    EXPECT_EQ(Contains(body, " b <BR>\nc <BR>\nd <BR>\ne "), is_list) << body;
+    EXPECT_EQ(Contains(body, "<BR>"), is_list) << body;
+  }
+  CharacterSetsFree();
+}
+
+// The second line begins below the second word.
+TEST_F(HtmlPageWriterTest, VersesKeepTheirLines) {
+  LoadAlphabet();
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  for (int row = 0; row < 4; ++row) {
+    page.Line(1, 140 + 40 * row).Word("Ab").Gap(10).Word("cdefgh").EndLine();
+  }
+  page.End();
+  Finalise();
+  DocLine* const first = Zone(1).lines.first;
+  first->label_white = first->whites.first;
+  EXPECT_EQ(WriteBody(),
+            "<DIV CLASS=f0>\nAb cdefgh <BR>\nAb cdefgh <BR>\nAb cdefgh <BR>\nAb cdefgh \n</DIV>\n");
+  CharacterSetsFree();
 }
 
 // Each row is a block of its own. One has an empty cell, which its block knows nothing of.
@@ -265,6 +331,20 @@ TEST_F(HtmlPageWriterTest, Tables) {
       "\n<TD COLSPAN=1 ROWSPAN=1 align=\"left\" valign=\"top\" style=\"width:100pt\">\n"
       "<DIV CLASS=f0 style=\"font-size: 8pt\">\na \n</DIV>\n</TD>\n</TR>\n</TABLE>\n"
       "<DIV CLASS=f0>\nb \n</DIV>\n");
+}
+
+// As below a heading that was parted from its text.
+TEST_F(HtmlPageWriterTest, AZoneWithoutAColumnStandsBelowTheOthers) {
+  ToldPage page;
+  for (const int zone : {1, 2}) {
+    page.Zone(zone, {100, 100 * zone, 900, 100 * zone + 90});
+    page.Line(zone, 100 * zone + 40).Word("a").EndLine();
+  }
+  page.End();
+  Finalise();
+  Zone(1).column_index = 0;
+  Zone(1).layout_flags |= kGroupStart;
+  EXPECT_TRUE(WriteBody().ends_with("</TABLE>\n<DIV CLASS=f0>\na \n</DIV>\n"));
 }
 
 TEST_F(HtmlPageWriterTest, ColumnsAndPictures) {

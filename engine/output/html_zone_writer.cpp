@@ -1,11 +1,13 @@
 #include "engine/output/html_zone_writer.h"
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 #include <optional>
 
 #include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
+#include "engine/document/word_patterns.h"
 #include "engine/output/html_parts.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/plain_text_characters.h"
@@ -126,6 +128,20 @@ int32_t HtmlIndent(int32_t distance, const DocLine& line) {
   return distance > 2 * LineHeight(line.main_font) ? HtmlPoints(distance) : 0;
 }
 
+// The first word of a verse may be taken for a label where the next line begins below the second
+// one.
+bool HasLabel(const DocLine& line) {
+  constexpr int32_t kWideGap = 8;  // quarter characters
+  const WhiteMarkup* const white = line.label_white;
+  if (white == nullptr || white->position <= line.first_position ||
+      white->position > line.last_position) {
+    return false;
+  }
+  const auto label = ZoneCharacters(*line.zone, line.first_position, white->position - 1);
+  return ToQuarterChars(white->end - white->start, line.main_font) > kWideGap ||
+         ClassifyWordPattern(label) != WordPattern::kNone;
+}
+
 void HtmlBreaks(const DocLine& line) {
   constexpr int32_t kMost = 3;
   const DocLine* const next = DocLineNext(line);
@@ -154,6 +170,8 @@ void HtmlZoneWriter::HtmlZoneWrite(const DocZone& zone, HtmlPageEntry* entry) {
   origin_y_ = document.page.are_lines_relative ? zone.text_box.top : 0;
   if (entry != nullptr && entry->title.empty()) TakeTitle(*entry);
 
+  const bool is_in_columns = zone.column_index != kDocUnset;
+  if (table_ == nullptr && is_column_table_open_ && !is_in_columns) EndColumns();
   if (table_ == nullptr && has_columns_ && zone.HasLayoutFlags(kGroupStart)) StartColumns(zone);
   if (table_ == nullptr && is_column_due_) StartColumn(zone.column_index);
   const bool is_cell = zone.HasLayoutFlags(kTableCell) && zone.table != nullptr;
@@ -311,18 +329,57 @@ void HtmlZoneWriter::HtmlLinesWrite() {
     if (table_ != nullptr) PageTextPut("&nbsp;");
     return;
   }
+  FindLineEnds();
   for (; line != nullptr; line = DocLineNext(*line)) {
     Row row = RowOf(*line);
     if (row_table_ && row.block == nullptr) EndRowTable();
+    if (is_label_table_open_ && row.IsTable()) EndLabelTable();
     StartRow(*line, row);
     StartLineText(*line, row);
     const bool is_joined = !HtmlLineWrite(*line, row);
     EndLine(*line, row, is_joined);
   }
   if (row_table_) EndRowTable();
+  if (is_label_table_open_) EndLabelTable();
   if (lines_beside_initial_ > 0) HtmlPageTableClose();
   lines_beside_initial_ = 0;
   PageTextPut("\n");
+}
+
+// Verses begin with capitals, whatever stands before them, and the entries of a list end anywhere.
+void HtmlZoneWriter::FindLineEnds() {
+  constexpr int kFewestLines = 3;
+  constexpr size_t kManyLines = 10;  // among them may be a head that sticks out
+  EngineVector<int32_t> rights;
+  for (const DocLine* line = DocLineFirst(*zone_); line != nullptr; line = DocLineNext(*line)) {
+    rights.push_back(line->right);
+  }
+  const auto widest = rights.begin() + (rights.size() < kManyLines ? 0 : 1);
+  std::ranges::nth_element(rights, widest, std::greater());
+  text_right_ = *widest;
+  int lines = 0, capitals = 0, short_lines = 0;  // of those that go on with a paragraph
+  for (const DocLine* line = DocLineFirst(*zone_); line != nullptr; line = DocLineNext(*line)) {
+    const DocLine* const above = DocLinePrev(*line);
+    const bool goes_on = above != nullptr && (above->flags & kParagraphEnds) == 0;
+    if (!goes_on || LineSmallLetterCount(*line) == 0) continue;
+    ++lines;
+    capitals += CharClassTest(LineCharacters(*line).front().code, kCapital);
+    short_lines += HasRoom(*above);
+  }
+  is_verse_ = lines >= kFewestLines && 4 * capitals >= 3 * lines;
+  is_list_ = lines >= kFewestLines && 2 * short_lines > lines;
+}
+
+// For the next line's first word. Typists leave some.
+bool HtmlZoneWriter::HasRoom(const DocLine& line) const {
+  const DocFont& font = DocFontOrDefault(line.main_font);
+  const int32_t spare_characters = font.pitch < 0 ? 1 : 8;
+  return LineFitWidth(line) + spare_characters * font.char_width / 100 < text_right_;
+}
+
+// Within a paragraph.
+bool HtmlZoneWriter::EndsOnPurpose(const DocLine& line) const {
+  return DocLineNextActive(line) != nullptr && (is_verse_ || (is_list_ && HasRoom(line)));
 }
 
 HtmlZoneWriter::Row HtmlZoneWriter::RowOf(const DocLine& line) const {
@@ -333,10 +390,7 @@ HtmlZoneWriter::Row HtmlZoneWriter::RowOf(const DocLine& line) const {
       if (is_in) return {.block = block};
     }
   }
-  const WhiteMarkup* const label = line.label_white;
-  const bool has_label = label != nullptr && line.first_position < label->position &&
-                         label->position <= line.last_position;
-  return {.split = has_label ? label : nullptr};
+  return {.split = HasLabel(line) ? line.label_white : nullptr};
 }
 
 // All lines in blocks that follow one another are one table.
@@ -369,13 +423,13 @@ void HtmlZoneWriter::StartRow(const DocLine& line, Row& row) {
   if (row.split != nullptr) {
     const int32_t widths[] = {HtmlPoints(row.split->end - ZoneLeft()),
                               HtmlPoints(line.right - row.split->end)};
-    HtmlTableOpen({});
+    // Only a paragraph needs a width, at which its lines break.
+    const bool is_paragraph = (line.flags & kParagraphEnds) == 0;
+    HtmlTableOpen({.width = is_paragraph ? std::optional(widths[0] + widths[1]) : std::nullopt});
     HtmlColGroup(widths);
     PageTextPut("<TR>\n");
-    HtmlCellOpen({.vertical = "middle",
-                  .width = widths[0],
-                  .indent = HtmlIndent(line.left - ZoneLeft(), line)});
-    is_row_cell_open_ = true;
+    HtmlCellOpen({.width = widths[0], .indent = HtmlIndent(line.left - ZoneLeft(), line)});
+    is_row_cell_open_ = is_label_table_open_ = true;
     return;
   }
   if (!row_table_) StartRowTable(line);
@@ -416,13 +470,14 @@ void HtmlZoneWriter::EndLine(const DocLine& line, const Row& row, bool is_joined
     text_.HtmlDivClose();
   } else if (!is_joined) {
     text_.PutSpace();
+    if (!row.IsTable() && EndsOnPurpose(line)) PageTextPut("<BR>\n");
   }
-  if (!row.IsTable()) {
+  if (is_label_table_open_ && text_.NeedsDiv()) EndLabelTable();
+  if (row.block == nullptr) {
     HtmlBreaks(line);
   } else if (!HasFixedPlaces()) {
     EndRowCell();
     PageTextPut("</TR>\n");
-    if (row.split != nullptr) PageTextPut("</TABLE>\n");
   }
 }
 
@@ -515,6 +570,12 @@ void HtmlZoneWriter::EndRowCell() {
   text_.HtmlDivClose();
   if (is_row_cell_open_) PageTextPut("</TD>\n");
   is_row_cell_open_ = false;
+}
+
+void HtmlZoneWriter::EndLabelTable() {
+  EndRowCell();
+  PageTextPut("</TR>\n</TABLE>\n");
+  is_label_table_open_ = false;
 }
 
 // `x` as the line counts it. Text stands on its baseline, DIVs hang from their upper edge.

@@ -32,7 +32,7 @@ class HtmlZoneWriter {
     bool IsTable() const { return block != nullptr || split != nullptr; }
 
     const LineBlock* block = nullptr;    // whose columns the line has, or
-    const WhiteMarkup* split = nullptr;  // where it divides into two cells
+    const WhiteMarkup* split = nullptr;  // behind a label, with its paragraph in the second cell
     int column = 0;  // of the block: where the text is; of the row table: the next one
   };
 
@@ -53,6 +53,9 @@ class HtmlZoneWriter {
 
   // Lines.
   void HtmlLinesWrite();
+  void FindLineEnds();
+  bool HasRoom(const DocLine& line) const;
+  bool EndsOnPurpose(const DocLine& line) const;
   Row RowOf(const DocLine& line) const;
   void StartRowTable(const DocLine& first);
   void EndRowTable();
@@ -63,6 +66,7 @@ class HtmlZoneWriter {
   void StartTextBehind(const WhiteMarkup& white, const DocLine& line, Row& row);
   void OpenRowTableCell(const HtmlRowTable::Cell& cell, Row& row);
   void EndRowCell();
+  void EndLabelTable();
   int32_t ZoneLeft() const { return zone_->line_left - origin_x_; }  // as lines count it
   void OpenTextAt(int32_t font, int32_t x, const DocLine& line, int32_t height_font);
 
@@ -86,10 +90,13 @@ class HtmlZoneWriter {
   int cells_in_row_ = 0;
 
   const DocZone* zone_ = nullptr;
-  int32_t origin_x_ = 0, origin_y_ = 0;     // of its lines
+  int32_t origin_x_ = 0, origin_y_ = 0;  // of its lines
+  int32_t text_right_ = 0;               // where its wide lines end
+  bool is_verse_ = false, is_list_ = false;
   std::optional<HtmlRowTable> row_table_;   // that is open
   EngineVector<int32_t> row_table_places_;  // where its columns begin, and the last one ends
   bool is_row_cell_open_ = false;
+  bool is_label_table_open_ = false;  // as long as the paragraph beside the label goes on
   int32_t lines_beside_initial_ = 0;  // still to come; 0: no table for them is open
 };
 

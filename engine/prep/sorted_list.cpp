@@ -53,6 +53,8 @@ class LetterLook {
 
 bool IsSortedList(const EngineVector<FirstLetters>& columns) {
   constexpr int kFewestAlike = 3;
+  constexpr int kOrder = 6;       // names in their order beside other words reach half of it
+  constexpr ptrdiff_t kNearest = 1, kNear = 3, kLongList = 30;
   EngineVector<LetterLook> known;
   int alike = 0, scattered = 0;
   bool changes = false;  // within a column: that of "the house, the key" doesn't
@@ -60,7 +62,10 @@ bool IsSortedList(const EngineVector<FirstLetters>& columns) {
     for (Fragment* const letter : column) {
       const LetterLook look(*letter);
       const auto is_like = [&look](const LetterLook& other) { return look.IsLike(other); };
-      if (!known.empty() && is_like(known.back())) {
+      // A worn letter may look unlike its neighbour. Short lists have letters alike by chance.
+      const ptrdiff_t near = std::ssize(known) < kLongList ? kNearest : kNear;
+      const auto first = known.end() - std::min(std::ssize(known), near);
+      if (std::any_of(first, known.end(), is_like)) {
         ++alike;
       } else {
         scattered += std::ranges::any_of(known, is_like);
@@ -70,7 +75,7 @@ bool IsSortedList(const EngineVector<FirstLetters>& columns) {
     }
   }
   const bool is_marked = alike + 1 == std::ssize(known);  // with the same sign at each entry
-  return alike >= kFewestAlike && (is_marked || (changes && alike > 12 * scattered));
+  return alike >= kFewestAlike && (is_marked || (changes && alike > kOrder * scattered));
 }
 
 }  // namespace dorvane

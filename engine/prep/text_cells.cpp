@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <functional>
 #include <iterator>
+#include <span>
 
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/median.h"
@@ -17,6 +18,22 @@ int32_t SizeOf(EngineVector<int32_t> heights) {
   const auto high = heights.begin() + std::ssize(heights) / 10;
   std::ranges::nth_element(heights, high, std::greater());
   return 4 * *high / 3;
+}
+
+EngineVector<int32_t> HeightsOf(std::span<const Rect> letters) {
+  EngineVector<int32_t> heights;
+  for (const Rect& letter : letters) heights.push_back(letter.Height());
+  return heights;
+}
+
+// Points and commas are low, and a sign of money may reach above the digits.
+bool IsFigure(std::span<const Rect> letters) {
+  EngineVector<int32_t> heights = HeightsOf(letters);
+  std::ranges::sort(heights, std::greater());
+  const bool has_sign = heights.size() > 1 && 10 * heights[0] <= 13 * heights[1];
+  const int32_t digit = heights[has_sign ? 1 : 0];
+  return std::ranges::none_of(
+      heights, [digit](int32_t height) { return 2 * height >= digit && 8 * height < 7 * digit; });
 }
 
 // Parts a line at its wide gaps.
@@ -33,7 +50,7 @@ class CellMaker {
       const Rect& box = (*fragment)->box;
       const bool starts_word = word != line.word_starts.end() && *word == fragment;
       if (starts_word) ++word;
-      if (heights_.empty() || box.left - cell_.box.right > wide_gap) {
+      if (letters_.empty() || box.left - cell_.box.right > wide_gap) {
         Finish();
         cell_ = TextCell();
         cell_.zone = zone;
@@ -41,32 +58,35 @@ class CellMaker {
         cell_.box = box;
         cell_.first_letter = fragment->get();
       }
-      cell_.words += starts_word || heights_.empty();
+      if (starts_word || letters_.empty()) {
+        ++cell_.words;
+        last_word_ = letters_.size();
+      }
       BoxUnion(cell_.box, box);
       if (cell_.words == 1) BoxUnion(cell_.first_word, box);
-      heights_.push_back(box.Height());
+      letters_.push_back(box);
     }
     Finish();
   }
 
  private:
   void Finish() {
-    if (heights_.empty()) return;
-    cell_.size = SizeOf(heights_);
-    cell_.is_figure = IsFigure();
+    if (letters_.empty()) return;
+    cell_.size = SizeOf(HeightsOf(letters_));
+    cell_.is_figure = IsFigure(letters_);
     cell_.ends_in_colon = EndsInColon();
+    cell_.ends_in_reference = EndsInReference();
     cells_.push_back(cell_);
-    heights_.clear();
+    letters_.clear();
   }
 
-  // Points and commas are low, and a sign of money may reach above the digits.
-  bool IsFigure() {
-    std::ranges::sort(heights_, std::greater());
-    const bool has_sign = heights_.size() > 1 && 10 * heights_[0] <= 13 * heights_[1];
-    const int32_t digit = heights_[has_sign ? 1 : 0];
-    return std::ranges::none_of(heights_, [digit](int32_t height) {
-      return 2 * height >= digit && 8 * height < 7 * digit;
-    });
+  // A number behind a comma, as "York, 12" has one and "York 12, 45".
+  bool EndsInReference() const {
+    const std::span<const Rect> word = std::span(letters_).subspan(last_word_);
+    if (last_word_ == 0 || !IsFigure(word)) return false;
+    const Rect &mark = letters_[last_word_ - 1], &digit = word.front();
+    const bool is_low = 2 * mark.Height() < digit.Height() && mark.bottom > digit.bottom;
+    return is_low && 2 * digit.Height() > cell_.size;
   }
 
   // Two dots, one above the other.
@@ -88,7 +108,8 @@ class CellMaker {
   const LineRecord& line_;
   TextCells& cells_;
   TextCell cell_;
-  EngineVector<int32_t> heights_;
+  EngineVector<Rect> letters_;
+  size_t last_word_ = 0;  // where it starts among the letters
 };
 
 bool IsPlainText(int zone) {
@@ -121,6 +142,7 @@ TextCells LinesOf(TextCells cells) {
     line.words += cell.words;
     line.is_figure = line.is_figure && cell.is_figure;
     line.ends_in_colon = cell.ends_in_colon;
+    line.ends_in_reference = cell.ends_in_reference;
   }
   std::ranges::stable_sort(lines, {}, [](const TextCell& line) { return line.box.top; });
   return lines;
@@ -170,11 +192,12 @@ TextColumn::TextColumn(TextCells all)
   constexpr double kLongLine = 15, kShortestProse = 12, kShortestVerse = 8;
   for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
-  ptrdiff_t figures = 0, colons = 0, words = 0, full = 0, justified = 0;
+  ptrdiff_t figures = 0, colons = 0, references = 0, words = 0, full = 0, justified = 0;
   int64_t width = 0;
   for (auto line = lines.begin(); line != lines.end(); ++line) {
     figures += line->is_figure;
     colons += line->ends_in_colon;
+    references += line->ends_in_reference;
     words += line->words;
     width += line->box.Width();
     justified += 4 * (box.Width() - line->box.Width()) <= letter_size;
@@ -187,6 +210,7 @@ TextColumn::TextColumn(TextCells all)
   length = static_cast<double>(width) / static_cast<double>(letter_size * size());
   holds_figures = 4 * figures >= 3 * size();
   holds_labels = 2 * colons > size();
+  holds_references = 5 * references > size();  // worn digits aren't known as such
   runs_on = 2 * full >= size();
   is_running =
       size() >= 3 && !StartsAlike() &&

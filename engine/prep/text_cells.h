@@ -23,6 +23,7 @@ struct TextCell {
   int32_t words = 0;
   bool is_figure = false;  // its letters are as high as one another, as those of numbers are
   bool ends_in_colon = false;
+  bool ends_in_reference = false;  // "York, 12", as in an index
 };
 using TextCells = EngineVector<TextCell>;
 
@@ -56,6 +57,7 @@ struct TextColumn {
   double length = 0;  // of a line, on average: both in letter sizes
   bool holds_figures = false;
   bool holds_labels = false;
+  bool holds_references = false;
   bool runs_on = false;         // many of its lines are full
   bool is_running = false;      // long lines, as those of prose
   bool holds_entries = false;   // short ones, unlike the lines of prose and verse

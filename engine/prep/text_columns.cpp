@@ -156,17 +156,49 @@ size_t PeriodOf(std::span<const TextColumn> table) {
   return table.size();
 }
 
-// Lines that go on with an entry tell nothing about the order.
+// A column in which few rows have an entry tells nothing about its kind.
+bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns) {
+  return 3 * column.size() < std::ranges::max(columns, {}, &TextColumn::size).size();
+}
+
+bool IsIndented(const TextCell& line, const TextColumn& column) {
+  return 2 * (line.box.left - column.box.left) > column.letter_size;
+}
+
+// Lines that go on with an entry, or name a part of it, begin at one place to the right of others.
+bool HasSubentries(const TextColumn& column) {
+  constexpr ptrdiff_t kFewest = 3;
+  EngineVector<int32_t> lefts;
+  for (const TextCell& line : column.lines) {
+    if (IsIndented(line, column)) lefts.push_back(line.box.left);
+  }
+  const ptrdiff_t count = std::ssize(lefts);
+  if (column.holds_figures || count < kFewest || 8 * count < column.size()) return false;
+  const int32_t usual = Median(lefts);
+  const auto is_usual = [&](int32_t left) {
+    return 4 * std::abs(left - usual) <= column.letter_size;
+  };
+  return AreMost(std::ranges::count_if(lefts, is_usual), count);
+}
+
+// An index, or another list that is in order. The cells of a table hardly have subentries in all
+// columns. Lines that go on with an entry tell nothing about the order. They are indented, or come
+// after a full line.
 bool AreOneList(const EngineVector<TextColumn>& columns) {
+  bool hold_references = true, have_subentries = true;
   EngineVector<FirstLetters> first_letters;
   for (const TextColumn& column : columns) {
+    if (IsSparse(column, columns)) continue;
+    hold_references &= column.holds_references;
+    have_subentries &= HasSubentries(column);
     FirstLetters& letters = first_letters.emplace_back();
     for (ptrdiff_t i = 0; i < column.size(); ++i) {
-      const bool goes_on = i > 0 && column.IsFull(i - 1);
-      if (!goes_on) letters.push_back(column.lines[i].first_letter);
+      const TextCell& line = column.lines[i];
+      const bool goes_on = IsIndented(line, column) || (i > 0 && column.IsFull(i - 1));
+      if (!goes_on) letters.push_back(line.first_letter);
     }
   }
-  return IsSortedList(first_letters);
+  return hold_references || have_subentries || IsSortedList(first_letters);
 }
 
 // How short lines side by side are read. Where their places don't tell, the rows may.
@@ -270,9 +302,11 @@ class PageColumns {
 
   bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 
-  // In large type, between two columns.
+  // In large type, between two columns. Labels in brackets are as high.
   static bool IsQuotationBeside(const TextColumn& quotation, const TextColumn& text) {
-    return 5 * quotation.letter_size > 7 * text.letter_size && quotation.size() < text.size();
+    constexpr double kLongestLabel = 3;
+    return quotation.length > kLongestLabel && 5 * quotation.letter_size > 7 * text.letter_size &&
+           quotation.size() < text.size();
   }
 
   static bool ShareRows(const TextColumn& a, const TextColumn& b) {
@@ -315,12 +349,12 @@ class PageColumns {
     return !IsQuotationBeside(column, table) && column.CountRowsWith(table) == column.size();
   }
 
-  // A column in which few rows have an entry tells nothing about its kind.
   bool Judge(const EngineVector<TextColumn>& columns) {
     if (columns.size() < 2) return false;
     const ReadingOrder order = OrderOfShortLines(columns);
-    const ptrdiff_t rows = std::ranges::max(columns, {}, &TextColumn::size).size();
-    const auto is_sparse = [rows](const TextColumn& column) { return 3 * column.size() < rows; };
+    const auto is_sparse = [&columns](const TextColumn& column) {
+      return IsSparse(column, columns);
+    };
     const Rect section = BoundsOf(columns);
     // One pair that belongs to a table tells about those that are alike.
     bool has_table = false;

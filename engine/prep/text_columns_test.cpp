@@ -81,6 +81,21 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
             "Cox, Henry\nDale, Nora\nDean, Alice\nFrost, Simon\nHale, Victor\nHart, Clara\nHart, "
             "Simon"),
        false},
+      {"an index",
+       Draw("Wells, 12\nYork, grammar school in, 3, 88-91\nAnglers, 140\nDeal, 7\nCork, 33\nLille, "
+            "9, 17\nTrams, 81",
+            "Kent, 5\nOban, 77\nRipon, letters from the bishop of, 16\nEly, 29\nHull, 46\nQuays, "
+            "114\nBoats, 3, 8"),
+       false},
+      {"a list with lines that go on",
+       Draw("Adams, Ann\n   mayor\nAllen, Tom\nAldous, Ida\n   clerk\nAbbot, Ruth\n   cook",
+            "Adair, Henry\n   baker\nBerg, Peter\nBell, Ivan\n   miller\nBaker, Joan\n   "
+            "carter"),
+       false},
+      {"entries and their parts",
+       Draw("Ropes\n   long\n   short\nSails\n   main\nBoathook\n   broken",
+            "Tools\n   saw\nNails\n   iron\n   brass\nWhite paint\n   half full"),
+       false},
       {"terms and what they mean",
        Draw("Anchor\nBow\nCleat\n\nDeck\nGalley",
             "a heavy iron that keeps a ship where it is\nthe front of a ship\n"
@@ -97,6 +112,22 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
                                      "needs a new wick and some good lamp oil\n"
                                      "kept under the bench of the larger boat"}},
                            .left = 100}}),
+       true},
+      {"clauses with high brackets",
+       testkit::DrawPage(
+           {.width = 480, .height = 220, .margin = 10, .dpi = 300},
+           {{.runs = {{"(a)\n\n(b)\n\n\n(c)\n\n(d)", {.points = 11.5}}},
+             .line_spacing = 1.2 / 1.15},
+            {.runs = {{"The tenant keeps the hedge in order and cuts it at least twice\n"
+                       "in each year.\n"
+                       "The landlord keeps the roof in repair and may come in for this\n"
+                       "purpose at any reasonable hour, but not before he has given\n"
+                       "notice of two days.\n"
+                       "Of all animals one dog may be kept, and no more than six hens\n"
+                       "in the yard.\n"
+                       "Any notice must be in writing and counts from the second day\n"
+                       "after it was posted."}},
+             .left = 40}}),
        true},
       {"rows of numbers",
        Draw("Alabama\nFlorida\nKentucky\nOhio",

@@ -238,7 +238,7 @@ PlaceStep StepInPlaces(const Character& from, const Character& to, double pitch)
 
 class TypedWords {
  public:
-  TypedWords(Characters& characters, std::span<const Blob* const> blobs);
+  TypedWords(std::span<Character> characters, std::span<const Blob* const> blobs);
 
   // Gives the characters of typed words this type, and places. Returns the pitch, 0 without any.
   double Mark(double& known_pitch, int type);
@@ -257,12 +257,12 @@ class TypedWords {
   double MisfitInPlaces(size_t character, double pitch) const;
   void Place(size_t first, size_t end, double pitch, int type);
 
-  Characters& characters_;
+  const std::span<Character> characters_;
   EngineVector<Step> steps_;  // to each character; that to the first one says nothing
   int height_ = 0;            // of tall letters
 };
 
-TypedWords::TypedWords(Characters& characters, std::span<const Blob* const> blobs)
+TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* const> blobs)
     : characters_(characters), steps_(1) {
   MeasureHeight();
   const double width = CurrentResolution().Columns(height_);
@@ -403,6 +403,19 @@ void TypedWords::Place(size_t first, size_t end, double pitch, int type) {
   }
 }
 
+// Marks those of typed words with `type`. The dots of a leader keep a pitch, too, but say nothing
+// of letters.
+double MarkTypedWords(Characters& characters, std::span<const Blob* const> blobs,
+                      double& known_pitch, int type) {
+  const auto leaders = std::ranges::stable_partition(characters, [blobs](const Character& letter) {
+    return (blobs[static_cast<size_t>(letter.first)]->flags & kBlobLeader) == 0;
+  });
+  const std::span letters(characters.begin(), leaders.begin());
+  const double pitch = letters.empty() ? 0 : TypedWords(letters, blobs).Mark(known_pitch, type);
+  std::ranges::sort(characters, {}, &Character::first);
+  return pitch;
+}
+
 void AddBlobs(const Characters& characters, LineTypes& types) {
   for (const Character& character : characters) {
     for (int i = character.first; i < character.end; ++i) {
@@ -418,7 +431,7 @@ LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch)
   LineTypes types;
   types.pitches.resize(static_cast<size_t>(FindSizes(characters)));
   const int typed = static_cast<int>(types.pitches.size());
-  const double pitch = TypedWords(characters, blobs).Mark(known_pitch, typed);
+  const double pitch = MarkTypedWords(characters, blobs, known_pitch, typed);
   if (pitch > 0) types.pitches.push_back(pitch);
   AddBlobs(characters, types);
   return types;

@@ -49,10 +49,14 @@ class TypeRunsTest : public testing::Test {
     return text;
   }
 
-  LineTypes TypesOf(const std::vector<Rect>& boxes) {
+  // Boxes of this height are dots of a leader.
+  LineTypes TypesOf(const std::vector<Rect>& boxes, int leader_height = 0) {
     Blob* const first = testkit::MakeBlobChain(boxes);
     EngineVector<const Blob*> blobs;
-    for (const Blob* blob = first; blob != nullptr; blob = blob->next) blobs.push_back(blob);
+    for (Blob* blob = first; blob != nullptr; blob = blob->next) {
+      if (blob->box.Height() == leader_height) blob->flags |= kBlobLeader;
+      blobs.push_back(blob);
+    }
     LineTypes types = FindLineTypes(blobs, known_pitch_);
     BlobFreeChain(first);
     return types;
@@ -84,6 +88,14 @@ TEST_F(TypeRunsTest, TypedWordsInProseKeepAPitch) {
   }
 
   EXPECT_EQ(TypesOf({{kProse, 30}, {kMoreProse, 30}, {kProse, 30}}), "00000 000000 00000");
+}
+
+// Its dots keep a pitch from one end of the line to the other.
+TEST_F(TypeRunsTest, ALeaderMakesNoTypedWords) {
+  std::vector<Rect> boxes = {{302, 100, 328, 128}, {331, 100, 343, 128}, {345, 100, 357, 128},
+                             {359, 109, 368, 128}, {371, 109, 385, 128}, {390, 109, 404, 128}};
+  for (int left = 420; left < 2140; left += 14) boxes.push_back({left, 123, left + 5, 128});
+  EXPECT_EQ(TypesOf(boxes, 6).pitches.size(), 1u);
 }
 
 // It may stand a little to one side in its place, and fills little of it.
