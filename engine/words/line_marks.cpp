@@ -191,10 +191,12 @@ void SettleMarkWords(TextLineRec& line) {
 
 void DashPercentPass(TextLineRec& line) {
   const int width = line.spacing.letter_width, long_dash = LongDashWidth(line);
+  // Worn letters fall into narrow pieces.
+  const int join_gap = std::max(width / 4 + width / 2, line.references.x_height / 2);
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     JoinBrokenSigns(*word, line);
     JoinYeru(*word);
-    QuoteMarksFix(*word, width / 4 + width / 2);
+    QuoteMarksFix(*word, join_gap);
     JoinDashes(*word, long_dash);
   }
   SoftHyphenMark(line);

@@ -85,9 +85,12 @@ bool QuoteFixer::IsDouble(uint8_t code) const {
 // opens something, or closes what another one opened.
 bool QuoteFixer::IsWornQuote(uint8_t code, const Letter& letter) const {
   if (code != '`') return false;
+  const auto may_be_half = [this](int other) {
+    return other == '`' || IsSingle(static_cast<uint8_t>(other));
+  };
   const Letter* next = letter.next;
-  const bool is_half = IsSingle(before_) || (next != nullptr && next->Text().size() == 1 &&
-                                             IsSingle(static_cast<uint8_t>(next->Text()[0])));
+  const bool is_half = may_be_half(before_) || (next != nullptr && next->Text().size() == 1 &&
+                                                may_be_half(next->FirstCode()));
   return is_half || (in_text_ && !HasOpeningGrave(word_));
 }
 

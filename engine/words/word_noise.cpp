@@ -470,11 +470,28 @@ void PreferRaisedBullet(WordChunk& word) {
   if (bullet != nullptr) LetterMakeFirstGuess(*letter, bullet, kMarkAccepted);
 }
 
+// Dust of this size reads as a bullet. But those are larger than a full stop where they begin a
+// line, and none ends one.
+bool IsStrayBullet(const WordChunk& word) {
+  const Letter* letter = word.letters;
+  const LineReferences& line = word.line->references;
+  if (letter == nullptr || letter->next != nullptr || letter->FirstCode() != kBulletMark ||
+      !line.is_known) {
+    return false;
+  }
+  const auto is_text = [](const WordChunk* other) { return HasMark(*other, kBlobLetterSize); };
+  const WordChunk *before = word.previous, *behind = word.next;
+  while (before != nullptr && !is_text(before)) before = before->previous;
+  while (behind != nullptr && !is_text(behind)) behind = behind->next;
+  if (before != nullptr) return behind == nullptr;
+  return behind != nullptr && 3 * letter->box.Height() < line.x_height;
+}
+
 bool IsNoise(WordChunk& word, int mode) {
   if (IsAloneInItsPart(word)) return false;
   if (word.previous == nullptr && word.next == nullptr) PreferRaisedBullet(word);
   if (IsInLineOfMarks(word)) return false;
-  if (IsLoneSpeck(word)) return true;
+  if (IsLoneSpeck(word) || IsStrayBullet(word)) return true;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
     return true;

@@ -103,6 +103,33 @@ TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   EXPECT_EQ(blobs_with_speck(r.left - 9, r.bottom - 3, 4, 4), kBlobs + 1);
 }
 
+TEST(WordNoise, BulletsStandBeforeText) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const struct {
+    bool has_text_before, has_text_behind;
+    int size;
+    bool is_noise;
+  } kCases[] = {{false, true, 12, false},
+                {true, true, 6, false},
+                {true, false, 12, true},
+                {false, true, 6, true}};
+  for (const auto& [has_text_before, has_text_behind, size, is_noise] : kCases) {
+    testkit::MadeWord bullet({"\x95 900"}), before = testkit::MadeWord::Of("tea"),
+                                            behind = testkit::MadeWord::Of("tea");
+    bullet->marks |= int{kBlobLetterSize} | kNearLargeBlobs;
+    before->marks |= kBlobLetterSize;
+    behind->marks |= kBlobLetterSize;
+    bullet->previous = has_text_before ? before.get() : nullptr;
+    bullet->next = has_text_behind ? behind.get() : nullptr;
+    bullet.line().references = {.is_known = true, .baseline = 29, .x_height = 20};
+    bullet.letter(0).box = bullet->box = {100, 100, 100 + size - 1, 100 + size - 1};
+    EXPECT_EQ(WordNoiseTest(*bullet, kFirstRun), is_noise) << size << has_text_behind;
+    bullet->previous = bullet->next = nullptr;
+  }
+}
+
 // It passed for a full stop that stands in its line.
 TEST(WordNoise, ASpeckBetweenWordsIsNoText) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
