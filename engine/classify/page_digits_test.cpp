@@ -53,8 +53,7 @@ class PageDigits : public testing::Test {
   static std::string Settled() {
     std::string text;
     for (const SettledCharacter& digit : SettlePageDigits()) {
-      text +=
-          std::to_string(digit.box.left) + ": " + digit.reading + " is " + digit.character + "\n";
+      text += std::to_string(digit.box.left) + ": " + digit.reading + " is " + digit.meant + "\n";
     }
     return text;
   }

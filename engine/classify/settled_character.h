@@ -1,4 +1,4 @@
-// A character that turned out to be another than it was read as, when the whole page was known.
+// What a character turned out to be when the whole page was known.
 #ifndef DORVANE_ENGINE_CLASSIFY_SETTLED_CHARACTER_H_
 #define DORVANE_ENGINE_CLASSIFY_SETTLED_CHARACTER_H_
 
@@ -7,9 +7,9 @@
 namespace dorvane {
 
 struct SettledCharacter {
-  Rect box;  // on the page
+  Rect box;  // the letter's
   char reading;
-  char character;
+  char meant;
 };
 
 }  // namespace dorvane

@@ -7,6 +7,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/page_digits.h"
+#include "engine/classify/page_strokes.h"
 #include "engine/classify/word.h"
 #include "engine/document/line_baseline.h"
 #include "engine/document/page_document.h"
@@ -426,10 +427,10 @@ void CorrectCharacters(const EngineVector<SettledCharacter>& settled) {
   if (settled.empty()) return;
   for (DocZone& zone : CurrentDocument().page.zones) {
     for (DocChar& character : zone.characters) {
-      const auto other = std::ranges::find_if(settled, [&](const SettledCharacter& known) {
-        return known.box == character.box && known.reading == static_cast<char>(character.code);
+      const auto other = std::ranges::find_if(settled, [&](const SettledCharacter& it) {
+        return it.box == character.box && it.reading == static_cast<char>(character.code);
       });
-      if (other != settled.end()) character.code = static_cast<uint8_t>(other->character);
+      if (other != settled.end()) character.code = static_cast<uint8_t>(other->meant);
     }
   }
 }
@@ -457,6 +458,7 @@ void EmitPageText() {
   if (StateHasAny(EngineState::kCancelRequested)) return;
   assert(IsAllTextThere());
   CorrectCharacters(SettlePageDigits());
+  CorrectCharacters(SettlePageStrokes());
   CorrectCharacters(SettlePageMarks());
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();

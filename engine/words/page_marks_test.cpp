@@ -57,7 +57,7 @@ class PageMarks : public testing::Test {
       for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
         const auto other = std::ranges::find(settled, letter->box, &SettledCharacter::box);
         read +=
-            other != settled.end() ? std::string(1, other->character) : std::string(letter->Text());
+            other != settled.end() ? std::string(1, other->meant) : std::string(letter->Text());
       }
     }
     return read;
