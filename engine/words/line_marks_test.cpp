@@ -6,6 +6,7 @@
 #include "engine/classify/letter.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/words/word_records.h"
+#include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -89,6 +90,21 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
       {{{"1", "9", "-"}}, "19-"},
   };
   for (const auto& [words, expected] : cases) EXPECT_EQ(LineOfWords(words).Read(), expected);
+}
+
+// The first stroke of the quotation mark stands over the comma.
+TEST(LineMarks, OnlyQuotesReachAsHighAsCapitals) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [top, expected] : {std::pair(0, "l,\""), {10, "l;'"}}) {
+    testkit::MadeWord word({"l 700", "; 700", "' 700"});
+    word.line().references = {.is_known = true, .baseline = 29, .x_height = 20};
+    word.line().estimate = EstimateCreate();
+    EstimateAddLetter(*word, word.letter(0), *word.line().estimate);
+    word.letter(1).box.top = top;
+    DashPercentPass(word.line());
+    EXPECT_EQ(word.Text(), expected);
+  }
 }
 
 // With spelling off nobody knows the quotes of the language.
