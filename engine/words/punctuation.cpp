@@ -367,7 +367,8 @@ void MakeFullStops(WordChunk& word) {
   const auto may_be_full_stop = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
     return code == kBulletMark ||
-           (code == kRejectedCode && LetterFindGuess(letter, ".") != nullptr) ||
+           (code == kRejectedCode && LetterFindGuess(letter, ".") != nullptr &&
+            !FirstReadingIs(letter.next, kSmallLetter)) ||
            (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
   };
   const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
