@@ -14,6 +14,7 @@
 #include "engine/words/ordinals.h"
 #include "engine/words/roman_numbers.h"
 #include "engine/words/touching_marks.h"
+#include "engine/words/word_noise.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zero_width.h"
@@ -37,6 +38,7 @@ struct Settling {
 
 constexpr Settling kSettlings[] = {
     // One character or several?
+    {"mark before word", DropMarkBeforeWord},               // ".Such"
     {"curled foot", RejoinCurledFeet},                      // "a," is an a
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
     {"www", JoinWsOfAddresses},                             // "vvww."

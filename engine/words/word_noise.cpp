@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cassert>
 #include <cstdlib>
+#include <string>
 #include <string_view>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/stem_dot.h"
 #include "engine/runtime/median.h"
@@ -582,6 +584,23 @@ void DropSpecks(WordChunk& word) {
       link = &blob->next;
     }
   }
+}
+
+void DropMarkBeforeWord(WordChunk& word) {
+  constexpr size_t kFewestLetters = 2;
+  Letter* mark = word.letters;
+  if (mark == nullptr || (mark->Text() != "." && mark->Text() != ",") ||
+      !FirstReadingIs(mark->next, kCapital)) {
+    return;
+  }
+  std::string text;
+  for (const Letter* letter = mark->next; FirstReadingIs(letter, kLetterClass);
+       letter = letter->next) {
+    text += letter->Text();
+  }
+  if (text.size() < kFewestLetters || !LexiconsAcceptString(text)) return;
+  word.letters = std::exchange(mark->next, nullptr);
+  LetterFree(mark);
 }
 
 void RejectNoise(WordChunk& word) {

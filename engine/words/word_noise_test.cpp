@@ -103,6 +103,17 @@ TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   EXPECT_EQ(blobs_with_speck(r.left - 9, r.bottom - 3, 4, 4), kBlobs + 1);
 }
 
+TEST(WordNoise, NoWordOfProseBeginsWithAFullStop) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [read, text] :
+       {std::pair(".Such", "Such"), {".such", ".such"}, {".Xqz", ".Xqz"}, {".5", ".5"}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of(read);
+    DropMarkBeforeWord(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST(WordNoise, BulletsStandBeforeText) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   SetRecognitionResolution(300, 300);
