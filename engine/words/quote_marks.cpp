@@ -41,6 +41,7 @@ class QuoteFixer {
   bool IsSingle(uint8_t code) const;
   bool IsDouble(uint8_t code) const;
   bool IsWornQuote(uint8_t code, const Letter& letter) const;
+  bool IsOfTwoStrokes(const Letter& letter) const;
   void FollowHeight(const Letter& letter);
   uint8_t Replace(uint8_t code, const Letter& letter);
   uint8_t JoinOf(uint8_t before, uint8_t code) const;
@@ -94,6 +95,13 @@ bool QuoteFixer::IsWornQuote(uint8_t code, const Letter& letter) const {
   return is_half || (in_text_ && !HasOpeningGrave(word_));
 }
 
+// Both strokes may have run together until they look like one, but that one is wider than high.
+bool QuoteFixer::IsOfTwoStrokes(const Letter& letter) const {
+  const int32_t x_height = word_.line != nullptr ? word_.line->references.x_height : 0;
+  return x_height > 0 && letter.guesses->IsSingleChar() && 20 * letter.box.Width() > 9 * x_height &&
+         letter.box.Width() > letter.box.Height();
+}
+
 // Some languages open quotations on the baseline, and some texts do otherwise.
 void QuoteFixer::FollowHeight(const Letter& letter) {
   if (word_.baseline_row <= 0) return;
@@ -116,8 +124,9 @@ uint8_t QuoteFixer::Replace(uint8_t code, const Letter& letter) {
     return code;
   }
   if (IsComma(code, letter)) return ',';
-  const bool is_single = IsSingle(code) || IsWornQuote(code, letter);
-  const bool is_double = !is_single && IsDouble(code);
+  const bool is_quote = IsSingle(code) || IsWornQuote(code, letter);
+  const bool is_single = is_quote && !IsOfTwoStrokes(letter);
+  const bool is_double = !is_single && (is_quote || IsDouble(code));
   if (!in_text_ && (is_single || is_double)) FollowHeight(letter);
   uint8_t mark = 0;
   if (is_single) mark = in_text_ ? single_close_ : single_open_;
