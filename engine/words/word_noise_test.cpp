@@ -103,6 +103,20 @@ TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   EXPECT_EQ(blobs_with_speck(r.left - 9, r.bottom - 3, 4, 4), kBlobs + 1);
 }
 
+// Most runs of a 2 cross its foot or its neck, which are wider than stems.
+TEST(WordNoise, AWornFullStopStaysBehindAFigure) {
+  SetRecognitionResolution(300, 300);
+  testkit::TextPage page = testkit::DrawText(
+      "2. not", {.font = testkit::InstalledFont("Liberation Sans"), .points = 12});
+  const Rect& stop = page.chars[1].box;
+  page.image.Fill(stop, false);
+  page.image.Fill({stop.left, stop.bottom - 2, stop.left + 1, stop.bottom});
+  testkit::DrawnLine line(page);
+  line.record().references.median_stroke_width = 4;
+  DropSpecks(*line.word(0));
+  EXPECT_EQ(WordBlobCount(*line.word(0)), 2);
+}
+
 TEST(WordNoise, NoWordOfProseBeginsWithAFullStop) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
