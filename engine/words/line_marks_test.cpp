@@ -102,6 +102,7 @@ TEST(LineMarks, OnlyQuotesReachAsHighAsCapitals) {
     word.line().estimate = EstimateCreate();
     EstimateAddLetter(*word, word.letter(0), *word.line().estimate);
     word.letter(1).box.top = top;
+    word.letter(1).box.left = word.letter(1).box.right - 7;
     DashPercentPass(word.line());
     EXPECT_EQ(word.Text(), expected);
   }

@@ -1,6 +1,7 @@
 #include "engine/words/quote_marks.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -258,10 +259,35 @@ void QuoteFixer::Run() {
   }
 }
 
+// Strokes of one quotation mark are alike and stand close together.
+bool AreStrokesOfOne(const Letter& left, const Letter& right) {
+  const Rect &a = left.box, &b = right.box;
+  const int32_t tolerance = std::max(a.Height(), b.Height()) / 3;
+  return std::abs(a.top - b.top) <= tolerance && std::abs(a.bottom - b.bottom) <= tolerance &&
+         b.left - a.right <= std::min(a.Height(), b.Height());
+}
+
+bool IsStroke(const Letter& letter) {
+  constexpr std::string_view kStrokes = "'`\x82\x91\x92";
+  return letter.Text().size() == 1 && kStrokes.find(letter.Text()) != kStrokes.npos;
+}
+
 }  // namespace
 
 void QuoteMarksFix(WordChunk& word, int join_gap) {
   QuoteFixer(word, join_gap).Run();
+}
+
+void RestoreQuoteStrokes(WordChunk& word) {
+  for (Letter* left = word.letters; left != nullptr && left->next != nullptr; left = left->next) {
+    Letter* right = left->next;
+    if (!AreStrokesOfOne(*left, *right)) continue;
+    if (IsStroke(*left) && right->FirstCode() == kRejectedCode) {
+      GuessSetText(*right->guesses, left->Text());
+    } else if (IsStroke(*right) && left->FirstCode() == kRejectedCode) {
+      GuessSetText(*left->guesses, right->Text());
+    }
+  }
 }
 
 }  // namespace dorvane

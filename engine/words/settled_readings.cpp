@@ -12,6 +12,7 @@
 #include "engine/words/letter_context.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/ordinals.h"
+#include "engine/words/quote_marks.h"
 #include "engine/words/roman_numbers.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_noise.h"
@@ -38,6 +39,7 @@ struct Settling {
 
 constexpr Settling kSettlings[] = {
     // One character or several?
+    {"quote strokes", RestoreQuoteStrokes},                 // "'No"
     {"mark before word", DropMarkBeforeWord},               // ".Such"
     {"curled foot", RejoinCurledFeet},                      // "a," is an a
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
