@@ -99,8 +99,9 @@ bool QuoteFixer::IsWornQuote(uint8_t code, const Letter& letter) const {
 // Both strokes may have run together until they look like one, but that one is wider than high.
 bool QuoteFixer::IsOfTwoStrokes(const Letter& letter) const {
   const int32_t x_height = word_.line != nullptr ? word_.line->references.x_height : 0;
-  return x_height > 0 && letter.guesses->IsSingleChar() && 20 * letter.box.Width() > 9 * x_height &&
-         letter.box.Width() > letter.box.Height();
+  const bool is_apostrophe = in_text_ && FirstReadingIs(letter.next, kLetterClass);
+  return x_height > 0 && !is_apostrophe && letter.guesses->IsSingleChar() &&
+         20 * letter.box.Width() > 9 * x_height && letter.box.Width() > letter.box.Height();
 }
 
 // Some languages open quotations on the baseline, and some texts do otherwise.
