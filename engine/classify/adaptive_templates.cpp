@@ -472,7 +472,7 @@ int MpdPrecheckLetter(Letter& letter, const WordChunk& word, int floor, int mode
   const MatchList matches = MpdBestMatches(letter, limit);
   if (matches.begin() == matches.end()) return 0;
   CountExactMatches(letter, matches.begin()->distance);
-  return MpdApplyMatches(letter, matches, floor, letter.box.left == word.box.left);
+  return MpdApplyMatches(letter, matches, floor, MayOpenWord(word, letter));
 }
 
 int MpdMatchConfidence(int distance, const MpdAlter& alter, int floor) {

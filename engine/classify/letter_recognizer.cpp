@@ -223,7 +223,7 @@ int ChooseBlobCandidates(Letter& letter, const WordChunk& word, int mode, Letter
   const bool is_drawn_piece = origin == LetterOrigin::kPiece && !letter.glyph.IsEmpty();
   return ApplyCandidates(letter, list,
                          {.floor = floor,
-                          .is_first_in_word = letter.box.left == word.box.left,
+                          .is_first_in_word = MayOpenWord(word, letter),
                           .sources = static_cast<uint16_t>(is_drawn_piece ? kFromSegmentTest : 0)});
 }
 
@@ -234,7 +234,7 @@ int ChooseBlobCandidatesFor(Letter& letter, const WordChunk& word, int count,
   SignatureClassifyFor(list, letter, &word, count, wanted);
   return ApplyCandidates(letter, list,
                          {.wanted = wanted,
-                          .is_first_in_word = letter.box.left == word.box.left,
+                          .is_first_in_word = MayOpenWord(word, letter),
                           .marks = kRestrictedReading});
 }
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <span>
 
+#include "engine/classify/word.h"
+
 namespace dorvane {
 namespace {
 
@@ -113,6 +115,18 @@ void LetterStrokeWidth(Letter& letter) {
   const int total = enough_short_ones ? short_ones : all;
   letter.stroke_width =
       total == 0 ? 0 : static_cast<uint16_t>(std::min(MedianRun(counts, total), smaller_side));
+}
+
+bool MayOpenWord(const WordChunk& word, const Letter& letter) {
+  if (letter.box.left == word.box.left) return true;
+  if (word.line == nullptr || !word.line->references.is_known) return false;
+  const LineReferences& line = word.line->references;
+  const Blob* blob = word.blobs;
+  while (blob != nullptr && blob->box.left < letter.box.left) {
+    if (12 * (line.baseline - blob->box.bottom) < line.x_height) return false;
+    blob = blob->next;
+  }
+  return word.blobs != nullptr;
 }
 
 const ByteMap& LetterGlyph(const Letter& letter, ByteMap& scratch) {

@@ -13,6 +13,8 @@
 
 namespace dorvane {
 
+struct WordChunk;
+
 // One entry for each row of the letter's box, inside which the ink is clipped.
 EngineVector<InkExtent> LetterRowExtents(const Letter& letter);
 
@@ -29,6 +31,10 @@ bool IsPlainBar(const Letter& letter);
 
 // Finds the letter's stroke width, which is the median length of its short runs, and stores it.
 void LetterStrokeWidth(Letter& letter);
+
+// Whether an opening mark may stand there: at the start of the word, or behind nothing but marks
+// that float above the baseline, as in "«¿Y".
+bool MayOpenWord(const WordChunk& word, const Letter& letter);
 
 // The letter's glyph, or else its blobs drawn into `scratch`.
 const ByteMap& LetterGlyph(const Letter& letter, ByteMap& scratch);

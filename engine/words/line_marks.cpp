@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 #include <string_view>
 #include <utility>
 
@@ -11,6 +12,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/runtime/status.h"
+#include "engine/words/estimate.h"
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/quote_marks.h"
 #include "engine/words/underlines.h"
@@ -115,6 +117,32 @@ void JoinBrokenSigns(WordChunk& word, const TextLineRec& line) {
   }
 }
 
+// --- Marks below quotation marks ---
+
+// In many types the quotation mark stands over the comma or full stop, so that both look like a
+// semicolon or a colon. Those aren't as high as capitals.
+bool HasQuoteAbove(const TextLineRec& line, const Letter& letter) {
+  const int code = letter.Text().size() == 1 ? letter.FirstCode() : 0;
+  const std::optional<int32_t> baseline = BaselineUnder(line, letter);
+  return (code == ';' || code == ':') && baseline && line.references.x_height > 0 &&
+         6 * (*baseline - letter.box.top) > 7 * line.references.x_height;
+}
+
+void PartFromQuotes(WordChunk& word, const TextLineRec& line) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!HasQuoteAbove(line, *letter)) continue;
+    Letter* quote = LetterAlloc();
+    GuessInsert(*quote, "'", nullptr, letter->guesses->confidence, kFromClassifier);
+    GuessSetText(*letter->guesses, letter->Text() == ";" ? "," : ".");
+    quote->box = letter->box;
+    quote->box.bottom = letter->box.MiddleY();
+    letter->box.top = quote->box.bottom + 1;
+    quote->next = letter->next;
+    letter->next = quote;
+    letter = quote;
+  }
+}
+
 // --- Dashes ---
 
 bool IsTyped(const WordChunk& word) {
@@ -191,10 +219,13 @@ void SettleMarkWords(TextLineRec& line) {
 
 void DashPercentPass(TextLineRec& line) {
   const int width = line.spacing.letter_width, long_dash = LongDashWidth(line);
+  // Worn letters fall into narrow pieces.
+  const int join_gap = std::max(width / 4 + width / 2, line.references.x_height / 2);
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     JoinBrokenSigns(*word, line);
     JoinYeru(*word);
-    QuoteMarksFix(*word, width / 4 + width / 2);
+    PartFromQuotes(*word, line);
+    QuoteMarksFix(*word, join_gap);
     JoinDashes(*word, long_dash);
   }
   SoftHyphenMark(line);

@@ -6,6 +6,7 @@
 #include "engine/classify/letter.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/words/word_records.h"
+#include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -80,6 +81,7 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
       {{{"\x91", "\x91", "N", "o", "\x92", "\x92"}}, "\"No\""},
       {{{"d", "o", "n", "\x91", "t"}}, "don't"},
       {{{"`", "'", "N", "o", "'", "`"}}, "\"No\""},  // worn
+      {{{"`", "`", "N", "o", "`", "`"}}, "\"No\""},
       {{{"d", "o", "n", "`", "t"}}, "don't"},
       {{{"`", "l", "s"}, {"-", "l", "`"}}, "`ls -l`"},
       {{{"a", "-", "-", "b"}}, "a--b"},           // apart
@@ -88,6 +90,22 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
       {{{"1", "9", "-"}}, "19-"},
   };
   for (const auto& [words, expected] : cases) EXPECT_EQ(LineOfWords(words).Read(), expected);
+}
+
+// The first stroke of the quotation mark stands over the comma.
+TEST(LineMarks, OnlyQuotesReachAsHighAsCapitals) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [top, expected] : {std::pair(0, "l,\""), {10, "l;'"}}) {
+    testkit::MadeWord word({"l 700", "; 700", "' 700"});
+    word.line().references = {.is_known = true, .baseline = 29, .x_height = 20};
+    word.line().estimate = EstimateCreate();
+    EstimateAddLetter(*word, word.letter(0), *word.line().estimate);
+    word.letter(1).box.top = top;
+    word.letter(1).box.left = word.letter(1).box.right - 7;
+    DashPercentPass(word.line());
+    EXPECT_EQ(word.Text(), expected);
+  }
 }
 
 // With spelling off nobody knows the quotes of the language.

@@ -85,6 +85,19 @@ int MiddleDotAt(const PlacedLetter& at) {
   return floats ? kMiddleDot : kNone;
 }
 
+// In types without serifs it's an i, but hangs from the mean line.
+int InvertedExclamationAt(const PlacedLetter& at) {
+  constexpr int kInvertedExclamation = 161;
+  const int32_t slack = (at.baseline - at.x_line) / 6;
+  const bool hangs =
+      at.letter.box.top >= at.x_line - slack && at.letter.box.bottom > at.baseline + slack;
+  return hangs && at.guess.Text() == "i" && CharIsKnown(kInvertedExclamation) &&
+                 CharClassTest(kInvertedExclamation, kPunctuation) &&
+                 MayOpenWord(at.word, at.letter)
+             ? kInvertedExclamation
+             : kNone;
+}
+
 // How many rows the ink on the left side of a letter starts above that on the right.
 int32_t StepAtTop(const Letter& letter) {
   const int32_t right_third = letter.box.left + 2 * letter.box.Width() / 3;
@@ -108,7 +121,8 @@ void TellRyFromTy(Letter& letter, int32_t x_height) {
 
 void OfferReadingsByPlace(const WordChunk& word, const ReferenceBands& bands, Letter& letter) {
   if (bands.x.count == 0 || bands.base.count == 0) return;
-  for (const auto find_at : {ApostropheAt, RaisedSignAt, KappaAt, MiddleDotAt}) {
+  for (const auto find_at :
+       {ApostropheAt, RaisedSignAt, KappaAt, MiddleDotAt, InvertedExclamationAt}) {
     const Guess* guess = letter.guesses;
     if (guess == nullptr) return;
     const int code = find_at({word, letter, *guess, bands.x.value, bands.base.value});

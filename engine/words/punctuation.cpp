@@ -301,6 +301,23 @@ void MakeCommas(WordChunk& word) {
   }
 }
 
+// All that is left of an apostrophe may look like a full stop, but stands above small letters.
+void MakeApostrophes(WordChunk& word, const ReferenceBands& bands) {
+  if (bands.base.count == 0 || bands.x.count == 0) return;
+  const int32_t middle = (bands.x.value + bands.base.value) / 2;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    const Letter* next = letter->next;
+    const Rect& box = letter->box;
+    if (letter->Text() != "." || !FirstReadingIs(before, kLetterClass) ||
+        !FirstReadingIs(next, kLetterClass) || box.left <= before->box.right ||
+        box.right >= next->box.left || box.top >= bands.x.value || box.bottom >= middle) {
+      continue;
+    }
+    GuessInsert(*letter, "'", nullptr, letter->guesses->confidence + 1, kFromClassifier);
+  }
+}
+
 // In worn print a bar may read as a comma, but that is no taller than small letters.
 void MakeStrokes(WordChunk& word) {
   if (word.line->estimate == nullptr) return;
@@ -350,7 +367,8 @@ void MakeFullStops(WordChunk& word) {
   const auto may_be_full_stop = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
     return code == kBulletMark ||
-           (code == kRejectedCode && LetterFindGuess(letter, ".") != nullptr) ||
+           (code == kRejectedCode && LetterFindGuess(letter, ".") != nullptr &&
+            !FirstReadingIs(letter.next, kSmallLetter)) ||
            (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
   };
   const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
@@ -526,6 +544,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeBars(word);
     MakeVs(word);
     MakeCommas(word);
+    MakeApostrophes(word, bands);
     MakeStrokes(word);
     MakeFullStops(word);
     MakeColons(word);

@@ -235,8 +235,8 @@ TEST_F(Punctuation, ALargeFullStopIsABullet) {
 
 // In some fonts they look the same, and the classifier knows only one of them. A straight
 // apostrophe has the shape of an l.
-TEST_F(Punctuation, ARaisedCommaOrStrokeIsAnApostrophe) {
-  for (const char* reading : {",", "1"}) {
+TEST_F(Punctuation, ARaisedMarkOrStrokeIsAnApostrophe) {
+  for (const char* reading : {",", ".", "1"}) {
     const TextPage page = DrawText("Joe's cat, his");
     DrawnLine line(page);
     line.ReadTruly(page);

@@ -1,6 +1,7 @@
 #include "engine/words/quote_marks.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -41,6 +42,7 @@ class QuoteFixer {
   bool IsSingle(uint8_t code) const;
   bool IsDouble(uint8_t code) const;
   bool IsWornQuote(uint8_t code, const Letter& letter) const;
+  bool IsOfTwoStrokes(const Letter& letter) const;
   void FollowHeight(const Letter& letter);
   uint8_t Replace(uint8_t code, const Letter& letter);
   uint8_t JoinOf(uint8_t before, uint8_t code) const;
@@ -85,10 +87,21 @@ bool QuoteFixer::IsDouble(uint8_t code) const {
 // opens something, or closes what another one opened.
 bool QuoteFixer::IsWornQuote(uint8_t code, const Letter& letter) const {
   if (code != '`') return false;
+  const auto may_be_half = [this](int other) {
+    return other == '`' || IsSingle(static_cast<uint8_t>(other));
+  };
   const Letter* next = letter.next;
-  const bool is_half = IsSingle(before_) || (next != nullptr && next->Text().size() == 1 &&
-                                             IsSingle(static_cast<uint8_t>(next->Text()[0])));
+  const bool is_half = may_be_half(before_) || (next != nullptr && next->Text().size() == 1 &&
+                                                may_be_half(next->FirstCode()));
   return is_half || (in_text_ && !HasOpeningGrave(word_));
+}
+
+// Both strokes may have run together until they look like one, but that one is wider than high.
+bool QuoteFixer::IsOfTwoStrokes(const Letter& letter) const {
+  const int32_t x_height = word_.line != nullptr ? word_.line->references.x_height : 0;
+  const bool is_apostrophe = in_text_ && FirstReadingIs(letter.next, kLetterClass);
+  return x_height > 0 && !is_apostrophe && letter.guesses->IsSingleChar() &&
+         20 * letter.box.Width() > 9 * x_height && letter.box.Width() > letter.box.Height();
 }
 
 // Some languages open quotations on the baseline, and some texts do otherwise.
@@ -113,8 +126,9 @@ uint8_t QuoteFixer::Replace(uint8_t code, const Letter& letter) {
     return code;
   }
   if (IsComma(code, letter)) return ',';
-  const bool is_single = IsSingle(code) || IsWornQuote(code, letter);
-  const bool is_double = !is_single && IsDouble(code);
+  const bool is_quote = IsSingle(code) || IsWornQuote(code, letter);
+  const bool is_single = is_quote && !IsOfTwoStrokes(letter);
+  const bool is_double = !is_single && (is_quote || IsDouble(code));
   if (!in_text_ && (is_single || is_double)) FollowHeight(letter);
   uint8_t mark = 0;
   if (is_single) mark = in_text_ ? single_close_ : single_open_;
@@ -246,10 +260,35 @@ void QuoteFixer::Run() {
   }
 }
 
+// Strokes of one quotation mark are alike and stand close together.
+bool AreStrokesOfOne(const Letter& left, const Letter& right) {
+  const Rect &a = left.box, &b = right.box;
+  const int32_t tolerance = std::max(a.Height(), b.Height()) / 3;
+  return std::abs(a.top - b.top) <= tolerance && std::abs(a.bottom - b.bottom) <= tolerance &&
+         b.left - a.right <= std::min(a.Height(), b.Height());
+}
+
+bool IsStroke(const Letter& letter) {
+  constexpr std::string_view kStrokes = "'`\x82\x91\x92";
+  return letter.Text().size() == 1 && kStrokes.find(letter.Text()) != kStrokes.npos;
+}
+
 }  // namespace
 
 void QuoteMarksFix(WordChunk& word, int join_gap) {
   QuoteFixer(word, join_gap).Run();
+}
+
+void RestoreQuoteStrokes(WordChunk& word) {
+  for (Letter* left = word.letters; left != nullptr && left->next != nullptr; left = left->next) {
+    Letter* right = left->next;
+    if (!AreStrokesOfOne(*left, *right)) continue;
+    if (IsStroke(*left) && right->FirstCode() == kRejectedCode) {
+      GuessSetText(*right->guesses, left->Text());
+    } else if (IsStroke(*right) && left->FirstCode() == kRejectedCode) {
+      GuessSetText(*left->guesses, right->Text());
+    }
+  }
 }
 
 }  // namespace dorvane

@@ -10,6 +10,9 @@ namespace dorvane {
 // Marks less than `join_gap` columns apart may be one.
 void QuoteMarksFix(WordChunk& word, int join_gap);
 
+// One stroke of a double mark may have been taken for dirt. It reads as the other one then.
+void RestoreQuoteStrokes(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_QUOTE_MARKS_H_

@@ -12,8 +12,10 @@
 #include "engine/words/letter_context.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/ordinals.h"
+#include "engine/words/quote_marks.h"
 #include "engine/words/roman_numbers.h"
 #include "engine/words/touching_marks.h"
+#include "engine/words/word_noise.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zero_width.h"
@@ -37,6 +39,8 @@ struct Settling {
 
 constexpr Settling kSettlings[] = {
     // One character or several?
+    {"quote strokes", RestoreQuoteStrokes},                 // "'No"
+    {"mark before word", DropMarkBeforeWord},               // ".Such"
     {"curled foot", RejoinCurledFeet},                      // "a," is an a
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
     {"www", JoinWsOfAddresses},                             // "vvww."

@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cassert>
 #include <cstdlib>
+#include <string>
 #include <string_view>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/stem_dot.h"
 #include "engine/runtime/median.h"
@@ -44,15 +46,17 @@ Guess* FindSingle(const Letter& letter, uint32_t char_class) {
 // --- Specks ---
 
 // The usual length of a run of ink. Most runs cross a stem, but in a word of few letters they may
-// cross one that has filled in. Then the line knows better.
+// cross one that has filled in, or the foot of a 2. Then the line knows better.
 int StrokeWidth(const WordChunk& word) {
+  constexpr int kFewBlobs = 3;
   EngineVector<int32_t> runs;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     for (const Span& span : blob->spans) runs.push_back(span.last - span.first + 1);
   }
   if (runs.empty()) return 0;
   const int own = Median(runs), usual = word.line->references.median_stroke_width;
-  return usual > 0 && 2 * own > 3 * usual ? usual : own;
+  const bool is_longer = WordBlobCount(word) <= kFewBlobs ? own > usual : 2 * own > 3 * usual;
+  return usual > 0 && is_longer ? usual : own;
 }
 
 // What lies so near to other ink may have broken off it.
@@ -486,11 +490,28 @@ void PreferRaisedBullet(WordChunk& word) {
   if (bullet != nullptr) LetterMakeFirstGuess(*letter, bullet, kMarkAccepted);
 }
 
+// Dust of this size reads as a bullet. But those are larger than a full stop where they begin a
+// line, and none ends one.
+bool IsStrayBullet(const WordChunk& word) {
+  const Letter* letter = word.letters;
+  const LineReferences& line = word.line->references;
+  if (letter == nullptr || letter->next != nullptr || letter->FirstCode() != kBulletMark ||
+      !line.is_known) {
+    return false;
+  }
+  const auto is_text = [](const WordChunk* other) { return HasMark(*other, kBlobLetterSize); };
+  const WordChunk *before = word.previous, *behind = word.next;
+  while (before != nullptr && !is_text(before)) before = before->previous;
+  while (behind != nullptr && !is_text(behind)) behind = behind->next;
+  if (before != nullptr) return behind == nullptr;
+  return behind != nullptr && 3 * letter->box.Height() < line.x_height;
+}
+
 bool IsNoise(WordChunk& word, int mode) {
   if (IsAloneInItsPart(word)) return false;
   if (word.previous == nullptr && word.next == nullptr) PreferRaisedBullet(word);
   if (IsInLineOfMarks(word)) return false;
-  if (IsLoneSpeck(word)) return true;
+  if (IsLoneSpeck(word) || IsStrayBullet(word)) return true;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
     return true;
@@ -565,6 +586,23 @@ void DropSpecks(WordChunk& word) {
       link = &blob->next;
     }
   }
+}
+
+void DropMarkBeforeWord(WordChunk& word) {
+  constexpr size_t kFewestLetters = 2;
+  Letter* mark = word.letters;
+  if (mark == nullptr || (mark->Text() != "." && mark->Text() != ",") ||
+      !FirstReadingIs(mark->next, kCapital)) {
+    return;
+  }
+  std::string text;
+  for (const Letter* letter = mark->next; FirstReadingIs(letter, kLetterClass);
+       letter = letter->next) {
+    text += letter->Text();
+  }
+  if (text.size() < kFewestLetters || !LexiconsAcceptString(text)) return;
+  word.letters = std::exchange(mark->next, nullptr);
+  LetterFree(mark);
 }
 
 void RejectNoise(WordChunk& word) {

@@ -14,6 +14,9 @@ void RejectNoise(WordChunk& word);  // its letters read as nothing then
 // and one below it as a part of the letter.
 void DropSpecks(WordChunk& word);
 
+// The same for a finished word: ".Such" in prose.
+void DropMarkBeforeWord(WordChunk& word);
+
 void WordNoiseReset();  // before each page
 
 }  // namespace dorvane

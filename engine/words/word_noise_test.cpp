@@ -103,6 +103,58 @@ TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   EXPECT_EQ(blobs_with_speck(r.left - 9, r.bottom - 3, 4, 4), kBlobs + 1);
 }
 
+// Most runs of a 2 cross its foot or its neck, which are wider than stems.
+TEST(WordNoise, AWornFullStopStaysBehindAFigure) {
+  SetRecognitionResolution(300, 300);
+  testkit::TextPage page = testkit::DrawText(
+      "2. not", {.font = testkit::InstalledFont("Liberation Sans"), .points = 12});
+  const Rect& stop = page.chars[1].box;
+  page.image.Fill(stop, false);
+  page.image.Fill({stop.left, stop.bottom - 2, stop.left + 1, stop.bottom});
+  testkit::DrawnLine line(page);
+  line.record().references.median_stroke_width = 4;
+  DropSpecks(*line.word(0));
+  EXPECT_EQ(WordBlobCount(*line.word(0)), 2);
+}
+
+TEST(WordNoise, NoWordOfProseBeginsWithAFullStop) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [read, text] :
+       {std::pair(".Such", "Such"), {".such", ".such"}, {".Xqz", ".Xqz"}, {".5", ".5"}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of(read);
+    DropMarkBeforeWord(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST(WordNoise, BulletsStandBeforeText) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const struct {
+    bool has_text_before, has_text_behind;
+    int size;
+    bool is_noise;
+  } kCases[] = {{false, true, 12, false},
+                {true, true, 6, false},
+                {true, false, 12, true},
+                {false, true, 6, true}};
+  for (const auto& [has_text_before, has_text_behind, size, is_noise] : kCases) {
+    testkit::MadeWord bullet({"\x95 900"}), before = testkit::MadeWord::Of("tea"),
+                                            behind = testkit::MadeWord::Of("tea");
+    bullet->marks |= int{kBlobLetterSize} | kNearLargeBlobs;
+    before->marks |= kBlobLetterSize;
+    behind->marks |= kBlobLetterSize;
+    bullet->previous = has_text_before ? before.get() : nullptr;
+    bullet->next = has_text_behind ? behind.get() : nullptr;
+    bullet.line().references = {.is_known = true, .baseline = 29, .x_height = 20};
+    bullet.letter(0).box = bullet->box = {100, 100, 100 + size - 1, 100 + size - 1};
+    EXPECT_EQ(WordNoiseTest(*bullet, kFirstRun), is_noise) << size << has_text_behind;
+    bullet->previous = bullet->next = nullptr;
+  }
+}
+
 // Its ink is less than that of a full stop, but it stands above a stem, however wide its foot is.
 TEST(WordNoise, AWornDotStaysWithItsTypedLetter) {
   SetRecognitionResolution(300, 300);

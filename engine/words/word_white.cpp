@@ -34,10 +34,13 @@ int TouchingPairs(const Rect& box, double height) {
   return is_of_several ? static_cast<int>(box.Width() / (kUsualWidth * height)) - 1 : 0;
 }
 
-// "A B C", where all letters stand apart as words do elsewhere on the page.
+// "A B C", where letters stand apart as words do elsewhere on the page. A speck may lie between
+// two.
+constexpr double kLeastOfKnownBlank = 0.85;  // of the known one
+
 bool AreBlanks(const EngineVector<double>& sorted, double known_blank) {
-  constexpr double kNarrowest = 0.85, kWidest = 1.2;
-  return sorted.front() > kNarrowest * known_blank &&
+  constexpr double kWidest = 1.2;
+  return sorted[sorted.size() / 6] > kLeastOfKnownBlank * known_blank &&
          sorted[sorted.size() / 2] < kWidest * known_blank;
 }
 
@@ -151,15 +154,16 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height, double& kn
   }
   std::sort(whites.begin(), whites.end());
   constexpr double kPartOfBlank = 0.57;  // hardly anything lies in the middle
+  constexpr double kWidestUsualLetter = 0.4;
   const LineWhite found = FitLine(whites, height);
   widest_ = found.letter + kPartOfBlank * found.blank;
   if (whites.empty()) return;
   const double in_spaced_words = WidestInSpacedWords(whites);
   if (in_spaced_words == 0 && AreBlanks(whites, known_blank)) {
-    widest_ = 0;
+    widest_ = kLeastOfKnownBlank * known_blank;
   } else if (whites.front() > widest_) {
     widest_ = std::max(widest_, in_spaced_words);
-  } else if (whites.back() > widest_) {
+  } else if (whites.back() > widest_ && found.letter < kWidestUsualLetter) {
     known_blank = found.letter + found.blank;
   }
 }
