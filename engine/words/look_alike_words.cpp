@@ -308,6 +308,79 @@ bool MissingLetterFill(WordChunk& word) {
   return false;
 }
 
+// The one letter that a word of the lexicons has in another place.
+struct Misreading {
+  Letter* letter = nullptr;
+  int code = 0;        // what it would be
+  int confidence = 0;  // and how much it looks like that
+};
+
+// The letters of a word without the marks around it. None where marks stand among them, in names,
+// which lexicons seldom know, and where the word may be a half of one that was broken at a line's
+// end.
+EngineVector<Letter*> LettersOfWholeWord(const WordChunk& word) {
+  EngineVector<Letter*> letters;
+  bool has_ended = false;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kHyphenMark)) return {};
+    if (!FirstReadingIs(letter, kLetterOrDigit)) {
+      has_ended = !letters.empty();
+    } else if (has_ended || !letter->guesses->IsSingleChar() ||
+               !FirstReadingIs(letter, kSmallLetter)) {
+      return {};
+    } else {
+      letters.push_back(letter);
+    }
+  }
+  if (word.previous == nullptr) letters.clear();
+  return letters;
+}
+
+int LikenessTo(int code, const WordChunk& word, Letter& letter) {
+  const char character = static_cast<char>(code);
+  if (const Guess* known = LetterFindGuess(letter, {&character, 1})) return known->confidence;
+  const int confidence = ChooseBlobCandidatesFor(letter, word, 1, {&code, 1});
+  if (Guess* added = LetterFindGuess(letter, {&character, 1})) {
+    LetterDetachGuess(letter, added);
+    GuessFree(added);
+  }
+  return confidence;
+}
+
+void TryLetters(const WordChunk& word, Letter& letter, std::string text, size_t place,
+                Misreading& best) {
+  constexpr int kLeast = 200, kLeastPercent = 40;  // of what the letter looks like
+  const char own = text[place];
+  for (const char character : CurrentCharacterSet()->letters_by_frequency) {
+    if (character == 0) break;
+    text[place] = character;
+    if (character == own || !LexiconsAcceptString(text)) continue;
+    const int code = static_cast<uint8_t>(character);
+    const int confidence = LikenessTo(code, word, letter);
+    if (confidence > std::max(kLeast, best.confidence) &&
+        100 * confidence >= kLeastPercent * letter.guesses->confidence) {
+      best = {&letter, code, confidence};
+    }
+  }
+}
+
+// A worn letter may look more like another one: "capttalist".
+bool MendMisreading(WordChunk& word) {
+  constexpr size_t kShortest = 5;
+  if ((word.flags & kMatchedLexicon) != 0 || CurrentCharacterSet() == nullptr) return false;
+  const EngineVector<Letter*> letters = LettersOfWholeWord(word);
+  if (letters.size() < kShortest) return false;
+  std::string text;
+  for (const Letter* letter : letters) text += letter->Text();
+  Misreading best;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    TryLetters(word, *letters[i], text, i, best);
+  }
+  if (best.letter == nullptr) return false;
+  GuessInsertCode(*best.letter, best.code, best.confidence, kFromConfusables);
+  return StoreIfKnown(word);
+}
+
 // --- Letters that were cut ---
 
 // The one letter that two halves of a blob look like, if it's far more frequent than both together.
@@ -395,7 +468,7 @@ void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
   if (LexiconsLoaded() && LexiconsKnowLanguage() &&
       (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
-       ReplaceScriptLetters(word) || MissingLetterFill(word))) {
+       ReplaceScriptLetters(word) || MissingLetterFill(word) || MendMisreading(word))) {
     return;
   }
   TellZerosByWidth(word);
