@@ -283,7 +283,7 @@ EngineVector<SettledCharacter> SettlePageMarks() {
 }
 
 void PageMarksReset() {
-  g_marks = {};
+  g_marks = EngineVector<PageMark>();  // gives its memory back, as {} wouldn't
 }
 
 }  // namespace dorvane

@@ -56,8 +56,7 @@ class PageMarks : public testing::Test {
       if (!read.empty()) read += ' ';
       for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
         const auto other = std::ranges::find(settled, letter->box, &SettledCharacter::box);
-        read +=
-            other != settled.end() ? std::string(1, other->meant) : std::string(letter->Text());
+        read += other != settled.end() ? std::string(1, other->meant) : std::string(letter->Text());
       }
     }
     return read;
