@@ -36,5 +36,18 @@ TEST(BandCheck, MarksAreKnownByTheirPlace) {
   }
 }
 
+TEST(BandCheck, AStemIsNoComma) {
+  ReferenceBands bands;
+  bands.x.value = 10;
+  bands.base.value = 30;
+  bands.x.count = bands.base.count = 1;
+  for (const auto& [top, text] : {std::pair(11, "c"), std::pair(26, ",")}) {
+    testkit::MadeWord word({", 700 c 300"});
+    word.letter(0).box.top = top;
+    LetterPositionCheck(*word, bands, word.letter(0));
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

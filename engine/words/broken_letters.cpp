@@ -212,7 +212,7 @@ class Mending {
 
   // The letters from `first` to `last` as one; null when that reads as none.
   Letter* Joined(const Letter& first, const Letter& last) const {
-    constexpr int kReadable = 400;
+    constexpr int kReadable = 300;
     int blobs = 0;
     for (const Letter* letter = &first; letter != last.next; letter = letter->next) {
       blobs += LetterCombCount(*letter);

@@ -66,18 +66,21 @@ void Insert(Letter& letter, const NewReadings& readings) {
 // What a letter looks like that fell in two where its strokes are thin. Capitals stand first.
 struct BrokenLetter {
   char first, second, whole;
+  int shortest_word = 1;  // "Ilan" is no "Han"
 };
 constexpr BrokenLetter kBrokenLetters[] = {
-    {'t', 'l', 'd'}, {'l', ')', 'D'}, {'I', ')', 'D'}, {'1', ')', 'D'},  {'l', 'l', 'H'},
-    {'I', 'I', 'H'}, {'I', 'J', 'U'}, {'l', 'J', 'U'}, {'\\', 'V', 'W'}, {'(', ')', 'o'},
+    {'t', 'l', 'd'}, {'l', ')', 'D'}, {'I', ')', 'D'},  {'1', ')', 'D'}, {'l', 'l', 'H', 5},
+    {'I', 'J', 'U'}, {'l', 'J', 'U'}, {'\\', 'V', 'W'}, {'(', ')', 'o'},
 };
 
-char JoinedFrom(char first, char second, bool starts_word) {
+// The letter that two characters really are; 0 for none. Only the first two of a word can be a
+// broken capital.
+char JoinedFrom(char first, char second, bool starts_word, int letters) {
   for (const Digraph& digraph : Digraphs()) {
     if (digraph.first == first && digraph.second == second) return static_cast<char>(digraph.code);
   }
   for (const BrokenLetter& letter : kBrokenLetters) {
-    if (letter.first == first && letter.second == second &&
+    if (letter.first == first && letter.second == second && letters >= letter.shortest_word &&
         (starts_word || !CharClassTest(letter.whole, kCapital))) {
       return letter.whole;
     }
@@ -86,25 +89,21 @@ char JoinedFrom(char first, char second, bool starts_word) {
 }
 
 // The readings that two neighbours get when the last character of `a` and the first of `b` are
-// really one.
-void AddJoined(const Guess& a, const Guess& b, bool starts_word, NewReadings& for_a,
-               NewReadings& for_b) {
-  const std::string a_text(a.Text()), b_text(b.Text());
-  if (const char whole = JoinedFrom(a_text.back(), b_text.front(), starts_word)) {
-    const std::string joined(1, whole);
-    const std::string a_start = a_text.substr(0, a_text.size() - 1), b_end = b_text.substr(1);
-    const int a_confidence = std::max(a.confidence - 1, 0);
-    const int b_confidence = std::max(b.confidence - 1, 0);
-    if (a_start.empty() && b_end.empty()) {
-      // Verification passes over the letter behind such a reading.
-      for_a.push_back({joined, a.style, a_confidence, kFromVerification});
-    } else if (!a_start.empty()) {
-      for_a.push_back({a_start, a.style, a_confidence, 0});
-      for_b.push_back({joined + b_end, b.style, b_confidence, 0});
-    } else {
-      for_a.push_back({joined, a.style, a_confidence, 0});
-      for_b.push_back({b_end, b.style, b_confidence, 0});
-    }
+// really one, the `whole`.
+void AddJoined(const Guess& a, const Guess& b, char whole, NewReadings& for_a, NewReadings& for_b) {
+  const std::string a_text(a.Text()), b_text(b.Text()), joined(1, whole);
+  const std::string a_start = a_text.substr(0, a_text.size() - 1), b_end = b_text.substr(1);
+  const int a_confidence = std::max(a.confidence - 1, 0);
+  const int b_confidence = std::max(b.confidence - 1, 0);
+  if (a_start.empty() && b_end.empty()) {
+    // Verification passes over the letter behind such a reading.
+    for_a.push_back({joined, a.style, a_confidence, kFromVerification});
+  } else if (!a_start.empty()) {
+    for_a.push_back({a_start, a.style, a_confidence, 0});
+    for_b.push_back({joined + b_end, b.style, b_confidence, 0});
+  } else {
+    for_a.push_back({joined, a.style, a_confidence, 0});
+    for_b.push_back({b_end, b.style, b_confidence, 0});
   }
 }
 
@@ -119,6 +118,7 @@ bool DigraphResplitPass(WordChunk& word) {
   if (first == nullptr || first->next == nullptr) return false;
   const Letter* second = first->next;
   if (second->next == nullptr && FirstReadingIs(second, kClosingMark)) return false;
+  const int letters = WordLetterCount(word);
   bool has_added = false;
   for (Letter* letter = first; letter->next != nullptr; letter = letter->next) {
     Letter* next = letter->next;
@@ -133,7 +133,8 @@ bool DigraphResplitPass(WordChunk& word) {
         if (a->Text().empty() || b->Text().empty()) continue;
         if (!IsNear(*a, *letter) || !IsNear(*b, *next)) continue;
         if (ends_in_g && a->Text().back() == 'i' && b->text[0] == 'n') continue;  // "ing"
-        AddJoined(*a, *b, letter == first, for_letter, for_next);
+        const char whole = JoinedFrom(a->Text().back(), b->text[0], letter == first, letters);
+        if (whole != 0) AddJoined(*a, *b, whole, for_letter, for_next);
       }
     }
     Insert(*letter, for_letter);
@@ -308,6 +309,79 @@ bool MissingLetterFill(WordChunk& word) {
   return false;
 }
 
+// The one letter that a word of the lexicons has in another place.
+struct Misreading {
+  Letter* letter = nullptr;
+  int code = 0;        // what it would be
+  int confidence = 0;  // and how much it looks like that
+};
+
+// The letters of a word without the marks around it. None where marks stand among them, in names,
+// which lexicons seldom know, and where the word may be a half of one that was broken at a line's
+// end.
+EngineVector<Letter*> LettersOfWholeWord(const WordChunk& word) {
+  EngineVector<Letter*> letters;
+  bool has_ended = false;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kHyphenMark)) return {};
+    if (!FirstReadingIs(letter, kLetterOrDigit)) {
+      has_ended = !letters.empty();
+    } else if (has_ended || !letter->guesses->IsSingleChar() ||
+               !FirstReadingIs(letter, kSmallLetter)) {
+      return {};
+    } else {
+      letters.push_back(letter);
+    }
+  }
+  if (word.previous == nullptr) letters.clear();
+  return letters;
+}
+
+int LikenessTo(int code, const WordChunk& word, Letter& letter) {
+  const char character = static_cast<char>(code);
+  if (const Guess* known = LetterFindGuess(letter, {&character, 1})) return known->confidence;
+  const int confidence = ChooseBlobCandidatesFor(letter, word, 1, {&code, 1});
+  if (Guess* added = LetterFindGuess(letter, {&character, 1})) {
+    LetterDetachGuess(letter, added);
+    GuessFree(added);
+  }
+  return confidence;
+}
+
+void TryLetters(const WordChunk& word, Letter& letter, std::string text, size_t place,
+                Misreading& best) {
+  constexpr int kLeast = 200, kLeastPercent = 40;  // of what the letter looks like
+  const char own = text[place];
+  for (const char character : CurrentCharacterSet()->letters_by_frequency) {
+    if (character == 0) break;
+    text[place] = character;
+    if (character == own || !LexiconsAcceptString(text)) continue;
+    const int code = static_cast<uint8_t>(character);
+    const int confidence = LikenessTo(code, word, letter);
+    if (confidence > std::max(kLeast, best.confidence) &&
+        100 * confidence >= kLeastPercent * letter.guesses->confidence) {
+      best = {&letter, code, confidence};
+    }
+  }
+}
+
+// A worn letter may look more like another one: "capttalist".
+bool MendMisreading(WordChunk& word) {
+  constexpr size_t kShortest = 5;
+  if ((word.flags & kMatchedLexicon) != 0 || CurrentCharacterSet() == nullptr) return false;
+  const EngineVector<Letter*> letters = LettersOfWholeWord(word);
+  if (letters.size() < kShortest) return false;
+  std::string text;
+  for (const Letter* letter : letters) text += letter->Text();
+  Misreading best;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    TryLetters(word, *letters[i], text, i, best);
+  }
+  if (best.letter == nullptr) return false;
+  GuessInsertCode(*best.letter, best.code, best.confidence, kFromConfusables);
+  return StoreIfKnown(word);
+}
+
 // --- Letters that were cut ---
 
 // The one letter that two halves of a blob look like, if it's far more frequent than both together.
@@ -395,7 +469,7 @@ void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
   if (LexiconsLoaded() && LexiconsKnowLanguage() &&
       (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
-       ReplaceScriptLetters(word) || MissingLetterFill(word))) {
+       ReplaceScriptLetters(word) || MissingLetterFill(word) || MendMisreading(word))) {
     return;
   }
   TellZerosByWidth(word);

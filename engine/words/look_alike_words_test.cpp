@@ -21,6 +21,7 @@ class LookAlikeWords : public testing::Test {
   void SetUp() override {
     SetRecognitionResolution(300, 300);
     reader_.SelectEnglish();
+    LookAlikeWordsReset();
   }
 
   testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
@@ -70,6 +71,20 @@ TEST_F(LookAlikeWords, AnotherReadingThatTheLexiconKnowsWins) {
   EXPECT_EQ(modern.Text(),
             "mod\x01"
             "ern");
+}
+
+// The letter behind the joined one reads as nothing.
+TEST_F(LookAlikeWords, LettersThatFellInTwoAreJoinedWhereTheyMakeAWord) {
+  const std::pair<Readings, std::string> kCases[] = {
+      {{"c 900", "o 900", "u 900", "l 900", "t 700", "l 700"}, "could\x01"},
+      {{"\\ 700", "V 700", "h 900", "a 900", "t 900"}, "W\x01hat"},
+      {{"l 700", "l 700", "o 900", "w 900", "e 900", "v 900", "e 900", "r 900"}, "H\x01owever"},
+      {{"b 900", "u 900", "t 900", "l 900", "e 900", "r 900"}, "butler"}};
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    VyConfusionPass(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
 }
 
 // "norma" is a word, "nomina" isn't.

@@ -102,6 +102,37 @@ TEST(Resegmentation, ReadsLettersWithoutTheDirtBesideThem) {
   EXPECT_EQ(reader.ReadTrueLines(page), text);
 }
 
+// Ink that worn letters have lost or gained: parts of a letter's box, in percent.
+TEST(Resegmentation, ReadsWornLetters) {
+  const struct {
+    std::string text;
+    const char* font;
+    double points;
+    char32_t letter;
+    int left, top, right, bottom;
+    bool has_gained;
+  } kCases[] = {
+      {"any way by my house\n", "Liberation Serif", 10, U'y', 0, 78, 100, 92, false},  // its tail
+      {"go for a form of forward\n", "Caladea", 12, U'f', 56, 0, 73, 30, false},       // its drop
+      {"some good food\n", "Liberation Serif", 11, U'o', 10, -25, 40, 0, true},
+      {"a long distance from here\n", "Liberation Serif", 11, U't', 20, 20, 60, 35, false},
+  };
+  for (const auto& [text, font, points, letter, left, top, right, bottom, has_gained] : kCases) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(font), .points = points});
+    for (const testkit::TrueChar& c : page.chars) {
+      if (c.code != letter) continue;
+      const Rect& box = c.box;
+      const int width = box.Width(), height = box.Height();
+      page.image.Fill({box.left + left * width / 100, box.top + top * height / 100,
+                       box.left + right * width / 100, box.top + bottom * height / 100},
+                      has_gained);
+    }
+    EXPECT_EQ(reader.ReadTrueLines(page), text);
+  }
+}
+
 // It has no other letters to tell where its lines are. Its arm, which broke off, gives wrong ones.
 TEST(Resegmentation, ReadsALoneLetterThatFellApart) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");

@@ -9,6 +9,7 @@
 #include "engine/lines/segment_line.h"
 #include "engine/words/broken_letters.h"
 #include "engine/words/filler_runs.h"
+#include "engine/words/hanging_drops.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/resegmentation.h"
@@ -417,6 +418,7 @@ void SegmentWord(WordChunk& word, int mode) {
     if (!is_word) break;
   }
   if (is_word && !is_leader) {
+    ReturnHangingDrops(word, limits);
     JoinBrokenLetters(word, limits);
     PartTouchingMarks(word, mode);
   }
