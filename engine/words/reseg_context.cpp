@@ -90,14 +90,42 @@ struct SlantVotes {
   int italic = 0;
 };
 
-// A word that can hardly be read leans as its neighbours do.
-bool IsItalic(const WordChunk& word) {
+// Strokes stand out most among the columns when these lean as they do. `lean` is in rows a column;
+// below 0 columns lean to the left.
+int64_t StrokesAlong(const ByteMap& image, int lean) {
+  const int widest = image.height / std::abs(lean);
+  EngineVector<int64_t> columns(static_cast<size_t>(image.width + widest + 1));
+  for (int y = 0; y < image.height; ++y) {
+    const uint8_t* row = image.Row(y);
+    int64_t* column = columns.data() + (lean > 0 ? y / lean : widest - y / -lean);
+    for (int x = 0; x < image.width; ++x) column[x] += row[x] != 0;
+  }
+  int64_t sum = 0;
+  for (const int64_t ink : columns) sum += ink * ink;
+  return sum;
+}
+
+// A word that can hardly be read leans as its strokes do. When those don't tell, it leans as the
+// nearest words of its line do, or of the line above.
+bool IsItalic(const WordChunk& word, const ByteMap& image) {
   if (const FontRecord* font = FontRecordGet(word.font_id)) return (font->flags & kFontItalic) != 0;
-  constexpr int kEnough = 5;
+  constexpr int kEnough = 5, kLean = 5;
   SlantVotes votes;
   votes.Add(word);
-  if (votes.readings < kEnough && word.previous != nullptr) votes.Add(*word.previous);
-  if (votes.readings < kEnough && word.next != nullptr) votes.Add(*word.next);
+  if (votes.readings >= kEnough) return 2 * votes.italic > votes.readings;
+  const int64_t right = StrokesAlong(image, kLean), left = StrokesAlong(image, -kLean);
+  if (20 * std::abs(right - left) > left) return right > left;
+
+  const WordChunk *before = word.previous, *behind = word.next;
+  while (votes.readings < kEnough && (before != nullptr || behind != nullptr)) {
+    if (before != nullptr) votes.Add(*std::exchange(before, before->previous));
+    if (behind != nullptr) votes.Add(*std::exchange(behind, behind->next));
+  }
+  const TextLineRec* above = word.line != nullptr ? word.line->previous : nullptr;
+  for (const WordChunk* other = above != nullptr ? above->first_word : nullptr;
+       other != nullptr && votes.readings < kEnough; other = other->next) {
+    votes.Add(*other);
+  }
   return 2 * votes.italic > votes.readings;
 }
 
@@ -166,7 +194,6 @@ void SetNeighbourStats(ResegContext& context) {
     context.letter_height = word.box.Height();
     width = context.letter_height * 3 / 4;
   }
-  context.is_italic = IsItalic(word);
   if (TopsFitUpperLine(word, context.bands)) word.flags |= kTopsFitUpperLine;
 }
 
@@ -401,6 +428,7 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode) {
   }
   if (word.box.Width() < CurrentResolution().min_char_width) return nullptr;
   PaintBlobs(*context);
+  context->is_italic = IsItalic(word, context->image);
   context->dots = FindStemDots(word);
   FindOverhangs(*context);
   TakeLetters(*context);
