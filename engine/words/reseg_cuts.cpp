@@ -532,7 +532,9 @@ EngineVector<ResegCut> ResegFindCuts(const ResegContext& context, const ResegCut
   const int border =
       std::min({(context.letter_width + 2) / 5, band.Width() / 2 - 1, context.stroke_width - 1});
   const int limit = CutCostLimit(context, band.rows, context.merged_class > 0 ? 0.5 : kMostInk);
-  CutPaths paths(context, band, border, band.Width(), CutPaths::Scores::kIgnored);
+  // Between letters that lean, no cut goes far to the right on its way down.
+  const int window = context.is_italic ? std::max(context.letter_width / 2, 1) : band.Width();
+  CutPaths paths(context, band, border, window, CutPaths::Scores::kIgnored);
   while (cuts.size() < kMostCuts && paths.Pick(context.letter_width / 5, limit)) {
     ResegCut cut;
     cut.confidence = PathConfidence(paths.cost(), limit);
