@@ -16,10 +16,11 @@ using StepCosts = std::array<int, 3>;
 constexpr StepCosts kFree = {0, 0, 0};
 constexpr StepCosts kClosed = {100, 100, 100};
 
-// Letters of an italic word lean, and cuts between them do, too.
+// Letters of an italic word lean, and cuts between them do, too. What goes to the right through ink
+// crosses a stroke.
 const StepCosts& CostsOf(const ResegContext& context, bool is_ink, int score) {
   static constexpr StepCosts kPaper = {4, 0, 3}, kItalicPaper = {4, 0, 1};
-  static constexpr StepCosts kInk = {15, 10, 14}, kItalicInk = {15, 10, 11};
+  static constexpr StepCosts kInk = {15, 10, 14}, kItalicInk = {25, 10, 11};
   if (score > 0) return kFree;
   if (!is_ink) return context.is_italic ? kItalicPaper : kPaper;
   if (context.is_very_light) return kClosed;
