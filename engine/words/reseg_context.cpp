@@ -105,6 +105,20 @@ int64_t StrokesAlong(const ByteMap& image, int lean) {
   return sum;
 }
 
+int LeanOf(const ByteMap& image) {
+  constexpr int kSteepest = 3, kSlightest = 8;
+  int best = 0;
+  int64_t most = 0;
+  for (int lean = kSteepest; lean <= kSlightest; ++lean) {
+    const int64_t strokes = StrokesAlong(image, lean);
+    if (strokes > most) {
+      most = strokes;
+      best = lean;
+    }
+  }
+  return best;
+}
+
 // A word that can hardly be read leans as its strokes do. When those don't tell, it leans as the
 // nearest words of its line do, or of the line above.
 bool IsItalic(const WordChunk& word, const ByteMap& image) {
@@ -429,6 +443,7 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode) {
   if (word.box.Width() < CurrentResolution().min_char_width) return nullptr;
   PaintBlobs(*context);
   context->is_italic = IsItalic(word, context->image);
+  if (context->is_italic) context->lean = LeanOf(context->image);
   context->dots = FindStemDots(word);
   FindOverhangs(*context);
   TakeLetters(*context);
