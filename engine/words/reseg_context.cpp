@@ -128,7 +128,7 @@ bool IsItalic(const WordChunk& word, const ByteMap& image) {
   votes.Add(word);
   if (votes.readings >= kEnough) return 2 * votes.italic > votes.readings;
   const int64_t right = StrokesAlong(image, kLean), left = StrokesAlong(image, -kLean);
-  if (20 * std::abs(right - left) > left) return right > left;
+  if (10 * std::abs(right - left) > left) return right > left;
 
   const WordChunk *before = word.previous, *behind = word.next;
   while (votes.readings < kEnough && (before != nullptr || behind != nullptr)) {
