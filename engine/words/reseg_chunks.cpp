@@ -30,18 +30,18 @@ constexpr int kMarkConfidence = 200;
 // A cut through ink may leave a splinter of the next letter: ink apart from the rest, smaller than
 // any dot, that the cut has crossed.
 void DropSplinters(const ResegContext& context, const ResegCut& cut, int left, ByteMap& glyph) {
-  const int64_t smallest_dot = context.stroke_width * context.stroke_width / 2;
-  const int64_t most = std::min(smallest_dot, ByteMapInkCount(glyph) / 2);
-  ByteMap rest = glyph;
-  EngineVector<uint8_t*> splinter;
-  for (int y = 0; y < glyph.height; ++y) {
+  const int smallest_dot = context.stroke_width * context.stroke_width / 2;
+  EngineVector<InkPixel> splinter;
+  for (int y = 0; y < glyph.height && smallest_dot > 1; ++y) {
     const int x = cut.path[static_cast<size_t>(y)] - left;
-    if (x < 0 || x >= glyph.width || rest.Row(y)[x] == 0) continue;
-    splinter.clear();
-    TakeInk(rest, x, y, 0, glyph.height - 1,
-            [&](int at_x, int at_y) { splinter.push_back(glyph.Row(at_y) + at_x); });
-    if (std::ssize(splinter) >= most) continue;
-    for (uint8_t* pixel : splinter) *pixel = 0;
+    if (x < 0 || x >= glyph.width) continue;
+    const uint8_t value = glyph.Row(y)[x];
+    if (value == 0 || !TakeInk(glyph, {x, y}, 0, glyph.height - 1,
+                               static_cast<size_t>(smallest_dot - 1), splinter)) {
+      continue;
+    }
+    const bool is_all = ByteMapInkCount(glyph) <= std::ssize(splinter);
+    for (const InkPixel& pixel : splinter) glyph.Row(pixel.y)[pixel.x] = is_all ? value : 0;
   }
 }
 

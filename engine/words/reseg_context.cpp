@@ -364,6 +364,7 @@ void PaintBlobs(ResegContext& context) {
 // next to them.
 void FindOverhangsIn(int first_row, int last_row, int root_row, ResegContext& context) {
   ByteMap image = context.image;
+  EngineVector<InkPixel> ink;
   const int nearest = root_row < first_row ? first_row : last_row;
   for (int x = 0; x < image.width; ++x) {
     if (image.Row(nearest)[x] == 0) continue;
@@ -371,9 +372,10 @@ void FindOverhangsIn(int first_row, int last_row, int root_row, ResegContext& co
     found.first_row = first_row;
     found.root_row = root_row;
     found.rows.resize(static_cast<size_t>(last_row - first_row + 1));
-    TakeInk(image, x, nearest, first_row, last_row, [&found](int at_x, int at_y) {
-      found.rows[static_cast<size_t>(at_y - found.first_row)].Add(at_x, at_x);
-    });
+    TakeInk(image, {x, nearest}, first_row, last_row, SIZE_MAX, ink);
+    for (const InkPixel& pixel : ink) {
+      found.rows[static_cast<size_t>(pixel.y - first_row)].Add(pixel.x, pixel.x);
+    }
     found.root = found.rows[static_cast<size_t>(nearest - first_row)];
     context.overhangs.push_back(std::move(found));
   }

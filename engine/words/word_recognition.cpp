@@ -285,7 +285,8 @@ bool NeedsOtherCuts(const WordChunk& word) {
 bool HasDoubtfulPair(const WordChunk& word) {
   constexpr int kSurePair = 700, kWeakLetter = 400;
   const int wide = 5 * word.line->spacing.letter_width / 4;
-  const EngineVector<StemDot> dots = FindStemDots(word);
+  EngineVector<StemDot> dots;
+  if (WordTypedPlaces(word).IsNone()) dots = FindStemDots(word);
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* guess = letter->guesses;
     if (guess == nullptr) continue;
