@@ -31,15 +31,17 @@ constexpr int kMarkConfidence = 200;
 // any dot, that the cut has crossed.
 void DropSplinters(const ResegContext& context, const ResegCut& cut, int left, ByteMap& glyph) {
   const int smallest_dot = context.stroke_width * context.stroke_width / 2;
+  if (smallest_dot < 2) return;
+  const auto most = static_cast<size_t>(smallest_dot - 1);
   EngineVector<InkPixel> splinter;
-  for (int y = 0; y < glyph.height && smallest_dot > 1; ++y) {
+  bool follows_body = false;  // the row above was cut through larger ink
+  for (int y = 0; y < glyph.height; ++y) {
     const int x = cut.path[static_cast<size_t>(y)] - left;
-    if (x < 0 || x >= glyph.width) continue;
-    const uint8_t value = glyph.Row(y)[x];
-    if (value == 0 || !TakeInk(glyph, {x, y}, 0, glyph.height - 1,
-                               static_cast<size_t>(smallest_dot - 1), splinter)) {
-      continue;
-    }
+    const uint8_t value = x >= 0 && x < glyph.width ? glyph.Row(y)[x] : uint8_t{0};
+    if (value == 0) follows_body = false;
+    if (value == 0 || follows_body) continue;
+    follows_body = !TakeInk(glyph, {x, y}, 0, glyph.height - 1, most, splinter);
+    if (follows_body) continue;
     const bool is_all = ByteMapInkCount(glyph) <= std::ssize(splinter);
     for (const InkPixel& pixel : splinter) glyph.Row(pixel.y)[pixel.x] = is_all ? value : 0;
   }
