@@ -105,7 +105,8 @@ Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Le
       return LetterLastBlob(*best);
     }
 
-    const bool starts_with_other = StartsWithPoint(*letter) || StartsWithBar(*letter);
+    const bool starts_with_other =
+        StartsWithPoint(*letter) || StartsWithBar(*letter) || StartsWithDottedStem(*letter);
     const int sure = starts_with_other ? kClearLetter : kSureLetter;
     const bool is_sure =
         confidence >= sure && letter->guesses != nullptr && !ReadsSeveralFromPieces(*letter);
