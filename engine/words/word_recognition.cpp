@@ -33,7 +33,7 @@ bool StartsWithDottedStem(const Letter& letter) {
   const Rect& next = comb->next->next->blob->box;
   return dot.bottom < stem.top && dot.MiddleX() >= stem.left && dot.MiddleX() <= stem.right &&
          3 * dot.Height() <= stem.Height() && 3 * dot.Width() <= 2 * stem.Height() &&
-         3 * stem.Width() <= 2 * stem.Height() && 3 * next.Height() >= 2 * stem.Height();
+         4 * stem.Width() <= 3 * stem.Height() && 3 * next.Height() >= 2 * stem.Height();
 }
 
 // How many blobs at the start of the letter are one character, by the way they stand: above each
