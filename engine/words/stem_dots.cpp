@@ -57,14 +57,15 @@ EngineVector<StemDot> FindStemDots(const WordChunk& word) {
 }
 
 void MoveDotsToTheirStems(WordChunk& word) {
-  for (const StemDot& dot : FindStemDots(word)) {
-    if (dot.stem->next == dot.dot) continue;
+  const EngineVector<StemDot> dots = FindStemDots(word);
+  for (auto dot = dots.rbegin(); dot != dots.rend(); ++dot) {  // the first one comes out in front
+    if (dot->stem->next == dot->dot) continue;
     Blob** link = &word.blobs;
-    while (*link != dot.dot) link = &(*link)->next;
+    while (*link != dot->dot) link = &(*link)->next;
     Blob* moved = *link;
     *link = moved->next;
     Blob* stem = word.blobs;
-    while (stem != dot.stem) stem = stem->next;
+    while (stem != dot->stem) stem = stem->next;
     moved->next = stem->next;
     stem->next = moved;
   }
