@@ -252,6 +252,11 @@ std::optional<std::string_view> StrokeLetterAnswer(const Letter& letter) {
   return StrokeAnswer(key);
 }
 
+bool IsRuledOut(char stroke, const Letter& letter) {
+  const std::optional<std::string_view> ruled_out = StrokeLetterAnswer(letter);
+  return ruled_out && ruled_out->find(stroke) != ruled_out->npos;
+}
+
 void CheckStrokeLetter(Letter& letter, bool without_lexicons) {
   if (!CharIsKnown('l') || !CharIsKnown('1') || !CharIsKnown('I')) return;
   const auto is_stroke = [](const Guess& guess) {

@@ -15,6 +15,7 @@ namespace dorvane {
 
 // The characters that the letter's shape speaks against; none when it has no clear stem.
 std::optional<std::string_view> StrokeLetterAnswer(const Letter& letter);
+bool IsRuledOut(char stroke, const Letter& letter);  // one of them
 
 // Puts what the shape speaks against behind the other readings of this kind. Does nothing when the
 // character set lacks one of l, 1 and I.

@@ -213,11 +213,12 @@ void SetNeighbourStats(ResegContext& context) {
 
 // --- Blobs that don't belong to the word's line ---
 
-// An ọ or ț, whose plain form ends on the baseline.
-bool HasMarkBelow(const Letter& letter) {
+// An ọ or ț, whose plain form ends on the baseline, or a y whose tail broke off.
+bool HasPieceBelow(const Letter& letter) {
   const int code = letter.FirstCode(), plain = CharLookalikeKey(code);
-  return letter.piece_count > 1 && plain != 0 && CharExtentTest(code, kBottomAtDescender) &&
-         !CharExtentTest(plain, kBottomAtDescender);
+  const bool is_marked = plain != 0 && CharExtentTest(code, kBottomAtDescender) &&
+                         !CharExtentTest(plain, kBottomAtDescender);
+  return letter.piece_count > 1 && (is_marked || code == 'y');
 }
 
 // Underscores stand lower than any letter, and read as hyphens until their place counts.
@@ -225,7 +226,7 @@ bool IsReadLow(const WordChunk& word, const Blob& blob) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->box.left <= blob.box.left && letter->box.right >= blob.box.right &&
         letter->Text().size() == 1 &&
-        (CharIsFlatStroke(letter->FirstCode()) || HasMarkBelow(*letter))) {
+        (CharIsFlatStroke(letter->FirstCode()) || HasPieceBelow(*letter))) {
       return true;
     }
   }
@@ -332,6 +333,18 @@ void DropRemovedBlobs(Letter& letter) {
   }
 }
 
+// A letter that was cut out of the word's image knows no blobs, but may have their ink.
+void CutToRows(Letter& letter, const Rect& box) {
+  if (letter.combs != nullptr || letter.glyph.IsEmpty()) return;
+  for (int y = 0; y < letter.glyph.height; ++y) {
+    const int row = letter.box.top + y;
+    if (row < box.top || row > box.bottom) {
+      std::fill_n(letter.glyph.Row(y), letter.glyph.width, uint8_t{0});
+    }
+  }
+  CropToInk(letter);
+}
+
 // False when no blob is left.
 bool RebuildLetters(WordChunk& word) {
   Rect box;
@@ -340,7 +353,10 @@ bool RebuildLetters(WordChunk& word) {
   }
   if (box.IsEmpty()) return false;
   word.box = box;
-  ForEachLetter(word, DropRemovedBlobs);
+  ForEachLetter(word, [&box](Letter& letter) {
+    CutToRows(letter, box);
+    DropRemovedBlobs(letter);
+  });
   return true;
 }
 

@@ -151,6 +151,18 @@ bool IsFootOf(const Letter& letter, const Letter& mark, int x_height) {
          mark.box.bottom - letter.box.bottom <= x_height / 8;
 }
 
+// A cut that parts it from the arm of an r or a y crosses ink, too, but none of its own.
+bool HasOwnBlob(const WordChunk& word, const Letter& mark) {
+  const Rect& box = mark.box;
+  const Blob* blob = word.blobs;
+  while (blob != nullptr && (blob->box.left < box.left || blob->box.right > box.right ||
+                             blob->box.top < box.top || blob->box.bottom > box.bottom)) {
+    blob = blob->next;
+  }
+  return blob != nullptr && 2 * blob->box.Width() > box.Width() &&
+         2 * blob->box.Height() > box.Height();
+}
+
 bool ReadsAny(const Letter& letter, std::string_view marks) {
   return letter.Text().size() == 1 && marks.find(letter.Text()) != marks.npos;
 }
@@ -164,8 +176,8 @@ void RejoinCurledFeet(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
     Letter* mark = letter->next;
     Letter* next = mark->next;
-    const bool is_right_foot =
-        mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) && IsFootOf(*letter, *mark, x_height);
+    const bool is_right_foot = mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) &&
+                               IsFootOf(*letter, *mark, x_height) && !HasOwnBlob(word, *mark);
     const bool is_left_foot = !is_right_foot && next != nullptr && mark->HasFlags(kCutRight) &&
                               ReadsAny(*mark, kMarks) && FirstReadingIs(letter, kSmallLetter) &&
                               IsFootOf(*next, *mark, x_height);
