@@ -116,7 +116,7 @@ void LineComputeReferences(LineRecord& line) {
   const int32_t small = LargestMark(heights, references.median_height);
   for (SmartFragmentPointer& fragment : line.main) {
     const int32_t fragment_height = fragment->box.Height();
-    if (fragment_height <= small) continue;
+    if (2 * fragment_height < references.median_height) continue;  // a bar
     const Body body = BodyOf(*fragment);
     if (body.letters < 2) continue;
     --heights.counts[static_cast<size_t>(fragment_height)];
