@@ -406,7 +406,7 @@ void FindOverhangs(ResegContext& context) {
   if (context.is_italic && top > 0 && top <= last_row) FindOverhangsIn(0, top - 1, top, context);
   if (context.is_italic && bottom >= 0 && bottom < last_row)
     FindOverhangsIn(bottom + 1, last_row, bottom, context);
-  for (const StemDot& dot : context.dots) {
+  for (const HangingDot& dot : context.dots) {
     const Rect& box = dot.dot->box;
     const int word_left = context.word.box.left, x = dot.stem_x - word_left;
     Overhang overhang;
@@ -462,7 +462,7 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode) {
   PaintBlobs(*context);
   context->is_italic = IsItalic(word, context->image);
   if (context->is_italic) context->lean = LeanOf(context->image);
-  context->dots = FindStemDots(word);
+  context->dots = FindHangingDots(word);
   FindOverhangs(*context);
   TakeLetters(*context);
   if (context->letters.empty()) return nullptr;

@@ -13,8 +13,8 @@
 #include "engine/classify/word.h"
 #include "engine/lines/ink_extents.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/words/hanging_dots.h"
 #include "engine/words/reference_bands.h"
-#include "engine/words/stem_dots.h"
 
 namespace dorvane {
 
@@ -98,7 +98,7 @@ struct ResegContext {
 
   WordChunk& word;
   EngineVector<Blob*> blobs;  // by their middles
-  EngineVector<StemDot> dots;
+  EngineVector<HangingDot> dots;
   EngineVector<Overhang> overhangs;
   ByteMap image;  // each blob in its own value, or all ink 1
 

@@ -12,7 +12,7 @@
 #include "engine/words/letter_building.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/resegmentation.h"
-#include "engine/words/stem_dots.h"
+#include "engine/words/hanging_dots.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
@@ -286,8 +286,8 @@ bool NeedsOtherCuts(const WordChunk& word) {
 bool HasDoubtfulPair(const WordChunk& word) {
   constexpr int kSurePair = 700, kWeakLetter = 400;
   const int wide = 5 * word.line->spacing.letter_width / 4;
-  EngineVector<StemDot> dots;
-  if (WordTypedPlaces(word).IsNone()) dots = FindStemDots(word);
+  EngineVector<HangingDot> dots;
+  if (WordTypedPlaces(word).IsNone()) dots = FindHangingDots(word);
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* guess = letter->guesses;
     if (guess == nullptr) continue;
