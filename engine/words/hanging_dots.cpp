@@ -35,7 +35,8 @@ HangingDot FindStem(const WordChunk& word, const Blob& dot, int x_height) {
   for (int y = box.bottom + 1; y <= box.bottom + x_height / 2; ++y) {
     const int x = box.MiddleX() - (y - box.MiddleY()) / kSlant;
     for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
-      if (blob != &dot && HasInkAt(*blob, x, y)) return {&dot, blob, x, y};
+      if (blob == &dot || (blob->flags & kBlobRemoved) != 0) continue;
+      if (HasInkAt(*blob, x, y)) return {&dot, blob, x, y};
     }
   }
   return {};

@@ -261,7 +261,9 @@ double ChunkFactor(const ResegContext& context, const ResegChunk& chunk, int bro
   if (sum <= 0 || width <= 0) return 1;
   double share = static_cast<double>(sum) / width;
   if (broken_class >= 2) share *= 0.6;
-  if (broken_class < 2 && context.HasLines() && context.XHeight() > 5 && widest > 0.3 * context.XHeight()) share = 0.8;
+  if (broken_class < 2 && context.HasLines() && context.XHeight() > 5 &&
+      widest > 0.3 * context.XHeight())
+    share = 0.8;
   return 1 - share;
 }
 

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
-#include "engine/bitmap/take_ink.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/lines/recognition_resolution.h"
@@ -376,49 +375,6 @@ void PaintBlobs(ResegContext& context) {
   }
 }
 
-// The rows from `first_row` to `last_row` lie above or below the letters; `root_row` is the one
-// next to them.
-void FindOverhangsIn(int first_row, int last_row, int root_row, ResegContext& context) {
-  ByteMap image = context.image;
-  EngineVector<InkPixel> ink;
-  const int nearest = root_row < first_row ? first_row : last_row;
-  for (int x = 0; x < image.width; ++x) {
-    if (image.Row(nearest)[x] == 0) continue;
-    Overhang found;
-    found.first_row = first_row;
-    found.root_row = root_row;
-    found.rows.resize(static_cast<size_t>(last_row - first_row + 1));
-    TakeInk(image, {x, nearest}, first_row, last_row, SIZE_MAX, ink);
-    for (const InkPixel& pixel : ink) {
-      found.rows[static_cast<size_t>(pixel.y - first_row)].Add(pixel.x, pixel.x);
-    }
-    found.root = found.rows[static_cast<size_t>(nearest - first_row)];
-    context.overhangs.push_back(std::move(found));
-  }
-}
-
-void FindOverhangs(ResegContext& context) {
-  if (!context.HasLines()) return;
-  const int word_top = context.word.box.top, last_row = context.image.height - 1;
-  const int margin = context.XHeight() / 8 + 1;
-  const int top = context.bands.x.value - word_top - margin;
-  const int bottom = context.bands.base.value - word_top + margin;
-  if (context.is_italic && top > 0 && top <= last_row) FindOverhangsIn(0, top - 1, top, context);
-  if (context.is_italic && bottom >= 0 && bottom < last_row)
-    FindOverhangsIn(bottom + 1, last_row, bottom, context);
-  for (const HangingDot& dot : context.dots) {
-    const Rect& box = dot.dot->box;
-    const int word_left = context.word.box.left, x = dot.stem_x - word_left;
-    Overhang overhang;
-    overhang.first_row = box.top - word_top;
-    overhang.rows.assign(static_cast<size_t>(box.Height()),
-                         {box.left - word_left, box.right - word_left});
-    overhang.root_row = dot.stem_y - word_top;
-    overhang.root = {x, x};
-    context.overhangs.push_back(std::move(overhang));
-  }
-}
-
 void TakeLetters(ResegContext& context) {
   const Rect& box = context.word.box;
   Letter* next = std::exchange(context.word.letters, nullptr);
@@ -463,7 +419,7 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode) {
   context->is_italic = IsItalic(word, context->image);
   if (context->is_italic) context->lean = LeanOf(context->image);
   context->dots = FindHangingDots(word);
-  FindOverhangs(*context);
+  context->overhangs = FindOverhangs(*context);
   TakeLetters(*context);
   if (context->letters.empty()) return nullptr;
   SetStrokeWidth(*context);

@@ -11,10 +11,10 @@
 #include "engine/bitmap/byte_map.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
-#include "engine/lines/ink_extents.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/words/hanging_dots.h"
 #include "engine/words/reference_bands.h"
+#include "engine/words/reseg_overhangs.h"
 
 namespace dorvane {
 
@@ -64,15 +64,6 @@ struct ColumnProfile {
   EngineVector<int32_t> bottom;
   EngineVector<int32_t> count;   // of ink pixels
   EngineVector<int32_t> scores;  // above 0: a good place for a cut
-};
-
-// Ink above or below the letters of the height of an x: the arm or the tail of an f, the dot of an
-// i.
-struct Overhang {
-  int first_row = 0;
-  EngineVector<InkExtent> rows;  // in columns of the word's image
-  int root_row = 0;              // where the rest of its letter begins
-  InkExtent root;
 };
 
 struct ResegContext {

@@ -33,25 +33,6 @@ int PathConfidence(int cost, int limit) {
 
 // --- A cut's surroundings ---
 
-// Leads the cut around what reaches over or under the next letter, to the side on which that is
-// rooted.
-void LeadAroundOverhangs(const ResegContext& context, EngineVector<uint16_t>& path) {
-  for (const Overhang& overhang : context.overhangs) {
-    const int x = path[static_cast<size_t>(overhang.root_row)];
-    const bool is_left = x > overhang.root.last;  // of the cut
-    if (!is_left && x >= overhang.root.first) continue;
-    for (size_t i = 0; i < overhang.rows.size(); ++i) {
-      const InkExtent& ink = overhang.rows[i];
-      uint16_t& column = path[static_cast<size_t>(overhang.first_row) + i];
-      if (is_left && column <= ink.last) {
-        column = static_cast<uint16_t>(std::min(ink.last + 1, context.image.width - 1));
-      } else if (!is_left && column >= ink.first) {
-        column = static_cast<uint16_t>(std::max(ink.first - 1, 0));
-      }
-    }
-  }
-}
-
 // Finds the ink that the cut crosses, and where the letters on both sides of it end.
 void MeasureCut(const ResegContext& context, int window, ResegCut& cut) {
   const ByteMap& image = context.image;
