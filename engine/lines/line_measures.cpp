@@ -53,6 +53,7 @@ Body BodyOf(Fragment& fragment) {
   Body body = {box.top, box.bottom, 1};
   if (box.Width() < 2 * box.Height()) return body;
   const RunShape& shape = FragmentGetShape(fragment);
+  if (shape.IsEmpty()) return body;
   EngineVector<int32_t> ink;  // row by row
   for (int32_t y = box.top; y <= box.bottom; ++y) {
     ink.push_back(0);
@@ -60,7 +61,7 @@ Body BodyOf(Fragment& fragment) {
   }
   EngineVector<int32_t> sorted = ink;
   std::ranges::sort(sorted);
-  const int32_t least = sorted[sorted.size() * 3 / 4] / 2;
+  const int32_t least = sorted[sorted.size() * 3 / 4] / 2;  // half of what full rows hold
   const auto is_full = [&](int32_t y) { return ink[static_cast<size_t>(y - box.top)] > least; };
   while (body.top < body.bottom && !is_full(body.top)) ++body.top;
   while (body.bottom > body.top && !is_full(body.bottom)) --body.bottom;
