@@ -139,6 +139,31 @@ TEST(StrokeLetter, ADotMayTouchItsStem) {
   CharacterSetsFree();
 }
 
+// In heavy italics it looks like an i of one piece.
+TEST(StrokeLetter, ATHasNoDot) {
+  ASSERT_TRUE(testkit::LoadCharacters({{.code = 'i'}, {.code = 't'}}));
+  const Art dot(3, ".####."), stem(14, ".####.");
+  Art i = dot, t = dot;
+  i.push_back("...#..");
+  t.push_back("######");
+  const StyleMarks italic = {.italic = kMarkYes}, upright = {.italic = kMarkNo};
+  const struct {
+    Art art;
+    const StyleMarks& style;
+    const char* text;
+  } kCases[] = {{t, italic, "t"}, {i, italic, "i"}, {t, upright, "i"}};
+  for (const auto& [art, style, text] : kCases) {
+    Art whole = art;
+    whole.insert(whole.end(), stem.begin(), stem.end());
+    DrawnLetter drawn(whole);
+    GuessInsert(drawn.letter, "i", &style, 700, 1);
+    GuessInsert(drawn.letter, "t", &style, 500, 1);
+    ReadDotlessT(drawn.letter);
+    EXPECT_EQ(drawn.letter.Text(), text) << art.back();
+  }
+  CharacterSetsFree();
+}
+
 TEST(StrokeLetter, AnLMayTurnToTheRightAtItsFoot) {
   ASSERT_TRUE(testkit::LoadCharacters({{.code = 'l'}, {.code = 't'}, {.code = 'L'}}));
   const Art stem(21, "###...."), foot = {"#######"}, bar(3, "#######");

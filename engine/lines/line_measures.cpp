@@ -54,6 +54,7 @@ Body BodyOf(Fragment& fragment) {
   Body body = {box.top, box.bottom, 1};
   if (box.Width() < 2 * box.Height()) return body;
   const RunShape& shape = FragmentGetShape(fragment);
+  if (shape.IsEmpty()) return body;
   EngineVector<int32_t> ink;  // row by row
   for (int32_t y = box.top; y <= box.bottom; ++y) {
     ink.push_back(0);
@@ -61,7 +62,7 @@ Body BodyOf(Fragment& fragment) {
   }
   EngineVector<int32_t> sorted = ink;
   std::ranges::sort(sorted);
-  const int32_t least = sorted[sorted.size() * 3 / 4] / 2;
+  const int32_t least = sorted[sorted.size() * 3 / 4] / 2;  // half of what full rows hold
   const auto is_full = [&](int32_t y) { return ink[static_cast<size_t>(y - box.top)] > least; };
   while (body.top < body.bottom && !is_full(body.top)) ++body.top;
   while (body.bottom > body.top && !is_full(body.bottom)) --body.bottom;
@@ -126,7 +127,7 @@ void LineComputeReferences(LineRecord& line) {
   const int32_t small = LargestMark(line, references.median_height);
   for (SmartFragmentPointer& fragment : line.main) {
     const int32_t fragment_height = fragment->box.Height();
-    if (fragment_height <= small) continue;
+    if (2 * fragment_height < references.median_height) continue;  // a bar
     const Body body = BodyOf(*fragment);
     if (body.letters < 2) continue;
     --heights.counts[static_cast<size_t>(fragment_height)];

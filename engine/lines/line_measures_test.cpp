@@ -38,6 +38,19 @@ TEST(LineReferences, AreThoseOfTheLettersDrawn) {
   EXPECT_NEAR(references.x_height, x->Height(), 2);
 }
 
+// Each word is one fragment then, as tall as its tallest letter.
+TEST(LineReferences, AreThoseOfLettersThatTouch) {
+  const testkit::TextPage page = testkit::DrawText("unable towns handled common blunders",
+                                                   {.points = 10, .weight = 0.2, .tracking = -1});
+  const FragmentVector fragments =
+      BitmapExtractFragments(testkit::BitmapFromPage(page.image), IpConnectivity::kEight);
+  ASSERT_LT(fragments.size(), 10u);
+  LineRecord line;
+  line.main.assign(fragments.begin(), fragments.end());
+  LineComputeReferences(line);
+  EXPECT_NEAR(line.references.x_height, page.chars.front().box.Height(), 2);
+}
+
 TEST(LineReferences, AreThoseOfTheLettersBesideALeader) {
   const std::vector<int> letters = {0, 30, 60, 2900, 2930}, few_letters = {0, 30};
   for (const int dot : {6, 9, 12}) {

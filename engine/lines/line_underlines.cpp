@@ -234,8 +234,8 @@ class UnderlineStrokes {
     for (auto place = line_.main.begin(); place != line_.main.end(); ++place) {
       const FragmentBox& box = (*place)->box;
       const int32_t middle = box.MiddleX();
-      if (box.Width() < kFlatness * box.Height() || 4 * box.Width() < 3 * letter_width ||
-          box.Width() > 2 * letter_width ||
+      if (IsLetter(box) || box.Width() < kFlatness * box.Height() ||
+          4 * box.Width() < 3 * letter_width || box.Width() > 2 * letter_width ||
           box.bottom < BaselineAt(builder_, line_, middle) - tolerance_) {
         continue;
       }

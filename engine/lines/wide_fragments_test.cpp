@@ -218,6 +218,24 @@ TEST(LineUnderlinePass, TakesStrokesThatDoNotMeet) {
   }
 }
 
+// Words of heavy print may be as flat as the strokes below typed letters.
+TEST(LineUnderlinePass, LeavesLettersThatTouch) {
+  const TextPage page = testkit::DrawText("common sense runs once more across summer rooms",
+                                          {.font = testkit::InstalledFont("Liberation Serif"),
+                                           .points = 8,
+                                           .weight = 0.3,
+                                           .tracking = -0.8});
+  Zone zone(testkit::BitmapFromPage(page.image), 300);
+  LineRecord& line = zone.lines.emplace_back();
+  line.main.assign(zone.source.begin(), zone.source.end());
+  FragmentListSortByLeft(line.main);
+  LineComputeReferences(line);
+  const size_t words = line.main.size();
+  LineUnderlinePass(zone.builder);
+  EXPECT_EQ(line.main.size(), words);
+  EXPECT_TRUE(line.rules.empty());
+}
+
 // None of its rows is as long as the word, and none of it may stay with the letters.
 TEST(WideFragmentPass, TakesTheWholeOfAnUnderlineThatLiesAskew) {
   testkit::PageImage image(160, 60);

@@ -30,18 +30,20 @@ constexpr int kMarkConfidence = 200;
 // A cut through ink may leave a splinter of the next letter: ink apart from the rest, smaller than
 // any dot, that the cut has crossed.
 void DropSplinters(const ResegContext& context, const ResegCut& cut, int left, ByteMap& glyph) {
-  const int64_t smallest_dot = context.stroke_width * context.stroke_width / 2;
-  const int64_t most = std::min(smallest_dot, ByteMapInkCount(glyph) / 2);
-  ByteMap rest = glyph;
-  EngineVector<uint8_t*> splinter;
+  const int smallest_dot = context.stroke_width * context.stroke_width / 2;
+  if (smallest_dot < 2) return;
+  const auto most = static_cast<size_t>(smallest_dot - 1);
+  EngineVector<InkPixel> splinter;
+  bool follows_body = false;  // the row above was cut through larger ink
   for (int y = 0; y < glyph.height; ++y) {
     const int x = cut.path[static_cast<size_t>(y)] - left;
-    if (x < 0 || x >= glyph.width || rest.Row(y)[x] == 0) continue;
-    splinter.clear();
-    TakeInk(rest, x, y, 0, glyph.height - 1,
-            [&](int at_x, int at_y) { splinter.push_back(glyph.Row(at_y) + at_x); });
-    if (std::ssize(splinter) >= most) continue;
-    for (uint8_t* pixel : splinter) *pixel = 0;
+    const uint8_t value = x >= 0 && x < glyph.width ? glyph.Row(y)[x] : uint8_t{0};
+    if (value == 0) follows_body = false;
+    if (value == 0 || follows_body) continue;
+    follows_body = !TakeInk(glyph, {x, y}, 0, glyph.height - 1, most, splinter);
+    if (follows_body) continue;
+    const bool is_all = ByteMapInkCount(glyph) <= std::ssize(splinter);
+    for (const InkPixel& pixel : splinter) glyph.Row(pixel.y)[pixel.x] = is_all ? value : 0;
   }
 }
 
@@ -259,7 +261,9 @@ double ChunkFactor(const ResegContext& context, const ResegChunk& chunk, int bro
   if (sum <= 0 || width <= 0) return 1;
   double share = static_cast<double>(sum) / width;
   if (broken_class >= 2) share *= 0.6;
-  if (broken_class < 2 && context.HasLines() && context.XHeight() > 5 && widest > 0.3 * context.XHeight()) share = 0.8;
+  if (broken_class < 2 && context.HasLines() && context.XHeight() > 5 &&
+      widest > 0.3 * context.XHeight())
+    share = 0.8;
   return 1 - share;
 }
 

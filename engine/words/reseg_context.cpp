@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
-#include "engine/bitmap/take_ink.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/lines/recognition_resolution.h"
@@ -90,14 +89,56 @@ struct SlantVotes {
   int italic = 0;
 };
 
-// A word that can hardly be read leans as its neighbours do.
-bool IsItalic(const WordChunk& word) {
+// Strokes stand out most among the columns when these lean as they do. `lean` is in rows a column;
+// below 0 columns lean to the left.
+int64_t StrokesAlong(const ByteMap& image, int lean) {
+  const int widest = image.height / std::abs(lean);
+  EngineVector<int64_t> columns(static_cast<size_t>(image.width + widest + 1));
+  for (int y = 0; y < image.height; ++y) {
+    const uint8_t* row = image.Row(y);
+    int64_t* column = columns.data() + (lean > 0 ? y / lean : widest - y / -lean);
+    for (int x = 0; x < image.width; ++x) column[x] += row[x] != 0;
+  }
+  int64_t sum = 0;
+  for (const int64_t ink : columns) sum += ink * ink;
+  return sum;
+}
+
+int LeanOf(const ByteMap& image) {
+  constexpr int kSteepest = 3, kSlightest = 8;
+  int best = 0;
+  int64_t most = 0;
+  for (int lean = kSteepest; lean <= kSlightest; ++lean) {
+    const int64_t strokes = StrokesAlong(image, lean);
+    if (strokes > most) {
+      most = strokes;
+      best = lean;
+    }
+  }
+  return best;
+}
+
+// A word that can hardly be read leans as its strokes do. When those don't tell, it leans as the
+// nearest words of its line do, or of the line above.
+bool IsItalic(const WordChunk& word, const ByteMap& image) {
   if (const FontRecord* font = FontRecordGet(word.font_id)) return (font->flags & kFontItalic) != 0;
-  constexpr int kEnough = 5;
+  constexpr int kEnough = 5, kLean = 5;
   SlantVotes votes;
   votes.Add(word);
-  if (votes.readings < kEnough && word.previous != nullptr) votes.Add(*word.previous);
-  if (votes.readings < kEnough && word.next != nullptr) votes.Add(*word.next);
+  if (votes.readings >= kEnough) return 2 * votes.italic > votes.readings;
+  const int64_t right = StrokesAlong(image, kLean), left = StrokesAlong(image, -kLean);
+  if (10 * std::abs(right - left) > left) return right > left;
+
+  const WordChunk *before = word.previous, *behind = word.next;
+  while (votes.readings < kEnough && (before != nullptr || behind != nullptr)) {
+    if (before != nullptr) votes.Add(*std::exchange(before, before->previous));
+    if (behind != nullptr) votes.Add(*std::exchange(behind, behind->next));
+  }
+  const TextLineRec* above = word.line != nullptr ? word.line->previous : nullptr;
+  for (const WordChunk* other = above != nullptr ? above->first_word : nullptr;
+       other != nullptr && votes.readings < kEnough; other = other->next) {
+    votes.Add(*other);
+  }
   return 2 * votes.italic > votes.readings;
 }
 
@@ -166,7 +207,6 @@ void SetNeighbourStats(ResegContext& context) {
     context.letter_height = word.box.Height();
     width = context.letter_height * 3 / 4;
   }
-  context.is_italic = IsItalic(word);
   if (TopsFitUpperLine(word, context.bands)) word.flags |= kTopsFitUpperLine;
 }
 
@@ -335,47 +375,6 @@ void PaintBlobs(ResegContext& context) {
   }
 }
 
-// The rows from `first_row` to `last_row` lie above or below the letters; `root_row` is the one
-// next to them.
-void FindOverhangsIn(int first_row, int last_row, int root_row, ResegContext& context) {
-  ByteMap image = context.image;
-  const int nearest = root_row < first_row ? first_row : last_row;
-  for (int x = 0; x < image.width; ++x) {
-    if (image.Row(nearest)[x] == 0) continue;
-    Overhang found;
-    found.first_row = first_row;
-    found.root_row = root_row;
-    found.rows.resize(static_cast<size_t>(last_row - first_row + 1));
-    TakeInk(image, x, nearest, first_row, last_row, [&found](int at_x, int at_y) {
-      found.rows[static_cast<size_t>(at_y - found.first_row)].Add(at_x, at_x);
-    });
-    found.root = found.rows[static_cast<size_t>(nearest - first_row)];
-    context.overhangs.push_back(std::move(found));
-  }
-}
-
-void FindOverhangs(ResegContext& context) {
-  if (!context.HasLines()) return;
-  const int word_top = context.word.box.top, last_row = context.image.height - 1;
-  const int margin = context.XHeight() / 8 + 1;
-  const int top = context.bands.x.value - word_top - margin;
-  const int bottom = context.bands.base.value - word_top + margin;
-  if (context.is_italic && top > 0 && top <= last_row) FindOverhangsIn(0, top - 1, top, context);
-  if (context.is_italic && bottom >= 0 && bottom < last_row)
-    FindOverhangsIn(bottom + 1, last_row, bottom, context);
-  for (const StemDot& dot : context.dots) {
-    const Rect& box = dot.dot->box;
-    const int word_left = context.word.box.left, x = dot.stem_x - word_left;
-    Overhang overhang;
-    overhang.first_row = box.top - word_top;
-    overhang.rows.assign(static_cast<size_t>(box.Height()),
-                         {box.left - word_left, box.right - word_left});
-    overhang.root_row = dot.stem_y - word_top;
-    overhang.root = {x, x};
-    context.overhangs.push_back(std::move(overhang));
-  }
-}
-
 void TakeLetters(ResegContext& context) {
   const Rect& box = context.word.box;
   Letter* next = std::exchange(context.word.letters, nullptr);
@@ -417,8 +416,10 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode) {
   }
   if (word.box.Width() < CurrentResolution().min_char_width) return nullptr;
   PaintBlobs(*context);
-  context->dots = FindStemDots(word);
-  FindOverhangs(*context);
+  context->is_italic = IsItalic(word, context->image);
+  if (context->is_italic) context->lean = LeanOf(context->image);
+  context->dots = FindHangingDots(word);
+  context->overhangs = FindOverhangs(*context);
   TakeLetters(*context);
   if (context->letters.empty()) return nullptr;
   SetStrokeWidth(*context);

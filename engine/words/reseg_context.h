@@ -11,10 +11,10 @@
 #include "engine/bitmap/byte_map.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
-#include "engine/lines/ink_extents.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/words/hanging_dots.h"
 #include "engine/words/reference_bands.h"
-#include "engine/words/stem_dots.h"
+#include "engine/words/reseg_overhangs.h"
 
 namespace dorvane {
 
@@ -66,15 +66,6 @@ struct ColumnProfile {
   EngineVector<int32_t> scores;  // above 0: a good place for a cut
 };
 
-// Ink above or below the letters of the height of an x: the arm or the tail of an f, the dot of an
-// i.
-struct Overhang {
-  int first_row = 0;
-  EngineVector<InkExtent> rows;  // in columns of the word's image
-  int root_row = 0;              // where the rest of its letter begins
-  InkExtent root;
-};
-
 struct ResegContext {
   explicit ResegContext(WordChunk& the_word) : word(the_word) {}
   ~ResegContext();
@@ -98,7 +89,7 @@ struct ResegContext {
 
   WordChunk& word;
   EngineVector<Blob*> blobs;  // by their middles
-  EngineVector<StemDot> dots;
+  EngineVector<HangingDot> dots;
   EngineVector<Overhang> overhangs;
   ByteMap image;  // each blob in its own value, or all ink 1
 
@@ -119,6 +110,7 @@ struct ResegContext {
   int stroke_width = 0;
   double width_factor = 2.6;  // a letter is at most so many letter widths wide
   bool is_italic = false;
+  int lean = 0;  // of italics: so many rows down, a stroke is a column further left
   bool is_light = false;
   bool is_very_light = false;
   TypedPlaces places;  // of a typewritten word: it is cut where they meet, and nowhere else

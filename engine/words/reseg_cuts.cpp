@@ -33,25 +33,6 @@ int PathConfidence(int cost, int limit) {
 
 // --- A cut's surroundings ---
 
-// Leads the cut around what reaches over or under the next letter, to the side on which that is
-// rooted.
-void LeadAroundOverhangs(const ResegContext& context, EngineVector<uint16_t>& path) {
-  for (const Overhang& overhang : context.overhangs) {
-    const int x = path[static_cast<size_t>(overhang.root_row)];
-    const bool is_left = x > overhang.root.last;  // of the cut
-    if (!is_left && x >= overhang.root.first) continue;
-    for (size_t i = 0; i < overhang.rows.size(); ++i) {
-      const InkExtent& ink = overhang.rows[i];
-      uint16_t& column = path[static_cast<size_t>(overhang.first_row) + i];
-      if (is_left && column <= ink.last) {
-        column = static_cast<uint16_t>(std::min(ink.last + 1, context.image.width - 1));
-      } else if (!is_left && column >= ink.first) {
-        column = static_cast<uint16_t>(std::max(ink.first - 1, 0));
-      }
-    }
-  }
-}
-
 // Finds the ink that the cut crosses, and where the letters on both sides of it end.
 void MeasureCut(const ResegContext& context, int window, ResegCut& cut) {
   const ByteMap& image = context.image;
@@ -505,6 +486,60 @@ ResegCut CutAtEdge(const ResegContext& context, double edge) {
   return cut;
 }
 
+// --- Cuts inside a letter that reads badly ---
+
+// The ink between two cuts. That of italics is set upright, so that a straight way down follows
+// their strokes.
+class UprightInk {
+ public:
+  UprightInk(const ResegContext& context, const ResegCut& left, const ResegCut& right)
+      : context_(context), left_(left), right_(right) {
+    if (context.lean == 0) return;
+    const ByteMap& word = context.image;
+    image_.Reset(word.width + LeanAt(word.height - 1), word.height);
+    for (int y = 0; y < word.height; ++y) {
+      const auto row = static_cast<size_t>(y);
+      const int first = left.path.empty() ? 0 : left.path[row];
+      const int last = right.path.empty() ? word.width - 1 : right.path[row];
+      if (first <= last) {
+        std::copy(word.Row(y) + first, word.Row(y) + last + 1, image_.Row(y) + first + LeanAt(y));
+      }
+    }
+  }
+
+  CutBand Band() const {
+    if (context_.lean == 0) return MakeCutBand(context_, left_.left_x, right_.right_x);
+    int first = image_.width, last = 0;
+    for (int y = 0; y < image_.height; ++y) {
+      const uint8_t* row = image_.Row(y);
+      for (int x = 0; x < image_.width; ++x) {
+        if (row[x] == 0) continue;
+        first = std::min(first, x);
+        last = std::max(last, x);
+      }
+    }
+    return MakeCutBand(image_, false, first, last);
+  }
+
+  EngineVector<uint16_t> PathInWord(EngineVector<uint16_t> path) const {
+    CompletePath(context_.image.height, path);
+    if (context_.lean == 0) return path;
+    for (int y = 0; y < context_.image.height; ++y) {
+      uint16_t& x = path[static_cast<size_t>(y)];
+      x = static_cast<uint16_t>(std::clamp(x - LeanAt(y), 0, context_.image.width - 1));
+    }
+    return path;
+  }
+
+ private:
+  int LeanAt(int y) const { return y / context_.lean; }
+
+  const ResegContext& context_;
+  const ResegCut& left_;
+  const ResegCut& right_;
+  ByteMap image_;
+};
+
 }  // namespace
 
 void ResegCutsBuild(ResegContext& context) {
@@ -527,7 +562,8 @@ EngineVector<ResegCut> ResegFindCuts(const ResegContext& context, const ResegCut
                                      const ResegCut& right) {
   constexpr size_t kMostCuts = 3;
   EngineVector<ResegCut> cuts;
-  const CutBand band = MakeCutBand(context, left.left_x, right.right_x);
+  const UprightInk ink(context, left, right);
+  const CutBand band = ink.Band();
   if (band.Width() < 1 || band.rows == 0) return cuts;
   const int border =
       std::min({(context.letter_width + 2) / 5, band.Width() / 2 - 1, context.stroke_width - 1});
@@ -536,8 +572,7 @@ EngineVector<ResegCut> ResegFindCuts(const ResegContext& context, const ResegCut
   while (cuts.size() < kMostCuts && paths.Pick(context.letter_width / 5, limit)) {
     ResegCut cut;
     cut.confidence = PathConfidence(paths.cost(), limit);
-    cut.path = paths.path();
-    CompletePath(context.image.height, cut.path);
+    cut.path = ink.PathInWord(paths.path());
     MeasureCut(context, 5, cut);
     if (cut.position <= left.position || cut.position >= right.position) continue;
     cuts.push_back(std::move(cut));

@@ -16,21 +16,21 @@ using StepCosts = std::array<int, 3>;
 constexpr StepCosts kFree = {0, 0, 0};
 constexpr StepCosts kClosed = {100, 100, 100};
 
-// Letters of an italic word lean, and cuts between them do, too.
-const StepCosts& CostsOf(const ResegContext& context, bool is_ink, int score) {
+// Letters of an italic word lean, and cuts between them do, too. What goes to the right through ink
+// crosses a stroke.
+const StepCosts& CostsOf(const ResegContext& context, bool leans, bool is_ink, int score) {
   static constexpr StepCosts kPaper = {4, 0, 3}, kItalicPaper = {4, 0, 1};
-  static constexpr StepCosts kInk = {15, 10, 14}, kItalicInk = {15, 10, 11};
+  static constexpr StepCosts kInk = {15, 10, 14}, kItalicInk = {25, 10, 11};
   if (score > 0) return kFree;
-  if (!is_ink) return context.is_italic ? kItalicPaper : kPaper;
+  if (!is_ink) return leans ? kItalicPaper : kPaper;
   if (context.is_very_light) return kClosed;
-  return context.is_italic ? kItalicInk : kInk;
+  return leans ? kItalicInk : kInk;
 }
 
 }  // namespace
 
-CutBand MakeCutBand(const ResegContext& context, int first_x, int last_x) {
-  const ByteMap& image = context.image;
-  CutBand band{std::max(first_x, 0), std::min(last_x, image.width - 1), 0};
+CutBand MakeCutBand(const ByteMap& image, bool leans, int first_x, int last_x) {
+  CutBand band{&image, leans, std::max(first_x, 0), std::min(last_x, image.width - 1), 0};
   if (band.Width() <= 0) return band;
   for (int y = image.height - 1; y >= 0 && band.rows == 0; --y) {
     const uint8_t* row = image.Row(y) + band.first_x;
@@ -63,7 +63,7 @@ CutPaths::CutPaths(const ResegContext& context, const CutBand& band, int border,
 
 void CutPaths::Solve(int border, int window) {
   const int width = band_.Width();
-  const uint8_t* ink = context_.image.Row(0) + band_.first_x;
+  const uint8_t* ink = band_.image->Row(0) + band_.first_x;
   for (int column = 0; column < width; ++column) {
     const bool is_border = column < border || column >= width - border;
     const int cost = is_border ? kEntersInk * band_.rows : ink[column] != 0 ? kEntersInk : 0;
@@ -72,10 +72,10 @@ void CutPaths::Solve(int border, int window) {
   next_states_ = states_;
 
   // The path goes down, so it drifts to the left in letters that lean to the right.
-  const int left_limit = context_.is_italic ? 5 * window / 2 : window;
-  const int right_limit = context_.is_italic ? std::max(window / 2, 1) : window;
+  const int left_limit = band_.leans ? 5 * window / 2 : window;
+  const int right_limit = band_.leans ? std::max(window / 2, 1) : window;
   const bool is_large =
-      context_.image.height > 150 && context_.image.height > CurrentPage().y_resolution / 2;
+      band_.image->height > 150 && band_.image->height > CurrentPage().y_resolution / 2;
   for (int row = 1; row < band_.rows; ++row) {
     SolveRow(row, border, left_limit, right_limit, !is_large);
     std::swap(states_, next_states_);
@@ -84,8 +84,8 @@ void CutPaths::Solve(int border, int window) {
 
 void CutPaths::SolveRow(int row, int border, int left_limit, int right_limit, bool rewards_gaps) {
   const int width = band_.Width();
-  const uint8_t* ink = context_.image.Row(row) + band_.first_x;
-  const uint8_t* above = context_.image.Row(row - 1) + band_.first_x;
+  const uint8_t* ink = band_.image->Row(row) + band_.first_x;
+  const uint8_t* above = band_.image->Row(row - 1) + band_.first_x;
   const EngineVector<int32_t>& scores = context_.profile.scores;
   int8_t* directions = directions_.data() + static_cast<size_t>(row) * static_cast<size_t>(width);
   for (int column = border; column < width - border; ++column) {
@@ -94,7 +94,7 @@ void CutPaths::SolveRow(int row, int border, int left_limit, int right_limit, bo
     const int score = scores.empty() || scores_ == Scores::kIgnored
                           ? 0
                           : scores[at + static_cast<size_t>(band_.first_x)];
-    const StepCosts& steps = CostsOf(context_, is_ink, score);
+    const StepCosts& steps = CostsOf(context_, band_.leans, is_ink, score);
     const auto cost_from = [&](int side) {
       int cost =
           states_[at + static_cast<size_t>(side)].cost + steps[static_cast<size_t>(side + 1)];
@@ -179,7 +179,7 @@ void CutPaths::MarkUsed(int end, int start, int spacing) {
   // The whole of a gap counts as one place.
   const auto is_empty = [&](int column) {
     for (int row = 0; row < band_.rows; ++row) {
-      if (context_.image.Row(row)[band_.first_x + column] != 0) return false;
+      if (band_.image->Row(row)[band_.first_x + column] != 0) return false;
     }
     return true;
   };

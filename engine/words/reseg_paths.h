@@ -14,13 +14,18 @@ namespace dorvane {
 struct CutBand {
   int Width() const { return last_x - first_x + 1; }
 
+  const ByteMap* image = nullptr;
+  bool leans = false;  // the print in it does
   int first_x = 0;
   int last_x = 0;
   int rows = 0;
 };
 
 // The band's rows down to its lowest ink.
-CutBand MakeCutBand(const ResegContext& context, int first_x, int last_x);
+CutBand MakeCutBand(const ByteMap& image, bool leans, int first_x, int last_x);
+inline CutBand MakeCutBand(const ResegContext& context, int first_x, int last_x) {
+  return MakeCutBand(context.image, context.is_italic, first_x, last_x);
+}
 
 // What a path may cost; `factor` is the share of ink that it may cross.
 int CutCostLimit(const ResegContext& context, int rows, double factor);
@@ -38,7 +43,7 @@ class CutPaths {
   bool Pick(int spacing, int limit);
 
   int cost() const { return cost_; }
-  const EngineVector<uint16_t>& path() const { return path_; }  // columns of the word
+  const EngineVector<uint16_t>& path() const { return path_; }  // columns of the image
 
  private:
   struct State {

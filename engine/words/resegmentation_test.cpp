@@ -166,6 +166,29 @@ TEST(Resegmentation, PartsLettersThatReachUnderEachOther) {
   EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
 }
 
+// The dot of an i tells it from what it touches: "is" isn't an a, and "ig" no y.
+TEST(Resegmentation, PartsHeavyItalics) {
+  const struct {
+    const char *font, *style;
+    double weight, tracking;
+    std::string text;
+  } kCases[] = {
+      {"Caladea", "Italic", 0.15, -0.1, "at night it is in sight\n"},
+      {"Liberation Serif", "Italic", 0.15, -0.3, "at night it is in sight\n"},
+      {"Liberation Serif", "Bold Italic", 0.05, -0.2, "at night it is in sight\n"},
+      {"Liberation Serif", "Bold Italic", 0.05, -0.2, "by the end of the day, it fell.\n"}};
+  for (const auto& [font, style, weight, tracking, text] : kCases) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    const testkit::TextStyle heavy = {.font = testkit::InstalledFont(font, style),
+                                      .points = 8,
+                                      .weight = weight,
+                                      .tracking = tracking};
+    const testkit::TextPage page =
+        testkit::Worn(testkit::DrawText(text, heavy), testkit::kSmeared, 1);
+    EXPECT_EQ(reader.ReadTrueLines(page), text);
+  }
+}
+
 // The search took the question mark and both strokes of the quote for one letter.
 TEST(Resegmentation, KeepsTheMarksBehindAMark) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");

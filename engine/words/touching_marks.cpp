@@ -64,9 +64,10 @@ std::optional<MarkPlace> FindMark(const ByteMap& glyph, int baseline, int x_heig
   }
   const auto reach = ink.begin() + std::min<ptrdiff_t>(stroke, std::ssize(ink));
   const auto thickest = std::max_element(ink.begin(), reach);
-  if (thickest == reach || *thickest < std::max({stroke, x_height / 5, 3})) return std::nullopt;
+  if (thickest == reach || *thickest < std::max({3 * stroke / 4, x_height / 5, 3}))
+    return std::nullopt;
   const auto thinnest = std::min_element(thickest, ink.end());
-  const int width = static_cast<int>(thinnest - ink.begin());
+  const int width = std::min(static_cast<int>(thinnest - ink.begin()), *thickest + *thickest / 3);
   if (3 * *thinnest > 2 * *thickest || 4 * width < 3 * std::min(stroke, *thickest))
     return std::nullopt;
 
@@ -77,6 +78,8 @@ std::optional<MarkPlace> FindMark(const ByteMap& glyph, int baseline, int x_heig
                                    [](uint8_t pixel) { return pixel == 0; })) {
     --foot;
   }
+  const bool has_tail = glyph.height - 1 - foot > x_height / 8;
+  if (!has_tail) foot = glyph.height - 1;
   return MarkPlace{top, neck, foot, tail};
 }
 

@@ -20,6 +20,25 @@ TEST(TouchingMarks, StandBehindTheirLetters) {
   EXPECT_EQ(reader.live_records(), 0);
 }
 
+// Where letters lean, the mark lies below the end of the last one.
+TEST(TouchingMarks, StandBehindHeavyItalics) {
+  const struct {
+    const char *font, *style;
+    double points, weight;
+    std::string text;
+  } kCases[] = {{"Caladea", "Italic", 8, 0.15, "six days, then move.\n"},
+                {"Caladea", "Italic", 8, 0.15, "an inch. The line.\n"},
+                {"Liberation Serif", "Bold Italic", 9, 0, "if this is right, it is his.\n"}};
+  for (const auto& [font, style, points, weight, text] : kCases) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    const testkit::TextStyle heavy = {.font = testkit::InstalledFont(font, style),
+                                      .points = points,
+                                      .weight = weight,
+                                      .tracking = -0.3};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, heavy)), text);
+  }
+}
+
 TEST(TouchingMarks, AFootIsNoMark) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();

@@ -13,7 +13,7 @@
 #include "engine/words/letter_building.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/resegmentation.h"
-#include "engine/words/stem_dots.h"
+#include "engine/words/hanging_dots.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
@@ -34,7 +34,7 @@ bool StartsWithDottedStem(const Letter& letter) {
   const Rect& next = comb->next->next->blob->box;
   return dot.bottom < stem.top && dot.MiddleX() >= stem.left && dot.MiddleX() <= stem.right &&
          3 * dot.Height() <= stem.Height() && 3 * dot.Width() <= 2 * stem.Height() &&
-         3 * stem.Width() <= 2 * stem.Height() && 3 * next.Height() >= 2 * stem.Height();
+         4 * stem.Width() <= 3 * stem.Height() && 3 * next.Height() >= 2 * stem.Height();
 }
 
 // How many blobs at the start of the letter are one character, by the way they stand: above each
@@ -106,7 +106,8 @@ Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Le
       return LetterLastBlob(*best);
     }
 
-    const bool starts_with_other = StartsWithPoint(*letter) || StartsWithBar(*letter);
+    const bool starts_with_other =
+        StartsWithPoint(*letter) || StartsWithBar(*letter) || StartsWithDottedStem(*letter);
     const int sure = starts_with_other ? kClearLetter : kSureLetter;
     const bool is_sure =
         confidence >= sure && letter->guesses != nullptr && !ReadsSeveralFromPieces(*letter);
@@ -286,7 +287,8 @@ bool NeedsOtherCuts(const WordChunk& word) {
 bool HasDoubtfulPair(const WordChunk& word) {
   constexpr int kSurePair = 700, kWeakLetter = 400;
   const int wide = 5 * word.line->spacing.letter_width / 4;
-  const EngineVector<StemDot> dots = FindStemDots(word);
+  EngineVector<HangingDot> dots;
+  if (WordTypedPlaces(word).IsNone()) dots = FindHangingDots(word);
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* guess = letter->guesses;
     if (guess == nullptr) continue;

@@ -1,4 +1,4 @@
-#include "engine/words/stem_dots.h"
+#include "engine/words/hanging_dots.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -30,12 +30,13 @@ bool MayBeDot(const Blob& blob, const LineReferences& line) {
 }
 
 // The first ink below the dot.
-StemDot FindStem(const WordChunk& word, const Blob& dot, int x_height) {
+HangingDot FindStem(const WordChunk& word, const Blob& dot, int x_height) {
   const Rect& box = dot.box;
   for (int y = box.bottom + 1; y <= box.bottom + x_height / 2; ++y) {
     const int x = box.MiddleX() - (y - box.MiddleY()) / kSlant;
     for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
-      if (blob != &dot && HasInkAt(*blob, x, y)) return {&dot, blob, x, y};
+      if (blob == &dot || (blob->flags & kBlobRemoved) != 0) continue;
+      if (HasInkAt(*blob, x, y)) return {&dot, blob, x, y};
     }
   }
   return {};
@@ -43,36 +44,37 @@ StemDot FindStem(const WordChunk& word, const Blob& dot, int x_height) {
 
 }  // namespace
 
-EngineVector<StemDot> FindStemDots(const WordChunk& word) {
-  EngineVector<StemDot> dots;
+EngineVector<HangingDot> FindHangingDots(const WordChunk& word) {
+  EngineVector<HangingDot> dots;
   // In Vietnamese, accents hang over the next letter, too.
   if (word.line == nullptr || !word.line->references.is_known || VietnameseEnabled()) return dots;
   const LineReferences& line = word.line->references;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     if ((blob->flags & kBlobRemoved) != 0 || !MayBeDot(*blob, line)) continue;
-    const StemDot dot = FindStem(word, *blob, line.x_height);
+    const HangingDot dot = FindStem(word, *blob, line.x_height);
     if (dot.stem != nullptr && 2 * dot.stem->box.Height() > line.x_height) dots.push_back(dot);
   }
   return dots;
 }
 
 void MoveDotsToTheirStems(WordChunk& word) {
-  for (const StemDot& dot : FindStemDots(word)) {
-    if (dot.stem->next == dot.dot) continue;
+  const EngineVector<HangingDot> dots = FindHangingDots(word);
+  for (auto dot = dots.rbegin(); dot != dots.rend(); ++dot) {  // the first one comes out in front
+    if (dot->stem->next == dot->dot) continue;
     Blob** link = &word.blobs;
-    while (*link != dot.dot) link = &(*link)->next;
+    while (*link != dot->dot) link = &(*link)->next;
     Blob* moved = *link;
     *link = moved->next;
     Blob* stem = word.blobs;
-    while (stem != dot.stem) stem = stem->next;
+    while (stem != dot->stem) stem = stem->next;
     moved->next = stem->next;
     stem->next = moved;
   }
 }
 
-bool HasStrangeDot(const EngineVector<StemDot>& dots, const Letter& letter) {
+bool HasStrangeDot(const EngineVector<HangingDot>& dots, const Letter& letter) {
   if (dots.empty() || letter.guesses == nullptr) return false;
-  const int count = static_cast<int>(std::ranges::count_if(dots, [&letter](const StemDot& dot) {
+  const int count = static_cast<int>(std::ranges::count_if(dots, [&letter](const HangingDot& dot) {
     const Rect &box = letter.box, &inner = dot.dot->box;
     return inner.left >= box.left && inner.right <= box.right && inner.top >= box.top &&
            dot.stem_x >= box.left && dot.stem_x <= box.right && dot.stem_y <= box.bottom;
