@@ -215,11 +215,22 @@ void MakeBars(WordChunk& word) {
   }
 }
 
-// --- Footnote signs ---
+// --- The numbers of notes ---
 
-// In "Jr.13" the 1 looks like an apostrophe, but that would end higher than the 3, or like a t,
-// which is hardly ever raised beside a figure.
-void MakeRaisedOnes(WordChunk& word) {
+// What the letter is if it's a figure; 0 when it looks like none.
+char FigureOf(const Letter& letter) {
+  const std::string_view text = letter.Text();
+  if (text == "'" || text == CodeText(kClosingSingleQuote)) return '1';
+  if (text == CodeText(kDegreeSign) || text == CodeText(kMasculineOrdinal)) return '0';
+  const Guess* guess = letter.guesses;
+  while (guess != nullptr && !(guess->IsSingleChar() && CharClassTest(guess->FirstCode(), kDigit)))
+    guess = guess->next;
+  return guess != nullptr && letter.HasFlags(kHasRaisedReading) ? guess->text[0] : 0;
+}
+
+// In "Jr.13" the 1 may look like an apostrophe or a t, and in "Jr.30" the 0 like a degree sign. But
+// none of these stands like the 3.
+void MakeRaisedFigures(WordChunk& word) {
   const auto is_figure_beside = [](const Letter* figure, const Letter& letter) {
     const int tolerance = letter.box.Height() / 8 + 1;
     return FirstReadingIs(figure, kDigit) &&
@@ -228,16 +239,14 @@ void MakeRaisedOnes(WordChunk& word) {
   };
   const Letter* previous = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
-    const std::string_view text = letter->Text();
-    const bool may_be_one = text == "'" || text == CodeText(kClosingSingleQuote) ||
-                            (text == "t" && letter->HasFlags(kHasRaisedReading) &&
-                             LetterFindGuess(*letter, "1") != nullptr);
-    if (may_be_one &&
-        (is_figure_beside(previous, *letter) || is_figure_beside(letter->next, *letter))) {
-      Guess* one = letter->guesses;
-      GuessSetText(*one, "1");
-      KeepOnly(*letter, one);
+    const char figure = FigureOf(*letter);
+    if (figure == 0 || FirstReadingIs(letter, kDigit) ||
+        !(is_figure_beside(previous, *letter) || is_figure_beside(letter->next, *letter))) {
+      continue;
     }
+    Guess* reading = letter->guesses;
+    GuessSetText(*reading, {&figure, 1});
+    KeepOnly(*letter, reading);
   }
 }
 
@@ -489,7 +498,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeBullet(word);
     if (mode == kFinalRun) CheckByNeighbour(word, floor);
   }
-  MakeRaisedOnes(word);
+  MakeRaisedFigures(word);
 }
 
 }  // namespace dorvane
