@@ -81,8 +81,10 @@ void MarkWordJoin(WordChunk& word) {
       word.box.left - previous->box.right <= widest_gap && IsMarkOf(word, height, *previous)) {
     JoinMark(word, previous);
   }
+  // A note begins with its number and a blank.
+  const int32_t widest_before = std::min(widest_gap, SpacingOf(word).word_gap - 1);
   WordChunk* next = word.next;
-  if (next != nullptr && next->box.left - word.box.right <= widest_gap &&
+  if (next != nullptr && next->box.left - word.box.right <= widest_before &&
       IsMarkOf(word, height, *next)) {
     JoinMark(word, next);
   }
