@@ -509,13 +509,6 @@ WordLines WordLineEstimate(const WordChunk& word) {
   return lines;
 }
 
-bool IsRaisedFigure(const Letter& letter, const ReferenceBands& bands) {
-  if (!FirstReadingIs(&letter, kDigit) || bands.base.count == 0 || bands.x.count == 0) return false;
-  const int32_t x_height = bands.base.value - bands.x.value;
-  return 3 * (bands.base.value - letter.box.bottom) > x_height && letter.box.top < bands.x.value &&
-         2 * letter.box.Height() > x_height;
-}
-
 bool WordReferenceBands(WordChunk& word, BandsFor purpose, ReferenceBands& bands) {
   bands = {};
   bands.bottom.size = RefBand{}.min;

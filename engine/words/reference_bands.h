@@ -58,9 +58,6 @@ struct WordLines {
 };
 WordLines WordLineEstimate(const WordChunk& word);
 
-// Whether the letter reads as a figure and stands above the baseline, as the number of a note does.
-bool IsRaisedFigure(const Letter& letter, const ReferenceBands& bands);
-
 // How high a reading reaches (CharExtent), without kTopAboveCapital.
 constexpr int kTopKinds = 0x1d;
 constexpr int kBottomKinds = 0xe0;

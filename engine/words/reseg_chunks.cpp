@@ -196,13 +196,6 @@ void RemoveBrackets(Letter& letter, std::string_view brackets) {
   }
 }
 
-// The number of a note ends its word. Before that, a figure that stands high may be a part of a Y.
-bool IsOfNoteNumber(const ResegContext& context, const ResegChunk& chunk) {
-  const Rect &letter = chunk.letter->box, &word = context.word.box;
-  return word.right - letter.right <= 3 * letter.Height() &&
-         IsRaisedFigure(*chunk.letter, context.bands);
-}
-
 }  // namespace
 
 bool ReadsSingleStroke(const Letter* letter) {
@@ -329,7 +322,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode) {
     if (first.ink_stretches >= 2) RemoveBrackets(letter, ")>]}");
     if (last.ink_stretches >= 2) RemoveBrackets(letter, "(<C[{");
   }
-  if (context.has_bands && LetterTopConfidence(&letter) > 0 && !IsOfNoteNumber(context, chunk)) {
+  if (context.has_bands && LetterTopConfidence(&letter) > 0) {
     constexpr int kFloor = 100;
     letter.next = nullptr;
     LetterBandCheck(word, letter, kFloor, context.bands, false, false);
