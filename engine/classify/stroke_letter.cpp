@@ -352,6 +352,15 @@ void ReadDottedStem(Letter& letter) {
   GuessInsertCode(letter, dotted, confidence, kFromClassifier);
 }
 
+void ReadDotlessT(Letter& letter) {
+  Guess* i = LetterFindGuess(letter, "i");
+  Guess* t = LetterFindGuess(letter, "t");
+  if (i != nullptr && t != nullptr && i->confidence > t->confidence && letter.piece_count == 1 &&
+      i->style.italic == kMarkYes && !HasDot(letter)) {
+    LetterPreferGuess(letter, t, i, 0);
+  }
+}
+
 void ReadCurvedL(Letter& letter) {
   if (letter.Text() != "L" && letter.Text() != "t") return;
   Guess* small = LetterFindGuess(letter, "l");

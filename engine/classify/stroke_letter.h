@@ -28,8 +28,11 @@ void ReadFootlessStem(Letter& letter, int x_height);
 // A stem or a J with a dot above is an i or a j, even if the dot touches it.
 void ReadDottedStem(Letter& letter);
 
-// The l of many fonts turns to the right at its foot, and looks like an L or a t. But an L is wider,
-// and a t has a bar.
+// Heavy print makes an i of a t, but gives it no dot.
+void ReadDotlessT(Letter& letter);
+
+// The l of many fonts turns to the right at its foot, and looks like an L or a t. But an L is
+// wider, and a t has a bar.
 void ReadCurvedL(Letter& letter);
 
 }  // namespace dorvane

@@ -15,6 +15,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
+#include "engine/words/page_marks.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stream.h"
 #include "engine/zones/page_record.h"
@@ -458,6 +459,7 @@ void EmitPageText() {
   assert(IsAllTextThere());
   CorrectCharacters(SettlePageDigits());
   CorrectCharacters(SettlePageStrokes());
+  CorrectCharacters(SettlePageMarks());
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();
 }

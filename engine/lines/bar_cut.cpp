@@ -61,7 +61,12 @@ class BarCut {
   }
 
   Bitmap Text() {
-    if (IsRough()) TakeFringeOff();
+    const bool is_rough = IsRough();
+    for (BarRows& bar : bars_) {
+      for (const int32_t direction : {-1, 1}) TakeSteps(bar, direction);
+    }
+    RasterOp(bar_ink_, text_, RasterOpCode::kAndNot);
+    if (is_rough) TakeFringeOff();
     for (const BarRows& bar : bars_) {
       RestoreFeet(bar);
       ContinueFeet(bar);
@@ -198,6 +203,45 @@ class BarCut {
       }
     }
     return ink;
+  }
+
+  // A row beside the bar, above it or below.
+  static int32_t RowBeside(const InkExtent& bar, int32_t direction, int32_t distance) {
+    return direction < 0 ? bar.first - distance : bar.last + distance;
+  }
+
+  // A typewriter makes an underline stroke by stroke, some of them higher or lower. Where they join
+  // the others, such a step is longer than the foot of a letter, and stems hardly stand on it.
+  void TakeSteps(BarRows& bar, int32_t direction) {
+    const auto has_ink = [&](size_t i, int32_t distance) {
+      return HasText(bar.ColumnAt(i), RowBeside(bar.columns[i], direction, distance));
+    };
+    const auto least_length = static_cast<size_t>(6 * std::max(thickness_, 2));
+    for (size_t first = 0, end = 0; first < bar.columns.size(); first = end + 1) {
+      end = first;
+      while (end < bar.columns.size() && has_ink(end, 1)) ++end;
+      if (end - first < least_length) continue;
+      const auto ends_after = [&](int32_t rows) {
+        size_t stems = 0;
+        for (size_t i = first; i < end; ++i) stems += has_ink(i, rows + 1);
+        return (rows == 1 ? 2 : 8) * stems < end - first;
+      };
+      int32_t rows = 1;
+      while (rows <= thickness_ + 1 && !ends_after(rows)) ++rows;
+      if (rows > thickness_ + 1) continue;
+      for (size_t i = first; i < end; ++i) Extend(bar, i, direction, rows);
+    }
+  }
+
+  // Adds the ink that goes on beside a column of the bar, up to so many rows.
+  void Extend(BarRows& bar, size_t i, int32_t direction, int32_t rows) {
+    const int32_t x = bar.ColumnAt(i);
+    for (; rows > 0; --rows) {
+      const int32_t row = RowBeside(bar.columns[i], direction, 1);
+      if (!HasText(x, row)) return;
+      SetPixel(bar_ink_, x, row);
+      bar.columns[i].Add(row, row);
+    }
   }
 
   static void SetPixel(Bitmap& bitmap, int32_t x, int32_t y) {

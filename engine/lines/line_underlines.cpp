@@ -197,15 +197,169 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
   FragmentListSortByLeft(line.main);
 }
 
+// --- Underlines of typewriters ---
+
+// A typewriter makes an underline stroke by stroke, one for each character. They may not meet, but
+// touch the letters above them.
+class UnderlineStrokes {
+ public:
+  UnderlineStrokes(const LineBuilder& builder, LineRecord& line)
+      : builder_(builder), line_(line), tolerance_(StrayRows(line)) {}
+
+  void Take() {
+    if (!Measure()) return;
+    FindStretches();
+    if (!stretches_.empty()) CutStretches();
+  }
+
+  // How far strokes stray from their row.
+  static int32_t StrayRows(const LineRecord& line) {
+    return std::max(line.references.x_height / 8, 1);
+  }
+
+ private:
+  bool IsLetter(const FragmentBox& box) const {
+    return 2 * box.Height() >= line_.references.x_height;
+  }
+
+  // Strokes show alone below blanks and some letters. False without any.
+  bool Measure() {
+    constexpr int32_t kFlatness = 3;
+    EngineVector<int32_t> letter_widths, tops, bottoms, widths;
+    for (const SmartFragmentPointer& fragment : line_.main) {
+      if (IsLetter(fragment->box)) letter_widths.push_back(fragment->box.Width());
+    }
+    if (letter_widths.empty()) return false;
+    const int32_t letter_width = Median(letter_widths);
+    for (auto place = line_.main.begin(); place != line_.main.end(); ++place) {
+      const FragmentBox& box = (*place)->box;
+      const int32_t middle = box.MiddleX();
+      if (box.Width() < kFlatness * box.Height() || 4 * box.Width() < 3 * letter_width ||
+          box.Width() > 2 * letter_width ||
+          box.bottom < BaselineAt(builder_, line_, middle) - tolerance_) {
+        continue;
+      }
+      const LettersAlong letters =
+          FindLettersAlong(line_.main, place, line_.references.x_height / 2);
+      if (letters.count > 0 && letters.lowest_foot >= box.top) continue;
+      const int32_t level = builder_.course.At(middle);
+      tops.push_back(box.top + level);
+      bottoms.push_back(box.bottom + level);
+      widths.push_back(box.Width());
+    }
+    if (tops.empty()) return false;
+    rows_ = {Median(tops), Median(bottoms)};
+    least_run_ = Median(widths) * 3 / 4;
+    return true;
+  }
+
+  RowRange RowsAt(int32_t column) const {
+    const int32_t level = builder_.course.At(column);
+    return {rows_.top - level, rows_.bottom - level};
+  }
+
+  bool IsStroke(const FragmentBox& box) const {
+    const RowRange rows = RowsAt(box.MiddleX());
+    return box.Width() > 2 * box.Height() && std::abs(box.top - rows.top) <= tolerance_ &&
+           std::abs(box.bottom - rows.bottom) <= tolerance_;
+  }
+
+  // Whether the letter has grown together with its stroke.
+  bool HoldsStroke(Fragment& letter) const {
+    const RowRange rows = RowsAt(letter.box.MiddleX());
+    return letter.box.bottom >= rows.bottom - tolerance_ &&
+           !FragmentExtractLongRuns(letter, rows, least_run_).empty();
+  }
+
+  // Nearly all letters of an underlined phrase have a stroke. Elsewhere, an i has a foot like one.
+  void FindStretches() {
+    constexpr int kFewest = 3, kMostMissing = 4;  // one of so many
+    ShapeRun stretch = {};
+    int strokes = 0, missing = 0, missing_last = 0;
+    const auto end_stretch = [&] {
+      missing -= missing_last;
+      if (strokes >= kFewest && kMostMissing * missing <= strokes) stretches_.push_back(stretch);
+      strokes = missing = missing_last = 0;
+    };
+    for (auto place = line_.main.begin(); place != line_.main.end(); ++place) {
+      const FragmentBox& box = (*place)->box;
+      if (!IsLetter(box)) continue;
+      const auto is_own_stroke = [&](const SmartFragmentPointer& other) {
+        return IsStroke(other->box) && std::abs(other->box.MiddleX() - box.MiddleX()) < box.Width();
+      };
+      if (HoldsStroke(**place) || std::ranges::any_of(line_.main, is_own_stroke)) {
+        if (strokes++ == 0) stretch.first = box.left;
+        stretch.last = box.right;
+        missing_last = 0;
+      } else if (strokes > 0) {
+        ++missing;
+        if (++missing_last == 2) end_stretch();
+      }
+    }
+    end_stretch();
+  }
+
+  bool IsInStretch(const FragmentBox& box) const {
+    const int32_t margin = 2 * least_run_;  // a full stop has a stroke, too
+    return std::ranges::any_of(stretches_, [&](const ShapeRun& stretch) {
+      return box.MiddleX() >= stretch.first - margin && box.MiddleX() <= stretch.last + margin;
+    });
+  }
+
+  void CutStretches() {
+    UnderlineSizes sizes = {.least_width = least_run_,
+                            .least_run = least_run_,
+                            .piece_width = line_.references.x_height / 6,
+                            .flatness = 3};
+    FragmentVector free_letters;
+    std::ranges::copy_if(line_.main, std::back_inserter(free_letters), [&](const auto& fragment) {
+      return fragment->box.bottom < RowsAt(fragment->box.MiddleX()).top;
+    });
+    const LetterFeet feet(builder_, free_letters);
+    FragmentList pieces, bars;
+    for (auto next = line_.main.begin(); next != line_.main.end();) {
+      const auto place = next++;
+      const FragmentBox& box = (*place)->box;
+      if (!IsInStretch(box)) continue;
+      if (IsStroke(box)) {
+        bars.splice(bars.end(), line_.main, place);
+        continue;
+      }
+      // A letter that stands on its stroke shows where it ends.
+      const RowRange rows = RowsAt(box.MiddleX());
+      const int32_t stray = box.bottom - rows.bottom;
+      const int32_t shift = std::abs(stray) <= tolerance_ ? stray : 0;
+      sizes.rows = {rows.top + shift, rows.bottom + shift};
+      if (UnderlineSplitFragment(builder_, **place, feet, sizes, pieces, bars)) {
+        line_.main.erase(place);
+      }
+    }
+    for (const SmartFragmentPointer& bar : bars) FileAsRule(*bar, builder_);
+    line_.rules.splice(line_.rules.end(), bars);
+    line_.main.splice(line_.main.end(), pieces);
+    FragmentListSortByLeft(line_.main);
+  }
+
+  const LineBuilder& builder_;
+  LineRecord& line_;
+  const int32_t tolerance_;
+  RowRange rows_;  // of the middle stroke, where the line runs level
+  int32_t least_run_ = 0;
+  EngineVector<ShapeRun> stretches_;  // of underlined letters
+};
+
+// --- Rests ---
+
 // Underlines stop before a g and go on behind it. What is left over of them between two such
 // letters may be shorter than any underline, but it lies in the rows of the piece beside it.
 void LineTakeUnderlineRests(const LineBuilder& builder, LineRecord& line) {
   const int32_t widest_gap =
       2 * builder.params.x_resolution * line.references.x_height / builder.params.y_resolution;
+  const int32_t tolerance = UnderlineStrokes::StrayRows(line);
   const auto continues = [&](const FragmentBox& rest, const FragmentBox& bar) {
     const int32_t gap = std::max(rest.left - bar.right, bar.left - rest.right);
-    return 0 < gap && gap <= widest_gap && std::abs(rest.top - bar.top) <= 1 &&
-           std::abs(rest.bottom - bar.bottom) <= 1;
+    return 0 < gap && gap <= widest_gap && std::abs(rest.top - bar.top) <= tolerance &&
+           std::abs(rest.bottom - bar.bottom) <= tolerance;
   };
   const auto is_rest = [&](const SmartFragmentPointer& fragment) {
     return std::ranges::any_of(line.rules, [&](const SmartFragmentPointer& bar) {
@@ -225,6 +379,7 @@ void LineUnderlinePass(LineBuilder& builder) {
   for (LineRecord& line : builder.lines) {
     LineUnderlineSplit(builder, line);
     LineShortUnderlineSplit(builder, line);
+    UnderlineStrokes(builder, line).Take();
     LineTakeUnderlineRests(builder, line);
   }
 }

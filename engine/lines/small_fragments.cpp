@@ -8,6 +8,7 @@
 #include "engine/lines/line_grouping.h"
 #include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"
+#include "engine/lines/stem_dot.h"
 
 namespace dorvane {
 namespace {
@@ -210,15 +211,10 @@ struct SpeckSize {
   }
 };
 
-// Worn print leaves little of the dot of an i, but noise seldom falls right above a stem.
-bool IsDotOfStem(const Fragment& speck, const LineRecord& line) {
-  const int32_t x_height = line.references.x_height;
+bool IsDotInLine(const Fragment& speck, const LineRecord& line) {
   return std::ranges::any_of(line.main, [&](const SmartFragmentPointer& letter) {
-    const FragmentBox& stem = letter->box;
-    const int32_t gap = stem.top - speck.box.bottom;
-    return speck.box.left >= stem.left && speck.box.right <= stem.right &&
-           2 * stem.Width() <= x_height && std::abs(stem.Height() - x_height) <= x_height / 6 &&
-           8 * gap > x_height && 2 * gap <= x_height;
+    return IsDotOfStem(speck.box, {letter->box, letter->pixel_count, letter->run_count},
+                       line.references.x_height);
   });
 }
 
@@ -246,7 +242,7 @@ void ClearSpecks(LineRecord& line, const LineBuildParams& params) {
     const bool is_outside =
         fragment.box.bottom + shift < highest || fragment.box.top + shift > lowest;
     if (!tiny.Holds(fragment) && !(is_outside && small.Holds(fragment))) continue;
-    if (IsDotOfStem(fragment, line)) continue;
+    if (IsDotInLine(fragment, line)) continue;
     fragment.type = FragmentType::kNone;
     fragment.word_class = FragmentClass::kNone;
     fragment.side_mark = false;

@@ -95,7 +95,8 @@ double RoughPitch(const EngineVector<Inks>& lines, int32_t height) {
 
 // The pitch that most letters of all lines agree on; 0 unless it is beyond doubt.
 double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
-  constexpr size_t kLongLine = 8, kEnoughLetters = 40;
+  constexpr size_t kLongLine = 8, kManyLetters = 40, kEnoughLetters = 18;
+  constexpr double kAgreementOfFew = 0.85;
   constexpr double kReach = 0.02, kStep = 0.0005;
   EngineVector<Inks> long_lines;  // in short ones letters agree by chance
   size_t letters = 0;
@@ -106,7 +107,7 @@ double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
   }
   if (letters < kEnoughLetters) return 0;
   const double rough = RoughPitch(long_lines, height);
-  double best = 0, most = kTypedAgreement;
+  double best = 0, most = letters < kManyLetters ? kAgreementOfFew : kTypedAgreement;
   for (double pitch = rough * (1 - kReach); pitch < rough * (1 + kReach); pitch += rough * kStep) {
     const double agreement = Agreement(long_lines, pitch);
     if (agreement <= most) continue;

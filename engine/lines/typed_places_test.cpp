@@ -14,6 +14,9 @@
 namespace dorvane {
 namespace {
 
+// A zone may hold no more than the label of a table's row.
+constexpr char kFewLetters[] = "Estimated travel from\nforeign cities";
+
 constexpr char kLines[] =
     "The committee met on Tuesday evening and\n"
     "went over the accounts for 1948: 17, 206\n"
@@ -25,17 +28,22 @@ constexpr char kLines[] =
 TEST(TypedPlaces, AreFoundInTypewriterPrintAlone) {
   const struct {
     const char* font;
+    const char* text;
+    int lines;
     testkit::Wear wear;
     bool is_typed;
-  } cases[] = {{"Liberation Mono", {}, true},
-               {"Liberation Mono", {.blur = 1, .spread = 2}, true},
-               {"Liberation Mono", {.skew = 1}, true},
-               {"Liberation Serif", {}, false},
-               {"DejaVu Sans", {}, false}};
-  for (const auto& [font, wear, is_typed] : cases) {
+  } cases[] = {{"Liberation Mono", kLines, 5, {}, true},
+               {"Liberation Mono", kLines, 5, {.blur = 1, .spread = 2}, true},
+               {"Liberation Mono", kLines, 5, {.skew = 1}, true},
+               {"Liberation Mono", kFewLetters, 2, {}, true},
+               {"Liberation Serif", kLines, 5, {}, false},
+               {"Liberation Serif", kFewLetters, 2, {}, false},
+               {"DejaVu Sans", kLines, 5, {}, false},
+               {"DejaVu Sans", kFewLetters, 2, {}, false}};
+  for (const auto& [font, words, line_count, wear, is_typed] : cases) {
     SCOPED_TRACE(font);
     const testkit::TextPage text =
-        testkit::DrawText(kLines, {.font = testkit::InstalledFont(font), .points = 10});
+        testkit::DrawText(words, {.font = testkit::InstalledFont(font), .points = 10});
     const testkit::ZonedPage page(testkit::Worn(text, wear, 1).image);
     ZoneLineIterStart([zone = page.AddPageZone()]() mutable { return std::exchange(zone, 0); });
     int lines = 0;
@@ -52,7 +60,7 @@ TEST(TypedPlaces, AreFoundInTypewriterPrintAlone) {
       }
       BlobFreeChain(line.blobs);
     }
-    EXPECT_EQ(lines, 5);
+    EXPECT_EQ(lines, line_count);
     ZoneLineIterStart({});
   }
 }

@@ -196,6 +196,28 @@ TEST(LineUnderlinePass, TakesAllPiecesOfAnUnderlineThatLeavesRoomForTails) {
   EXPECT_EQ(line.main.size(), letters);
 }
 
+// As typewriters make them: one stroke for each character, which touches some of the letters.
+TEST(LineUnderlinePass, TakesStrokesThatDoNotMeet) {
+  TextPage page = testkit::DrawText(
+      "typed words", {.font = testkit::InstalledFont("Liberation Mono"), .points = 12});
+  const size_t letters = Zone(testkit::BitmapFromPage(page.image), 300).source.size();
+  for (size_t i = 0; i < page.chars.size(); ++i) {
+    const int32_t middle = page.chars[i].box.MiddleX();
+    const int32_t top = static_cast<int32_t>(page.chars[i].baseline) + (i % 4 == 0 ? 1 : 3);
+    page.image.Fill({middle - 11, top, middle + 11, top + 3});
+  }
+  Zone zone(testkit::BitmapFromPage(page.image), 300);
+  LineRecord& line = zone.lines.emplace_back();
+  line.main.assign(zone.source.begin(), zone.source.end());
+  FragmentListSortByLeft(line.main);
+  LineComputeReferences(line);
+  LineUnderlinePass(zone.builder);
+  EXPECT_EQ(line.main.size(), letters);
+  for (const SmartFragmentPointer& letter : line.main) {
+    EXPECT_GT(letter->box.Height(), letter->box.Width() / 2);
+  }
+}
+
 // None of its rows is as long as the word, and none of it may stay with the letters.
 TEST(WideFragmentPass, TakesTheWholeOfAnUnderlineThatLiesAskew) {
   testkit::PageImage image(160, 60);

@@ -200,7 +200,7 @@ void VeldLineWriter::VeldGapToLoad(const WhiteMarkup& gap) {
 // Behind the label of a list's item.
 void VeldLineWriter::VeldTabRecord(const WhiteMarkup& gap) {
   const bool was_open = mark_is_open_;
-  SetUnderlineMark(false);
+  if (!IsUnderlineGap(&gap)) SetUnderlineMark(false);
   if (options_.in_reading_order) {
     VeldRecordWrite('T');
   } else {

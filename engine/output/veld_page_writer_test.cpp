@@ -130,6 +130,18 @@ TEST_F(VeldPageWriterTest, UnderliningIsBalancedAndStaysWithTheText) {
   }
 }
 
+// Outside of the underline, the host would take the rule below the gap for a blank to fill in.
+TEST_F(VeldPageWriterTest, AnUnderlineGoesOnBehindALabel) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 500});
+  page.Line(1, 140).Token('U').Word("1.").Leader('_', 40).Word("ab").Token('U').EndLine();
+  page.End();
+  Finalise();
+  DocLine& line = *DocZoneById(CurrentDocument().page, 1)->lines.first;
+  line.label_white = line.whites.first;
+  EXPECT_EQ(Plain(WriteText()), "[U1. ab[U\n");
+}
+
 TEST_F(VeldPageWriterTest, WhatIsToldOfWordsAndCharacters) {
   ToldPage page;
   page.Zone(1, {100, 100, 900, 500});

@@ -16,7 +16,6 @@
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_stages.h"
-#include "engine/words/worn_tails.h"
 #include "engine/words/zero_width.h"
 
 namespace dorvane {
@@ -56,7 +55,6 @@ constexpr Settling kSettlings[] = {
     {"slashes", SettleSlashes},                                // "yes I no"
     {"first stroke", SettleFirstStroke},                       // "is In it"
     {"III", SettleRomanThree},                                 // "Part Ill"
-    {"worn tails", RestoreWornTails},                          // "Yes. but"
 
     // Of which alphabet?
     {"alphabet", WordScriptDecide},

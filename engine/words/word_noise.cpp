@@ -10,6 +10,7 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/lines/stem_dot.h"
 #include "engine/runtime/median.h"
 #include "engine/words/estimate.h"
 #include "engine/words/filler_runs.h"
@@ -42,14 +43,16 @@ Guess* FindSingle(const Letter& letter, uint32_t char_class) {
 
 // --- Specks ---
 
-// The usual length of a run of ink. Most runs cross a stem.
+// The usual length of a run of ink. Most runs cross a stem, but in a word of few letters they may
+// cross one that has filled in. Then the line knows better.
 int StrokeWidth(const WordChunk& word) {
   EngineVector<int32_t> runs;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     for (const Span& span : blob->spans) runs.push_back(span.last - span.first + 1);
   }
   if (runs.empty()) return 0;
-  return Median(runs);
+  const int own = Median(runs), usual = word.line->references.median_stroke_width;
+  return usual > 0 && 2 * own > 3 * usual ? usual : own;
 }
 
 // What lies so near to other ink may have broken off it.
@@ -94,6 +97,18 @@ bool IsRaised(const WordChunk& word, const Blob& blob) {
   return line.is_known && 2 * (line.baseline - blob.box.bottom) > line.x_height;
 }
 
+bool IsDotInWord(const WordChunk& word, const Blob& blob) {
+  const LineReferences& line = word.line->references;
+  if (!line.is_known) return false;
+  const Blob* other = word.blobs;
+  while (other != nullptr &&
+         !IsDotOfStem(blob.box, {other->box, other->pixel_count, std::ssize(other->spans)},
+                      line.x_height)) {
+    other = other->next;
+  }
+  return other != nullptr;
+}
+
 // Whether the ink is too small for any mark in print of such strokes.
 bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   constexpr int kThinnestStroke = 5;  // thinner print falls into pieces as small as specks
@@ -103,7 +118,8 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
     // quote half of it.
     return IsRaised(word, blob) ? 2 * ink < square : 10 * ink < 3 * square;
   }
-  return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob);
+  return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob) &&
+         !IsDotInWord(word, blob);
 }
 
 // The word is one speck. Its own ink says nothing of the strokes around it, and those of the line

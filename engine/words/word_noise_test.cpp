@@ -103,6 +103,34 @@ TEST(WordNoise, SpecksGoButDotsAndPiecesOfLettersStay) {
   EXPECT_EQ(blobs_with_speck(r.left - 9, r.bottom - 3, 4, 4), kBlobs + 1);
 }
 
+// Its ink is less than that of a full stop, but it stands above a stem, however wide its foot is.
+TEST(WordNoise, AWornDotStaysWithItsTypedLetter) {
+  SetRecognitionResolution(300, 300);
+  testkit::TextPage page = testkit::DrawText(
+      "min", {.font = testkit::InstalledFont("Liberation Mono", "Bold"), .points = 12});
+  const Rect& letter = page.chars[1].box;
+  const int32_t x_height = page.chars[0].box.Height();
+  const int32_t dot_bottom = letter.bottom - x_height - 4;
+  page.image.Fill({letter.left, letter.top, letter.right, letter.bottom - x_height}, false);
+  page.image.Fill({letter.MiddleX() - 1, dot_bottom - 1, letter.MiddleX() + 1, dot_bottom});
+  testkit::DrawnLine line(page);
+  line.record().references.x_height = x_height;
+  DropSpecks(*line.word(0));
+  EXPECT_EQ(WordBlobCount(*line.word(0)), 4);
+}
+
+// The runs of an 8 without openings are no strokes.
+TEST(WordNoise, AFilledInFigureKeepsItsFullStop) {
+  SetRecognitionResolution(300, 300);
+  testkit::TextPage page = testkit::DrawText("8. not", {.points = 12});
+  page.image.Fill(page.chars[0].box);
+  const Rect& stop = page.chars[1].box;
+  page.image.Fill({stop.left, stop.top, stop.right, stop.top + 1}, false);
+  testkit::DrawnLine line(page);
+  DropSpecks(*line.word(0));
+  EXPECT_EQ(WordBlobCount(*line.word(0)), 2);
+}
+
 // It passed for a full stop that stands in its line.
 TEST(WordNoise, ASpeckBetweenWordsIsNoText) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");

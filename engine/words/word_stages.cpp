@@ -25,6 +25,7 @@
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
+#include "engine/words/page_marks.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/settled_readings.h"
 #include "engine/words/text_language.h"
@@ -542,6 +543,7 @@ void WordStagesReset() {
   LookAlikeWordsReset();
   PageDigitsReset();
   PageStrokesReset();
+  PageMarksReset();
   TextLanguageReset();
 }
 

@@ -1,0 +1,23 @@
+// Worn print leaves little of the dot of an i, but noise seldom falls right above a stem.
+#ifndef DORVANE_ENGINE_LINES_STEM_DOT_H_
+#define DORVANE_ENGINE_LINES_STEM_DOT_H_
+
+#include <cstdint>
+
+#include "engine/runtime/rect.h"
+
+namespace dorvane {
+
+struct LetterInk {
+  Rect box;
+  int64_t pixels;
+  int64_t runs;
+};
+
+// Whether the speck is the dot of a letter as high as an x, which may be the i of a typewriter: its
+// stem stands on a foot as wide as other letters.
+bool IsDotOfStem(const Rect& speck, const LetterInk& letter, int32_t x_height);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_LINES_STEM_DOT_H_
