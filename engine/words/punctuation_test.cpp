@@ -262,6 +262,20 @@ TEST_F(Punctuation, FootnoteSignsAreFigures) {
   EXPECT_EQ(reader_.ReadTrueLines(page), "Robert Allen,12 the result13 of it.21\n");
 }
 
+TEST_F(Punctuation, NumbersOfNotesStandAnywhere) {
+  const std::string_view kCases[][2] = {
+      {"He came in 1986,¹⁶ and left.³⁰\n", "He came in 1986,16 and left.30\n"},
+      {"² The others stayed.\n", "2 The others stayed.\n"},
+      {"It was 25 °C that day.\n", "It was 25 °C that day.\n"}};
+  for (const char* family : {"Lato", "DejaVu Serif"}) {
+    for (const auto& [printed, text] : kCases) {
+      const TextPage page =
+          DrawText(std::string(printed), {.font = testkit::InstalledFont(family), .points = 11});
+      EXPECT_EQ(reader_.ReadTrueLines(page), text) << family;
+    }
+  }
+}
+
 // An exponent that was taken for a word.
 TEST_F(Punctuation, RaisedMarksJoinTheirWord) {
   for (const int raised : {0, 14}) {
