@@ -220,11 +220,15 @@ void MakeBars(WordChunk& word) {
 
 // --- The numbers of notes ---
 
+bool IsRaisedZero(const Letter& letter) {
+  return letter.Text() == CodeText(kDegreeSign) || letter.Text() == CodeText(kMasculineOrdinal);
+}
+
 // What the letter is if it's a figure; 0 when it looks like none.
 char FigureOf(const Letter& letter) {
   const std::string_view text = letter.Text();
   if (text == "'" || text == CodeText(kClosingSingleQuote)) return '1';
-  if (text == CodeText(kDegreeSign) || text == CodeText(kMasculineOrdinal)) return '0';
+  if (IsRaisedZero(letter)) return '0';
   const Guess* guess = letter.guesses;
   while (guess != nullptr && !(guess->IsSingleChar() && CharClassTest(guess->FirstCode(), kDigit)))
     guess = guess->next;
@@ -232,11 +236,11 @@ char FigureOf(const Letter& letter) {
 }
 
 // In "Jr.13" the 1 may look like an apostrophe or a t, and in "Jr.30" the 0 like a degree sign. But
-// none of these stands like the 3.
+// none of these stands like the figure beside it.
 void MakeRaisedFigures(WordChunk& word) {
   const auto is_figure_beside = [](const Letter* figure, const Letter& letter) {
     const int tolerance = letter.box.Height() / 8 + 1;
-    return FirstReadingIs(figure, kDigit) &&
+    return figure != nullptr && (FirstReadingIs(figure, kDigit) || IsRaisedZero(*figure)) &&
            std::abs(figure->box.top - letter.box.top) <= tolerance &&
            std::abs(figure->box.bottom - letter.box.bottom) <= tolerance;
   };

@@ -207,14 +207,22 @@ ResegChunk* FollowJoins(const ResegContext& context, const ResegChunk& chunk) {
                     : FindChunk(context, chunk.first_cut - 1, chunk.last_cut);
 }
 
-// A cut through two strokes leaves shapes that look like brackets.
-void RemoveBrackets(Letter& letter, std::string_view brackets) {
+void RemoveReadings(Letter& letter, std::string_view characters) {
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {
-    if (cursor->IsSingleChar() && brackets.find(cursor->text[0]) != std::string_view::npos) {
+    if (cursor->IsSingleChar() && characters.find(cursor->text[0]) != std::string_view::npos) {
       LetterRemoveGuess(letter, cursor);
     }
   }
+}
+
+bool HasWhiteColumn(const ByteMap& glyph) {
+  for (int x = 0; x < glyph.width; ++x) {
+    int y = 0;
+    while (y < glyph.height && glyph.Row(y)[x] == 0) ++y;
+    if (y == glyph.height) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -259,7 +267,9 @@ double ChunkFactor(const ResegContext& context, const ResegChunk& chunk, int bro
   if (sum <= 0 || width <= 0) return 1;
   double share = static_cast<double>(sum) / width;
   if (broken_class >= 2) share *= 0.6;
-  if (broken_class < 2 && context.HasLines() && context.XHeight() > 5 && widest > 0.3 * context.XHeight()) share = 0.8;
+  if (broken_class < 2 && context.HasLines() && context.XHeight() > 5 &&
+      widest > 0.3 * context.XHeight())
+    share = 0.8;
   return 1 - share;
 }
 
@@ -340,9 +350,12 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode) {
   RejectSpecks(context, letter);
   ResegChunk* whole = FollowJoins(context, chunk);
   if (LetterTopConfidence(&letter) > 0 && context.merged_class < 2) {
-    if (first.ink_stretches >= 2) RemoveBrackets(letter, ")>]}");
-    if (last.ink_stretches >= 2) RemoveBrackets(letter, "(<C[{");
+    // A cut through two strokes leaves shapes that look like brackets.
+    if (first.ink_stretches >= 2) RemoveReadings(letter, ")>]}");
+    if (last.ink_stretches >= 2) RemoveReadings(letter, "(<C[{");
   }
+  // A full stop in front of a note's number looks like the dot of a question mark.
+  if (HasWhiteColumn(letter.glyph)) RemoveReadings(letter, "?!");
   if (context.has_bands && LetterTopConfidence(&letter) > 0) {
     constexpr int kFloor = 100;
     letter.next = nullptr;
