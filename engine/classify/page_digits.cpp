@@ -296,8 +296,13 @@ void NotePageDigits(const WordChunk& word) {
     if (letter->glyph.IsEmpty() && letter->combs == nullptr) continue;
     ByteMap scratch;
     const ByteMap& glyph = LetterGlyph(*letter, scratch);
-    g_digits.all.push_back(
-        {letter->box, reading, !is_known, glyph, {}, {}, OwnVotes(glyph, reading)});
+    g_digits.all.push_back({BoxOnPage(word, letter->box),
+                            reading,
+                            !is_known,
+                            glyph,
+                            {},
+                            {},
+                            OwnVotes(glyph, reading)});
   }
 }
 

@@ -45,7 +45,10 @@ class PageStrokes : public testing::Test {
       GuessInsertCode(letters[i], readings[i], 700, kFromClassifier);
       if (i > 0) letters[i - 1].next = &letters[i];
     }
+    TextLineRec line;
+    line.references.level.slope = slope_;
     WordChunk word;
+    word.line = &line;
     word.letters = &letters[0];
     if (is_known) word.flags = kMatchedLexicon;
     NotePageStrokes(word);
@@ -62,6 +65,7 @@ class PageStrokes : public testing::Test {
   }
 
   int seed_ = 0;
+  double slope_ = 0;
 };
 
 TEST_F(PageStrokes, AreReadAsThoseThatTheirNeighboursProve) {
@@ -88,6 +92,19 @@ TEST_F(PageStrokes, AreReadAsThoseThatTheirNeighboursProve) {
     EXPECT_EQ(Settled(), settled) << printed;
     PageStrokesReset();
   }
+}
+
+// The text has the boxes of the page, while a skewed line is read as if it ran level.
+TEST_F(PageStrokes, AreFoundOnTheSkewedPage) {
+  for (int i = 0; i < 4; ++i) {
+    Read("1985", "1985", false);
+    Read("It", "It", true);
+  }
+  slope_ = 1;
+  Read("1", "I", true);
+  const EngineVector<SettledCharacter> settled = SettlePageStrokes();
+  ASSERT_EQ(settled.size(), 1U);
+  EXPECT_EQ(settled[0].box.top, -settled[0].box.MiddleX());
 }
 
 TEST_F(PageStrokes, StayWhereThePageHasNoOthers) {
