@@ -296,13 +296,8 @@ void NotePageDigits(const WordChunk& word) {
     if (letter->glyph.IsEmpty() && letter->combs == nullptr) continue;
     ByteMap scratch;
     const ByteMap& glyph = LetterGlyph(*letter, scratch);
-    g_digits.all.push_back({BoxOnPage(word, letter->box),
-                            reading,
-                            !is_known,
-                            glyph,
-                            {},
-                            {},
-                            OwnVotes(glyph, reading)});
+    const Rect box = BoxOnPage(word, letter->box);
+    g_digits.all.push_back({box, reading, !is_known, glyph, {}, {}, OwnVotes(glyph, reading)});
   }
 }
 

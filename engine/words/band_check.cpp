@@ -353,9 +353,8 @@ bool IsUnderscore(const WordChunk& word, const Letter& letter, const Guess& gues
 // The number of a note stands above the baseline and ends its word. Before that, a figure that
 // stands high may be a part of a Y. A 0 may be a degree sign, and what is short an apostrophe.
 bool IsOfNoteNumber(const WordChunk& word, const ReferenceBands& bands, const Letter& letter) {
-  if (!FirstReadingIs(&letter, kDigit) || letter.Text() == "0" || bands.base.count == 0 ||
-      bands.x.count == 0)
-    return false;
+  if (!FirstReadingIs(&letter, kDigit) || letter.Text() == "0") return false;
+  if (bands.base.count == 0 || bands.x.count == 0) return false;
   const Rect& box = letter.box;
   const int32_t baseline = bands.base.value;
   return 3 * (baseline - box.bottom) > baseline - bands.x.value && box.top < bands.x.value &&

@@ -229,10 +229,11 @@ char FigureOf(const Letter& letter) {
   const std::string_view text = letter.Text();
   if (text == "'" || text == CodeText(kClosingSingleQuote)) return '1';
   if (IsRaisedZero(letter)) return '0';
-  const Guess* guess = letter.guesses;
-  while (guess != nullptr && !(guess->IsSingleChar() && CharClassTest(guess->FirstCode(), kDigit)))
-    guess = guess->next;
-  return guess != nullptr && letter.HasFlags(kHasRaisedReading) ? guess->text[0] : 0;
+  if (!letter.HasFlags(kHasRaisedReading)) return 0;
+  for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    if (guess->IsSingleChar() && CharClassTest(guess->FirstCode(), kDigit)) return guess->text[0];
+  }
+  return 0;
 }
 
 // In "Jr.13" the 1 may look like an apostrophe or a t, and in "Jr.30" the 0 like a degree sign. But

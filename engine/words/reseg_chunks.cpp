@@ -167,7 +167,7 @@ void GuessPunctuation(const ResegContext& context, const ResegChunk& chunk) {
   const bool is_comma = 2 * height > 3 * width;
   const bool is_full_stop = 2 * height > width;
   if (context.stroke_width > 1 && width < narrow) {
-    // In front of a word, dirt and parts of rules may be as high as letters, but seldom on the line.
+    // In front of a word, dirt may be as high as letters, but seldom stands on the line.
     const bool is_on_line = 8 * std::abs(letter.box.bottom - lower) <= x_height;
     if ((chunk.first_cut != 0 || is_on_line) && 10 * height > 8 * x_height) return;
     if ((chunk.last_cut < last_cut - 1 && !is_in_number) || !is_low) {

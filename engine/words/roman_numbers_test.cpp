@@ -18,14 +18,17 @@ TEST(RomanNumbers, AreReadWithCapitals) {
     const char* read;
     bool has_bar;  // in the middle of an H
     const char* text;
+    uint16_t pieces = 1;
   } kCases[] = {
       {"XIIl.", false, "XIII."}, {"XVI1I", false, "XVIII"}, {"VHI,", false, "VIII,"},
-      {"VHI,", true, "VHI,"},    {"H", false, "II"},        {"X11", false, "X11"},
-      {"XIIII", false, "XIIII"}, {"IIl", false, "IIl"},     {"Vl", false, "Vl"},
+      {"VHI,", true, "VHI,"},    {"H", false, "II"},        {"H.", false, "H.", 2},
+      {"X11", false, "X11"},     {"XIIII", false, "XIIII"}, {"IIl", false, "IIl"},
+      {"Vl", false, "Vl"},
   };
-  for (const auto& [read, has_bar, text] : kCases) {
+  for (const auto& [read, has_bar, text, pieces] : kCases) {
     testkit::MadeWord word = testkit::MadeWord::Of(read);
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      letter->piece_count = pieces;
       letter->glyph.Reset(letter->box.Width(), letter->box.Height());
       if (has_bar) letter->glyph.Row(letter->glyph.height / 2)[letter->glyph.width / 2] = 1;
     }
