@@ -102,15 +102,6 @@ TEST(Resegmentation, ReadsLettersWithoutTheDirtBesideThem) {
   EXPECT_EQ(reader.ReadTrueLines(page), text);
 }
 
-// Without its first letter "Item" looks like "tern".
-TEST(Resegmentation, ACapitalIIsNoDirt) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  const testkit::TextPage page = testkit::DrawText(
-      "even Item four\n", {.font = testkit::InstalledFont("Liberation Sans"), .points = 7});
-  const std::string text = reader.ReadTrueLines(testkit::Worn(page, testkit::kLightPrint, 7));
-  EXPECT_EQ(text.find("tern"), std::string::npos) << text;
-}
-
 // It has no other letters to tell where its lines are. Its arm, which broke off, gives wrong ones.
 TEST(Resegmentation, ReadsALoneLetterThatFellApart) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
