@@ -22,7 +22,7 @@ const std::string kAToZ = "abcdefghijklmnopqrstuvwxyz";
 const std::string kOfNames = "àáâäçèéêëïñóôöü";
 
 constexpr std::string_view kShortEnglish =
-    "a I O ad ah am an as at ax be by CD cm Co do Dr Ed ex ft go ha he hi id if in is it Jr kg "
+    "a I O ad ah al am an as at ax be by CD cm Co do Dr Ed ex ft go ha he hi id if in is it Jr kg "
     "km la lb ma me mm Mr Ms my no of oh OK on or ow ox oz pa PC pi pm pp so Sr St to TV UK UN up "
     "us vs we ye";
 

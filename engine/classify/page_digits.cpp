@@ -120,8 +120,12 @@ void DrawSilhouettes() {
   if (heights.empty()) return;
   const double scale = std::max(Median(heights) / double{Silhouette::kUsualHeight}, 1.0);
   for (PageDigit& digit : g_digits.all) {
+    // The small ones of notes would all look alike.
+    constexpr double kSmall = 0.75;
+    const double own_scale = digit.glyph.height / double{Silhouette::kUsualHeight};
     const double least_scale = digit.glyph.height / double{Silhouette::kRows};
-    digit.silhouette = Silhouette(digit.glyph, std::max(scale, least_scale));
+    digit.silhouette = Silhouette(
+        digit.glyph, own_scale < kSmall * scale ? own_scale : std::max(scale, least_scale));
     digit.ink = digit.silhouette.InkOfParts();
   }
 }
@@ -292,8 +296,8 @@ void NotePageDigits(const WordChunk& word) {
     if (letter->glyph.IsEmpty() && letter->combs == nullptr) continue;
     ByteMap scratch;
     const ByteMap& glyph = LetterGlyph(*letter, scratch);
-    g_digits.all.push_back(
-        {letter->box, reading, !is_known, glyph, {}, {}, OwnVotes(glyph, reading)});
+    const Rect box = BoxOnPage(word, letter->box);
+    g_digits.all.push_back({box, reading, !is_known, glyph, {}, {}, OwnVotes(glyph, reading)});
   }
 }
 

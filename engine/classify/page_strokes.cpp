@@ -153,9 +153,9 @@ char KindOf(const OpenStrokes& open, const Outline& usual) {
   return !is_capital && other * clear < capital ? open.other_kind : 0;
 }
 
-PageStroke PageStrokeOf(const Letter& letter) {
-  return {letter.box, letter.guesses->text[0], IsRuledOut('1', letter) && IsRuledOut('l', letter),
-          OutlineOf(letter)};
+PageStroke PageStrokeOf(const WordChunk& word, const Letter& letter) {
+  return {BoxOnPage(word, letter.box), letter.guesses->text[0],
+          IsRuledOut('1', letter) && IsRuledOut('l', letter), OutlineOf(letter)};
 }
 
 void NoteProven(const WordChunk& word, bool is_number) {
@@ -176,7 +176,7 @@ void NoteWordOfStrokes(const WordChunk& word, bool is_known) {
   }
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!IsStroke(*letter) || (open.other_kind == 'l' && !reads_l(*letter))) continue;
-    open.strokes.push_back(PageStrokeOf(*letter));
+    open.strokes.push_back(PageStrokeOf(word, *letter));
   }
   // "I" before "think"
   open.is_likely_capital =
@@ -197,7 +197,7 @@ void NoteStrangeWord(const WordChunk& word) {
         (before == nullptr || FirstReadingIs(before, kCapital)) &&
         (letter->next == nullptr || FirstReadingIs(letter->next, kCapital));
     if (!begins_name && !is_among_capitals) continue;
-    g_strokes.open.push_back({{PageStrokeOf(*letter)}, letter->guesses->text[0]});
+    g_strokes.open.push_back({{PageStrokeOf(word, *letter)}, letter->guesses->text[0]});
   }
 }
 

@@ -203,30 +203,53 @@ bool HasFoot(const Letter& letter) {
   return 2 * width(rows.size() - 2) > 3 * width(rows.size() / 2);
 }
 
+int WidthOf(const InkExtent& row) {
+  return row.HasInk() ? row.last - row.first + 1 : 0;
+}
+
+// What rows of a letter have in common.
+struct Part {
+  Part(const Profile& rows, size_t begin, size_t end) {
+    for (size_t row = begin; row < end; ++row) {
+      if (!rows[row].HasInk()) continue;
+      widths.push_back(WidthOf(rows[row]));
+      widest = std::max(widest, widths.back());
+      left = std::min(left, rows[row].first);
+    }
+  }
+
+  EngineVector<int> widths;
+  int widest = 0;
+  int32_t left = INT32_MAX;
+};
+
+// Below the dot an i has a flag that reaches further to the left. A worn l has its own at the top,
+// and single pixels may be a ragged edge.
+bool HasFlagBelowDot(const Part& dot, const Part& below, int stem) {
+  int flag = 0;
+  for (const int width : below.widths) flag += std::max(width - stem, 0);
+  if (flag <= 1) return false;
+  return below.left < dot.left || (below.left == dot.left && 4 * (below.widest - stem) > stem);
+}
+
 // Whether white parts a dot from a stem below it, or a waist where the two have run together. A
 // serif of a capital or the tip of a 1 has none below it.
 bool HasDot(const Letter& letter) {
   const Profile rows = LetterRowExtents(letter);
-  const auto width = [&rows](size_t row) {
-    return rows[row].HasInk() ? rows[row].last - rows[row].first + 1 : 0;
-  };
   const size_t height = rows.size();
   size_t waist = height / 8;
   for (size_t row = waist; row < height * 3 / 8; ++row) {
-    if (width(row) < width(waist)) waist = row;
+    if (WidthOf(rows[row]) < WidthOf(rows[waist])) waist = row;
   }
-  int dot = 0;
-  for (size_t row = 0; row < waist; ++row) dot = std::max(dot, width(row));
-  EngineVector<int> stem_widths;
-  for (size_t row = height * 3 / 8; row < height * 3 / 4; ++row) stem_widths.push_back(width(row));
-  const int stem = Median(stem_widths), narrower = std::min(dot, stem);
-  if (dot > 2 * stem) return false;
-  if (2 * width(waist) <= narrower) return true;
-  // In heavy print the waist is shallow, but only an i and a j have a flag below it. A single pixel
-  // is a ragged edge.
-  int flag = 0;
-  for (size_t row = waist; row < waist + height / 4; ++row) flag += std::max(width(row) - stem, 0);
-  return 4 * width(waist) <= 3 * narrower && flag > 1;
+  const Part dot(rows, 0, waist);
+  Part body(rows, height * 3 / 8, height * 3 / 4);
+  const int stem = body.widths.empty() ? 0 : Median(body.widths);
+  const int narrower = std::min(dot.widest, stem), narrowest = WidthOf(rows[waist]);
+  if (dot.widest > 2 * stem) return false;
+  if (2 * narrowest <= narrower) return true;
+  // In heavy print the waist is shallow.
+  return 4 * narrowest <= 3 * narrower &&
+         HasFlagBelowDot(dot, Part(rows, waist, waist + height / 4), stem);
 }
 
 }  // namespace

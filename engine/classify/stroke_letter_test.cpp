@@ -120,11 +120,16 @@ TEST(StrokeLetter, ADotMayTouchItsStem) {
   Art heavy = {".#####.", ".#####.", "..###..", "#######"}, no_flag = heavy;
   no_flag.back() = ".#####.";
   for (Art* art : {&heavy, &no_flag}) art->insert(art->end(), 13, ".#####.");
+  // An l has its flag at the top, and what sticks out below is a ragged edge.
+  Art ragged = {".#####.", ".######", "..#####", "...####", "...###.", "...###.", "..#####"};
+  ragged.insert(ragged.end(), 2, "..#####");
+  ragged.insert(ragged.end(), 10, "...####");
   const struct {
     Art art;
     const char *read, *text;
   } kCases[] = {{heavy, "l", "i"},
                 {no_flag, "l", "l"},
+                {ragged, "l", "l"},
                 {joined(dot, "......"), "l", "i"},
                 {joined(dot, "...#.."), "I", "i"},
                 {joined(dot, "...#.."), "J", "j"},

@@ -137,6 +137,11 @@ struct TextLineRec {
   uint16_t sans_serif_votes = 0;
 };
 
+// Where a box of the word stands on the page. Its line may be read as if it ran level.
+inline Rect BoxOnPage(const WordChunk& word, const Rect& box) {
+  return word.line != nullptr ? word.line->references.level.OnPage(box) : box;
+}
+
 // How the letters around the word's are spaced. It must belong to a line.
 inline const LineSpacing& SpacingOf(const WordChunk& word) {
   return word.own_spacing ? *word.own_spacing : word.line->spacing;

@@ -6,6 +6,8 @@
 
 #include <cstdint>
 
+#include "engine/runtime/rect.h"
+
 namespace dorvane {
 
 struct LevelShift {
@@ -13,6 +15,11 @@ struct LevelShift {
   double SlopeAt(int32_t x) const {
     const double distance = x - column;
     return slope + (2 * bend + 3 * twist * distance) * distance;
+  }
+  // Where a box of the levelled line stands on the page.
+  Rect OnPage(Rect box) const {
+    const int32_t shift = At(box.MiddleX());
+    return {box.left, box.top - shift, box.right, box.bottom - shift};
   }
   bool IsNone() const { return slope == 0 && bend == 0 && twist == 0; }
 

@@ -350,6 +350,17 @@ bool IsUnderscore(const WordChunk& word, const Letter& letter, const Guess& gues
          4 * letter.box.Width() >= 3 * LetterWidthOf(word);
 }
 
+// The number of a note stands above the baseline and ends its word. Before that, a figure that
+// stands high may be a part of a Y. A 0 may be a degree sign, and what is short an apostrophe.
+bool IsOfNoteNumber(const WordChunk& word, const ReferenceBands& bands, const Letter& letter) {
+  if (!FirstReadingIs(&letter, kDigit) || letter.Text() == "0") return false;
+  if (bands.base.count == 0 || bands.x.count == 0) return false;
+  const Rect& box = letter.box;
+  const int32_t baseline = bands.base.value;
+  return 3 * (baseline - box.bottom) > baseline - bands.x.value && box.top < bands.x.value &&
+         2 * box.Height() >= baseline - box.top && word.box.right - box.right <= 3 * box.Height();
+}
+
 }  // namespace
 
 void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceBands& bands,
@@ -361,6 +372,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     if (letter->HasFlags(kBandChecked)) continue;
     letter->flags |= kBandChecked;
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
+    if (IsOfNoteNumber(word, bands, *letter)) continue;
     OfferReadingsByPlace(word, bands, *letter);
     const bool has_marked_neighbour =
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);

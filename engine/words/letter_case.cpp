@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
@@ -167,7 +168,47 @@ void SettleAccentsAmongCapitals(WordChunk& word) {
   }
 }
 
+// A stroke that may be an I: an i would have a dot.
+bool MayBeCapitalI(const Letter& letter) {
+  constexpr std::string_view kStrokes = "il";  // a 1 may belong to a code
+  return letter.piece_count == 1 && letter.Text().size() == 1 &&
+         kStrokes.find(letter.Text()) != kStrokes.npos;
+}
+
+// A capital behind the first letter that has a shape of its own. Null when there is none, or a
+// small letter among them.
+const Letter* InnerCapital(const WordChunk& word) {
+  const Letter* letter = word.letters;
+  while (letter != nullptr && !Reads(letter, kLetterClass)) letter = letter->next;
+  const Letter* capital = nullptr;
+  while (letter != nullptr && (letter = letter->next) != nullptr) {
+    if (!Reads(letter, kLetterClass) || HasOpenCase(letter) || MayBeCapitalI(*letter)) continue;
+    if (Reads(letter, kSmallLetter)) return nullptr;
+    capital = letter;
+  }
+  return capital;
+}
+
+bool StandsLike(const Letter& letter, const Letter& capital) {
+  const int32_t tolerance = capital.box.Height() / 12 + 1;
+  return std::abs(letter.box.top - capital.box.top) <= tolerance &&
+         std::abs(letter.box.bottom - capital.box.bottom) <= tolerance;
+}
+
 }  // namespace
+
+void SettleSmallCapitals(WordChunk& word) {
+  const Letter* capital = InnerCapital(word);
+  if (capital == nullptr) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!StandsLike(*letter, *capital)) continue;
+    if (HasOpenCase(letter) && Reads(letter, kSmallLetter)) PreferOtherCase(*letter);
+    if (MayBeCapitalI(*letter)) {
+      const int confidence = std::min(letter->guesses->confidence + 1, kFullConfidence);
+      GuessInsert(*letter, "I", nullptr, confidence, kFromVerification);
+    }
+  }
+}
 
 void SettleInnerCapitals(WordChunk& word) {
   SettleDutchCapitals(word);

@@ -10,6 +10,9 @@ namespace dorvane {
 // A capital among small letters that is no higher than they are becomes a small one.
 void SettleInnerCapitals(WordChunk& word);
 
+// In "Physics" set in small capitals, the s is as high as the H and the Y, and so is one, too.
+void SettleSmallCapitals(WordChunk& word);
+
 // Letters of a finished word that have the same shape in both cases get the one that is as high in
 // the other words of the line.
 void SettleCaseByLine(WordChunk& word);

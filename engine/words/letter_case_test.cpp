@@ -55,6 +55,29 @@ TEST(LetterCase, TheLineTellsHowHighEachCaseIs) {
   }
 }
 
+TEST(LetterCase, SmallCapitalsStandLikeTheirNeighbours) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    const char* text;
+    int drop;  // of the tops of small letters
+    const char* expected;
+  } kCases[] = {{"PHYsics", 0, "PHYSICS"},
+                {"PHYsics", 7, "PHYsics"},
+                {"Physics", 0, "Physics"},
+                {"URLs", 7, "URLs"},
+                {"(Typ", 0, "(Typ"}};
+  for (const auto& [text, drop, expected] : kCases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(text);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      letter->piece_count = 1;
+      if (FirstReadingIs(letter, kSmallLetter)) letter->box.top += drop;
+    }
+    SettleSmallCapitals(*word);
+    EXPECT_EQ(word.Text(), expected) << drop;
+  }
+}
+
 TEST(LetterCase, ADutchNameBeginsWithTwoCapitals) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();

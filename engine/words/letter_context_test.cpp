@@ -161,6 +161,14 @@ TEST_F(LetterContext, OnlyASentenceStartsWithIll) {
   }
 }
 
+TEST_F(LetterContext, TwoStrokesOfAThreeMayBeOneLetter) {
+  MadeWord before = MadeWord::Of("Part"), word({"I 900", "ll 800"});
+  word->previous = before.get();
+  SettleRomanThree(*word);
+  word->previous = nullptr;
+  EXPECT_EQ(word.Text(), "III");
+}
+
 TEST_F(LetterContext, AddressesStartWithThreeWs) {
   const std::pair<const char*, const char*> kCases[] = {
       {"wvvw.a", "www.a"}, {"vvvvvv.a", "www.a"}, {"wvv.a", "wvv.a"}, {"wvvw", "wvvw"}};

@@ -403,6 +403,24 @@ bool AreHalvesOfK(const Letter& stem, const Letter& arms) {
          5 * arms.box.Height() >= 3 * height && 5 * arms.box.Height() <= 4 * height;
 }
 
+// All that is left of a worn capital L may be its stem and the tip of its foot. "UNBOI.T" is no
+// word, but "UNBOLT" is.
+bool AreHalvesOfL(const WordChunk& word, const Letter& stem, const Letter& tip) {
+  if (!ReadsSingleStroke(&stem) || tip.Text() != "." ||
+      4 * (tip.box.left - stem.box.right) > stem.box.Height()) {
+    return false;
+  }
+  std::string text;
+  const Letter* letter = word.letters;
+  for (; FirstReadingIs(letter, kCapital) || letter == &stem; letter = letter->next) {
+    text += letter == &stem ? "L" : letter->Text();
+    if (letter == &stem) letter = &tip;
+  }
+  constexpr size_t kShortest = 4;
+  return (letter == nullptr || !FirstReadingIs(letter, kLetterOrDigit)) &&
+         text.find('L') != text.npos && text.size() >= kShortest && LexiconsAcceptString(text);
+}
+
 Blob* FindBlob(const WordChunk& word, int32_t left, int32_t right) {
   Blob* blob = word.blobs;
   while (blob != nullptr && (blob->box.left != left || blob->box.right != right)) blob = blob->next;
@@ -490,6 +508,11 @@ void RejoinCutLetters(WordChunk& word) {
     if (AreHalvesOfK(*left, *right)) {
       const int confidence = right->guesses->confidence;
       GuessInsertCode(*WordMergeLetters(word, left, right), 'k', confidence, kFromClassifier);
+      continue;
+    }
+    if (AreHalvesOfL(word, *left, *right)) {
+      const int confidence = left->guesses->confidence;
+      GuessInsertCode(*WordMergeLetters(word, left, right), 'L', confidence, kFromClassifier);
       continue;
     }
     const std::string_view meant = CutLetter(*left, *right);

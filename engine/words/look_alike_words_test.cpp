@@ -51,6 +51,19 @@ TEST_F(LookAlikeWords, RunsAgreeOnOneKind) {
   }
 }
 
+// Only a 1 can be joined with the figures beside it.
+TEST_F(LookAlikeWords, NoWordIsAnLAlone) {
+  const std::pair<Readings, const char*> kCases[] = {{{"l 900 1 890"}, "1"},
+                                                     {{"l 900 1 890", ". 900"}, "1."},
+                                                     {{"l 900 1 890", "' 900"}, "l'"},
+                                                     {{"l 900 1 890", "o 900"}, "lo"}};
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    ReadLoneStroke(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST_F(LookAlikeWords, AWholeVIsNoY) {
   const std::string text = "Next and Prev\n";
   EXPECT_EQ(reader_.ReadTrueLines(testkit::DrawText(text, {.points = 11})), text);
@@ -140,6 +153,22 @@ TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
     word.letter(2).box.left = word.letter(1).box.right + gap;
     RejoinCutLetters(*word);
     EXPECT_EQ(word.Text(), expected) << top << ", " << gap;
+  }
+}
+
+TEST_F(LookAlikeWords, AWornCapitalLMayLookLikeAStrokeAndADot) {
+  const struct {
+    const char* read;
+    int gap;
+    const char* text;
+  } kCases[] = {{"ECHEI.ON", 3, "ECHELON"}, {"ECHEI.ON", 12, "ECHEI.ON"}, {"C.I.A.", 3, "C.I.A."}};
+  for (const auto& [read, gap, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    for (Letter* letter = word->letters; letter->next != nullptr; letter = letter->next) {
+      if (letter->Text() == "I") letter->next->box.left = letter->box.right + gap;
+    }
+    RejoinCutLetters(*word);
+    EXPECT_EQ(word.Text(), text) << gap;
   }
 }
 

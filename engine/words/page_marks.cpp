@@ -116,12 +116,8 @@ void NoteMark(const TextLineRec& line, const Letter& letter, double words_odds) 
   if (!baseline) return;
   const double depth = letter.box.bottom - *baseline;
   if (8 * depth < -line.references.x_height) return;  // a raised dot, or dirt
-  Rect box = letter.box;
-  const int32_t shift = line.references.level.At(box.MiddleX());
-  box.top -= shift;
-  box.bottom -= shift;
-  g_marks.push_back(
-      {box, letter.Text()[0], depth, static_cast<double>(letter.box.Height()), words_odds});
+  g_marks.push_back({line.references.level.OnPage(letter.box), letter.Text()[0], depth,
+                     static_cast<double>(letter.box.Height()), words_odds});
 }
 
 // --- How marks of both kinds look ---

@@ -82,8 +82,10 @@ void MarkWordJoin(WordChunk& word) {
       word.box.left - previous->box.right <= widest_gap && IsMarkOf(word, height, *previous)) {
     JoinMark(word, previous);
   }
+  // A note begins with its number and a blank.
+  const int32_t widest_before = std::min(widest_gap, SpacingOf(word).word_gap - 1);
   WordChunk* next = word.next;
-  if (next != nullptr && next->box.left - word.box.right <= widest_gap &&
+  if (next != nullptr && next->box.left - word.box.right <= widest_before &&
       IsMarkOf(word, height, *next)) {
     JoinMark(word, next);
   }
@@ -216,29 +218,43 @@ void MakeBars(WordChunk& word) {
   }
 }
 
-// --- Footnote signs ---
+// --- The numbers of notes ---
 
-// In "Jr.13" the 1 looks like an apostrophe, but that would end higher than the 3, or like a t,
-// which is hardly ever raised beside a figure.
-void MakeRaisedOnes(WordChunk& word) {
+bool IsRaisedZero(const Letter& letter) {
+  return letter.Text() == CodeText(kDegreeSign) || letter.Text() == CodeText(kMasculineOrdinal);
+}
+
+// What the letter is if it's a figure; 0 when it looks like none.
+char FigureOf(const Letter& letter) {
+  const std::string_view text = letter.Text();
+  if (text == "'" || text == CodeText(kClosingSingleQuote)) return '1';
+  if (IsRaisedZero(letter)) return '0';
+  if (!letter.HasFlags(kHasRaisedReading)) return 0;
+  for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    if (guess->IsSingleChar() && CharClassTest(guess->FirstCode(), kDigit)) return guess->text[0];
+  }
+  return 0;
+}
+
+// In "Jr.13" the 1 may look like an apostrophe or a t, and in "Jr.30" the 0 like a degree sign. But
+// none of these stands like the figure beside it.
+void MakeRaisedFigures(WordChunk& word) {
   const auto is_figure_beside = [](const Letter* figure, const Letter& letter) {
     const int tolerance = letter.box.Height() / 8 + 1;
-    return FirstReadingIs(figure, kDigit) &&
+    return figure != nullptr && (FirstReadingIs(figure, kDigit) || IsRaisedZero(*figure)) &&
            std::abs(figure->box.top - letter.box.top) <= tolerance &&
            std::abs(figure->box.bottom - letter.box.bottom) <= tolerance;
   };
   const Letter* previous = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
-    const std::string_view text = letter->Text();
-    const bool may_be_one = text == "'" || text == CodeText(kClosingSingleQuote) ||
-                            (text == "t" && letter->HasFlags(kHasRaisedReading) &&
-                             LetterFindGuess(*letter, "1") != nullptr);
-    if (may_be_one &&
-        (is_figure_beside(previous, *letter) || is_figure_beside(letter->next, *letter))) {
-      Guess* one = letter->guesses;
-      GuessSetText(*one, "1");
-      KeepOnly(*letter, one);
+    const char figure = FigureOf(*letter);
+    if (figure == 0 || FirstReadingIs(letter, kDigit) ||
+        !(is_figure_beside(previous, *letter) || is_figure_beside(letter->next, *letter))) {
+      continue;
     }
+    Guess* reading = letter->guesses;
+    GuessSetText(*reading, {&figure, 1});
+    KeepOnly(*letter, reading);
   }
 }
 
@@ -561,7 +577,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeBullet(word);
     if (mode == kFinalRun) CheckByNeighbour(word, floor);
   }
-  MakeRaisedOnes(word);
+  MakeRaisedFigures(word);
 }
 
 }  // namespace dorvane

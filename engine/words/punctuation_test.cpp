@@ -262,6 +262,20 @@ TEST_F(Punctuation, FootnoteSignsAreFigures) {
   EXPECT_EQ(reader_.ReadTrueLines(page), "Robert Allen,12 the result13 of it.21\n");
 }
 
+// Behind a number, behind a full stop, and in front of their notes.
+TEST_F(Punctuation, TheNumbersOfNotesAreNoMarks) {
+  const struct {
+    const char *family, *printed, *text;
+  } kCases[] = {{"Caladea", "in 1986,¹³ and\n", "in 1986,13 and\n"},
+                {"Caladea", "¹ Variously known\n", "1 Variously known\n"},
+                {"Lato", "weaker.¹⁰ Then it\n", "weaker.10 Then it\n"},
+                {"Lato", "at 25 °C\n", "at 25 °C\n"}};
+  for (const auto& [family, printed, text] : kCases) {
+    const TextPage page = DrawText(printed, {.font = testkit::InstalledFont(family), .points = 11});
+    EXPECT_EQ(reader_.ReadTrueLines(page), text);
+  }
+}
+
 // An exponent that was taken for a word.
 TEST_F(Punctuation, RaisedMarksJoinTheirWord) {
   for (const int raised : {0, 14}) {

@@ -169,7 +169,9 @@ void GuessPunctuation(const ResegContext& context, const ResegChunk& chunk) {
   const bool is_comma = 2 * height > 3 * width;
   const bool is_full_stop = 2 * height > width;
   if (context.stroke_width > 1 && width < narrow) {
-    if (chunk.first_cut != 0 && 10 * height > 8 * x_height) return;
+    // In front of a word, dirt may be as high as letters, but seldom stands on the line.
+    const bool is_on_line = 8 * std::abs(letter.box.bottom - lower) <= x_height;
+    if ((chunk.first_cut != 0 || is_on_line) && 10 * height > 8 * x_height) return;
     if ((chunk.last_cut < last_cut - 1 && !is_in_number) || !is_low) {
       if (LetterTopConfidence(&letter) < kGoodEnough || !ReadsSingleStroke(&letter)) add("\x01");
     } else if (is_comma || is_full_stop) {
@@ -209,14 +211,22 @@ ResegChunk* FollowJoins(const ResegContext& context, const ResegChunk& chunk) {
                     : FindChunk(context, chunk.first_cut - 1, chunk.last_cut);
 }
 
-// A cut through two strokes leaves shapes that look like brackets.
-void RemoveBrackets(Letter& letter, std::string_view brackets) {
+void RemoveReadings(Letter& letter, std::string_view characters) {
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {
-    if (cursor->IsSingleChar() && brackets.find(cursor->text[0]) != std::string_view::npos) {
+    if (cursor->IsSingleChar() && characters.find(cursor->text[0]) != std::string_view::npos) {
       LetterRemoveGuess(letter, cursor);
     }
   }
+}
+
+bool HasWhiteColumn(const ByteMap& glyph) {
+  for (int x = 0; x < glyph.width; ++x) {
+    int y = 0;
+    while (y < glyph.height && glyph.Row(y)[x] == 0) ++y;
+    if (y == glyph.height) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -344,9 +354,12 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode) {
   RejectSpecks(context, letter);
   ResegChunk* whole = FollowJoins(context, chunk);
   if (LetterTopConfidence(&letter) > 0 && context.merged_class < 2) {
-    if (first.ink_stretches >= 2) RemoveBrackets(letter, ")>]}");
-    if (last.ink_stretches >= 2) RemoveBrackets(letter, "(<C[{");
+    // A cut through two strokes leaves shapes that look like brackets.
+    if (first.ink_stretches >= 2) RemoveReadings(letter, ")>]}");
+    if (last.ink_stretches >= 2) RemoveReadings(letter, "(<C[{");
   }
+  // A full stop in front of a note's number looks like the dot of a question mark.
+  if (HasWhiteColumn(letter.glyph)) RemoveReadings(letter, "?!");
   if (context.has_bands && LetterTopConfidence(&letter) > 0) {
     constexpr int kFloor = 100;
     letter.next = nullptr;

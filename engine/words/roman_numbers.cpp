@@ -70,10 +70,11 @@ bool HasOtherLetterThanI(const std::string& number) {
   return number.find_first_not_of('I') != number.npos;
 }
 
-bool HasTouchingPair(const WordChunk& word) {
+// The initial of "H. G. Wells" may have lost its bar, but then it's in two pieces.
+bool HasTouchingPair(const WordChunk& word, const std::string& number) {
   const Letter* letter = word.letters;
   while (letter != nullptr && !IsHWithoutBar(*letter)) letter = letter->next;
-  return letter != nullptr;
+  return letter != nullptr && (number.size() > 2 || letter->piece_count == 1);
 }
 
 // Whether more strokes look like capitals than like the figures of "X11".
@@ -91,8 +92,8 @@ bool HasCapitalStrokes(const WordChunk& word) {
 
 void SettleRomanNumber(WordChunk& word) {
   const std::string number = RomanNumberOf(word);
-  if (number.size() < 2 ||
-      (!HasTouchingPair(word) && !(HasOtherLetterThanI(number) && HasCapitalStrokes(word)))) {
+  if (number.size() < 2 || (!HasTouchingPair(word, number) &&
+                            !(HasOtherLetterThanI(number) && HasCapitalStrokes(word)))) {
     return;
   }
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {

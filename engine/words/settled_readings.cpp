@@ -66,6 +66,7 @@ constexpr Settling kSettlings[] = {
     // A capital or a small letter?
     {"case by line", SettleCaseByLine},
     {"case by neighbour", SettleCaseByNeighbour},
+    {"small capitals", SettleSmallCapitals},
     {"case within the word", SettleInnerCapitals},
 
     // With an accent?

@@ -168,16 +168,11 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
 void PutBackOnPage(TextLineRec& line) {
   const LevelShift& level = line.references.level;
   if (level.IsNone()) return;
-  const auto put_back = [&level](Rect& box) {
-    const int32_t shift = level.At(box.MiddleX());
-    box.top -= shift;
-    box.bottom -= shift;
-  };
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     word->baseline_row -= level.At(word->box.MiddleX());
-    put_back(word->box);
+    word->box = level.OnPage(word->box);
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-      put_back(letter->box);
+      letter->box = level.OnPage(letter->box);
     }
     if ((word->marks & kLeaderWord) == 0) WordBoxFromLetters(*word);
   }
