@@ -244,26 +244,32 @@ bool FindHole(const WordChunk& word, WordWithHole& found) {
   return found.hole != nullptr && found.text.size() >= kShortest && found.text.size() <= kLongest;
 }
 
-bool MissingLetterFill(WordChunk& word) {
-  constexpr int kFairReading = 160, kCandidates = 4;
-  const CharacterSet* set = CurrentCharacterSet();
-  WordWithHole found;
-  if (set == nullptr || set->letters_by_frequency[0] == 0 || (word.flags & kMatchedLexicon) != 0 ||
-      !FindHole(word, found)) {
-    return false;
-  }
+// The letters that make a word of it, the most frequent one first.
+std::string LettersForHole(const CharacterSet& set, WordWithHole found) {
   const auto is_capital = [&found](size_t place) {
     return place < found.text.size() &&
            CharClassTest(static_cast<uint8_t>(found.text[place]), kCapital);
   };
   const bool in_capitals = is_capital(found.place + 1) || (is_capital(0) && is_capital(1));
-  for (const char character : set->letters_by_frequency) {
+  std::string letters;
+  for (const char character : set.letters_by_frequency) {
     if (character == 0) break;
     int code = static_cast<uint8_t>(character);
     if (in_capitals) code = CharAltCode(code);
     if (code == 0) continue;
     found.text[found.place] = static_cast<char>(code);
-    if (!LexiconsAcceptString(found.text)) continue;
+    if (LexiconsAcceptString(found.text)) letters += static_cast<char>(code);
+  }
+  return letters;
+}
+
+bool MissingLetterFill(WordChunk& word) {
+  constexpr int kFairReading = 160, kCandidates = 4;
+  const CharacterSet* set = CurrentCharacterSet();
+  WordWithHole found;
+  if (set == nullptr || (word.flags & kMatchedLexicon) != 0 || !FindHole(word, found)) return false;
+  for (const char character : LettersForHole(*set, found)) {
+    const int code = static_cast<uint8_t>(character);
     if (ChooseBlobCandidatesFor(*found.hole, word, kCandidates, {&code, 1}) >= kFairReading) {
       GuessInsertCode(*found.hole, code, 0, kFromConfusables);
       return true;
@@ -271,6 +277,38 @@ bool MissingLetterFill(WordChunk& word) {
     LetterRemoveGuessesByMask(*found.hole, kRestrictedReading);
   }
   return false;
+}
+
+// The only letter of a long word that hardly reads as anything.
+bool FindWeakLetter(const WordChunk& word, WordWithHole& found) {
+  constexpr int kWeak = 300;
+  constexpr size_t kShortest = 5;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const Guess* guess = letter->guesses;
+    if (guess == nullptr || !guess->IsSingleChar()) return false;
+    if (guess->confidence < kWeak) {
+      if (found.hole != nullptr) return false;
+      found.hole = letter;
+      found.place = found.text.size();
+    }
+    found.text += guess->Text();
+  }
+  return found.hole != nullptr && found.text.size() >= kShortest;
+}
+
+// In print that has filled in a letter may look like any other. What it is shows where only one
+// makes a word.
+bool ReadWeakLetterByWord(WordChunk& word) {
+  const CharacterSet* set = CurrentCharacterSet();
+  WordWithHole found;
+  if (set == nullptr || (word.flags & kMatchedLexicon) != 0 || !FindWeakLetter(word, found)) {
+    return false;
+  }
+  const std::string letters = LettersForHole(*set, found);
+  if (letters.size() != 1) return false;
+  GuessInsertCode(*found.hole, static_cast<uint8_t>(letters[0]), found.hole->guesses->confidence,
+                  kFromConfusables);
+  return StoreIfKnown(word);
 }
 
 // --- Letters that were cut ---
@@ -360,7 +398,7 @@ void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
   if (LexiconsLoaded() && LexiconsKnowLanguage() &&
       (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
-       ReplaceScriptLetters(word) || MissingLetterFill(word))) {
+       ReplaceScriptLetters(word) || MissingLetterFill(word) || ReadWeakLetterByWord(word))) {
     return;
   }
   TellZerosByWidth(word);
