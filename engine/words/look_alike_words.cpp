@@ -279,35 +279,100 @@ bool MissingLetterFill(WordChunk& word) {
   return false;
 }
 
-// The only letter of a long word that hardly reads as anything.
-bool FindWeakLetter(const WordChunk& word, WordWithHole& found) {
-  constexpr int kWeak = 300;
-  constexpr size_t kShortest = 5;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    const Guess* guess = letter->guesses;
-    if (guess == nullptr || !guess->IsSingleChar()) return false;
-    if (guess->confidence < kWeak) {
-      if (found.hole != nullptr) return false;
-      found.hole = letter;
-      found.place = found.text.size();
+// --- Weak letters ---
+
+// Looks for the only word of the lexicons that a text becomes when some of its weak letters, and as
+// few as possible, are others.
+class WordByStrongLetters {
+ public:
+  explicit WordByStrongLetters(const WordChunk& word) {
+    constexpr int kWeak = 300;
+    for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+      is_read_ &= letter->guesses != nullptr && letter->guesses->IsSingleChar();
+      if (!is_read_) return;
+      read_ += letter->guesses->text[0];
+      is_weak_.push_back(letter->guesses->confidence < kWeak);
     }
-    found.text += guess->Text();
   }
-  return found.hole != nullptr && found.text.size() >= kShortest;
+
+  // Empty when there is none, or more than one.
+  std::string Find(std::string_view alphabet) {
+    constexpr size_t kLettersForAChange = 5, kMostChanges = 2;
+    if (!is_read_) return "";
+    alphabet_ = alphabet;
+    const size_t most_changes = std::min(read_.size() / kLettersForAChange, kMostChanges);
+    const ZoneLexicons* zone = CurrentZoneLexicons();
+    for (size_t changes = 1; changes <= most_changes && zone != nullptr; ++changes) {
+      for (const Lexicon* lexicon : zone->lexicons) {
+        if (const auto start = LexiconCursorAtClass(*lexicon, 0)) Walk(*lexicon, *start, changes);
+      }
+      if (!found_.empty()) return is_one_ ? found_ : "";
+    }
+    return "";
+  }
+
+ private:
+  // Goes on behind the letters of text_.
+  void Walk(const Lexicon& lexicon, LexiconCursor cursor, size_t changes) {
+    const size_t place = text_.size();
+    if (place == read_.size()) {
+      if (changes == 0 && LexiconCursorAccept(lexicon, cursor) != 0) Add();
+      return;
+    }
+    const auto step = [&](char character, size_t changes_left) {
+      LexiconCursor next = cursor;
+      if (!LexiconCursorStep(lexicon, static_cast<uint8_t>(character), next)) return;
+      text_ += character;
+      Walk(lexicon, next, changes_left);
+      text_.pop_back();
+    };
+    step(read_[place], changes);
+    if (changes == 0 || !is_weak_[place]) return;
+    for (const char character : alphabet_) {
+      if (character != read_[place]) step(character, changes - 1);
+    }
+  }
+
+  void Add() {
+    is_one_ &= found_.empty() || found_ == text_;
+    found_ = text_;
+  }
+
+  std::string read_, text_, found_;
+  EngineVector<uint8_t> is_weak_;
+  std::string_view alphabet_;
+  bool is_read_ = true;  // each letter, as one character
+  bool is_one_ = true;
+};
+
+// Lexicons don't tell capitals from small letters. All but the first are as the others of the word,
+// and a small m or the like is only as high as the lowest of them.
+bool IsCapitalInWord(const WordChunk& word, const Letter& letter, int code) {
+  int lowest = letter.box.Height();
+  for (const Letter* other = word.letters->next; other != nullptr; other = other->next) {
+    if (other != &letter && FirstReadingIs(other, kCapital)) return true;
+    if (FirstReadingIs(other, kLetterOrDigit)) lowest = std::min(lowest, other->box.Height());
+  }
+  return &letter == word.letters && CharExtentTest(code, kTopAtXLine) &&
+         5 * letter.box.Height() > 6 * lowest;
 }
 
 // In print that has filled in a letter may look like any other. What it is shows where only one
 // makes a word.
-bool ReadWeakLetterByWord(WordChunk& word) {
+bool ReadWeakLettersByWord(WordChunk& word) {
   const CharacterSet* set = CurrentCharacterSet();
-  WordWithHole found;
-  if (set == nullptr || (word.flags & kMatchedLexicon) != 0 || !FindWeakLetter(word, found)) {
-    return false;
+  if (set == nullptr || (word.flags & kMatchedLexicon) != 0) return false;
+  const std::string_view letters(set->letters_by_frequency, sizeof set->letters_by_frequency);
+  const std::string text = WordByStrongLetters(word).Find(letters.substr(0, letters.find(char{0})));
+  if (text.empty()) return false;
+  size_t place = 0;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const char character = text[place++];
+    if (letter->Text() == std::string_view(&character, 1)) continue;
+    const int code = static_cast<uint8_t>(character);
+    GuessInsertCode(*letter, IsCapitalInWord(word, *letter, code) ? CharAltCode(code) : code,
+                    letter->guesses->confidence, kFromConfusables);
   }
-  const std::string letters = LettersForHole(*set, found);
-  if (letters.size() != 1) return false;
-  GuessInsertCode(*found.hole, static_cast<uint8_t>(letters[0]), found.hole->guesses->confidence,
-                  kFromConfusables);
   return StoreIfKnown(word);
 }
 
@@ -398,7 +463,7 @@ void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
   if (LexiconsLoaded() && LexiconsKnowLanguage() &&
       (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
-       ReplaceScriptLetters(word) || MissingLetterFill(word) || ReadWeakLetterByWord(word))) {
+       ReplaceScriptLetters(word) || MissingLetterFill(word) || ReadWeakLettersByWord(word))) {
     return;
   }
   TellZerosByWidth(word);
