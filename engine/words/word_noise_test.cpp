@@ -124,7 +124,7 @@ TEST(WordNoise, AWornPointStaysWithItsQuestionMark) {
   testkit::TextPage page = testkit::DrawText("why?", {.points = 12});
   const Rect& mark = page.chars[3].box;
   page.image.Fill({mark.left, mark.bottom - 6, mark.right, mark.bottom}, false);
-  page.image.Fill({mark.MiddleX() - 1, mark.bottom - 2, mark.MiddleX(), mark.bottom});
+  page.image.Fill({mark.MiddleX() - 1, mark.bottom - 1, mark.MiddleX(), mark.bottom});
   testkit::DrawnLine line(page);
   line.record().references.x_height = page.chars[0].box.Height();
   DropSpecks(*line.word(0));
