@@ -114,11 +114,11 @@ void RemovePiecesOf(Lines lines, Pix* places, Pix* ink, Pix* picture) {
 
 }  // namespace
 
-bool RemoveChartBars(Pix* ink, Pix* picture) {
-  if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kCell * kLong) return false;
+void RemoveChartBars(Pix* ink, Pix* picture) {
+  if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kCell * kLong) return;
   const PixPointer cells = Checked(pixReduceRankBinaryCascade(ink, 4, 4, 0, 0));
   const std::vector<ShapeBox> boxes = FindBars(cells.get());
-  if (boxes.empty()) return false;
+  if (boxes.empty()) return;
   const PixPointer bars = Checked(pixCreateTemplate(ink)), beside = Checked(pixCreateTemplate(ink)),
                    between = Checked(pixCreateTemplate(ink));
   const auto set = [](Pix* places, int32_t left, int32_t top, int32_t width, int32_t height) {
@@ -138,7 +138,6 @@ bool RemoveChartBars(Pix* ink, Pix* picture) {
   Remove(Checked(pixAnd(nullptr, bars.get(), solid.get())).get(), 2, ink, picture);
   RemovePiecesOf(Lines::kAcross, beside.get(), ink, picture);
   RemovePiecesOf(Lines::kUpright, between.get(), ink, picture);
-  return true;
 }
 
 }  // namespace dorvane

@@ -9,8 +9,8 @@
 namespace dorvane {
 
 // Takes bars that stand on one line, or begin at one, from the ink and from the picture that it was
-// made of, which may be that same image. False when there are none, as on nearly all pages.
-bool RemoveChartBars(Pix* ink, Pix* picture);
+// made of, which may be that same image.
+void RemoveChartBars(Pix* ink, Pix* picture);
 
 }  // namespace dorvane
 

@@ -44,7 +44,7 @@ TEST(ChartBars, AcrossMayTouch) {
     pixRasterop(ink.get(), 100, top + kThick, second, kThick, PIX_SET, nullptr, 0, 0);
     top += kStep;
   }
-  EXPECT_TRUE(RemoveChartBars(ink.get(), ink.get()));
+  RemoveChartBars(ink.get(), ink.get());
   EXPECT_EQ(CountPixels(ink.get()), 0);
 }
 

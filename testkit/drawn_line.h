@@ -52,7 +52,8 @@ class DrawnLine {
         letters.push_back(blob);
       }
     }
-    GapStats({std::span<const Blob* const>(letters)}, {}, line_->spacing);
+    double known_blank = 0;
+    GapStats({std::span<const Blob* const>(letters)}, {}, known_blank, line_->spacing);
     line_->references = {.is_known = true,
                          .top = line_->box.top,
                          .bottom = line_->box.bottom,

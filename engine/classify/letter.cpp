@@ -181,6 +181,11 @@ bool FirstReadingIs(const Letter* letter, uint32_t char_class) {
          CharClassTest(letter->guesses->FirstCode(), char_class);
 }
 
+bool IsMarkOfNumbers(const Letter& letter) {
+  constexpr std::string_view kMarks = ".,:;()[]";
+  return letter.Text().size() == 1 && kMarks.find(letter.Text()) != kMarks.npos;
+}
+
 Guess* LetterNextGuess(const Letter& letter, Guess*& cursor) {
   cursor = cursor == nullptr ? letter.guesses : cursor->next;
   return cursor;

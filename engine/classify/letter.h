@@ -159,6 +159,9 @@ int LetterInkColumnMean(Letter& letter);
 // there is no letter or no reading.
 bool FirstReadingIs(const Letter* letter, uint32_t char_class);
 
+// Whether it reads as one of the marks that stand beside figures: "(1)", "1:".
+bool IsMarkOfNumbers(const Letter& letter);
+
 // Walks and edits the guesses: null stands before the first.
 Guess* LetterNextGuess(const Letter& letter, Guess*& cursor);
 void LetterRemoveGuess(Letter& letter, Guess*& cursor);  // frees it; the cursor steps back

@@ -199,6 +199,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
 
   CheckStrokeLetter(letter, !LexiconsLoaded());
   ReadDottedStem(letter);
+  ReadDotlessT(letter);
   if (word.line != nullptr && word.line->references.is_known) {
     ReadFootlessStem(letter, word.line->references.x_height);
     if (origin != LetterOrigin::kPiece) ReadFlatStop(word, letter);

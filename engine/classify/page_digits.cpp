@@ -297,7 +297,7 @@ void NotePageDigits(const WordChunk& word) {
   }
 }
 
-EngineVector<SettledDigit> SettlePageDigits() {
+EngineVector<SettledCharacter> SettlePageDigits() {
   constexpr size_t kFewest = 10, kPartOfMean = 3;
   const size_t fewest = std::max(kFewest, g_digits.all.size() / 10 / kPartOfMean);
   std::array<size_t, kNoDigit + 1> counts{};
@@ -315,7 +315,7 @@ EngineVector<SettledDigit> SettlePageDigits() {
   DrawSilhouettes();
   SpreadVotes();
   BalanceVotes();
-  EngineVector<SettledDigit> settled;
+  EngineVector<SettledCharacter> settled;
   for (size_t i = 0; i < g_digits.all.size(); ++i) {
     // A digit that is rare on the page has no others to be compared with, and would be taken for
     // what it resembles.

@@ -6,9 +6,9 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_PAGE_DIGITS_H_
 #define DORVANE_ENGINE_CLASSIFY_PAGE_DIGITS_H_
 
+#include "engine/classify/settled_character.h"
 #include "engine/classify/word.h"
 #include "engine/runtime/engine_vector.h"
-#include "engine/runtime/rect.h"
 
 namespace dorvane {
 
@@ -16,12 +16,7 @@ namespace dorvane {
 void NotePageDigits(const WordChunk& word);
 
 // The letters that are another digit than they were read as.
-struct SettledDigit {
-  Rect box;  // the letter's
-  char reading;
-  char digit;
-};
-EngineVector<SettledDigit> SettlePageDigits();
+EngineVector<SettledCharacter> SettlePageDigits();
 
 void PageDigitsReset();  // before and after each run
 

@@ -52,8 +52,8 @@ class PageDigits : public testing::Test {
   // What was read and what it is, and where.
   static std::string Settled() {
     std::string text;
-    for (const SettledDigit& digit : SettlePageDigits()) {
-      text += std::to_string(digit.box.left) + ": " + digit.reading + " is " + digit.digit + "\n";
+    for (const SettledCharacter& digit : SettlePageDigits()) {
+      text += std::to_string(digit.box.left) + ": " + digit.reading + " is " + digit.meant + "\n";
     }
     return text;
   }

@@ -252,6 +252,11 @@ std::optional<std::string_view> StrokeLetterAnswer(const Letter& letter) {
   return StrokeAnswer(key);
 }
 
+bool IsRuledOut(char stroke, const Letter& letter) {
+  const std::optional<std::string_view> ruled_out = StrokeLetterAnswer(letter);
+  return ruled_out && ruled_out->find(stroke) != ruled_out->npos;
+}
+
 void CheckStrokeLetter(Letter& letter, bool without_lexicons) {
   if (!CharIsKnown('l') || !CharIsKnown('1') || !CharIsKnown('I')) return;
   const auto is_stroke = [](const Guess& guess) {
@@ -322,6 +327,15 @@ void ReadDottedStem(Letter& letter) {
   if (!is_stem || !CharIsKnown(dotted) || !HasDot(letter)) return;
   const int confidence = std::min(letter.guesses->confidence + 1, kFullConfidence);
   GuessInsertCode(letter, dotted, confidence, kFromClassifier);
+}
+
+void ReadDotlessT(Letter& letter) {
+  Guess* i = LetterFindGuess(letter, "i");
+  Guess* t = LetterFindGuess(letter, "t");
+  if (i != nullptr && t != nullptr && i->confidence > t->confidence && letter.piece_count == 1 &&
+      i->style.italic == kMarkYes && !HasDot(letter)) {
+    LetterPreferGuess(letter, t, i, 0);
+  }
 }
 
 void ReadCurvedL(Letter& letter) {

@@ -15,6 +15,7 @@ namespace dorvane {
 
 // The characters that the letter's shape speaks against; none when it has no clear stem.
 std::optional<std::string_view> StrokeLetterAnswer(const Letter& letter);
+bool IsRuledOut(char stroke, const Letter& letter);  // one of them
 
 // Puts what the shape speaks against behind the other readings of this kind. Does nothing when the
 // character set lacks one of l, 1 and I.
@@ -27,8 +28,11 @@ void ReadFootlessStem(Letter& letter, int x_height);
 // A stem or a J with a dot above is an i or a j, even if the dot touches it.
 void ReadDottedStem(Letter& letter);
 
-// The l of many fonts turns to the right at its foot, and looks like an L or a t. But an L is wider,
-// and a t has a bar.
+// Heavy print makes an i of a t, but gives it no dot.
+void ReadDotlessT(Letter& letter);
+
+// The l of many fonts turns to the right at its foot, and looks like an L or a t. But an L is
+// wider, and a t has a bar.
 void ReadCurvedL(Letter& letter);
 
 }  // namespace dorvane

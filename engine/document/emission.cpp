@@ -7,6 +7,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/page_digits.h"
+#include "engine/classify/page_strokes.h"
 #include "engine/classify/word.h"
 #include "engine/document/line_baseline.h"
 #include "engine/document/page_document.h"
@@ -14,6 +15,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
+#include "engine/words/page_marks.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stream.h"
 #include "engine/zones/page_record.h"
@@ -420,15 +422,15 @@ void EmitWords() {
   }
 }
 
-// Digits that turned out to be others when the whole page was known.
-void CorrectDigits() {
-  const EngineVector<SettledDigit> settled = SettlePageDigits();
+// Characters that turned out to be others when the whole page was known.
+void CorrectCharacters(const EngineVector<SettledCharacter>& settled) {
+  if (settled.empty()) return;
   for (DocZone& zone : CurrentDocument().page.zones) {
     for (DocChar& character : zone.characters) {
-      const auto digit = std::ranges::find_if(settled, [&](const SettledDigit& other) {
-        return other.box == character.box && other.reading == static_cast<char>(character.code);
+      const auto other = std::ranges::find_if(settled, [&](const SettledCharacter& it) {
+        return it.box == character.box && it.reading == static_cast<char>(character.code);
       });
-      if (digit != settled.end()) character.code = static_cast<uint8_t>(digit->digit);
+      if (other != settled.end()) character.code = static_cast<uint8_t>(other->meant);
     }
   }
 }
@@ -455,7 +457,9 @@ void EmitPageText() {
   EmitWords();
   if (StateHasAny(EngineState::kCancelRequested)) return;
   assert(IsAllTextThere());
-  CorrectDigits();
+  CorrectCharacters(SettlePageDigits());
+  CorrectCharacters(SettlePageStrokes());
+  CorrectCharacters(SettlePageMarks());
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();
 }

@@ -38,6 +38,36 @@ int32_t ThinnestStrokes(const StrokeWidths& widths, uint32_t percent) {
                   HistogramPercentileCount(widths.means, percent));
 }
 
+// Letters that touch are one fragment, whose box is as tall as the tallest of them. But most of its
+// ink stands between the baseline and the height of an x.
+struct Body {
+  int32_t Height() const { return bottom - top + 1; }
+
+  int32_t top;
+  int32_t bottom;
+  uint32_t letters;  // about so many
+};
+
+Body BodyOf(Fragment& fragment) {
+  const FragmentBox& box = fragment.box;
+  Body body = {box.top, box.bottom, 1};
+  if (box.Width() < 2 * box.Height()) return body;
+  const RunShape& shape = FragmentGetShape(fragment);
+  EngineVector<int32_t> ink;  // row by row
+  for (int32_t y = box.top; y <= box.bottom; ++y) {
+    ink.push_back(0);
+    for (const ShapeRun& run : shape.Row(y)) ink.back() += run.last - run.first + 1;
+  }
+  EngineVector<int32_t> sorted = ink;
+  std::ranges::sort(sorted);
+  const int32_t least = sorted[sorted.size() * 3 / 4] / 2;
+  const auto is_full = [&](int32_t y) { return ink[static_cast<size_t>(y - box.top)] > least; };
+  while (body.top < body.bottom && !is_full(body.top)) ++body.top;
+  while (body.bottom > body.top && !is_full(body.bottom)) --body.bottom;
+  body.letters = static_cast<uint32_t>(box.Width() / body.Height());
+  return body;
+}
+
 // Dots and accents don't say how tall letters are, however many there are. In a line with a leader
 // most fragments are its dots, and the tallest ones tell.
 int32_t LargestMark(const Histogram& heights, int32_t median) {
@@ -84,6 +114,15 @@ void LineComputeReferences(LineRecord& line) {
   references.median_height = HistogramPercentileCount(heights, 50);
 
   const int32_t small = LargestMark(heights, references.median_height);
+  for (SmartFragmentPointer& fragment : line.main) {
+    const int32_t fragment_height = fragment->box.Height();
+    if (fragment_height <= small) continue;
+    const Body body = BodyOf(*fragment);
+    if (body.letters < 2) continue;
+    --heights.counts[static_cast<size_t>(fragment_height)];
+    heights.counts[static_cast<size_t>(body.Height())] += body.letters;
+  }
+  HistogramUpdateTotals(heights);
   const uint32_t small_count = HistogramSumRange(heights, 0, small);
   references.x_height = references.median_height;
   if (const uint32_t count = heights.total; count != 0) {

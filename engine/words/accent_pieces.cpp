@@ -120,10 +120,11 @@ void ReadDottedStem(const WordChunk& word, Letter& letter) {
   constexpr int kBadReading = 400;
   const Guess* first = letter.guesses;
   const bool is_well_read =
-      first != nullptr &&
-      (first->confidence >= kBadReading || CharWeight(first->FirstCode()) == letter.piece_count);
+      first != nullptr && ((first->confidence >= kBadReading && first->Text() != "t") ||
+                           CharWeight(first->FirstCode()) == letter.piece_count);
   if (is_well_read || !IsDottedStem(word, letter)) return;
-  GuessInsertCode(letter, 'i', kBadReading, kFromClassifier);
+  const int confidence = first != nullptr ? std::min(first->confidence + 1, kFullConfidence) : 0;
+  GuessInsertCode(letter, 'i', std::max(confidence, kBadReading), kFromClassifier);
 }
 
 void SettleSecondAccents(WordChunk& word) {

@@ -288,7 +288,7 @@ bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
 
 // Marks whose place says little, and codes that are no characters.
 bool IsJudgedByPlace(int code) {
-  constexpr std::string_view kLooseMarks = "\"',;^_`";
+  constexpr std::string_view kLooseMarks = "\"';^_`";
   constexpr int kLastCommonCode = 125;
   if (code <= kRightPieceCode || kLooseMarks.find(static_cast<char>(code)) != kLooseMarks.npos) {
     return false;
@@ -300,6 +300,8 @@ bool IsJudgedByPlace(int code) {
 int PlacePercent(const Guess& guess, const Letter& letter, const LetterRows& rows) {
   const int32_t top = letter.box.top, bottom = letter.box.bottom;
   const int code = guess.FirstCode();
+  // As high as a small letter it is a stem.
+  if (code == ',') return 2 * top < rows.mean_line + rows.middle && bottom > rows.middle ? 20 : 100;
   const int kinds = guess.IsSingleChar()
                         ? static_cast<int>(CharExtentGet(code, kTopMask | kBottomMask))
                         : TextExtentKinds(guess.Text());

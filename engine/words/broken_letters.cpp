@@ -70,7 +70,7 @@ bool IsPart(const Letter& letter, const TextLineRec& line) {
   constexpr int kBadReading = 400;
   return !IsDotlessI(letter) && IsOfXHeight(letter.box, line.references) &&
          3 * letter.box.Width() <= 2 * letter.box.Height() + 3 &&
-         (ReadsSingleStroke(&letter) || ReadsHigh(letter) ||
+         (ReadsSingleStroke(&letter) || ReadsHigh(letter) || letter.Text() == "," ||
           LetterTopConfidence(&letter) < kBadReading) &&
          !IsHigherThanLowLetters(letter.box.Height(), line);
 }

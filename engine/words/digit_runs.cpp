@@ -6,6 +6,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/stroke_letter.h"
 #include "engine/words/letter_context.h"
 
 namespace dorvane {
@@ -295,7 +296,26 @@ bool StartsWith(const WordChunk& word, std::string_view text) {
   return true;
 }
 
+// The only character of the word beside marks of numbers.
+Letter* LoneCharacterOf(const WordChunk& word) {
+  Letter* lone = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (IsMarkOfNumbers(*letter)) continue;
+    if (lone != nullptr) return nullptr;
+    lone = letter;
+  }
+  return lone;
+}
+
 }  // namespace
+
+void ReadLoneStroke(WordChunk& word) {
+  Letter* letter = LoneCharacterOf(word);
+  if (letter == nullptr || letter->Text() != "l" || IsRuledOut('1', *letter)) return;
+  if (Guess* one = LetterFindGuess(*letter, "1")) {
+    LetterPreferGuess(*letter, one, letter->guesses, 0);
+  }
+}
 
 bool WordDigitRunPass(WordChunk& word) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {

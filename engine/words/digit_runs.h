@@ -13,6 +13,10 @@ namespace dorvane {
 // False when a letter has none: nothing is decided then.
 bool WordDigitRunPass(WordChunk& word);
 
+// No word is an l alone. Read as the 1 that it looks like, too, it is joined with the number whose
+// other figures stand apart.
+void ReadLoneStroke(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_DIGIT_RUNS_H_

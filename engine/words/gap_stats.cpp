@@ -21,7 +21,7 @@ class LineGaps {
  public:
   LineGaps(const BlobRuns& runs, LineSpacing& spacing);
 
-  WordLimit Measure(const LineReferences& line);
+  WordLimit Measure(const LineReferences& line, double& known_blank);
   void MeasurePlaces(double pitch);
 
  private:
@@ -147,7 +147,7 @@ void LineGaps::SetWordGap(const WordWhite& white) {
   spacing_.word_gap_floor = std::max(spacing_.word_gap, widest + 1);
 }
 
-WordLimit LineGaps::Measure(const LineReferences& line) {
+WordLimit LineGaps::Measure(const LineReferences& line, double& known_blank) {
   spacing_.line_class = FindLineClass();
   if (gaps_.total == 0) return {};
   const int tallest = TallestLetter(line);
@@ -155,7 +155,8 @@ WordLimit LineGaps::Measure(const LineReferences& line) {
     spacing_.word_gap = std::min(gaps_.largest, CurrentResolution().x / 58);
     return {spacing_.word_gap, std::nullopt};
   }
-  const WordWhite white(neighbours_, std::max(CurrentResolution().Columns(tallest), 1));
+  const WordWhite white(neighbours_, std::max(CurrentResolution().Columns(tallest), 1),
+                        known_blank);
   SetWordGap(white);
   return {spacing_.word_gap, white};
 }
@@ -172,8 +173,9 @@ void LineGaps::MeasurePlaces(double pitch) {
 
 }  // namespace
 
-WordLimit GapStats(const BlobRuns& runs, const LineReferences& line, LineSpacing& spacing) {
-  return LineGaps(runs, spacing).Measure(line);
+WordLimit GapStats(const BlobRuns& runs, const LineReferences& line, double& known_blank,
+                   LineSpacing& spacing) {
+  return LineGaps(runs, spacing).Measure(line, known_blank);
 }
 
 void FixedPitchStats(const BlobRuns& runs, double pitch, LineSpacing& spacing) {
@@ -185,7 +187,8 @@ std::optional<int> GapStats(const WordChunk& word, LineSpacing& spacing) {
   EngineVector<const Blob*> blobs;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) blobs.push_back(blob);
   const LineReferences line = word.line != nullptr ? word.line->references : LineReferences{};
-  return GapStats({std::span<const Blob* const>(blobs)}, line, spacing).gap;
+  double known_blank = 0;
+  return GapStats({std::span<const Blob* const>(blobs)}, line, known_blank, spacing).gap;
 }
 
 }  // namespace dorvane

@@ -21,8 +21,9 @@ struct WordLimit {
   std::optional<WordWhite> white;  // tells it better, where there are letters
 };
 
-// Measures blobs of a line.
-WordLimit GapStats(const BlobRuns& runs, const LineReferences& line, LineSpacing& spacing);
+// Measures blobs of a line. For the blank see WordWhite.
+WordLimit GapStats(const BlobRuns& runs, const LineReferences& line, double& known_blank,
+                   LineSpacing& spacing);
 
 // The same where all characters take places of one width, so that only a free place is a gap
 // between words.

@@ -19,6 +19,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
+#include "engine/words/roman_numbers.h"
 #include "engine/words/word_records.h"
 
 namespace dorvane {
@@ -38,12 +39,6 @@ bool HasDot(const Letter& letter) {
 
 bool LooksLikeOne(const Letter& letter) {
   return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
-}
-
-// By its serifs.
-bool IsRuledOut(char stroke, const Letter& letter) {
-  const std::optional<std::string_view> ruled_out = StrokeLetterAnswer(letter);
-  return ruled_out && ruled_out->find(stroke) != ruled_out->npos;
 }
 
 bool MayBeCapitalI(const Letter& letter) {
@@ -75,13 +70,16 @@ void Promote(Letter& letter, uint32_t char_class, int near = kNear) {
   if (Guess* guess = FindNear(letter, char_class, near)) LetterMakeFirstGuess(letter, guess, 0);
 }
 
-void ReadAs(Letter& letter, char stroke) {
-  const std::string_view text(&stroke, 1);
+void ReadAs(Letter& letter, std::string_view text) {
   if (letter.guesses->Text() == text) return;
   Guess* guess = LetterFindGuess(letter, text);
   const int confidence = letter.guesses->confidence;
   if (guess == nullptr) guess = GuessInsert(letter, text, nullptr, confidence, kFromClassifier);
   if (guess != nullptr) LetterMakeFirstGuess(letter, guess, 0);
+}
+
+void ReadAs(Letter& letter, char character) {
+  ReadAs(letter, std::string_view(&character, 1));
 }
 
 // A 6 looks like an ó whose accent touches it. Only those of Greek capitals stand apart.
@@ -690,12 +688,12 @@ void SettleRomanThree(WordChunk& word) {
   }
   if (text != "Ill") return;
   for (Letter* letter = first->next; FirstReadingIs(letter, kLetterClass); letter = letter->next) {
-    ReadAs(*letter, 'I');
+    ReadAs(*letter, std::string(letter->Text().size(), 'I'));  // "ll" may be one letter
   }
 }
 
 void SettleLookAlikes(WordChunk& word) {
-  if (HasBars(word)) return;
+  if (HasBars(word) || ReadsRomanNumber(word)) return;
   int digits = 0, digits_before = 0;
   bool is_address = false;
   const WordLines lines = WordLineEstimate(word);

@@ -63,13 +63,35 @@ void Insert(Letter& letter, const NewReadings& readings) {
   }
 }
 
+// What a letter looks like that fell in two where its strokes are thin. Capitals stand first.
+struct BrokenLetter {
+  char first, second, whole;
+};
+constexpr BrokenLetter kBrokenLetters[] = {
+    {'t', 'l', 'd'}, {'l', ')', 'D'}, {'I', ')', 'D'}, {'1', ')', 'D'},  {'l', 'l', 'H'},
+    {'I', 'I', 'H'}, {'I', 'J', 'U'}, {'l', 'J', 'U'}, {'\\', 'V', 'W'}, {'(', ')', 'o'},
+};
+
+char JoinedFrom(char first, char second, bool starts_word) {
+  for (const Digraph& digraph : Digraphs()) {
+    if (digraph.first == first && digraph.second == second) return static_cast<char>(digraph.code);
+  }
+  for (const BrokenLetter& letter : kBrokenLetters) {
+    if (letter.first == first && letter.second == second &&
+        (starts_word || !CharClassTest(letter.whole, kCapital))) {
+      return letter.whole;
+    }
+  }
+  return 0;
+}
+
 // The readings that two neighbours get when the last character of `a` and the first of `b` are
 // really one.
-void AddJoined(const Guess& a, const Guess& b, NewReadings& for_a, NewReadings& for_b) {
+void AddJoined(const Guess& a, const Guess& b, bool starts_word, NewReadings& for_a,
+               NewReadings& for_b) {
   const std::string a_text(a.Text()), b_text(b.Text());
-  for (const Digraph& digraph : Digraphs()) {
-    if (digraph.first != a_text.back() || digraph.second != b_text.front()) continue;
-    const std::string joined(1, static_cast<char>(digraph.code));
+  if (const char whole = JoinedFrom(a_text.back(), b_text.front(), starts_word)) {
+    const std::string joined(1, whole);
     const std::string a_start = a_text.substr(0, a_text.size() - 1), b_end = b_text.substr(1);
     const int a_confidence = std::max(a.confidence - 1, 0);
     const int b_confidence = std::max(b.confidence - 1, 0);
@@ -111,7 +133,7 @@ bool DigraphResplitPass(WordChunk& word) {
         if (a->Text().empty() || b->Text().empty()) continue;
         if (!IsNear(*a, *letter) || !IsNear(*b, *next)) continue;
         if (ends_in_g && a->Text().back() == 'i' && b->text[0] == 'n') continue;  // "ing"
-        AddJoined(*a, *b, for_letter, for_next);
+        AddJoined(*a, *b, letter == first, for_letter, for_next);
       }
     }
     Insert(*letter, for_letter);
@@ -122,6 +144,19 @@ bool DigraphResplitPass(WordChunk& word) {
 }
 
 // --- Single letters ---
+
+// The end of a tail that broke off stands below the letter.
+bool HasPieceOfTail(const WordChunk& word, const Letter& letter) {
+  const Rect& box = letter.box;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    const Rect& piece = blob->box;
+    if (piece.top > box.bottom && 2 * (piece.top - box.bottom) < box.Height() &&
+        piece.left + 2 >= box.left && piece.right <= box.MiddleX() + 1) {
+      return true;
+    }
+  }
+  return false;
+}
 
 // An underline that was cut off may have had the tail of a y with it. A whole v in a short word is
 // one: lexicons know "Prey", but not the "Prev" of many pages.
@@ -135,10 +170,10 @@ bool OfferYForV(WordChunk& word) {
   bool is_known = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* v = LetterFindGuess(*letter, "v");
-    if (v == nullptr || LetterFindGuess(*letter, "y") != nullptr ||
-        !MayHaveLostItsTail(word, *letter)) {
-      continue;
-    }
+    if (v == nullptr) continue;
+    const bool has_piece = HasPieceOfTail(word, *letter);
+    const bool is_offered = LetterFindGuess(*letter, "y") != nullptr;
+    if (!has_piece && (is_offered || !MayHaveLostItsTail(word, *letter))) continue;
     const StyleMarks style = v->style;
     GuessInsert(*letter, "y", &style, v->confidence * 9 / 10, v->sources);
     is_known |= StoreIfKnown(word);

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
@@ -217,7 +218,8 @@ void MakeBars(WordChunk& word) {
 
 // --- Footnote signs ---
 
-// In "Jr.13" the 1 looks like an apostrophe, but that would end higher than the 3.
+// In "Jr.13" the 1 looks like an apostrophe, but that would end higher than the 3, or like a t,
+// which is hardly ever raised beside a figure.
 void MakeRaisedOnes(WordChunk& word) {
   const auto is_figure_beside = [](const Letter* figure, const Letter& letter) {
     const int tolerance = letter.box.Height() / 8 + 1;
@@ -228,7 +230,10 @@ void MakeRaisedOnes(WordChunk& word) {
   const Letter* previous = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
     const std::string_view text = letter->Text();
-    if ((text == "'" || text == CodeText(kClosingSingleQuote)) &&
+    const bool may_be_one = text == "'" || text == CodeText(kClosingSingleQuote) ||
+                            (text == "t" && letter->HasFlags(kHasRaisedReading) &&
+                             LetterFindGuess(*letter, "1") != nullptr);
+    if (may_be_one &&
         (is_figure_beside(previous, *letter) || is_figure_beside(letter->next, *letter))) {
       Guess* one = letter->guesses;
       GuessSetText(*one, "1");
@@ -296,6 +301,22 @@ void MakeCommas(WordChunk& word) {
   }
 }
 
+// In worn print a bar may read as a comma, but that is no taller than small letters.
+void MakeStrokes(WordChunk& word) {
+  if (word.line->estimate == nullptr) return;
+  const int32_t body = EstimateBodyHeight(*word.line->estimate);
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->Text() != "," || body == 0 || 8 * letter->box.Height() < 7 * body ||
+        !StandsOnBaseline(*word.line, *letter)) {
+      continue;
+    }
+    const int confidence = letter->guesses->confidence;
+    for (const char stroke : {'l', '1', 'I'}) {
+      GuessInsertCode(*letter, stroke, confidence + 1, kFromClassifier);
+    }
+  }
+}
+
 // The points of numbers in small pictures may be flat, and then look like no character. Pieces of a
 // broken figure lie closer to it.
 bool MayBeFlatPoint(const Letter* before, const Letter& letter, int32_t body) {
@@ -322,12 +343,15 @@ bool IsSolidDot(const TextLineRec& line, const Letter* before, const Letter& let
   return 10 * ink >= 7 * area && ink <= area;
 }
 
-// Small dots read as bullets and apostrophes, too; those on the baseline are none.
+// Small dots read as bullets and apostrophes, too, and worn ones as dirt; those on the baseline are
+// none.
 void MakeFullStops(WordChunk& word) {
   constexpr int kSure = 700;
   const auto may_be_full_stop = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
-    return code == kBulletMark || (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
+    return code == kBulletMark ||
+           (code == kRejectedCode && LetterFindGuess(letter, ".") != nullptr) ||
+           (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
   };
   const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
   const Letter* before = nullptr;
@@ -384,26 +408,58 @@ void MakeHyphens(WordChunk& word) {
 
 // --- Bands ---
 
-std::string ReadingOf(const WordChunk& word) {
-  std::string reading;
-  for (const Letter* letter = word.letters; letter != nullptr && letter->guesses != nullptr;
-       letter = letter->next) {
-    reading += letter->guesses->Text();
+// The first readings of a word's letters, which may be put back.
+class WordReading {
+ public:
+  WordReading() = default;
+  explicit WordReading(const WordChunk& word) {
+    for (const Letter* letter = word.letters; letter != nullptr && letter->guesses != nullptr;
+         letter = letter->next) {
+      texts_.emplace_back(letter->guesses->Text());
+    }
   }
-  return reading;
-}
+  bool operator==(const WordReading&) const = default;
+
+  // "fOod", in which lexicons see no fault.
+  bool HasInnerCapital() const {
+    const auto is_inner = [](const std::string& before, const std::string& text) {
+      return TextHasClass(before, kSmallLetter) && TextHasClass(text, kCapital);
+    };
+    return std::adjacent_find(texts_.begin(), texts_.end(), is_inner) != texts_.end();
+  }
+
+  void PutBack(WordChunk& word) const {
+    Letter* letter = word.letters;
+    for (const std::string& text : texts_) {
+      if (letter->guesses == nullptr || letter->guesses->Text() != text) {
+        const int confidence = letter->guesses != nullptr ? letter->guesses->confidence : 0;
+        GuessInsert(*letter, text, nullptr, confidence + 1, kFromVerification);
+      }
+      letter = letter->next;
+    }
+  }
+
+ private:
+  std::vector<std::string> texts_;
+};
 
 void WordBandCheck(WordChunk& word, int floor, const ReferenceBands& bands) {
   word.flags |= kPunctuationDone;
   if (word.letters == nullptr) return;
   const bool is_matched = (word.flags & kMatchedLexicon) != 0;
-  const std::string reading = is_matched ? ReadingOf(word) : std::string();
+  const WordReading reading = is_matched ? WordReading(word) : WordReading();
   const int32_t width = word.line != nullptr ? SpacingOf(word).letter_width : word.box.Height();
   const bool is_close =
       word.previous != nullptr && word.box.left - word.previous->box.right < width + width / 4;
   const bool is_unmatched = (word.flags & (kMatchedLexicon | kWordVerified)) == kWordVerified;
   LetterBandCheck(word, *word.letters, floor, bands, is_close, is_unmatched);
-  if (is_matched && ReadingOf(word) != reading) {
+  if (!is_matched) return;
+  const WordReading changed(word);
+  if (changed == reading) return;
+  if (changed.HasInnerCapital() && !reading.HasInnerCapital()) {
+    // Part of the f before it may have made the o so high.
+    reading.PutBack(word);
+  } else {
     word.flags &= ~(kMatchedLexicon | kFitsPattern);
     word.verification_class = 0;
   }
@@ -470,6 +526,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
     MakeBars(word);
     MakeVs(word);
     MakeCommas(word);
+    MakeStrokes(word);
     MakeFullStops(word);
     MakeColons(word);
     MakeDashes(word);

@@ -138,6 +138,15 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
   }
 }
 
+TEST_F(Punctuation, NoCommaIsAsTallAsACapital) {
+  const TextPage page = DrawText("Here I am");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
+  GuessSetText(*line.word(1)->letters->guesses, ",");
+  EXPECT_EQ(CheckAll(line), "Here l am");  // or an I, as the lexicons will say
+}
+
 TEST_F(Punctuation, OnlySemicolonsHangFromTheBaseline) {
   const std::string text = "At 13:37; then";
   const TextPage page = DrawText(text);

@@ -396,6 +396,23 @@ bool StandsRaised(const Letter& letter, const WordChunk& word) {
          letter.box.top <= word.box.top + stroke / 2;
 }
 
+// Where no letter tells, as in numbers, the tallest character stands on both lines. Smaller figures
+// are those of a note then.
+WordLines LinesOfTallest(const WordChunk& word) {
+  constexpr int kAsCapital = kTopAtCapitalLine | kBottomAtBaseline;
+  const Letter* tallest = nullptr;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!FirstReadingIs(letter, kLetterOrDigit)) continue;
+    if (tallest == nullptr || letter->box.Height() > tallest->box.Height()) tallest = letter;
+  }
+  WordLines lines;
+  if (tallest == nullptr || KindsOf(*tallest->guesses) != kAsCapital) return lines;
+  lines.is_known = true;
+  lines.mean_line = tallest->box.top + (tallest->box.Down() >> 3);
+  lines.baseline = tallest->box.bottom;
+  return lines;
+}
+
 }  // namespace
 
 int TextExtentKinds(std::string_view text) {
@@ -499,6 +516,7 @@ bool WordReferenceBands(WordChunk& word, BandsFor purpose, ReferenceBands& bands
   const int32_t least_height = usual_height - (usual_height >> 3) - 1;
   MarkState state;
   state.lines = WordLineEstimate(word);
+  if (!state.lines.is_known) state.lines = LinesOfTallest(word);
   state.tolerance = (state.lines.baseline - state.lines.mean_line) / 5;
   LetterSurvey survey;
   survey.is_complete = purpose == BandsFor::kWordItself;

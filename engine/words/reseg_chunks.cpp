@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/bitmap/rect_list.h"
+#include "engine/bitmap/take_ink.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/reading_listener.h"
@@ -25,6 +26,24 @@ constexpr int kGoodEnough = 700;  // letters read with this confidence aren't re
 constexpr int kMarkConfidence = 200;
 
 // --- The chunk's image ---
+
+// A cut through ink may leave a splinter of the next letter: ink apart from the rest, smaller than
+// any dot, that the cut has crossed.
+void DropSplinters(const ResegContext& context, const ResegCut& cut, int left, ByteMap& glyph) {
+  const int64_t smallest_dot = context.stroke_width * context.stroke_width / 2;
+  const int64_t most = std::min(smallest_dot, ByteMapInkCount(glyph) / 2);
+  ByteMap rest = glyph;
+  EngineVector<uint8_t*> splinter;
+  for (int y = 0; y < glyph.height; ++y) {
+    const int x = cut.path[static_cast<size_t>(y)] - left;
+    if (x < 0 || x >= glyph.width || rest.Row(y)[x] == 0) continue;
+    splinter.clear();
+    TakeInk(rest, x, y, 0, glyph.height - 1,
+            [&](int at_x, int at_y) { splinter.push_back(glyph.Row(at_y) + at_x); });
+    if (std::ssize(splinter) >= most) continue;
+    for (uint8_t* pixel : splinter) *pixel = 0;
+  }
+}
 
 // Copies the ink between the chunk's cuts out of the word. Returns the number of its components, 0
 // without ink.
@@ -48,6 +67,8 @@ int CutOutLetter(const ResegContext& context, const ResegChunk& chunk, Letter& l
       labels[source[x]] = true;
     }
   }
+  if (first.ink_rows > 0) DropSplinters(context, first, left, glyph);
+  if (last.ink_rows > 0) DropSplinters(context, last, left, glyph);
   int top = 0, inner_left = 0;
   if (!ByteMapInkBox(glyph, top, inner_left)) return 0;
   const Rect& word = context.word.box;
@@ -238,7 +259,7 @@ double ChunkFactor(const ResegContext& context, const ResegChunk& chunk, int bro
   if (sum <= 0 || width <= 0) return 1;
   double share = static_cast<double>(sum) / width;
   if (broken_class >= 2) share *= 0.6;
-  if (context.HasLines() && context.XHeight() > 5 && widest > 0.3 * context.XHeight()) share = 0.8;
+  if (broken_class < 2 && context.HasLines() && context.XHeight() > 5 && widest > 0.3 * context.XHeight()) share = 0.8;
   return 1 - share;
 }
 

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/bitmap/morphology.h"
+#include "engine/bitmap/take_ink.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/lines/recognition_resolution.h"
@@ -171,11 +172,12 @@ void SetNeighbourStats(ResegContext& context) {
 
 // --- Blobs that don't belong to the word's line ---
 
-// An ọ or ț, whose plain form ends on the baseline.
-bool HasMarkBelow(const Letter& letter) {
+// An ọ or ț, whose plain form ends on the baseline, or a y whose tail broke off.
+bool HasPieceBelow(const Letter& letter) {
   const int code = letter.FirstCode(), plain = CharLookalikeKey(code);
-  return letter.piece_count > 1 && plain != 0 && CharExtentTest(code, kBottomAtDescender) &&
-         !CharExtentTest(plain, kBottomAtDescender);
+  const bool is_marked = plain != 0 && CharExtentTest(code, kBottomAtDescender) &&
+                         !CharExtentTest(plain, kBottomAtDescender);
+  return letter.piece_count > 1 && (is_marked || code == 'y');
 }
 
 // Underscores stand lower than any letter, and read as hyphens until their place counts.
@@ -183,7 +185,7 @@ bool IsReadLow(const WordChunk& word, const Blob& blob) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->box.left <= blob.box.left && letter->box.right >= blob.box.right &&
         letter->Text().size() == 1 &&
-        (CharIsFlatStroke(letter->FirstCode()) || HasMarkBelow(*letter))) {
+        (CharIsFlatStroke(letter->FirstCode()) || HasPieceBelow(*letter))) {
       return true;
     }
   }
@@ -290,6 +292,18 @@ void DropRemovedBlobs(Letter& letter) {
   }
 }
 
+// A letter that was cut out of the word's image knows no blobs, but may have their ink.
+void CutToRows(Letter& letter, const Rect& box) {
+  if (letter.combs != nullptr || letter.glyph.IsEmpty()) return;
+  for (int y = 0; y < letter.glyph.height; ++y) {
+    const int row = letter.box.top + y;
+    if (row < box.top || row > box.bottom) {
+      std::fill_n(letter.glyph.Row(y), letter.glyph.width, uint8_t{0});
+    }
+  }
+  CropToInk(letter);
+}
+
 // False when no blob is left.
 bool RebuildLetters(WordChunk& word) {
   Rect box;
@@ -298,7 +312,10 @@ bool RebuildLetters(WordChunk& word) {
   }
   if (box.IsEmpty()) return false;
   word.box = box;
-  ForEachLetter(word, DropRemovedBlobs);
+  ForEachLetter(word, [&box](Letter& letter) {
+    CutToRows(letter, box);
+    DropRemovedBlobs(letter);
+  });
   return true;
 }
 
@@ -315,6 +332,47 @@ void PaintBlobs(ResegContext& context) {
   for (size_t i = 0; i < std::min(context.blobs.size(), kMostLabels); ++i) {
     if ((context.blobs[i]->flags & kBlobRemoved) != 0) continue;
     ByteMapPaintRuns(*context.blobs[i], word.box, static_cast<uint8_t>(i + 1), context.image);
+  }
+}
+
+// The rows from `first_row` to `last_row` lie above or below the letters; `root_row` is the one
+// next to them.
+void FindOverhangsIn(int first_row, int last_row, int root_row, ResegContext& context) {
+  ByteMap image = context.image;
+  const int nearest = root_row < first_row ? first_row : last_row;
+  for (int x = 0; x < image.width; ++x) {
+    if (image.Row(nearest)[x] == 0) continue;
+    Overhang found;
+    found.first_row = first_row;
+    found.root_row = root_row;
+    found.rows.resize(static_cast<size_t>(last_row - first_row + 1));
+    TakeInk(image, x, nearest, first_row, last_row, [&found](int at_x, int at_y) {
+      found.rows[static_cast<size_t>(at_y - found.first_row)].Add(at_x, at_x);
+    });
+    found.root = found.rows[static_cast<size_t>(nearest - first_row)];
+    context.overhangs.push_back(std::move(found));
+  }
+}
+
+void FindOverhangs(ResegContext& context) {
+  if (!context.HasLines()) return;
+  const int word_top = context.word.box.top, last_row = context.image.height - 1;
+  const int margin = context.XHeight() / 8 + 1;
+  const int top = context.bands.x.value - word_top - margin;
+  const int bottom = context.bands.base.value - word_top + margin;
+  if (context.is_italic && top > 0 && top <= last_row) FindOverhangsIn(0, top - 1, top, context);
+  if (context.is_italic && bottom >= 0 && bottom < last_row)
+    FindOverhangsIn(bottom + 1, last_row, bottom, context);
+  for (const StemDot& dot : context.dots) {
+    const Rect& box = dot.dot->box;
+    const int word_left = context.word.box.left, x = dot.stem_x - word_left;
+    Overhang overhang;
+    overhang.first_row = box.top - word_top;
+    overhang.rows.assign(static_cast<size_t>(box.Height()),
+                         {box.left - word_left, box.right - word_left});
+    overhang.root_row = dot.stem_y - word_top;
+    overhang.root = {x, x};
+    context.overhangs.push_back(std::move(overhang));
   }
 }
 
@@ -359,6 +417,8 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode) {
   }
   if (word.box.Width() < CurrentResolution().min_char_width) return nullptr;
   PaintBlobs(*context);
+  context->dots = FindStemDots(word);
+  FindOverhangs(*context);
   TakeLetters(*context);
   if (context->letters.empty()) return nullptr;
   SetStrokeWidth(*context);

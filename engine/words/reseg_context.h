@@ -11,8 +11,10 @@
 #include "engine/bitmap/byte_map.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
+#include "engine/lines/ink_extents.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/words/reference_bands.h"
+#include "engine/words/stem_dots.h"
 
 namespace dorvane {
 
@@ -64,6 +66,15 @@ struct ColumnProfile {
   EngineVector<int32_t> scores;  // above 0: a good place for a cut
 };
 
+// Ink above or below the letters of the height of an x: the arm or the tail of an f, the dot of an
+// i.
+struct Overhang {
+  int first_row = 0;
+  EngineVector<InkExtent> rows;  // in columns of the word's image
+  int root_row = 0;              // where the rest of its letter begins
+  InkExtent root;
+};
+
 struct ResegContext {
   explicit ResegContext(WordChunk& the_word) : word(the_word) {}
   ~ResegContext();
@@ -87,7 +98,9 @@ struct ResegContext {
 
   WordChunk& word;
   EngineVector<Blob*> blobs;  // by their middles
-  ByteMap image;              // each blob in its own value, or all ink 1
+  EngineVector<StemDot> dots;
+  EngineVector<Overhang> overhangs;
+  ByteMap image;  // each blob in its own value, or all ink 1
 
   // The word's letters while it is searched, which has none itself then.
   EngineVector<Letter*> letters;

@@ -33,8 +33,29 @@ int PathConfidence(int cost, int limit) {
 
 // --- A cut's surroundings ---
 
+// Leads the cut around what reaches over or under the next letter, to the side on which that is
+// rooted.
+void LeadAroundOverhangs(const ResegContext& context, EngineVector<uint16_t>& path) {
+  for (const Overhang& overhang : context.overhangs) {
+    const int x = path[static_cast<size_t>(overhang.root_row)];
+    const bool is_left = x > overhang.root.last;  // of the cut
+    if (!is_left && x >= overhang.root.first) continue;
+    for (size_t i = 0; i < overhang.rows.size(); ++i) {
+      const InkExtent& ink = overhang.rows[i];
+      uint16_t& column = path[static_cast<size_t>(overhang.first_row) + i];
+      if (is_left && column <= ink.last) {
+        column = static_cast<uint16_t>(std::min(ink.last + 1, context.image.width - 1));
+      } else if (!is_left && column >= ink.first) {
+        column = static_cast<uint16_t>(std::max(ink.first - 1, 0));
+      }
+    }
+  }
+}
+
 // Finds the ink that the cut crosses, and where the letters on both sides of it end.
-void MeasureCut(const ByteMap& image, int window, ResegCut& cut) {
+void MeasureCut(const ResegContext& context, int window, ResegCut& cut) {
+  const ByteMap& image = context.image;
+  LeadAroundOverhangs(context, cut.path);
   cut.left_x = image.width;
   cut.right_x = 0;
   cut.ink_rows = 0;
@@ -379,7 +400,7 @@ class CutsBuilder {
     for (size_t i = 0; i < context_.letters.size(); ++i) {
       if (IsWorthCutting(i)) AddInside(*context_.letters[i], inner);
     }
-    for (ResegCut& cut : inner) MeasureCut(context_.image, std::max(window_, 5), cut);
+    for (ResegCut& cut : inner) MeasureCut(context_, std::max(window_, 5), cut);
     MergeCuts(context_.image, inner);
 
     ResegCut first, last;
@@ -480,7 +501,7 @@ ResegCut CutAtEdge(const ResegContext& context, double edge) {
     cut.path.push_back(static_cast<uint16_t>(std::clamp(column, 0, context.image.width - 1)));
   }
   CompletePath(context.image.height, cut.path);
-  MeasureCut(context.image, reach, cut);
+  MeasureCut(context, reach, cut);
   return cut;
 }
 
@@ -517,7 +538,7 @@ EngineVector<ResegCut> ResegFindCuts(const ResegContext& context, const ResegCut
     cut.confidence = PathConfidence(paths.cost(), limit);
     cut.path = paths.path();
     CompletePath(context.image.height, cut.path);
-    MeasureCut(context.image, 5, cut);
+    MeasureCut(context, 5, cut);
     if (cut.position <= left.position || cut.position >= right.position) continue;
     cuts.push_back(std::move(cut));
   }

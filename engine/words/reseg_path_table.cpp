@@ -23,9 +23,11 @@ bool IsBetweenText(const ResegContext& context, const ResegCut& first, const Res
          last.position < (*end)->box.right - word_left;
 }
 
-// No letter is a bar of the height of an x.
+// No letter is a bar of the height of an x. An i may have lost its dot, but what was cut off and has
+// none is the half of an n.
 bool IsLowBar(const ResegContext& context, const Letter& letter) {
-  if (!context.HasLines() || !ReadsSingleStroke(&letter)) return false;
+  const bool is_half = letter.HasFlags(kCutLeft | kCutRight) && letter.Text() == "i";
+  if (!context.HasLines() || !(is_half || ReadsSingleStroke(&letter))) return false;
   const int mean_line = context.bands.x.value;
   const int top = context.bands.cap.count > 0 && context.bands.cap.value < mean_line
                       ? (context.bands.cap.value + mean_line) / 2
@@ -56,6 +58,9 @@ constexpr double kCutThroughInk = 0.8;
 // A pair that touches has the shape of several others, ry that of ty, so two letters tell more.
 constexpr double kPair = 0.75;
 
+// A letter with the dot of an i above it is rather an i and another.
+constexpr double kStrangeDot = 0.5;
+
 // What a chunk adds to a path, and how much that counts.
 struct ChunkValue {
   int64_t value;
@@ -76,6 +81,7 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     const int code = guess.FirstCode();
     double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
     if (IsLowBar(context, *chunk.letter)) factor = 0.3;
+    if (HasStrangeDot(context.dots, *chunk.letter)) factor *= kStrangeDot;
     if (LooksLikePair(guess)) factor *= HasGap(context, chunk) ? 0.5 : kPair;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
     if (first.ink_rows > 0) factor *= kCutThroughInk;

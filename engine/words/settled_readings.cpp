@@ -12,10 +12,10 @@
 #include "engine/words/letter_context.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/ordinals.h"
+#include "engine/words/roman_numbers.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_stages.h"
-#include "engine/words/worn_tails.h"
 #include "engine/words/zero_width.h"
 
 namespace dorvane {
@@ -48,13 +48,13 @@ constexpr Settling kSettlings[] = {
     {"euro signs", SettleEuroSigns},                           // "12,50 E"
     {"marks of numbers", SettleMarksOfNumbers},                // "1.150.00"
     {"bars", SettleBarsAmongCapitals},                         // "|. INTRODUCTION"
+    {"Roman numbers", SettleRomanNumber},                      // "VHI"
     {"width of zeros", TellZerosByWidth, For::kUnknownWords},  // "1O1"
     {"look-alikes", SettleLookAlikes, For::kUnknownWords},     // "1O:02", "lista_0l.png"
     {"lone zero", SettleLoneZero},                             // "O errors"
     {"slashes", SettleSlashes},                                // "yes I no"
     {"first stroke", SettleFirstStroke},                       // "is In it"
     {"III", SettleRomanThree},                                 // "Part Ill"
-    {"worn tails", RestoreWornTails},                          // "Yes. but"
 
     // Of which alphabet?
     {"alphabet", WordScriptDecide},

@@ -9,19 +9,29 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/words/letter_gaps.h"
 
 namespace dorvane {
 namespace {
 
+// How many columns the top row of italics stands further right than this one.
+int LeanAt(int row) {
+  return row / 4;
+}
+
 // Where the mark lies in the letter's glyph: from row `top` on, behind column `neck`. The tail of a
 // comma reaches back under the foot of the letter.
 struct MarkPlace {
-  bool Contains(int x, int y) const { return (y >= top && x > neck) || (y > foot && x >= tail); }
+  bool Contains(int x, int y) const {
+    x += is_italic ? LeanAt(y) : 0;
+    return (y >= top && x > neck) || (y > foot && x >= tail);
+  }
 
   int top;
   int neck;
   int foot;
   int tail;
+  bool is_italic = false;  // its columns are those of the upright glyph then
 };
 
 // The last column with ink in these rows, or -1.
@@ -46,8 +56,9 @@ std::optional<MarkPlace> FindMark(const ByteMap& glyph, int baseline, int x_heig
   if (body_right < 0) return std::nullopt;
 
   // Column by column, the last one first.
+  const int right = RightEdge(glyph, top, glyph.height);
   EngineVector<int> ink;
-  for (int x = glyph.width - 1; x > body_right; --x) {
+  for (int x = right; x > body_right; --x) {
     ink.push_back(0);
     for (int y = top; y < glyph.height; ++y) ink.back() += glyph.Row(y)[x] != 0;
   }
@@ -59,7 +70,7 @@ std::optional<MarkPlace> FindMark(const ByteMap& glyph, int baseline, int x_heig
   if (3 * *thinnest > 2 * *thickest || 4 * width < 3 * std::min(stroke, *thickest))
     return std::nullopt;
 
-  const int neck = glyph.width - 1 - width;
+  const int neck = right - width;
   const int tail = std::max(neck - stroke, 0);
   int foot = glyph.height - 1;
   while (foot > top && std::all_of(glyph.Row(foot), glyph.Row(foot) + tail,
@@ -67,6 +78,14 @@ std::optional<MarkPlace> FindMark(const ByteMap& glyph, int baseline, int x_heig
     --foot;
   }
   return MarkPlace{top, neck, foot, tail};
+}
+
+ByteMap UprightGlyph(const ByteMap& glyph) {
+  ByteMap upright(glyph.width + LeanAt(glyph.height - 1), glyph.height);
+  for (int y = 0; y < glyph.height; ++y) {
+    std::copy_n(glyph.Row(y), glyph.width, upright.Row(y) + LeanAt(y));
+  }
+  return upright;
 }
 
 // The ink of the mark, or all other, as a letter of its own.
@@ -103,8 +122,11 @@ Letter* PartMark(const WordChunk& word, const Letter& whole, int mode) {
   const LineReferences& line = word.line->references;
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(whole, scratch);
-  const std::optional<MarkPlace> place = FindMark(
-      glyph, line.baseline - whole.box.top, line.x_height, std::max<int>(whole.stroke_width, 2));
+  const bool is_italic = WordIsItalic(word);
+  std::optional<MarkPlace> place =
+      FindMark(is_italic ? UprightGlyph(glyph) : glyph, line.baseline - whole.box.top,
+               line.x_height, std::max<int>(whole.stroke_width, 2));
+  if (place) place->is_italic = is_italic;
   if (!place) return nullptr;
   Letter* body = CutOut(whole, glyph, *place, false);
   Letter* mark = body->next = CutOut(whole, glyph, *place, true);
@@ -126,6 +148,18 @@ bool IsFootOf(const Letter& letter, const Letter& mark, int x_height) {
          mark.box.bottom - letter.box.bottom <= x_height / 8;
 }
 
+// A cut that parts it from the arm of an r or a y crosses ink, too, but none of its own.
+bool HasOwnBlob(const WordChunk& word, const Letter& mark) {
+  const Rect& box = mark.box;
+  const Blob* blob = word.blobs;
+  while (blob != nullptr && (blob->box.left < box.left || blob->box.right > box.right ||
+                             blob->box.top < box.top || blob->box.bottom > box.bottom)) {
+    blob = blob->next;
+  }
+  return blob != nullptr && 2 * blob->box.Width() > box.Width() &&
+         2 * blob->box.Height() > box.Height();
+}
+
 bool ReadsAny(const Letter& letter, std::string_view marks) {
   return letter.Text().size() == 1 && marks.find(letter.Text()) != marks.npos;
 }
@@ -139,8 +173,8 @@ void RejoinCurledFeet(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
     Letter* mark = letter->next;
     Letter* next = mark->next;
-    const bool is_right_foot =
-        mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) && IsFootOf(*letter, *mark, x_height);
+    const bool is_right_foot = mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) &&
+                               IsFootOf(*letter, *mark, x_height) && !HasOwnBlob(word, *mark);
     const bool is_left_foot = !is_right_foot && next != nullptr && mark->HasFlags(kCutRight) &&
                               ReadsAny(*mark, kMarks) && FirstReadingIs(letter, kSmallLetter) &&
                               IsFootOf(*next, *mark, x_height);

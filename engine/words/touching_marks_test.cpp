@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "testkit/blob_chain.h"
 #include "testkit/made_word.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
@@ -41,6 +42,19 @@ TEST(TouchingMarks, AFootIsNoMark) {
     RejoinCurledFeet(*word);
     EXPECT_EQ(word.Text(), text) << mark << ' ' << cut << ' ' << below;
   }
+}
+
+// The arm of the r reaches over the comma, so that a cut between them crosses ink.
+TEST(TouchingMarks, ACommaUnderAnArmIsNoFoot) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  testkit::MadeWord word({"r 900", ", 600"});
+  word.line().references.is_known = true;
+  word.line().references.x_height = 30;
+  word.letter(1).flags |= kCutLeft;
+  word->blobs = testkit::MakeBlobChain({word.letter(0).box, word.letter(1).box});
+  RejoinCurledFeet(*word);
+  EXPECT_EQ(word.Text(), "r,");
 }
 
 }  // namespace

@@ -28,7 +28,7 @@ struct WordBuilder {
   NextLine last_result = NextLine::kLine;
   int prepared_lines = 0;
   int32_t lowest_row = 0;
-  double known_pitch = 0;  // of the page's typewriter print
+  KnownSpacing known_spacing;
 };
 constinit WordBuilder g_builder;
 
@@ -220,7 +220,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
   WordChunk& word = WordsRegroup(line);
   Blob* first = word.blobs;
   MarkAllLeaders(first, line.references);
-  const WordGaps gaps(line, first, g_builder.known_pitch);
+  const WordGaps gaps(line, first, g_builder.known_spacing);
   UnmarkLeaders(first);
   LeaderRun leader = LeaderRunFind(first, line.references);
 

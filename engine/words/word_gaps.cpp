@@ -10,31 +10,32 @@
 namespace dorvane {
 namespace {
 
-// A line of stars or bullets: all of one size, and about as wide as high.
-bool AreAllOneMark(std::span<const Rect> boxes) {
+// A line of stars or bullets: all of one size, and about as wide as high. So may letters be, as in
+// "A B C D", but not with as much ink each.
+bool AreAllOneMark(std::span<const Blob* const> blobs) {
   constexpr size_t kFewest = 2;
-  const Rect& first = boxes.front();
+  const Rect& first = blobs.front()->box;
+  const auto ink = static_cast<int>(blobs.front()->pixel_count);
   const int size = std::max(first.Width(), first.Height());
   const int tolerance = std::max(size / 8, 1);
-  return boxes.size() >= kFewest && 4 * std::min(first.Width(), first.Height()) >= 3 * size &&
-         std::ranges::all_of(boxes, [&](const Rect& box) {
-           return std::abs(box.Width() - first.Width()) <= tolerance &&
-                  std::abs(box.Height() - first.Height()) <= tolerance;
+  return blobs.size() >= kFewest && 4 * std::min(first.Width(), first.Height()) >= 3 * size &&
+         std::ranges::all_of(blobs, [&](const Blob* blob) {
+           return std::abs(blob->box.Width() - first.Width()) <= tolerance &&
+                  std::abs(blob->box.Height() - first.Height()) <= tolerance &&
+                  6 * std::abs(static_cast<int>(blob->pixel_count) - ink) <= ink;
          });
 }
 
 }  // namespace
 
-WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
+WordGaps::WordGaps(TextLineRec& line, const Blob* first, KnownSpacing& known)
     : line_(line.references) {
-  EngineVector<Rect> boxes;
   for (const Blob* blob = first; blob != nullptr; blob = blob->next) {
     blobs_.push_back(blob);
-    boxes.push_back(blob->box);
   }
   const TypedPlaces& places = line_.places;
   const LineTypes found =
-      places.IsNone() ? FindLineTypes(blobs_, known_pitch) : PlaceTypedLine(blobs_, places);
+      places.IsNone() ? FindLineTypes(blobs_, known.pitch) : PlaceTypedLine(blobs_, places);
   places_ = found.blobs;
   types_.resize(found.pitches.size());
   EngineVector<BlobRuns> runs(types_.size());
@@ -42,9 +43,9 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
   const auto is_of_leader = [this](size_t blob) {
     return (blobs_[blob]->flags & kBlobLeader) != 0;
   };
-  for (size_t begin = 0, end = 0; begin < boxes.size(); begin = end) {
+  for (size_t begin = 0, end = 0; begin < blobs_.size(); begin = end) {
     const auto type = static_cast<size_t>(places_[begin].type);
-    while (end < boxes.size() && places_[end].type == places_[begin].type &&
+    while (end < blobs_.size() && places_[end].type == places_[begin].type &&
            is_of_leader(end) == is_of_leader(begin)) {
       ++end;
     }
@@ -62,7 +63,7 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
       type.has_places = true;
       type.limit.gap = static_cast<int>(pitch / 4);
     } else {
-      type.limit = GapStats(runs[i], line_, type.spacing);
+      type.limit = GapStats(runs[i], line_, known.blank, type.spacing);
       const bool has_letters = type.spacing.letter_height > 0;
       if (!has_letters && line_.is_known) {
         type.limit.gap = std::max(type.limit.gap, line_.x_height / 2);  // dots
@@ -70,9 +71,9 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, double& known_pitch)
     }
   }
   line.spacing = types_[main_type_].spacing;
-  if (line.spacing.letter_height > 0 && AreAllOneMark(boxes)) {
+  if (line.spacing.letter_height > 0 && AreAllOneMark(blobs_)) {
     // All their gaps are alike, but marks without blanks between them nearly touch.
-    for (Type& type : types_) type.limit = {boxes.front().Width() * 2 / 3, std::nullopt};
+    for (Type& type : types_) type.limit = {blobs_.front()->box.Width() * 2 / 3, std::nullopt};
   }
 }
 

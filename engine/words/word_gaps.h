@@ -13,11 +13,16 @@
 
 namespace dorvane {
 
+// What the lines of a page tell the next ones.
+struct KnownSpacing {
+  double pitch = 0;  // see FindLineTypes
+  double blank = 0;  // see WordWhite
+};
+
 class WordGaps {
  public:
-  // Measures the line, whose blobs are those from `first` on, and sets its spacing. For the pitch
-  // see FindLineTypes.
-  WordGaps(TextLineRec& line, const Blob* first, double& known_pitch);
+  // Measures the line, whose blobs are those from `first` on, and sets its spacing.
+  WordGaps(TextLineRec& line, const Blob* first, KnownSpacing& known);
 
   // Whether a new word starts with the blob `next`, behind `previous`.
   bool IsBetween(size_t previous, size_t next) const;

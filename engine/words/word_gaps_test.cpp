@@ -100,5 +100,16 @@ TEST(WordGaps, ACommaBehindATypedWordIsNoWord) {
   EXPECT_EQ(reader.ReadTrueLines(page), "Set the important, then go.\n");
 }
 
+// Their blanks are no wider than the white of spaced words, but like others of the page.
+TEST(WordGaps, LettersAsFarApartAsWordsAreWords) {
+  const std::string text =
+      "The answers are as follows\nb c d f g\nJ F M A M J J A S\nM 4 N 5 P 6\n";
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const char* family : {"Nimbus Sans", "Liberation Serif"}) {
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(family), .points = 11};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text) << family;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

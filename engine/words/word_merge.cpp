@@ -115,6 +115,13 @@ struct LetterGaps {
   int count = 0;
 };
 
+// The O of "C O N T E N T S" may read 0 as long as it stands alone.
+bool MayBeLetter(const Letter* letter) {
+  const Guess* guess = letter != nullptr ? letter->guesses : nullptr;
+  while (guess != nullptr && !CharClassTest(guess->FirstCode(), kLetterClass)) guess = guess->next;
+  return guess != nullptr;
+}
+
 class WordMerger {
  public:
   WordMerger(WordChunk& word, GapLimits& limits, int mode, WordSide side)
@@ -209,7 +216,7 @@ class WordMerger {
     }
     const LineSpacing& spacing = SpacingOf(word_);
     if (spacing.line_class != kLineOfSingleLetters || last_gap_ >= spacing.letter_width ||
-        !FirstReadingIs(left, kLetterClass) || !FirstReadingIs(right, kLetterClass)) {
+        !MayBeLetter(left) || !MayBeLetter(right)) {
       return false;
     }
     is_spaced_out_ = true;

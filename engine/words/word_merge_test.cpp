@@ -96,6 +96,8 @@ TEST(WordMerge, SpacedCharactersAreWordsUnlessTheyMakeOneTogether) {
   const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Sans")};
   EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(apart, style)), apart);
   EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText("N O T I C E\n", style)), "NOTICE\n");
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText("See the\nC O N T E N T S\n", style)),
+            "See the\nCONTENTS\n");
 }
 
 }  // namespace

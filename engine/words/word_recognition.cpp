@@ -12,6 +12,7 @@
 #include "engine/words/letter_building.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/resegmentation.h"
+#include "engine/words/stem_dots.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
@@ -24,9 +25,21 @@ namespace {
 
 constexpr int kSureLetter = 180, kClearLetter = 700;
 
+// An i or j, where another letter reaches over or under it.
+bool StartsWithDottedStem(const Letter& letter) {
+  if (letter.piece_count < 3) return false;
+  const LetterComb* comb = letter.combs;
+  const Rect &stem = comb->blob->box, &dot = comb->next->blob->box;
+  const Rect& next = comb->next->next->blob->box;
+  return dot.bottom < stem.top && dot.MiddleX() >= stem.left && dot.MiddleX() <= stem.right &&
+         3 * dot.Height() <= stem.Height() && 3 * dot.Width() <= 2 * stem.Height() &&
+         3 * stem.Width() <= 2 * stem.Height() && 3 * next.Height() >= 2 * stem.Height();
+}
+
 // How many blobs at the start of the letter are one character, by the way they stand: above each
 // other, or one within the width of the other.
 int LeadingGroup(const Letter& letter) {
+  if (StartsWithDottedStem(letter)) return 2;
   const LetterComb* comb = letter.combs;
   Rect group = comb->blob->box;
   int count = 1;
@@ -272,9 +285,11 @@ bool NeedsOtherCuts(const WordChunk& word) {
 bool HasDoubtfulPair(const WordChunk& word) {
   constexpr int kSurePair = 700, kWeakLetter = 400;
   const int wide = 5 * word.line->spacing.letter_width / 4;
+  const EngineVector<StemDot> dots = FindStemDots(word);
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* guess = letter->guesses;
     if (guess == nullptr) continue;
+    if (HasStrangeDot(dots, *letter)) return true;
     if (LooksLikePair(*guess)) {
       if (guess->confidence < kSurePair) return true;
     } else if (letter->piece_count == 1 && letter->box.Width() >= wide &&
@@ -395,6 +410,7 @@ void SegmentWord(WordChunk& word, int mode) {
   const LetterLimits limits = LetterLimitsFor(word, mode);
   const bool is_leader = (word.marks & kLeaderWord) != 0;
   const bool is_word = is_leader || WordBlobCount(word) <= kNoWord;
+  MoveDotsToTheirStems(word);
   Letter** end = &word.letters;
   for (Blob* start = word.blobs; start != nullptr;) {
     start = SegmentLetter(word, *start, limits, end)->next;

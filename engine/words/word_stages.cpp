@@ -10,6 +10,7 @@
 #include "engine/classify/figure_style.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/page_digits.h"
+#include "engine/classify/page_strokes.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/lines/next_line.h"
@@ -19,10 +20,12 @@
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/bar_height.h"
+#include "engine/words/digit_runs.h"
 #include "engine/words/host_words.h"
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
+#include "engine/words/page_marks.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/settled_readings.h"
 #include "engine/words/text_language.h"
@@ -42,7 +45,9 @@ namespace {
 
 void RecognizeWord(WordChunk*& word, int mode) {
   WordRecognizeStage(word, mode);
-  if (word != nullptr) NoteFigureStyle(*word);
+  if (word == nullptr) return;
+  ReadLoneStroke(*word);
+  NoteFigureStyle(*word);
 }
 
 constexpr WordStage kWordStageTable[] = {
@@ -281,6 +286,7 @@ void LineWordsFinish(WordChunk& word) {
   SettleBaseline(word);
   const bool is_rejected = WordGuessPrune(word);
   NotePageDigits(word);
+  NotePageStrokes(word);
   ReportPass(word, "end", kFinalRun);
   WordQueueUnlink(word);
   if (WordEventsEnabled()) {
@@ -536,6 +542,8 @@ void WordStagesReset() {
   LetterContextReset();
   LookAlikeWordsReset();
   PageDigitsReset();
+  PageStrokesReset();
+  PageMarksReset();
   TextLanguageReset();
 }
 

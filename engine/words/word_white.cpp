@@ -34,6 +34,13 @@ int TouchingPairs(const Rect& box, double height) {
   return is_of_several ? static_cast<int>(box.Width() / (kUsualWidth * height)) - 1 : 0;
 }
 
+// "A B C", where all letters stand apart as words do elsewhere on the page.
+bool AreBlanks(const EngineVector<double>& sorted, double known_blank) {
+  constexpr double kNarrowest = 0.85, kWidest = 1.2;
+  return sorted.front() > kNarrowest * known_blank &&
+         sorted[sorted.size() / 2] < kWidest * known_blank;
+}
+
 struct Outline {
   Rect box;
   EngineVector<InkExtent> rows;  // of the box
@@ -134,7 +141,8 @@ LineWhite FitLine(const EngineVector<double>& whites, double height) {
 
 }  // namespace
 
-WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(height) {
+WordWhite::WordWhite(std::span<const Neighbours> line, double height, double& known_blank)
+    : height_(height) {
   EngineVector<double> whites;
   for (const Neighbours& neighbours : line) {
     whites.push_back(WhiteBetween(neighbours, height));
@@ -145,8 +153,14 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height) : height_(
   constexpr double kPartOfBlank = 0.57;  // hardly anything lies in the middle
   const LineWhite found = FitLine(whites, height);
   widest_ = found.letter + kPartOfBlank * found.blank;
-  if (!whites.empty() && whites.front() > widest_) {
-    widest_ = std::max(widest_, WidestInSpacedWords(whites));
+  if (whites.empty()) return;
+  const double in_spaced_words = WidestInSpacedWords(whites);
+  if (in_spaced_words == 0 && AreBlanks(whites, known_blank)) {
+    widest_ = 0;
+  } else if (whites.front() > widest_) {
+    widest_ = std::max(widest_, in_spaced_words);
+  } else if (whites.back() > widest_) {
+    known_blank = found.letter + found.blank;
   }
 }
 

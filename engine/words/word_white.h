@@ -24,8 +24,9 @@ double WhiteBetween(const Neighbours& neighbours, double height);
 
 class WordWhite {
  public:
-  // Measures a line whose tallest letters have this height, in columns.
-  WordWhite(std::span<const Neighbours> line, double height);
+  // Measures a line whose tallest letters have this height, in columns. `known_blank` is the usual
+  // white between two words of the page's lines so far, as a part of the height; 0 before any.
+  WordWhite(std::span<const Neighbours> line, double height, double& known_blank);
 
   // Whether a new word starts with `right`. The allowance is white that says nothing, as a part of
   // the height.

@@ -1,0 +1,289 @@
+#include "engine/words/page_marks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstdlib>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/words/estimate.h"
+
+namespace dorvane {
+namespace {
+
+// Odds are logarithms, so that they add up. Above 0 a mark has a tail, as commas and semicolons do.
+struct PageMark {
+  Rect box;
+  char reading;
+  double depth;  // below the baseline
+  double height;
+  double words_odds;  // by the words around it
+  double odds = 0;    // by everything
+};
+
+EngineVector<PageMark> g_marks;  // of the lines so far
+
+bool IsDouble(char reading) {
+  return reading == ':' || reading == ';';
+}
+
+bool HasTail(char reading) {
+  return reading == ',' || reading == ';';
+}
+
+// --- What the words say ---
+
+bool IsClosing(int code) {
+  return code == '\'' || code == '"' || code == ')' || code == kClosingSingleQuote ||
+         code == kClosingDoubleQuote || code == kClosingAngleQuote;
+}
+
+const Letter* FirstLetterBehind(const WordChunk& word) {
+  const WordChunk* next = word.next;
+  if (next == nullptr && word.line->next != nullptr) next = word.line->next->first_word;
+  const Letter* letter = next != nullptr ? next->letters : nullptr;
+  while (letter != nullptr && !FirstReadingIs(letter, kLetterOrDigit)) letter = letter->next;
+  return letter;
+}
+
+// Only abbreviations and ordinals have a full stop before a small letter. Most are short, and few
+// of the others are words without it.
+double CommaOddsBeforeSmallLetter(const std::string& text) {
+  constexpr size_t kShort = 3;
+  constexpr double kOfShortWord = 1, kOfWord = 4;
+  if (text.find('.') != std::string::npos || !LexiconsAcceptString(text)) return 0;
+  return text.size() <= kShort ? kOfShortWord : kOfWord;
+}
+
+// `text` stands before the mark at the end of the word.
+double OddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
+  constexpr double kBehindFullStop = 4;  // "etc.,"
+  constexpr double kBehindInitial = -3, kBeforeNothing = -3, kBeforeCapital = -1;
+  constexpr double kSemicolonBeforeSmallLetter = 1.2;
+  if (text.back() == '.') return is_double ? 0 : kBehindFullStop;
+  const Letter* behind = FirstLetterBehind(word);
+  if (behind == nullptr) return kBeforeNothing;
+  if (FirstReadingIs(behind, kSmallLetter)) {
+    return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(text);
+  }
+  if (text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) {
+    return kBehindInitial;
+  }
+  return FirstReadingIs(behind, kDigit) ? 0 : kBeforeCapital;
+}
+
+// --- Where a mark stands ---
+
+// Raised figures don't, and may make the line's own baseline run too high.
+bool StandsOnLine(const TextLineRec& line, const Letter& letter) {
+  return FirstReadingIs(&letter, kLetterOrDigit) &&
+         CharExtentTest(letter.FirstCode(), kBottomAtBaseline) && StandsOnBaseline(line, letter) &&
+         10 * letter.box.Height() >= 9 * line.references.x_height;
+}
+
+// The baseline as the letters around the column have it, more exactly than in whole rows.
+std::optional<double> BaselineAt(const TextLineRec& line, int32_t x) {
+  constexpr int32_t kReach = 12;  // in heights of small letters
+  constexpr double kEnoughForSlope = 8;
+  const int32_t reach = kReach * line.references.x_height;
+  double n = 0, sum_x = 0, sum_y = 0, sum_xx = 0, sum_xy = 0;
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    if (word->box.right < x - reach || word->box.left > x + reach) continue;
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (!StandsOnLine(line, *letter)) continue;
+      const double dx = letter->box.MiddleX() - x, y = letter->box.bottom;
+      ++n;
+      sum_x += dx;
+      sum_y += y;
+      sum_xx += dx * dx;
+      sum_xy += dx * y;
+    }
+  }
+  if (n == 0) return std::nullopt;
+  const double spread = n * sum_xx - sum_x * sum_x;
+  const bool has_slope = n >= kEnoughForSlope && spread > 0;
+  return has_slope ? (sum_y * sum_xx - sum_x * sum_xy) / spread : sum_y / n;
+}
+
+void NoteMark(const TextLineRec& line, const Letter& letter, double words_odds) {
+  const std::optional<double> baseline = BaselineAt(line, letter.box.MiddleX());
+  if (!baseline) return;
+  const double depth = letter.box.bottom - *baseline;
+  if (8 * depth < -line.references.x_height) return;  // a raised dot, or dirt
+  Rect box = letter.box;
+  const int32_t shift = line.references.level.At(box.MiddleX());
+  box.top -= shift;
+  box.bottom -= shift;
+  g_marks.push_back(
+      {box, letter.Text()[0], depth, static_cast<double>(letter.box.Height()), words_odds});
+}
+
+// --- How marks of both kinds look ---
+
+constexpr double kVarianceOfEdges = 0.2;  // as they fall between rows
+
+// Some marks' values, each with a weight.
+struct Sample {
+  void Add(double value, double weight) {
+    count += weight;
+    sum += weight * value;
+    squares += weight * value * value;
+  }
+  double Mean() const { return sum / count; }
+  double Variance() const {
+    return std::max(squares / count - Mean() * Mean(), 0.0) + kVarianceOfEdges;
+  }
+
+  double count = 0, sum = 0, squares = 0;
+};
+
+double LogDensity(double value, double mean, double variance) {
+  return -0.5 * ((value - mean) * (value - mean) / variance + std::log(variance));
+}
+
+// One measure of the marks. All full stops have nearly the same, while commas have lost more or
+// less of their tails.
+class Measure {
+ public:
+  Measure(std::span<const PageMark> marks, double PageMark::*value);
+
+  // From the odds of the marks so far.
+  void Learn(std::span<const PageMark> marks);
+
+  double Odds(const PageMark& mark) const;
+  double WithoutTail() const { return plain_; }
+
+ private:
+  // The height of a colon is that of two dots.
+  bool IsMeasured(const PageMark& mark) const {
+    return value_ == &PageMark::depth || !IsDouble(mark.reading);
+  }
+
+  double PageMark::*value_;
+  double plain_ = 0;  // without a tail
+  Sample tailed_;
+};
+
+// Of the marks that read as full stops, those that are none lie above the others.
+Measure::Measure(std::span<const PageMark> marks, double PageMark::*value) : value_(value) {
+  constexpr size_t kKnown = 2;  // full stops that stand on the baseline, for pages that have few
+  EngineVector<double> values;
+  for (const PageMark& mark : marks) {
+    if (IsMeasured(mark) && !HasTail(mark.reading)) values.push_back(mark.*value);
+  }
+  if (value == &PageMark::depth) values.insert(values.end(), kKnown, 0);
+  if (values.empty()) return;
+  const auto low = values.begin() + static_cast<ptrdiff_t>(values.size() / 4);
+  std::nth_element(values.begin(), low, values.end());
+  plain_ = *low;
+}
+
+void Measure::Learn(std::span<const PageMark> marks) {
+  constexpr double kShortTail = 1, kLongTail = 4;  // for pages that have few
+  Sample plain;
+  plain.Add(plain_, 1);
+  tailed_ = {};
+  tailed_.Add(plain_ + kShortTail, 1);
+  tailed_.Add(plain_ + kLongTail, 1);
+  for (const PageMark& mark : marks) {
+    if (!IsMeasured(mark)) continue;
+    const double share = 1 / (1 + std::exp(-mark.odds));
+    plain.Add(mark.*value_, 1 - share);
+    tailed_.Add(mark.*value_, share);
+  }
+  plain_ = plain.Mean();
+}
+
+double Measure::Odds(const PageMark& mark) const {
+  constexpr double kMost = 5;
+  if (!IsMeasured(mark)) return 0;
+  const double value = std::max(mark.*value_, plain_);
+  return std::clamp(LogDensity(value, tailed_.Mean(), tailed_.Variance()) -
+                        LogDensity(value, plain_, kVarianceOfEdges),
+                    -kMost, kMost);
+}
+
+// Full stops seldom read as commas.
+double OddsByReading(const PageMark& mark) {
+  constexpr double kAsRead = 2.5, kWithoutTail = -0.5;
+  return HasTail(mark.reading) ? kAsRead : kWithoutTail;
+}
+
+// A tail also makes the mark higher. Without one it's the baseline that runs too high here.
+void LimitDepth(PageMark& mark, const Measure& depths, const Measure& heights) {
+  constexpr double kMostOfWornTail = 1.5;
+  if (IsDouble(mark.reading)) return;
+  const double tail = std::max(mark.height - heights.WithoutTail(), 0.0);
+  mark.depth = std::min(mark.depth, depths.WithoutTail() + tail + kMostOfWornTail);
+}
+
+// What is sure of some marks tells how both kinds look, and that tells more marks.
+void FindTails(std::span<PageMark> marks) {
+  constexpr int kRounds = 8;
+  constexpr double kAsRead = 10;
+  Measure depths(marks, &PageMark::depth), heights(marks, &PageMark::height);
+  for (PageMark& mark : marks) {
+    LimitDepth(mark, depths, heights);
+    mark.odds = HasTail(mark.reading) ? kAsRead : -kAsRead;
+  }
+  for (int round = 0; round < kRounds; ++round) {
+    depths.Learn(marks);
+    heights.Learn(marks);
+    for (PageMark& mark : marks) {
+      // What is lower is higher, too, so that the height tells little more.
+      mark.odds =
+          mark.words_odds + OddsByReading(mark) + depths.Odds(mark) + heights.Odds(mark) / 2;
+    }
+  }
+}
+
+// A mark at the end of a word, before any quotation marks.
+bool IsEndMark(const Letter& letter, const std::string& text) {
+  constexpr std::string_view kMarks = ".,:;";
+  const std::string_view reading = letter.Text();
+  const bool is_mark = reading.size() == 1 && kMarks.find(reading[0]) != kMarks.npos;
+  if (!is_mark || text.empty() || text.ends_with("..")) return false;
+  const Letter* behind = letter.next;
+  while (behind != nullptr && IsClosing(behind->FirstCode())) behind = behind->next;
+  return behind == nullptr;
+}
+
+}  // namespace
+
+void NotePageMarks(const TextLineRec& line) {
+  if (!line.references.is_known || line.references.x_height <= 0) return;
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    std::string text;
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (IsEndMark(*letter, text)) {
+        NoteMark(line, *letter, OddsByWords(*word, text, IsDouble(letter->Text()[0])));
+      }
+      const bool is_opening_mark = text.empty() && !FirstReadingIs(letter, kLetterOrDigit);
+      if (!is_opening_mark) text += letter->Text();
+    }
+  }
+}
+
+EngineVector<SettledCharacter> SettlePageMarks() {
+  constexpr double kClear = 0.7;
+  FindTails(g_marks);
+  EngineVector<SettledCharacter> settled;
+  for (const PageMark& mark : g_marks) {
+    if (std::abs(mark.odds) < kClear || (mark.odds > 0) == HasTail(mark.reading)) continue;
+    const std::string_view forms = IsDouble(mark.reading) ? ":;" : ".,";
+    settled.push_back({mark.box, mark.reading, forms[mark.odds > 0]});
+  }
+  return settled;
+}
+
+void PageMarksReset() {
+  g_marks = EngineVector<PageMark>();  // gives its memory back, as {} wouldn't
+}
+
+}  // namespace dorvane

@@ -1,0 +1,83 @@
+#include "engine/words/page_marks.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "engine/classify/letter.h"
+#include "engine/words/estimate.h"
+#include "testkit/drawn_line.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::DrawnLine;
+
+class PageMarks : public testing::Test {
+ protected:
+  void SetUp() override {
+    SetRecognitionResolution(300, 300);
+    reader_.SelectEnglish();
+  }
+  void TearDown() override { PageMarksReset(); }
+
+  // Reads a line in which each mark behind a ~ has lost its tail, but for `rest` rows, and returns
+  // it as it comes out.
+  static std::string Read(std::string text, int rest) {
+    std::vector<size_t> worn;  // characters but for blanks
+    size_t count = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+      if (text[i] == '~') text.erase(i, 1), worn.push_back(count);
+      count += text[i] != ' ';
+    }
+    const testkit::TextPage page = testkit::DrawText(text);
+    DrawnLine line(page);
+    line.ReadTruly(page);
+    TextLineRec& record = line.record();
+    record.references.x_height = 20;
+    record.estimate = EstimateCreate();
+    size_t place = 0;
+    for (WordChunk* word = record.first_word; word != nullptr; word = word->next) {
+      for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+        EstimateAddLetter(*word, *letter, *record.estimate);
+        if (std::ranges::find(worn, place++) == worn.end()) continue;
+        letter->box.bottom = record.references.baseline + rest;
+        letter->guesses->text[0] = letter->Text() == ";" ? ':' : '.';
+      }
+    }
+    PageMarksReset();
+    NotePageMarks(record);
+    std::string read;
+    const EngineVector<SettledCharacter> settled = SettlePageMarks();
+    for (WordChunk* word = record.first_word; word != nullptr; word = word->next) {
+      if (!read.empty()) read += ' ';
+      for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+        const auto other = std::ranges::find(settled, letter->box, &SettledCharacter::box);
+        read += other != settled.end() ? std::string(1, other->meant) : std::string(letter->Text());
+      }
+    }
+    return read;
+  }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+};
+
+TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
+  const struct {
+    const char *printed, *read;  // ~ stands before a worn tail
+    int rest;                    // of tails, in rows
+  } kCases[] = {{"Leeds, York~, Bath. Mr. Lee saw hail~, snow; rain~; fog. No wind, no sun. So",
+                 "Leeds, York, Bath. Mr. Lee saw hail, snow; rain; fog. No wind, no sun. So", 3},
+                // Without a rest only the words tell.
+                {"Leeds~, York. Mr. Lee saw hail~, snow~, etc. and rain. No wind~, no sun",
+                 "Leeds. York. Mr. Lee saw hail, snow, etc. and rain. No wind, no sun", 0},
+                {"\"Then~,\" said she", "\"Then,\" said she", 2},
+                {"by hand, e.g. when cold", "by hand, e.g. when cold", 0}};
+  for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
+}
+
+}  // namespace
+}  // namespace dorvane
