@@ -10,7 +10,7 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
-#include "engine/lines/stem_dot.h"
+#include "engine/lines/worn_dot.h"
 #include "engine/runtime/median.h"
 #include "engine/words/estimate.h"
 #include "engine/words/filler_runs.h"
