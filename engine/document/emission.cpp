@@ -6,6 +6,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/page_decimals.h"
 #include "engine/classify/page_digits.h"
 #include "engine/classify/page_strokes.h"
 #include "engine/classify/word.h"
@@ -457,6 +458,7 @@ void EmitPageText() {
   EmitWords();
   if (StateHasAny(EngineState::kCancelRequested)) return;
   assert(IsAllTextThere());
+  CorrectCharacters(SettlePageDecimals());
   CorrectCharacters(SettlePageDigits());
   CorrectCharacters(SettlePageStrokes());
   CorrectCharacters(SettlePageMarks());

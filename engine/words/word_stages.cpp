@@ -9,6 +9,7 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/figure_style.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/page_decimals.h"
 #include "engine/classify/page_digits.h"
 #include "engine/classify/page_strokes.h"
 #include "engine/classify/reading_listener.h"
@@ -285,6 +286,7 @@ void LineWordsFinish(WordChunk& word) {
   SettleReadings(word);
   SettleBaseline(word);
   const bool is_rejected = WordGuessPrune(word);
+  NotePageDecimals(word);
   NotePageDigits(word);
   NotePageStrokes(word);
   ReportPass(word, "end", kFinalRun);
@@ -541,6 +543,7 @@ void WordStagesReset() {
   BarHeightsReset();
   LetterContextReset();
   LookAlikeWordsReset();
+  PageDecimalsReset();
   PageDigitsReset();
   PageStrokesReset();
   PageMarksReset();
