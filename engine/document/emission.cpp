@@ -6,7 +6,6 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/page_decimals.h"
 #include "engine/classify/page_digits.h"
 #include "engine/classify/page_strokes.h"
 #include "engine/classify/word.h"
@@ -16,6 +15,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
+#include "engine/words/page_decimals.h"
 #include "engine/words/page_marks.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stream.h"

@@ -1,8 +1,9 @@
-#include "engine/classify/page_decimals.h"
+#include "engine/words/page_decimals.h"
 
 #include <gtest/gtest.h>
 
 #include "testkit/made_word.h"
+#include "testkit/word_reader.h"
 
 namespace dorvane {
 namespace {
@@ -16,6 +17,7 @@ void NoteSum(const char* mark, int height) {
 }
 
 TEST(PageDecimals, ACommaAsLowAsThePointsOfOtherSumsIsOne) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const struct {
     int points, commas;
     int comma_height;

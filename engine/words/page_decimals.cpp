@@ -1,4 +1,4 @@
-#include "engine/classify/page_decimals.h"
+#include "engine/words/page_decimals.h"
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"

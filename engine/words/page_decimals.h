@@ -2,8 +2,8 @@
 //
 // No lexicon knows whether "212,29" should have a point, but an invoice or a table writes all its
 // sums alike. A comma that is no higher than their points is a worn one of them.
-#ifndef DORVANE_ENGINE_CLASSIFY_PAGE_DECIMALS_H_
-#define DORVANE_ENGINE_CLASSIFY_PAGE_DECIMALS_H_
+#ifndef DORVANE_ENGINE_WORDS_PAGE_DECIMALS_H_
+#define DORVANE_ENGINE_WORDS_PAGE_DECIMALS_H_
 
 #include "engine/classify/settled_character.h"
 #include "engine/classify/word.h"
@@ -19,4 +19,4 @@ void PageDecimalsReset();  // before and after each run
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_CLASSIFY_PAGE_DECIMALS_H_
+#endif  // DORVANE_ENGINE_WORDS_PAGE_DECIMALS_H_
