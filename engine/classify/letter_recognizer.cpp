@@ -121,7 +121,11 @@ void RemoveTallMarks(const WordChunk& word, Letter& letter) {
   const int least_height = CurrentResolution().min_char_height;
   const bool has_letters = word.line->box.Height() >= least_height;
   const int letter_height = has_letters ? std::max(x_height, least_height) : x_height;
-  const bool is_letter_sized = height >= least_height && 8 * height > 7 * x_height;
+  // In a line of capitals the x-height is too small, and in filled-in print too large.
+  const bool is_tall_in_line =
+      4 * height > 3 * x_height && 9 * height > 4 * word.line->box.Height();
+  const bool is_letter_sized =
+      height >= least_height && (is_tall_in_line || 8 * height > 7 * x_height);
   const auto is_too_tall = [=](int code) {
     if (code == '.') return is_letter_sized;
     return 2 * height > letter_height && CharIsFlatStroke(code);

@@ -121,13 +121,18 @@ TEST_F(LetterRecognizer, MarksAreLow) {
   TextLineRec line;
   line.references.is_known = true;
   line.references.x_height = 20;
+  line.box = {0, 0, 999, 31};
   WordChunk word;
   word.line = &line;
   const struct {
     const char* mark;
     size_t width, height;
     bool stays;
-  } cases[] = {{"-", 60, 4, true}, {"-", 60, 25, false}, {".", 14, 14, true}, {".", 20, 20, false}};
+  } cases[] = {{"-", 60, 4, true},
+               {"-", 60, 25, false},
+               {".", 14, 14, true},
+               {".", 17, 17, false},
+               {".", 20, 20, false}};
   for (const auto& [mark, width, height, stays] : cases) {
     DrawnLetter drawn(std::vector<std::string>(height, std::string(width, '#')));
     GuessInsert(drawn.letter, mark, nullptr, 900, kFromClassifier);

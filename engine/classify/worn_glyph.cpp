@@ -85,7 +85,7 @@ size_t WornLetterOf(int code) {
 
 void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph) {
   constexpr int kWellRead = 500;
-  constexpr float kShareOfNet = 0.7f, kLeastVote = 0.04f;
+  constexpr float kShareOfNet = 0.7f, kLeastVote = 0.015f;
   constexpr int kStyleBits = 0xf000;
   auto& candidates = list.candidates;
   if (candidates.empty()) return;

@@ -15,6 +15,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
+#include "engine/words/page_decimals.h"
 #include "engine/words/page_marks.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stream.h"
@@ -457,6 +458,7 @@ void EmitPageText() {
   EmitWords();
   if (StateHasAny(EngineState::kCancelRequested)) return;
   assert(IsAllTextThere());
+  CorrectCharacters(SettlePageDecimals());
   CorrectCharacters(SettlePageDigits());
   CorrectCharacters(SettlePageStrokes());
   CorrectCharacters(SettlePageMarks());

@@ -8,7 +8,7 @@
 #include "engine/lines/line_grouping.h"
 #include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"
-#include "engine/lines/stem_dot.h"
+#include "engine/lines/worn_dot.h"
 
 namespace dorvane {
 namespace {

@@ -280,26 +280,32 @@ bool FindHole(const WordChunk& word, WordWithHole& found) {
   return found.hole != nullptr && found.text.size() >= kShortest && found.text.size() <= kLongest;
 }
 
-bool MissingLetterFill(WordChunk& word) {
-  constexpr int kFairReading = 160, kCandidates = 4;
-  const CharacterSet* set = CurrentCharacterSet();
-  WordWithHole found;
-  if (set == nullptr || set->letters_by_frequency[0] == 0 || (word.flags & kMatchedLexicon) != 0 ||
-      !FindHole(word, found)) {
-    return false;
-  }
+// The letters that make a word of it, the most frequent one first.
+std::string LettersForHole(const CharacterSet& set, WordWithHole found) {
   const auto is_capital = [&found](size_t place) {
     return place < found.text.size() &&
            CharClassTest(static_cast<uint8_t>(found.text[place]), kCapital);
   };
   const bool in_capitals = is_capital(found.place + 1) || (is_capital(0) && is_capital(1));
-  for (const char character : set->letters_by_frequency) {
+  std::string letters;
+  for (const char character : set.letters_by_frequency) {
     if (character == 0) break;
     int code = static_cast<uint8_t>(character);
     if (in_capitals) code = CharAltCode(code);
     if (code == 0) continue;
     found.text[found.place] = static_cast<char>(code);
-    if (!LexiconsAcceptString(found.text)) continue;
+    if (LexiconsAcceptString(found.text)) letters += static_cast<char>(code);
+  }
+  return letters;
+}
+
+bool MissingLetterFill(WordChunk& word) {
+  constexpr int kFairReading = 160, kCandidates = 4;
+  const CharacterSet* set = CurrentCharacterSet();
+  WordWithHole found;
+  if (set == nullptr || (word.flags & kMatchedLexicon) != 0 || !FindHole(word, found)) return false;
+  for (const char character : LettersForHole(*set, found)) {
+    const int code = static_cast<uint8_t>(character);
     if (ChooseBlobCandidatesFor(*found.hole, word, kCandidates, {&code, 1}) >= kFairReading) {
       GuessInsertCode(*found.hole, code, 0, kFromConfusables);
       return true;
@@ -379,6 +385,103 @@ bool MendMisreading(WordChunk& word) {
   }
   if (best.letter == nullptr) return false;
   GuessInsertCode(*best.letter, best.code, best.confidence, kFromConfusables);
+  return StoreIfKnown(word);
+}
+
+// --- Weak letters ---
+
+// Looks for the only word of the lexicons that a text becomes when some of its weak letters, and as
+// few as possible, are others.
+class WordByStrongLetters {
+ public:
+  explicit WordByStrongLetters(const WordChunk& word) {
+    constexpr int kWeak = 300;
+    for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+      is_read_ &= letter->guesses != nullptr && letter->guesses->IsSingleChar();
+      if (!is_read_) return;
+      read_ += letter->guesses->text[0];
+      is_weak_.push_back(letter->guesses->confidence < kWeak);
+    }
+  }
+
+  // Empty when there is none, or more than one.
+  std::string Find(std::string_view alphabet) {
+    constexpr size_t kLettersForAChange = 5, kMostChanges = 2;
+    if (!is_read_) return "";
+    alphabet_ = alphabet;
+    const size_t most_changes = std::min(read_.size() / kLettersForAChange, kMostChanges);
+    const ZoneLexicons* zone = CurrentZoneLexicons();
+    for (size_t changes = 1; changes <= most_changes && zone != nullptr; ++changes) {
+      for (const Lexicon* lexicon : zone->lexicons) {
+        if (const auto start = LexiconCursorAtClass(*lexicon, 0)) Walk(*lexicon, *start, changes);
+      }
+      if (!found_.empty()) return is_one_ ? found_ : "";
+    }
+    return "";
+  }
+
+ private:
+  // Goes on behind the letters of text_.
+  void Walk(const Lexicon& lexicon, LexiconCursor cursor, size_t changes) {
+    const size_t place = text_.size();
+    if (place == read_.size()) {
+      if (changes == 0 && LexiconCursorAccept(lexicon, cursor) != 0) Add();
+      return;
+    }
+    const auto step = [&](char character, size_t changes_left) {
+      LexiconCursor next = cursor;
+      if (!LexiconCursorStep(lexicon, static_cast<uint8_t>(character), next)) return;
+      text_ += character;
+      Walk(lexicon, next, changes_left);
+      text_.pop_back();
+    };
+    step(read_[place], changes);
+    if (changes == 0 || !is_weak_[place]) return;
+    for (const char character : alphabet_) {
+      if (character != read_[place]) step(character, changes - 1);
+    }
+  }
+
+  void Add() {
+    is_one_ &= found_.empty() || found_ == text_;
+    found_ = text_;
+  }
+
+  std::string read_, text_, found_;
+  EngineVector<uint8_t> is_weak_;
+  std::string_view alphabet_;
+  bool is_read_ = true;  // each letter, as one character
+  bool is_one_ = true;
+};
+
+// Lexicons don't tell capitals from small letters. All but the first are as the others of the word,
+// and a small m or the like is only as high as the lowest of them.
+bool IsCapitalInWord(const WordChunk& word, const Letter& letter, int code) {
+  int lowest = letter.box.Height();
+  for (const Letter* other = word.letters->next; other != nullptr; other = other->next) {
+    if (other != &letter && FirstReadingIs(other, kCapital)) return true;
+    if (FirstReadingIs(other, kLetterOrDigit)) lowest = std::min(lowest, other->box.Height());
+  }
+  return &letter == word.letters && CharExtentTest(code, kTopAtXLine) &&
+         5 * letter.box.Height() > 6 * lowest;
+}
+
+// In print that has filled in a letter may look like any other. What it is shows where only one
+// makes a word.
+bool ReadWeakLettersByWord(WordChunk& word) {
+  const CharacterSet* set = CurrentCharacterSet();
+  if (set == nullptr || (word.flags & kMatchedLexicon) != 0) return false;
+  const std::string_view letters(set->letters_by_frequency, sizeof set->letters_by_frequency);
+  const std::string text = WordByStrongLetters(word).Find(letters.substr(0, letters.find(char{0})));
+  if (text.empty()) return false;
+  size_t place = 0;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const char character = text[place++];
+    if (letter->Text() == std::string_view(&character, 1)) continue;
+    const int code = static_cast<uint8_t>(character);
+    GuessInsertCode(*letter, IsCapitalInWord(word, *letter, code) ? CharAltCode(code) : code,
+                    letter->guesses->confidence, kFromConfusables);
+  }
   return StoreIfKnown(word);
 }
 
@@ -487,7 +590,8 @@ void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
   if (LexiconsLoaded() && LexiconsKnowLanguage() &&
       (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
-       ReplaceScriptLetters(word) || MissingLetterFill(word) || MendMisreading(word))) {
+       ReplaceScriptLetters(word) || MissingLetterFill(word) || MendMisreading(word) ||
+       ReadWeakLettersByWord(word))) {
     return;
   }
   TellZerosByWidth(word);

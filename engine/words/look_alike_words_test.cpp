@@ -136,6 +136,26 @@ TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
   EXPECT_EQ(DrawnLine::TextOf(word), "kitchen");
 }
 
+TEST_F(LookAlikeWords, AWeakLetterIsReadWhereOnlyOneMakesAWord) {
+  const std::pair<Readings, const char*> kCases[] = {
+      {{"e 650", "x 600", "c 500", "q 200", "p 760", "t 600"}, "except"},
+      {{"E 650", "X 600", "C 500", "Q 200", "P 760", "T 600"}, "EXCEPT"},
+      {{"e 650", "x 600", "c 500", "q 500", "p 760", "t 600"}, "excqpt"},  // it's fairly clear
+      {{"q 200", "i 600", "g 600", "h 600", "t 600"}, "qight"},            // light, might, night
+      {{"s 600", "q 200", "y 600"}, "sqy"},
+      {{"T 600", "e 600", "n 600", "n 600", "e 600", "o 170", "s 270", "e 600", "e 600"},
+       "Tennessee"},
+      {{"c 200", "o 700", "n 700", "s 330", "u 790", "n 250", "p 570", "t 650", "i 670", "o 580",
+        "u 200"},
+       "consumption"},
+  };
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    VyConfusionPass(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 // The second letter is as high as an x, the stem as a capital.
 TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
   const struct {

@@ -161,8 +161,11 @@ class Measure {
     return value_ == &PageMark::depth || !IsDouble(mark.reading);
   }
 
+  double VarianceOfFullStops(std::span<const PageMark> marks) const;
+
   double PageMark::*value_;
   double plain_ = 0;  // without a tail
+  double plain_variance_ = kVarianceOfEdges;
   Sample tailed_;
 };
 
@@ -178,6 +181,20 @@ Measure::Measure(std::span<const PageMark> marks, double PageMark::*value) : val
   const auto low = values.begin() + static_cast<ptrdiff_t>(values.size() / 4);
   std::nth_element(values.begin(), low, values.end());
   plain_ = *low;
+  plain_variance_ = VarianceOfFullStops(marks);
+}
+
+// A typewriter sets each a little higher or lower, and inks it more or less. Those that their words
+// prove tell how much.
+double Measure::VarianceOfFullStops(std::span<const PageMark> marks) const {
+  constexpr double kProven = -2, kEnough = 4;
+  Sample proven;
+  for (const PageMark& mark : marks) {
+    if (IsMeasured(mark) && !HasTail(mark.reading) && mark.words_odds <= kProven) {
+      proven.Add(mark.*value_, 1);
+    }
+  }
+  return proven.count < kEnough ? kVarianceOfEdges : proven.Variance();
 }
 
 void Measure::Learn(std::span<const PageMark> marks) {
@@ -201,7 +218,7 @@ double Measure::Odds(const PageMark& mark) const {
   if (!IsMeasured(mark)) return 0;
   const double value = std::max(mark.*value_, plain_);
   return std::clamp(LogDensity(value, tailed_.Mean(), tailed_.Variance()) -
-                        LogDensity(value, plain_, kVarianceOfEdges),
+                        LogDensity(value, plain_, plain_variance_),
                     -kMost, kMost);
 }
 

@@ -25,8 +25,8 @@ class PageMarks : public testing::Test {
   void TearDown() override { PageMarksReset(); }
 
   // Reads a line in which each mark behind a ~ has lost its tail, but for `rest` rows, and returns
-  // it as it comes out.
-  static std::string Read(std::string text, int rest) {
+  // it as it comes out. Every other full stop lies so many rows lower than it should.
+  static std::string Read(std::string text, int rest, int stray = 0) {
     std::vector<size_t> worn;  // characters but for blanks
     size_t count = 0;
     for (size_t i = 0; i < text.size(); ++i) {
@@ -39,10 +39,11 @@ class PageMarks : public testing::Test {
     TextLineRec& record = line.record();
     record.references.x_height = 20;
     record.estimate = EstimateCreate();
-    size_t place = 0;
+    size_t place = 0, full_stops = 0;
     for (WordChunk* word = record.first_word; word != nullptr; word = word->next) {
       for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
         EstimateAddLetter(*word, *letter, *record.estimate);
+        if (letter->Text() == "." && ++full_stops % 2 == 0) letter->box.bottom += stray;
         if (std::ranges::find(worn, place++) == worn.end()) continue;
         letter->box.bottom = record.references.baseline + rest;
         letter->guesses->text[0] = letter->Text() == ";" ? ':' : '.';
@@ -77,6 +78,12 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
                 {"\"Then~,\" said she", "\"Then,\" said she", 2},
                 {"by hand, e.g. when cold", "by hand, e.g. when cold", 0}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
+}
+
+TEST_F(PageMarks, TypedFullStopsStray) {
+  const std::string text =
+      "A. Lee, B. Fox, C. Dee, D. May and E. Roe saw Leeds. York was far. So. It";
+  EXPECT_EQ(Read(text, 0, 2), text);
 }
 
 }  // namespace

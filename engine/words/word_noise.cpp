@@ -12,7 +12,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/lines/recognition_resolution.h"
-#include "engine/lines/stem_dot.h"
+#include "engine/lines/worn_dot.h"
 #include "engine/runtime/median.h"
 #include "engine/words/estimate.h"
 #include "engine/words/filler_runs.h"
@@ -113,9 +113,28 @@ bool IsDotInWord(const WordChunk& word, const Blob& blob) {
   return other != nullptr;
 }
 
+// The point of a question or an exclamation mark, which ends as high above the baseline as no
+// letter does.
+bool IsPointOfMark(const WordChunk& word, const Blob& blob) {
+  const LineReferences& line = word.line->references;
+  const Rect& point = blob.box;
+  if (!line.is_known || 6 * std::abs(line.baseline - point.bottom) > line.x_height) return false;
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    const Rect& mark = other->box;
+    const int gap = point.top - mark.bottom;
+    if (mark.left <= point.left && point.right <= mark.right && 0 < gap &&
+        2 * gap < line.x_height && mark.top < line.baseline - line.x_height &&
+        2 * mark.Height() > line.x_height) {
+      return true;
+    }
+  }
+  return false;
+}
+
 // Whether the ink is too small for any mark in print of such strokes.
 bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   constexpr int kThinnestStroke = 5;  // thinner print falls into pieces as small as specks
+  if (IsPointOfMark(word, blob)) return false;
   const int64_t square = stroke * stroke, ink = blob.pixel_count;
   if (StandsApart(word, blob, static_cast<int>(stroke))) {
     // Even the smallest full stop fills three tenths of a square of the stroke's width, and a

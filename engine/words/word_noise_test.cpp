@@ -171,6 +171,18 @@ TEST(WordNoise, AWornDotStaysWithItsTypedLetter) {
   EXPECT_EQ(WordBlobCount(*line.word(0)), 4);
 }
 
+TEST(WordNoise, AWornPointStaysWithItsQuestionMark) {
+  SetRecognitionResolution(300, 300);
+  testkit::TextPage page = testkit::DrawText("why?", {.points = 12});
+  const Rect& mark = page.chars[3].box;
+  page.image.Fill({mark.left, mark.bottom - 6, mark.right, mark.bottom}, false);
+  page.image.Fill({mark.MiddleX() - 1, mark.bottom - 1, mark.MiddleX(), mark.bottom});
+  testkit::DrawnLine line(page);
+  line.record().references.x_height = page.chars[0].box.Height();
+  DropSpecks(*line.word(0));
+  EXPECT_EQ(WordBlobCount(*line.word(0)), 5);
+}
+
 // The runs of an 8 without openings are no strokes.
 TEST(WordNoise, AFilledInFigureKeepsItsFullStop) {
   SetRecognitionResolution(300, 300);

@@ -25,6 +25,7 @@
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
+#include "engine/words/page_decimals.h"
 #include "engine/words/page_marks.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/settled_readings.h"
@@ -285,6 +286,7 @@ void LineWordsFinish(WordChunk& word) {
   SettleReadings(word);
   SettleBaseline(word);
   const bool is_rejected = WordGuessPrune(word);
+  NotePageDecimals(word);
   NotePageDigits(word);
   NotePageStrokes(word);
   ReportPass(word, "end", kFinalRun);
@@ -541,6 +543,7 @@ void WordStagesReset() {
   BarHeightsReset();
   LetterContextReset();
   LookAlikeWordsReset();
+  PageDecimalsReset();
   PageDigitsReset();
   PageStrokesReset();
   PageMarksReset();

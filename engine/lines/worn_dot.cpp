@@ -1,4 +1,4 @@
-#include "engine/lines/stem_dot.h"
+#include "engine/lines/worn_dot.h"
 
 #include <cstdlib>
 

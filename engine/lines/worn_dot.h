@@ -1,6 +1,6 @@
 // Worn print leaves little of the dot of an i, but noise seldom falls right above a stem.
-#ifndef DORVANE_ENGINE_LINES_STEM_DOT_H_
-#define DORVANE_ENGINE_LINES_STEM_DOT_H_
+#ifndef DORVANE_ENGINE_LINES_WORN_DOT_H_
+#define DORVANE_ENGINE_LINES_WORN_DOT_H_
 
 #include <cstdint>
 
@@ -20,4 +20,4 @@ bool IsDotOfStem(const Rect& speck, const LetterInk& letter, int32_t x_height);
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_LINES_STEM_DOT_H_
+#endif  // DORVANE_ENGINE_LINES_WORN_DOT_H_
