@@ -6,8 +6,6 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/page_digits.h"
-#include "engine/classify/page_strokes.h"
 #include "engine/classify/word.h"
 #include "engine/document/line_baseline.h"
 #include "engine/document/page_document.h"
@@ -15,8 +13,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
-#include "engine/words/page_decimals.h"
-#include "engine/words/page_marks.h"
+#include "engine/words/page_comparisons.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stream.h"
 #include "engine/zones/page_record.h"
@@ -424,7 +421,8 @@ void EmitWords() {
 }
 
 // Characters that turned out to be others when the whole page was known.
-void CorrectCharacters(const EngineVector<SettledCharacter>& settled) {
+void CorrectCharacters() {
+  const EngineVector<SettledCharacter> settled = ComparePageCharacters();
   if (settled.empty()) return;
   for (DocZone& zone : CurrentDocument().page.zones) {
     for (DocChar& character : zone.characters) {
@@ -458,10 +456,7 @@ void EmitPageText() {
   EmitWords();
   if (StateHasAny(EngineState::kCancelRequested)) return;
   assert(IsAllTextThere());
-  CorrectCharacters(SettlePageDecimals());
-  CorrectCharacters(SettlePageDigits());
-  CorrectCharacters(SettlePageStrokes());
-  CorrectCharacters(SettlePageMarks());
+  CorrectCharacters();
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();
 }
