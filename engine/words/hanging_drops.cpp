@@ -1,6 +1,7 @@
 #include "engine/words/hanging_drops.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "engine/classify/letter.h"
@@ -58,15 +59,6 @@ Letter* LetterWithout(const Letter& letter, const Blob* drop) {
   return rest;
 }
 
-// The blobs of a letter follow each other in the word's chain.
-void MoveBehind(WordChunk& word, Blob* blob, Blob* place) {
-  if (place->next == blob) return;
-  Blob** link = &word.blobs;
-  while (*link != blob) link = &(*link)->next;
-  *link = blob->next;
-  blob->next = std::exchange(place->next, blob);
-}
-
 void Replace(Letter*& place, Letter* letter) {
   letter->next = std::exchange(place->next, nullptr);
   LetterFree(std::exchange(place, letter));
@@ -88,7 +80,7 @@ void ReturnHangingDrops(WordChunk& word, const LetterLimits& limits) {
     // The dot of an i leaves a stem.
     if (f->Text().ends_with('f') && LetterTopConfidence(f) >= kReadable &&
         !ReadsSingleStroke(rest)) {
-      MoveBehind(word, drop, LetterLastBlob(**link));
+      BlobMoveBehind(word.blobs, *drop, *LetterLastBlob(**link));  // as those of any letter
       Replace((*link)->next, rest);
       Replace(*link, f);
     } else {
