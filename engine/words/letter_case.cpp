@@ -138,8 +138,7 @@ void SettleDutchCapitals(WordChunk& word) {
       second->piece_count != 1) {
     return;
   }
-  const int confidence = std::min(second->guesses->confidence + 1, kFullConfidence);
-  GuessInsert(*second, "J", nullptr, confidence, kFromVerification);
+  LetterReadAs(*second, "J", kFromVerification);
 }
 
 // A Greek κ looks like its capital, but is as low as the letters beside it.
@@ -203,10 +202,7 @@ void SettleSmallCapitals(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!StandsLike(*letter, *capital)) continue;
     if (HasOpenCase(letter) && Reads(letter, kSmallLetter)) PreferOtherCase(*letter);
-    if (MayBeCapitalI(*letter)) {
-      const int confidence = std::min(letter->guesses->confidence + 1, kFullConfidence);
-      GuessInsert(*letter, "I", nullptr, confidence, kFromVerification);
-    }
+    if (MayBeCapitalI(*letter)) LetterReadAs(*letter, "I", kFromVerification);
   }
 }
 

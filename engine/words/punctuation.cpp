@@ -465,10 +465,7 @@ class WordReading {
   void PutBack(WordChunk& word) const {
     Letter* letter = word.letters;
     for (const std::string& text : texts_) {
-      if (letter->guesses == nullptr || letter->guesses->Text() != text) {
-        const int confidence = letter->guesses != nullptr ? letter->guesses->confidence : 0;
-        GuessInsert(*letter, text, nullptr, confidence + 1, kFromVerification);
-      }
+      if (letter->Text() != text) LetterReadAs(*letter, text, kFromVerification);
       letter = letter->next;
     }
   }

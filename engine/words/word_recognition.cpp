@@ -319,10 +319,7 @@ bool FillsPlaces(const WordChunk& word) {
 bool AsksForItsLettersAgain(const WordChunk& word) {
   if ((word.flags & kKeepLetters) != 0) return true;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->HasFlags(kMinorityKind | kMergeRequested) ||
-        (letter->combs == nullptr && letter->glyph.IsEmpty())) {
-      return true;
-    }
+    if (letter->HasFlags(kMinorityKind | kMergeRequested) || !letter->HasInk()) return true;
   }
   return false;
 }
@@ -439,9 +436,7 @@ void RerecognizeWord(WordChunk& word, int mode) {
     if (has_thin_strokes && letter->guesses != nullptr && !letter->HasFlags(kMergeRequested)) {
       letter = LetterMergeMarks(word, letter, limits);
     }
-    if (!letter->HasFlags(kAsksForIt) || (letter->combs == nullptr && letter->glyph.IsEmpty())) {
-      continue;
-    }
+    if (!letter->HasFlags(kAsksForIt) || !letter->HasInk()) continue;
     const Letter* before = letter;
     if (letter->HasFlags(kMergeRequested)) letter = LetterMergeRetry(word, letter, limits);
     if (letter == before) RecognizeBuiltLetter(word, *letter, limits);
