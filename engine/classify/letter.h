@@ -8,6 +8,7 @@
 #define DORVANE_ENGINE_CLASSIFY_LETTER_H_
 
 #include <cstdint>
+#include <memory>
 #include <string_view>
 
 #include "engine/bitmap/byte_map.h"
@@ -147,6 +148,12 @@ Letter* LetterAlloc();
 void LetterFree(Letter* letter);  // with all it holds
 void LetterFreeChain(Letter* letter);
 void LetterRelease(Letter* letter);  // its contents went to another letter
+
+// Owns a letter until it is a word's. Reading it may fail for want of memory.
+struct LetterDeleter {
+  void operator()(Letter* letter) const { LetterFree(letter); }
+};
+using LetterPointer = std::unique_ptr<Letter, LetterDeleter>;
 
 // Frees what a letter holds: for letters that stand in local storage.
 void LetterFreeContents(Letter& letter);

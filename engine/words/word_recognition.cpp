@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
@@ -91,19 +92,18 @@ bool StartsWithBar(const Letter& letter) {
 Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Letter**& end) {
   constexpr int kMostBlobs = 5;
   const bool is_final = limits.mode == kFinalRun;
-  Letter* best = nullptr;
+  LetterPointer best;
   int best_confidence = 0;
   for (int most = kMostBlobs; most > 0;) {
-    Letter* letter = LetterFromBlobs(word, start, most, 0, limits);
+    LetterPointer letter = LetterFromBlobs(word, start, most, 0, limits);
     BoxUnion(word.box, letter->box);
     const int confidence = RecognizeBuiltLetter(word, *letter, limits);
     if (letter->HasFlags(kJoinsNext | kJoinsPrevious)) {
-      if (best != nullptr) LetterFree(best);
-      *end = letter;
-      best = LetterMergeRetry(word, letter, limits);
+      *end = letter.release();
+      const Letter* merged = LetterMergeRetry(word, *end, limits);
       // The letter before may be part of it now.
       for (end = &word.letters; *end != nullptr;) end = &(*end)->next;
-      return LetterLastBlob(*best);
+      return LetterLastBlob(*merged);
     }
 
     const bool starts_with_other =
@@ -113,16 +113,14 @@ Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Le
         confidence >= sure && letter->guesses != nullptr && !ReadsSeveralFromPieces(*letter);
     most = is_sure ? 0 : NextTry(*letter, is_final);
     if (best == nullptr || is_sure || (is_final && confidence > best_confidence)) {
-      if (best != nullptr) LetterFree(best);
-      best = letter;
+      best = std::move(letter);
       best_confidence = confidence;
-    } else {
-      LetterFree(letter);
     }
   }
-  *end = best;
-  end = &best->next;
-  return LetterLastBlob(*best);
+  *end = best.release();
+  Blob* last = LetterLastBlob(**end);
+  end = &(*end)->next;
+  return last;
 }
 
 void MarkStackedPieces(Letter& letter) {
