@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
@@ -152,9 +151,7 @@ bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob,
 // The strokes of a quotation mark: both as high, and raised beside a letter.
 bool AreQuoteStrokes(const Blob& left, const Blob& right, const Rect& letter) {
   const Rect &a = left.box, &b = right.box;
-  const int tolerance = a.Height() / 4;
-  return std::abs(a.top - b.top) <= tolerance && std::abs(a.bottom - b.bottom) <= tolerance &&
-         a.Height() > a.Width() && b.Height() > b.Width() &&
+  return StandAlike(a, b, a.Height() / 4) && a.Height() > a.Width() && b.Height() > b.Width() &&
          b.left - a.right <= std::min(a.Height(), b.Height()) &&
          2 * a.bottom <= letter.top + letter.bottom && 2 * (a.bottom - letter.top) > a.Height();
 }

@@ -188,19 +188,13 @@ const Letter* InnerCapital(const WordChunk& word) {
   return capital;
 }
 
-bool StandsLike(const Letter& letter, const Letter& capital) {
-  const int32_t tolerance = capital.box.Height() / 12 + 1;
-  return std::abs(letter.box.top - capital.box.top) <= tolerance &&
-         std::abs(letter.box.bottom - capital.box.bottom) <= tolerance;
-}
-
 }  // namespace
 
 void SettleSmallCapitals(WordChunk& word) {
   const Letter* capital = InnerCapital(word);
   if (capital == nullptr) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!StandsLike(*letter, *capital)) continue;
+    if (!StandAlike(letter->box, capital->box, capital->box.Height() / 12 + 1)) continue;
     if (HasOpenCase(letter) && Reads(letter, kSmallLetter)) PreferOtherCase(*letter);
     if (MayBeCapitalI(*letter)) LetterReadAs(*letter, "I", kFromVerification);
   }

@@ -240,10 +240,8 @@ char FigureOf(const Letter& letter) {
 // none of these stands like the figure beside it.
 void MakeRaisedFigures(WordChunk& word) {
   const auto is_figure_beside = [](const Letter* figure, const Letter& letter) {
-    const int tolerance = letter.box.Height() / 8 + 1;
     return figure != nullptr && (FirstReadingIs(figure, kDigit) || IsRaisedZero(*figure)) &&
-           std::abs(figure->box.top - letter.box.top) <= tolerance &&
-           std::abs(figure->box.bottom - letter.box.bottom) <= tolerance;
+           StandAlike(figure->box, letter.box, letter.box.Height() / 8 + 1);
   };
   const Letter* previous = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
