@@ -116,8 +116,8 @@ TEST(Sheet, IsNoBoxWithTextAroundIt) {
 // A strip of a few pixels has no rim to look at.
 TEST(Sheet, IsNotLookedForInAStrip) {
   for (const auto& [width, height] : {std::pair(500, 1), std::pair(1, 500), std::pair(4, 4)}) {
-    const PixPointer strip(pixCreate(width, height, 8));
-    EXPECT_FALSE(FindSheet(strip.get())) << width << " x " << height;
+    EXPECT_FALSE(MakePageScan(Checked(pixCreate(width, height, 8))).place)
+        << width << " x " << height;
   }
 }
 
