@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <memory>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -401,10 +402,11 @@ void EmitWords() {
     const WordResult result = NextRecognizedWord(word, zone);
     if (result != WordResult::kWord && StateHasAny(EngineState::kCancelRequested)) return;
     switch (result) {
-      case WordResult::kWord:
+      case WordResult::kWord: {
+        const std::unique_ptr<WordChunk, decltype(&WordFree)> owner(word, WordFree);
         EmitWord(*word);
-        WordFree(word);
         break;
+      }
       case WordResult::kLineEnd:
         EndLine();
         break;
