@@ -35,7 +35,7 @@ PixPointer DottedCells(Pix* ink) {
   pixRasterop(changes.get(), 1, 0, pixGetWidth(ink), pixGetHeight(ink), PIX_SRC ^ PIX_DST, ink, 0,
               0);
   // All blocks of 4 x 4 pixels in a cell have a change.
-  PixPointer cells = Checked(pixReduceRankBinaryCascade(changes.get(), 1, 1, 4, 4));
+  PixPointer cells = SolidCells(InkedCells(changes.get()).get());
   cells = Checked(pixOpenBrick(nullptr, cells.get(), kLeast, kLeast));
   return Checked(pixCloseSafeBrick(nullptr, cells.get(), kLetter, kLetter));
 }
@@ -86,6 +86,7 @@ bool TurnLightPrintOnDots(const PixPart& area, Pix* grey) {
 }
 
 void JoinDotsAroundLightPrint(Pix* ink) {
+  if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kCell) return;
   const PixPointer cells = DottedCells(ink);
   for (const PixPart& shape : ConnectedShapes(cells.get(), 8)) {
     const PixPart area = Grown({Checked(pixExpandReplicate(shape.mask.get(), kCell)),

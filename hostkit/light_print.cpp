@@ -19,7 +19,7 @@ PixPointer SolidAreas(Pix* ink) {
   constexpr l_int32 kCell = 4;             // pixels to each side
   constexpr l_int32 kEdge = 8;             // cells; the bars of letters are shorter
   constexpr l_int32 kThickerThanRule = 4;  // pixels
-  PixPointer edges = Checked(pixReduceRankBinaryCascade(ink, 4, 4, 0, 0));
+  PixPointer edges = SolidCells(ink);
   edges = Checked(pixOpenBrick(nullptr, edges.get(), kEdge, 1));
   l_int32 is_empty = 0;
   pixZero(edges.get(), &is_empty);

@@ -10,6 +10,7 @@
 
 #include "ipcore/ip_components.h"
 #include "ipcore/ip_memory.h"
+#include "ipcore/ip_reduce.h"
 
 namespace dorvane {
 namespace {
@@ -20,6 +21,20 @@ struct BoxaDeleter {
 struct PixaDeleter {
   void operator()(Pixa* shapes) const { pixaDestroy(&shapes); }
 };
+
+// In blocks of 2 x 2 that many pixels must be black, and then as many of these blocks.
+PixPointer Cells(Pix* ink, int threshold) {
+  const auto stride_of = [](Pix* pix) { return static_cast<uint32_t>(4 * pixGetWpl(pix)); };
+  const l_int32 width = pixGetWidth(ink) / 4, height = pixGetHeight(ink) / 4;
+  PixPointer cells = Checked(pixCreate(width, height, 1));
+  IpContext context;
+  IpContextInit(&context, {});
+  const IpStatus status =
+      IpScaleXY(&context, {pixGetData(cells.get()), stride_of(cells.get())}, width, height,
+                {pixGetData(ink), stride_of(ink)}, pixGetWidth(ink), threshold, threshold);
+  if (status != kIpOk) throw std::bad_alloc();
+  return cells;
+}
 
 }  // namespace
 
@@ -67,6 +82,14 @@ PixPointer HalfAsLarge(Pix* grey) {
     if (whole < words) row[whole] = means(above[2 * whole], below[2 * whole]) << 16;
   }
   return half;
+}
+
+PixPointer SolidCells(Pix* ink) {
+  return Cells(ink, 4);
+}
+
+PixPointer InkedCells(Pix* ink) {
+  return Cells(ink, 1);
 }
 
 PixPointer PlainGrey(Pix* grey) {

@@ -37,6 +37,10 @@ PixPointer Grey(PixPointer picture);
 // Half as wide and high, each pixel the mean of four.
 PixPointer HalfAsLarge(Pix* grey);
 
+// Each pixel stands for 4 x 4, and is black where all of them are, or any of them is.
+PixPointer SolidCells(Pix* ink);
+PixPointer InkedCells(Pix* ink);
+
 // A grey image whose pixels lie in memory from left to right, which Leptonica's don't: many of them
 // can be worked on at once.
 PixPointer PlainGrey(Pix* grey);
