@@ -1,7 +1,5 @@
 #include "hostkit/print_size.h"
 
-#include <leptonica/allheaders.h>
-
 #include <algorithm>
 #include <array>
 #include <cstddef>
@@ -11,6 +9,7 @@
 
 #include "hostkit/page_resolution.h"
 #include "hostkit/pix_parts.h"
+#include "ipcore/ip_row_scan.h"
 
 namespace dorvane {
 namespace {
@@ -26,8 +25,8 @@ bool IsSolid(const ShapeBox& shape, Pix* ink) {
   const auto& [left, top, width, height] = shape;
   int32_t pixels = 0;
   for (int32_t y = top; y < top + height; ++y) {
-    const l_uint32* row = PixRow(ink, y);
-    for (int32_t x = left; x < left + width; ++x) pixels += GET_DATA_BIT(row, x) != 0;
+    IpVisitRuns(PixRow(ink, y), {left, left + width - 1}, true,
+                [&pixels](IpRun run) { pixels += run.Length(); });
   }
   return 3 * pixels >= 2 * width * height;
 }

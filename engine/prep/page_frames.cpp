@@ -152,6 +152,17 @@ void EraseFromPage(const RunShape& ink) {
   }
 }
 
+// Boxes that are joined by lines.
+bool IsFlowChart(const RunShape& shape, const Bitmap& page, int32_t x_inch, int32_t y_inch) {
+  Bitmap drawing = BitmapForBox(shape.box), labels = BitmapForBox(shape.box);
+  RunShapeDraw(shape, drawing, {.x0 = shape.box.left, .y0 = shape.box.top});
+  BitmapCopyRect(page, shape.box.left, shape.box.top, labels.width(), labels.height(), labels, 0,
+                 0);
+  MaskRemove(labels, drawing);
+  return IsMadeOfShortRules(drawing, x_inch, y_inch) &&
+         HasLabelledBox(drawing, labels, x_inch, y_inch);
+}
+
 }  // namespace
 
 PageFrames FindPageFrames() {
@@ -165,19 +176,32 @@ PageFrames FindPageFrames() {
     return width >= x_inch / 2 && height >= y_inch / 6 &&
            (2 * width >= 3 * height || height >= y_inch);
   };
-  const auto may_be_frame = [&](const IpFoundComponent& found) {
-    const bool is_hollow = 2 * int64_t{found.pixel_count} < int64_t{found.width} * found.height;
-    return is_hollow &&
-           (may_be_tick_box(found.width, found.height) || may_be_box(found.width, found.height));
+  const auto may_be_frame = [&](int32_t width, int32_t height, int64_t pixels) {
+    return 2 * pixels < int64_t{width} * height &&
+           (may_be_tick_box(width, height) || may_be_box(width, height));
+  };
+  const auto may_be_chart = [=](int32_t width, int32_t height, int64_t pixels) {
+    return width >= x_inch && height >= y_inch / 2 && 10 * pixels < int64_t{width} * height;
+  };
+  const auto may_be_either = [&](const IpFoundComponent& found) {
+    return may_be_frame(found.width, found.height, found.pixel_count) ||
+           may_be_chart(found.width, found.height, found.pixel_count);
   };
   constexpr int32_t kSmallest = 12;  // pixels
   PageFrames frames;
   for (const CcrObject& object :
-       CcrExtract(page, {.least_width = kSmallest, .least_height = kSmallest}, may_be_frame)) {
-    const bool is_small = may_be_tick_box(object.box.Width(), object.box.Height());
+       CcrExtract(page, {.least_width = kSmallest, .least_height = kSmallest}, may_be_either)) {
+    const int32_t width = object.box.Width(), height = object.box.Height();
+    const bool is_small = may_be_tick_box(width, height);
     if (is_small && !HasStrokeAtEachSide(page, object.box)) continue;  // as most letters
     RunShape shape = ShapeOf(object, page);
     if (shape.IsEmpty()) continue;  // it has too many runs
+    if (may_be_chart(width, height, object.pixel_count) && !IsInPicture(shape.box) &&
+        IsFlowChart(shape, page, x_inch, y_inch)) {
+      EraseFromPage(shape);
+      continue;
+    }
+    if (!may_be_frame(width, height, object.pixel_count)) continue;
     Bitmap ink = BitmapForBox(shape.box);
     RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
     if (is_small) {
@@ -203,28 +227,6 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
 void ErasePageFrames(const PageFrames& frames) {
   for (const auto& [ink, uprights] : frames) {
     if (!IsInPicture(ink.box)) EraseFromPage(ink);
-  }
-}
-
-void EraseFlowCharts() {
-  const Bitmap page = PageView(CurrentPage());
-  const int32_t x_inch = CurrentPage().x_resolution, y_inch = CurrentPage().y_resolution;
-  const auto is_sparse = [](const IpFoundComponent& found) {
-    return 10 * int64_t{found.pixel_count} < int64_t{found.width} * found.height;
-  };
-  for (const CcrObject& object :
-       CcrExtract(page, {.least_width = x_inch, .least_height = y_inch / 2}, is_sparse)) {
-    const RunShape shape = ShapeOf(object, page);
-    if (shape.IsEmpty() || IsInPicture(shape.box)) continue;
-    Bitmap drawing = BitmapForBox(shape.box), labels = BitmapForBox(shape.box);
-    RunShapeDraw(shape, drawing, {.x0 = shape.box.left, .y0 = shape.box.top});
-    BitmapCopyRect(page, shape.box.left, shape.box.top, labels.width(), labels.height(), labels, 0,
-                   0);
-    MaskRemove(labels, drawing);
-    if (IsMadeOfShortRules(drawing, x_inch, y_inch) &&
-        HasLabelledBox(drawing, labels, x_inch, y_inch)) {
-      EraseFromPage(shape);
-    }
   }
 }
 
