@@ -20,10 +20,7 @@ PixPointer Smoothed(Pix* grey, int32_t reach) {
 // The grey of the dots from afar. White letters would be hard to read on a paler one.
 constexpr l_int32 kPalestGround = 212;
 l_int32 GroundOf(Pix* smooth, const PixPart& area) {
-  constexpr float kHalf = 0.5f;
-  l_float32 ground = 0;
-  pixGetRankValueMasked(smooth, area.mask.get(), 0, 0, 1, kHalf, &ground, nullptr);
-  return static_cast<l_int32>(ground);
+  return GreyOfInk(smooth, area.mask.get(), 0.5f);
 }
 
 // Where ink and paper change so often that no print could stand there, with the letters among that.

@@ -142,9 +142,9 @@ void TurnBackBoxes(Pix* grey) {
   const l_int32 least_width = std::max(pixGetWidth(grey) / 8, kLeast);
   const l_int32 least_height = std::max(pixGetHeight(grey) / 8, kLeast);
   const PixPointer dark = Checked(pixThresholdToBinary(grey, kDark));
-  for (const auto& [shape, left, top] : ConnectedShapes(dark.get(), 4)) {
+  for (const auto& [shape, left, top] : ConnectedShapes(dark.get(), 4, least_width, least_height)) {
     const l_int32 width = pixGetWidth(shape.get()), height = pixGetHeight(shape.get());
-    if (width < least_width || height < least_height || !IsBox(shape.get())) continue;
+    if (!IsBox(shape.get())) continue;
     const PixPointer box = Clipped(grey, left, top, width, height);
     pixInvert(box.get(), box.get());
     pixMultConstantGray(box.get(), GreyAround(grey, {left, top, width, height}) / 255.0f);

@@ -59,8 +59,10 @@ struct PixPart {
 // With the pixels around it, so many to each side. The mask grows as well.
 PixPart Grown(const PixPart& part, int32_t by);
 
-// The shapes of an image of 1 bit a pixel, whose pixels touch at 4 or at all 8 sides and corners.
-std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity);
+// The shapes of an image of 1 bit a pixel, whose pixels touch at 4 or at all 8 sides and corners,
+// from the top down. Smaller ones are left out.
+std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity, int32_t least_width = 1,
+                                     int32_t least_height = 1);
 
 // The rectangles around the shapes whose pixels touch at sides or corners, from the top down.
 struct ShapeBox {
@@ -69,6 +71,10 @@ struct ShapeBox {
 std::vector<ShapeBox> ShapeBoxes(Pix* ink);
 
 int64_t CountPixels(Pix* ink);  // the black ones
+
+// That grey which this share of the pixels under a mask falls short of. The mask lies at this place
+// of the picture.
+float GreyUnder(Pix* grey, Pix* mask, int32_t left, int32_t top, float share);
 
 // How dark a grey image is where the ink is: this share of its pixels is darker.
 int32_t GreyOfInk(Pix* grey, Pix* ink, float share);
