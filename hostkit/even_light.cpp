@@ -116,8 +116,9 @@ PixPointer PaperMap(Pix* grey) {
     for (int32_t tile_x = 0; tile_x < across; ++tile_x) {
       std::array<uint8_t, 256> counts = {};
       for (int32_t y = tile_y * kTileHeight; y < (tile_y + 1) * kTileHeight; y += kStep) {
-        for (int32_t x = tile_x * kTileWidth; x < (tile_x + 1) * kTileWidth; ++x) {
-          ++counts[GET_DATA_BYTE(rows[y], x)];
+        const uint32_t* const row = rows[y];
+        for (int32_t x = 0; x < kTileWidth; ++x) {
+          ++counts[GET_DATA_BYTE(row, tile_x * kTileWidth + x)];
         }
       }
       const int32_t pixels = std::accumulate(counts.begin() + kInkBelow, counts.end(), 0);

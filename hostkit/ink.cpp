@@ -138,6 +138,7 @@ class InkThresholds {
 // The first pixel is the highest of 16 bits.
 inline uint32_t Darker(const uint8_t* row, int32_t pixels, uint8_t threshold) {
   std::array<uint8_t, 16> is_dark = {};
+#pragma GCC unroll 1  // unrolled, they would no longer be compared in one go
   for (int32_t x = 0; x < pixels; ++x) is_dark[static_cast<size_t>(x)] = row[x] < threshold;
   // The product's highest byte has a bit of each.
   const auto gather = [&is_dark](size_t first) {

@@ -63,7 +63,7 @@ class PixelLine {
 // How much darker a pixel may be than its ground. Print exceeds what is pale.
 constexpr int32_t kPale = 90, kDark = 255;
 
-bool StandsOut(const PixelLine& line, int32_t at, int32_t most) {
+inline bool StandsOut(const PixelLine& line, int32_t at, int32_t most) {
   constexpr int32_t kLeast = 12, kWhite = 255;
   const int32_t grey = line.Grey(at);
   if (grey > kWhite - kLeast) return false;  // as most are

@@ -47,6 +47,14 @@ PixPart PartOf(const IpFoundComponent& found) {
   return part;
 }
 
+// Leptonica does the same, but not many words at once.
+void TurnWords(Pix* from, Pix* to) {
+  const uint32_t* const words = pixGetData(from);
+  uint32_t* const turned = pixGetData(to);
+  const auto count = static_cast<size_t>(pixGetWpl(from)) * static_cast<size_t>(pixGetHeight(from));
+  for (size_t i = 0; i < count; ++i) turned[i] = __builtin_bswap32(words[i]);
+}
+
 // In blocks of 2 x 2 that many pixels must be black, and then as many of these blocks.
 PixPointer Cells(Pix* ink, int threshold) {
   const auto stride_of = [](Pix* pix) { return static_cast<uint32_t>(4 * pixGetWpl(pix)); };
@@ -118,7 +126,9 @@ PixPointer InkedCells(Pix* ink) {
 }
 
 PixPointer PlainGrey(Pix* grey) {
-  return Checked(pixEndianByteSwapNew(grey));
+  PixPointer plain = Checked(pixCreateTemplateNoInit(grey));
+  TurnWords(grey, plain.get());
+  return plain;
 }
 
 uint8_t* PlainRow(Pix* plain, int32_t y) {
@@ -133,7 +143,7 @@ PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t h
 }
 
 void TurnFromPlain(Pix* plain) {
-  pixEndianByteSwap(plain);
+  TurnWords(plain, plain);
   pixSetPadBits(plain, 0);
 }
 
