@@ -9,7 +9,6 @@
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/morphology.h"
-#include "engine/bitmap/run_filter.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"
@@ -28,6 +27,15 @@ void ClearCorners(Bitmap& ink) {
   }
 }
 
+// The straight lines of a drawing.
+struct StraightLines {
+  StraightLines(const Bitmap& drawing, int32_t x_inch, int32_t y_inch)
+      : across(MaskAfter(MorphOpenLine, drawing, x_inch / 8)),
+        down(MaskAfter(MorphOpenVLine, drawing, y_inch / 8)) {}
+
+  Bitmap across, down;
+};
+
 // Whether long rules run along all four sides. They may be a little askew.
 bool HasFourSides(const Bitmap& across, const Bitmap& down, int32_t x_inch, int32_t y_inch) {
   const int32_t width = across.width(), height = across.height();
@@ -41,10 +49,9 @@ bool HasFourSides(const Bitmap& across, const Bitmap& down, int32_t x_inch, int3
 
 // The vertical rules of a frame or a grid. None when it isn't one: a frame is made of thin rules,
 // and of hardly anything else.
-RunShape UprightsOf(Bitmap ink, int32_t x_inch, int32_t y_inch) {
+RunShape UprightsOf(Bitmap ink, const StraightLines& lines, int32_t x_inch, int32_t y_inch) {
   const int64_t all = BitmapCountPixels(ink);
-  const Bitmap across = MaskAfter(MorphOpenLine, ink, x_inch / 8);
-  const Bitmap down = MaskAfter(MorphOpenVLine, ink, y_inch / 8);
+  const auto& [across, down] = lines;
   if (!HasFourSides(across, down, x_inch, y_inch)) return {};
   if (!BitmapIsEmpty(MaskAfter(MorphOpenVLine, across, y_inch / 20))) return {};
   MaskRemove(ink, across);
@@ -108,16 +115,16 @@ RunShape ShapeOf(const CcrObject& object, const Bitmap& page) {
 size_t CountThroughRules(const Bitmap& drawing, int32_t thickness) {
   Bitmap across = MaskAfter(MorphDilate, drawing, StrelVLine(thickness));
   Bitmap down = MaskAfter(MorphDilate, drawing, StrelHLine(thickness));
-  BitmapRunFilterH(across, drawing.width() * 3 / 4, across);
-  BitmapRunFilterV(down, drawing.height() * 3 / 4, down);
+  MorphOpenLine(across, across, drawing.width() * 3 / 4 + 1);
+  MorphOpenVLine(down, down, drawing.height() * 3 / 4 + 1);
   return CcrExtract(across).size() + CcrExtract(down).size();
 }
 
 // Straight lines make most of it, but unlike those of frames and tables, hardly any of them runs
 // through.
-bool IsMadeOfShortRules(const Bitmap& drawing, int32_t x_inch, int32_t y_inch) {
-  Bitmap rules = MaskAfter(MorphOpenLine, drawing, x_inch / 8);
-  MaskAdd(rules, MaskAfter(MorphOpenVLine, drawing, y_inch / 8));
+bool IsMadeOfShortRules(const Bitmap& drawing, const StraightLines& lines, int32_t y_inch) {
+  Bitmap rules = BitmapClone(lines.across);
+  MaskAdd(rules, lines.down);
   return 5 * BitmapCountPixels(rules) >= 3 * BitmapCountPixels(drawing) &&
          CountThroughRules(drawing, y_inch / 50) <= 2;
 }
@@ -152,15 +159,14 @@ void EraseFromPage(const RunShape& ink) {
   }
 }
 
-// Boxes that are joined by lines.
-bool IsFlowChart(const RunShape& shape, const Bitmap& page, int32_t x_inch, int32_t y_inch) {
-  Bitmap drawing = BitmapForBox(shape.box), labels = BitmapForBox(shape.box);
-  RunShapeDraw(shape, drawing, {.x0 = shape.box.left, .y0 = shape.box.top});
-  BitmapCopyRect(page, shape.box.left, shape.box.top, labels.width(), labels.height(), labels, 0,
-                 0);
+// Boxes that are joined by lines. The drawing is what fills `box` of the page.
+bool IsFlowChart(const Bitmap& drawing, const StraightLines& lines, const Rect& box,
+                 const Bitmap& page, int32_t x_inch, int32_t y_inch) {
+  if (!IsMadeOfShortRules(drawing, lines, y_inch)) return false;
+  Bitmap labels = BitmapForBox(box);
+  BitmapCopyRect(page, box.left, box.top, labels.width(), labels.height(), labels, 0, 0);
   MaskRemove(labels, drawing);
-  return IsMadeOfShortRules(drawing, x_inch, y_inch) &&
-         HasLabelledBox(drawing, labels, x_inch, y_inch);
+  return HasLabelledBox(drawing, labels, x_inch, y_inch);
 }
 
 }  // namespace
@@ -196,19 +202,20 @@ PageFrames FindPageFrames() {
     if (is_small && !HasStrokeAtEachSide(page, object.box)) continue;  // as most letters
     RunShape shape = ShapeOf(object, page);
     if (shape.IsEmpty()) continue;  // it has too many runs
-    if (may_be_chart(width, height, object.pixel_count) && !IsInPicture(shape.box) &&
-        IsFlowChart(shape, page, x_inch, y_inch)) {
-      EraseFromPage(shape);
-      continue;
-    }
-    if (!may_be_frame(width, height, object.pixel_count)) continue;
     Bitmap ink = BitmapForBox(shape.box);
     RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
     if (is_small) {
       if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}});
       continue;
     }
-    RunShape uprights = UprightsOf(std::move(ink), x_inch, y_inch);
+    const StraightLines lines(ink, x_inch, y_inch);
+    if (may_be_chart(width, height, object.pixel_count) && !IsInPicture(shape.box) &&
+        IsFlowChart(ink, lines, shape.box, page, x_inch, y_inch)) {
+      EraseFromPage(shape);
+      continue;
+    }
+    if (!may_be_frame(width, height, object.pixel_count)) continue;
+    RunShape uprights = UprightsOf(std::move(ink), lines, x_inch, y_inch);
     if (uprights.IsEmpty()) continue;
     RunShapeExpandX(uprights, 0, shape.box.left, shape.box.top);
     frames.push_back({std::move(shape), std::move(uprights)});
