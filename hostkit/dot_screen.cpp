@@ -31,14 +31,6 @@ std::span<const uint8_t> CellRow(const PixRows& grey, int32_t cells_across, int3
   return {grey.Plain(y), static_cast<size_t>(cells_across * kCell)};
 }
 
-// The black pixels of a shape that are black in the cells, too.
-PixPointer Within(const PixPart& shape, Pix* cells) {
-  PixPointer common = Checked(pixCopy(nullptr, shape.mask.get()));
-  pixRasterop(common.get(), 0, 0, pixGetWidth(common.get()), pixGetHeight(common.get()),
-              PIX_SRC & PIX_DST, cells, shape.left, shape.top);
-  return common;
-}
-
 // One pixel stands for a cell.
 struct DottedGround {
   PixPointer cells;  // all of the ground, with what is printed on it

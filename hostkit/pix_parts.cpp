@@ -153,6 +153,13 @@ PixPart Grown(const PixPart& part, int32_t by) {
           part.top - by};
 }
 
+PixPointer Within(const PixPart& part, Pix* ink) {
+  PixPointer common = Checked(pixCopy(nullptr, part.mask.get()));
+  pixRasterop(common.get(), 0, 0, pixGetWidth(common.get()), pixGetHeight(common.get()),
+              PIX_SRC & PIX_DST, ink, part.left, part.top);
+  return common;
+}
+
 std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity, int32_t least_width,
                                      int32_t least_height) {
   struct Shape {

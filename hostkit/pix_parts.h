@@ -59,6 +59,9 @@ struct PixPart {
 // With the pixels around it, so many to each side. The mask grows as well.
 PixPart Grown(const PixPart& part, int32_t by);
 
+// Those of its pixels that are black in the ink, too.
+PixPointer Within(const PixPart& part, Pix* ink);
+
 // The shapes of an image of 1 bit a pixel, whose pixels touch at 4 or at all 8 sides and corners,
 // from the top down. Smaller ones are left out.
 std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity, int32_t least_width = 1,

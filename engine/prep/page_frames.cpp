@@ -18,6 +18,26 @@
 namespace dorvane {
 namespace {
 
+// What a component may be, by its size and how much of that is ink.
+struct Sizes {
+  bool MayBeTickBox(const Rect& box) const {
+    return 5 * std::abs(box.Width() - box.Height()) <= box.Height() && box.Height() <= y_inch / 4;
+  }
+  // A letter is never so much wider than high, nor so high.
+  bool MayBeBox(const Rect& box) const {
+    return box.Width() >= x_inch / 2 && box.Height() >= y_inch / 6 &&
+           (2 * box.Width() >= 3 * box.Height() || box.Height() >= y_inch);
+  }
+  bool MayBeFrame(const Rect& box, int64_t ink) const {
+    return 2 * ink < RectArea(box) && (MayBeTickBox(box) || MayBeBox(box));
+  }
+  bool MayBeChart(const Rect& box, int64_t ink) const {
+    return 10 * ink < RectArea(box) && box.Width() >= x_inch && box.Height() >= y_inch / 2;
+  }
+
+  int32_t x_inch, y_inch;
+};
+
 // Corners may be round.
 void ClearCorners(Bitmap& ink) {
   const int32_t side = std::min(ink.width(), ink.height()) / 3;
@@ -174,31 +194,16 @@ bool IsFlowChart(const Bitmap& drawing, const StraightLines& lines, const Rect& 
 PageFrames FindPageFrames() {
   const Bitmap page = PageView(CurrentPage());
   const int32_t x_inch = CurrentPage().x_resolution, y_inch = CurrentPage().y_resolution;
-  const auto may_be_tick_box = [y_inch](int32_t width, int32_t height) {
-    return 5 * std::abs(width - height) <= height && height <= y_inch / 4;
-  };
-  // A letter is never so much wider than high, nor so high.
-  const auto may_be_box = [=](int32_t width, int32_t height) {
-    return width >= x_inch / 2 && height >= y_inch / 6 &&
-           (2 * width >= 3 * height || height >= y_inch);
-  };
-  const auto may_be_frame = [&](int32_t width, int32_t height, int64_t pixels) {
-    return 2 * pixels < int64_t{width} * height &&
-           (may_be_tick_box(width, height) || may_be_box(width, height));
-  };
-  const auto may_be_chart = [=](int32_t width, int32_t height, int64_t pixels) {
-    return width >= x_inch && height >= y_inch / 2 && 10 * pixels < int64_t{width} * height;
-  };
-  const auto may_be_either = [&](const IpFoundComponent& found) {
-    return may_be_frame(found.width, found.height, found.pixel_count) ||
-           may_be_chart(found.width, found.height, found.pixel_count);
-  };
+  const Sizes sizes{x_inch, y_inch};
   constexpr int32_t kSmallest = 12;  // pixels
   PageFrames frames;
   for (const CcrObject& object :
-       CcrExtract(page, {.least_width = kSmallest, .least_height = kSmallest}, may_be_either)) {
-    const int32_t width = object.box.Width(), height = object.box.Height();
-    const bool is_small = may_be_tick_box(width, height);
+       CcrExtract(page, {.least_width = kSmallest, .least_height = kSmallest},
+                  [&](const IpFoundComponent& found) {
+                    return sizes.MayBeFrame(BoxOf(found), found.pixel_count) ||
+                           sizes.MayBeChart(BoxOf(found), found.pixel_count);
+                  })) {
+    const bool is_small = sizes.MayBeTickBox(object.box);
     if (is_small && !HasStrokeAtEachSide(page, object.box)) continue;  // as most letters
     RunShape shape = ShapeOf(object, page);
     if (shape.IsEmpty()) continue;  // it has too many runs
@@ -209,12 +214,12 @@ PageFrames FindPageFrames() {
       continue;
     }
     const StraightLines lines(ink, x_inch, y_inch);
-    if (may_be_chart(width, height, object.pixel_count) && !IsInPicture(shape.box) &&
+    if (sizes.MayBeChart(object.box, object.pixel_count) && !IsInPicture(shape.box) &&
         IsFlowChart(ink, lines, shape.box, page, x_inch, y_inch)) {
       EraseFromPage(shape);
       continue;
     }
-    if (!may_be_frame(width, height, object.pixel_count)) continue;
+    if (!sizes.MayBeFrame(object.box, object.pixel_count)) continue;
     RunShape uprights = UprightsOf(std::move(ink), lines, x_inch, y_inch);
     if (uprights.IsEmpty()) continue;
     RunShapeExpandX(uprights, 0, shape.box.left, shape.box.top);
