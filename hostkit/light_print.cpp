@@ -19,6 +19,7 @@ std::vector<PixPart> SolidAreas(Pix* ink) {
   constexpr l_int32 kCell = 4;             // pixels to each side
   constexpr l_int32 kEdge = 8;             // cells; the bars of letters are shorter
   constexpr l_int32 kThickerThanRule = 4;  // pixels
+  if (pixGetWidth(ink) < kEdge * kCell || pixGetHeight(ink) < kCell) return {};
   PixPointer edges = SolidCells(ink);
   edges = Checked(pixOpenBrick(nullptr, edges.get(), kEdge, 1));
   l_int32 is_empty = 0;

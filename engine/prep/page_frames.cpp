@@ -9,6 +9,7 @@
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/morphology.h"
+#include "engine/bitmap/run_filter.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"
@@ -135,8 +136,8 @@ RunShape ShapeOf(const CcrObject& object, const Bitmap& page) {
 size_t CountThroughRules(const Bitmap& drawing, int32_t thickness) {
   Bitmap across = MaskAfter(MorphDilate, drawing, StrelVLine(thickness));
   Bitmap down = MaskAfter(MorphDilate, drawing, StrelHLine(thickness));
-  MorphOpenLine(across, across, drawing.width() * 3 / 4 + 1);
-  MorphOpenVLine(down, down, drawing.height() * 3 / 4 + 1);
+  BitmapRunFilterH(across, drawing.width() * 3 / 4, across);
+  BitmapRunFilterV(down, drawing.height() * 3 / 4, down);
   return CcrExtract(across).size() + CcrExtract(down).size();
 }
 
