@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
 #include <vector>
 
 #include "hostkit/even_light.h"
@@ -135,10 +136,17 @@ class InkThresholds {
 };
 
 // The first pixel is the highest of 16 bits.
-inline uint32_t Darker(const uint8_t* row, int32_t pixels, int32_t threshold) {
-  uint32_t dark = 0;
-  for (int32_t x = 0; x < pixels; ++x) dark |= row[x] < threshold ? 0x8000u >> x : 0;
-  return dark;
+inline uint32_t Darker(const uint8_t* row, int32_t pixels, uint8_t threshold) {
+  std::array<uint8_t, 16> is_dark = {};
+#pragma GCC unroll 1  // unrolled, they would no longer be compared in one go
+  for (int32_t x = 0; x < pixels; ++x) is_dark[static_cast<size_t>(x)] = row[x] < threshold;
+  // The product's highest byte has a bit of each.
+  const auto gather = [&is_dark](size_t first) {
+    uint64_t bytes;
+    std::memcpy(&bytes, &is_dark[first], sizeof(bytes));
+    return static_cast<uint32_t>(bytes * 0x8040201008040201 >> 56);
+  };
+  return gather(0) << 8 | gather(8);
 }
 
 }  // namespace
@@ -152,7 +160,7 @@ PixPointer Ink(Pix* even, int palest) {
   constexpr int32_t kTile = InkThresholds::kTile;
   for (int32_t top = 0; top < height; top += kTile) {
     for (int32_t left = 0; left < width; left += kTile) {
-      const int32_t threshold = thresholds.Of(left / kTile, top / kTile);
+      const auto threshold = static_cast<uint8_t>(thresholds.Of(left / kTile, top / kTile));
       const int32_t pixels = std::min(kTile, width - left);
       const int shift = left % 32 == 0 ? 16 : 0;  // half a word is a tile's
       for (int32_t y = top; y < std::min(top + kTile, height); ++y) {
