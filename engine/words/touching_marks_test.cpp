@@ -28,7 +28,8 @@ TEST(TouchingMarks, StandBehindHeavyItalics) {
     std::string text;
   } kCases[] = {{"Caladea", "Italic", 8, 0.15, "six days, then move.\n"},
                 {"Caladea", "Italic", 8, 0.15, "an inch. The line.\n"},
-                {"Liberation Serif", "Bold Italic", 9, 0, "if this is right, it is his.\n"}};
+                {"Liberation Serif", "Bold Italic", 9, 0, "if this is right, it is his.\n"},
+                {"Charis SIL", "Italic", 8, 0, "six mills, pl. and al. alike.\n"}};
   for (const auto& [font, style, points, weight, text] : kCases) {
     testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
     const testkit::TextStyle heavy = {.font = testkit::InstalledFont(font, style),
