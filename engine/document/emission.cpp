@@ -16,6 +16,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
 #include "engine/words/page_decimals.h"
+#include "engine/words/page_letters.h"
 #include "engine/words/page_marks.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stream.h"
@@ -461,6 +462,7 @@ void EmitPageText() {
   CorrectCharacters(SettlePageDecimals());
   CorrectCharacters(SettlePageDigits());
   CorrectCharacters(SettlePageStrokes());
+  CorrectCharacters(SettlePageLetters());
   CorrectCharacters(SettlePageMarks());
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();

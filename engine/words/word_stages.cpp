@@ -26,6 +26,7 @@
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/page_decimals.h"
+#include "engine/words/page_letters.h"
 #include "engine/words/page_marks.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/settled_readings.h"
@@ -288,6 +289,7 @@ void LineWordsFinish(WordChunk& word) {
   const bool is_rejected = WordGuessPrune(word);
   NotePageDecimals(word);
   NotePageDigits(word);
+  NotePageLetters(word);
   NotePageStrokes(word);
   ReportPass(word, "end", kFinalRun);
   WordQueueUnlink(word);
@@ -545,6 +547,7 @@ void WordStagesReset() {
   LookAlikeWordsReset();
   PageDecimalsReset();
   PageDigitsReset();
+  PageLettersReset();
   PageStrokesReset();
   PageMarksReset();
   TextLanguageReset();
