@@ -144,12 +144,27 @@ Letter* PartMark(const WordChunk& word, const Letter& whole, int confidence, int
   return nullptr;
 }
 
+// No small letter has a piece of its own at the foot, but the arm of an f may hang over a full
+// stop.
+bool HasPieceAtFoot(const WordChunk& word, const Letter& letter) {
+  const LineReferences& line = word.line->references;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    const Rect& box = blob->box;
+    if (box.left > letter.box.MiddleX() && box.right <= letter.box.right &&
+        box.top > line.baseline - line.x_height / 2 && box.bottom <= letter.box.bottom) {
+      return true;
+    }
+  }
+  return false;
+}
+
 // What the letter's reading is worth. A capital behind a small letter is none: "pL" is "pl."
-int WorthOf(const Letter& letter, const Letter* before) {
+int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before) {
   constexpr int kStrange = 300;
   const int confidence = letter.guesses != nullptr ? letter.guesses->confidence : 0;
-  const bool is_strange = FirstReadingIs(&letter, kCapital) && before != nullptr &&
-                          FirstReadingIs(before, kSmallLetter);
+  const bool is_strange = (FirstReadingIs(&letter, kCapital) && before != nullptr &&
+                           FirstReadingIs(before, kSmallLetter)) ||
+                          (FirstReadingIs(&letter, kSmallLetter) && HasPieceAtFoot(word, letter));
   return is_strange ? std::min(confidence, kStrange) : confidence;
 }
 
@@ -206,8 +221,9 @@ void PartTouchingMarks(WordChunk& word, int mode) {
   for (Letter** link = &word.letters; *link != nullptr; before = *link, link = &(*link)->next) {
     Letter* whole = *link;
     const Letter* next = whole->next;
-    const bool is_last = next == nullptr || next->box.bottom < line.baseline - line.x_height / 2;
-    const int confidence = WorthOf(*whole, before);
+    const bool is_last = next == nullptr || CharIsBracket(next->FirstCode()) ||
+                         next->box.bottom < line.baseline - line.x_height / 2;
+    const int confidence = WorthOf(word, *whole, before);
     if (!is_last || confidence >= kSure) continue;
     Letter* parted = PartMark(word, *whole, confidence, mode);
     if (parted == nullptr) continue;
