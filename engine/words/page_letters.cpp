@@ -101,7 +101,7 @@ struct PageLetters {
 
   EngineVector<PageLetter> proven;  // by the words that they stand in
   std::array<std::array<size_t, kLetters>, 2> counts{};
-  EngineVector<PageWord> unknown;
+  EngineVector<PageWord> open;
 };
 PageLetters g_letters;
 
@@ -156,8 +156,9 @@ bool MakeWord(const PageWord& word, std::span<const Change> changes) {
   return LexiconsAcceptString(text);
 }
 
-// Those that make it a word. Names are in no lexicon: there only what looks like no other of its
-// kind is another letter, and nothing speaks for one that stands alone, as in "12(b)".
+// Those that make it a word, or another word. Names are in no lexicon: there only what looks like
+// no other of its kind is another letter, and nothing speaks for one that stands alone, as in
+// "12(b)".
 EngineVector<Change> ChangesIn(const PageWord& word) {
   constexpr float kLikely = 6, kSure = 10;
   constexpr size_t kFewProven = 3;
@@ -172,9 +173,9 @@ EngineVector<Change> ChangesIn(const PageWord& word) {
     changes.resize(count);
     return changes;
   }
-  const bool is_alone = word.letters.size() == 1;
-  std::erase_if(changes, [is_alone](const Change& change) {
-    return is_alone || change.odds < kSure ||
+  if (word.letters.size() == 1 || LexiconsAcceptString(word.text)) return {};
+  std::erase_if(changes, [](const Change& change) {
+    return change.odds < kSure ||
            g_letters.CountOf(change.letter->reading, change.letter->is_italic) < kFewProven;
   });
   return changes;
@@ -193,7 +194,7 @@ bool IsPlainLetter(const Letter& letter) {
 }  // namespace
 
 void NotePageLetters(const WordChunk& word) {
-  constexpr int kFewLetters = 3;        // of which many are some word
+  constexpr int kFewLetters = 3;        // many words of fewer are other words, too
   constexpr size_t kEnoughProven = 40;  // of a letter, to show how it's printed
   if (word.line == nullptr || !word.line->references.is_known) return;
   PageWord noted;
@@ -202,27 +203,26 @@ void NotePageLetters(const WordChunk& word) {
     if (!IsRejected(letter)) noted.text += letter->Text();
     letters += FirstReadingIs(letter, kLetterClass);
   }
-  const bool is_known = LexiconsAcceptString(noted.text);
-  if (is_known && letters < kFewLetters) return;
+  const bool is_proven = letters >= kFewLetters && LexiconsAcceptString(noted.text);
   const bool is_italic = WordIsItalic(word);
-  EngineVector<PageLetter>& noted_letters = is_known ? g_letters.proven : noted.letters;
+  EngineVector<PageLetter>& noted_letters = is_proven ? g_letters.proven : noted.letters;
   size_t place = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (IsRejected(letter)) continue;
     const size_t at = std::exchange(place, place + letter->Text().size());
     if (!IsPlainLetter(*letter)) continue;
     const char reading = letter->Text()[0];
-    if (is_known && ++g_letters.CountOf(reading, is_italic) > kEnoughProven) continue;
+    if (is_proven && ++g_letters.CountOf(reading, is_italic) > kEnoughProven) continue;
     ByteMap scratch;
     noted_letters.push_back({BoxOnPage(word, letter->box), reading, is_italic, at,
                              Shade(LetterGlyph(*letter, scratch), word.line->references.x_height)});
   }
-  if (!noted.letters.empty()) g_letters.unknown.push_back(std::move(noted));
+  if (!noted.letters.empty()) g_letters.open.push_back(std::move(noted));
 }
 
 EngineVector<SettledCharacter> SettlePageLetters() {
   EngineVector<SettledCharacter> settled;
-  for (const PageWord& word : g_letters.unknown) {
+  for (const PageWord& word : g_letters.open) {
     for (const Change& change : ChangesIn(word)) {
       settled.push_back({change.letter->box, change.letter->reading, change.meant});
     }

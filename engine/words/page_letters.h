@@ -13,7 +13,7 @@ namespace dorvane {
 
 void NotePageLetters(const WordChunk& word);  // a finished one
 
-// Those in unknown words that look like others than they were read as.
+// Those in unknown and short words that look like others than they were read as.
 EngineVector<SettledCharacter> SettlePageLetters();
 
 void PageLettersReset();  // before and after each run

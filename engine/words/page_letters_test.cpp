@@ -53,8 +53,9 @@ TEST_F(PageLettersOf, UnknownWordsLookLikeThoseOfKnownOnes) {
   }
   Read("nature", "noture");
   Read("Tarsus", "Torsus");
+  Read("an", "on");
   Read("zeta", "zeta");
-  EXPECT_EQ(Settled(), "o is a\no is a\n");
+  EXPECT_EQ(Settled(), "o is a\no is a\no is a\n");
 }
 
 }  // namespace
