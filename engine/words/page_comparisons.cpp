@@ -3,6 +3,7 @@
 #include "engine/classify/page_digits.h"
 #include "engine/classify/page_strokes.h"
 #include "engine/words/page_decimals.h"
+#include "engine/words/page_letters.h"
 #include "engine/words/page_marks.h"
 
 namespace dorvane {
@@ -10,6 +11,7 @@ namespace dorvane {
 void NoteForComparisons(const WordChunk& word) {
   NotePageDecimals(word);
   NotePageDigits(word);
+  NotePageLetters(word);
   NotePageStrokes(word);
 }
 
@@ -19,8 +21,8 @@ void NoteForComparisons(const TextLineRec& line) {
 
 EngineVector<SettledCharacter> ComparePageCharacters() {
   EngineVector<SettledCharacter> all;
-  for (const auto settle :
-       {SettlePageDecimals, SettlePageDigits, SettlePageStrokes, SettlePageMarks}) {
+  for (const auto settle : {SettlePageDecimals, SettlePageDigits, SettlePageStrokes,
+                            SettlePageLetters, SettlePageMarks}) {
     const EngineVector<SettledCharacter> settled = settle();
     all.insert(all.end(), settled.begin(), settled.end());
   }
@@ -30,6 +32,7 @@ EngineVector<SettledCharacter> ComparePageCharacters() {
 void PageComparisonsReset() {
   PageDecimalsReset();
   PageDigitsReset();
+  PageLettersReset();
   PageStrokesReset();
   PageMarksReset();
 }

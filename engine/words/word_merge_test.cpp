@@ -70,6 +70,20 @@ TEST(WordMerge, NumbersEndAtSpaces) {
   }
 }
 
+// "(pl. )": hardly nearer to its word than to the next.
+TEST(WordMerge, ABracketBelongsToTheWordWithTheOneThatItCloses) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  for (const char* before : {"(pl.", "pl."}) {
+    testkit::MadeWord word = testkit::MadeWord::Of(before), bracket = testkit::MadeWord::Of(")"),
+                      next = testkit::MadeWord::Of("cat");
+    PutBehind(word, bracket, 8);
+    PutBehind(word, next, 10);
+    EXPECT_EQ(GapLimitsOf(*bracket).attaches_left, before[0] == '(');
+  }
+}
+
 TEST(WordMerge, SlashesStandInWideGaps) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   SetRecognitionResolution(300, 300);
