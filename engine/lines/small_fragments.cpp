@@ -266,8 +266,7 @@ void ClearStraySpecks(LineRecord& line) {
     const auto next = std::next(place);
     const bool is_apart = box.left - right >= kLeastGap &&
                           (next == line.main.end() || (*next)->box.left - box.right >= kLeastGap);
-    const bool is_flat = box.Width() > 2 * box.Height();  // a thin hyphen
-    if (is_apart && !is_flat && IsLessThanADot((*place)->pixel_count, line.references)) {
+    if (is_apart && IsLessThanADot(box, (*place)->pixel_count, line.references)) {
       specks.push_back(place);
     }
     right = std::max(right, box.right);

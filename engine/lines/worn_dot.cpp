@@ -47,8 +47,8 @@ int32_t LeastInkOfDots(const ZoneLineList& lines) {
   return *least;
 }
 
-bool IsLessThanADot(int64_t ink, const LineReferences& line) {
-  return 4 * ink <= 3 * int64_t{line.dot_ink};
+bool IsLessThanADot(const Rect& box, int64_t pixels, const LineReferences& line) {
+  return 4 * pixels <= 3 * int64_t{line.dot_ink} && box.Width() <= 2 * box.Height();
 }
 
 }  // namespace dorvane

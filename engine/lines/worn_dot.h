@@ -23,8 +23,8 @@ bool IsDotOfStem(const Rect& speck, const LetterInk& letter, int32_t x_height);
 // they have few.
 int32_t LeastInkOfDots(const ZoneLineList& lines);
 
-// Whether the ink is too little for a full stop of the line, or for any larger mark.
-bool IsLessThanADot(int64_t ink, const LineReferences& line);
+// Whether ink is too little for a full stop of the line, or for any other mark but a thin hyphen.
+bool IsLessThanADot(const Rect& box, int64_t pixels, const LineReferences& line);
 
 }  // namespace dorvane
 

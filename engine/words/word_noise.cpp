@@ -16,6 +16,7 @@
 #include "engine/runtime/median.h"
 #include "engine/words/estimate.h"
 #include "engine/words/filler_runs.h"
+#include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/zones/page_record.h"
@@ -143,6 +144,19 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   }
   return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob) &&
          !IsDotInWord(word, blob);
+}
+
+bool ReadsAsSmallMark(const Letter& letter) {
+  constexpr std::string_view kMarks = ".,'-\xB7";
+  return letter.Text().size() == 1 && kMarks.find(letter.Text()) != kMarks.npos;
+}
+
+int64_t InkOf(const Letter& letter) {
+  int64_t pixels = 0;
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    pixels += comb->blob->pixel_count;
+  }
+  return pixels;
 }
 
 // The word is one speck. Its own ink says nothing of the strokes around it, and those of the line
@@ -622,6 +636,16 @@ void DropMarkBeforeWord(WordChunk& word) {
   if (text.size() < kFewestLetters || !LexiconsAcceptString(text)) return;
   word.letters = std::exchange(mark->next, nullptr);
   LetterFree(mark);
+}
+
+void DropSpecksAmongLetters(WordChunk& word) {
+  if (word.letters == nullptr || word.letters->next == nullptr) return;
+  for (Letter* letter = word.letters; letter != nullptr;) {
+    Letter* const mark = std::exchange(letter, letter->next);
+    if (ReadsAsSmallMark(*mark) && IsLessThanADot(mark->box, InkOf(*mark), word.line->references)) {
+      WordRemoveLetter(word, mark);
+    }
+  }
 }
 
 void RejectNoise(WordChunk& word) {
