@@ -55,6 +55,31 @@ TEST(LetterCase, TheLineTellsHowHighEachCaseIs) {
   }
 }
 
+// It's a letter's own height that counts, and the tail of a y.
+TEST(LetterCase, TypedLettersStandHigherOrLower) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    const char* text;
+    int place;
+    int top, bottom;  // above the other letters', and below
+    const char* expected;
+  } kCases[] = {{"sOon", 1, 6, -6, "soon"}, {"sOon", 1, 9, 0, "sOon"}, {"Crow", 0, 6, -6, "crow"},
+                {"crow", 0, 6, -6, "crow"}, {"maYs", 2, 0, 9, "mays"}, {"maYs", 2, 9, 0, "maYs"}};
+  for (const auto& [text, place, top, bottom, expected] : kCases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(text), beside = testkit::MadeWord::Of("near");
+    beside->flags |= kMatchedLexicon;
+    beside.line().references.places = {.pitch = 25, .start = 0};
+    word.letter(place).box.top -= top;
+    word.letter(place).box.bottom += bottom;
+    word->line = &beside.line();
+    SettleCaseByLine(*word);
+    SettleInnerCapitals(*word);
+    word->line = &word.line();
+    EXPECT_EQ(word.Text(), expected) << top;
+  }
+}
+
 TEST(LetterCase, SmallCapitalsStandLikeTheirNeighbours) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();

@@ -151,6 +151,7 @@ bool ReadsAsSmallMark(const Letter& letter) {
   return letter.Text().size() == 1 && kMarks.find(letter.Text()) != kMarks.npos;
 }
 
+// 0 where it's unknown, as its blobs were given back.
 int64_t InkOf(const Letter& letter) {
   int64_t pixels = 0;
   for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
@@ -642,7 +643,8 @@ void DropSpecksAmongLetters(WordChunk& word) {
   if (word.letters == nullptr || word.letters->next == nullptr) return;
   for (Letter* letter = word.letters; letter != nullptr;) {
     Letter* const mark = std::exchange(letter, letter->next);
-    if (ReadsAsSmallMark(*mark) && IsLessThanADot(mark->box, InkOf(*mark), word.line->references)) {
+    const int64_t ink = ReadsAsSmallMark(*mark) ? InkOf(*mark) : 0;
+    if (ink > 0 && IsLessThanADot(mark->box, ink, word.line->references)) {
       WordRemoveLetter(word, mark);
     }
   }
