@@ -12,17 +12,20 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/runtime/median.h"
 #include "engine/words/estimate.h"
 
 namespace dorvane {
 namespace {
 
+constexpr double kUnknown = -1;
+
 // Odds are logarithms, so that they add up. Above 0 a mark has a tail, as commas and semicolons do.
 struct PageMark {
   Rect box;
   char reading;
-  double depth;  // below the baseline
-  double height;
+  double depth;       // below the baseline
+  double height;      // of a colon or a semicolon, that of its lower half; or kUnknown
   double words_odds;  // by the words around it
   double odds = 0;    // by everything
 };
@@ -111,13 +114,38 @@ std::optional<double> BaselineAt(const TextLineRec& line, int32_t x) {
   return has_slope ? (sum_y * sum_xx - sum_x * sum_xy) / spread : sum_y / n;
 }
 
+// Of letters like x, which colons are as high as; 0 where there are few.
+int32_t HeightOfSmallLetters(const TextLineRec& line) {
+  constexpr size_t kFewestLetters = 4;
+  EngineVector<int32_t> heights;
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (FirstReadingIs(letter, kSmallLetter) &&
+          CharExtentGet(letter->FirstCode(), kTopMask | kBottomMask) ==
+              (kTopAtXLine | kBottomAtBaseline)) {
+        heights.push_back(letter->box.Height());
+      }
+    }
+  }
+  return heights.size() < kFewestLetters ? 0 : Median(heights);
+}
+
+// That of a colon or a semicolon is its height above a colon's, until the page's full stops are
+// known.
+double HeightOfMark(const TextLineRec& line, const Letter& letter) {
+  const int32_t height = letter.box.Height();
+  if (!IsDouble(letter.Text()[0])) return height;
+  const int32_t colon = HeightOfSmallLetters(line);
+  return colon > 0 ? std::max(height - colon, 0) : kUnknown;
+}
+
 void NoteMark(const TextLineRec& line, const Letter& letter, double words_odds) {
   const std::optional<double> baseline = BaselineAt(line, letter.box.MiddleX());
   if (!baseline) return;
   const double depth = letter.box.bottom - *baseline;
   if (8 * depth < -line.references.x_height) return;  // a raised dot, or dirt
   g_marks.push_back({line.references.level.OnPage(letter.box), letter.Text()[0], depth,
-                     static_cast<double>(letter.box.Height()), words_odds});
+                     HeightOfMark(line, letter), words_odds});
 }
 
 // --- How marks of both kinds look ---
@@ -156,7 +184,7 @@ class Measure {
   double WithoutTail() const { return plain_; }
 
  private:
-  // The height of a colon is that of two dots.
+  // Whether it shows what the others should be like.
   bool IsMeasured(const PageMark& mark) const {
     return value_ == &PageMark::depth || !IsDouble(mark.reading);
   }
@@ -215,7 +243,7 @@ void Measure::Learn(std::span<const PageMark> marks) {
 
 double Measure::Odds(const PageMark& mark) const {
   constexpr double kMost = 5;
-  if (!IsMeasured(mark)) return 0;
+  if (mark.*value_ == kUnknown && value_ == &PageMark::height) return 0;
   const double value = std::max(mark.*value_, plain_);
   return std::clamp(LogDensity(value, tailed_.Mean(), tailed_.Variance()) -
                         LogDensity(value, plain_, plain_variance_),
@@ -231,7 +259,7 @@ double OddsByReading(const PageMark& mark) {
 // A tail also makes the mark higher. Without one it's the baseline that runs too high here.
 void LimitDepth(PageMark& mark, const Measure& depths, const Measure& heights) {
   constexpr double kMostOfWornTail = 1.5;
-  if (IsDouble(mark.reading)) return;
+  if (mark.height == kUnknown) return;
   const double tail = std::max(mark.height - heights.WithoutTail(), 0.0);
   mark.depth = std::min(mark.depth, depths.WithoutTail() + tail + kMostOfWornTail);
 }
@@ -242,6 +270,7 @@ void FindTails(std::span<PageMark> marks) {
   constexpr double kAsRead = 10;
   Measure depths(marks, &PageMark::depth), heights(marks, &PageMark::height);
   for (PageMark& mark : marks) {
+    if (IsDouble(mark.reading) && mark.height != kUnknown) mark.height += heights.WithoutTail();
     LimitDepth(mark, depths, heights);
     mark.odds = HasTail(mark.reading) ? kAsRead : -kAsRead;
   }

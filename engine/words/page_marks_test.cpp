@@ -25,7 +25,8 @@ class PageMarks : public testing::Test {
   void TearDown() override { PageMarksReset(); }
 
   // Reads a line in which each mark behind a ~ has lost its tail, but for `rest` rows, and returns
-  // it as it comes out. Every other full stop lies so many rows lower than it should.
+  // it as it comes out. Every other full stop lies `stray` rows lower than it should, and colons
+  // twice as many.
   static std::string Read(std::string text, int rest, int stray = 0) {
     std::vector<size_t> worn;  // characters but for blanks
     size_t count = 0;
@@ -44,6 +45,10 @@ class PageMarks : public testing::Test {
       for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
         EstimateAddLetter(*word, *letter, *record.estimate);
         if (letter->Text() == "." && ++full_stops % 2 == 0) letter->box.bottom += stray;
+        if (letter->Text() == ":") {
+          letter->box.top += 2 * stray;
+          letter->box.bottom += 2 * stray;
+        }
         if (std::ranges::find(worn, place++) == worn.end()) continue;
         letter->box.bottom = record.references.baseline + rest;
         letter->guesses->text[0] = letter->Text() == ";" ? ':' : '.';
@@ -80,9 +85,9 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 
-TEST_F(PageMarks, TypedFullStopsStray) {
+TEST_F(PageMarks, TypedMarksStray) {
   const std::string text =
-      "A. Lee, B. Fox, C. Dee, D. May and E. Roe saw Leeds. York was far. So. It";
+      "A. Lee, B. Fox, C. Dee, D. May and E. Roe saw: tea. York was far. So. It";
   EXPECT_EQ(Read(text, 0, 2), text);
 }
 

@@ -135,8 +135,9 @@ bool IsPointOfMark(const WordChunk& word, const Blob& blob) {
 // Whether the ink is too small for any mark in print of such strokes.
 bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   constexpr int kThinnestStroke = 5;  // thinner print falls into pieces as small as specks
-  if (IsPointOfMark(word, blob)) return false;
   const int64_t square = stroke * stroke, ink = blob.pixel_count;
+  const int64_t dot = word.line->references.dot_ink;
+  if (IsPointOfMark(word, blob) || (dot > 0 && ink >= dot)) return false;
   if (StandsApart(word, blob, static_cast<int>(stroke))) {
     // Even the smallest full stop fills three tenths of a square of the stroke's width, and a
     // quote half of it.

@@ -196,6 +196,19 @@ TEST(WordNoise, AFilledInFigureKeepsItsFullStop) {
   EXPECT_EQ(WordBlobCount(*line.word(0)), 2);
 }
 
+// Heavily typed letters have no strokes, but the dots of their i tell how small a full stop may be.
+TEST(WordNoise, FilledLettersKeepTheirFullStop) {
+  SetRecognitionResolution(300, 300);
+  testkit::TextPage page = testkit::DrawText("sees. It", {.points = 12});
+  for (size_t i = 0; i < 4; ++i) page.image.Fill(page.chars[i].box);
+  for (const int32_t dot_ink : {0, 12}) {
+    testkit::DrawnLine line(page);
+    line.record().references.dot_ink = dot_ink;
+    DropSpecks(*line.word(0));
+    EXPECT_EQ(WordBlobCount(*line.word(0)), dot_ink == 0 ? 4 : 5);
+  }
+}
+
 // As large as the strokes, and so near to letters that it may be a mark of them, or join two words.
 TEST(WordNoise, WhatIsLessThanTheDotsOfTheTextIsNoMark) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
