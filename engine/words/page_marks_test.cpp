@@ -24,9 +24,9 @@ class PageMarks : public testing::Test {
   }
   void TearDown() override { PageMarksReset(); }
 
-  // Reads a line in which each mark behind a ~ has lost its tail, but for `rest` rows, and returns
-  // it as it comes out. Every other full stop lies `stray` rows lower than it should, and colons
-  // twice as many.
+  // Reads a line in which each mark behind a ~ has lost its tail, but for `rest` rows, or reads as
+  // if it had one. Returns it as it comes out. Every other full stop lies `stray` rows lower than
+  // it should, and colons twice as many.
   static std::string Read(std::string text, int rest, int stray = 0) {
     std::vector<size_t> worn;  // characters but for blanks
     size_t count = 0;
@@ -51,7 +51,8 @@ class PageMarks : public testing::Test {
         }
         if (std::ranges::find(worn, place++) == worn.end()) continue;
         letter->box.bottom = record.references.baseline + rest;
-        letter->guesses->text[0] = letter->Text() == ";" ? ':' : '.';
+        const char printed = letter->Text()[0];
+        letter->guesses->text[0] = printed == ';' ? ':' : printed == '.' ? ',' : '.';
       }
     }
     PageMarksReset();
@@ -81,6 +82,9 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
                 {"Leeds~, York. Mr. Lee saw hail~, snow~, etc. and rain. No wind~, no sun",
                  "Leeds. York. Mr. Lee saw hail, snow, etc. and rain. No wind, no sun", 0},
                 {"\"Then~,\" said she", "\"Then,\" said she", 2},
+                // Full stops read as commas, too, so the reading tells nothing.
+                {"wind~, rain~, snow~, hail~, frost~, fire~, and mist. No sun~. We left~. It fell",
+                 "wind, rain, snow, hail, frost, fire, and mist. No sun. We left. It fell", 0},
                 {"by hand, e.g. when cold", "by hand, e.g. when cold", 0}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
