@@ -166,12 +166,6 @@ void NoteMark(const TextLineRec& line, const Letter& letter, double words_odds) 
 
 constexpr double kVarianceOfEdges = 0.2;  // as they fall between rows
 
-double LowerQuartile(EngineVector<double>& values) {
-  const auto low = values.begin() + static_cast<ptrdiff_t>(values.size() / 4);
-  std::nth_element(values.begin(), low, values.end());
-  return *low;
-}
-
 double ShareWithTail(double odds) {
   return 1 / (1 + std::exp(-odds));
 }
@@ -230,18 +224,20 @@ Measure::Measure(std::span<const PageMark> marks, double PageMark::*value) : val
   }
   if (value == &PageMark::depth) values.insert(values.end(), kKnown, 0);
   if (values.empty()) return;
-  plain_ = LowerQuartile(values);
+  const auto low = values.begin() + static_cast<ptrdiff_t>(values.size() / 4);
+  std::nth_element(values.begin(), low, values.end());
+  plain_ = *low;
   plain_variance_ = VarianceOfFullStops(marks);
 }
 
 // A typewriter sets each a little higher or lower, and inks it more or less. Those that their words
 // prove tell how much.
 double Measure::VarianceOfFullStops(std::span<const PageMark> marks) const {
-  constexpr double kProven = -2, kEnough = 4;
+  constexpr double kLikely = -1.5, kSure = -3, kEnough = 4;
   Sample proven;
   for (const PageMark& mark : marks) {
-    if (IsMeasured(mark) && !HasTail(mark.reading) && mark.words_odds <= kProven) {
-      proven.Add(mark.*value_, 1);
+    if (IsMeasured(mark) && !HasTail(mark.reading) && mark.words_odds <= kLikely) {
+      proven.Add(mark.*value_, mark.words_odds / kSure);
     }
   }
   return proven.count < kEnough ? kVarianceOfEdges : proven.Variance();
@@ -314,12 +310,11 @@ void MeasureLowerHalves(std::span<PageMark> marks, double full_stop) {
   const auto is_known = [](const PageMark& mark) {
     return IsDouble(mark.reading) && mark.height != kUnknown;
   };
-  EngineVector<double> heights;
+  constexpr double kEdge = 1;  // as edges fall between rows
+  double colon = 0;
   for (const PageMark& mark : marks) {
-    if (is_known(mark)) heights.push_back(mark.height);
+    if (is_known(mark)) colon = std::min(colon, mark.height + kEdge);
   }
-  constexpr double kEdge = 1;
-  const double colon = heights.empty() ? 0 : std::min(LowerQuartile(heights) + kEdge, 0.0);
   for (PageMark& mark : marks) {
     if (is_known(mark)) mark.height += full_stop - colon;
   }
