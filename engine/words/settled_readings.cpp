@@ -48,6 +48,7 @@ constexpr Settling kSettlings[] = {
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
     // A letter, a digit or a mark?
+    {"bars around a word", SettleBarsAroundWord},              // "|this|"
     {"brackets", SettleBrackets, For::kUnknownWords},          // "[1J"
     {"ordinals", SettleOrdinals},                              // "2°" is "2º"
     {"euro signs", SettleEuroSigns},                           // "12,50 E"
