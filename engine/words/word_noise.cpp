@@ -47,17 +47,20 @@ Guess* FindSingle(const Letter& letter, uint32_t char_class) {
 // --- Specks ---
 
 // The usual length of a run of ink. Most runs cross a stem, but in a word of few letters they may
-// cross one that has filled in, or the foot of a 2. Then the line knows better.
+// cross one that has filled in, or the foot of a 2. Then the line knows better. And where a whole
+// line has filled in, strokes are at least no wider than those of fat types.
 int StrokeWidth(const WordChunk& word) {
-  constexpr int kFewBlobs = 3;
+  constexpr int kFewBlobs = 3, kFattestOfX = 3;
+  const LineReferences& line = word.line->references;
   EngineVector<int32_t> runs;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     for (const Span& span : blob->spans) runs.push_back(span.last - span.first + 1);
   }
   if (runs.empty()) return 0;
-  const int own = Median(runs), usual = word.line->references.median_stroke_width;
+  const int own = Median(runs), usual = line.median_stroke_width;
   const bool is_longer = WordBlobCount(word) <= kFewBlobs ? own > usual : 2 * own > 3 * usual;
-  return usual > 0 && is_longer ? usual : own;
+  const int stroke = usual > 0 && is_longer ? usual : own;
+  return line.x_height > 0 ? std::min(stroke, line.x_height / kFattestOfX) : stroke;
 }
 
 // What lies so near to other ink may have broken off it.

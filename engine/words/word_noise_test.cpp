@@ -196,16 +196,22 @@ TEST(WordNoise, AFilledInFigureKeepsItsFullStop) {
   EXPECT_EQ(WordBlobCount(*line.word(0)), 2);
 }
 
-// Heavily typed letters have no strokes, but the dots of their i tell how small a full stop may be.
+// Heavily typed letters have no strokes. How small their full stop may be is told by the dots of i,
+// or else by the height of the letters.
 TEST(WordNoise, FilledLettersKeepTheirFullStop) {
   SetRecognitionResolution(300, 300);
   testkit::TextPage page = testkit::DrawText("sees. It", {.points = 12});
   for (size_t i = 0; i < 4; ++i) page.image.Fill(page.chars[i].box);
-  for (const int32_t dot_ink : {0, 12}) {
+  const struct {
+    int32_t dot_ink, x_height;
+    int blobs;
+  } kCases[] = {{0, 0, 4}, {12, 0, 5}, {0, page.chars[0].box.Height(), 5}};
+  for (const auto& [dot_ink, x_height, blobs] : kCases) {
     testkit::DrawnLine line(page);
     line.record().references.dot_ink = dot_ink;
+    line.record().references.x_height = x_height;
     DropSpecks(*line.word(0));
-    EXPECT_EQ(WordBlobCount(*line.word(0)), dot_ink == 0 ? 4 : 5);
+    EXPECT_EQ(WordBlobCount(*line.word(0)), blobs) << dot_ink;
   }
 }
 
