@@ -150,11 +150,6 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
          !IsDotInWord(word, blob);
 }
 
-bool ReadsAsSmallMark(const Letter& letter) {
-  constexpr std::string_view kMarks = ".,'-\xB7";
-  return letter.Text().size() == 1 && kMarks.find(letter.Text()) != kMarks.npos;
-}
-
 // 0 where it's unknown, as its blobs were given back.
 int64_t InkOf(const Letter& letter) {
   int64_t pixels = 0;
@@ -162,6 +157,16 @@ int64_t InkOf(const Letter& letter) {
     pixels += comb->blob->pixel_count;
   }
   return pixels;
+}
+
+// Whether it reads as a small mark, but has less ink than those of the text.
+bool IsSpeckReadAsMark(const Letter& letter, const LineReferences& line) {
+  constexpr std::string_view kMarks = ".,'-\xB7";
+  const std::string_view text = letter.Text();
+  if (text.size() != 1 || kMarks.find(text) == kMarks.npos) return false;
+  const int64_t ink = InkOf(letter);
+  const bool is_less_than_quote = text == "'" && ink <= line.dot_ink;
+  return ink > 0 && (is_less_than_quote || IsLessThanADot(letter.box, ink, line));
 }
 
 // The word is one speck. Its own ink says nothing of the strokes around it, and those of the line
@@ -647,10 +652,7 @@ void DropSpecksAmongLetters(WordChunk& word) {
   if (word.letters == nullptr || word.letters->next == nullptr) return;
   for (Letter* letter = word.letters; letter != nullptr;) {
     Letter* const mark = std::exchange(letter, letter->next);
-    const int64_t ink = ReadsAsSmallMark(*mark) ? InkOf(*mark) : 0;
-    if (ink > 0 && IsLessThanADot(mark->box, ink, word.line->references)) {
-      WordRemoveLetter(word, mark);
-    }
+    if (IsSpeckReadAsMark(*mark, word.line->references)) WordRemoveLetter(word, mark);
   }
 }
 
