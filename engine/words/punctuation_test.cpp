@@ -209,6 +209,21 @@ TEST_F(Punctuation, TwoLowBackslashesAreAW) {
   EXPECT_NE(text.find(" who lives "), std::string::npos) << text;
 }
 
+// Whichever round letter it was, one of its readings makes a word.
+TEST_F(Punctuation, ADotAsHighAsAnXIsALetterThatHasFilledIn) {
+  const TextPage page = DrawText("screws.");
+  DrawnLine line(page);
+  line.record().references.x_height = page.chars[1].box.Height();
+  for (const char* dot : {".", "\x95"}) {
+    line.ReadTruly(page);
+    Letter& filled = *line.word(0)->letters->next->next->next;
+    LetterFreeGuesses(filled);
+    GuessInsert(filled, dot, nullptr, 700, kFromClassifier);
+    EXPECT_EQ(CheckAll(line), "screws.");
+    EXPECT_NE(LetterFindGuess(filled, "o"), nullptr);
+  }
+}
+
 TEST_F(Punctuation, AStrokeWithADotIsAnI) {
   const TextPage page = DrawText("fishing hill");
   DrawnLine line(page);
