@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <string_view>
+
 #include "engine/classify/code_page_table.h"
 #include "engine/runtime/status.h"
 #include "testkit/made_word.h"
@@ -77,6 +79,23 @@ TEST(LetterCase, TypedLettersStandHigherOrLower) {
     SettleInnerCapitals(*word);
     word->line = &word.line();
     EXPECT_EQ(word.Text(), expected) << top;
+  }
+}
+
+TEST(LetterCase, ATypedSentenceBeginsWithACapitalHoweverWorn) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const char* before : {"near.", "near"}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("we"), beside = testkit::MadeWord::Of(before);
+    beside->flags |= kMatchedLexicon;
+    beside.line().references.places = {.pitch = 25, .start = 0};
+    word.letter(0).box.top -= 5;
+    word->line = &beside.line();
+    word->previous = beside.get();
+    SettleCaseByLine(*word);
+    word->line = &word.line();
+    word->previous = nullptr;
+    EXPECT_EQ(word.Text(), std::string_view(before).ends_with('.') ? "We" : "we");
   }
 }
 

@@ -334,6 +334,7 @@ void MakeCommas(WordChunk& word) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
     return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
            code == '/' || ReadsAsStroke(letter) ||
+           (code == kRejectedCode && LetterFindGuess(letter, ",")) ||
            (code == '.' && (letter.guesses->confidence < kSure || LetterFindGuess(letter, ",")));
   };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {

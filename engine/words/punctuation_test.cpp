@@ -120,8 +120,8 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
   const std::string text = "Paid 2,851.75";
   for (const char* family : {"Liberation Sans", "CMU Typewriter Text"}) {  // whose marks are large
     const TextPage page = DrawText(text, {.font = testkit::InstalledFont(family)});
-    constexpr const char* kUnsureStop = "..";
-    for (const char* reading : {"1", "/", "'", "\x91", ".", kUnsureStop, ","}) {
+    constexpr const char *kUnsureStop = "..", *kRejected = "\x01";
+    for (const char* reading : {"1", "/", "'", "\x91", ".", kUnsureStop, kRejected, ","}) {
       DrawnLine line(page);
       line.ReadTruly(page);
       for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
@@ -131,7 +131,9 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
         comma.guesses->confidence = 300;
       } else {
         GuessSetText(*comma.guesses, reading);
-        if (*reading == '.') GuessInsert(comma, ",", nullptr, 100, kFromClassifier);
+        if (*reading == '.' || reading == kRejected) {
+          GuessInsert(comma, ",", nullptr, 100, kFromClassifier);
+        }
       }
       EXPECT_EQ(CheckAll(line), text) << family << ' ' << reading;
     }
