@@ -286,6 +286,31 @@ void MakeVs(WordChunk& word) {
   }
 }
 
+// --- Letters that have filled in ---
+
+// A typed e without its opening looks like a full stop or a bullet, but is as high as an x. What it
+// is must be told by the word.
+void MakeFilledLetters(WordChunk& word) {
+  constexpr std::string_view kRoundLetters = "eaosc";  // those that fill in most first
+  const int32_t x_height = word.line->references.x_height;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    const int32_t height = letter->box.Height();
+    const bool is_dot = letter->Text() == "." || letter->FirstCode() == kBulletMark;
+    if (!is_dot || x_height == 0 || 4 * height < 3 * x_height) continue;
+    // The x of a line that has little but full stops may be one of them.
+    const auto is_letter_beside = [height](const Letter* other) {
+      return FirstReadingIs(other, kLetterClass) && other->box.Height() < 2 * height;
+    };
+    if (!is_letter_beside(before) && !is_letter_beside(letter->next)) continue;
+    int confidence = letter->guesses->confidence;
+    LetterFreeGuesses(*letter);
+    for (const char round : kRoundLetters) {
+      GuessInsertCode(*letter, round, confidence--, kFromClassifier);
+    }
+  }
+}
+
 // --- Marks on the baseline ---
 
 // A full stop may reach a little below the baseline, but is no longer than wide, nor does it lean.
@@ -307,6 +332,7 @@ void MakeCommas(WordChunk& word) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
     return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
            code == '/' || ReadsAsStroke(letter) ||
+           (code == kRejectedCode && LetterFindGuess(letter, ",")) ||
            (code == '.' && (letter.guesses->confidence < kSure || LetterFindGuess(letter, ",")));
   };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -554,6 +580,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
   if (word.line != nullptr) {
     MakeBars(word);
     MakeVs(word);
+    MakeFilledLetters(word);
     MakeCommas(word);
     MakeApostrophes(word, bands);
     MakeStrokes(word);
