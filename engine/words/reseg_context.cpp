@@ -344,6 +344,13 @@ void CutToRows(Letter& letter, const Rect& box) {
   CropToInk(letter);
 }
 
+// As an earlier search may have left it, and its letters were built again.
+bool HasLostAllBlobs(const WordChunk& word) {
+  const Blob* blob = word.blobs;
+  while (blob != nullptr && (blob->flags & kBlobRemoved) != 0) blob = blob->next;
+  return word.blobs != nullptr && blob == nullptr;
+}
+
 // False when no blob is left.
 bool RebuildLetters(WordChunk& word) {
   Rect box;
@@ -381,8 +388,7 @@ void TakeLetters(ResegContext& context) {
   Letter* next = std::exchange(context.word.letters, nullptr);
   while (Letter* letter = next) {
     next = std::exchange(letter->next, nullptr);
-    const bool has_ink = letter->combs != nullptr || !letter->glyph.IsEmpty();
-    if (has_ink && letter->box.left >= box.left && letter->box.right <= box.right &&
+    if (letter->HasInk() && letter->box.left >= box.left && letter->box.right <= box.right &&
         letter->box.top >= box.top && letter->box.bottom <= box.bottom) {
       context.letters.push_back(letter);
     } else {
@@ -411,7 +417,7 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode) {
   auto context = std::make_unique<ResegContext>(word);
   SetNeighbourStats(*context);
   if (WordLetterCount(word) >= kTooManyLetters) return nullptr;
-  if (MarkOutliers(*context) && !RebuildLetters(word)) {
+  if ((MarkOutliers(*context) || HasLostAllBlobs(word)) && !RebuildLetters(word)) {
     LetterFreeChain(std::exchange(word.letters, nullptr));
     return nullptr;
   }

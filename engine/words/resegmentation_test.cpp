@@ -7,6 +7,9 @@
 #include <utility>
 
 #include "engine/classify/reading_listener.h"
+#include "engine/words/reseg_context.h"
+#include "engine/words/word_stages.h"
+#include "testkit/drawn_line.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
 #include "testkit/word_reader.h"
@@ -44,6 +47,19 @@ TEST(Resegmentation, EndsWithAWordThatIsKnown) {
   PieceCounter counter;
   EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
   EXPECT_LT(counter.pieces, 350);  // 390 when everything is tried
+}
+
+// An earlier search may have found that nothing of it belongs to the line.
+TEST(Resegmentation, SearchesNoWordThatHasLostAllBlobs) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const testkit::TextPage page = testkit::DrawText("dirt");
+  testkit::DrawnLine line(page);
+  line.ReadTruly(page);
+  WordChunk& word = *line.word(0);
+  for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next) blob->flags |= kBlobRemoved;
+  EXPECT_EQ(ResegContextBuild(word, kLaterRun), nullptr);
+  EXPECT_EQ(word.letters, nullptr);
 }
 
 // Letters that touch look like others: ey like ty, re like m, ru like m, 96 like a percent sign.
