@@ -117,6 +117,14 @@ void LetterStrokeWidth(Letter& letter) {
       total == 0 ? 0 : static_cast<uint16_t>(std::min(MedianRun(counts, total), smaller_side));
 }
 
+int64_t LetterPixelCount(const Letter& letter) {
+  int64_t pixels = 0;
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    pixels += comb->blob->pixel_count;
+  }
+  return pixels;
+}
+
 bool MayOpenWord(const WordChunk& word, const Letter& letter) {
   if (letter.box.left == word.box.left) return true;
   if (word.line == nullptr || !word.line->references.is_known) return false;

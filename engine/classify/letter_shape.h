@@ -32,6 +32,9 @@ bool IsPlainBar(const Letter& letter);
 // Finds the letter's stroke width, which is the median length of its short runs, and stores it.
 void LetterStrokeWidth(Letter& letter);
 
+// The pixels of the letter's blobs; 0 where those were given back.
+int64_t LetterPixelCount(const Letter& letter);
+
 // Whether an opening mark may stand there: at the start of the word, or behind nothing but marks
 // that float above the baseline, as in "«¿Y".
 bool MayOpenWord(const WordChunk& word, const Letter& letter);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/classify/letter_shape.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/status.h"
 
@@ -283,11 +284,7 @@ MpdAlter* MpdAlterCreate(MpdClass& learnt, const Guess& guess) {
 }
 
 uint16_t MpdPixelSum(const Letter& letter) {
-  uint32_t sum = 0;
-  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
-    sum += comb->blob->pixel_count;
-  }
-  return static_cast<uint16_t>(sum);
+  return static_cast<uint16_t>(LetterPixelCount(letter));
 }
 
 const MpdAlter* MpdFindAlter(const Guess& guess) {

@@ -16,9 +16,10 @@ struct PageFrame {
 };
 using PageFrames = EngineVector<PageFrame>;
 
-// Those that no letter touches. What they hold is no part of them. Boxes with words in them that are
-// joined by lines are no frames, but would pass for a picture as a whole: these boxes and lines are
-// taken out of the page at once, and leave the words. So it comes before anything else is looked for.
+// Those that no letter touches. What they hold is no part of them. Boxes with words in them that
+// are joined by lines are no frames, but would pass for a picture as a whole: these boxes and lines
+// are taken out of the page at once, and leave the words. So it comes before anything else is
+// looked for.
 PageFrames FindPageFrames();
 
 // The vertical rules of all, in a mask of that size and scale.

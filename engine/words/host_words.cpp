@@ -28,7 +28,7 @@ HostWordAnswer Ask(const WordChunk& word, HostWordMap& map, const HostWordFocus&
 bool HasInk(const WordChunk& word, int number) {
   const Letter* letter = word.letters;
   while (letter != nullptr && --number > 0) letter = letter->next;
-  return letter != nullptr && (letter->combs != nullptr || !letter->glyph.IsEmpty());
+  return letter != nullptr && letter->HasInk();
 }
 
 HostWordFocus FirstFocus(const HostWordMap& map) {

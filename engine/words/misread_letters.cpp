@@ -114,7 +114,7 @@ class WordSearch {
 
 int LikenessTo(char character, const WordChunk& word, Letter& letter) {
   if (const Guess* known = LetterFindGuess(letter, {&character, 1})) return known->confidence;
-  if (letter.combs == nullptr && letter.glyph.IsEmpty()) return 0;
+  if (!letter.HasInk()) return 0;
   const int code = static_cast<uint8_t>(character);
   const int confidence = ChooseBlobCandidatesFor(letter, word, 1, {&code, 1});
   if (Guess* added = LetterFindGuess(letter, {&character, 1})) {

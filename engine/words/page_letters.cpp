@@ -188,7 +188,7 @@ bool IsRejected(const Letter* letter) {
 // What follows without a reading is a part of it.
 bool IsPlainLetter(const Letter& letter) {
   return letter.Text().size() == 1 && letter.Text()[0] >= 'a' && letter.Text()[0] <= 'z' &&
-         !IsRejected(letter.next) && (!letter.glyph.IsEmpty() || letter.combs != nullptr);
+         !IsRejected(letter.next) && letter.HasInk();
 }
 
 }  // namespace
@@ -196,7 +196,7 @@ bool IsPlainLetter(const Letter& letter) {
 void NotePageLetters(const WordChunk& word) {
   constexpr int kFewLetters = 3;        // many words of fewer are other words, too
   constexpr size_t kEnoughProven = 40;  // of a letter, to show how it's printed
-  if (word.line == nullptr || !word.line->references.is_known) return;
+  if (word.line == nullptr || word.line->references.x_height <= 0) return;
   PageWord noted;
   int letters = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {

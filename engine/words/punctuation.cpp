@@ -392,11 +392,7 @@ bool IsSolidDot(const TextLineRec& line, const Letter* before, const Letter& let
   const int32_t body = EstimateBodyHeight(*line.estimate);
   const bool is_square = 4 * std::abs(width - height) <= std::max(width, height);
   if (3 * height > body || (!is_square && !MayBeFlatPoint(before, letter, body))) return false;
-  int64_t ink = 0;
-  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
-    ink += comb->blob->pixel_count;
-  }
-  const int32_t area = width * height;
+  const int64_t ink = LetterPixelCount(letter), area = int64_t{width} * height;
   return 10 * ink >= 7 * area && ink <= area;
 }
 

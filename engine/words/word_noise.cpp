@@ -10,6 +10,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/worn_dot.h"
@@ -150,21 +151,12 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
          !IsDotInWord(word, blob);
 }
 
-// 0 where it's unknown, as its blobs were given back.
-int64_t InkOf(const Letter& letter) {
-  int64_t pixels = 0;
-  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
-    pixels += comb->blob->pixel_count;
-  }
-  return pixels;
-}
-
 // Whether it reads as a small mark, but has less ink than those of the text.
 bool IsSpeckReadAsMark(const Letter& letter, const LineReferences& line) {
   constexpr std::string_view kMarks = ".,'-\xB7";
   const std::string_view text = letter.Text();
   if (text.size() != 1 || kMarks.find(text) == kMarks.npos) return false;
-  const int64_t ink = InkOf(letter);
+  const int64_t ink = LetterPixelCount(letter);
   const bool is_less_than_quote = text == "'" && ink <= line.dot_ink;
   return ink > 0 && (is_less_than_quote || IsLessThanADot(letter.box, ink, line));
 }
