@@ -57,7 +57,11 @@ EngineVector<Overhang> FindOverhangs(const ResegContext& context) {
       AddOverhangs(context.image, bottom + 1, last_row, bottom, overhangs);
     }
   }
-  for (const HangingDot& dot : context.dots) overhangs.push_back(OverhangOf(dot, word));
+  for (const HangingDot& dot : context.dots) {
+    // What was taken for dirt is still among the word's blobs, but may lie outside its box.
+    const bool is_inside = dot.dot->box.top >= word.top && dot.stem_y <= word.bottom;
+    if (is_inside) overhangs.push_back(OverhangOf(dot, word));
+  }
   return overhangs;
 }
 
