@@ -53,11 +53,15 @@ TEST(Resegmentation, EndsWithAWordThatIsKnown) {
 TEST(Resegmentation, SearchesNoWordThatHasLostAllBlobs) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
-  const testkit::TextPage page = testkit::DrawText("dirt");
+  const testkit::TextPage page = testkit::DrawText("dart");
   testkit::DrawnLine line(page);
   line.ReadTruly(page);
   WordChunk& word = *line.word(0);
-  for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next) blob->flags |= kBlobRemoved;
+  Letter* letter = word.letters;
+  for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next, letter = letter->next) {
+    blob->flags |= kBlobRemoved;
+    LetterAddComb(*letter, blob);
+  }
   EXPECT_EQ(ResegContextBuild(word, kLaterRun), nullptr);
   EXPECT_EQ(word.letters, nullptr);
 }
