@@ -12,6 +12,7 @@ namespace {
 // The word's image doesn't show it, and cuts have no rows there.
 TEST(ResegOverhangs, ADotOutsideTheWordIsNone) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
   testkit::DrawnLine line(testkit::DrawText("in"));
   WordChunk& word = *line.word(0);
   LineReferences& references = line.record().references;

@@ -53,6 +53,7 @@ TEST(Resegmentation, EndsWithAWordThatIsKnown) {
 TEST(Resegmentation, SearchesNoWordThatHasLostAllBlobs) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
+  SetRecognitionResolution(300, 300);
   const testkit::TextPage page = testkit::DrawText("dart");
   testkit::DrawnLine line(page);
   line.ReadTruly(page);
