@@ -34,9 +34,7 @@ bool IsMuchLower(const Rect& letter, const Rect& mark) {
 bool EndsQuote(std::span<const Blob* const> blobs, size_t at) {
   if (at == 0) return false;
   const Rect &first = blobs[at - 1]->box, &second = blobs[at]->box;
-  const bool are_alike =
-      std::abs(first.top - second.top) <= 1 && std::abs(first.bottom - second.bottom) <= 1;
-  return are_alike && second.left - first.right < second.Height() &&
+  return StandAlike(first, second, 1) && second.left - first.right < second.Height() &&
          ((at >= 2 && IsMuchLower(blobs[at - 2]->box, first)) ||
           (at + 1 < blobs.size() && IsMuchLower(blobs[at + 1]->box, second)));
 }
