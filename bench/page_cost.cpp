@@ -90,6 +90,18 @@ void WriteTiff(const std::string& path, const TextPage& page, int copies) {
   }
 }
 
+// The same page as a scanner gives it in grey.
+void WriteGreyPng(const std::string& path, const TextPage& page) {
+  const PixPointer picture(pixCreate(page.ink.width, page.ink.height, 8));
+  for (int y = 0; y < page.ink.height; ++y) {
+    for (int x = 0; x < page.ink.width; ++x) {
+      pixSetPixel(picture.get(), x, y, 255u - page.ink.Row(y)[x]);
+    }
+  }
+  pixSetResolution(picture.get(), page.dpi, page.dpi);
+  pixWrite(path.c_str(), picture.get(), IFF_PNG);
+}
+
 // Rows of figures and names whose letters touch.
 TextPage DrawTable() {
   std::string rows;
@@ -105,7 +117,7 @@ void MeasureDrawnPages() {
   std::string text = full.Text();
   std::ranges::replace(text, '\n', ' ');
   const std::pair<const char*, TextPage> pages[] = {
-      {"full page", full},
+      {"3,000 characters", full},
       {"two columns", DrawPage(kA4, {{.runs = {{text}}, .columns = 2}})},
       {"table, touching", DrawTable()},
       {"blank page", DrawPage(kA4, {})},
@@ -114,6 +126,8 @@ void MeasureDrawnPages() {
     WriteTiff(folder.Path("page.tif"), page, 1);
     Measure(name, folder.Path("page.tif"));
   }
+  WriteGreyPng(folder.Path("page.png"), full);
+  Measure("3,000 in grey", folder.Path("page.png"));
   WriteTiff(folder.Path("pages.tif"), DrawPage(kA4, {{.runs = {{"Fifty of these."}}}}), 50);
   Measure("file of 50 pages", folder.Path("pages.tif"));
 }
