@@ -394,14 +394,11 @@ void RejoinCutLetters(WordChunk& word) {
     const std::string_view meant = CutLetter(*left, *right);
     Blob* blob = meant.empty() ? nullptr : FindBlob(word, left->box.left, right->box.right);
     if (blob == nullptr) continue;
-    Letter* whole = LetterFromBlobs(word, *blob, 1, 1, limits);
+    LetterPointer whole = LetterFromBlobs(word, *blob, 1, 1, limits);
     RecognizeLetter(word, *whole, kFinalRun, true);
-    if (whole->Text() != meant) {
-      LetterFree(whole);
-      continue;
-    }
+    if (whole->Text() != meant) continue;
     whole->next = std::exchange(right->next, nullptr);
-    LetterFreeChain(std::exchange(*link, whole));
+    LetterFreeChain(std::exchange(*link, whole.release()));
   }
 }
 
