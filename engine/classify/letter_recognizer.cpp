@@ -63,11 +63,19 @@ bool WantsSecondOpinion(const SignatureCandidateList& list, const Letter& letter
          height > CurrentResolution().tall_letter_limit;
 }
 
+// In small print the thin strokes are the first to go. Pieces on trial are left alone: to the
+// network any ink is some letter.
+bool MayBeWorn(const Letter& letter, LetterOrigin origin) {
+  constexpr int kPerInch = 12;
+  return PageIsCoarse() ||
+         (origin == LetterOrigin::kWord && kPerInch * letter.box.Height() <= CurrentResolution().y);
+}
+
 // What the letter looks like: the confidence of the first candidate.
 int ChooseBlobCandidatesScore(SignatureCandidateList& list, Letter& letter, const WordChunk& word,
                               int mode, LetterOrigin origin) {
   const int confidence = SignatureClassifyLetter(list, letter, &word, mode);
-  if (PageIsCoarse()) {
+  if (MayBeWorn(letter, origin)) {
     ByteMap scratch;
     WeighWornLetter(list, LetterGlyph(letter, scratch));
   }

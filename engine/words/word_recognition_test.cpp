@@ -10,6 +10,7 @@
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
 #include "testkit/drawn_line.h"
+#include "testkit/wear.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -60,6 +61,18 @@ TEST_F(WordRecognition, ReadsCleanPrint) {
     read += Lower(DrawnLine::TextOf(*line.word(i)));
   }
   EXPECT_EQ(read, text);
+}
+
+// Templates took them for "Sister SlSlCf", "sjsler sislei" and "SICddy sleddy".
+TEST_F(WordRecognition, SmallPrintMayHaveLostThinStrokes) {
+  const std::pair<std::string, uint32_t> kCases[] = {
+      {"sister sister\n", 4}, {"sister sister\n", 11}, {"steady steady\n", 4}};
+  for (const auto& [text, seed] : kCases) {
+    const testkit::TextPage page =
+        testkit::Worn(testkit::DrawText(text, {.points = 7.5}),
+                      {.blur = 0.5, .spread = -0.2, .roughness = 0.15}, seed);
+    EXPECT_EQ(reader_.ReadTrueLines(page), text) << seed;
+  }
 }
 
 TEST_F(WordRecognition, CutsWordsIntoLetters) {
