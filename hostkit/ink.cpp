@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
 #include <vector>
 
 #include "hostkit/even_light.h"
@@ -134,11 +135,68 @@ class InkThresholds {
   int32_t palest_;            // what is paler may be grain, which must not become ink
 };
 
+// The rows of a picture from the top down, with three quarters more contrast between a pixel and those
+// around it. A lens leaves thin strokes pale and the holes of small letters dark.
+class SharpRows {
+ public:
+  explicit SharpRows(Pix* plain)
+      : rows_(plain),
+        width_(static_cast<size_t>(pixGetWidth(plain))),
+        last_(pixGetHeight(plain) - 1),
+        columns_(width_ + 2 * kReach),
+        sharp_(width_) {
+    for (int32_t y = -kReach - 1; y < kReach; ++y) Add(y);
+  }
+
+  const uint8_t* Next() {
+    Add(y_ + kReach);
+    Subtract(y_ - kReach - 1);
+    std::fill_n(columns_.begin(), kReach, columns_[kReach]);
+    std::fill_n(columns_.end() - kReach, kReach, columns_[width_ + kReach - 1]);
+    const uint8_t* row = rows_.Plain(y_++);
+    for (size_t x = 0; x < width_; ++x) {
+      const uint16_t* around = &columns_[x];
+      const int32_t mean = (around[0] + around[1] + around[2] + around[3] + around[4]) / kAround;
+      sharp_[x] = static_cast<uint8_t>(std::clamp(row[x] + 3 * (row[x] - mean) / 4, 0, 255));
+    }
+    return sharp_.data();
+  }
+
+ private:
+  static constexpr int32_t kReach = 2, kAround = (2 * kReach + 1) * (2 * kReach + 1);  // pixels
+
+  // Beyond an edge the picture goes on as it ends.
+  const uint8_t* Row(int32_t y) const { return rows_.Plain(std::clamp(y, 0, last_)); }
+
+  void Add(int32_t y) {
+    const uint8_t* row = Row(y);
+    for (size_t x = 0; x < width_; ++x) columns_[x + kReach] += row[x];
+  }
+
+  void Subtract(int32_t y) {
+    const uint8_t* row = Row(y);
+    for (size_t x = 0; x < width_; ++x) columns_[x + kReach] -= row[x];
+  }
+
+  PixRows rows_;
+  size_t width_;
+  int32_t last_, y_ = 0;
+  std::vector<uint16_t> columns_;  // the sums of the rows around, with some beyond both edges
+  std::vector<uint8_t> sharp_;
+};
+
 // The first pixel is the highest of 16 bits.
-inline uint32_t Darker(const uint8_t* row, int32_t pixels, int32_t threshold) {
-  uint32_t dark = 0;
-  for (int32_t x = 0; x < pixels; ++x) dark |= row[x] < threshold ? 0x8000u >> x : 0;
-  return dark;
+inline uint32_t Darker(const uint8_t* row, int32_t pixels, uint8_t threshold) {
+  std::array<uint8_t, 16> is_dark = {};
+#pragma GCC unroll 1  // unrolled, they would no longer be compared in one go
+  for (int32_t x = 0; x < pixels; ++x) is_dark[static_cast<size_t>(x)] = row[x] < threshold;
+  // The product's highest byte has a bit of each.
+  const auto gather = [&is_dark](size_t first) {
+    uint64_t bytes;
+    std::memcpy(&bytes, &is_dark[first], sizeof(bytes));
+    return static_cast<uint32_t>(bytes * 0x8040201008040201 >> 56);
+  };
+  return gather(0) << 8 | gather(8);
 }
 
 }  // namespace
@@ -146,21 +204,26 @@ inline uint32_t Darker(const uint8_t* row, int32_t pixels, int32_t threshold) {
 PixPointer Ink(Pix* even, int palest) {
   const PixPointer plain = PlainGrey(even);
   const InkThresholds thresholds(plain.get(), palest);
+  SharpRows rows(plain.get());
   const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
   PixPointer ink = Checked(pixCreate(width, height, 1));
-  const PixRows from(plain.get()), to(ink.get());
   constexpr int32_t kTile = InkThresholds::kTile;
-  for (int32_t top = 0; top < height; top += kTile) {
+  std::vector<uint8_t> in_row(static_cast<size_t>((width + kTile - 1) / kTile));  // one a tile
+  for (int32_t y = 0; y < height; ++y) {
+    if (y % kTile == 0) {
+      for (size_t tile = 0; tile < in_row.size(); ++tile) {
+        in_row[tile] = static_cast<uint8_t>(thresholds.Of(static_cast<int32_t>(tile), y / kTile));
+      }
+    }
+    const uint8_t* row = rows.Next();
+    uint32_t* to = PixRow(ink.get(), y);
     for (int32_t left = 0; left < width; left += kTile) {
-      const int32_t threshold = thresholds.Of(left / kTile, top / kTile);
+      const uint8_t threshold = in_row[static_cast<size_t>(left / kTile)];
       const int32_t pixels = std::min(kTile, width - left);
       const int shift = left % 32 == 0 ? 16 : 0;  // half a word is a tile's
-      for (int32_t y = top; y < std::min(top + kTile, height); ++y) {
-        const uint8_t* row = from.Plain(y) + left;
-        to[y][left / 32] |=
-            (pixels == kTile ? Darker(row, kTile, threshold) : Darker(row, pixels, threshold))
-            << shift;
-      }
+      to[left / 32] |= (pixels == kTile ? Darker(row + left, kTile, threshold)
+                                        : Darker(row + left, pixels, threshold))
+                       << shift;
     }
   }
   return ink;

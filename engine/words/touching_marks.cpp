@@ -92,8 +92,9 @@ ByteMap UprightGlyph(const ByteMap& glyph) {
 }
 
 // The ink of the mark, or all other, as a letter of its own.
-Letter* CutOut(const Letter& whole, const ByteMap& glyph, const MarkPlace& place, bool is_mark) {
-  Letter* part = LetterAlloc();
+LetterPointer CutOut(const Letter& whole, const ByteMap& glyph, const MarkPlace& place,
+                     bool is_mark) {
+  LetterPointer part(LetterAlloc());
   part->glyph = glyph;
   for (int y = 0; y < glyph.height; ++y) {
     for (int x = 0; x < glyph.width; ++x) {
@@ -130,18 +131,18 @@ Letter* PartMark(const WordChunk& word, const Letter& whole, int confidence, int
   std::optional<MarkPlace> place =
       FindMark(is_italic ? UprightGlyph(glyph) : glyph, line.baseline - whole.box.top,
                line.x_height, std::max<int>(whole.stroke_width, 2));
-  if (place) place->is_italic = is_italic;
   if (!place) return nullptr;
-  Letter* body = CutOut(whole, glyph, *place, false);
-  Letter* mark = body->next = CutOut(whole, glyph, *place, true);
+  place->is_italic = is_italic;
+  LetterPointer body = CutOut(whole, glyph, *place, false),
+                mark = CutOut(whole, glyph, *place, true);
   RecognizeLetter(word, *mark, mode, true);
   const int mark_confidence = MarkConfidence(*mark, *body, line.x_height);
-  if (mark_confidence >= kReadable) {
-    const int body_confidence = RecognizeLetter(word, *body, mode, true);
-    if (body_confidence + mark_confidence > 2 * confidence) return body;
+  if (mark_confidence < kReadable ||
+      RecognizeLetter(word, *body, mode, true) + mark_confidence <= 2 * confidence) {
+    return nullptr;
   }
-  LetterFreeChain(body);
-  return nullptr;
+  body->next = mark.release();
+  return body.release();
 }
 
 // No small letter has a piece of its own at the foot, but the arm of an f may hang over a full
