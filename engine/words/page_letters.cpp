@@ -160,12 +160,14 @@ bool MakeWord(const PageWord& word, std::span<const Change> changes) {
 // no other of its kind is another letter, and nothing speaks for one that stands alone, as in
 // "12(b)".
 EngineVector<Change> ChangesIn(const PageWord& word) {
-  constexpr float kLikely = 6, kSure = 10;
+  constexpr float kPossible = 1, kLikely = 6, kSure = 10;
   constexpr size_t kFewProven = 3;
+  constexpr size_t kLongWord = 5;  // hardly any such word is another by chance
+  const float least_odds = word.letters.size() >= kLongWord ? kPossible : kLikely;
   EngineVector<Change> changes;
   for (const PageLetter& letter : word.letters) {
     const Change change = ChangeOf(letter);
-    if (change.meant != letter.reading && change.odds >= kLikely) changes.push_back(change);
+    if (change.meant != letter.reading && change.odds >= least_odds) changes.push_back(change);
   }
   std::ranges::sort(changes, std::greater<>(), &Change::odds);
   for (size_t count = changes.size(); count > 0; --count) {
