@@ -12,6 +12,10 @@ inline constexpr int kPalestOfPrint = 170, kPalestInk = 194;  // greys
 // `palest` is ink.
 PixPointer Ink(Pix* even, int palest = kPalestOfPrint);
 
+// The same with the thin strokes and the small holes of letters, which a lens blurs away. It also
+// brings out creases and stains.
+PixPointer InkToRead(Pix* even);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_HOSTKIT_INK_H_
