@@ -4,6 +4,8 @@
 
 #include "hostkit/pix_pointer.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 inline constexpr int kPalestOfPrint = 170, kPalestInk = 194;  // greys
@@ -17,5 +19,7 @@ PixPointer Ink(Pix* even, int palest = kPalestOfPrint);
 PixPointer InkToRead(Pix* even);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_INK_H_

@@ -192,9 +192,12 @@ class ScanMaker {
       scan_.y_scale = 1.0 * even.y / resolution.y;
       picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
       RefuseLongSides(picture_.get());
+    }
+    if (is_grey_) {
+      ink_ = InkToRead(picture_.get());
+    } else if (even != resolution) {
       FindInk();
     }
-    if (is_grey_) ink_ = InkToRead(picture_.get());
   }
 
   PixPointer picture_;
