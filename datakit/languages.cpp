@@ -26,6 +26,11 @@ constexpr std::string_view kShortEnglish =
     "km la lb ma me mm Mr Ms my no of oh OK on or ow ox oz pa PC pi pm pp so Sr St to TV UK UN up "
     "us vs we ye";
 
+// Of references and dictionaries, which print them small and in italics.
+constexpr std::string_view kEnglishAbbreviations =
+    "a.m. adj. adv. cf. cit. conj. e.g. eds. esp. fr. i.e. ibid. n. n.pl. obs. op. orig. p. "
+    "p.m. pl. prep. pron. q.v. v. v.i. v.t. viz. vol. vols.";
+
 constexpr std::string_view kRareEnglish =
     "aver ell fer foo hes hew hod hos ifs lefter lire meh rime tho throe tike tittle toke tong tor";
 
@@ -45,7 +50,8 @@ const std::vector<Language> kLanguages = {
      .marks = {',', '.', '\'', '\'', '"', '"'},
      .word_lists = {"/usr/share/dict/american-english", "/usr/share/dict/british-english"},
      .left_out = kRareEnglish,
-     .short_words = kShortEnglish},
+     .short_words = kShortEnglish,
+     .abbreviations = kEnglishAbbreviations},
     // For pages whose other languages need another code page: nothing but ASCII.
     {.id = 47,
      .name = "Plain English",
@@ -57,7 +63,8 @@ const std::vector<Language> kLanguages = {
      .marks = {',', '.', '\'', '\'', '"', '"'},
      .word_lists = {"/usr/share/dict/american-english", "/usr/share/dict/british-english"},
      .left_out = kRareEnglish,
-     .short_words = kShortEnglish},
+     .short_words = kShortEnglish,
+     .abbreviations = kEnglishAbbreviations},
     {.id = 2,
      .name = "German",
      .code_page = 1252,

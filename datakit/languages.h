@@ -38,9 +38,10 @@ struct Language {
   // sound words among theirs.
   std::string_view texts = {};
   std::string_view checker = {};
-  std::string_view left_out = {};      // rare words that common ones are misread as: tho for the
-  std::string_view short_words = {};   // all its words of one or two letters
-  std::string_view elided_words = {};  // those that an apostrophe joins to the next one: l'eau
+  std::string_view left_out = {};       // rare words that common ones are misread as: tho for the
+  std::string_view short_words = {};    // all its words of one or two letters
+  std::string_view elided_words = {};   // those that an apostrophe joins to the next one: l'eau
+  std::string_view abbreviations = {};  // words with their full stops alone: n., e.g.
 };
 
 std::span<const Language> Languages();  // those with a lexicon

@@ -151,6 +151,7 @@ std::string CodesOf(std::string_view word, const LexiconMap& map) {
 
 constexpr char kHyphenCode = static_cast<char>(kHyphen);
 constexpr char kApostropheCode = static_cast<char>(kApostrophe);
+constexpr char kClosingCode = static_cast<char>(kClosing);
 
 bool IsClosingMark(char code) {
   const auto mark = static_cast<uint8_t>(code);
@@ -180,6 +181,10 @@ class WordCodes {
   }
 
   bool Has(std::string_view codes) const { return known_.contains(std::string(codes)); }
+  // Those are in the list with their full stop.
+  bool IsAbbreviation(std::string_view codes) const {
+    return codes.ends_with(kClosingCode) && Has(codes);
+  }
   // Whether another word may follow without a space: l'eau.
   bool IsElided(std::string_view codes) const {
     return codes.ends_with(kApostropheCode) && Has(codes);
@@ -205,6 +210,7 @@ class WordCodes {
 // The arcs behind the end of a word name its classes, with 4 times the class as code.
 constexpr ArcLists::Arc kClassWord{0, true, ArcLists::kNone};
 constexpr ArcLists::Arc kClassNumber{8, true, ArcLists::kNone};
+constexpr ArcLists::Arc kClassAbbreviation{32, true, ArcLists::kNone};
 
 // Numbers, with their signs and marks. Signs alone are none.
 struct NumberLists {
@@ -237,6 +243,11 @@ int AddLanguage(ArcLists& lists, const WordCodes& words) {
                            {kQuote, true, word_end},
                            {kApostrophe, true, word_end},
                            {kHyphen, false, start}}});
+  const int abbreviation_end = lists.Declare();
+  lists.Define(abbreviation_end, {{{0, false, lists.Add({{kClassWord, kClassAbbreviation}})},
+                                   {kClosing, true, abbreviation_end},
+                                   {kQuote, true, abbreviation_end},
+                                   {kApostrophe, true, abbreviation_end}}});
 
   const auto make_list = [&](std::string_view read, bool ends_word,
                              std::vector<ArcLists::Arc> arcs) {
@@ -244,7 +255,10 @@ int AddLanguage(ArcLists& lists, const WordCodes& words) {
       arcs.insert(arcs.begin(), {0, false, lists.Add({{kClassWord}})});
       return lists.Add({std::move(arcs), start});
     }
-    if (ends_word) return arcs.empty() ? word_end : lists.Add({std::move(arcs), word_end});
+    if (ends_word) {
+      const int end = words.IsAbbreviation(read) ? abbreviation_end : word_end;
+      return arcs.empty() ? end : lists.Add({std::move(arcs), end});
+    }
     const bool is_behind_word =
         read.ends_with(kHyphenCode) && words.Has(read.substr(0, read.size() - 1));
     return lists.Add({std::move(arcs), is_behind_word ? start : ArcLists::kNone});

@@ -21,6 +21,7 @@ namespace {
 
 constexpr int kWord = 1;
 constexpr int kNumber = 4;
+constexpr int kAbbreviated = kWord | kAbbreviation;
 
 std::string Western(std::string_view text) {
   return ToCodePage(text, 1252);
@@ -37,8 +38,9 @@ Lexicon Compile(std::span<const std::string> words) {
 
 TEST(LexiconCompiler, AcceptsWordsInTheirMarksAndNumbers) {
   const std::vector<std::string> words = {
-      "ant",  "cats",  "the",        "it", "it's",      Western("été"),
-      "well", "known", "well-known", "ad", "ad-libbed", Western("œuvre"),
+      "ant",          "cats",           "the",   "it",         "it's",
+      Western("été"), "well",           "known", "well-known", "ad",
+      "ad-libbed",    Western("œuvre"), "n.",    "n.pl.",      "adv.",
   };
   const Lexicon lexicon = Compile(words);
   const struct {
@@ -50,7 +52,10 @@ TEST(LexiconCompiler, AcceptsWordsInTheirMarksAndNumbers) {
         "CATS!?", "cats-ant", "ad-libbed", "ad-ant", "‘Œuvre’", "¿the?", "«it’s»"}},
       {kNumber,
        {"12.50", "$12,000", "50%", "(3)", "10-12", "+49/30", "#1", "5'", "11\"", "\"20.\""}},
-      {0, {"well-", "12a", "antt", "//", "", "ete", "an", "a12", "libbed", "-", "(", "cats(", "$"}},
+      {kAbbreviated, {"n.", "n.pl.", "Adv.", "(n.)", "“adv.”"}},
+      {0,
+       {"n", "adv", "n.pl", "well-", "12a", "antt", "//", "", "ete", "an", "a12", "libbed", "-",
+        "(", "cats(", "$"}},
   };
   for (const auto& [classes, texts] : kCases) {
     for (const std::string_view text : texts) {

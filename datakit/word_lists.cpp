@@ -274,6 +274,10 @@ std::vector<std::string> ReadWords(const Language& language) {
     if (IsLexiconWord(word, language)) add(word);
   }
   for (const std::string& word : Split(language.short_words)) add(word);
+  for (const std::string& word : Split(language.abbreviations)) {
+    words.erase(word.substr(0, word.size() - 1));
+    add(word);
+  }
   for (const std::string& word : elided) add(word + "'");
   add(kInAllLanguages);
   for (int number = 2; number <= kLastRomanNumeral; ++number) {

@@ -116,7 +116,7 @@ void RemovePiecesOf(Lines lines, Pix* places, Pix* ink, Pix* picture) {
 
 void RemoveChartBars(Pix* ink, Pix* picture) {
   if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kCell * kLong) return;
-  const PixPointer cells = Checked(pixReduceRankBinaryCascade(ink, 4, 4, 0, 0));
+  const PixPointer cells = SolidCells(ink);
   const std::vector<ShapeBox> boxes = FindBars(cells.get());
   if (boxes.empty()) return;
   const PixPointer bars = Checked(pixCreateTemplate(ink)), beside = Checked(pixCreateTemplate(ink)),

@@ -31,14 +31,6 @@ std::span<const uint8_t> CellRow(const PixRows& grey, int32_t cells_across, int3
   return {grey.Plain(y), static_cast<size_t>(cells_across * kCell)};
 }
 
-// The black pixels of a shape that are black in the cells, too.
-PixPointer Within(const PixPart& shape, Pix* cells) {
-  PixPointer common = Checked(pixCopy(nullptr, shape.mask.get()));
-  pixRasterop(common.get(), 0, 0, pixGetWidth(common.get()), pixGetHeight(common.get()),
-              PIX_SRC & PIX_DST, cells, shape.left, shape.top);
-  return common;
-}
-
 // One pixel stands for a cell.
 struct DottedGround {
   PixPointer cells;  // all of the ground, with what is printed on it
@@ -186,8 +178,7 @@ class DotFinder {
   // Dots that are hardly larger than pixels make a coarser pattern, which smoothing leaves.
   bool Repeats(int32_t cell_x, int32_t cell_y) const {
     const auto is_same_at = [=, this](int32_t right, int32_t down) {
-      constexpr int32_t kLittle = 25;  // a part of the contrast
-      return kLittle * MeanDifference(cell_x, cell_y, right, down) < Contrast(cell_x, cell_y);
+      return IsSameAt(cell_x, cell_y, right, down);
     };
     if (is_same_at(1, 0) || is_same_at(0, 1)) return false;  // lines, as of a frame or a bar code
     for (int32_t step = 2; step <= kCell; ++step) {
@@ -196,8 +187,10 @@ class DotFinder {
     return false;
   }
 
-  // Between the pixels of an inner cell and those so far away.
-  int32_t MeanDifference(int32_t cell_x, int32_t cell_y, int32_t right, int32_t down) const {
+  // Whether the pixels of an inner cell hardly differ from those so far away.
+  bool IsSameAt(int32_t cell_x, int32_t cell_y, int32_t right, int32_t down) const {
+    constexpr int32_t kLittle = 25;  // a part of the contrast
+    const int32_t contrast = Contrast(cell_x, cell_y);
     int32_t sum = 0;
     for (int32_t y = cell_y * kCell; y < (cell_y + 1) * kCell; ++y) {
       const l_uint32* row = rows_[y];
@@ -205,8 +198,9 @@ class DotFinder {
       for (int32_t x = cell_x * kCell; x < (cell_x + 1) * kCell; ++x) {
         sum += std::abs(GET_DATA_BYTE(row, x) - GET_DATA_BYTE(other, x + right));
       }
+      if (kLittle * (sum / (kCell * kCell)) >= contrast) return false;
     }
-    return sum / (kCell * kCell);
+    return true;
   }
 
   // What Smoothed() would leave of the contrast of an inner cell.
@@ -243,8 +237,7 @@ class DotFinder {
 PixPointer SmoothPart(Pix* part, Pix* plain, int32_t reach) {
   constexpr float kPale = 128, kWhite = 255;
   PixPointer smoothed = Checked(pixBlockconvGray(part, nullptr, reach, reach));
-  l_float32 paper = 0;
-  pixGetRankValueMasked(smoothed.get(), plain, 0, 0, 1, 0.5f, &paper, nullptr);
+  const float paper = GreyUnder(smoothed.get(), plain, 0, 0, 0.5f);
   if (paper > kPale) pixMultConstantGray(smoothed.get(), kWhite / paper);
   return smoothed;
 }

@@ -20,10 +20,7 @@ PixPointer Smoothed(Pix* grey, int32_t reach) {
 // The grey of the dots from afar. White letters would be hard to read on a paler one.
 constexpr l_int32 kPalestGround = 212;
 l_int32 GroundOf(Pix* smooth, const PixPart& area) {
-  constexpr float kHalf = 0.5f;
-  l_float32 ground = 0;
-  pixGetRankValueMasked(smooth, area.mask.get(), 0, 0, 1, kHalf, &ground, nullptr);
-  return static_cast<l_int32>(ground);
+  return GreyOfInk(smooth, area.mask.get(), 0.5f);
 }
 
 // Where ink and paper change so often that no print could stand there, with the letters among that.
@@ -35,7 +32,7 @@ PixPointer DottedCells(Pix* ink) {
   pixRasterop(changes.get(), 1, 0, pixGetWidth(ink), pixGetHeight(ink), PIX_SRC ^ PIX_DST, ink, 0,
               0);
   // All blocks of 4 x 4 pixels in a cell have a change.
-  PixPointer cells = Checked(pixReduceRankBinaryCascade(changes.get(), 1, 1, 4, 4));
+  PixPointer cells = SolidCells(InkedCells(changes.get()).get());
   cells = Checked(pixOpenBrick(nullptr, cells.get(), kLeast, kLeast));
   return Checked(pixCloseSafeBrick(nullptr, cells.get(), kLetter, kLetter));
 }
@@ -86,6 +83,7 @@ bool TurnLightPrintOnDots(const PixPart& area, Pix* grey) {
 }
 
 void JoinDotsAroundLightPrint(Pix* ink) {
+  if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kCell) return;
   const PixPointer cells = DottedCells(ink);
   for (const PixPart& shape : ConnectedShapes(cells.get(), 8)) {
     const PixPart area = Grown({Checked(pixExpandReplicate(shape.mask.get(), kCell)),

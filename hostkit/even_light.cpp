@@ -6,6 +6,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -16,44 +17,48 @@ namespace {
 
 constexpr l_uint32 kDark = 60;  // percent of ordinary paper
 
-l_uint32 ValueAt(Pix* map, l_int32 x, l_int32 y) {
-  return GET_DATA_BYTE(PixRow(map, y), x);
-}
+// How bright the paper is at each tile of a page.
+struct Tiles {
+  explicit Tiles(Pix* map) : rows(map), width(pixGetWidth(map)), height(pixGetHeight(map)) {}
+  l_uint32 At(l_int32 x, l_int32 y) const { return GET_DATA_BYTE(rows[y], x); }
+
+  PixRows rows;
+  l_int32 width, height;
+};
 
 // Whether the paper beside a tile is far darker on one side than on the other.
-bool IsOnEdge(Pix* paper, l_int32 x, l_int32 y) {
+bool IsOnEdge(const Tiles& paper, l_int32 x, l_int32 y) {
   const auto are_apart = [](l_uint32 a, l_uint32 b) {
     return std::min(a, b) < std::max(a, b) * kDark / 100;
   };
-  const bool has_sides = x > 0 && x < pixGetWidth(paper) - 1;
-  const bool has_ends = y > 0 && y < pixGetHeight(paper) - 1;
-  return (has_sides && are_apart(ValueAt(paper, x - 1, y), ValueAt(paper, x + 1, y))) ||
-         (has_ends && are_apart(ValueAt(paper, x, y - 1), ValueAt(paper, x, y + 1)));
+  const bool has_sides = x > 0 && x < paper.width - 1;
+  const bool has_ends = y > 0 && y < paper.height - 1;
+  return (has_sides && are_apart(paper.At(x - 1, y), paper.At(x + 1, y))) ||
+         (has_ends && are_apart(paper.At(x, y - 1), paper.At(x, y + 1)));
 }
 
 // The tiles that light reaches from the brightest ones, as a mask. Even the shadow of a hand takes
 // some tiles to get dark.
-PixPointer LitTiles(Pix* paper, l_uint32 ordinary) {
+PixPointer LitTiles(const Tiles& paper, l_uint32 ordinary) {
   constexpr l_uint32 kBright = 90;            // percent
   constexpr l_uint32 kLeastOfNeighbour = 78;  // edges blurred over two tiles don't get dark so
-  const l_int32 width = pixGetWidth(paper), height = pixGetHeight(paper);
-  PixPointer lit = Checked(pixCreate(width, height, 1));
+  PixPointer lit = Checked(pixCreate(paper.width, paper.height, 1));
+  const PixRows lit_rows(lit.get());
   std::vector<std::pair<l_int32, l_int32>> pending;
   const auto reach = [&](l_int32 x, l_int32 y, l_uint32 least) {
-    if (x < 0 || y < 0 || x >= width || y >= height || GET_DATA_BIT(PixRow(lit.get(), y), x)) {
-      return;
-    }
-    if (ValueAt(paper, x, y) < least || IsOnEdge(paper, x, y)) return;
-    SET_DATA_BIT(PixRow(lit.get(), y), x);
+    if (x < 0 || y < 0 || x >= paper.width || y >= paper.height) return;
+    if (GET_DATA_BIT(lit_rows[y], x)) return;
+    if (paper.At(x, y) < least || IsOnEdge(paper, x, y)) return;
+    SET_DATA_BIT(lit_rows[y], x);
     pending.emplace_back(x, y);
   };
-  for (l_int32 y = 0; y < height; ++y) {
-    for (l_int32 x = 0; x < width; ++x) reach(x, y, ordinary * kBright / 100);
+  for (l_int32 y = 0; y < paper.height; ++y) {
+    for (l_int32 x = 0; x < paper.width; ++x) reach(x, y, ordinary * kBright / 100);
   }
   while (!pending.empty()) {
     const auto [x, y] = pending.back();
     pending.pop_back();
-    const l_uint32 least = ValueAt(paper, x, y) * kLeastOfNeighbour / 100;
+    const l_uint32 least = paper.At(x, y) * kLeastOfNeighbour / 100;
     for (const auto& [dx, dy] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
       reach(x + dx, y + dy, least);
     }
@@ -64,26 +69,27 @@ PixPointer LitTiles(Pix* paper, l_uint32 ordinary) {
 // Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
 // What lies in the dark behind an edge was printed so, and gets the light around it. True when much
 // of the paper lies in the shade.
-bool RemovePrintedGround(Pix* paper) {
+bool RemovePrintedGround(Pix* map) {
   constexpr l_int32 kMuch = 30;  // a part of the page
-  const l_int32 width = pixGetWidth(paper), height = pixGetHeight(paper);
+  const Tiles paper(map);
   l_uint32 ordinary = 0;
-  pixGetRankValue(paper, 1, 0.9f, &ordinary);
+  pixGetRankValue(map, 1, 0.9f, &ordinary);
   ordinary = std::min(ordinary, l_uint32{255});
   const PixPointer lit = LitTiles(paper, ordinary);
+  const PixRows lit_rows(lit.get());
   l_int32 in_shade = 0;
-  for (l_int32 y = 0; y < height; ++y) {
-    for (l_int32 x = 0; x < width; ++x) {
-      if (ValueAt(paper, x, y) >= ordinary * kDark / 100) continue;
-      if (GET_DATA_BIT(PixRow(lit.get(), y), x)) {
+  for (l_int32 y = 0; y < paper.height; ++y) {
+    for (l_int32 x = 0; x < paper.width; ++x) {
+      if (paper.At(x, y) >= ordinary * kDark / 100) continue;
+      if (GET_DATA_BIT(lit_rows[y], x)) {
         ++in_shade;
       } else {
-        SET_DATA_BYTE(PixRow(paper, y), x, 0);
+        SET_DATA_BYTE(paper.rows[y], x, 0);
       }
     }
   }
-  pixFillMapHoles(paper, width, height, L_FILL_BLACK);
-  return kMuch * in_shade > width * height;
+  pixFillMapHoles(map, paper.width, paper.height, L_FILL_BLACK);
+  return kMuch * in_shade > paper.width * paper.height;
 }
 
 constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
@@ -109,14 +115,13 @@ PixPointer PaperMap(Pix* grey) {
   for (int32_t tile_y = 0; tile_y < down; ++tile_y) {
     for (int32_t tile_x = 0; tile_x < across; ++tile_x) {
       std::array<uint8_t, 256> counts = {};
-      int32_t pixels = 0;
       for (int32_t y = tile_y * kTileHeight; y < (tile_y + 1) * kTileHeight; y += kStep) {
-        for (int32_t x = tile_x * kTileWidth; x < (tile_x + 1) * kTileWidth; ++x) {
-          const uint8_t value = GET_DATA_BYTE(rows[y], x);
-          ++counts[value];
-          pixels += value >= kInkBelow;
+        const uint32_t* const row = rows[y];
+        for (int32_t x = 0; x < kTileWidth; ++x) {
+          ++counts[GET_DATA_BYTE(row, tile_x * kTileWidth + x)];
         }
       }
+      const int32_t pixels = std::accumulate(counts.begin() + kInkBelow, counts.end(), 0);
       if (pixels < kLeastPaper) continue;
       size_t middle = 255;  // from there down, as most paper is bright
       for (int32_t brighter = counts[middle]; 2 * brighter < pixels;) brighter += counts[--middle];

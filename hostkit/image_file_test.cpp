@@ -272,8 +272,10 @@ TEST(ImageFile, ReadsEveryPageOfATiffButTheDamagedOne) {
 
 TEST(ImageFile, PicturesOfAFewPixelsAreEmptyPages) {
   for (const auto& [width, height] : {std::pair(1, 1), {3, 300}, {300, 3}}) {
-    EXPECT_NO_THROW(MakePageScan(Picture(width, height, 8, [](int x, int) { return x; })))
-        << width << " x " << height;
+    for (const int depth : {1, 8}) {
+      EXPECT_NO_THROW(MakePageScan(Picture(width, height, depth, [](int x, int) { return x; })))
+          << width << " x " << height << ", bits: " << depth;
+    }
   }
 }
 

@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
 #include <vector>
 
 #include "hostkit/even_light.h"
@@ -155,10 +156,17 @@ void Sharpen(const PixRows& plain, int32_t y, int32_t height, std::vector<uint8_
 }
 
 // The first pixel is the highest of 16 bits.
-inline uint32_t Darker(const uint8_t* row, int32_t pixels, int32_t threshold) {
-  uint32_t dark = 0;
-  for (int32_t x = 0; x < pixels; ++x) dark |= row[x] < threshold ? 0x8000u >> x : 0;
-  return dark;
+inline uint32_t Darker(const uint8_t* row, int32_t pixels, uint8_t threshold) {
+  std::array<uint8_t, 16> is_dark = {};
+#pragma GCC unroll 1  // unrolled, they would no longer be compared in one go
+  for (int32_t x = 0; x < pixels; ++x) is_dark[static_cast<size_t>(x)] = row[x] < threshold;
+  // The product's highest byte has a bit of each.
+  const auto gather = [&is_dark](size_t first) {
+    uint64_t bytes;
+    std::memcpy(&bytes, &is_dark[first], sizeof(bytes));
+    return static_cast<uint32_t>(bytes * 0x8040201008040201 >> 56);
+  };
+  return gather(0) << 8 | gather(8);
 }
 
 // `row_at` answers the greys of a row.
@@ -168,16 +176,16 @@ PixPointer DarkerThan(const InkThresholds& thresholds, int32_t width, int32_t he
   PixPointer ink = Checked(pixCreate(width, height, 1));
   const PixRows to(ink.get());
   constexpr int32_t kTile = InkThresholds::kTile;
-  std::vector<int32_t> of_tiles(static_cast<size_t>((width + kTile - 1) / kTile));
+  std::vector<uint8_t> in_row(static_cast<size_t>((width + kTile - 1) / kTile));  // one a tile
   for (int32_t y = 0; y < height; ++y) {
     if (y % kTile == 0) {
-      for (size_t i = 0; i < of_tiles.size(); ++i) {
-        of_tiles[i] = thresholds.Of(static_cast<int32_t>(i), y / kTile);
+      for (size_t tile = 0; tile < in_row.size(); ++tile) {
+        in_row[tile] = static_cast<uint8_t>(thresholds.Of(static_cast<int32_t>(tile), y / kTile));
       }
     }
     const uint8_t* row = row_at(y);
     for (int32_t left = 0; left < width; left += kTile) {
-      const int32_t threshold = of_tiles[static_cast<size_t>(left / kTile)];
+      const uint8_t threshold = in_row[static_cast<size_t>(left / kTile)];
       const int32_t pixels = std::min(kTile, width - left);
       const int shift = left % 32 == 0 ? 16 : 0;  // half a word is a tile's
       to[y][left / 32] |= (pixels == kTile ? Darker(row + left, kTile, threshold)
@@ -198,13 +206,18 @@ PixPointer Ink(Pix* even, int palest) {
 
 PixPointer InkToRead(Pix* even) {
   const PixPointer plain = PlainGrey(even);
+  const PixRows rows(plain.get());
+  const InkThresholds thresholds(plain.get(), kPalestOfPrint);
   const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
+  const PixPointer certain =
+      DarkerThan(thresholds, width, height, [&](int32_t y) { return rows.Plain(y); });
   std::vector<uint8_t> sharp(static_cast<size_t>(width));
-  return DarkerThan(InkThresholds(plain.get(), kPalestOfPrint), width, height,
-                    [&, rows = PixRows(plain.get())](int32_t y) {
-                      Sharpen(rows, y, height, sharp);
-                      return sharp.data();
-                    });
+  const PixPointer ink = DarkerThan(thresholds, width, height, [&](int32_t y) {
+    Sharpen(rows, y, height, sharp);
+    return sharp.data();
+  });
+  // What touches no other ink is grain, or the remains of a crease.
+  return Checked(pixSeedfillBinary(nullptr, certain.get(), ink.get(), 8));
 }
 
 }  // namespace dorvane

@@ -13,21 +13,26 @@
 namespace dorvane {
 namespace {
 
-// Those parts of the ink that have a long solid edge. Null when there are none, as on most pages.
-// Rules that join a box to a table are no part of it.
-PixPointer SolidAreas(Pix* ink) {
+// Those parts of the ink that have a long solid edge. Rules that join a box to a table are no part
+// of it.
+std::vector<PixPart> SolidAreas(Pix* ink) {
   constexpr l_int32 kCell = 4;             // pixels to each side
   constexpr l_int32 kEdge = 8;             // cells; the bars of letters are shorter
   constexpr l_int32 kThickerThanRule = 4;  // pixels
-  PixPointer edges = Checked(pixReduceRankBinaryCascade(ink, 4, 4, 0, 0));
+  if (pixGetWidth(ink) < kEdge * kCell || pixGetHeight(ink) < kCell) return {};
+  PixPointer edges = SolidCells(ink);
   edges = Checked(pixOpenBrick(nullptr, edges.get(), kEdge, 1));
   l_int32 is_empty = 0;
   pixZero(edges.get(), &is_empty);
-  if (is_empty) return nullptr;
+  if (is_empty) return {};  // as on most pages
   const PixPointer seeds = Checked(pixExpandReplicate(edges.get(), kCell));
   const PixPointer thick =
       Checked(pixOpenBrickDwa(nullptr, ink, kThickerThanRule, kThickerThanRule));
-  return Checked(pixSeedfillBinary(nullptr, seeds.get(), thick.get(), 4));
+  std::vector<PixPart> areas = ConnectedShapes(thick.get(), 4, kEdge * kCell, kCell);
+  std::erase_if(areas, [&seeds](const PixPart& area) {
+    return CountPixels(Within(area, seeds.get()).get()) == 0;
+  });
+  return areas;
 }
 
 // Letters that heavy ink has joined have holes, too, but no smooth edge.
@@ -142,9 +147,9 @@ void TurnBackBoxes(Pix* grey) {
   const l_int32 least_width = std::max(pixGetWidth(grey) / 8, kLeast);
   const l_int32 least_height = std::max(pixGetHeight(grey) / 8, kLeast);
   const PixPointer dark = Checked(pixThresholdToBinary(grey, kDark));
-  for (const auto& [shape, left, top] : ConnectedShapes(dark.get(), 4)) {
+  for (const auto& [shape, left, top] : ConnectedShapes(dark.get(), 4, least_width, least_height)) {
     const l_int32 width = pixGetWidth(shape.get()), height = pixGetHeight(shape.get());
-    if (width < least_width || height < least_height || !IsBox(shape.get())) continue;
+    if (!IsBox(shape.get())) continue;
     const PixPointer box = Clipped(grey, left, top, width, height);
     pixInvert(box.get(), box.get());
     pixMultConstantGray(box.get(), GreyAround(grey, {left, top, width, height}) / 255.0f);
@@ -157,9 +162,7 @@ void TurnLightPrint(Pix* ink, double letter_height) {
   constexpr l_int32 kHighestBox = 5;  // for one of its highest line
   constexpr l_int32 kRim = 3;         // pixels; where the edge of a box may be too thin to be solid
   const auto lowest_letter = static_cast<l_int32>(std::max(letter_height / 2, kLeastHeight));
-  const PixPointer areas = SolidAreas(ink);
-  if (!areas) return;
-  for (const PixPart& solid : ConnectedShapes(areas.get(), 4)) {
+  for (const PixPart& solid : SolidAreas(ink)) {
     if (2 * pixGetWidth(solid.mask.get()) > pixGetWidth(ink)) continue;
     const auto& [dark, x, y] = Grown(solid, kRim);
     const l_int32 width = pixGetWidth(dark.get()), height = pixGetHeight(dark.get());

@@ -63,10 +63,12 @@ class PixelLine {
 // How much darker a pixel may be than its ground. Print exceeds what is pale.
 constexpr int32_t kPale = 90, kDark = 255;
 
-bool StandsOut(const PixelLine& line, int32_t at, int32_t most) {
-  constexpr int32_t kLeast = 12;
+inline bool StandsOut(const PixelLine& line, int32_t at, int32_t most) {
+  constexpr int32_t kLeast = 12, kWhite = 255;
+  const int32_t grey = line.Grey(at);
+  if (grey > kWhite - kLeast) return false;  // as most are
   const int32_t ground = std::min(line.Grey(at, -line.reach()), line.Grey(at, line.reach()));
-  return ground - line.Grey(at) >= kLeast && ground - line.Grey(at) <= most;
+  return ground - grey >= kLeast && ground - grey <= most;
 }
 
 // The last pixel of a rule, which others may cross.

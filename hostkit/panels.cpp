@@ -28,11 +28,8 @@ PixPart RingAround(const PixPart& part, l_int32 width) {
   return ring;
 }
 
-// That grey which this share of the pixels falls short of; 0 without any.
 l_float32 GreyOf(Pix* grey, const PixPart& part, l_float32 share) {
-  l_float32 value = 0;
-  pixGetRankValueMasked(grey, part.mask.get(), part.left, part.top, 1, share, &value, nullptr);
-  return value;
+  return GreyUnder(grey, part.mask.get(), part.left, part.top, share);
 }
 
 // How much each pixel differs from those around it, by Sobel's filter.
@@ -80,10 +77,8 @@ std::vector<PixPart> EvenParts(Pix* grey) {
   const l_int32 scale = int64_t{pixGetWidth(grey)} * pixGetHeight(grey) > kMuch ? 2 : 1;
   const PixPointer looked_at = scale == 1 ? Checked(pixClone(grey)) : HalfAsLarge(grey);
   std::vector<PixPart> parts;
-  for (const auto& [shape, x, y] : ConnectedShapes(EvenPixels(looked_at.get()).get(), 4)) {
-    if (pixGetWidth(shape.get()) < kLeastWidth || pixGetHeight(shape.get()) < kLeastHeight) {
-      continue;
-    }
+  for (const auto& [shape, x, y] :
+       ConnectedShapes(EvenPixels(looked_at.get()).get(), 4, kLeastWidth, kLeastHeight)) {
     parts.push_back({Checked(pixExpandReplicate(shape.get(), scale)), x * scale, y * scale});
   }
   std::ranges::stable_sort(parts, std::greater(), [](const PixPart& part) {

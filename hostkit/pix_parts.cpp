@@ -3,23 +3,71 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
-#include <memory>
 #include <new>
 #include <utility>
 
 #include "ipcore/ip_components.h"
 #include "ipcore/ip_memory.h"
+#include "ipcore/ip_reduce.h"
 
 namespace dorvane {
 namespace {
 
-struct BoxaDeleter {
-  void operator()(Boxa* boxes) const { boxaDestroy(&boxes); }
-};
-struct PixaDeleter {
-  void operator()(Pixa* shapes) const { pixaDestroy(&shapes); }
-};
+void SetRun(IpRun run, uint32_t* row) {
+  const int32_t first_word = run.first / 32, last_word = run.last / 32;
+  for (int32_t word = first_word; word <= last_word; ++word) {
+    uint32_t pixels = ~0u;
+    if (word == first_word) pixels &= ~0u >> run.first % 32;
+    if (word == last_word) pixels &= ~0u << (31 - run.last % 32);
+    row[word] |= pixels;
+  }
+}
+
+// The sink stops when there is no memory.
+void ExtractShapes(Pix* ink, const IpCcRequest& request, IpComponentSink sink) {
+  IpContext context;
+  IpContextInit(&context, {});
+  const IpStatus status =
+      IpCcExtractImage(&context, pixGetData(ink), static_cast<uint32_t>(4 * pixGetWpl(ink)),
+                       {0, pixGetWidth(ink) - 1}, request, sink);
+  if (status != kIpOk) throw std::bad_alloc();
+}
+
+PixPart PartOf(const IpFoundComponent& found) {
+  PixPart part = {Checked(pixCreate(found.width, found.height, 1)), found.left, found.top};
+  const PixRows rows(part.mask.get());
+  for (int32_t y = 0; y < found.height; ++y) {
+    const auto row = static_cast<size_t>(y);
+    for (uint32_t i = found.rows[row]; i < found.rows[row + 1]; ++i) {
+      SetRun({found.runs[i].first - found.left, found.runs[i].last - found.left}, rows[y]);
+    }
+  }
+  return part;
+}
+
+// Leptonica does the same, but not many words at once.
+void TurnWords(Pix* from, Pix* to) {
+  const uint32_t* const words = pixGetData(from);
+  uint32_t* const turned = pixGetData(to);
+  const auto count = static_cast<size_t>(pixGetWpl(from)) * static_cast<size_t>(pixGetHeight(from));
+  for (size_t i = 0; i < count; ++i) turned[i] = __builtin_bswap32(words[i]);
+}
+
+// In blocks of 2 x 2 that many pixels must be black, and then as many of these blocks.
+PixPointer Cells(Pix* ink, int threshold) {
+  const auto stride_of = [](Pix* pix) { return static_cast<uint32_t>(4 * pixGetWpl(pix)); };
+  const l_int32 width = pixGetWidth(ink) / 4, height = pixGetHeight(ink) / 4;
+  PixPointer cells = Checked(pixCreate(width, height, 1));
+  IpContext context;
+  IpContextInit(&context, {});
+  const IpStatus status =
+      IpScaleXY(&context, {pixGetData(cells.get()), stride_of(cells.get())}, width, height,
+                {pixGetData(ink), stride_of(ink)}, pixGetWidth(ink), threshold, threshold);
+  if (status != kIpOk) throw std::bad_alloc();
+  return cells;
+}
 
 }  // namespace
 
@@ -69,8 +117,18 @@ PixPointer HalfAsLarge(Pix* grey) {
   return half;
 }
 
+PixPointer SolidCells(Pix* ink) {
+  return Cells(ink, 4);
+}
+
+PixPointer InkedCells(Pix* ink) {
+  return Cells(ink, 1);
+}
+
 PixPointer PlainGrey(Pix* grey) {
-  return Checked(pixEndianByteSwapNew(grey));
+  PixPointer plain = Checked(pixCreateTemplateNoInit(grey));
+  TurnWords(grey, plain.get());
+  return plain;
 }
 
 uint8_t* PlainRow(Pix* plain, int32_t y) {
@@ -85,7 +143,7 @@ PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t h
 }
 
 void TurnFromPlain(Pix* plain) {
-  pixEndianByteSwap(plain);
+  TurnWords(plain, plain);
   pixSetPadBits(plain, 0);
 }
 
@@ -95,17 +153,39 @@ PixPart Grown(const PixPart& part, int32_t by) {
           part.top - by};
 }
 
-std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity) {
-  Pixa* found = nullptr;
-  const std::unique_ptr<Boxa, BoxaDeleter> boxes(pixConnComp(ink, &found, connectivity));
-  const std::unique_ptr<Pixa, PixaDeleter> all(found);
-  if (!boxes || !all) throw std::bad_alloc();
-  std::vector<PixPart> shapes(static_cast<size_t>(pixaGetCount(found)));
-  l_int32 i = 0;
-  for (auto& [mask, left, top] : shapes) {
-    boxaGetBoxGeometry(boxes.get(), i, &left, &top, nullptr, nullptr);
-    mask = Checked(pixaGetPix(found, i++, L_CLONE));
-  }
+PixPointer Within(const PixPart& part, Pix* ink) {
+  PixPointer common = Checked(pixCopy(nullptr, part.mask.get()));
+  pixRasterop(common.get(), 0, 0, pixGetWidth(common.get()), pixGetHeight(common.get()),
+              PIX_SRC & PIX_DST, ink, part.left, part.top);
+  return common;
+}
+
+std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity, int32_t least_width,
+                                     int32_t least_height) {
+  struct Shape {
+    int32_t first;  // pixel of the top row
+    PixPart part;
+  };
+  std::vector<Shape> found;
+  const auto add = [&found](const IpFoundComponent& component) {
+    try {
+      found.push_back({component.runs[0].first, PartOf(component)});
+      return IpNext::kGoOn;
+    } catch (const std::bad_alloc&) {
+      return IpNext::kStop;
+    }
+  };
+  ExtractShapes(ink,
+                {.row_count = pixGetHeight(ink),
+                 .least_width = least_width,
+                 .least_height = least_height,
+                 .connectivity = connectivity == 4 ? IpConnectivity::kFour : IpConnectivity::kEight,
+                 .with_runs = true},
+                add);
+  std::ranges::sort(found, {},
+                    [](const Shape& shape) { return std::pair(shape.part.top, shape.first); });
+  std::vector<PixPart> shapes;
+  for (Shape& shape : found) shapes.push_back(std::move(shape.part));
   return shapes;
 }
 
@@ -117,10 +197,7 @@ std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
     const bool has_room = boxes.Add({found.left, found.top, found.width, found.height});
     return has_room ? IpNext::kGoOn : IpNext::kStop;
   };
-  const IpStatus status =
-      IpCcExtractImage(&context, pixGetData(ink), static_cast<uint32_t>(4 * pixGetWpl(ink)),
-                       {0, pixGetWidth(ink) - 1}, {.row_count = pixGetHeight(ink)}, add);
-  if (status != kIpOk) throw std::bad_alloc();
+  ExtractShapes(ink, {.row_count = pixGetHeight(ink)}, add);
   std::vector<ShapeBox> shapes(boxes.begin(), boxes.end());
   std::ranges::sort(shapes, {}, [](const ShapeBox& box) { return std::pair(box.top, box.left); });
   return shapes;
@@ -132,10 +209,28 @@ int64_t CountPixels(Pix* ink) {
   return pixels;
 }
 
-int32_t GreyOfInk(Pix* grey, Pix* ink, float share) {
+float GreyUnder(Pix* grey, Pix* mask, int32_t left, int32_t top, float share) {
+  const IpRun columns = {std::max(-left, 0),
+                         std::min(pixGetWidth(mask), pixGetWidth(grey) - left) - 1};
+  const int32_t end_row = std::min(pixGetHeight(mask), pixGetHeight(grey) - top);
+  const PixRows greys(grey), rows(mask);
+  std::array<l_float32, 256> counts = {};
+  for (int32_t y = std::max(-top, 0); y < end_row && columns.first <= columns.last; ++y) {
+    const uint32_t* const row = greys[top + y];
+    IpVisitRuns(rows[y], columns, true, [&](IpRun run) {
+      for (int32_t x = run.first; x <= run.last; ++x) ++counts[GET_DATA_BYTE(row, left + x)];
+    });
+  }
+  Numa* histogram = numaCreateFromFArray(counts.data(), counts.size(), L_COPY);
+  if (histogram == nullptr) throw std::bad_alloc();
   l_float32 value = 0;
-  pixGetRankValueMasked(grey, ink, 0, 0, 1, share, &value, nullptr);
-  return static_cast<int32_t>(value);
+  numaHistogramGetValFromRank(histogram, share, &value);
+  numaDestroy(&histogram);
+  return value;
+}
+
+int32_t GreyOfInk(Pix* grey, Pix* ink, float share) {
+  return static_cast<int32_t>(GreyUnder(grey, ink, 0, 0, share));
 }
 
 }  // namespace dorvane

@@ -37,6 +37,10 @@ PixPointer Grey(PixPointer picture);
 // Half as wide and high, each pixel the mean of four.
 PixPointer HalfAsLarge(Pix* grey);
 
+// Each pixel stands for 4 x 4, and is black where all of them are, or any of them is.
+PixPointer SolidCells(Pix* ink);
+PixPointer InkedCells(Pix* ink);
+
 // A grey image whose pixels lie in memory from left to right, which Leptonica's don't: many of them
 // can be worked on at once.
 PixPointer PlainGrey(Pix* grey);
@@ -55,8 +59,13 @@ struct PixPart {
 // With the pixels around it, so many to each side. The mask grows as well.
 PixPart Grown(const PixPart& part, int32_t by);
 
-// The shapes of an image of 1 bit a pixel, whose pixels touch at 4 or at all 8 sides and corners.
-std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity);
+// Those of its pixels that are black in the ink, too.
+PixPointer Within(const PixPart& part, Pix* ink);
+
+// The shapes of an image of 1 bit a pixel, whose pixels touch at 4 or at all 8 sides and corners,
+// from the top down. Smaller ones are left out.
+std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity, int32_t least_width = 1,
+                                     int32_t least_height = 1);
 
 // The rectangles around the shapes whose pixels touch at sides or corners, from the top down.
 struct ShapeBox {
@@ -65,6 +74,10 @@ struct ShapeBox {
 std::vector<ShapeBox> ShapeBoxes(Pix* ink);
 
 int64_t CountPixels(Pix* ink);  // the black ones
+
+// That grey which this share of the pixels under a mask falls short of. The mask lies at this place
+// of the picture.
+float GreyUnder(Pix* grey, Pix* mask, int32_t left, int32_t top, float share);
 
 // How dark a grey image is where the ink is: this share of its pixels is darker.
 int32_t GreyOfInk(Pix* grey, Pix* ink, float share);

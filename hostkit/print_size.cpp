@@ -1,16 +1,15 @@
 #include "hostkit/print_size.h"
 
-#include <leptonica/allheaders.h>
-
 #include <algorithm>
 #include <array>
 #include <cstddef>
 #include <cstdlib>
 #include <iterator>
-#include <map>
 #include <utility>
 
+#include "hostkit/page_resolution.h"
 #include "hostkit/pix_parts.h"
+#include "ipcore/ip_row_scan.h"
 
 namespace dorvane {
 namespace {
@@ -26,8 +25,8 @@ bool IsSolid(const ShapeBox& shape, Pix* ink) {
   const auto& [left, top, width, height] = shape;
   int32_t pixels = 0;
   for (int32_t y = top; y < top + height; ++y) {
-    const l_uint32* row = PixRow(ink, y);
-    for (int32_t x = left; x < left + width; ++x) pixels += GET_DATA_BIT(row, x) != 0;
+    IpVisitRuns(PixRow(ink, y), {left, left + width - 1}, true,
+                [&pixels](IpRun run) { pixels += run.Length(); });
   }
   return 3 * pixels >= 2 * width * height;
 }
@@ -106,8 +105,8 @@ int32_t TextHeight(const std::vector<ShapeBox>& letters) {
 bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
   const int32_t shared =
       std::min(left.top + left.height, right.top + right.height) - std::max(left.top, right.top);
-  return right.left - (left.left + left.width) < right.height &&
-         2 * shared > std::max(left.height, right.height);
+  return 2 * shared > std::max(left.height, right.height) &&  // rarely
+         right.left - (left.left + left.width) < right.height;
 }
 
 std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t letter) {
@@ -132,11 +131,14 @@ std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes) {
 std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
   constexpr int32_t kCell = 32;  // pixels, too few for a picture to hide the text beside it
   constexpr int32_t kMostInCell = 24;
+  constexpr int32_t kCellsInRow = kLongestPageSide / kCell + 1;
   const auto cell_of = [](const ShapeBox& shape) {
-    return std::pair((shape.left + shape.width / 2) / kCell,
-                     (shape.top + shape.height / 2) / kCell);
+    return static_cast<size_t>((shape.top + shape.height / 2) / kCell * kCellsInRow +
+                               (shape.left + shape.width / 2) / kCell);
   };
-  std::map<std::pair<int32_t, int32_t>, int32_t> counts;
+  size_t last = 0;
+  for (const ShapeBox& shape : shapes) last = std::max(last, cell_of(shape));
+  std::vector<int32_t> counts(last + 1);
   for (const ShapeBox& shape : shapes) ++counts[cell_of(shape)];
   std::vector<ShapeBox> outside;
   std::ranges::copy_if(shapes, std::back_inserter(outside), [&](const ShapeBox& shape) {

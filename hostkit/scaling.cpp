@@ -80,7 +80,7 @@ PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
       to[x] = static_cast<uint8_t>(std::clamp(sum / (kOne * kOne), 0, 255));
     }
   }
-  pixEndianByteSwap(result.get());
+  TurnFromPlain(result.get());
   return result;
 }
 

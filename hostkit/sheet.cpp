@@ -24,6 +24,7 @@ bool HasDarkRim(Pix* grey) {
   l_uint32 paper = 0;
   pixGetRankValue(grey, kStep, kPaper, &paper);
   const l_int32 right = pixGetWidth(grey) - 1 - kInside, bottom = pixGetHeight(grey) - 1 - kInside;
+  if (std::min(right, bottom) < kInside) return false;
   l_int32 pixels = 0, dark = 0;
   const auto look_at = [&](l_int32 x, l_int32 y) {
     ++pixels;

@@ -113,5 +113,13 @@ TEST(Sheet, IsNoBoxWithTextAroundIt) {
   EXPECT_FALSE(MakePageScan(std::move(window)).place);
 }
 
+// A strip of a few pixels has no rim to look at.
+TEST(Sheet, IsNotLookedForInAStrip) {
+  for (const auto& [width, height] : {std::pair(500, 1), std::pair(1, 500), std::pair(4, 4)}) {
+    EXPECT_FALSE(MakePageScan(Checked(pixCreate(width, height, 8))).place)
+        << width << " x " << height;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

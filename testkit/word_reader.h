@@ -19,6 +19,7 @@
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/charset_table.h"
+#include "engine/classify/font_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/lexicon_sets.h"
@@ -69,6 +70,7 @@ class WordReader {
   }
   ~WordReader() {
     MpdSessionEnd();
+    FontTableClear();
     UnloadRecognitionData();
     LanguagesShutdown();
     SettingsDefaults();

@@ -210,6 +210,20 @@ bool WasLearntFrom(const MpdClass& learnt, const Letter& letter) {
   return false;
 }
 
+// Adds the class, if it is near enough.
+void AddMatch(const MpdEntry& entry, const DistanceMeter& meter, const Letter& letter,
+              MatchList& matches) {
+  const auto distance = meter.To(entry, matches.Bound());
+  if (!distance) return;
+  MpdClass& learnt = *entry.learnt;
+  const uint32_t readings = ReadingsKey(learnt);
+  const int bound = matches.BoundFor(learnt, readings);
+  if (distance->highest > bound) return;
+  if (distance->whole == bound && !matches.WinsTie(learnt)) return;
+  if (distance->whole == 0 && WasLearntFrom(learnt, letter)) return;
+  matches.Insert({&learnt, distance->whole, readings});
+}
+
 MatchList MpdBestMatches(Letter& letter, int limit) {
   MatchList matches(limit);
   const MpdSlot& slot = MpdCurrentSlot();
@@ -242,15 +256,7 @@ MatchList MpdBestMatches(Letter& letter, int limit) {
       count += entry.measures.AreWithin(least, most);
     }
     for (const MpdEntry* entry : std::span(alike).first(count)) {
-      const auto distance = meter.To(*entry, matches.Bound());
-      if (!distance) continue;
-      MpdClass& learnt = *entry->learnt;
-      const uint32_t readings = ReadingsKey(learnt);
-      const int bound = matches.BoundFor(learnt, readings);
-      if (distance->highest > bound) continue;
-      if (distance->whole == bound && !matches.WinsTie(learnt)) continue;
-      if (distance->whole == 0 && WasLearntFrom(learnt, letter)) continue;
-      matches.Insert({&learnt, distance->whole, readings});
+      AddMatch(*entry, meter, letter, matches);
     }
   };
 

@@ -8,6 +8,7 @@
 #define DORVANE_ENGINE_CLASSIFY_LETTER_H_
 
 #include <cstdint>
+#include <memory>
 #include <string_view>
 
 #include "engine/bitmap/byte_map.h"
@@ -127,6 +128,9 @@ struct Letter {
   int LastCode() const { return guesses != nullptr ? guesses->LastCode() : 0; }
   std::string_view Text() const { return guesses != nullptr ? guesses->Text() : ""; }
 
+  // Finished words have given theirs back.
+  bool HasInk() const { return combs != nullptr || !glyph.IsEmpty(); }
+
   Letter* next = nullptr;  // to the right
   MpdTemplate* learnt_template = nullptr;
   Rect box = kUnknownBox;
@@ -144,6 +148,12 @@ Letter* LetterAlloc();
 void LetterFree(Letter* letter);  // with all it holds
 void LetterFreeChain(Letter* letter);
 void LetterRelease(Letter* letter);  // its contents went to another letter
+
+// Owns a letter until it is a word's. Reading it may fail for want of memory.
+struct LetterDeleter {
+  void operator()(Letter* letter) const { LetterFree(letter); }
+};
+using LetterPointer = std::unique_ptr<Letter, LetterDeleter>;
 
 // Frees what a letter holds: for letters that stand in local storage.
 void LetterFreeContents(Letter& letter);
@@ -187,6 +197,10 @@ void LetterInsertGuessChain(Letter& letter, Guess* chain);  // so far only for t
 
 void LetterSortGuesses(Letter& letter);
 void LetterMakeFirstGuess(Letter& letter, Guess* guess, uint16_t sources);
+
+// Puts a reading before all others, as sure as the first of them was. Does nothing when the
+// character set doesn't know it.
+void LetterReadAs(Letter& letter, std::string_view text, uint16_t sources);
 
 // Lets one reading win over another: the winner (or a new reading of `code` when there is none)
 // takes the higher confidence, the loser keeps four fifths. Returns the first guess's confidence.

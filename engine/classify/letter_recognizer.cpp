@@ -82,11 +82,21 @@ int WeakThreshold(int mode) {
   return PageIsCoarse() ? kRecognizeModes[static_cast<size_t>(mode)].coarse_threshold : 400;
 }
 
+constexpr uint32_t kChosenInAnyMode = kChosenInMode0 | kChosenInMode1 | kChosenInMode2;
+
+// Learnt glyphs are coarse. In small type an n fills the same few cells as an o whose top and
+// bottom are worn.
+bool IsTooSmallForLearntGlyphs(const Letter& letter) {
+  constexpr int kPerInch = 17;  // small letters of 8 points are lower
+  return kPerInch * letter.box.Height() <= CurrentResolution().y;
+}
+
 // Whether something about the letter asks for a new classification, however good its readings are.
 bool MustBeClassified(const WordChunk& word, const Letter& letter, int learnt, uint32_t done) {
-  constexpr uint32_t kChosenInAnyMode = kChosenInMode0 | kChosenInMode1 | kChosenInMode2;
   if (letter.HasFlags(kClassifyAgain) && !letter.HasFlags(kChosenInAnyMode)) return true;
   if (letter.HasFlags(kMinorityKind | kSkipTemplates)) return true;
+  const bool is_only_learnt = learnt > 0 && !letter.HasFlags(kChosenInAnyMode);
+  if (is_only_learnt && IsTooSmallForLearntGlyphs(letter)) return true;
   const bool reads_digit =
       letter.guesses != nullptr && CharClassTest(letter.guesses->FirstCode(), kDigit);
   if (reads_digit && !letter.HasFlags(done)) return true;

@@ -109,6 +109,22 @@ TEST_F(LetterRecognizer, FlagsAskForAClassification) {
   }
 }
 
+// The cells of a learnt glyph are too large to tell an n from an o there.
+TEST_F(LetterRecognizer, SmallLettersAreClassifiedThoughTheyWereLearnt) {
+  const struct {
+    size_t height;
+    bool is_classified;
+  } cases[] = {{14, true}, {20, false}};
+  for (const auto& [height, is_classified] : cases) {
+    const std::vector<std::string> art(height, "###....###");
+    DrawnLetter learnt(art), same(art);
+    Guess* guess = GuessInsert(learnt.letter, "x", nullptr, 900, kFromClassifier);
+    for (int i = 0; i < 9; ++i) MpdMatchLetter(learnt.letter, *guess, MpdEvidence::kHost, 0);
+    EXPECT_GT(RecognizeLetter(WordChunk(), same.letter, 0, true), 700) << height;
+    EXPECT_EQ(same.letter.HasFlags(kChosenInMode0), is_classified) << height;
+  }
+}
+
 TEST_F(LetterRecognizer, WeakReadingsBehindAStrongOneGo) {
   EXPECT_EQ(Recognize({{"x", 900}, {"y", 420}, {"z", 350}}, 0, false).readings, "x 900, y 420");
   EXPECT_EQ(Recognize({{"e", 900}, {"x", 300}, {"c", 100}}, 0, false).readings, "e 900, c 100");

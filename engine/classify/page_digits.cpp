@@ -293,7 +293,7 @@ void NotePageDigits(const WordChunk& word) {
     const bool is_known = FirstReadingIs(letter, kDigit) || reading == '$';
     if (!is_known && !MayBeLostDigit(word, counts, *letter)) continue;
     // A word that the host has looked at comes again without its ink.
-    if (letter->glyph.IsEmpty() && letter->combs == nullptr) continue;
+    if (!letter->HasInk()) continue;
     ByteMap scratch;
     const ByteMap& glyph = LetterGlyph(*letter, scratch);
     const Rect box = BoxOnPage(word, letter->box);

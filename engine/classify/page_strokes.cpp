@@ -68,8 +68,8 @@ struct {
 
 // An i only if its dot has run into it.
 bool IsStroke(const Letter& letter) {
-  return letter.guesses != nullptr && letter.guesses->IsSingleChar() && letter.piece_count == 1 &&
-         kKinds.find(letter.guesses->text[0]) != kKinds.npos;
+  return letter.Text().size() == 1 && letter.piece_count == 1 && letter.HasInk() &&
+         kKinds.find(letter.Text()) != kKinds.npos;
 }
 
 struct WordContent {

@@ -2,12 +2,11 @@
 
 #include <algorithm>
 #include <cassert>
+#include <memory>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/page_digits.h"
-#include "engine/classify/page_strokes.h"
 #include "engine/classify/word.h"
 #include "engine/document/line_baseline.h"
 #include "engine/document/page_document.h"
@@ -15,8 +14,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
-#include "engine/words/page_decimals.h"
-#include "engine/words/page_marks.h"
+#include "engine/words/page_comparisons.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stream.h"
 #include "engine/zones/page_record.h"
@@ -404,10 +402,11 @@ void EmitWords() {
     const WordResult result = NextRecognizedWord(word, zone);
     if (result != WordResult::kWord && StateHasAny(EngineState::kCancelRequested)) return;
     switch (result) {
-      case WordResult::kWord:
+      case WordResult::kWord: {
+        const std::unique_ptr<WordChunk, decltype(&WordFree)> owner(word, WordFree);
         EmitWord(*word);
-        WordFree(word);
         break;
+      }
       case WordResult::kLineEnd:
         EndLine();
         break;
@@ -424,7 +423,8 @@ void EmitWords() {
 }
 
 // Characters that turned out to be others when the whole page was known.
-void CorrectCharacters(const EngineVector<SettledCharacter>& settled) {
+void CorrectCharacters() {
+  const EngineVector<SettledCharacter> settled = ComparePageCharacters();
   if (settled.empty()) return;
   for (DocZone& zone : CurrentDocument().page.zones) {
     for (DocChar& character : zone.characters) {
@@ -458,10 +458,7 @@ void EmitPageText() {
   EmitWords();
   if (StateHasAny(EngineState::kCancelRequested)) return;
   assert(IsAllTextThere());
-  CorrectCharacters(SettlePageDecimals());
-  CorrectCharacters(SettlePageDigits());
-  CorrectCharacters(SettlePageStrokes());
-  CorrectCharacters(SettlePageMarks());
+  CorrectCharacters();
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();
 }

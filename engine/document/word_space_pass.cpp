@@ -1,7 +1,6 @@
 #include "engine/document/word_space_pass.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -166,8 +165,7 @@ bool EdgeTrimmer::FitsIntoLine(int32_t position, int32_t first, int32_t last) co
     const DocChar& other = characters[static_cast<size_t>(i)];
     const bool is_outside = i < first || i > last;
     if (is_outside && CharClassTest(other.code, kLetterOrDigit) &&
-        std::abs(other.box.top - character.box.top) <= tolerance &&
-        std::abs(other.box.bottom - character.box.bottom) <= tolerance) {
+        StandAlike(other.box, character.box, tolerance)) {
       return true;
     }
   }

@@ -41,6 +41,14 @@ Blob* BlobChainMergeByLeft(Blob* a, Blob* b) {
   return merged;
 }
 
+void BlobMoveBehind(Blob*& chain, Blob& moved, Blob& place) {
+  if (place.next == &moved) return;
+  Blob** link = &chain;
+  while (*link != &moved) link = &(*link)->next;
+  *link = moved.next;
+  moved.next = std::exchange(place.next, &moved);
+}
+
 int ByteMapPaintRuns(const Blob& blob, const Rect& frame, uint8_t label, ByteMap& map) {
   int painted = 0;
   for (const Span& span : blob.spans) {

@@ -51,6 +51,9 @@ bool BlobIsSolid(const Blob& blob);
 // Merges two chains that are sorted by left edge. Of equal ones that of `a` comes first.
 Blob* BlobChainMergeByLeft(Blob* a, Blob* b);
 
+// Both blobs belong to the chain.
+void BlobMoveBehind(Blob*& chain, Blob& moved, Blob& place);
+
 // Paints the blob's ink into the part of the page that `frame` covers and the map shows, clipped.
 // Returns the number of pixels painted.
 int ByteMapPaintRuns(const Blob& blob, const Rect& frame, uint8_t label, ByteMap& map);

@@ -105,6 +105,19 @@ void LeaveWord(LineRecord::Starts& starts, FragmentList::const_iterator fragment
   }
 }
 
+// Counts letters that touch one by one, all as high as most of their ink.
+void CountTouchingLetters(LineRecord& line, int32_t median_height, Histogram& heights) {
+  for (SmartFragmentPointer& fragment : line.main) {
+    const int32_t height = fragment->box.Height();
+    if (2 * height < median_height) continue;  // a bar
+    const Body body = BodyOf(*fragment);
+    if (body.letters < 2) continue;
+    --heights.counts[static_cast<size_t>(height)];
+    heights.counts[static_cast<size_t>(body.Height())] += body.letters;
+  }
+  HistogramUpdateTotals(heights);
+}
+
 }  // namespace
 
 void LineComputeReferences(LineRecord& line) {
@@ -125,15 +138,7 @@ void LineComputeReferences(LineRecord& line) {
   references.median_height = HistogramPercentileCount(heights, 50);
 
   const int32_t small = LargestMark(line, references.median_height);
-  for (SmartFragmentPointer& fragment : line.main) {
-    const int32_t fragment_height = fragment->box.Height();
-    if (2 * fragment_height < references.median_height) continue;  // a bar
-    const Body body = BodyOf(*fragment);
-    if (body.letters < 2) continue;
-    --heights.counts[static_cast<size_t>(fragment_height)];
-    heights.counts[static_cast<size_t>(body.Height())] += body.letters;
-  }
-  HistogramUpdateTotals(heights);
+  CountTouchingLetters(line, references.median_height, heights);
   const uint32_t small_count = HistogramSumRange(heights, 0, small);
   references.x_height = references.median_height;
   if (const uint32_t count = heights.total; count != 0) {

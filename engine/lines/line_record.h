@@ -46,6 +46,7 @@ struct LineReferences {
   int32_t stroke_width_5_percent = 0;
   int32_t median_stroke_width_by_count = 0;
   int32_t median_stroke_width = 0;
+  int32_t dot_ink = 0;  // that full stops of its zone hardly ever lack; 0 when unknown
   LevelShift level = {};  // what the line was moved by
   TypedPlaces places = {};
 };

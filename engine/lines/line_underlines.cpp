@@ -358,8 +358,7 @@ void LineTakeUnderlineRests(const LineBuilder& builder, LineRecord& line) {
   const int32_t tolerance = UnderlineStrokes::StrayRows(line);
   const auto continues = [&](const FragmentBox& rest, const FragmentBox& bar) {
     const int32_t gap = std::max(rest.left - bar.right, bar.left - rest.right);
-    return 0 < gap && gap <= widest_gap && std::abs(rest.top - bar.top) <= tolerance &&
-           std::abs(rest.bottom - bar.bottom) <= tolerance;
+    return 0 < gap && gap <= widest_gap && StandAlike(rest, bar, tolerance);
   };
   const auto is_rest = [&](const SmartFragmentPointer& fragment) {
     return std::ranges::any_of(line.rules, [&](const SmartFragmentPointer& bar) {

@@ -218,6 +218,14 @@ bool IsDotInLine(const Fragment& speck, const LineRecord& line) {
   });
 }
 
+void ClearSpeck(LineRecord& line, FragmentList::iterator place) {
+  Fragment& speck = **place;
+  speck.type = FragmentType::kNone;
+  speck.word_class = FragmentClass::kNone;
+  speck.side_mark = false;
+  LineMoveFragmentToSecondary(line, place);
+}
+
 // Specks are smaller than the strokes of the line. Tiny ones go wherever they are, others only when
 // they stand far above or below the letters.
 void ClearSpecks(LineRecord& line, const LineBuildParams& params) {
@@ -242,12 +250,29 @@ void ClearSpecks(LineRecord& line, const LineBuildParams& params) {
     const bool is_outside =
         fragment.box.bottom + shift < highest || fragment.box.top + shift > lowest;
     if (!tiny.Holds(fragment) && !(is_outside && small.Holds(fragment))) continue;
-    if (IsDotInLine(fragment, line)) continue;
-    fragment.type = FragmentType::kNone;
-    fragment.word_class = FragmentClass::kNone;
-    fragment.side_mark = false;
-    LineMoveFragmentToSecondary(line, place);
+    if (!IsDotInLine(fragment, line)) ClearSpeck(line, place);
   }
+}
+
+// What is less than the dots of the text and stands in columns of its own would be read as a mark,
+// and hide that a word ends there. Leaders may have finer dots, but many of them.
+void ClearStraySpecks(LineRecord& line) {
+  constexpr int32_t kLeastGap = 3;
+  constexpr size_t kFewestOfLeader = 5;
+  EngineVector<FragmentList::iterator> specks;
+  int32_t right = line.box.left - kLeastGap;  // of what stands before the fragment
+  for (auto place = line.main.begin(); place != line.main.end(); ++place) {
+    const FragmentBox& box = (*place)->box;
+    const auto next = std::next(place);
+    const bool is_apart = box.left - right >= kLeastGap &&
+                          (next == line.main.end() || (*next)->box.left - box.right >= kLeastGap);
+    if (is_apart && IsLessThanADot(box, (*place)->pixel_count, line.references)) {
+      specks.push_back(place);
+    }
+    right = std::max(right, box.right);
+  }
+  if (specks.size() >= kFewestOfLeader) return;
+  for (const FragmentList::iterator speck : specks) ClearSpeck(line, speck);
 }
 
 // Accents, dots and punctuation: what stands close to the ink of the text.
@@ -329,6 +354,7 @@ void LineBuilderAttachRules(LineBuilder& builder) {
 
 void LineCleanNoiseAndMarks(LineRecord& line, const LineBuildParams& params) {
   ClearSpecks(line, params);
+  ClearStraySpecks(line);
   FragmentListSortByLeft(line.secondary);
   CollectMarks(line);
 }

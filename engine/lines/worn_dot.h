@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+#include "engine/lines/line_record.h"
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
@@ -17,6 +18,13 @@ struct LetterInk {
 // Whether the speck is the dot of a letter as high as an x, which may be the i of a typewriter: its
 // stem stands on a foot as wide as other letters.
 bool IsDotOfStem(const Rect& speck, const LetterInk& letter, int32_t x_height);
+
+// The ink that nearly every dot of an i has in these lines, and the full stops with them. 0 when
+// they have few.
+int32_t LeastInkOfDots(const ZoneLineList& lines);
+
+// Whether ink is too little for a full stop of the line, or for any other mark but a thin hyphen.
+bool IsLessThanADot(const Rect& box, int64_t pixels, const LineReferences& line);
 
 }  // namespace dorvane
 

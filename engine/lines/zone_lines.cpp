@@ -12,6 +12,7 @@
 #include "engine/lines/orientation_vote.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/lines/side_by_side.h"
+#include "engine/lines/worn_dot.h"
 #include "engine/runtime/partitions.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
@@ -159,7 +160,11 @@ void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
   for (LineRecord& line : lines) {
     if (line.letters_beside != nullptr) MarkLineBorrowReferences(line);
   }
-  for (LineRecord& line : lines) LineCleanNoiseAndMarks(line, params);
+  const int32_t dot_ink = LeastInkOfDots(lines);
+  for (LineRecord& line : lines) {
+    line.references.dot_ink = dot_ink;
+    LineCleanNoiseAndMarks(line, params);
+  }
   LineUnderlinePass(builder);
   LineWordMarks(builder);
 }

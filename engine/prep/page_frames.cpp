@@ -19,6 +19,26 @@
 namespace dorvane {
 namespace {
 
+// What a component may be, by its size and how much of that is ink.
+struct Sizes {
+  bool MayBeTickBox(const Rect& box) const {
+    return 5 * std::abs(box.Width() - box.Height()) <= box.Height() && box.Height() <= y_inch / 4;
+  }
+  // A letter is never so much wider than high, nor so high.
+  bool MayBeBox(const Rect& box) const {
+    return box.Width() >= x_inch / 2 && box.Height() >= y_inch / 6 &&
+           (2 * box.Width() >= 3 * box.Height() || box.Height() >= y_inch);
+  }
+  bool MayBeFrame(const Rect& box, int64_t ink) const {
+    return 2 * ink < RectArea(box) && (MayBeTickBox(box) || MayBeBox(box));
+  }
+  bool MayBeChart(const Rect& box, int64_t ink) const {
+    return 10 * ink < RectArea(box) && box.Width() >= x_inch && box.Height() >= y_inch / 2;
+  }
+
+  int32_t x_inch, y_inch;
+};
+
 // Corners may be round.
 void ClearCorners(Bitmap& ink) {
   const int32_t side = std::min(ink.width(), ink.height()) / 3;
@@ -27,6 +47,15 @@ void ClearCorners(Bitmap& ink) {
     for (const int32_t y : {0, bottom}) RowsClearBox(ink, {x, y, x + side - 1, y + side - 1});
   }
 }
+
+// The straight lines of a drawing.
+struct StraightLines {
+  StraightLines(const Bitmap& drawing, int32_t x_inch, int32_t y_inch)
+      : across(MaskAfter(MorphOpenLine, drawing, x_inch / 8)),
+        down(MaskAfter(MorphOpenVLine, drawing, y_inch / 8)) {}
+
+  Bitmap across, down;
+};
 
 // Whether long rules run along all four sides. They may be a little askew.
 bool HasFourSides(const Bitmap& across, const Bitmap& down, int32_t x_inch, int32_t y_inch) {
@@ -41,10 +70,9 @@ bool HasFourSides(const Bitmap& across, const Bitmap& down, int32_t x_inch, int3
 
 // The vertical rules of a frame or a grid. None when it isn't one: a frame is made of thin rules,
 // and of hardly anything else.
-RunShape UprightsOf(Bitmap ink, int32_t x_inch, int32_t y_inch) {
+RunShape UprightsOf(Bitmap ink, const StraightLines& lines, int32_t x_inch, int32_t y_inch) {
   const int64_t all = BitmapCountPixels(ink);
-  const Bitmap across = MaskAfter(MorphOpenLine, ink, x_inch / 8);
-  const Bitmap down = MaskAfter(MorphOpenVLine, ink, y_inch / 8);
+  const auto& [across, down] = lines;
   if (!HasFourSides(across, down, x_inch, y_inch)) return {};
   if (!BitmapIsEmpty(MaskAfter(MorphOpenVLine, across, y_inch / 20))) return {};
   MaskRemove(ink, across);
@@ -115,9 +143,9 @@ size_t CountThroughRules(const Bitmap& drawing, int32_t thickness) {
 
 // Straight lines make most of it, but unlike those of frames and tables, hardly any of them runs
 // through.
-bool IsMadeOfShortRules(const Bitmap& drawing, int32_t x_inch, int32_t y_inch) {
-  Bitmap rules = MaskAfter(MorphOpenLine, drawing, x_inch / 8);
-  MaskAdd(rules, MaskAfter(MorphOpenVLine, drawing, y_inch / 8));
+bool IsMadeOfShortRules(const Bitmap& drawing, const StraightLines& lines, int32_t y_inch) {
+  Bitmap rules = BitmapClone(lines.across);
+  MaskAdd(rules, lines.down);
   return 5 * BitmapCountPixels(rules) >= 3 * BitmapCountPixels(drawing) &&
          CountThroughRules(drawing, y_inch / 50) <= 2;
 }
@@ -152,29 +180,31 @@ void EraseFromPage(const RunShape& ink) {
   }
 }
 
+// Boxes that are joined by lines. The drawing is what fills `box` of the page.
+bool IsFlowChart(const Bitmap& drawing, const StraightLines& lines, const Rect& box,
+                 const Bitmap& page, int32_t x_inch, int32_t y_inch) {
+  if (!IsMadeOfShortRules(drawing, lines, y_inch)) return false;
+  Bitmap labels = BitmapForBox(box);
+  BitmapCopyRect(page, box.left, box.top, labels.width(), labels.height(), labels, 0, 0);
+  MaskRemove(labels, drawing);
+  return HasLabelledBox(drawing, labels, x_inch, y_inch);
+}
+
 }  // namespace
 
 PageFrames FindPageFrames() {
   const Bitmap page = PageView(CurrentPage());
   const int32_t x_inch = CurrentPage().x_resolution, y_inch = CurrentPage().y_resolution;
-  const auto may_be_tick_box = [y_inch](int32_t width, int32_t height) {
-    return 5 * std::abs(width - height) <= height && height <= y_inch / 4;
-  };
-  // A letter is never so much wider than high, nor so high.
-  const auto may_be_box = [=](int32_t width, int32_t height) {
-    return width >= x_inch / 2 && height >= y_inch / 6 &&
-           (2 * width >= 3 * height || height >= y_inch);
-  };
-  const auto may_be_frame = [&](const IpFoundComponent& found) {
-    const bool is_hollow = 2 * int64_t{found.pixel_count} < int64_t{found.width} * found.height;
-    return is_hollow &&
-           (may_be_tick_box(found.width, found.height) || may_be_box(found.width, found.height));
-  };
+  const Sizes sizes{x_inch, y_inch};
   constexpr int32_t kSmallest = 12;  // pixels
   PageFrames frames;
   for (const CcrObject& object :
-       CcrExtract(page, {.least_width = kSmallest, .least_height = kSmallest}, may_be_frame)) {
-    const bool is_small = may_be_tick_box(object.box.Width(), object.box.Height());
+       CcrExtract(page, {.least_width = kSmallest, .least_height = kSmallest},
+                  [&](const IpFoundComponent& found) {
+                    return sizes.MayBeFrame(BoxOf(found), found.pixel_count) ||
+                           sizes.MayBeChart(BoxOf(found), found.pixel_count);
+                  })) {
+    const bool is_small = sizes.MayBeTickBox(object.box);
     if (is_small && !HasStrokeAtEachSide(page, object.box)) continue;  // as most letters
     RunShape shape = ShapeOf(object, page);
     if (shape.IsEmpty()) continue;  // it has too many runs
@@ -184,7 +214,14 @@ PageFrames FindPageFrames() {
       if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}});
       continue;
     }
-    RunShape uprights = UprightsOf(std::move(ink), x_inch, y_inch);
+    const StraightLines lines(ink, x_inch, y_inch);
+    if (sizes.MayBeChart(object.box, object.pixel_count) && !IsInPicture(shape.box) &&
+        IsFlowChart(ink, lines, shape.box, page, x_inch, y_inch)) {
+      EraseFromPage(shape);
+      continue;
+    }
+    if (!sizes.MayBeFrame(object.box, object.pixel_count)) continue;
+    RunShape uprights = UprightsOf(std::move(ink), lines, x_inch, y_inch);
     if (uprights.IsEmpty()) continue;
     RunShapeExpandX(uprights, 0, shape.box.left, shape.box.top);
     frames.push_back({std::move(shape), std::move(uprights)});
@@ -203,28 +240,6 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
 void ErasePageFrames(const PageFrames& frames) {
   for (const auto& [ink, uprights] : frames) {
     if (!IsInPicture(ink.box)) EraseFromPage(ink);
-  }
-}
-
-void EraseFlowCharts() {
-  const Bitmap page = PageView(CurrentPage());
-  const int32_t x_inch = CurrentPage().x_resolution, y_inch = CurrentPage().y_resolution;
-  const auto is_sparse = [](const IpFoundComponent& found) {
-    return 10 * int64_t{found.pixel_count} < int64_t{found.width} * found.height;
-  };
-  for (const CcrObject& object :
-       CcrExtract(page, {.least_width = x_inch, .least_height = y_inch / 2}, is_sparse)) {
-    const RunShape shape = ShapeOf(object, page);
-    if (shape.IsEmpty() || IsInPicture(shape.box)) continue;
-    Bitmap drawing = BitmapForBox(shape.box), labels = BitmapForBox(shape.box);
-    RunShapeDraw(shape, drawing, {.x0 = shape.box.left, .y0 = shape.box.top});
-    BitmapCopyRect(page, shape.box.left, shape.box.top, labels.width(), labels.height(), labels, 0,
-                   0);
-    MaskRemove(labels, drawing);
-    if (IsMadeOfShortRules(drawing, x_inch, y_inch) &&
-        HasLabelledBox(drawing, labels, x_inch, y_inch)) {
-      EraseFromPage(shape);
-    }
   }
 }
 

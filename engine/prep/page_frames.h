@@ -16,7 +16,9 @@ struct PageFrame {
 };
 using PageFrames = EngineVector<PageFrame>;
 
-// Those that no letter touches. What they hold is no part of them.
+// Those that no letter touches. What they hold is no part of them. Boxes with words in them that are
+// joined by lines are no frames, but would pass for a picture as a whole: these boxes and lines are
+// taken out of the page at once, and leave the words. So it comes before anything else is looked for.
 PageFrames FindPageFrames();
 
 // The vertical rules of all, in a mask of that size and scale.
@@ -24,10 +26,6 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
 
 // Takes them out of the page, but for those that belong to a picture.
 void ErasePageFrames(const PageFrames& frames);
-
-// Boxes with words in them that are joined by lines would pass for a picture as a whole. Takes the
-// boxes and lines out of the page, before anything is looked for, and leaves the words.
-void EraseFlowCharts();
 
 }  // namespace dorvane
 

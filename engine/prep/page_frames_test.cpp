@@ -65,7 +65,7 @@ TEST(PageFrames, OfFlowChartsOnlyTheWordsStay) {
   constexpr int64_t kWords = 2 * 101 * 41;
   const auto ink_left = [](Bitmap drawn) {
     const testkit::ZonedPage page(std::move(drawn));
-    EraseFlowCharts();
+    FindPageFrames();
     return BitmapCountPixels(PageView(CurrentPage()));
   };
   EXPECT_EQ(ink_left(LabelledBoxes({{300, 220, 303, 660}, {300, 657, 600, 660}})), kWords);

@@ -110,7 +110,7 @@ class Pass {
   }
 
   PassResult Run(PrepPass pass) {
-    if (Has(kFindZones)) EraseFlowCharts();
+    if (Has(kFindZones)) frames_ = FindPageFrames();
     PageLevelsBuild(page_, params_, bitmaps_);
     PrepCheckAbort();
     FindInverseBlocks();
@@ -209,13 +209,13 @@ class Pass {
       RemoveFromLevel1(bitmaps_.solid_mask, bitmaps_);
     }
     vertical_rules_ = RuleMasksApply(image_, params_, bitmaps_, rules_);
-    if (Has(kFindZones)) FindFrames();
+    AddFrames();
     PrepCheckAbort();
   }
 
   // The masks miss rules that lie close together, as those between two boxes of a form do.
-  void FindFrames() {
-    frames_ = FindPageFrames();
+  void AddFrames() {
+    if (frames_.empty()) return;
     const Bitmap uprights = UprightsMask(frames_, bitmaps_.v_rule_mask, level2_);
     if (BitmapIsEmpty(uprights)) return;
     rules_.vertical = true;

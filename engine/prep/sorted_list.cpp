@@ -53,7 +53,7 @@ class LetterLook {
 
 bool IsSortedList(const EngineVector<FirstLetters>& columns) {
   constexpr int kFewestAlike = 3;
-  constexpr int kOrder = 6;       // names in their order beside other words reach half of it
+  constexpr int kOrder = 6;  // names in their order beside other words reach half of it
   constexpr ptrdiff_t kNearest = 1, kNear = 3, kLongList = 30;
   EngineVector<LetterLook> known;
   int alike = 0, scattered = 0;

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 
 namespace dorvane {
 
@@ -46,6 +47,11 @@ constexpr void BoxUnion(Rect& box, const Rect& other) {
   }
   box = {std::min(box.left, other.left), std::min(box.top, other.top),
          std::max(box.right, other.right), std::max(box.bottom, other.bottom)};
+}
+
+// Whether their tops are at most `tolerance` rows apart, and their bottoms, too.
+inline bool StandAlike(const Rect& a, const Rect& b, int32_t tolerance) {
+  return std::abs(a.top - b.top) <= tolerance && std::abs(a.bottom - b.bottom) <= tolerance;
 }
 
 // The empty box of letters and words whose place is not known yet: it lies behind every real box,

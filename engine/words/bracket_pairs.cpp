@@ -1,10 +1,13 @@
 #include "engine/words/bracket_pairs.h"
 
+#include <algorithm>
 #include <string_view>
+#include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -57,7 +60,44 @@ void ReadAsBracket(const WordChunk& word, Letter& letter, char bracket) {
   LetterMakeFirstGuess(letter, LetterFindGuess(letter, {&bracket, 1}), 0);
 }
 
+// At how many of its two ends the bar reaches further to the right than its stem does; to the left
+// for `side` -1.
+int CountHooks(const Letter& bar, int side) {
+  const Rect& box = bar.box;
+  EngineVector<int32_t> reach(static_cast<size_t>(box.Height()), INT32_MIN);  // of each row
+  for (const LetterComb* comb = bar.combs; comb != nullptr; comb = comb->next) {
+    for (const Span& span : comb->blob->spans) {
+      if (span.row < box.top || span.row > box.bottom) continue;
+      int32_t& row = reach[static_cast<size_t>(span.row - box.top)];
+      row = std::max(row, side > 0 ? span.last : -span.first);
+    }
+  }
+  const auto rows_of_end = static_cast<ptrdiff_t>(reach.size() / 12 + 1);
+  const int32_t upper = *std::max_element(reach.begin(), reach.begin() + rows_of_end);
+  const int32_t lower = *std::max_element(reach.end() - rows_of_end, reach.end());
+  const int32_t stem = Median(reach);
+  return (upper > stem) + (lower > stem);
+}
+
 }  // namespace
+
+void SettleBarsAroundWord(WordChunk& word) {
+  constexpr int kEnoughHooks = 3;
+  Letter* const first = word.letters;
+  Letter* last = nullptr;
+  for (Letter* letter = first; letter != nullptr; letter = letter->next) {
+    if (letter->Text() == "|") last = letter;
+  }
+  if (last == nullptr || first->Text() != "|" || !FirstReadingIs(first->next, kLetterOrDigit) ||
+      FirstReadingIs(last->next, kLetterOrDigit) ||
+      CountHooks(*first, 1) + CountHooks(*last, -1) < kEnoughHooks) {
+    return;
+  }
+  for (const auto& [bar, bracket] : {std::pair(first, "["), std::pair(last, "]")}) {
+    Guess* guess = GuessInsert(*bar, bracket, nullptr, bar->guesses->confidence, kFromVerification);
+    if (guess != nullptr) LetterMakeFirstGuess(*bar, guess, 0);
+  }
+}
 
 void SettleBrackets(WordChunk& word) {
   Letter* first = word.letters;

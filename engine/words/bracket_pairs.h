@@ -11,6 +11,9 @@ namespace dorvane {
 // little like one.
 void SettleBrackets(WordChunk& word);
 
+// Reads "|this|" as "[this]" where a little is left of the brackets' ends.
+void SettleBarsAroundWord(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_BRACKET_PAIRS_H_

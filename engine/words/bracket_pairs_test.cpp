@@ -44,5 +44,31 @@ TEST(BracketPairs, OneTellsTheOther) {
   }
 }
 
+// All that is left of a worn bracket's ends is a pixel.
+TEST(BracketPairs, BarsWithEndsAreBrackets) {
+  SetRecognitionResolution(300, 300);
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const bool has_ends : {false, true}) {
+    testkit::TextPage page = testkit::DrawText("|we|");
+    const Rect &left = page.chars[0].box, &right = page.chars[3].box;
+    for (const int row : {left.top, left.bottom}) {
+      if (!has_ends) continue;
+      page.image.Fill({left.right + 1, row, left.right + 1, row});
+      page.image.Fill({right.left - 1, row, right.left - 1, row});
+    }
+    testkit::DrawnLine line(page);
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    for (Letter* letter : {word.letters, word.letters->next->next->next}) {
+      LetterFreeGuesses(*letter);
+      GuessInsert(*letter, "|", nullptr, kFullConfidence, kFromClassifier);
+    }
+    SettleBarsAroundWord(word);
+    const std::string text = testkit::DrawnLine::TextOf(word);
+    EXPECT_EQ(text.front() == '[' && text.back() == ']', has_ends) << text;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

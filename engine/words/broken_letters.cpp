@@ -139,11 +139,8 @@ class Mending {
       }
       Letter* last = places_[i + place.length - 1].letter;
       place.joined->next = std::exchange(last->next, nullptr);
-      LetterFreeChain(std::exchange(*link, place.joined));
-      link = &std::exchange(place.joined, nullptr)->next;
-    }
-    for (Place& place : places_) {
-      if (place.joined != nullptr) LetterFree(place.joined);
+      LetterFreeChain(std::exchange(*link, place.joined.release()));
+      link = &(*link)->next;
     }
   }
 
@@ -154,11 +151,11 @@ class Mending {
   struct Place {
     Letter* letter;
     bool is_part;
-    bool is_piece;             // broken off the letter before it
-    bool may_be_drop;          // or else an apostrophe
-    size_t length = 1;         // of the best letter that starts here
-    Letter* joined = nullptr;  // that letter, if it has more than one part
-    int64_t worth = 0;         // of the best row from here to the end
+    bool is_piece;           // broken off the letter before it
+    bool may_be_drop;        // or else an apostrophe
+    size_t length = 1;       // of the best letter that starts here
+    LetterPointer joined{};  // that letter, if it has more than one part
+    int64_t worth = 0;       // of the best row from here to the end
   };
 
   // A hairline that went leaves a gap as wide as an n is inside.
@@ -193,15 +190,14 @@ class Mending {
   // Takes the letters from `first` to `last` for one if the row gets better by it.
   void Consider(size_t first, size_t last, int width) {
     Place& start = places_[first];
-    Letter* joined = Joined(*start.letter, *places_[last].letter);
+    LetterPointer joined = Joined(*start.letter, *places_[last].letter);
     if (joined == nullptr) return;
-    const int64_t worth = int64_t{LetterTopConfidence(joined)} * width + WorthFrom(last + 1);
+    const int64_t worth = int64_t{LetterTopConfidence(joined.get())} * width + WorthFrom(last + 1);
     if (worth > start.worth && (!places_[last].may_be_drop || joined->Text() == "f")) {
-      std::swap(start.joined, joined);
+      start.joined = std::move(joined);
       start.length = last - first + 1;
       start.worth = worth;
     }
-    if (joined != nullptr) LetterFree(joined);
   }
 
   // Whether the reading fits the size.
@@ -211,18 +207,17 @@ class Mending {
   }
 
   // The letters from `first` to `last` as one; null when that reads as none.
-  Letter* Joined(const Letter& first, const Letter& last) const {
+  LetterPointer Joined(const Letter& first, const Letter& last) const {
     constexpr int kReadable = 300;
     int blobs = 0;
     for (const Letter* letter = &first; letter != last.next; letter = letter->next) {
       blobs += LetterCombCount(*letter);
     }
-    Letter* joined = LetterFromBlobs(word_, *first.combs->blob, blobs, blobs, limits_);
+    LetterPointer joined = LetterFromBlobs(word_, *first.combs->blob, blobs, blobs, limits_);
     RecognizeLetter(word_, *joined, limits_.mode, true);
     RemovePairsAndHighReadings(*joined, line_);
-    if (LetterTopConfidence(joined) >= kReadable && IsWhole(*joined)) return joined;
-    LetterFree(joined);
-    return nullptr;
+    const bool is_readable = LetterTopConfidence(joined.get()) >= kReadable;
+    return is_readable && IsWhole(*joined) ? std::move(joined) : nullptr;
   }
 
   WordChunk& word_;
@@ -267,17 +262,14 @@ void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
     const bool is_question_mark = ArePartsOfQuestionMark(before, *first, *second);
     if (!is_question_mark && !AreSidesOfCapital(before, *first, *second, line)) continue;
     const int blobs = LetterCombCount(*first) + LetterCombCount(*second);
-    Letter* joined = LetterFromBlobs(word, *first->combs->blob, blobs, blobs, limits);
+    LetterPointer joined = LetterFromBlobs(word, *first->combs->blob, blobs, blobs, limits);
     RecognizeLetter(word, *joined, limits.mode, true);
     const bool is_whole =
-        LetterTopConfidence(joined) >= kReadable && joined->guesses->IsSingleChar() &&
-        (is_question_mark ? joined->Text() == "?" : FirstReadingIs(joined, kCapital));
-    if (!is_whole) {
-      LetterFree(joined);
-      continue;
-    }
+        LetterTopConfidence(joined.get()) >= kReadable && joined->guesses->IsSingleChar() &&
+        (is_question_mark ? joined->Text() == "?" : FirstReadingIs(joined.get(), kCapital));
+    if (!is_whole) continue;
     joined->next = std::exchange(second->next, nullptr);
-    LetterFreeChain(std::exchange(*link, joined));
+    LetterFreeChain(std::exchange(*link, joined.release()));
   }
 }
 

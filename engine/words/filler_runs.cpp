@@ -38,8 +38,7 @@ int Tolerance() {
 }
 
 bool AreInRow(const Letter& a, const Letter& b) {
-  return std::abs(a.box.top - b.box.top) <= Tolerance() &&
-         std::abs(a.box.bottom - b.box.bottom) <= Tolerance();
+  return StandAlike(a.box, b.box, Tolerance());
 }
 
 bool GoesOn(const Letter& letter, const Letter& next) {

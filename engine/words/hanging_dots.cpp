@@ -30,11 +30,11 @@ bool MayBeDot(const Blob& blob, const LineReferences& line) {
 }
 
 // The first ink below the dot.
-HangingDot FindStem(const WordChunk& word, const Blob& dot, int x_height) {
+HangingDot FindStem(const WordChunk& word, Blob& dot, int x_height) {
   const Rect& box = dot.box;
   for (int y = box.bottom + 1; y <= box.bottom + x_height / 2; ++y) {
     const int x = box.MiddleX() - (y - box.MiddleY()) / kSlant;
-    for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
       if (blob == &dot || (blob->flags & kBlobRemoved) != 0) continue;
       if (HasInkAt(*blob, x, y)) return {&dot, blob, x, y};
     }
@@ -49,7 +49,7 @@ EngineVector<HangingDot> FindHangingDots(const WordChunk& word) {
   // In Vietnamese, accents hang over the next letter, too.
   if (word.line == nullptr || !word.line->references.is_known || VietnameseEnabled()) return dots;
   const LineReferences& line = word.line->references;
-  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+  for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     if ((blob->flags & kBlobRemoved) != 0 || !MayBeDot(*blob, line)) continue;
     const HangingDot dot = FindStem(word, *blob, line.x_height);
     if (dot.stem != nullptr && 2 * dot.stem->box.Height() > line.x_height) dots.push_back(dot);
@@ -60,15 +60,7 @@ EngineVector<HangingDot> FindHangingDots(const WordChunk& word) {
 void MoveDotsToTheirStems(WordChunk& word) {
   const EngineVector<HangingDot> dots = FindHangingDots(word);
   for (auto dot = dots.rbegin(); dot != dots.rend(); ++dot) {  // the first one comes out in front
-    if (dot->stem->next == dot->dot) continue;
-    Blob** link = &word.blobs;
-    while (*link != dot->dot) link = &(*link)->next;
-    Blob* moved = *link;
-    *link = moved->next;
-    Blob* stem = word.blobs;
-    while (stem != dot->stem) stem = stem->next;
-    moved->next = stem->next;
-    stem->next = moved;
+    BlobMoveBehind(word.blobs, *dot->dot, *dot->stem);
   }
 }
 

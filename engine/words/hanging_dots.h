@@ -8,8 +8,8 @@
 namespace dorvane {
 
 struct HangingDot {
-  const Blob* dot = nullptr;
-  const Blob* stem = nullptr;  // the ink below it, perhaps that of several letters
+  Blob* dot = nullptr;
+  Blob* stem = nullptr;  // the ink below it, perhaps that of several letters
   int stem_x = 0;              // where that begins, on the page
   int stem_y = 0;
 };

@@ -1,6 +1,7 @@
 #include "engine/words/hanging_drops.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "engine/classify/letter.h"
@@ -41,8 +42,8 @@ void TakeBlob(Letter& letter, Blob* blob) {
   ++letter.piece_count;
 }
 
-Letter* LetterWith(const Letter& letter, Blob* drop) {
-  Letter* with = LetterAlloc();
+LetterPointer LetterWith(const Letter& letter, Blob* drop) {
+  LetterPointer with(LetterAlloc());
   for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
     TakeBlob(*with, comb->blob);
   }
@@ -50,26 +51,17 @@ Letter* LetterWith(const Letter& letter, Blob* drop) {
   return with;
 }
 
-Letter* LetterWithout(const Letter& letter, const Blob* drop) {
-  Letter* rest = LetterAlloc();
+LetterPointer LetterWithout(const Letter& letter, const Blob* drop) {
+  LetterPointer rest(LetterAlloc());
   for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
     if (comb->blob != drop) TakeBlob(*rest, comb->blob);
   }
   return rest;
 }
 
-// The blobs of a letter follow each other in the word's chain.
-void MoveBehind(WordChunk& word, Blob* blob, Blob* place) {
-  if (place->next == blob) return;
-  Blob** link = &word.blobs;
-  while (*link != blob) link = &(*link)->next;
-  *link = blob->next;
-  blob->next = std::exchange(place->next, blob);
-}
-
-void Replace(Letter*& place, Letter* letter) {
+void Replace(Letter*& place, LetterPointer letter) {
   letter->next = std::exchange(place->next, nullptr);
-  LetterFree(std::exchange(place, letter));
+  LetterFree(std::exchange(place, letter.release()));
 }
 
 }  // namespace
@@ -81,19 +73,16 @@ void ReturnHangingDrops(WordChunk& word, const LetterLimits& limits) {
        link = &(*link)->next) {
     Blob* drop = IsTall(**link, line) ? FindDrop(**link, *(*link)->next, line) : nullptr;
     if (drop == nullptr) continue;
-    Letter* f = LetterWith(**link, drop);
-    Letter* rest = LetterWithout(*(*link)->next, drop);
+    LetterPointer f = LetterWith(**link, drop);
+    LetterPointer rest = LetterWithout(*(*link)->next, drop);
     RecognizeLetter(word, *f, limits.mode, true);
     RecognizeLetter(word, *rest, limits.mode, true);
     // The dot of an i leaves a stem.
-    if (f->Text().ends_with('f') && LetterTopConfidence(f) >= kReadable &&
-        !ReadsSingleStroke(rest)) {
-      MoveBehind(word, drop, LetterLastBlob(**link));
-      Replace((*link)->next, rest);
-      Replace(*link, f);
-    } else {
-      LetterFree(f);
-      LetterFree(rest);
+    if (f->Text().ends_with('f') && LetterTopConfidence(f.get()) >= kReadable &&
+        !ReadsSingleStroke(rest.get())) {
+      BlobMoveBehind(word.blobs, *drop, *LetterLastBlob(**link));  // as those of any letter
+      Replace((*link)->next, std::move(rest));
+      Replace(*link, std::move(f));
     }
   }
 }

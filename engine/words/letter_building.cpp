@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
+#include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/languages.h"
@@ -151,9 +151,7 @@ bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob,
 // The strokes of a quotation mark: both as high, and raised beside a letter.
 bool AreQuoteStrokes(const Blob& left, const Blob& right, const Rect& letter) {
   const Rect &a = left.box, &b = right.box;
-  const int tolerance = a.Height() / 4;
-  return std::abs(a.top - b.top) <= tolerance && std::abs(a.bottom - b.bottom) <= tolerance &&
-         a.Height() > a.Width() && b.Height() > b.Width() &&
+  return StandAlike(a, b, a.Height() / 4) && a.Height() > a.Width() && b.Height() > b.Width() &&
          b.left - a.right <= std::min(a.Height(), b.Height()) &&
          2 * a.bottom <= letter.top + letter.bottom && 2 * (a.bottom - letter.top) > a.Height();
 }
@@ -242,17 +240,15 @@ bool ReadsWorse(const Letter& joined, const Letter& left, const Letter& right) {
 bool IsBetterJoined(const WordChunk& word, const Letter& joined, const Letter& left,
                     const Letter* right, const LetterLimits& limits) {
   if (right != nullptr) return !ReadsWorse(joined, left, *right);
-  Letter* next = LetterFromBlobs(word, *LetterLastBlob(left)->next, 1, 1, limits);
+  const LetterPointer next = LetterFromBlobs(word, *LetterLastBlob(left)->next, 1, 1, limits);
   RecognizeLetter(word, *next, limits.mode, true);
-  const bool is_better = !ReadsWorse(joined, left, *next);
-  LetterFree(next);
-  return is_better;
+  return !ReadsWorse(joined, left, *next);
 }
 
 // One letter from two that stand side by side; null when they don't, or when it can't be read.
 // Without a right one the next blob takes its place, if no letter has it yet.
-Letter* JoinedLetter(const WordChunk& word, const Letter& left, const Letter* right, int distance,
-                     const LetterLimits& limits) {
+LetterPointer JoinedLetter(const WordChunk& word, const Letter& left, const Letter* right,
+                           int distance, const LetterLimits& limits) {
   const int left_count = CountIfConsecutive(left);
   if (left_count == 0) return nullptr;
   const Blob* next = LetterLastBlob(left)->next;
@@ -266,11 +262,9 @@ Letter* JoinedLetter(const WordChunk& word, const Letter& left, const Letter* ri
   if (right_box.left - left.box.right > distance) return nullptr;
 
   const int count = left_count + right_count;
-  Letter* joined = LetterFromBlobs(word, *left.combs->blob, count, count, limits);
+  LetterPointer joined = LetterFromBlobs(word, *left.combs->blob, count, count, limits);
   RecognizeLetter(word, *joined, limits.mode, true);
-  if (joined->guesses != nullptr) return joined;
-  LetterFree(joined);
-  return nullptr;
+  return joined->guesses != nullptr ? std::move(joined) : nullptr;
 }
 
 }  // namespace
@@ -300,9 +294,9 @@ LetterLimits LetterLimitsFor(const WordChunk& word, int mode) {
   return limits;
 }
 
-Letter* LetterFromBlobs(const WordChunk& word, Blob& first, int most, int least,
-                        const LetterLimits& limits) {
-  Letter* letter = LetterAlloc();
+LetterPointer LetterFromBlobs(const WordChunk& word, Blob& first, int most, int least,
+                              const LetterLimits& limits) {
+  LetterPointer letter(LetterAlloc());
   TakeBlob(*letter, first);
   for (Blob* blob = first.next; blob != nullptr && letter->piece_count < most; blob = blob->next) {
     const int gap = blob->box.left - letter->box.right;
@@ -355,12 +349,9 @@ Letter* LetterMergeApply(WordChunk& word, Letter* letter, const LetterLimits& li
   const bool with_next = letter->HasFlags(kJoinsNext);
   Letter* left = with_next ? letter : previous;
   Letter* right = with_next ? letter->next : letter;
-  Letter* joined = left != nullptr ? JoinedLetter(word, *left, right, reach, limits) : nullptr;
-  if (joined != nullptr && !IsBetterJoined(word, *joined, *left, right, limits)) {
-    LetterFree(joined);
-    joined = nullptr;
-  }
-  if (joined == nullptr) {
+  LetterPointer joined =
+      left != nullptr ? JoinedLetter(word, *left, right, reach, limits) : nullptr;
+  if (joined == nullptr || !IsBetterJoined(word, *joined, *left, right, limits)) {
     letter->flags &= ~(with_next ? kJoinsNext : kJoinsPrevious);
     return letter;
   }
@@ -368,10 +359,10 @@ Letter* LetterMergeApply(WordChunk& word, Letter* letter, const LetterLimits& li
   Letter* last = right != nullptr ? right : left;
   joined->next = last->next;
   for (link = &word.letters; *link != left;) link = &(*link)->next;
-  *link = joined;
+  *link = joined.release();
   last->next = nullptr;
   LetterFreeChain(left);
-  return joined;
+  return *link;
 }
 
 Letter* LetterMergeRetry(WordChunk& word, Letter* letter, const LetterLimits& limits) {

@@ -21,8 +21,8 @@ LetterLimits LetterLimitsFor(const WordChunk& word, int mode);
 
 // A letter of up to `most` blobs from `first` on. The first `least` of them belong to it in any
 // case.
-Letter* LetterFromBlobs(const WordChunk& word, Blob& first, int most, int least,
-                        const LetterLimits& limits);
+LetterPointer LetterFromBlobs(const WordChunk& word, Blob& first, int most, int least,
+                              const LetterLimits& limits);
 
 // Gives the letter its readings and returns the confidence of the first one. Letters that are too
 // wide for one character get only those that the document has taught.

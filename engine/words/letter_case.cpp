@@ -45,9 +45,28 @@ const Letter* NearestOfXHeight(const WordChunk& word, const Letter& letter) {
   return nearest;
 }
 
+bool IsTyped(const WordChunk& word) {
+  return word.line != nullptr && !word.line->references.places.IsNone();
+}
+
+bool HangsAsSmallLetter(int code) {
+  return CharExtentTest(code, kBottomAtDescender) ||
+         CharExtentTest(CharAltCode(code), kBottomAtDescender);
+}
+
+// How much higher a typed letter is than small ones; a capital is by `step`. Typewriters set each
+// letter a little higher or lower, so only its own height tells, or its tail.
+int32_t RiseOfTyped(const Letter& letter, int32_t baseline, int32_t small, int32_t step) {
+  const bool has_tail = HangsAsSmallLetter(letter.FirstCode());
+  return has_tail ? step - (letter.box.bottom - baseline) : letter.box.Height() - small;
+}
+
 // The stroke through an ø stands out of it, but not as far as a capital.
-bool IsHigher(const Letter& letter, const Letter& small) {
-  return 5 * (small.box.top - letter.box.top) > small.box.Height();
+bool IsHigher(const WordChunk& word, const Letter& letter, const Letter& small) {
+  const int32_t height = small.box.Height();
+  const int32_t rise = IsTyped(word) ? RiseOfTyped(letter, small.box.bottom, height, height / 3)
+                                     : small.box.top - letter.box.top;
+  return 5 * rise > height;
 }
 
 int CountSmallLetters(const WordChunk& word) {
@@ -114,17 +133,19 @@ bool MayStandOut(int code) {
          CharShapeTest(CharAltCode(code), kSeparateParts);
 }
 
+bool BeginsSentence(const WordChunk& word) {
+  const Letter* last = word.previous != nullptr ? word.previous->letters : nullptr;
+  while (last != nullptr && last->next != nullptr) last = last->next;
+  return last != nullptr && (last->Text() == "." || last->Text() == "?" || last->Text() == "!");
+}
+
 // Where the word's letters stand, if it has such without tails.
 std::optional<int32_t> BaselineOf(const WordChunk& word) {
   EngineVector<int32_t> bottoms;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!Reads(letter, kLetterClass)) continue;
-    const int code = letter->FirstCode();
-    if (CharExtentTest(code, kBottomAtDescender) ||
-        CharExtentTest(CharAltCode(code), kBottomAtDescender)) {
-      continue;
+    if (Reads(letter, kLetterClass) && !HangsAsSmallLetter(letter->FirstCode())) {
+      bottoms.push_back(letter->box.bottom);
     }
-    bottoms.push_back(letter->box.bottom);
   }
   if (bottoms.empty()) return std::nullopt;
   return Median(bottoms);
@@ -138,8 +159,7 @@ void SettleDutchCapitals(WordChunk& word) {
       second->piece_count != 1) {
     return;
   }
-  const int confidence = std::min(second->guesses->confidence + 1, kFullConfidence);
-  GuessInsert(*second, "J", nullptr, confidence, kFromVerification);
+  LetterReadAs(*second, "J", kFromVerification);
 }
 
 // A Greek κ looks like its capital, but is as low as the letters beside it.
@@ -149,7 +169,7 @@ void SettleKappas(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr || letter->FirstCode() != kCapitalKappa) continue;
     const Letter* small = NearestOfXHeight(word, *letter);
-    if (small == nullptr || IsHigher(*letter, *small)) continue;
+    if (small == nullptr || IsHigher(word, *letter, *small)) continue;
     GuessSetText(*letter->guesses, CodeText(kSmallKappa));
   }
 }
@@ -189,24 +209,15 @@ const Letter* InnerCapital(const WordChunk& word) {
   return capital;
 }
 
-bool StandsLike(const Letter& letter, const Letter& capital) {
-  const int32_t tolerance = capital.box.Height() / 12 + 1;
-  return std::abs(letter.box.top - capital.box.top) <= tolerance &&
-         std::abs(letter.box.bottom - capital.box.bottom) <= tolerance;
-}
-
 }  // namespace
 
 void SettleSmallCapitals(WordChunk& word) {
   const Letter* capital = InnerCapital(word);
   if (capital == nullptr) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!StandsLike(*letter, *capital)) continue;
+    if (!StandAlike(letter->box, capital->box, capital->box.Height() / 12 + 1)) continue;
     if (HasOpenCase(letter) && Reads(letter, kSmallLetter)) PreferOtherCase(*letter);
-    if (MayBeCapitalI(*letter)) {
-      const int confidence = std::min(letter->guesses->confidence + 1, kFullConfidence);
-      GuessInsert(*letter, "I", nullptr, confidence, kFromVerification);
-    }
+    if (MayBeCapitalI(*letter)) LetterReadAs(*letter, "I", kFromVerification);
   }
 }
 
@@ -226,7 +237,7 @@ void SettleInnerCapitals(WordChunk& word) {
       continue;
     }
     const Letter* small = NearestOfXHeight(word, *letter);
-    if (small == nullptr || IsHigher(*letter, *small)) continue;
+    if (small == nullptr || IsHigher(word, *letter, *small)) continue;
     PreferOtherCase(*letter);
   }
 }
@@ -242,10 +253,13 @@ void SettleCaseByLine(WordChunk& word) {
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
     if (!HasOpenCase(letter) || MayStandOut(letter->FirstCode())) continue;
-    const int32_t above = *baseline - letter->box.top + 1 - heights.small;
+    const int32_t above = IsTyped(word) ? RiseOfTyped(*letter, *baseline, heights.small, step)
+                                        : *baseline - letter->box.top + 1 - heights.small;
+    // Typed capitals may be worn, but sentences begin with one.
+    const int32_t least = IsTyped(word) && before == nullptr && BeginsSentence(word) ? 1 : 2;
     const bool is_other = Reads(letter, kCapital)
                               ? 3 * above <= step
-                              : 3 * above >= 2 * step && !Reads(before, kSmallLetter);
+                              : 3 * above >= least * step && !Reads(before, kSmallLetter);
     if (is_other && std::abs(above) <= 2 * step) PreferOtherCase(*letter);
   }
 }

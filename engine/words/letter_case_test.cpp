@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <string_view>
+
 #include "engine/classify/code_page_table.h"
 #include "engine/runtime/status.h"
 #include "testkit/made_word.h"
@@ -52,6 +54,48 @@ TEST(LetterCase, TheLineTellsHowHighEachCaseIs) {
     SettleCaseByLine(*word);
     word->line = &word.line();
     EXPECT_EQ(word.Text(), expected) << drop;
+  }
+}
+
+// It's a letter's own height that counts, and the tail of a y.
+TEST(LetterCase, TypedLettersStandHigherOrLower) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    const char* text;
+    int place;
+    int top, bottom;  // above the other letters', and below
+    const char* expected;
+  } kCases[] = {{"sOon", 1, 6, -6, "soon"}, {"sOon", 1, 9, 0, "sOon"}, {"Crow", 0, 6, -6, "crow"},
+                {"crow", 0, 6, -6, "crow"}, {"maYs", 2, 0, 9, "mays"}, {"maYs", 2, 9, 0, "maYs"}};
+  for (const auto& [text, place, top, bottom, expected] : kCases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(text), beside = testkit::MadeWord::Of("near");
+    beside->flags |= kMatchedLexicon;
+    beside.line().references.places = {.pitch = 25, .start = 0};
+    word.letter(place).box.top -= top;
+    word.letter(place).box.bottom += bottom;
+    word->line = &beside.line();
+    SettleCaseByLine(*word);
+    SettleInnerCapitals(*word);
+    word->line = &word.line();
+    EXPECT_EQ(word.Text(), expected) << top;
+  }
+}
+
+TEST(LetterCase, ATypedSentenceBeginsWithACapitalHoweverWorn) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const char* before : {"near.", "near"}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("we"), beside = testkit::MadeWord::Of(before);
+    beside->flags |= kMatchedLexicon;
+    beside.line().references.places = {.pitch = 25, .start = 0};
+    word.letter(0).box.top -= 5;
+    word->line = &beside.line();
+    word->previous = beside.get();
+    SettleCaseByLine(*word);
+    word->line = &word.line();
+    word->previous = nullptr;
+    EXPECT_EQ(word.Text(), std::string_view(before).ends_with('.') ? "We" : "we");
   }
 }
 

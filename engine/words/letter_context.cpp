@@ -626,9 +626,7 @@ void SettleBarsAmongCapitals(WordChunk& word) {
   if (capital == nullptr) capital = find_capital(word.next);
   if (capital == nullptr) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    const int32_t tolerance = letter->box.Height() / 20;
-    if (letter->Text() == "|" && std::abs(letter->box.top - capital->box.top) <= tolerance &&
-        std::abs(letter->box.bottom - capital->box.bottom) <= tolerance) {
+    if (letter->Text() == "|" && StandAlike(letter->box, capital->box, letter->box.Height() / 20)) {
       ReadAs(*letter, 'I');
     }
   }

@@ -188,6 +188,17 @@ bool IsNoApostrophe(const WordChunk& mark, const WordChunk& neighbour) {
          2 * mark.box.bottom > neighbour.box.top + neighbour.box.bottom;
 }
 
+// The word has an opening bracket that this one closes.
+bool ClosesBracketOf(const WordChunk& word, int code) {
+  const std::string_view pair = code == ')' ? "()" : code == ']' ? "[]" : "";
+  int open = 0;
+  for (const Letter* letter = word.letters; letter != nullptr && !pair.empty();
+       letter = letter->next) {
+    open += (letter->FirstCode() == pair[0]) - (letter->FirstCode() == pair[1]);
+  }
+  return open > 0;
+}
+
 // Marks that were printed apart from their word go to the nearer side. In "[ a ]", however, a
 // bracket is hardly nearer to one side than to the other.
 void AttachMarks(const WordChunk& word, GapLimits& limits) {
@@ -201,7 +212,8 @@ void AttachMarks(const WordChunk& word, GapLimits& limits) {
   const auto is_nearer = [code](int gap, int other) {
     return CharIsBracket(code) ? 3 * gap < 2 * other : gap < other;
   };
-  if (is_nearer(before, behind) && before < reach) {
+  const bool closes_bracket = word.previous != nullptr && ClosesBracketOf(*word.previous, code);
+  if ((closes_bracket ? before < behind : is_nearer(before, behind)) && before < reach) {
     limits.attaches_left =
         CharClassTest(code, kClosingMark) && !IsNoApostrophe(word, *word.previous);
   }

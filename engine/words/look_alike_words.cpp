@@ -18,6 +18,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/digit_runs.h"
 #include "engine/words/letter_building.h"
+#include "engine/words/misread_letters.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/text_language.h"
 #include "engine/words/word_building.h"
@@ -257,234 +258,6 @@ bool ReplaceScriptLetters(WordChunk& word) {
   return is_kept;
 }
 
-// A word in which one letter is missing.
-struct WordWithHole {
-  Letter* hole = nullptr;
-  std::string text;  // with one character for it
-  size_t place = 0;
-};
-
-bool FindHole(const WordChunk& word, WordWithHole& found) {
-  constexpr size_t kShortest = 4, kLongest = 69, kLongestBeforeLast = 64;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (found.text.size() > kLongestBeforeLast) return false;
-    if (letter->guesses != nullptr) {
-      found.text += letter->guesses->Text();
-      continue;
-    }
-    if (found.hole != nullptr) return false;
-    found.hole = letter;
-    found.place = found.text.size();
-    found.text += '?';
-  }
-  return found.hole != nullptr && found.text.size() >= kShortest && found.text.size() <= kLongest;
-}
-
-// The letters that make a word of it, the most frequent one first.
-std::string LettersForHole(const CharacterSet& set, WordWithHole found) {
-  const auto is_capital = [&found](size_t place) {
-    return place < found.text.size() &&
-           CharClassTest(static_cast<uint8_t>(found.text[place]), kCapital);
-  };
-  const bool in_capitals = is_capital(found.place + 1) || (is_capital(0) && is_capital(1));
-  std::string letters;
-  for (const char character : set.letters_by_frequency) {
-    if (character == 0) break;
-    int code = static_cast<uint8_t>(character);
-    if (in_capitals) code = CharAltCode(code);
-    if (code == 0) continue;
-    found.text[found.place] = static_cast<char>(code);
-    if (LexiconsAcceptString(found.text)) letters += static_cast<char>(code);
-  }
-  return letters;
-}
-
-bool MissingLetterFill(WordChunk& word) {
-  constexpr int kFairReading = 160, kCandidates = 4;
-  const CharacterSet* set = CurrentCharacterSet();
-  WordWithHole found;
-  if (set == nullptr || (word.flags & kMatchedLexicon) != 0 || !FindHole(word, found)) return false;
-  for (const char character : LettersForHole(*set, found)) {
-    const int code = static_cast<uint8_t>(character);
-    if (ChooseBlobCandidatesFor(*found.hole, word, kCandidates, {&code, 1}) >= kFairReading) {
-      GuessInsertCode(*found.hole, code, 0, kFromConfusables);
-      return true;
-    }
-    LetterRemoveGuessesByMask(*found.hole, kRestrictedReading);
-  }
-  return false;
-}
-
-// The one letter that a word of the lexicons has in another place.
-struct Misreading {
-  Letter* letter = nullptr;
-  int code = 0;        // what it would be
-  int confidence = 0;  // and how much it looks like that
-};
-
-// The letters of a word without the marks around it. None where marks stand among them, in names,
-// which lexicons seldom know, and where the word may be a half of one that was broken at a line's
-// end.
-EngineVector<Letter*> LettersOfWholeWord(const WordChunk& word) {
-  EngineVector<Letter*> letters;
-  bool has_ended = false;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kHyphenMark)) return {};
-    if (!FirstReadingIs(letter, kLetterOrDigit)) {
-      has_ended = !letters.empty();
-    } else if (has_ended || !letter->guesses->IsSingleChar() ||
-               !FirstReadingIs(letter, kSmallLetter)) {
-      return {};
-    } else {
-      letters.push_back(letter);
-    }
-  }
-  if (word.previous == nullptr) letters.clear();
-  return letters;
-}
-
-int LikenessTo(int code, const WordChunk& word, Letter& letter) {
-  const char character = static_cast<char>(code);
-  if (const Guess* known = LetterFindGuess(letter, {&character, 1})) return known->confidence;
-  const int confidence = ChooseBlobCandidatesFor(letter, word, 1, {&code, 1});
-  if (Guess* added = LetterFindGuess(letter, {&character, 1})) {
-    LetterDetachGuess(letter, added);
-    GuessFree(added);
-  }
-  return confidence;
-}
-
-void TryLetters(const WordChunk& word, Letter& letter, std::string text, size_t place,
-                Misreading& best) {
-  constexpr int kLeast = 200, kLeastPercent = 40;  // of what the letter looks like
-  const char own = text[place];
-  for (const char character : CurrentCharacterSet()->letters_by_frequency) {
-    if (character == 0) break;
-    text[place] = character;
-    if (character == own || !LexiconsAcceptString(text)) continue;
-    const int code = static_cast<uint8_t>(character);
-    const int confidence = LikenessTo(code, word, letter);
-    if (confidence > std::max(kLeast, best.confidence) &&
-        100 * confidence >= kLeastPercent * letter.guesses->confidence) {
-      best = {&letter, code, confidence};
-    }
-  }
-}
-
-// A worn letter may look more like another one: "capttalist".
-bool MendMisreading(WordChunk& word) {
-  constexpr size_t kShortest = 5;
-  if ((word.flags & kMatchedLexicon) != 0 || CurrentCharacterSet() == nullptr) return false;
-  const EngineVector<Letter*> letters = LettersOfWholeWord(word);
-  if (letters.size() < kShortest) return false;
-  std::string text;
-  for (const Letter* letter : letters) text += letter->Text();
-  Misreading best;
-  for (size_t i = 0; i < letters.size(); ++i) {
-    TryLetters(word, *letters[i], text, i, best);
-  }
-  if (best.letter == nullptr) return false;
-  GuessInsertCode(*best.letter, best.code, best.confidence, kFromConfusables);
-  return StoreIfKnown(word);
-}
-
-// --- Weak letters ---
-
-// Looks for the only word of the lexicons that a text becomes when some of its weak letters, and as
-// few as possible, are others.
-class WordByStrongLetters {
- public:
-  explicit WordByStrongLetters(const WordChunk& word) {
-    constexpr int kWeak = 300;
-    for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-      is_read_ &= letter->guesses != nullptr && letter->guesses->IsSingleChar();
-      if (!is_read_) return;
-      read_ += letter->guesses->text[0];
-      is_weak_.push_back(letter->guesses->confidence < kWeak);
-    }
-  }
-
-  // Empty when there is none, or more than one.
-  std::string Find(std::string_view alphabet) {
-    constexpr size_t kLettersForAChange = 5, kMostChanges = 2;
-    if (!is_read_) return "";
-    alphabet_ = alphabet;
-    const size_t most_changes = std::min(read_.size() / kLettersForAChange, kMostChanges);
-    const ZoneLexicons* zone = CurrentZoneLexicons();
-    for (size_t changes = 1; changes <= most_changes && zone != nullptr; ++changes) {
-      for (const Lexicon* lexicon : zone->lexicons) {
-        if (const auto start = LexiconCursorAtClass(*lexicon, 0)) Walk(*lexicon, *start, changes);
-      }
-      if (!found_.empty()) return is_one_ ? found_ : "";
-    }
-    return "";
-  }
-
- private:
-  // Goes on behind the letters of text_.
-  void Walk(const Lexicon& lexicon, LexiconCursor cursor, size_t changes) {
-    const size_t place = text_.size();
-    if (place == read_.size()) {
-      if (changes == 0 && LexiconCursorAccept(lexicon, cursor) != 0) Add();
-      return;
-    }
-    const auto step = [&](char character, size_t changes_left) {
-      LexiconCursor next = cursor;
-      if (!LexiconCursorStep(lexicon, static_cast<uint8_t>(character), next)) return;
-      text_ += character;
-      Walk(lexicon, next, changes_left);
-      text_.pop_back();
-    };
-    step(read_[place], changes);
-    if (changes == 0 || !is_weak_[place]) return;
-    for (const char character : alphabet_) {
-      if (character != read_[place]) step(character, changes - 1);
-    }
-  }
-
-  void Add() {
-    is_one_ &= found_.empty() || found_ == text_;
-    found_ = text_;
-  }
-
-  std::string read_, text_, found_;
-  EngineVector<uint8_t> is_weak_;
-  std::string_view alphabet_;
-  bool is_read_ = true;  // each letter, as one character
-  bool is_one_ = true;
-};
-
-// Lexicons don't tell capitals from small letters. All but the first are as the others of the word,
-// and a small m or the like is only as high as the lowest of them.
-bool IsCapitalInWord(const WordChunk& word, const Letter& letter, int code) {
-  int lowest = letter.box.Height();
-  for (const Letter* other = word.letters->next; other != nullptr; other = other->next) {
-    if (other != &letter && FirstReadingIs(other, kCapital)) return true;
-    if (FirstReadingIs(other, kLetterOrDigit)) lowest = std::min(lowest, other->box.Height());
-  }
-  return &letter == word.letters && CharExtentTest(code, kTopAtXLine) &&
-         5 * letter.box.Height() > 6 * lowest;
-}
-
-// In print that has filled in a letter may look like any other. What it is shows where only one
-// makes a word.
-bool ReadWeakLettersByWord(WordChunk& word) {
-  const CharacterSet* set = CurrentCharacterSet();
-  if (set == nullptr || (word.flags & kMatchedLexicon) != 0) return false;
-  const std::string_view letters(set->letters_by_frequency, sizeof set->letters_by_frequency);
-  const std::string text = WordByStrongLetters(word).Find(letters.substr(0, letters.find(char{0})));
-  if (text.empty()) return false;
-  size_t place = 0;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    const char character = text[place++];
-    if (letter->Text() == std::string_view(&character, 1)) continue;
-    const int code = static_cast<uint8_t>(character);
-    GuessInsertCode(*letter, IsCapitalInWord(word, *letter, code) ? CharAltCode(code) : code,
-                    letter->guesses->confidence, kFromConfusables);
-  }
-  return StoreIfKnown(word);
-}
-
 // --- Letters that were cut ---
 
 // The one letter that two halves of a blob look like, if it's far more frequent than both together.
@@ -590,8 +363,7 @@ void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
   if (LexiconsLoaded() && LexiconsKnowLanguage() &&
       (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
-       ReplaceScriptLetters(word) || MissingLetterFill(word) || MendMisreading(word) ||
-       ReadWeakLettersByWord(word))) {
+       ReplaceScriptLetters(word) || (MendMisreadLetters(word) && StoreIfKnown(word)))) {
     return;
   }
   TellZerosByWidth(word);
@@ -622,14 +394,11 @@ void RejoinCutLetters(WordChunk& word) {
     const std::string_view meant = CutLetter(*left, *right);
     Blob* blob = meant.empty() ? nullptr : FindBlob(word, left->box.left, right->box.right);
     if (blob == nullptr) continue;
-    Letter* whole = LetterFromBlobs(word, *blob, 1, 1, limits);
+    LetterPointer whole = LetterFromBlobs(word, *blob, 1, 1, limits);
     RecognizeLetter(word, *whole, kFinalRun, true);
-    if (whole->Text() != meant) {
-      LetterFree(whole);
-      continue;
-    }
+    if (whole->Text() != meant) continue;
     whole->next = std::exchange(right->next, nullptr);
-    LetterFreeChain(std::exchange(*link, whole));
+    LetterFreeChain(std::exchange(*link, whole.release()));
   }
 }
 

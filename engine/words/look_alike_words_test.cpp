@@ -136,10 +136,25 @@ TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
   EXPECT_EQ(DrawnLine::TextOf(word), "kitchen");
 }
 
+// A name stays as it was read, and what looks like no other letter.
+TEST_F(LookAlikeWords, AClearLetterIsTheOneLikeItThatMakesAWord) {
+  const std::pair<const char*, const char*> kCases[] = {{"a capitatist", "capitalist"},
+                                                        {"a Capitatist", "Capitatist"},
+                                                        {"a capitamist", "capitamist"}};
+  for (const auto& [drawn, text] : kCases) {
+    DrawnLine line(testkit::DrawText(drawn));
+    WordChunk& word = *(line.word(0)->next != nullptr ? line.word(0)->next : line.word(0));
+    SegmentWord(word, kFirstRun);
+    VyConfusionPass(word);
+    EXPECT_EQ(DrawnLine::TextOf(word), text);
+  }
+}
+
 TEST_F(LookAlikeWords, AWeakLetterIsReadWhereOnlyOneMakesAWord) {
   const std::pair<Readings, const char*> kCases[] = {
       {{"e 650", "x 600", "c 500", "q 200", "p 760", "t 600"}, "except"},
       {{"E 650", "X 600", "C 500", "Q 200", "P 760", "T 600"}, "EXCEPT"},
+      {{"( 900", "e 650", "x 600", "c 500", "q 200", "p 760", "t 600", ", 900"}, "(except,"},
       {{"e 650", "x 600", "c 500", "q 500", "p 760", "t 600"}, "excqpt"},  // it's fairly clear
       {{"q 200", "i 600", "g 600", "h 600", "t 600"}, "qight"},            // light, might, night
       {{"s 600", "q 200", "y 600"}, "sqy"},

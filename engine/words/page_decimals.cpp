@@ -45,8 +45,7 @@ EngineVector<SettledCharacter> SettlePageDecimals() {
 }
 
 void PageDecimalsReset() {
-  g_decimals.points = EngineVector<int32_t>();  // gives its memory back, as {} wouldn't
-  g_decimals.commas = EngineVector<Rect>();
+  g_decimals = {};
 }
 
 }  // namespace dorvane

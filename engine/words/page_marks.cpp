@@ -12,19 +12,23 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/runtime/median.h"
 #include "engine/words/estimate.h"
 
 namespace dorvane {
 namespace {
 
+constexpr double kUnknown = -1000;
+
 // Odds are logarithms, so that they add up. Above 0 a mark has a tail, as commas and semicolons do.
 struct PageMark {
   Rect box;
   char reading;
-  double depth;  // below the baseline
-  double height;
-  double words_odds;  // by the words around it
-  double odds = 0;    // by everything
+  double depth;          // below the baseline
+  double height;         // of a colon or a semicolon, that of its lower half; or kUnknown
+  double words_odds;     // by the words around it
+  double look_odds = 0;  // by everything but its reading
+  double odds = 0;       // by everything
 };
 
 EngineVector<PageMark> g_marks;  // of the lines so far
@@ -56,15 +60,26 @@ const Letter* FirstLetterBehind(const WordChunk& word) {
 // of the others are words without it.
 double CommaOddsBeforeSmallLetter(const std::string& text) {
   constexpr size_t kShort = 3;
-  constexpr double kOfShortWord = 1, kOfWord = 4;
+  constexpr double kOfShortWord = 2, kOfWord = 4;
   if (text.find('.') != std::string::npos || !LexiconsAcceptString(text)) return 0;
   return text.size() <= kShort ? kOfShortWord : kOfWord;
+}
+
+// Sentences begin with a word that is small elsewhere, and few names do.
+bool BeginsSentence(const Letter& capital) {
+  std::string text(CodeText(CharAltCode(capital.FirstCode())));
+  for (const Letter* letter = capital.next; FirstReadingIs(letter, kLetterClass);
+       letter = letter->next) {
+    text += letter->Text();
+  }
+  return LexiconsAcceptString(text);
 }
 
 // `text` stands before the mark at the end of the word.
 double OddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
   constexpr double kBehindFullStop = 4;  // "etc.,"
   constexpr double kBehindInitial = -3, kBeforeNothing = -3, kBeforeCapital = -1;
+  constexpr double kBeforeSentence = -1.5;
   constexpr double kSemicolonBeforeSmallLetter = 1.2;
   if (text.back() == '.') return is_double ? 0 : kBehindFullStop;
   const Letter* behind = FirstLetterBehind(word);
@@ -75,7 +90,9 @@ double OddsByWords(const WordChunk& word, const std::string& text, bool is_doubl
   if (text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) {
     return kBehindInitial;
   }
-  return FirstReadingIs(behind, kDigit) ? 0 : kBeforeCapital;
+  if (FirstReadingIs(behind, kDigit)) return 0;
+  // "Dear Sir," ends a line.
+  return word.next != nullptr && BeginsSentence(*behind) ? kBeforeSentence : kBeforeCapital;
 }
 
 // --- Where a mark stands ---
@@ -111,18 +128,47 @@ std::optional<double> BaselineAt(const TextLineRec& line, int32_t x) {
   return has_slope ? (sum_y * sum_xx - sum_x * sum_xy) / spread : sum_y / n;
 }
 
+// Of letters like x; 0 where there are few.
+int32_t HeightOfSmallLetters(const TextLineRec& line) {
+  constexpr size_t kFewestLetters = 4;
+  EngineVector<int32_t> heights;
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (FirstReadingIs(letter, kSmallLetter) &&
+          CharExtentGet(letter->FirstCode(), kTopMask | kBottomMask) ==
+              (kTopAtXLine | kBottomAtBaseline)) {
+        heights.push_back(letter->box.Height());
+      }
+    }
+  }
+  return heights.size() < kFewestLetters ? 0 : Median(heights);
+}
+
+// That of a colon or a semicolon is how much it's higher than an x, until those of the page are
+// known.
+double HeightOfMark(const TextLineRec& line, const Letter& letter) {
+  const int32_t height = letter.box.Height();
+  if (!IsDouble(letter.Text()[0])) return height;
+  const int32_t colon = HeightOfSmallLetters(line);
+  return colon > 0 ? height - colon : kUnknown;
+}
+
 void NoteMark(const TextLineRec& line, const Letter& letter, double words_odds) {
   const std::optional<double> baseline = BaselineAt(line, letter.box.MiddleX());
   if (!baseline) return;
   const double depth = letter.box.bottom - *baseline;
   if (8 * depth < -line.references.x_height) return;  // a raised dot, or dirt
   g_marks.push_back({line.references.level.OnPage(letter.box), letter.Text()[0], depth,
-                     static_cast<double>(letter.box.Height()), words_odds});
+                     HeightOfMark(line, letter), words_odds});
 }
 
 // --- How marks of both kinds look ---
 
 constexpr double kVarianceOfEdges = 0.2;  // as they fall between rows
+
+double ShareWithTail(double odds) {
+  return 1 / (1 + std::exp(-odds));
+}
 
 // Some marks' values, each with a weight.
 struct Sample {
@@ -156,7 +202,7 @@ class Measure {
   double WithoutTail() const { return plain_; }
 
  private:
-  // The height of a colon is that of two dots.
+  // Whether it shows what the others should be like.
   bool IsMeasured(const PageMark& mark) const {
     return value_ == &PageMark::depth || !IsDouble(mark.reading);
   }
@@ -187,11 +233,11 @@ Measure::Measure(std::span<const PageMark> marks, double PageMark::*value) : val
 // A typewriter sets each a little higher or lower, and inks it more or less. Those that their words
 // prove tell how much.
 double Measure::VarianceOfFullStops(std::span<const PageMark> marks) const {
-  constexpr double kProven = -2, kEnough = 4;
+  constexpr double kLikely = -1.5, kSure = -3, kEnough = 4;
   Sample proven;
   for (const PageMark& mark : marks) {
-    if (IsMeasured(mark) && !HasTail(mark.reading) && mark.words_odds <= kProven) {
-      proven.Add(mark.*value_, 1);
+    if (IsMeasured(mark) && !HasTail(mark.reading) && mark.words_odds <= kLikely) {
+      proven.Add(mark.*value_, mark.words_odds / kSure);
     }
   }
   return proven.count < kEnough ? kVarianceOfEdges : proven.Variance();
@@ -206,7 +252,7 @@ void Measure::Learn(std::span<const PageMark> marks) {
   tailed_.Add(plain_ + kLongTail, 1);
   for (const PageMark& mark : marks) {
     if (!IsMeasured(mark)) continue;
-    const double share = 1 / (1 + std::exp(-mark.odds));
+    const double share = ShareWithTail(mark.odds);
     plain.Add(mark.*value_, 1 - share);
     tailed_.Add(mark.*value_, share);
   }
@@ -215,25 +261,63 @@ void Measure::Learn(std::span<const PageMark> marks) {
 
 double Measure::Odds(const PageMark& mark) const {
   constexpr double kMost = 5;
-  if (!IsMeasured(mark)) return 0;
+  if (mark.*value_ == kUnknown && value_ == &PageMark::height) return 0;
   const double value = std::max(mark.*value_, plain_);
   return std::clamp(LogDensity(value, tailed_.Mean(), tailed_.Variance()) -
                         LogDensity(value, plain_, plain_variance_),
                     -kMost, kMost);
 }
 
-// Full stops seldom read as commas.
-double OddsByReading(const PageMark& mark) {
-  constexpr double kAsRead = 2.5, kWithoutTail = -0.5;
-  return HasTail(mark.reading) ? kAsRead : kWithoutTail;
-}
+// Full stops seldom read as commas. But on a worn page they may do so as often as commas, and then
+// the reading tells nothing.
+class ReadingTrust {
+ public:
+  void Learn(std::span<const PageMark> marks) {
+    constexpr double kTailed = 0.4, kPlain = 0.035;  // that read as having one, on most worn pages
+    constexpr double kWeight = 8;
+    Sample tailed, plain;
+    tailed.Add(kTailed, kWeight);
+    plain.Add(kPlain, kWeight);
+    for (const PageMark& mark : marks) {
+      const double share = ShareWithTail(mark.look_odds);
+      tailed.Add(HasTail(mark.reading), share);
+      plain.Add(HasTail(mark.reading), 1 - share);
+    }
+    odds_of_tail_ = std::clamp(std::log(tailed.Mean() / plain.Mean()), 0.0, kMost);
+  }
+
+  double Odds(const PageMark& mark) const {
+    constexpr double kWithoutTail = -0.5;
+    return HasTail(mark.reading) ? odds_of_tail_ : kWithoutTail;
+  }
+
+ private:
+  static constexpr double kMost = 2.5;
+
+  double odds_of_tail_ = kMost;
+};
 
 // A tail also makes the mark higher. Without one it's the baseline that runs too high here.
 void LimitDepth(PageMark& mark, const Measure& depths, const Measure& heights) {
   constexpr double kMostOfWornTail = 1.5;
-  if (IsDouble(mark.reading)) return;
+  if (mark.height == kUnknown) return;
   const double tail = std::max(mark.height - heights.WithoutTail(), 0.0);
   mark.depth = std::min(mark.depth, depths.WithoutTail() + tail + kMostOfWornTail);
+}
+
+// Colons are as high as an x, or lower in some types, and semicolons are higher by a tail.
+void MeasureLowerHalves(std::span<PageMark> marks, double full_stop) {
+  const auto is_known = [](const PageMark& mark) {
+    return IsDouble(mark.reading) && mark.height != kUnknown;
+  };
+  constexpr double kEdge = 1;  // as edges fall between rows
+  double colon = 0;
+  for (const PageMark& mark : marks) {
+    if (is_known(mark)) colon = std::min(colon, mark.height + kEdge);
+  }
+  for (PageMark& mark : marks) {
+    if (is_known(mark)) mark.height += full_stop - colon;
+  }
 }
 
 // What is sure of some marks tells how both kinds look, and that tells more marks.
@@ -241,18 +325,21 @@ void FindTails(std::span<PageMark> marks) {
   constexpr int kRounds = 8;
   constexpr double kAsRead = 10;
   Measure depths(marks, &PageMark::depth), heights(marks, &PageMark::height);
+  MeasureLowerHalves(marks, heights.WithoutTail());
   for (PageMark& mark : marks) {
     LimitDepth(mark, depths, heights);
     mark.odds = HasTail(mark.reading) ? kAsRead : -kAsRead;
   }
+  ReadingTrust trust;
   for (int round = 0; round < kRounds; ++round) {
     depths.Learn(marks);
     heights.Learn(marks);
     for (PageMark& mark : marks) {
       // What is lower is higher, too, so that the height tells little more.
-      mark.odds =
-          mark.words_odds + OddsByReading(mark) + depths.Odds(mark) + heights.Odds(mark) / 2;
+      mark.look_odds = mark.words_odds + depths.Odds(mark) + heights.Odds(mark) / 2;
     }
+    trust.Learn(marks);
+    for (PageMark& mark : marks) mark.odds = mark.look_odds + trust.Odds(mark);
   }
 }
 

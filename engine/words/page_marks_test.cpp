@@ -24,8 +24,9 @@ class PageMarks : public testing::Test {
   }
   void TearDown() override { PageMarksReset(); }
 
-  // Reads a line in which each mark behind a ~ has lost its tail, but for `rest` rows, and returns
-  // it as it comes out. Every other full stop lies so many rows lower than it should.
+  // Reads a line in which each mark behind a ~ has lost its tail, but for `rest` rows, or reads as
+  // if it had one. Returns it as it comes out. Every other full stop lies `stray` rows lower than
+  // it should, and colons twice as many.
   static std::string Read(std::string text, int rest, int stray = 0) {
     std::vector<size_t> worn;  // characters but for blanks
     size_t count = 0;
@@ -44,9 +45,14 @@ class PageMarks : public testing::Test {
       for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
         EstimateAddLetter(*word, *letter, *record.estimate);
         if (letter->Text() == "." && ++full_stops % 2 == 0) letter->box.bottom += stray;
+        if (letter->Text() == ":") {
+          letter->box.top += 2 * stray;
+          letter->box.bottom += 2 * stray;
+        }
         if (std::ranges::find(worn, place++) == worn.end()) continue;
         letter->box.bottom = record.references.baseline + rest;
-        letter->guesses->text[0] = letter->Text() == ";" ? ':' : '.';
+        const char printed = letter->Text()[0];
+        letter->guesses->text[0] = printed == ';' ? ':' : printed == '.' ? ',' : '.';
       }
     }
     PageMarksReset();
@@ -76,13 +82,16 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
                 {"Leeds~, York. Mr. Lee saw hail~, snow~, etc. and rain. No wind~, no sun",
                  "Leeds. York. Mr. Lee saw hail, snow, etc. and rain. No wind, no sun", 0},
                 {"\"Then~,\" said she", "\"Then,\" said she", 2},
+                // Full stops read as commas, too, so the reading tells nothing.
+                {"wind~, rain~, snow~, hail~, frost~, fire~, and mist. No sun~. We left~. It fell",
+                 "wind, rain, snow, hail, frost, fire, and mist. No sun. We left. It fell", 0},
                 {"by hand, e.g. when cold", "by hand, e.g. when cold", 0}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 
-TEST_F(PageMarks, TypedFullStopsStray) {
+TEST_F(PageMarks, TypedMarksStray) {
   const std::string text =
-      "A. Lee, B. Fox, C. Dee, D. May and E. Roe saw Leeds. York was far. So. It";
+      "A. Lee, B. Fox, C. Dee, D. May and E. Roe saw: tea. York was far. So. It";
   EXPECT_EQ(Read(text, 0, 2), text);
 }
 

@@ -240,10 +240,8 @@ char FigureOf(const Letter& letter) {
 // none of these stands like the figure beside it.
 void MakeRaisedFigures(WordChunk& word) {
   const auto is_figure_beside = [](const Letter* figure, const Letter& letter) {
-    const int tolerance = letter.box.Height() / 8 + 1;
     return figure != nullptr && (FirstReadingIs(figure, kDigit) || IsRaisedZero(*figure)) &&
-           std::abs(figure->box.top - letter.box.top) <= tolerance &&
-           std::abs(figure->box.bottom - letter.box.bottom) <= tolerance;
+           StandAlike(figure->box, letter.box, letter.box.Height() / 8 + 1);
   };
   const Letter* previous = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
@@ -288,6 +286,31 @@ void MakeVs(WordChunk& word) {
   }
 }
 
+// --- Letters that have filled in ---
+
+// A typed e without its opening looks like a full stop or a bullet, but is as high as an x. What it
+// is must be told by the word.
+void MakeFilledLetters(WordChunk& word) {
+  constexpr std::string_view kRoundLetters = "eaosc";  // those that fill in most first
+  const int32_t x_height = word.line->references.x_height;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    const int32_t height = letter->box.Height();
+    const bool is_dot = letter->Text() == "." || letter->FirstCode() == kBulletMark;
+    if (!is_dot || x_height == 0 || 4 * height < 3 * x_height) continue;
+    // The x of a line that has little but full stops may be one of them.
+    const auto is_letter_beside = [height](const Letter* other) {
+      return FirstReadingIs(other, kLetterClass) && other->box.Height() < 2 * height;
+    };
+    if (!is_letter_beside(before) && !is_letter_beside(letter->next)) continue;
+    int confidence = letter->guesses->confidence;
+    LetterFreeGuesses(*letter);
+    for (const char round : kRoundLetters) {
+      GuessInsertCode(*letter, round, confidence--, kFromClassifier);
+    }
+  }
+}
+
 // --- Marks on the baseline ---
 
 // A full stop may reach a little below the baseline, but is no longer than wide, nor does it lean.
@@ -309,6 +332,7 @@ void MakeCommas(WordChunk& word) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
     return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
            code == '/' || ReadsAsStroke(letter) ||
+           (code == kRejectedCode && LetterFindGuess(letter, ",")) ||
            (code == '.' && (letter.guesses->confidence < kSure || LetterFindGuess(letter, ",")));
   };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -465,10 +489,7 @@ class WordReading {
   void PutBack(WordChunk& word) const {
     Letter* letter = word.letters;
     for (const std::string& text : texts_) {
-      if (letter->guesses == nullptr || letter->guesses->Text() != text) {
-        const int confidence = letter->guesses != nullptr ? letter->guesses->confidence : 0;
-        GuessInsert(*letter, text, nullptr, confidence + 1, kFromVerification);
-      }
+      if (letter->Text() != text) LetterReadAs(*letter, text, kFromVerification);
       letter = letter->next;
     }
   }
@@ -559,6 +580,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
   if (word.line != nullptr) {
     MakeBars(word);
     MakeVs(word);
+    MakeFilledLetters(word);
     MakeCommas(word);
     MakeApostrophes(word, bands);
     MakeStrokes(word);

@@ -120,8 +120,8 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
   const std::string text = "Paid 2,851.75";
   for (const char* family : {"Liberation Sans", "CMU Typewriter Text"}) {  // whose marks are large
     const TextPage page = DrawText(text, {.font = testkit::InstalledFont(family)});
-    constexpr const char* kUnsureStop = "..";
-    for (const char* reading : {"1", "/", "'", "\x91", ".", kUnsureStop, ","}) {
+    constexpr const char *kUnsureStop = "..", *kRejected = "\x01";
+    for (const char* reading : {"1", "/", "'", "\x91", ".", kUnsureStop, kRejected, ","}) {
       DrawnLine line(page);
       line.ReadTruly(page);
       for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
@@ -131,7 +131,9 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
         comma.guesses->confidence = 300;
       } else {
         GuessSetText(*comma.guesses, reading);
-        if (*reading == '.') GuessInsert(comma, ",", nullptr, 100, kFromClassifier);
+        if (*reading == '.' || reading == kRejected) {
+          GuessInsert(comma, ",", nullptr, 100, kFromClassifier);
+        }
       }
       EXPECT_EQ(CheckAll(line), text) << family << ' ' << reading;
     }
@@ -207,6 +209,21 @@ TEST_F(Punctuation, TwoLowBackslashesAreAW) {
   const TextPage page = DrawText("know who lives now\n", {.points = 10, .weight = -0.17});
   const std::string text = reader_.ReadTrueLines(testkit::Worn(page, testkit::kThinned, 4));
   EXPECT_NE(text.find(" who lives "), std::string::npos) << text;
+}
+
+// Whichever round letter it was, one of its readings makes a word.
+TEST_F(Punctuation, ADotAsHighAsAnXIsALetterThatHasFilledIn) {
+  const TextPage page = DrawText("screws.");
+  DrawnLine line(page);
+  line.record().references.x_height = page.chars[1].box.Height();
+  for (const char* dot : {".", "\x95"}) {
+    line.ReadTruly(page);
+    Letter& filled = *line.word(0)->letters->next->next->next;
+    LetterFreeGuesses(filled);
+    GuessInsert(filled, dot, nullptr, 700, kFromClassifier);
+    EXPECT_EQ(CheckAll(line), "screws.");
+    EXPECT_NE(LetterFindGuess(filled, "o"), nullptr);
+  }
 }
 
 TEST_F(Punctuation, AStrokeWithADotIsAnI) {

@@ -1,7 +1,6 @@
 #include "engine/words/quote_marks.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -263,8 +262,7 @@ void QuoteFixer::Run() {
 // Strokes of one quotation mark are alike and stand close together.
 bool AreStrokesOfOne(const Letter& left, const Letter& right) {
   const Rect &a = left.box, &b = right.box;
-  const int32_t tolerance = std::max(a.Height(), b.Height()) / 3;
-  return std::abs(a.top - b.top) <= tolerance && std::abs(a.bottom - b.bottom) <= tolerance &&
+  return StandAlike(a, b, std::max(a.Height(), b.Height()) / 3) &&
          b.left - a.right <= std::min(a.Height(), b.Height());
 }
 

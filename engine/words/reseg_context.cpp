@@ -377,6 +377,7 @@ void PaintBlobs(ResegContext& context) {
 
 void TakeLetters(ResegContext& context) {
   const Rect& box = context.word.box;
+  context.letters.reserve(static_cast<size_t>(WordLetterCount(context.word)));  // while it has them
   Letter* next = std::exchange(context.word.letters, nullptr);
   while (Letter* letter = next) {
     next = std::exchange(letter->next, nullptr);

@@ -1,6 +1,5 @@
 #include "engine/words/roman_numbers.h"
 
-#include <algorithm>
 #include <string>
 #include <string_view>
 
@@ -35,7 +34,7 @@ bool IsRomanNumber(std::string_view text) {
 
 // Two strokes whose serifs touch look like an H, but no bar joins their middles.
 bool IsHWithoutBar(const Letter& letter) {
-  if (letter.Text() != "H") return false;
+  if (letter.Text() != "H" || !letter.HasInk()) return false;
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
   for (int y = glyph.height / 3; y < 2 * glyph.height / 3; ++y) {
@@ -99,8 +98,7 @@ void SettleRomanNumber(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const std::string reading(RomanReading(*letter));
     if (reading.empty() || letter->Text() == reading) continue;
-    const int confidence = std::min(letter->guesses->confidence + 1, kFullConfidence);
-    GuessInsert(*letter, reading, nullptr, confidence, kFromVerification);
+    LetterReadAs(*letter, reading, kFromVerification);
   }
 }
 

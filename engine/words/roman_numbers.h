@@ -7,8 +7,8 @@
 
 namespace dorvane {
 
-// Reads strokes as capitals, and an H without a bar as two, where that makes the word such a number.
-// "X11" stays, as no more of its strokes look like capitals than like figures.
+// Reads strokes as capitals, and an H without a bar as two, where that makes the word such a
+// number. "X11" stays, as no more of its strokes look like capitals than like figures.
 void SettleRomanNumber(WordChunk& word);
 
 // Not when it's of one letter, or of strokes alone: "II" may still be 11.

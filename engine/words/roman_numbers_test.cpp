@@ -29,6 +29,7 @@ TEST(RomanNumbers, AreReadWithCapitals) {
     testkit::MadeWord word = testkit::MadeWord::Of(read);
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       letter->piece_count = pieces;
+      letter->guesses->confidence = kFullConfidence;  // as other passes may leave it
       letter->glyph.Reset(letter->box.Width(), letter->box.Height());
       if (has_bar) letter->glyph.Row(letter->glyph.height / 2)[letter->glyph.width / 2] = 1;
     }

@@ -40,6 +40,7 @@ struct Settling {
 constexpr Settling kSettlings[] = {
     // One character or several?
     {"quote strokes", RestoreQuoteStrokes},                 // "'No"
+    {"specks", DropSpecksAmongLetters},                     // "net.work"
     {"mark before word", DropMarkBeforeWord},               // ".Such"
     {"curled foot", RejoinCurledFeet},                      // "a," is an a
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
@@ -47,6 +48,7 @@ constexpr Settling kSettlings[] = {
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
     // A letter, a digit or a mark?
+    {"bars around a word", SettleBarsAroundWord},              // "|this|"
     {"brackets", SettleBrackets, For::kUnknownWords},          // "[1J"
     {"ordinals", SettleOrdinals},                              // "2°" is "2º"
     {"euro signs", SettleEuroSigns},                           // "12,50 E"

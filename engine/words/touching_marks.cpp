@@ -92,8 +92,9 @@ ByteMap UprightGlyph(const ByteMap& glyph) {
 }
 
 // The ink of the mark, or all other, as a letter of its own.
-Letter* CutOut(const Letter& whole, const ByteMap& glyph, const MarkPlace& place, bool is_mark) {
-  Letter* part = LetterAlloc();
+LetterPointer CutOut(const Letter& whole, const ByteMap& glyph, const MarkPlace& place,
+                     bool is_mark) {
+  LetterPointer part(LetterAlloc());
   part->glyph = glyph;
   for (int y = 0; y < glyph.height; ++y) {
     for (int x = 0; x < glyph.width; ++x) {
@@ -119,8 +120,9 @@ int MarkConfidence(const Letter& mark, const Letter& body, int x_height) {
   return guess != nullptr ? guess->confidence : 0;
 }
 
-// The letter alone, and behind it the mark; null when the two read worse than the whole.
-Letter* PartMark(const WordChunk& word, const Letter& whole, int mode) {
+// The letter alone, and behind it the mark; null when the two read worse than the whole, which is
+// worth `confidence`.
+Letter* PartMark(const WordChunk& word, const Letter& whole, int confidence, int mode) {
   constexpr int kReadable = 400;
   const LineReferences& line = word.line->references;
   ByteMap scratch;
@@ -129,20 +131,42 @@ Letter* PartMark(const WordChunk& word, const Letter& whole, int mode) {
   std::optional<MarkPlace> place =
       FindMark(is_italic ? UprightGlyph(glyph) : glyph, line.baseline - whole.box.top,
                line.x_height, std::max<int>(whole.stroke_width, 2));
-  if (place) place->is_italic = is_italic;
   if (!place) return nullptr;
-  Letter* body = CutOut(whole, glyph, *place, false);
-  Letter* mark = body->next = CutOut(whole, glyph, *place, true);
+  place->is_italic = is_italic;
+  LetterPointer body = CutOut(whole, glyph, *place, false),
+                mark = CutOut(whole, glyph, *place, true);
   RecognizeLetter(word, *mark, mode, true);
   const int mark_confidence = MarkConfidence(*mark, *body, line.x_height);
-  if (mark_confidence >= kReadable) {
-    const int confidence = RecognizeLetter(word, *body, mode, true);
-    if (whole.guesses == nullptr || confidence + mark_confidence > 2 * whole.guesses->confidence) {
-      return body;
+  if (mark_confidence < kReadable ||
+      RecognizeLetter(word, *body, mode, true) + mark_confidence <= 2 * confidence) {
+    return nullptr;
+  }
+  body->next = mark.release();
+  return body.release();
+}
+
+// No small letter has a piece of its own at the foot, but the arm of an f may hang over a full
+// stop.
+bool HasPieceAtFoot(const WordChunk& word, const Letter& letter) {
+  const LineReferences& line = word.line->references;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    const Rect& box = blob->box;
+    if (box.left > letter.box.MiddleX() && box.right <= letter.box.right &&
+        box.top > line.baseline - line.x_height / 2 && box.bottom <= letter.box.bottom) {
+      return true;
     }
   }
-  LetterFreeChain(body);
-  return nullptr;
+  return false;
+}
+
+// What the letter's reading is worth. A capital behind a small letter is none: "pL" is "pl."
+int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before) {
+  constexpr int kStrange = 300;
+  const int confidence = letter.guesses != nullptr ? letter.guesses->confidence : 0;
+  const bool is_strange = (FirstReadingIs(&letter, kCapital) && before != nullptr &&
+                           FirstReadingIs(before, kSmallLetter)) ||
+                          (FirstReadingIs(&letter, kSmallLetter) && HasPieceAtFoot(word, letter));
+  return is_strange ? std::min(confidence, kStrange) : confidence;
 }
 
 // A mark that was cut off the letter, but doesn't reach below it.
@@ -194,12 +218,15 @@ void PartTouchingMarks(WordChunk& word, int mode) {
   constexpr int kSure = 700;
   if (word.line == nullptr || !word.line->references.is_known) return;
   const LineReferences& line = word.line->references;
-  for (Letter** link = &word.letters; *link != nullptr; link = &(*link)->next) {
+  const Letter* before = nullptr;
+  for (Letter** link = &word.letters; *link != nullptr; before = *link, link = &(*link)->next) {
     Letter* whole = *link;
     const Letter* next = whole->next;
-    const bool is_last = next == nullptr || next->box.bottom < line.baseline - line.x_height / 2;
-    if (!is_last || (whole->guesses != nullptr && whole->guesses->confidence >= kSure)) continue;
-    Letter* parted = PartMark(word, *whole, mode);
+    const bool is_last = next == nullptr || CharIsBracket(next->FirstCode()) ||
+                         next->box.bottom < line.baseline - line.x_height / 2;
+    const int confidence = WorthOf(word, *whole, before);
+    if (!is_last || confidence >= kSure) continue;
+    Letter* parted = PartMark(word, *whole, confidence, mode);
     if (parted == nullptr) continue;
     parted->next->next = std::exchange(whole->next, nullptr);
     *link = parted;

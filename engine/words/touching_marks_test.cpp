@@ -2,9 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/words/word_stages.h"
 #include "testkit/blob_chain.h"
+#include "testkit/font.h"
+#include "testkit/glyph_image.h"
 #include "testkit/made_word.h"
 #include "testkit/text_page.h"
+#include "testkit/wear.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -28,7 +32,8 @@ TEST(TouchingMarks, StandBehindHeavyItalics) {
     std::string text;
   } kCases[] = {{"Caladea", "Italic", 8, 0.15, "six days, then move.\n"},
                 {"Caladea", "Italic", 8, 0.15, "an inch. The line.\n"},
-                {"Liberation Serif", "Bold Italic", 9, 0, "if this is right, it is his.\n"}};
+                {"Liberation Serif", "Bold Italic", 9, 0, "if this is right, it is his.\n"},
+                {"Charis SIL", "Italic", 8, 0, "six mills, pl. and al. alike.\n"}};
   for (const auto& [font, style, points, weight, text] : kCases) {
     testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
     const testkit::TextStyle heavy = {.font = testkit::InstalledFont(font, style),
@@ -37,6 +42,26 @@ TEST(TouchingMarks, StandBehindHeavyItalics) {
                                       .tracking = -0.3};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, heavy)), text);
   }
+}
+
+// When the word was cut anew, the full stop under the arm went with the f.
+TEST(TouchingMarks, AFullStopUnderAnArmIsNoPartOfTheLetter) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  testkit::Font font({.font = testkit::InstalledFont("P052", "Italic"), .points = 9}, 300);
+  testkit::MadeWord word({"c 900", "f 750", ") 600"});
+  Letter& f = word.letter(1);
+  f.glyph = testkit::GlyphFromImage(Worn(font.Draw(U"f.", 3).ink, testkit::kCleanScan, 1));
+  f.box.right = f.box.left + f.glyph.width - 1;
+  f.box.bottom = f.box.top + f.glyph.height - 1;
+  LineReferences& line = word.line().references;
+  line.is_known = true;
+  line.x_height = 17;
+  line.baseline = f.box.top + 27;
+  const Rect dot = {f.box.right - 3, line.baseline - 3, f.box.right, line.baseline};
+  word->blobs = testkit::MakeBlobChain({word.letter(0).box, f.box, dot, word.letter(2).box});
+  PartTouchingMarks(*word, kFinalRun);
+  EXPECT_EQ(word.Text(), "cf.)");
 }
 
 TEST(TouchingMarks, AFootIsNoMark) {

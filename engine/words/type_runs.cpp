@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 #include <utility>
 
 #include "engine/lines/recognition_resolution.h"
@@ -33,9 +34,7 @@ bool IsMuchLower(const Rect& letter, const Rect& mark) {
 bool EndsQuote(std::span<const Blob* const> blobs, size_t at) {
   if (at == 0) return false;
   const Rect &first = blobs[at - 1]->box, &second = blobs[at]->box;
-  const bool are_alike =
-      std::abs(first.top - second.top) <= 1 && std::abs(first.bottom - second.bottom) <= 1;
-  return are_alike && second.left - first.right < second.Height() &&
+  return StandAlike(first, second, 1) && second.left - first.right < second.Height() &&
          ((at >= 2 && IsMuchLower(blobs[at - 2]->box, first)) ||
           (at + 1 < blobs.size() && IsMuchLower(blobs[at + 1]->box, second)));
 }
@@ -252,7 +251,7 @@ class TypedWords {
   };
 
   void MeasureHeight();
-  Fit FitTo(double pitch) const;
+  std::optional<Fit> FitTo(double pitch, double least_gain) const;
   Fit FindFit(double known_pitch) const;
   double MisfitInPlaces(size_t character, double pitch) const;
   void Place(size_t first, size_t end, double pitch, int type);
@@ -305,18 +304,20 @@ double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
   const double spread = is_near                          ? kNearMarkSpread
                         : ends_at_mark || starts_at_mark ? kMarkSpread
                                                          : kSpread;
-  const double miss = step.off / std::hypot(spread, kPixelSpread / pitch);
+  const double pixel = kPixelSpread / pitch;
+  const double misfit = step.off * step.off / (2 * (spread * spread + pixel * pixel));
   // An r or a k may stand to one side, too.
   const double most = std::abs(step.off) < kWidestAside ? kIsAside : kIsOff;
-  return std::min(miss * miss / 2, most) + (step.whole > 1 ? kBlanksAreRarer : 0) +
+  return std::min(misfit, most) + (step.whole > 1 ? kBlanksAreRarer : 0) +
          (step.reach > 0 ? kTouches : 0) - kRarelyByChance;
 }
 
-TypedWords::Fit TypedWords::FitTo(double pitch) const {
+// None when it doesn't gain more than that.
+std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double least_gain) const {
   // The least misfit up to a character that is set in prose, and to one that is typed.
   double in_prose = 0, typed = 0, all_prose = 0;
   // Whether the likeliest way to either begins with a change before it.
-  EngineVector<std::pair<bool, bool>> changes(1);
+  EngineVector<std::pair<bool, bool>> changes(steps_.size());
   for (size_t i = 1; i < steps_.size(); ++i) {
     const Step& step = steps_[i];
     const double placed =
@@ -325,11 +326,13 @@ TypedWords::Fit TypedWords::FitTo(double pitch) const {
     all_prose += step.in_prose;
     in_prose += step.in_prose;
     typed += placed;
-    changes.push_back({to_prose < in_prose, to_typed < typed});
+    changes[i] = {to_prose < in_prose, to_typed < typed};
     in_prose = std::min(in_prose, to_prose);
     typed = std::min(typed, to_typed);
   }
-  Fit fit{all_prose - std::min(in_prose, typed), pitch, EngineVector<bool>(characters_.size())};
+  const double gain = all_prose - std::min(in_prose, typed);
+  if (gain <= least_gain) return std::nullopt;
+  Fit fit{gain, pitch, EngineVector<bool>(characters_.size())};
   bool is_typed = typed < in_prose;
   for (size_t i = characters_.size(); i-- > 0;) {
     fit.is_typed[i] = is_typed;
@@ -344,10 +347,10 @@ TypedWords::Fit TypedWords::FindFit(double known_pitch) const {
   Fit best;
   double most = 0;
   const auto try_pitch = [&](double pitch, double least_gain) {
-    Fit fit = FitTo(pitch);
-    if (fit.gain - least_gain <= most) return;
-    most = fit.gain - least_gain;
-    best = std::move(fit);
+    std::optional<Fit> fit = FitTo(pitch, most + least_gain);
+    if (!fit) return;
+    most = fit->gain - least_gain;
+    best = *std::move(fit);
   };
   if (known_pitch > 0) try_pitch(known_pitch, kSureOfKnown);
   const double width = CurrentResolution().Columns(height_);

@@ -214,6 +214,12 @@ bool IsTallInitial(const Blob& blob, int letter_height) {
   return letter_height > 0 && blob.box.Down() + 1 > 2 * letter_height - letter_height / 8;
 }
 
+bool EndsInLeader(const WordChunk& word) {
+  const Blob* last = word.blobs;
+  while (last->next != nullptr) last = last->next;
+  return (last->flags & kBlobLeader) != 0;
+}
+
 }  // namespace
 
 void GroupBlobsIntoWords(TextLineRec& line) {
@@ -261,9 +267,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
   }
   word.own_spacing = gaps.OwnSpacing(word_start, at);
 
-  const Blob* last = word.blobs;
-  while (last->next != nullptr) last = last->next;
-  if ((last->flags & kBlobLeader) != 0) {
+  if (EndsInLeader(word)) {
     SetFromLeader(word, leader);
   } else {
     SetFromBlobs(word);

@@ -109,7 +109,7 @@ bool WordGaps::IsBetween(size_t previous, size_t next) const {
     const Neighbours neighbours{blobs_[previous], blobs_[next]};
     const double allowance = IsHyphen(next) ? kWhiteBeforeHyphen : 0;
     return type.limit.white->Parts(neighbours, allowance) ||
-           next_type.limit.white->Parts(neighbours, allowance);
+           (&next_type != &type && next_type.limit.white->Parts(neighbours, allowance));
   }
   if (gap <= (type.has_places ? type : next_type).limit.gap) return false;
   return !EndsTypedWord(previous, next, gap);

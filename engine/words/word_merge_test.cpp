@@ -56,15 +56,10 @@ TEST(WordMerge, NumbersEndAtSpaces) {
     const char *left, *right;
     int gap, join;
     const char* read;
-  } cases[] = {{"62", "805", 6, 20, "62805"},
-               {"62", "805", 14, 20, "62"},
-               {"B1", "2", 8, 5, "B12"},
-               {"B1", "1", 10, 5, "B1"},
-               {"B2", "2", 10, 5, "B2"},
-               {"set,", "16", 8, 5, "set,"},
-               {"14,", "16", 8, 5, "14,16"},
-               {"7", "11ums", 8, 5, "7"},
-               {"1", "1th", 8, 5, "11th"}};
+  } cases[] = {
+      {"62", "805", 6, 20, "62805"}, {"62", "805", 14, 20, "62"}, {"B1", "2", 8, 5, "B12"},
+      {"B1", "1", 10, 5, "B1"},      {"B2", "2", 10, 5, "B2"},    {"set,", "16", 8, 5, "set,"},
+      {"14,", "16", 8, 5, "14,16"},  {"7", "11ums", 8, 5, "7"},   {"1", "1th", 8, 5, "11th"}};
   for (const auto& [left, right, gap, join, read] : cases) {
     testkit::MadeWord word = testkit::MadeWord::Of(left), next = testkit::MadeWord::Of(right);
     PutBehind(word, next, gap);
@@ -72,6 +67,20 @@ TEST(WordMerge, NumbersEndAtSpaces) {
     MergeWithNext(*word, limits, kLaterRun);
     EXPECT_EQ(word.Text(), read) << left << ' ' << right << ' ' << gap;
     if (word->next == nullptr) next.get() = nullptr;
+  }
+}
+
+// "(pl. )": hardly nearer to its word than to the next.
+TEST(WordMerge, ABracketBelongsToTheWordWithTheOneThatItCloses) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  for (const char* before : {"(pl.", "pl."}) {
+    testkit::MadeWord word = testkit::MadeWord::Of(before), bracket = testkit::MadeWord::Of(")"),
+                      next = testkit::MadeWord::Of("cat");
+    PutBehind(word, bracket, 8);
+    PutBehind(word, next, 10);
+    EXPECT_EQ(GapLimitsOf(*bracket).attaches_left, before[0] == '(');
   }
 }
 

@@ -16,6 +16,7 @@
 #include "engine/runtime/median.h"
 #include "engine/words/estimate.h"
 #include "engine/words/filler_runs.h"
+#include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/zones/page_record.h"
@@ -46,17 +47,20 @@ Guess* FindSingle(const Letter& letter, uint32_t char_class) {
 // --- Specks ---
 
 // The usual length of a run of ink. Most runs cross a stem, but in a word of few letters they may
-// cross one that has filled in, or the foot of a 2. Then the line knows better.
+// cross one that has filled in, or the foot of a 2. Then the line knows better. And where a whole
+// line has filled in, strokes are at least no wider than those of fat types.
 int StrokeWidth(const WordChunk& word) {
-  constexpr int kFewBlobs = 3;
+  constexpr int kFewBlobs = 3, kFattestOfX = 3;
+  const LineReferences& line = word.line->references;
   EngineVector<int32_t> runs;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     for (const Span& span : blob->spans) runs.push_back(span.last - span.first + 1);
   }
   if (runs.empty()) return 0;
-  const int own = Median(runs), usual = word.line->references.median_stroke_width;
+  const int own = Median(runs), usual = line.median_stroke_width;
   const bool is_longer = WordBlobCount(word) <= kFewBlobs ? own > usual : 2 * own > 3 * usual;
-  return usual > 0 && is_longer ? usual : own;
+  const int stroke = usual > 0 && is_longer ? usual : own;
+  return line.x_height > 0 ? std::min(stroke, line.x_height / kFattestOfX) : stroke;
 }
 
 // What lies so near to other ink may have broken off it.
@@ -134,8 +138,9 @@ bool IsPointOfMark(const WordChunk& word, const Blob& blob) {
 // Whether the ink is too small for any mark in print of such strokes.
 bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   constexpr int kThinnestStroke = 5;  // thinner print falls into pieces as small as specks
-  if (IsPointOfMark(word, blob)) return false;
   const int64_t square = stroke * stroke, ink = blob.pixel_count;
+  const int64_t dot = word.line->references.dot_ink;
+  if (2 * ink >= square || (dot > 0 && ink >= dot) || IsPointOfMark(word, blob)) return false;
   if (StandsApart(word, blob, static_cast<int>(stroke))) {
     // Even the smallest full stop fills three tenths of a square of the stroke's width, and a
     // quote half of it.
@@ -143,6 +148,25 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   }
   return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob) &&
          !IsDotInWord(word, blob);
+}
+
+// 0 where it's unknown, as its blobs were given back.
+int64_t InkOf(const Letter& letter) {
+  int64_t pixels = 0;
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    pixels += comb->blob->pixel_count;
+  }
+  return pixels;
+}
+
+// Whether it reads as a small mark, but has less ink than those of the text.
+bool IsSpeckReadAsMark(const Letter& letter, const LineReferences& line) {
+  constexpr std::string_view kMarks = ".,'-\xB7";
+  const std::string_view text = letter.Text();
+  if (text.size() != 1 || kMarks.find(text) == kMarks.npos) return false;
+  const int64_t ink = InkOf(letter);
+  const bool is_less_than_quote = text == "'" && ink <= line.dot_ink;
+  return ink > 0 && (is_less_than_quote || IsLessThanADot(letter.box, ink, line));
 }
 
 // The word is one speck. Its own ink says nothing of the strokes around it, and those of the line
@@ -622,6 +646,14 @@ void DropMarkBeforeWord(WordChunk& word) {
   if (text.size() < kFewestLetters || !LexiconsAcceptString(text)) return;
   word.letters = std::exchange(mark->next, nullptr);
   LetterFree(mark);
+}
+
+void DropSpecksAmongLetters(WordChunk& word) {
+  if (word.letters == nullptr || word.letters->next == nullptr) return;
+  for (Letter* letter = word.letters; letter != nullptr;) {
+    Letter* const mark = std::exchange(letter, letter->next);
+    if (IsSpeckReadAsMark(*mark, word.line->references)) WordRemoveLetter(word, mark);
+  }
 }
 
 void RejectNoise(WordChunk& word) {

@@ -17,6 +17,9 @@ void DropSpecks(WordChunk& word);
 // The same for a finished word: ".Such" in prose.
 void DropMarkBeforeWord(WordChunk& word);
 
+// The same for what reads as a mark, but has less ink than any of the text.
+void DropSpecksAmongLetters(WordChunk& word);
+
 void WordNoiseReset();  // before each page
 
 }  // namespace dorvane

@@ -11,6 +11,7 @@
 #include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
+#include "testkit/zoned_page.h"
 
 namespace dorvane {
 namespace {
@@ -193,6 +194,46 @@ TEST(WordNoise, AFilledInFigureKeepsItsFullStop) {
   testkit::DrawnLine line(page);
   DropSpecks(*line.word(0));
   EXPECT_EQ(WordBlobCount(*line.word(0)), 2);
+}
+
+// Heavily typed letters have no strokes. How small their full stop may be is told by the dots of i,
+// or else by the height of the letters.
+TEST(WordNoise, FilledLettersKeepTheirFullStop) {
+  SetRecognitionResolution(300, 300);
+  testkit::TextPage page = testkit::DrawText("sees. It", {.points = 12});
+  for (size_t i = 0; i < 4; ++i) page.image.Fill(page.chars[i].box);
+  const struct {
+    int32_t dot_ink, x_height;
+    int blobs;
+  } kCases[] = {{0, 0, 4}, {12, 0, 5}, {0, page.chars[0].box.Height(), 5}};
+  for (const auto& [dot_ink, x_height, blobs] : kCases) {
+    testkit::DrawnLine line(page);
+    line.record().references.dot_ink = dot_ink;
+    line.record().references.x_height = x_height;
+    DropSpecks(*line.word(0));
+    EXPECT_EQ(WordBlobCount(*line.word(0)), blobs) << dot_ink;
+  }
+}
+
+// As large as the strokes, and so near to letters that it may be a mark of them, or join two words.
+TEST(WordNoise, WhatIsLessThanTheDotsOfTheTextIsNoMark) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const std::string text =
+      "This is still a thin little thing.\nIt will sit in his big ship, sir.\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 14});
+  const Rect &s = page.chars[5].box, &a = page.chars[11].box, &l = page.chars[10].box;
+  const struct {
+    int x, y;
+  } kSpecks[] = {
+      {s.right + 2, s.bottom - 2}, {a.left - 5, a.MiddleY()}, {l.right + 4, l.bottom - 2}};
+  for (const auto& [x, y] : kSpecks) {
+    testkit::TextPage dirty = page;
+    dirty.image.Fill({x, y, x + 2, y + 2});
+    const testkit::ZonedPage zoned(dirty.image, dirty.dpi);
+    EXPECT_EQ(reader.Read(zoned.AddPageZone()), text) << x - s.right;
+  }
 }
 
 // It passed for a full stop that stands in its line.

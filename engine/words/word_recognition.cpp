@@ -3,17 +3,18 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/segment_line.h"
 #include "engine/words/broken_letters.h"
 #include "engine/words/filler_runs.h"
+#include "engine/words/hanging_dots.h"
 #include "engine/words/hanging_drops.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/resegmentation.h"
-#include "engine/words/hanging_dots.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
@@ -91,19 +92,18 @@ bool StartsWithBar(const Letter& letter) {
 Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Letter**& end) {
   constexpr int kMostBlobs = 5;
   const bool is_final = limits.mode == kFinalRun;
-  Letter* best = nullptr;
+  LetterPointer best;
   int best_confidence = 0;
   for (int most = kMostBlobs; most > 0;) {
-    Letter* letter = LetterFromBlobs(word, start, most, 0, limits);
+    LetterPointer letter = LetterFromBlobs(word, start, most, 0, limits);
     BoxUnion(word.box, letter->box);
     const int confidence = RecognizeBuiltLetter(word, *letter, limits);
     if (letter->HasFlags(kJoinsNext | kJoinsPrevious)) {
-      if (best != nullptr) LetterFree(best);
-      *end = letter;
-      best = LetterMergeRetry(word, letter, limits);
+      *end = letter.release();
+      const Letter* merged = LetterMergeRetry(word, *end, limits);
       // The letter before may be part of it now.
       for (end = &word.letters; *end != nullptr;) end = &(*end)->next;
-      return LetterLastBlob(*best);
+      return LetterLastBlob(*merged);
     }
 
     const bool starts_with_other =
@@ -113,16 +113,14 @@ Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Le
         confidence >= sure && letter->guesses != nullptr && !ReadsSeveralFromPieces(*letter);
     most = is_sure ? 0 : NextTry(*letter, is_final);
     if (best == nullptr || is_sure || (is_final && confidence > best_confidence)) {
-      if (best != nullptr) LetterFree(best);
-      best = letter;
+      best = std::move(letter);
       best_confidence = confidence;
-    } else {
-      LetterFree(letter);
     }
   }
-  *end = best;
-  end = &best->next;
-  return LetterLastBlob(*best);
+  *end = best.release();
+  Blob* last = LetterLastBlob(**end);
+  end = &(*end)->next;
+  return last;
 }
 
 void MarkStackedPieces(Letter& letter) {
@@ -319,10 +317,7 @@ bool FillsPlaces(const WordChunk& word) {
 bool AsksForItsLettersAgain(const WordChunk& word) {
   if ((word.flags & kKeepLetters) != 0) return true;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->HasFlags(kMinorityKind | kMergeRequested) ||
-        (letter->combs == nullptr && letter->glyph.IsEmpty())) {
-      return true;
-    }
+    if (letter->HasFlags(kMinorityKind | kMergeRequested) || !letter->HasInk()) return true;
   }
   return false;
 }
@@ -439,9 +434,7 @@ void RerecognizeWord(WordChunk& word, int mode) {
     if (has_thin_strokes && letter->guesses != nullptr && !letter->HasFlags(kMergeRequested)) {
       letter = LetterMergeMarks(word, letter, limits);
     }
-    if (!letter->HasFlags(kAsksForIt) || (letter->combs == nullptr && letter->glyph.IsEmpty())) {
-      continue;
-    }
+    if (!letter->HasFlags(kAsksForIt) || !letter->HasInk()) continue;
     const Letter* before = letter;
     if (letter->HasFlags(kMergeRequested)) letter = LetterMergeRetry(word, letter, limits);
     if (letter == before) RecognizeBuiltLetter(word, *letter, limits);

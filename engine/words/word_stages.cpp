@@ -9,8 +9,6 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/figure_style.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/page_digits.h"
-#include "engine/classify/page_strokes.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/lines/next_line.h"
@@ -25,8 +23,7 @@
 #include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
-#include "engine/words/page_decimals.h"
-#include "engine/words/page_marks.h"
+#include "engine/words/page_comparisons.h"
 #include "engine/words/punctuation.h"
 #include "engine/words/settled_readings.h"
 #include "engine/words/text_language.h"
@@ -286,9 +283,7 @@ void LineWordsFinish(WordChunk& word) {
   SettleReadings(word);
   SettleBaseline(word);
   const bool is_rejected = WordGuessPrune(word);
-  NotePageDecimals(word);
-  NotePageDigits(word);
-  NotePageStrokes(word);
+  NoteForComparisons(word);
   ReportPass(word, "end", kFinalRun);
   WordQueueUnlink(word);
   if (WordEventsEnabled()) {
@@ -543,10 +538,7 @@ void WordStagesReset() {
   BarHeightsReset();
   LetterContextReset();
   LookAlikeWordsReset();
-  PageDecimalsReset();
-  PageDigitsReset();
-  PageStrokesReset();
-  PageMarksReset();
+  PageComparisonsReset();
   TextLanguageReset();
 }
 

@@ -18,7 +18,7 @@
 #include "engine/words/letter_context.h"
 #include "engine/words/line_marks.h"
 #include "engine/words/line_vote.h"
-#include "engine/words/page_marks.h"
+#include "engine/words/page_comparisons.h"
 #include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_confidence.h"
@@ -159,7 +159,7 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   TellBarsByHeight(*line);
   DashPercentPass(*line);
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) LineFontPass(*word);
-  NotePageMarks(*line);
+  NoteForComparisons(*line);
   ZoneTextLineUnlink(zone, *line);
   return WordResult::kWord;
 }

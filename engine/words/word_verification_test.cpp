@@ -47,6 +47,9 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
        "modern",
        kMatchedLexicon},
       {{"( 900", "y 800", "e 800", "s 800", ") 800", ". 800"}, 0, "(yes).", kMatchedLexicon},
+      // Abbreviations have a full stop.
+      {{"n 551 o 460", ". 900"}, 2, "n.", kMatchedLexicon},
+      {{"o 700", "r 700", "i 700", "g 700", ", 750 . 740"}, 1, "orig.", kMatchedLexicon},
       // A T is no stroke, a capital I may be any.
       {{"A 900", "T 895 I 557", "M 900"}, 0, "ATM", 0},
       {{"A 900", "1 895 I 557", "M 900"}, 0, "AIM", kMatchedLexicon},

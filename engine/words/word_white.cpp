@@ -44,31 +44,55 @@ bool AreBlanks(const EngineVector<double>& sorted, double known_blank) {
          sorted[sorted.size() / 2] < kWidest * known_blank;
 }
 
-struct Outline {
-  Rect box;
-  EngineVector<InkExtent> rows;  // of the box
+// The white between a letter's outline and one side of its box.
+class SideWhite {
+ public:
+  // The white of a row counts no deeper into a letter: an L is open, but no space.
+  explicit SideWhite(double deepest) : deepest_(deepest) {}
+
+  void AddRow(int32_t depth) {
+    sum_ += std::min<double>(depth, deepest_);
+    ++rows_;
+  }
+  // Where there is no ink, as above and below a dash, it's as deep as can be.
+  double OfRows(int32_t rows) const { return sum_ + (rows - rows_) * deepest_; }
+
+ private:
+  double deepest_, sum_ = 0;
+  int32_t rows_ = 0;
 };
 
-// The mean of all rows, as a part of the height.
-double WhiteBetween(const Outline& left, const Outline& right, double height) {
-  // The white of a row counts no deeper into a letter: an L is open, but no space. Above and below
-  // a mark, such as a dash, it's as deep.
-  constexpr double kDeepest = 1.0 / 8;
-  const double deepest = kDeepest * height;
-  const auto white_within = [deepest](const Outline& outline, int row, bool on_right) {
-    if (row < outline.box.top || row > outline.box.bottom) return deepest;
-    const InkExtent& ink = outline.rows[static_cast<size_t>(row - outline.box.top)];
-    if (!ink.HasInk()) return deepest;
-    return std::min<double>(on_right ? outline.box.right - ink.last : ink.first - outline.box.left,
-                            deepest);
-  };
-  const int top = std::min(left.box.top, right.box.top);
-  const int bottom = std::max(left.box.bottom, right.box.bottom);
-  double inner = 0;
-  for (int row = top; row <= bottom; ++row) {
-    inner += white_within(left, row, true) + white_within(right, row, false);
+enum class Side { kLeft, kRight };
+
+void AddRows(const Blob& blob, Side side, SideWhite& white) {
+  const EngineVector<Span>& spans = blob.spans;  // the outermost ones of each row are its outline
+  for (size_t i = 0; i < spans.size(); ++i) {
+    if (side == Side::kLeft) {
+      if (i == 0 || spans[i - 1].row != spans[i].row) white.AddRow(spans[i].first - blob.box.left);
+    } else if (i + 1 == spans.size() || spans[i + 1].row != spans[i].row) {
+      white.AddRow(blob.box.right - spans[i].last);
+    }
   }
-  return (right.box.left - left.box.right + inner / (bottom - top + 1)) / height;
+}
+
+void AddRows(const Letter& letter, Side side, SideWhite& white) {
+  for (const InkExtent& row : LetterRowExtents(letter)) {
+    if (!row.HasInk()) continue;
+    white.AddRow(side == Side::kLeft ? row.first - letter.box.left : letter.box.right - row.last);
+  }
+}
+
+// The mean of all rows, as a part of the height.
+template <typename Shape>
+double MeanWhiteBetween(const Shape& left, const Shape& right, double height) {
+  constexpr double kDeepest = 1.0 / 8;
+  SideWhite in_left(kDeepest * height), in_right(kDeepest * height);
+  AddRows(left, Side::kRight, in_left);
+  AddRows(right, Side::kLeft, in_right);
+  const int32_t rows =
+      std::max(left.box.bottom, right.box.bottom) - std::min(left.box.top, right.box.top) + 1;
+  const double inner = in_left.OfRows(rows) + in_right.OfRows(rows);
+  return (right.box.left - left.box.right + inner / rows) / height;
 }
 
 // --- A line's letters and blanks ---
@@ -98,13 +122,14 @@ double Misfit(const EngineVector<double>& whites, const LineWhite& line, double 
   constexpr double kBlanksAreRarer = 1.5, kLettersTouch = 2.5, kColumnsPart = 3.5, kIsStray = 5;
   const double blank_factor = std::log(line.blank / UsualBlank(line.letter));
   const double blank_spread = blank_factor < 0 ? kNarrowBlankSpread : kWideBlankSpread;
+  const double precision = 1 / (2 * spread * spread);
   double misfit = Square((line.letter - kUsualWhite.letter) / kLetterSpread) / 2 +
                   Square(blank_factor / blank_spread) / 2;
   for (const double white : whites) {
     if (misfit > limit) break;
     const double wider = white - line.letter;
-    const double as_letter = Square(wider / spread) / 2;
-    const double as_blank = Square((wider - line.blank) / spread) / 2 + kBlanksAreRarer;
+    const double as_letter = Square(wider) * precision;
+    const double as_blank = Square(wider - line.blank) * precision + kBlanksAreRarer;
     const double as_other = wider < 0            ? kLettersTouch
                             : wider > line.blank ? kColumnsPart
                                                  : kIsStray;
@@ -173,14 +198,11 @@ bool WordWhite::Parts(const Neighbours& neighbours, double allowance) const {
 }
 
 double WhiteBetween(const Neighbours& neighbours, double height) {
-  const Blob &left = *neighbours.left, &right = *neighbours.right;
-  return WhiteBetween(Outline{left.box, BlobRowExtents(left, left.box)},
-                      Outline{right.box, BlobRowExtents(right, right.box)}, height);
+  return MeanWhiteBetween(*neighbours.left, *neighbours.right, height);
 }
 
 double WhiteBetween(const Letter& left, const Letter& right, double height) {
-  return WhiteBetween(Outline{left.box, LetterRowExtents(left)},
-                      Outline{right.box, LetterRowExtents(right)}, height);
+  return MeanWhiteBetween(left, right, height);
 }
 
 }  // namespace dorvane

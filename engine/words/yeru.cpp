@@ -1,6 +1,5 @@
 #include "engine/words/yeru.h"
 
-#include <cstdlib>
 #include <string_view>
 
 #include "engine/classify/code_page_table.h"
@@ -31,10 +30,8 @@ bool IsStem(const Letter& letter, const Letter& sign) {
     if (kStrokes.find(read) != kStrokes.npos) return true;
     if (kLikeStems.find(read) == kLikeStems.npos) return false;
   }
-  const int slack = sign.box.Height() / 8;
   return 3 * letter.box.Width() < 2 * letter.box.Height() &&
-         std::abs(sign.box.top - letter.box.top) <= slack &&
-         std::abs(sign.box.bottom - letter.box.bottom) <= slack;
+         StandAlike(sign.box, letter.box, sign.box.Height() / 8);
 }
 
 }  // namespace

@@ -1,0 +1,40 @@
+#include "engine/words/page_comparisons.h"
+
+#include "engine/classify/page_digits.h"
+#include "engine/classify/page_strokes.h"
+#include "engine/words/page_decimals.h"
+#include "engine/words/page_letters.h"
+#include "engine/words/page_marks.h"
+
+namespace dorvane {
+
+void NoteForComparisons(const WordChunk& word) {
+  NotePageDecimals(word);
+  NotePageDigits(word);
+  NotePageLetters(word);
+  NotePageStrokes(word);
+}
+
+void NoteForComparisons(const TextLineRec& line) {
+  NotePageMarks(line);
+}
+
+EngineVector<SettledCharacter> ComparePageCharacters() {
+  EngineVector<SettledCharacter> all;
+  for (const auto settle : {SettlePageDecimals, SettlePageDigits, SettlePageStrokes,
+                            SettlePageLetters, SettlePageMarks}) {
+    const EngineVector<SettledCharacter> settled = settle();
+    all.insert(all.end(), settled.begin(), settled.end());
+  }
+  return all;
+}
+
+void PageComparisonsReset() {
+  PageDecimalsReset();
+  PageDigitsReset();
+  PageLettersReset();
+  PageStrokesReset();
+  PageMarksReset();
+}
+
+}  // namespace dorvane

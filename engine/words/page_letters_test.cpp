@@ -1,0 +1,62 @@
+#include "engine/words/page_letters.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+
+#include "testkit/font.h"
+#include "testkit/glyph_image.h"
+#include "testkit/made_word.h"
+#include "testkit/wear.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+class PageLettersOf : public testing::Test {
+ protected:
+  void SetUp() override { reader_.SelectEnglish(); }
+  void TearDown() override { PageLettersReset(); }
+
+  void Read(std::string_view printed, std::string_view readings) {
+    testkit::Font font({.font = testkit::InstalledFont("Liberation Serif", "Italic"), .points = 9},
+                       300);
+    testkit::MadeWord word = testkit::MadeWord::Of(readings);
+    word.line().references.is_known = true;
+    word.line().references.x_height = 17;
+    for (size_t i = 0; i < printed.size(); ++i) {
+      const char32_t character = static_cast<uint8_t>(printed[i]);
+      Letter& letter = word.letter(static_cast<int>(i));
+      letter.glyph = testkit::GlyphFromImage(
+          Worn(font.Draw({&character, 1}, 3).ink, testkit::kOfficeScan, ++seed_));
+      letter.box = {seed_, 0, seed_ + letter.glyph.width - 1, letter.glyph.height - 1};
+    }
+    NotePageLetters(*word);
+  }
+
+  static std::string Settled() {
+    std::string text;
+    for (const SettledCharacter& letter : SettlePageLetters()) {
+      text += std::string(1, letter.reading) + " is " + letter.meant + "\n";
+    }
+    return text;
+  }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  int seed_ = 0;
+};
+
+TEST_F(PageLettersOf, UnknownWordsLookLikeThoseOfKnownOnes) {
+  for (int i = 0; i < 4; ++i) {
+    for (const char* word : {"nature", "across", "ocean"}) Read(word, word);
+  }
+  Read("nature", "noture");
+  Read("Tarsus", "Torsus");
+  Read("an", "on");
+  Read("zeta", "zeta");
+  EXPECT_EQ(Settled(), "o is a\no is a\no is a\n");
+}
+
+}  // namespace
+}  // namespace dorvane
