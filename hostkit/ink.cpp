@@ -135,55 +135,25 @@ class InkThresholds {
   int32_t palest_;            // what is paler may be grain, which must not become ink
 };
 
-// The rows of a picture from the top down, with three quarters more contrast between a pixel and those
-// around it. A lens leaves thin strokes pale and the holes of small letters dark.
-class SharpRows {
- public:
-  explicit SharpRows(Pix* plain)
-      : rows_(plain),
-        width_(static_cast<size_t>(pixGetWidth(plain))),
-        last_(pixGetHeight(plain) - 1),
-        columns_(width_ + 2 * kReach),
-        sharp_(width_) {
-    for (int32_t y = -kReach - 1; y < kReach; ++y) Add(y);
+// A row whose thin strokes are darker, and whose small holes are lighter, by half of what sets them
+// apart from both their sides. The edge of a grey band has such a side only once.
+void Sharpen(const PixRows& plain, int32_t y, int32_t height, std::vector<uint8_t>& sharp) {
+  constexpr int32_t kReach = 3;  // pixels from the middle of a thin stroke to its sides
+  const uint8_t* row = plain.Plain(y);
+  const auto width = static_cast<int32_t>(sharp.size());
+  std::copy(row, row + width, sharp.begin());
+  if (y < kReach || y >= height - kReach) return;
+  const uint8_t *above = plain.Plain(y - kReach), *below = plain.Plain(y + kReach);
+  for (int32_t x = kReach; x < width - kReach; ++x) {
+    const uint8_t grey = row[x], left = row[x - kReach], right = row[x + kReach];
+    const int32_t beside_stroke = std::max(std::min(left, right), std::min(above[x], below[x]));
+    const int32_t beside_hole = std::min(std::max(left, right), std::max(above[x], below[x]));
+    const int32_t darker = grey < kPalestOfPrint ? std::max(beside_stroke - grey, 0) / 2 : 0;
+    const int32_t lighter = std::max(grey - beside_hole, 0) / 2;
+    sharp[static_cast<size_t>(x)] =
+        static_cast<uint8_t>(std::clamp(grey + lighter - darker, 0, 255));
   }
-
-  const uint8_t* Next() {
-    Add(y_ + kReach);
-    Subtract(y_ - kReach - 1);
-    std::fill_n(columns_.begin(), kReach, columns_[kReach]);
-    std::fill_n(columns_.end() - kReach, kReach, columns_[width_ + kReach - 1]);
-    const uint8_t* row = rows_.Plain(y_++);
-    for (size_t x = 0; x < width_; ++x) {
-      const uint16_t* around = &columns_[x];
-      const int32_t mean = (around[0] + around[1] + around[2] + around[3] + around[4]) / kAround;
-      sharp_[x] = static_cast<uint8_t>(std::clamp(row[x] + 3 * (row[x] - mean) / 4, 0, 255));
-    }
-    return sharp_.data();
-  }
-
- private:
-  static constexpr int32_t kReach = 2, kAround = (2 * kReach + 1) * (2 * kReach + 1);  // pixels
-
-  // Beyond an edge the picture goes on as it ends.
-  const uint8_t* Row(int32_t y) const { return rows_.Plain(std::clamp(y, 0, last_)); }
-
-  void Add(int32_t y) {
-    const uint8_t* row = Row(y);
-    for (size_t x = 0; x < width_; ++x) columns_[x + kReach] += row[x];
-  }
-
-  void Subtract(int32_t y) {
-    const uint8_t* row = Row(y);
-    for (size_t x = 0; x < width_; ++x) columns_[x + kReach] -= row[x];
-  }
-
-  PixRows rows_;
-  size_t width_;
-  int32_t last_, y_ = 0;
-  std::vector<uint16_t> columns_;  // the sums of the rows around, with some beyond both edges
-  std::vector<uint8_t> sharp_;
-};
+}
 
 // The first pixel is the highest of 16 bits.
 inline uint32_t Darker(const uint8_t* row, int32_t pixels, uint8_t threshold) {
@@ -199,14 +169,12 @@ inline uint32_t Darker(const uint8_t* row, int32_t pixels, uint8_t threshold) {
   return gather(0) << 8 | gather(8);
 }
 
-}  // namespace
-
-PixPointer Ink(Pix* even, int palest) {
-  const PixPointer plain = PlainGrey(even);
-  const InkThresholds thresholds(plain.get(), palest);
-  SharpRows rows(plain.get());
-  const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
+// `row_at` answers the greys of a row.
+template <class RowAt>
+PixPointer DarkerThan(const InkThresholds& thresholds, int32_t width, int32_t height,
+                      RowAt row_at) {
   PixPointer ink = Checked(pixCreate(width, height, 1));
+  const PixRows to(ink.get());
   constexpr int32_t kTile = InkThresholds::kTile;
   std::vector<uint8_t> in_row(static_cast<size_t>((width + kTile - 1) / kTile));  // one a tile
   for (int32_t y = 0; y < height; ++y) {
@@ -215,18 +183,41 @@ PixPointer Ink(Pix* even, int palest) {
         in_row[tile] = static_cast<uint8_t>(thresholds.Of(static_cast<int32_t>(tile), y / kTile));
       }
     }
-    const uint8_t* row = rows.Next();
-    uint32_t* to = PixRow(ink.get(), y);
+    const uint8_t* row = row_at(y);
     for (int32_t left = 0; left < width; left += kTile) {
       const uint8_t threshold = in_row[static_cast<size_t>(left / kTile)];
       const int32_t pixels = std::min(kTile, width - left);
       const int shift = left % 32 == 0 ? 16 : 0;  // half a word is a tile's
-      to[left / 32] |= (pixels == kTile ? Darker(row + left, kTile, threshold)
-                                        : Darker(row + left, pixels, threshold))
-                       << shift;
+      to[y][left / 32] |= (pixels == kTile ? Darker(row + left, kTile, threshold)
+                                           : Darker(row + left, pixels, threshold))
+                          << shift;
     }
   }
   return ink;
+}
+
+}  // namespace
+
+PixPointer Ink(Pix* even, int palest) {
+  const PixPointer plain = PlainGrey(even);
+  return DarkerThan(InkThresholds(plain.get(), palest), pixGetWidth(even), pixGetHeight(even),
+                    [rows = PixRows(plain.get())](int32_t y) { return rows.Plain(y); });
+}
+
+PixPointer InkToRead(Pix* even) {
+  const PixPointer plain = PlainGrey(even);
+  const PixRows rows(plain.get());
+  const InkThresholds thresholds(plain.get(), kPalestOfPrint);
+  const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
+  const PixPointer certain =
+      DarkerThan(thresholds, width, height, [&](int32_t y) { return rows.Plain(y); });
+  std::vector<uint8_t> sharp(static_cast<size_t>(width));
+  const PixPointer ink = DarkerThan(thresholds, width, height, [&](int32_t y) {
+    Sharpen(rows, y, height, sharp);
+    return sharp.data();
+  });
+  // What touches no other ink is grain, or the remains of a crease.
+  return Checked(pixSeedfillBinary(nullptr, certain.get(), ink.get(), 8));
 }
 
 }  // namespace dorvane

@@ -4,6 +4,8 @@
 
 #include "hostkit/pix_pointer.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 inline constexpr int kPalestOfPrint = 170, kPalestInk = 194;  // greys
@@ -12,6 +14,12 @@ inline constexpr int kPalestOfPrint = 170, kPalestInk = 194;  // greys
 // `palest` is ink.
 PixPointer Ink(Pix* even, int palest = kPalestOfPrint);
 
+// The same with the thin strokes and the small holes of letters, which a lens blurs away. It also
+// brings out creases and stains.
+PixPointer InkToRead(Pix* even);
+
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_INK_H_
