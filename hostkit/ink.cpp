@@ -51,10 +51,11 @@ class InkThresholds {
         across_((width_ + kTile - 1) / kTile),
         down_((height_ + kTile - 1) / kTile),
         dark_(static_cast<size_t>(across_) * static_cast<size_t>(down_)),
-        light_(dark_.size()) {
-    const int32_t grain = 4 * GrainOf(even);  // hardly any pixel is so far from its ground
-    palest_ = std::clamp(kPaper - grain, kPaper / 4, palest);
-    const int32_t apart = std::max(grain, kApart);
+        light_(dark_.size()),
+        grain_(GrainOf(even)) {
+    const int32_t farthest = 4 * grain_;  // hardly any pixel is so far from its ground
+    palest_ = std::clamp(kPaper - farthest, kPaper / 4, palest);
+    const int32_t apart = std::max(farthest, kApart);
     const PixRows rows(even);
     const auto palest_ink = static_cast<int16_t>(palest_);
     for (int32_t y = 0; y < down_; ++y) {
@@ -71,6 +72,8 @@ class InkThresholds {
       }
     }
   }
+
+  int32_t Grain() const { return grain_; }
 
   int32_t Of(int32_t tile_x, int32_t tile_y) const {
     const Greys dark = Around(dark_, tile_x, tile_y);
@@ -132,12 +135,15 @@ class InkThresholds {
   int32_t across_, down_;     // tiles
   std::vector<Greys> dark_;   // what may be ink
   std::vector<Greys> light_;  // what stands out from a dark ground
-  int32_t palest_;            // what is paler may be grain, which must not become ink
+  int32_t grain_;
+  int32_t palest_;  // what is paler may be grain, which must not become ink
 };
 
 // A row whose thin strokes are darker, and whose small holes are lighter, by half of what sets them
-// apart from both their sides. The edge of a grey band has such a side only once.
-void Sharpen(const PixRows& plain, int32_t y, int32_t height, std::vector<uint8_t>& sharp) {
+// apart from both their sides, as far as that is more than grain. The edge of a grey band stands
+// out on one side only.
+void Sharpen(const PixRows& plain, int32_t y, int32_t height, int32_t grain,
+             std::vector<uint8_t>& sharp) {
   constexpr int32_t kReach = 3;  // pixels from the middle of a thin stroke to its sides
   const uint8_t* row = plain.Plain(y);
   const auto width = static_cast<int32_t>(sharp.size());
@@ -148,8 +154,9 @@ void Sharpen(const PixRows& plain, int32_t y, int32_t height, std::vector<uint8_
     const uint8_t grey = row[x], left = row[x - kReach], right = row[x + kReach];
     const int32_t beside_stroke = std::max(std::min(left, right), std::min(above[x], below[x]));
     const int32_t beside_hole = std::min(std::max(left, right), std::max(above[x], below[x]));
-    const int32_t darker = grey < kPalestOfPrint ? std::max(beside_stroke - grey, 0) / 2 : 0;
-    const int32_t lighter = std::max(grey - beside_hole, 0) / 2;
+    const int32_t darker =
+        grey < kPalestOfPrint ? std::max(beside_stroke - grey - grain, 0) / 2 : 0;
+    const int32_t lighter = std::max(grey - beside_hole - grain, 0) / 2;
     sharp[static_cast<size_t>(x)] =
         static_cast<uint8_t>(std::clamp(grey + lighter - darker, 0, 255));
   }
@@ -213,7 +220,7 @@ PixPointer InkToRead(Pix* even) {
       DarkerThan(thresholds, width, height, [&](int32_t y) { return rows.Plain(y); });
   std::vector<uint8_t> sharp(static_cast<size_t>(width));
   const PixPointer ink = DarkerThan(thresholds, width, height, [&](int32_t y) {
-    Sharpen(rows, y, height, sharp);
+    Sharpen(rows, y, height, 2 * thresholds.Grain(), sharp);
     return sharp.data();
   });
   // What touches no other ink is grain, or the remains of a crease.
