@@ -15,7 +15,7 @@ inline constexpr int kPalestOfPrint = 170, kPalestInk = 194;  // greys
 PixPointer Ink(Pix* even, int palest = kPalestOfPrint);
 
 // The same with the thin strokes and the small holes of letters, which a lens blurs away. It also
-// brings out creases and stains.
+// brings out creases and stains, and does no good to enlarged pictures, whose strokes are wide.
 PixPointer InkToRead(Pix* even);
 
 }  // namespace dorvane

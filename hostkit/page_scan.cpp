@@ -187,17 +187,15 @@ class ScanMaker {
     scan_.info.y_resolution = even.y;
     scan_.size_on_paper = 1.0 * std::max(resolution.x, resolution.y) /
                           PaperResolution(stated_, resolution, sheet.width, sheet.height);
-    if (even != resolution) {
-      scan_.x_scale = 1.0 * even.x / resolution.x;
-      scan_.y_scale = 1.0 * even.y / resolution.y;
-      picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
-      RefuseLongSides(picture_.get());
+    if (even == resolution) {
+      if (is_grey_) ink_ = InkToRead(picture_.get());
+      return;
     }
-    if (is_grey_) {
-      ink_ = InkToRead(picture_.get());
-    } else if (even != resolution) {
-      FindInk();
-    }
+    scan_.x_scale = 1.0 * even.x / resolution.x;
+    scan_.y_scale = 1.0 * even.y / resolution.y;
+    picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
+    RefuseLongSides(picture_.get());
+    FindInk();
   }
 
   PixPointer picture_;
