@@ -150,15 +150,16 @@ void Sharpen(const PixRows& plain, int32_t y, int32_t height, int32_t grain,
   std::copy(row, row + width, sharp.begin());
   if (y < kReach || y >= height - kReach) return;
   const uint8_t *above = plain.Plain(y - kReach), *below = plain.Plain(y + kReach);
+  uint8_t* const to = sharp.data();
   for (int32_t x = kReach; x < width - kReach; ++x) {
-    const uint8_t grey = row[x], left = row[x - kReach], right = row[x + kReach];
-    const int32_t beside_stroke = std::max(std::min(left, right), std::min(above[x], below[x]));
-    const int32_t beside_hole = std::min(std::max(left, right), std::max(above[x], below[x]));
-    const int32_t darker =
-        grey < kPalestOfPrint ? std::max(beside_stroke - grey - grain, 0) / 2 : 0;
+    const int16_t grey = row[x], left = row[x - kReach], right = row[x + kReach];
+    const int16_t up = above[x], down = below[x];
+    const int16_t beside_stroke = std::max(std::min(left, right), std::min(up, down));
+    const int16_t beside_hole = std::min(std::max(left, right), std::max(up, down));
+    const int32_t darker = std::max(beside_stroke - grey - grain, 0) / 2;
     const int32_t lighter = std::max(grey - beside_hole - grain, 0) / 2;
-    sharp[static_cast<size_t>(x)] =
-        static_cast<uint8_t>(std::clamp(grey + lighter - darker, 0, 255));
+    const int32_t sharp_grey = grey + lighter - (grey < kPalestOfPrint ? darker : 0);
+    to[x] = static_cast<uint8_t>(std::min(std::max(sharp_grey, 0), 255));
   }
 }
 
@@ -223,7 +224,7 @@ PixPointer InkToRead(Pix* even) {
     Sharpen(rows, y, height, 2 * thresholds.Grain(), sharp);
     return sharp.data();
   });
-  // What touches no other ink is grain, or the remains of a crease.
+  // What touches no certain ink is grain, or the remains of a crease.
   return Checked(pixSeedfillBinary(nullptr, certain.get(), ink.get(), 8));
 }
 
