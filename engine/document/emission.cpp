@@ -424,14 +424,19 @@ void EmitWords() {
 
 // Characters that turned out to be others when the whole page was known.
 void CorrectCharacters() {
-  const EngineVector<SettledCharacter> settled = ComparePageCharacters();
-  if (settled.empty()) return;
+  EngineVector<SettledCharacter> settled = ComparePageCharacters();
+  const auto left_of = [](const SettledCharacter& character) { return character.box.left; };
+  std::ranges::stable_sort(settled, {}, left_of);
   for (DocZone& zone : CurrentDocument().page.zones) {
     for (DocChar& character : zone.characters) {
-      const auto other = std::ranges::find_if(settled, [&](const SettledCharacter& it) {
-        return it.box == character.box && it.reading == static_cast<char>(character.code);
-      });
-      if (other != settled.end()) character.code = static_cast<uint8_t>(other->meant);
+      for (const SettledCharacter& other :
+           std::ranges::equal_range(settled, character.box.left, {}, left_of)) {
+        if (other.box != character.box || other.reading != static_cast<char>(character.code)) {
+          continue;
+        }
+        character.code = static_cast<uint8_t>(other.meant);
+        break;
+      }
     }
   }
 }
