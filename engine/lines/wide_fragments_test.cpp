@@ -23,6 +23,15 @@ struct Zone {
         course{.slope = TangentOf(skew)},
         source(RegionQueryExtract(query, FragmentShapes::kAtOnce)) {}
 
+  // Of all the ink.
+  LineRecord& AddLine() {
+    LineRecord& line = lines.emplace_back();
+    line.main.assign(source.begin(), source.end());
+    FragmentListSortByLeft(line.main);
+    LineComputeReferences(line);
+    return line;
+  }
+
   Bitmap bitmap;
   LineBuildParams params;
   SpanAllocator allocator{.image = bitmap};
@@ -130,10 +139,7 @@ TEST(LineUnderlinePass, CutsTheUnderlineOffTheLetters) {
     page.image.Fill(underline);
 
     Zone zone(testkit::BitmapFromPage(page.image), 300);
-    LineRecord& line = zone.lines.emplace_back();
-    line.main.assign(zone.source.begin(), zone.source.end());
-    FragmentListSortByLeft(line.main);
-    LineComputeReferences(line);
+    LineRecord& line = zone.AddLine();
     const size_t count = line.main.size();
     LineUnderlinePass(zone.builder);
 
@@ -161,10 +167,7 @@ TEST(LineUnderlinePass, IsNotMisledByReferencesThatUnderlinesMoved) {
     i += 2;
   }
   Zone zone(testkit::BitmapFromPage(page.image), 300);
-  LineRecord& line = zone.lines.emplace_back();
-  line.main.assign(zone.source.begin(), zone.source.end());
-  FragmentListSortByLeft(line.main);
-  LineComputeReferences(line);
+  LineRecord& line = zone.AddLine();
   const FragmentBox& sum = line.main.back()->box;
   line.references.baseline = sum.bottom;
   line.references.x_height = sum.Height() + 1;
@@ -188,10 +191,7 @@ TEST(LineUnderlinePass, TakesAllPiecesOfAnUnderlineThatLeavesRoomForTails) {
 
   Zone zone(testkit::BitmapFromPage(page.image), 300);
   EXPECT_GT(zone.source.size(), letters + 3);
-  LineRecord& line = zone.lines.emplace_back();
-  line.main.assign(zone.source.begin(), zone.source.end());
-  FragmentListSortByLeft(line.main);
-  LineComputeReferences(line);
+  LineRecord& line = zone.AddLine();
   LineUnderlinePass(zone.builder);
   EXPECT_EQ(line.main.size(), letters);
 }
@@ -207,10 +207,7 @@ TEST(LineUnderlinePass, TakesStrokesThatDoNotMeet) {
     page.image.Fill({middle - 11, top, middle + 11, top + 3});
   }
   Zone zone(testkit::BitmapFromPage(page.image), 300);
-  LineRecord& line = zone.lines.emplace_back();
-  line.main.assign(zone.source.begin(), zone.source.end());
-  FragmentListSortByLeft(line.main);
-  LineComputeReferences(line);
+  LineRecord& line = zone.AddLine();
   LineUnderlinePass(zone.builder);
   EXPECT_EQ(line.main.size(), letters);
   for (const SmartFragmentPointer& letter : line.main) {
@@ -226,10 +223,7 @@ TEST(LineUnderlinePass, LeavesLettersThatTouch) {
                                            .weight = 0.3,
                                            .tracking = -0.8});
   Zone zone(testkit::BitmapFromPage(page.image), 300);
-  LineRecord& line = zone.lines.emplace_back();
-  line.main.assign(zone.source.begin(), zone.source.end());
-  FragmentListSortByLeft(line.main);
-  LineComputeReferences(line);
+  LineRecord& line = zone.AddLine();
   const size_t words = line.main.size();
   LineUnderlinePass(zone.builder);
   EXPECT_EQ(line.main.size(), words);
@@ -259,10 +253,7 @@ TEST(LineUnderlinePass, FollowsSkewedText) {
       {}, {{.runs = {{start}, {"the last gypsy words have one", {.underline = true}}}}});
   const TextPage page = testkit::Worn(straight, {.skew = -2}, 1);
   Zone zone(testkit::BitmapFromPage(page.image), 300, 2);
-  LineRecord& line = zone.lines.emplace_back();
-  line.main.assign(zone.source.begin(), zone.source.end());
-  FragmentListSortByLeft(line.main);
-  LineComputeReferences(line);
+  LineRecord& line = zone.AddLine();
   LineUnderlinePass(zone.builder);
   EXPECT_FALSE(line.rules.empty());
   for (const SmartFragmentPointer& fragment : line.main) EXPECT_LT(fragment->box.Width(), 100);

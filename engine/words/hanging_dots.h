@@ -10,7 +10,7 @@ namespace dorvane {
 struct HangingDot {
   Blob* dot = nullptr;
   Blob* stem = nullptr;  // the ink below it, perhaps that of several letters
-  int stem_x = 0;              // where that begins, on the page
+  int stem_x = 0;        // where that begins, on the page
   int stem_y = 0;
 };
 
