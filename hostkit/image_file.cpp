@@ -14,7 +14,7 @@
 #include <stdexcept>
 #include <utility>
 
-#include "hostkit/colour_png.h"
+#include "hostkit/grey_png.h"
 #include "hostkit/jpeg_orientation.h"
 
 namespace dorvane {
@@ -211,7 +211,7 @@ PixPointer ImageFile::Decode(int32_t number) const {
     return PixPointer(pixReadStreamTiff(file_.get(), directories_[static_cast<size_t>(number)]));
   }
   const std::vector<uint8_t> content = Content();
-  if (PixPointer grey = GreyOfColourPng(content)) return grey;
+  if (PixPointer grey = GreyOfPng(content)) return grey;
   PixPointer picture(pixReadMem(content.data(), content.size()));
   if (picture == nullptr || pixGetInputFormat(picture.get()) != IFF_JFIF_JPEG) return picture;
   return TurnedUpright(std::move(picture), JpegOrientation(content));

@@ -1,4 +1,4 @@
-#include "hostkit/colour_png.h"
+#include "hostkit/grey_png.h"
 
 #include <leptonica/allheaders.h>
 #include <png.h>
@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostkit/inflated_png.h"
 #include "hostkit/pix_parts.h"
 
 namespace dorvane {
@@ -34,31 +35,57 @@ class PngReader {
     png_set_read_fn(png_, &left_, TakeBytes);
     png_set_option(png_, PNG_IGNORE_ADLER32, PNG_OPTION_ON);  // chunks have checksums of their own
     png_read_info(png_, info_);
-    if (!IsPlainColour()) return false;
+    if (!IsPlain()) return false;
     const auto width = static_cast<int32_t>(png_get_image_width(png_, info_));
     const auto height = static_cast<int32_t>(png_get_image_height(png_, info_));
     grey_.reset(pixCreateNoInit(width, height, 8));
     if (!grey_) return false;
     pixSetResolution(grey_.get(), DotsPerInch(png_get_x_pixels_per_meter(png_, info_)),
                      DotsPerInch(png_get_y_pixels_per_meter(png_, info_)));
-    row_.resize(png_get_rowbytes(png_, info_));
-    for (int32_t y = 0; y < height; ++y) {
-      png_read_row(png_, row_.data(), nullptr);
-      uint8_t* const greys = PlainRow(grey_.get(), y);
-      const png_byte* colour = row_.data();
-      for (int32_t x = 0; x < width; ++x, colour += 3) {
-        greys[x] = Brightness(colour[0], colour[1], colour[2]);
+    if (!InflateRows()) {
+      row_.resize(png_get_rowbytes(png_, info_));
+      for (int32_t y = 0; y < height; ++y) {
+        png_read_row(png_, row_.data(), nullptr);
+        SetRow(y, row_.data());
       }
+      png_read_end(png_, nullptr);
     }
-    png_read_end(png_, nullptr);
     TurnFromPlain(grey_.get());
     return true;
   }
 
-  bool IsPlainColour() const {
-    return png_get_color_type(png_, info_) == PNG_COLOR_TYPE_RGB &&
+  bool IsPlain() const {
+    const int colours = png_get_color_type(png_, info_);
+    return (colours == PNG_COLOR_TYPE_RGB || colours == PNG_COLOR_TYPE_GRAY) &&
            png_get_bit_depth(png_, info_) == 8 && png_get_valid(png_, info_, PNG_INFO_tRNS) == 0 &&
            png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE;
+  }
+
+  // The quick way for all but huge pictures. False when the file isn't quite sound.
+  bool InflateRows() {
+    constexpr size_t kMost = 1 << 26;  // bytes
+    constexpr size_t kChunkStart = 8;  // bytes of the first pixels' chunk that the library has read
+    const size_t row_size = png_get_rowbytes(png_, info_);
+    const auto height = static_cast<size_t>(pixGetHeight(grey_.get()));
+    if (row_size * height > kMost) return false;
+    InflatedPng rows({left_.data() - kChunkStart, left_.size() + kChunkStart},
+                     png_get_channels(png_, info_), row_size, height);
+    for (int32_t y = 0; y < pixGetHeight(grey_.get()); ++y) {
+      const uint8_t* const row = rows.NextRow();
+      if (row == nullptr) return false;
+      SetRow(y, row);
+    }
+    return true;
+  }
+
+  void SetRow(int32_t y, const uint8_t* row) const {
+    uint8_t* const greys = PlainRow(grey_.get(), y);
+    const int32_t width = pixGetWidth(grey_.get());
+    if (png_get_channels(png_, info_) == 1) {
+      std::copy_n(row, width, greys);
+      return;
+    }
+    for (int32_t x = 0; x < width; ++x, row += 3) greys[x] = Brightness(row[0], row[1], row[2]);
   }
 
   static int32_t DotsPerInch(png_uint_32 per_metre) {
@@ -81,7 +108,7 @@ class PngReader {
 
 }  // namespace
 
-PixPointer GreyOfColourPng(std::span<const uint8_t> content) {
+PixPointer GreyOfPng(std::span<const uint8_t> content) {
   return PngReader(content).Read();
 }
 
