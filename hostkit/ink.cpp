@@ -55,9 +55,8 @@ std::vector<uint8_t> DarkestOfTiles(Pix* plain) {
       const uint8_t* const row = PlainRow(plain, y);
       for (int32_t x = 0; x < width; ++x) darkest[x] = std::min(darkest[x], row[x]);
     }
-    for (int32_t x = 0; x < width; x += kTile) {
-      tiles.push_back(*std::min_element(darkest + x, darkest + std::min(x + kTile, width)));
-    }
+    ChooseInTiles<kTile>(columns, [](uint8_t a, uint8_t b) { return std::min(a, b); });
+    for (size_t x = 0; x < columns.size(); x += kTile) tiles.push_back(columns[x]);
   }
   return tiles;
 }

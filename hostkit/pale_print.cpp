@@ -38,9 +38,8 @@ bool MayHavePalePrint(Pix* even) {
       const auto* row = reinterpret_cast<const uint8_t*>(PixRow(even, y));
       for (size_t x = 0; x < columns.size(); ++x) columns[x] = std::min(columns[x], row[x]);
     }
-    for (auto tile = columns.begin(); tile != columns.end(); tile += kTile) {
-      tiles.push_back(*std::min_element(tile, tile + kTile));
-    }
+    ChooseInTiles<kTile>(columns, [](uint8_t a, uint8_t b) { return std::min(a, b); });
+    for (size_t x = 0; x < columns.size(); x += kTile) tiles.push_back(columns[x]);
   }
   const auto is_pale = [&](int32_t x, int32_t y) {
     const auto tile = tiles.begin() + ptrdiff_t{y} * across + x;

@@ -2,6 +2,7 @@
 #ifndef DORVANE_HOSTKIT_PIX_PARTS_H_
 #define DORVANE_HOSTKIT_PIX_PARTS_H_
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <vector>
@@ -25,6 +26,20 @@ class PixRows {
   uint32_t* first_;
   ptrdiff_t words_;
 };
+
+// A row is cut into tiles. The first value of each becomes what `choose` prefers of all in it, as
+// the least; the others are lost.
+template <size_t kTile, class Choose>
+void ChooseInTiles(std::vector<uint8_t>& row, Choose choose) {
+  if constexpr (kTile > 1) {
+    constexpr size_t kHalf = kTile / 2;
+    static_assert(kTile == 2 * kHalf);
+    ChooseInTiles<kHalf>(row, choose);
+    uint8_t* const values = row.data();
+    const size_t end = std::max(row.size(), kHalf) - kHalf;
+    for (size_t i = 0; i < end; ++i) values[i] = choose(values[i], values[i + kHalf]);
+  }
+}
 
 // How bright a colour looks.
 inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
