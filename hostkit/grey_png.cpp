@@ -80,12 +80,12 @@ class PngReader {
 
   void SetRow(int32_t y, const uint8_t* row) const {
     uint8_t* const greys = PlainRow(grey_.get(), y);
-    const int32_t width = pixGetWidth(grey_.get());
+    const auto width = static_cast<size_t>(pixGetWidth(grey_.get()));
     if (png_get_channels(png_, info_) == 1) {
       std::copy_n(row, width, greys);
-      return;
+    } else {
+      SetGreys(row, width, greys);
     }
-    for (int32_t x = 0; x < width; ++x, row += 3) greys[x] = Brightness(row[0], row[1], row[2]);
   }
 
   static int32_t DotsPerInch(png_uint_32 per_metre) {

@@ -14,6 +14,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "hostkit/grey_jpeg.h"
 #include "hostkit/grey_png.h"
 #include "hostkit/jpeg_orientation.h"
 
@@ -212,7 +213,8 @@ PixPointer ImageFile::Decode(int32_t number) const {
   }
   const std::vector<uint8_t> content = Content();
   if (PixPointer grey = GreyOfPng(content)) return grey;
-  PixPointer picture(pixReadMem(content.data(), content.size()));
+  PixPointer picture = GreyOfJpeg(content);
+  if (!picture) picture.reset(pixReadMem(content.data(), content.size()));
   if (picture == nullptr || pixGetInputFormat(picture.get()) != IFF_JFIF_JPEG) return picture;
   return TurnedUpright(std::move(picture), JpegOrientation(content));
 }

@@ -75,6 +75,12 @@ uint32_t* PixRow(Pix* pix, int32_t y) {
   return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
 }
 
+void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys) {
+  for (size_t i = 0; i < pixels; ++i, colours += 3) {
+    greys[i] = Brightness(colours[0], colours[1], colours[2]);
+  }
+}
+
 PixPointer Grey(PixPointer picture) {
   const int32_t depth = pixGetDepth(picture.get());
   if (depth == 8 && pixGetColormap(picture.get()) == nullptr) return picture;

@@ -46,6 +46,9 @@ inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
   return static_cast<uint8_t>((3 * red + 5 * green + 2 * blue + 5) / 10);
 }
 
+// Those of pixels that have a byte for each colour.
+void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys);
+
 // A picture of any depth in grey.
 PixPointer Grey(PixPointer picture);
 
