@@ -15,6 +15,18 @@
 namespace dorvane {
 namespace {
 
+// The greys of pixels that have an opacity behind their colours. White paper shows through.
+void SetGreysOnWhite(const uint8_t* colours, size_t pixels, uint8_t* greys) {
+  for (size_t i = 0; i < pixels; ++i, colours += 4) {
+    const auto on_white = [colours](size_t colour) -> uint32_t {
+      if (colours[3] == 255) return colours[colour];  // as most are
+      const float share = colours[3] / 255.0F;
+      return static_cast<uint32_t>((1.0 - share) * 255 + share * colours[colour]);
+    };
+    greys[i] = Brightness(on_white(0), on_white(1), on_white(2));
+  }
+}
+
 class PngReader {
  public:
   explicit PngReader(std::span<const uint8_t> content)
@@ -42,11 +54,12 @@ class PngReader {
     if (!grey_) return false;
     pixSetResolution(grey_.get(), DotsPerInch(png_get_x_pixels_per_meter(png_, info_)),
                      DotsPerInch(png_get_y_pixels_per_meter(png_, info_)));
+    TakePalette();
     if (!InflateRows()) {
       row_.resize(png_get_rowbytes(png_, info_));
       for (int32_t y = 0; y < height; ++y) {
         png_read_row(png_, row_.data(), nullptr);
-        SetRow(y, row_.data());
+        if (!SetRow(y, row_.data())) return false;
       }
       png_read_end(png_, nullptr);
     }
@@ -55,8 +68,7 @@ class PngReader {
   }
 
   bool IsPlain() const {
-    const int colours = png_get_color_type(png_, info_);
-    return (colours == PNG_COLOR_TYPE_RGB || colours == PNG_COLOR_TYPE_GRAY) &&
+    return png_get_color_type(png_, info_) != PNG_COLOR_TYPE_GRAY_ALPHA &&
            png_get_bit_depth(png_, info_) == 8 && png_get_valid(png_, info_, PNG_INFO_tRNS) == 0 &&
            png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE;
   }
@@ -72,19 +84,38 @@ class PngReader {
                      png_get_channels(png_, info_), row_size, height);
     for (int32_t y = 0; y < pixGetHeight(grey_.get()); ++y) {
       const uint8_t* const row = rows.NextRow();
-      if (row == nullptr) return false;
-      SetRow(y, row);
+      if (row == nullptr || !SetRow(y, row)) return false;
     }
     return true;
   }
 
-  void SetRow(int32_t y, const uint8_t* row) const {
+  void TakePalette() {
+    png_color* colours = nullptr;
+    int count = 0;
+    png_get_PLTE(png_, info_, &colours, &count);
+    palette_.resize(static_cast<size_t>(count));
+    SetGreys(reinterpret_cast<const uint8_t*>(colours), palette_.size(), palette_.data());
+  }
+
+  // False when it has a colour that the palette lacks.
+  bool SetRow(int32_t y, const uint8_t* row) const {
     uint8_t* const greys = PlainRow(grey_.get(), y);
     const auto width = static_cast<size_t>(pixGetWidth(grey_.get()));
-    if (png_get_channels(png_, info_) == 1) {
-      std::copy_n(row, width, greys);
-    } else {
-      SetGreys(row, width, greys);
+    switch (png_get_color_type(png_, info_)) {
+      case PNG_COLOR_TYPE_GRAY:
+        std::copy_n(row, width, greys);
+        return true;
+      case PNG_COLOR_TYPE_RGB:
+        SetGreys(row, width, greys);
+        return true;
+      case PNG_COLOR_TYPE_PALETTE:
+        if (*std::max_element(row, row + width) >= palette_.size()) return false;
+        std::transform(row, row + width, greys,
+                       [this](uint8_t colour) { return palette_[colour]; });
+        return true;
+      default:
+        SetGreysOnWhite(row, width, greys);
+        return true;
     }
   }
 
@@ -103,6 +134,7 @@ class PngReader {
   png_structp png_;
   png_infop info_;
   PixPointer grey_;
+  std::vector<uint8_t> palette_;  // the greys of its colours
   std::vector<png_byte> row_;
 };
 

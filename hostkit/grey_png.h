@@ -12,7 +12,8 @@
 
 namespace dorvane {
 
-// The picture in grey. Null for files of any other kind and for damaged ones.
+// The picture in grey, on white paper where it's transparent. Null for damaged files, and for those
+// that don't have 8 bits a channel.
 PixPointer GreyOfPng(std::span<const uint8_t> content);
 
 }  // namespace dorvane

@@ -102,8 +102,8 @@ InflatedPng::InflatedPng(std::span<const uint8_t> chunks, size_t channels, size_
 const uint8_t* InflatedPng::NextRow() {
   if (next_ == nullptr) return nullptr;
   uint8_t *const row = next_ + 1, *const above = next_ - row_size_;
-  const bool is_sound = channels_ == 1 ? Restore<1>(*next_, above, row, row_size_)
-                                       : Restore<3>(*next_, above, row, row_size_);
+  const auto restore = channels_ == 1 ? Restore<1> : channels_ == 3 ? Restore<3> : Restore<4>;
+  const bool is_sound = restore(*next_, above, row, row_size_);
   next_ = is_sound ? row + row_size_ : nullptr;
   return is_sound ? row : nullptr;
 }

@@ -14,7 +14,7 @@ namespace dorvane {
 
 class InflatedPng {
  public:
-  // `chunks` is the file from the first pixels on, which have 8 bits a channel.
+  // `chunks` is the file from the first pixels on, which have 8 bits in each of 1, 3 or 4 channels.
   InflatedPng(std::span<const uint8_t> chunks, size_t channels, size_t row_size, size_t height);
 
   // From the top down. Null when the file is damaged, or takes more memory than there is.

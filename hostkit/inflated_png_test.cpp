@@ -30,6 +30,7 @@ Bytes Pixels(size_t channels) {
 
 // A file in chunks of a few bytes, all rows stored in one of these ways.
 Bytes WrittenAsPng(const Bytes& pixels, size_t channels, int ways) {
+  constexpr int kColours[] = {0, PNG_COLOR_TYPE_GRAY, 0, PNG_COLOR_TYPE_RGB, PNG_COLOR_TYPE_RGBA};
   Bytes file;
   png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
   png_infop info = png_create_info_struct(png);
@@ -38,8 +39,7 @@ Bytes WrittenAsPng(const Bytes& pixels, size_t channels, int ways) {
     to.insert(to.end(), data, data + size);
   };
   png_set_write_fn(png, &file, add, nullptr);
-  png_set_IHDR(png, info, kWidth, kHeight, 8,
-               channels == 1 ? PNG_COLOR_TYPE_GRAY : PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE,
+  png_set_IHDR(png, info, kWidth, kHeight, 8, kColours[channels], PNG_INTERLACE_NONE,
                PNG_COMPRESSION_TYPE_BASE, PNG_FILTER_TYPE_BASE);
   png_set_filter(png, PNG_FILTER_TYPE_BASE, ways);
   png_set_compression_buffer_size(png, 500);
@@ -66,7 +66,7 @@ Bytes InflatedPixels(std::span<const uint8_t> file, size_t channels) {
 }
 
 TEST(InflatedPng, HasAllPixelsHoweverRowsAreStored) {
-  for (const size_t channels : {1, 3}) {
+  for (const size_t channels : {1, 3, 4}) {
     const Bytes pixels = Pixels(channels);
     for (const int ways : {PNG_FILTER_NONE, PNG_FILTER_SUB, PNG_FILTER_UP, PNG_FILTER_AVG,
                            PNG_FILTER_PAETH, PNG_ALL_FILTERS}) {
