@@ -292,7 +292,7 @@ PixPointer WithoutDots(PixPointer grey) {
 void RemoveExactDots(Pix* ink) {
   constexpr l_int32 kMiddle = 128;
   const PixPointer grey = WithoutDots(Checked(pixConvertTo8(ink, 0)), UnevenDots::kLeave);
-  pixCopy(ink, Checked(pixThresholdToBinary(grey.get(), kMiddle)).get());
+  pixCopy(ink, DarkerThan(grey.get(), kMiddle).get());
 }
 
 }  // namespace dorvane

@@ -11,8 +11,8 @@
 
 namespace dorvane {
 
-// The picture in grey, as it's stored. Null for files of any other kind, for those in the colours of
-// printers, and for damaged ones.
+// The picture in grey, as it's stored. Null for files of any other kind, for those in the colours
+// of printers, and for damaged ones.
 PixPointer GreyOfJpeg(std::span<const uint8_t> content);
 
 }  // namespace dorvane

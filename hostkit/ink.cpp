@@ -7,11 +7,11 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
-#include <cstring>
 #include <vector>
 
 #include "hostkit/even_light.h"
 #include "hostkit/pix_parts.h"
+#include "ipcore/ip_row_scan.h"
 
 namespace dorvane {
 namespace {
@@ -33,12 +33,12 @@ int32_t GrainOf(Pix* plain) {
   }
   // They are counted once for each grey: there are few, and many pixels are compared at a time.
   const auto count_up_to = [&](int32_t most) {
-    size_t count = 0;
+    int32_t count = 0;
     for (const uint8_t difference : differences) count += difference <= most;
     return count;
   };
   int32_t third = 0;
-  while (3 * count_up_to(third) < differences.size()) ++third;
+  while (3 * int64_t{count_up_to(third)} < in_row * rows) ++third;
   return third * 5 / 3;  // as normally distributed greys differ
 }
 
@@ -242,23 +242,9 @@ class Sharpener {
   std::array<uint8_t, kTile> sharp_ = {};
 };
 
-// The first pixel is the highest of 16 bits.
-inline uint32_t Darker(const uint8_t* row, int32_t pixels, uint8_t threshold) {
-  std::array<uint8_t, 16> is_dark = {};
-#pragma GCC unroll 1  // unrolled, they would no longer be compared in one go
-  for (int32_t x = 0; x < pixels; ++x) is_dark[static_cast<size_t>(x)] = row[x] < threshold;
-  // The product's highest byte has a bit of each.
-  const auto gather = [&is_dark](size_t first) {
-    uint64_t bytes;
-    std::memcpy(&bytes, &is_dark[first], sizeof(bytes));
-    return static_cast<uint32_t>(bytes * 0x8040201008040201 >> 56);
-  };
-  return gather(0) << 8 | gather(8);
-}
-
 // `greys_at` answers some pixels of a row, from a place on.
 template <class GreysAt>
-PixPointer DarkerThan(const InkThresholds& thresholds, int32_t width, int32_t height,
+PixPointer InkByTiles(const InkThresholds& thresholds, int32_t width, int32_t height,
                       GreysAt greys_at) {
   PixPointer ink = Checked(pixCreate(width, height, 1));
   const PixRows to(ink.get());
@@ -271,7 +257,7 @@ PixPointer DarkerThan(const InkThresholds& thresholds, int32_t width, int32_t he
       const uint8_t* const greys = greys_at(left, y, pixels);
       const int shift = left % 32 == 0 ? 16 : 0;  // half a word is a tile's
       to[y][left / 32] |=
-          (pixels == kTile ? Darker(greys, kTile, threshold) : Darker(greys, pixels, threshold))
+          (pixels == kTile ? DarkBits(greys, kTile, threshold) : DarkBits(greys, pixels, threshold))
           << shift;
     }
   }
@@ -280,24 +266,29 @@ PixPointer DarkerThan(const InkThresholds& thresholds, int32_t width, int32_t he
 
 }  // namespace
 
-PixPointer Ink(Pix* even, int palest) {
+PixPointer Ink(Pix* even, int palest, Pix* hidden) {
   const PixPointer plain = PlainGrey(even);
-  return DarkerThan(InkThresholds(plain.get(), palest), pixGetWidth(even), pixGetHeight(even),
-                    [rows = PixRows(plain.get())](int32_t left, int32_t y, int32_t) {
-                      return rows.Plain(y) + left;
-                    });
+  const PixRows rows(plain.get());
+  const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
+  for (int32_t y = 0; hidden != nullptr && y < height; ++y) {
+    IpVisitRuns(PixRow(hidden, y), {0, width - 1}, true, [row = rows.Plain(y)](IpRun run) {
+      std::fill_n(row + run.first, run.Length(), uint8_t{kPaper});
+    });
+  }
+  return InkByTiles(InkThresholds(plain.get(), palest), width, height,
+                    [&](int32_t left, int32_t y, int32_t) { return rows.Plain(y) + left; });
 }
 
 PixPointer InkToRead(Pix* even) {
   const PixPointer plain = PlainGrey(even);
   const InkThresholds thresholds(plain.get(), kPalestOfPrint);
   const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
-  const PixPointer certain = DarkerThan(
+  const PixPointer certain = InkByTiles(
       thresholds, width, height, [rows = PixRows(plain.get())](int32_t left, int32_t y, int32_t) {
         return rows.Plain(y) + left;
       });
   Sharpener sharpener(plain.get(), 2 * thresholds.Grain());
-  const PixPointer ink = DarkerThan(
+  const PixPointer ink = InkByTiles(
       thresholds, width, height,
       [&](int32_t left, int32_t y, int32_t pixels) { return sharpener.At(left, y, pixels); });
   // What touches no certain ink is grain, or the remains of a crease.

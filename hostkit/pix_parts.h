@@ -3,8 +3,10 @@
 #define DORVANE_HOSTKIT_PIX_PARTS_H_
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <vector>
 
 #include "hostkit/pix_pointer.h"
@@ -64,6 +66,23 @@ PixPointer InkedCells(Pix* ink);
 PixPointer PlainGrey(Pix* grey);
 uint8_t* PlainRow(Pix* plain, int32_t y);
 void TurnFromPlain(Pix* plain);  // as Leptonica has it
+
+// Which of 16 or fewer pixels of a plain row are darker than a grey; the first is the highest bit.
+inline uint32_t DarkBits(const uint8_t* row, int32_t pixels, uint8_t threshold) {
+  std::array<uint8_t, 16> is_dark = {};
+#pragma GCC unroll 1  // unrolled, they would no longer be compared in one go
+  for (int32_t x = 0; x < pixels; ++x) is_dark[static_cast<size_t>(x)] = row[x] < threshold;
+  // The product's highest byte has a bit of each.
+  const auto gather = [&is_dark](size_t first) {
+    uint64_t bytes;
+    std::memcpy(&bytes, &is_dark[first], sizeof(bytes));
+    return static_cast<uint32_t>(bytes * 0x8040201008040201 >> 56);
+  };
+  return gather(0) << 8 | gather(8);
+}
+
+// The pixels of a picture that are darker than a grey, with 1 bit a pixel.
+PixPointer DarkerThan(Pix* grey, int32_t threshold);
 
 // The area as an image of its own, without what lies beyond the edges.
 PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t height);
