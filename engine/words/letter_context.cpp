@@ -600,16 +600,21 @@ void SettleEuroSigns(WordChunk& word) {
 
 void SettlePoundSigns(WordChunk& word) {
   // "E330" may be a number, too. "t330" hardly is one, and "&330" never.
-  constexpr int kOfCapital = 50, kOfSmallLetter = 35, kOfAmpersand = 0;
+  constexpr struct {
+    std::string_view readings;
+    int least_share;
+  } kLikePound[] = {{"CEL", 50}, {"cet", 35}, {"&", 0}};
   const int pound = CodeOfSign(u'£');
   Letter* sign = word.letters;
   while (sign != nullptr && FirstReadingIs(sign, kOpeningMark)) sign = sign->next;
-  if (pound == 0 || sign == nullptr || !FirstReadingIs(sign->next, kDigit)) return;
-  if (sign->Text() == "&") {
-    ReadAsSignIfAlike(word, *sign, pound, kOfAmpersand);
-  } else if (FirstReadingIs(sign, kLetterClass)) {
-    const bool is_small = FirstReadingIs(sign, kSmallLetter);
-    ReadAsSignIfAlike(word, *sign, pound, is_small ? kOfSmallLetter : kOfCapital);
+  if (pound == 0 || sign == nullptr || sign->guesses == nullptr ||
+      !FirstReadingIs(sign->next, kDigit)) {
+    return;
+  }
+  for (const auto& [readings, least_share] : kLikePound) {
+    if (readings.find(sign->Text()) == readings.npos) continue;
+    ReadAsSignIfAlike(word, *sign, pound, least_share);
+    return;
   }
 }
 

@@ -355,10 +355,11 @@ class Lean {
 
   double Odds(const PageMark& mark) const {
     constexpr double kMost = 4;
+    constexpr double kWithoutTail = 0.3;  // the share of commas that have lost all of it
     if (mark.lean == kUnknown) return 0;
-    return std::clamp(LogDensity(mark.lean, tailed_.Mean(), tailed_.Variance()) -
-                          LogDensity(mark.lean, 0, plain_.Variance()),
-                      -kMost, kMost);
+    const double odds = LogDensity(mark.lean, tailed_.Mean(), tailed_.Variance()) -
+                        LogDensity(mark.lean, 0, plain_.Variance());
+    return std::log((1 - kWithoutTail) * std::exp(std::min(odds, kMost)) + kWithoutTail);
   }
 
  private:
