@@ -23,9 +23,15 @@ void BlobFreeChain(Blob* first) {
   while (first != nullptr) BlobFree(std::exchange(first, first->next));
 }
 
+bool IsSolid(const Rect& box, int64_t ink) {
+  constexpr int32_t kSmallDot = 7;
+  const int64_t area = int64_t{box.Width()} * box.Height();
+  const bool is_small = std::max(box.Width(), box.Height()) <= kSmallDot;
+  return 10 * ink >= (is_small ? 5 : 7) * area;
+}
+
 bool BlobIsSolid(const Blob& blob) {
-  const int64_t area = int64_t{blob.box.Across() + 1} * (blob.box.Down() + 1);
-  return 10 * int64_t{blob.pixel_count} >= 7 * area;
+  return IsSolid(blob.box, blob.pixel_count);
 }
 
 Blob* BlobChainMergeByLeft(Blob* a, Blob* b) {

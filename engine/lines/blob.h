@@ -45,7 +45,8 @@ Blob* BlobAlloc();
 void BlobFree(Blob* blob);
 void BlobFreeChain(Blob* first);
 
-// Whether it fills its box, as dots and dashes do.
+// Whether the ink fills its box, as dots and dashes do. Round dots of few rows fill but half of it.
+bool IsSolid(const Rect& box, int64_t ink);
 bool BlobIsSolid(const Blob& blob);
 
 // Merges two chains that are sorted by left edge. Of equal ones that of `a` comes first.
