@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 #include <utility>
 
 #include "engine/runtime/pool.h"
@@ -23,15 +24,13 @@ void BlobFreeChain(Blob* first) {
   while (first != nullptr) BlobFree(std::exchange(first, first->next));
 }
 
-bool IsSolid(const Rect& box, int64_t ink) {
-  constexpr int32_t kSmallDot = 7;
+bool IsSolid(const Rect& box, int64_t ink, int64_t runs) {
   const int64_t area = int64_t{box.Width()} * box.Height();
-  const bool is_small = std::max(box.Width(), box.Height()) <= kSmallDot;
-  return 10 * ink >= (is_small ? 5 : 7) * area;
+  return 10 * ink >= 7 * area || (runs == box.Height() && 2 * ink >= area);
 }
 
 bool BlobIsSolid(const Blob& blob) {
-  return IsSolid(blob.box, blob.pixel_count);
+  return IsSolid(blob.box, blob.pixel_count, std::ssize(blob.spans));
 }
 
 Blob* BlobChainMergeByLeft(Blob* a, Blob* b) {

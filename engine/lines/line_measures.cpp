@@ -78,7 +78,7 @@ int32_t LeaderHeight(const LineRecord& line) {
     const int32_t width = fragment->box.Width(), height = fragment->box.Height();
     tallest = std::max(tallest, height);
     const bool is_round = 3 * std::abs(width - height) <= height + 1;
-    if (!is_round || !IsSolid(fragment->box, fragment->pixel_count)) continue;
+    if (!is_round || !IsSolid(fragment->box, fragment->pixel_count, fragment->run_count)) continue;
     ++dots;
     largest = std::max(largest, height);
   }
