@@ -128,10 +128,11 @@ int32_t WithoutAccents(const Histogram& heights, int32_t small, int32_t height) 
   if (lowest > highest) return height;
   const uint32_t low = HistogramSumRange(heights, lowest, highest);
   if (4 * low < heights.total - HistogramSumRange(heights, 0, small)) return height;
-  uint32_t lower = 0;
-  int32_t middle = lowest;
-  while (2 * (lower += heights.counts[static_cast<size_t>(middle)]) < low) ++middle;
-  return middle;
+  int32_t x_height = lowest;
+  for (uint32_t lower = 0; 2 * lower < low; ++x_height) {
+    lower += heights.counts[static_cast<size_t>(x_height)];
+  }
+  return x_height;
 }
 
 }  // namespace
