@@ -205,24 +205,35 @@ std::vector<uint8_t> ImageFile::Content() const try {
   Fail(path_, kTooLarge);
 }
 
-PixPointer ImageFile::Decode(int32_t number) const {
+std::string ImageFile::NameOf(int32_t number) const {
+  return PageCount() == 1 ? path_ : path_ + ", page " + std::to_string(number + 1) + ",";
+}
+
+// Null for a damaged page. Where grey is enough, colours may be left out.
+PixPointer ImageFile::Decode(int32_t number, bool in_grey) const {
   if (is_tiff_) {
     std::rewind(file_.get());
     return PixPointer(pixReadStreamTiff(file_.get(), directories_[static_cast<size_t>(number)]));
   }
   const std::vector<uint8_t> content = Content();
-  if (PixPointer grey = GreyOfColourPng(content)) return grey;
+  if (PixPointer grey = in_grey ? GreyOfColourPng(content) : nullptr) return grey;
   PixPointer picture(pixReadMem(content.data(), content.size()));
   if (picture == nullptr || pixGetInputFormat(picture.get()) != IFF_JFIF_JPEG) return picture;
   return TurnedUpright(std::move(picture), JpegOrientation(content));
 }
 
+PixPointer ImageFile::ReadPicture(int32_t number) const {
+  const QuietLibraries quiet;
+  PixPointer picture = Decode(number, false);
+  if (!picture) Fail(NameOf(number), "is a damaged image");
+  return picture;
+}
+
 PageScan ImageFile::ReadPage(int32_t number) const {
-  const std::string page =
-      PageCount() == 1 ? path_ : path_ + ", page " + std::to_string(number + 1) + ",";
+  const std::string page = NameOf(number);
   const QuietLibraries quiet;
   errno = 0;
-  PixPointer picture = Decode(number);
+  PixPointer picture = Decode(number, true);
   if (!picture) Fail(page, errno == ENOMEM ? kTooLarge : "is a damaged image");
   try {
     return MakePageScan(std::move(picture));

@@ -26,9 +26,13 @@ class ImageFile {
   int32_t PageCount() const { return static_cast<int32_t>(directories_.size()); }
   PageScan ReadPage(int32_t number) const;  // from 0
 
+  // As it is in the file; throws as well.
+  PixPointer ReadPicture(int32_t number) const;
+
  private:
   std::vector<uint8_t> Content() const;
-  PixPointer Decode(int32_t number) const;
+  std::string NameOf(int32_t number) const;
+  PixPointer Decode(int32_t number, bool in_grey) const;
 
   struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }

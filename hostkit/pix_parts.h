@@ -31,6 +31,9 @@ inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
   return static_cast<uint8_t>((3 * red + 5 * green + 2 * blue + 5) / 10);
 }
 
+// What is transparent shows white paper.
+PixPointer OnWhitePaper(PixPointer picture);
+
 // A picture of any depth in grey.
 PixPointer Grey(PixPointer picture);
 

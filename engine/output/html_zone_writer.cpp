@@ -331,6 +331,7 @@ void HtmlZoneWriter::HtmlLinesWrite() {
   }
   FindLineEnds();
   for (; line != nullptr; line = DocLineNext(*line)) {
+    if (!is_fixed_) WritePicturesAbove(*line);
     Row row = RowOf(*line);
     if (row_table_ && row.block == nullptr) EndRowTable();
     if (is_label_table_open_ && row.IsTable()) EndLabelTable();
@@ -344,6 +345,13 @@ void HtmlZoneWriter::HtmlLinesWrite() {
   if (lines_beside_initial_ > 0) HtmlPageTableClose();
   lines_beside_initial_ = 0;
   PageTextPut("\n");
+}
+
+void HtmlZoneWriter::WritePicturesAbove(const DocLine& line) const {
+  for (const DocExtraZone& picture : CurrentDocument().page.extra_zones) {
+    if (picture.next_line != &line) continue;
+    HtmlPictureImg(SettingGetText(Setting::kHtmlPageFolder), picture.name);
+  }
 }
 
 // Verses begin with capitals, whatever stands before them, and the entries of a list end anywhere.
