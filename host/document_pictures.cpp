@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/rect.h"
@@ -70,17 +71,16 @@ PictureCorners CornersOnImage(const Rect& box) {
 
 // ---- Photographs ----
 
-// Other than noise, which no dictionary knows.
+// Other than the noise that is read in photographs: a few signs, most of them in doubt.
 bool HasWords(const DocLine& line) {
-  constexpr int32_t kVerified = 1;
-  int words = 0, known = 0;
-  const auto count = [&](const DocWord& word) {
-    ++words;
-    known += (word.mark & kVerified) != 0;
-  };
-  count(line.first_word);
-  for (const WhiteMarkup& white : line.whites) count(white.word);
-  return 2 * known >= words;
+  constexpr int kFewest = 5, kSure = 900;
+  int characters = 0, letters = 0, confidence = 0;
+  for (const DocChar& character : LineCharacters(line)) {
+    ++characters;
+    confidence += character.confidence;
+    letters += CharClassTest(character.code, kLetterOrDigit);
+  }
+  return letters >= kFewest && 3 * letters >= 2 * characters && confidence >= kSure * characters;
 }
 
 // A panel, or paper in the shade.
@@ -90,7 +90,7 @@ bool IsGroundOfText(const Rect& area) {
   for (const DocZone& zone : Page().zones) {
     for (const DocLine& line : zone.lines) {
       const Rect box = LineBox(line);
-      if (IsMostlyWithin(box, area) && HasWords(line)) text += Area(box);
+      if (!box.IsEmpty() && IsMostlyWithin(box, area) && HasWords(line)) text += Area(box);
     }
   }
   return 100 * text > kMuch * Area(area);
