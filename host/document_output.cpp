@@ -7,6 +7,7 @@
 #include "engine/api/session.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
+#include "engine/document/bold_entries.h"
 #include "engine/document/even_fonts.h"
 #include "engine/document/page_document.h"
 #include "engine/output/html_parts.h"
@@ -90,6 +91,7 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session,
       break;
     case DocumentFormat::kHtml:
       EvenOutFonts(CurrentDocument());
+      PartBoldEntries(CurrentDocument().page);
       is_written = WriteHtmlPage(PicturesFrom(host));
       break;
   }

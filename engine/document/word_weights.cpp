@@ -50,10 +50,14 @@ Measure MeasureLetter(const DocChar& letter) {
   return {box.Height(), edges == 0 ? 0 : ink * kWeightUnit / edges};
 }
 
+// So many percent of the values are less.
+int32_t Rank(EngineVector<int32_t>& values, size_t percent) {
+  const auto place = values.begin() + static_cast<ptrdiff_t>(values.size() * percent / 100);
+  std::ranges::nth_element(values, place);
+  return *place;
+}
 int32_t Median(EngineVector<int32_t>& values) {
-  const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
-  std::ranges::nth_element(values, middle);
-  return *middle;
+  return Rank(values, 50);
 }
 
 bool IsAsHigh(int32_t height, int32_t usual) {
@@ -89,6 +93,7 @@ class UsualLetters {
 
 UsualLetters::UsualLetters(const DocPage& page) {
   constexpr size_t kFewest = 4;
+  constexpr size_t kRegular = 40;  // percent: of rare letters, half may stand in bold words
   std::array<std::array<EngineVector<Measure>, 256>, kFaceCount> letters;
   EngineVector<int32_t> distances;
   for (const DocZone& zone : page.zones) {
@@ -110,7 +115,7 @@ UsualLetters::UsualLetters(const DocPage& page) {
       for (const Measure& measure : measures) {
         if (IsAsHigh(measure.height, height)) values.push_back(measure.weight);
       }
-      const int32_t weight = Median(values);
+      const int32_t weight = Rank(values, kRegular);
       usual_[face][code] = {height, weight};
       for (const int32_t value : values) {
         distances.push_back(std::abs(value - weight) * 100 / weight);

@@ -128,13 +128,19 @@ int32_t HtmlIndent(int32_t distance, const DocLine& line) {
   return distance > 2 * LineHeight(line.main_font) ? HtmlPoints(distance) : 0;
 }
 
+// Its paragraph goes on at the edge, and not below the text behind the label.
+bool GoesOnBelowLabel(const DocLine& line, const WhiteMarkup& label) {
+  const DocLine* const next = (line.flags & kParagraphEnds) == 0 ? DocLineNext(line) : nullptr;
+  return next != nullptr && next->left < std::midpoint(line.left, label.end);
+}
+
 // The first word of a verse may be taken for a label where the next line begins below the second
 // one.
 bool HasLabel(const DocLine& line) {
   constexpr int32_t kWideGap = 8;  // quarter characters
   const WhiteMarkup* const white = line.label_white;
   if (white == nullptr || white->position <= line.first_position ||
-      white->position > line.last_position) {
+      white->position > line.last_position || GoesOnBelowLabel(line, *white)) {
     return false;
   }
   const auto label = ZoneCharacters(*line.zone, line.first_position, white->position - 1);
