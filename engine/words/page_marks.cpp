@@ -48,20 +48,25 @@ bool IsClosing(int code) {
          code == kClosingDoubleQuote || code == kClosingAngleQuote;
 }
 
-const Letter* FirstLetterBehind(const WordChunk& word) {
+const Letter* FirstCharacterBehind(const WordChunk& word) {
   const WordChunk* next = word.next;
   if (next == nullptr && word.line->next != nullptr) next = word.line->next->first_word;
-  const Letter* letter = next != nullptr ? next->letters : nullptr;
+  return next != nullptr ? next->letters : nullptr;
+}
+
+const Letter* FirstLetterFrom(const Letter* letter) {
   while (letter != nullptr && !FirstReadingIs(letter, kLetterOrDigit)) letter = letter->next;
   return letter;
 }
 
 // Only abbreviations and ordinals have a full stop before a small letter. Most are short, and few
-// of the others are words without it.
+// of the others are words without it. Dictionaries are full of "n." and "1."
 double CommaOddsBeforeSmallLetter(const std::string& text) {
   constexpr size_t kShort = 3;
   constexpr double kOfShortWord = 2, kOfWord = 4;
-  if (text.find('.') != std::string::npos || !LexiconsAcceptString(text)) return 0;
+  const bool is_number = CharClassTest(static_cast<uint8_t>(text.back()), kDigit);
+  const bool may_be_item = text.size() == 1 || (is_number && text.size() < kShort);
+  if (may_be_item || text.find('.') != std::string::npos || !LexiconsAcceptString(text)) return 0;
   return text.size() <= kShort ? kOfShortWord : kOfWord;
 }
 
@@ -75,22 +80,65 @@ bool BeginsSentence(const Letter& capital) {
   return LexiconsAcceptString(text);
 }
 
+// "Press, 1887" and "34 (5), 17", but "Jan. 5" and "vol. 3".
+double CommaOddsBeforeNumber(const std::string& text) {
+  constexpr size_t kLongAbbreviation = 4;
+  constexpr double kLikely = 1.5;
+  const bool is_word = text.size() > kLongAbbreviation && LexiconsAcceptString(text);
+  return is_word || text.back() == ')' ? kLikely : 0;
+}
+
+bool IsBeforeFullStop(const Letter& letter) {
+  return letter.next != nullptr && letter.next->Text() == ".";
+}
+
+// "Harris, J. S." is a name, while "the liver. J. Biol." may be a title and where it was printed.
+bool IsNameBeforeInitial(const std::string& text, const Letter& behind) {
+  constexpr size_t kShortName = 3;
+  return text.size() > kShortName && CharClassTest(static_cast<uint8_t>(text[0]), kCapital) &&
+         FirstReadingIs(&behind, kCapital) && IsBeforeFullStop(behind) &&
+         LexiconsAcceptString(text);
+}
+
+// "A kind of stew. (c. 1850)", "to cook. v.i."
+bool MayBeginRemark(const Letter& next, const Letter& behind) {
+  return next.FirstCode() == '(' || next.FirstCode() == '[' || IsBeforeFullStop(behind);
+}
+
+// Whether the line behind the word may begin a paragraph, as an entry of a dictionary does with a
+// small letter: it starts at another column, or its first word had found room in this line.
+bool MayEndParagraph(const WordChunk& word) {
+  const TextLineRec& line = *word.line;
+  if (word.next != nullptr || line.next == nullptr || line.next->first_word == nullptr) {
+    return false;
+  }
+  const int32_t x_height = line.references.x_height;
+  const Rect& next = line.next->box;
+  int32_t margin = next.right;
+  if (line.previous != nullptr) margin = std::max(margin, line.previous->box.right);
+  return std::abs(next.left - line.box.left) > x_height ||
+         word.box.right + x_height + line.next->first_word->box.Width() < margin;
+}
+
 // `text` stands before the mark at the end of the word.
 double OddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
   constexpr double kBehindFullStop = 4;  // "etc.,"
   constexpr double kBehindInitial = -3, kBeforeNothing = -3, kBeforeCapital = -1;
-  constexpr double kBeforeSentence = -1.5;
+  constexpr double kBeforeSentence = -1.5, kBeforeInitial = 2;
   constexpr double kSemicolonBeforeSmallLetter = 1.2;
   if (text.back() == '.') return is_double ? 0 : kBehindFullStop;
-  const Letter* behind = FirstLetterBehind(word);
+  const Letter* next = FirstCharacterBehind(word);
+  const Letter* behind = FirstLetterFrom(next);
   if (behind == nullptr) return kBeforeNothing;
   if (FirstReadingIs(behind, kSmallLetter)) {
+    if (MayBeginRemark(*next, *behind) || MayEndParagraph(word)) return 0;
     return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(text);
   }
   if (text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) {
     return kBehindInitial;
   }
-  if (FirstReadingIs(behind, kDigit)) return 0;
+  if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : CommaOddsBeforeNumber(text);
+  if (!is_double && IsNameBeforeInitial(text, *behind)) return kBeforeInitial;
   // "Dear Sir," ends a line.
   return word.next != nullptr && BeginsSentence(*behind) ? kBeforeSentence : kBeforeCapital;
 }
@@ -297,12 +345,15 @@ class ReadingTrust {
   double odds_of_tail_ = kMost;
 };
 
-// A tail also makes the mark higher. Without one it's the baseline that runs too high here.
-void LimitDepth(PageMark& mark, const Measure& depths, const Measure& heights) {
-  constexpr double kMostOfWornTail = 1.5;
+// A tail makes the mark both lower and higher. What is only lower stands where the baseline runs
+// too high, and what is only higher is a full stop in bold type.
+void LimitToTail(PageMark& mark, const Measure& depths, const Measure& heights) {
+  constexpr double kMostOfWornTail = 1.5, kMostOfWornHead = 0.5;
   if (mark.height == kUnknown) return;
-  const double tail = std::max(mark.height - heights.WithoutTail(), 0.0);
-  mark.depth = std::min(mark.depth, depths.WithoutTail() + tail + kMostOfWornTail);
+  const double higher = std::max(mark.height - heights.WithoutTail(), 0.0);
+  const double lower = std::max(mark.depth - depths.WithoutTail(), 0.0);
+  mark.depth = std::min(mark.depth, depths.WithoutTail() + higher + kMostOfWornTail);
+  mark.height = std::min(mark.height, heights.WithoutTail() + lower + kMostOfWornHead);
 }
 
 // Colons are as high as an x, or lower in some types, and semicolons are higher by a tail.
@@ -327,7 +378,7 @@ void FindTails(std::span<PageMark> marks) {
   Measure depths(marks, &PageMark::depth), heights(marks, &PageMark::height);
   MeasureLowerHalves(marks, heights.WithoutTail());
   for (PageMark& mark : marks) {
-    LimitDepth(mark, depths, heights);
+    LimitToTail(mark, depths, heights);
     mark.odds = HasTail(mark.reading) ? kAsRead : -kAsRead;
   }
   ReadingTrust trust;

@@ -85,7 +85,12 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
                 // Full stops read as commas, too, so the reading tells nothing.
                 {"wind~, rain~, snow~, hail~, frost~, fire~, and mist. No sun~. We left~. It fell",
                  "wind, rain, snow, hail, frost, fire, and mist. No sun. We left. It fell", 0},
-                {"by hand, e.g. when cold", "by hand, e.g. when cold", 0}};
+                {"by hand, e.g. when cold", "by hand, e.g. when cold", 0},
+                // A dictionary has more full stops before small letters than commas.
+                {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
+                 "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
+                {"Harris~, J. S. Wind. London~, 1887~, pp. 4. Turner~, E. Rain 34 (5)~, 17",
+                 "Harris, J. S. Wind. London, 1887, pp. 4. Turner, E. Rain 34 (5), 17", 2}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 
