@@ -676,6 +676,20 @@ void SettleFirstStroke(WordChunk& word) {
   }
 }
 
+void SettleLoneOne(WordChunk& word) {
+  Letter* stroke = word.letters;
+  const bool is_in_brackets = stroke != nullptr && stroke->Text() == "(";
+  if (is_in_brackets) stroke = stroke->next;
+  if (!IsStroke(stroke) || IsRuledOut('1', *stroke) || stroke->next == nullptr) return;
+  const std::string_view mark = stroke->next->Text();
+  const bool is_item = !is_in_brackets && mark == "." && stroke->next->next == nullptr &&
+                       StartsSentence(word) && word.next != nullptr &&
+                       FirstReadingIs(word.next->letters, kSmallLetter);
+  const bool is_issue = is_in_brackets && mark == ")" && word.previous != nullptr &&
+                        FirstReadingIs(word.previous->letters, kDigit);
+  if (is_item || is_issue) ReadAs(*stroke, '1');
+}
+
 void SettleRomanThree(WordChunk& word) {
   if (StartsSentence(word)) return;
   Letter* first = word.letters;

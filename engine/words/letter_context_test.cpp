@@ -151,6 +151,23 @@ TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
   }
 }
 
+TEST_F(LetterContext, NumbersOfSensesAndIssuesAreNoCapitals) {
+  const struct {
+    const char *before, *read, *behind, *text;
+  } kCases[] = {{"n.", "I.", "a", "1."},      {"34", "(I),", "17", "(1),"},
+                {"end.", "I", "think", "I"},  {"end.", "I.", "Here", "I."},
+                {"Henry", "I.", "was", "I."}, {"Part", "(I)", "is", "(I)"}};
+  for (const auto& [text_before, read, text_behind, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before), word = MadeWord::Of(read),
+             behind = MadeWord::Of(text_behind);
+    word->previous = before.get();
+    word->next = behind.get();
+    SettleLoneOne(*word);
+    word->previous = word->next = nullptr;
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST_F(LetterContext, OnlyASentenceStartsWithIll) {
   for (const auto& [text_before, text] : {std::pair("Part", "III,"), std::pair("end.", "Ill,")}) {
     MadeWord before = MadeWord::Of(text_before), word = MadeWord::Of("Ill,");

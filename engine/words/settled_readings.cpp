@@ -60,6 +60,7 @@ constexpr Settling kSettlings[] = {
     {"lone zero", SettleLoneZero},                             // "O errors"
     {"slashes", SettleSlashes},                                // "yes I no"
     {"first stroke", SettleFirstStroke},                       // "is In it"
+    {"lone one", SettleLoneOne},                               // "n. I. a jump"
     {"III", SettleRomanThree},                                 // "Part Ill"
 
     // Of which alphabet?
