@@ -677,17 +677,24 @@ void SettleFirstStroke(WordChunk& word) {
 }
 
 void SettleLoneOne(WordChunk& word) {
+  const auto begins_small_word = [](const WordChunk* next) {
+    const Letter* first = next != nullptr ? next->letters : nullptr;
+    const bool is_abbreviation =  // "Vol. I. p. 5"
+        first != nullptr && first->next != nullptr && first->next->Text() == ".";
+    return FirstReadingIs(first, kSmallLetter) && !is_abbreviation;
+  };
   Letter* stroke = word.letters;
   const bool is_in_brackets = stroke != nullptr && stroke->Text() == "(";
   if (is_in_brackets) stroke = stroke->next;
-  if (!IsStroke(stroke) || IsRuledOut('1', *stroke) || stroke->next == nullptr) return;
+  if (!IsStroke(stroke) || FindNear(*stroke, kDigit) == nullptr || stroke->next == nullptr) return;
   const std::string_view mark = stroke->next->Text();
-  const bool is_item = !is_in_brackets && mark == "." && stroke->next->next == nullptr &&
-                       StartsSentence(word) && word.next != nullptr &&
-                       FirstReadingIs(word.next->letters, kSmallLetter);
+  const bool is_sense = !is_in_brackets && mark == "." && stroke->next->next == nullptr &&
+                        StartsSentence(word) && begins_small_word(word.next);
   const bool is_issue = is_in_brackets && mark == ")" && word.previous != nullptr &&
                         FirstReadingIs(word.previous->letters, kDigit);
-  if (is_item || is_issue) ReadAs(*stroke, '1');
+  if (!is_sense && !is_issue) return;
+  ReadAs(*stroke, '1');
+  stroke->guesses->marks |= kToldByNeighbours;
 }
 
 void SettleRomanThree(WordChunk& word) {

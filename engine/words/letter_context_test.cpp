@@ -152,14 +152,19 @@ TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
 }
 
 TEST_F(LetterContext, NumbersOfSensesAndIssuesAreNoCapitals) {
+  const std::vector<std::string> item = {"I 700 1 690", ". 700"};
+  const std::vector<std::string> issue = {"( 700", "I 700 1 690", ") 700"};
   const struct {
-    const char *before, *read, *behind, *text;
-  } kCases[] = {{"n.", "I.", "a", "1."},      {"34", "(I),", "17", "(1),"},
-                {"end.", "I", "think", "I"},  {"end.", "I.", "Here", "I."},
-                {"Henry", "I.", "was", "I."}, {"Part", "(I)", "is", "(I)"}};
+    const char* before;
+    const std::vector<std::string>& read;
+    const char *behind, *text;
+  } kCases[] = {{"n.", item, "a", "1."},
+                {"34", issue, "17", "(1)"},
+                {"end.", item, "Here", "I."},
+                {"Henry", item, "was", "I."},
+                {"Part", issue, "is", "(I)"}};
   for (const auto& [text_before, read, text_behind, text] : kCases) {
-    MadeWord before = MadeWord::Of(text_before), word = MadeWord::Of(read),
-             behind = MadeWord::Of(text_behind);
+    MadeWord before = MadeWord::Of(text_before), word(read), behind = MadeWord::Of(text_behind);
     word->previous = before.get();
     word->next = behind.get();
     SettleLoneOne(*word);

@@ -59,12 +59,19 @@ const Letter* FirstLetterFrom(const Letter* letter) {
   return letter;
 }
 
+// "Mr. Hall, 42, said"
+bool IsBehindName(const WordChunk& word) {
+  const Letter* first = word.previous != nullptr ? word.previous->letters : nullptr;
+  return FirstReadingIs(first, kCapital) && FirstReadingIs(first->next, kSmallLetter);
+}
+
 // Only abbreviations and ordinals have a full stop before a small letter. Most are short, and few
 // of the others are words without it. Dictionaries are full of "n." and "1."
-double CommaOddsBeforeSmallLetter(const std::string& text) {
+double CommaOddsBeforeSmallLetter(const WordChunk& word, const std::string& text) {
   constexpr size_t kShort = 3;
   constexpr double kOfShortWord = 2, kOfWord = 4;
   const bool is_number = CharClassTest(static_cast<uint8_t>(text.back()), kDigit);
+  if (is_number && IsBehindName(word)) return kOfShortWord;
   const bool may_be_item = text.size() == 1 || (is_number && text.size() < kShort);
   if (may_be_item || text.find('.') != std::string::npos || !LexiconsAcceptString(text)) return 0;
   return text.size() <= kShort ? kOfShortWord : kOfWord;
@@ -80,16 +87,20 @@ bool BeginsSentence(const Letter& capital) {
   return LexiconsAcceptString(text);
 }
 
-// "Press, 1887" and "34 (5), 17", but "Jan. 5" and "vol. 3".
-double CommaOddsBeforeNumber(const std::string& text) {
-  constexpr size_t kLongAbbreviation = 4;
-  constexpr double kLikely = 1.5;
-  const bool is_word = text.size() > kLongAbbreviation && LexiconsAcceptString(text);
-  return is_word || text.back() == ')' ? kLikely : 0;
-}
-
 bool IsBeforeFullStop(const Letter& letter) {
   return letter.next != nullptr && letter.next->Text() == ".";
+}
+
+// "Press, 1887" and "34 (5), 17", but "Jan. 5" and "vol. 3", and "the fear. 2." before an item.
+double CommaOddsBeforeNumber(const std::string& text, const Letter& number) {
+  constexpr size_t kLongAbbreviation = 4;
+  constexpr double kLikely = 2, kBeforeItem = -1.5;
+  const bool is_word = text.size() > kLongAbbreviation && LexiconsAcceptString(text) &&
+                       CharClassTest(static_cast<uint8_t>(text.back()), kLetterClass);
+  if (is_word && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) return kLikely;
+  const Letter* second = FirstReadingIs(number.next, kDigit) ? number.next : &number;
+  if (IsBeforeFullStop(*second)) return kBeforeItem;
+  return is_word || text.back() == ')' ? kLikely : 0;
 }
 
 // "Harris, J. S." is a name, while "the liver. J. Biol." may be a title and where it was printed.
@@ -100,9 +111,24 @@ bool IsNameBeforeInitial(const std::string& text, const Letter& behind) {
          LexiconsAcceptString(text);
 }
 
-// "A kind of stew. (c. 1850)", "to cook. v.i."
+// "Vol. II, p. 46", "Leeds, pp. 5-9"
+bool IsPageNumber(const Letter& letter) {
+  const Letter* last = letter.next != nullptr && letter.next->Text() == "p" ? letter.next : &letter;
+  return letter.Text() == "p" && IsBeforeFullStop(*last);
+}
+
+// "v.i.", "adj.", but not "etc.", which lexicons also know without its full stop.
+bool IsAbbreviation(const Letter& first) {
+  std::string text;
+  const Letter* letter = &first;
+  for (; FirstReadingIs(letter, kLetterClass); letter = letter->next) text += letter->Text();
+  return letter != nullptr && letter->Text() == "." &&
+         (text.size() == 1 || !LexiconsAcceptString(text));
+}
+
+// "A kind of stew. (c. 1850)", "to cook. adj. 2."
 bool MayBeginRemark(const Letter& next, const Letter& behind) {
-  return next.FirstCode() == '(' || next.FirstCode() == '[' || IsBeforeFullStop(behind);
+  return next.FirstCode() == '(' || next.FirstCode() == '[' || IsAbbreviation(behind);
 }
 
 // Whether the line behind the word may begin a paragraph, as an entry of a dictionary does with a
@@ -125,19 +151,21 @@ double OddsByWords(const WordChunk& word, const std::string& text, bool is_doubl
   constexpr double kBehindFullStop = 4;  // "etc.,"
   constexpr double kBehindInitial = -3, kBeforeNothing = -3, kBeforeCapital = -1;
   constexpr double kBeforeSentence = -1.5, kBeforeInitial = 2;
+  constexpr double kBeforePageNumber = 2;
   constexpr double kSemicolonBeforeSmallLetter = 1.2;
   if (text.back() == '.') return is_double ? 0 : kBehindFullStop;
   const Letter* next = FirstCharacterBehind(word);
   const Letter* behind = FirstLetterFrom(next);
   if (behind == nullptr) return kBeforeNothing;
   if (FirstReadingIs(behind, kSmallLetter)) {
+    if (!is_double && IsPageNumber(*behind)) return kBeforePageNumber;
     if (MayBeginRemark(*next, *behind) || MayEndParagraph(word)) return 0;
-    return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(text);
+    return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(word, text);
   }
   if (text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) {
     return kBehindInitial;
   }
-  if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : CommaOddsBeforeNumber(text);
+  if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : CommaOddsBeforeNumber(text, *behind);
   if (!is_double && IsNameBeforeInitial(text, *behind)) return kBeforeInitial;
   // "Dear Sir," ends a line.
   return word.next != nullptr && BeginsSentence(*behind) ? kBeforeSentence : kBeforeCapital;
