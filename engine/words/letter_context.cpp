@@ -423,13 +423,16 @@ Letter* LoneCharacter(const WordChunk& word) {
   return lone;
 }
 
+bool LanguageIsEnglish() {
+  const CharacterSet* characters = CurrentCharacterSet();
+  return characters != nullptr &&
+         (characters->language == kEnglishId || characters->language == kPlainEnglishId);
+}
+
 // The word that the capital is by itself; 0 if there is none. Poets begin English sentences with an
 // O, but others write "0 errors". The word of Greek has a letter of its own that looks the same.
 char UsualWord(const Guess& capital) {
-  const CharacterSet* characters = CurrentCharacterSet();
-  const bool is_english = characters != nullptr && (characters->language == kEnglishId ||
-                                                    characters->language == kPlainEnglishId);
-  if (is_english) return 0;
+  if (LanguageIsEnglish()) return 0;
   if (LexiconsAcceptString(capital.Text())) return capital.text[0];
   CharSpellings twins(capital.FirstCode(), kTemplateSpelling);
   while (twins.Next()) {
@@ -463,6 +466,22 @@ bool EndsInCents(const WordChunk& word, const Letter* end) {
   const bool has_point = last[1] != nullptr && (last[1]->Text() == "," || last[1]->Text() == ".");
   return has_point && FirstReadingIs(last[0], kDigit) && FirstReadingIs(last[2], kDigit) &&
          FirstReadingIs(last[3], kDigit);
+}
+
+// "$276,000": no English price has three figures behind its point, and noughts at that.
+bool IsRoundAmount(const WordChunk& word) {
+  constexpr std::string_view kPoundOrDollar = "$\xA3";
+  const Letter* first = word.letters;
+  while (FirstReadingIs(first, kOpeningMark)) first = first->next;
+  if (first == nullptr || first->Text().size() != 1 ||
+      kPoundOrDollar.find(first->Text()) == kPoundOrDollar.npos || !LanguageIsEnglish()) {
+    return false;
+  }
+  int noughts = 0;
+  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kLetterOrDigit)) noughts = letter->Text() == "0" ? noughts + 1 : 0;
+  }
+  return noughts >= 2;
 }
 
 // --- Slashes ---
@@ -609,6 +628,7 @@ void SettleMarksOfNumbers(WordChunk& word) {
       break;
     }
   }
+  if (group_mark == nullptr && digits == kGroup && IsRoundAmount(word)) ReadAs(*last_mark, ',');
   if (group_mark == nullptr || digits != kCents || group_mark->Text() != last_mark->Text()) return;
   const int32_t lower = group_mark->box.Height() - last_mark->box.Height();
   if (lower == 0) return;

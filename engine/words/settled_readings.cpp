@@ -15,6 +15,7 @@
 #include "engine/words/quote_marks.h"
 #include "engine/words/roman_numbers.h"
 #include "engine/words/touching_marks.h"
+#include "engine/words/touching_zeros.h"
 #include "engine/words/word_noise.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_stages.h"
@@ -44,6 +45,7 @@ constexpr Settling kSettlings[] = {
     {"mark before word", DropMarkBeforeWord},               // ".Such"
     {"curled foot", RejoinCurledFeet},                      // "a," is an a
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
+    {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
     {"www", JoinWsOfAddresses},                             // "vvww."
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
