@@ -98,8 +98,8 @@ double CommaOddsBeforeNumber(const std::string& text, const Letter& number) {
   const bool is_word = text.size() > kLongAbbreviation && LexiconsAcceptString(text) &&
                        CharClassTest(static_cast<uint8_t>(text.back()), kLetterClass);
   if (is_word && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) return kLikely;
-  const Letter* second = FirstReadingIs(number.next, kDigit) ? number.next : &number;
-  if (IsBeforeFullStop(*second)) return kBeforeItem;
+  const Letter* last = FirstReadingIs(number.next, kDigit) ? number.next : &number;
+  if (IsBeforeFullStop(*last) && last->next->next == nullptr) return kBeforeItem;
   return is_word || text.back() == ')' ? kLikely : 0;
 }
 
