@@ -717,6 +717,27 @@ void SettleLoneOne(WordChunk& word) {
   stroke->guesses->marks |= kToldByNeighbours;
 }
 
+void SettleWornF(WordChunk& word) {
+  constexpr std::string_view kLikeWornF = "|/j";
+  Letter* worn = nullptr;
+  std::string text;
+  const Letter* letter = word.letters;
+  for (Letter* next = word.letters; next != nullptr; next = next->next) {
+    const bool may_be_f =
+        next->Text().size() == 1 && kLikeWornF.find(next->Text()) != kLikeWornF.npos;
+    if (!may_be_f && !FirstReadingIs(next, kLetterClass)) break;
+    if (may_be_f && worn != nullptr) return;
+    if (may_be_f) worn = next;
+    text += may_be_f ? "f" : next->Text();
+    letter = next->next;
+  }
+  const bool ends_word = letter == nullptr || !FirstReadingIs(letter, kLetterOrDigit);
+  if (worn != nullptr && text.size() > 1 && ends_word && LexiconsLoaded() &&
+      LexiconsAcceptString(text)) {
+    ReadAs(*worn, 'f');
+  }
+}
+
 void SettleRomanThree(WordChunk& word) {
   if (StartsSentence(word)) return;
   Letter* first = word.letters;

@@ -174,6 +174,16 @@ TEST_F(LetterContext, NumbersOfSensesAndIssuesAreNoCapitals) {
   }
 }
 
+TEST_F(LetterContext, AStrokeInPlaceOfAnFMakesAWord) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"o|", "of"}, {"o/", "of"}, {"jrom", "from"}, {"o/2", "o/2"}, {"x|", "x|"}, {"|", "|"}};
+  for (const auto& [read, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    SettleWornF(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST_F(LetterContext, OnlyASentenceStartsWithIll) {
   for (const auto& [text_before, text] : {std::pair("Part", "III,"), std::pair("end.", "Ill,")}) {
     MadeWord before = MadeWord::Of(text_before), word = MadeWord::Of("Ill,");

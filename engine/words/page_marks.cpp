@@ -111,6 +111,17 @@ bool IsNameBeforeInitial(const std::string& text, const Letter& behind) {
          LexiconsAcceptString(text);
 }
 
+// "BOSTON, Feb. 4", "Friday, Oct. 12"
+bool IsPlaceBeforeDate(const WordChunk& word, const std::string& text) {
+  constexpr size_t kShortPlace = 3;
+  const WordChunk* month = word.next;
+  if (month == nullptr || month->next == nullptr || text.size() <= kShortPlace) return false;
+  const Letter* last = month->letters;
+  while (last != nullptr && last->next != nullptr) last = last->next;
+  return last != nullptr && last->Text() == "." && FirstReadingIs(month->next->letters, kDigit) &&
+         CharClassTest(static_cast<uint8_t>(text[0]), kCapital) && LexiconsAcceptString(text);
+}
+
 // "Vol. II, p. 46", "Leeds, pp. 5-9"
 bool IsPageNumber(const Letter& letter) {
   const Letter* last = letter.next != nullptr && letter.next->Text() == "p" ? letter.next : &letter;
@@ -150,7 +161,7 @@ bool MayEndParagraph(const WordChunk& word) {
 double OddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
   constexpr double kBehindFullStop = 4;  // "etc.,"
   constexpr double kBehindInitial = -3, kBeforeNothing = -3, kBeforeCapital = -1;
-  constexpr double kBeforeSentence = -1.5, kBeforeInitial = 2;
+  constexpr double kBeforeSentence = -1.5, kBehindName = 2;
   constexpr double kBeforePageNumber = 2;
   constexpr double kSemicolonBeforeSmallLetter = 1.2;
   if (text.back() == '.') return is_double ? 0 : kBehindFullStop;
@@ -166,7 +177,9 @@ double OddsByWords(const WordChunk& word, const std::string& text, bool is_doubl
     return kBehindInitial;
   }
   if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : CommaOddsBeforeNumber(text, *behind);
-  if (!is_double && IsNameBeforeInitial(text, *behind)) return kBeforeInitial;
+  if (!is_double && (IsNameBeforeInitial(text, *behind) || IsPlaceBeforeDate(word, text))) {
+    return kBehindName;
+  }
   // "Dear Sir," ends a line.
   return word.next != nullptr && BeginsSentence(*behind) ? kBeforeSentence : kBeforeCapital;
 }

@@ -76,21 +76,22 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
   const struct {
     const char *printed, *read;  // ~ stands before a worn tail
     int rest;                    // of tails, in rows
-  } kCases[] = {{"Leeds, York~, Bath. Mr. Lee saw hail~, snow; rain~; fog. No wind, no sun. So",
-                 "Leeds, York, Bath. Mr. Lee saw hail, snow; rain; fog. No wind, no sun. So", 3},
-                // Without a rest only the words tell.
-                {"Leeds~, York. Mr. Lee saw hail~, snow~, etc. and rain. No wind~, no sun",
-                 "Leeds. York. Mr. Lee saw hail, snow, etc. and rain. No wind, no sun", 0},
-                {"\"Then~,\" said she", "\"Then,\" said she", 2},
-                // Full stops read as commas, too, so the reading tells nothing.
-                {"wind~, rain~, snow~, hail~, frost~, fire~, and mist. No sun~. We left~. It fell",
-                 "wind, rain, snow, hail, frost, fire, and mist. No sun. We left. It fell", 0},
-                {"by hand, e.g. when cold", "by hand, e.g. when cold", 0},
-                // A dictionary has more full stops before small letters than commas.
-                {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
-                 "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
-                {"Harris~, J. S. Wind. London~, 1887~, pp. 4. Turner~, E. Rain 34 (5)~, 17",
-                 "Harris, J. S. Wind. London, 1887, pp. 4. Turner, E. Rain 34 (5), 17", 2}};
+  } kCases[] = {
+      {"Leeds, York~, Bath. Mr. Lee saw hail~, snow; rain~; fog. No wind, no sun. So",
+       "Leeds, York, Bath. Mr. Lee saw hail, snow; rain; fog. No wind, no sun. So", 3},
+      // Without a rest only the words tell.
+      {"Leeds~, York. Mr. Lee saw hail~, snow~, etc. and rain. No wind~, no sun",
+       "Leeds. York. Mr. Lee saw hail, snow, etc. and rain. No wind, no sun", 0},
+      {"\"Then~,\" said she", "\"Then,\" said she", 2},
+      // Full stops read as commas, too, so the reading tells nothing.
+      {"wind~, rain~, snow~, hail~, frost~, fire~, and mist. No sun~. We left~. It fell",
+       "wind, rain, snow, hail, frost, fire, and mist. No sun. We left. It fell", 0},
+      {"by hand, e.g. when cold", "by hand, e.g. when cold", 0},
+      // A dictionary has more full stops before small letters than commas.
+      {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
+       "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
+      {"BOSTON~, Feb. 4. Harris~, J. S. Wind. London~, 1887~, pp. 4. Turner~, E. Rain 34 (5)~, 17",
+       "BOSTON, Feb. 4. Harris, J. S. Wind. London, 1887, pp. 4. Turner, E. Rain 34 (5), 17", 2}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 

@@ -60,6 +60,7 @@ constexpr Settling kSettlings[] = {
     {"width of zeros", TellZerosByWidth, For::kUnknownWords},  // "1O1"
     {"look-alikes", SettleLookAlikes, For::kUnknownWords},     // "1O:02", "lista_0l.png"
     {"lone zero", SettleLoneZero},                             // "O errors"
+    {"worn f", SettleWornF, For::kUnknownWords},               // "o|"
     {"slashes", SettleSlashes},                                // "yes I no"
     {"first stroke", SettleFirstStroke},                       // "is In it"
     {"lone one", SettleLoneOne},                               // "n. I. a jump"
