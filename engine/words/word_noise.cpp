@@ -642,9 +642,17 @@ void DropMarkBeforeWord(WordChunk& word) {
 
 void DropSpecksAmongLetters(WordChunk& word) {
   if (word.letters == nullptr || word.letters->next == nullptr) return;
+  const LineReferences& line = word.line->references;
+  const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr;) {
     Letter* const mark = std::exchange(letter, letter->next);
-    if (IsSpeckReadAsMark(*mark, word.line->references)) WordRemoveLetter(word, mark);
+    const bool is_full_stop = letter == nullptr && before != nullptr && mark->Text() == "." &&
+                              IsWornFullStop(mark->box, LetterPixelCount(*mark), before->box, line);
+    if (!is_full_stop && IsSpeckReadAsMark(*mark, line)) {
+      WordRemoveLetter(word, mark);
+    } else {
+      before = mark;
+    }
   }
 }
 
