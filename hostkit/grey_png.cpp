@@ -48,21 +48,8 @@ class PngReader {
     png_set_option(png_, PNG_IGNORE_ADLER32, PNG_OPTION_ON);  // chunks have checksums of their own
     png_read_info(png_, info_);
     if (!IsPlain()) return false;
-    const auto width = static_cast<int32_t>(png_get_image_width(png_, info_));
-    const auto height = static_cast<int32_t>(png_get_image_height(png_, info_));
-    grey_.reset(pixCreateNoInit(width, height, 8));
-    if (!grey_) return false;
-    pixSetResolution(grey_.get(), DotsPerInch(png_get_x_pixels_per_meter(png_, info_)),
-                     DotsPerInch(png_get_y_pixels_per_meter(png_, info_)));
     TakePalette();
-    if (!InflateRows()) {
-      row_.resize(png_get_rowbytes(png_, info_));
-      for (int32_t y = 0; y < height; ++y) {
-        png_read_row(png_, row_.data(), nullptr);
-        if (!SetRow(y, row_.data())) return false;
-      }
-      png_read_end(png_, nullptr);
-    }
+    if (!InflateRows() && !DecodeRows()) return false;
     TurnFromPlain(grey_.get());
     return true;
   }
@@ -73,19 +60,40 @@ class PngReader {
            png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE;
   }
 
+  bool MakeGrey() {
+    grey_.reset(pixCreateNoInit(static_cast<int32_t>(png_get_image_width(png_, info_)),
+                                static_cast<int32_t>(png_get_image_height(png_, info_)), 8));
+    if (!grey_) return false;
+    pixSetResolution(grey_.get(), DotsPerInch(png_get_x_pixels_per_meter(png_, info_)),
+                     DotsPerInch(png_get_y_pixels_per_meter(png_, info_)));
+    return true;
+  }
+
   // The quick way for all but huge pictures. False when the file isn't quite sound.
   bool InflateRows() {
     constexpr size_t kMost = 1 << 26;  // bytes
     constexpr size_t kChunkStart = 8;  // bytes of the first pixels' chunk that the library has read
     const size_t row_size = png_get_rowbytes(png_, info_);
-    const auto height = static_cast<size_t>(pixGetHeight(grey_.get()));
+    const size_t height = png_get_image_height(png_, info_);
     if (row_size * height > kMost) return false;
     InflatedPng rows({left_.data() - kChunkStart, left_.size() + kChunkStart},
                      png_get_channels(png_, info_), row_size, height);
+    if (!MakeGrey()) return false;  // in the memory that it took to inflate them
     for (int32_t y = 0; y < pixGetHeight(grey_.get()); ++y) {
       const uint8_t* const row = rows.NextRow();
       if (row == nullptr || !SetRow(y, row)) return false;
     }
+    return true;
+  }
+
+  bool DecodeRows() {
+    if (!MakeGrey()) return false;
+    row_.resize(png_get_rowbytes(png_, info_));
+    for (int32_t y = 0; y < pixGetHeight(grey_.get()); ++y) {
+      png_read_row(png_, row_.data(), nullptr);
+      if (!SetRow(y, row_.data())) return false;
+    }
+    png_read_end(png_, nullptr);
     return true;
   }
 

@@ -20,6 +20,7 @@ std::vector<uint8_t> CompressedPixels(std::span<const uint8_t> chunks) {
   constexpr std::string_view kPixels = "IDAT";
   constexpr size_t kLength = 4, kChecksum = 4;  // bytes before the chunk's kind and behind its data
   std::vector<uint8_t> pixels;
+  pixels.reserve(chunks.size());
   if (chunks.size() < kEnd.size() || !std::ranges::equal(chunks.last(kEnd.size()), kEnd)) return {};
   for (;;) {
     const size_t size = kPixels.size() + png_get_uint_32(chunks.data());
