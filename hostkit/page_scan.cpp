@@ -38,19 +38,6 @@ bool IsPlainOneBit(Pix* picture) {
   return pixGetDepth(picture) == 1 && pixGetColormap(picture) == nullptr;
 }
 
-// What is transparent shows white paper.
-PixPointer OnWhitePaper(PixPointer picture) {
-  if (PixColormap* colormap = pixGetColormap(picture.get())) {
-    l_int32 opaque = 1;
-    pixcmapIsOpaque(colormap, &opaque);
-    if (!opaque) picture = Checked(pixRemoveColormap(picture.get(), REMOVE_CMAP_WITH_ALPHA));
-  }
-  if (pixGetDepth(picture.get()) == 32 && pixGetSpp(picture.get()) == 4) {
-    picture = Checked(pixAlphaBlendUniform(picture.get(), 0xFFFFFF00));
-  }
-  return picture;
-}
-
 void RefuseLongSides(Pix* picture) {
   const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
   if (std::max(width, height) <= kLongestPageSide) return;

@@ -112,6 +112,45 @@ TEST_F(RecogniseTest, Documents) {
   EXPECT_EQ(Run("--format ps --letters " + page_), 2);
 }
 
+// A photograph that gets lighter from left to right, on paper.
+PIX* PageWithPhotograph() {
+  PIX* page = pixCreate(1200, 900, 8);
+  pixSetAll(page);
+  for (int y = 200; y < 600; ++y) {
+    for (int x = 300; x < 900; ++x) pixSetPixel(page, x, y, static_cast<l_uint32>((x - 200) / 4));
+  }
+  pixSetResolution(page, 150, 150);
+  return page;
+}
+
+TEST_F(RecogniseTest, PhotographsKeepTheirShades) {
+  PIX* const grey = PageWithPhotograph();
+  PIX* const dots = pixDitherToBinary(grey);
+  pixSetResolution(dots, 150, 150);
+  for (PIX* const page : {grey, dots}) {
+    SCOPED_TRACE(pixGetDepth(page));
+    ASSERT_EQ(pixWrite(page_.c_str(), page, IFF_PNG), 0);
+    EXPECT_EQ(Run("--format html " + page_), 0) << errors_;
+    EXPECT_NE(output_.find("<IMG SRC=\"data:image/jpeg;base64,/9j/"), std::string::npos);
+    EXPECT_EQ(Run("--format pdf " + page_), 0) << errors_;
+    const size_t start = output_.find("\xFF\xD8\xFF");
+    ASSERT_NE(start, std::string::npos);
+    PIX* picture = pixReadMem(reinterpret_cast<const l_uint8*>(output_.data()) + start,
+                              output_.size() - start);
+    ASSERT_NE(picture, nullptr);
+    const int width = pixGetWidth(picture), height = pixGetHeight(picture);
+    EXPECT_NEAR(1.0 * width / height, 1.5, 0.1);
+    for (const int percent : {25, 50, 75}) {
+      l_uint32 shade = 0;
+      pixGetPixel(picture, width * percent / 100, height / 2, &shade);
+      EXPECT_NEAR(shade, 25 + 1.5 * percent, 25) << percent;
+    }
+    pixDestroy(&picture);
+  }
+  pixDestroy(&const_cast<PIX*&>(grey));
+  pixDestroy(&const_cast<PIX*&>(dots));
+}
+
 // Lines and pictures of a skewed page stand straight in its text. Zones and letters are told on the
 // image as it is.
 TEST_F(RecogniseTest, SkewedPagesAreTurned) {
