@@ -77,8 +77,10 @@ class PngReader {
     const size_t row_size = png_get_rowbytes(png_, info_);
     const size_t height = png_get_image_height(png_, info_);
     const size_t room = InflatedPng::RoomFor(row_size, height);
+    if (room > kMost) return false;
     // The greys take the place of their colours in a picture that is high enough for these.
-    if (room > kMost || !MakeGrey(room / png_get_image_width(png_, info_) + 1)) return false;
+    const size_t whole_words = (size_t{png_get_image_width(png_, info_)} + 3) / 4 * 4;
+    if (!MakeGrey(room / whole_words + 1)) return false;
     InflatedPng rows({left_.data() - kChunkStart, left_.size() + kChunkStart},
                      png_get_channels(png_, info_), row_size, height, PlainRow(grey_.get(), 0));
     for (size_t y = 0; y < height; ++y) {
