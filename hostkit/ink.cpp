@@ -109,7 +109,7 @@ class InkThresholds {
 
  private:
   static constexpr int32_t kApart = 32;
-  static constexpr size_t kAcross = 2;  // tiles on each side; above and below it's one
+  static constexpr size_t kAcross = 2;  // tiles on each side; above is one, as words are wide
 
   struct Greys {
     int32_t sum = 0, pixels = 0;
