@@ -8,6 +8,7 @@
 #include "engine/bitmap/bit_rows.h"
 #include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
+#include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
@@ -55,9 +56,6 @@ int32_t Rank(EngineVector<int32_t>& values, size_t percent) {
   const auto place = values.begin() + static_cast<ptrdiff_t>(values.size() * percent / 100);
   std::ranges::nth_element(values, place);
   return *place;
-}
-int32_t Median(EngineVector<int32_t>& values) {
-  return Rank(values, 50);
 }
 
 bool IsAsHigh(int32_t height, int32_t usual) {
