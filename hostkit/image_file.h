@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "hostkit/page_scan.h"
+#include "hostkit/pix_parts.h"
 
 #pragma GCC visibility push(default)
 
@@ -32,7 +33,7 @@ class ImageFile {
  private:
   std::vector<uint8_t> Content() const;
   std::string NameOf(int32_t number) const;
-  PixPointer Decode(int32_t number, bool in_grey) const;
+  PixPointer Decode(int32_t number, Colours colours) const;
 
   struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }

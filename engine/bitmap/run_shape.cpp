@@ -94,19 +94,67 @@ void RunsDifference(std::span<const ShapeRun> runs, std::span<const ShapeRun> cu
   }
 }
 
-// Whether white between two runs of a row ends there, because a run of the row above (-1) or below
-// (1) lies all along it: every hole has such white at both ends, and many letters have none.
-bool ClosesWhite(const RunShape& shape, int32_t beside) {
-  for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
-    const std::span<const ShapeRun> row = shape.Row(y);
-    for (size_t i = 1; i < row.size(); ++i) {
-      for (const ShapeRun& run : shape.Row(y + beside)) {
-        if (run.first <= row[i - 1].last && run.last >= row[i].first) return true;
+// The gaps between the runs of a shape's rows, those that touch joined to areas of white.
+class Gaps {
+ public:
+  explicit Gaps(const RunShape& shape) {
+    gaps_.reserve(shape.runs.size());
+    size_t above = 0;  // the first gap of the row above that may touch the next one
+    for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
+      const size_t first = gaps_.size();
+      const std::span<const ShapeRun> ink = shape.Row(y);
+      for (size_t right = 1; right < ink.size(); ++right) {
+        const ShapeRun run = {ink[right - 1].last + 1, ink[right].first - 1};
+        const bool leads_out = GoesOn(run, shape.Row(y - 1)) || GoesOn(run, shape.Row(y + 1));
+        gaps_.push_back({run, gaps_.size(), y, y, leads_out});
+        while (above < first && gaps_[above].run.last + 1 < run.first) ++above;
+        for (size_t i = above; i < first && gaps_[i].run.first <= run.last + 1; ++i) {
+          Join(gaps_.size() - 1, i);
+        }
       }
+      above = first;
     }
   }
-  return false;
-}
+
+  int CountHoles(int32_t least_height) const {
+    int holes = 0;
+    for (size_t i = 0; i < gaps_.size(); ++i) {
+      const Gap& gap = gaps_[i];
+      holes += gap.part_of == i && !gap.leads_out && gap.bottom - gap.top + 1 >= least_height;
+    }
+    return holes;
+  }
+
+ private:
+  struct Gap {
+    ShapeRun run;
+    size_t part_of;       // an earlier gap that stands for the area, or leads to it; or itself
+    int32_t top, bottom;  // of the area
+    bool leads_out;
+  };
+
+  // Whether white goes on from a gap to the outer side of the ink in the next row.
+  static bool GoesOn(ShapeRun gap, std::span<const ShapeRun> ink) {
+    return ink.empty() || ink.front().first >= gap.first || ink.back().last <= gap.last;
+  }
+
+  size_t AreaOf(size_t gap) {
+    while (gaps_[gap].part_of != gap) {
+      gap = gaps_[gap].part_of = gaps_[gaps_[gap].part_of].part_of;
+    }
+    return gap;
+  }
+  void Join(size_t a, size_t b) {
+    const auto [first, second] = std::minmax({AreaOf(a), AreaOf(b)});
+    Gap &area = gaps_[first], &part = gaps_[second];
+    part.part_of = first;
+    area.top = std::min(area.top, part.top);
+    area.bottom = std::max(area.bottom, part.bottom);
+    area.leads_out |= part.leads_out;
+  }
+
+  EngineVector<Gap> gaps_;
+};
 
 }  // namespace
 
@@ -117,33 +165,7 @@ int64_t RunShapeArea(const RunShape& shape) {
 }
 
 int RunShapeHoleCount(const RunShape& shape, int32_t least_height) {
-  if (!ClosesWhite(shape, -1) || !ClosesWhite(shape, 1)) return 0;
-  const Rect& box = shape.box;
-  int32_t y = box.top;
-  const auto add_white = [&](IpRowRuns& row) {
-    int32_t white = box.left;
-    for (const ShapeRun& run : shape.Row(y)) {
-      if (run.first > white) row.Add({white, run.first - 1});
-      white = run.last + 1;
-    }
-    if (white <= box.right) row.Add({white, box.right});
-    ++y;
-    return IpNext::kGoOn;
-  };
-  int holes = 0;
-  const auto count = [&](const IpFoundComponent& white) {
-    const bool enclosed = white.left > box.left && white.top > box.top &&
-                          white.left + white.width <= box.right &&
-                          white.top + white.height <= box.bottom;
-    holes += enclosed ? 1 : 0;
-    return IpNext::kGoOn;
-  };
-  ExtractComponents({.first_row = box.top,
-                     .row_count = box.Height(),
-                     .least_height = std::max(1, least_height),
-                     .connectivity = IpConnectivity::kEight},
-                    add_white, count);
-  return holes;
+  return Gaps(shape).CountHoles(least_height);
 }
 
 // Many small shapes are often added to one large one, so only the rows of `other` are merged; the

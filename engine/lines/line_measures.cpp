@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "engine/lines/blob.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/histogram.h"
 
@@ -77,7 +78,7 @@ int32_t LeaderHeight(const LineRecord& line) {
     const int32_t width = fragment->box.Width(), height = fragment->box.Height();
     tallest = std::max(tallest, height);
     const bool is_round = 3 * std::abs(width - height) <= height + 1;
-    if (!is_round || 3 * int64_t{fragment->pixel_count} < 2 * int64_t{width} * height) continue;
+    if (!is_round || !IsSolid(fragment->box, fragment->pixel_count, fragment->run_count)) continue;
     ++dots;
     largest = std::max(largest, height);
   }

@@ -60,6 +60,8 @@ TEST(LineReferences, AreThoseOfTheLettersBesideALeader) {
     }
     for (int left = 100; left < 2880; left += 25) {
       line.main.push_back(Solid({left, 40 - dot, left + dot - 1, 39}));
+      // Round ones lack the corners of their boxes.
+      line.main.back()->pixel_count = static_cast<uint32_t>(dot * dot * 6 / 10);
     }
     LineComputeReferences(line);
     EXPECT_NEAR(line.references.x_height, 40, 1) << "dots of " << dot;

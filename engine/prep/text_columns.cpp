@@ -510,7 +510,7 @@ class PageColumns {
     tables_.push_back(std::move(zones));
   }
 
-  const TextCells cells_;
+  TextCells cells_;
   double text_pitch_ = 0;
   EngineVector<ZoneSet> tables_, columns_;
   EngineVector<ZoneCut> cuts_;
@@ -529,8 +529,11 @@ bool CutZones(const EngineVector<ZoneCut>& cuts) {
 }  // namespace
 
 void ZonesFollowColumns() {
-  if (CutZones(PageColumns().cuts())) ZonesSplitDisconnected();
-  const PageColumns page;
+  PageColumns page;
+  if (CutZones(page.cuts())) {
+    ZonesSplitDisconnected();
+    page = PageColumns();
+  }
   for (const EngineVector<ZoneSet>* sets : {&page.columns(), &page.tables()}) {
     for (const ZoneSet& zones : *sets) ZonesMerge(zones, {.must_be_connected = true});
   }

@@ -442,14 +442,22 @@ char UsualWord(const Guess& capital) {
 
 // --- Prices ---
 
-// 0 where the code page has none.
-int EuroCode() {
+// 0 where the code page lacks it.
+int CodeOfSign(char16_t sign) {
   constexpr int kUpperHalf = 0x80;
   const CodePage* page = FindCodePage(StatusGet(StatusWord::kCodePage));
   if (page == nullptr) return 0;
-  const auto euro = std::ranges::find(page->upper_half, u'€');
-  if (euro == std::end(page->upper_half)) return 0;
-  return kUpperHalf + static_cast<int>(euro - std::begin(page->upper_half));
+  const auto place = std::ranges::find(page->upper_half, sign);
+  if (place == std::end(page->upper_half)) return 0;
+  return kUpperHalf + static_cast<int>(place - std::begin(page->upper_half));
+}
+
+// Asks the classifiers for the sign alone. `least_share` is in percent of the first reading's
+// confidence.
+void ReadAsSignIfAlike(const WordChunk& word, Letter& letter, int sign, int least_share) {
+  const int needed = letter.guesses->confidence * least_share / 100;
+  if (ChooseBlobCandidatesFor(letter, word, 1, {&sign, 1}) <= needed) return;
+  LetterMakeFirstGuess(letter, LetterFindGuess(letter, CodeText(sign)), 0);
 }
 
 // The word ends, or goes on with `end`, behind an amount such as "12,50".
@@ -574,8 +582,8 @@ void SettleSlashes(WordChunk& word) {
 
 void SettleEuroSigns(WordChunk& word) {
   constexpr std::string_view kLikeEuro = "ECGec6";
-  constexpr int kLeastShare = 30;  // percent of the first reading's confidence
-  const int euro = EuroCode();
+  constexpr int kLeastShare = 30;
+  const int euro = CodeOfSign(u'€');
   if (euro == 0) return;
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
@@ -586,10 +594,27 @@ void SettleEuroSigns(WordChunk& word) {
         !EndsInCents(*amount, letter)) {
       continue;
     }
-    const int needed = letter->guesses->confidence * kLeastShare / 100;
-    if (ChooseBlobCandidatesFor(*letter, word, 1, {&euro, 1}) <= needed) continue;
-    const char text = static_cast<char>(euro);
-    LetterMakeFirstGuess(*letter, LetterFindGuess(*letter, {&text, 1}), 0);
+    ReadAsSignIfAlike(word, *letter, euro, kLeastShare);
+  }
+}
+
+void SettlePoundSigns(WordChunk& word) {
+  // "E330" may be a number, too. "t330" hardly is one, and "&330" never.
+  constexpr struct {
+    std::string_view readings;
+    int least_share;
+  } kLikePound[] = {{"CEL", 50}, {"cet", 35}, {"&", 0}};
+  const int pound = CodeOfSign(u'£');
+  Letter* sign = word.letters;
+  while (sign != nullptr && FirstReadingIs(sign, kOpeningMark)) sign = sign->next;
+  if (pound == 0 || sign == nullptr || sign->guesses == nullptr ||
+      !FirstReadingIs(sign->next, kDigit)) {
+    return;
+  }
+  for (const auto& [readings, least_share] : kLikePound) {
+    if (readings.find(sign->Text()) == readings.npos) continue;
+    ReadAsSignIfAlike(word, *sign, pound, least_share);
+    return;
   }
 }
 

@@ -20,6 +20,9 @@ void SettleSlashes(WordChunk& word);
 // What looks like an E, a C or a 6 behind an amount may be its currency: "12,50 €".
 void SettleEuroSigns(WordChunk& word);
 
+// In front of an amount it may look like an E, a C or a t.
+void SettlePoundSigns(WordChunk& word);
+
 // In small print "1,150.00" may read "1.150.00", but its comma reaches lower than its point.
 void SettleMarksOfNumbers(WordChunk& word);
 

@@ -200,6 +200,26 @@ TEST_F(LetterContext, AnAmountHasACurrency) {
   }
 }
 
+TEST_F(LetterContext, APoundSignStandsBeforeItsAmount) {
+  const struct {
+    const char *drawn, *read, *text;  // the first letter, as it was read and as it comes out
+  } kCases[] = {{"£25", "E", "\xA3"},
+                {"£25", "t", "\xA3"},
+                {"E25", "E", "E"},
+                {"£s", "E", "E"},
+                {"£25", "", ""}};
+  for (const auto& [drawn, read, text] : kCases) {
+    testkit::TextPage page = testkit::DrawText(drawn);
+    testkit::DrawnLine line(page);
+    line.ReadTruly(page);
+    Letter& sign = *line.word(0)->letters;
+    LetterFreeGuesses(sign);
+    if (*read != 0) GuessInsert(sign, read, nullptr, 600, kFromClassifier);
+    SettlePoundSigns(*line.word(0));
+    EXPECT_EQ(sign.Text(), text) << drawn << " as " << read;
+  }
+}
+
 TEST_F(LetterContext, ABarAsHighAsCapitalsIsALetter) {
   for (const int below : {0, 5}) {
     MadeWord word = MadeWord::Of("|."), next = MadeWord::Of("THE");

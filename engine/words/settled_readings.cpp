@@ -52,6 +52,7 @@ constexpr Settling kSettlings[] = {
     {"brackets", SettleBrackets, For::kUnknownWords},          // "[1J"
     {"ordinals", SettleOrdinals},                              // "2°" is "2º"
     {"euro signs", SettleEuroSigns},                           // "12,50 E"
+    {"pound signs", SettlePoundSigns},                         // "t836"
     {"marks of numbers", SettleMarksOfNumbers},                // "1.150.00"
     {"bars", SettleBarsAmongCapitals},                         // "|. INTRODUCTION"
     {"Roman numbers", SettleRomanNumber},                      // "VHI"
