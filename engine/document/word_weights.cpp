@@ -151,7 +151,9 @@ MeasuredLine MeasureWords(const DocLine& line, const UsualLetters& usual) {
       word.weight += weight;
       word.letters += weight > 0;
     }
-    if (word.letters > 0) word.weight /= word.letters;
+    // A few letters of a headline may be as high as others in the text.
+    if (2 * word.letters < end - first) word.letters = 0;
+    word.weight = word.letters > 0 ? word.weight / word.letters : 0;
     words.push_back(word);
   };
   int32_t first = line.first_position;
