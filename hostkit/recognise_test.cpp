@@ -165,6 +165,8 @@ TEST_F(RecogniseTest, SignaturesAreShown) {
   EXPECT_NE(output_.find("/DCTDecode"), std::string::npos);
   EXPECT_EQ(Run("--format html " + page_), 0) << errors_;
   EXPECT_NE(output_.find("<IMG SRC=\"data:"), std::string::npos);
+  EXPECT_EQ(Run("--format html --zone 0,0,1800,300 " + page_), 0) << errors_;
+  EXPECT_EQ(output_.find("<IMG"), std::string::npos) << "it's outside of what was asked for";
 }
 
 // Lines and pictures of a skewed page stand straight in its text. Zones and letters are told on the
