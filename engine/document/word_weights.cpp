@@ -91,7 +91,8 @@ class UsualLetters {
 
 UsualLetters::UsualLetters(const DocPage& page) {
   constexpr size_t kFewest = 4;
-  constexpr size_t kRegular = 40;  // percent: of rare letters, half may stand in bold words
+  constexpr size_t kShortText = 300;  // letters: those of a poster are of many kinds
+  constexpr size_t kRegular = 40;     // percent: of rare letters, half may stand in bold words
   std::array<std::array<EngineVector<Measure>, 256>, kFaceCount> letters;
   EngineVector<int32_t> distances;
   for (const DocZone& zone : page.zones) {
@@ -103,6 +104,9 @@ UsualLetters::UsualLetters(const DocPage& page) {
     }
   }
   for (size_t face = 0; face < letters.size(); ++face) {
+    size_t count = 0;
+    for (const EngineVector<Measure>& measures : letters[face]) count += measures.size();
+    if (count < kShortText) continue;
     for (size_t code = 0; code < letters[face].size(); ++code) {
       const EngineVector<Measure>& measures = letters[face][code];
       if (measures.size() < kFewest) continue;
