@@ -274,12 +274,17 @@ void ReadAsNumber(const Run& run, int near) {
   }
 }
 
-// "OS", "Open": no number, but "0x1F" is one.
-bool StartsWithO(const Run& run) {
+// "0x1F"
+bool IsHexadecimal(const Run& run) {
   const Letter* next = run.first->next;
+  return run.length > 2 && run.first->Text() == "0" && next->Text() == "x";
+}
+
+// "OS", "Open": no number.
+bool StartsWithO(const Run& run) {
   return run.digits == 0 && run.first->Text() == "0" && run.number_length == 1 &&
-         FindNear(*run.first, kCapital) != nullptr && FirstReadingIs(next, kLetterClass) &&
-         next->Text() != "x";
+         FindNear(*run.first, kCapital) != nullptr &&
+         FirstReadingIs(run.first->next, kLetterClass) && !IsHexadecimal(run);
 }
 
 // "10:02", "100b", "11th"
@@ -820,7 +825,7 @@ void SettleLookAlikes(WordChunk& word) {
       ReadAsNumber(run, near);
     } else if (run.small == 0 && run.capitals + run.digits > 0) {
       ReadAsCode(run);
-    } else if (run.small > 0 && !IsClearly(run.first, kDigit)) {
+    } else if (run.small > 0 && !IsClearly(run.first, kDigit) && !IsHexadecimal(run)) {
       // Where lexicons know the usual words, names of files and programs are left.
       const bool starts_sentence =
           !LexiconsLoaded() && run.first == word.letters && StartsSentence(word);

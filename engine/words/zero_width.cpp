@@ -8,6 +8,7 @@
 #include "engine/classify/letter.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
+#include "engine/words/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -62,7 +63,10 @@ bool IsNumber(const WordChunk& word) {
 }  // namespace
 
 void TellZerosByWidth(WordChunk& word) {
-  if (word.line == nullptr || SpacingOf(word).line_class == kFixedPitchLine) return;
+  if (word.line == nullptr || SpacingOf(word).line_class == kFixedPitchLine ||
+      !WordTypedPlaces(word).IsNone()) {
+    return;
+  }
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess *zero = LetterFindGuess(*letter, "0"), *capital = LetterFindGuess(*letter, "O");
     if (zero == nullptr || capital == nullptr) continue;

@@ -44,5 +44,16 @@ TEST(ZeroWidth, TellsNothingWhereCapitalsAreAsNarrowAsFigures) {
   }
 }
 
+TEST(ZeroWidth, TellsNothingInTypedLines) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const int pitch : {0, 23}) {
+    testkit::MadeWord word({"F 900", "0 800 O 800", "2 900"});
+    word.line().references.places = {.pitch = pitch, .start = 0};
+    TellZerosByWidth(*word);
+    EXPECT_EQ(LetterFindGuess(word.letter(1), "O") != nullptr, pitch != 0);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane
