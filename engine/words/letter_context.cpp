@@ -416,6 +416,17 @@ bool IsCapitalised(const WordChunk* word) {
          FirstReadingIs(word->letters->next, kSmallLetter) && !StartsSentence(*word);
 }
 
+bool IsInCapitals(const WordChunk& word) {
+  return FirstReadingIs(word.letters, kCapital) && FirstReadingIs(word.letters->next, kCapital);
+}
+
+// Beside one of them at least, and no other word.
+bool StandsAmongCapitals(const WordChunk& word) {
+  const WordChunk *before = word.previous, *next = word.next;
+  return (before != nullptr || next != nullptr) && (before == nullptr || IsInCapitals(*before)) &&
+         (next == nullptr || IsInCapitals(*next));
+}
+
 // The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow.
 Letter* LoneCharacter(const WordChunk& word) {
   Letter* lone = word.letters;
@@ -580,7 +591,8 @@ bool EndsInOne(const Letter& first, const Letter& last) {
   return !LexiconsAcceptString(word + "l");
 }
 
-// In "O gato" it is a word, which only the beginning of a sentence has a capital for.
+// In "O gato" it is a word, which only the beginning of a sentence and titles in capitals, as
+// "PODANIE O ZWROT", have a capital for.
 void SettleLoneZero(WordChunk& word) {
   constexpr std::string_view kOtherRoundLetters = "CDGQU";
   Letter* letter = LoneCharacter(word);
@@ -591,7 +603,8 @@ void SettleLoneZero(WordChunk& word) {
       kOtherRoundLetters.find(capital->text[0]) != kOtherRoundLetters.npos) {
     return;
   }
-  const char usual_word = StartsSentence(word) ? UsualWord(*capital) : 0;
+  const bool may_be_word = StartsSentence(word) || StandsAmongCapitals(word);
+  const char usual_word = may_be_word ? UsualWord(*capital) : 0;
   ReadAs(*letter, usual_word != 0 ? usual_word : '0');
 }
 
