@@ -15,7 +15,7 @@ namespace dorvane {
 namespace {
 
 // Many colours, with a different opacity in each row.
-PixPointer Colours() {
+PixPointer ManyColours() {
   PixPointer picture(pixCreate(61, 45, 32));
   for (int32_t y = 0; y < 45; ++y) {
     const auto green = static_cast<uint32_t>(5 * y), opacity = std::min(6 * green, 255u);
@@ -37,7 +37,7 @@ std::vector<uint8_t> WrittenAsPng(Pix* picture) {
 }
 
 TEST(GreyPng, HasTheGreysOfItsColours) {
-  const PixPointer colours = Colours(), transparent = Colours();
+  const PixPointer colours = ManyColours(), transparent = ManyColours();
   pixSetSpp(transparent.get(), 4);
   const PixPointer on_white(pixAlphaBlendUniform(transparent.get(), 0xFFFFFF00));
   const PixPointer grey(pixConvertTo8(colours.get(), 0));
@@ -62,7 +62,7 @@ TEST(GreyPng, HasTheGreysOfItsColours) {
 }
 
 TEST(GreyPng, LeavesOthersAndDamagedOnes) {
-  const PixPointer colours = Colours(), ink(pixConvertTo1(colours.get(), 128));
+  const PixPointer colours = ManyColours(), ink(pixConvertTo1(colours.get(), 128));
   EXPECT_EQ(GreyOfPng(WrittenAsPng(ink.get())), nullptr);
   const std::vector<uint8_t> file = WrittenAsPng(colours.get());
   EXPECT_EQ(GreyOfPng(std::span(file).first(file.size() / 2)), nullptr);

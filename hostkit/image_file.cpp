@@ -160,22 +160,38 @@ std::vector<uint8_t> ImageFile::Content() const try {
   Fail(path_, kTooLarge);
 }
 
-PixPointer ImageFile::Decode(int32_t number) const {
-  if (is_tiff_) return ReadTiffPage(file_.get(), directories_[static_cast<size_t>(number)]);
+std::string ImageFile::NameOf(int32_t number) const {
+  return PageCount() == 1 ? path_ : path_ + ", page " + std::to_string(number + 1) + ",";
+}
+
+// Null for a damaged page.
+PixPointer ImageFile::Decode(int32_t number, Colours colours) const {
+  if (is_tiff_) {
+    return ReadTiffPage(file_.get(), directories_[static_cast<size_t>(number)], colours);
+  }
   const std::vector<uint8_t> content = Content();
-  if (PixPointer grey = GreyOfPng(content)) return grey;
-  PixPointer picture = GreyOfJpeg(content);
+  PixPointer picture;
+  if (colours == Colours::kMayBecomeGrey) {
+    if (PixPointer grey = GreyOfPng(content)) return grey;
+    picture = GreyOfJpeg(content);
+  }
   if (!picture) picture.reset(pixReadMem(content.data(), content.size()));
   if (picture == nullptr || pixGetInputFormat(picture.get()) != IFF_JFIF_JPEG) return picture;
   return TurnedUpright(std::move(picture), JpegOrientation(content));
 }
 
+PixPointer ImageFile::ReadPicture(int32_t number) const {
+  const QuietLibraries quiet;
+  PixPointer picture = Decode(number, Colours::kKeep);
+  if (!picture) Fail(NameOf(number), "is a damaged image");
+  return picture;
+}
+
 PageScan ImageFile::ReadPage(int32_t number) const {
-  const std::string page =
-      PageCount() == 1 ? path_ : path_ + ", page " + std::to_string(number + 1) + ",";
+  const std::string page = NameOf(number);
   const QuietLibraries quiet;
   errno = 0;
-  PixPointer picture = Decode(number);
+  PixPointer picture = Decode(number, Colours::kMayBecomeGrey);
   if (!picture) Fail(page, errno == ENOMEM ? kTooLarge : "is a damaged image");
   try {
     return MakePageScan(std::move(picture));

@@ -82,6 +82,18 @@ void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys) {
   }
 }
 
+PixPointer OnWhitePaper(PixPointer picture) {
+  if (PixColormap* colormap = pixGetColormap(picture.get())) {
+    l_int32 opaque = 1;
+    pixcmapIsOpaque(colormap, &opaque);
+    if (!opaque) picture = Checked(pixRemoveColormap(picture.get(), REMOVE_CMAP_WITH_ALPHA));
+  }
+  if (pixGetDepth(picture.get()) == 32 && pixGetSpp(picture.get()) == 4) {
+    picture = Checked(pixAlphaBlendUniform(picture.get(), 0xFFFFFF00));
+  }
+  return picture;
+}
+
 PixPointer Grey(PixPointer picture) {
   const int32_t depth = pixGetDepth(picture.get());
   if (depth == 8 && pixGetColormap(picture.get()) == nullptr) return picture;

@@ -43,6 +43,9 @@ void ChooseInTiles(std::vector<uint8_t>& row, Choose choose) {
   }
 }
 
+// What becomes of a file's colours. Grey takes less time and memory where it can be had row by row.
+enum class Colours { kKeep, kMayBecomeGrey };
+
 // How bright a colour looks.
 inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
   return static_cast<uint8_t>((3 * red + 5 * green + 2 * blue + 5) / 10);
@@ -50,6 +53,9 @@ inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
 
 // Those of pixels that have a byte for each colour.
 void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys);
+
+// What is transparent shows white paper.
+PixPointer OnWhitePaper(PixPointer picture);
 
 // A picture of any depth in grey.
 PixPointer Grey(PixPointer picture);

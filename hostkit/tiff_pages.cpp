@@ -109,10 +109,12 @@ std::vector<int32_t> TiffPages(std::FILE* file) {
   return pages;
 }
 
-PixPointer ReadTiffPage(std::FILE* file, int32_t image) {
-  if (const TiffPointer tiff = OpenTiff(file);
-      tiff && TIFFSetDirectory(tiff.get(), static_cast<tdir_t>(image))) {
-    if (PixPointer grey = GreyOfColours(tiff.get())) return grey;
+PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours) {
+  if (colours == Colours::kMayBecomeGrey) {
+    const TiffPointer tiff = OpenTiff(file);
+    if (tiff && TIFFSetDirectory(tiff.get(), static_cast<tdir_t>(image))) {
+      if (PixPointer grey = GreyOfColours(tiff.get())) return grey;
+    }
   }
   std::rewind(file);
   return PixPointer(pixReadStreamTiff(file, image));

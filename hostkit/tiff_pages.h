@@ -6,7 +6,7 @@
 #include <cstdio>
 #include <vector>
 
-#include "hostkit/pix_pointer.h"
+#include "hostkit/pix_parts.h"
 
 #pragma GCC visibility push(default)
 
@@ -19,8 +19,8 @@ uint64_t SizeOf(std::FILE* file);  // in bytes
 // be read.
 std::vector<int32_t> TiffPages(std::FILE* file);
 
-// Null when the image is damaged. What is in colour becomes grey where that can be done row by row.
-PixPointer ReadTiffPage(std::FILE* file, int32_t image);
+// Null when the image is damaged.
+PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours);
 
 }  // namespace dorvane
 

@@ -55,7 +55,7 @@ TEST(TiffPages, HaveTheGreysOfTheirColours) {
     WriteColours(path, static_cast<uint16_t>(compression), static_cast<uint16_t>(colours));
     const std::unique_ptr<std::FILE, decltype(&std::fclose)> file(std::fopen(path.c_str(), "rb"),
                                                                   std::fclose);
-    const PixPointer read = ReadTiffPage(file.get(), 0);
+    const PixPointer read = ReadTiffPage(file.get(), 0, Colours::kMayBecomeGrey);
     ASSERT_NE(read, nullptr);
     EXPECT_EQ(pixGetDepth(read.get()), 8);
     const PixPointer expected = Grey(PixPointer(pixRead(path.c_str())));

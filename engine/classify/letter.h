@@ -114,6 +114,7 @@ enum LetterFlag : uint32_t {
   kMinorityKind = 0x100000,
   kMergeRequested = 0x200000,
   kCapitalDropped = 0x400000,
+  kBlankBehind = 0x800000,  // a speck had joined two words
 };
 
 struct LetterComb {

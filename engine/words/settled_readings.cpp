@@ -24,12 +24,6 @@
 namespace dorvane {
 namespace {
 
-void PreferFormsOfTheirPieces(WordChunk& word) {
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    PreferFormOfItsPieces(word, *letter);
-  }
-}
-
 enum class For { kEveryWord, kUnknownWords };  // unknown to the lexicons
 
 struct Settling {

@@ -282,6 +282,18 @@ TEST_F(WordRecognition, ALeaderBecomesOneLetter) {
   EXPECT_EQ(WordBlobCount(dots), 1);
   EXPECT_TRUE(dots.marks & kLeaderWord);
 
+  // Round dots look like bullets, but are far lower than an x.
+  std::string bullets;
+  for (int i = 0; i < 30; ++i) bullets += "•";
+  for (const auto& [x_height, text] : {std::pair(20, "\x95"), std::pair(40, ".")}) {
+    DrawnLine round(DrawText(bullets, {.points = 10}));
+    WordChunk& leader = *round.word(0);
+    leader.marks |= kLeaderWord;
+    round.record().references.x_height = x_height;
+    SegmentWord(leader, kFirstRun);
+    EXPECT_EQ(DrawnLine::TextOf(leader), text);
+  }
+
   // What can't be read, or reads as a letter, is named by its shape.
   const struct {
     int width, height;
