@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
+#include <stdexcept>
 
 #include "engine/api/page_text.h"
 #include "engine/api/session.h"
@@ -43,10 +45,14 @@ bool GetText(EngineStream& stream, OutputFormat format, int page = 1) {
   return D_GetPageText(stream, {.format = format, .page = page}) > 0 && PageTextPending() == 0;
 }
 
-// A picture that the host can't show is no reason to lose the page.
-std::vector<DocumentPicture> PicturesFrom(PagePictures* host) try {
-  return host == nullptr ? std::vector<DocumentPicture>() : PicturesOfPage(*host);
-} catch (const std::runtime_error&) {
+// Pictures that the host can't show are no reason to lose the page.
+std::vector<DocumentPicture> PicturesFrom(PagePictures* host) {
+  if (host == nullptr) return {};
+  try {
+    return PicturesOfPage(*host);
+  } catch (const std::runtime_error&) {
+  } catch (const std::bad_alloc&) {
+  }
   return {};
 }
 

@@ -8,6 +8,7 @@
 #include "engine/document/page_document.h"
 #include "engine/runtime/rect.h"
 #include "engine/zones/page_record.h"
+#include "host/unread_ink.h"
 
 namespace dorvane {
 namespace {
@@ -51,15 +52,6 @@ Rect InTenths(const Rect& box) {
           tenths(box.right, page.x_resolution), tenths(box.bottom, page.y_resolution)};
 }
 
-Rect LineBox(const DocLine& line) {
-  Rect box;
-  if (line.IsDeleted()) return box;
-  for (const DocChar& character : LineCharacters(line)) {
-    if (character.box.left >= 0) BoxUnion(box, character.box);
-  }
-  return box;
-}
-
 PictureCorners CornersOnImage(const Rect& box) {
   const auto corner = [](int32_t x, int32_t y) {
     const auto [image_x, image_y] = CurrentPage().origin.OnImage(x, y);
@@ -67,6 +59,23 @@ PictureCorners CornersOnImage(const Rect& box) {
   };
   return {corner(box.left, box.top), corner(box.right + 1, box.top),
           corner(box.right + 1, box.bottom + 1), corner(box.left, box.bottom + 1)};
+}
+
+void AddPicture(const Rect& box) {
+  DocExtraZone* const zone = DocExtraZoneNew(Page());
+  zone->box = zone->working_box = InTenths(box);
+}
+
+void DeleteLine(DocLine& line) {
+  DocLine* const above = DocLinePrev(line);
+  if (above != nullptr) above->flags |= line.flags & kParagraphEnds;
+  line.first_position = -1;
+}
+
+Rect RuleBox(const DocRuleLine& rule) {
+  const int32_t half = rule.length / 2;
+  const int32_t x = rule.is_horizontal ? half : 0, y = rule.is_horizontal ? 0 : half;
+  return InPixels({rule.centre_x - x, rule.centre_y - y, rule.centre_x + x, rule.centre_y + y});
 }
 
 // ---- Photographs ----
@@ -98,18 +107,11 @@ bool IsGroundOfText(const Rect& area) {
 
 // Noise leaves the document.
 void MarkText(const Rect& photograph, DocZone& zone) {
-  DocLine* above = nullptr;
-  for (DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
-    const Rect box = LineBox(*line);
-    if (!box.IsEmpty() && IsMostlyWithin(box, photograph)) {
-      line->flags |= kLineInPhotograph;
-      if (!HasWords(*line)) {
-        if (above != nullptr) above->flags |= line->flags & kParagraphEnds;
-        line->first_position = -1;
-        continue;
-      }
-    }
-    above = line;
+  for (DocLine& line : zone.lines) {
+    const Rect box = LineBox(line);
+    if (box.IsEmpty() || !IsMostlyWithin(box, photograph)) continue;
+    line.flags |= kLineInPhotograph;
+    if (!HasWords(line)) DeleteLine(line);
   }
 }
 
@@ -153,8 +155,28 @@ void FindPhotographs(PagePictures& host) {
   }
   for (const Rect& photograph : photographs) {
     const Rect box = TakeOver(photograph, photographs);
-    DocExtraZone* const zone = DocExtraZoneNew(Page());
-    zone->box = zone->working_box = InTenths(box);
+    AddPicture(box);
+  }
+}
+
+// Logos, signatures and the like. Letters that were read in them leave the document.
+void FindDrawings() {
+  constexpr int32_t kThick = 8;  // pixels: half a rule, and how far it may be off
+  std::vector<Rect> known;
+  for (const DocExtraZone& zone : Page().extra_zones) known.push_back(InPixels(zone.box));
+  for (const DocRuleLine& rule : Page().rule_lines) {
+    const Rect box = RuleBox(rule);
+    known.push_back({box.left - kThick, box.top - kThick, box.right + kThick, box.bottom + kThick});
+  }
+  const StrayLetters stray(Page());
+  for (const Rect& drawing : FindUnreadInk(Page(), known)) {
+    for (const DocZone& zone : Page().zones) {
+      for (DocLine& line : zone.lines) {
+        const Rect box = LineBox(line);
+        if (!box.IsEmpty() && IsMostlyWithin(box, drawing) && stray.Are(line)) DeleteLine(line);
+      }
+    }
+    AddPicture(drawing);
   }
 }
 
@@ -196,12 +218,6 @@ std::vector<HostRect> TextIn(const Rect& picture) {
     }
   }
   return lines;
-}
-
-Rect RuleBox(const DocRuleLine& rule) {
-  const int32_t half = rule.length / 2;
-  const int32_t x = rule.is_horizontal ? half : 0, y = rule.is_horizontal ? 0 : half;
-  return InPixels({rule.centre_x - x, rule.centre_y - y, rule.centre_x + x, rule.centre_y + y});
 }
 
 // The picture shows them.
@@ -250,6 +266,7 @@ PictureSide PlaceInOrder(const Rect& picture, DocExtraZone& zone) {
 
 std::vector<DocumentPicture> PicturesOfPage(PagePictures& host) {
   FindPhotographs(host);
+  FindDrawings();
   std::vector<DocumentPicture> pictures;
   for (DocExtraZone& zone : Page().extra_zones) {
     const Rect box = InPixels(zone.box);

@@ -4,8 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
-#include <cstdlib>
 #include <utility>
 
 #include "hostkit/pix_parts.h"
@@ -17,9 +15,8 @@ namespace {
 constexpr l_int32 kWhite = 255;
 
 // Printed dots become the greys that they stand for.
-PixPointer ShadesOfDots(Pix* grey) {
-  constexpr l_int32 kAround = 2;  // pixels to each side: dots are about so far apart
-  return Checked(pixBlockconv(grey, kAround, kAround));
+PixPointer ShadesOfDots(Pix* grey, l_int32 around = 2) {  // pixels: dots are about so far apart
+  return Checked(pixBlockconv(grey, around, around));
 }
 
 // The grey of most light pixels.
@@ -113,6 +110,16 @@ std::vector<ShapeBox> FindPhotographs(Pix* grey) {
   return photographs;
 }
 
+// As where only the text was, which is cut out.
+bool IsBlank(Pix* picture) {
+  constexpr l_int32 kPaper = 200;
+  constexpr double kSpecks = 0.002;
+  const PixPointer grey = Grey(Checked(pixClone(picture)));
+  const PixPointer ink = Checked(pixThresholdToBinary(grey.get(), kPaper));
+  return static_cast<double>(CountPixels(ink.get())) <
+         kSpecks * pixGetWidth(picture) * pixGetHeight(picture);
+}
+
 std::vector<uint8_t> Jpeg(Pix* picture) {
   constexpr l_int32 kQuality = 80;
   l_uint8* data = nullptr;
@@ -142,8 +149,13 @@ void FilePictures::Read() {
 std::vector<HostRect> FilePictures::Photographs(const PictureCorners& corners, HostPoint size) {
   constexpr int32_t kSmaller = 3;  // then printed dots are greys
   Read();
-  PixPointer page = Grey(Upright(page_.CornersInFile(corners), picture_.get()));
-  if (is_ink_) page = ShadesOfDots(page.get());
+  PixPointer page = Grey(Checked(pixClone(picture_.get())));
+  const int32_t width = pixGetWidth(page.get()), height = pixGetHeight(page.get());
+  page = Checked(pixScaleToSize(page.get(), width / kSmaller, height / kSmaller));
+  if (is_ink_) page = ShadesOfDots(page.get(), 1);
+  PictureCorners small = page_.CornersInFile(corners);
+  for (PicturePoint& corner : small) corner = {corner.x / kSmaller, corner.y / kSmaller};
+  page = SeenFromAbove(page.get(), small).picture;
   page = Checked(pixScaleToSize(page.get(), size.x / kSmaller, size.y / kSmaller));
   std::vector<HostRect> photographs;
   for (const ShapeBox& box : FindPhotographs(page.get())) {
@@ -167,6 +179,7 @@ PagePicture FilePictures::Part(const PictureCorners& corners, HostPoint size,
     pixSetInRect(part.get(), box);
     boxDestroy(&box);
   }
+  if (IsBlank(part.get())) return {};
   return {.jpeg = Jpeg(part.get()), .is_colour = pixGetDepth(part.get()) == 32};
 }
 

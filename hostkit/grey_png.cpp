@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <csetjmp>
 #include <cstddef>
+#include <cstdlib>
 #include <utility>
 #include <vector>
 
@@ -48,21 +49,8 @@ class PngReader {
     png_set_option(png_, PNG_IGNORE_ADLER32, PNG_OPTION_ON);  // chunks have checksums of their own
     png_read_info(png_, info_);
     if (!IsPlain()) return false;
-    const auto width = static_cast<int32_t>(png_get_image_width(png_, info_));
-    const auto height = static_cast<int32_t>(png_get_image_height(png_, info_));
-    grey_.reset(pixCreateNoInit(width, height, 8));
-    if (!grey_) return false;
-    pixSetResolution(grey_.get(), DotsPerInch(png_get_x_pixels_per_meter(png_, info_)),
-                     DotsPerInch(png_get_y_pixels_per_meter(png_, info_)));
     TakePalette();
-    if (!InflateRows()) {
-      row_.resize(png_get_rowbytes(png_, info_));
-      for (int32_t y = 0; y < height; ++y) {
-        png_read_row(png_, row_.data(), nullptr);
-        if (!SetRow(y, row_.data())) return false;
-      }
-      png_read_end(png_, nullptr);
-    }
+    if (!InflateRows() && !DecodeRows()) return false;
     TurnFromPlain(grey_.get());
     return true;
   }
@@ -73,19 +61,52 @@ class PngReader {
            png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE;
   }
 
+  bool MakeGrey(size_t height) {
+    grey_.reset(pixCreateNoInit(static_cast<int32_t>(png_get_image_width(png_, info_)),
+                                static_cast<int32_t>(height), 8));
+    if (!grey_) return false;
+    pixSetResolution(grey_.get(), DotsPerInch(png_get_x_pixels_per_meter(png_, info_)),
+                     DotsPerInch(png_get_y_pixels_per_meter(png_, info_)));
+    return true;
+  }
+
   // The quick way for all but huge pictures. False when the file isn't quite sound.
   bool InflateRows() {
-    constexpr size_t kMost = 1 << 26;  // bytes
+    constexpr size_t kMost = 1 << 27;  // bytes, as an A4 page in colour has them at 600 dpi
     constexpr size_t kChunkStart = 8;  // bytes of the first pixels' chunk that the library has read
     const size_t row_size = png_get_rowbytes(png_, info_);
-    const auto height = static_cast<size_t>(pixGetHeight(grey_.get()));
-    if (row_size * height > kMost) return false;
+    const size_t height = png_get_image_height(png_, info_);
+    const size_t room = InflatedPng::RoomFor(row_size, height);
+    if (room > kMost) return false;
+    // The greys take the place of their colours in a picture that is high enough for these.
+    const size_t whole_words = (size_t{png_get_image_width(png_, info_)} + 3) / 4 * 4;
+    if (!MakeGrey(room / whole_words + 1)) return false;
     InflatedPng rows({left_.data() - kChunkStart, left_.size() + kChunkStart},
-                     png_get_channels(png_, info_), row_size, height);
-    for (int32_t y = 0; y < pixGetHeight(grey_.get()); ++y) {
+                     png_get_channels(png_, info_), row_size, height, PlainRow(grey_.get(), 0));
+    for (size_t y = 0; y < height; ++y) {
       const uint8_t* const row = rows.NextRow();
-      if (row == nullptr || !SetRow(y, row)) return false;
+      if (row == nullptr || !SetRow(static_cast<int32_t>(y), row)) return false;
     }
+    CutOff(height);
+    return true;
+  }
+
+  // Gives back the memory of all rows below.
+  void CutOff(size_t height) {
+    pixSetHeight(grey_.get(), static_cast<int32_t>(height));
+    const size_t size = height * static_cast<size_t>(pixGetWpl(grey_.get())) * sizeof(uint32_t);
+    void* const data = std::realloc(pixGetData(grey_.get()), size);
+    if (data != nullptr) pixSetData(grey_.get(), static_cast<l_uint32*>(data));
+  }
+
+  bool DecodeRows() {
+    if (!MakeGrey(png_get_image_height(png_, info_))) return false;
+    row_.resize(png_get_rowbytes(png_, info_));
+    for (int32_t y = 0; y < pixGetHeight(grey_.get()); ++y) {
+      png_read_row(png_, row_.data(), nullptr);
+      if (!SetRow(y, row_.data())) return false;
+    }
+    png_read_end(png_, nullptr);
     return true;
   }
 

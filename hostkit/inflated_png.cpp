@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
-#include <new>
+#include <memory>
 #include <string_view>
 #include <vector>
 
@@ -20,6 +20,7 @@ std::vector<uint8_t> CompressedPixels(std::span<const uint8_t> chunks) {
   constexpr std::string_view kPixels = "IDAT";
   constexpr size_t kLength = 4, kChecksum = 4;  // bytes before the chunk's kind and behind its data
   std::vector<uint8_t> pixels;
+  pixels.reserve(chunks.size());
   if (chunks.size() < kEnd.size() || !std::ranges::equal(chunks.last(kEnd.size()), kEnd)) return {};
   for (;;) {
     const size_t size = kPixels.size() + png_get_uint_32(chunks.data());
@@ -87,16 +88,19 @@ bool Restore(int way, const uint8_t* above, uint8_t* row, size_t size) {
 
 }  // namespace
 
-// Above the first row lies one of zeros.
+// Above the first row lies one of zeros. Before that is room for rows that are filled up to whole
+// words, and so may be longer by two bytes than those here with the one before them.
+size_t InflatedPng::RoomFor(size_t row_size, size_t height) {
+  return sizeof(uint32_t) + 2 * height + row_size + (row_size + 1) * height;
+}
+
 InflatedPng::InflatedPng(std::span<const uint8_t> chunks, size_t channels, size_t row_size,
-                         size_t height)
-    : channels_(channels),
-      row_size_(row_size),
-      rows_(new (std::nothrow) uint8_t[row_size + (row_size + 1) * height]) {
-  if (!rows_) return;
-  std::fill_n(rows_.get(), row_size, uint8_t{0});
-  uint8_t* const first = rows_.get() + row_size;
-  if (Inflate(CompressedPixels(chunks), first, (row_size + 1) * height)) next_ = first;
+                         size_t height, uint8_t* room)
+    : channels_(channels), row_size_(row_size) {
+  const size_t size = (row_size + 1) * height;
+  uint8_t* const first = room + RoomFor(row_size, height) - size;
+  std::fill_n(first - row_size, row_size, uint8_t{0});
+  if (Inflate(CompressedPixels(chunks), first, size)) next_ = first;
 }
 
 const uint8_t* InflatedPng::NextRow() {

@@ -5,7 +5,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 #include <span>
 
 #pragma GCC visibility push(default)
@@ -14,16 +13,20 @@ namespace dorvane {
 
 class InflatedPng {
  public:
-  // `chunks` is the file from the first pixels on, which have 8 bits in each of 1, 3 or 4 channels.
-  InflatedPng(std::span<const uint8_t> chunks, size_t channels, size_t row_size, size_t height);
+  // The bytes of memory that it takes.
+  static size_t RoomFor(size_t row_size, size_t height);
 
-  // From the top down. Null when the file is damaged, or takes more memory than there is.
+  // `chunks` is the file from the first pixels on, which have 8 bits in each of 1, 3 or 4 channels.
+  InflatedPng(std::span<const uint8_t> chunks, size_t channels, size_t row_size, size_t height,
+              uint8_t* room);
+
+  // From the top down. Null when the file is damaged. What becomes of a row may be written to the
+  // beginning of the room, behind what became of those above, if it's hardly longer than the row.
   const uint8_t* NextRow();
 
  private:
   size_t channels_, row_size_;
-  std::unique_ptr<uint8_t[]> rows_;  // each behind a byte that tells how it is stored
-  uint8_t* next_ = nullptr;          // that byte of the next row; null when there are none
+  uint8_t* next_ = nullptr;  // a byte before the next row, which tells how that is stored
 };
 
 }  // namespace dorvane

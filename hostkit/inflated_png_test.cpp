@@ -55,12 +55,14 @@ Bytes InflatedPixels(std::span<const uint8_t> file, size_t channels) {
   constexpr std::string_view kPixels = "IDAT";
   const auto kind = std::ranges::search(file, kPixels).begin();
   const auto before = static_cast<size_t>(kind - file.begin()) - 4;
-  InflatedPng png(file.subspan(before), channels, kWidth * channels, kHeight);
+  const size_t row_size = kWidth * channels;
+  Bytes room(InflatedPng::RoomFor(row_size, kHeight));
+  InflatedPng png(file.subspan(before), channels, row_size, kHeight, room.data());
   Bytes pixels;
   for (size_t y = 0; y < kHeight; ++y) {
     const uint8_t* const row = png.NextRow();
     if (row == nullptr) break;
-    pixels.insert(pixels.end(), row, row + kWidth * channels);
+    pixels.insert(pixels.end(), row, row + row_size);
   }
   return pixels;
 }

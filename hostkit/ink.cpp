@@ -109,7 +109,7 @@ class InkThresholds {
 
  private:
   static constexpr int32_t kApart = 32;
-  static constexpr size_t kAcross = 2;  // tiles on each side; above and below it's one
+  static constexpr size_t kAcross = 2;  // tiles on each side; above is one, as words are wide
 
   struct Greys {
     int32_t sum = 0, pixels = 0;
@@ -280,7 +280,7 @@ PixPointer Ink(Pix* even, int palest, Pix* hidden) {
 }
 
 PixPointer InkToRead(Pix* even) {
-  const PixPointer plain = PlainGrey(even);
+  PixPointer plain = PlainGrey(even);
   const InkThresholds thresholds(plain.get(), kPalestOfPrint);
   const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
   const PixPointer certain = InkByTiles(
@@ -291,6 +291,7 @@ PixPointer InkToRead(Pix* even) {
   const PixPointer ink = InkByTiles(
       thresholds, width, height,
       [&](int32_t left, int32_t y, int32_t pixels) { return sharpener.At(left, y, pixels); });
+  plain.reset();  // what follows takes its memory
   // What touches no certain ink is grain, or the remains of a crease.
   return Checked(pixSeedfillBinary(nullptr, certain.get(), ink.get(), 8));
 }

@@ -15,7 +15,7 @@
 namespace dorvane {
 
 struct PagePicture {
-  std::vector<uint8_t> jpeg;  // empty when the file can't be shown
+  std::vector<uint8_t> jpeg;  // empty when there's nothing to see
   bool is_colour = false;
 };
 

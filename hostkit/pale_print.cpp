@@ -80,10 +80,20 @@ l_int32 EndOfDarkPrint(Pix* even) {
   return end;
 }
 
+constexpr int32_t kLowest = 9;         // pixels; grain and the remains of printed dots are lower
+constexpr int32_t kFewestOfBack = 10;  // letters; there are always some stains
+
+// Whether any page has so few letters, whichever side is up.
+bool MayHaveLetters(Pix* ink) {
+  return std::ranges::count_if(ShapeBoxes(ink), [](const ShapeBox& shape) {
+           return std::max(shape.width, shape.height) >= kLowest;
+         }) > kFewestOfBack;
+}
+
 struct PaleInk {
   PixPointer apart;           // the shapes that dark print doesn't touch
   bool is_behind_dark_print;  // as most others are
-  PixPointer dark;
+  PixPointer dark;            // print
 };
 
 // None where the pale ink is only the thin strokes of dark letters.
@@ -93,6 +103,7 @@ std::optional<PaleInk> FindPaleInk(Pix* even) {
   const PixPointer dark =
       Checked(pixDilateBrick(nullptr, sharp.get(), 2 * kEdge + 1, 2 * kEdge + 1));
   const PixPointer pale = Ink(even, kPalestInk, dark.get());
+  if (!MayHaveLetters(pale.get())) return std::nullopt;  // as most scans, for all their grain
   const PixPointer all = Checked(pixOr(nullptr, pale.get(), dark.get()));
   const PixPointer touching = Checked(pixSeedfillBinary(nullptr, dark.get(), all.get(), 8));
   PixPointer apart = Checked(pixSubtract(nullptr, pale.get(), touching.get()));
@@ -106,10 +117,8 @@ struct LetterPair {
   ShapeBox left, right;  // neighbours in a row
 };
 
-constexpr int32_t kLowest = 9;  // pixels; grain and the remains of printed dots are lower
-
-std::vector<LetterPair> LetterPairs(const std::vector<ShapeBox>& shapes) {
-  std::vector<ShapeBox> letters = LetterBoxes(shapes);
+std::vector<LetterPair> LetterPairs(Pix* ink) {
+  std::vector<ShapeBox> letters = LetterBoxes(ShapeBoxes(ink));
   std::erase_if(letters, [](const ShapeBox& letter) { return letter.height < kLowest; });
   std::ranges::sort(letters, {}, &ShapeBox::left);
   std::vector<LetterPair> pairs;
@@ -161,8 +170,6 @@ class PlaceAmongLines {
   bool IsOfBack() const { return IsOdd() && between_ >= kFewestOfBack; }
 
  private:
-  static constexpr int32_t kFewestOfBack = 10;
-
   void Add(const ShapeBox& letter) {
     const int32_t reach = 4 * letter.height, foot = letter.top + letter.height;
     const int32_t little = 1 + letter.height / 10, close = letter.height / 4;
@@ -280,18 +287,13 @@ void DarkenFaint(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
 }  // namespace
 
 void SettlePalePrint(Pix* even) {
-  constexpr int32_t kFewestOfBack = 10, kFewest = 30;  // there are always some stains
+  constexpr size_t kFewest = 30;
   if (!MayHavePalePrint(even)) return;
   std::optional<PaleInk> pale = FindPaleInk(even);
   if (!pale) return;
-  const std::vector<ShapeBox> shapes = ShapeBoxes(pale->apart.get());
-  const auto may_be_letter = [](const ShapeBox& shape) {
-    return std::max(shape.width, shape.height) >= kLowest;
-  };
-  if (std::ranges::count_if(shapes, may_be_letter) <= kFewestOfBack) return;  // as on most scans
   const PixPointer turned = Checked(pixRotateOrth(pale->apart.get(), 1));
-  std::vector<LetterPair> pairs = LetterPairs(shapes);
-  std::vector<LetterPair> pairs_on_side = LetterPairs(ShapeBoxes(turned.get()));
+  std::vector<LetterPair> pairs = LetterPairs(pale->apart.get());
+  std::vector<LetterPair> pairs_on_side = LetterPairs(turned.get());
   // Letters are closer to others of their line than to the next line. Grain and dots are not.
   const auto [fewer, more] = std::minmax({pairs.size(), pairs_on_side.size()});
   const bool have_lines = 2 * fewer <= more;

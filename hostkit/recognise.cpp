@@ -315,7 +315,7 @@ void ReadPage(const HostPage& page, const ImageFile& file, bool finds_zones,
   job.callback = ProgressLine::OnProgress;
   job.context = &progress;
   job.document = document;
-  job.pictures = &pictures;
+  if (finds_zones) job.pictures = &pictures;  // or else only those areas are wanted
   job.finds_zones = finds_zones;
   const uint32_t result = RecognisePage(job);
   if (g_interrupted != 0 || !std::cout) return;  // Main reports that nobody takes the text

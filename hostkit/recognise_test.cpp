@@ -151,6 +151,24 @@ TEST_F(RecogniseTest, PhotographsKeepTheirShades) {
   pixDestroy(&const_cast<PIX*&>(dots));
 }
 
+// Recognition takes a signature for nothing, or for a letter or two.
+TEST_F(RecogniseTest, SignaturesAreShown) {
+  testkit::TextPage page =
+      testkit::DrawPage({.width = 440, .height = 220, .margin = 10, .dpi = 300},
+                        {{.runs = {{"Two words and two words\nTwo words and two words"}}}});
+  for (int x = 200; x < 700; ++x) {
+    const int y = 500 + std::abs(x % 160 - 80);
+    page.image.Fill({x, y, x + 5, y + 5});
+  }
+  page.image.WritePng(page_, 300);
+  EXPECT_EQ(Run("--format pdf " + page_), 0) << errors_;
+  EXPECT_NE(output_.find("/DCTDecode"), std::string::npos);
+  EXPECT_EQ(Run("--format html " + page_), 0) << errors_;
+  EXPECT_NE(output_.find("<IMG SRC=\"data:"), std::string::npos);
+  EXPECT_EQ(Run("--format html --zone 0,0,1800,300 " + page_), 0) << errors_;
+  EXPECT_EQ(output_.find("<IMG"), std::string::npos) << "it's outside of what was asked for";
+}
+
 // Lines and pictures of a skewed page stand straight in its text. Zones and letters are told on the
 // image as it is.
 TEST_F(RecogniseTest, SkewedPagesAreTurned) {

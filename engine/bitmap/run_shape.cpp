@@ -94,33 +94,32 @@ void RunsDifference(std::span<const ShapeRun> runs, std::span<const ShapeRun> cu
   }
 }
 
-// The gaps between the runs of a shape's rows, those that touch joined to areas of white.
+// The gaps between the runs of a shape's rows. Those that touch are one area of white.
 class Gaps {
  public:
   explicit Gaps(const RunShape& shape) {
-    gaps_.reserve(shape.runs.size());
-    size_t above = 0;  // the first gap of the row above that may touch the next one
+    gaps_.reserve(shape.runs.size() + 1);
+    gaps_.push_back({});  // stands for the white around the shape
+    size_t above = 1;     // the first gap of the row above that may touch the next one
     for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
-      const size_t first = gaps_.size();
+      const size_t row = gaps_.size();
       const std::span<const ShapeRun> ink = shape.Row(y);
       for (size_t right = 1; right < ink.size(); ++right) {
         const ShapeRun run = {ink[right - 1].last + 1, ink[right].first - 1};
-        const bool leads_out = GoesOn(run, shape.Row(y - 1)) || GoesOn(run, shape.Row(y + 1));
-        gaps_.push_back({run, gaps_.size(), y, y, leads_out});
-        while (above < first && gaps_[above].run.last + 1 < run.first) ++above;
-        for (size_t i = above; i < first && gaps_[i].run.first <= run.last + 1; ++i) {
-          Join(gaps_.size() - 1, i);
-        }
+        const size_t own = gaps_.size();
+        gaps_.push_back({run, own, y, y});
+        if (LeadsOut(run, shape.Row(y - 1)) || LeadsOut(run, shape.Row(y + 1))) Join(0, own);
+        while (above < row && gaps_[above].run.last + 1 < run.first) ++above;
+        for (size_t i = above; i < row && gaps_[i].run.first <= run.last + 1; ++i) Join(i, own);
       }
-      above = first;
+      above = row;
     }
   }
 
   int CountHoles(int32_t least_height) const {
     int holes = 0;
-    for (size_t i = 0; i < gaps_.size(); ++i) {
-      const Gap& gap = gaps_[i];
-      holes += gap.part_of == i && !gap.leads_out && gap.bottom - gap.top + 1 >= least_height;
+    for (size_t i = 1; i < gaps_.size(); ++i) {
+      holes += gaps_[i].area == i && gaps_[i].bottom - gaps_[i].row + 1 >= least_height;
     }
     return holes;
   }
@@ -128,29 +127,24 @@ class Gaps {
  private:
   struct Gap {
     ShapeRun run;
-    size_t part_of;       // an earlier gap that stands for the area, or leads to it; or itself
-    int32_t top, bottom;  // of the area
-    bool leads_out;
+    size_t area;  // its first gap, or one that leads there
+    int32_t row;
+    int32_t bottom;  // of the area, in its first gap
   };
 
-  // Whether white goes on from a gap to the outer side of the ink in the next row.
-  static bool GoesOn(ShapeRun gap, std::span<const ShapeRun> ink) {
+  // Whether the white of a gap goes on to the outer side of the ink in the next row.
+  static bool LeadsOut(ShapeRun gap, std::span<const ShapeRun> ink) {
     return ink.empty() || ink.front().first >= gap.first || ink.back().last <= gap.last;
   }
 
   size_t AreaOf(size_t gap) {
-    while (gaps_[gap].part_of != gap) {
-      gap = gaps_[gap].part_of = gaps_[gaps_[gap].part_of].part_of;
-    }
+    while (gaps_[gap].area != gap) gap = gaps_[gap].area = gaps_[gaps_[gap].area].area;
     return gap;
   }
   void Join(size_t a, size_t b) {
     const auto [first, second] = std::minmax({AreaOf(a), AreaOf(b)});
-    Gap &area = gaps_[first], &part = gaps_[second];
-    part.part_of = first;
-    area.top = std::min(area.top, part.top);
-    area.bottom = std::max(area.bottom, part.bottom);
-    area.leads_out |= part.leads_out;
+    gaps_[second].area = first;
+    gaps_[first].bottom = std::max(gaps_[first].bottom, gaps_[second].bottom);
   }
 
   EngineVector<Gap> gaps_;

@@ -63,7 +63,8 @@ enum GuessMark : uint16_t {
   kNamedByStroke = 0x200,
   kInsertedHyphen = 0x400,
   kRestrictedReading = 0x800,
-  kAgainstItsLook = 0x1000,  // of a lexicon's word, for a letter that was clearly read otherwise
+  kAgainstItsLook = 0x1000,    // of a lexicon's word, for a letter that was clearly read otherwise
+  kToldByNeighbours = 0x2000,  // whatever others of its kind look like
 };
 
 struct Guess {

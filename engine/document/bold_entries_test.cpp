@@ -48,6 +48,7 @@ TEST(BoldEntries, TheyBeginParagraphs) {
     }
     EXPECT_EQ(ends, expected) << what;
   }
+  PageDocumentNewPage();
 }
 
 }  // namespace

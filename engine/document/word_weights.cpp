@@ -8,6 +8,7 @@
 #include "engine/bitmap/bit_rows.h"
 #include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
+#include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
@@ -56,9 +57,6 @@ int32_t Rank(EngineVector<int32_t>& values, size_t percent) {
   std::ranges::nth_element(values, place);
   return *place;
 }
-int32_t Median(EngineVector<int32_t>& values) {
-  return Rank(values, 50);
-}
 
 bool IsAsHigh(int32_t height, int32_t usual) {
   constexpr int32_t kShare = 8;
@@ -93,7 +91,8 @@ class UsualLetters {
 
 UsualLetters::UsualLetters(const DocPage& page) {
   constexpr size_t kFewest = 4;
-  constexpr size_t kRegular = 40;  // percent: of rare letters, half may stand in bold words
+  constexpr size_t kShortText = 300;  // letters: those of a poster are of many kinds
+  constexpr size_t kRegular = 40;     // percent: of rare letters, half may stand in bold words
   std::array<std::array<EngineVector<Measure>, 256>, kFaceCount> letters;
   EngineVector<int32_t> distances;
   for (const DocZone& zone : page.zones) {
@@ -105,6 +104,9 @@ UsualLetters::UsualLetters(const DocPage& page) {
     }
   }
   for (size_t face = 0; face < letters.size(); ++face) {
+    size_t count = 0;
+    for (const EngineVector<Measure>& measures : letters[face]) count += measures.size();
+    if (count < kShortText) continue;
     for (size_t code = 0; code < letters[face].size(); ++code) {
       const EngineVector<Measure>& measures = letters[face][code];
       if (measures.size() < kFewest) continue;
@@ -153,7 +155,9 @@ MeasuredLine MeasureWords(const DocLine& line, const UsualLetters& usual) {
       word.weight += weight;
       word.letters += weight > 0;
     }
-    if (word.letters > 0) word.weight /= word.letters;
+    // A few letters of a headline may be as high as others in the text.
+    if (2 * word.letters < end - first) word.letters = 0;
+    word.weight = word.letters > 0 ? word.weight / word.letters : 0;
     words.push_back(word);
   };
   int32_t first = line.first_position;

@@ -126,6 +126,22 @@ void CountTouchingLetters(LineRecord& line, int32_t median_height, Histogram& he
   HistogramUpdateTotals(heights);
 }
 
+// Blurred accents touch their letters. Where many do, most letters are higher than an x, but still
+// many are as low as one.
+int32_t WithoutAccents(const Histogram& heights, int32_t small, int32_t height) {
+  constexpr int32_t kLowest = 70, kHighest = 87;  // percent of a letter with its accent
+  const int32_t lowest = std::max(small + 1, height * kLowest / 100);
+  const int32_t highest = height * kHighest / 100;
+  if (lowest > highest) return height;
+  const uint32_t low = HistogramSumRange(heights, lowest, highest);
+  if (4 * low < heights.total - HistogramSumRange(heights, 0, small)) return height;
+  int32_t x_height = lowest;
+  for (uint32_t lower = 0; 2 * lower < low; ++x_height) {
+    lower += heights.counts[static_cast<size_t>(x_height)];
+  }
+  return x_height;
+}
+
 }  // namespace
 
 void LineComputeReferences(LineRecord& line) {
@@ -153,6 +169,8 @@ void LineComputeReferences(LineRecord& line) {
     const uint32_t percent = ((count - small_count) / 2 + small_count) * 100 / count;
     references.x_height = HistogramPercentileCount(heights, percent);
   }
+
+  references.x_height = WithoutAccents(heights, small, references.x_height);
 
   StrokeWidths widths;
   HistogramResize(widths.runs, kMostRunLengths);

@@ -68,6 +68,17 @@ TEST(LineReferences, AreThoseOfTheLettersBesideALeader) {
   }
 }
 
+// Blurred accents touch their letters, and most of these letters have one.
+TEST(LineReferences, AreThoseOfLettersWithoutAccents) {
+  LineRecord line;
+  for (const int height : {24, 30, 30, 31, 24, 30, 24, 29, 30, 23, 31, 30}) {
+    const int left = 30 * static_cast<int>(line.main.size());
+    line.main.push_back(Solid({left, 40 - height, left + 20, 39}));
+  }
+  LineComputeReferences(line);
+  EXPECT_NEAR(line.references.x_height, 24, 1);
+}
+
 TEST(LineReferences, TakeStrokesOfAnyLength) {
   LineRecord line;
   line.main.push_back(Solid({0, 0, 999, 9}));        // a bar: longer than any counted run

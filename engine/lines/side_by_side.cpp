@@ -48,6 +48,11 @@ RowRange RowsOf(Letters letters) {
   return rows;
 }
 
+// Dots and accents over the letters of a short line.
+bool AreMarksOver(const ProfileBand& letters, const ProfileBand& band) {
+  return 2 * band.rows.Height() < letters.rows.Height() && 2 * band.peak < letters.peak;
+}
+
 EngineVector<ProfileBand> LinesOf(Letters letters, RowRange rows) {
   EngineVector<uint32_t> profile(static_cast<size_t>(rows.Height()));
   for (const Letter& letter : letters) {
@@ -56,7 +61,12 @@ EngineVector<ProfileBand> LinesOf(Letters letters, RowRange rows) {
           static_cast<uint32_t>(letter.right - letter.left + 1);
     }
   }
-  return ProfileBands(profile, rows.top);
+  EngineVector<ProfileBand> lines;
+  for (const ProfileBand& band : ProfileBands(profile, rows.top)) {
+    if (!lines.empty() && AreMarksOver(band, lines.back())) lines.pop_back();
+    lines.push_back(band);
+  }
+  return lines;
 }
 
 // Whether a line of one side stands beside one of the other. Tails and accents may reach into the

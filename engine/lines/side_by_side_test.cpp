@@ -49,6 +49,15 @@ TEST(SideBySide, TailsThatReachTheNextRowPartNoTable) {
   EXPECT_TRUE(FindSidesBySide(letters, LineBuildParamsFor(300, 300)).empty());
 }
 
+// A line that begins with "jury," and goes on with letters as high as the dot.
+TEST(SideBySide, DotsOverLettersAreNoLine) {
+  FragmentList letters;
+  letters.push_back(testkit::Solid({100, 100, 112, 114}));
+  AddRow(letters, {100, 122, 240, 180}, 30);
+  AddRow(letters, {400, 100, 1100, 160}, 30);
+  EXPECT_TRUE(FindSidesBySide(letters, LineBuildParamsFor(300, 300)).empty());
+}
+
 TEST(SideBySide, PiecesOfRulesJoinNoLines) {
   FragmentList letters;
   AddRow(letters, {100, 100, 400, 130}, 20);

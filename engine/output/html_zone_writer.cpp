@@ -157,6 +157,16 @@ void HtmlBreaks(const DocLine& line) {
   for (int32_t i = 1; i < std::min(lines, kMost); ++i) PageTextPut("<BR>\n");
 }
 
+// A caption may begin the group.
+int32_t WidestOfGroup(const DocZone& first) {
+  int32_t width = first.text_box.Across();
+  for (const DocZone* zone = first.next; zone != nullptr && !zone->HasLayoutFlags(kGroupStart);
+       zone = zone->next) {
+    width = std::max(width, zone->text_box.Across());
+  }
+  return width;
+}
+
 }  // namespace
 
 HtmlZoneWriter::HtmlZoneWriter(OutputFormat format, int32_t top)
@@ -229,7 +239,7 @@ void HtmlZoneWriter::StartColumns(const DocZone& zone) {
     column_widths_.push_back(HtmlPoints(column.end - column.start));
   }
   if (column_widths_.empty()) {
-    column_widths_.push_back(HtmlPoints(zone.text_box.Across()));
+    column_widths_.push_back(HtmlPoints(WidestOfGroup(zone)));
   }
   HtmlTableOpen({.cell_spacing = kColumnSpacing});
   HtmlColGroup(column_widths_);

@@ -116,6 +116,23 @@ TEST_F(PdfPageWriterTest, LooksOfAPage) {
   }
 }
 
+// Underlines are written with their text. A form has other rules, too.
+TEST_F(PdfPageWriterTest, RulesBesideTextAreDrawn) {
+  const auto write = [this](int length) {
+    ToldPage page;
+    page.Zone(1, {100, 100, 900, 900}).Line(1, 340).Word("abcd").EndLine().End();
+    DocRuleLine& rule = *DocRuleLineNew(CurrentDocument().page);
+    rule.is_in_text_zone = rule.is_horizontal = true;
+    rule.centre_x = 100 + length / 2;
+    rule.centre_y = 350;
+    rule.length = length;
+    rule.thickness = 3;
+    return Write();
+  };
+  EXPECT_EQ(write(80).find("S\n"), std::string::npos);
+  EXPECT_NE(write(600).find("S\n"), std::string::npos);
+}
+
 // The line's own baseline, as the last token tells it, may be far off.
 TEST_F(PdfPageWriterTest, LevelLinesStandWhereTheirWordsDo) {
   const auto write = [this](int told_baseline) {

@@ -21,6 +21,9 @@ namespace {
 struct Piece {
   int zone;
   Rect box;
+  uint32_t ink;
+
+  bool IsSolid() const { return int64_t{4} * ink >= 3 * RectArea(box); }
 };
 using Pieces = EngineVector<Piece>;
 
@@ -29,7 +32,9 @@ Pieces TextPieces() {
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     for (const LineRecord& line : BuildZoneLines(zone)) {
       for (const FragmentList* fragments : {&line.main, &line.secondary}) {
-        for (const auto& fragment : *fragments) pieces.push_back({zone, fragment->box});
+        for (const auto& fragment : *fragments) {
+          pieces.push_back({zone, fragment->box, fragment->pixel_count});
+        }
       }
     }
   }
@@ -81,8 +86,9 @@ class BorderSearch {
 
   // `across` is where the pieces of a line agree, `from` and `to` are their ends along it.
   EngineVector<Chain> FindChains(Pieces pieces, Side across, Side from, Side to) const {
-    std::erase_if(
-        pieces, [&](const Piece& piece) { return piece.box.*to - piece.box.*from + 1 > longest_; });
+    std::erase_if(pieces, [&](const Piece& piece) {
+      return !piece.IsSolid() || piece.box.*to - piece.box.*from + 1 > longest_;
+    });
     std::ranges::sort(pieces, {}, [across](const Piece& piece) { return piece.box.*across; });
     EngineVector<Chain> chains;
     for (auto first = pieces.begin(); first != pieces.end();) {
@@ -95,7 +101,7 @@ class BorderSearch {
   }
 
   // The dashes of a line are of one length and stand close. Dots and strokes of letters that stand
-  // below one another do not.
+  // below one another do not, and whole letters are not solid.
   static void AddChains(Pieces pieces, Side from, Side to, EngineVector<Chain>& chains) {
     constexpr size_t kFewest = 10;
     std::ranges::sort(pieces, {}, [from](const Piece& piece) { return piece.box.*from; });
@@ -122,19 +128,21 @@ class BorderSearch {
   EngineVector<Chain> down_, across_;
 };
 
-// Corners may be round: the short pieces that go on from a border belong to it.
+// Corners may be round: the short pieces that go on from a border belong to it. Letters beside it,
+// which have more ink, don't.
 Pieces WithCorners(const EngineVector<Chain>& borders, Pieces others) {
   Pieces found;
   for (const Chain& border : borders) {
     found.insert(found.end(), border.dashes.begin(), border.dashes.end());
   }
   for (size_t i = 0; i < found.size(); ++i) {
-    const Rect dash = found[i].box;
+    const auto [zone, dash, ink] = found[i];
     const int32_t length = std::max(dash.Width(), dash.Height());
     const Rect reach = RectGrown(dash, length, length);
     const auto near = std::ranges::partition(others, [&](const Piece& piece) {
       return !RectsOverlap(reach, piece.box) ||
-             std::max(piece.box.Width(), piece.box.Height()) > 3 * length / 2;
+             std::max(piece.box.Width(), piece.box.Height()) > 3 * length / 2 ||
+             2 * piece.ink > 3 * ink;
     });
     found.insert(found.end(), near.begin(), near.end());
     others.erase(near.begin(), near.end());

@@ -83,6 +83,19 @@ TEST(PageOrnaments, AreTakenOutOfThePageAndTextStays) {
   }
 }
 
+TEST(PageOrnaments, LettersBelowOneAnotherAreNoDashes) {
+  testkit::TextBlock list = {.line_spacing = 1};
+  for (int line = 0; line < 14; ++line) {
+    list.runs.push_back({"e ", {.points = 8}});
+    list.runs.push_back({"(S)\n"});
+  }
+  const testkit::ZonedPage page(testkit::DrawPage({}, {list}).image);
+  page.AddPageZone();
+  const auto letters = Letters();
+  PageEraseOrnaments(FindPageFrames());
+  EXPECT_EQ(Letters(), letters);
+}
+
 TEST(PageOrnaments, TheTextOfABoxIsNoTable) {
   constexpr Rect kBox = {100, 100, 600, 200};
   for (const bool is_grid : {false, true}) {

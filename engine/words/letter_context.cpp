@@ -423,13 +423,16 @@ Letter* LoneCharacter(const WordChunk& word) {
   return lone;
 }
 
+bool LanguageIsEnglish() {
+  const CharacterSet* characters = CurrentCharacterSet();
+  return characters != nullptr &&
+         (characters->language == kEnglishId || characters->language == kPlainEnglishId);
+}
+
 // The word that the capital is by itself; 0 if there is none. Poets begin English sentences with an
 // O, but others write "0 errors". The word of Greek has a letter of its own that looks the same.
 char UsualWord(const Guess& capital) {
-  const CharacterSet* characters = CurrentCharacterSet();
-  const bool is_english = characters != nullptr && (characters->language == kEnglishId ||
-                                                    characters->language == kPlainEnglishId);
-  if (is_english) return 0;
+  if (LanguageIsEnglish()) return 0;
   if (LexiconsAcceptString(capital.Text())) return capital.text[0];
   CharSpellings twins(capital.FirstCode(), kTemplateSpelling);
   while (twins.Next()) {
@@ -438,6 +441,13 @@ char UsualWord(const Guess& capital) {
       return twins.text[0];
   }
   return 0;
+}
+
+// But no j with a dot.
+bool MayBeWornF(const Letter& letter) {
+  constexpr std::string_view kLikeWornF = "|/j";
+  return letter.Text().size() == 1 && kLikeWornF.find(letter.Text()) != kLikeWornF.npos &&
+         letter.piece_count <= 1;
 }
 
 // --- Prices ---
@@ -471,6 +481,22 @@ bool EndsInCents(const WordChunk& word, const Letter* end) {
   const bool has_point = last[1] != nullptr && (last[1]->Text() == "," || last[1]->Text() == ".");
   return has_point && FirstReadingIs(last[0], kDigit) && FirstReadingIs(last[2], kDigit) &&
          FirstReadingIs(last[3], kDigit);
+}
+
+// "$276,000": no English price has three figures behind its point, and noughts at that.
+bool IsRoundAmount(const WordChunk& word) {
+  constexpr std::string_view kPoundOrDollar = "$\xA3";
+  const Letter* first = word.letters;
+  while (FirstReadingIs(first, kOpeningMark)) first = first->next;
+  if (first == nullptr || first->Text().size() != 1 ||
+      kPoundOrDollar.find(first->Text()) == kPoundOrDollar.npos || !LanguageIsEnglish()) {
+    return false;
+  }
+  int noughts = 0;
+  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kLetterOrDigit)) noughts = letter->Text() == "0" ? noughts + 1 : 0;
+  }
+  return noughts >= 2;
 }
 
 // --- Slashes ---
@@ -634,6 +660,7 @@ void SettleMarksOfNumbers(WordChunk& word) {
       break;
     }
   }
+  if (group_mark == nullptr && digits == kGroup && IsRoundAmount(word)) ReadAs(*last_mark, ',');
   if (group_mark == nullptr || digits != kCents || group_mark->Text() != last_mark->Text()) return;
   const int32_t lower = group_mark->box.Height() - last_mark->box.Height();
   if (lower == 0) return;
@@ -698,6 +725,48 @@ void SettleFirstStroke(WordChunk& word) {
       LetterMakeFirstGuess(*first, LetterFindGuess(*first, small), 0);
       return;
     }
+  }
+}
+
+void SettleLoneOne(WordChunk& word) {
+  const auto begins_small_word = [](const WordChunk* next) {
+    const Letter* first = next != nullptr ? next->letters : nullptr;
+    const bool is_abbreviation =  // "Vol. I. p. 5"
+        first != nullptr && first->next != nullptr && first->next->Text() == ".";
+    return FirstReadingIs(first, kSmallLetter) && !is_abbreviation;
+  };
+  Letter* stroke = word.letters;
+  const bool is_in_brackets = stroke != nullptr && stroke->Text() == "(";
+  if (is_in_brackets) stroke = stroke->next;
+  if (!IsStroke(stroke) || FindNear(*stroke, kDigit) == nullptr || stroke->next == nullptr) return;
+  const std::string_view mark = stroke->next->Text();
+  const bool is_sense = !is_in_brackets && mark == "." && stroke->next->next == nullptr &&
+                        StartsSentence(word) && begins_small_word(word.next);
+  const bool is_issue = is_in_brackets && mark == ")" && word.previous != nullptr &&
+                        FirstReadingIs(word.previous->letters, kDigit);
+  if (!is_sense && !is_issue) return;
+  ReadAs(*stroke, '1');
+  stroke->guesses->marks |= kToldByNeighbours;
+}
+
+void SettleWornF(WordChunk& word) {
+  Letter *worn = nullptr, *letter = word.letters;
+  std::string text;
+  for (; letter != nullptr; letter = letter->next) {
+    if (MayBeWornF(*letter)) {
+      if (worn != nullptr) return;
+      worn = letter;
+      text += 'f';
+    } else if (FirstReadingIs(letter, kLetterClass)) {
+      text += letter->Text();
+    } else {
+      break;
+    }
+  }
+  const bool ends_word = !FirstReadingIs(letter, kLetterOrDigit);
+  if (worn != nullptr && text.size() > 1 && ends_word && LexiconsLoaded() &&
+      LexiconsAcceptString(text)) {
+    ReadAs(*worn, 'f');
   }
 }
 

@@ -35,6 +35,13 @@ void JoinWsOfAddresses(WordChunk& word);
 // Within a sentence "la" is more likely than "Ia" and "in" than "In", where the language has both.
 void SettleFirstStroke(WordChunk& word);
 
+// Dictionaries number what a word means, as in "leap n. 1. a jump", and "34 (1)" is an issue.
+void SettleLoneOne(WordChunk& word);
+
+// Small italics lose the arms of an f, so that "of" reads "o|" or "o/". For a word that no lexicon
+// knows.
+void SettleWornF(WordChunk& word);
+
 // In "Part III, page 2" the lexicon knows "Ill", which only a sentence starts with.
 void SettleRomanThree(WordChunk& word);
 

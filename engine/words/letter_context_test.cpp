@@ -90,6 +90,7 @@ TEST_F(LetterContext, TheLowerMarkOfANumberIsItsComma) {
   } kCases[] = {
       {"1.150.00", 1, "1,150.00"},  {"1,150,00", 1, "1,150.00"}, {"1.150.00", 5, "1.150,00"},
       {"1.150.00", -1, "1.150.00"}, {"12.150.7", 2, "12.150.7"}, {"12.11.20", 2, "12.11.20"},
+      {"$276.000", -1, "$276,000"}, {"$12.375", -1, "$12.375"},  {"276.000", -1, "276.000"},
   };
   for (const auto& [reading, lower, text] : kCases) {
     MadeWord word = MadeWord::Of(reading);
@@ -147,6 +148,38 @@ TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
     word->previous = before.get();
     SettleFirstStroke(*word);
     word->previous = before->previous = nullptr;
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LetterContext, NumbersOfSensesAndIssuesAreNoCapitals) {
+  const std::vector<std::string> item = {"I 700 1 690", ". 700"};
+  const std::vector<std::string> issue = {"( 700", "I 700 1 690", ") 700"};
+  const struct {
+    const char* before;
+    const std::vector<std::string>& read;
+    const char *behind, *text;
+  } kCases[] = {{"n.", item, "a", "1."},
+                {"34", issue, "17", "(1)"},
+                {"end.", item, "Here", "I."},
+                {"Henry", item, "was", "I."},
+                {"Part", issue, "is", "(I)"}};
+  for (const auto& [text_before, read, text_behind, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before), word(read), behind = MadeWord::Of(text_behind);
+    word->previous = before.get();
+    word->next = behind.get();
+    SettleLoneOne(*word);
+    word->previous = word->next = nullptr;
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LetterContext, AStrokeInPlaceOfAnFMakesAWord) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"o|", "of"}, {"o/", "of"}, {"jrom", "from"}, {"o/2", "o/2"}, {"x|", "x|"}, {"|", "|"}};
+  for (const auto& [read, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    SettleWornF(*word);
     EXPECT_EQ(word.Text(), text);
   }
 }

@@ -52,20 +52,32 @@ bool IsClosing(int code) {
          code == kClosingDoubleQuote || code == kClosingAngleQuote;
 }
 
-const Letter* FirstLetterBehind(const WordChunk& word) {
+const Letter* FirstCharacterBehind(const WordChunk& word) {
   const WordChunk* next = word.next;
   if (next == nullptr && word.line->next != nullptr) next = word.line->next->first_word;
-  const Letter* letter = next != nullptr ? next->letters : nullptr;
+  return next != nullptr ? next->letters : nullptr;
+}
+
+const Letter* FirstLetterFrom(const Letter* letter) {
   while (letter != nullptr && !FirstReadingIs(letter, kLetterOrDigit)) letter = letter->next;
   return letter;
 }
 
+// "Mr. Hall, 42, said"
+bool IsBehindName(const WordChunk& word) {
+  const Letter* first = word.previous != nullptr ? word.previous->letters : nullptr;
+  return FirstReadingIs(first, kCapital) && FirstReadingIs(first->next, kSmallLetter);
+}
+
 // Only abbreviations and ordinals have a full stop before a small letter. Most are short, and few
-// of the others are words without it.
-double CommaOddsBeforeSmallLetter(const std::string& text) {
+// of the others are words without it. Dictionaries are full of "n." and "1."
+double CommaOddsBeforeSmallLetter(const WordChunk& word, const std::string& text) {
   constexpr size_t kShort = 3;
   constexpr double kOfShortWord = 2, kOfWord = 4;
-  if (text.find('.') != std::string::npos || !LexiconsAcceptString(text)) return 0;
+  const bool is_number = CharClassTest(static_cast<uint8_t>(text.back()), kDigit);
+  if (is_number && IsBehindName(word)) return kOfShortWord;
+  const bool may_be_item = text.size() == 1 || (is_number && text.size() < kShort);
+  if (may_be_item || text.find('.') != std::string::npos || !LexiconsAcceptString(text)) return 0;
   return text.size() <= kShort ? kOfShortWord : kOfWord;
 }
 
@@ -110,30 +122,101 @@ double OddsBeforeCapital(const WordChunk& word, const Letter& capital) {
   return IsNearStartOfSentence(word) ? odds + kNearStart : odds;
 }
 
-// "vol. 10", "pp. 3", but "June, 1881".
-double OddsBeforeFigure(const std::string& text) {
+bool IsBeforeFullStop(const Letter& letter) {
+  return letter.next != nullptr && letter.next->Text() == ".";
+}
+
+// "Press, 1887" and "34 (5), 17", but "vol. 10" and "pp. 3", and "the fear. 2." before an item.
+double OddsBeforeFigure(const std::string& text, const Letter& figure) {
   constexpr size_t kShort = 4;
-  constexpr double kOfShortWord = -0.5, kOfWord = 0.8;
-  return text.size() <= kShort ? kOfShortWord : kOfWord;
+  constexpr double kOfShortWord = -0.5, kOfWord = 2, kBeforeItem = -1.5;
+  const bool is_word = text.size() > kShort && LexiconsAcceptString(text) &&
+                       CharClassTest(static_cast<uint8_t>(text.back()), kLetterClass);
+  if (is_word && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) return kOfWord;
+  const Letter* last = FirstReadingIs(figure.next, kDigit) ? figure.next : &figure;
+  if (IsBeforeFullStop(*last) && last->next->next == nullptr) return kBeforeItem;
+  if (is_word || text.back() == ')') return kOfWord;
+  return text.size() <= kShort ? kOfShortWord : 0;
+}
+
+// "Harris, J. S." is a name, while "the liver. J. Biol." may be a title and where it was printed.
+bool IsNameBeforeInitial(const std::string& text, const Letter& behind) {
+  constexpr size_t kShortName = 3;
+  return text.size() > kShortName && CharClassTest(static_cast<uint8_t>(text[0]), kCapital) &&
+         FirstReadingIs(&behind, kCapital) && IsBeforeFullStop(behind) &&
+         LexiconsAcceptString(text);
+}
+
+// "BOSTON, Feb. 4", "Friday, Oct. 12"
+bool IsPlaceBeforeDate(const WordChunk& word, const std::string& text) {
+  constexpr size_t kShortPlace = 3;
+  const WordChunk* month = word.next;
+  if (month == nullptr || month->next == nullptr || text.size() <= kShortPlace) return false;
+  const Letter* last = month->letters;
+  while (last != nullptr && last->next != nullptr) last = last->next;
+  return last != nullptr && last->Text() == "." && FirstReadingIs(month->next->letters, kDigit) &&
+         CharClassTest(static_cast<uint8_t>(text[0]), kCapital) && LexiconsAcceptString(text);
+}
+
+// "Vol. II, p. 46", "Leeds, pp. 5-9"
+bool IsPageNumber(const Letter& letter) {
+  const Letter* last = letter.next != nullptr && letter.next->Text() == "p" ? letter.next : &letter;
+  return letter.Text() == "p" && IsBeforeFullStop(*last);
+}
+
+// "v.i.", "adj.", but not "etc.", which lexicons also know without its full stop.
+bool BeginsAbbreviation(const Letter& first) {
+  std::string text;
+  const Letter* letter = &first;
+  for (; FirstReadingIs(letter, kLetterClass); letter = letter->next) text += letter->Text();
+  return letter != nullptr && letter->Text() == "." && (text.size() == 1 || IsAbbreviation(text));
+}
+
+// "A kind of stew. (c. 1850)", "to cook. adj. 2."
+bool MayBeginRemark(const Letter& next, const Letter& behind) {
+  return next.FirstCode() == '(' || next.FirstCode() == '[' || BeginsAbbreviation(behind);
+}
+
+// Whether the line behind the word may begin a paragraph, as an entry of a dictionary does with a
+// small letter: it starts at another column, or its first word had found room in this line.
+bool MayEndParagraph(const WordChunk& word) {
+  const TextLineRec& line = *word.line;
+  if (word.next != nullptr || line.next == nullptr || line.next->first_word == nullptr) {
+    return false;
+  }
+  const int32_t x_height = line.references.x_height;
+  const Rect& next = line.next->box;
+  int32_t margin = next.right;
+  if (line.previous != nullptr) margin = std::max(margin, line.previous->box.right);
+  return std::abs(next.left - line.box.left) > x_height ||
+         word.box.right + x_height + line.next->first_word->box.Width() < margin;
 }
 
 // `text` stands before the mark at the end of the word.
 double OddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
   constexpr double kBehindFullStop = 4;  // "etc.,"
   constexpr double kBehindAbbreviation = -3, kBeforeNothing = -3;
+  constexpr double kBehindName = 2, kBeforePageNumber = 2;
   constexpr double kSemicolonBeforeSmallLetter = 1.2;
   if (text.back() == '.') {
     return is_double || LexiconsAcceptString(text.substr(0, text.size() - 1)) ? 0 : kBehindFullStop;
   }
-  const bool is_initial =
-      text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital);
-  const Letter* behind = FirstLetterBehind(word);
+  const Letter* next = FirstCharacterBehind(word);
+  const Letter* behind = FirstLetterFrom(next);
   if (behind == nullptr) return kBeforeNothing;
   if (FirstReadingIs(behind, kSmallLetter)) {
-    return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(text);
+    if (!is_double && IsPageNumber(*behind)) return kBeforePageNumber;
+    if (MayBeginRemark(*next, *behind) || MayEndParagraph(word)) return 0;
+    return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(word, text);
   }
+  const bool is_initial =
+      text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital);
   if (is_initial || IsAbbreviation(text)) return kBehindAbbreviation;
-  return FirstReadingIs(behind, kDigit) ? OddsBeforeFigure(text) : OddsBeforeCapital(word, *behind);
+  if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : OddsBeforeFigure(text, *behind);
+  if (!is_double && (IsNameBeforeInitial(text, *behind) || IsPlaceBeforeDate(word, text))) {
+    return kBehindName;
+  }
+  return OddsBeforeCapital(word, *behind);
 }
 
 // --- Where a mark stands ---
@@ -395,12 +478,15 @@ class ReadingTrust {
   double odds_of_tail_ = kMost;
 };
 
-// A tail also makes the mark higher. Without one it's the baseline that runs too high here.
-void LimitDepth(PageMark& mark, const Measure& depths, const Measure& heights) {
-  constexpr double kMostOfWornTail = 1.5;
+// A tail makes the mark both lower and higher. What is only lower stands where the baseline runs
+// too high, and what is only higher is a full stop in bold type.
+void LimitToTail(PageMark& mark, const Measure& depths, const Measure& heights) {
+  constexpr double kMostOfWornTail = 1.5, kMostOfWornHead = 0.5;
   if (mark.height == kUnknown) return;
-  const double tail = std::max(mark.height - heights.WithoutTail(), 0.0);
-  mark.depth = std::min(mark.depth, depths.WithoutTail() + tail + kMostOfWornTail);
+  const double higher = std::max(mark.height - heights.WithoutTail(), 0.0);
+  const double lower = std::max(mark.depth - depths.WithoutTail(), 0.0);
+  mark.depth = std::min(mark.depth, depths.WithoutTail() + higher + kMostOfWornTail);
+  mark.height = std::min(mark.height, heights.WithoutTail() + lower + kMostOfWornHead);
 }
 
 // Colons are as high as an x, or lower in some types, and semicolons are higher by a tail.
@@ -425,7 +511,7 @@ void FindTails(std::span<PageMark> marks) {
   Measure depths(marks, &PageMark::depth), heights(marks, &PageMark::height);
   MeasureLowerHalves(marks, heights.WithoutTail());
   for (PageMark& mark : marks) {
-    LimitDepth(mark, depths, heights);
+    LimitToTail(mark, depths, heights);
     mark.odds = HasTail(mark.reading) ? kAsRead : -kAsRead;
   }
   Lean leans;

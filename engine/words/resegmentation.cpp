@@ -90,7 +90,7 @@ bool MayBePair(const ResegChunk& chunk) {
 
 void Search::Run() {
   constexpr int kMostRounds = 4;
-  if (!ReadAcross()) return;
+  if (!ReadAcross() || TextIsOfOtherAlphabet()) return;
   for (int round = 0; round < kMostRounds; ++round) {
     const EngineVector<ResegChunk*> doubtful = DoubtfulChunks(BestRow(), round);
     if (doubtful.empty() || ReadAnew(doubtful)) return;

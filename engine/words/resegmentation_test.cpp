@@ -68,6 +68,21 @@ TEST(Resegmentation, TrustsFairLettersOfStrangeLanguages) {
   EXPECT_LT(counter.pieces, 400);  // 487 when they are
 }
 
+// Read as English, Russian letters are never words, however they are cut.
+TEST(Resegmentation, SearchesNoWordsInOtherAlphabets) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextPage page = testkit::DrawText(
+      "Когда дым рассеялся, на берегу уже никого не было. Старый рыбак\n"
+      "медленно поднялся, отряхнул колени и посмотрел на воду. Река текла\n"
+      "спокойно, как будто ничего не случилось, и только сломанная лодка\n"
+      "напоминала о ночной буре. Он вспомнил, как много лет назад его отец\n"
+      "учил его читать погоду по облакам и по крику птиц.\n",
+      {.font = testkit::InstalledFont("DejaVu Serif"), .points = 11});
+  PieceCounter counter;
+  reader.ReadTrueLines(page);
+  EXPECT_LT(counter.pieces, 2500);  // 4766 when all cuts are tried
+}
+
 // An earlier search may have found that nothing of it belongs to the line.
 TEST(Resegmentation, SearchesNoWordThatHasLostAllBlobs) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");

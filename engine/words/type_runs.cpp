@@ -279,10 +279,15 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
   }
 }
 
-// Brackets are taller, and so is an initial.
+// Brackets are taller, and so is an initial. A drawing beside the text may have left more specks
+// than there are letters.
 void TypedWords::MeasureHeight() {
   EngineVector<int> heights;
   for (const Character& character : characters_) heights.push_back(character.box.Height());
+  const auto is_speck = [least = CurrentResolution().min_char_height](int height) {
+    return height < least;
+  };
+  if (!std::ranges::all_of(heights, is_speck)) std::erase_if(heights, is_speck);
   std::sort(heights.begin(), heights.end());
   const int highest = heights[heights.size() / 2] * 3 / 2;
   height_ = *(std::upper_bound(heights.begin(), heights.end(), highest) - 1);

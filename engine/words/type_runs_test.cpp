@@ -98,6 +98,19 @@ TEST_F(TypeRunsTest, ALeaderMakesNoTypedWords) {
   EXPECT_EQ(TypesOf(boxes, 6).pitches.size(), 1u);
 }
 
+// A name in large type beside a ring of thin ink that broke up.
+TEST_F(TypeRunsTest, SpecksDontMakeTypedWordsOfProse) {
+  const std::vector<Rect> boxes = {
+      {224, 239, 370, 373},   {388, 276, 466, 375},   {488, 276, 545, 373},
+      {556, 236, 585, 265},   {559, 278, 582, 373},   {599, 277, 669, 375},
+      {683, 277, 776, 375},   {794, 236, 817, 373},   {881, 239, 1022, 400},
+      {2306, 350, 2308, 352}, {2309, 344, 2311, 346}, {2312, 338, 2314, 340},
+      {2336, 302, 2338, 304}, {2351, 284, 2353, 286}, {2354, 275, 2362, 283},
+      {2363, 272, 2365, 274}, {2366, 269, 2368, 271}, {2377, 257, 2383, 262},
+      {2390, 251, 2392, 253}, {2393, 248, 2395, 250}, {2404, 239, 2410, 245}};
+  EXPECT_EQ(TypesOf(boxes).pitches.size(), 1u);
+}
+
 // It may stand a little to one side in its place, and fills little of it.
 TEST_F(TypeRunsTest, ACommaDoesntEndATypedWord) {
   std::vector<Rect> boxes;

@@ -620,6 +620,19 @@ void CheckNeighbourMarks(WordChunk& word) {
   }
 }
 
+// `before` and `behind` are the letters beside it.
+bool IsSpeckBeside(const TextLineRec& line, const Letter& mark, const Letter* before,
+                   const Letter* behind) {
+  const Letter* const beside = before != nullptr ? before : behind;
+  if (beside == nullptr) return false;
+  const bool ends_word = before != nullptr && behind == nullptr;
+  if (ends_word && mark.Text() == "." &&
+      IsWornFullStop(mark.box, LetterPixelCount(mark), before->box, line.references)) {
+    return false;
+  }
+  return IsSpeckReadAsMark(mark, line.references) || IsUnlikeMarksOfPrint(line, mark, *beside);
+}
+
 }  // namespace
 
 bool WordNoiseTest(WordChunk& word, int mode) {
@@ -666,13 +679,10 @@ void DropMarkBeforeWord(WordChunk& word) {
 }
 
 void DropSpecksAmongLetters(WordChunk& word) {
-  const TextLineRec& line = *word.line;
   Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr;) {
     Letter* const mark = std::exchange(letter, letter->next);
-    const Letter* const beside = before != nullptr ? before : letter;
-    if (beside == nullptr || (!IsSpeckReadAsMark(*mark, line.references) &&
-                              !IsUnlikeMarksOfPrint(line, *mark, *beside))) {
+    if (!IsSpeckBeside(*word.line, *mark, before, letter)) {
       before = mark;
       continue;
     }

@@ -117,6 +117,17 @@ TEST_F(WordRecognition, AnApostropheIsNoPartOfTheLetterBehindIt) {
   EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1");
 }
 
+// Too much ink lengthens the arm of the r, so that it's no clear letter.
+TEST_F(WordRecognition, AFullStopIsNoPieceOfAnInkyR) {
+  TextPage page =
+      DrawText("Mr.", {.font = testkit::InstalledFont("Caladea", "Regular"), .points = 8});
+  const Rect& r = page.chars[1].box;
+  page.image.Fill({r.right, r.top, r.right + 4, r.top + 3}, true);
+  DrawnLine line(page);
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1");
+}
+
 TEST_F(WordRecognition, AFullStopIsNoPieceOfLettersThatTouch) {
   TextPage page = DrawText("energy.");
   const Rect& g = page.chars[4].box;
