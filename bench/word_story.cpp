@@ -70,8 +70,10 @@ Options ReadOptions(const std::vector<std::string>& arguments) {
 
 void TellStory(const Options& options) {
   PageScan scan = ImageFile(options.scan).ReadPage(0);
-  WordStory story(std::cout, static_cast<int>(std::lround(options.place.x * scan.x_scale)),
-                  static_cast<int>(std::lround(options.place.y * scan.y_scale)));
+  PicturePoint place = {1.0 * options.place.x, 1.0 * options.place.y};
+  if (scan.place) place = scan.place->to_file.Back()(place);
+  WordStory story(std::cout, static_cast<int>(std::lround(place.x * scan.x_scale)),
+                  static_cast<int>(std::lround(place.y * scan.y_scale)));
   HostPage page(std::move(scan));
   for (const HostLanguage language : options.languages) page.EnableLanguage(language);
   page.AddZone(options.zone.value_or(page.Area()));

@@ -12,6 +12,7 @@
 #include <string>
 #include <string_view>
 #include <thread>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -44,8 +45,9 @@ struct Sample {
   bool is_mark = false;  // neither a letter nor made of digits
   bool is_pair = false;  // of letters that touch
   bool is_accented = false;
-  bool is_foreign = false;  // others take no notice of it
-  int room = kFarAway;      // distance to the nearest character that looks different
+  bool is_foreign = false;        // others take no notice of it
+  bool is_footnote_mark = false;  // nor do foreign ones
+  int room = kFarAway;            // distance to the nearest character that looks different
 };
 using Samples = std::vector<Sample>;  // ordered by code, foreign ones last
 
@@ -93,13 +95,18 @@ bool IsFraction(char32_t drawn) {
   return drawn == U'½' || drawn == U'¼' || drawn == U'¾';
 }
 
+bool IsFootnoteMark(char32_t drawn) {
+  return drawn == U'†' || drawn == U'‡' || drawn == U'¶';
+}
+
 bool IsAccented(const Character& character) {
   return character.info.group_position != 0 && character.code >= 0x80;
 }
 
 void OrderSamples(Samples& samples) {
-  std::ranges::stable_sort(
-      samples, {}, [](const Sample& sample) { return std::pair(sample.is_foreign, sample.code); });
+  std::ranges::stable_sort(samples, {}, [](const Sample& sample) {
+    return std::tuple(sample.is_footnote_mark, sample.is_foreign, sample.code);
+  });
 }
 
 struct SampleKinds {
@@ -111,7 +118,7 @@ struct SampleKinds {
 
 Samples DrawSamples(const CodePageCharacters& characters, const SampleKinds& kinds) {
   const bool is_western = characters.code_page == kWesternCodePage;
-  std::u32string english, foreign, accented, fractions;
+  std::u32string english, foreign, accented, fractions, footnote_marks;
   std::map<char32_t, const Character*> known;
   TouchingPairs pairs;
   for (const Character& character : characters.characters) {
@@ -121,6 +128,7 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKinds& kin
       (IsOfEnglish(drawn, character) ? english
        : IsAccented(character)       ? accented
        : IsFraction(drawn)           ? fractions
+       : IsFootnoteMark(drawn)       ? footnote_marks
                                      : foreign) += drawn;
     }
     if (!character.pairs.empty()) pairs[character.info.unicode] = character.pairs;
@@ -143,7 +151,9 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKinds& kin
                        .is_pair = !character.pairs.empty(),
                        .is_accented = IsAccented(character),
                        .is_foreign = IsFraction(sample.character) ||
-                                     (is_western && !IsOfEnglish(sample.character, character))});
+                                     IsFootnoteMark(sample.character) ||
+                                     (is_western && !IsOfEnglish(sample.character, character)),
+                       .is_footnote_mark = IsFootnoteMark(sample.character)});
   };
   // One by one, so that the others look the same whatever else the code page has.
   DrawGlyphSamples(kinds.fonts, english, add, {kinds.plain, kinds.prints, &pairs});
@@ -152,6 +162,7 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKinds& kin
   DrawGlyphSamples(kinds.fonts, accented, add, {kinds.accented, kinds.prints});
   DrawGlyphSamples(kinds.more_fonts, accented, add, {kinds.accented, kinds.prints});
   DrawGlyphSamples(kinds.fonts, fractions, add, {kinds.plain, kinds.prints});
+  DrawGlyphSamples(kinds.fonts, footnote_marks, add, {kinds.plain, kinds.prints});
   return samples;
 }
 
@@ -284,6 +295,7 @@ Templates MakeSet(Samples samples, size_t least_covered, const CodePageCharacter
     for (const std::span<Sample> others : parts) {
       const Sample& other = others[0];
       if (other.is_foreign && !own.is_foreign) continue;
+      if (other.is_footnote_mark && !own.is_footnote_mark) continue;
       if (other.code == own.code || characters.LookAlike(other.code, own.code)) continue;
       MeasureRoom(parts[i], others, step);
     }
@@ -351,7 +363,9 @@ Templates HalfLetters(const Templates& whole) {
   DrawGlyphSamples(TrainingFonts(), kLetters, break_letter, {.em_sizes = kSizes});
 
   Samples known;
-  for (const Template& item : whole) known.push_back(item.sample);
+  for (const Template& item : whole) {
+    if (!item.sample.is_footnote_mark) known.push_back(item.sample);
+  }
   Templates chosen[2];
   InParallel(std::size(halves), [&](size_t i) {
     MeasureRoom(halves[i], known, 1);

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
+#include <stdexcept>
 
 #include "engine/api/page_text.h"
 #include "engine/api/session.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
+#include "engine/document/bold_entries.h"
 #include "engine/document/even_fonts.h"
 #include "engine/document/page_document.h"
 #include "engine/output/html_parts.h"
@@ -42,9 +45,31 @@ bool GetText(EngineStream& stream, OutputFormat format, int page = 1) {
   return D_GetPageText(stream, {.format = format, .page = page}) > 0 && PageTextPending() == 0;
 }
 
+// Pictures that the host can't show are no reason to lose the page.
+std::vector<DocumentPicture> PicturesFrom(PagePictures* host) {
+  if (host == nullptr) return {};
+  try {
+    return PicturesOfPage(*host);
+  } catch (const std::runtime_error&) {
+  } catch (const std::bad_alloc&) {
+  }
+  return {};
+}
+
+// As the host has them, or else as they were read.
+bool WritePdfPictures(const std::vector<DocumentPicture>& pictures, EngineStream& stream) {
+  if (pictures.empty()) return PdfPagePicturesWrite(stream) == 0;
+  return std::ranges::all_of(pictures, [&stream](const DocumentPicture& picture) {
+    std::vector<uint8_t> jpeg = picture.file.jpeg;
+    MemStream encoded(jpeg, jpeg.size());
+    return PdfImageFromStream(encoded, picture.info, stream) == 0;
+  });
+}
+
 }  // namespace
 
-HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session) {
+HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session,
+                                     PagePictures* host) {
   const bool is_western = format_ == DocumentFormat::kPdf || format_ == DocumentFormat::kPostScript;
   if (const int code_page = PageDocumentCodePage();
       is_western && (VietnameseEnabled() || (code_page != 0 && code_page != kWesternCodePage))) {
@@ -67,12 +92,13 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session)
       break;
     case DocumentFormat::kPdf:
       EvenOutFonts(CurrentDocument());
-      is_written = WritePdfPage();
+      is_written = WritePdfPage(PicturesFrom(host));
       is_lost_ = !is_written;
       break;
     case DocumentFormat::kHtml:
       EvenOutFonts(CurrentDocument());
-      is_written = WriteHtmlPage();
+      PartBoldEntries(CurrentDocument().page);
+      is_written = WriteHtmlPage(PicturesFrom(host));
       break;
   }
   stream_.flush();
@@ -109,11 +135,11 @@ HostResult DocumentOutput::Fail(std::string_view problem) {
 }
 
 // A page without any zone has no text that could be written.
-bool DocumentOutput::WritePdfPage() {
+bool DocumentOutput::WritePdfPage(const std::vector<DocumentPicture>& pictures) {
   HostStream stream(stream_);
   const bool has_text = !CurrentDocument().page.zones.IsEmpty();
   return PdfDocumentBegin(stream, page_count_ > 0 ? PdfStart::kPage : PdfStart::kFile) == 0 &&
-         (!has_text || GetText(stream, OutputFormat::kPdf)) && PdfPagePicturesWrite(stream) == 0 &&
+         (!has_text || GetText(stream, OutputFormat::kPdf)) && WritePdfPictures(pictures, stream) &&
          PdfPageResourcesWrite(stream) == 0;
 }
 
@@ -158,15 +184,65 @@ bool HasRomanianText() {
   return zone != nullptr && std::ranges::count(zone->languages, row->engine_language) > 0;
 }
 
+std::string Base64(std::span<const uint8_t> bytes) {
+  constexpr char kDigits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+  std::string text;
+  text.reserve(bytes.size() / 3 * 4 + 4);
+  for (size_t i = 0; i < bytes.size(); i += 3) {
+    const size_t count = std::min<size_t>(bytes.size() - i, 3);
+    uint32_t group = 0;
+    for (size_t k = 0; k < 3; ++k) group = group << 8 | (k < count ? bytes[i + k] : 0U);
+    for (size_t k = 0; k < 4; ++k) {
+      text += k <= count ? kDigits[group >> (18 - 6 * k) & 63] : '=';
+    }
+  }
+  return text;
+}
+
+// The writer names files of a series. This document is a single file, which holds its pictures.
+std::string PictureName(size_t index) {
+  return "picture" + std::to_string(index);
+}
+
+void NamePictures(const std::vector<DocumentPicture>& pictures) {
+  for (size_t i = 0; i < pictures.size(); ++i) pictures[i].zone->name = PictureName(i).c_str();
+}
+
+std::string ImageTag(const DocumentPicture& picture) {
+  const int32_t points = picture.info.width * 72 / picture.info.x_resolution;
+  std::string tag = "<IMG SRC=\"data:image/jpeg;base64," + Base64(picture.file.jpeg) +
+                    "\" STYLE=\"width:" + std::to_string(points) + "pt";
+  if (picture.side == PictureSide::kLeft) tag += "; float:left; margin-right:8pt";
+  if (picture.side == PictureSide::kRight) tag += "; float:right; margin-left:8pt";
+  return tag + "\">";
+}
+
+// Text runs around a picture that stands in its first paragraph.
+void PutPicturesIn(const std::vector<DocumentPicture>& pictures, std::string& html) {
+  for (size_t i = 0; i < pictures.size(); ++i) {
+    const size_t name = html.find("/" + PictureName(i) + ".jpg\"");
+    if (name == std::string::npos) continue;
+    size_t place = html.rfind('<', name);
+    html.erase(place, html.find('>', name) + 1 - place);
+    if (pictures[i].side != PictureSide::kNone) {
+      const size_t paragraph = html.find("<DIV", place);
+      if (paragraph != std::string::npos) place = html.find('>', paragraph) + 1;
+    }
+    html.insert(place, ImageTag(pictures[i]));
+  }
+}
+
 // Of what the page writer makes, only the first page's head is needed.
-bool DocumentOutput::WriteHtmlPage() {
+bool DocumentOutput::WriteHtmlPage(const std::vector<DocumentPicture>& pictures) {
   CIoBufferObj page, styles;
+  NamePictures(pictures);
   if (!GetText(page, OutputFormat::kHtml109)) return false;
   HtmlStyleSheetWrite(styles);
   std::string text(page.written());
   text.insert(text.find("</TITLE>"), HtmlTitle());
   if (VietnameseEnabled()) text = HtmlWithVietLetters(text);
   if (HasRomanianText()) text = HtmlWithRomanianLetters(text);
+  PutPicturesIn(pictures, text);
   const size_t body = text.find('\n', text.find("<BODY")) + 1;
   if (!is_in_body_) {
     const size_t link = text.find("<LINK REL=STYLESHEET");

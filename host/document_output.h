@@ -7,7 +7,9 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
+#include "host/document_pictures.h"
 #include "hostkit/host_api.h"
 
 namespace dorvane {
@@ -19,8 +21,10 @@ class DocumentOutput {
  public:
   DocumentOutput(DocumentFormat format, std::ostream& stream) : format_(format), stream_(stream) {}
 
-  // Writes the page that the engine holds; `text` is its tagged text.
-  HostResult WritePage(std::string_view text, bool is_new_session);
+  // Writes the page that the engine holds; `text` is its tagged text. Without `pictures`, they are
+  // those of the engine's image.
+  HostResult WritePage(std::string_view text, bool is_new_session,
+                       PagePictures* pictures = nullptr);
 
   // Behind the last page, before the engine stops or reads anything else. Ends the session.
   HostResult Finish();
@@ -31,8 +35,8 @@ class DocumentOutput {
  private:
   HostResult Fail(std::string_view problem);
   HostResult WriteEnd();
-  bool WritePdfPage();
-  bool WriteHtmlPage();
+  bool WritePdfPage(const std::vector<DocumentPicture>& pictures);
+  bool WriteHtmlPage(const std::vector<DocumentPicture>& pictures);
 
   const DocumentFormat format_;
   std::ostream& stream_;

@@ -158,7 +158,7 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   if (result != HostResult::kOk) return Code(result);
   if (job_.document == nullptr) return Code(MakeLetters(page));
   CurrentDocument().page.size_on_paper = job_.size_on_paper;
-  return Code(job_.document->WritePage(text_.written(), is_new_session));
+  return Code(job_.document->WritePage(text_.written(), is_new_session, job_.pictures));
 }
 
 HostResult PageDriver::GetHostImage(CPage& page) {

@@ -10,6 +10,7 @@
 #include "host/streams.h"
 #include "host/veld_letters.h"
 #include "hostkit/host_api.h"
+#include "hostkit/page_pictures.h"
 
 namespace dorvane {
 
@@ -28,6 +29,7 @@ struct PageJob {
 
   DocumentOutput* document = nullptr;  // takes the page in place of `letters`
   double size_on_paper = 1;            // of the document's page: PageScan::size_on_paper
+  PagePictures* pictures = nullptr;    // for the document; null: only the engine's image
 
   LetterMarks letter_marks = LetterMarks::kLines;
 

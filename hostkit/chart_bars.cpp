@@ -89,8 +89,8 @@ void RemovePiecesOf(Lines lines, Pix* places, Pix* ink, Pix* picture) {
   constexpr int32_t kThickest = 4;  // pixels
   constexpr ptrdiff_t kFewest = 3;
   // Enlarged, pale ones may become ink.
-  const PixPointer pale = Checked(
-      pixGetDepth(picture) == 1 ? pixClone(ink) : pixThresholdToBinary(picture, kPalestInk));
+  const PixPointer pale =
+      pixGetDepth(picture) == 1 ? Checked(pixClone(ink)) : DarkerThan(picture, kPalestInk);
   const PixPointer seeds = Checked(pixAnd(nullptr, places, pale.get()));
   std::vector<ShapeBox> pieces =
       ShapeBoxes(Checked(pixSeedfillBinary(nullptr, seeds.get(), pale.get(), 8)).get());

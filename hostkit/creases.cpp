@@ -53,7 +53,7 @@ bool RemoveCreases(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
   if (!lines) return false;
   const PixPointer print = Checked(pixSubtract(nullptr, ink, lines.get()));
   const auto without_print = [&](Pix* places, int32_t end_of_print) {
-    const PixPointer dark = Checked(pixThresholdToBinary(even, end_of_print));
+    const PixPointer dark = DarkerThan(even, end_of_print);
     return Checked(pixSubtract(nullptr, places, Thickened(dark.get(), 1).get()));
   };
   const PixPointer pale = without_print(lines.get(), GreyOfInk(even, print.get(), kCore) + kPaler);

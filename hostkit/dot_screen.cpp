@@ -83,6 +83,7 @@ class DotFinder {
 
   void MeasureContrast() {
     std::vector<uint8_t> least, most;
+    auto contrast = contrast_.begin();
     for (int32_t cell_y = 0; cell_y < down_; ++cell_y) {
       const std::span first = CellRow(rows_, across_, cell_y * kCell);
       least.assign(first.begin(), first.end());
@@ -94,11 +95,10 @@ class DotFinder {
           most[x] = std::max(most[x], row[x]);
         }
       }
-      for (int32_t cell_x = 0; cell_x < across_; ++cell_x) {
-        const ptrdiff_t from = cell_x * kCell, to = from + kCell;
-        contrast_[static_cast<size_t>(cell_y * across_ + cell_x)] =
-            static_cast<uint8_t>(*std::max_element(most.begin() + from, most.begin() + to) -
-                                 *std::min_element(least.begin() + from, least.begin() + to));
+      ChooseInTiles<kCell>(least, [](uint8_t a, uint8_t b) { return std::min(a, b); });
+      ChooseInTiles<kCell>(most, [](uint8_t a, uint8_t b) { return std::max(a, b); });
+      for (size_t x = 0; x < least.size(); x += kCell) {
+        *contrast++ = static_cast<uint8_t>(most[x] - least[x]);
       }
     }
   }
@@ -292,7 +292,7 @@ PixPointer WithoutDots(PixPointer grey) {
 void RemoveExactDots(Pix* ink) {
   constexpr l_int32 kMiddle = 128;
   const PixPointer grey = WithoutDots(Checked(pixConvertTo8(ink, 0)), UnevenDots::kLeave);
-  pixCopy(ink, Checked(pixThresholdToBinary(grey.get(), kMiddle)).get());
+  pixCopy(ink, DarkerThan(grey.get(), kMiddle).get());
 }
 
 }  // namespace dorvane

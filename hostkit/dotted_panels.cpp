@@ -50,7 +50,7 @@ PixPointer SolidGround(const PixPart& area, Pix* ink) {
     const l_int32 ground = GroundOf(smooth.get(), area);
     if (ground > kPalestGround) return nullptr;
     const l_int32 middle = (ground + kWhite) / 2;
-    PixPointer solid = Checked(pixThresholdToBinary(smooth.get(), middle));
+    PixPointer solid = DarkerThan(smooth.get(), middle);
     const PixPointer light = Checked(pixHolesByFilling(solid.get(), 4));
     if (LineHeightOfPrint(light.get(), CountPixels(solid.get()), kLowestLetter) > 0) return solid;
   }

@@ -99,33 +99,55 @@ size_t InMemory(int32_t x) {
   return static_cast<size_t>(x ^ 3);
 }
 
+constexpr int32_t kTileStep = 2;  // every other row tells enough
+using TileGreys = std::array<uint8_t, size_t{kTileWidth * ((kTileHeight + 1) / kTileStep)}>;
+
+// The greys of a row of tiles that begins in the picture's row `top`.
+void TakeGreys(const PixRows& rows, int32_t top, std::vector<TileGreys>& tiles) {
+  std::vector<uint32_t> row((tiles.size() * kTileWidth + 3) / 4);
+  for (size_t first = 0; first < TileGreys().size(); first += kTileWidth, top += kTileStep) {
+    for (size_t i = 0; i < row.size(); ++i) row[i] = __builtin_bswap32(rows[top][i]);
+    const auto* from = reinterpret_cast<const uint8_t*>(row.data());
+    for (TileGreys& tile : tiles) {
+      std::copy_n(from, kTileWidth, &tile[first]);
+      from += kTileWidth;
+    }
+  }
+}
+
+int32_t CountFrom(int32_t least, const TileGreys& greys) {
+  static_assert(TileGreys().size() <= UINT8_MAX);  // so that many are counted at once
+  uint8_t count = 0;
+  for (const uint8_t grey : greys) count = static_cast<uint8_t>(count + (grey >= least));
+  return count;
+}
+
 // How bright the paper is at each tile: the middle one of its pixels that are no ink, so that pale
 // strokes don't count as darker paper. A tile that is all ink takes the answer of its neighbours.
 // Null when all are, or the picture has no whole tile.
 PixPointer PaperMap(Pix* grey) {
-  constexpr uint8_t kInkBelow = 60;
-  constexpr int32_t kStep = 2;         // every other row tells enough
+  constexpr int32_t kInkBelow = 60;
   constexpr int32_t kLeastPaper = 20;  // pixels
   const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
   const int32_t across = width / kTileWidth, down = height / kTileHeight;
   if (across == 0 || down == 0) return nullptr;
   PixPointer map = Checked(pixCreate((width + kTileWidth - 1) / kTileWidth,
                                      (height + kTileHeight - 1) / kTileHeight, 8));
-  const PixRows rows(grey);
-  for (int32_t tile_y = 0; tile_y < down; ++tile_y) {
-    for (int32_t tile_x = 0; tile_x < across; ++tile_x) {
-      std::array<uint8_t, 256> counts = {};
-      for (int32_t y = tile_y * kTileHeight; y < (tile_y + 1) * kTileHeight; y += kStep) {
-        const uint32_t* const row = rows[y];
-        for (int32_t x = 0; x < kTileWidth; ++x) {
-          ++counts[GET_DATA_BYTE(row, tile_x * kTileWidth + x)];
-        }
-      }
-      const int32_t pixels = std::accumulate(counts.begin() + kInkBelow, counts.end(), 0);
+  const PixRows rows(grey), to(map.get());
+  std::vector<TileGreys> tiles(static_cast<size_t>(across));
+  int32_t middle = UINT8_MAX;  // most tiles are nearly as bright as the one before
+  for (int32_t y = 0; y < down; ++y) {
+    TakeGreys(rows, y * kTileHeight, tiles);
+    for (int32_t x = 0; x < across; ++x) {
+      const TileGreys& greys = tiles[static_cast<size_t>(x)];
+      const int32_t pixels = CountFrom(kInkBelow, greys);
       if (pixels < kLeastPaper) continue;
-      size_t middle = 255;  // from there down, as most paper is bright
-      for (int32_t brighter = counts[middle]; 2 * brighter < pixels;) brighter += counts[--middle];
-      pixSetPixel(map.get(), tile_x, tile_y, static_cast<l_uint32>(middle));
+      const auto is_half_from = [&](int32_t least) {
+        return 2 * CountFrom(least, greys) >= pixels;
+      };
+      while (!is_half_from(middle)) --middle;
+      while (middle < UINT8_MAX && is_half_from(middle + 1)) ++middle;
+      SET_DATA_BYTE(to[y], x, middle);
     }
   }
   // Those at the right and lower edge that are cut off take it, too.
@@ -136,12 +158,26 @@ PixPointer PaperMap(Pix* grey) {
   return map;
 }
 
+// Whether one of a hundred pixels is as bright, or brighter. Most pictures tell that in their first
+// rows.
+bool HasMuchFrom(int32_t least, int32_t step, Pix* grey) {
+  const PixRows rows(grey);
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  const int64_t much = int64_t{(width + step - 1) / step} * ((height + step - 1) / step) / 100 + 1;
+  int64_t count = 0;
+  for (int32_t y = 0; y < height && count < much; y += step) {
+    for (int32_t x = 0; x < width; x += step) count += GET_DATA_BYTE(rows[y], x) >= least;
+  }
+  return count >= much;
+}
+
 }  // namespace
 
 PixPointer WellExposed(PixPointer grey) {
   constexpr l_int32 kStep = 4;                 // some pixels tell enough
   constexpr float kMost = 0.999f;              // the rest may be sparks
   constexpr l_uint32 kDim = 128, kBlack = 20;  // darker ones show nothing
+  if (HasMuchFrom(kDim, kStep, grey.get())) return grey;
   l_uint32 brightest = 0;
   pixGetRankValue(grey.get(), kStep, kMost, &brightest);
   if (brightest >= kDim || brightest < kBlack) return grey;
@@ -170,8 +206,14 @@ PixPointer EvenlyLit(Pix* grey, const PaperLight& light) {
         in_row[InMemory(x)] = GET_DATA_TWO_BYTES(of_tiles, x / kTileWidth);
       }
     }
+    const uint8_t* const greys = from.Plain(y);
+    uint8_t* const lit = to.Plain(y);
     for (size_t i = 0; i < in_row.size(); ++i) {
-      to.Plain(y)[i] = static_cast<uint8_t>(std::min(from.Plain(y)[i] * in_row[i] / 256, 255));
+      // In 16 bits: the whole part of the factor, and the rest of it.
+      const auto whole = static_cast<uint16_t>(greys[i] * (in_row[i] >> 8));
+      const auto rest = static_cast<uint16_t>(greys[i] * (in_row[i] & 255));
+      lit[i] = static_cast<uint8_t>(
+          std::min<uint16_t>(static_cast<uint16_t>(whole + (rest >> 8)), UINT8_MAX));
     }
   }
   return even;

@@ -198,6 +198,15 @@ HostRect HostPage::ToFile(HostRect box) const {
   return BoxAround(CornersOf(in_picture, place_->to_file), {place_->width, place_->height});
 }
 
+PictureCorners HostPage::CornersInFile(const PictureCorners& corners) const {
+  PictureCorners in_file;
+  std::ranges::transform(corners, in_file.begin(), [this](const PicturePoint& corner) {
+    const PicturePoint in_picture = {corner.x / x_scale_, corner.y / y_scale_};
+    return place_ ? place_->to_file(in_picture) : in_picture;
+  });
+  return in_file;
+}
+
 HostRect HostPage::Area() const {
   return ToFile({0, 0, image_.info().width, image_.info().height});
 }

@@ -50,6 +50,7 @@ class HostPage final : public CPage {
   void EnableLanguage(HostLanguage language);
 
   HostRect ToFile(HostRect box) const;  // from the engine's image
+  PictureCorners CornersInFile(const PictureCorners& corners) const;
   double SizeOnPaper() const { return size_on_paper_; }
   bool IsLevel() const { return is_level_; }
   bool HasRows() const { return has_rows_; }

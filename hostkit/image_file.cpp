@@ -1,7 +1,6 @@
 #include "hostkit/image_file.h"
 
 #include <leptonica/allheaders.h>
-#include <tiffio.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -14,8 +13,10 @@
 #include <stdexcept>
 #include <utility>
 
-#include "hostkit/colour_png.h"
+#include "hostkit/grey_jpeg.h"
+#include "hostkit/grey_png.h"
 #include "hostkit/jpeg_orientation.h"
+#include "hostkit/tiff_pages.h"
 
 namespace dorvane {
 namespace {
@@ -62,58 +63,12 @@ std::FILE* OpenSeekable(const std::string& path) {
   return copy;
 }
 
-toff_t SizeOf(std::FILE* file) {
-  return fseeko(file, 0, SEEK_END) == 0 ? static_cast<toff_t>(ftello(file)) : 0;
-}
-
 // From the beginning; fewer bytes than `most` only at the end.
 std::vector<uint8_t> ReadBytes(std::FILE* file, size_t most) {
   std::vector<uint8_t> bytes(most);
   std::rewind(file);
   bytes.resize(std::fread(bytes.data(), 1, most, file));
   return bytes;
-}
-
-// A file as libtiff reads it.
-struct TiffSource {
-  static tmsize_t Read(thandle_t file, void* buffer, tmsize_t size) {
-    return static_cast<tmsize_t>(std::fread(buffer, 1, static_cast<size_t>(size), File(file)));
-  }
-  static tmsize_t Write(thandle_t, void*, tmsize_t) { return -1; }
-  static toff_t Seek(thandle_t file, toff_t offset, int whence) {
-    const bool found = fseeko(File(file), static_cast<off_t>(offset), whence) == 0;
-    return found ? static_cast<toff_t>(ftello(File(file))) : static_cast<toff_t>(-1);
-  }
-  static int Close(thandle_t) { return 0; }
-  static toff_t Size(thandle_t file) { return SizeOf(File(file)); }
-
- private:
-  static std::FILE* File(thandle_t handle) { return static_cast<std::FILE*>(handle); }
-};
-
-// Which images of a TIFF are its pages. Small versions and masks of a page are none of their own.
-// A file that was cut off names a next image that it lacks: that counts as a page, which then can't
-// be read.
-std::vector<int32_t> TiffPages(std::FILE* file) {
-  std::vector<int32_t> pages;
-  std::rewind(file);
-  // 'm': the library must not ask for the file's memory.
-  TIFF* tiff =
-      TIFFClientOpen("page", "rm", file, TiffSource::Read, TiffSource::Write, TiffSource::Seek,
-                     TiffSource::Close, TiffSource::Size, nullptr, nullptr);
-  if (tiff == nullptr) return pages;
-  for (int32_t directory = 0;; ++directory) {
-    uint32_t kind = 0;
-    TIFFGetField(tiff, TIFFTAG_SUBFILETYPE, &kind);
-    if ((kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0) pages.push_back(directory);
-    if (TIFFLastDirectory(tiff)) break;
-    if (!TIFFReadDirectory(tiff)) {
-      pages.push_back(directory + 1);
-      break;
-    }
-  }
-  TIFFClose(tiff);
-  return pages;
 }
 
 // Numbers of a JPEG 2000, the highest byte first.
@@ -205,24 +160,38 @@ std::vector<uint8_t> ImageFile::Content() const try {
   Fail(path_, kTooLarge);
 }
 
-PixPointer ImageFile::Decode(int32_t number) const {
+std::string ImageFile::NameOf(int32_t number) const {
+  return PageCount() == 1 ? path_ : path_ + ", page " + std::to_string(number + 1) + ",";
+}
+
+// Null for a damaged page.
+PixPointer ImageFile::Decode(int32_t number, Colours colours) const {
   if (is_tiff_) {
-    std::rewind(file_.get());
-    return PixPointer(pixReadStreamTiff(file_.get(), directories_[static_cast<size_t>(number)]));
+    return ReadTiffPage(file_.get(), directories_[static_cast<size_t>(number)], colours);
   }
   const std::vector<uint8_t> content = Content();
-  if (PixPointer grey = GreyOfColourPng(content)) return grey;
-  PixPointer picture(pixReadMem(content.data(), content.size()));
+  PixPointer picture;
+  if (colours == Colours::kMayBecomeGrey) {
+    if (PixPointer grey = GreyOfPng(content)) return grey;
+    picture = GreyOfJpeg(content);
+  }
+  if (!picture) picture.reset(pixReadMem(content.data(), content.size()));
   if (picture == nullptr || pixGetInputFormat(picture.get()) != IFF_JFIF_JPEG) return picture;
   return TurnedUpright(std::move(picture), JpegOrientation(content));
 }
 
+PixPointer ImageFile::ReadPicture(int32_t number) const {
+  const QuietLibraries quiet;
+  PixPointer picture = Decode(number, Colours::kKeep);
+  if (!picture) Fail(NameOf(number), "is a damaged image");
+  return picture;
+}
+
 PageScan ImageFile::ReadPage(int32_t number) const {
-  const std::string page =
-      PageCount() == 1 ? path_ : path_ + ", page " + std::to_string(number + 1) + ",";
+  const std::string page = NameOf(number);
   const QuietLibraries quiet;
   errno = 0;
-  PixPointer picture = Decode(number);
+  PixPointer picture = Decode(number, Colours::kMayBecomeGrey);
   if (!picture) Fail(page, errno == ENOMEM ? kTooLarge : "is a damaged image");
   try {
     return MakePageScan(std::move(picture));

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "hostkit/page_scan.h"
+#include "hostkit/pix_parts.h"
 
 #pragma GCC visibility push(default)
 
@@ -26,9 +27,13 @@ class ImageFile {
   int32_t PageCount() const { return static_cast<int32_t>(directories_.size()); }
   PageScan ReadPage(int32_t number) const;  // from 0
 
+  // As it is in the file; throws as well.
+  PixPointer ReadPicture(int32_t number) const;
+
  private:
   std::vector<uint8_t> Content() const;
-  PixPointer Decode(int32_t number) const;
+  std::string NameOf(int32_t number) const;
+  PixPointer Decode(int32_t number, Colours colours) const;
 
   struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }

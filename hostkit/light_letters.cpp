@@ -20,7 +20,7 @@ constexpr int32_t kLight = 218;  // a grey, where paper has kPaper
 bool HasColouredPaper(Pix* map) {
   constexpr l_int32 kNearlyWhite = 255 * kPaper / kLight;
   constexpr int64_t kLeast = 20;  // a part of the page
-  const PixPointer coloured = Checked(pixThresholdToBinary(map, kNearlyWhite));
+  const PixPointer coloured = DarkerThan(map, kNearlyWhite);
   return kLeast * CountPixels(coloured.get()) >= int64_t{pixGetWidth(map)} * pixGetHeight(map);
 }
 
@@ -105,7 +105,7 @@ void DarkenLightLetters(Pix* grey, const PaperLight& light, Pix* even) {
   constexpr int32_t kAcross = 30, kDown = 45;  // pixels; so far letters change the light
   if (!light.map || !HasColouredPaper(light.map.get())) return;
   const PixPointer behind = EvenlyLit(grey, BehindLetters(light));
-  const PixPointer others = Checked(pixThresholdToBinary(behind.get(), kLight));
+  const PixPointer others = DarkerThan(behind.get(), kLight);
   const PixPointer letters = Checked(pixInvert(nullptr, others.get()));
   std::vector<Row> rows = RowsOfLetters(LetterBoxes(ShapeBoxes(letters.get())));
   for (Row& row : rows) {

@@ -146,7 +146,7 @@ void TurnBackBoxes(Pix* grey) {
   constexpr l_int32 kDark = 60, kLeast = 20;  // a grey, and pixels
   const l_int32 least_width = std::max(pixGetWidth(grey) / 8, kLeast);
   const l_int32 least_height = std::max(pixGetHeight(grey) / 8, kLeast);
-  const PixPointer dark = Checked(pixThresholdToBinary(grey, kDark));
+  const PixPointer dark = DarkerThan(grey, kDark);
   for (const auto& [shape, left, top] : ConnectedShapes(dark.get(), 4, least_width, least_height)) {
     const l_int32 width = pixGetWidth(shape.get()), height = pixGetHeight(shape.get());
     if (!IsBox(shape.get())) continue;

@@ -10,6 +10,7 @@
 #include <string>
 #include <utility>
 
+#include "hostkit/accent_gaps.h"
 #include "hostkit/chart_bars.h"
 #include "hostkit/creases.h"
 #include "hostkit/dot_grid.h"
@@ -36,19 +37,6 @@ namespace {
 
 bool IsPlainOneBit(Pix* picture) {
   return pixGetDepth(picture) == 1 && pixGetColormap(picture) == nullptr;
-}
-
-// What is transparent shows white paper.
-PixPointer OnWhitePaper(PixPointer picture) {
-  if (PixColormap* colormap = pixGetColormap(picture.get())) {
-    l_int32 opaque = 1;
-    pixcmapIsOpaque(colormap, &opaque);
-    if (!opaque) picture = Checked(pixRemoveColormap(picture.get(), REMOVE_CMAP_WITH_ALPHA));
-  }
-  if (pixGetDepth(picture.get()) == 32 && pixGetSpp(picture.get()) == 4) {
-    picture = Checked(pixAlphaBlendUniform(picture.get(), 0xFFFFFF00));
-  }
-  return picture;
 }
 
 void RefuseLongSides(Pix* picture) {
@@ -193,6 +181,7 @@ class ScanMaker {
     }
     scan_.x_scale = 1.0 * even.x / resolution.x;
     scan_.y_scale = 1.0 * even.y / resolution.y;
+    if (is_grey_ && scan_.x_scale > 1) OpenAccentGaps(picture_.get());
     picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
     RefuseLongSides(picture_.get());
     FindInk();

@@ -38,9 +38,8 @@ bool MayHavePalePrint(Pix* even) {
       const auto* row = reinterpret_cast<const uint8_t*>(PixRow(even, y));
       for (size_t x = 0; x < columns.size(); ++x) columns[x] = std::min(columns[x], row[x]);
     }
-    for (auto tile = columns.begin(); tile != columns.end(); tile += kTile) {
-      tiles.push_back(*std::min_element(tile, tile + kTile));
-    }
+    ChooseInTiles<kTile>(columns, [](uint8_t a, uint8_t b) { return std::min(a, b); });
+    for (size_t x = 0; x < columns.size(); x += kTile) tiles.push_back(columns[x]);
   }
   const auto is_pale = [&](int32_t x, int32_t y) {
     const auto tile = tiles.begin() + ptrdiff_t{y} * across + x;
@@ -60,10 +59,14 @@ bool MayHavePalePrint(Pix* even) {
 l_int32 EndOfDarkPrint(Pix* even) {
   constexpr l_int32 kStep = 4;  // some pixels tell enough
   constexpr l_int32 kNear = 10;
-  std::array<int32_t, 256> counts = {};
+  const l_int32 width = pixGetWidth(even);
+  std::array<int32_t, kPale + kNear> counts = {};
   for (l_int32 y = 0; y < pixGetHeight(even); y += kStep) {
     const l_uint32* row = PixRow(even, y);
-    for (l_int32 x = 0; x < pixGetWidth(even); ++x) ++counts[GET_DATA_BYTE(row, x)];
+    for (l_int32 x = 0; x < width; ++x) {
+      const size_t grey = GET_DATA_BYTE(row, x);
+      if (grey < counts.size()) ++counts[grey];  // few are
+    }
   }
   int64_t fewest = INT64_MAX;
   l_int32 end = kPale;
@@ -77,29 +80,37 @@ l_int32 EndOfDarkPrint(Pix* even) {
   return end;
 }
 
+constexpr int32_t kLowest = 9;         // pixels; grain and the remains of printed dots are lower
+constexpr int32_t kFewestOfBack = 10;  // letters; there are always some stains
+
+// Whether any page has so few letters, whichever side is up.
+bool MayHaveLetters(Pix* ink) {
+  return std::ranges::count_if(ShapeBoxes(ink), [](const ShapeBox& shape) {
+           return std::max(shape.width, shape.height) >= kLowest;
+         }) > kFewestOfBack;
+}
+
 struct PaleInk {
   PixPointer apart;           // the shapes that dark print doesn't touch
   bool is_behind_dark_print;  // as most others are
-  std::vector<ShapeBox> dark_letters;
+  PixPointer dark;            // print
 };
 
 // None where the pale ink is only the thin strokes of dark letters.
 std::optional<PaleInk> FindPaleInk(Pix* even) {
   constexpr l_int32 kEdge = 5;  // pixels around dark print that it may have blurred
-  const PixPointer sharp = Checked(pixThresholdToBinary(even, EndOfDarkPrint(even)));
+  PixPointer sharp = DarkerThan(even, EndOfDarkPrint(even));
   const PixPointer dark =
       Checked(pixDilateBrick(nullptr, sharp.get(), 2 * kEdge + 1, 2 * kEdge + 1));
-  const PixPointer rest = Checked(pixCopy(nullptr, even));
-  pixSetMasked(rest.get(), dark.get(), kPaper);
-  const PixPointer pale = Ink(rest.get(), kPalestInk);
+  const PixPointer pale = Ink(even, kPalestInk, dark.get());
+  if (!MayHaveLetters(pale.get())) return std::nullopt;  // as most scans, for all their grain
   const PixPointer all = Checked(pixOr(nullptr, pale.get(), dark.get()));
   const PixPointer touching = Checked(pixSeedfillBinary(nullptr, dark.get(), all.get(), 8));
   PixPointer apart = Checked(pixSubtract(nullptr, pale.get(), touching.get()));
   const int64_t apart_pixels = CountPixels(apart.get());
   const int64_t touching_pixels = CountPixels(pale.get()) - apart_pixels;
   if (touching_pixels > CountPixels(sharp.get())) return std::nullopt;
-  return PaleInk{std::move(apart), apart_pixels < touching_pixels,
-                 LetterBoxes(ShapeBoxes(sharp.get()))};
+  return PaleInk{std::move(apart), apart_pixels < touching_pixels, std::move(sharp)};
 }
 
 struct LetterPair {
@@ -107,7 +118,6 @@ struct LetterPair {
 };
 
 std::vector<LetterPair> LetterPairs(Pix* ink) {
-  constexpr int32_t kLowest = 9;  // pixels; grain and the remains of printed dots are lower
   std::vector<ShapeBox> letters = LetterBoxes(ShapeBoxes(ink));
   std::erase_if(letters, [](const ShapeBox& letter) { return letter.height < kLowest; });
   std::ranges::sort(letters, {}, &ShapeBox::left);
@@ -160,8 +170,6 @@ class PlaceAmongLines {
   bool IsOfBack() const { return IsOdd() && between_ >= kFewestOfBack; }
 
  private:
-  static constexpr int32_t kFewestOfBack = 10;
-
   void Add(const ShapeBox& letter) {
     const int32_t reach = 4 * letter.height, foot = letter.top + letter.height;
     const int32_t little = 1 + letter.height / 10, close = letter.height / 4;
@@ -279,7 +287,7 @@ void DarkenFaint(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
 }  // namespace
 
 void SettlePalePrint(Pix* even) {
-  constexpr size_t kFewestOfBack = 10, kFewest = 30;  // there are always some stains
+  constexpr size_t kFewest = 30;
   if (!MayHavePalePrint(even)) return;
   std::optional<PaleInk> pale = FindPaleInk(even);
   if (!pale) return;
@@ -295,8 +303,8 @@ void SettlePalePrint(Pix* even) {
   const Alignment alignment(pairs);
   if (pairs.size() < kFewestOfBack || !alignment.IsOfPrint()) return;
   if (alignment.AreAlike() && !have_lines) return;  // printed dots, in rows both ways
-  const PlaceAmongLines place(pairs,
-                              is_on_side ? std::vector<ShapeBox>() : std::move(pale->dark_letters));
+  const PlaceAmongLines place(
+      pairs, is_on_side ? std::vector<ShapeBox>() : LetterBoxes(ShapeBoxes(pale->dark.get())));
   const double errors = pale->is_behind_dark_print ? 1 : 4;
   if (place.IsOfBack() || AreMirrored(pairs, alignment, ink, errors)) {
     RemovePale(even, pale->apart.get());

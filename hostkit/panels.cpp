@@ -66,7 +66,7 @@ PixPointer Edges(Pix* grey) {
 // The pixels that have much the same grey around them.
 PixPointer EvenPixels(Pix* grey) {
   constexpr l_int32 kEdge = 12;  // what is weaker may be noise
-  return Checked(pixThresholdToBinary(Edges(grey).get(), kEdge));
+  return DarkerThan(Edges(grey).get(), kEdge);
 }
 
 // Large even parts, looked for on a smaller picture if there is much of it. The larger ones come
@@ -103,7 +103,7 @@ PixPointer LightPrint(Pix* grey, const PixPart& gaps, const Panel& panel) {
   const PixPointer clipped = Clipped(grey, gaps.left, gaps.top, pixGetWidth(gaps.mask.get()),
                                      pixGetHeight(gaps.mask.get()));
   const auto middle = static_cast<l_int32>((panel.ground + panel.print) / 2);
-  const PixPointer dark = Checked(pixThresholdToBinary(clipped.get(), middle));
+  const PixPointer dark = DarkerThan(clipped.get(), middle);
   return Checked(pixSubtract(nullptr, gaps.mask.get(), dark.get()));
 }
 

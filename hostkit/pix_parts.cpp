@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <new>
 #include <utility>
@@ -75,6 +76,24 @@ uint32_t* PixRow(Pix* pix, int32_t y) {
   return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
 }
 
+void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys) {
+  for (size_t i = 0; i < pixels; ++i, colours += 3) {
+    greys[i] = Brightness(colours[0], colours[1], colours[2]);
+  }
+}
+
+PixPointer OnWhitePaper(PixPointer picture) {
+  if (PixColormap* colormap = pixGetColormap(picture.get())) {
+    l_int32 opaque = 1;
+    pixcmapIsOpaque(colormap, &opaque);
+    if (!opaque) picture = Checked(pixRemoveColormap(picture.get(), REMOVE_CMAP_WITH_ALPHA));
+  }
+  if (pixGetDepth(picture.get()) == 32 && pixGetSpp(picture.get()) == 4) {
+    picture = Checked(pixAlphaBlendUniform(picture.get(), 0xFFFFFF00));
+  }
+  return picture;
+}
+
 PixPointer Grey(PixPointer picture) {
   const int32_t depth = pixGetDepth(picture.get());
   if (depth == 8 && pixGetColormap(picture.get()) == nullptr) return picture;
@@ -133,6 +152,26 @@ PixPointer PlainGrey(Pix* grey) {
 
 uint8_t* PlainRow(Pix* plain, int32_t y) {
   return reinterpret_cast<uint8_t*>(PixRow(plain, y));
+}
+
+PixPointer DarkerThan(Pix* grey, int32_t threshold) {
+  constexpr int32_t kAtOnce = 16;  // half a word
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  PixPointer dark = Checked(pixCreate(width, height, 1));
+  const PixRows from(grey), to(dark.get());
+  std::vector<uint32_t> words(static_cast<size_t>(pixGetWpl(grey)));
+  const auto* const row = reinterpret_cast<const uint8_t*>(words.data());
+  for (int32_t y = 0; y < height; ++y) {
+    for (size_t i = 0; i < words.size(); ++i) words[i] = __builtin_bswap32(from[y][i]);
+    for (int32_t x = 0; x < width; x += kAtOnce) {
+      const int32_t pixels = std::min(kAtOnce, width - x);
+      const auto grey_limit = static_cast<uint8_t>(threshold);
+      const uint32_t bits = pixels == kAtOnce ? DarkBits(row + x, kAtOnce, grey_limit)
+                                              : DarkBits(row + x, pixels, grey_limit);
+      to[y][x / 32] |= x % 32 == 0 ? bits << kAtOnce : bits;
+    }
+  }
+  return dark;
 }
 
 PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t height) {
@@ -204,8 +243,13 @@ std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
 }
 
 int64_t CountPixels(Pix* ink) {
-  l_int32 pixels = 0;
-  pixCountPixels(ink, &pixels, nullptr);
+  const int32_t words = pixGetWidth(ink) / 32, rest = pixGetWidth(ink) % 32;
+  int64_t pixels = 0;
+  for (int32_t y = 0; y < pixGetHeight(ink); ++y) {
+    const uint32_t* const row = PixRow(ink, y);
+    for (int32_t i = 0; i < words; ++i) pixels += std::popcount(row[i]);
+    if (rest > 0) pixels += std::popcount(row[words] >> (32 - rest));
+  }
   return pixels;
 }
 

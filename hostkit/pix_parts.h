@@ -2,8 +2,11 @@
 #ifndef DORVANE_HOSTKIT_PIX_PARTS_H_
 #define DORVANE_HOSTKIT_PIX_PARTS_H_
 
+#include <algorithm>
+#include <array>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <vector>
 
 #include "hostkit/pix_pointer.h"
@@ -26,10 +29,33 @@ class PixRows {
   ptrdiff_t words_;
 };
 
+// A row is cut into tiles. The first value of each becomes what `choose` prefers of all in it, as
+// the least; the others are lost.
+template <size_t kTile, class Choose>
+void ChooseInTiles(std::vector<uint8_t>& row, Choose choose) {
+  if constexpr (kTile > 1) {
+    constexpr size_t kHalf = kTile / 2;
+    static_assert(kTile == 2 * kHalf);
+    ChooseInTiles<kHalf>(row, choose);
+    uint8_t* const values = row.data();
+    const size_t end = std::max(row.size(), kHalf) - kHalf;
+    for (size_t i = 0; i < end; ++i) values[i] = choose(values[i], values[i + kHalf]);
+  }
+}
+
+// What becomes of a file's colours. Grey takes less time and memory where it can be had row by row.
+enum class Colours { kKeep, kMayBecomeGrey };
+
 // How bright a colour looks.
 inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
   return static_cast<uint8_t>((3 * red + 5 * green + 2 * blue + 5) / 10);
 }
+
+// Those of pixels that have a byte for each colour.
+void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys);
+
+// What is transparent shows white paper.
+PixPointer OnWhitePaper(PixPointer picture);
 
 // A picture of any depth in grey.
 PixPointer Grey(PixPointer picture);
@@ -46,6 +72,23 @@ PixPointer InkedCells(Pix* ink);
 PixPointer PlainGrey(Pix* grey);
 uint8_t* PlainRow(Pix* plain, int32_t y);
 void TurnFromPlain(Pix* plain);  // as Leptonica has it
+
+// Which of 16 or fewer pixels of a plain row are darker than a grey; the first is the highest bit.
+inline uint32_t DarkBits(const uint8_t* row, int32_t pixels, uint8_t threshold) {
+  std::array<uint8_t, 16> is_dark = {};
+#pragma GCC unroll 1  // unrolled, they would no longer be compared in one go
+  for (int32_t x = 0; x < pixels; ++x) is_dark[static_cast<size_t>(x)] = row[x] < threshold;
+  // The product's highest byte has a bit of each.
+  const auto gather = [&is_dark](size_t first) {
+    uint64_t bytes;
+    std::memcpy(&bytes, &is_dark[first], sizeof(bytes));
+    return static_cast<uint32_t>(bytes * 0x8040201008040201 >> 56);
+  };
+  return gather(0) << 8 | gather(8);
+}
+
+// The pixels of a picture that are darker than a grey, with 1 bit a pixel.
+PixPointer DarkerThan(Pix* grey, int32_t threshold);
 
 // The area as an image of its own, without what lies beyond the edges.
 PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t height);

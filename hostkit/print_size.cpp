@@ -20,15 +20,19 @@ bool MayBeDot(const ShapeBox& shape) {
   return shape.height <= kHighest && 3 * (shape.width + 1) >= 2 * shape.height;
 }
 
-// But for the corners of small round dots.
+// But for the corners of small round dots. Those of few rows fill half of their box, as small
+// letters do, but have no white inside.
 bool IsSolid(const ShapeBox& shape, Pix* ink) {
   const auto& [left, top, width, height] = shape;
-  int32_t pixels = 0;
+  int32_t pixels = 0, runs = 0;
   for (int32_t y = top; y < top + height; ++y) {
-    IpVisitRuns(PixRow(ink, y), {left, left + width - 1}, true,
-                [&pixels](IpRun run) { pixels += run.Length(); });
+    IpVisitRuns(PixRow(ink, y), {left, left + width - 1}, true, [&](IpRun run) {
+      pixels += run.Length();
+      ++runs;
+    });
   }
-  return 3 * pixels >= 2 * width * height;
+  const int32_t area = width * height;
+  return 3 * pixels >= 2 * area || (runs == height && 2 * pixels >= area);
 }
 
 bool AreInRow(const ShapeBox& a, const ShapeBox& b) {

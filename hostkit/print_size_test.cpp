@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
+#include <cstdlib>
+
 #include "hostkit/pix_pointer.h"
 
 namespace dorvane {
@@ -48,6 +50,22 @@ TEST(PrintSize, IsNotThatOfRoundOrWornDots) {
       Fill(ink.get(), left + 1, dot + 1, 4, 4);
       Fill(ink.get(), left, dot + 2, 6, 2);
       if (left % 3 == 0) Fill(ink.get(), left + 2, dot + 2, 2, 2, PIX_CLR);
+    }
+  }
+  EXPECT_EQ(MeasurePrint(ShapeBoxes(ink.get()), ink.get()).text, kHeight);
+}
+
+// The smallest round dots are diamonds.
+TEST(PrintSize, IsNotThatOfDiamonds) {
+  constexpr int kHeight = 24, kHalf = 3;
+  const PixPointer ink = Checked(pixCreate(2000, 1000, 1));
+  for (int top = 100; top < 900; top += 50) {
+    for (int left = 100; left < 200; left += 20) Fill(ink.get(), left, top, 15, kHeight);
+    for (int middle = 230; middle < 1780; middle += 14) {
+      for (int row = -kHalf; row <= kHalf; ++row) {
+        const int reach = kHalf - std::abs(row);
+        Fill(ink.get(), middle - reach, top + kHeight - kHalf + row, 2 * reach + 1, 1);
+      }
     }
   }
   EXPECT_EQ(MeasurePrint(ShapeBoxes(ink.get()), ink.get()).text, kHeight);

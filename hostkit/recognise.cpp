@@ -22,6 +22,7 @@
 #include "host/dorvane.h"
 #include "host/language_table.h"
 #include "hostkit/alphabets.h"
+#include "hostkit/file_pictures.h"
 #include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
@@ -306,13 +307,15 @@ void AddZones(const std::vector<HostRect>& zones, HostPage& page) {
 }
 
 // Throws when the page can't be read. `document` is null when only the letters are wanted.
-void ReadPage(const HostPage& page, const std::string& path, bool finds_zones,
+void ReadPage(const HostPage& page, const ImageFile& file, bool finds_zones,
               DocumentOutput* document, CLetterCont* letters) {
-  ProgressLine progress(path);
+  ProgressLine progress(file.path());
+  FilePictures pictures(file, page);
   PageJob job = PictureJob(page, letters);
   job.callback = ProgressLine::OnProgress;
   job.context = &progress;
   job.document = document;
+  if (finds_zones) job.pictures = &pictures;  // or else only those areas are wanted
   job.finds_zones = finds_zones;
   const uint32_t result = RecognisePage(job);
   if (g_interrupted != 0 || !std::cout) return;  // Main reports that nobody takes the text
@@ -332,18 +335,18 @@ void PrintPage(const ImageFile& file, int32_t number, const Options& options, Ou
   HostPage page(file.ReadPage(number), file.path(), number);
   if (output.document) {
     PreparePage(options.zones, options.languages, page);
-    ReadPage(page, file.path(), finds_zones, &*output.document, nullptr);
+    ReadPage(page, file, finds_zones, &*output.document, nullptr);
     return;
   }
   const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
   PreparePage(options.zones, alphabets.front(), page);
   CLetterCont letters;
-  ReadPage(page, file.path(), finds_zones, nullptr, &letters);
+  ReadPage(page, file, finds_zones, nullptr, &letters);
   for (size_t i = 1; i < alphabets.size() && g_interrupted == 0; ++i) {
     HostPage same_page(file.ReadPage(number), file.path(), number);
     PreparePage(options.zones, alphabets[i], same_page);
     CLetterCont other;
-    ReadPage(same_page, file.path(), finds_zones, nullptr, &other);
+    ReadPage(same_page, file, finds_zones, nullptr, &other);
     TakeSurerLines(letters, other);
   }
   if (g_interrupted != 0 || !std::cout) return;

@@ -112,6 +112,63 @@ TEST_F(RecogniseTest, Documents) {
   EXPECT_EQ(Run("--format ps --letters " + page_), 2);
 }
 
+// A photograph that gets lighter from left to right, on paper.
+PIX* PageWithPhotograph() {
+  PIX* page = pixCreate(1200, 900, 8);
+  pixSetAll(page);
+  for (int y = 200; y < 600; ++y) {
+    for (int x = 300; x < 900; ++x) pixSetPixel(page, x, y, static_cast<l_uint32>((x - 200) / 4));
+  }
+  pixSetResolution(page, 150, 150);
+  return page;
+}
+
+TEST_F(RecogniseTest, PhotographsKeepTheirShades) {
+  PIX* const grey = PageWithPhotograph();
+  PIX* const dots = pixDitherToBinary(grey);
+  pixSetResolution(dots, 150, 150);
+  for (PIX* const page : {grey, dots}) {
+    SCOPED_TRACE(pixGetDepth(page));
+    ASSERT_EQ(pixWrite(page_.c_str(), page, IFF_PNG), 0);
+    EXPECT_EQ(Run("--format html " + page_), 0) << errors_;
+    EXPECT_NE(output_.find("<IMG SRC=\"data:image/jpeg;base64,/9j/"), std::string::npos);
+    EXPECT_EQ(Run("--format pdf " + page_), 0) << errors_;
+    const size_t start = output_.find("\xFF\xD8\xFF");
+    ASSERT_NE(start, std::string::npos);
+    PIX* picture = pixReadMem(reinterpret_cast<const l_uint8*>(output_.data()) + start,
+                              output_.size() - start);
+    ASSERT_NE(picture, nullptr);
+    const int width = pixGetWidth(picture), height = pixGetHeight(picture);
+    EXPECT_NEAR(1.0 * width / height, 1.5, 0.1);
+    for (const int percent : {25, 50, 75}) {
+      l_uint32 shade = 0;
+      pixGetPixel(picture, width * percent / 100, height / 2, &shade);
+      EXPECT_NEAR(shade, 25 + 1.5 * percent, 25) << percent;
+    }
+    pixDestroy(&picture);
+  }
+  pixDestroy(&const_cast<PIX*&>(grey));
+  pixDestroy(&const_cast<PIX*&>(dots));
+}
+
+// Recognition takes a signature for nothing, or for a letter or two.
+TEST_F(RecogniseTest, SignaturesAreShown) {
+  testkit::TextPage page =
+      testkit::DrawPage({.width = 440, .height = 220, .margin = 10, .dpi = 300},
+                        {{.runs = {{"Two words and two words\nTwo words and two words"}}}});
+  for (int x = 200; x < 700; ++x) {
+    const int y = 500 + std::abs(x % 160 - 80);
+    page.image.Fill({x, y, x + 5, y + 5});
+  }
+  page.image.WritePng(page_, 300);
+  EXPECT_EQ(Run("--format pdf " + page_), 0) << errors_;
+  EXPECT_NE(output_.find("/DCTDecode"), std::string::npos);
+  EXPECT_EQ(Run("--format html " + page_), 0) << errors_;
+  EXPECT_NE(output_.find("<IMG SRC=\"data:"), std::string::npos);
+  EXPECT_EQ(Run("--format html --zone 0,0,1800,300 " + page_), 0) << errors_;
+  EXPECT_EQ(output_.find("<IMG"), std::string::npos) << "it's outside of what was asked for";
+}
+
 // Lines and pictures of a skewed page stand straight in its text. Zones and letters are told on the
 // image as it is.
 TEST_F(RecogniseTest, SkewedPagesAreTurned) {

@@ -151,7 +151,7 @@ MovedPicture Turned(Pix* picture, double angle) {
   const PixPointer roomy =
       Checked(pixAddBorderGeneral(grey.get(), aside, aside, above, above, kPaper));
   PixPointer turned = Checked(pixRotateAMGray(roomy.get(), static_cast<float>(angle), kPaper));
-  if (is_ink) turned = Checked(pixThresholdToBinary(turned.get(), kPaper / 2));
+  if (is_ink) turned = DarkerThan(turned.get(), kPaper / 2);
   const PicturePoint size = {1.0 * pixGetWidth(turned.get()), 1.0 * pixGetHeight(turned.get())};
   const PictureMap to_former = PictureMap::OfTurn(-angle, size, {1.0 * width, 1.0 * height});
   return {std::move(turned), to_former};

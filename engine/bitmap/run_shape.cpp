@@ -94,19 +94,61 @@ void RunsDifference(std::span<const ShapeRun> runs, std::span<const ShapeRun> cu
   }
 }
 
-// Whether white between two runs of a row ends there, because a run of the row above (-1) or below
-// (1) lies all along it: every hole has such white at both ends, and many letters have none.
-bool ClosesWhite(const RunShape& shape, int32_t beside) {
-  for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
-    const std::span<const ShapeRun> row = shape.Row(y);
-    for (size_t i = 1; i < row.size(); ++i) {
-      for (const ShapeRun& run : shape.Row(y + beside)) {
-        if (run.first <= row[i - 1].last && run.last >= row[i].first) return true;
+// The gaps between the runs of a shape's rows. Those that touch are one area of white.
+class Gaps {
+ public:
+  explicit Gaps(const RunShape& shape) {
+    gaps_.reserve(shape.runs.size() + 1);
+    gaps_.push_back({});  // stands for the white around the shape
+    size_t above = 1;     // the first gap of the row above that may touch the next one
+    for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
+      const size_t row = gaps_.size();
+      const std::span<const ShapeRun> ink = shape.Row(y);
+      for (size_t right = 1; right < ink.size(); ++right) {
+        const ShapeRun run = {ink[right - 1].last + 1, ink[right].first - 1};
+        const size_t own = gaps_.size();
+        gaps_.push_back({run, own, y, y});
+        if (LeadsOut(run, shape.Row(y - 1)) || LeadsOut(run, shape.Row(y + 1))) Join(0, own);
+        while (above < row && gaps_[above].run.last + 1 < run.first) ++above;
+        for (size_t i = above; i < row && gaps_[i].run.first <= run.last + 1; ++i) Join(i, own);
       }
+      above = row;
     }
   }
-  return false;
-}
+
+  int CountHoles(int32_t least_height) const {
+    int holes = 0;
+    for (size_t i = 1; i < gaps_.size(); ++i) {
+      holes += gaps_[i].area == i && gaps_[i].bottom - gaps_[i].row + 1 >= least_height;
+    }
+    return holes;
+  }
+
+ private:
+  struct Gap {
+    ShapeRun run;
+    size_t area;  // its first gap, or one that leads there
+    int32_t row;
+    int32_t bottom;  // of the area, in its first gap
+  };
+
+  // Whether the white of a gap goes on to the outer side of the ink in the next row.
+  static bool LeadsOut(ShapeRun gap, std::span<const ShapeRun> ink) {
+    return ink.empty() || ink.front().first >= gap.first || ink.back().last <= gap.last;
+  }
+
+  size_t AreaOf(size_t gap) {
+    while (gaps_[gap].area != gap) gap = gaps_[gap].area = gaps_[gaps_[gap].area].area;
+    return gap;
+  }
+  void Join(size_t a, size_t b) {
+    const auto [first, second] = std::minmax({AreaOf(a), AreaOf(b)});
+    gaps_[second].area = first;
+    gaps_[first].bottom = std::max(gaps_[first].bottom, gaps_[second].bottom);
+  }
+
+  EngineVector<Gap> gaps_;
+};
 
 }  // namespace
 
@@ -117,33 +159,7 @@ int64_t RunShapeArea(const RunShape& shape) {
 }
 
 int RunShapeHoleCount(const RunShape& shape, int32_t least_height) {
-  if (!ClosesWhite(shape, -1) || !ClosesWhite(shape, 1)) return 0;
-  const Rect& box = shape.box;
-  int32_t y = box.top;
-  const auto add_white = [&](IpRowRuns& row) {
-    int32_t white = box.left;
-    for (const ShapeRun& run : shape.Row(y)) {
-      if (run.first > white) row.Add({white, run.first - 1});
-      white = run.last + 1;
-    }
-    if (white <= box.right) row.Add({white, box.right});
-    ++y;
-    return IpNext::kGoOn;
-  };
-  int holes = 0;
-  const auto count = [&](const IpFoundComponent& white) {
-    const bool enclosed = white.left > box.left && white.top > box.top &&
-                          white.left + white.width <= box.right &&
-                          white.top + white.height <= box.bottom;
-    holes += enclosed ? 1 : 0;
-    return IpNext::kGoOn;
-  };
-  ExtractComponents({.first_row = box.top,
-                     .row_count = box.Height(),
-                     .least_height = std::max(1, least_height),
-                     .connectivity = IpConnectivity::kEight},
-                    add_white, count);
-  return holes;
+  return Gaps(shape).CountHoles(least_height);
 }
 
 // Many small shapes are often added to one large one, so only the rows of `other` are merged; the

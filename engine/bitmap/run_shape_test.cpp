@@ -4,6 +4,9 @@
 
 #include <random>
 
+#include "engine/bitmap/bitmap_measures.h"
+#include "engine/bitmap/components.h"
+#include "testkit/bitmap_art.h"
 #include "testkit/page_image.h"
 
 namespace dorvane {
@@ -106,6 +109,23 @@ TEST(RunShape, CountsTheHolesThatItEncloses) {
   EXPECT_EQ(RunShapeHoleCount(shape, 2), 2);
   EXPECT_EQ(RunShapeHoleCount(shape, 3), 1);
   EXPECT_EQ(RunShapeHoleCount({}), 0);
+}
+
+TEST(RunShape, HolesAreWhiteThatMeetsNoEdge) {
+  std::mt19937 random(5);
+  for (int i = 0; i < 500; ++i) {
+    const Bitmap image = testkit::RandomBitmap(20, 12, random(), 70);
+    const RunShape shape = BitmapToRunShape(image);
+    const Rect inside = RectGrown(shape.box, -1, -1);
+    for (const int32_t height : {1, 3}) {
+      const CcrResult holes =
+          CcrExtract({image, shape.box}, {.white = true, .least_height = height},
+                     [&](const IpFoundComponent& white) {
+                       return RectIntersection(BoxOf(white), inside) == BoxOf(white);
+                     });
+      ASSERT_EQ(RunShapeHoleCount(shape, height), std::ssize(holes));
+    }
+  }
 }
 
 TEST(RunShape, BoxesComeInTheOrderInWhichTheyEnd) {

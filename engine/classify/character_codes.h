@@ -25,6 +25,7 @@ inline constexpr int kRightPieceCode = 5;
 enum MarkCode : uint8_t {
   kLowSingleQuote = 130,
   kLowDoubleQuote = 132,
+  kDagger = 134,
   kOpeningSingleQuote = 145,
   kClosingSingleQuote = 146,  // the apostrophe, too
   kOpeningDoubleQuote = 147,

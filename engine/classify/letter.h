@@ -63,7 +63,8 @@ enum GuessMark : uint16_t {
   kNamedByStroke = 0x200,
   kInsertedHyphen = 0x400,
   kRestrictedReading = 0x800,
-  kAgainstItsLook = 0x1000,  // of a lexicon's word, for a letter that was clearly read otherwise
+  kAgainstItsLook = 0x1000,    // of a lexicon's word, for a letter that was clearly read otherwise
+  kToldByNeighbours = 0x2000,  // whatever others of its kind look like
 };
 
 struct Guess {
@@ -113,6 +114,7 @@ enum LetterFlag : uint32_t {
   kMinorityKind = 0x100000,
   kMergeRequested = 0x200000,
   kCapitalDropped = 0x400000,
+  kBlankBehind = 0x800000,  // a speck had joined two words
 };
 
 struct LetterComb {

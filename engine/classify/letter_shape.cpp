@@ -1,6 +1,8 @@
 #include "engine/classify/letter_shape.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstring>
 #include <span>
 
 #include "engine/classify/word.h"
@@ -8,17 +10,49 @@
 namespace dorvane {
 namespace {
 
+constexpr size_t kInkBits = 64;
+
+// Has a bit for each pixel that is ink, the lowest one for the first.
+uint64_t InkBits(std::span<const uint8_t> pixels) {
+  uint64_t bits = 0;
+  const auto add_eight = [&](size_t first) {
+    uint64_t eight;
+    std::memcpy(&eight, &pixels[first], sizeof(eight));
+    if constexpr (std::endian::native == std::endian::big) eight = __builtin_bswap64(eight);
+    constexpr uint64_t kLow = 0x7f7f'7f7f'7f7f'7f7f;
+    const uint64_t ink = (((eight & kLow) + kLow) | eight) >> 7 & 0x0101'0101'0101'0101;
+    bits |= (ink * 0x0102'0408'1020'4080) >> 56 << first;
+  };
+  size_t next = 0;
+  for (; next + 8 <= pixels.size(); next += 8) add_eight(next);
+  if (pixels.size() >= 8) {
+    add_eight(pixels.size() - 8);
+  } else {
+    for (; next < pixels.size(); ++next) bits |= uint64_t{pixels[next] != 0} << next;
+  }
+  return bits;
+}
+
 template <typename Visit>
 void ForEachRunOfGlyph(const Letter& letter, Visit visit) {
   const ByteMap& glyph = letter.glyph;
+  const auto width = static_cast<size_t>(glyph.width);
   for (int y = 0; y < glyph.height; ++y) {
-    const uint8_t* row = glyph.Row(y);
-    for (int x = 0; x < glyph.width; ++x) {
-      if (row[x] == 0) continue;
-      const int first = x;
-      while (x + 1 < glyph.width && row[x + 1] != 0) ++x;
-      visit(Span{letter.box.top + y, letter.box.left + first, letter.box.left + x});
+    Span run{letter.box.top + y, 0, letter.box.left + glyph.width - 1};
+    bool is_ink = false;
+    for (size_t x = 0; x < width; x += kInkBits) {
+      const uint64_t ink = InkBits({glyph.Row(y) + x, std::min(width - x, kInkBits)});
+      for (uint64_t changes = ink ^ (ink << 1 | is_ink); changes != 0; changes &= changes - 1) {
+        const int change = letter.box.left + static_cast<int>(x) + std::countr_zero(changes);
+        if (is_ink) {
+          visit(Span{run.row, run.first, change - 1});
+        } else {
+          run.first = change;
+        }
+        is_ink = !is_ink;
+      }
     }
+    if (is_ink) visit(run);
   }
 }
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "testkit/letter_art.h"
 
 namespace dorvane {
@@ -29,6 +31,19 @@ TEST(LetterShape, AGlyphServesWhereThereAreNoBlobs) {
   letter.glyph.Reset(4, 2);
   letter.glyph.Row(1)[1] = letter.glyph.Row(1)[3] = 7;
   EXPECT_EQ(LetterRowExtents(letter), (EngineVector<InkExtent>{{}, {51, 53}}));
+}
+
+// Glyphs of headlines are wider than what is looked at in one go.
+TEST(LetterShape, RunsOfWideGlyphsAreWhole) {
+  constexpr int kSide = 150, kStroke = 40;
+  for (const int first : {0, 30, 64, kSide - kStroke}) {
+    Letter letter;
+    letter.box = {0, 0, kSide - 1, kSide - 1};
+    letter.glyph.Reset(kSide, kSide);
+    for (int y = 0; y < kSide; ++y) std::fill_n(letter.glyph.Row(y) + first, kStroke, uint8_t{200});
+    LetterStrokeWidth(letter);
+    EXPECT_EQ(letter.stroke_width, kStroke) << first;
+  }
 }
 
 TEST(LetterShape, StrokeWidthIsTheMedianOfTheShortRuns) {

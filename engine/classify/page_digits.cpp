@@ -288,7 +288,10 @@ void NotePageDigits(const WordChunk& word) {
   const LetterCounts counts = CountLetters(word);
   if (counts.digits < counts.others) return;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr || !letter->guesses->IsSingleChar()) continue;
+    if (letter->guesses == nullptr || !letter->guesses->IsSingleChar() ||
+        (letter->guesses->marks & kToldByNeighbours) != 0) {
+      continue;
+    }
     const char reading = letter->guesses->text[0];
     const bool is_known = FirstReadingIs(letter, kDigit) || reading == '$';
     if (!is_known && !MayBeLostDigit(word, counts, *letter)) continue;

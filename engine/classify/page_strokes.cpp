@@ -74,6 +74,7 @@ bool IsStroke(const Letter& letter) {
 
 struct WordContent {
   int strokes = 0, digits = 0, letters = 0;
+  bool is_told = false;  // by its neighbours what its strokes are
   bool has_strange_mark = false;  // "-l" and "l'" are no numbers
 };
 
@@ -82,6 +83,7 @@ WordContent ContentOf(const WordChunk& word) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (IsStroke(*letter)) {
       ++content.strokes;
+      content.is_told |= (letter->guesses->marks & kToldByNeighbours) != 0;
     } else if (FirstReadingIs(letter, kDigit)) {
       ++content.digits;
     } else if (FirstReadingIs(letter, kLetterClass)) {
@@ -205,7 +207,7 @@ void NoteStrangeWord(const WordChunk& word) {
 
 void NotePageStrokes(const WordChunk& word) {
   const WordContent content = ContentOf(word);
-  if (content.strokes == 0) return;
+  if (content.strokes == 0 || content.is_told) return;
   const bool is_known = (word.flags & kMatchedLexicon) != 0 && (word.flags & kFitsPattern) == 0;
   if (content.digits + content.letters == 0) {
     if (!content.has_strange_mark) NoteWordOfStrokes(word, is_known);

@@ -113,15 +113,15 @@ std::array<uint16_t, 256> FittingAspects() {
   return fitting;
 }
 
-SignatureScan ScanOf(const EngineVector<SignatureTemplate>& templates) {
-  SignatureScan scan;
-  scan.Reserve(templates.size());
+void PrepareScan(SignatureTemplateSet& set) {
+  set.scan.Reserve(set.templates.size());
+  set.kinds.reserve(set.templates.size());
   const auto fitting = FittingAspects();
-  for (const SignatureTemplate& t : templates) {
+  for (const SignatureTemplate& t : set.templates) {
     const uint16_t marks = IsLongMark(t.Code()) ? kMarkAspects : 0;
-    scan.Add(t.signature, t.radius, t.Code(), fitting[t.aspect] | marks);
+    set.scan.Add(t.signature, t.radius, t.Code(), fitting[t.aspect] | marks);
+    set.kinds.push_back({t.code_word, t.radius, t.aspect});
   }
-  return scan;
 }
 
 }  // namespace
@@ -154,7 +154,7 @@ void SignatureSectionFree() {
 const SignatureTemplateSet& SignatureTemplates(SignatureSet id) {
   SignatureTemplateSet& set = g_signatures.sets[static_cast<size_t>(id)];
   // Most pages need one set alone.
-  if (set.scan.IsEmpty() && set.tree.empty()) set.scan = ScanOf(set.templates);
+  if (set.scan.IsEmpty() && set.tree.empty()) PrepareScan(set);
   return set;
 }
 

@@ -62,10 +62,23 @@ inline bool IsLongMark(int code) {
   return code == '-' || code == ',';
 }
 
+// A template without its signature. A search looks at dozens that a scan has found near, so these
+// lie close together.
+struct SignatureKind {
+  operator SignatureTemplate() const { return {{}, code_word, radius, aspect}; }
+
+  uint16_t code_word;
+  uint8_t radius;
+  uint8_t aspect;
+};
+
 struct SignatureTemplateSet {
   EngineVector<SignatureTemplate> templates;
-  SignatureScan scan;                   // the same ones, where there is no tree
   EngineVector<DecisionTreeNode> tree;  // the root first; empty: all templates are compared
+
+  // The same templates, where there is no tree.
+  SignatureScan scan;
+  EngineVector<SignatureKind> kinds;
 };
 
 enum class SignatureSet { kMain, kSmallGlyphs, kCoarsePages };

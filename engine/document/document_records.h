@@ -130,6 +130,7 @@ enum DocLineFlag : uint32_t {
   kObstacleBelow = 0x10000,
   kObstacleAbove = 0x20000,
   kParagraphEnds = 0x40000,
+  kLineInPhotograph = 0x80000,  // which shows it already
 };
 
 struct DocLine {
@@ -316,7 +317,8 @@ struct DocExtraZone {
   int32_t picture_compression = 0;
   EngineString name;
   Rect box;
-  Rect working_box;  // of layout analysis and the writers
+  Rect working_box;                    // of layout analysis and the writers
+  const DocLine* next_line = nullptr;  // that it stands above; null: it's outside of all text zones
 };
 
 enum class DocRuleStyle : int32_t { kSingle = 1, kDouble = 2, kTriple = 3 };

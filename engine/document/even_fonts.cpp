@@ -4,9 +4,11 @@
 #include <array>
 #include <cstdlib>
 #include <tuple>
+#include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
+#include "engine/document/word_weights.h"
 
 namespace dorvane {
 namespace {
@@ -29,6 +31,12 @@ bool AreSizesAlike(const DocFont& a, const DocFont& b) {
   return 3 * large <= 4 * small;
 }
 
+DocFontStyle WithWeight(DocFontStyle style, Weight weight) {
+  const bool is_italic = style == DocFontStyle::kItalic || style == DocFontStyle::kBoldItalic;
+  if (weight == Weight::kBold) return is_italic ? DocFontStyle::kBoldItalic : DocFontStyle::kBold;
+  return is_italic ? DocFontStyle::kItalic : DocFontStyle::kRoman;
+}
+
 // They may be one font that was measured twice.
 bool AreAlike(const DocFont& a, const DocFont& b) {
   return a.style == b.style && IsProportional(a) == IsProportional(b) &&
@@ -39,12 +47,13 @@ class LineFonts {
  public:
   explicit LineFonts(PageDocument& document) : document_(document) {}
 
-  void EvenOut(DocZone& zone);
+  void EvenOut(DocZone& zone, ZoneWeights weights);
 
  private:
   void CountLetters(const DocZone& zone);
   int32_t CommonFont(int32_t font) const;
   void FindRuns(const DocZone& zone, const DocLine& line);
+  void SetWeights(const DocLine& line);
   int32_t MainFont() const;
   int32_t FontOf(const FontRun& run, int32_t main_font);
   int32_t Styled(int32_t font, DocFontStyle style);
@@ -52,10 +61,12 @@ class LineFonts {
   PageDocument& document_;
   std::array<int32_t, kLastDocFont + 1> letters_ = {};  // of a zone, by their font
   EngineVector<FontRun> runs_;                          // of one line
+  ZoneWeights weights_;
   int32_t last_main_font_ = kDocUnset;
 };
 
-void LineFonts::EvenOut(DocZone& zone) {
+void LineFonts::EvenOut(DocZone& zone, ZoneWeights weights) {
+  weights_ = std::move(weights);
   CountLetters(zone);
   DocList<FontChange> changes;
   int32_t font = kDocUnset;
@@ -100,17 +111,46 @@ int32_t LineFonts::CommonFont(int32_t font) const {
   return static_cast<int32_t>(common);
 }
 
+// What was told word by word yields to what the whole page tells.
+void LineFonts::SetWeights(const DocLine& line) {
+  EngineVector<FontRun> runs;
+  const auto add = [&](int32_t font, int32_t position) {
+    if (runs.empty() || runs.back().font != font) runs.push_back({font, position, 0});
+  };
+  auto word = std::ranges::lower_bound(weights_, line.first_position, {}, &WeighedWord::first);
+  Weight weight = Weight::kUnknown;
+  for (size_t i = 0; i < runs_.size(); ++i) {
+    const int32_t end = i + 1 < runs_.size() ? runs_[i + 1].position : line.last_position + 1;
+    const auto font = [&] {
+      const DocFontStyle style = DocFontOrDefault(runs_[i].font).style;
+      return weight == Weight::kUnknown ? runs_[i].font
+                                        : Styled(runs_[i].font, WithWeight(style, weight));
+    };
+    int32_t position = runs_[i].position;
+    for (; word != weights_.end() && word->first < end; ++word) {
+      if (word->first > position) add(font(), position);
+      weight = word->weight;
+      position = word->first;
+    }
+    if (position < end) add(font(), position);
+  }
+  runs_ = std::move(runs);
+}
+
 void LineFonts::FindRuns(const DocZone& zone, const DocLine& line) {
   runs_.clear();
   runs_.push_back({FontAtPosition(zone, line.first_position), line.first_position, 0});
   const FontChange* change = zone.font_changes.first;
+  for (; change != nullptr && change->position <= line.last_position; change = change->next) {
+    if (change->position <= line.first_position || DocFontGet(change->font) == nullptr) continue;
+    runs_.push_back({change->font, change->position, 0});
+  }
+  SetWeights(line);
+  size_t run = 0;
   for (int32_t position = line.first_position; position <= line.last_position; ++position) {
-    for (; change != nullptr && change->position <= position; change = change->next) {
-      if (change->position <= line.first_position || DocFontGet(change->font) == nullptr) continue;
-      runs_.push_back({change->font, position, 0});
-    }
+    while (run + 1 < runs_.size() && runs_[run + 1].position <= position) ++run;
     const uint8_t code = zone.characters[static_cast<size_t>(position)].code;
-    if (CharClassTest(code, kLetterClass)) ++runs_.back().letters;
+    if (CharClassTest(code, kLetterClass)) ++runs_[run].letters;
   }
 }
 
@@ -162,7 +202,11 @@ int32_t LineFonts::Styled(int32_t font, DocFontStyle style) {
 
 void EvenOutFonts(PageDocument& document) {
   LineFonts fonts(document);
-  for (DocZone& zone : document.page.zones) fonts.EvenOut(zone);
+  EngineVector<ZoneWeights> weights = WeighWords(document.page);
+  auto of_zone = weights.begin();
+  for (DocZone& zone : document.page.zones) {
+    fonts.EvenOut(zone, of_zone == weights.end() ? ZoneWeights() : std::move(*of_zone++));
+  }
 }
 
 }  // namespace dorvane

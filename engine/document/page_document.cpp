@@ -138,10 +138,19 @@ DocExtraZone* DocExtraZoneNew(DocPage& page) {
   page.extra_zones.Append(zone);
   return zone;
 }
+void DocExtraZoneFree(DocPage& page, DocExtraZone* zone) {
+  page.extra_zones.Remove(zone);
+  g_records.extra_zones.Free(zone);
+}
 DocRuleLine* DocRuleLineNew(DocPage& page) {
   DocRuleLine* rule = g_records.rule_lines.New();
   page.rule_lines.Append(rule);
   return rule;
+}
+
+void DocRuleLineFree(DocPage& page, DocRuleLine* rule) {
+  page.rule_lines.Remove(rule);
+  g_records.rule_lines.Free(rule);
 }
 
 DocZone* DocZoneById(const DocPage& page, int32_t id) {

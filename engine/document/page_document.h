@@ -122,7 +122,9 @@ FontChange* FontChangeNew();
 void FontChangeFree(FontChange* change);
 DocTable* DocTableNew(DocPage& page);  // behind the others
 DocExtraZone* DocExtraZoneNew(DocPage& page);
+void DocExtraZoneFree(DocPage& page, DocExtraZone* zone);
 DocRuleLine* DocRuleLineNew(DocPage& page);
+void DocRuleLineFree(DocPage& page, DocRuleLine* rule);
 
 DocZone* DocZoneById(const DocPage& page, int32_t id);  // null when there is none
 DocExtraZone* DocExtraZoneById(const DocPage& page, int32_t id);

@@ -45,7 +45,9 @@ Blob* BlobAlloc();
 void BlobFree(Blob* blob);
 void BlobFreeChain(Blob* first);
 
-// Whether it fills its box, as dots and dashes do.
+// Whether the ink fills its box, as dots and dashes do. Small round dots fill but half of it, with
+// one run a row.
+bool IsSolid(const Rect& box, int64_t ink, int64_t runs);
 bool BlobIsSolid(const Blob& blob);
 
 // Merges two chains that are sorted by left edge. Of equal ones that of `a` comes first.

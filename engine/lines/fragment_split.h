@@ -31,9 +31,10 @@ struct FragmentRuns {
 };
 FragmentRuns FragmentRunStats(Fragment& fragment, int32_t limit);
 
-// True when the fragment's strokes or gaps are much wider than those of the line.
 struct LineRecord;
-bool FragmentStrokeOutlier(Fragment& fragment, const LineRecord& line);
+
+// True when the fragment's strokes or gaps are much wider than those of the line.
+bool FragmentStrokeOutlier(Fragment& fragment, LineRecord& line);
 
 }  // namespace dorvane
 

@@ -111,14 +111,13 @@ TEST(FragmentRunStats, MeasureStrokesAndGaps) {
   EXPECT_EQ(runs.run, 1);
   EXPECT_EQ(runs.gap, 4);
 
-  LineRecord line;
-  line.has_reference_rows = true;
-  line.mean_stroke_width = 5;
-  EXPECT_FALSE(FragmentStrokeOutlier(*solid, line));
-  line.mean_stroke_width = 4;
-  EXPECT_TRUE(FragmentStrokeOutlier(*solid, line));
-  line.has_reference_rows = false;
-  EXPECT_FALSE(FragmentStrokeOutlier(*solid, line));
+  for (const int32_t stroke : {4, 5}) {
+    LineRecord line;
+    line.main.push_back(testkit::Solid({0, 0, stroke, 19}));
+    EXPECT_FALSE(FragmentStrokeOutlier(*solid, line));
+    line.has_reference_rows = true;
+    EXPECT_EQ(FragmentStrokeOutlier(*solid, line), stroke == 4);
+  }
 }
 
 }  // namespace

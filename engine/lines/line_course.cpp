@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <numbers>
 #include <span>
+#include <utility>
 
 #include "engine/runtime/median.h"
 
@@ -25,17 +26,21 @@ class RowSharpness {
   }
 
   double Of(Letters letters, const LevelShift& course) {
-    std::ranges::fill(steps_, 0);
+    size_t first = steps_.size(), last = 0;
     for (const FragmentBox& letter : letters) {
       const int32_t shift =
           margin_ - box_.top + std::clamp(course.At(letter.MiddleX()), -margin_, margin_);
-      ++steps_[static_cast<size_t>(shift + letter.top)];
-      --steps_[static_cast<size_t>(shift + letter.bottom + 1)];
+      const auto top = static_cast<size_t>(shift + letter.top);
+      const auto below = static_cast<size_t>(shift + letter.bottom + 1);
+      ++steps_[top];
+      --steps_[below];
+      first = std::min(first, top);
+      last = std::max(last, below);
     }
     int64_t sum = 0;
     int64_t count = 0;
-    for (const int32_t step : steps_) {
-      count += step;
+    for (size_t row = first; row <= last; ++row) {
+      count += std::exchange(steps_[row], 0);
       sum += count * count;
     }
     return static_cast<double>(sum);

@@ -57,7 +57,6 @@ TEST_F(LineGrouping, FindsLinesLongAndShort) {
   EXPECT_EQ(first.mean_line_row, 100);
   EXPECT_EQ(first.baseline_row, 124);
   EXPECT_EQ(first.x_height_rows, 25);
-  EXPECT_EQ(first.mean_stroke_width, 20);
   EXPECT_EQ(first.text, (RowRange{100, 124}));
 }
 

@@ -4,8 +4,10 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "engine/lines/blob.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/histogram.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -70,18 +72,24 @@ Body BodyOf(Fragment& fragment) {
   return body;
 }
 
-// How high the dots of a leader are, where they are most of the line; else 0.
+// How high the dots of a leader are, where they are most of the line; else 0. Letters that have
+// filled in look like dots, too, but are higher than most of them.
 int32_t LeaderHeight(const LineRecord& line) {
-  int32_t dots = 0, largest = 0, tallest = 0;
+  EngineVector<int32_t> dots;
+  int32_t tallest = 0;
   for (const SmartFragmentPointer& fragment : line.main) {
     const int32_t width = fragment->box.Width(), height = fragment->box.Height();
     tallest = std::max(tallest, height);
     const bool is_round = 3 * std::abs(width - height) <= height + 1;
-    if (!is_round || 3 * int64_t{fragment->pixel_count} < 2 * int64_t{width} * height) continue;
-    ++dots;
-    largest = std::max(largest, height);
+    if (is_round && IsSolid(fragment->box, fragment->pixel_count, fragment->run_count)) {
+      dots.push_back(height);
+    }
   }
-  return 2 * dots > std::ssize(line.main) && 2 * largest < tallest ? largest : 0;
+  if (2 * dots.size() <= line.main.size()) return 0;
+  const int32_t highest = 5 * Median(dots) / 4 + 1;
+  std::erase_if(dots, [highest](int32_t height) { return height > highest; });
+  const int32_t largest = *std::ranges::max_element(dots);
+  return 2 * dots.size() > line.main.size() && 2 * largest < tallest ? largest : 0;
 }
 
 // Dots and accents don't say how tall letters are, however many there are.
@@ -118,6 +126,22 @@ void CountTouchingLetters(LineRecord& line, int32_t median_height, Histogram& he
   HistogramUpdateTotals(heights);
 }
 
+// Blurred accents touch their letters. Where many do, most letters are higher than an x, but still
+// many are as low as one.
+int32_t WithoutAccents(const Histogram& heights, int32_t small, int32_t height) {
+  constexpr int32_t kLowest = 70, kHighest = 87;  // percent of a letter with its accent
+  const int32_t lowest = std::max(small + 1, height * kLowest / 100);
+  const int32_t highest = height * kHighest / 100;
+  if (lowest > highest) return height;
+  const uint32_t low = HistogramSumRange(heights, lowest, highest);
+  if (4 * low < heights.total - HistogramSumRange(heights, 0, small)) return height;
+  int32_t x_height = lowest;
+  for (uint32_t lower = 0; 2 * lower < low; ++x_height) {
+    lower += heights.counts[static_cast<size_t>(x_height)];
+  }
+  return x_height;
+}
+
 }  // namespace
 
 void LineComputeReferences(LineRecord& line) {
@@ -145,6 +169,8 @@ void LineComputeReferences(LineRecord& line) {
     const uint32_t percent = ((count - small_count) / 2 + small_count) * 100 / count;
     references.x_height = HistogramPercentileCount(heights, percent);
   }
+
+  references.x_height = WithoutAccents(heights, small, references.x_height);
 
   StrokeWidths widths;
   HistogramResize(widths.runs, kMostRunLengths);

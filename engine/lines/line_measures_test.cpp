@@ -60,10 +60,23 @@ TEST(LineReferences, AreThoseOfTheLettersBesideALeader) {
     }
     for (int left = 100; left < 2880; left += 25) {
       line.main.push_back(Solid({left, 40 - dot, left + dot - 1, 39}));
+      // Round ones lack the corners of their boxes.
+      line.main.back()->pixel_count = static_cast<uint32_t>(dot * dot * 6 / 10);
     }
     LineComputeReferences(line);
     EXPECT_NEAR(line.references.x_height, 40, 1) << "dots of " << dot;
   }
+}
+
+// Blurred accents touch their letters, and most of these letters have one.
+TEST(LineReferences, AreThoseOfLettersWithoutAccents) {
+  LineRecord line;
+  for (const int height : {24, 30, 30, 31, 24, 30, 24, 29, 30, 23, 31, 30}) {
+    const int left = 30 * static_cast<int>(line.main.size());
+    line.main.push_back(Solid({left, 40 - height, left + 20, 39}));
+  }
+  LineComputeReferences(line);
+  EXPECT_NEAR(line.references.x_height, 24, 1);
 }
 
 TEST(LineReferences, TakeStrokesOfAnyLength) {

@@ -5,8 +5,10 @@
 
 #include <cstdint>
 #include <list>
+#include <optional>
 
 #include "engine/fragments/fragment_containers.h"
+#include "engine/lines/fragment_split.h"
 #include "engine/lines/level_shift.h"
 #include "engine/lines/row_range.h"
 #include "engine/runtime/engine_vector.h"
@@ -85,8 +87,7 @@ struct LineRecord {
 
   const LineRecord* letters_beside = nullptr;  // the nearest line, of one that holds marks alone
 
-  int32_t mean_stroke_width = 0;  // 0: not known
-  int32_t mean_inner_gap = 0;
+  std::optional<FragmentRuns> mean_runs;  // of its letters, once somebody has asked for them
 };
 
 // Lines from top to bottom. A line stays where it is in memory, also when it is spliced into

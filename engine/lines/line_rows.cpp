@@ -5,7 +5,6 @@
 #include <iterator>
 #include <limits>
 
-#include "engine/lines/fragment_split.h"
 #include "engine/lines/line_bands.h"
 #include "engine/lines/line_grouping.h"
 #include "engine/lines/profile_runs.h"
@@ -75,32 +74,6 @@ void FindReferenceRows(LineBuilder& builder, LineRecord& line) {
   }
   line.x_height_rows = line.baseline_row - line.mean_line_row + 1;
   line.has_reference_rows = true;
-}
-
-void MeasureStrokes(LineRecord& line) {
-  struct Mean {
-    int32_t sum = 0;
-    int32_t count = 0;
-
-    void Add(int32_t value) {
-      if (value <= 0) return;
-      sum += value;
-      ++count;
-    }
-    int32_t Get() const { return count == 0 ? 0 : sum / count; }
-  };
-  Mean strokes, gaps;
-  if (line.has_reference_rows) {
-    for (SmartFragmentPointer& fragment : line.main) {
-      const int32_t half_height = fragment->box.Height() / 2;
-      if (half_height <= line.x_height_rows / 3) continue;
-      const FragmentRuns runs = FragmentRunStats(*fragment, half_height);
-      strokes.Add(runs.run);
-      gaps.Add(runs.gap);
-    }
-  }
-  line.mean_stroke_width = strokes.Get();
-  line.mean_inner_gap = gaps.Get();
 }
 
 // Between neighbours of about the same size the border of the claims follows their letters instead
@@ -222,7 +195,6 @@ void LineBuilderMeasureLines(LineBuilder& builder) {
   for (LineRecord& line : builder.lines) {
     MeasureExtent(line, builder.params.min_text_height);
     FindReferenceRows(builder, line);
-    MeasureStrokes(line);
   }
   AdjustClaims(builder.lines);
 }

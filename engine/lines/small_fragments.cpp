@@ -266,7 +266,10 @@ void ClearStraySpecks(LineRecord& line) {
     const auto next = std::next(place);
     const bool is_apart = box.left - right >= kLeastGap &&
                           (next == line.main.end() || (*next)->box.left - box.right >= kLeastGap);
-    if (is_apart && IsLessThanADot(box, (*place)->pixel_count, line.references)) {
+    const uint32_t ink = (*place)->pixel_count;
+    const bool is_full_stop = place != line.main.begin() &&
+                              IsWornFullStop(box, ink, (*std::prev(place))->box, line.references);
+    if (is_apart && !is_full_stop && IsLessThanADot(box, ink, line.references)) {
       specks.push_back(place);
     }
     right = std::max(right, box.right);

@@ -51,4 +51,11 @@ bool IsLessThanADot(const Rect& box, int64_t pixels, const LineReferences& line)
   return 4 * pixels <= 3 * int64_t{line.dot_ink} && box.Width() <= 2 * box.Height();
 }
 
+bool IsWornFullStop(const Rect& box, int64_t pixels, const Rect& letter,
+                    const LineReferences& line) {
+  const int32_t gap = box.left - letter.right;
+  return 2 * pixels >= line.dot_ink && 0 < gap && 2 * gap <= line.x_height &&
+         std::abs(box.bottom - letter.bottom) <= 1 && 3 * letter.Height() > 2 * line.x_height;
+}
+
 }  // namespace dorvane

@@ -26,6 +26,11 @@ int32_t LeastInkOfDots(const ZoneLineList& lines);
 // Whether ink is too little for a full stop of the line, or for any other mark but a thin hyphen.
 bool IsLessThanADot(const Rect& box, int64_t pixels, const LineReferences& line);
 
+// Whether at least half a full stop is left of it, where one would be: close behind a letter, and
+// at its foot.
+bool IsWornFullStop(const Rect& box, int64_t pixels, const Rect& letter,
+                    const LineReferences& line);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_LINES_WORN_DOT_H_

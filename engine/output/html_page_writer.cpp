@@ -133,7 +133,8 @@ void Writer::WriteFlow() {
       zone = zone->next;
     } else {
       const std::string_view name = picture->name;
-      if (!name.empty()) HtmlPictureImg(SettingGetText(Setting::kHtmlPageFolder), name);
+      if (!name.empty() && picture->next_line == nullptr)
+        HtmlPictureImg(SettingGetText(Setting::kHtmlPageFolder), name);
       picture = picture->next;
     }
   }

@@ -388,6 +388,24 @@ TEST_F(HtmlPageWriterTest, ColumnsAndPictures) {
       std::string::npos);
 }
 
+// Between the paragraphs of a zone, and only there.
+TEST_F(HtmlPageWriterTest, PicturesAmongLines) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140).Word("a").EndLine().Line(1, 800).Word("b").EndLine().End();
+  Finalise();
+  DocLine* const line = Zone(1).lines.first;
+  line->flags |= kParagraphEnds;
+  DocExtraZone* const picture = DocExtraZoneNew(CurrentDocument().page);
+  picture->name = "p";
+  picture->next_line = line->next;
+  const std::string body = WriteBody();
+  const size_t image = body.find("<IMG SRC=\"/p.jpg\">");
+  EXPECT_LT(body.find("\na"), image);
+  EXPECT_LT(image, body.find("\nb"));
+  EXPECT_EQ(body.find("<IMG", image + 1), std::string::npos);
+}
+
 // Both forms of two pages, with their index and style sheet.
 TEST_F(HtmlPageWriterTest, Series) {
   ToldPage page;

@@ -128,13 +128,19 @@ int32_t HtmlIndent(int32_t distance, const DocLine& line) {
   return distance > 2 * LineHeight(line.main_font) ? HtmlPoints(distance) : 0;
 }
 
+// Its paragraph goes on at the edge, and not below the text behind the label.
+bool GoesOnBelowLabel(const DocLine& line, const WhiteMarkup& label) {
+  const DocLine* const next = (line.flags & kParagraphEnds) == 0 ? DocLineNext(line) : nullptr;
+  return next != nullptr && next->left < std::midpoint(line.left, label.end);
+}
+
 // The first word of a verse may be taken for a label where the next line begins below the second
 // one.
 bool HasLabel(const DocLine& line) {
   constexpr int32_t kWideGap = 8;  // quarter characters
   const WhiteMarkup* const white = line.label_white;
   if (white == nullptr || white->position <= line.first_position ||
-      white->position > line.last_position) {
+      white->position > line.last_position || GoesOnBelowLabel(line, *white)) {
     return false;
   }
   const auto label = ZoneCharacters(*line.zone, line.first_position, white->position - 1);
@@ -149,6 +155,16 @@ void HtmlBreaks(const DocLine& line) {
   if (next == nullptr || height == 0) return;
   const int32_t lines = (next->baseline - line.baseline + height / 2) / height;
   for (int32_t i = 1; i < std::min(lines, kMost); ++i) PageTextPut("<BR>\n");
+}
+
+// A caption may begin the group.
+int32_t WidestOfGroup(const DocZone& first) {
+  int32_t width = first.text_box.Across();
+  for (const DocZone* zone = first.next; zone != nullptr && !zone->HasLayoutFlags(kGroupStart);
+       zone = zone->next) {
+    width = std::max(width, zone->text_box.Across());
+  }
+  return width;
 }
 
 }  // namespace
@@ -223,7 +239,7 @@ void HtmlZoneWriter::StartColumns(const DocZone& zone) {
     column_widths_.push_back(HtmlPoints(column.end - column.start));
   }
   if (column_widths_.empty()) {
-    column_widths_.push_back(HtmlPoints(zone.text_box.Across()));
+    column_widths_.push_back(HtmlPoints(WidestOfGroup(zone)));
   }
   HtmlTableOpen({.cell_spacing = kColumnSpacing});
   HtmlColGroup(column_widths_);
@@ -331,6 +347,7 @@ void HtmlZoneWriter::HtmlLinesWrite() {
   }
   FindLineEnds();
   for (; line != nullptr; line = DocLineNext(*line)) {
+    if (!is_fixed_) WritePicturesAbove(*line);
     Row row = RowOf(*line);
     if (row_table_ && row.block == nullptr) EndRowTable();
     if (is_label_table_open_ && row.IsTable()) EndLabelTable();
@@ -344,6 +361,13 @@ void HtmlZoneWriter::HtmlLinesWrite() {
   if (lines_beside_initial_ > 0) HtmlPageTableClose();
   lines_beside_initial_ = 0;
   PageTextPut("\n");
+}
+
+void HtmlZoneWriter::WritePicturesAbove(const DocLine& line) const {
+  for (const DocExtraZone& picture : CurrentDocument().page.extra_zones) {
+    if (picture.next_line != &line) continue;
+    HtmlPictureImg(SettingGetText(Setting::kHtmlPageFolder), picture.name);
+  }
 }
 
 // Verses begin with capitals, whatever stands before them, and the entries of a list end anywhere.

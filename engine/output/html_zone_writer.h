@@ -53,6 +53,7 @@ class HtmlZoneWriter {
 
   // Lines.
   void HtmlLinesWrite();
+  void WritePicturesAbove(const DocLine& line) const;
   void FindLineEnds();
   bool HasRoom(const DocLine& line) const;
   bool EndsOnPurpose(const DocLine& line) const;

@@ -1,10 +1,13 @@
 #include "engine/output/pdf_page_writer.h"
 
+#include <algorithm>
+
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
 #include "engine/output/pdf_document.h"
 #include "engine/output/pdf_emitters.h"
 #include "engine/output/pdf_line_writer.h"
+#include "engine/output/text_runs.h"
 #include "engine/runtime/settings.h"
 
 namespace dorvane {
@@ -17,6 +20,25 @@ void WriteRule(const DocRuleLine& rule, int32_t page_height) {
   PdfPoint end = start;
   (rule.is_horizontal ? end.x : end.y) += length;
   PdfRuleLine(start, end, PdfUnits(rule.thickness));
+}
+
+// Whether text stands on most of the rule: its underline, or a line to write on, which are written
+// with the text.
+bool IsUnderText(const DocRuleLine& rule, const DocPage& page) {
+  constexpr int32_t kFarthest = 25, kAbove = 5;  // tenths of a millimetre, from the baseline
+  if (!rule.is_horizontal) return false;
+  const int32_t left = rule.centre_x - rule.length / 2, right = left + rule.length;
+  int32_t covered = 0;
+  for (const DocZone& zone : page.zones) {
+    for (const DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
+      for (TextRuns runs(page, *line); !runs.IsAtEnd(); runs.Next()) {
+        const int32_t below = rule.centre_y - runs->baseline;
+        if (below < -kAbove || below > kFarthest) continue;
+        covered += std::max(std::min(runs->right, right) - std::max(runs->left, left), 0);
+      }
+    }
+  }
+  return 3 * covered > 2 * rule.length;
 }
 
 class Writer {
@@ -44,7 +66,7 @@ class Writer {
 
   void WriteStructure() const {
     for (const DocRuleLine& rule : page_.rule_lines) {
-      if (!rule.is_in_text_zone) WriteRule(rule, page_height_);
+      if (!rule.is_in_text_zone || !IsUnderText(rule, page_)) WriteRule(rule, page_height_);
     }
     for (const DocZone& zone : page_.zones) {
       if (zone.table == nullptr) continue;
@@ -65,7 +87,10 @@ class Writer {
     }
     lines_.StartZone(zone);
     for (const DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
+      const bool is_shown_already = !is_hidden_ && (line->flags & kLineInPhotograph) != 0;
+      if (is_shown_already) PdfRenderMode(true);
       lines_.PdfLineWrite(*line);
+      if (is_shown_already) PdfRenderMode(false);
     }
     if (zone.is_marked) PdfFillBlack();
     if (is_hidden_) PdfRenderMode(true);

@@ -116,6 +116,35 @@ TEST_F(PdfPageWriterTest, LooksOfAPage) {
   }
 }
 
+// Underlines are written with their text. A form has other rules, too.
+TEST_F(PdfPageWriterTest, RulesBesideTextAreDrawn) {
+  const auto write = [this](int length) {
+    ToldPage page;
+    page.Zone(1, {100, 100, 900, 900}).Line(1, 340).Word("abcd").EndLine().End();
+    DocRuleLine& rule = *DocRuleLineNew(CurrentDocument().page);
+    rule.is_in_text_zone = rule.is_horizontal = true;
+    rule.centre_x = 100 + length / 2;
+    rule.centre_y = 350;
+    rule.length = length;
+    rule.thickness = 3;
+    return Write();
+  };
+  EXPECT_EQ(write(80).find("S\n"), std::string::npos);
+  EXPECT_NE(write(600).find("S\n"), std::string::npos);
+}
+
+// The line's own baseline, as the last token tells it, may be far off.
+TEST_F(PdfPageWriterTest, LevelLinesStandWhereTheirWordsDo) {
+  const auto write = [this](int told_baseline) {
+    ToldPage page;
+    page.Zone(1, {100, 100, 900, 900}).Line(1, 340).Word("ab").Gap().Word("cd");
+    page.Token('y', {900, 900 - page.x(), told_baseline}).End();
+    return Write();
+  };
+  EXPECT_NE(write(340).find("(ab"), std::string::npos);
+  EXPECT_EQ(write(420), write(340));
+}
+
 TEST_F(PdfPageWriterTest, TextIsFittedIntoItsWidth) {
   const StandardFont courier = {.size = 10};
   const std::vector<TextCode> ten(10, TextCode{'a'}), none(3, TextCode{16});

@@ -1,11 +1,16 @@
 #include "engine/output/text_runs.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <numeric>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
+#include "engine/document/page_tokens.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/plain_text_characters.h"
+#include "engine/runtime/settings.h"
 
 namespace dorvane {
 namespace {
@@ -16,13 +21,38 @@ bool IsBlank(uint8_t code) {
   return code == ' ' || code == '\t' || code == '\n' || code == '\f' || code == '\r';
 }
 
+// Of a line whose words stand level, on the page. 0 for bent lines, or when it isn't known.
+int32_t BaselineOfWords(const DocLine& line) {
+  constexpr int32_t kLevel = 6;  // tenths of a millimetre, as the next
+  int32_t highest = line.first_word.baseline, lowest = highest;
+  for (const WhiteMarkup& white : line.whites) {
+    if (white.word.baseline <= 0) continue;
+    highest = std::min(highest, white.word.baseline);
+    lowest = std::max(lowest, white.word.baseline);
+  }
+  if (SettingGet(Setting::kBoxesInPixels) != 0) {
+    highest = TenthMmFromY(highest);
+    lowest = TenthMmFromY(lowest);
+  }
+  return highest > 0 && lowest - highest <= kLevel ? std::midpoint(highest, lowest) : 0;
+}
+
+// Lines are told one below the other, and where they would begin at the zone's left edge. Those
+// beside a logo, or far from that edge, may be told far from their words.
+int32_t PrintedBaseline(const DocPage& page, const DocLine& line, int32_t told) {
+  constexpr int32_t kFarOff = 10;
+  const int32_t slope = page.applied_skew == 0 ? 0 : page.box.right / std::abs(page.applied_skew);
+  const int32_t printed = BaselineOfWords(line);
+  return printed > 0 && std::abs(printed - told) > kFarOff + slope ? printed : told;
+}
+
 }  // namespace
 
 TextRuns::TextRuns(const DocPage& page, const DocLine& line) {
   const DocZone& zone = *line.zone;
   const bool is_relative = page.are_lines_relative;
   origin_x_ = is_relative ? zone.line_left : 0;
-  baseline_ = line.baseline + (is_relative ? zone.text_box.top : 0);
+  baseline_ = PrintedBaseline(page, line, line.baseline + (is_relative ? zone.text_box.top : 0));
   run_ = {.line = &line, .after = line.whites.first, .first = line.first_position};
   while (run_.after != nullptr && run_.after->position <= run_.first) {
     run_.before = run_.after;

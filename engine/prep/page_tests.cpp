@@ -46,9 +46,11 @@ bool VoteOfCell(const Bitmap& image, const Rect& cell, const PageRecord& page, D
     return false;
   }
 
-  // Rows of dots that belong to no letter: rules, shadings.
+  // Rows of dots that belong to no letter: rules, shadings, leaders.
   const CcValues bar = {.height = y / 30, .density = 25, .aspect = 240 * x / y};
-  const auto bars = static_cast<int64_t>(CcStatsFilter(letters, bar).size());
+  const CcValues leader = {.width = x / 4, .aspect = 1000 * x / y};
+  const auto bars = static_cast<int64_t>(CcStatsFilter(letters, bar).size() +
+                                         CcStatsFilter(letters, leader).size());
   votes.bars += bars;
   return bars < 2 && 8 * votes.bars < votes.components;
 }

@@ -90,6 +90,14 @@ TEST(PageTests, TellDotMatrixPrint) {
     const testkit::ZonedPage zoned(light.image);
     EXPECT_FALSE(DotMatrixTest(NoSolidRegions())) << seed;
   }
+  testkit::PageImage form(2000, 2000);  // its dots are there to be written on
+  for (int y = 0; y < 2000; y += 60) {
+    for (int x = 0; x < 2000; x += 10) form.Fill({x, y, x + 5, y + 5});
+  }
+  {
+    const testkit::ZonedPage zoned(form, 300);
+    EXPECT_FALSE(DotMatrixTest(NoSolidRegions()));
+  }
   const testkit::ZonedPage blank(Bitmap(2000, 2000));
   EXPECT_FALSE(DotMatrixTest(NoSolidRegions()));
   const testkit::ZonedPage small(Bitmap(100, 100));

@@ -30,6 +30,7 @@ std::optional<int32_t> SignatureRow(int32_t letter_size) {
 
 void SignatureZonesJoin() {
   constexpr int kMostRows = 4, kWidestGap = 2;
+  if (RuleLinesHorizontal().size() < 2) return;
   const TextCells cells = FindTextCells();
   const int32_t size = LetterSize(cells);
   const std::optional<int32_t> rules = SignatureRow(size);

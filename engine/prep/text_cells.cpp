@@ -20,8 +20,9 @@ int32_t HighOf(std::span<int32_t> heights) {
   return *high;
 }
 
-// An em, from the heights of letters. The dots of a leader may be far more than they are.
-int32_t SizeOf(EngineVector<int32_t> heights) {
+// An em, from the heights of letters, which change places. The dots of a leader may be far more
+// than they are.
+int32_t SizeOf(EngineVector<int32_t>& heights) {
   const int32_t high = HighOf(heights);
   const auto letters_end =
       std::ranges::partition(heights, [high](int32_t height) { return height > 3 * high; });
@@ -31,14 +32,15 @@ int32_t SizeOf(EngineVector<int32_t> heights) {
 
 EngineVector<int32_t> HeightsOf(std::span<const Rect> letters) {
   EngineVector<int32_t> heights;
+  heights.reserve(letters.size());
   for (const Rect& letter : letters) heights.push_back(letter.Height());
   return heights;
 }
 
 // Points and commas are low, and a sign of money may reach above the digits.
-bool IsFigure(std::span<const Rect> letters) {
-  EngineVector<int32_t> heights = HeightsOf(letters);
-  std::ranges::sort(heights, std::greater());
+bool IsFigure(EngineVector<int32_t>& heights) {
+  std::ranges::partial_sort(heights, heights.begin() + std::min<ptrdiff_t>(2, std::ssize(heights)),
+                            std::greater());
   const bool has_sign = heights.size() > 1 && 10 * heights[0] <= 13 * heights[1];
   const int32_t digit = heights[has_sign ? 1 : 0];
   return std::ranges::none_of(
@@ -51,9 +53,11 @@ class CellMaker {
   CellMaker(int zone, const LineRecord& line, int32_t number, TextCells& cells)
       : line_(line), cells_(cells) {
     EngineVector<int32_t> heights;
+    heights.reserve(line.main.size());
     for (const auto& fragment : line.main) heights.push_back(fragment->box.Height());
     if (heights.empty()) return;
-    const int32_t wide_gap = 9 * SizeOf(std::move(heights)) / 8;
+    letters_.reserve(heights.size());
+    const int32_t wide_gap = 9 * SizeOf(heights) / 8;
     auto word = line.word_starts.begin();
     for (auto fragment = line.main.begin(); fragment != line.main.end(); ++fragment) {
       const Rect& box = (*fragment)->box;
@@ -81,8 +85,9 @@ class CellMaker {
  private:
   void Finish() {
     if (letters_.empty()) return;
-    cell_.size = SizeOf(HeightsOf(letters_));
-    cell_.is_figure = IsFigure(letters_);
+    EngineVector<int32_t> heights = HeightsOf(letters_);
+    cell_.size = SizeOf(heights);
+    cell_.is_figure = IsFigure(heights);
     cell_.ends_in_colon = EndsInColon();
     cell_.ends_in_reference = EndsInReference();
     cells_.push_back(cell_);
@@ -92,10 +97,12 @@ class CellMaker {
   // A number behind a comma, as "York, 12" has one and "York 12, 45".
   bool EndsInReference() const {
     const std::span<const Rect> word = std::span(letters_).subspan(last_word_);
-    if (last_word_ == 0 || !IsFigure(word)) return false;
+    if (last_word_ == 0) return false;
     const Rect &mark = letters_[last_word_ - 1], &digit = word.front();
     const bool is_low = 2 * mark.Height() < digit.Height() && mark.bottom > digit.bottom;
-    return is_low && 2 * digit.Height() > cell_.size;
+    if (!is_low || 2 * digit.Height() <= cell_.size) return false;
+    EngineVector<int32_t> heights = HeightsOf(word);
+    return IsFigure(heights);
   }
 
   // Two dots, one above the other.

@@ -38,6 +38,24 @@ Rect BoundsOf(const Parts& parts) {
   return bounds;
 }
 
+// Whether the column ends there, a line or two below the others: as the longer of two lists does.
+bool EndsBelow(const TextCells& column, int32_t others) {
+  constexpr int kMostLines = 2;
+  constexpr double kNextLine = 1.7;  // letter sizes
+  int lines = 0;
+  int32_t bottom = others;
+  bool goes_on = true;
+  VisitTextRows(column, [&](const TextCells& row) {
+    const Rect line = BoundsOf(row);
+    if (line.top > others) {
+      ++lines;
+      goes_on &= line.bottom - bottom <= kNextLine * row.front().size;
+    }
+    bottom = line.bottom;
+  });
+  return goes_on && lines <= kMostLines;
+}
+
 // Without the end of a column beside which nothing stands any more.
 EngineVector<TextColumn> ColumnsOf(const TextCells& section) {
   EngineVector<TextCells> parts = PartsBetweenGutters(section);
@@ -53,7 +71,9 @@ EngineVector<TextColumn> ColumnsOf(const TextCells& section) {
     for (size_t j = 0; j < parts.size(); ++j) {
       if (j != i) others = std::max(others, bottoms[j]);
     }
-    std::erase_if(parts[i], [others](const TextCell& cell) { return cell.box.top > others; });
+    if (!EndsBelow(parts[i], others)) {
+      std::erase_if(parts[i], [others](const TextCell& cell) { return cell.box.top > others; });
+    }
     if (!parts[i].empty()) columns.emplace_back(std::move(parts[i]));
   }
   return columns;
@@ -337,7 +357,9 @@ class PageColumns {
       return are_heads ? Neighbours::kTable : Neighbours::kColumns;
     }
     const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
-    const bool differ_in_length = longer_lines > 1.6 * shorter_lines;
+    // The first column of a table has all its rows.
+    const bool may_be_rows = b.lines.back().box.top <= a.box.bottom;
+    const bool differ_in_length = may_be_rows && longer_lines > 1.6 * shorter_lines;
     const bool differ = a.holds_labels || a.holds_figures || b.holds_figures || differ_in_length ||
                         IsLoose(a) ||
                         (order == ReadingOrder::kAcross && !a.runs_on && !b.runs_on) ||
@@ -488,7 +510,7 @@ class PageColumns {
     tables_.push_back(std::move(zones));
   }
 
-  const TextCells cells_;
+  TextCells cells_;
   double text_pitch_ = 0;
   EngineVector<ZoneSet> tables_, columns_;
   EngineVector<ZoneCut> cuts_;
@@ -507,8 +529,11 @@ bool CutZones(const EngineVector<ZoneCut>& cuts) {
 }  // namespace
 
 void ZonesFollowColumns() {
-  if (CutZones(PageColumns().cuts())) ZonesSplitDisconnected();
-  const PageColumns page;
+  PageColumns page;
+  if (CutZones(page.cuts())) {
+    ZonesSplitDisconnected();
+    page = PageColumns();
+  }
   for (const EngineVector<ZoneSet>* sets : {&page.columns(), &page.tables()}) {
     for (const ZoneSet& zones : *sets) ZonesMerge(zones, {.must_be_connected = true});
   }

@@ -139,6 +139,16 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
             "[Phrase in Boats]\n[Verb in Boats]\n[Verb in Boats]", 1.2, Alignment::kRight),
        true},
       {"a list that goes on", Draw(kGoods, "rope\nan old ferry\noar\nboathook"), false},
+      {"two lists, the first one longer",
+       Draw(
+           "You need\ntwo eggs\nhalf a pound of flour\na pinch of salt\nmilk\nbutter\nlemon\nsugar",
+           "On the table\na large bowl\na whisk\na wooden spoon\nan iron pan\ntwo "
+           "plates\nkitchen scales"),
+       false},
+      {"two lists, the second one longer",
+       Draw("Opening hours\nMonday to Friday\nGroups by appointment\nDogs are welcome",
+            "Please bring\na bowl\na whisk\nmilk\nsalt"),
+       false},
       {"prose", Draw(kProse, kProse), false},
       {"a list beside prose", Draw(kProse, kGoods), false},
   };

@@ -114,6 +114,79 @@ bool IsDottedStem(const WordChunk& word, const Letter& letter) {
   return is_stem && is_over && is_round && 3 * box.Height() <= line.x_height;
 }
 
+// Blurred accents touch their letters, or each other. Or it's another letter.
+bool HasTouchingPieces(const Letter& letter) {
+  return letter.piece_count < CharWeight(letter.FirstCode());
+}
+
+// The form of the letter that has as many pieces as were printed, if it looks nearly as well as the
+// first reading; 0 when that has as many, or there is none. Dots of an ö that touch are no ô where
+// the language has none.
+int FormOfItsPieces(const WordChunk& word, const Letter& letter) {
+  constexpr int kFarBehind = 250;
+  const Guess* first = letter.guesses;
+  if (first == nullptr || !first->IsSingleChar() || letter.HasFlags(kCutLeft | kCutRight) ||
+      !CharClassTest(first->FirstCode(), kLetterClass)) {
+    return 0;
+  }
+  const int pieces = letter.piece_count, base = BaseLetter(first->FirstCode());
+  if (CharWeight(first->FirstCode()) == pieces || base == 'i' || base == 'j' ||
+      CharClassTest(base, kTakesAccentBefore)) {
+    return 0;
+  }
+  if (HasNoRoomForAccent(word, letter)) return base;
+  const bool is_own_touching = HasTouchingPieces(letter) && !CharIsScriptLetter(first->FirstCode());
+  for (const Guess* guess = first->next; guess != nullptr; guess = guess->next) {
+    if (guess->confidence + kFarBehind < first->confidence) return 0;
+    const int code = guess->FirstCode();
+    const bool may_be_meant = BaseLetter(code) == base || CharClassTest(code, kDigit);
+    if (guess->IsSingleChar() && may_be_meant && CharWeight(code) == pieces &&
+        !(is_own_touching && CharIsScriptLetter(code))) {
+      return code;
+    }
+  }
+  return 0;
+}
+
+void PreferForm(Letter& letter, int code) {
+  Guess* first = letter.guesses;
+  if (Guess* form = LetterFindGuess(letter, CodeText(code))) {
+    form->confidence = first->confidence;
+    first->confidence /= 2;
+    LetterSortGuesses(letter);
+    return;
+  }
+  const StyleMarks style = first->style;
+  GuessInsert(letter, CodeText(code), &style, std::min(first->confidence + 1, kFullConfidence),
+              first->sources);
+}
+
+// The letters that this one stands among, with another code in its place.
+std::string TextAround(const WordChunk& word, const Letter& letter, int code) {
+  std::string text;
+  bool is_passed = false;
+  for (const Letter* other = word.letters; other != nullptr; other = other->next) {
+    if (other == &letter) {
+      text += static_cast<char>(code);
+      is_passed = true;
+    } else if (FirstReadingIs(other, kLetterClass)) {
+      text += other->Text();
+    } else if (is_passed) {
+      break;
+    } else {
+      text.clear();
+    }
+  }
+  return text;
+}
+
+// Pieces that may touch tell less than the lexicons.
+bool IsKnownOnlyWithout(int code, const WordChunk& word, const Letter& letter) {
+  return HasTouchingPieces(letter) &&
+         LexiconsAcceptString(TextAround(word, letter, letter.FirstCode())) &&
+         !LexiconsAcceptString(TextAround(word, letter, code));
+}
+
 }  // namespace
 
 void ReadDottedStem(const WordChunk& word, Letter& letter) {
@@ -159,32 +232,13 @@ void SettleGreekAccents(WordChunk& word) {
 }
 
 void PreferFormOfItsPieces(const WordChunk& word, Letter& letter) {
-  constexpr int kFarBehind = 250;
-  Guess* first = letter.guesses;
-  if (first == nullptr || !first->IsSingleChar() || letter.HasFlags(kCutLeft | kCutRight) ||
-      !CharClassTest(first->FirstCode(), kLetterClass)) {
-    return;
-  }
-  const int pieces = letter.piece_count, base = BaseLetter(first->FirstCode());
-  if (CharWeight(first->FirstCode()) == pieces || base == 'i' || base == 'j' ||
-      CharClassTest(base, kTakesAccentBefore)) {
-    return;
-  }
-  if (HasNoRoomForAccent(word, letter)) {
-    const StyleMarks style = first->style;
-    GuessInsert(letter, CodeText(base), &style, std::min(first->confidence + 1, kFullConfidence),
-                first->sources);
-  }
-  for (Guess* guess = first->next; guess != nullptr; guess = guess->next) {
-    if (guess->confidence + kFarBehind < first->confidence) return;
-    const int code = guess->FirstCode();
-    const bool may_be_meant = BaseLetter(code) == base || CharClassTest(code, kDigit);
-    if (guess->IsSingleChar() && may_be_meant && CharWeight(code) == pieces) {
-      guess->confidence = first->confidence;
-      first->confidence /= 2;
-      LetterSortGuesses(letter);
-      return;
-    }
+  if (const int code = FormOfItsPieces(word, letter)) PreferForm(letter, code);
+}
+
+void PreferFormsOfTheirPieces(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const int code = FormOfItsPieces(word, *letter);
+    if (code != 0 && !IsKnownOnlyWithout(code, word, *letter)) PreferForm(*letter, code);
   }
 }
 

@@ -11,6 +11,9 @@ namespace dorvane {
 // well as the first one.
 void PreferFormOfItsPieces(const WordChunk& word, Letter& letter);
 
+// The same for all letters of a word that was looked up: it stays one that lexicons know.
+void PreferFormsOfTheirPieces(WordChunk& word);
+
 // The stem of an i that lost a serif, or touches something, may look like any letter; but only an i
 // has a dot.
 void ReadDottedStem(const WordChunk& word, Letter& letter);

@@ -33,6 +33,23 @@ TEST(AccentPieces, TellTheFormsOfALetterApart) {
   }
 }
 
+// The dots of an ö may touch: what has two pieces then is no ó where lexicons know the word.
+TEST(AccentPieces, KnownWordsKeepAccentsThatTouch) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    std::vector<std::string> letters;
+    const char* text;
+  } kCases[] = {{{"K 800", "\xF6 800 \xF3 700", "l 800", "n 800"}, "K\xF6ln"},
+                {{"T 800", "\xF6 800 \xF3 700", "k 800", "n 800"}, "T\xF3kn"}};
+  for (const auto& [letters, text] : kCases) {
+    testkit::MadeWord word(letters);
+    word.letter(1).piece_count = 2;
+    PreferFormsOfTheirPieces(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST(AccentPieces, SmallLettersAreHigherWithAnAccent) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();

@@ -12,16 +12,23 @@
 namespace dorvane {
 namespace {
 
-constexpr int kLongestText = 3;  // words within the brackets
+constexpr int kLongestText = 3;   // words within the brackets
+constexpr int kLongestNote = 20;  // and if they end in a full stop
 
 bool IsBracket(const Letter& letter) {
   return letter.Text() == "[" || letter.Text() == "]";
 }
 
+const WordChunk* WordBefore(const WordChunk& word) {
+  if (word.previous != nullptr) return word.previous;
+  const TextLineRec* above = word.line != nullptr ? word.line->previous : nullptr;
+  return above != nullptr ? above->last_word : nullptr;
+}
+
 // The last bracket before `end`, here or in the words in front; null if there is none nearby.
-const Letter* BracketBefore(const WordChunk& word, const Letter* end) {
+const Letter* BracketBefore(const WordChunk& word, const Letter* end, int longest_text) {
   const WordChunk* in = &word;
-  for (int words = 0; in != nullptr && words < kLongestText; ++words, in = in->previous) {
+  for (int words = 0; in != nullptr && words < longest_text; ++words, in = WordBefore(*in)) {
     const Letter* last = nullptr;
     for (const Letter* letter = in->letters; letter != nullptr && letter != end;
          letter = letter->next) {
@@ -50,10 +57,20 @@ bool Reads(const Letter* bracket, std::string_view text) {
   return bracket != nullptr && bracket->Text() == text;
 }
 
-void ReadAsBracket(const WordChunk& word, Letter& letter, char bracket) {
+void ReadAs(Letter& letter, const char* bracket) {
+  Guess* guess =
+      GuessInsert(letter, bracket, nullptr, letter.guesses->confidence, kFromVerification);
+  if (guess != nullptr) LetterMakeFirstGuess(letter, guess, 0);
+}
+
+bool MayBeBracket(const Letter& letter, char bracket) {
   const std::string_view like_it = bracket == '[' ? "1Il|{tf" : "1Il|}Jj";
+  return letter.Text().size() == 1 && like_it.find(letter.Text()) != like_it.npos;
+}
+
+void ReadAsBracket(const WordChunk& word, Letter& letter, char bracket) {
   constexpr int kLeastShare = 20;  // percent of the first reading's confidence
-  if (letter.Text().size() != 1 || like_it.find(letter.Text()) == like_it.npos) return;
+  if (!MayBeBracket(letter, bracket)) return;
   const int needed = letter.guesses->confidence * kLeastShare / 100;
   const int code = bracket;
   if (ChooseBlobCandidatesFor(letter, word, 1, {&code, 1}) <= needed) return;
@@ -83,19 +100,24 @@ int CountHooks(const Letter& bar, int side) {
 
 void SettleBarsAroundWord(WordChunk& word) {
   constexpr int kEnoughHooks = 3;
-  Letter* const first = word.letters;
-  Letter* last = nullptr;
-  for (Letter* letter = first; letter != nullptr; letter = letter->next) {
-    if (letter->Text() == "|") last = letter;
+  Letter *const first = word.letters, *last = nullptr;
+  const Letter *before_last = nullptr, *before = nullptr;
+  for (Letter* letter = first; letter != nullptr; before = letter, letter = letter->next) {
+    if (letter->Text() != "|") continue;
+    last = letter;
+    before_last = before;
   }
-  if (last == nullptr || first->Text() != "|" || !FirstReadingIs(first->next, kLetterOrDigit) ||
-      FirstReadingIs(last->next, kLetterOrDigit) ||
-      CountHooks(*first, 1) + CountHooks(*last, -1) < kEnoughHooks) {
-    return;
-  }
-  for (const auto& [bar, bracket] : {std::pair(first, "["), std::pair(last, "]")}) {
-    Guess* guess = GuessInsert(*bar, bracket, nullptr, bar->guesses->confidence, kFromVerification);
-    if (guess != nullptr) LetterMakeFirstGuess(*bar, guess, 0);
+  if (last == nullptr) return;
+  const bool is_opened = first->Text() == "|" && FirstReadingIs(first->next, kLetterOrDigit);
+  const bool is_closed = last != first && !FirstReadingIs(last->next, kLetterOrDigit);
+  if (is_opened && is_closed) {
+    if (CountHooks(*first, 1) + CountHooks(*last, -1) < kEnoughHooks) return;
+    ReadAs(*first, "[");
+    ReadAs(*last, "]");
+  } else if (is_opened && last == first && FirstReadingIs(first->next, kLetterClass)) {
+    if (CountHooks(*first, 1) > 0) ReadAs(*first, "[");
+  } else if (is_closed && before_last->Text() == ".") {
+    ReadAs(*last, "]");
   }
 }
 
@@ -103,16 +125,26 @@ void SettleBrackets(WordChunk& word) {
   Letter* first = word.letters;
   if (first == nullptr) return;
   if (first->next != nullptr && Reads(BracketBehind(word, *first), "]") &&
-      !Reads(BracketBefore(word, first), "[")) {
+      !Reads(BracketBefore(word, first, kLongestText), "[")) {
     ReadAsBracket(word, *first, '[');
   }
   Letter* last = nullptr;
-  for (Letter* letter = first; letter != nullptr; letter = letter->next) {
-    if (!FirstReadingIs(letter, kPunctuation) || letter->Text() == "|") last = letter;
+  bool ends_note = false;
+  for (Letter *letter = first, *before = nullptr; letter != nullptr;
+       before = letter, letter = letter->next) {
+    if (FirstReadingIs(letter, kPunctuation) && letter->Text() != "|") continue;
+    last = letter;
+    ends_note = letter->next == nullptr && before != nullptr && before->Text() == ".";
   }
-  if (last != nullptr && Reads(BracketBefore(word, last), "[") &&
-      !Reads(BracketBehind(word, *last), "]")) {
+  const int longest_text = ends_note ? kLongestNote : kLongestText;
+  if (last == nullptr || !Reads(BracketBefore(word, last, longest_text), "[") ||
+      Reads(BracketBehind(word, *last), "]")) {
+    return;
+  }
+  if (!ends_note) {
     ReadAsBracket(word, *last, ']');
+  } else if (MayBeBracket(*last, ']')) {
+    ReadAs(*last, "]");  // nothing else stands behind a full stop
   }
 }
 

@@ -70,5 +70,22 @@ TEST(BracketPairs, BarsWithEndsAreBrackets) {
   }
 }
 
+// In a dictionary: "[L. salire, to leap.]"
+TEST(BracketPairs, ANoteMayBeLong) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const bool is_opened : {false, true}) {
+    testkit::MadeWord opening = testkit::MadeWord::Of(is_opened ? "[L." : "L."),
+                      salire = testkit::MadeWord::Of("salire,"), to = testkit::MadeWord::Of("to"),
+                      leap = testkit::MadeWord::Of("leap.l");
+    leap->previous = to.get();
+    to->previous = salire.get();
+    salire->previous = opening.get();
+    SettleBrackets(*leap);
+    for (testkit::MadeWord* word : {&leap, &to, &salire}) (*word)->previous = nullptr;
+    EXPECT_EQ(leap.Text(), is_opened ? "leap.]" : "leap.l");
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

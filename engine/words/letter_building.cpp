@@ -100,7 +100,7 @@ bool StandsOverNext(const Blob& blob, int gap) {
 // Letters under whose arm a full stop or a comma may stand: these at the end of a word, and any
 // other that is whole without it, like an r or an italic k.
 bool ReadsOverhangingLetter(const Letter& letter, bool ends_word) {
-  constexpr std::string_view kOverhanging = "VWYvwy";
+  constexpr std::string_view kOverhanging = "FPTVWYrvwy";
   constexpr int kWhole = 700;
   if (letter.guesses == nullptr) return false;
   if (letter.guesses->confidence >= kWhole) return true;

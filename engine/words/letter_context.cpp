@@ -423,13 +423,16 @@ Letter* LoneCharacter(const WordChunk& word) {
   return lone;
 }
 
+bool LanguageIsEnglish() {
+  const CharacterSet* characters = CurrentCharacterSet();
+  return characters != nullptr &&
+         (characters->language == kEnglishId || characters->language == kPlainEnglishId);
+}
+
 // The word that the capital is by itself; 0 if there is none. Poets begin English sentences with an
 // O, but others write "0 errors". The word of Greek has a letter of its own that looks the same.
 char UsualWord(const Guess& capital) {
-  const CharacterSet* characters = CurrentCharacterSet();
-  const bool is_english = characters != nullptr && (characters->language == kEnglishId ||
-                                                    characters->language == kPlainEnglishId);
-  if (is_english) return 0;
+  if (LanguageIsEnglish()) return 0;
   if (LexiconsAcceptString(capital.Text())) return capital.text[0];
   CharSpellings twins(capital.FirstCode(), kTemplateSpelling);
   while (twins.Next()) {
@@ -440,16 +443,31 @@ char UsualWord(const Guess& capital) {
   return 0;
 }
 
+// But no j with a dot.
+bool MayBeWornF(const Letter& letter) {
+  constexpr std::string_view kLikeWornF = "|/j";
+  return letter.Text().size() == 1 && kLikeWornF.find(letter.Text()) != kLikeWornF.npos &&
+         letter.piece_count <= 1;
+}
+
 // --- Prices ---
 
-// 0 where the code page has none.
-int EuroCode() {
+// 0 where the code page lacks it.
+int CodeOfSign(char16_t sign) {
   constexpr int kUpperHalf = 0x80;
   const CodePage* page = FindCodePage(StatusGet(StatusWord::kCodePage));
   if (page == nullptr) return 0;
-  const auto euro = std::ranges::find(page->upper_half, u'€');
-  if (euro == std::end(page->upper_half)) return 0;
-  return kUpperHalf + static_cast<int>(euro - std::begin(page->upper_half));
+  const auto place = std::ranges::find(page->upper_half, sign);
+  if (place == std::end(page->upper_half)) return 0;
+  return kUpperHalf + static_cast<int>(place - std::begin(page->upper_half));
+}
+
+// Asks the classifiers for the sign alone. `least_share` is in percent of the first reading's
+// confidence.
+void ReadAsSignIfAlike(const WordChunk& word, Letter& letter, int sign, int least_share) {
+  const int needed = letter.guesses->confidence * least_share / 100;
+  if (ChooseBlobCandidatesFor(letter, word, 1, {&sign, 1}) <= needed) return;
+  LetterMakeFirstGuess(letter, LetterFindGuess(letter, CodeText(sign)), 0);
 }
 
 // The word ends, or goes on with `end`, behind an amount such as "12,50".
@@ -463,6 +481,22 @@ bool EndsInCents(const WordChunk& word, const Letter* end) {
   const bool has_point = last[1] != nullptr && (last[1]->Text() == "," || last[1]->Text() == ".");
   return has_point && FirstReadingIs(last[0], kDigit) && FirstReadingIs(last[2], kDigit) &&
          FirstReadingIs(last[3], kDigit);
+}
+
+// "$276,000": no English price has three figures behind its point, and noughts at that.
+bool IsRoundAmount(const WordChunk& word) {
+  constexpr std::string_view kPoundOrDollar = "$\xA3";
+  const Letter* first = word.letters;
+  while (FirstReadingIs(first, kOpeningMark)) first = first->next;
+  if (first == nullptr || first->Text().size() != 1 ||
+      kPoundOrDollar.find(first->Text()) == kPoundOrDollar.npos || !LanguageIsEnglish()) {
+    return false;
+  }
+  int noughts = 0;
+  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kLetterOrDigit)) noughts = letter->Text() == "0" ? noughts + 1 : 0;
+  }
+  return noughts >= 2;
 }
 
 // --- Slashes ---
@@ -574,8 +608,8 @@ void SettleSlashes(WordChunk& word) {
 
 void SettleEuroSigns(WordChunk& word) {
   constexpr std::string_view kLikeEuro = "ECGec6";
-  constexpr int kLeastShare = 30;  // percent of the first reading's confidence
-  const int euro = EuroCode();
+  constexpr int kLeastShare = 30;
+  const int euro = CodeOfSign(u'€');
   if (euro == 0) return;
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
@@ -586,10 +620,27 @@ void SettleEuroSigns(WordChunk& word) {
         !EndsInCents(*amount, letter)) {
       continue;
     }
-    const int needed = letter->guesses->confidence * kLeastShare / 100;
-    if (ChooseBlobCandidatesFor(*letter, word, 1, {&euro, 1}) <= needed) continue;
-    const char text = static_cast<char>(euro);
-    LetterMakeFirstGuess(*letter, LetterFindGuess(*letter, {&text, 1}), 0);
+    ReadAsSignIfAlike(word, *letter, euro, kLeastShare);
+  }
+}
+
+void SettlePoundSigns(WordChunk& word) {
+  // "E330" may be a number, too. "t330" hardly is one, and "&330" never.
+  constexpr struct {
+    std::string_view readings;
+    int least_share;
+  } kLikePound[] = {{"CEL", 50}, {"cet", 35}, {"&", 0}};
+  const int pound = CodeOfSign(u'£');
+  Letter* sign = word.letters;
+  while (sign != nullptr && FirstReadingIs(sign, kOpeningMark)) sign = sign->next;
+  if (pound == 0 || sign == nullptr || sign->guesses == nullptr ||
+      !FirstReadingIs(sign->next, kDigit)) {
+    return;
+  }
+  for (const auto& [readings, least_share] : kLikePound) {
+    if (readings.find(sign->Text()) == readings.npos) continue;
+    ReadAsSignIfAlike(word, *sign, pound, least_share);
+    return;
   }
 }
 
@@ -609,6 +660,7 @@ void SettleMarksOfNumbers(WordChunk& word) {
       break;
     }
   }
+  if (group_mark == nullptr && digits == kGroup && IsRoundAmount(word)) ReadAs(*last_mark, ',');
   if (group_mark == nullptr || digits != kCents || group_mark->Text() != last_mark->Text()) return;
   const int32_t lower = group_mark->box.Height() - last_mark->box.Height();
   if (lower == 0) return;
@@ -673,6 +725,48 @@ void SettleFirstStroke(WordChunk& word) {
       LetterMakeFirstGuess(*first, LetterFindGuess(*first, small), 0);
       return;
     }
+  }
+}
+
+void SettleLoneOne(WordChunk& word) {
+  const auto begins_small_word = [](const WordChunk* next) {
+    const Letter* first = next != nullptr ? next->letters : nullptr;
+    const bool is_abbreviation =  // "Vol. I. p. 5"
+        first != nullptr && first->next != nullptr && first->next->Text() == ".";
+    return FirstReadingIs(first, kSmallLetter) && !is_abbreviation;
+  };
+  Letter* stroke = word.letters;
+  const bool is_in_brackets = stroke != nullptr && stroke->Text() == "(";
+  if (is_in_brackets) stroke = stroke->next;
+  if (!IsStroke(stroke) || FindNear(*stroke, kDigit) == nullptr || stroke->next == nullptr) return;
+  const std::string_view mark = stroke->next->Text();
+  const bool is_sense = !is_in_brackets && mark == "." && stroke->next->next == nullptr &&
+                        StartsSentence(word) && begins_small_word(word.next);
+  const bool is_issue = is_in_brackets && mark == ")" && word.previous != nullptr &&
+                        FirstReadingIs(word.previous->letters, kDigit);
+  if (!is_sense && !is_issue) return;
+  ReadAs(*stroke, '1');
+  stroke->guesses->marks |= kToldByNeighbours;
+}
+
+void SettleWornF(WordChunk& word) {
+  Letter *worn = nullptr, *letter = word.letters;
+  std::string text;
+  for (; letter != nullptr; letter = letter->next) {
+    if (MayBeWornF(*letter)) {
+      if (worn != nullptr) return;
+      worn = letter;
+      text += 'f';
+    } else if (FirstReadingIs(letter, kLetterClass)) {
+      text += letter->Text();
+    } else {
+      break;
+    }
+  }
+  const bool ends_word = !FirstReadingIs(letter, kLetterOrDigit);
+  if (worn != nullptr && text.size() > 1 && ends_word && LexiconsLoaded() &&
+      LexiconsAcceptString(text)) {
+    ReadAs(*worn, 'f');
   }
 }
 

@@ -20,6 +20,9 @@ void SettleSlashes(WordChunk& word);
 // What looks like an E, a C or a 6 behind an amount may be its currency: "12,50 €".
 void SettleEuroSigns(WordChunk& word);
 
+// In front of an amount it may look like an E, a C or a t.
+void SettlePoundSigns(WordChunk& word);
+
 // In small print "1,150.00" may read "1.150.00", but its comma reaches lower than its point.
 void SettleMarksOfNumbers(WordChunk& word);
 
@@ -31,6 +34,13 @@ void JoinWsOfAddresses(WordChunk& word);
 
 // Within a sentence "la" is more likely than "Ia" and "in" than "In", where the language has both.
 void SettleFirstStroke(WordChunk& word);
+
+// Dictionaries number what a word means, as in "leap n. 1. a jump", and "34 (1)" is an issue.
+void SettleLoneOne(WordChunk& word);
+
+// Small italics lose the arms of an f, so that "of" reads "o|" or "o/". For a word that no lexicon
+// knows.
+void SettleWornF(WordChunk& word);
 
 // In "Part III, page 2" the lexicon knows "Ill", which only a sentence starts with.
 void SettleRomanThree(WordChunk& word);

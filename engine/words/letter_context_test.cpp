@@ -90,6 +90,7 @@ TEST_F(LetterContext, TheLowerMarkOfANumberIsItsComma) {
   } kCases[] = {
       {"1.150.00", 1, "1,150.00"},  {"1,150,00", 1, "1,150.00"}, {"1.150.00", 5, "1.150,00"},
       {"1.150.00", -1, "1.150.00"}, {"12.150.7", 2, "12.150.7"}, {"12.11.20", 2, "12.11.20"},
+      {"$276.000", -1, "$276,000"}, {"$12.375", -1, "$12.375"},  {"276.000", -1, "276.000"},
   };
   for (const auto& [reading, lower, text] : kCases) {
     MadeWord word = MadeWord::Of(reading);
@@ -151,6 +152,38 @@ TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
   }
 }
 
+TEST_F(LetterContext, NumbersOfSensesAndIssuesAreNoCapitals) {
+  const std::vector<std::string> item = {"I 700 1 690", ". 700"};
+  const std::vector<std::string> issue = {"( 700", "I 700 1 690", ") 700"};
+  const struct {
+    const char* before;
+    const std::vector<std::string>& read;
+    const char *behind, *text;
+  } kCases[] = {{"n.", item, "a", "1."},
+                {"34", issue, "17", "(1)"},
+                {"end.", item, "Here", "I."},
+                {"Henry", item, "was", "I."},
+                {"Part", issue, "is", "(I)"}};
+  for (const auto& [text_before, read, text_behind, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before), word(read), behind = MadeWord::Of(text_behind);
+    word->previous = before.get();
+    word->next = behind.get();
+    SettleLoneOne(*word);
+    word->previous = word->next = nullptr;
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LetterContext, AStrokeInPlaceOfAnFMakesAWord) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"o|", "of"}, {"o/", "of"}, {"jrom", "from"}, {"o/2", "o/2"}, {"x|", "x|"}, {"|", "|"}};
+  for (const auto& [read, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    SettleWornF(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST_F(LetterContext, OnlyASentenceStartsWithIll) {
   for (const auto& [text_before, text] : {std::pair("Part", "III,"), std::pair("end.", "Ill,")}) {
     MadeWord before = MadeWord::Of(text_before), word = MadeWord::Of("Ill,");
@@ -197,6 +230,26 @@ TEST_F(LetterContext, AnAmountHasACurrency) {
     SettleEuroSigns(word);
     word.previous = nullptr;
     EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
+  }
+}
+
+TEST_F(LetterContext, APoundSignStandsBeforeItsAmount) {
+  const struct {
+    const char *drawn, *read, *text;  // the first letter, as it was read and as it comes out
+  } kCases[] = {{"£25", "E", "\xA3"},
+                {"£25", "t", "\xA3"},
+                {"E25", "E", "E"},
+                {"£s", "E", "E"},
+                {"£25", "", ""}};
+  for (const auto& [drawn, read, text] : kCases) {
+    testkit::TextPage page = testkit::DrawText(drawn);
+    testkit::DrawnLine line(page);
+    line.ReadTruly(page);
+    Letter& sign = *line.word(0)->letters;
+    LetterFreeGuesses(sign);
+    if (*read != 0) GuessInsert(sign, read, nullptr, 600, kFromClassifier);
+    SettlePoundSigns(*line.word(0));
+    EXPECT_EQ(sign.Text(), text) << drawn << " as " << read;
   }
 }
 

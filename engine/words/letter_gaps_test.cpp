@@ -118,5 +118,30 @@ TEST(LetterGaps, SeveralNarrowBlanksAreFoundAtOnce) {
   EXPECT_EQ(text, "system but also of");
 }
 
+// An italic J reaches back below a narrow blank.
+TEST(LetterGaps, WordsPartBehindAFullStop) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const testkit::TextStyle plain = {.points = 14}, before_blank = {.points = 14, .tracking = 0.4};
+  const testkit::TextStyle italic = {.font = testkit::InstalledFont("Liberation Serif", "Italic"),
+                                     .points = 14};
+  const struct {
+    testkit::TextStyle mark, behind;
+    const char *text_behind, *first_word;
+  } kCases[] = {{before_blank, italic, "Journal of", "liver."},
+                {plain, plain, "Max of", "liver.Max"}};
+  for (const auto& [mark, behind, text_behind, first_word] : kCases) {
+    const testkit::TextPage page = testkit::DrawPage(
+        {}, {{.runs = {{"the liver", plain}, {".", mark}, {text_behind, behind}}}});
+    testkit::DrawnLine line(page);
+    line.ReadTruly(page);
+    WordChunk& word = *line.word(1);
+    const bool is_cut = SplitWord(word, LetterGapTableOf(word), kLaterRun);
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), first_word);
+    if (is_cut) WordFree(word.next);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

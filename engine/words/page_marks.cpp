@@ -9,11 +9,14 @@
 #include <string>
 #include <string_view>
 
+#include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/rect_list.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/median.h"
 #include "engine/words/estimate.h"
+#include "engine/zones/page_record.h"
 
 namespace dorvane {
 namespace {
@@ -26,6 +29,7 @@ struct PageMark {
   char reading;
   double depth;          // below the baseline
   double height;         // of a colon or a semicolon, that of its lower half; or kUnknown
+  double lean;           // how far its foot lies beside its top; or kUnknown
   double words_odds;     // by the words around it
   double look_odds = 0;  // by everything but its reading
   double odds = 0;       // by everything
@@ -48,51 +52,171 @@ bool IsClosing(int code) {
          code == kClosingDoubleQuote || code == kClosingAngleQuote;
 }
 
-const Letter* FirstLetterBehind(const WordChunk& word) {
+const Letter* FirstCharacterBehind(const WordChunk& word) {
   const WordChunk* next = word.next;
   if (next == nullptr && word.line->next != nullptr) next = word.line->next->first_word;
-  const Letter* letter = next != nullptr ? next->letters : nullptr;
+  return next != nullptr ? next->letters : nullptr;
+}
+
+const Letter* FirstLetterFrom(const Letter* letter) {
   while (letter != nullptr && !FirstReadingIs(letter, kLetterOrDigit)) letter = letter->next;
   return letter;
 }
 
+// "Mr. Hall, 42, said"
+bool IsBehindName(const WordChunk& word) {
+  const Letter* first = word.previous != nullptr ? word.previous->letters : nullptr;
+  return FirstReadingIs(first, kCapital) && FirstReadingIs(first->next, kSmallLetter);
+}
+
 // Only abbreviations and ordinals have a full stop before a small letter. Most are short, and few
-// of the others are words without it.
-double CommaOddsBeforeSmallLetter(const std::string& text) {
+// of the others are words without it. Dictionaries are full of "n." and "1."
+double CommaOddsBeforeSmallLetter(const WordChunk& word, const std::string& text) {
   constexpr size_t kShort = 3;
   constexpr double kOfShortWord = 2, kOfWord = 4;
-  if (text.find('.') != std::string::npos || !LexiconsAcceptString(text)) return 0;
+  const bool is_number = CharClassTest(static_cast<uint8_t>(text.back()), kDigit);
+  if (is_number && IsBehindName(word)) return kOfShortWord;
+  const bool may_be_item = text.size() == 1 || (is_number && text.size() < kShort);
+  if (may_be_item || text.find('.') != std::string::npos || !LexiconsAcceptString(text)) return 0;
   return text.size() <= kShort ? kOfShortWord : kOfWord;
 }
 
-// Sentences begin with a word that is small elsewhere, and few names do.
+// "Mr" is no word without its full stop.
+bool IsAbbreviation(const std::string& text) {
+  return !LexiconsAcceptString(text) && LexiconsAcceptString(text + ".");
+}
+
+// Sentences begin with a word that is small elsewhere, and few names do. An I stands anywhere.
 bool BeginsSentence(const Letter& capital) {
   std::string text(CodeText(CharAltCode(capital.FirstCode())));
   for (const Letter* letter = capital.next; FirstReadingIs(letter, kLetterClass);
        letter = letter->next) {
     text += letter->Text();
   }
-  return LexiconsAcceptString(text);
+  return text != "i" && LexiconsAcceptString(text);
+}
+
+bool BeginsBehindFullStop(const WordChunk& word) {
+  constexpr std::string_view kEnds = ".!?";
+  if (word.previous == nullptr || !FirstReadingIs(word.letters, kCapital)) return false;
+  std::string text;
+  for (const Letter* letter = word.previous->letters; letter != nullptr; letter = letter->next) {
+    if (!IsClosing(letter->FirstCode())) text += letter->Text();
+  }
+  if (text.empty() || kEnds.find(text.back()) == kEnds.npos) return false;
+  text.pop_back();
+  return !IsAbbreviation(text);
+}
+
+// "In Leeds, Tom": the word would end a sentence of one or two words.
+bool IsNearStartOfSentence(const WordChunk& word) {
+  return BeginsBehindFullStop(word) ||
+         (word.previous != nullptr && BeginsBehindFullStop(*word.previous));
+}
+
+double OddsBeforeCapital(const WordChunk& word, const Letter& capital) {
+  constexpr double kBeforeSentence = -1.5, kBeforeName = -0.5, kNearStart = 1;
+  // "Dear Sir," ends a line.
+  const double odds =
+      word.next != nullptr && BeginsSentence(capital) ? kBeforeSentence : kBeforeName;
+  return IsNearStartOfSentence(word) ? odds + kNearStart : odds;
+}
+
+bool IsBeforeFullStop(const Letter& letter) {
+  return letter.next != nullptr && letter.next->Text() == ".";
+}
+
+// "Press, 1887" and "34 (5), 17", but "vol. 10" and "pp. 3", and "the fear. 2." before an item.
+double OddsBeforeFigure(const std::string& text, const Letter& figure) {
+  constexpr size_t kShort = 4;
+  constexpr double kOfShortWord = -0.5, kOfWord = 2, kBeforeItem = -1.5;
+  const bool is_word = text.size() > kShort && LexiconsAcceptString(text) &&
+                       CharClassTest(static_cast<uint8_t>(text.back()), kLetterClass);
+  if (is_word && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) return kOfWord;
+  const Letter* last = FirstReadingIs(figure.next, kDigit) ? figure.next : &figure;
+  if (IsBeforeFullStop(*last) && last->next->next == nullptr) return kBeforeItem;
+  if (is_word || text.back() == ')') return kOfWord;
+  return text.size() <= kShort ? kOfShortWord : 0;
+}
+
+// "Harris, J. S." is a name, while "the liver. J. Biol." may be a title and where it was printed.
+bool IsNameBeforeInitial(const std::string& text, const Letter& behind) {
+  constexpr size_t kShortName = 3;
+  return text.size() > kShortName && CharClassTest(static_cast<uint8_t>(text[0]), kCapital) &&
+         FirstReadingIs(&behind, kCapital) && IsBeforeFullStop(behind) &&
+         LexiconsAcceptString(text);
+}
+
+// "BOSTON, Feb. 4", "Friday, Oct. 12"
+bool IsPlaceBeforeDate(const WordChunk& word, const std::string& text) {
+  constexpr size_t kShortPlace = 3;
+  const WordChunk* month = word.next;
+  if (month == nullptr || month->next == nullptr || text.size() <= kShortPlace) return false;
+  const Letter* last = month->letters;
+  while (last != nullptr && last->next != nullptr) last = last->next;
+  return last != nullptr && last->Text() == "." && FirstReadingIs(month->next->letters, kDigit) &&
+         CharClassTest(static_cast<uint8_t>(text[0]), kCapital) && LexiconsAcceptString(text);
+}
+
+// "Vol. II, p. 46", "Leeds, pp. 5-9"
+bool IsPageNumber(const Letter& letter) {
+  const Letter* last = letter.next != nullptr && letter.next->Text() == "p" ? letter.next : &letter;
+  return letter.Text() == "p" && IsBeforeFullStop(*last);
+}
+
+// "v.i.", "adj.", but not "etc.", which lexicons also know without its full stop.
+bool BeginsAbbreviation(const Letter& first) {
+  std::string text;
+  const Letter* letter = &first;
+  for (; FirstReadingIs(letter, kLetterClass); letter = letter->next) text += letter->Text();
+  return letter != nullptr && letter->Text() == "." && (text.size() == 1 || IsAbbreviation(text));
+}
+
+// "A kind of stew. (c. 1850)", "to cook. adj. 2."
+bool MayBeginRemark(const Letter& next, const Letter& behind) {
+  return next.FirstCode() == '(' || next.FirstCode() == '[' || BeginsAbbreviation(behind);
+}
+
+// Whether the line behind the word may begin a paragraph, as an entry of a dictionary does with a
+// small letter: it starts at another column, or its first word had found room in this line.
+bool MayEndParagraph(const WordChunk& word) {
+  const TextLineRec& line = *word.line;
+  if (word.next != nullptr || line.next == nullptr || line.next->first_word == nullptr) {
+    return false;
+  }
+  const int32_t x_height = line.references.x_height;
+  const Rect& next = line.next->box;
+  int32_t margin = next.right;
+  if (line.previous != nullptr) margin = std::max(margin, line.previous->box.right);
+  return std::abs(next.left - line.box.left) > x_height ||
+         word.box.right + x_height + line.next->first_word->box.Width() < margin;
 }
 
 // `text` stands before the mark at the end of the word.
 double OddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
   constexpr double kBehindFullStop = 4;  // "etc.,"
-  constexpr double kBehindInitial = -3, kBeforeNothing = -3, kBeforeCapital = -1;
-  constexpr double kBeforeSentence = -1.5;
+  constexpr double kBehindAbbreviation = -3, kBeforeNothing = -3;
+  constexpr double kBehindName = 2, kBeforePageNumber = 2;
   constexpr double kSemicolonBeforeSmallLetter = 1.2;
-  if (text.back() == '.') return is_double ? 0 : kBehindFullStop;
-  const Letter* behind = FirstLetterBehind(word);
+  if (text.back() == '.') {
+    return is_double || LexiconsAcceptString(text.substr(0, text.size() - 1)) ? 0 : kBehindFullStop;
+  }
+  const Letter* next = FirstCharacterBehind(word);
+  const Letter* behind = FirstLetterFrom(next);
   if (behind == nullptr) return kBeforeNothing;
   if (FirstReadingIs(behind, kSmallLetter)) {
-    return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(text);
+    if (!is_double && IsPageNumber(*behind)) return kBeforePageNumber;
+    if (MayBeginRemark(*next, *behind) || MayEndParagraph(word)) return 0;
+    return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(word, text);
   }
-  if (text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) {
-    return kBehindInitial;
+  const bool is_initial =
+      text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital);
+  if (is_initial || IsAbbreviation(text)) return kBehindAbbreviation;
+  if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : OddsBeforeFigure(text, *behind);
+  if (!is_double && (IsNameBeforeInitial(text, *behind) || IsPlaceBeforeDate(word, text))) {
+    return kBehindName;
   }
-  if (FirstReadingIs(behind, kDigit)) return 0;
-  // "Dear Sir," ends a line.
-  return word.next != nullptr && BeginsSentence(*behind) ? kBeforeSentence : kBeforeCapital;
+  return OddsBeforeCapital(word, *behind);
 }
 
 // --- Where a mark stands ---
@@ -153,13 +277,38 @@ double HeightOfMark(const TextLineRec& line, const Letter& letter) {
   return colon > 0 ? height - colon : kUnknown;
 }
 
+// The column around which the ink of these rows lies; nothing without ink.
+std::optional<double> MiddleOfInk(const Rect& box) {
+  int64_t ink = 0, sum = 0;
+  for (int32_t y = box.top; y <= box.bottom; ++y) {
+    for (int32_t x = box.left; x <= box.right; ++x) {
+      if (!BitRowTest(CurrentPage().Row(y), x)) continue;
+      ++ink;
+      sum += x;
+    }
+  }
+  if (ink == 0) return std::nullopt;
+  return static_cast<double>(sum) / static_cast<double>(ink);
+}
+
+// Even the stump of a tail lies to one side, while full stops are round or square.
+double LeanOfMark(const Rect& box) {
+  if (!PageHasPixels() || RectIntersection(box, CurrentPage().Box()) != box) return kUnknown;
+  const int32_t half = box.Height() / 2;
+  const auto top = MiddleOfInk({box.left, box.top, box.right, box.top + half - 1});
+  const auto foot = MiddleOfInk({box.left, box.bottom - half + 1, box.right, box.bottom});
+  return top && foot ? 2 * (*foot - *top) : kUnknown;
+}
+
 void NoteMark(const TextLineRec& line, const Letter& letter, double words_odds) {
   const std::optional<double> baseline = BaselineAt(line, letter.box.MiddleX());
   if (!baseline) return;
   const double depth = letter.box.bottom - *baseline;
   if (8 * depth < -line.references.x_height) return;  // a raised dot, or dirt
-  g_marks.push_back({line.references.level.OnPage(letter.box), letter.Text()[0], depth,
-                     HeightOfMark(line, letter), words_odds});
+  const char reading = letter.Text()[0];
+  const Rect box = line.references.level.OnPage(letter.box);
+  g_marks.push_back({box, reading, depth, HeightOfMark(line, letter),
+                     IsDouble(reading) ? kUnknown : LeanOfMark(box), words_odds});
 }
 
 // --- How marks of both kinds look ---
@@ -268,6 +417,38 @@ double Measure::Odds(const PageMark& mark) const {
                     -kMost, kMost);
 }
 
+// Full stops don't lean. Where the tails of a typeface point, those of its commas that are known
+// tell.
+class Lean {
+ public:
+  void Learn(std::span<const PageMark> marks) {
+    constexpr double kOfFullStops = 0.5, kOfCommas = 1;  // to either side, for pages that have few
+    plain_ = tailed_ = {};
+    for (const int side : {-1, 1}) {
+      plain_.Add(side * kOfFullStops, 1);
+      tailed_.Add(side * kOfCommas, 1);
+    }
+    for (const PageMark& mark : marks) {
+      if (mark.lean == kUnknown) continue;
+      const double share = ShareWithTail(mark.odds);
+      plain_.Add(mark.lean, 1 - share);
+      tailed_.Add(mark.lean, share);
+    }
+  }
+
+  double Odds(const PageMark& mark) const {
+    constexpr double kMost = 4;
+    constexpr double kWithoutTail = 0.3;  // the share of commas that have lost all of it
+    if (mark.lean == kUnknown) return 0;
+    const double odds = LogDensity(mark.lean, tailed_.Mean(), tailed_.Variance()) -
+                        LogDensity(mark.lean, 0, plain_.Variance());
+    return std::log((1 - kWithoutTail) * std::exp(std::min(odds, kMost)) + kWithoutTail);
+  }
+
+ private:
+  Sample plain_, tailed_;
+};
+
 // Full stops seldom read as commas. But on a worn page they may do so as often as commas, and then
 // the reading tells nothing.
 class ReadingTrust {
@@ -297,12 +478,15 @@ class ReadingTrust {
   double odds_of_tail_ = kMost;
 };
 
-// A tail also makes the mark higher. Without one it's the baseline that runs too high here.
-void LimitDepth(PageMark& mark, const Measure& depths, const Measure& heights) {
-  constexpr double kMostOfWornTail = 1.5;
+// A tail makes the mark both lower and higher. What is only lower stands where the baseline runs
+// too high, and what is only higher is a full stop in bold type.
+void LimitToTail(PageMark& mark, const Measure& depths, const Measure& heights) {
+  constexpr double kMostOfWornTail = 1.5, kMostOfWornHead = 0.5;
   if (mark.height == kUnknown) return;
-  const double tail = std::max(mark.height - heights.WithoutTail(), 0.0);
-  mark.depth = std::min(mark.depth, depths.WithoutTail() + tail + kMostOfWornTail);
+  const double higher = std::max(mark.height - heights.WithoutTail(), 0.0);
+  const double lower = std::max(mark.depth - depths.WithoutTail(), 0.0);
+  mark.depth = std::min(mark.depth, depths.WithoutTail() + higher + kMostOfWornTail);
+  mark.height = std::min(mark.height, heights.WithoutTail() + lower + kMostOfWornHead);
 }
 
 // Colons are as high as an x, or lower in some types, and semicolons are higher by a tail.
@@ -327,16 +511,19 @@ void FindTails(std::span<PageMark> marks) {
   Measure depths(marks, &PageMark::depth), heights(marks, &PageMark::height);
   MeasureLowerHalves(marks, heights.WithoutTail());
   for (PageMark& mark : marks) {
-    LimitDepth(mark, depths, heights);
+    LimitToTail(mark, depths, heights);
     mark.odds = HasTail(mark.reading) ? kAsRead : -kAsRead;
   }
+  Lean leans;
   ReadingTrust trust;
   for (int round = 0; round < kRounds; ++round) {
     depths.Learn(marks);
     heights.Learn(marks);
+    leans.Learn(marks);
     for (PageMark& mark : marks) {
       // What is lower is higher, too, so that the height tells little more.
-      mark.look_odds = mark.words_odds + depths.Odds(mark) + heights.Odds(mark) / 2;
+      mark.look_odds =
+          mark.words_odds + depths.Odds(mark) + heights.Odds(mark) / 2 + leans.Odds(mark);
     }
     trust.Learn(marks);
     for (PageMark& mark : marks) mark.odds = mark.look_odds + trust.Odds(mark);
@@ -371,7 +558,7 @@ void NotePageMarks(const TextLineRec& line) {
 }
 
 EngineVector<SettledCharacter> SettlePageMarks() {
-  constexpr double kClear = 0.7;
+  constexpr double kClear = 0.4;
   FindTails(g_marks);
   EngineVector<SettledCharacter> settled;
   for (const PageMark& mark : g_marks) {

@@ -8,6 +8,7 @@
 
 #include "engine/classify/letter.h"
 #include "engine/words/estimate.h"
+#include "engine/zones/page_record.h"
 #include "testkit/drawn_line.h"
 #include "testkit/word_reader.h"
 
@@ -22,7 +23,10 @@ class PageMarks : public testing::Test {
     SetRecognitionResolution(300, 300);
     reader_.SelectEnglish();
   }
-  void TearDown() override { PageMarksReset(); }
+  void TearDown() override {
+    PageMarksReset();
+    CurrentPage() = {};
+  }
 
   // Reads a line in which each mark behind a ~ has lost its tail, but for `rest` rows, or reads as
   // if it had one. Returns it as it comes out. Every other full stop lies `stray` rows lower than
@@ -34,7 +38,11 @@ class PageMarks : public testing::Test {
       if (text[i] == '~') text.erase(i, 1), worn.push_back(count);
       count += text[i] != ' ';
     }
-    const testkit::TextPage page = testkit::DrawText(text);
+    testkit::TextPage page = testkit::DrawText(text);
+    CurrentPage() = {.data = page.image.Row(0),
+                     .stride = static_cast<int32_t>(page.image.stride),
+                     .width = page.image.width,
+                     .height = page.image.height};
     DrawnLine line(page);
     line.ReadTruly(page);
     TextLineRec& record = line.record();
@@ -85,7 +93,18 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
                 // Full stops read as commas, too, so the reading tells nothing.
                 {"wind~, rain~, snow~, hail~, frost~, fire~, and mist. No sun~. We left~. It fell",
                  "wind, rain, snow, hail, frost, fire, and mist. No sun. We left. It fell", 0},
-                {"by hand, e.g. when cold", "by hand, e.g. when cold", 0}};
+                // The stump of a tail leans.
+                {"hail~, snow~, rain~, fog~, wind and Leeds~, York. Mr. Lee saw it. No wind. So",
+                 "hail, snow, rain, fog, wind and Leeds, York. Mr. Lee saw it. No wind. So", 2},
+                // Few sentences have two words.
+                {"hail~, snow~, rain~, fog~, wind~. Mr. Lee saw it. Of course~, Tom fell. No wind",
+                 "hail, snow, rain, fog, wind. Mr. Lee saw it. Of course, Tom fell. No wind", 2},
+                {"by hand, e.g. when cold", "by hand, e.g. when cold", 0},
+                // A dictionary has more full stops before small letters than commas.
+                {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
+                 "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
+                {"BOSTON~, Feb. 4. Harris~, J. S. Wind. London~, 1887~, pp. 4. Rain 34 (5)~, 17",
+                 "BOSTON, Feb. 4. Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 2}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 

@@ -218,6 +218,23 @@ void MakeBars(WordChunk& word) {
   }
 }
 
+// --- Daggers ---
+
+// "edition†": unlike a t and an upright f, it hangs below the baseline.
+void MakeDaggers(WordChunk& word) {
+  constexpr std::string_view kLikeDagger = "ft+";
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess* dagger = LetterFindGuess(*letter, CodeText(kDagger));
+    if (dagger == nullptr || letter->Text().size() != 1 ||
+        kLikeDagger.find(letter->Text()) == kLikeDagger.npos || LeansFar(*letter)) {
+      continue;
+    }
+    const std::optional<int32_t> baseline = BaselineUnder(*word.line, *letter);
+    if (!baseline || 8 * (letter->box.bottom - *baseline) <= letter->box.Height()) continue;
+    LetterPreferGuess(*letter, dagger, letter->guesses, kDagger);
+  }
+}
+
 // --- The numbers of notes ---
 
 bool IsRaisedZero(const Letter& letter) {
@@ -575,6 +592,7 @@ void CheckWordPunctuation(WordChunk*& ref, int mode) {
   MakeUnderscores(word, bands);
   if (word.line != nullptr) {
     MakeBars(word);
+    MakeDaggers(word);
     MakeVs(word);
     MakeFilledLetters(word);
     MakeCommas(word);

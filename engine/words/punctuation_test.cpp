@@ -140,6 +140,22 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
   }
 }
 
+TEST_F(Punctuation, ADaggerHangsFromTheBaseline) {
+  const char* const text = "that half\x86 of it\x86 left";
+  const TextPage page = DrawText("that half† of it† left");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  for (size_t i = 0; i < line.size(); ++i) {
+    WordAttachToLine(*line.word(i), 0);
+    for (Letter* letter = line.word(i)->letters; letter != nullptr; letter = letter->next) {
+      const bool is_dagger = letter->guesses == nullptr;  // as its code is none of Unicode's
+      GuessInsertCode(*letter, kDagger, 800, kFromClassifier);
+      if (is_dagger) GuessInsertCode(*letter, 'f', 900, kFromClassifier);
+    }
+  }
+  EXPECT_EQ(CheckAll(line), text);
+}
+
 TEST_F(Punctuation, NoCommaIsAsTallAsACapital) {
   const TextPage page = DrawText("Here I am");
   DrawnLine line(page);

@@ -229,6 +229,14 @@ bool HasWhiteColumn(const ByteMap& glyph) {
   return false;
 }
 
+// A letter in front may reach over the full stop at the word's end, so that a cut between both
+// crosses ink, though none of the mark's own.
+bool IsEndMark(const ResegContext& context, const ResegChunk& chunk) {
+  const Rect& box = chunk.letter->box;
+  return chunk.last_cut == context.LastCut() &&
+         std::ranges::any_of(context.blobs, [&box](const Blob* blob) { return blob->box == box; });
+}
+
 }  // namespace
 
 bool ReadsSingleStroke(const Letter* letter) {
@@ -245,7 +253,8 @@ bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk) {
   switch (chunk.letter->guesses->FirstCode()) {
     case '.':
     case ',':
-      return chunk.first_cut == 0 || std::min(box.Width(), box.Height()) < context.stroke_width;
+      return chunk.first_cut == 0 || (std::min(box.Width(), box.Height()) < context.stroke_width &&
+                                      !IsEndMark(context, chunk));
     case '\'':
     case '`':
       return (is_cut_left && is_cut_right) || box.Height() < 2 * context.stroke_width;

@@ -90,7 +90,7 @@ bool MayBePair(const ResegChunk& chunk) {
 
 void Search::Run() {
   constexpr int kMostRounds = 4;
-  if (!ReadAcross()) return;
+  if (!ReadAcross() || TextIsOfOtherAlphabet()) return;
   for (int round = 0; round < kMostRounds; ++round) {
     const EngineVector<ResegChunk*> doubtful = DoubtfulChunks(BestRow(), round);
     if (doubtful.empty() || ReadAnew(doubtful)) return;
@@ -259,8 +259,11 @@ int Search::DoubtfulConfidence(const Row& row, int round) {
   const int mean = sum / (static_cast<int>(row.chunks.size()) + 1);
   int limit = round == 0 ? mean * 7 / 10 : mean / 2;
   if (row.lowest > limit && row.average >= kGoodRow) {
-    // In a word that no lexicon knows a fair letter may be two.
-    if (row.lowest >= kDoubtful || round > 1 || LexiconKnows(row.chunks, row.average)) return 0;
+    // In a word that no lexicon knows a fair letter may be two, unless they know hardly any.
+    if (row.lowest >= kDoubtful || round > 1 || !LexiconsKnowLanguage() ||
+        LexiconKnows(row.chunks, row.average)) {
+      return 0;
+    }
     limit = kDoubtful;
   }
   const bool is_fair = row.lowest > 0 && (limit < 350 || limit - row.lowest < 200);

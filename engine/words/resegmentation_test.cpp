@@ -27,19 +27,20 @@ TEST(Resegmentation, PartsLettersThatTouch) {
   EXPECT_EQ(reader.live_records(), 0);
 }
 
+class PieceCounter : public ReadingListener {
+ public:
+  PieceCounter() { SetReadingListener(this); }
+  ~PieceCounter() override { SetReadingListener(nullptr); }
+  void OnLetterRead(const WordChunk&, const Letter&) override {}
+  void OnPieceRead(const WordChunk&, const Letter&) override { ++pieces; }
+  void OnRowJudged(const WordChunk&, int, bool) override {}
+  void OnPass(const WordChunk&, const char*, int) override {}
+
+  size_t pieces = 0;
+};
+
 // A word that a lexicon knows need not be cut in all other ways, too.
 TEST(Resegmentation, EndsWithAWordThatIsKnown) {
-  class PieceCounter : public ReadingListener {
-   public:
-    PieceCounter() { SetReadingListener(this); }
-    ~PieceCounter() override { SetReadingListener(nullptr); }
-    void OnLetterRead(const WordChunk&, const Letter&) override {}
-    void OnPieceRead(const WordChunk&, const Letter&) override { ++pieces; }
-    void OnRowJudged(const WordChunk&, int, bool) override {}
-    void OnPass(const WordChunk&, const char*, int) override {}
-
-    size_t pieces = 0;
-  };
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const std::string text = "the government explained another country\n";
   const testkit::TextStyle tight = {
@@ -47,6 +48,39 @@ TEST(Resegmentation, EndsWithAWordThatIsKnown) {
   PieceCounter counter;
   EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
   EXPECT_LT(counter.pieces, 350);  // 390 when everything is tried
+}
+
+// Nor need fair letters be cut where the lexicons know hardly any word.
+TEST(Resegmentation, TrustsFairLettersOfStrangeLanguages) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text =
+      "uestibulumque lapis penetrabile concipit unus\n"
+      "nomina apostolici fulgent bis sena senatus\n"
+      "spiritus his titulis arcana recondita mentis\n"
+      "ambit et electos uocat in praecordia sensus\n"
+      "cordis adit castisque colit sacraria uotis\n"
+      "seu pueros sol primus agat, seu feruor ephebos\n";
+  const testkit::TextStyle small = {.font = testkit::InstalledFont("Lato"), .points = 7};
+  const testkit::TextPage page =
+      testkit::Worn(testkit::DrawText(text, small), testkit::kSmeared, 1);
+  PieceCounter counter;
+  EXPECT_EQ(reader.ReadTrueLines(page), text);
+  EXPECT_LT(counter.pieces, 400);  // 487 when they are
+}
+
+// Read as English, Russian letters are never words, however they are cut.
+TEST(Resegmentation, SearchesNoWordsInOtherAlphabets) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextPage page = testkit::DrawText(
+      "Когда дым рассеялся, на берегу уже никого не было. Старый рыбак\n"
+      "медленно поднялся, отряхнул колени и посмотрел на воду. Река текла\n"
+      "спокойно, как будто ничего не случилось, и только сломанная лодка\n"
+      "напоминала о ночной буре. Он вспомнил, как много лет назад его отец\n"
+      "учил его читать погоду по облакам и по крику птиц.\n",
+      {.font = testkit::InstalledFont("DejaVu Serif"), .points = 11});
+  PieceCounter counter;
+  reader.ReadTrueLines(page);
+  EXPECT_LT(counter.pieces, 2500);  // 4766 when all cuts are tried
 }
 
 // An earlier search may have found that nothing of it belongs to the line.

@@ -15,6 +15,7 @@
 #include "engine/words/quote_marks.h"
 #include "engine/words/roman_numbers.h"
 #include "engine/words/touching_marks.h"
+#include "engine/words/touching_zeros.h"
 #include "engine/words/word_noise.h"
 #include "engine/words/word_script.h"
 #include "engine/words/word_stages.h"
@@ -22,12 +23,6 @@
 
 namespace dorvane {
 namespace {
-
-void PreferFormsOfTheirPieces(WordChunk& word) {
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    PreferFormOfItsPieces(word, *letter);
-  }
-}
 
 enum class For { kEveryWord, kUnknownWords };  // unknown to the lexicons
 
@@ -44,6 +39,7 @@ constexpr Settling kSettlings[] = {
     {"mark before word", DropMarkBeforeWord},               // ".Such"
     {"curled foot", RejoinCurledFeet},                      // "a," is an a
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
+    {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
     {"www", JoinWsOfAddresses},                             // "vvww."
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
@@ -52,14 +48,17 @@ constexpr Settling kSettlings[] = {
     {"brackets", SettleBrackets, For::kUnknownWords},          // "[1J"
     {"ordinals", SettleOrdinals},                              // "2°" is "2º"
     {"euro signs", SettleEuroSigns},                           // "12,50 E"
+    {"pound signs", SettlePoundSigns},                         // "t836"
     {"marks of numbers", SettleMarksOfNumbers},                // "1.150.00"
     {"bars", SettleBarsAmongCapitals},                         // "|. INTRODUCTION"
     {"Roman numbers", SettleRomanNumber},                      // "VHI"
     {"width of zeros", TellZerosByWidth, For::kUnknownWords},  // "1O1"
     {"look-alikes", SettleLookAlikes, For::kUnknownWords},     // "1O:02", "lista_0l.png"
     {"lone zero", SettleLoneZero},                             // "O errors"
+    {"worn f", SettleWornF, For::kUnknownWords},               // "o|"
     {"slashes", SettleSlashes},                                // "yes I no"
     {"first stroke", SettleFirstStroke},                       // "is In it"
+    {"lone one", SettleLoneOne},                               // "n. I. a jump"
     {"III", SettleRomanThree},                                 // "Part Ill"
 
     // Of which alphabet?

@@ -10,6 +10,10 @@ namespace dorvane {
 // True until many words have shown otherwise.
 bool LexiconsKnowLanguage();
 
+// Whether its very letters are strange: Russian reads as English like "paCCeHJIC5I". No other cuts
+// make words of that.
+bool TextIsOfOtherAlphabet();
+
 // For each word that was looked up for the first time. The latest ones count most, as the language
 // may change.
 void NoteWordOfText(const WordChunk& word, bool is_known);

@@ -36,5 +36,23 @@ TEST(TextLanguage, LexiconsOnlyMendTextThatTheyKnow) {
   TextLanguageReset();
 }
 
+TEST(TextLanguage, LettersOfOtherAlphabetsReadAsAMixture) {
+  constexpr int kManyWords = 60;
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    const char* text;
+    bool is_known, is_other_alphabet;
+  } kCases[] = {{"paCCeHJI", false, true}, {"paCCeHJI", true, false}, {"uirtus", false, false},
+                {"XK47B", false, false},   {"paCCeHJI", false, true}, {"house", true, false}};
+  TextLanguageReset();
+  for (const auto& [text, is_known, is_other_alphabet] : kCases) {
+    MadeWord word = MadeWord::Of(text);
+    for (int i = 0; i < kManyWords; ++i) NoteWordOfText(*word, is_known);
+    EXPECT_EQ(TextIsOfOtherAlphabet(), is_other_alphabet) << text << is_known;
+  }
+  TextLanguageReset();
+}
+
 }  // namespace
 }  // namespace dorvane

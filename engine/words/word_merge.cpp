@@ -198,11 +198,23 @@ class WordMerger {
            5 * last_gap_ > 4 * right->box.Width();
   }
 
+  // "( 1954 )": there is more white beside the bow of a bracket, but no blank.
+  bool IsInsideBracket(const Letter* left, const Letter* right) const {
+    const auto may_be_digit = [](const Letter* letter) {
+      return FirstReadingIs(letter, kDigit) ||
+             (letter != nullptr && LetterFindGuess(*letter, "1") != nullptr);
+    };
+    const bool is_inside = (left != nullptr && left->Text() == "(" && may_be_digit(right)) ||
+                           (right != nullptr && right->Text() == ")" && may_be_digit(left));
+    return is_inside && last_gap_ < SpacingOf(word_).letter_width;
+  }
+
   bool GapIsJoinable(const WordChunk& neighbour) {
     is_number_ = false;
     if (IsMarkApart(neighbour) || AreStarsApart(neighbour)) return false;
     const Letter* left = LeftLetter(neighbour);
     const Letter* right = RightLetter(neighbour);
+    if (IsInsideBracket(left, right)) return is_number_ = true;
     if (left != nullptr && right != nullptr && !EndsInWordMark(is_forward_ ? word_ : neighbour) &&
         !MayBeginWithL(*right)) {
       if (const std::optional<bool> is_number = StandInOneNumber(*left, *right)) {
@@ -332,7 +344,7 @@ class WordMerger {
   int filler_count_ = 0;
   Ink ink_ = Ink::kBlobs;       // the least that one of the pending joins has
   bool ends_here_ = false;      // a mark says that the word ends before the neighbour
-  bool is_number_ = false;      // the gap stands between digits
+  bool is_number_ = false;      // the gap stands between digits, or a digit and its bracket
   bool is_spaced_out_ = false;  // W O R D: the letters are one word with the whole line, or none
   bool is_wide_ = false;        // only a word of the lexicons can bridge a gap of the pending joins
   WordVerdict verdict_;         // on the word with all pending joins

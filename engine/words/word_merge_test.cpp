@@ -59,7 +59,8 @@ TEST(WordMerge, NumbersEndAtSpaces) {
   } cases[] = {
       {"62", "805", 6, 20, "62805"}, {"62", "805", 14, 20, "62"}, {"B1", "2", 8, 5, "B12"},
       {"B1", "1", 10, 5, "B1"},      {"B2", "2", 10, 5, "B2"},    {"set,", "16", 8, 5, "set,"},
-      {"14,", "16", 8, 5, "14,16"},  {"7", "11ums", 8, 5, "7"},   {"1", "1th", 8, 5, "11th"}};
+      {"14,", "16", 8, 5, "14,16"},  {"7", "11ums", 8, 5, "7"},   {"1", "1th", 8, 5, "11th"},
+      {"(", "1954", 12, 5, "(1954"}, {"(x", "1954", 12, 5, "(x"}};
   for (const auto& [left, right, gap, join, read] : cases) {
     testkit::MadeWord word = testkit::MadeWord::Of(left), next = testkit::MadeWord::Of(right);
     PutBehind(word, next, gap);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 #include <cstdlib>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -159,6 +160,30 @@ bool IsSpeckReadAsMark(const Letter& letter, const LineReferences& line) {
   const int64_t ink = LetterPixelCount(letter);
   const bool is_less_than_quote = text == "'" && ink <= line.dot_ink;
   return ink > 0 && (is_less_than_quote || IsLessThanADot(letter.box, ink, line));
+}
+
+// Whether it ends above the foot of the line and of the letter beside it.
+bool Floats(const TextLineRec& line, const Letter& mark, const Letter& beside) {
+  const std::optional<int32_t> baseline = BaselineUnder(line, mark);
+  if (!baseline || !FirstReadingIs(&beside, kLetterOrDigit)) return false;
+  return 5 * (std::min(*baseline, beside.box.bottom) - mark.box.bottom) > line.references.x_height;
+}
+
+// Print has no full stop that floats, and no apostrophe as low as one. In small pictures of text
+// nothing is so exact. `beside` is another letter of the word.
+bool IsUnlikeMarksOfPrint(const TextLineRec& line, const Letter& letter, const Letter& beside) {
+  constexpr int kLeastXHeight = 15;
+  const int x_height = line.references.x_height;
+  const int width = letter.box.Width(), height = letter.box.Height();
+  if (x_height < kLeastXHeight) return false;
+  const auto is_apostrophe = [](const Letter* other) {
+    return other != nullptr && other->Text() == "'";
+  };
+  if (is_apostrophe(&letter)) {
+    const bool is_half_of_quote = is_apostrophe(&beside) || is_apostrophe(letter.next);
+    return 10 * height < 3 * x_height && height <= width + 1 && !is_half_of_quote;
+  }
+  return letter.Text() == "." && Floats(line, letter, beside);
 }
 
 // The word is one speck. Its own ink says nothing of the strokes around it, and those of the line
@@ -595,6 +620,19 @@ void CheckNeighbourMarks(WordChunk& word) {
   }
 }
 
+// `before` and `behind` are the letters beside it.
+bool IsSpeckBeside(const TextLineRec& line, const Letter& mark, const Letter* before,
+                   const Letter* behind) {
+  const Letter* const beside = before != nullptr ? before : behind;
+  if (beside == nullptr) return false;
+  const bool ends_word = before != nullptr && behind == nullptr;
+  if (ends_word && mark.Text() == "." &&
+      IsWornFullStop(mark.box, LetterPixelCount(mark), before->box, line.references)) {
+    return false;
+  }
+  return IsSpeckReadAsMark(mark, line.references) || IsUnlikeMarksOfPrint(line, mark, *beside);
+}
+
 }  // namespace
 
 bool WordNoiseTest(WordChunk& word, int mode) {
@@ -641,10 +679,18 @@ void DropMarkBeforeWord(WordChunk& word) {
 }
 
 void DropSpecksAmongLetters(WordChunk& word) {
-  if (word.letters == nullptr || word.letters->next == nullptr) return;
+  Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr;) {
     Letter* const mark = std::exchange(letter, letter->next);
-    if (IsSpeckReadAsMark(*mark, word.line->references)) WordRemoveLetter(word, mark);
+    if (!IsSpeckBeside(*word.line, *mark, before, letter)) {
+      before = mark;
+      continue;
+    }
+    WordRemoveLetter(word, mark);
+    if (before != nullptr && letter != nullptr &&
+        letter->box.left - before->box.right > SpacingOf(word).word_gap) {
+      before->flags |= kBlankBehind;
+    }
   }
 }
 

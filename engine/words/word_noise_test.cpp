@@ -236,7 +236,39 @@ TEST(WordNoise, WhatIsLessThanTheDotsOfTheTextIsNoMark) {
   }
 }
 
+TEST(WordNoise, HalfAFullStopIsOneAtItsPlace) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const std::string text =
+      "This is still a thin little thing.\nIt will sit in his big ship, sir.\n";
+  testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 14});
+  const Rect& dot = page.chars.back().box;
+  page.image.Fill({dot.left, dot.top, dot.right, dot.top + dot.Height() / 3}, false);
+  page.image.Fill({dot.right - 1, dot.top, dot.right, dot.bottom}, false);
+  const testkit::ZonedPage zoned(page.image, page.dpi);
+  EXPECT_EQ(reader.Read(zoned.AddPageZone()), text);
+}
+
 // It passed for a full stop that stands in its line.
+// Even a speck as large as the dots of the text. What it had joined are two words.
+TEST(WordNoise, NoFullStopFloats) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const std::string text =
+      "This is still a thin little thing.\nIt will sit in his big ship, sir.\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 14});
+  const Rect &s = page.chars[3].box, &a = page.chars[11].box;
+  for (const Rect& speck : {Rect{s.right + 3, s.bottom - 12, s.right + 7, s.bottom - 8},
+                            Rect{a.right + 3, a.bottom - 34, a.right + 7, a.bottom - 30}}) {
+    testkit::TextPage dirty = page;
+    dirty.image.Fill(speck);
+    const testkit::ZonedPage zoned(dirty.image, dirty.dpi);
+    EXPECT_EQ(reader.Read(zoned.AddPageZone()), text) << speck.left;
+  }
+}
+
 TEST(WordNoise, ASpeckBetweenWordsIsNoText) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   testkit::TextPage page = testkit::DrawText("TRENCHES             27\n", {.points = 14});

@@ -180,6 +180,14 @@ Letter* LeaderLetterByShape(const WordChunk& word) {
   return &letter;
 }
 
+// Round dots look like bullets, but those are larger.
+void ReadSmallBulletAsDot(const WordChunk& word, Letter& letter) {
+  if (letter.FirstCode() == kBulletMark && LetterFindGuess(letter, ".") != nullptr &&
+      2 * letter.box.Height() < word.line->references.x_height) {
+    LetterReadAs(letter, ".", kFromClassifier);
+  }
+}
+
 void KeepOneBlob(WordChunk& word, Letter& letter) {
   Blob* kept = letter.combs->blob;
   while (letter.combs != nullptr) {
@@ -208,6 +216,7 @@ void FinishLeader(WordChunk& word) {
   Letter* letter = LeaderLetterPick(word);
   if (letter == nullptr) letter = LeaderLetterByShape(word);
   if (letter != nullptr) {
+    ReadSmallBulletAsDot(word, *letter);
     KeepOneBlob(word, *letter);
     return;
   }

@@ -117,6 +117,17 @@ TEST_F(WordRecognition, AnApostropheIsNoPartOfTheLetterBehindIt) {
   EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1");
 }
 
+// Too much ink lengthens the arm of the r, so that it's no clear letter.
+TEST_F(WordRecognition, AFullStopIsNoPieceOfAnInkyR) {
+  TextPage page =
+      DrawText("Mr.", {.font = testkit::InstalledFont("Caladea", "Regular"), .points = 8});
+  const Rect& r = page.chars[1].box;
+  page.image.Fill({r.right, r.top, r.right + 4, r.top + 3}, true);
+  DrawnLine line(page);
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1");
+}
+
 TEST_F(WordRecognition, AFullStopIsNoPieceOfLettersThatTouch) {
   TextPage page = DrawText("energy.");
   const Rect& g = page.chars[4].box;
@@ -270,6 +281,18 @@ TEST_F(WordRecognition, ALeaderBecomesOneLetter) {
   EXPECT_EQ(BlobCounts(dots), "1");
   EXPECT_EQ(WordBlobCount(dots), 1);
   EXPECT_TRUE(dots.marks & kLeaderWord);
+
+  // Round dots look like bullets, but are far lower than an x.
+  std::string bullets;
+  for (int i = 0; i < 30; ++i) bullets += "•";
+  for (const auto& [x_height, text] : {std::pair(20, "\x95"), std::pair(40, ".")}) {
+    DrawnLine round(DrawText(bullets, {.points = 10}));
+    WordChunk& leader = *round.word(0);
+    leader.marks |= kLeaderWord;
+    round.record().references.x_height = x_height;
+    SegmentWord(leader, kFirstRun);
+    EXPECT_EQ(DrawnLine::TextOf(leader), text);
+  }
 
   // What can't be read, or reads as a letter, is named by its shape.
   const struct {

@@ -418,7 +418,7 @@ bool MayStandBesideCut(const Letter& letter) {
 // The white behind an upright letter that hangs over tells whether it hides a blank, as in "P r",
 // or none, as in "Pr".
 bool HasBlankBehind(const Letter& letter) {
-  constexpr double kNarrowest = 0.33;
+  constexpr double kNarrowest = 0.5;
   const int height = std::max(letter.box.Height(), letter.next->box.Height());
   return WhiteBetween(letter, *letter.next, height) > kNarrowest;
 }
@@ -518,6 +518,30 @@ bool SplitBeforeItalicF(WordChunk& word, const LetterGapTable& table, int mode) 
   return SplitTrial(word, cuts, mode).Run();
 }
 
+// "Leeds, Mass." and "the end. Journal": small print has narrow blanks, and a J reaches back below
+// them. The letters beside the mark tell better than the mark itself how much white there is.
+bool SplitBehindMark(WordChunk& word, int mode) {
+  constexpr double kNarrowest = 0.5;  // of the height, with the mark
+  constexpr int kShortestWord = 3;    // before a full stop: "v.t."
+  const int height = TallestLetter(word);
+  if (height == 0) return false;
+  int place = 1;
+  for (Letter* before = word.letters; before->next != nullptr; before = before->next, ++place) {
+    Letter* mark = before->next;
+    if (!FirstReadingIs(mark->next, kCapital)) continue;
+    const bool ends_sentence =
+        mark->Text() == "." && place >= kShortestWord && mark->next->Text() == "J";
+    if ((!ends_sentence && mark->Text() != ",") ||
+        WhiteBetween(*before, *mark->next, height) < kNarrowest) {
+      continue;
+    }
+    Cuts cuts;
+    cuts.Add(mark);
+    return SplitTrial(word, cuts, mode).Run();
+  }
+  return false;
+}
+
 }  // namespace
 
 bool SplitWord(WordChunk& word, const LetterGapTable& table, int mode) {
@@ -526,12 +550,12 @@ bool SplitWord(WordChunk& word, const LetterGapTable& table, int mode) {
     case PeakResult::kCut:
       return true;
     case PeakResult::kTooEven:
-      return SplitBeforeItalicF(word, table, mode);
+      return SplitBeforeItalicF(word, table, mode) || SplitBehindMark(word, mode);
     case PeakResult::kNothing:
       break;
   }
   return SplitAtWidestGap(word, mode, tried) || SplitBeforeItalicF(word, table, mode) ||
-         SplitAtClearWhite(word, mode);
+         SplitAtClearWhite(word, mode) || SplitBehindMark(word, mode);
 }
 
 }  // namespace dorvane

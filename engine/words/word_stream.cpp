@@ -195,9 +195,10 @@ void FreeLinesOfZones() {
 
 // --- Words of the current line ---
 
-// The letter behind which the host's answer parts the word, or null.
+// The letter behind which a blank or the host's answer parts the word, or null.
 Letter* FindSplit(const WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->HasFlags(kBlankBehind) && letter->next != nullptr) return letter;
     const Guess* guess = letter->guesses;
     if (guess == nullptr || (guess->marks & kSplitMark) == 0) continue;
     if ((guess->sources & kFromHost) != 0) return letter->next != nullptr ? letter : nullptr;

@@ -47,6 +47,18 @@ bool IsAsWideAsCapitals(const WordChunk& word, const Letter& letter) {
   return !widths.empty() && 120 * letter.box.Width() >= 100 * Median(widths);
 }
 
+// All but what may be zeros is figures and marks: "$187,000".
+bool IsNumber(const WordChunk& word) {
+  constexpr int kFewest = 2;
+  int figures = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (LetterFindGuess(*letter, "0") != nullptr) continue;
+    if (FirstReadingIs(letter, kLetterClass)) return false;
+    figures += FirstReadingIs(letter, kDigit);
+  }
+  return figures >= kFewest;
+}
+
 }  // namespace
 
 void TellZerosByWidth(WordChunk& word) {
@@ -58,7 +70,10 @@ void TellZerosByWidth(WordChunk& word) {
     if (widths.empty()) continue;
     const int32_t figure = Median(widths), width = letter->box.Width();
     const bool is_zero = 100 * width <= 115 * figure;
-    if (is_zero ? IsAsWideAsCapitals(word, *letter) : 100 * width < 135 * figure) continue;
+    if (is_zero ? IsAsWideAsCapitals(word, *letter)
+                : 100 * width < 135 * figure || IsNumber(word)) {
+      continue;
+    }
     Guess* wrong = is_zero ? capital : zero;
     LetterRemoveGuess(*letter, wrong);
   }

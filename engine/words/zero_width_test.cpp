@@ -22,6 +22,17 @@ TEST(ZeroWidth, TellsCodesFromFormulas) {
   }
 }
 
+TEST(ZeroWidth, NumbersHaveWideZerosRatherThanCapitals) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const bool is_number : {false, true}) {
+    testkit::MadeWord word({is_number ? "7 900" : "C 900", "8 900", "2 900", "0 800 O 700"});
+    word.letter(3).box.right += testkit::MadeWord::kLetterWidth / 2;
+    TellZerosByWidth(*word);
+    EXPECT_EQ(word.Text() == "7820", is_number);
+  }
+}
+
 TEST(ZeroWidth, TellsNothingWhereCapitalsAreAsNarrowAsFigures) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();

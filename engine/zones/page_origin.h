@@ -3,6 +3,8 @@
 #ifndef DORVANE_ENGINE_ZONES_PAGE_ORIGIN_H_
 #define DORVANE_ENGINE_ZONES_PAGE_ORIGIN_H_
 
+#include <utility>
+
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
@@ -28,6 +30,11 @@ class PageOrigin {
               axis.At(step.x_.offset, step.y_.offset)};
     };
     *this = {after_step(x_), after_step(y_)};
+  }
+
+  // Where a point of the page is.
+  constexpr std::pair<double, double> OnImage(double x, double y) const {
+    return {x_.At(x, y), y_.At(x, y)};
   }
 
   // The box around what lies in `box` on the page.

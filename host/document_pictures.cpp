@@ -1,0 +1,284 @@
+#include "host/document_pictures.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/document/document_queries.h"
+#include "engine/document/page_document.h"
+#include "engine/runtime/rect.h"
+#include "engine/zones/page_record.h"
+#include "host/unread_ink.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kResolution = 300;  // more than pictures need
+constexpr int32_t kTenthsPerInch = 254;
+
+DocPage& Page() {
+  return CurrentDocument().page;
+}
+
+int64_t Area(const Rect& box) {
+  return int64_t{box.Width()} * box.Height();
+}
+
+Rect Common(const Rect& a, const Rect& b) {
+  return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+          std::min(a.bottom, b.bottom)};
+}
+
+bool IsMostlyWithin(const Rect& inner, const Rect& outer) {
+  return 2 * Area(Common(inner, outer)) > Area(inner);
+}
+
+// Places on the page's image, and in the document.
+Rect InPixels(const Rect& box) {
+  const PageRecord& page = CurrentPage();
+  const auto pixels = [](int32_t length, int32_t resolution) {
+    return length * resolution / kTenthsPerInch;
+  };
+  return Common({pixels(box.left, page.x_resolution), pixels(box.top, page.y_resolution),
+                 pixels(box.right, page.x_resolution), pixels(box.bottom, page.y_resolution)},
+                page.Box());
+}
+Rect InTenths(const Rect& box) {
+  const PageRecord& page = CurrentPage();
+  const auto tenths = [](int32_t length, int32_t resolution) {
+    return length * kTenthsPerInch / resolution;
+  };
+  return {tenths(box.left, page.x_resolution), tenths(box.top, page.y_resolution),
+          tenths(box.right, page.x_resolution), tenths(box.bottom, page.y_resolution)};
+}
+
+PictureCorners CornersOnImage(const Rect& box) {
+  const auto corner = [](int32_t x, int32_t y) {
+    const auto [image_x, image_y] = CurrentPage().origin.OnImage(x, y);
+    return PicturePoint{image_x, image_y};
+  };
+  return {corner(box.left, box.top), corner(box.right + 1, box.top),
+          corner(box.right + 1, box.bottom + 1), corner(box.left, box.bottom + 1)};
+}
+
+void AddPicture(const Rect& box) {
+  DocExtraZone* const zone = DocExtraZoneNew(Page());
+  zone->box = zone->working_box = InTenths(box);
+}
+
+void DeleteLine(DocLine& line) {
+  DocLine* const above = DocLinePrev(line);
+  if (above != nullptr) above->flags |= line.flags & kParagraphEnds;
+  line.first_position = -1;
+}
+
+Rect RuleBox(const DocRuleLine& rule) {
+  const int32_t half = rule.length / 2;
+  const int32_t x = rule.is_horizontal ? half : 0, y = rule.is_horizontal ? 0 : half;
+  return InPixels({rule.centre_x - x, rule.centre_y - y, rule.centre_x + x, rule.centre_y + y});
+}
+
+// ---- Photographs ----
+
+// Other than the noise that is read in photographs: a few signs, most of them in doubt.
+bool HasWords(const DocLine& line) {
+  constexpr int kFewest = 5, kSure = 900;
+  int characters = 0, letters = 0, confidence = 0;
+  for (const DocChar& character : LineCharacters(line)) {
+    ++characters;
+    confidence += character.confidence;
+    letters += CharClassTest(character.code, kLetterOrDigit);
+  }
+  return letters >= kFewest && 3 * letters >= 2 * characters && confidence >= kSure * characters;
+}
+
+// A panel, or paper in the shade.
+bool IsGroundOfText(const Rect& area) {
+  constexpr int64_t kMuch = 10;  // percent
+  int64_t text = 0;
+  for (const DocZone& zone : Page().zones) {
+    for (const DocLine& line : zone.lines) {
+      const Rect box = LineBox(line);
+      if (!box.IsEmpty() && IsMostlyWithin(box, area) && HasWords(line)) text += Area(box);
+    }
+  }
+  return 100 * text > kMuch * Area(area);
+}
+
+// Noise leaves the document.
+void MarkText(const Rect& photograph, DocZone& zone) {
+  for (DocLine& line : zone.lines) {
+    const Rect box = LineBox(line);
+    if (box.IsEmpty() || !IsMostlyWithin(box, photograph)) continue;
+    line.flags |= kLineInPhotograph;
+    if (!HasWords(line)) DeleteLine(line);
+  }
+}
+
+Rect TextBox(const DocZone& zone) {
+  Rect box;
+  for (const DocLine& line : zone.lines) {
+    if ((line.flags & kLineInPhotograph) == 0) BoxUnion(box, LineBox(line));
+  }
+  return box;
+}
+
+// What the engine has found in a photograph becomes a part of it. Answers its box with all that,
+// unless it reaches into another one.
+Rect TakeOver(const Rect& photograph, const std::vector<Rect>& photographs) {
+  constexpr int32_t kEdge = 30;  // pixels
+  const Rect with_edges = {photograph.left - kEdge, photograph.top - kEdge,
+                           photograph.right + kEdge, photograph.bottom + kEdge};
+  Rect all = photograph;
+  for (DocExtraZone* zone = Page().extra_zones.first; zone != nullptr;) {
+    DocExtraZone* const next = zone->next;
+    const Rect box = InPixels(zone->box);
+    if (IsMostlyWithin(box, with_edges) || IsMostlyWithin(photograph, box)) {
+      BoxUnion(all, box);
+      DocExtraZoneFree(Page(), zone);
+    }
+    zone = next;
+  }
+  for (DocZone& zone : Page().zones) MarkText(photograph, zone);
+  const auto overlaps = std::ranges::count_if(
+      photographs, [&](const Rect& other) { return !Common(all, other).IsEmpty(); });
+  return overlaps > 1 ? photograph : all;
+}
+
+void FindPhotographs(PagePictures& host) {
+  const Rect page = CurrentPage().Box();
+  std::vector<Rect> photographs;
+  for (const HostRect& rect :
+       host.Photographs(CornersOnImage(page), {page.Width(), page.Height()})) {
+    const Rect area = {rect.left, rect.top, rect.right - 1, rect.bottom - 1};
+    if (!IsGroundOfText(area)) photographs.push_back(area);
+  }
+  for (const Rect& photograph : photographs) {
+    const Rect box = TakeOver(photograph, photographs);
+    AddPicture(box);
+  }
+}
+
+// Logos, signatures and the like. Letters that were read in them leave the document.
+void FindDrawings() {
+  constexpr int32_t kThick = 8;  // pixels: half a rule, and how far it may be off
+  std::vector<Rect> known;
+  for (const DocExtraZone& zone : Page().extra_zones) known.push_back(InPixels(zone.box));
+  for (const DocRuleLine& rule : Page().rule_lines) {
+    const Rect box = RuleBox(rule);
+    known.push_back({box.left - kThick, box.top - kThick, box.right + kThick, box.bottom + kThick});
+  }
+  const StrayLetters stray(Page());
+  for (const Rect& drawing : FindUnreadInk(Page(), known)) {
+    for (const DocZone& zone : Page().zones) {
+      for (DocLine& line : zone.lines) {
+        const Rect box = LineBox(line);
+        if (!box.IsEmpty() && IsMostlyWithin(box, drawing) && stray.Are(line)) DeleteLine(line);
+      }
+    }
+    AddPicture(drawing);
+  }
+}
+
+// ---- Pictures ----
+
+int32_t Reduced(int32_t length, int32_t resolution) {
+  return length * std::min(resolution, kResolution) / resolution;
+}
+
+PictureInfo InfoOf(const Rect& box, bool is_colour) {
+  constexpr int32_t kJpeg = 14, kRedGreenBlue = 2;
+  const PageRecord& page = CurrentPage();
+  return {.width = Reduced(box.Width(), page.x_resolution),
+          .height = Reduced(box.Height(), page.y_resolution),
+          .x_resolution = std::min(page.x_resolution, kResolution),
+          .y_resolution = std::min(page.y_resolution, kResolution),
+          .depth = 8,
+          .compression = PictureCompression{kJpeg},
+          .top = box.top,
+          .bottom = box.bottom,
+          .left = box.left,
+          .right = box.right,
+          .colour_kind = is_colour ? kRedGreenBlue : 0};
+}
+
+// The lines that the page's text has in a picture.
+std::vector<HostRect> TextIn(const Rect& picture) {
+  const PageRecord& page = CurrentPage();
+  std::vector<HostRect> lines;
+  for (const DocZone& zone : Page().zones) {
+    for (const DocLine& line : zone.lines) {
+      if ((line.flags & kLineInPhotograph) != 0) continue;
+      const Rect common = Common(LineBox(line), picture);
+      if (common.IsEmpty()) continue;
+      lines.push_back({Reduced(common.left - picture.left, page.x_resolution),
+                       Reduced(common.top - picture.top, page.y_resolution),
+                       Reduced(common.right + 1 - picture.left, page.x_resolution) + 1,
+                       Reduced(common.bottom + 1 - picture.top, page.y_resolution) + 1});
+    }
+  }
+  return lines;
+}
+
+// The picture shows them.
+void TakeRulesOut(const Rect& picture) {
+  for (DocRuleLine* rule = Page().rule_lines.first; rule != nullptr;) {
+    DocRuleLine* const next = rule->next;
+    if (IsMostlyWithin(RuleBox(*rule), picture)) DocRuleLineFree(Page(), rule);
+    rule = next;
+  }
+}
+
+bool BeginsParagraph(const DocLine& line) {
+  const DocLine* const above = DocLinePrev(line);
+  return above == nullptr || (above->flags & kParagraphEnds) != 0;
+}
+
+// Within a zone, a picture stands between paragraphs, or text runs around it: from the beginning of
+// a paragraph on.
+PictureSide PlaceAmongLines(const Rect& picture, const DocZone& text, DocExtraZone& zone) {
+  const DocLine* line = DocLineFirst(text);
+  while (line != nullptr && LineBox(*line).bottom <= picture.top) line = DocLineNext(*line);
+  if (line == nullptr) return PictureSide::kNone;
+  const Rect beside = LineBox(*line);
+  const bool is_beside = beside.bottom < picture.bottom;
+  while (line != nullptr && !BeginsParagraph(*line)) {
+    line = is_beside ? DocLinePrev(*line) : DocLineNext(*line);
+  }
+  zone.next_line = line;
+  if (!is_beside) return PictureSide::kNone;
+  return beside.left < picture.left ? PictureSide::kRight : PictureSide::kLeft;
+}
+
+// Others stand behind the text above them.
+PictureSide PlaceInOrder(const Rect& picture, DocExtraZone& zone) {
+  zone.order = 0;
+  for (const DocZone& text : Page().zones) {
+    const Rect box = TextBox(text);
+    if (box.IsEmpty() || box.right < picture.left || picture.right < box.left) continue;
+    if (box.top < picture.top) zone.order = std::max(zone.order, text.order);
+    if (IsMostlyWithin(picture, box)) return PlaceAmongLines(picture, text, zone);
+  }
+  return PictureSide::kNone;
+}
+
+}  // namespace
+
+std::vector<DocumentPicture> PicturesOfPage(PagePictures& host) {
+  FindPhotographs(host);
+  FindDrawings();
+  std::vector<DocumentPicture> pictures;
+  for (DocExtraZone& zone : Page().extra_zones) {
+    const Rect box = InPixels(zone.box);
+    const PictureInfo size = InfoOf(box, false);
+    if (size.width <= 0 || size.height <= 0) continue;
+    PagePicture picture = host.Part(CornersOnImage(box), {size.width, size.height}, TextIn(box));
+    if (picture.jpeg.empty()) continue;
+    TakeRulesOut(box);
+    const PictureInfo info = InfoOf(box, picture.is_colour);
+    pictures.push_back({&zone, info, std::move(picture), PlaceInOrder(box, zone)});
+  }
+  return pictures;
+}
+
+}  // namespace dorvane

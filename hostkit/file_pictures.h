@@ -1,0 +1,35 @@
+// Parts of a page from its file, which is only decoded again for a page that has pictures.
+#ifndef DORVANE_HOSTKIT_FILE_PICTURES_H_
+#define DORVANE_HOSTKIT_FILE_PICTURES_H_
+
+#include "hostkit/host_page.h"
+#include "hostkit/image_file.h"
+#include "hostkit/page_pictures.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+class FilePictures final : public PagePictures {
+ public:
+  // Both must live as long.
+  FilePictures(const ImageFile& file, const HostPage& page) : file_(file), page_(page) {}
+
+  std::vector<HostRect> Photographs(const PictureCorners& corners, HostPoint size) override;
+  PagePicture Part(const PictureCorners& corners, HostPoint size,
+                   std::span<const HostRect> text) override;
+
+ private:
+  void Read();
+
+  const ImageFile& file_;
+  const HostPage& page_;
+  PixPointer picture_;   // 8 or 32 bits a pixel, on white paper
+  bool is_ink_ = false;  // the file has 1 bit a pixel
+};
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_HOSTKIT_FILE_PICTURES_H_

@@ -1,0 +1,123 @@
+#include "hostkit/tiff_pages.h"
+
+#include <leptonica/allheaders.h>
+#include <tiffio.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+
+#include "hostkit/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// A file as libtiff reads it.
+struct TiffSource {
+  static tmsize_t Read(thandle_t file, void* buffer, tmsize_t size) {
+    return static_cast<tmsize_t>(std::fread(buffer, 1, static_cast<size_t>(size), File(file)));
+  }
+  static tmsize_t Write(thandle_t, void*, tmsize_t) { return -1; }
+  static toff_t Seek(thandle_t file, toff_t offset, int whence) {
+    const bool found = fseeko(File(file), static_cast<off_t>(offset), whence) == 0;
+    return found ? static_cast<toff_t>(ftello(File(file))) : static_cast<toff_t>(-1);
+  }
+  static int Close(thandle_t) { return 0; }
+  static toff_t Size(thandle_t file) { return SizeOf(File(file)); }
+
+ private:
+  static std::FILE* File(thandle_t handle) { return static_cast<std::FILE*>(handle); }
+};
+
+using TiffPointer = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
+
+TiffPointer OpenTiff(std::FILE* file) {
+  std::rewind(file);
+  // 'm': the library must not ask for the file's memory.
+  return {TIFFClientOpen("page", "rm", file, TiffSource::Read, TiffSource::Write, TiffSource::Seek,
+                         TiffSource::Close, TiffSource::Size, nullptr, nullptr),
+          TIFFClose};
+}
+
+uint16_t Field(TIFF* tiff, uint32_t tag) {
+  uint16_t value = 0;
+  TIFFGetFieldDefaulted(tiff, tag, &value);
+  return value;
+}
+
+// Whether its rows can be had as they are shown: red, green and blue in turn.
+bool HasRowsOfColours(TIFF* tiff) {
+  const uint16_t colours = Field(tiff, TIFFTAG_PHOTOMETRIC);
+  if (colours == PHOTOMETRIC_YCBCR && Field(tiff, TIFFTAG_COMPRESSION) == COMPRESSION_JPEG) {
+    TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
+  } else if (colours != PHOTOMETRIC_RGB) {
+    return false;
+  }
+  return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 3 && Field(tiff, TIFFTAG_BITSPERSAMPLE) == 8 &&
+         Field(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_CONTIG && !TIFFIsTiled(tiff) &&
+         Field(tiff, TIFFTAG_ORIENTATION) == ORIENTATION_TOPLEFT;
+}
+
+int32_t DotsPerInch(TIFF* tiff, uint32_t tag) {
+  constexpr float kMost = 1e6;  // and more than any
+  float resolution = 0;
+  if (!TIFFGetField(tiff, tag, &resolution) || !(resolution > 0 && resolution < kMost)) return 0;
+  const bool is_metric = Field(tiff, TIFFTAG_RESOLUTIONUNIT) == RESUNIT_CENTIMETER;
+  return static_cast<int32_t>(is_metric ? 2.54 * resolution + 0.5 : resolution);
+}
+
+// Null for pages of any other kind and for damaged ones.
+PixPointer GreyOfColours(TIFF* tiff) {
+  uint32_t width = 0, height = 0;
+  TIFFGetField(tiff, TIFFTAG_IMAGEWIDTH, &width);
+  TIFFGetField(tiff, TIFFTAG_IMAGELENGTH, &height);
+  if (!HasRowsOfColours(tiff) || TIFFScanlineSize64(tiff) != uint64_t{3} * width) return nullptr;
+  PixPointer grey(pixCreateNoInit(static_cast<int32_t>(width), static_cast<int32_t>(height), 8));
+  if (!grey) return nullptr;
+  pixSetResolution(grey.get(), DotsPerInch(tiff, TIFFTAG_XRESOLUTION),
+                   DotsPerInch(tiff, TIFFTAG_YRESOLUTION));
+  std::vector<uint8_t> colours(size_t{3} * width);
+  for (uint32_t y = 0; y < height; ++y) {
+    if (TIFFReadScanline(tiff, colours.data(), y, 0) < 0) return nullptr;
+    SetGreys(colours.data(), width, PlainRow(grey.get(), static_cast<int32_t>(y)));
+  }
+  TurnFromPlain(grey.get());
+  return grey;
+}
+
+}  // namespace
+
+uint64_t SizeOf(std::FILE* file) {
+  return fseeko(file, 0, SEEK_END) == 0 ? static_cast<uint64_t>(ftello(file)) : 0;
+}
+
+std::vector<int32_t> TiffPages(std::FILE* file) {
+  std::vector<int32_t> pages;
+  const TiffPointer opened = OpenTiff(file);
+  TIFF* const tiff = opened.get();
+  if (tiff == nullptr) return pages;
+  for (int32_t directory = 0;; ++directory) {
+    uint32_t kind = 0;
+    TIFFGetField(tiff, TIFFTAG_SUBFILETYPE, &kind);
+    if ((kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0) pages.push_back(directory);
+    if (TIFFLastDirectory(tiff)) break;
+    if (!TIFFReadDirectory(tiff)) {
+      pages.push_back(directory + 1);
+      break;
+    }
+  }
+  return pages;
+}
+
+PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours) {
+  if (colours == Colours::kMayBecomeGrey) {
+    const TiffPointer tiff = OpenTiff(file);
+    if (tiff && TIFFSetDirectory(tiff.get(), static_cast<tdir_t>(image))) {
+      if (PixPointer grey = GreyOfColours(tiff.get())) return grey;
+    }
+  }
+  std::rewind(file);
+  return PixPointer(pixReadStreamTiff(file, image));
+}
+
+}  // namespace dorvane

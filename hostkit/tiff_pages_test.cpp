@@ -1,0 +1,71 @@
+#include "hostkit/tiff_pages.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+#include <tiffio.h>
+
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "hostkit/pix_parts.h"
+#include "testkit/temporary_folder.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::TemporaryFolder;
+
+// 48 x 48 pixels of many colours, in strips of 16 rows.
+void WriteColours(const std::string& path, uint16_t compression, uint16_t colours) {
+  TIFF* tiff = TIFFOpen(path.c_str(), "w");
+  for (const auto& [tag, value] : {std::pair(TIFFTAG_IMAGEWIDTH, 48),
+                                   {TIFFTAG_IMAGELENGTH, 48},
+                                   {TIFFTAG_ROWSPERSTRIP, 16},
+                                   {TIFFTAG_BITSPERSAMPLE, 8},
+                                   {TIFFTAG_SAMPLESPERPIXEL, 3},
+                                   {TIFFTAG_COMPRESSION, compression},
+                                   {TIFFTAG_PHOTOMETRIC, colours},
+                                   {TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG},
+                                   {TIFFTAG_RESOLUTIONUNIT, RESUNIT_CENTIMETER}}) {
+    TIFFSetField(tiff, static_cast<uint32_t>(tag), value);
+  }
+  if (compression == COMPRESSION_JPEG) {
+    TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
+  }
+  TIFFSetField(tiff, TIFFTAG_XRESOLUTION, 118.11);
+  TIFFSetField(tiff, TIFFTAG_YRESOLUTION, 78.74);
+  for (uint32_t y = 0; y < 48; ++y) {
+    std::vector<uint8_t> row;
+    for (uint32_t x = 0; x < 48; ++x) {
+      for (const uint32_t value : {5 * x, 5 * y, x * y}) row.push_back(static_cast<uint8_t>(value));
+    }
+    TIFFWriteScanline(tiff, row.data(), y, 0);
+  }
+  TIFFClose(tiff);
+}
+
+TEST(TiffPages, HaveTheGreysOfTheirColours) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("colours.tif");
+  for (const auto& [compression, colours] : {std::pair(COMPRESSION_NONE, PHOTOMETRIC_RGB),
+                                             {COMPRESSION_LZW, PHOTOMETRIC_RGB},
+                                             {COMPRESSION_JPEG, PHOTOMETRIC_YCBCR}}) {
+    WriteColours(path, static_cast<uint16_t>(compression), static_cast<uint16_t>(colours));
+    const std::unique_ptr<std::FILE, decltype(&std::fclose)> file(std::fopen(path.c_str(), "rb"),
+                                                                  std::fclose);
+    const PixPointer read = ReadTiffPage(file.get(), 0, Colours::kMayBecomeGrey);
+    ASSERT_NE(read, nullptr);
+    EXPECT_EQ(pixGetDepth(read.get()), 8);
+    const PixPointer expected = Grey(PixPointer(pixRead(path.c_str())));
+    l_int32 is_same = 0;
+    pixEqual(read.get(), expected.get(), &is_same);
+    EXPECT_TRUE(is_same) << compression;
+    EXPECT_EQ(pixGetXRes(read.get()), 300);
+    EXPECT_EQ(pixGetYRes(read.get()), 200);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
