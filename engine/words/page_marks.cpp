@@ -13,9 +13,9 @@
 #include "engine/bitmap/rect_list.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/median.h"
 #include "engine/words/estimate.h"
+#include "engine/words/mark_context.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
@@ -43,180 +43,6 @@ bool IsDouble(char reading) {
 
 bool HasTail(char reading) {
   return reading == ',' || reading == ';';
-}
-
-// --- What the words say ---
-
-bool IsClosing(int code) {
-  return code == '\'' || code == '"' || code == ')' || code == kClosingSingleQuote ||
-         code == kClosingDoubleQuote || code == kClosingAngleQuote;
-}
-
-const Letter* FirstCharacterBehind(const WordChunk& word) {
-  const WordChunk* next = word.next;
-  if (next == nullptr && word.line->next != nullptr) next = word.line->next->first_word;
-  return next != nullptr ? next->letters : nullptr;
-}
-
-const Letter* FirstLetterFrom(const Letter* letter) {
-  while (letter != nullptr && !FirstReadingIs(letter, kLetterOrDigit)) letter = letter->next;
-  return letter;
-}
-
-// "Mr. Hall, 42, said"
-bool IsBehindName(const WordChunk& word) {
-  const Letter* first = word.previous != nullptr ? word.previous->letters : nullptr;
-  return FirstReadingIs(first, kCapital) && FirstReadingIs(first->next, kSmallLetter);
-}
-
-// Only abbreviations and ordinals have a full stop before a small letter. Most are short, and few
-// of the others are words without it. Dictionaries are full of "n." and "1."
-double CommaOddsBeforeSmallLetter(const WordChunk& word, const std::string& text) {
-  constexpr size_t kShort = 3;
-  constexpr double kOfShortWord = 2, kOfWord = 4;
-  const bool is_number = CharClassTest(static_cast<uint8_t>(text.back()), kDigit);
-  if (is_number && IsBehindName(word)) return kOfShortWord;
-  const bool may_be_item = text.size() == 1 || (is_number && text.size() < kShort);
-  if (may_be_item || text.find('.') != std::string::npos || !LexiconsAcceptString(text)) return 0;
-  return text.size() <= kShort ? kOfShortWord : kOfWord;
-}
-
-// "Mr" is no word without its full stop.
-bool IsAbbreviation(const std::string& text) {
-  return !LexiconsAcceptString(text) && LexiconsAcceptString(text + ".");
-}
-
-// Sentences begin with a word that is small elsewhere, and few names do. An I stands anywhere.
-bool BeginsSentence(const Letter& capital) {
-  std::string text(CodeText(CharAltCode(capital.FirstCode())));
-  for (const Letter* letter = capital.next; FirstReadingIs(letter, kLetterClass);
-       letter = letter->next) {
-    text += letter->Text();
-  }
-  return text != "i" && LexiconsAcceptString(text);
-}
-
-bool BeginsBehindFullStop(const WordChunk& word) {
-  constexpr std::string_view kEnds = ".!?";
-  if (word.previous == nullptr || !FirstReadingIs(word.letters, kCapital)) return false;
-  std::string text;
-  for (const Letter* letter = word.previous->letters; letter != nullptr; letter = letter->next) {
-    if (!IsClosing(letter->FirstCode())) text += letter->Text();
-  }
-  if (text.empty() || kEnds.find(text.back()) == kEnds.npos) return false;
-  text.pop_back();
-  return !IsAbbreviation(text);
-}
-
-// "In Leeds, Tom": the word would end a sentence of one or two words.
-bool IsNearStartOfSentence(const WordChunk& word) {
-  return BeginsBehindFullStop(word) ||
-         (word.previous != nullptr && BeginsBehindFullStop(*word.previous));
-}
-
-double OddsBeforeCapital(const WordChunk& word, const Letter& capital) {
-  constexpr double kBeforeSentence = -1.5, kBeforeName = -0.5, kNearStart = 1;
-  // "Dear Sir," ends a line.
-  const double odds =
-      word.next != nullptr && BeginsSentence(capital) ? kBeforeSentence : kBeforeName;
-  return IsNearStartOfSentence(word) ? odds + kNearStart : odds;
-}
-
-bool IsBeforeFullStop(const Letter& letter) {
-  return letter.next != nullptr && letter.next->Text() == ".";
-}
-
-// "Press, 1887" and "34 (5), 17", but "vol. 10" and "pp. 3", and "the fear. 2." before an item.
-double OddsBeforeFigure(const std::string& text, const Letter& figure) {
-  constexpr size_t kShort = 4;
-  constexpr double kOfShortWord = -0.5, kOfWord = 2, kBeforeItem = -1.5;
-  const bool is_word = text.size() > kShort && LexiconsAcceptString(text) &&
-                       CharClassTest(static_cast<uint8_t>(text.back()), kLetterClass);
-  if (is_word && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) return kOfWord;
-  const Letter* last = FirstReadingIs(figure.next, kDigit) ? figure.next : &figure;
-  if (IsBeforeFullStop(*last) && last->next->next == nullptr) return kBeforeItem;
-  if (is_word || text.back() == ')') return kOfWord;
-  return text.size() <= kShort ? kOfShortWord : 0;
-}
-
-// "Harris, J. S." is a name, while "the liver. J. Biol." may be a title and where it was printed.
-bool IsNameBeforeInitial(const std::string& text, const Letter& behind) {
-  constexpr size_t kShortName = 3;
-  return text.size() > kShortName && CharClassTest(static_cast<uint8_t>(text[0]), kCapital) &&
-         FirstReadingIs(&behind, kCapital) && IsBeforeFullStop(behind) &&
-         LexiconsAcceptString(text);
-}
-
-// "BOSTON, Feb. 4", "Friday, Oct. 12"
-bool IsPlaceBeforeDate(const WordChunk& word, const std::string& text) {
-  constexpr size_t kShortPlace = 3;
-  const WordChunk* month = word.next;
-  if (month == nullptr || month->next == nullptr || text.size() <= kShortPlace) return false;
-  const Letter* last = month->letters;
-  while (last != nullptr && last->next != nullptr) last = last->next;
-  return last != nullptr && last->Text() == "." && FirstReadingIs(month->next->letters, kDigit) &&
-         CharClassTest(static_cast<uint8_t>(text[0]), kCapital) && LexiconsAcceptString(text);
-}
-
-// "Vol. II, p. 46", "Leeds, pp. 5-9"
-bool IsPageNumber(const Letter& letter) {
-  const Letter* last = letter.next != nullptr && letter.next->Text() == "p" ? letter.next : &letter;
-  return letter.Text() == "p" && IsBeforeFullStop(*last);
-}
-
-// "v.i.", "adj.", but not "etc.", which lexicons also know without its full stop.
-bool BeginsAbbreviation(const Letter& first) {
-  std::string text;
-  const Letter* letter = &first;
-  for (; FirstReadingIs(letter, kLetterClass); letter = letter->next) text += letter->Text();
-  return letter != nullptr && letter->Text() == "." && (text.size() == 1 || IsAbbreviation(text));
-}
-
-// "A kind of stew. (c. 1850)", "to cook. adj. 2."
-bool MayBeginRemark(const Letter& next, const Letter& behind) {
-  return next.FirstCode() == '(' || next.FirstCode() == '[' || BeginsAbbreviation(behind);
-}
-
-// Whether the line behind the word may begin a paragraph, as an entry of a dictionary does with a
-// small letter: it starts at another column, or its first word had found room in this line.
-bool MayEndParagraph(const WordChunk& word) {
-  const TextLineRec& line = *word.line;
-  if (word.next != nullptr || line.next == nullptr || line.next->first_word == nullptr) {
-    return false;
-  }
-  const int32_t x_height = line.references.x_height;
-  const Rect& next = line.next->box;
-  int32_t margin = next.right;
-  if (line.previous != nullptr) margin = std::max(margin, line.previous->box.right);
-  return std::abs(next.left - line.box.left) > x_height ||
-         word.box.right + x_height + line.next->first_word->box.Width() < margin;
-}
-
-// `text` stands before the mark at the end of the word.
-double OddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
-  constexpr double kBehindFullStop = 4;  // "etc.,"
-  constexpr double kBehindAbbreviation = -3, kBeforeNothing = -3;
-  constexpr double kBehindName = 2, kBeforePageNumber = 2;
-  constexpr double kSemicolonBeforeSmallLetter = 1.2;
-  if (text.back() == '.') {
-    return is_double || LexiconsAcceptString(text.substr(0, text.size() - 1)) ? 0 : kBehindFullStop;
-  }
-  const Letter* next = FirstCharacterBehind(word);
-  const Letter* behind = FirstLetterFrom(next);
-  if (behind == nullptr) return kBeforeNothing;
-  if (FirstReadingIs(behind, kSmallLetter)) {
-    if (!is_double && IsPageNumber(*behind)) return kBeforePageNumber;
-    if (MayBeginRemark(*next, *behind) || MayEndParagraph(word)) return 0;
-    return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(word, text);
-  }
-  const bool is_initial =
-      text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital);
-  if (is_initial || IsAbbreviation(text)) return kBehindAbbreviation;
-  if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : OddsBeforeFigure(text, *behind);
-  if (!is_double && (IsNameBeforeInitial(text, *behind) || IsPlaceBeforeDate(word, text))) {
-    return kBehindName;
-  }
-  return OddsBeforeCapital(word, *behind);
 }
 
 // --- Where a mark stands ---
@@ -537,7 +363,7 @@ bool IsEndMark(const Letter& letter, const std::string& text) {
   const bool is_mark = reading.size() == 1 && kMarks.find(reading[0]) != kMarks.npos;
   if (!is_mark || text.empty() || text.ends_with("..")) return false;
   const Letter* behind = letter.next;
-  while (behind != nullptr && IsClosing(behind->FirstCode())) behind = behind->next;
+  while (behind != nullptr && IsClosingBehindMark(behind->FirstCode())) behind = behind->next;
   return behind == nullptr;
 }
 
@@ -549,7 +375,7 @@ void NotePageMarks(const TextLineRec& line) {
     std::string text;
     for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       if (IsEndMark(*letter, text)) {
-        NoteMark(line, *letter, OddsByWords(*word, text, IsDouble(letter->Text()[0])));
+        NoteMark(line, *letter, TailOddsByWords(*word, text, IsDouble(letter->Text()[0])));
       }
       const bool is_opening_mark = text.empty() && !FirstReadingIs(letter, kLetterOrDigit);
       if (!is_opening_mark) text += letter->Text();

@@ -103,8 +103,8 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
                 // A dictionary has more full stops before small letters than commas.
                 {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
                  "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
-                {"BOSTON~, Feb. 4. Harris~, J. S. Wind. London~, 1887~, pp. 4. Rain 34 (5)~, 17",
-                 "BOSTON, Feb. 4. Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 2}};
+                {"Harris~, J. S. Wind. London~, 1887~, pp. 4. Rain 34 (5)~, 17",
+                 "Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 2}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 

@@ -418,7 +418,7 @@ bool MayStandBesideCut(const Letter& letter) {
 // The white behind an upright letter that hangs over tells whether it hides a blank, as in "P r",
 // or none, as in "Pr".
 bool HasBlankBehind(const Letter& letter) {
-  constexpr double kNarrowest = 0.5;
+  constexpr double kNarrowest = 0.33;
   const int height = std::max(letter.box.Height(), letter.next->box.Height());
   return WhiteBetween(letter, *letter.next, height) > kNarrowest;
 }

@@ -1,0 +1,161 @@
+#include "engine/words/mark_context.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <string_view>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
+
+namespace dorvane {
+namespace {
+
+const Letter* FirstCharacterBehind(const WordChunk& word) {
+  const WordChunk* next = word.next;
+  if (next == nullptr && word.line->next != nullptr) next = word.line->next->first_word;
+  return next != nullptr ? next->letters : nullptr;
+}
+
+const Letter* FirstLetterFrom(const Letter* letter) {
+  while (letter != nullptr && !FirstReadingIs(letter, kLetterOrDigit)) letter = letter->next;
+  return letter;
+}
+
+// Only abbreviations and ordinals have a full stop before a small letter. Most are short, and few
+// of the others are words without it. Dictionaries are full of "n." and "1."
+double CommaOddsBeforeSmallLetter(const std::string& text) {
+  constexpr size_t kShort = 3;
+  constexpr double kOfShortWord = 2, kOfWord = 4;
+  const bool is_number = CharClassTest(static_cast<uint8_t>(text.back()), kDigit);
+  const bool may_be_item = text.size() == 1 || (is_number && text.size() < kShort);
+  if (may_be_item || text.find('.') != std::string::npos || !LexiconsAcceptString(text)) return 0;
+  return text.size() <= kShort ? kOfShortWord : kOfWord;
+}
+
+// "Mr" is no word without its full stop.
+bool IsAbbreviation(const std::string& text) {
+  return !LexiconsAcceptString(text) && LexiconsAcceptString(text + ".");
+}
+
+// Sentences begin with a word that is small elsewhere, and few names do. An I stands anywhere.
+bool BeginsSentence(const Letter& capital) {
+  std::string text(CodeText(CharAltCode(capital.FirstCode())));
+  for (const Letter* letter = capital.next; FirstReadingIs(letter, kLetterClass);
+       letter = letter->next) {
+    text += letter->Text();
+  }
+  return text != "i" && LexiconsAcceptString(text);
+}
+
+bool BeginsBehindFullStop(const WordChunk& word) {
+  constexpr std::string_view kEnds = ".!?";
+  if (word.previous == nullptr || !FirstReadingIs(word.letters, kCapital)) return false;
+  std::string text;
+  for (const Letter* letter = word.previous->letters; letter != nullptr; letter = letter->next) {
+    if (!IsClosingBehindMark(letter->FirstCode())) text += letter->Text();
+  }
+  if (text.empty() || kEnds.find(text.back()) == kEnds.npos) return false;
+  text.pop_back();
+  return !IsAbbreviation(text);
+}
+
+// "In Leeds, Tom": the word would end a sentence of one or two words.
+bool IsNearStartOfSentence(const WordChunk& word) {
+  return BeginsBehindFullStop(word) ||
+         (word.previous != nullptr && BeginsBehindFullStop(*word.previous));
+}
+
+double OddsBeforeCapital(const WordChunk& word, const Letter& capital) {
+  constexpr double kBeforeSentence = -1.5, kBeforeName = -0.5, kNearStart = 1;
+  // "Dear Sir," ends a line.
+  const double odds =
+      word.next != nullptr && BeginsSentence(capital) ? kBeforeSentence : kBeforeName;
+  return IsNearStartOfSentence(word) ? odds + kNearStart : odds;
+}
+
+bool IsBeforeFullStop(const Letter& letter) {
+  return letter.next != nullptr && letter.next->Text() == ".";
+}
+
+// "Press, 1887" and "34 (5), 17", but "vol. 10" and "pp. 3", and "the fear. 2." before an item.
+double OddsBeforeFigure(const std::string& text, const Letter& figure) {
+  constexpr size_t kShort = 4;
+  constexpr double kOfShortWord = -0.5, kOfWord = 2, kBeforeItem = -1.5;
+  const bool is_word = text.size() > kShort && LexiconsAcceptString(text) &&
+                       CharClassTest(static_cast<uint8_t>(text.back()), kLetterClass);
+  if (is_word && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) return kOfWord;
+  const Letter* last = FirstReadingIs(figure.next, kDigit) ? figure.next : &figure;
+  if (IsBeforeFullStop(*last) && last->next->next == nullptr) return kBeforeItem;
+  if (is_word || text.back() == ')') return kOfWord;
+  return text.size() <= kShort ? kOfShortWord : 0;
+}
+
+// "Harris, J. S." is a name, while "the liver. J. Biol." may be a title and where it was printed.
+bool IsNameBeforeInitial(const std::string& text, const Letter& behind) {
+  constexpr size_t kShortName = 3;
+  return text.size() > kShortName && CharClassTest(static_cast<uint8_t>(text[0]), kCapital) &&
+         FirstReadingIs(&behind, kCapital) && IsBeforeFullStop(behind) &&
+         LexiconsAcceptString(text);
+}
+
+// "v.i.", "adj.", but not "etc.", which lexicons also know without its full stop.
+bool BeginsAbbreviation(const Letter& first) {
+  std::string text;
+  const Letter* letter = &first;
+  for (; FirstReadingIs(letter, kLetterClass); letter = letter->next) text += letter->Text();
+  return letter != nullptr && letter->Text() == "." && (text.size() == 1 || IsAbbreviation(text));
+}
+
+// "A kind of stew. (c. 1850)", "to cook. adj. 2."
+bool MayBeginRemark(const Letter& next, const Letter& behind) {
+  return next.FirstCode() == '(' || next.FirstCode() == '[' || BeginsAbbreviation(behind);
+}
+
+// Whether the line behind the word may begin a paragraph, as an entry of a dictionary does with a
+// small letter: it starts at another column, or its first word had found room in this line.
+bool MayEndParagraph(const WordChunk& word) {
+  const TextLineRec& line = *word.line;
+  if (word.next != nullptr || line.next == nullptr || line.next->first_word == nullptr) {
+    return false;
+  }
+  const int32_t x_height = line.references.x_height;
+  const Rect& next = line.next->box;
+  int32_t margin = next.right;
+  if (line.previous != nullptr) margin = std::max(margin, line.previous->box.right);
+  return std::abs(next.left - line.box.left) > x_height ||
+         word.box.right + x_height + line.next->first_word->box.Width() < margin;
+}
+
+}  // namespace
+
+bool IsClosingBehindMark(int code) {
+  return code == '\'' || code == '"' || code == ')' || code == kClosingSingleQuote ||
+         code == kClosingDoubleQuote || code == kClosingAngleQuote;
+}
+
+double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
+  constexpr double kBehindFullStop = 4;  // "etc.,"
+  constexpr double kBehindAbbreviation = -3, kBeforeNothing = -3;
+  constexpr double kBehindName = 2;
+  constexpr double kSemicolonBeforeSmallLetter = 1.2;
+  if (text.back() == '.') {
+    return is_double || LexiconsAcceptString(text.substr(0, text.size() - 1)) ? 0 : kBehindFullStop;
+  }
+  const Letter* next = FirstCharacterBehind(word);
+  const Letter* behind = FirstLetterFrom(next);
+  if (behind == nullptr) return kBeforeNothing;
+  if (FirstReadingIs(behind, kSmallLetter)) {
+    if (MayBeginRemark(*next, *behind) || MayEndParagraph(word)) return 0;
+    return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(text);
+  }
+  const bool is_initial =
+      text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital);
+  if (is_initial || IsAbbreviation(text)) return kBehindAbbreviation;
+  if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : OddsBeforeFigure(text, *behind);
+  if (!is_double && IsNameBeforeInitial(text, *behind)) return kBehindName;
+  return OddsBeforeCapital(word, *behind);
+}
+
+}  // namespace dorvane
