@@ -358,6 +358,7 @@ TEST(Reading, LanguagesKeepTheirSmallThings) {
       {HostLanguage::kGerman, "Zwei Lampen zu 48,50 €, sofort lieferbar.\n"},
       {HostLanguage::kPortuguese, "O gato tem 0 anos. O outro come 0 peixes.\n"},
       {HostLanguage::kPortuguese, "«Tem 0 anos.» O gato dorme.\n"},
+      {HostLanguage::kPolish, "PODANIE O ZWROT KOSZTÓW\n"},
       {HostLanguage::kSpanish, "«¿Qué?», dijo. «¡No cantes! ¡Ya es tarde!»\n"},
       {HostLanguage::kSwedish, "Gamle Jöns hade en båt.\n"},
       {HostLanguage::kEnglish, "0 errors were found in 0 files.\n"},

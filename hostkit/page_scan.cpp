@@ -10,7 +10,6 @@
 #include <string>
 #include <utility>
 
-#include "hostkit/accent_gaps.h"
 #include "hostkit/chart_bars.h"
 #include "hostkit/creases.h"
 #include "hostkit/dot_grid.h"
@@ -181,7 +180,6 @@ class ScanMaker {
     }
     scan_.x_scale = 1.0 * even.x / resolution.x;
     scan_.y_scale = 1.0 * even.y / resolution.y;
-    if (is_grey_ && scan_.x_scale > 1) OpenAccentGaps(picture_.get());
     picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
     RefuseLongSides(picture_.get());
     FindInk();

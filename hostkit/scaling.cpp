@@ -80,12 +80,34 @@ void Stretch(const uint8_t* row, const std::vector<Between>& across, std::vector
   for (size_t x = 0; x < across.size(); x += kAtOnce) AddUp(pixels, &across[x], &stretched[x]);
 }
 
+// On a screen, nothing but a paler pixel stands between the stem and the dot of a small i. It would
+// join them.
+void OpenNecks(Pix* plain) {
+  constexpr int16_t kPaler = 40, kDarker = 20;  // than those above and below, and on both sides
+  const auto width = static_cast<size_t>(pixGetWidth(plain));
+  std::vector<uint8_t> here(width);
+  for (int32_t y = 1; y + 1 < pixGetHeight(plain); ++y) {
+    const uint8_t *above = PlainRow(plain, y - 1), *below = PlainRow(plain, y + 1);
+    uint8_t* const to = PlainRow(plain, y);
+    std::copy_n(to, width, here.begin());
+    const uint8_t* const row = here.data();
+    for (size_t x = 1; x < width - 1; ++x) {
+      const int16_t grey = row[x];
+      const auto paler = static_cast<int16_t>(grey - std::max(above[x], below[x]));
+      const auto darker = static_cast<int16_t>(std::min(row[x - 1], row[x + 1]) - grey);
+      const auto open = static_cast<int16_t>(std::min(grey + paler, 255));
+      to[x] = static_cast<uint8_t>((paler >= kPaler) & (darker >= kDarker) ? open : grey);
+    }
+  }
+}
+
 PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
   const int32_t original_width = pixGetWidth(grey), last_row = pixGetHeight(grey) - 1;
   std::vector<Between> across = PlacesOf(width, original_width);
   while (across.size() % kAtOnce != 0) across.push_back(across.back());
   const std::vector<Between> down = PlacesOf(height, last_row + 1);
   const PixPointer source = PlainGrey(grey);
+  OpenNecks(source.get());
   PixPointer result = Checked(pixCreateNoInit(width, height, 8));
   std::vector<int16_t> original(static_cast<size_t>(original_width) + 3);
   std::array<std::vector<int32_t>, 4> stretched;  // the last rows that were needed

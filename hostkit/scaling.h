@@ -4,6 +4,8 @@
 
 #include "hostkit/pix_pointer.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 // `picture` has 8 bits a pixel, or 1 and no colours of its own.
@@ -11,5 +13,7 @@ namespace dorvane {
 PixPointer Scaled(PixPointer picture, double x_scale, double y_scale);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_SCALING_H_

@@ -134,7 +134,7 @@ void LineFonts::SetWeights(const DocLine& line) {
     }
     if (position < end) add(font(), position);
   }
-  runs_ = std::move(runs);
+  if (!runs.empty()) runs_ = std::move(runs);  // or else the line has no characters
 }
 
 void LineFonts::FindRuns(const DocZone& zone, const DocLine& line) {

@@ -13,11 +13,21 @@
 namespace dorvane {
 namespace {
 
-// An em, from the heights of letters, which change places. Among many a few may be joined or cut.
-int32_t SizeOf(EngineVector<int32_t>& heights) {
+// The height that a tenth of the letters exceed: among many a few may be joined or cut.
+int32_t HighOf(std::span<int32_t> heights) {
   const auto high = heights.begin() + std::ssize(heights) / 10;
   std::ranges::nth_element(heights, high, std::greater());
-  return 4 * *high / 3;
+  return *high;
+}
+
+// An em, from the heights of letters, which change places. The dots of a leader may be far more
+// than they are.
+int32_t SizeOf(EngineVector<int32_t>& heights) {
+  const int32_t high = HighOf(heights);
+  const auto letters_end =
+      std::ranges::partition(heights, [high](int32_t height) { return height > 3 * high; });
+  const std::span<int32_t> letters(heights.begin(), letters_end.begin());
+  return 4 * (letters.size() > 1 ? HighOf(letters) : high) / 3;
 }
 
 EngineVector<int32_t> HeightsOf(std::span<const Rect> letters) {

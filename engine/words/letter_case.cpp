@@ -49,16 +49,22 @@ bool IsTyped(const WordChunk& word) {
   return word.line != nullptr && !word.line->references.places.IsNone();
 }
 
-bool HangsAsSmallLetter(int code) {
-  return CharExtentTest(code, kBottomAtDescender) ||
-         CharExtentTest(CharAltCode(code), kBottomAtDescender);
+bool Hangs(int code) {
+  return CharExtentTest(code, kBottomAtDescender);
+}
+
+bool MayHang(int code) {
+  return Hangs(code) || Hangs(CharAltCode(code));
 }
 
 // How much higher a typed letter is than small ones; a capital is by `step`. Typewriters set each
-// letter a little higher or lower, so only its own height tells, or its tail.
+// letter a little higher or lower, so only its own height tells, or the tail that a small y has. A
+// Ş has its own in both cases.
 int32_t RiseOfTyped(const Letter& letter, int32_t baseline, int32_t small, int32_t step) {
-  const bool has_tail = HangsAsSmallLetter(letter.FirstCode());
-  return has_tail ? step - (letter.box.bottom - baseline) : letter.box.Height() - small;
+  const int code = letter.FirstCode();
+  if (!MayHang(code)) return letter.box.Height() - small;
+  return Hangs(code) == Hangs(CharAltCode(code)) ? baseline - letter.box.top + 1 - small
+                                                 : step - (letter.box.bottom - baseline);
 }
 
 // The stroke through an ø stands out of it, but not as far as a capital.
@@ -143,7 +149,7 @@ bool BeginsSentence(const WordChunk& word) {
 std::optional<int32_t> BaselineOf(const WordChunk& word) {
   EngineVector<int32_t> bottoms;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (Reads(letter, kLetterClass) && !HangsAsSmallLetter(letter->FirstCode())) {
+    if (Reads(letter, kLetterClass) && !MayHang(letter->FirstCode())) {
       bottoms.push_back(letter->box.bottom);
     }
   }

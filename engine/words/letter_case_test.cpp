@@ -66,8 +66,10 @@ TEST(LetterCase, TypedLettersStandHigherOrLower) {
     int place;
     int top, bottom;  // above the other letters', and below
     const char* expected;
-  } kCases[] = {{"sOon", 1, 6, -6, "soon"}, {"sOon", 1, 9, 0, "sOon"}, {"Crow", 0, 6, -6, "crow"},
-                {"crow", 0, 6, -6, "crow"}, {"maYs", 2, 0, 9, "mays"}, {"maYs", 2, 9, 0, "maYs"}};
+  } kCases[] = {{"sOon", 1, 6, -6, "soon"},      {"sOon", 1, 9, 0, "sOon"},
+                {"Crow", 0, 6, -6, "crow"},      {"crow", 0, 6, -6, "crow"},
+                {"maYs", 2, 0, 9, "mays"},       {"maYs", 2, 9, 0, "maYs"},
+                {"ma\xC7s", 2, 9, 9, "ma\xC7s"}, {"ma\xC7s", 2, 0, 9, "ma\xE7s"}};
   for (const auto& [text, place, top, bottom, expected] : kCases) {
     testkit::MadeWord word = testkit::MadeWord::Of(text), beside = testkit::MadeWord::Of("near");
     beside->flags |= kMatchedLexicon;

@@ -274,12 +274,17 @@ void ReadAsNumber(const Run& run, int near) {
   }
 }
 
-// "OS", "Open": no number, but "0x1F" is one.
-bool StartsWithO(const Run& run) {
+// "0x1F"
+bool IsHexadecimal(const Run& run) {
   const Letter* next = run.first->next;
+  return run.length > 2 && run.first->Text() == "0" && next->Text() == "x";
+}
+
+// "OS", "Open": no number.
+bool StartsWithO(const Run& run) {
   return run.digits == 0 && run.first->Text() == "0" && run.number_length == 1 &&
-         FindNear(*run.first, kCapital) != nullptr && FirstReadingIs(next, kLetterClass) &&
-         next->Text() != "x";
+         FindNear(*run.first, kCapital) != nullptr &&
+         FirstReadingIs(run.first->next, kLetterClass) && !IsHexadecimal(run);
 }
 
 // "10:02", "100b", "11th"
@@ -409,6 +414,17 @@ void ReadAsStrokes(const Run& run) {
 bool IsCapitalised(const WordChunk* word) {
   return word != nullptr && FirstReadingIs(word->letters, kCapital) &&
          FirstReadingIs(word->letters->next, kSmallLetter) && !StartsSentence(*word);
+}
+
+bool IsInCapitals(const WordChunk& word) {
+  return FirstReadingIs(word.letters, kCapital) && FirstReadingIs(word.letters->next, kCapital);
+}
+
+// Beside one of them at least, and no other word.
+bool StandsAmongCapitals(const WordChunk& word) {
+  const WordChunk *before = word.previous, *next = word.next;
+  return (before != nullptr || next != nullptr) && (before == nullptr || IsInCapitals(*before)) &&
+         (next == nullptr || IsInCapitals(*next));
 }
 
 // The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow.
@@ -575,7 +591,8 @@ bool EndsInOne(const Letter& first, const Letter& last) {
   return !LexiconsAcceptString(word + "l");
 }
 
-// In "O gato" it is a word, which only the beginning of a sentence has a capital for.
+// In "O gato" it is a word, which only the beginning of a sentence and titles in capitals, as
+// "PODANIE O ZWROT", have a capital for.
 void SettleLoneZero(WordChunk& word) {
   constexpr std::string_view kOtherRoundLetters = "CDGQU";
   Letter* letter = LoneCharacter(word);
@@ -586,7 +603,8 @@ void SettleLoneZero(WordChunk& word) {
       kOtherRoundLetters.find(capital->text[0]) != kOtherRoundLetters.npos) {
     return;
   }
-  const char usual_word = StartsSentence(word) ? UsualWord(*capital) : 0;
+  const bool may_be_word = StartsSentence(word) || StandsAmongCapitals(word);
+  const char usual_word = may_be_word ? UsualWord(*capital) : 0;
   ReadAs(*letter, usual_word != 0 ? usual_word : '0');
 }
 
@@ -820,7 +838,7 @@ void SettleLookAlikes(WordChunk& word) {
       ReadAsNumber(run, near);
     } else if (run.small == 0 && run.capitals + run.digits > 0) {
       ReadAsCode(run);
-    } else if (run.small > 0 && !IsClearly(run.first, kDigit)) {
+    } else if (run.small > 0 && !IsClearly(run.first, kDigit) && !IsHexadecimal(run)) {
       // Where lexicons know the usual words, names of files and programs are left.
       const bool starts_sentence =
           !LexiconsLoaded() && run.first == word.letters && StartsSentence(word);

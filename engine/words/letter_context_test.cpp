@@ -40,6 +40,7 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"H 900", "2 900", zero}, "H2O"},
       {{"0 895 O 895", "S 832"}, "OS"},
       {{"0 895 O 895", "p 900", "e 900", "n 900"}, "Open"},
+      {{"0 895 O 895", "x 900", one, "F 900"}, "0x1F"},
       {{"I 900", "M 900", "G 900", stroke, one, zero, stroke}, "IMG1101"},
       {{"W 900", "S 900", stroke}, "WSI"},
       {{stroke, "P 900", "v 900", "4 900"}, "IPv4"},

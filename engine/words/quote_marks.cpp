@@ -271,10 +271,42 @@ bool IsStroke(const Letter& letter) {
   return letter.Text().size() == 1 && kStrokes.find(letter.Text()) != kStrokes.npos;
 }
 
+// The upper piece of a letter of two pieces, which the other one doesn't stand under; or null.
+LetterComb* FindPieceAside(const Letter& letter) {
+  LetterComb* const first = letter.combs;
+  LetterComb* const second = first != nullptr ? first->next : nullptr;
+  if (second == nullptr || second->next != nullptr) return nullptr;
+  LetterComb* const upper = first->blob->box.top < second->blob->box.top ? first : second;
+  const Rect& point = (upper == first ? second : first)->blob->box;
+  const Rect& box = upper->blob->box;
+  return box.bottom < point.top && box.left >= point.right ? upper : nullptr;
+}
+
 }  // namespace
 
 void QuoteMarksFix(WordChunk& word, int join_gap) {
   QuoteFixer(word, join_gap).Run();
+}
+
+void PartPointFromQuote(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
+       letter = letter->next) {
+    Letter& quote = *letter->next;
+    LetterComb* const stroke = IsStroke(quote) ? FindPieceAside(*letter) : nullptr;
+    if (stroke == nullptr || letter->guesses == nullptr ||
+        !StandAlike(stroke->blob->box, quote.box, quote.box.Height() / 4)) {
+      continue;
+    }
+    Blob* const point = (stroke == letter->combs ? stroke->next : letter->combs)->blob;
+    (stroke == letter->combs ? letter->combs : letter->combs->next) = stroke->next;
+    stroke->next = quote.combs;
+    quote.combs = stroke;
+    letter->box = point->box;
+    BoxUnion(quote.box, stroke->blob->box);
+    GuessSetText(*letter->guesses, ".");
+    const uint8_t mark = LanguageMark(Setting::kClosingDoubleQuote);
+    GuessSetText(*quote.guesses, CodeText(mark != 0 ? mark : '"'));
+  }
 }
 
 void RestoreQuoteStrokes(WordChunk& word) {

@@ -13,6 +13,9 @@ void QuoteMarksFix(WordChunk& word, int join_gap);
 // One stroke of a double mark may have been taken for dirt. It reads as the other one then.
 void RestoreQuoteStrokes(WordChunk& word);
 
+// The quote of ".”" may hang over the full stop, which then reads as "!’".
+void PartPointFromQuote(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_QUOTE_MARKS_H_

@@ -28,6 +28,26 @@ TEST(QuoteMarks, AMarkWiderThanHighIsADoubleOne) {
   }
 }
 
+// In "Leeds.”" the quote may begin right above the end of the full stop. But a ! stands on its
+// point.
+TEST(QuoteMarks, APointIsPartedFromTheQuoteBesideIt) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [left, text] : {std::pair(5, ".\""), {2, "!'"}}) {
+    testkit::MadeWord word({"! 700", "' 700"});
+    for (const Rect& box : {Rect{0, 25, 5, 29}, Rect{left, 0, left + 4, 9}}) {
+      Blob* blob = BlobAlloc();
+      blob->box = box;
+      blob->next = word->blobs;
+      word->blobs = blob;
+      LetterAddComb(word.letter(0), blob);
+    }
+    word.letter(1).box = {left + 8, 0, left + 12, 9};
+    PartPointFromQuote(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST(QuoteMarks, DirtLikeAStrokeBesideItIsTheOtherOne) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();

@@ -35,6 +35,7 @@ struct Settling {
 constexpr Settling kSettlings[] = {
     // One character or several?
     {"quote strokes", RestoreQuoteStrokes},                 // "'No"
+    {"point and quote", PartPointFromQuote},                // "!'" is ."
     {"specks", DropSpecksAmongLetters},                     // "net.work"
     {"mark before word", DropMarkBeforeWord},               // ".Such"
     {"curled foot", RejoinCurledFeet},                      // "a," is an a

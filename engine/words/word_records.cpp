@@ -69,6 +69,7 @@ int WordBlobCount(const WordChunk& word) {
 
 TypedPlaces WordTypedPlaces(const WordChunk& word) {
   constexpr double kLeastAgreement = 0.7;
+  constexpr double kMostWhite = 0.4;  // beside letters that touch, as a part of a place
   if (word.line == nullptr) return {};
   const TypedPlaces& places = word.line->references.places;
   if (places.IsNone()) return {};
@@ -79,7 +80,11 @@ TypedPlaces WordTypedPlaces(const WordChunk& word) {
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     if ((blob->flags & kBlobRemoved) != 0 || blob->box.Height() < lowest) continue;
     const PlaceRange own = places.Of(blob->box.left, blob->box.right);
-    if (own.Count() > 1) continue;
+    if (own.Count() > 1) {
+      // A wide letter of ordinary print reaches into the next place, but two that touch fill both.
+      if (blob->box.Width() < (own.Count() - kMostWhite) * places.pitch) ++letters;
+      continue;
+    }
     const double middle = (places.LeftEdge(own.first) + places.LeftEdge(own.end)) / 2;
     const double centre = (blob->box.left + blob->box.right + 1) / 2.0;
     agreement += std::cos(2 * std::numbers::pi * (centre - middle) / places.pitch);

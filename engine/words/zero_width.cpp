@@ -8,6 +8,7 @@
 #include "engine/classify/letter.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
+#include "engine/words/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -59,10 +60,23 @@ bool IsNumber(const WordChunk& word) {
   return figures >= kFewest;
 }
 
+// "000" or "OOO"
+bool IsAllRound(const WordChunk& word) {
+  int letters = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
+    if (LetterFindGuess(*letter, "0") == nullptr) return false;
+  }
+  return letters > 1;
+}
+
 }  // namespace
 
 void TellZerosByWidth(WordChunk& word) {
-  if (word.line == nullptr || SpacingOf(word).line_class == kFixedPitchLine) return;
+  if (word.line == nullptr || SpacingOf(word).line_class == kFixedPitchLine ||
+      !WordTypedPlaces(word).IsNone()) {
+    return;
+  }
+  const int least_width = IsAllRound(word) ? 120 : 135;  // of a capital, in percent of a figure's
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess *zero = LetterFindGuess(*letter, "0"), *capital = LetterFindGuess(*letter, "O");
     if (zero == nullptr || capital == nullptr) continue;
@@ -71,7 +85,7 @@ void TellZerosByWidth(WordChunk& word) {
     const int32_t figure = Median(widths), width = letter->box.Width();
     const bool is_zero = 100 * width <= 115 * figure;
     if (is_zero ? IsAsWideAsCapitals(word, *letter)
-                : 100 * width < 135 * figure || IsNumber(word)) {
+                : 100 * width < least_width * figure || IsNumber(word)) {
       continue;
     }
     Guess* wrong = is_zero ? capital : zero;

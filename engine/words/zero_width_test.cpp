@@ -44,5 +44,30 @@ TEST(ZeroWidth, TellsNothingWhereCapitalsAreAsNarrowAsFigures) {
   }
 }
 
+// Of "OOO" and "000", which nothing else tells apart, neither is as wide as most are.
+TEST(ZeroWidth, CapitalsAmongThemselvesMayBeNarrow) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const int wider : {2, 5}) {
+    testkit::MadeWord word({"0 800 O 700", "0 800 O 700"}), number = testkit::MadeWord::Of("274");
+    for (const int letter : {0, 1}) word.letter(letter).box.right += wider;
+    word->line = &number.line();
+    TellZerosByWidth(*word);
+    word->line = &word.line();
+    EXPECT_EQ(word.Text(), wider == 5 ? "OO" : "00");
+  }
+}
+
+TEST(ZeroWidth, TellsNothingInTypedLines) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const int pitch : {0, 23}) {
+    testkit::MadeWord word({"F 900", "0 800 O 800", "2 900"});
+    word.line().references.places = {.pitch = pitch, .start = 0};
+    TellZerosByWidth(*word);
+    EXPECT_EQ(LetterFindGuess(word.letter(1), "O") != nullptr, pitch != 0);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

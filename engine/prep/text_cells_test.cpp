@@ -1,0 +1,26 @@
+#include "engine/prep/text_cells.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "testkit/text_page.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+// An entry of an index may have twenty times as many dots as letters.
+TEST(TextCells, ALeaderIsOneWithWhatItJoins) {
+  std::string entry = "K";
+  for (int dot = 0; dot < 50; ++dot) entry += " .";
+  const testkit::ZonedPage page(testkit::DrawText(entry + " 69").image);
+  page.AddPageZone();
+  const TextCells cells = FindTextCells();
+  ASSERT_EQ(cells.size(), 1u);
+  constexpr int32_t kTenPoints = 42;
+  EXPECT_NEAR(cells[0].size, kTenPoints, 6);
+}
+
+}  // namespace
+}  // namespace dorvane
