@@ -98,17 +98,16 @@ EngineVector<Gutter> FindPanelGutters(const TextCells& cells) {
   EngineVector<Gutter> gutters;
   EngineVector<TextCells> panels(1);
   for (size_t i = 0; i < parts.size(); ++i) {
-    if (HoldsList(panels.back())) {
+    if (i > 0 && (HoldsList(panels.back()) || HoldsList(parts[i]))) {
       gutters.push_back(all[i - 1]);
       panels.emplace_back();
     }
     panels.back().insert(panels.back().end(), parts[i].begin(), parts[i].end());
   }
+  std::erase_if(panels, [](const TextCells& panel) { return !HoldsList(panel); });
   const bool has_lines_across = std::ranges::any_of(
       panels, [](const TextCells& panel) { return FindGutters(panel).empty(); });
-  if (!has_lines_across || !HoldsList(panels.back()) || std::ranges::any_of(gutters, IsCrossed)) {
-    return {};
-  }
+  if (panels.size() < 2 || !has_lines_across || std::ranges::any_of(gutters, IsCrossed)) return {};
   for (size_t i = 1; i < panels.size(); ++i) {
     if (ShareLines(panels[i - 1], panels[i]) || ShareLines(panels[i], panels[i - 1])) return {};
   }

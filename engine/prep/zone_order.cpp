@@ -270,16 +270,23 @@ EngineVector<int32_t> RowsAboveWidePictures(TextCells zones) {
   return rows;
 }
 
-// What stands on one line on both sides may have become one zone, and the shadow between two pages
-// another.
+// What stands on one line on both sides may have become one zone.
 void PartZonesAt(const Gutter& gutter) {
   for (const int zone : ZoneIdsSnapshot(ZonesOf(ZoneClass::kText))) {
     const Rect box = ZoneGetBox(zone);
-    if (box.left >= gutter.left && box.right <= gutter.right) {
-      ZoneRemove(zone);
-    } else if (box.left < gutter.left && box.right > gutter.right) {
-      PartZone(zone, {box.left, box.top, gutter.right, box.bottom},
-               {gutter.left, box.top, box.right, box.bottom});
+    if (box.left >= gutter.left || box.right <= gutter.right) continue;
+    PartZone(zone, {box.left, box.top, gutter.right, box.bottom},
+             {gutter.left, box.top, box.right, box.bottom});
+  }
+}
+
+// The shadow between two pages may have become text. A zone without cells is none: it's of another
+// kind, as text in a frame is.
+void RemoveShadow(const Gutter& gutter, const TextCells& cells) {
+  for (const TextCell& cell : cells) {
+    const Rect box = ZoneGetBox(cell.zone);
+    if (!box.IsEmpty() && box.left >= gutter.left && box.right <= gutter.right) {
+      ZoneRemove(cell.zone);
     }
   }
 }
@@ -317,6 +324,7 @@ void ZonesOrderBySections() {
   ZoneOrder order;
   const TextCells cells = FindTextCells();
   if (const std::optional<Gutter> gutter = FindBookGutter(cells, CurrentPage())) {
+    RemoveShadow(*gutter, cells);
     AddSideBySide({*gutter}, order);
   } else if (const EngineVector<Gutter> gutters = FindPanelGutters(cells); !gutters.empty()) {
     AddSideBySide(gutters, order);
