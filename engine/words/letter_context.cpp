@@ -21,6 +21,7 @@
 #include "engine/words/reference_bands.h"
 #include "engine/words/roman_numbers.h"
 #include "engine/words/word_records.h"
+#include "engine/words/zero_width.h"
 
 namespace dorvane {
 namespace {
@@ -597,6 +598,7 @@ void SettleLoneZero(WordChunk& word) {
   constexpr std::string_view kOtherRoundLetters = "CDGQU";
   Letter* letter = LoneCharacter(word);
   if (letter == nullptr || FirstReadingIs(letter, kSmallLetter)) return;
+  TellZerosByWidth(word);
   Guess* zero = LetterFindGuess(*letter, "0");
   Guess* capital = FindNear(*letter, kCapital);
   if (zero == nullptr || capital == nullptr || FindNear(*letter, kDigit) != zero ||
