@@ -21,6 +21,7 @@ constexpr std::string_view kKinds = "B8O0S5";
 struct PageTwin {
   Rect box;
   char reading;
+  bool is_in_number;
   LetterShade shade;
 };
 
@@ -74,11 +75,11 @@ int DifferenceFrom(size_t kind, const LetterShade& shade) {
   return least;
 }
 
-// In all types but those with a fixed pitch.
+// In all types but those with a fixed pitch. Wear may add as much to a zero of "100".
 bool IsWideForZero(const PageTwin& twin) {
   constexpr float kWider = 1.15f;
   EngineVector<float>& widths = g_twins.widths_of_zeros;
-  return !widths.empty() && WidthOf(twin.box) > kWider * Median(widths);
+  return !twin.is_in_number && !widths.empty() && WidthOf(twin.box) > kWider * Median(widths);
 }
 
 // Where the page has none that is proven to be what it reads as, it must look the same as another.
@@ -134,7 +135,9 @@ void NotePageTwins(const WordChunk& word) {
       if (proven.size() < kEnough) proven.push_back(ShadeOf(*letter));
       if (reading == '0') g_twins.widths_of_zeros.push_back(WidthOf(letter->box));
     } else if (content.small == 0) {
-      g_twins.open.push_back({BoxOnPage(word, letter->box), reading, ShadeOf(*letter)});
+      const bool is_in_number = content.capitals == 0 && content.digits > 1;
+      g_twins.open.push_back(
+          {BoxOnPage(word, letter->box), reading, is_in_number, ShadeOf(*letter)});
     }
   }
 }
