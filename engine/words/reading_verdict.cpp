@@ -286,7 +286,7 @@ void CountCharacter(int code, CharCounts& counts) {
 
 bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   constexpr uint32_t kMostLoss = 2000, kMostLossPerLetter = 330, kMostLossOfWeakWord = 200;
-  constexpr uint32_t kMostLossOfWord = 130, kMostLossInStrangeText = 20;  // per letter
+  constexpr uint32_t kMostLossOfWord = 90, kMostLossInStrangeText = 20;  // per letter
   constexpr int kShortWord = 3;
   constexpr int kSureLetter = 800;  // "labore" is no "lahore", but worn letters read as others
   if (reading.word_class < 0) {
