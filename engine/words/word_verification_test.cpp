@@ -63,6 +63,7 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       {{"1 900", "' 900", "2 900", "3 900", ". 900", "5 900"}, 2, "1'23.5", 0},
       // Any number fits a pattern, which proves nothing against a capital that looks like one.
       {{"B 624 8 413", "1 900", "2 900"}, 2, "B12", 0},
+      {{"B 624 8 413", "1 900", "2 900", ". 900"}, 2, "B12.", 0},
       {{"B 624 8 600", "1 900", "2 900"}, 2, "812", kMatchedLexicon | kFitsPattern},
       // A page number's "S." is as good as a list's "5."
       {{"S 789 5 642", ". 828"}, 2, "S.", 0},
