@@ -126,11 +126,12 @@ bool HasTouchingPieces(const Letter& letter) {
   return letter.piece_count < CharWeight(letter.FirstCode());
 }
 
-// Where pieces may touch, an ö that has two is no ô of another language, and an ó of one is no o.
+// Where pieces may touch, an ö that has two is no ô of another language, and an ó of one is no o,
+// nor a 6 where the language has it.
 bool ExplainsInk(const WordChunk& word, const Letter& letter, int code) {
   if (!HasTouchingPieces(letter)) return true;
-  const bool is_foreign = CharIsScriptLetter(code) && !CharIsScriptLetter(letter.FirstCode());
-  return !is_foreign && !StandsOut(word, letter, code);
+  const bool is_strange = CharIsScriptLetter(code) || CharClassTest(code, kDigit);
+  return (!is_strange || CharIsScriptLetter(letter.FirstCode())) && !StandsOut(word, letter, code);
 }
 
 // The form of the letter that has as many pieces as were printed, if it looks nearly as well as the
