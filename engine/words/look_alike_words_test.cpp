@@ -142,7 +142,7 @@ TEST_F(LookAlikeWords, AClearLetterIsTheOneLikeItThatMakesAWord) {
   const std::pair<const char*, const char*> kCases[] = {{"a capitatist", "capitalist"},
                                                         {"a Capitatist", "Capitatist"},
                                                         {"a capitamist", "capitamist"},
-                                                        {"a labore", "labore"}};
+                                                        {"a tbink", "tbink"}};
   for (const auto& [drawn, text] : kCases) {
     DrawnLine line(testkit::DrawText(drawn));
     WordChunk& word = *(line.word(0)->next != nullptr ? line.word(0)->next : line.word(0));

@@ -301,9 +301,9 @@ void CountCharacter(int code, CharCounts& counts) {
 
 bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   constexpr uint32_t kMostLoss = 2000, kMostLossPerLetter = 330, kMostLossOfWeakWord = 200;
-  constexpr uint32_t kMostLossOfWord = 90, kMostLossInMixedCase = 50, kMostLossInStrangeText = 20;
+  constexpr uint32_t kMostLossOfWord = 130, kMostLossInStrangeText = 20;  // per letter
+  constexpr uint32_t kMostOfLetters = 90, kMostInMixedCase = 50;          // "RGB" is no "ROB"
   constexpr int kShortWord = 3;
-  constexpr int kSureLetter = 800;  // "labore" is no "lahore", but worn letters read as others
   if (reading.word_class < 0) {
     reading.negated_class = 0 - static_cast<uint32_t>(reading.word_class);
     reading.word_class = 0;
@@ -337,13 +337,16 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   const bool is_pattern = reading.word_class == kPatternWord;
   const bool is_strange = (reading.options & kStrangeLanguage) != 0;
   const bool is_ordinary = (static_cast<uint32_t>(reading.word_class) & kOrdinaryWord) != 0;
-  if (is_ordinary && !is_within(is_mixed_case ? kMostLossInMixedCase : kMostLossOfWord))
+  const uint32_t most_of_letters = is_mixed_case ? kMostInMixedCase : kMostOfLetters;
+  if (is_ordinary && (!is_within(kMostLossOfWord) ||
+                      reading.loss_of_letters >= most_of_letters * reading.length)) {
     return false;
+  }
   if (is_strange && !is_pattern && !is_within(kMostLossInStrangeText)) return false;
   if ((is_pattern || reading.length == 1) && !is_within(kMostLossOfWeakWord)) return false;
   // Vietnamese words are single syllables, and another accent makes another one.
   const bool is_short = reading.length <= kShortWord || VietnameseEnabled();
-  if (reading.overruled > (is_pattern || is_short ? 0 : kSureLetter)) return false;
+  if ((is_pattern || is_short) && reading.overruled > 0) return false;
   if (is_short && is_mixed_case) return false;  // "10K" is no "lok"
   reading.signature = Signature(reading);
   if (kept_is_word && (reading.match_flags & kMixedCase) == 0 &&

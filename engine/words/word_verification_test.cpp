@@ -48,10 +48,7 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       // Small letters among capitals prove even less: "Africa".
       {{"A 961", "T 473 f 144", "F 578 r 233", "I 916", "C 895", "A 960"}, 2, "ATFICA", 0},
       // Strokes without a dot are no "cilium".
-      {{"c 958", "i 900", "I 726 l 724 i 464", "I 726 l 724 i 464", "u 895", "m 680"},
-       2,
-       "ciIIum",
-       0},
+      {{"c 958", "i 900", "I 726 l 724", "I 726 l 724", "u 895", "m 680"}, 2, "ciIIum", 0},
       {{"m 800 rn 700", "o 700", "d 900 cl 600", "e 900", "rn 800 m 500"},
        0,
        "modern",
