@@ -9,6 +9,7 @@
 
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/box_zones.h"
+#include "engine/prep/facing_pages.h"
 #include "engine/prep/sorted_list.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
@@ -285,7 +286,13 @@ class PageColumns {
  public:
   PageColumns() : cells_(FindTextCells()) {
     MeasurePitch();
-    Analyse(cells_, nullptr);
+    const EngineVector<TextCells> panels = PartsBetween(FindPanelGutters(cells_), cells_);
+    has_panels_ = panels.size() > 1;
+    beside_.columns = has_panels_;
+    for (size_t i = 0; i < panels.size(); ++i) {
+      if (i > 0) CutZones(TextColumn(panels[i - 1]), TextColumn(panels[i]), BoundsOf(cells_));
+      Analyse(panels[i], nullptr);
+    }
   }
 
   TextBeside beside() const { return beside_; }
@@ -346,6 +353,7 @@ class PageColumns {
     if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Neighbours::kColumns;
     if (a.is_flush_right || b.is_flush_right) return Neighbours::kTable;
     if (a.is_running && b.is_running) return Neighbours::kColumns;
+    if (has_panels_) return Neighbours::kTable;
     if (a.is_running || b.is_running) {
       const TextColumn& text = a.is_running ? a : b;
       const TextColumn& heads = a.is_running ? b : a;
@@ -496,7 +504,7 @@ class PageColumns {
       for (const TextColumn& column : group) {
         std::ranges::copy_if(column.cells, std::back_inserter(here), is_of_zone);
       }
-      if (AreMost(std::ssize(here), std::ssize(all))) continue;
+      if (has_panels_ || AreMost(std::ssize(here), std::ssize(all))) continue;
       if (const TextColumn text(all); text.is_running || text.runs_on) return;
     }
     std::erase_if(tables_, [&zones](const ZoneSet& known) {
@@ -515,6 +523,7 @@ class PageColumns {
   EngineVector<ZoneSet> tables_, columns_;
   EngineVector<ZoneCut> cuts_;
   TextBeside beside_;
+  bool has_panels_ = false;  // with lists, whose entries stand beside what they mean
 };
 
 bool CutZones(const EngineVector<ZoneCut>& cuts) {

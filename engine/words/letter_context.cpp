@@ -706,6 +706,7 @@ void SettleMarksOfNumbers(WordChunk& word) {
       break;
     }
   }
+  if (last_mark == nullptr) return;
   if (group_mark == nullptr && digits == kGroup && IsRoundAmount(word)) ReadAs(*last_mark, ',');
   if (group_mark == nullptr || digits != kCents || group_mark->Text() != last_mark->Text()) return;
   const int32_t lower = group_mark->box.Height() - last_mark->box.Height();

@@ -101,6 +101,26 @@ TEST_F(LookAlikeWords, LettersThatFellInTwoAreJoinedWhereTheyMakeAWord) {
   }
 }
 
+TEST_F(LookAlikeWords, ABracketAsHighAsTheStrokeBeforeItIsHalfAD) {
+  const struct {
+    Readings letters;
+    int deeper;  // rows that the bracket reaches below the stroke
+    const char* text;
+  } kCases[] = {{{"I 900", ") 700", ". 900"}, 0, "D."},
+                {{"A 900", "N 900", "I 900", ") 700"}, 0, "AND"},
+                {{"I 900", ") 700", ". 900"}, 6, "I)."},
+                {{"a 900", "l 900", ") 700"}, 0, "al)"},
+                {{"( 900", "I 900", ") 700"}, 0, "(I)"}};
+  for (const auto& [letters, deeper, text] : kCases) {
+    MadeWord word(letters);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (letter->Text() == ")") letter->box.bottom += deeper;
+    }
+    RejoinHalvesOfD(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 // "norma" is a word, "nomina" isn't.
 TEST_F(LookAlikeWords, AnIWithItsDotIsNoHalfOfAnM) {
   const Readings letters = {"n 830", "o 810", "m 768 rn 719", "i 555", "n 789", "a 647"};
