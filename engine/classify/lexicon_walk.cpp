@@ -88,9 +88,11 @@ class Walker {
     ++reading_.depth;
     assert(reading_.depth < VerifyCandidate::kMaxLetters);
     reading_.guesses[static_cast<size_t>(reading_.depth)] = &guess;
-    const bool is_overruled = GoesAgainstLook(guess, letter);
+    const uint16_t overruled = reading_.overruled;
+    if (GoesAgainstLook(guess, letter)) {
+      reading_.overruled = std::max(overruled, letter.guesses->confidence);
+    }
     reading_.cost += loss;
-    reading_.overruled = static_cast<int8_t>(reading_.overruled + is_overruled);
     const bool is_hopeless =
         reading_.cost > kept_.cost + static_cast<uint32_t>(int32_t{kept_.penalty}) &&
         kept_.length >= kShortWord;
@@ -101,7 +103,7 @@ class Walker {
                   : EndWord(cursor);
     }
     reading_.cost -= loss;
-    reading_.overruled = static_cast<int8_t>(reading_.overruled - is_overruled);
+    reading_.overruled = overruled;
     --reading_.depth;
     reading_.match_flags = 0;
     return ended;

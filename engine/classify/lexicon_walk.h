@@ -34,7 +34,7 @@ struct VerifyCandidate {
   uint16_t options = 0;
   uint16_t match_flags = 0;  // VerificationFlag
   int8_t depth = -1;         // index of the last letter
-  int8_t overruled = 0;      // letters that were read clearly, and otherwise
+  uint16_t overruled = 0;    // the confidence of the clearest letter that was read otherwise
   uint8_t length = 0;
   uint8_t span_start = 0;
   uint8_t span_end = 0;

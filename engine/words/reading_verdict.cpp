@@ -286,8 +286,9 @@ void CountCharacter(int code, CharCounts& counts) {
 
 bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   constexpr uint32_t kMostLoss = 2000, kMostLossPerLetter = 330, kMostLossOfWeakWord = 200;
-  constexpr uint32_t kMostLossOfWord = 130, kMostLossInStrangeText = 20;  // per letter
+  constexpr uint32_t kMostLossOfWord = 90, kMostLossInStrangeText = 20;  // per letter
   constexpr int kShortWord = 3;
+  constexpr int kSureLetter = 800;  // "labore" is no "lahore", but worn letters read as others
   if (reading.word_class < 0) {
     reading.negated_class = 0 - static_cast<uint32_t>(reading.word_class);
     reading.word_class = 0;
@@ -326,7 +327,7 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   if ((is_pattern || reading.length == 1) && !is_within(kMostLossOfWeakWord)) return false;
   // Vietnamese words are single syllables, and another accent makes another one.
   const bool is_short = reading.length <= kShortWord || VietnameseEnabled();
-  if ((is_pattern || is_short) && reading.overruled > 0) return false;
+  if (reading.overruled > (is_pattern || is_short ? 0 : kSureLetter)) return false;
   if (is_short && is_mixed_case) return false;  // "10K" is no "lok"
   reading.signature = Signature(reading);
   if (kept_is_word && (reading.match_flags & kMixedCase) == 0 &&

@@ -174,6 +174,22 @@ TEST(WordNoise, AWornDotStaysWithItsTypedLetter) {
   EXPECT_EQ(WordBlobCount(*line.word(0)), 4);
 }
 
+TEST(WordNoise, WornDotsStayAboveTheirLetterInPairs) {
+  SetRecognitionResolution(300, 300);
+  for (const int dots : {1, 2}) {
+    testkit::TextPage page = testkit::DrawText("zoom", {.points = 20});
+    const Rect& o = page.chars[1].box;
+    for (int dot = 0; dot < dots; ++dot) {
+      const int left = o.MiddleX() - 8 + 12 * dot;
+      page.image.Fill({left, o.top - 8, left + 2, o.top - 6});
+    }
+    testkit::DrawnLine line(page);
+    line.record().references.x_height = o.Height();
+    DropSpecks(*line.word(0));
+    EXPECT_EQ(WordBlobCount(*line.word(0)), dots == 2 ? 6 : 4);
+  }
+}
+
 TEST(WordNoise, AWornPointStaysWithItsQuestionMark) {
   SetRecognitionResolution(300, 300);
   testkit::TextPage page = testkit::DrawText("why?", {.points = 12});
