@@ -10,6 +10,7 @@
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/lexicon_walk.h"
 
 namespace dorvane {
 namespace {
@@ -127,7 +128,6 @@ int LikenessTo(char character, const WordChunk& word, Letter& letter) {
 // How much the letters that the text changes look like those it has; 0 when one hardly does.
 int Likeness(const std::string& text, const WordChunk& word, const ReadLetters& letters) {
   constexpr int kLeast = 200, kLeastOfUnread = 160, kLeastPercent = 40;
-  constexpr int kSure = 800, kLeastPercentOfSure = 70;  // "labore" is no "lahore"
   int lowest = kFullConfidence;
   for (size_t i = 0; i < text.size(); ++i) {
     const auto& [letter, reading, is_weak] = letters[i];
@@ -135,7 +135,7 @@ int Likeness(const std::string& text, const WordChunk& word, const ReadLetters& 
     const int likeness = LikenessTo(text[i], word, *letter);
     const int own = letter->guesses != nullptr ? letter->guesses->confidence : 0;
     if (likeness < (reading == kUnread ? kLeastOfUnread : kLeast) ||
-        100 * likeness < (own < kSure ? kLeastPercent : kLeastPercentOfSure) * own) {
+        100 * likeness < kLeastPercent * own || IsSurelyOther(*letter, likeness)) {
       return 0;
     }
     lowest = std::min(lowest, likeness);
