@@ -21,11 +21,15 @@ int BaseLetter(int code) {
   return base != 0 ? base : code;
 }
 
+bool IsHigherThanX(const LineReferences& line, int height) {
+  return 16 * height > 17 * line.x_height;
+}
+
 // Ink in one piece, and no higher than an x: there is no place for an accent.
 bool HasNoRoomForAccent(const WordChunk& word, const Letter& letter) {
   const TextLineRec* line = word.line;
   return letter.piece_count == 1 && line != nullptr && line->references.is_known &&
-         8 * letter.box.Height() <= 9 * line->references.x_height &&
+         !IsHigherThanX(line->references, letter.box.Height()) &&
          CharShapeTest(letter.guesses->FirstCode(), kBodyOfXHeight);
 }
 
@@ -33,7 +37,7 @@ bool HasNoRoomForAccent(const WordChunk& word, const Letter& letter) {
 bool StandsOut(const WordChunk& word, const Letter& letter, int code) {
   const TextLineRec* line = word.line;
   return line != nullptr && line->references.is_known && CharExtentTest(code, kTopAtXLine) &&
-         8 * (line->references.baseline - letter.box.top + 1) > 9 * line->references.x_height;
+         IsHigherThanX(line->references, line->references.baseline - letter.box.top + 1);
 }
 
 // The letter with an accent that stands beside its top; 0 when it is no such accent.
