@@ -33,7 +33,7 @@ bool HasNoRoomForAccent(const WordChunk& word, const Letter& letter) {
          CharShapeTest(letter.guesses->FirstCode(), kBodyOfXHeight);
 }
 
-// Ink far above an x may be in one piece with its letter, but is no part of an "a" or an "o".
+// Ink above an x may be in one piece with its letter, but is no part of an "a" or an "o".
 bool StandsOut(const WordChunk& word, const Letter& letter, int code) {
   const TextLineRec* line = word.line;
   return line != nullptr && line->references.is_known && CharExtentTest(code, kTopAtXLine) &&
