@@ -318,6 +318,14 @@ bool AreHalvesOfL(const WordChunk& word, const Letter& stem, const Letter& tip) 
          text.find('L') != text.npos && text.size() >= kShortest && LexiconsAcceptString(text);
 }
 
+// "++" whose signs touch was cut into "-H-".
+bool StartsTouchingPluses(const Letter& first) {
+  const Letter* middle = first.next;
+  const Letter* last = middle != nullptr ? middle->next : nullptr;
+  return last != nullptr && first.Text() == "-" && middle->Text() == "H" && last->Text() == "-" &&
+         first.HasFlags(kCutRight) && last->HasFlags(kCutLeft);
+}
+
 Blob* FindBlob(const WordChunk& word, int32_t left, int32_t right) {
   Blob* blob = word.blobs;
   while (blob != nullptr && (blob->box.left != left || blob->box.right != right)) blob = blob->next;
@@ -420,6 +428,12 @@ void RejoinCutLetters(WordChunk& word) {
     if (AreHalvesOfL(word, *left, *right)) {
       const int confidence = left->guesses->confidence;
       GuessInsertCode(*WordMergeLetters(word, left, right), 'L', confidence, kFromClassifier);
+      continue;
+    }
+    if (StartsTouchingPluses(*left)) {
+      const int confidence = right->guesses->confidence;
+      GuessInsert(*WordMergeLetters(word, left, right->next), "++", nullptr, confidence,
+                  kFromClassifier);
       continue;
     }
     const std::string_view meant = CutLetter(*left, *right);

@@ -213,6 +213,18 @@ TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
   }
 }
 
+TEST_F(LookAlikeWords, PlusesThatTouchWereCut) {
+  for (const bool is_cut : {false, true}) {
+    MadeWord word({"- 900", "H 700", "- 900", "i 900"});
+    if (is_cut) {
+      word.letter(0).flags |= kCutRight;
+      word.letter(2).flags |= kCutLeft;
+    }
+    RejoinCutLetters(*word);
+    EXPECT_EQ(word.Text(), is_cut ? "++i" : "-H-i");
+  }
+}
+
 TEST_F(LookAlikeWords, AWornCapitalLMayLookLikeAStrokeAndADot) {
   const struct {
     const char* read;
