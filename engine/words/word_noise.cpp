@@ -444,8 +444,27 @@ LetterCounts CountLetters(const WordChunk& word) {
   return counts;
 }
 
+// "36" or "7.50" in figures of which some hang below the baseline: they count as weak where the
+// page hasn't shown yet that its figures do. Dirt doesn't read as two digits or more, and one of
+// them well.
+bool IsNumber(const WordChunk& word) {
+  constexpr int kSureReading = 600;
+  int digits = 0;
+  bool has_sure = false;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kDigit)) {
+      ++digits;
+      has_sure |= letter->guesses->confidence > kSureReading;
+    } else if (digits == 0 || (letter->Text() != "." && letter->Text() != ",")) {
+      return false;
+    }
+  }
+  return digits > 1 && has_sure;
+}
+
 bool LettersAreNoText(const WordChunk& word) {
   constexpr int kFairMark = 301, kSureMark = 701, kSmallArea = 26;
+  if (IsNumber(word)) return false;
   const LetterCounts counts = CountLetters(word);
   const bool has_few = counts.good <= (counts.letters + 1) / 3;
   const Letter* first = word.letters;

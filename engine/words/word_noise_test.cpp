@@ -32,6 +32,8 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
       {{". 600", "1 600"}, kFromClassifier, false},
       {{", 600", "l 600 1 590"}, kFromClassifier, false},
       {{"~ 600", "o 100", "~ 600", "y 100"}, kFromClassifier, true},
+      {{"7 120", ". 900", "5 120", "0 800"}, kFromClassifier, false},  // figures below the baseline
+      {{"7 120", ". 900", "5 120", "0 130"}, kFromClassifier, true},
   };
   for (const Case& test : kCases) {
     testkit::MadeWord word(test.letters);
