@@ -18,6 +18,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/digit_runs.h"
 #include "engine/words/letter_building.h"
+#include "engine/words/letter_choice.h"
 #include "engine/words/misread_letters.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/text_language.h"
@@ -332,6 +333,13 @@ Blob* FindBlob(const WordChunk& word, int32_t left, int32_t right) {
   return blob;
 }
 
+// But no j with a dot.
+bool MayBeWornF(const Letter& letter) {
+  constexpr std::string_view kLikeWornF = "|/j";
+  return letter.Text().size() == 1 && kLikeWornF.find(letter.Text()) != kLikeWornF.npos &&
+         letter.piece_count <= 1;
+}
+
 // --- Greek ---
 
 bool IsAccentLetter(const Letter& letter) {
@@ -444,6 +452,46 @@ void RejoinCutLetters(WordChunk& word) {
     if (whole->Text() != meant) continue;
     whole->next = std::exchange(right->next, nullptr);
     LetterFreeChain(std::exchange(*link, whole.release()));
+  }
+}
+
+void JoinWsOfAddresses(WordChunk& word) {
+  constexpr int kStrokePairs = 6;  // of "www", where a v has one
+  int pairs = 0;
+  const Letter* end = word.letters;
+  for (; end != nullptr && (end->Text() == "w" || end->Text() == "v"); end = end->next) {
+    pairs += end->Text() == "w" ? 2 : 1;
+  }
+  if (pairs != kStrokePairs || end == nullptr || end->Text() != "." ||
+      !FirstReadingIs(end->next, kLetterOrDigit)) {
+    return;
+  }
+  for (Letter* letter = word.letters; letter != end && letter->next != end; letter = letter->next) {
+    if (letter->Text() != "v" || letter->next->Text() != "v") continue;
+    const int confidence = letter->guesses->confidence;
+    letter = WordMergeLetters(word, letter, letter->next);
+    GuessInsertCode(*letter, 'w', confidence, kFromClassifier);
+  }
+}
+
+void SettleWornF(WordChunk& word) {
+  Letter *worn = nullptr, *letter = word.letters;
+  std::string text;
+  for (; letter != nullptr; letter = letter->next) {
+    if (MayBeWornF(*letter)) {
+      if (worn != nullptr) return;
+      worn = letter;
+      text += 'f';
+    } else if (FirstReadingIs(letter, kLetterClass)) {
+      text += letter->Text();
+    } else {
+      break;
+    }
+  }
+  const bool ends_word = !FirstReadingIs(letter, kLetterOrDigit);
+  if (worn != nullptr && text.size() > 1 && ends_word && LexiconsLoaded() &&
+      LexiconsAcceptString(text)) {
+    ReadAs(*worn, 'f');
   }
 }
 
