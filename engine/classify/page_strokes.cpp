@@ -160,11 +160,20 @@ PageStroke PageStrokeOf(const WordChunk& word, const Letter& letter) {
           IsRuledOut('1', letter) && IsRuledOut('l', letter), OutlineOf(letter)};
 }
 
+// "I5" may read "15", but no 1 is a plain bar.
+bool MayStartCode(const WordChunk& word, const Letter& letter) {
+  return &letter == word.letters && letter.next != nullptr && IsPlainBar(letter);
+}
+
 void NoteProven(const WordChunk& word, bool is_number) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!IsStroke(*letter)) continue;
     const char reading = letter->guesses->text[0];
     if ((reading == '1') != is_number) continue;
+    if (is_number && MayStartCode(word, *letter)) {
+      g_strokes.open.push_back({{PageStrokeOf(word, *letter)}, '1'});
+      continue;
+    }
     g_strokes.proven[kKinds.find(reading)].push_back(OutlineOf(*letter));
   }
 }
