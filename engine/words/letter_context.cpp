@@ -304,7 +304,9 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
     } else if (before != nullptr) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
     } else {
-      const bool is_inner = run.before != nullptr && FirstReadingIs(run.before, kInnerMark);
+      // "a.lux", but "USt-IdNr."
+      const bool is_inner =
+          run.before != nullptr && FirstReadingIs(run.before, kInnerMark) && run.capitals == 0;
       const bool is_capital = !is_inner && !is_address && MayBeCapitalI(*letter) &&
                               (starts_sentence || StartsWithI(run) || IsRuledOut('l', *letter));
       ReadAs(*letter, is_capital ? 'I' : 'l');
