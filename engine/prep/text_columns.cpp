@@ -9,6 +9,7 @@
 
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/box_zones.h"
+#include "engine/prep/facing_pages.h"
 #include "engine/prep/sorted_list.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
@@ -159,17 +160,29 @@ bool AreCellsApart(const EngineVector<TextColumn>& columns) {
       columns, [distance](const TextColumn& column) { return 2 * column.box.Width() < distance; });
 }
 
+// Whether each column stands as far from the one a period before it as the first two such do.
+bool RepeatAtOneDistance(std::span<const TextColumn> table, size_t period) {
+  const auto distance = [&](size_t i) { return table[i].box.left - table[i - period].box.left; };
+  for (size_t i = 2 * period; i < table.size(); i += period) {
+    if (2 * std::abs(distance(i) - distance(period)) > table[i].letter_size) return false;
+  }
+  return true;
+}
+
 // A long table may go on beside itself, as a list of names and numbers does. Then its columns
-// repeat. Answers how many there are before that.
+// repeat. At the end of the page a few may be missing, or have become one. Answers how many there
+// are before that.
 size_t PeriodOf(std::span<const TextColumn> table) {
   const auto are_alike = [](const TextColumn& a, const TextColumn& b) {
     return a.holds_figures == b.holds_figures && a.length < 1.5 * b.length &&
            b.length < 1.5 * a.length;
   };
   for (size_t period = 2; 2 * period <= table.size(); ++period) {
-    const auto first = table.first(period), rest = table.subspan(period);
-    if (table.size() % period == 0 && first.front().holds_figures != first.back().holds_figures &&
-        std::ranges::equal(rest, table.first(rest.size()), are_alike)) {
+    const size_t whole = table.size() / period * period;
+    const auto first = table.first(period), rest = table.subspan(period, whole - period);
+    if (first.front().holds_figures != first.back().holds_figures &&
+        std::ranges::equal(rest, table.first(rest.size()), are_alike) &&
+        (whole == table.size() || RepeatAtOneDistance(table, period))) {
       return period;
     }
   }
@@ -285,7 +298,13 @@ class PageColumns {
  public:
   PageColumns() : cells_(FindTextCells()) {
     MeasurePitch();
-    Analyse(cells_, nullptr);
+    const EngineVector<TextCells> panels = PartsBetween(FindPanelGutters(cells_), cells_);
+    has_panels_ = panels.size() > 1;
+    beside_.columns = has_panels_;
+    for (size_t i = 0; i < panels.size(); ++i) {
+      if (i > 0) CutZones(TextColumn(panels[i - 1]), TextColumn(panels[i]), BoundsOf(cells_));
+      Analyse(panels[i], nullptr);
+    }
   }
 
   TextBeside beside() const { return beside_; }
@@ -346,6 +365,7 @@ class PageColumns {
     if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Neighbours::kColumns;
     if (a.is_flush_right || b.is_flush_right) return Neighbours::kTable;
     if (a.is_running && b.is_running) return Neighbours::kColumns;
+    if (has_panels_) return Neighbours::kTable;
     if (a.is_running || b.is_running) {
       const TextColumn& text = a.is_running ? a : b;
       const TextColumn& heads = a.is_running ? b : a;
@@ -448,7 +468,7 @@ class PageColumns {
       const Rect rows = BoundsOf(group);
       for (size_t i = 0; i < group.size(); i += period) {
         if (i > 0) CutZones(group[i - 1], group[i], rows);
-        EndGroup(group.subspan(i, period));
+        EndGroup(group.subspan(i, std::min(period, group.size() - i)));
       }
       return;
     }
@@ -496,7 +516,7 @@ class PageColumns {
       for (const TextColumn& column : group) {
         std::ranges::copy_if(column.cells, std::back_inserter(here), is_of_zone);
       }
-      if (AreMost(std::ssize(here), std::ssize(all))) continue;
+      if (has_panels_ || AreMost(std::ssize(here), std::ssize(all))) continue;
       if (const TextColumn text(all); text.is_running || text.runs_on) return;
     }
     std::erase_if(tables_, [&zones](const ZoneSet& known) {
@@ -515,6 +535,7 @@ class PageColumns {
   EngineVector<ZoneSet> tables_, columns_;
   EngineVector<ZoneCut> cuts_;
   TextBeside beside_;
+  bool has_panels_ = false;  // with lists, whose entries stand beside what they mean
 };
 
 bool CutZones(const EngineVector<ZoneCut>& cuts) {

@@ -21,6 +21,7 @@
 #include "engine/words/reference_bands.h"
 #include "engine/words/roman_numbers.h"
 #include "engine/words/word_records.h"
+#include "engine/words/zero_width.h"
 
 namespace dorvane {
 namespace {
@@ -324,6 +325,12 @@ bool IsOxygen(const Run& run, const Letter& letter, const Letter& before) {
          before.guesses->text[0] == '2';
 }
 
+// "B5" and "S8" are as usual as two capitals. A zero looks like an O there, too.
+bool IsFigureOfShortCode(const Run& run, const Letter& letter) {
+  return run.length == 2 && letter.next == run.end && FirstReadingIs(run.first, kCapital) &&
+         FirstReadingIs(&letter, kDigit) && letter.Text() != "0";
+}
+
 // "V50", "CO2": what is like both is what stands before it.
 void ReadAsCode(const Run& run) {
   const Letter* number = NumberAtEnd(run);
@@ -335,7 +342,8 @@ void ReadAsCode(const Run& run) {
       const bool is_digit = FirstReadingIs(beside, kDigit) ||
                             FirstReadingIs(letter->next, kDigit) || !MayBeCapitalI(*letter);
       ReadAs(*letter, is_digit && !IsPlainBar(*letter) ? '1' : 'I');
-    } else if (beside != run.end && !IsOxygen(run, *letter, *beside)) {
+    } else if (beside != run.end && !IsOxygen(run, *letter, *beside) &&
+               !IsFigureOfShortCode(run, *letter)) {
       Promote(*letter, FirstReadingIs(beside, kDigit) ? kDigit : kCapital);
     }
   }
@@ -408,6 +416,13 @@ void ReadAsStrokes(const Run& run) {
   }
 }
 
+// "l.fielding@example.org"
+void ReadAsSmallStrokes(const Run& run) {
+  for (Letter* letter = run.first; letter != run.end; letter = letter->next) {
+    if (letter->Text() == "I" && !IsRuledOut('l', *letter)) ReadAs(*letter, 'l');
+  }
+}
+
 // --- A zero by itself ---
 
 // A name or a word of a title: no code, nor the first word of a sentence.
@@ -457,6 +472,14 @@ char UsualWord(const Guess& capital) {
       return twins.text[0];
   }
   return 0;
+}
+
+// In most types the capital is nearly round. A zero is so only where figures are as low as an o.
+bool IsTooRoundForZero(const WordChunk& word, const Letter& letter) {
+  constexpr int kRound = 86;  // percent of its height
+  const int32_t width = letter.box.Width(), height = letter.box.Height();
+  const int32_t x_height = word.line != nullptr ? word.line->references.x_height : 0;
+  return x_height > 0 && 5 * height > 6 * x_height && 100 * width > kRound * height;
 }
 
 // But no j with a dot.
@@ -597,10 +620,15 @@ void SettleLoneZero(WordChunk& word) {
   constexpr std::string_view kOtherRoundLetters = "CDGQU";
   Letter* letter = LoneCharacter(word);
   if (letter == nullptr || FirstReadingIs(letter, kSmallLetter)) return;
+  TellZerosByWidth(word);
   Guess* zero = LetterFindGuess(*letter, "0");
   Guess* capital = FindNear(*letter, kCapital);
   if (zero == nullptr || capital == nullptr || FindNear(*letter, kDigit) != zero ||
       kOtherRoundLetters.find(capital->text[0]) != kOtherRoundLetters.npos) {
+    return;
+  }
+  if (LanguageIsEnglish() && IsTooRoundForZero(word, *letter)) {
+    LetterMakeFirstGuess(*letter, capital, 0);
     return;
   }
   const bool may_be_word = StartsSentence(word) || StandsAmongCapitals(word);
@@ -678,6 +706,7 @@ void SettleMarksOfNumbers(WordChunk& word) {
       break;
     }
   }
+  if (last_mark == nullptr) return;
   if (group_mark == nullptr && digits == kGroup && IsRoundAmount(word)) ReadAs(*last_mark, ',');
   if (group_mark == nullptr || digits != kCents || group_mark->Text() != last_mark->Text()) return;
   const int32_t lower = group_mark->box.Height() - last_mark->box.Height();
@@ -843,7 +872,9 @@ void SettleLookAlikes(WordChunk& word) {
       const bool starts_sentence =
           !LexiconsLoaded() && run.first == word.letters && StartsSentence(word);
       ReadAsWord(run, is_address, starts_sentence);
-    } else if (run.strokes == run.length && !is_address) {
+    } else if (run.strokes == run.length && is_address) {
+      ReadAsSmallStrokes(run);
+    } else if (run.strokes == run.length) {
       ReadAsStrokes(run);
     }
     before = nullptr;

@@ -36,6 +36,8 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{one, zero, zero, "b 900"}, "100b"},
       {{"V 900", "5 800", zero}, "V50"},
       {{"B 624 8 413", one, "2 900"}, "B12"},
+      {{"B 900", "5 832 S 703"}, "B5"},
+      {{"U 900", "0 832 O 832"}, "UO"},
       {{"C 900", zero, "2 900"}, "CO2"},
       {{"H 900", "2 900", zero}, "H2O"},
       {{"0 895 O 895", "S 832"}, "OS"},
@@ -52,6 +54,7 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{stroke, "o 900", "t 900"}, "lot"},
       {{stroke, "' 900", "u 900"}, "l'u"},
       {{"- 900", stroke}, "-l"},
+      {{"I 810 l 808", ". 900", "f 900", "@ 900", "a 900"}, "l.f@a"},
       {{"- 900", one}, "-1"},
       {{"a 900", "s 900", "n 900", one, "_ 900", "n 900"}, "asn1_n"},
       {{"s 900", "e 900", "a 900", one, ": 900", "n 900"}, "seal:n"},
@@ -83,6 +86,25 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
   }
 }
 
+TEST_F(LetterContext, ARoundCapitalByItselfIsNoZero) {
+  constexpr int kRound = MadeWord::kLetterHeight;
+  const struct {
+    int width, x_height;
+    const char* text;
+  } kCases[] = {{kRound, 20, "O."},
+                {MadeWord::kLetterWidth, 20, "0."},
+                {kRound, kRound, "0."}};  // figures as low as an o
+  for (const auto& [width, x_height, text] : kCases) {
+    MadeWord before = MadeWord::Of("is"), word({"O 916 0 912", ". 900"});
+    word.line().references.x_height = x_height;
+    word.letter(0).box.right = word.letter(0).box.left + width - 1;
+    word->previous = before.get();
+    SettleLoneZero(*word);
+    word->previous = nullptr;
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST_F(LetterContext, TheLowerMarkOfANumberIsItsComma) {
   const struct {
     const char* reading;
@@ -92,6 +114,7 @@ TEST_F(LetterContext, TheLowerMarkOfANumberIsItsComma) {
       {"1.150.00", 1, "1,150.00"},  {"1,150,00", 1, "1,150.00"}, {"1.150.00", 5, "1.150,00"},
       {"1.150.00", -1, "1.150.00"}, {"12.150.7", 2, "12.150.7"}, {"12.11.20", 2, "12.11.20"},
       {"$276.000", -1, "$276,000"}, {"$12.375", -1, "$12.375"},  {"276.000", -1, "276.000"},
+      {"$200", -1, "$200"},
   };
   for (const auto& [reading, lower, text] : kCases) {
     MadeWord word = MadeWord::Of(reading);

@@ -279,6 +279,27 @@ bool AreHalvesOfK(const Letter& stem, const Letter& arms) {
          5 * arms.box.Height() >= 3 * height && 5 * arms.box.Height() <= 4 * height;
 }
 
+// The stem and the bow of a worn capital D. Brackets reach below the line, and were opened.
+bool AreHalvesOfD(const WordChunk& word, const Letter& stem, const Letter& bow) {
+  if ((stem.Text() != "I" && stem.Text() != "l") || bow.Text() != ")") return false;
+  const int32_t height = stem.box.Height();
+  if (8 * std::abs(bow.box.top - stem.box.top) > height ||
+      8 * std::abs(bow.box.bottom - stem.box.bottom) > height ||
+      5 * (bow.box.left - stem.box.right) > 2 * height) {
+    return false;
+  }
+  for (const Letter* letter = word.letters; letter != &stem; letter = letter->next) {
+    if (!FirstReadingIs(letter, kCapital)) return false;
+  }
+  const auto opens_bracket = [](const Letter* letter) {
+    while (letter != nullptr && letter->Text() != "(") letter = letter->next;
+    return letter != nullptr;
+  };
+  const WordChunk* before = word.previous;
+  while (before != nullptr && !opens_bracket(before->letters)) before = before->previous;
+  return before == nullptr;
+}
+
 // All that is left of a worn capital L may be its stem and the tip of its foot. "UNBOI.T" is no
 // word, but "UNBOLT" is.
 bool AreHalvesOfL(const WordChunk& word, const Letter& stem, const Letter& tip) {
@@ -374,6 +395,16 @@ void VyConfusionPass(WordChunk& word) {
 
 void LookAlikeWordsReset() {
   g_restored_words = 0;
+}
+
+void RejoinHalvesOfD(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
+       letter = letter->next) {
+    if (!AreHalvesOfD(word, *letter, *letter->next)) continue;
+    const int confidence = letter->next->guesses->confidence;
+    letter = WordMergeLetters(word, letter, letter->next);
+    GuessInsertCode(*letter, 'D', confidence, kFromClassifier);
+  }
 }
 
 void RejoinCutLetters(WordChunk& word) {

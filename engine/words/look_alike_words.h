@@ -9,6 +9,9 @@ namespace dorvane {
 
 void VyConfusionPass(WordChunk& word);
 
+// "I)." is a worn "D.", though lexicons know the I.
+void RejoinHalvesOfD(WordChunk& word);
+
 // For a word that no lexicon knows. There an m that was cut reads "rn", as its halves look better,
 // and a k whose arms stand apart "l<".
 void RejoinCutLetters(WordChunk& word);
