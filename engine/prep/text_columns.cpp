@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <optional>
 #include <span>
 #include <tuple>
 #include <utility>
@@ -10,6 +11,7 @@
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/box_zones.h"
 #include "engine/prep/sorted_list.h"
+#include "engine/prep/text_panels.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/rule_lines.h"
@@ -285,7 +287,7 @@ class PageColumns {
  public:
   PageColumns() : cells_(FindTextCells()) {
     MeasurePitch();
-    Analyse(cells_, nullptr);
+    AnalysePanels(cells_);
   }
 
   TextBeside beside() const { return beside_; }
@@ -308,6 +310,23 @@ class PageColumns {
       }
     }
     text_pitch_ = pitches.empty() ? kUsualPitch : std::max(Median(pitches), kClosest);
+  }
+
+  // Each by itself, and so is what stands above and below them.
+  void AnalysePanels(const TextCells& cells) {
+    const std::optional<TextPanels> panels = FindTextPanels(cells);
+    if (!panels) {
+      Analyse(cells, nullptr);
+      return;
+    }
+    beside_.columns = true;
+    const TextColumn left(panels->left), right(panels->right);
+    Rect rows = left.box;
+    BoxUnion(rows, right.box);
+    CutZones(left, right, rows);
+    for (const TextCells* part : {&panels->above, &panels->left, &panels->right, &panels->below}) {
+      AnalysePanels(*part);
+    }
   }
 
   // False when no text stands beside other text. The cells may be those of a column.
@@ -487,6 +506,24 @@ class PageColumns {
     }
   }
 
+  // Whether other zones stand within its lines, as the date at the end of one does.
+  static bool ReachesAround(int zone, const ZoneSet& others) {
+    const Rect box = ZoneGetBox(zone);
+    return std::ranges::all_of(others, [&box](int other) {
+      const Rect inside = ZoneGetBox(other);
+      return inside.left < box.right && inside.right > box.left && inside.top >= box.top &&
+             inside.bottom <= box.bottom;
+    });
+  }
+
+  // What stands far behind a line of few, as the date of a message does. Prose has no such gaps.
+  static bool IsFarBeside(const TextColumn& text, std::span<const TextColumn> group) {
+    constexpr ptrdiff_t kFewLines = 2;
+    constexpr int32_t kFar = 4;
+    return text.size() <= kFewLines && group.size() == 2 &&
+           group[1].box.left - group[0].box.right > kFar * text.letter_size;
+  }
+
   // Tables that share a zone are one. Single rows of running text may look like those of a table.
   void AddTable(std::span<const TextColumn> group, ZoneSet zones) {
     for (const int zone : zones) {
@@ -497,7 +534,9 @@ class PageColumns {
         std::ranges::copy_if(column.cells, std::back_inserter(here), is_of_zone);
       }
       if (AreMost(std::ssize(here), std::ssize(all))) continue;
-      if (const TextColumn text(all); text.is_running || text.runs_on) return;
+      const TextColumn text(all);
+      const bool runs_on = text.is_running || text.runs_on;
+      if (runs_on && !ReachesAround(zone, zones) && !IsFarBeside(text, group)) return;
     }
     std::erase_if(tables_, [&zones](const ZoneSet& known) {
       const bool is_same = std::ranges::find_first_of(known, zones) != known.end();

@@ -226,6 +226,46 @@ TEST_F(TextColumns, AZoneOverTwoColumnsIsCut) {
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
 }
 
+// Neither line heights nor gaps of one agree with the other's.
+TEST_F(TextColumns, PanelsArePartedAndTheirRowsAreNot) {
+  const struct {
+    const char* name;
+    std::vector<testkit::TextBlock> blocks;
+    int zones;
+  } kCases[] = {
+      {"a menu beside a message",
+       {{.runs = {{"Inbox\nStarred\nSent\nDrafts\nSpam\nBin"}}, .line_spacing = 1.9},
+        {.runs = {{"14\n\n\n2"}}, .left = 80, .line_spacing = 1.9},
+        {.runs = {{"Re: Our boat\n\nHi Martin,\n\nThe ferry leaves on Monday.\nDon't wait for "
+                   "me.\n\nKind regards,\nClaudia"}},
+         .left = 110}},
+       2},
+      {"two receipts",
+       {{.runs = {{"Harbour Stores\nCoffee\nBrown bread\nTea\nSoup of the day\nThank you"}}},
+        {.runs = {{"\n2.50\n13.95\n1.75\n24.00"}}, .left = 100},
+        {.runs = {{"Harbour Stores\nCoffee\nBrown bread\nTea\nSoup of the day\nThank you"}},
+         .left = 200,
+         .top = 6},
+        {.runs = {{"\n2.50\n13.95\n1.75\n24.00"}}, .left = 300, .top = 6}},
+       2},
+      {"a table with entries of two lines",
+       {{.runs = {{"Desk\nwalnut, black frame\n\nCable tray\nsteel\n\nLamp\nfor the desk\n\n"
+                   "Chair\nwith arms"}}},
+        {.runs = {{"4\n\n\n4\n\n\n1\n\n\n2"}}, .left = 200, .top = 6},
+        {.runs = {{"649.00\n\n\n24.50\n\n\n18.00\n\n\n75.20"}}, .left = 300, .top = 6}},
+       1},
+  };
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    const TextPage text =
+        testkit::DrawPage({.width = 440, .height = 180, .margin = 10, .dpi = 300}, c.blocks);
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    ZonesFollowColumns();
+    EXPECT_EQ(ZoneClassCount(ZoneClass::kText), c.zones);
+  }
+}
+
 // Justified lines of few words have gaps as wide as those of a table.
 TEST_F(TextColumns, NarrowColumnsArePartedToo) {
   const std::string more =
