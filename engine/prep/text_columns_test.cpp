@@ -300,6 +300,26 @@ TEST_F(TextColumns, TheBoxesOfAFormAreParted) {
   RuleLinesFree();
 }
 
+// A timetable with two lines in each cell.
+TEST_F(TextColumns, RowsBetweenTheRulesOfATableAreNotParted) {
+  const TextPage text = testkit::DrawPage({.width = 440, .height = 180, .margin = 10, .dpi = 300},
+                                          {{.runs = {{"Music\nDr Kim, Rm 184"}}},
+                                           {.runs = {{"French\nMr Hale, Rm 218"}}, .left = 150},
+                                           {.runs = {{"History\nMrs Boyd, Rm 170"}}, .left = 300}});
+  const testkit::ZonedPage page(text.image);
+  const std::vector<Rect> cells = text.Boxes(&testkit::TrueChar::block);
+  for (const Rect& cell : cells) page.AddZone(cell);
+  for (const int x : {cells[0].left - 20, cells[1].left - 20, cells[2].left - 20, 1800}) {
+    RuleLinesVertical().push_back({x, 0, x, text.image.height - 1, 2});
+  }
+  for (const int y : {cells[0].top - 20, cells[0].bottom + 20}) {
+    RuleLinesHorizontal().push_back({0, y, text.image.width - 1, y, 2});
+  }
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+  RuleLinesFree();
+}
+
 TEST_F(TextColumns, PartsOfAColumnBecomeOneZone) {
   const TextPage text = Draw(kProse, kProse);
   const testkit::ZonedPage page(text.image);
