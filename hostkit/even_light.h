@@ -5,6 +5,8 @@
 
 #include "hostkit/pix_pointer.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 inline constexpr int kPaper = 200;  // the grey of evenly lit paper
@@ -24,5 +26,7 @@ PaperLight LightOf(Pix* grey);
 PixPointer EvenlyLit(Pix* grey, const PaperLight& light);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_EVEN_LIGHT_H_

@@ -6,6 +6,7 @@
 #include <array>
 #include <utility>
 
+#include "hostkit/photographs.h"
 #include "hostkit/pix_parts.h"
 #include "hostkit/sheet.h"
 
@@ -19,29 +20,13 @@ PixPointer ShadesOfDots(Pix* grey, l_int32 around = 2) {  // pixels: dots are ab
   return Checked(pixBlockconv(grey, around, around));
 }
 
-// The grey of most light pixels.
-l_int32 PaperOf(Pix* grey) {
-  constexpr l_int32 kStep = 8, kDarkest = 128;
-  NUMA* counts = pixGetGrayHistogram(grey, kStep);
-  l_int32 paper = kWhite, most = 0;
-  for (l_int32 shade = kDarkest; shade <= kWhite; ++shade) {
-    l_int32 count = 0;
-    numaGetIValue(counts, shade, &count);
-    if (count <= most) continue;
-    most = count;
-    paper = shade;
-  }
-  numaDestroy(&counts);
-  return paper;
-}
-
 // With white paper, whatever the scanner made of it.
 PixPointer OnWhite(PixPointer picture) {
   constexpr l_int32 kGrain = 6;  // greys by which paper is darker in places
   const bool is_grey = pixGetDepth(picture.get()) == 8;
-  const l_int32 paper =
+  const PaperGrey paper =
       PaperOf(is_grey ? picture.get() : Grey(Checked(pixClone(picture.get()))).get());
-  return Checked(pixGammaTRC(nullptr, picture.get(), 1, 0, paper - kGrain));
+  return Checked(pixGammaTRC(nullptr, picture.get(), 1, 0, paper.grey - kGrain));
 }
 
 PixPointer Upright(const PictureCorners& corners, Pix* picture) {
@@ -75,6 +60,7 @@ bool HasShades(Pix* grey) {
   return static_cast<double>(shades) > kMany * width * height;
 }
 
+// Panels have one grey.
 bool HasManyGreys(Pix* grey) {
   constexpr l_int32 kStep = 16, kFewest = 5;
   constexpr double kShare = 0.03;  // of the picture that a grey takes
@@ -86,28 +72,6 @@ bool HasManyGreys(Pix* grey) {
   }
   return std::ranges::count_if(
              counts, [=](int32_t count) { return count > kShare * width * height; }) >= kFewest;
-}
-
-// Areas without any paper that have many greys. Between the letters and lines of text is paper, and
-// panels have one grey.
-std::vector<ShapeBox> FindPhotographs(Pix* grey) {
-  constexpr l_int32 kPlace = 4;  // pixels
-  constexpr l_int32 kPaper = 225;
-  constexpr l_int32 kLine = 3, kGap = 5;  // places: more than a line of text has, or a light spot
-  constexpr l_int32 kSmallest = 12;       // places
-  const PixPointer lightest = Checked(pixScaleGrayMinMax(grey, kPlace, kPlace, L_CHOOSE_MAX));
-  PixPointer covered = Checked(pixThresholdToBinary(lightest.get(), kPaper));
-  covered = Checked(pixOpenBrick(nullptr, covered.get(), kLine, kLine));
-  covered = Checked(pixCloseSafeBrick(nullptr, covered.get(), kGap, kGap));
-  std::vector<ShapeBox> photographs;
-  for (const ShapeBox& box : ShapeBoxes(covered.get())) {
-    if (std::min(box.width, box.height) < kSmallest) continue;
-    const PixPointer part = Clipped(lightest.get(), box.left, box.top, box.width, box.height);
-    if (!HasManyGreys(part.get())) continue;
-    photographs.push_back(
-        {kPlace * box.left, kPlace * box.top, kPlace * box.width, kPlace * box.height});
-  }
-  return photographs;
 }
 
 // As where only the text was, which is cut out.
@@ -148,6 +112,7 @@ void FilePictures::Read() {
 
 std::vector<HostRect> FilePictures::Photographs(const PictureCorners& corners, HostPoint size) {
   constexpr int32_t kSmaller = 3;  // then printed dots are greys
+  constexpr int32_t kPlace = 4, kPaper = 225, kGap = 5;
   Read();
   PixPointer page = Grey(Checked(pixClone(picture_.get())));
   const int32_t width = pixGetWidth(page.get()), height = pixGetHeight(page.get());
@@ -158,7 +123,11 @@ std::vector<HostRect> FilePictures::Photographs(const PictureCorners& corners, H
   page = SeenFromAbove(page.get(), small).picture;
   page = Checked(pixScaleToSize(page.get(), size.x / kSmaller, size.y / kSmaller));
   std::vector<HostRect> photographs;
-  for (const ShapeBox& box : FindPhotographs(page.get())) {
+  for (const auto& [box, share] : FindCoveredAreas(page.get(), kPlace, kPaper, kGap)) {
+    const PixPointer part = Clipped(page.get(), box.left, box.top, box.width, box.height);
+    const PixPointer lightest =
+        Checked(pixScaleGrayMinMax(part.get(), kPlace, kPlace, L_CHOOSE_MAX));
+    if (!HasManyGreys(lightest.get())) continue;
     photographs.push_back({kSmaller * box.left, kSmaller * box.top,
                            kSmaller * (box.left + box.width), kSmaller * (box.top + box.height)});
   }

@@ -169,7 +169,8 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   constexpr int32_t kSmall = 400;      // pixels are enough for the longer side
   constexpr int32_t kLetter = 5;       // pixels that no stroke fills then
   constexpr int32_t kShortest = 40;    // pixels
-  constexpr double kSeen = 0.7;        // of each side
+  constexpr double kSeen = 0.5;        // of each side: in places, the table is as light
+  constexpr double kSeenOfAll = 0.8;   // sides together
   constexpr double kWithinEdge = 2.5;  // pixels
   if (!HasDarkRim(grey)) return std::nullopt;
   const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
@@ -184,10 +185,15 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   PictureCorners corners = {Crossing(left, upper), Crossing(upper, right), Crossing(right, lower),
                             Crossing(lower, left)};
   const Side* const sides[] = {&upper, &right, &lower, &left};
+  double around = 0;
+  int32_t points = 0;
   for (size_t i = 0; i < corners.size(); ++i) {
     const double length = Distance(corners[i], corners[(i + 1) % corners.size()]);
     if (length < kShortest || sides[i]->points < kSeen * length) return std::nullopt;
+    around += length;
+    points += sides[i]->points;
   }
+  if (points < kSeenOfAll * around) return std::nullopt;
   if (HasPrintOutside(smaller(L_CHOOSE_MAXDIFF).get(), corners)) return std::nullopt;
   const PicturePoint middle = Crossing({corners[0], corners[2]}, {corners[1], corners[3]});
   for (auto& [x, y] : corners) {

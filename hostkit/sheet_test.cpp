@@ -104,6 +104,16 @@ TEST(Sheet, IsCutOutOfAPhotographAndStraightened) {
   }
 }
 
+TEST(Sheet, IsFoundBesideAReflectionOnTheTable) {
+  constexpr int32_t kLeft = 100, kTop = 100, kReflected = 480;  // of the left side
+  const PictureCorners corners = {{{kLeft, kTop}, {1000, 100}, {1000, 1300}, {100, 1300}}};
+  PixPointer photograph = OnTable(SheetWithText().get(), corners);
+  const PixPointer reflection = Checked(pixCreate(kLeft, kReflected, 8));
+  pixSetAllArbitrary(reflection.get(), kPaperGrey - 10);
+  pixRasterop(photograph.get(), 0, kTop, kLeft, kReflected, PIX_SRC, reflection.get(), 0, 0);
+  EXPECT_TRUE(MakePageScan(std::move(photograph)).place);
+}
+
 TEST(Sheet, IsNoBoxWithTextAroundIt) {
   const PixPointer sheet = SheetWithText();
   const PictureCorners corners = {{{100, 300}, {1000, 300}, {1000, 1300}, {100, 1300}}};

@@ -66,10 +66,11 @@ struct ShiftedWords {
   uint32_t At(ptrdiff_t i) const {
     return Join(Turned<kTurnSource>(words[i + lead]), Turned<kTurnSource>(words[i + lead + 1]));
   }
-  // The first and the last word may need one source word only, and the other may not exist.
+  // The first and the last word may need one source word only. Where the other doesn't exist, any
+  // will do: the mask leaves out its bits.
   uint32_t AtEdge(ptrdiff_t i) const { return Join(Word(i + lead), Word(i + lead + 1)); }
   uint32_t Word(ptrdiff_t i) const {
-    return i >= 0 && i < count ? Turned<kTurnSource>(words[i]) : 0;
+    return Turned<kTurnSource>(words[std::clamp<ptrdiff_t>(i, 0, count - 1)]);
   }
   uint32_t Join(uint32_t word, uint32_t next) const {
     return Turned<kTurnDestination>(word << left | next >> right);
@@ -108,14 +109,20 @@ void BlitRows(const IpBlitPlan& plan) {
   const auto blend = [&](ptrdiff_t i, uint32_t mask) {
     row[i] = (row[i] & ~mask) | (Combine<kTable>(source.AtEdge(i), row[i]) & mask);
   };
-  for (int64_t y = 0; y < plan.row_count; ++y) {
+  const auto next_row = [&] {
+    row += plan.destination_stride;
+    source.NextRow();
+  };
+  if (plan.full_words == 0 && plan.tail_mask == 0) {  // most letters are as narrow
+    for (int64_t y = 0; y < plan.row_count; ++y, next_row()) blend(0, plan.first_mask);
+    return;
+  }
+  for (int64_t y = 0; y < plan.row_count; ++y, next_row()) {
     blend(0, plan.first_mask);
     for (ptrdiff_t i = 1; i <= plan.full_words; ++i) {
       row[i] = Combine<kTable>(source.At(i), row[i]);
     }
     if (plan.tail_mask != 0) blend(plan.full_words + 1, plan.tail_mask);
-    row += plan.destination_stride;
-    source.NextRow();
   }
 }
 

@@ -143,12 +143,15 @@ IpStatus ReduceToGrey(IpRows destination, InnerSize size, IpSourceRows source) {
         row[words - 1] = grey[0];
       }
     }
-    for (int64_t i = 0; kFactor > 2 && i < words; ++i) {
-      if constexpr (kFactor == 4) row[i] = GreyFrom4(blocks + i, pitch);
-      if constexpr (kFactor == 8) {
-        row[i] = GreyFrom8(blocks + 2 * i, pitch) << 16;
-        if (2 * i + 1 < IpRowWords(source_width)) row[i] |= GreyFrom8(blocks + 2 * i + 1, pitch);
+    if constexpr (kFactor == 4) {
+      for (int64_t i = 0; i < words; ++i) row[i] = GreyFrom4(blocks + i, pitch);
+    }
+    if constexpr (kFactor == 8) {
+      const int64_t source_words = IpRowWords(source_width), pairs = source_words / 2;
+      for (int64_t i = 0; i < pairs; ++i) {
+        row[i] = GreyFrom8(blocks + 2 * i, pitch) << 16 | GreyFrom8(blocks + 2 * i + 1, pitch);
       }
+      if (source_words % 2 != 0) row[pairs] = GreyFrom8(blocks + 2 * pairs, pitch) << 16;
     }
     row[words - 1] &= IpLastWordMask(size.width, kGreyDepth);
   }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <iterator>
 #include <utility>
 
 #include "engine/runtime/pool.h"
@@ -24,13 +23,14 @@ void BlobFreeChain(Blob* first) {
   while (first != nullptr) BlobFree(std::exchange(first, first->next));
 }
 
-bool IsSolid(const Rect& box, int64_t ink, int64_t runs) {
-  const int64_t area = int64_t{box.Width()} * box.Height();
-  return 10 * ink >= 7 * area || (runs == box.Height() && 2 * ink >= area);
+bool BlobIsSolid(const Blob& blob) {
+  const int64_t area = int64_t{blob.box.Width()} * blob.box.Height();
+  return 10 * int64_t{blob.pixel_count} >= 7 * area;
 }
 
-bool BlobIsSolid(const Blob& blob) {
-  return IsSolid(blob.box, blob.pixel_count, std::ssize(blob.spans));
+bool MayBeRoundDot(const Rect& box, int64_t ink, int64_t runs) {
+  const int64_t area = int64_t{box.Width()} * box.Height();
+  return 10 * ink >= 7 * area || (runs == box.Height() && 2 * ink >= area);
 }
 
 Blob* BlobChainMergeByLeft(Blob* a, Blob* b) {

@@ -45,10 +45,11 @@ Blob* BlobAlloc();
 void BlobFree(Blob* blob);
 void BlobFreeChain(Blob* first);
 
-// Whether the ink fills its box, as dots and dashes do. Small round dots fill but half of it, with
-// one run a row.
-bool IsSolid(const Rect& box, int64_t ink, int64_t runs);
+// Whether it fills its box, as dots and dashes do.
 bool BlobIsSolid(const Blob& blob);
+
+// The same, or the ink fills half of the box with one run a row, as that of small round dots does.
+bool MayBeRoundDot(const Rect& box, int64_t ink, int64_t runs);
 
 // Merges two chains that are sorted by left edge. Of equal ones that of `a` comes first.
 Blob* BlobChainMergeByLeft(Blob* a, Blob* b);

@@ -73,23 +73,28 @@ Body BodyOf(Fragment& fragment) {
 }
 
 // How high the dots of a leader are, where they are most of the line; else 0. Letters that have
-// filled in look like dots, too, but are higher than most of them.
+// filled in look like dots, too, but are higher than most of them, and specks lie anywhere.
 int32_t LeaderHeight(const LineRecord& line) {
-  EngineVector<int32_t> dots;
+  EngineVector<int32_t> heights, bottoms;
   int32_t tallest = 0;
   for (const SmartFragmentPointer& fragment : line.main) {
     const int32_t width = fragment->box.Width(), height = fragment->box.Height();
     tallest = std::max(tallest, height);
     const bool is_round = 3 * std::abs(width - height) <= height + 1;
-    if (is_round && IsSolid(fragment->box, fragment->pixel_count, fragment->run_count)) {
-      dots.push_back(height);
+    if (is_round && MayBeRoundDot(fragment->box, fragment->pixel_count, fragment->run_count)) {
+      heights.push_back(height);
+      bottoms.push_back(DeskewedRows(*fragment).bottom);
     }
   }
-  if (2 * dots.size() <= line.main.size()) return 0;
-  const int32_t highest = 5 * Median(dots) / 4 + 1;
-  std::erase_if(dots, [highest](int32_t height) { return height > highest; });
-  const int32_t largest = *std::ranges::max_element(dots);
-  return 2 * dots.size() > line.main.size() && 2 * largest < tallest ? largest : 0;
+  const size_t most = line.main.size() / 2;
+  if (heights.size() <= most) return 0;
+  const int32_t highest = 5 * Median(heights) / 4 + 1;
+  std::erase_if(heights, [highest](int32_t height) { return height > highest; });
+  const int32_t foot = Median(bottoms), largest = *std::ranges::max_element(heights);
+  const auto in_row = std::ranges::count_if(
+      bottoms, [=](int32_t bottom) { return 2 * std::abs(bottom - foot) <= largest; });
+  const bool is_leader = heights.size() > most && static_cast<size_t>(in_row) > most;
+  return is_leader && 2 * largest < tallest ? largest : 0;
 }
 
 // Dots and accents don't say how tall letters are, however many there are.

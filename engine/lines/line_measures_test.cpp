@@ -79,6 +79,17 @@ TEST(LineReferences, AreThoseOfLettersWithoutAccents) {
   EXPECT_NEAR(line.references.x_height, 24, 1);
 }
 
+// Those make no letters of the largest among them.
+TEST(LineReferences, SpecksAreNoLeader) {
+  LineRecord line;
+  for (int i = 0; i < 60; ++i) {
+    const int size = i % 10 == 0 ? 20 : 6, top = i * 7 % 30;
+    line.main.push_back(Solid({30 * i, top, 30 * i + size - 1, top + size - 1}));
+  }
+  LineComputeReferences(line);
+  EXPECT_LT(line.references.x_height, 10);
+}
+
 TEST(LineReferences, TakeStrokesOfAnyLength) {
   LineRecord line;
   line.main.push_back(Solid({0, 0, 999, 9}));        // a bar: longer than any counted run

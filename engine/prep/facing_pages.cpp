@@ -1,8 +1,10 @@
 #include "engine/prep/facing_pages.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 
+#include "engine/prep/text_sections.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -68,7 +70,49 @@ bool IsWithinTable(const TextCells& left, const TextCells& right) {
   return std::ssize(shared) > kMostSharedLines && 2 * running.size() < shared.size();
 }
 
+// Whether some of its lines are parted, as "Ctrl+C   copy" is.
+bool HoldsList(const TextCells& panel) {
+  constexpr int kFewestEntries = 4;
+  int entries = 0;
+  VisitTextRows(panel, [&entries](const TextCells& row) { entries += !FindGutters(row).empty(); });
+  return entries >= kFewestEntries;
+}
+
+bool ShareLines(const TextCells& panel, const TextCells& other) {
+  const auto has_line = [&other](const TextCell& cell) {
+    return std::ranges::any_of(other, [&cell](const TextCell& beside) {
+      const int32_t distance = std::min(std::abs(cell.box.top - beside.box.top),
+                                        std::abs(cell.box.bottom - beside.box.bottom));
+      return 10 * distance <= cell.size;
+    });
+  };
+  return 4 * std::ranges::count_if(panel, has_line) >= 3 * std::ssize(panel);
+}
+
 }  // namespace
+
+EngineVector<Gutter> FindPanelGutters(const TextCells& cells) {
+  const EngineVector<Gutter> all = FindGutters(cells);
+  const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
+  // No line may go across from an entry to what it means. Then both parts make a panel.
+  EngineVector<Gutter> gutters;
+  EngineVector<TextCells> panels(1);
+  for (size_t i = 0; i < parts.size(); ++i) {
+    if (i > 0 && (HoldsList(panels.back()) || HoldsList(parts[i]))) {
+      gutters.push_back(all[i - 1]);
+      panels.emplace_back();
+    }
+    panels.back().insert(panels.back().end(), parts[i].begin(), parts[i].end());
+  }
+  std::erase_if(panels, [](const TextCells& panel) { return !HoldsList(panel); });
+  const bool has_lines_across = std::ranges::any_of(
+      panels, [](const TextCells& panel) { return FindGutters(panel).empty(); });
+  if (panels.size() < 2 || !has_lines_across || std::ranges::any_of(gutters, IsCrossed)) return {};
+  for (size_t i = 1; i < panels.size(); ++i) {
+    if (ShareLines(panels[i - 1], panels[i]) || ShareLines(panels[i], panels[i - 1])) return {};
+  }
+  return gutters;
+}
 
 std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image) {
   if (!IsLandscape(image)) return std::nullopt;

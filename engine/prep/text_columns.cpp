@@ -10,6 +10,7 @@
 
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/box_zones.h"
+#include "engine/prep/facing_pages.h"
 #include "engine/prep/sorted_list.h"
 #include "engine/prep/text_panels.h"
 #include "engine/prep/text_sections.h"
@@ -161,17 +162,29 @@ bool AreCellsApart(const EngineVector<TextColumn>& columns) {
       columns, [distance](const TextColumn& column) { return 2 * column.box.Width() < distance; });
 }
 
+// Whether each column stands as far from the one a period before it as the first two such do.
+bool RepeatAtOneDistance(std::span<const TextColumn> table, size_t period) {
+  const auto distance = [&](size_t i) { return table[i].box.left - table[i - period].box.left; };
+  for (size_t i = 2 * period; i < table.size(); i += period) {
+    if (2 * std::abs(distance(i) - distance(period)) > table[i].letter_size) return false;
+  }
+  return true;
+}
+
 // A long table may go on beside itself, as a list of names and numbers does. Then its columns
-// repeat. Answers how many there are before that.
+// repeat. At the end of the page a few may be missing, or have become one. Answers how many there
+// are before that.
 size_t PeriodOf(std::span<const TextColumn> table) {
   const auto are_alike = [](const TextColumn& a, const TextColumn& b) {
     return a.holds_figures == b.holds_figures && a.length < 1.5 * b.length &&
            b.length < 1.5 * a.length;
   };
   for (size_t period = 2; 2 * period <= table.size(); ++period) {
-    const auto first = table.first(period), rest = table.subspan(period);
-    if (table.size() % period == 0 && first.front().holds_figures != first.back().holds_figures &&
-        std::ranges::equal(rest, table.first(rest.size()), are_alike)) {
+    const size_t whole = table.size() / period * period;
+    const auto first = table.first(period), rest = table.subspan(period, whole - period);
+    if (first.front().holds_figures != first.back().holds_figures &&
+        std::ranges::equal(rest, table.first(rest.size()), are_alike) &&
+        (whole == table.size() || RepeatAtOneDistance(table, period))) {
       return period;
     }
   }
@@ -336,7 +349,13 @@ class PageColumns {
  public:
   PageColumns() : cells_(FindTextCells()) {
     MeasurePitch();
-    AnalysePanels(cells_);
+    const EngineVector<Gutter> gutters = FindPanelGutters(cells_);
+    has_panels_ = !gutters.empty();
+    if (has_panels_) {
+      AnalyseLists(PartsBetween(gutters, cells_));
+    } else {
+      AnalysePanels(cells_);
+    }
   }
 
   TextBeside beside() const { return beside_; }
@@ -359,6 +378,14 @@ class PageColumns {
       }
     }
     text_pitch_ = pitches.empty() ? kUsualPitch : std::max(Median(pitches), kClosest);
+  }
+
+  void AnalyseLists(const EngineVector<TextCells>& panels) {
+    beside_.columns = true;
+    for (size_t i = 0; i < panels.size(); ++i) {
+      if (i > 0) CutZones(TextColumn(panels[i - 1]), TextColumn(panels[i]), BoundsOf(cells_));
+      Analyse(panels[i], nullptr);
+    }
   }
 
   // Each by itself, and so is what stands above and below them.
@@ -417,6 +444,7 @@ class PageColumns {
     if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Neighbours::kColumns;
     if (a.is_flush_right || b.is_flush_right) return Neighbours::kTable;
     if (a.is_running && b.is_running) return Neighbours::kColumns;
+    if (has_panels_) return Neighbours::kTable;
     if (a.is_running || b.is_running) {
       const TextColumn& text = a.is_running ? a : b;
       const TextColumn& heads = a.is_running ? b : a;
@@ -519,7 +547,7 @@ class PageColumns {
       const Rect rows = BoundsOf(group);
       for (size_t i = 0; i < group.size(); i += period) {
         if (i > 0) CutZones(group[i - 1], group[i], rows);
-        EndGroup(group.subspan(i, period));
+        EndGroup(group.subspan(i, std::min(period, group.size() - i)));
       }
       return;
     }
@@ -585,7 +613,7 @@ class PageColumns {
       for (const TextColumn& column : group) {
         std::ranges::copy_if(column.cells, std::back_inserter(here), is_of_zone);
       }
-      if (AreMost(std::ssize(here), std::ssize(all))) continue;
+      if (has_panels_ || AreMost(std::ssize(here), std::ssize(all))) continue;
       const TextColumn text(all);
       const bool runs_on = text.is_running || text.runs_on;
       if (runs_on && !ReachesAround(zone, zones) && !IsFarBeside(text, group)) return;
@@ -606,6 +634,7 @@ class PageColumns {
   EngineVector<ZoneSet> tables_, columns_;
   EngineVector<ZoneCut> cuts_;
   TextBeside beside_;
+  bool has_panels_ = false;  // with lists, whose entries stand beside what they mean
 };
 
 bool CutZones(const EngineVector<ZoneCut>& cuts) {

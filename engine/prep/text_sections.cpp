@@ -64,7 +64,10 @@ void TextSection::Add(const TextCells& row) {
 }
 
 EngineVector<TextCells> PartsBetweenGutters(const TextCells& cells) {
-  const EngineVector<Gutter> gutters = FindGutters(cells);
+  return PartsBetween(FindGutters(cells), cells);
+}
+
+EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const TextCells& cells) {
   EngineVector<TextCells> parts(gutters.size() + 1);
   for (const TextCell& cell : cells) {
     const auto is_left = [&cell](const Gutter& gutter) { return gutter.right < cell.box.left; };

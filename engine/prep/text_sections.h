@@ -28,6 +28,7 @@ class TextSection {
 
 // From left to right. Cells without gutters are a single part.
 EngineVector<TextCells> PartsBetweenGutters(const TextCells& cells);
+EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const TextCells& cells);
 
 }  // namespace dorvane
 

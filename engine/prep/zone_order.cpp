@@ -270,31 +270,32 @@ EngineVector<int32_t> RowsAboveWidePictures(TextCells zones) {
   return rows;
 }
 
-// What stands on one line of both pages may have become one zone, and the shadow between them
-// another.
+// What stands on one line on both sides may have become one zone.
 void PartZonesAt(const Gutter& gutter) {
   for (const int zone : ZoneIdsSnapshot(ZonesOf(ZoneClass::kText))) {
     const Rect box = ZoneGetBox(zone);
-    if (box.left >= gutter.left && box.right <= gutter.right) {
-      ZoneRemove(zone);
-    } else if (box.left < gutter.left && box.right > gutter.right) {
-      PartZone(zone, {box.left, box.top, gutter.right, box.bottom},
-               {gutter.left, box.top, box.right, box.bottom});
+    if (box.left >= gutter.left || box.right <= gutter.right) continue;
+    PartZone(zone, {box.left, box.top, gutter.right, box.bottom},
+             {gutter.left, box.top, box.right, box.bottom});
+  }
+}
+
+// The shadow between two pages may have become text. A zone without cells is none: it's of another
+// kind, as text in a frame is.
+void RemoveShadow(const Gutter& gutter, const TextCells& cells) {
+  for (const TextCell& cell : cells) {
+    const Rect box = ZoneGetBox(cell.zone);
+    if (!box.IsEmpty() && box.left >= gutter.left && box.right <= gutter.right) {
+      ZoneRemove(cell.zone);
     }
   }
 }
 
-void AddFacingPages(const Gutter& gutter, ZoneOrder& order) {
-  PartZonesAt(gutter);
-  const auto is_left = [&gutter](const TextCell& cell) { return cell.box.left < gutter.left; };
-  TextCells cells = FindTextCells();
-  const auto right_cells = std::ranges::partition(cells, is_left);
-  PartHeadings({cells.begin(), right_cells.begin()});
-  PartHeadings({right_cells.begin(), right_cells.end()});
-  TextCells zones = ZonesAsCells();
-  const auto right = std::ranges::partition(zones, is_left);
-  order.Add({zones.begin(), right.begin()});
-  order.Add({right.begin(), right.end()});
+// Pages or panels between gutters that go all the way down.
+void AddSideBySide(const EngineVector<Gutter>& gutters, ZoneOrder& order) {
+  for (const Gutter& gutter : gutters) PartZonesAt(gutter);
+  for (const TextCells& part : PartsBetween(gutters, FindTextCells())) PartHeadings(part);
+  for (const TextCells& part : PartsBetween(gutters, ZonesAsCells())) order.Add(part);
 }
 
 // Where captions and insets are known, so are the columns around them.
@@ -321,12 +322,16 @@ void AddColumnsWithCaptions(ZoneOrder& order) {
 
 void ZonesOrderBySections() {
   ZoneOrder order;
-  if (const std::optional<Gutter> gutter = FindBookGutter(FindTextCells(), CurrentPage())) {
-    AddFacingPages(*gutter, order);
+  const TextCells cells = FindTextCells();
+  if (const std::optional<Gutter> gutter = FindBookGutter(cells, CurrentPage())) {
+    RemoveShadow(*gutter, cells);
+    AddSideBySide({*gutter}, order);
+  } else if (const EngineVector<Gutter> gutters = FindPanelGutters(cells); !gutters.empty()) {
+    AddSideBySide(gutters, order);
   } else if (HasColumnsWithCaptions()) {
     AddColumnsWithCaptions(order);
   } else {
-    PartHeadings(FindTextCells());
+    PartHeadings(cells);
     PartBelowColumns(FindTextCells());
     PartFootOfPage();
     order.Add(ZonesAsCells());

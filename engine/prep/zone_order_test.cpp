@@ -192,6 +192,25 @@ TEST(ZoneOrder, FacingPagesInOneZoneAreParted) {
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
 }
 
+TEST(ZoneOrder, AFrameBetweenFacingPagesIsNoShadow) {
+  const char* const kText =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid.";
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 200, .margin = 20, .dpi = 300},
+                        {{.runs = {{kText}}, .width = 160},
+                         {.runs = {{"Note"}}, .left = 182},
+                         {.runs = {{kText}}, .left = 220, .width = 160}});
+  const testkit::ZonedPage page(text.image);
+  std::vector<int> zones;
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) {
+    zones.push_back(page.AddZone(block));
+  }
+  ZoneUpdate(zones[1], {{ZoneProperty::kType, ZoneType::kFramed}});
+  ZonesOrderBySections();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 3);
+}
+
 // Its middle column isn't taken for the shadow between two pages, either.
 TEST(ZoneOrder, ATableIsNoPairOfPages) {
   const char* const kMinutes = "24\n39\n58\n62\n75";

@@ -150,7 +150,9 @@ RunKind DecideRun(const RunCounts& run) {
       run.digit_first + run.digits + run.capital_or_digit + run.small_or_digit >= n) {
     return RunKind::kDigits;
   }
-  if (run.capitals > std::max(run.digits, run.small) &&
+  // "B5" and "S8" are as usual as two capitals.
+  const bool is_short_code = run.starts_with_clear_capital && n == 2 && run.digit_first == 1;
+  if (run.capitals > std::max(run.digits, run.small) && !is_short_code &&
       run.capitals + run.capital_first + run.small_or_capital + run.digit_or_capital >= n) {
     return RunKind::kCapitals;
   }

@@ -18,6 +18,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/digit_runs.h"
 #include "engine/words/letter_building.h"
+#include "engine/words/letter_choice.h"
 #include "engine/words/misread_letters.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/text_language.h"
@@ -279,6 +280,27 @@ bool AreHalvesOfK(const Letter& stem, const Letter& arms) {
          5 * arms.box.Height() >= 3 * height && 5 * arms.box.Height() <= 4 * height;
 }
 
+// The stem and the bow of a worn capital D. Brackets reach below the line, and were opened.
+bool AreHalvesOfD(const WordChunk& word, const Letter& stem, const Letter& bow) {
+  if ((stem.Text() != "I" && stem.Text() != "l") || bow.Text() != ")") return false;
+  const int32_t height = stem.box.Height();
+  if (8 * std::abs(bow.box.top - stem.box.top) > height ||
+      8 * std::abs(bow.box.bottom - stem.box.bottom) > height ||
+      5 * (bow.box.left - stem.box.right) > 2 * height) {
+    return false;
+  }
+  for (const Letter* letter = word.letters; letter != &stem; letter = letter->next) {
+    if (!FirstReadingIs(letter, kCapital)) return false;
+  }
+  const auto opens_bracket = [](const Letter* letter) {
+    while (letter != nullptr && letter->Text() != "(") letter = letter->next;
+    return letter != nullptr;
+  };
+  const WordChunk* before = word.previous;
+  while (before != nullptr && !opens_bracket(before->letters)) before = before->previous;
+  return before == nullptr;
+}
+
 // All that is left of a worn capital L may be its stem and the tip of its foot. "UNBOI.T" is no
 // word, but "UNBOLT" is.
 bool AreHalvesOfL(const WordChunk& word, const Letter& stem, const Letter& tip) {
@@ -297,10 +319,25 @@ bool AreHalvesOfL(const WordChunk& word, const Letter& stem, const Letter& tip) 
          text.find('L') != text.npos && text.size() >= kShortest && LexiconsAcceptString(text);
 }
 
+// "++" whose signs touch was cut into "-H-".
+bool StartsTouchingPluses(const Letter& first) {
+  const Letter* middle = first.next;
+  const Letter* last = middle != nullptr ? middle->next : nullptr;
+  return last != nullptr && first.Text() == "-" && middle->Text() == "H" && last->Text() == "-" &&
+         first.HasFlags(kCutRight) && last->HasFlags(kCutLeft);
+}
+
 Blob* FindBlob(const WordChunk& word, int32_t left, int32_t right) {
   Blob* blob = word.blobs;
   while (blob != nullptr && (blob->box.left != left || blob->box.right != right)) blob = blob->next;
   return blob;
+}
+
+// But no j with a dot.
+bool MayBeWornF(const Letter& letter) {
+  constexpr std::string_view kLikeWornF = "|/j";
+  return letter.Text().size() == 1 && kLikeWornF.find(letter.Text()) != kLikeWornF.npos &&
+         letter.piece_count <= 1;
 }
 
 // --- Greek ---
@@ -376,6 +413,16 @@ void LookAlikeWordsReset() {
   g_restored_words = 0;
 }
 
+void RejoinHalvesOfD(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
+       letter = letter->next) {
+    if (!AreHalvesOfD(word, *letter, *letter->next)) continue;
+    const int confidence = letter->next->guesses->confidence;
+    letter = WordMergeLetters(word, letter, letter->next);
+    GuessInsertCode(*letter, 'D', confidence, kFromClassifier);
+  }
+}
+
 void RejoinCutLetters(WordChunk& word) {
   const LetterLimits limits = LetterLimitsFor(word, kFinalRun);
   for (Letter** link = &word.letters; *link != nullptr && (*link)->next != nullptr;
@@ -391,6 +438,12 @@ void RejoinCutLetters(WordChunk& word) {
       GuessInsertCode(*WordMergeLetters(word, left, right), 'L', confidence, kFromClassifier);
       continue;
     }
+    if (StartsTouchingPluses(*left)) {
+      const int confidence = right->guesses->confidence;
+      GuessInsert(*WordMergeLetters(word, left, right->next), "++", nullptr, confidence,
+                  kFromClassifier);
+      continue;
+    }
     const std::string_view meant = CutLetter(*left, *right);
     Blob* blob = meant.empty() ? nullptr : FindBlob(word, left->box.left, right->box.right);
     if (blob == nullptr) continue;
@@ -399,6 +452,46 @@ void RejoinCutLetters(WordChunk& word) {
     if (whole->Text() != meant) continue;
     whole->next = std::exchange(right->next, nullptr);
     LetterFreeChain(std::exchange(*link, whole.release()));
+  }
+}
+
+void JoinWsOfAddresses(WordChunk& word) {
+  constexpr int kStrokePairs = 6;  // of "www", where a v has one
+  int pairs = 0;
+  const Letter* end = word.letters;
+  for (; end != nullptr && (end->Text() == "w" || end->Text() == "v"); end = end->next) {
+    pairs += end->Text() == "w" ? 2 : 1;
+  }
+  if (pairs != kStrokePairs || end == nullptr || end->Text() != "." ||
+      !FirstReadingIs(end->next, kLetterOrDigit)) {
+    return;
+  }
+  for (Letter* letter = word.letters; letter != end && letter->next != end; letter = letter->next) {
+    if (letter->Text() != "v" || letter->next->Text() != "v") continue;
+    const int confidence = letter->guesses->confidence;
+    letter = WordMergeLetters(word, letter, letter->next);
+    GuessInsertCode(*letter, 'w', confidence, kFromClassifier);
+  }
+}
+
+void SettleWornF(WordChunk& word) {
+  Letter *worn = nullptr, *letter = word.letters;
+  std::string text;
+  for (; letter != nullptr; letter = letter->next) {
+    if (MayBeWornF(*letter)) {
+      if (worn != nullptr) return;
+      worn = letter;
+      text += 'f';
+    } else if (FirstReadingIs(letter, kLetterClass)) {
+      text += letter->Text();
+    } else {
+      break;
+    }
+  }
+  const bool ends_word = !FirstReadingIs(letter, kLetterOrDigit);
+  if (worn != nullptr && text.size() > 1 && ends_word && LexiconsLoaded() &&
+      LexiconsAcceptString(text)) {
+    ReadAs(*worn, 'f');
   }
 }
 

@@ -9,12 +9,22 @@ namespace dorvane {
 
 void VyConfusionPass(WordChunk& word);
 
+// "I)." is a worn "D.", though lexicons know the I.
+void RejoinHalvesOfD(WordChunk& word);
+
 // For a word that no lexicon knows. There an m that was cut reads "rn", as its halves look better,
 // and a k whose arms stand apart "l<".
 void RejoinCutLetters(WordChunk& word);
 
 // Capitals behind a word's first letter become the small letters that look the same.
 void GreekMapInnerLetters(WordChunk& word);
+
+// In tight print they touch, and were cut into "wvvw.example.com".
+void JoinWsOfAddresses(WordChunk& word);
+
+// Small italics lose the arms of an f, so that "of" reads "o|" or "o/". For a word that no lexicon
+// knows.
+void SettleWornF(WordChunk& word);
 
 void LookAlikeWordsReset();  // before and after each run
 

@@ -37,6 +37,7 @@ TEST_F(LookAlikeWords, RunsAgreeOnOneKind) {
       {{"c 900", "0 700 o 690", "d 900", "e 900"}, "code"},
       {{"y 620 Y 618", "0 705 O 703 o 701", "u 789 U 787"}, "you"},
       {{"5 810 S 700", "K 900", "G 900"}, "5KG"},
+      {{"S 893 5 557", "5 832 S 703"}, "S5"},
       {{"x 900", "5 900", "y 900"}, "x5y"},                // no other reading
       {{"N 900", "o 900"}, "No"},                          // a capital may start a word
       {{"5 900", "O 700 00 650", "O 700 0 600"}, "5000"},  // several zeros printed touching
@@ -100,6 +101,26 @@ TEST_F(LookAlikeWords, LettersThatFellInTwoAreJoinedWhereTheyMakeAWord) {
   }
 }
 
+TEST_F(LookAlikeWords, ABracketAsHighAsTheStrokeBeforeItIsHalfAD) {
+  const struct {
+    Readings letters;
+    int deeper;  // rows that the bracket reaches below the stroke
+    const char* text;
+  } kCases[] = {{{"I 900", ") 700", ". 900"}, 0, "D."},
+                {{"A 900", "N 900", "I 900", ") 700"}, 0, "AND"},
+                {{"I 900", ") 700", ". 900"}, 6, "I)."},
+                {{"a 900", "l 900", ") 700"}, 0, "al)"},
+                {{"( 900", "I 900", ") 700"}, 0, "(I)"}};
+  for (const auto& [letters, deeper, text] : kCases) {
+    MadeWord word(letters);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (letter->Text() == ")") letter->box.bottom += deeper;
+    }
+    RejoinHalvesOfD(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 // "norma" is a word, "nomina" isn't.
 TEST_F(LookAlikeWords, AnIWithItsDotIsNoHalfOfAnM) {
   const Readings letters = {"n 830", "o 810", "m 768 rn 719", "i 555", "n 789", "a 647"};
@@ -140,7 +161,8 @@ TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
 TEST_F(LookAlikeWords, AClearLetterIsTheOneLikeItThatMakesAWord) {
   const std::pair<const char*, const char*> kCases[] = {{"a capitatist", "capitalist"},
                                                         {"a Capitatist", "Capitatist"},
-                                                        {"a capitamist", "capitamist"}};
+                                                        {"a capitamist", "capitamist"},
+                                                        {"a tbink", "tbink"}};
   for (const auto& [drawn, text] : kCases) {
     DrawnLine line(testkit::DrawText(drawn));
     WordChunk& word = *(line.word(0)->next != nullptr ? line.word(0)->next : line.word(0));
@@ -188,6 +210,38 @@ TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
     word.letter(2).box.left = word.letter(1).box.right + gap;
     RejoinCutLetters(*word);
     EXPECT_EQ(word.Text(), expected) << top << ", " << gap;
+  }
+}
+
+TEST_F(LookAlikeWords, AStrokeInPlaceOfAnFMakesAWord) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"o|", "of"}, {"o/", "of"}, {"jrom", "from"}, {"o/2", "o/2"}, {"x|", "x|"}, {"|", "|"}};
+  for (const auto& [read, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    SettleWornF(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LookAlikeWords, AddressesStartWithThreeWs) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"wvvw.a", "www.a"}, {"vvvvvv.a", "www.a"}, {"wvv.a", "wvv.a"}, {"wvvw", "wvvw"}};
+  for (const auto& [read, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    JoinWsOfAddresses(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LookAlikeWords, PlusesThatTouchWereCut) {
+  for (const bool is_cut : {false, true}) {
+    MadeWord word({"- 900", "H 700", "- 900", "i 900"});
+    if (is_cut) {
+      word.letter(0).flags |= kCutRight;
+      word.letter(2).flags |= kCutLeft;
+    }
+    RejoinCutLetters(*word);
+    EXPECT_EQ(word.Text(), is_cut ? "++i" : "-H-i");
   }
 }
 

@@ -5,6 +5,7 @@
 #include "engine/words/page_decimals.h"
 #include "engine/words/page_letters.h"
 #include "engine/words/page_marks.h"
+#include "engine/words/page_twins.h"
 
 namespace dorvane {
 
@@ -13,6 +14,7 @@ void NoteForComparisons(const WordChunk& word) {
   NotePageDigits(word);
   NotePageLetters(word);
   NotePageStrokes(word);
+  NotePageTwins(word);
 }
 
 void NoteForComparisons(const TextLineRec& line) {
@@ -21,8 +23,8 @@ void NoteForComparisons(const TextLineRec& line) {
 
 EngineVector<SettledCharacter> ComparePageCharacters() {
   EngineVector<SettledCharacter> all;
-  for (const auto settle : {SettlePageDecimals, SettlePageDigits, SettlePageStrokes,
-                            SettlePageLetters, SettlePageMarks}) {
+  for (const auto settle : {SettlePageDecimals, SettlePageTwins, SettlePageDigits,
+                            SettlePageStrokes, SettlePageLetters, SettlePageMarks}) {
     const EngineVector<SettledCharacter> settled = settle();
     all.insert(all.end(), settled.begin(), settled.end());
   }
@@ -35,6 +37,7 @@ void PageComparisonsReset() {
   PageLettersReset();
   PageStrokesReset();
   PageMarksReset();
+  PageTwinsReset();
 }
 
 }  // namespace dorvane

@@ -12,6 +12,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shade.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/words/letter_gaps.h"
@@ -19,72 +20,12 @@
 namespace dorvane {
 namespace {
 
-// A letter's ink in the middle of a grid whose cells are a part of its line's x-height, so that
-// letters of all sizes compare.
-struct Shade {
-  static constexpr int kColumns = 16, kRows = 18;
-
-  Shade(const ByteMap& glyph, int x_height);
-
-  int DifferenceFrom(const Shade& other) const {
-    int sum = 0;
-    for (size_t i = 0; i < cells.size(); ++i) {
-      const int difference = cells[i] - other.cells[i];
-      sum += difference * difference;
-    }
-    return sum;
-  }
-
-  std::array<uint8_t, kColumns * kRows> cells{};
-  int weight = 0;  // how much it differs from white paper
-};
-
-// What lies between two cells counts for both.
-struct ShadePlace {
-  ShadePlace(int at, int length, float cell_size, int cells) {
-    const float place =
-        (static_cast<float>(2 * at + 1 - length) / cell_size + static_cast<float>(cells - 1)) / 2;
-    cell = std::clamp(static_cast<int>(place), 0, cells - 2);
-    of_next = std::clamp(place - static_cast<float>(cell), 0.0f, 1.0f);
-  }
-
-  int cell;
-  float of_next;
-};
-
-Shade::Shade(const ByteMap& glyph, int x_height) {
-  constexpr float kCellsOfXHeight = 7, kSolid = 100;
-  const float cell_size = static_cast<float>(x_height) / kCellsOfXHeight;
-  const float pixel = kSolid / (cell_size * cell_size);
-  EngineVector<ShadePlace> columns;
-  for (int x = 0; x < glyph.width; ++x) columns.emplace_back(x, glyph.width, cell_size, kColumns);
-  std::array<float, kColumns * kRows> ink{};
-  for (int y = 0; y < glyph.height; ++y) {
-    const ShadePlace row(y, glyph.height, cell_size, kRows);
-    float* upper = ink.data() + row.cell * kColumns;
-    for (int x = 0; x < glyph.width; ++x) {
-      if (glyph.Row(y)[x] == 0) continue;
-      const ShadePlace& column = columns[static_cast<size_t>(x)];
-      float* at = upper + column.cell;
-      const float right = pixel * column.of_next, left = pixel - right;
-      at[0] += left * (1 - row.of_next);
-      at[1] += right * (1 - row.of_next);
-      at[kColumns] += left * row.of_next;
-      at[kColumns + 1] += right * row.of_next;
-    }
-  }
-  for (size_t i = 0; i < cells.size(); ++i) {
-    cells[i] = static_cast<uint8_t>(std::min(ink[i], 255.0f));
-    weight += cells[i] * cells[i];
-  }
-}
-
 struct PageLetter {
   Rect box;
   char reading;
   bool is_italic;
   size_t place;  // in the text of its word
-  Shade shade;
+  LetterShade shade;
 };
 
 struct PageWord {
@@ -166,6 +107,8 @@ EngineVector<Change> ChangesIn(const PageWord& word) {
   const float least_odds = word.letters.size() >= kLongWord ? kPossible : kLikely;
   EngineVector<Change> changes;
   for (const PageLetter& letter : word.letters) {
+    // Where the page shows none of its own kind, the next best proves nothing.
+    if (g_letters.CountOf(letter.reading, letter.is_italic) == 0) continue;
     const Change change = ChangeOf(letter);
     if (change.meant != letter.reading && change.odds >= least_odds) changes.push_back(change);
   }
@@ -196,9 +139,12 @@ bool IsPlainLetter(const Letter& letter) {
 }  // namespace
 
 void NotePageLetters(const WordChunk& word) {
-  constexpr int kFewLetters = 3;        // many words of fewer are other words, too
+  constexpr int kFewLetters = 3;  // many words of fewer are other words, too
+  constexpr float kCellsOfXHeight = 7;
   constexpr size_t kEnoughProven = 40;  // of a letter, to show how it's printed
   if (word.line == nullptr || word.line->references.x_height <= 0) return;
+  // Letters of all sizes compare.
+  const float cell_size = static_cast<float>(word.line->references.x_height) / kCellsOfXHeight;
   PageWord noted;
   int letters = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -217,7 +163,7 @@ void NotePageLetters(const WordChunk& word) {
     if (is_proven && ++g_letters.CountOf(reading, is_italic) > kEnoughProven) continue;
     ByteMap scratch;
     noted_letters.push_back({BoxOnPage(word, letter->box), reading, is_italic, at,
-                             Shade(LetterGlyph(*letter, scratch), word.line->references.x_height)});
+                             LetterShade(LetterGlyph(*letter, scratch), cell_size)});
   }
   if (!noted.letters.empty()) g_letters.open.push_back(std::move(noted));
 }

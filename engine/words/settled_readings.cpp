@@ -7,6 +7,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/words/accent_pieces.h"
+#include "engine/words/amount_signs.h"
 #include "engine/words/bracket_pairs.h"
 #include "engine/words/letter_case.h"
 #include "engine/words/letter_context.h"
@@ -14,6 +15,7 @@
 #include "engine/words/ordinals.h"
 #include "engine/words/quote_marks.h"
 #include "engine/words/roman_numbers.h"
+#include "engine/words/sentence_context.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/touching_zeros.h"
 #include "engine/words/word_noise.h"
@@ -42,6 +44,7 @@ constexpr Settling kSettlings[] = {
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
     {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
     {"www", JoinWsOfAddresses},                             // "vvww."
+    {"halves of D", RejoinHalvesOfD},                       // "I)."
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
     // A letter, a digit or a mark?

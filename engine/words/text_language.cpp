@@ -59,6 +59,17 @@ bool IsMixed(const WordChunk& word) {
   return false;
 }
 
+// Worn letters are misread, so that an unknown word of them tells nothing of its language.
+bool IsClear(const WordChunk& word) {
+  constexpr int kFair = 600;
+  int letters = 0, fair = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    ++letters;
+    fair += letter->guesses != nullptr && letter->guesses->confidence >= kFair;
+  }
+  return 4 * fair >= 3 * letters;
+}
+
 }  // namespace
 
 // Of worn English text nearly all words are known, too.
@@ -74,7 +85,7 @@ bool TextIsOfOtherAlphabet() {
 }
 
 void NoteWordOfText(const WordChunk& word, bool is_known) {
-  if (IsOrdinary(word)) g_ordinary.Add(is_known, false);
+  if (IsOrdinary(word) && (is_known || IsClear(word))) g_ordinary.Add(is_known, false);
   if (IsLongEnough(word)) g_words.Add(is_known, IsMixed(word));
 }
 

@@ -26,6 +26,9 @@ TEST(TextLanguage, LexiconsOnlyMendTextThatTheyKnow) {
   const std::vector<std::string> line = {"1 706 l 700", "i 900", "n 900", "e 900"};
   TextLanguageReset();
   EXPECT_EQ(Verified(bene), "bone");
+  MadeWord worn({"h 350", "o 700", "i 400", "s 700", "c 500"});
+  for (int i = 0; i < kManyWords; ++i) NoteWordOfText(*worn, false);
+  EXPECT_EQ(Verified(bene), "bone") << "worn letters are misread in any language";
   MadeWord latin = MadeWord::Of("uirtus");
   for (int i = 0; i < kManyWords; ++i) NoteWordOfText(*latin, false);
   EXPECT_EQ(Verified(bene), "bene");

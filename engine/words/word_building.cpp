@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <utility>
 
 #include "engine/classify/letter.h"
@@ -73,7 +74,8 @@ bool IsDot(const Blob& blob, const LineReferences& line) {
   const int width = blob.box.Across() + 1, height = blob.box.Down() + 1;
   const bool is_low =
       !line.is_known || 2 * height <= line.x_height || 4 * (line.bottom - line.top) < 5 * height;
-  return 3 * std::abs(width - height) <= height && BlobIsSolid(blob) && is_low;
+  return 3 * std::abs(width - height) <= height && is_low &&
+         MayBeRoundDot(blob.box, blob.pixel_count, std::ssize(blob.spans));
 }
 
 LeaderRun AcceptLeader(Blob& first, const Blob& last) {

@@ -167,8 +167,9 @@ void KeepPairsOfBrackets(const WordChunk& word) {
 void KeepCapitalOfCode(const WordChunk& word) {
   constexpr int kNear = 150;
   Letter* first = word.letters;
-  if (!FirstReadingIs(first, kCapital) || first->next == nullptr) return;
+  if (!FirstReadingIs(first, kCapital) || !FirstReadingIs(first->next, kDigit)) return;
   for (const Letter* letter = first->next; letter != nullptr; letter = letter->next) {
+    if (letter->next == nullptr && FirstReadingIs(letter, kPunctuation)) break;  // "B12."
     if (!FirstReadingIs(letter, kDigit)) return;
   }
   for (const Guess* guess = first->guesses; guess != nullptr; guess = guess->next) {

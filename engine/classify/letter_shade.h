@@ -1,0 +1,34 @@
+// The ink of a letter in grey, so that the letters of a page can be compared with each other.
+#ifndef DORVANE_ENGINE_CLASSIFY_LETTER_SHADE_H_
+#define DORVANE_ENGINE_CLASSIFY_LETTER_SHADE_H_
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+
+#include "engine/classify/letter.h"
+
+namespace dorvane {
+
+// It lies in the middle of a grid whose cells have the size that the caller gives, in pixels.
+struct LetterShade {
+  static constexpr int kColumns = 16, kRows = 18;
+
+  LetterShade(const ByteMap& glyph, float cell_size);
+
+  int DifferenceFrom(const LetterShade& other) const {
+    int sum = 0;
+    for (size_t i = 0; i < cells.size(); ++i) {
+      const int difference = cells[i] - other.cells[i];
+      sum += difference * difference;
+    }
+    return sum;
+  }
+
+  std::array<uint8_t, kColumns * kRows> cells{};
+  int weight = 0;  // how much it differs from white paper
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_LETTER_SHADE_H_

@@ -1,0 +1,44 @@
+#include "engine/prep/facing_pages.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "testkit/text_page.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+TEST(PanelGutters, PartListsThatStandSideBySide) {
+  constexpr char kHeading[] = "The keys of the editor";
+  constexpr char kKeys[] = "C-a\nC-e\nC-k\nC-y\nC-s", kMeanings[] = "back\nend\ncut\npaste\nfind";
+  constexpr char kProse[] =
+      "The river had been\nlow all summer, and\nby the end of August\nthe ferry";
+  const struct {
+    const char* name;
+    const char *left_column, *right_column;  // below the heading; the right one may be missing
+    double drop;                             // of the second panel's lines
+    size_t gutters;
+  } kCases[] = {{"lists", kKeys, kMeanings, 6, 1},
+                {"a table with a heading above each half", kKeys, kMeanings, 0, 0},
+                {"prose", kProse, nullptr, 6, 0}};
+  for (const auto& [name, left_column, right_column, drop, gutters] : kCases) {
+    std::vector<testkit::TextBlock> blocks;
+    for (const bool is_second : {false, true}) {
+      const double left = is_second ? 200 : 0, top = is_second ? drop : 0;
+      blocks.push_back({.runs = {{kHeading}}, .left = left, .top = top});
+      blocks.push_back({.runs = {{left_column}}, .left = left, .top = top + 20});
+      if (right_column == nullptr) continue;
+      blocks.push_back({.runs = {{right_column}}, .left = left + 60, .top = top + 20});
+    }
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 400, .height = 150, .margin = 10, .dpi = 300}, blocks);
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+    EXPECT_EQ(FindPanelGutters(FindTextCells()).size(), gutters) << name;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
