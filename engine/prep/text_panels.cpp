@@ -182,6 +182,13 @@ TextRows JoinCloseRows(const Divide& divide, const TextRows& rows) {
   return joined;
 }
 
+// Unlike the shadow between two pages, or the numbers of lines.
+bool HoldsWords(const TextCells& side) {
+  const auto is_word = [](const TextCell& cell) { return cell.box.Width() > cell.size; };
+  return 2 * std::ranges::count_if(side, is_word) > std::ssize(side);
+}
+
+// Nothing where one of the sides can't be a text of its own.
 LineCounts CountLines(const Divide& divide, const TextRows& rows) {
   LineCounts counts;
   Sides all;
@@ -194,6 +201,7 @@ LineCounts CountLines(const Divide& divide, const TextRows& rows) {
     Append(sides.left, all.left);
     Append(sides.right, all.right);
   }
+  if (!HoldsWords(all.left) || !HoldsWords(all.right)) return {};
   CountLines(all.left, all.right, counts);
   CountLines(all.right, all.left, counts);
   for (size_t i = divide.first_row; i <= divide.last_row; ++i) {
