@@ -207,6 +207,12 @@ bool HasFigure(const PageWord& word) {
   return std::ranges::any_of(word.Characters(), IsDigit);
 }
 
+// Of two words that a lexicon knows the one that returns more often is the right one.
+bool IsMoreCommon(const PageWord& word, const PageWord& other, const PageWords& words) {
+  return word.is_known && std::ranges::count(words, word.text, &PageWord::text) >
+                              std::ranges::count(words, other.text, &PageWord::text);
+}
+
 // The word elsewhere on the page that this one is: only that one has the letters that are printed
 // here. Null where there is none.
 const PageWord* TwinOf(const PageWord& word, const PageWords& words, LetterSamples& samples) {
@@ -218,7 +224,8 @@ const PageWord* TwinOf(const PageWord& word, const PageWords& words, LetterSampl
     const DifferentPart part(word.text, other.text);
     const float oddness = part.MostOf(own);
     if (oddness > kOdd && LookTheSame(word, other) &&
-        oddness > kClear * part.MostOf(OddnessOf(other, samples, 0, kOdd))) {
+        oddness > kClear * part.MostOf(OddnessOf(other, samples, 0, kOdd)) &&
+        !IsMoreCommon(word, other, words)) {
       return &other;
     }
   }

@@ -61,6 +61,8 @@ TEST(ReturningWords, DoubtfulWordsAreThoseThatLookTheSame) {
       {"Torben Torben is", "Torben Tcrben is", "Torben Torben is"},
       {"month is", "mouth is", "month is", 950},
       {"month is", "mouth is", "mouth is"},
+      // Worn until it looks like another word, but right.
+      {"month mouth is", "mouth mouth is", "mouth mouth is", 950},
       {"harbaur is", "harbaur is", "harbaur is"},
       {"B12 is B17", "B12 is B1?", "B12 is B1?"},
   };
