@@ -242,10 +242,11 @@ TEST_F(TextColumns, PanelsArePartedAndTheirRowsAreNot) {
     int zones;
   } kCases[] = {
       {"a menu beside a message",
-       {{.runs = {{"Inbox\nStarred\nSent\nDrafts\nSpam\nBin"}}, .line_spacing = 1.9},
-        {.runs = {{"14\n\n\n2"}}, .left = 80, .line_spacing = 1.9},
-        {.runs = {{"Re: Our boat\n\nHi Martin,\n\nThe ferry leaves on Monday.\nDon't wait for "
-                   "me.\n\nKind regards,\nClaudia"}},
+       {{.runs = {{"Inbox\nStarred\nSent\nDrafts\nSpam\nBin"}}, .top = 2, .line_spacing = 1.6},
+        {.runs = {{"14\n\n\n2"}}, .left = 80, .top = 2, .line_spacing = 1.6},
+        {.runs = {{"Re: Our boat\nHi Martin,\nThe ferry leaves on Monday.\nDon't wait for me.\n"
+                   "It has been a long summer.\nThe key is under the mat.\nKind regards,\n"
+                   "Claudia"}},
          .left = 110}},
        2},
       {"two receipts",
