@@ -257,6 +257,11 @@ TEST_F(TextColumns, PanelsArePartedAndTheirRowsAreNot) {
          .top = 6},
         {.runs = {{"\n2.50\n13.95\n1.75\n24.00"}}, .left = 300, .top = 6}},
        2},
+      {"comments that end in a column of marks",
+       {{.runs = {{"int main(void)  /* starts here\n{\n  int count = 0;  /* of all lines\n"
+                   "  while (next()) ++count;\n  return count;  /* for the shell\n}"}}},
+        {.runs = {{"*/\n\n*/\n\n*/"}}, .left = 300}},
+       1},
       {"a table with entries of two lines",
        {{.runs = {{"Desk\nwalnut, black frame\n\nCable tray\nsteel\n\nLamp\nfor the desk\n\n"
                    "Chair\nwith arms"}}},
