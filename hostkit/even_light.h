@@ -23,6 +23,9 @@ PaperLight LightOf(Pix* grey);
 // Coloured grounds that were printed stay as dark as they are.
 PixPointer EvenlyLit(Pix* grey, const PaperLight& light);
 
+// A picture in grey or colour with white paper, whatever the scanner made of it.
+PixPointer WithWhitePaper(Pix* picture);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_HOSTKIT_EVEN_LIGHT_H_

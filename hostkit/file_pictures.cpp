@@ -3,45 +3,21 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
-#include <array>
+#include <cstdint>
 #include <utility>
 
+#include "hostkit/even_light.h"
+#include "hostkit/photographs.h"
 #include "hostkit/pix_parts.h"
 #include "hostkit/sheet.h"
 
 namespace dorvane {
 namespace {
 
-constexpr l_int32 kWhite = 255;
-
 // Printed dots become the greys that they stand for.
-PixPointer ShadesOfDots(Pix* grey, l_int32 around = 2) {  // pixels: dots are about so far apart
-  return Checked(pixBlockconv(grey, around, around));
-}
-
-// The grey of most light pixels.
-l_int32 PaperOf(Pix* grey) {
-  constexpr l_int32 kStep = 8, kDarkest = 128;
-  NUMA* counts = pixGetGrayHistogram(grey, kStep);
-  l_int32 paper = kWhite, most = 0;
-  for (l_int32 shade = kDarkest; shade <= kWhite; ++shade) {
-    l_int32 count = 0;
-    numaGetIValue(counts, shade, &count);
-    if (count <= most) continue;
-    most = count;
-    paper = shade;
-  }
-  numaDestroy(&counts);
-  return paper;
-}
-
-// With white paper, whatever the scanner made of it.
-PixPointer OnWhite(PixPointer picture) {
-  constexpr l_int32 kGrain = 6;  // greys by which paper is darker in places
-  const bool is_grey = pixGetDepth(picture.get()) == 8;
-  const l_int32 paper =
-      PaperOf(is_grey ? picture.get() : Grey(Checked(pixClone(picture.get()))).get());
-  return Checked(pixGammaTRC(nullptr, picture.get(), 1, 0, paper - kGrain));
+PixPointer ShadesOfDots(Pix* grey) {
+  constexpr l_int32 kAround = 2;  // pixels: they are about so far apart
+  return Checked(pixBlockconv(grey, kAround, kAround));
 }
 
 PixPointer Upright(const PictureCorners& corners, Pix* picture) {
@@ -75,41 +51,6 @@ bool HasShades(Pix* grey) {
   return static_cast<double>(shades) > kMany * width * height;
 }
 
-bool HasManyGreys(Pix* grey) {
-  constexpr l_int32 kStep = 16, kFewest = 5;
-  constexpr double kShare = 0.03;  // of the picture that a grey takes
-  std::array<int32_t, 256 / kStep> counts = {};
-  const l_int32 width = pixGetWidth(grey), height = pixGetHeight(grey);
-  for (l_int32 y = 0; y < height; ++y) {
-    const uint32_t* const row = PixRow(grey, y);
-    for (l_int32 x = 0; x < width; ++x) ++counts[GET_DATA_BYTE(row, x) / kStep];
-  }
-  return std::ranges::count_if(
-             counts, [=](int32_t count) { return count > kShare * width * height; }) >= kFewest;
-}
-
-// Areas without any paper that have many greys. Between the letters and lines of text is paper, and
-// panels have one grey.
-std::vector<ShapeBox> FindPhotographs(Pix* grey) {
-  constexpr l_int32 kPlace = 4;  // pixels
-  constexpr l_int32 kPaper = 225;
-  constexpr l_int32 kLine = 3, kGap = 5;  // places: more than a line of text has, or a light spot
-  constexpr l_int32 kSmallest = 12;       // places
-  const PixPointer lightest = Checked(pixScaleGrayMinMax(grey, kPlace, kPlace, L_CHOOSE_MAX));
-  PixPointer covered = Checked(pixThresholdToBinary(lightest.get(), kPaper));
-  covered = Checked(pixOpenBrick(nullptr, covered.get(), kLine, kLine));
-  covered = Checked(pixCloseSafeBrick(nullptr, covered.get(), kGap, kGap));
-  std::vector<ShapeBox> photographs;
-  for (const ShapeBox& box : ShapeBoxes(covered.get())) {
-    if (std::min(box.width, box.height) < kSmallest) continue;
-    const PixPointer part = Clipped(lightest.get(), box.left, box.top, box.width, box.height);
-    if (!HasManyGreys(part.get())) continue;
-    photographs.push_back(
-        {kPlace * box.left, kPlace * box.top, kPlace * box.width, kPlace * box.height});
-  }
-  return photographs;
-}
-
 // As where only the text was, which is cut out.
 bool IsBlank(Pix* picture) {
   constexpr l_int32 kPaper = 200;
@@ -138,31 +79,16 @@ void FilePictures::Read() {
   PixPointer picture = OnWhitePaper(file_.ReadPicture(page_.GetPage()));
   is_ink_ = pixGetDepth(picture.get()) == 1 && pixGetColormap(picture.get()) == nullptr;
   if (is_ink_) {
-    picture_ = Checked(pixConvert1To8(nullptr, picture.get(), kWhite, 0));
+    picture_ = Checked(pixConvert1To8(nullptr, picture.get(), UINT8_MAX, 0));
     return;
   }
   picture = Checked(pixRemoveColormap(picture.get(), REMOVE_CMAP_BASED_ON_SRC));
   if (pixGetDepth(picture.get()) != 32) picture = Grey(std::move(picture));
-  picture_ = OnWhite(std::move(picture));
+  picture_ = WithWhitePaper(picture.get());
 }
 
 std::vector<HostRect> FilePictures::Photographs(const PictureCorners& corners, HostPoint size) {
-  constexpr int32_t kSmaller = 3;  // then printed dots are greys
-  Read();
-  PixPointer page = Grey(Checked(pixClone(picture_.get())));
-  const int32_t width = pixGetWidth(page.get()), height = pixGetHeight(page.get());
-  page = Checked(pixScaleToSize(page.get(), width / kSmaller, height / kSmaller));
-  if (is_ink_) page = ShadesOfDots(page.get(), 1);
-  PictureCorners small = page_.CornersInFile(corners);
-  for (PicturePoint& corner : small) corner = {corner.x / kSmaller, corner.y / kSmaller};
-  page = SeenFromAbove(page.get(), small).picture;
-  page = Checked(pixScaleToSize(page.get(), size.x / kSmaller, size.y / kSmaller));
-  std::vector<HostRect> photographs;
-  for (const ShapeBox& box : FindPhotographs(page.get())) {
-    photographs.push_back({kSmaller * box.left, kSmaller * box.top,
-                           kSmaller * (box.left + box.width), kSmaller * (box.top + box.height)});
-  }
-  return photographs;
+  return FindPhotographs(overview_.get(), page_.CornersInFile(corners), size);
 }
 
 PagePicture FilePictures::Part(const PictureCorners& corners, HostPoint size,

@@ -24,6 +24,7 @@
 #include "hostkit/pale_print.h"
 #include "hostkit/pale_rules.h"
 #include "hostkit/panels.h"
+#include "hostkit/photographs.h"
 #include "hostkit/pix_parts.h"
 #include "hostkit/print_size.h"
 #include "hostkit/scaling.h"
@@ -108,9 +109,10 @@ class ScanMaker {
         stated_{pixGetXRes(picture_.get()), pixGetYRes(picture_.get())},
         is_grey_(!IsPlainOneBit(picture_.get())) {}
 
-  PageScan Make() {
+  PageScan Make(PixPointer* overview) {
+    if (is_grey_) picture_ = Grey(OnWhitePaper(std::move(picture_)));
+    if (overview != nullptr) *overview = OverviewOf(picture_.get());
     if (is_grey_) {
-      picture_ = Grey(OnWhitePaper(std::move(picture_)));
       if (const std::optional<PictureCorners> corners = FindSheet(picture_.get())) {
         Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
       }
@@ -195,9 +197,9 @@ class ScanMaker {
 
 }  // namespace
 
-PageScan MakePageScan(PixPointer picture) {
+PageScan MakePageScan(PixPointer picture, PixPointer* overview) {
   RefuseLongSides(picture.get());
-  return ScanMaker(std::move(picture)).Make();
+  return ScanMaker(std::move(picture)).Make(overview);
 }
 
 }  // namespace dorvane
