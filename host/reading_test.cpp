@@ -312,6 +312,18 @@ TEST(Reading, VietnameseLettersKeepBothAccents) {
   DorvaneQuit();
 }
 
+TEST(Reading, VietnameseLettersThatTouchKeepTheirDotBelow) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Bạn có một loại ngoại lệ.\n";
+  const testkit::TextPage page = testkit::DrawText(
+      text, {.font = testkit::InstalledFont("Lato"), .points = 9, .tracking = -0.8});
+  EXPECT_EQ(
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kVietnamese})
+          .text,
+      text);
+  DorvaneQuit();
+}
+
 // The engine has no codes for most accented capitals.
 TEST(Reading, VietnameseCapitalsKeepTheirCase) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");

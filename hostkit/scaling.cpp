@@ -80,23 +80,34 @@ void Stretch(const uint8_t* row, const std::vector<Between>& across, std::vector
   for (size_t x = 0; x < across.size(); x += kAtOnce) AddUp(pixels, &across[x], &stretched[x]);
 }
 
-// On a screen, nothing but a paler pixel stands between the stem and the dot of a small i. It would
-// join them.
+// On a screen, nothing but a paler pixel, or two side by side, stand between the stem and the dot
+// of a small i. They would join them.
 void OpenNecks(Pix* plain) {
   constexpr int16_t kPaler = 40, kDarker = 20;  // than those above and below, and on both sides
   const auto width = static_cast<size_t>(pixGetWidth(plain));
-  std::vector<uint8_t> here(width);
+  std::vector<uint8_t> greys(width);
+  std::vector<int16_t> paler(width);
+  // Vectors would be read one by one.
+  const uint8_t* const here = greys.data();
+  const int16_t* const by = paler.data();
+  const size_t last = std::max<size_t>(width, 2) - 2;
   for (int32_t y = 1; y + 1 < pixGetHeight(plain); ++y) {
     const uint8_t *above = PlainRow(plain, y - 1), *below = PlainRow(plain, y + 1);
     uint8_t* const to = PlainRow(plain, y);
-    std::copy_n(to, width, here.begin());
-    const uint8_t* const row = here.data();
-    for (size_t x = 1; x < width - 1; ++x) {
-      const int16_t grey = row[x];
-      const auto paler = static_cast<int16_t>(grey - std::max(above[x], below[x]));
-      const auto darker = static_cast<int16_t>(std::min(row[x - 1], row[x + 1]) - grey);
-      const auto open = static_cast<int16_t>(std::min(grey + paler, 255));
-      to[x] = static_cast<uint8_t>((paler >= kPaler) & (darker >= kDarker) ? open : grey);
+    std::copy_n(to, width, greys.begin());
+    for (size_t x = 0; x < width; ++x) {
+      paler[x] = static_cast<int16_t>(greys[x] - std::max(above[x], below[x]));
+    }
+    for (size_t x = 2; x < last; ++x) {
+      const int16_t grey = here[x], is_by = by[x];
+      const int16_t left = here[x - 1], far_left = here[x - 2];
+      const int16_t right = here[x + 1], far_right = here[x + 2];
+      const int16_t beside =
+          std::min(by[x - 1] >= kPaler ? far_left : left, by[x + 1] >= kPaler ? far_right : right);
+      const auto darker = static_cast<int16_t>(beside - grey);
+      const auto open = static_cast<int16_t>(std::min(grey + is_by, 255));
+      const bool is_neck = (is_by >= kPaler) & (darker >= kDarker);
+      to[x] = static_cast<uint8_t>(is_neck ? open : grey);
     }
   }
 }

@@ -12,15 +12,17 @@
 namespace dorvane {
 namespace {
 
-// The palest grey that a column of these pixels on white paper has between its ends when the
-// picture is enlarged.
-int PalestOnceEnlarged(const std::vector<int>& column) {
+// The palest grey that a stroke of such rows on white paper has between its ends when the picture
+// is enlarged.
+int PalestOnceEnlarged(const std::vector<int>& rows, int width) {
   constexpr int kTimes = 3, kColumn = 4, kTop = 3;
-  const int pixels = static_cast<int>(column.size());
+  const int pixels = static_cast<int>(rows.size());
   PixPointer picture = Checked(pixCreate(2 * kColumn, pixels + 2 * kTop, 8));
   pixSetAll(picture.get());
   for (int i = 0; i < pixels; ++i) {
-    SET_DATA_BYTE(PixRow(picture.get(), kTop + i), kColumn, column[static_cast<size_t>(i)]);
+    for (int x = kColumn; x < kColumn + width; ++x) {
+      SET_DATA_BYTE(PixRow(picture.get(), kTop + i), x, rows[static_cast<size_t>(i)]);
+    }
   }
   const PixPointer enlarged = Scaled(std::move(picture), kTimes, kTimes);
   int palest = 0;
@@ -32,8 +34,10 @@ int PalestOnceEnlarged(const std::vector<int>& column) {
 
 TEST(Scaling, DotsOfSmallLettersStayApart) {
   constexpr int kInk = 170;  // is darker
-  EXPECT_GT(PalestOnceEnlarged({74, 157, 57, 57, 57, 57}), kInk) << "an i";
-  EXPECT_LT(PalestOnceEnlarged({74, 105, 74, 57, 90, 57}), kInk) << "a worn stroke";
+  for (const int width : {1, 2}) {
+    EXPECT_GT(PalestOnceEnlarged({74, 157, 57, 57, 57, 57}, width), kInk) << "an i";
+    EXPECT_LT(PalestOnceEnlarged({74, 105, 74, 57, 90, 57}, width), kInk) << "a worn stroke";
+  }
 }
 
 }  // namespace

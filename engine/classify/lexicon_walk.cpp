@@ -37,6 +37,11 @@ bool IsStrokeLike(const Guess& guess) {
   return CharShapeTest(guess.FirstCode(), kSingleStroke);
 }
 
+// Marks may be worn letters, and strokes all look alike.
+bool MayBeAnything(const Letter& letter) {
+  return !FirstReadingIs(&letter, kLetterOrDigit) || IsStrokeLike(*letter.guesses);
+}
+
 // "T-shirt" would be a word with an I, too, and with many other letters: what stands alone in front
 // of a hyphen is what it looks like.
 bool IsUnlikeLoneLetter(const Guess& guess, const Letter& letter) {
@@ -54,6 +59,7 @@ class Walker {
       : search_(search), has_lexicons_(LexiconsLoaded()), reading_(candidate), kept_(candidate) {
     kept_.word_class = 0;
     reading_.cost = 0;
+    reading_.loss_of_letters = 0;
     reading_.overruled = 0;
     reading_.penalty = 0;
     reading_.word_class = 0;
@@ -73,6 +79,9 @@ class Walker {
       }
       if (reading_.depth < 0 && IsUnlikeLoneLetter(*guess, letter)) continue;
       LexiconCursor next = cursor;
+      // What thin strokes may have lost in faint print was offered on purpose.
+      const bool is_offered = (guess->marks & kRestrictedReading) != 0;
+      if (!is_offered && IsSurelyOther(letter, guess->confidence)) continue;
       if (StepGuess(search_.lexicon, *guess, next) && Try(letter, *guess, top, next)) return true;
     }
     return false;
@@ -89,7 +98,9 @@ class Walker {
     assert(reading_.depth < VerifyCandidate::kMaxLetters);
     reading_.guesses[static_cast<size_t>(reading_.depth)] = &guess;
     const bool is_overruled = GoesAgainstLook(guess, letter);
+    const uint32_t loss_of_letter = MayBeAnything(letter) ? 0 : loss;
     reading_.cost += loss;
+    reading_.loss_of_letters += loss_of_letter;
     reading_.overruled = static_cast<int8_t>(reading_.overruled + is_overruled);
     const bool is_hopeless =
         reading_.cost > kept_.cost + static_cast<uint32_t>(int32_t{kept_.penalty}) &&
@@ -101,6 +112,7 @@ class Walker {
                   : EndWord(cursor);
     }
     reading_.cost -= loss;
+    reading_.loss_of_letters -= loss_of_letter;
     reading_.overruled = static_cast<int8_t>(reading_.overruled - is_overruled);
     --reading_.depth;
     reading_.match_flags = 0;
@@ -143,6 +155,13 @@ bool GoesAgainstLook(const Guess& guess, const Letter& letter) {
   const bool are_strokes = IsStrokeLike(guess) && IsStrokeLike(first);
   const int far_behind = are_strokes ? kOffItsPlace : kFarBehind;
   return first.confidence >= kClearLetter && first.confidence - guess.confidence > far_behind;
+}
+
+bool IsSurelyOther(const Letter& letter, int confidence) {
+  constexpr int kSure = 800, kLeastPercent = 65;
+  if (MayBeAnything(letter) || !FirstReadingIs(&letter, kLetterClass)) return false;
+  const int own = letter.guesses->confidence;
+  return own >= kSure && 100 * confidence < kLeastPercent * own;
 }
 
 bool LexiconWalkRun(const Letter& first, const LexiconSearch& search, VerifyCandidate& candidate) {

@@ -29,7 +29,8 @@ struct VerifyCandidate {
   uint32_t previous_word_class = 0;
   uint32_t next_word_class = 0;
   uint64_t signature = 0;
-  uint16_t first_loss = 0;  // what the best candidate of every letter gives up
+  uint32_t loss_of_letters = 0;  // the part of the cost that no mark and no stroke brings
+  uint16_t first_loss = 0;       // what the best candidate of every letter gives up
   int16_t penalty = 0;
   uint16_t options = 0;
   uint16_t match_flags = 0;  // VerificationFlag
@@ -58,6 +59,10 @@ struct LexiconSearch {
 // Whether the letter was read clearly, and as something else than this guess of it. Among strokes
 // nothing is clear: an I looks like an l.
 bool GoesAgainstLook(const Guess& guess, const Letter& letter);
+
+// Whether no word makes the letter what it looks like with this confidence, as another one was read
+// surely: "labore" is no "lahore".
+bool IsSurelyOther(const Letter& letter, int confidence);
 
 // Walks the letters from `first` on. True when a reading was found; it is in `candidate` then.
 bool LexiconWalkRun(const Letter& first, const LexiconSearch& search, VerifyCandidate& candidate);

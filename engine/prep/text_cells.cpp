@@ -83,10 +83,25 @@ class CellMaker {
   }
 
  private:
+  // A leader joins what stands on both sides of it. Where its other end became a line of its own,
+  // it would fill the gap between two columns. True when there was one.
+  bool DropOpenLeader() {
+    constexpr ptrdiff_t kFewestDots = 5;
+    const auto is_dot = [this](const Rect& letter) { return 5 * letter.Height() < cell_.size; };
+    const auto text_end = std::find_if_not(letters_.rbegin(), letters_.rend(), is_dot).base();
+    if (text_end == letters_.begin() || letters_.end() - text_end < kFewestDots) return false;
+    letters_.erase(text_end, letters_.end());
+    last_word_ = std::min(last_word_, letters_.size() - 1);
+    cell_.box = {};
+    for (const Rect& letter : letters_) BoxUnion(cell_.box, letter);
+    return true;
+  }
+
   void Finish() {
     if (letters_.empty()) return;
     EngineVector<int32_t> heights = HeightsOf(letters_);
     cell_.size = SizeOf(heights);
+    if (DropOpenLeader()) heights = HeightsOf(letters_);
     cell_.is_figure = IsFigure(heights);
     cell_.ends_in_colon = EndsInColon();
     cell_.ends_in_reference = EndsInReference();

@@ -22,5 +22,16 @@ TEST(TextCells, ALeaderIsOneWithWhatItJoins) {
   EXPECT_NEAR(cells[0].size, kTenPoints, 6);
 }
 
+// Its other end became a line of its own.
+TEST(TextCells, ALeaderWithoutAnEndBelongsToNone) {
+  const auto width_of = [](const std::string& entry) {
+    const testkit::ZonedPage page(testkit::DrawText(entry).image);
+    page.AddPageZone();
+    const TextCells cells = FindTextCells();
+    return cells.size() == 1 ? cells[0].box.Width() : 0;
+  };
+  EXPECT_EQ(width_of("Kettle . . . . . . ."), width_of("Kettle"));
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -160,17 +160,29 @@ bool AreCellsApart(const EngineVector<TextColumn>& columns) {
       columns, [distance](const TextColumn& column) { return 2 * column.box.Width() < distance; });
 }
 
+// Whether each column stands as far from the one a period before it as the first two such do.
+bool RepeatAtOneDistance(std::span<const TextColumn> table, size_t period) {
+  const auto distance = [&](size_t i) { return table[i].box.left - table[i - period].box.left; };
+  for (size_t i = 2 * period; i < table.size(); i += period) {
+    if (2 * std::abs(distance(i) - distance(period)) > table[i].letter_size) return false;
+  }
+  return true;
+}
+
 // A long table may go on beside itself, as a list of names and numbers does. Then its columns
-// repeat. Answers how many there are before that.
+// repeat. At the end of the page a few may be missing, or have become one. Answers how many there
+// are before that.
 size_t PeriodOf(std::span<const TextColumn> table) {
   const auto are_alike = [](const TextColumn& a, const TextColumn& b) {
     return a.holds_figures == b.holds_figures && a.length < 1.5 * b.length &&
            b.length < 1.5 * a.length;
   };
   for (size_t period = 2; 2 * period <= table.size(); ++period) {
-    const auto first = table.first(period), rest = table.subspan(period);
-    if (table.size() % period == 0 && first.front().holds_figures != first.back().holds_figures &&
-        std::ranges::equal(rest, table.first(rest.size()), are_alike)) {
+    const size_t whole = table.size() / period * period;
+    const auto first = table.first(period), rest = table.subspan(period, whole - period);
+    if (first.front().holds_figures != first.back().holds_figures &&
+        std::ranges::equal(rest, table.first(rest.size()), are_alike) &&
+        (whole == table.size() || RepeatAtOneDistance(table, period))) {
       return period;
     }
   }
@@ -456,7 +468,7 @@ class PageColumns {
       const Rect rows = BoundsOf(group);
       for (size_t i = 0; i < group.size(); i += period) {
         if (i > 0) CutZones(group[i - 1], group[i], rows);
-        EndGroup(group.subspan(i, period));
+        EndGroup(group.subspan(i, std::min(period, group.size() - i)));
       }
       return;
     }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -203,19 +204,26 @@ TEST_F(TextColumns, ATableMayHaveEmptyCells) {
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
 }
 
-TEST_F(TextColumns, ATableThatGoesOnBesideItselfIsTwo) {
-  std::vector<testkit::TextBlock> blocks;
-  for (const auto& [text, left] : {std::pair(kGoods, 0), std::pair("2.50\n13.95\n1.75\n24.00", 90),
-                                   std::pair("Boathook\nRope\nOld lamp\nFishing net", 200),
-                                   std::pair("10.50\n3.95\n1.75\n24.00", 290)}) {
-    blocks.push_back({.runs = {{text}}, .left = static_cast<double>(left), .width = 85});
+// The columns of the last part may have become one.
+TEST_F(TextColumns, ATableThatGoesOnBesideItselfIsSeveral) {
+  constexpr std::pair<const char*, double> kColumns[] = {
+      {kGoods, 0},
+      {"2.50\n13.95\n1.75\n24.00", 90},
+      {"Boathook\nRope\nOld lamp\nFishing net", 200},
+      {"10.50\n3.95\n1.75\n24.00", 290},
+      {"Kettle 14.50\nTeapot 7.25\nSpade 12.00\nBroom 3.10", 400}};
+  for (const size_t columns : {4u, 5u}) {
+    std::vector<testkit::TextBlock> blocks;
+    for (const auto& [text, left] : std::span(kColumns).first(columns)) {
+      blocks.push_back({.runs = {{text}}, .left = left, .width = 85});
+    }
+    const TextPage text =
+        testkit::DrawPage({.width = 540, .height = 120, .margin = 10, .dpi = 300}, blocks);
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+    ZonesFollowColumns();
+    EXPECT_EQ(ZoneClassCount(ZoneClass::kText), columns == 4 ? 2 : 3);
   }
-  const TextPage text =
-      testkit::DrawPage({.width = 440, .height = 120, .margin = 10, .dpi = 300}, blocks);
-  const testkit::ZonedPage page(text.image);
-  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-  ZonesFollowColumns();
-  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
 }
 
 TEST_F(TextColumns, AZoneOverTwoColumnsIsCut) {

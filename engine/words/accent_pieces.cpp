@@ -29,6 +29,13 @@ bool HasNoRoomForAccent(const WordChunk& word, const Letter& letter) {
          CharShapeTest(letter.guesses->FirstCode(), kBodyOfXHeight);
 }
 
+// Ink far above an x may be in one piece with its letter, but is no part of an "a" or an "o".
+bool StandsOut(const WordChunk& word, const Letter& letter, int code) {
+  const TextLineRec* line = word.line;
+  return line != nullptr && line->references.is_known && CharExtentTest(code, kTopAtXLine) &&
+         8 * (line->references.baseline - letter.box.top + 1) > 9 * line->references.x_height;
+}
+
 // The letter with an accent that stands beside its top; 0 when it is no such accent.
 int WithAccentBeside(const Letter& letter, const Letter& accent) {
   constexpr int kAcute = 1, kGrave = 7;  // positions of a group
@@ -119,9 +126,15 @@ bool HasTouchingPieces(const Letter& letter) {
   return letter.piece_count < CharWeight(letter.FirstCode());
 }
 
+// Where pieces may touch, an ö that has two is no ô of another language, and an ó of one is no o.
+bool ExplainsInk(const WordChunk& word, const Letter& letter, int code) {
+  if (!HasTouchingPieces(letter)) return true;
+  const bool is_foreign = CharIsScriptLetter(code) && !CharIsScriptLetter(letter.FirstCode());
+  return !is_foreign && !StandsOut(word, letter, code);
+}
+
 // The form of the letter that has as many pieces as were printed, if it looks nearly as well as the
-// first reading; 0 when that has as many, or there is none. Dots of an ö that touch are no ô where
-// the language has none.
+// first reading; 0 when that has as many, or there is none.
 int FormOfItsPieces(const WordChunk& word, const Letter& letter) {
   constexpr int kFarBehind = 250;
   const Guess* first = letter.guesses;
@@ -135,13 +148,12 @@ int FormOfItsPieces(const WordChunk& word, const Letter& letter) {
     return 0;
   }
   if (HasNoRoomForAccent(word, letter)) return base;
-  const bool is_own_touching = HasTouchingPieces(letter) && !CharIsScriptLetter(first->FirstCode());
   for (const Guess* guess = first->next; guess != nullptr; guess = guess->next) {
     if (guess->confidence + kFarBehind < first->confidence) return 0;
     const int code = guess->FirstCode();
     const bool may_be_meant = BaseLetter(code) == base || CharClassTest(code, kDigit);
     if (guess->IsSingleChar() && may_be_meant && CharWeight(code) == pieces &&
-        !(is_own_touching && CharIsScriptLetter(code))) {
+        ExplainsInk(word, letter, code)) {
       return code;
     }
   }

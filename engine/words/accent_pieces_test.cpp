@@ -63,6 +63,19 @@ TEST(AccentPieces, SmallLettersAreHigherWithAnAccent) {
   }
 }
 
+TEST(AccentPieces, AccentsThatTouchStandOut) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const int x_height : {22, testkit::MadeWord::kLetterHeight - 2}) {
+    testkit::MadeWord word({"\xE1 800 a 790"});
+    word.line().references = {
+        .is_known = true, .baseline = testkit::MadeWord::kLetterHeight - 1, .x_height = x_height};
+    word.letter(0).piece_count = 1;
+    PreferFormOfItsPieces(*word, word.letter(0));
+    EXPECT_EQ(word.Text(), x_height == 22 ? "\xE1" : "a");
+  }
+}
+
 TEST(AccentPieces, AStemWithADotIsAnI) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();

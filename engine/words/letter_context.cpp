@@ -416,6 +416,13 @@ void ReadAsStrokes(const Run& run) {
   }
 }
 
+// "l.fielding@example.org"
+void ReadAsSmallStrokes(const Run& run) {
+  for (Letter* letter = run.first; letter != run.end; letter = letter->next) {
+    if (letter->Text() == "I" && !IsRuledOut('l', *letter)) ReadAs(*letter, 'l');
+  }
+}
+
 // --- A zero by itself ---
 
 // A name or a word of a title: no code, nor the first word of a sentence.
@@ -865,7 +872,9 @@ void SettleLookAlikes(WordChunk& word) {
       const bool starts_sentence =
           !LexiconsLoaded() && run.first == word.letters && StartsSentence(word);
       ReadAsWord(run, is_address, starts_sentence);
-    } else if (run.strokes == run.length && !is_address) {
+    } else if (run.strokes == run.length && is_address) {
+      ReadAsSmallStrokes(run);
+    } else if (run.strokes == run.length) {
       ReadAsStrokes(run);
     }
     before = nullptr;

@@ -54,6 +54,7 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{stroke, "o 900", "t 900"}, "lot"},
       {{stroke, "' 900", "u 900"}, "l'u"},
       {{"- 900", stroke}, "-l"},
+      {{"I 810 l 808", ". 900", "f 900", "@ 900", "a 900"}, "l.f@a"},
       {{"- 900", one}, "-1"},
       {{"a 900", "s 900", "n 900", one, "_ 900", "n 900"}, "asn1_n"},
       {{"s 900", "e 900", "a 900", one, ": 900", "n 900"}, "seal:n"},

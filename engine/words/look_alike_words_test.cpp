@@ -161,7 +161,8 @@ TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
 TEST_F(LookAlikeWords, AClearLetterIsTheOneLikeItThatMakesAWord) {
   const std::pair<const char*, const char*> kCases[] = {{"a capitatist", "capitalist"},
                                                         {"a Capitatist", "Capitatist"},
-                                                        {"a capitamist", "capitamist"}};
+                                                        {"a capitamist", "capitamist"},
+                                                        {"a tbink", "tbink"}};
   for (const auto& [drawn, text] : kCases) {
     DrawnLine line(testkit::DrawText(drawn));
     WordChunk& word = *(line.word(0)->next != nullptr ? line.word(0)->next : line.word(0));

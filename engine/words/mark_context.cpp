@@ -12,10 +12,9 @@
 namespace dorvane {
 namespace {
 
-const Letter* FirstCharacterBehind(const WordChunk& word) {
-  const WordChunk* next = word.next;
-  if (next == nullptr && word.line->next != nullptr) next = word.line->next->first_word;
-  return next != nullptr ? next->letters : nullptr;
+const WordChunk* WordBehind(const WordChunk& word) {
+  if (word.next != nullptr || word.line->next == nullptr) return word.next;
+  return word.line->next->first_word;
 }
 
 const Letter* FirstLetterFrom(const Letter* letter) {
@@ -79,17 +78,30 @@ bool IsBeforeFullStop(const Letter& letter) {
   return letter.next != nullptr && letter.next->Text() == ".";
 }
 
-// "Press, 1887" and "34 (5), 17", but "vol. 10" and "pp. 3", and "the fear. 2." before an item.
-double OddsBeforeFigure(const std::string& text, const Letter& figure) {
+// In "the fear. 2. a worry" and "507. 17. Kelly" a number begins something new. `word` stands
+// before it.
+bool IsBeforeItem(const WordChunk& word) {
+  const WordChunk* number = WordBehind(word);
+  if (number == nullptr || number->next == nullptr) return false;
+  const Letter* letter = number->letters;
+  while (FirstReadingIs(letter, kDigit)) letter = letter->next;
+  return letter != nullptr && letter->Text() == "." && letter->next == nullptr &&
+         FirstReadingIs(number->next->letters, kLetterClass);
+}
+
+// "Press, 1887", "34 (5), 17" and "churches, 8, 19", but "vol. 10" and "pp. 3".
+double OddsBeforeFigure(const WordChunk& word, const std::string& text) {
   constexpr size_t kShort = 4;
-  constexpr double kOfShortWord = -0.5, kOfWord = 2, kBeforeItem = -1.5;
-  const bool is_word = text.size() > kShort && LexiconsAcceptString(text) &&
-                       CharClassTest(static_cast<uint8_t>(text.back()), kLetterClass);
-  if (is_word && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) return kOfWord;
-  const Letter* last = FirstReadingIs(figure.next, kDigit) ? figure.next : &figure;
-  if (IsBeforeFullStop(*last) && last->next->next == nullptr) return kBeforeItem;
-  if (is_word || text.back() == ')') return kOfWord;
-  return text.size() <= kShort ? kOfShortWord : 0;
+  constexpr double kOfShortWord = -0.5, kOfStrangeWord = 1.5, kOfWord = 2;
+  constexpr double kWithinList = 3, kBeforeItem = -1.5;
+  const auto last = static_cast<uint8_t>(text.back());
+  const bool is_name =
+      text.size() > kShort && CharClassTest(static_cast<uint8_t>(text[0]), kCapital);
+  if (!is_name && IsBeforeItem(word)) return kBeforeItem;
+  if (CharClassTest(last, kDigit)) return kWithinList;
+  if (text.back() == ')') return kOfWord;
+  if (text.size() <= kShort) return kOfShortWord;
+  return LexiconsAcceptString(text) ? kOfWord : kOfStrangeWord;
 }
 
 // "Harris, J. S." is a name, while "the liver. J. Biol." may be a title and where it was printed.
@@ -143,7 +155,8 @@ double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_d
   if (text.back() == '.') {
     return is_double || LexiconsAcceptString(text.substr(0, text.size() - 1)) ? 0 : kBehindFullStop;
   }
-  const Letter* next = FirstCharacterBehind(word);
+  const WordChunk* next_word = WordBehind(word);
+  const Letter* next = next_word != nullptr ? next_word->letters : nullptr;
   const Letter* behind = FirstLetterFrom(next);
   if (behind == nullptr) return kBeforeNothing;
   if (FirstReadingIs(behind, kSmallLetter)) {
@@ -153,7 +166,7 @@ double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_d
   const bool is_initial =
       text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital);
   if (is_initial || IsAbbreviation(text)) return kBehindAbbreviation;
-  if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : OddsBeforeFigure(text, *behind);
+  if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : OddsBeforeFigure(word, text);
   if (!is_double && IsNameBeforeInitial(text, *behind)) return kBehindName;
   return OddsBeforeCapital(word, *behind);
 }

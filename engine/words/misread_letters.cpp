@@ -10,6 +10,7 @@
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/lexicon_walk.h"
 
 namespace dorvane {
 namespace {
@@ -134,7 +135,7 @@ int Likeness(const std::string& text, const WordChunk& word, const ReadLetters& 
     const int likeness = LikenessTo(text[i], word, *letter);
     const int own = letter->guesses != nullptr ? letter->guesses->confidence : 0;
     if (likeness < (reading == kUnread ? kLeastOfUnread : kLeast) ||
-        100 * likeness < kLeastPercent * own) {
+        100 * likeness < kLeastPercent * own || IsSurelyOther(*letter, likeness)) {
       return 0;
     }
     lowest = std::min(lowest, likeness);

@@ -107,6 +107,8 @@ EngineVector<Change> ChangesIn(const PageWord& word) {
   const float least_odds = word.letters.size() >= kLongWord ? kPossible : kLikely;
   EngineVector<Change> changes;
   for (const PageLetter& letter : word.letters) {
+    // Where the page shows none of its own kind, the next best proves nothing.
+    if (g_letters.CountOf(letter.reading, letter.is_italic) == 0) continue;
     const Change change = ChangeOf(letter);
     if (change.meant != letter.reading && change.odds >= least_odds) changes.push_back(change);
   }

@@ -58,5 +58,14 @@ TEST_F(PageLettersOf, UnknownWordsLookLikeThoseOfKnownOnes) {
   EXPECT_EQ(Settled(), "o is a\no is a\no is a\n");
 }
 
+// An l looks most like an i where the page has no other l.
+TEST_F(PageLettersOf, LettersWithoutOthersOfTheirKindStay) {
+  for (int i = 0; i < 4; ++i) {
+    for (const char* word : {"civic", "minimum"}) Read(word, word);
+  }
+  Read("cillum", "cillum");
+  EXPECT_EQ(Settled(), "");
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -103,6 +103,9 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
                 // A dictionary has more full stops before small letters than commas.
                 {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
                  "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
+                // Nor has an index full stops.
+                {"churches~, 8~, 19~, 56~, 130; wardens~, 37~, 41~, 60; So. No. It",
+                 "churches, 8, 19, 56, 130; wardens, 37, 41, 60; So. No. It", 2},
                 {"Harris~, J. S. Wind. London~, 1887~, pp. 4. Rain 34 (5)~, 17",
                  "Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 2}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);

@@ -26,6 +26,7 @@ struct ReadingStats {
   bool has_upright = false;
   bool has_italic = false;
   bool has_stroke_letter = false;
+  bool has_plain_i = false;      // a stroke without a dot, behind other letters
   bool has_same_letter = false;  // in its other case, as a further reading of the first one
   int inserted_hyphen = -1;      // its place
 };
@@ -51,6 +52,16 @@ bool HasSameLetter(const Guess& guess) {
     }
   }
   return false;
+}
+
+// An I that hardly looks like an i, whose dot may have run into its stem.
+bool IsPlainI(const Guess& guess) {
+  constexpr int kFarBehind = 200, kClear = 700;
+  if (guess.Text() != "I") return false;
+  const Guess* small = guess.next;
+  while (small != nullptr && small->Text() != "i") small = small->next;
+  const int confidence = small != nullptr ? small->confidence : 0;
+  return guess.confidence >= kClear && confidence + kFarBehind < guess.confidence;
 }
 
 // Reads the characters one by one and counts.
@@ -101,7 +112,10 @@ class TextReader {
     if (guess.style.italic == kMarkYes) stats.has_italic = true;
     if (is_behind_hyphen_) stats.has_parts = true;
     if (is_letter && stats.counts.Letters() == 0) stats.has_same_letter = HasSameLetter(guess);
-    if (CharClassTest(code, kCapital) && part_.Letters() > 0) ++part_inner_capitals_;
+    if (CharClassTest(code, kCapital) && part_.Letters() > 0) {
+      ++part_inner_capitals_;
+      stats.has_plain_i |= IsPlainI(guess);
+    }
     CountCharacter(code, stats.counts);
     CountCharacter(code, part_);
     return true;
@@ -253,6 +267,7 @@ int CandidateEvaluate(VerifyCandidate& reading) {
   if ((classes & kExactSpelling) != 0) {
     if (!WordListHas(SpanText(reading))) reading.match_flags |= kMixedCase;
   } else if (stats.mixed_case > 0) {
+    if (stats.has_plain_i) return kRefused;  // "cillum" is no "cilium"
     case_rank = stats.mixed_case - 1;
     reading.match_flags |= kMixedCase;
   }
@@ -287,6 +302,7 @@ void CountCharacter(int code, CharCounts& counts) {
 bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   constexpr uint32_t kMostLoss = 2000, kMostLossPerLetter = 330, kMostLossOfWeakWord = 200;
   constexpr uint32_t kMostLossOfWord = 130, kMostLossInStrangeText = 20;  // per letter
+  constexpr uint32_t kMostOfLetters = 90, kMostInMixedCase = 50;          // "RGB" is no "ROB"
   constexpr int kShortWord = 3;
   if (reading.word_class < 0) {
     reading.negated_class = 0 - static_cast<uint32_t>(reading.word_class);
@@ -321,7 +337,11 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   const bool is_pattern = reading.word_class == kPatternWord;
   const bool is_strange = (reading.options & kStrangeLanguage) != 0;
   const bool is_ordinary = (static_cast<uint32_t>(reading.word_class) & kOrdinaryWord) != 0;
-  if (is_ordinary && !is_within(kMostLossOfWord)) return false;
+  const uint32_t most_of_letters = is_mixed_case ? kMostInMixedCase : kMostOfLetters;
+  if (is_ordinary && (!is_within(kMostLossOfWord) ||
+                      reading.loss_of_letters >= most_of_letters * reading.length)) {
+    return false;
+  }
   if (is_strange && !is_pattern && !is_within(kMostLossInStrangeText)) return false;
   if ((is_pattern || reading.length == 1) && !is_within(kMostLossOfWeakWord)) return false;
   // Vietnamese words are single syllables, and another accent makes another one.

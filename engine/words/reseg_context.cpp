@@ -9,6 +9,7 @@
 #include "engine/bitmap/morphology.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
+#include "engine/classify/languages.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/estimate.h"
@@ -232,11 +233,26 @@ bool IsReadLow(const WordChunk& word, const Blob& blob) {
   return false;
 }
 
+// Vietnamese letters have a dot there, whatever they touch.
+bool IsDotBelowLetter(const WordChunk& word, const Blob& dot) {
+  if (!VietnameseEnabled()) return false;
+  for (const Blob* letter = word.blobs; letter != nullptr; letter = letter->next) {
+    const int height = letter->box.Height();
+    if (letter->box.left <= dot.box.left && letter->box.right >= dot.box.right &&
+        letter->box.bottom < dot.box.top && 3 * dot.box.Height() <= height &&
+        3 * (dot.box.top - letter->box.bottom) <= height) {
+      return true;
+    }
+  }
+  return false;
+}
+
 // Marks the blobs below `lowest_top` and those above `highest_bottom`.
 bool MarkOutside(WordChunk& word, int lowest_top, int highest_bottom) {
   bool has_marked = false;
   for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
-    const bool is_below = blob->box.top > lowest_top && !IsReadLow(word, *blob);
+    const bool is_below =
+        blob->box.top > lowest_top && !IsReadLow(word, *blob) && !IsDotBelowLetter(word, *blob);
     if (!is_below && blob->box.bottom >= highest_bottom) continue;
     has_marked |= (blob->flags & kBlobRemoved) == 0;
     blob->flags |= kBlobRemoved;

@@ -119,6 +119,27 @@ bool IsDotInWord(const WordChunk& word, const Blob& blob) {
   return other != nullptr;
 }
 
+// One of the two dots above an ö, with the other one beside it.
+bool IsDotOfPair(const WordChunk& word, const Blob& blob) {
+  const Rect& dot = blob.box;
+  const int reach = word.line->references.x_height / 2;
+  const auto is_twin = [&](const Rect& box) {
+    const int gap = std::max(box.left - dot.right, dot.left - box.right);
+    return gap > 0 && gap <= reach && std::abs(box.top - dot.top) <= 1 &&
+           std::abs(box.bottom - dot.bottom) <= 1;
+  };
+  const auto is_letter = [&](const Rect& box) {
+    return box.left <= dot.left && dot.right <= box.right && box.Height() > reach &&
+           dot.bottom < box.top && box.top - dot.bottom <= reach;
+  };
+  bool has_twin = false, has_letter = false;
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    has_twin |= is_twin(other->box);
+    has_letter |= is_letter(other->box);
+  }
+  return has_twin && has_letter;
+}
+
 // The point of a question or an exclamation mark, which ends as high above the baseline as no
 // letter does.
 bool IsPointOfMark(const WordChunk& word, const Blob& blob) {
@@ -149,7 +170,7 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
     return IsRaised(word, blob) ? 2 * ink < square : 10 * ink < 3 * square;
   }
   return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob) &&
-         !IsDotInWord(word, blob);
+         !IsDotInWord(word, blob) && !IsDotOfPair(word, blob);
 }
 
 // Whether it reads as a small mark, but has less ink than those of the text.
@@ -423,8 +444,27 @@ LetterCounts CountLetters(const WordChunk& word) {
   return counts;
 }
 
+// "36" or "7.50" in figures of which some hang below the baseline: they count as weak where the
+// page hasn't shown yet that its figures do. Dirt doesn't read as two digits or more, and one of
+// them well.
+bool IsNumber(const WordChunk& word) {
+  constexpr int kSureReading = 600;
+  int digits = 0;
+  bool has_sure = false;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kDigit)) {
+      ++digits;
+      has_sure |= letter->guesses->confidence > kSureReading;
+    } else if (digits == 0 || (letter->Text() != "." && letter->Text() != ",")) {
+      return false;
+    }
+  }
+  return digits > 1 && has_sure;
+}
+
 bool LettersAreNoText(const WordChunk& word) {
   constexpr int kFairMark = 301, kSureMark = 701, kSmallArea = 26;
+  if (IsNumber(word)) return false;
   const LetterCounts counts = CountLetters(word);
   const bool has_few = counts.good <= (counts.letters + 1) / 3;
   const Letter* first = word.letters;

@@ -32,6 +32,8 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
       {{". 600", "1 600"}, kFromClassifier, false},
       {{", 600", "l 600 1 590"}, kFromClassifier, false},
       {{"~ 600", "o 100", "~ 600", "y 100"}, kFromClassifier, true},
+      {{"7 120", ". 900", "5 120", "0 800"}, kFromClassifier, false},  // figures below the baseline
+      {{"7 120", ". 900", "5 120", "0 130"}, kFromClassifier, true},
   };
   for (const Case& test : kCases) {
     testkit::MadeWord word(test.letters);
@@ -170,6 +172,22 @@ TEST(WordNoise, AWornDotStaysWithItsTypedLetter) {
   line.record().references.x_height = x_height;
   DropSpecks(*line.word(0));
   EXPECT_EQ(WordBlobCount(*line.word(0)), 4);
+}
+
+TEST(WordNoise, WornDotsStayAboveTheirLetterInPairs) {
+  SetRecognitionResolution(300, 300);
+  for (const int dots : {1, 2}) {
+    testkit::TextPage page = testkit::DrawText("zoom", {.points = 20});
+    const Rect& o = page.chars[1].box;
+    for (int dot = 0; dot < dots; ++dot) {
+      const int left = o.MiddleX() - 8 + 12 * dot;
+      page.image.Fill({left, o.top - 8, left + 2, o.top - 6});
+    }
+    testkit::DrawnLine line(page);
+    line.record().references.x_height = o.Height();
+    DropSpecks(*line.word(0));
+    EXPECT_EQ(WordBlobCount(*line.word(0)), dots == 2 ? 6 : 4);
+  }
 }
 
 TEST(WordNoise, AWornPointStaysWithItsQuestionMark) {

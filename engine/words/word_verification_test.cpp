@@ -42,6 +42,13 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       {{"h 900", "rn 800", "q 700"}, 0, "hrnq", 0},
       // A word that differs in most of its letters proves nothing.
       {{"h 900", "x 500 o 200", "n 500 u 240", "8 500 s 220", "c 600 e 590"}, 1, "hxn8c", 0},
+      // Nor does one that has another letter in place of a sure one, or a bad one in a short word.
+      {{"l 813", "a 786", "b 916 h 557", "o 689", "r 907", "e 846"}, 1, "labore", 0},
+      {{"R 874", "G 663 O 384", "B 916"}, 0, "RGB", 0},
+      // Small letters among capitals prove even less: "Africa".
+      {{"A 961", "T 473 f 144", "F 578 r 233", "I 916", "C 895", "A 960"}, 2, "ATFICA", 0},
+      // Strokes without a dot are no "cilium".
+      {{"c 958", "i 900", "I 726 l 724", "I 726 l 724", "u 895", "m 680"}, 2, "ciIIum", 0},
       {{"m 800 rn 700", "o 700", "d 900 cl 600", "e 900", "rn 800 m 500"},
        0,
        "modern",
