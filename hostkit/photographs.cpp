@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <utility>
 
 #include "hostkit/even_light.h"
 #include "hostkit/pix_parts.h"
@@ -55,10 +56,11 @@ std::vector<ShapeBox> AreasWithShades(Pix* grey) {
 PixPointer OverviewOf(Pix* picture) {
   const int32_t width = pixGetWidth(picture) / kSmaller, height = pixGetHeight(picture) / kSmaller;
   if (std::min(width, height) < kSmallest) return nullptr;
-  const auto smaller = [=](Pix* grey) { return Checked(pixScaleToSize(grey, width, height)); };
-  if (pixGetDepth(picture) != 1) return WithWhitePaper(smaller(picture).get());
-  const PixPointer grey = Checked(pixConvert1To8(nullptr, picture, UINT8_MAX, 0));
-  return Checked(pixBlockconv(smaller(grey.get()).get(), 1, 1));
+  const bool is_ink = pixGetDepth(picture) == 1;
+  const PixPointer grey =
+      is_ink ? Checked(pixConvert1To8(nullptr, picture, UINT8_MAX, 0)) : WithWhitePaper(picture);
+  PixPointer overview = Checked(pixScaleToSize(grey.get(), width, height));
+  return is_ink ? Checked(pixBlockconv(overview.get(), 1, 1)) : std::move(overview);
 }
 
 std::vector<HostRect> FindPhotographs(Pix* overview, const PictureCorners& corners,
