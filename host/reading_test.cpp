@@ -324,6 +324,25 @@ TEST(Reading, VietnameseLettersThatTouchKeepTheirDotBelow) {
   DorvaneQuit();
 }
 
+// The dots of an ä may be as small as specks, also where letters touch.
+TEST(Reading, LettersThatTouchKeepTheirWornDots) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Det är här.\n";
+  testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont("DejaVu Serif"),
+                                                    .points = 10,
+                                                    .weight = 0.3,
+                                                    .tracking = -0.5});
+  for (const testkit::TrueChar& character : page.chars) {
+    const Rect& box = character.box;
+    if (character.code != U'ä') continue;
+    page.image.Fill({box.left, box.top, box.right, box.top + box.Height() / 10}, false);
+  }
+  EXPECT_EQ(
+      testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kSwedish}).text,
+      text);
+  DorvaneQuit();
+}
+
 // The engine has no codes for most accented capitals.
 TEST(Reading, VietnameseCapitalsKeepTheirCase) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");

@@ -171,22 +171,6 @@ bool HasMuchFrom(int32_t least, int32_t step, Pix* grey) {
   return count >= much;
 }
 
-// The grey of most light pixels.
-l_int32 GreyOfPaper(Pix* grey) {
-  constexpr l_int32 kStep = 8, kDarkest = 128;
-  NUMA* counts = pixGetGrayHistogram(grey, kStep);
-  l_int32 paper = UINT8_MAX, most = 0;
-  for (l_int32 shade = kDarkest; shade <= UINT8_MAX; ++shade) {
-    l_int32 count = 0;
-    numaGetIValue(counts, shade, &count);
-    if (count <= most) continue;
-    most = count;
-    paper = shade;
-  }
-  numaDestroy(&counts);
-  return paper;
-}
-
 }  // namespace
 
 PixPointer WellExposed(PixPointer grey) {
@@ -233,12 +217,6 @@ PixPointer EvenlyLit(Pix* grey, const PaperLight& light) {
     }
   }
   return even;
-}
-
-PixPointer WithWhitePaper(Pix* picture) {
-  constexpr l_int32 kGrain = 6;  // greys by which paper is darker in places
-  const l_int32 paper = GreyOfPaper(Grey(Checked(pixClone(picture))).get());
-  return Checked(pixGammaTRC(nullptr, picture, 1, 0, paper - kGrain));
 }
 
 }  // namespace dorvane

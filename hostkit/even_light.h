@@ -5,6 +5,8 @@
 
 #include "hostkit/pix_pointer.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 inline constexpr int kPaper = 200;  // the grey of evenly lit paper
@@ -23,9 +25,8 @@ PaperLight LightOf(Pix* grey);
 // Coloured grounds that were printed stay as dark as they are.
 PixPointer EvenlyLit(Pix* grey, const PaperLight& light);
 
-// A picture in grey or colour with white paper, whatever the scanner made of it.
-PixPointer WithWhitePaper(Pix* picture);
-
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_EVEN_LIGHT_H_

@@ -6,8 +6,7 @@
 #include <cstdint>
 #include <utility>
 
-#include "hostkit/even_light.h"
-#include "hostkit/photographs.h"
+#include "hostkit/page_overview.h"
 #include "hostkit/pix_parts.h"
 #include "hostkit/sheet.h"
 
@@ -88,7 +87,7 @@ void FilePictures::Read() {
 }
 
 std::vector<HostRect> FilePictures::Photographs(const PictureCorners& corners, HostPoint size) {
-  return FindPhotographs(overview_.get(), page_.CornersInFile(corners), size);
+  return PhotographsIn(overview_.get(), page_.CornersInFile(corners), size);
 }
 
 PagePicture FilePictures::Part(const PictureCorners& corners, HostPoint size,

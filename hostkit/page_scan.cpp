@@ -20,11 +20,12 @@
 #include "hostkit/ink.h"
 #include "hostkit/light_letters.h"
 #include "hostkit/light_print.h"
+#include "hostkit/page_overview.h"
+#include "hostkit/page_photographs.h"
 #include "hostkit/page_resolution.h"
 #include "hostkit/pale_print.h"
 #include "hostkit/pale_rules.h"
 #include "hostkit/panels.h"
-#include "hostkit/photographs.h"
 #include "hostkit/pix_parts.h"
 #include "hostkit/print_size.h"
 #include "hostkit/scaling.h"
@@ -70,9 +71,13 @@ void CopyBits(Pix* ink, PageScan* scan) {
   }
 }
 
-// A picture of 8 bits a pixel as a page of dark print on evenly lit paper.
-PixPointer DarkPrintOnPaper(PixPointer picture) {
-  picture = WithoutDots(WellExposed(std::move(picture)));
+// A picture of 8 bits a pixel as a page of dark print on evenly lit paper. A sheet that was
+// photographed lies in light that looks much like another photograph.
+PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed) {
+  picture = WellExposed(std::move(picture));
+  std::optional<PagePhotographs> photographs;
+  if (!is_photographed) photographs.emplace(picture.get());
+  picture = WithoutDots(std::move(picture));
   if (IsLightOnDark(picture.get())) {
     picture = Checked(pixInvert(nullptr, picture.get()));
     TurnBackBoxes(picture.get());
@@ -90,6 +95,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture) {
   picture = std::move(even);
   // Grain that was lit up is as dark as pale print.
   if (!has_shadows) SettlePalePrint(picture.get());
+  if (photographs) photographs->LeavePrintAlone(picture.get());
   return picture;
 }
 
@@ -113,10 +119,9 @@ class ScanMaker {
     if (is_grey_) picture_ = Grey(OnWhitePaper(std::move(picture_)));
     if (overview != nullptr) *overview = OverviewOf(picture_.get());
     if (is_grey_) {
-      if (const std::optional<PictureCorners> corners = FindSheet(picture_.get())) {
-        Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
-      }
-      picture_ = DarkPrintOnPaper(std::move(picture_));
+      const std::optional<PictureCorners> corners = FindSheet(picture_.get());
+      if (corners) Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
+      picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value());
     } else {
       JoinDotsAroundLightPrint(picture_.get());
     }

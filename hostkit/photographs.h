@@ -1,22 +1,28 @@
-// Where photographs are on a page. Its ink doesn't tell, as pale ones have none. So a small picture
-// of the page is kept when it's read, or else its file would have to be decoded again.
+// Where a page may have photographs.
 #ifndef DORVANE_HOSTKIT_PHOTOGRAPHS_H_
 #define DORVANE_HOSTKIT_PHOTOGRAPHS_H_
 
 #include <vector>
 
-#include "hostkit/host_api.h"
-#include "hostkit/picture_map.h"
-#include "hostkit/pix_pointer.h"
+#include "hostkit/pix_parts.h"
 
 namespace dorvane {
 
-// `picture` has 8 bits a pixel, or 1 and no colours of its own. Null when it's too small for any
-// photograph.
-PixPointer OverviewOf(Pix* picture);
+struct PaperGrey {
+  int grey;      // of most light pixels
+  double share;  // of the picture that is as grey
+};
+PaperGrey PaperOf(Pix* grey);
 
-// Photographs between these corners of the picture, told in that size.
-std::vector<HostRect> FindPhotographs(Pix* overview, const PictureCorners& corners, HostPoint size);
+// Areas that are darker than paper all over, as those between the letters and lines of text aren't:
+// photographs, but panels, too. `page` has 8 bits a pixel, and is small enough for printed dots to
+// be greys. It's looked at by places of so many pixels to each side, a twentieth of an inch or so;
+// the gap is how many of them may be light between two parts of an area.
+struct CoveredArea {
+  ShapeBox box;
+  double share;  // of the box that is covered; the rest are light places at its edge
+};
+std::vector<CoveredArea> FindCoveredAreas(Pix* page, int place, int paper, int gap);
 
 }  // namespace dorvane
 

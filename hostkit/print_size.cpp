@@ -121,14 +121,14 @@ std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t 
   return std::nullopt;
 }
 
+bool MayBeLetter(const ShapeBox& shape) {
+  return shape.height >= kSmallestLetter && shape.width < 3 * shape.height &&
+         shape.height < 5 * shape.width;
+}
+
 std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes) {
   std::vector<ShapeBox> letters;
-  for (const ShapeBox& shape : shapes) {
-    const auto& [left, top, width, height] = shape;
-    if (height >= kSmallestLetter && width < 3 * height && height < 5 * width) {
-      letters.push_back(shape);
-    }
-  }
+  std::ranges::copy_if(shapes, std::back_inserter(letters), MayBeLetter);
   return letters;
 }
 

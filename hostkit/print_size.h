@@ -21,6 +21,7 @@ inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot
 std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes);
 
 // Those that may be letters, and whether two are neighbours in a row.
+bool MayBeLetter(const ShapeBox& shape);
 std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes);
 bool StandBeside(const ShapeBox& left, const ShapeBox& right);
 

@@ -556,6 +556,12 @@ void SetEnableSubstitutions(bool enable) {
 const CharacterSet* CurrentCharacterSet() {
   return g_charsets.current;
 }
+
+bool LanguageIsEnglish() {
+  const CharacterSet* characters = CurrentCharacterSet();
+  return characters != nullptr &&
+         (characters->language == kEnglishId || characters->language == kPlainEnglishId);
+}
 int CharsetCodePage() {
   return g_charsets.code_page;
 }

@@ -97,6 +97,7 @@ void CharacterSetsFree();
 void SetEnableSubstitutions(bool enable);
 
 const CharacterSet* CurrentCharacterSet();
+bool LanguageIsEnglish();  // that of the current one
 int CharsetCodePage();
 
 // Two characters that read one after the other are really a third.

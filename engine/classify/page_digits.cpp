@@ -233,14 +233,29 @@ DigitVotes VotesOf(const Alike& alike, const DigitVotes& own) {
   return votes;
 }
 
-// What digits of a kind take from those like them spreads to all that look the same.
+// How much digits differ from the one most like them, by the median.
+int UsualDifference(const EngineVector<Alike>& all) {
+  EngineVector<int> differences;
+  for (const Alike& alike : all) {
+    if (alike.count > 0) differences.push_back(alike.peers[0].difference);
+  }
+  return differences.empty() ? 0 : Median(differences);
+}
+
+// What digits of a kind take from those like them spreads to all that look the same. One in a type
+// of its own has none like it.
 void SpreadVotes() {
+  constexpr int kFar = 4, kLeast = 3;
   constexpr int kRounds = 20;
   EngineVector<Alike> alike;
   EngineVector<DigitVotes> own, next(g_digits.all.size());
   for (size_t i = 0; i < g_digits.all.size(); ++i) {
     alike.push_back(FindAlike(i));
     own.push_back(g_digits.all[i].votes);
+  }
+  const int far = kFar * std::max(UsualDifference(alike), kLeast);
+  for (Alike& one : alike) {
+    if (one.count > 0 && one.peers[0].difference > far) one = {};
   }
   for (int round = 0; round < kRounds; ++round) {
     for (size_t i = 0; i < next.size(); ++i) next[i] = VotesOf(alike[i], own[i]);

@@ -32,11 +32,11 @@ class PageDigits : public testing::Test {
   }
 
   void Read(std::u32string_view printed, std::string_view readings) {
-    testkit::Font font({.font = testkit::InstalledFont("Liberation Mono"), .points = 11}, 150);
+    testkit::Font font({.font = testkit::InstalledFont(family_), .points = 11}, 150);
     std::vector<Letter> letters(printed.size());
     for (size_t i = 0; i < printed.size(); ++i) {
       const testkit::GreyImage ink = font.Draw(printed.substr(i, 1), 3).ink;
-      letters[i].glyph = testkit::GlyphFromImage(Worn(ink, testkit::kRibbon, ++seed_));
+      letters[i].glyph = testkit::GlyphFromImage(Worn(ink, *wear_, ++seed_));
       const ByteMap& glyph = letters[i].glyph;
       letters[i].box = {seed_, 0, seed_ + glyph.width - 1, glyph.height - 1};
       GuessInsertCode(letters[i], readings[i], 250, kFromClassifier);
@@ -58,6 +58,8 @@ class PageDigits : public testing::Test {
     return text;
   }
 
+  const char* family_ = "Liberation Mono";
+  const testkit::Wear* wear_ = &testkit::kRibbon;
   int seed_ = 0;
 };
 
@@ -77,6 +79,16 @@ TEST_F(PageDigits, FewOfAKindStayAsTheyAre) {
   for (int i = 0; i < 20; ++i) Read(U"88", "88");
   Read(U"$668", "$668");
   EXPECT_EQ(Settled(), "");
+}
+
+// The others of its kind are in another type, and look less like it than some 8 does.
+TEST_F(PageDigits, OneInATypeOfItsOwnStaysAsItIs) {
+  wear_ = &testkit::kCleanScan;
+  for (int i = 0; i < 20; ++i) Read(U"38", i < 2 ? "$8" : "38");
+  family_ = "Liberation Sans";
+  for (int i = 0; i < 3; ++i) Read(U"88", "88");
+  Read(U"3", "3");
+  EXPECT_EQ(Settled(), "1: $ is 3\n3: $ is 3\n");
 }
 
 }  // namespace

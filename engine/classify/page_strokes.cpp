@@ -56,6 +56,7 @@ struct PageStroke {
 struct OpenStrokes {
   EngineVector<PageStroke> strokes;
   char other_kind;
+  char first_kind = 'I';
   bool is_likely_capital = false;
 };
 
@@ -74,7 +75,7 @@ bool IsStroke(const Letter& letter) {
 
 struct WordContent {
   int strokes = 0, digits = 0, letters = 0;
-  bool is_told = false;  // by its neighbours what its strokes are
+  bool is_told = false;           // by its neighbours what its strokes are
   bool has_strange_mark = false;  // "-l" and "l'" are no numbers
 };
 
@@ -142,17 +143,17 @@ float DifferenceFrom(char kind, const PageStroke& stroke, const Outline& usual) 
 // What all of them are; 0 where the page doesn't tell.
 char KindOf(const OpenStrokes& open, const Outline& usual) {
   constexpr float kClear = 1.3f, kClearForLikely = 2;
-  float capital = 0, other = 0, small_i = 0;
+  float first = 0, other = 0, small_i = 0;
   for (const PageStroke& stroke : open.strokes) {
-    capital += DifferenceFrom('I', stroke, usual);
+    first += DifferenceFrom(open.first_kind, stroke, usual);
     other += DifferenceFrom(open.other_kind, stroke, usual);
     small_i += DifferenceFrom('i', stroke, usual);
   }
-  if (std::isinf(capital) || std::isinf(other) || small_i < std::min(capital, other)) return 0;
-  if (capital < other) return capital * kClear < other ? 'I' : 0;
+  if (std::isinf(first) || std::isinf(other) || small_i < std::min(first, other)) return 0;
+  if (first < other) return first * kClear < other ? open.first_kind : 0;
   const float clear = open.is_likely_capital ? kClearForLikely : kClear;
   const bool is_capital = std::ranges::any_of(open.strokes, &PageStroke::has_all_serifs);
-  return !is_capital && other * clear < capital ? open.other_kind : 0;
+  return !is_capital && other * clear < first ? open.other_kind : 0;
 }
 
 PageStroke PageStrokeOf(const WordChunk& word, const Letter& letter) {
@@ -160,11 +161,21 @@ PageStroke PageStrokeOf(const WordChunk& word, const Letter& letter) {
           IsRuledOut('1', letter) && IsRuledOut('l', letter), OutlineOf(letter)};
 }
 
+// "I5" may read "15", but no 1 is a plain bar or has the serifs of a capital.
+bool MayStartCode(const WordChunk& word, const Letter& letter) {
+  return &letter == word.letters && letter.next != nullptr &&
+         (IsPlainBar(letter) || IsRuledOut('1', letter));
+}
+
 void NoteProven(const WordChunk& word, bool is_number) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!IsStroke(*letter)) continue;
     const char reading = letter->guesses->text[0];
     if ((reading == '1') != is_number) continue;
+    if (is_number && MayStartCode(word, *letter)) {
+      g_strokes.open.push_back({{PageStrokeOf(word, *letter)}, '1'});
+      continue;
+    }
     g_strokes.proven[kKinds.find(reading)].push_back(OutlineOf(*letter));
   }
 }
@@ -203,6 +214,13 @@ void NoteStrangeWord(const WordChunk& word) {
   }
 }
 
+// "Al" is a name, and "A1" a road.
+bool MayBeCode(const WordChunk& word) {
+  const Letter* second = word.letters->next;
+  return FirstReadingIs(word.letters, kCapital) && second != nullptr && second->Text() == "l" &&
+         !FirstReadingIs(second->next, kLetterOrDigit);
+}
+
 }  // namespace
 
 void NotePageStrokes(const WordChunk& word) {
@@ -211,6 +229,8 @@ void NotePageStrokes(const WordChunk& word) {
   const bool is_known = (word.flags & kMatchedLexicon) != 0 && (word.flags & kFitsPattern) == 0;
   if (content.digits + content.letters == 0) {
     if (!content.has_strange_mark) NoteWordOfStrokes(word, is_known);
+  } else if (content.letters == 1 && MayBeCode(word)) {
+    g_strokes.open.push_back({{PageStrokeOf(word, *word.letters->next)}, '1', 'l'});
   } else if (content.letters == 0 || (content.digits == 0 && is_known)) {
     NoteProven(word, content.letters == 0);
   } else if (content.digits == 0) {

@@ -4,6 +4,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/classify/character_set.h"
@@ -33,7 +34,7 @@ class PageStrokes : public testing::Test {
   }
 
   void Read(std::string_view printed, std::string_view readings, bool is_known) {
-    testkit::Font font({.font = testkit::InstalledFont("Liberation Serif"), .points = 10}, 300);
+    testkit::Font font({.font = testkit::InstalledFont(family_), .points = 10}, 300);
     std::vector<Letter> letters(printed.size());
     for (size_t i = 0; i < printed.size(); ++i) {
       const std::u32string character(1, static_cast<char32_t>(printed[i]));
@@ -64,6 +65,7 @@ class PageStrokes : public testing::Test {
     return text;
   }
 
+  const char* family_ = "Liberation Serif";
   int seed_ = 0;
   double slope_ = 0;
 };
@@ -79,6 +81,8 @@ TEST_F(PageStrokes, AreReadAsThoseThatTheirNeighboursProve) {
       {"II", "11", false, "1 is I\n1 is I\n"},
       {"III", "Ill", true, "l is I\nl is I\n"},
       {"Ill", "Ill", true, ""},
+      {"I5", "15", false, "1 is I\n"},
+      {"15", "15", false, ""},
       {"Ilford", "llford", false, "l is I\n"},
       {"ICI", "IC1", false, "1 is I\n"},
   };
@@ -89,6 +93,19 @@ TEST_F(PageStrokes, AreReadAsThoseThatTheirNeighboursProve) {
       Read("all", "all", true);
     }
     Read(printed, read, is_known);
+    EXPECT_EQ(Settled(), settled) << printed;
+    PageStrokesReset();
+  }
+}
+
+TEST_F(PageStrokes, TellRoadsFromNames) {
+  family_ = "Liberation Sans";
+  for (const auto& [printed, settled] : {std::pair("A1", "l is 1\n"), {"Al", ""}}) {
+    for (int i = 0; i < 4; ++i) {
+      Read("1985", "1985", false);
+      Read("all", "all", true);
+    }
+    Read(printed, "Al", true);
     EXPECT_EQ(Settled(), settled) << printed;
     PageStrokesReset();
   }

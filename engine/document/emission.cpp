@@ -11,6 +11,7 @@
 #include "engine/document/line_baseline.h"
 #include "engine/document/page_document.h"
 #include "engine/document/page_tokens.h"
+#include "engine/document/returning_words.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
@@ -464,6 +465,7 @@ void EmitPageText() {
   if (StateHasAny(EngineState::kCancelRequested)) return;
   assert(IsAllTextThere());
   CorrectCharacters();
+  MendReturningWords(CurrentDocument().page);
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();
 }

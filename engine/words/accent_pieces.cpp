@@ -21,19 +21,23 @@ int BaseLetter(int code) {
   return base != 0 ? base : code;
 }
 
+bool IsHigherThanX(const LineReferences& line, int height) {
+  return 16 * height > 17 * line.x_height;
+}
+
 // Ink in one piece, and no higher than an x: there is no place for an accent.
 bool HasNoRoomForAccent(const WordChunk& word, const Letter& letter) {
   const TextLineRec* line = word.line;
   return letter.piece_count == 1 && line != nullptr && line->references.is_known &&
-         8 * letter.box.Height() <= 9 * line->references.x_height &&
+         !IsHigherThanX(line->references, letter.box.Height()) &&
          CharShapeTest(letter.guesses->FirstCode(), kBodyOfXHeight);
 }
 
-// Ink far above an x may be in one piece with its letter, but is no part of an "a" or an "o".
+// Ink above an x may be in one piece with its letter, but is no part of an "a" or an "o".
 bool StandsOut(const WordChunk& word, const Letter& letter, int code) {
   const TextLineRec* line = word.line;
   return line != nullptr && line->references.is_known && CharExtentTest(code, kTopAtXLine) &&
-         8 * (line->references.baseline - letter.box.top + 1) > 9 * line->references.x_height;
+         IsHigherThanX(line->references, line->references.baseline - letter.box.top + 1);
 }
 
 // The letter with an accent that stands beside its top; 0 when it is no such accent.
@@ -126,11 +130,12 @@ bool HasTouchingPieces(const Letter& letter) {
   return letter.piece_count < CharWeight(letter.FirstCode());
 }
 
-// Where pieces may touch, an ö that has two is no ô of another language, and an ó of one is no o.
+// Where pieces may touch, an ö that has two is no ô of another language, and an ó of one is no o,
+// nor a 6 where the language has it.
 bool ExplainsInk(const WordChunk& word, const Letter& letter, int code) {
   if (!HasTouchingPieces(letter)) return true;
-  const bool is_foreign = CharIsScriptLetter(code) && !CharIsScriptLetter(letter.FirstCode());
-  return !is_foreign && !StandsOut(word, letter, code);
+  const bool is_strange = CharIsScriptLetter(code) || CharClassTest(code, kDigit);
+  return (!is_strange || CharIsScriptLetter(letter.FirstCode())) && !StandsOut(word, letter, code);
 }
 
 // The form of the letter that has as many pieces as were printed, if it looks nearly as well as the

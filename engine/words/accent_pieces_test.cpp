@@ -66,7 +66,7 @@ TEST(AccentPieces, SmallLettersAreHigherWithAnAccent) {
 TEST(AccentPieces, AccentsThatTouchStandOut) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
-  for (const int x_height : {22, testkit::MadeWord::kLetterHeight - 2}) {
+  for (const int x_height : {22, testkit::MadeWord::kLetterHeight - 1}) {
     testkit::MadeWord word({"\xE1 800 a 790"});
     word.line().references = {
         .is_known = true, .baseline = testkit::MadeWord::kLetterHeight - 1, .x_height = x_height};

@@ -1,37 +1,25 @@
 #include "engine/words/letter_context.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <iterator>
-#include <optional>
 #include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
-#include "engine/classify/code_page_table.h"
-#include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/stroke_letter.h"
-#include "engine/runtime/status.h"
+#include "engine/words/letter_choice.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/reference_bands.h"
 #include "engine/words/roman_numbers.h"
-#include "engine/words/word_records.h"
-#include "engine/words/zero_width.h"
+#include "engine/words/sentence_context.h"
 
 namespace dorvane {
 namespace {
 
-constexpr std::string_view kStrokes = "Il1|";
-
-bool IsStroke(const Letter* letter) {
-  return letter != nullptr && letter->guesses != nullptr && letter->guesses->IsSingleChar() &&
-         kStrokes.find(letter->guesses->text[0]) != kStrokes.npos;
-}
+constexpr int kNearAmongDigits = 250;
 
 // Printed in two pieces, and an i among other readings.
 bool HasDot(const Letter& letter) {
@@ -46,41 +34,14 @@ bool MayBeCapitalI(const Letter& letter) {
   return !IsRuledOut('I', letter);
 }
 
-// The best reading of a class that looks nearly as well as the first one.
-constexpr int kNear = 150, kNearAmongDigits = 250;
-Guess* FindNear(const Letter& letter, uint32_t char_class, int near = kNear) {
-  Guess* guess = letter.guesses;
-  while (guess != nullptr &&
-         !(guess->IsSingleChar() && CharClassTest(guess->FirstCode(), char_class))) {
-    guess = guess->next;
-  }
-  // Only its neighbours tell an O from a 0.
-  const bool is_zero = guess != nullptr && guess->text[0] == '0' && letter.guesses->Text() == "O";
-  if (is_zero && near > kNear) near = kFullConfidence;
-  const bool is_near = guess != nullptr && guess->confidence + near >= letter.guesses->confidence;
-  return is_near ? guess : nullptr;
-}
-
 bool IsClearly(const Letter* letter, uint32_t char_class) {
-  return FirstReadingIs(letter, char_class) && !IsStroke(letter) &&
+  return FirstReadingIs(letter, char_class) && !ReadsAsStroke(letter) &&
          FindNear(*letter, kLetterOrDigit & ~char_class) == nullptr;
 }
 
 void Promote(Letter& letter, uint32_t char_class, int near = kNear) {
   if (FirstReadingIs(&letter, char_class)) return;
   if (Guess* guess = FindNear(letter, char_class, near)) LetterMakeFirstGuess(letter, guess, 0);
-}
-
-void ReadAs(Letter& letter, std::string_view text) {
-  if (letter.guesses->Text() == text) return;
-  Guess* guess = LetterFindGuess(letter, text);
-  const int confidence = letter.guesses->confidence;
-  if (guess == nullptr) guess = GuessInsert(letter, text, nullptr, confidence, kFromClassifier);
-  if (guess != nullptr) LetterMakeFirstGuess(letter, guess, 0);
-}
-
-void ReadAs(Letter& letter, char character) {
-  ReadAs(letter, std::string_view(&character, 1));
 }
 
 // A 6 looks like an ó whose accent touches it. Only those of Greek capitals stand apart.
@@ -196,48 +157,6 @@ void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& 
   if (brackets != nullptr) LetterMakeFirstGuess(letter, brackets, 0);
 }
 
-// --- Sentences ---
-
-// A quote or a bracket; » may still read ">>".
-bool MayStandBehindSentence(const Letter& letter) {
-  constexpr std::string_view kGoesOn = ",;:";
-  return letter.guesses != nullptr && !FirstReadingIs(&letter, kSentenceEnd | kLetterOrDigit) &&
-         kGoesOn.find(letter.guesses->text[0]) == kGoesOn.npos;
-}
-
-// The full stop of "am 31. Mai" ends none.
-bool EndsSentence(const WordChunk* word) {
-  constexpr int kLongestOrdinal = 2;
-  if (word == nullptr) return true;
-  const Letter* last = nullptr;
-  int digits = 0, count = 0;  // figures right before the last letter, and up to it
-  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-    if (last != nullptr && MayStandBehindSentence(*letter)) {
-      count = kLongestOrdinal + 1;
-      continue;
-    }
-    last = letter;
-    digits = count;
-    count = FirstReadingIs(letter, kDigit) ? count + 1 : kLongestOrdinal + 1;
-  }
-  const bool is_ordinal = 0 < digits && digits <= kLongestOrdinal && last->Text() == ".";
-  return !is_ordinal && FirstReadingIs(last, kSentenceEnd);
-}
-
-// The last line that was finished.
-struct FinishedLine {
-  int zone = 0;
-  bool ends_sentence = true;
-};
-FinishedLine g_line_above;
-
-bool StartsSentence(const WordChunk& word) {
-  if (word.previous != nullptr) return EndsSentence(word.previous);
-  const TextLineRec* above = word.line != nullptr ? word.line->previous : nullptr;
-  if (above != nullptr) return EndsSentence(above->last_word);
-  return word.zone_id != g_line_above.zone || g_line_above.ends_sentence;
-}
-
 // --- One run of letters and digits ---
 
 struct Run {
@@ -252,12 +171,12 @@ struct Run {
 Run RunAt(Letter* first, Letter* before, int near) {
   Run run{.before = before, .first = first};
   Letter* letter = first;
-  for (; FirstReadingIs(letter, kLetterOrDigit) || IsStroke(letter); letter = letter->next) {
+  for (; FirstReadingIs(letter, kLetterOrDigit) || ReadsAsStroke(letter); letter = letter->next) {
     ++run.length;
     run.digits += IsClearly(letter, kDigit);
     run.capitals += IsClearly(letter, kCapital);
     run.small += IsClearly(letter, kSmallLetter);
-    run.strokes += IsStroke(letter);
+    run.strokes += ReadsAsStroke(letter);
     // Codes such as "B12" start with a letter.
     const int needed = run.length == 1 && letter->Text() != "O" ? kNear : near;
     if (run.number_length + 1 == run.length && FindNear(*letter, kDigit, needed) != nullptr) {
@@ -337,7 +256,7 @@ void ReadAsCode(const Run& run) {
   Letter* letter = run.first;
   for (const Letter* before = nullptr; letter != number; before = letter, letter = letter->next) {
     const Letter* beside = before != nullptr ? before : letter->next;
-    if (IsStroke(letter)) {
+    if (ReadsAsStroke(letter)) {
       if (LooksLikeOne(*letter)) continue;
       const bool is_digit = FirstReadingIs(beside, kDigit) ||
                             FirstReadingIs(letter->next, kDigit) || !MayBeCapitalI(*letter);
@@ -360,8 +279,8 @@ bool MayStartWithLl() {
 bool StartsWithI(const Run& run) {
   constexpr std::string_view kNeverBehindL = "bcdfghkmnpqrstvwxz";
   const Letter* next = run.first->next;
-  if (IsStroke(next) && !IsStroke(next->next) && MayStartWithLl()) return false;
-  if (IsStroke(next)) return IsStroke(next->next) || FirstReadingIs(run.first, kCapital);
+  if (ReadsAsStroke(next) && !ReadsAsStroke(next->next) && MayStartWithLl()) return false;
+  if (ReadsAsStroke(next)) return ReadsAsStroke(next->next) || FirstReadingIs(run.first, kCapital);
   return FirstReadingIs(next, kCapital) ||
          (FirstReadingIs(next, kSmallLetter) &&
           kNeverBehindL.find(next->guesses->text[0]) != kNeverBehindL.npos);
@@ -371,7 +290,7 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
   const Letter* before = nullptr;
   for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
     if (IsClearly(before, kDigit) || IsClearly(letter->next, kDigit)) continue;  // "libc6"
-    if (!IsStroke(letter)) {
+    if (!ReadsAsStroke(letter)) {
       // "LibreOffice" and "LaTeX", but "nl0"
       const bool is_round = letter->Text() == "O" || letter->Text() == "0";
       const bool ends_small =
@@ -385,7 +304,9 @@ void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
     } else if (before != nullptr) {
       ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
     } else {
-      const bool is_inner = run.before != nullptr && FirstReadingIs(run.before, kInnerMark);
+      // "a.lux", but "USt-IdNr."
+      const bool is_inner =
+          run.before != nullptr && FirstReadingIs(run.before, kInnerMark) && run.capitals == 0;
       const bool is_capital = !is_inner && !is_address && MayBeCapitalI(*letter) &&
                               (starts_sentence || StartsWithI(run) || IsRuledOut('l', *letter));
       ReadAs(*letter, is_capital ? 'I' : 'l');
@@ -423,121 +344,6 @@ void ReadAsSmallStrokes(const Run& run) {
   }
 }
 
-// --- A zero by itself ---
-
-// A name or a word of a title: no code, nor the first word of a sentence.
-bool IsCapitalised(const WordChunk* word) {
-  return word != nullptr && FirstReadingIs(word->letters, kCapital) &&
-         FirstReadingIs(word->letters->next, kSmallLetter) && !StartsSentence(*word);
-}
-
-bool IsInCapitals(const WordChunk& word) {
-  return FirstReadingIs(word.letters, kCapital) && FirstReadingIs(word.letters->next, kCapital);
-}
-
-// Beside one of them at least, and no other word.
-bool StandsAmongCapitals(const WordChunk& word) {
-  const WordChunk *before = word.previous, *next = word.next;
-  return (before != nullptr || next != nullptr) && (before == nullptr || IsInCapitals(*before)) &&
-         (next == nullptr || IsInCapitals(*next));
-}
-
-// The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow.
-Letter* LoneCharacter(const WordChunk& word) {
-  Letter* lone = word.letters;
-  while (FirstReadingIs(lone, kOpeningMark)) lone = lone->next;
-  if (!FirstReadingIs(lone, kLetterOrDigit) || FirstReadingIs(lone->next, kLetterOrDigit))
-    return nullptr;
-  for (const Letter* letter = lone->next; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kDigit)) return nullptr;
-  }
-  return lone;
-}
-
-bool LanguageIsEnglish() {
-  const CharacterSet* characters = CurrentCharacterSet();
-  return characters != nullptr &&
-         (characters->language == kEnglishId || characters->language == kPlainEnglishId);
-}
-
-// The word that the capital is by itself; 0 if there is none. Poets begin English sentences with an
-// O, but others write "0 errors". The word of Greek has a letter of its own that looks the same.
-char UsualWord(const Guess& capital) {
-  if (LanguageIsEnglish()) return 0;
-  if (LexiconsAcceptString(capital.Text())) return capital.text[0];
-  CharSpellings twins(capital.FirstCode(), kTemplateSpelling);
-  while (twins.Next()) {
-    if (CharClassTest(static_cast<uint8_t>(twins.text[0]), kCapital) &&
-        LexiconsAcceptString(twins.text))
-      return twins.text[0];
-  }
-  return 0;
-}
-
-// In most types the capital is nearly round. A zero is so only where figures are as low as an o.
-bool IsTooRoundForZero(const WordChunk& word, const Letter& letter) {
-  constexpr int kRound = 86;  // percent of its height
-  const int32_t width = letter.box.Width(), height = letter.box.Height();
-  const int32_t x_height = word.line != nullptr ? word.line->references.x_height : 0;
-  return x_height > 0 && 5 * height > 6 * x_height && 100 * width > kRound * height;
-}
-
-// But no j with a dot.
-bool MayBeWornF(const Letter& letter) {
-  constexpr std::string_view kLikeWornF = "|/j";
-  return letter.Text().size() == 1 && kLikeWornF.find(letter.Text()) != kLikeWornF.npos &&
-         letter.piece_count <= 1;
-}
-
-// --- Prices ---
-
-// 0 where the code page lacks it.
-int CodeOfSign(char16_t sign) {
-  constexpr int kUpperHalf = 0x80;
-  const CodePage* page = FindCodePage(StatusGet(StatusWord::kCodePage));
-  if (page == nullptr) return 0;
-  const auto place = std::ranges::find(page->upper_half, sign);
-  if (place == std::end(page->upper_half)) return 0;
-  return kUpperHalf + static_cast<int>(place - std::begin(page->upper_half));
-}
-
-// Asks the classifiers for the sign alone. `least_share` is in percent of the first reading's
-// confidence.
-void ReadAsSignIfAlike(const WordChunk& word, Letter& letter, int sign, int least_share) {
-  const int needed = letter.guesses->confidence * least_share / 100;
-  if (ChooseBlobCandidatesFor(letter, word, 1, {&sign, 1}) <= needed) return;
-  LetterMakeFirstGuess(letter, LetterFindGuess(letter, CodeText(sign)), 0);
-}
-
-// The word ends, or goes on with `end`, behind an amount such as "12,50".
-bool EndsInCents(const WordChunk& word, const Letter* end) {
-  const Letter* last[4] = {};
-  for (const Letter* letter = word.letters; letter != nullptr && letter != end;
-       letter = letter->next) {
-    std::shift_left(std::begin(last), std::end(last), 1);
-    last[3] = letter;
-  }
-  const bool has_point = last[1] != nullptr && (last[1]->Text() == "," || last[1]->Text() == ".");
-  return has_point && FirstReadingIs(last[0], kDigit) && FirstReadingIs(last[2], kDigit) &&
-         FirstReadingIs(last[3], kDigit);
-}
-
-// "$276,000": no English price has three figures behind its point, and noughts at that.
-bool IsRoundAmount(const WordChunk& word) {
-  constexpr std::string_view kPoundOrDollar = "$\xA3";
-  const Letter* first = word.letters;
-  while (FirstReadingIs(first, kOpeningMark)) first = first->next;
-  if (first == nullptr || first->Text().size() != 1 ||
-      kPoundOrDollar.find(first->Text()) == kPoundOrDollar.npos || !LanguageIsEnglish()) {
-    return false;
-  }
-  int noughts = 0;
-  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kLetterOrDigit)) noughts = letter->Text() == "0" ? noughts + 1 : 0;
-  }
-  return noughts >= 2;
-}
-
 // --- Slashes ---
 
 // As wide at its top as at its foot. A 1 has a flag in italics, too.
@@ -572,11 +378,11 @@ bool StandsAmongItalics(const WordChunk& word) {
 // Slashes make a date look italic: "2/6/1959".
 bool IsSlash(const WordChunk& word, const Letter& letter) {
   if (IsZWithoutBars(letter)) return true;
-  if (!IsStroke(&letter) || !LeansFar(letter)) return false;
+  if (!ReadsAsStroke(&letter) || !LeansFar(letter)) return false;
   if (!WordIsItalic(word)) return true;
   if (StandsAmongItalics(word)) return false;
   const Letter* other = word.letters;
-  while (other != nullptr && (IsStroke(other) || !FirstReadingIs(other, kLetterClass))) {
+  while (other != nullptr && (ReadsAsStroke(other) || !FirstReadingIs(other, kLetterClass))) {
     other = other->next;
   }
   return other == nullptr && HasNoFlag(letter);
@@ -596,15 +402,6 @@ bool HasBars(const WordChunk& word) {
 
 }  // namespace
 
-void NoteFinishedLine(const TextLineRec& line) {
-  const WordChunk* last = line.last_word;
-  g_line_above = {last != nullptr ? last->zone_id : 0, EndsSentence(last)};
-}
-
-void LetterContextReset() {
-  g_line_above = {};
-}
-
 bool EndsInOne(const Letter& first, const Letter& last) {
   if (!LooksLikeOne(last)) return false;
   std::string word;
@@ -614,33 +411,11 @@ bool EndsInOne(const Letter& first, const Letter& last) {
   return !LexiconsAcceptString(word + "l");
 }
 
-// In "O gato" it is a word, which only the beginning of a sentence and titles in capitals, as
-// "PODANIE O ZWROT", have a capital for.
-void SettleLoneZero(WordChunk& word) {
-  constexpr std::string_view kOtherRoundLetters = "CDGQU";
-  Letter* letter = LoneCharacter(word);
-  if (letter == nullptr || FirstReadingIs(letter, kSmallLetter)) return;
-  TellZerosByWidth(word);
-  Guess* zero = LetterFindGuess(*letter, "0");
-  Guess* capital = FindNear(*letter, kCapital);
-  if (zero == nullptr || capital == nullptr || FindNear(*letter, kDigit) != zero ||
-      kOtherRoundLetters.find(capital->text[0]) != kOtherRoundLetters.npos) {
-    return;
-  }
-  if (LanguageIsEnglish() && IsTooRoundForZero(word, *letter)) {
-    LetterMakeFirstGuess(*letter, capital, 0);
-    return;
-  }
-  const bool may_be_word = StartsSentence(word) || StandsAmongCapitals(word);
-  const char usual_word = may_be_word ? UsualWord(*capital) : 0;
-  ReadAs(*letter, usual_word != 0 ? usual_word : '0');
-}
-
 void SettleSlashes(WordChunk& word) {
   if (StandsAmongItalics(word)) return;
   int letters = 0, strokes = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
-    const bool is_stroke = IsStroke(letter) || letter->Text() == "/";
+    const bool is_stroke = ReadsAsStroke(letter) || letter->Text() == "/";
     const bool may_be_slash = is_stroke || LetterFindGuess(*letter, "/") != nullptr;
     if (!may_be_slash || !LeansFar(*letter) || !HasNoFlag(*letter)) return;
     strokes += is_stroke;
@@ -650,69 +425,6 @@ void SettleSlashes(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ReadAs(*letter, '/');
   }
-}
-
-void SettleEuroSigns(WordChunk& word) {
-  constexpr std::string_view kLikeEuro = "ECGec6";
-  constexpr int kLeastShare = 30;
-  const int euro = CodeOfSign(u'€');
-  if (euro == 0) return;
-  const Letter* before = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    if (FirstReadingIs(before, kDigit) && letter->Text() == "6") continue;  // "12,506"
-    const WordChunk* amount = before != nullptr ? &word : word.previous;
-    if (letter->Text().size() != 1 || kLikeEuro.find(letter->Text()) == kLikeEuro.npos ||
-        FirstReadingIs(letter->next, kLetterOrDigit) || amount == nullptr ||
-        !EndsInCents(*amount, letter)) {
-      continue;
-    }
-    ReadAsSignIfAlike(word, *letter, euro, kLeastShare);
-  }
-}
-
-void SettlePoundSigns(WordChunk& word) {
-  // "E330" may be a number, too. "t330" hardly is one, and "&330" never.
-  constexpr struct {
-    std::string_view readings;
-    int least_share;
-  } kLikePound[] = {{"CEL", 50}, {"cet", 35}, {"&", 0}};
-  const int pound = CodeOfSign(u'£');
-  Letter* sign = word.letters;
-  while (sign != nullptr && FirstReadingIs(sign, kOpeningMark)) sign = sign->next;
-  if (pound == 0 || sign == nullptr || sign->guesses == nullptr ||
-      !FirstReadingIs(sign->next, kDigit)) {
-    return;
-  }
-  for (const auto& [readings, least_share] : kLikePound) {
-    if (readings.find(sign->Text()) == readings.npos) continue;
-    ReadAsSignIfAlike(word, *sign, pound, least_share);
-    return;
-  }
-}
-
-void SettleMarksOfNumbers(WordChunk& word) {
-  constexpr int kGroup = 3, kCents = 2;
-  Letter *group_mark = nullptr, *last_mark = nullptr;
-  int digits = 0;  // behind the last mark
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kDigit)) {
-      ++digits;
-    } else if (letter->Text() == "." || letter->Text() == ",") {
-      if (last_mark != nullptr && digits != kGroup) return;
-      group_mark = last_mark;
-      last_mark = letter;
-      digits = 0;
-    } else if (last_mark != nullptr) {
-      break;
-    }
-  }
-  if (last_mark == nullptr) return;
-  if (group_mark == nullptr && digits == kGroup && IsRoundAmount(word)) ReadAs(*last_mark, ',');
-  if (group_mark == nullptr || digits != kCents || group_mark->Text() != last_mark->Text()) return;
-  const int32_t lower = group_mark->box.Height() - last_mark->box.Height();
-  if (lower == 0) return;
-  ReadAs(lower > 0 ? *group_mark : *last_mark, ',');
-  ReadAs(lower > 0 ? *last_mark : *group_mark, '.');
 }
 
 void SettleBarsAmongCapitals(WordChunk& word) {
@@ -728,106 +440,6 @@ void SettleBarsAmongCapitals(WordChunk& word) {
     if (letter->Text() == "|" && StandAlike(letter->box, capital->box, letter->box.Height() / 20)) {
       ReadAs(*letter, 'I');
     }
-  }
-}
-
-void JoinWsOfAddresses(WordChunk& word) {
-  constexpr int kStrokePairs = 6;  // of "www", where a v has one
-  int pairs = 0;
-  const Letter* end = word.letters;
-  for (; end != nullptr && (end->Text() == "w" || end->Text() == "v"); end = end->next) {
-    pairs += end->Text() == "w" ? 2 : 1;
-  }
-  if (pairs != kStrokePairs || end == nullptr || end->Text() != "." ||
-      !FirstReadingIs(end->next, kLetterOrDigit)) {
-    return;
-  }
-  for (Letter* letter = word.letters; letter != end && letter->next != end; letter = letter->next) {
-    if (letter->Text() != "v" || letter->next->Text() != "v") continue;
-    const int confidence = letter->guesses->confidence;
-    letter = WordMergeLetters(word, letter, letter->next);
-    GuessInsertCode(*letter, 'w', confidence, kFromClassifier);
-  }
-}
-
-void SettleFirstStroke(WordChunk& word) {
-  constexpr int kHardlyBehind = 60;
-  Letter* first = word.letters;
-  if (!FirstReadingIs(first, kLetterClass) || first->guesses->text[0] != 'I' ||
-      !FirstReadingIs(first->next, kSmallLetter) || StartsSentence(word) ||
-      IsCapitalised(word.previous) || IsCapitalised(word.next)) {
-    return;
-  }
-  std::string rest;
-  for (const Letter* letter = first->next; FirstReadingIs(letter, kLetterClass);
-       letter = letter->next) {
-    rest += letter->guesses->Text();
-  }
-  // The dot of an i may run into its stem.
-  for (const std::string small : {"l", "i"}) {
-    const Guess* guess = LetterFindGuess(*first, small);
-    if (guess == nullptr || guess->confidence + kHardlyBehind < first->guesses->confidence)
-      continue;
-    if (LexiconsAcceptString(small + rest)) {
-      LetterMakeFirstGuess(*first, LetterFindGuess(*first, small), 0);
-      return;
-    }
-  }
-}
-
-void SettleLoneOne(WordChunk& word) {
-  const auto begins_small_word = [](const WordChunk* next) {
-    const Letter* first = next != nullptr ? next->letters : nullptr;
-    const bool is_abbreviation =  // "Vol. I. p. 5"
-        first != nullptr && first->next != nullptr && first->next->Text() == ".";
-    return FirstReadingIs(first, kSmallLetter) && !is_abbreviation;
-  };
-  Letter* stroke = word.letters;
-  const bool is_in_brackets = stroke != nullptr && stroke->Text() == "(";
-  if (is_in_brackets) stroke = stroke->next;
-  if (!IsStroke(stroke) || FindNear(*stroke, kDigit) == nullptr || stroke->next == nullptr) return;
-  const std::string_view mark = stroke->next->Text();
-  const bool is_sense = !is_in_brackets && mark == "." && stroke->next->next == nullptr &&
-                        StartsSentence(word) && begins_small_word(word.next);
-  const bool is_issue = is_in_brackets && mark == ")" && word.previous != nullptr &&
-                        FirstReadingIs(word.previous->letters, kDigit);
-  if (!is_sense && !is_issue) return;
-  ReadAs(*stroke, '1');
-  stroke->guesses->marks |= kToldByNeighbours;
-}
-
-void SettleWornF(WordChunk& word) {
-  Letter *worn = nullptr, *letter = word.letters;
-  std::string text;
-  for (; letter != nullptr; letter = letter->next) {
-    if (MayBeWornF(*letter)) {
-      if (worn != nullptr) return;
-      worn = letter;
-      text += 'f';
-    } else if (FirstReadingIs(letter, kLetterClass)) {
-      text += letter->Text();
-    } else {
-      break;
-    }
-  }
-  const bool ends_word = !FirstReadingIs(letter, kLetterOrDigit);
-  if (worn != nullptr && text.size() > 1 && ends_word && LexiconsLoaded() &&
-      LexiconsAcceptString(text)) {
-    ReadAs(*worn, 'f');
-  }
-}
-
-void SettleRomanThree(WordChunk& word) {
-  if (StartsSentence(word)) return;
-  Letter* first = word.letters;
-  std::string text;
-  for (const Letter* letter = first; FirstReadingIs(letter, kLetterClass); letter = letter->next) {
-    if (std::abs(letter->box.Height() - first->box.Height()) > first->box.Height() / 20) return;
-    text += letter->Text();
-  }
-  if (text != "Ill") return;
-  for (Letter* letter = first->next; FirstReadingIs(letter, kLetterClass); letter = letter->next) {
-    ReadAs(*letter, std::string(letter->Text().size(), 'I'));  // "ll" may be one letter
   }
 }
 

@@ -60,6 +60,7 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"s 900", "e 900", "a 900", one, ": 900", "n 900"}, "seal:n"},
       {{"s 900", "q 900", stroke, "_ 900", "n 900"}, "sql_n"},
       {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
+      {{"t 900", "- 900", "l 706 I 704", "d 900", "N 900", "r 900"}, "t-IdNr"},
       {{"[ 732 L 716", "i 900", "n 900", "u 900", "x 900"}, "Linux"},
       {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
       {{"n 900", "o 900", "b 900", "[ 793", "y 900"}, "nobly"},
@@ -82,44 +83,6 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       letter->piece_count = 1;
     }
     SettleLookAlikes(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST_F(LetterContext, ARoundCapitalByItselfIsNoZero) {
-  constexpr int kRound = MadeWord::kLetterHeight;
-  const struct {
-    int width, x_height;
-    const char* text;
-  } kCases[] = {{kRound, 20, "O."},
-                {MadeWord::kLetterWidth, 20, "0."},
-                {kRound, kRound, "0."}};  // figures as low as an o
-  for (const auto& [width, x_height, text] : kCases) {
-    MadeWord before = MadeWord::Of("is"), word({"O 916 0 912", ". 900"});
-    word.line().references.x_height = x_height;
-    word.letter(0).box.right = word.letter(0).box.left + width - 1;
-    word->previous = before.get();
-    SettleLoneZero(*word);
-    word->previous = nullptr;
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST_F(LetterContext, TheLowerMarkOfANumberIsItsComma) {
-  const struct {
-    const char* reading;
-    int lower;  // the mark that reaches lower; -1: none
-    const char* text;
-  } kCases[] = {
-      {"1.150.00", 1, "1,150.00"},  {"1,150,00", 1, "1,150.00"}, {"1.150.00", 5, "1.150,00"},
-      {"1.150.00", -1, "1.150.00"}, {"12.150.7", 2, "12.150.7"}, {"12.11.20", 2, "12.11.20"},
-      {"$276.000", -1, "$276,000"}, {"$12.375", -1, "$12.375"},  {"276.000", -1, "276.000"},
-      {"$200", -1, "$200"},
-  };
-  for (const auto& [reading, lower, text] : kCases) {
-    MadeWord word = MadeWord::Of(reading);
-    if (lower >= 0) ++word.letter(lower).box.bottom;
-    SettleMarksOfNumbers(*word);
     EXPECT_EQ(word.Text(), text);
   }
 }
@@ -153,127 +116,6 @@ TEST_F(LetterContext, TouchingOnesAreToldFromLetters) {
     }
     SettleLookAlikes(*word);
     EXPECT_EQ(word.Text(), has_serifs_above ? "Xll" : "X11");
-  }
-}
-
-TEST_F(LetterContext, WordsHaveNoCapitalWithinASentence) {
-  const std::vector<std::string> lake = {"I 702 l 700", "a 900", "k 900", "e 900"};
-  const struct {
-    const char *first, *before;
-    std::vector<std::string> letters;
-    const char* text;
-  } kCases[] = {
-      {"at", "the", lake, "lake"},   {"end.", "The", lake, "lake"},
-      {"at", "D0N)", lake, "lake"},  {"at", "Green", lake, "Iake"},  // may be a name, too
-      {"the", "end.", lake, "Iake"}, {"were", "held", {"I 764 l 763 i 762", "n 900"}, "in"}};
-  for (const auto& [text_first, text_before, letters, text] : kCases) {
-    MadeWord first = MadeWord::Of(text_first), before = MadeWord::Of(text_before), word(letters);
-    before->previous = first.get();
-    word->previous = before.get();
-    SettleFirstStroke(*word);
-    word->previous = before->previous = nullptr;
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST_F(LetterContext, NumbersOfSensesAndIssuesAreNoCapitals) {
-  const std::vector<std::string> item = {"I 700 1 690", ". 700"};
-  const std::vector<std::string> issue = {"( 700", "I 700 1 690", ") 700"};
-  const struct {
-    const char* before;
-    const std::vector<std::string>& read;
-    const char *behind, *text;
-  } kCases[] = {{"n.", item, "a", "1."},
-                {"34", issue, "17", "(1)"},
-                {"end.", item, "Here", "I."},
-                {"Henry", item, "was", "I."},
-                {"Part", issue, "is", "(I)"}};
-  for (const auto& [text_before, read, text_behind, text] : kCases) {
-    MadeWord before = MadeWord::Of(text_before), word(read), behind = MadeWord::Of(text_behind);
-    word->previous = before.get();
-    word->next = behind.get();
-    SettleLoneOne(*word);
-    word->previous = word->next = nullptr;
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST_F(LetterContext, AStrokeInPlaceOfAnFMakesAWord) {
-  const std::pair<const char*, const char*> kCases[] = {
-      {"o|", "of"}, {"o/", "of"}, {"jrom", "from"}, {"o/2", "o/2"}, {"x|", "x|"}, {"|", "|"}};
-  for (const auto& [read, text] : kCases) {
-    MadeWord word = MadeWord::Of(read);
-    SettleWornF(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST_F(LetterContext, OnlyASentenceStartsWithIll) {
-  for (const auto& [text_before, text] : {std::pair("Part", "III,"), std::pair("end.", "Ill,")}) {
-    MadeWord before = MadeWord::Of(text_before), word = MadeWord::Of("Ill,");
-    word->previous = before.get();
-    SettleRomanThree(*word);
-    word->previous = nullptr;
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST_F(LetterContext, TwoStrokesOfAThreeMayBeOneLetter) {
-  MadeWord before = MadeWord::Of("Part"), word({"I 900", "ll 800"});
-  word->previous = before.get();
-  SettleRomanThree(*word);
-  word->previous = nullptr;
-  EXPECT_EQ(word.Text(), "III");
-}
-
-TEST_F(LetterContext, AddressesStartWithThreeWs) {
-  const std::pair<const char*, const char*> kCases[] = {
-      {"wvvw.a", "www.a"}, {"vvvvvv.a", "www.a"}, {"wvv.a", "wvv.a"}, {"wvvw", "wvvw"}};
-  for (const auto& [read, text] : kCases) {
-    MadeWord word = MadeWord::Of(read);
-    JoinWsOfAddresses(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST_F(LetterContext, AnAmountHasACurrency) {
-  const struct {
-    const char *before, *drawn, *read, *text;
-  } kCases[] = {{"12,50", "€", "E", "\x80"},
-                {"12,50", "€", "6", "\x80"},
-                {"125", "€", "E", "E"},
-                {"12,50", "E", "E", "E"}};
-  for (const auto& [text_before, drawn, read, text] : kCases) {
-    MadeWord before = MadeWord::Of(text_before);
-    testkit::DrawnLine line(testkit::DrawText(drawn));
-    WordChunk& word = *line.word(0);
-    SegmentWord(word, kFirstRun);
-    LetterFreeGuesses(*word.letters);
-    GuessInsert(*word.letters, read, nullptr, 600, kFromClassifier);
-    word.previous = before.get();
-    SettleEuroSigns(word);
-    word.previous = nullptr;
-    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
-  }
-}
-
-TEST_F(LetterContext, APoundSignStandsBeforeItsAmount) {
-  const struct {
-    const char *drawn, *read, *text;  // the first letter, as it was read and as it comes out
-  } kCases[] = {{"£25", "E", "\xA3"},
-                {"£25", "t", "\xA3"},
-                {"E25", "E", "E"},
-                {"£s", "E", "E"},
-                {"£25", "", ""}};
-  for (const auto& [drawn, read, text] : kCases) {
-    testkit::TextPage page = testkit::DrawText(drawn);
-    testkit::DrawnLine line(page);
-    line.ReadTruly(page);
-    Letter& sign = *line.word(0)->letters;
-    LetterFreeGuesses(sign);
-    if (*read != 0) GuessInsert(sign, read, nullptr, 600, kFromClassifier);
-    SettlePoundSigns(*line.word(0));
-    EXPECT_EQ(sign.Text(), text) << drawn << " as " << read;
   }
 }
 

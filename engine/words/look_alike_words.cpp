@@ -18,6 +18,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/digit_runs.h"
 #include "engine/words/letter_building.h"
+#include "engine/words/letter_choice.h"
 #include "engine/words/misread_letters.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/text_language.h"
@@ -318,10 +319,25 @@ bool AreHalvesOfL(const WordChunk& word, const Letter& stem, const Letter& tip) 
          text.find('L') != text.npos && text.size() >= kShortest && LexiconsAcceptString(text);
 }
 
+// "++" whose signs touch was cut into "-H-".
+bool StartsTouchingPluses(const Letter& first) {
+  const Letter* middle = first.next;
+  const Letter* last = middle != nullptr ? middle->next : nullptr;
+  return last != nullptr && first.Text() == "-" && middle->Text() == "H" && last->Text() == "-" &&
+         first.HasFlags(kCutRight) && last->HasFlags(kCutLeft);
+}
+
 Blob* FindBlob(const WordChunk& word, int32_t left, int32_t right) {
   Blob* blob = word.blobs;
   while (blob != nullptr && (blob->box.left != left || blob->box.right != right)) blob = blob->next;
   return blob;
+}
+
+// But no j with a dot.
+bool MayBeWornF(const Letter& letter) {
+  constexpr std::string_view kLikeWornF = "|/j";
+  return letter.Text().size() == 1 && kLikeWornF.find(letter.Text()) != kLikeWornF.npos &&
+         letter.piece_count <= 1;
 }
 
 // --- Greek ---
@@ -422,6 +438,12 @@ void RejoinCutLetters(WordChunk& word) {
       GuessInsertCode(*WordMergeLetters(word, left, right), 'L', confidence, kFromClassifier);
       continue;
     }
+    if (StartsTouchingPluses(*left)) {
+      const int confidence = right->guesses->confidence;
+      GuessInsert(*WordMergeLetters(word, left, right->next), "++", nullptr, confidence,
+                  kFromClassifier);
+      continue;
+    }
     const std::string_view meant = CutLetter(*left, *right);
     Blob* blob = meant.empty() ? nullptr : FindBlob(word, left->box.left, right->box.right);
     if (blob == nullptr) continue;
@@ -430,6 +452,46 @@ void RejoinCutLetters(WordChunk& word) {
     if (whole->Text() != meant) continue;
     whole->next = std::exchange(right->next, nullptr);
     LetterFreeChain(std::exchange(*link, whole.release()));
+  }
+}
+
+void JoinWsOfAddresses(WordChunk& word) {
+  constexpr int kStrokePairs = 6;  // of "www", where a v has one
+  int pairs = 0;
+  const Letter* end = word.letters;
+  for (; end != nullptr && (end->Text() == "w" || end->Text() == "v"); end = end->next) {
+    pairs += end->Text() == "w" ? 2 : 1;
+  }
+  if (pairs != kStrokePairs || end == nullptr || end->Text() != "." ||
+      !FirstReadingIs(end->next, kLetterOrDigit)) {
+    return;
+  }
+  for (Letter* letter = word.letters; letter != end && letter->next != end; letter = letter->next) {
+    if (letter->Text() != "v" || letter->next->Text() != "v") continue;
+    const int confidence = letter->guesses->confidence;
+    letter = WordMergeLetters(word, letter, letter->next);
+    GuessInsertCode(*letter, 'w', confidence, kFromClassifier);
+  }
+}
+
+void SettleWornF(WordChunk& word) {
+  Letter *worn = nullptr, *letter = word.letters;
+  std::string text;
+  for (; letter != nullptr; letter = letter->next) {
+    if (MayBeWornF(*letter)) {
+      if (worn != nullptr) return;
+      worn = letter;
+      text += 'f';
+    } else if (FirstReadingIs(letter, kLetterClass)) {
+      text += letter->Text();
+    } else {
+      break;
+    }
+  }
+  const bool ends_word = !FirstReadingIs(letter, kLetterOrDigit);
+  if (worn != nullptr && text.size() > 1 && ends_word && LexiconsLoaded() &&
+      LexiconsAcceptString(text)) {
+    ReadAs(*worn, 'f');
   }
 }
 

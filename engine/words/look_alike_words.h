@@ -19,6 +19,13 @@ void RejoinCutLetters(WordChunk& word);
 // Capitals behind a word's first letter become the small letters that look the same.
 void GreekMapInnerLetters(WordChunk& word);
 
+// In tight print they touch, and were cut into "wvvw.example.com".
+void JoinWsOfAddresses(WordChunk& word);
+
+// Small italics lose the arms of an f, so that "of" reads "o|" or "o/". For a word that no lexicon
+// knows.
+void SettleWornF(WordChunk& word);
+
 void LookAlikeWordsReset();  // before and after each run
 
 }  // namespace dorvane

@@ -213,6 +213,38 @@ TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
   }
 }
 
+TEST_F(LookAlikeWords, AStrokeInPlaceOfAnFMakesAWord) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"o|", "of"}, {"o/", "of"}, {"jrom", "from"}, {"o/2", "o/2"}, {"x|", "x|"}, {"|", "|"}};
+  for (const auto& [read, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    SettleWornF(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LookAlikeWords, AddressesStartWithThreeWs) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"wvvw.a", "www.a"}, {"vvvvvv.a", "www.a"}, {"wvv.a", "wvv.a"}, {"wvvw", "wvvw"}};
+  for (const auto& [read, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    JoinWsOfAddresses(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LookAlikeWords, PlusesThatTouchWereCut) {
+  for (const bool is_cut : {false, true}) {
+    MadeWord word({"- 900", "H 700", "- 900", "i 900"});
+    if (is_cut) {
+      word.letter(0).flags |= kCutRight;
+      word.letter(2).flags |= kCutLeft;
+    }
+    RejoinCutLetters(*word);
+    EXPECT_EQ(word.Text(), is_cut ? "++i" : "-H-i");
+  }
+}
+
 TEST_F(LookAlikeWords, AWornCapitalLMayLookLikeAStrokeAndADot) {
   const struct {
     const char* read;

@@ -30,6 +30,13 @@ bool HasOpeningGrave(const WordChunk& last) {
   return false;
 }
 
+// The signs of "a << 2" are about as wide as high, the halves of a quotation mark narrower in all
+// types.
+bool IsSignOfComparison(const Letter& letter) {
+  const auto count = static_cast<int32_t>(letter.Text().size());
+  return 100 * letter.box.Width() > 68 * count * letter.box.Height();
+}
+
 class QuoteFixer {
  public:
   QuoteFixer(WordChunk& word, int join_gap) : word_(word), join_gap_(join_gap) {}
@@ -246,7 +253,8 @@ void QuoteFixer::Run() {
         text[place] = static_cast<char>(code);
         SetFirstText(*letter, text);
       }
-      const uint8_t joined = JoinOf(before_, code);
+      const bool is_sign = (code == '<' || code == '>') && IsSignOfComparison(*letter);
+      const uint8_t joined = is_sign ? 0 : JoinOf(before_, code);
       if (joined != 0 && Join(letter, place, text, joined)) {
         code = joined;
         is_quote = true;

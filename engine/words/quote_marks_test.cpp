@@ -28,6 +28,17 @@ TEST(QuoteMarks, AMarkWiderThanHighIsADoubleOne) {
   }
 }
 
+TEST(QuoteMarks, WideAnglesAreSignsOfTheirOwn) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [width, text] : {std::pair(20, "<<"), {12, "\xAB"}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("<<");
+    for (const int half : {0, 1}) word.letter(half).box = {half * 22, 0, half * 22 + width - 1, 19};
+    QuoteMarksFix(*word, 15);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 // In "Leeds.”" the quote may begin right above the end of the full stop. But a ! stands on its
 // point.
 TEST(QuoteMarks, APointIsPartedFromTheQuoteBesideIt) {

@@ -233,60 +233,56 @@ TEST(WordNoise, FilledLettersKeepTheirFullStop) {
   }
 }
 
-// As large as the strokes, and so near to letters that it may be a mark of them, or join two words.
-TEST(WordNoise, WhatIsLessThanTheDotsOfTheTextIsNoMark) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  reader.SelectEnglish();
-  const std::string text =
+class SpecksAmongText : public testing::Test {
+ protected:
+  void SetUp() override { reader_.SelectEnglish(); }
+
+  std::string Read(const testkit::TextPage& page) {
+    const testkit::ZonedPage zoned(page.image, page.dpi);
+    return reader_.Read(zoned.AddPageZone());
+  }
+
+  std::string ReadWith(const Rect& speck) {
+    testkit::TextPage dirty = page_;
+    dirty.image.Fill(speck);
+    return Read(dirty);
+  }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  const std::string text_ =
       "This is still a thin little thing.\nIt will sit in his big ship, sir.\n";
-  const testkit::TextPage page =
-      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 14});
-  const Rect &s = page.chars[5].box, &a = page.chars[11].box, &l = page.chars[10].box;
+  const testkit::TextPage page_ =
+      testkit::DrawText(text_, {.font = testkit::InstalledFont("Liberation Serif"), .points = 14});
+};
+
+// As large as the strokes, and so near to letters that it may be a mark of them, or join two words.
+TEST_F(SpecksAmongText, WhatIsLessThanTheDotsOfTheTextIsNoMark) {
+  const Rect &s = page_.chars[5].box, &a = page_.chars[11].box, &l = page_.chars[10].box;
   const struct {
     int x, y;
   } kSpecks[] = {
       {s.right + 2, s.bottom - 2}, {a.left - 5, a.MiddleY()}, {l.right + 4, l.bottom - 2}};
-  for (const auto& [x, y] : kSpecks) {
-    testkit::TextPage dirty = page;
-    dirty.image.Fill({x, y, x + 2, y + 2});
-    const testkit::ZonedPage zoned(dirty.image, dirty.dpi);
-    EXPECT_EQ(reader.Read(zoned.AddPageZone()), text) << x - s.right;
-  }
+  for (const auto& [x, y] : kSpecks) EXPECT_EQ(ReadWith({x, y, x + 2, y + 2}), text_) << x;
 }
 
-TEST(WordNoise, HalfAFullStopIsOneAtItsPlace) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  reader.SelectEnglish();
-  const std::string text =
-      "This is still a thin little thing.\nIt will sit in his big ship, sir.\n";
-  testkit::TextPage page =
-      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 14});
+TEST_F(SpecksAmongText, HalfAFullStopIsOneAtItsPlace) {
+  testkit::TextPage page = page_;
   const Rect& dot = page.chars.back().box;
   page.image.Fill({dot.left, dot.top, dot.right, dot.top + dot.Height() / 3}, false);
   page.image.Fill({dot.right - 1, dot.top, dot.right, dot.bottom}, false);
-  const testkit::ZonedPage zoned(page.image, page.dpi);
-  EXPECT_EQ(reader.Read(zoned.AddPageZone()), text);
+  EXPECT_EQ(Read(page), text_);
 }
 
-// It passed for a full stop that stands in its line.
 // Even a speck as large as the dots of the text. What it had joined are two words.
-TEST(WordNoise, NoFullStopFloats) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  reader.SelectEnglish();
-  const std::string text =
-      "This is still a thin little thing.\nIt will sit in his big ship, sir.\n";
-  const testkit::TextPage page =
-      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 14});
-  const Rect &s = page.chars[3].box, &a = page.chars[11].box;
+TEST_F(SpecksAmongText, NoFullStopFloats) {
+  const Rect &s = page_.chars[3].box, &a = page_.chars[11].box;
   for (const Rect& speck : {Rect{s.right + 3, s.bottom - 12, s.right + 7, s.bottom - 8},
                             Rect{a.right + 3, a.bottom - 34, a.right + 7, a.bottom - 30}}) {
-    testkit::TextPage dirty = page;
-    dirty.image.Fill(speck);
-    const testkit::ZonedPage zoned(dirty.image, dirty.dpi);
-    EXPECT_EQ(reader.Read(zoned.AddPageZone()), text) << speck.left;
+    EXPECT_EQ(ReadWith(speck), text_) << speck.left;
   }
 }
 
+// A full stop would stand there, too.
 TEST(WordNoise, ASpeckBetweenWordsIsNoText) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   testkit::TextPage page = testkit::DrawText("TRENCHES             27\n", {.points = 14});

@@ -20,11 +20,11 @@
 #include "engine/words/bar_height.h"
 #include "engine/words/digit_runs.h"
 #include "engine/words/host_words.h"
-#include "engine/words/letter_context.h"
 #include "engine/words/line_vote.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/page_comparisons.h"
 #include "engine/words/punctuation.h"
+#include "engine/words/sentence_context.h"
 #include "engine/words/settled_readings.h"
 #include "engine/words/text_language.h"
 #include "engine/words/text_proof.h"
@@ -536,7 +536,7 @@ void WordStagesReset() {
   g_stages = {};
   FigureStyleReset();
   BarHeightsReset();
-  LetterContextReset();
+  SentenceContextReset();
   LookAlikeWordsReset();
   PageComparisonsReset();
   TextLanguageReset();

@@ -1,0 +1,251 @@
+#include "engine/document/returning_words.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+#include <numeric>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/document/document_queries.h"
+#include "engine/document/word_patterns.h"
+#include "engine/document/word_picture.h"
+
+namespace dorvane {
+namespace {
+
+// Without the marks around it.
+struct PageWord {
+  std::span<const DocChar> Characters() const {
+    return ZoneCharacters(*zone, first, first + static_cast<int32_t>(text.size()) - 1);
+  }
+
+  DocZone* zone;
+  int32_t first;  // position
+  EngineString text;
+  Rect box;
+  bool is_known;  // to a lexicon
+};
+
+using PageWords = EngineVector<PageWord>;
+
+void AddWord(DocZone& zone, int32_t first, int32_t end, PageWords& words) {
+  constexpr int32_t kFewCharacters = 2;
+  const auto is_mark = [&zone](int32_t position) {
+    constexpr std::string_view kMarks = ".,;:!?()\"'-";
+    return kMarks.find(static_cast<char>(zone.characters[position].code)) != kMarks.npos;
+  };
+  while (first < end && is_mark(end - 1)) --end;
+  while (first < end && is_mark(first)) ++first;
+  if (end - first < kFewCharacters) return;
+  PageWord word{&zone, first, {}, {}, false};
+  for (const DocChar& character : ZoneCharacters(zone, first, end - 1)) {
+    word.text += static_cast<char>(character.code);
+    BoxUnion(word.box, character.box);
+  }
+  word.is_known = LexiconsAcceptString(word.text);
+  words.push_back(std::move(word));
+}
+
+PageWords WordsOf(DocPage& page) {
+  PageWords words;
+  for (DocZone& zone : page.zones) {
+    for (DocLine& line : zone.lines) {
+      if (line.IsDeleted()) continue;
+      int32_t first = line.first_position;
+      for (const WhiteMarkup& white : line.whites) {
+        AddWord(zone, std::exchange(first, white.position), white.position, words);
+      }
+      AddWord(zone, first, line.last_position + 1, words);
+    }
+  }
+  return words;
+}
+
+// --- Whether two words look the same ---
+
+// How many characters must change to get from one to the other.
+int Distance(std::string_view a, std::string_view b) {
+  EngineVector<int> row(b.size() + 1);
+  std::iota(row.begin(), row.end(), 0);
+  for (size_t i = 0; i < a.size(); ++i) {
+    int diagonal = std::exchange(row[0], static_cast<int>(i) + 1);
+    for (size_t j = 0; j < b.size(); ++j) {
+      const int changed = diagonal + (a[i] != b[j]);
+      diagonal = row[j + 1];
+      row[j + 1] = std::min({diagonal + 1, row[j] + 1, changed});
+    }
+  }
+  return row.back();
+}
+
+bool MayBeSame(const PageWord& word, const PageWord& other) {
+  constexpr int kSlackInWidth = 3, kSlackInHeight = 5;
+  const int32_t width = word.box.Width();
+  return std::abs(other.box.Width() - width) <= kSlackInWidth + width / 40 &&
+         std::abs(other.box.Height() - word.box.Height()) <= kSlackInHeight &&
+         word.text != other.text &&
+         2 * Distance(word.text, other.text) <= static_cast<int>(other.text.size()) + 1;
+}
+
+// In each letter of the first one.
+bool LooksLike(const PageWord& word, const WordPicture& picture, const WordPicture& other,
+               WordPicture::Shift shift) {
+  constexpr float kMostDifference = 0.12f;  // twice what wear does to most letters
+  return std::ranges::all_of(word.Characters(), [&](const DocChar& letter) {
+    return picture.DifferenceFrom(other, shift, letter.box.left - 1, letter.box.right + 1,
+                                  kMostDifference) <= kMostDifference;
+  });
+}
+
+bool LookTheSame(const PageWord& a, const PageWord& b) {
+  const WordPicture picture_a(a.box), picture_b(b.box);
+  const WordPicture::Shift shift = picture_a.ShiftTo(picture_b);
+  return LooksLike(a, picture_a, picture_b, shift) && LooksLike(b, picture_b, picture_a, -shift);
+}
+
+// --- Which of two readings it has ---
+
+// How little a letter looks like the others of its kind in known words. Looks no further when one
+// is as near as `enough`.
+float OddnessOf(const DocChar& letter, const PageWords& words, std::string_view left_out,
+                float enough, float without_others) {
+  constexpr int kMostOthers = 12;
+  std::optional<WordPicture> picture;
+  float least = std::numeric_limits<float>::infinity();
+  int count = 0;
+  for (const PageWord& word : words) {
+    if (!word.is_known || word.text.find(static_cast<char>(letter.code)) == word.text.npos ||
+        word.text == left_out) {
+      continue;
+    }
+    for (const DocChar& other : word.Characters()) {
+      const int32_t wider = other.box.Width() - letter.box.Width();
+      const int32_t higher = other.box.Height() - letter.box.Height();
+      if (other.code != letter.code || std::abs(higher) > 3 + letter.box.Height() / 8) continue;
+      if (!picture) picture.emplace(letter.box);
+      least = std::min(
+          least, picture->DifferenceFrom(WordPicture(other.box), {wider / 2, higher / 2}, enough));
+      if (least <= enough || ++count == kMostOthers) return least;
+    }
+  }
+  return count == 0 ? without_others : least;
+}
+
+// Of each letter. Marks within a word are odd.
+EngineVector<float> OddnessOf(const PageWord& word, const PageWords& words, float enough,
+                              float without_others) {
+  EngineVector<float> oddness;
+  for (const DocChar& letter : word.Characters()) {
+    const bool is_mark = !CharClassTest(letter.code, kLetterOrDigit);
+    oddness.push_back(is_mark ? 1 : OddnessOf(letter, words, word.text, enough, without_others));
+  }
+  return oddness;
+}
+
+// Where they differ.
+struct DifferentPart {
+  DifferentPart(std::string_view a, std::string_view b) {
+    const size_t shorter = std::min(a.size(), b.size());
+    while (front < shorter && a[front] == b[front]) ++front;
+    while (back < shorter - front && a.rbegin()[back] == b.rbegin()[back]) ++back;
+  }
+  float MostOf(const EngineVector<float>& values) const {
+    const auto part = std::span(values).subspan(front, values.size() - front - back);
+    return part.empty() ? 0 : std::ranges::max(part);
+  }
+
+  size_t front = 0, back = 0;  // what both have
+};
+
+// Numbers differ in one figure, and nothing else tells them apart.
+bool HasFigure(const PageWord& word) {
+  return std::ranges::any_of(word.Characters(), IsDigit);
+}
+
+// The word elsewhere on the page that this one is: only that one has the letters that are printed
+// here. Null where there is none.
+const PageWord* TwinOf(const PageWord& word, const PageWords& words) {
+  constexpr float kOdd = 0.04f, kClear = 3;
+  EngineVector<float> own;
+  for (const PageWord& other : words) {
+    if (!MayBeSame(word, other) || HasFigure(other)) continue;
+    if (own.empty()) own = OddnessOf(word, words, kOdd, 0);
+    const DifferentPart part(word.text, other.text);
+    const float oddness = part.MostOf(own);
+    if (oddness > kOdd && LookTheSame(word, other) &&
+        oddness > kClear * part.MostOf(OddnessOf(other, words, 0, kOdd))) {
+      return &other;
+    }
+  }
+  return nullptr;
+}
+
+// --- Taking over a reading ---
+
+// The letters of the twin, where they stand in the word.
+EngineVector<DocChar> LettersFrom(const PageWord& twin, const PageWord& word) {
+  const std::span<const DocChar> letters = twin.Characters();
+  EngineVector<DocChar> moved(letters.begin(), letters.end());
+  const int32_t right = word.box.left - twin.box.left, down = word.box.top - twin.box.top;
+  for (DocChar& letter : moved) {
+    letter.box.left += right;
+    letter.box.right += right;
+    letter.box.top += down;
+    letter.box.bottom += down;
+  }
+  return moved;
+}
+
+void ReplaceCharacters(DocZone& zone, int32_t first, int32_t count,
+                       const EngineVector<DocChar>& characters) {
+  const auto place = zone.characters.begin() + first;
+  zone.characters.insert(zone.characters.erase(place, place + count), characters.begin(),
+                         characters.end());
+  const auto new_count = static_cast<int32_t>(characters.size());
+  const auto move = [&](int32_t& position) {
+    if (position >= first + count) {
+      position += new_count - count;
+    } else if (position >= first + new_count) {
+      position = first + new_count - 1;
+    }
+  };
+  for (DocLine& line : zone.lines) {
+    if (line.IsDeleted()) continue;
+    int32_t end = line.last_position + 1;
+    move(line.first_position);
+    move(end);
+    line.last_position = end - 1;
+    for (WhiteMarkup& white : line.whites) move(white.position);
+    for (LineAttrEvent& event : line.events) move(event.position);
+  }
+  for (FontChange& change : zone.font_changes) move(change.position);
+}
+
+}  // namespace
+
+void MendReturningWords(DocPage& page) {
+  struct Mend {
+    const PageWord* word;
+    EngineVector<DocChar> letters;
+  };
+  const PageWords words = WordsOf(page);
+  EngineVector<Mend> mends;
+  for (const PageWord& word : words) {
+    if (word.is_known) continue;
+    const PageWord* twin = TwinOf(word, words);
+    if (twin != nullptr) mends.push_back({&word, LettersFrom(*twin, word)});
+  }
+  // From the last one, as those behind it move.
+  while (!mends.empty()) {
+    const auto& [word, letters] = mends.back();
+    ReplaceCharacters(*word->zone, word->first, static_cast<int32_t>(word->text.size()), letters);
+    mends.pop_back();
+  }
+}
+
+}  // namespace dorvane

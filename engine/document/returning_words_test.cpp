@@ -1,0 +1,76 @@
+#include "engine/document/returning_words.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/document/page_document.h"
+#include "testkit/text_page.h"
+#include "testkit/told_page.h"
+#include "testkit/wear.h"
+#include "testkit/word_reader.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+// Prints a text and tells what it was read as. Where a word has lost or gained letters, they share
+// out its width.
+void Tell(const testkit::TextPage& page, std::string_view readings) {
+  testkit::ToldPage told;
+  told.Zone(1, {0, 0, page.image.width - 1, page.image.height - 1}).Line(1, 100);
+  const std::vector<Rect> words = page.Boxes(&testkit::TrueChar::word);
+  for (size_t word = 0; word < words.size(); ++word) {
+    const Rect& box = words[word];
+    const std::string_view reading = readings.substr(0, readings.find(' '));
+    readings.remove_prefix(std::min(reading.size() + 1, readings.size()));
+    std::vector<Rect> letters;
+    for (const testkit::TrueChar& character : page.chars) {
+      if (character.word == static_cast<int>(word)) letters.push_back(character.box);
+    }
+    const auto count = static_cast<int32_t>(reading.size());
+    if (word > 0) told.Gap();
+    for (int32_t i = 0; i < count; ++i) {
+      const Rect part = {box.left + box.Width() * i / count, box.top,
+                         box.left + box.Width() * (i + 1) / count - 1, box.bottom};
+      const Rect& letter =
+          letters.size() == reading.size() ? letters[static_cast<size_t>(i)] : part;
+      told.Token('Y', {letter.left, letter.top, letter.right, letter.bottom});
+      VeldCharAdd(static_cast<uint8_t>(reading[static_cast<size_t>(i)]));
+    }
+  }
+  told.EndLine().End();
+}
+
+TEST(ReturningWords, UnknownWordsAreThoseThatLookTheSame) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const std::string known = "the harbour came back each month, an open fjord ";
+  const struct {
+    const char *printed, *read, *mended;
+  } cases[] = {
+      {"(harbour) is", "(hacbour) is", "(harbour) is"},
+      {"harbour, is", "h>nbour, is", "harbour, is"},
+      {"month is", "mon<lh is", "month is"},
+      {"Torben Tarben Torben", "Torben Tarben Torben", "Torben Tarben Torben"},
+      {"Torben Torben is", "Torben Tcrben is", "Torben Torben is"},
+      {"harbaur is", "harbaur is", "harbaur is"},
+      {"B12 is B17", "B12 is B1?", "B12 is B1?"},
+  };
+  for (const auto& [printed, read, mended] : cases) {
+    const testkit::TextPage page =
+        Worn(testkit::DrawText(known + printed, {.points = 9}), testkit::kOfficeScan, 7);
+    const testkit::ZonedPage zoned(page.image);
+    Tell(page, known + read);
+    DocPage& document = CurrentDocument().page;
+    MendReturningWords(document);
+    EXPECT_EQ(testkit::TextOf(*document.zones.first), known + mended + "/");
+  }
+  PageDocumentNewPage();
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,25 @@
+// Other readings for letters whose surroundings tell more than their ink.
+#ifndef DORVANE_ENGINE_WORDS_LETTER_CHOICE_H_
+#define DORVANE_ENGINE_WORDS_LETTER_CHOICE_H_
+
+#include <cstdint>
+#include <string_view>
+
+#include "engine/classify/letter.h"
+
+namespace dorvane {
+
+// An I, l, 1 or bar, which may be any of them.
+bool ReadsAsStroke(const Letter* letter);
+
+// The best reading of a class (CharClass) that looks nearly as well as the first one; or null.
+inline constexpr int kNear = 150;
+Guess* FindNear(const Letter& letter, uint32_t char_class, int near = kNear);
+
+// Puts the reading first, whether the letter had it or not.
+void ReadAs(Letter& letter, std::string_view text);
+void ReadAs(Letter& letter, char character);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_LETTER_CHOICE_H_
