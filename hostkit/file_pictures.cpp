@@ -3,30 +3,20 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
-#include <array>
+#include <cstdint>
 #include <utility>
 
-#include "hostkit/photographs.h"
+#include "hostkit/page_overview.h"
 #include "hostkit/pix_parts.h"
 #include "hostkit/sheet.h"
 
 namespace dorvane {
 namespace {
 
-constexpr l_int32 kWhite = 255;
-
 // Printed dots become the greys that they stand for.
-PixPointer ShadesOfDots(Pix* grey, l_int32 around = 2) {  // pixels: dots are about so far apart
-  return Checked(pixBlockconv(grey, around, around));
-}
-
-// With white paper, whatever the scanner made of it.
-PixPointer OnWhite(PixPointer picture) {
-  constexpr l_int32 kGrain = 6;  // greys by which paper is darker in places
-  const bool is_grey = pixGetDepth(picture.get()) == 8;
-  const PaperGrey paper =
-      PaperOf(is_grey ? picture.get() : Grey(Checked(pixClone(picture.get()))).get());
-  return Checked(pixGammaTRC(nullptr, picture.get(), 1, 0, paper.grey - kGrain));
+PixPointer ShadesOfDots(Pix* grey) {
+  constexpr l_int32 kAround = 2;  // pixels: they are about so far apart
+  return Checked(pixBlockconv(grey, kAround, kAround));
 }
 
 PixPointer Upright(const PictureCorners& corners, Pix* picture) {
@@ -60,20 +50,6 @@ bool HasShades(Pix* grey) {
   return static_cast<double>(shades) > kMany * width * height;
 }
 
-// Panels have one grey.
-bool HasManyGreys(Pix* grey) {
-  constexpr l_int32 kStep = 16, kFewest = 5;
-  constexpr double kShare = 0.03;  // of the picture that a grey takes
-  std::array<int32_t, 256 / kStep> counts = {};
-  const l_int32 width = pixGetWidth(grey), height = pixGetHeight(grey);
-  for (l_int32 y = 0; y < height; ++y) {
-    const uint32_t* const row = PixRow(grey, y);
-    for (l_int32 x = 0; x < width; ++x) ++counts[GET_DATA_BYTE(row, x) / kStep];
-  }
-  return std::ranges::count_if(
-             counts, [=](int32_t count) { return count > kShare * width * height; }) >= kFewest;
-}
-
 // As where only the text was, which is cut out.
 bool IsBlank(Pix* picture) {
   constexpr l_int32 kPaper = 200;
@@ -102,36 +78,16 @@ void FilePictures::Read() {
   PixPointer picture = OnWhitePaper(file_.ReadPicture(page_.GetPage()));
   is_ink_ = pixGetDepth(picture.get()) == 1 && pixGetColormap(picture.get()) == nullptr;
   if (is_ink_) {
-    picture_ = Checked(pixConvert1To8(nullptr, picture.get(), kWhite, 0));
+    picture_ = Checked(pixConvert1To8(nullptr, picture.get(), UINT8_MAX, 0));
     return;
   }
   picture = Checked(pixRemoveColormap(picture.get(), REMOVE_CMAP_BASED_ON_SRC));
   if (pixGetDepth(picture.get()) != 32) picture = Grey(std::move(picture));
-  picture_ = OnWhite(std::move(picture));
+  picture_ = WithWhitePaper(picture.get());
 }
 
 std::vector<HostRect> FilePictures::Photographs(const PictureCorners& corners, HostPoint size) {
-  constexpr int32_t kSmaller = 3;  // then printed dots are greys
-  constexpr int32_t kPlace = 4, kPaper = 225, kGap = 5;
-  Read();
-  PixPointer page = Grey(Checked(pixClone(picture_.get())));
-  const int32_t width = pixGetWidth(page.get()), height = pixGetHeight(page.get());
-  page = Checked(pixScaleToSize(page.get(), width / kSmaller, height / kSmaller));
-  if (is_ink_) page = ShadesOfDots(page.get(), 1);
-  PictureCorners small = page_.CornersInFile(corners);
-  for (PicturePoint& corner : small) corner = {corner.x / kSmaller, corner.y / kSmaller};
-  page = SeenFromAbove(page.get(), small).picture;
-  page = Checked(pixScaleToSize(page.get(), size.x / kSmaller, size.y / kSmaller));
-  std::vector<HostRect> photographs;
-  for (const auto& [box, share] : FindCoveredAreas(page.get(), kPlace, kPaper, kGap)) {
-    const PixPointer part = Clipped(page.get(), box.left, box.top, box.width, box.height);
-    const PixPointer lightest =
-        Checked(pixScaleGrayMinMax(part.get(), kPlace, kPlace, L_CHOOSE_MAX));
-    if (!HasManyGreys(lightest.get())) continue;
-    photographs.push_back({kSmaller * box.left, kSmaller * box.top,
-                           kSmaller * (box.left + box.width), kSmaller * (box.top + box.height)});
-  }
-  return photographs;
+  return PhotographsIn(overview_.get(), page_.CornersInFile(corners), size);
 }
 
 PagePicture FilePictures::Part(const PictureCorners& corners, HostPoint size,

@@ -2,6 +2,8 @@
 #ifndef DORVANE_HOSTKIT_FILE_PICTURES_H_
 #define DORVANE_HOSTKIT_FILE_PICTURES_H_
 
+#include <utility>
+
 #include "hostkit/host_page.h"
 #include "hostkit/image_file.h"
 #include "hostkit/page_pictures.h"
@@ -12,8 +14,9 @@ namespace dorvane {
 
 class FilePictures final : public PagePictures {
  public:
-  // Both must live as long.
-  FilePictures(const ImageFile& file, const HostPage& page) : file_(file), page_(page) {}
+  // File and page must live as long. The overview is what ImageFile::ReadPage() made.
+  FilePictures(const ImageFile& file, const HostPage& page, PixPointer overview)
+      : file_(file), page_(page), overview_(std::move(overview)) {}
 
   std::vector<HostRect> Photographs(const PictureCorners& corners, HostPoint size) override;
   PagePicture Part(const PictureCorners& corners, HostPoint size,
@@ -24,6 +27,7 @@ class FilePictures final : public PagePictures {
 
   const ImageFile& file_;
   const HostPage& page_;
+  const PixPointer overview_;
   PixPointer picture_;   // 8 or 32 bits a pixel, on white paper
   bool is_ink_ = false;  // the file has 1 bit a pixel
 };

@@ -187,14 +187,14 @@ PixPointer ImageFile::ReadPicture(int32_t number) const {
   return picture;
 }
 
-PageScan ImageFile::ReadPage(int32_t number) const {
+PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview) const {
   const std::string page = NameOf(number);
   const QuietLibraries quiet;
   errno = 0;
   PixPointer picture = Decode(number, Colours::kMayBecomeGrey);
   if (!picture) Fail(page, errno == ENOMEM ? kTooLarge : "is a damaged image");
   try {
-    return MakePageScan(std::move(picture));
+    return MakePageScan(std::move(picture), overview);
   } catch (const std::runtime_error& error) {
     Fail(page, error.what());
   } catch (const std::bad_alloc&) {

@@ -25,7 +25,9 @@ class ImageFile {
 
   const std::string& path() const { return path_; }
   int32_t PageCount() const { return static_cast<int32_t>(directories_.size()); }
-  PageScan ReadPage(int32_t number) const;  // from 0
+
+  // Pages are counted from 0. `overview` is for FilePictures.
+  PageScan ReadPage(int32_t number, PixPointer* overview = nullptr) const;
 
   // As it is in the file; throws as well.
   PixPointer ReadPicture(int32_t number) const;

@@ -434,9 +434,12 @@ TEST(ImageFile, PicturesAreShownAsTheirFilesSay) {
   const PixPointer stored = Picture(
       208, 128, 8, [](int x, int y) { return x >= 16 && x < 64 && y >= 32 && y < 48 ? 0 : 255; });
   pixSetResolution(stored.get(), 300, 300);
-  const std::string jpeg = folder.Path("photo.jpg"), tiff = folder.Path("scan.tif");
+  const std::string jpeg = folder.Path("photo.jpg");
+  const std::string tiffs[] = {folder.Path("grey.tif"), folder.Path("colours.tif")};
   ASSERT_EQ(pixWrite(jpeg.c_str(), stored.get(), IFF_JFIF_JPEG), 0);
-  ASSERT_EQ(pixWrite(tiff.c_str(), stored.get(), IFF_TIFF_ZIP), 0);
+  ASSERT_EQ(pixWrite(tiffs[0].c_str(), stored.get(), IFF_TIFF_ZIP), 0);
+  const PixPointer colours(pixConvertTo32(stored.get()));
+  ASSERT_EQ(pixWrite(tiffs[1].c_str(), colours.get(), IFF_TIFF_ZIP), 0);
   std::ifstream plain(jpeg, std::ios::binary);
   const std::string content(std::istreambuf_iterator<char>(plain), {});
 
@@ -453,11 +456,13 @@ TEST(ImageFile, PicturesAreShownAsTheirFilesSay) {
       folder.Write("photo.jpg", content.substr(0, 2) + note + content.substr(2));
       EXPECT_EQ(ink_of(jpeg), shown[orientation - 1]);
     }
-    TIFF* file = TIFFOpen(tiff.c_str(), "r+");
-    TIFFSetField(file, TIFFTAG_ORIENTATION, orientation);
-    TIFFRewriteDirectory(file);
-    TIFFClose(file);
-    EXPECT_EQ(ink_of(tiff), shown[orientation - 1]);
+    for (const std::string& tiff : tiffs) {
+      TIFF* file = TIFFOpen(tiff.c_str(), "r+");
+      TIFFSetField(file, TIFFTAG_ORIENTATION, orientation);
+      TIFFRewriteDirectory(file);
+      TIFFClose(file);
+      EXPECT_EQ(ink_of(tiff), shown[orientation - 1]) << tiff;
+    }
   }
   // Notes that break off or make no sense turn nothing.
   const std::string note = CameraNote(6, true);

@@ -20,6 +20,7 @@
 #include "hostkit/ink.h"
 #include "hostkit/light_letters.h"
 #include "hostkit/light_print.h"
+#include "hostkit/page_overview.h"
 #include "hostkit/page_photographs.h"
 #include "hostkit/page_resolution.h"
 #include "hostkit/pale_print.h"
@@ -114,9 +115,10 @@ class ScanMaker {
         stated_{pixGetXRes(picture_.get()), pixGetYRes(picture_.get())},
         is_grey_(!IsPlainOneBit(picture_.get())) {}
 
-  PageScan Make() {
+  PageScan Make(PixPointer* overview) {
+    if (is_grey_) picture_ = Grey(OnWhitePaper(std::move(picture_)));
+    if (overview != nullptr) *overview = OverviewOf(picture_.get());
     if (is_grey_) {
-      picture_ = Grey(OnWhitePaper(std::move(picture_)));
       const std::optional<PictureCorners> corners = FindSheet(picture_.get());
       if (corners) Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
       picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value());
@@ -200,9 +202,9 @@ class ScanMaker {
 
 }  // namespace
 
-PageScan MakePageScan(PixPointer picture) {
+PageScan MakePageScan(PixPointer picture, PixPointer* overview) {
   RefuseLongSides(picture.get());
-  return ScanMaker(std::move(picture)).Make();
+  return ScanMaker(std::move(picture)).Make(overview);
 }
 
 }  // namespace dorvane

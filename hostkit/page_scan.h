@@ -34,7 +34,8 @@ struct PageScan {
 };
 
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.
-PageScan MakePageScan(PixPointer picture);
+// `overview` becomes what OverviewOf() makes of it.
+PageScan MakePageScan(PixPointer picture, PixPointer* overview = nullptr);
 
 }  // namespace dorvane
 

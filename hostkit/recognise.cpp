@@ -306,20 +306,14 @@ void AddZones(const std::vector<HostRect>& zones, HostPage& page) {
   }
 }
 
-// Throws when the page can't be read. `document` is null when only the letters are wanted.
-void ReadPage(const HostPage& page, const ImageFile& file, bool finds_zones,
-              DocumentOutput* document, CLetterCont* letters) {
-  ProgressLine progress(file.path());
-  FilePictures pictures(file, page);
-  PageJob job = PictureJob(page, letters);
+// Throws when the page can't be read.
+void ReadPage(PageJob job, const std::string& path) {
+  ProgressLine progress(path);
   job.callback = ProgressLine::OnProgress;
   job.context = &progress;
-  job.document = document;
-  if (finds_zones) job.pictures = &pictures;  // or else only those areas are wanted
-  job.finds_zones = finds_zones;
   const uint32_t result = RecognisePage(job);
   if (g_interrupted != 0 || !std::cout) return;  // Main reports that nobody takes the text
-  const std::string problem = document != nullptr ? document->TakeProblem() : "";
+  const std::string problem = job.document != nullptr ? job.document->TakeProblem() : "";
   if (!problem.empty()) throw std::runtime_error(problem);
   if (result != 0) throw std::runtime_error(Reason(result));
 }
@@ -330,23 +324,38 @@ void PreparePage(const std::vector<HostRect>& zones, const std::vector<HostLangu
   AddZones(zones, page);
 }
 
+void AddToDocument(const ImageFile& file, int32_t number, const Options& options,
+                   DocumentOutput& document) {
+  const bool finds_zones = options.zones.empty();  // or else only those areas are wanted
+  const bool has_pictures = finds_zones && document.ShowsPictures();
+  PixPointer overview;
+  HostPage page(file.ReadPage(number, has_pictures ? &overview : nullptr), file.path(), number);
+  PreparePage(options.zones, options.languages, page);
+  FilePictures pictures(file, page, std::move(overview));
+  PageJob job = PictureJob(page, nullptr);
+  job.finds_zones = finds_zones;
+  job.document = &document;
+  if (has_pictures) job.pictures = &pictures;
+  ReadPage(job, file.path());
+}
+
 void PrintPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
-  const bool finds_zones = options.zones.empty();
-  HostPage page(file.ReadPage(number), file.path(), number);
-  if (output.document) {
-    PreparePage(options.zones, options.languages, page);
-    ReadPage(page, file, finds_zones, &*output.document, nullptr);
-    return;
-  }
+  if (output.document) return AddToDocument(file, number, options, *output.document);
   const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
-  PreparePage(options.zones, alphabets.front(), page);
+  const auto read = [&](const std::vector<HostLanguage>& languages, HostPage& page,
+                        CLetterCont* letters) {
+    PreparePage(options.zones, languages, page);
+    PageJob job = PictureJob(page, letters);
+    job.finds_zones = options.zones.empty();
+    ReadPage(job, file.path());
+  };
+  HostPage page(file.ReadPage(number), file.path(), number);
   CLetterCont letters;
-  ReadPage(page, file, finds_zones, nullptr, &letters);
+  read(alphabets.front(), page, &letters);
   for (size_t i = 1; i < alphabets.size() && g_interrupted == 0; ++i) {
     HostPage same_page(file.ReadPage(number), file.path(), number);
-    PreparePage(options.zones, alphabets[i], same_page);
     CLetterCont other;
-    ReadPage(same_page, file, finds_zones, nullptr, &other);
+    read(alphabets[i], same_page, &other);
     TakeSurerLines(letters, other);
   }
   if (g_interrupted != 0 || !std::cout) return;

@@ -11,6 +11,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "hostkit/pix_pointer.h"
 #include "testkit/small_data.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
@@ -149,6 +150,16 @@ TEST_F(RecogniseTest, PhotographsKeepTheirShades) {
   }
   pixDestroy(&const_cast<PIX*&>(grey));
   pixDestroy(&const_cast<PIX*&>(dots));
+}
+
+TEST_F(RecogniseTest, DocumentsOfTinyPicturesAreEmpty) {
+  for (const auto& [width, height] : {std::pair(1, 1), std::pair(3, 3), std::pair(300, 2)}) {
+    const PixPointer tiny(pixCreate(width, height, 8));
+    ASSERT_EQ(pixWrite(page_.c_str(), tiny.get(), IFF_PNG), 0);
+    EXPECT_EQ(Run("--format pdf " + page_), 0);
+    EXPECT_EQ(errors_, "") << width << " x " << height;
+    EXPECT_EQ(output_.find("/DCTDecode"), std::string::npos);
+  }
 }
 
 // Recognition takes a signature for nothing, or for a letter or two.

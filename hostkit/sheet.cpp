@@ -142,18 +142,19 @@ bool HasPrintOutside(Pix* contrast, const PictureCorners& corners) {
 class GreyBetweenPixels {
  public:
   explicit GreyBetweenPixels(Pix* grey)
-      : rows_(grey), last_x_(pixGetWidth(grey) - 2), last_y_(pixGetHeight(grey) - 2) {}
+      : rows_(grey), last_x_(pixGetWidth(grey) - 1), last_y_(pixGetHeight(grey) - 1) {}
 
   int32_t At(PicturePoint place) const {
     const auto x = static_cast<int32_t>(place.x * kOne), y = static_cast<int32_t>(place.y * kOne);
     const int32_t left = std::clamp(x / kOne, 0, last_x_), top = std::clamp(y / kOne, 0, last_y_);
     const int32_t aside = std::clamp(x - left * kOne, 0, kOne);
     const int32_t below = std::clamp(y - top * kOne, 0, kOne);
+    const int32_t right = std::min(left + 1, last_x_), bottom = std::min(top + 1, last_y_);
     const auto grey_in = [=](const l_uint32* row) {
       return (kOne - aside) * static_cast<int32_t>(GET_DATA_BYTE(row, left)) +
-             aside * static_cast<int32_t>(GET_DATA_BYTE(row, left + 1));
+             aside * static_cast<int32_t>(GET_DATA_BYTE(row, right));
     };
-    return ((kOne - below) * grey_in(rows_[top]) + below * grey_in(rows_[top + 1])) / (kOne * kOne);
+    return ((kOne - below) * grey_in(rows_[top]) + below * grey_in(rows_[bottom])) / (kOne * kOne);
   }
 
  private:

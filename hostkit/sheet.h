@@ -8,6 +8,8 @@
 #include "hostkit/picture_map.h"
 #include "hostkit/pix_pointer.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 // Its corners in a picture of 8 bits a pixel. Nothing unless all four sides can be seen, and around
@@ -18,5 +20,7 @@ std::optional<PictureCorners> FindSheet(Pix* grey);
 MovedPicture SeenFromAbove(Pix* grey, const PictureCorners& corners);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_HOSTKIT_SHEET_H_

@@ -131,5 +131,14 @@ TEST(Sheet, IsNotLookedForInAStrip) {
   }
 }
 
+TEST(Sheet, MayBeASinglePixel) {
+  const PixPointer pixel = Checked(pixCreate(1, 1, 8));
+  pixSetAllArbitrary(pixel.get(), kPaperGrey);
+  const MovedPicture seen = SeenFromAbove(pixel.get(), {{{0, 0}, {2, 0}, {2, 2}, {0, 2}}});
+  l_uint32 grey = 0;
+  pixGetPixel(seen.picture.get(), 1, 1, &grey);
+  EXPECT_EQ(static_cast<int32_t>(grey), kPaperGrey);
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -45,6 +45,12 @@ uint16_t Field(TIFF* tiff, uint32_t tag) {
   return value;
 }
 
+uint32_t Width(TIFF* tiff) {
+  uint32_t width = 0;
+  TIFFGetField(tiff, TIFFTAG_IMAGEWIDTH, &width);
+  return width;
+}
+
 // Whether its rows can be had as they are shown: red, green and blue in turn.
 bool HasRowsOfColours(TIFF* tiff) {
   const uint16_t colours = Field(tiff, TIFFTAG_PHOTOMETRIC);
@@ -55,7 +61,8 @@ bool HasRowsOfColours(TIFF* tiff) {
   }
   return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 3 && Field(tiff, TIFFTAG_BITSPERSAMPLE) == 8 &&
          Field(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_CONTIG && !TIFFIsTiled(tiff) &&
-         Field(tiff, TIFFTAG_ORIENTATION) == ORIENTATION_TOPLEFT;
+         Field(tiff, TIFFTAG_ORIENTATION) == ORIENTATION_TOPLEFT &&
+         TIFFScanlineSize64(tiff) == uint64_t{3} * Width(tiff);
 }
 
 int32_t DotsPerInch(TIFF* tiff, uint32_t tag) {
@@ -66,12 +73,11 @@ int32_t DotsPerInch(TIFF* tiff, uint32_t tag) {
   return static_cast<int32_t>(is_metric ? 2.54 * resolution + 0.5 : resolution);
 }
 
-// Null for pages of any other kind and for damaged ones.
-PixPointer GreyOfColours(TIFF* tiff) {
-  uint32_t width = 0, height = 0;
-  TIFFGetField(tiff, TIFFTAG_IMAGEWIDTH, &width);
+// Null when they are damaged.
+PixPointer GreyOfRows(TIFF* tiff) {
+  const uint32_t width = Width(tiff);
+  uint32_t height = 0;
   TIFFGetField(tiff, TIFFTAG_IMAGELENGTH, &height);
-  if (!HasRowsOfColours(tiff) || TIFFScanlineSize64(tiff) != uint64_t{3} * width) return nullptr;
   PixPointer grey(pixCreateNoInit(static_cast<int32_t>(width), static_cast<int32_t>(height), 8));
   if (!grey) return nullptr;
   pixSetResolution(grey.get(), DotsPerInch(tiff, TIFFTAG_XRESOLUTION),
@@ -110,14 +116,19 @@ std::vector<int32_t> TiffPages(std::FILE* file) {
 }
 
 PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours) {
-  if (colours == Colours::kMayBecomeGrey) {
-    const TiffPointer tiff = OpenTiff(file);
-    if (tiff && TIFFSetDirectory(tiff.get(), static_cast<tdir_t>(image))) {
-      if (PixPointer grey = GreyOfColours(tiff.get())) return grey;
-    }
-  }
+  const TiffPointer opened = OpenTiff(file);
+  TIFF* const tiff = opened.get();
+  if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(image))) return nullptr;
+  // Leptonica would fill up damaged rows.
+  if (colours == Colours::kMayBecomeGrey && HasRowsOfColours(tiff)) return GreyOfRows(tiff);
   std::rewind(file);
-  return PixPointer(pixReadStreamTiff(file, image));
+  PixPointer picture(pixReadStreamTiff(file, image));
+  // It turns such pictures the wrong way when they have colours.
+  if (picture && Field(tiff, TIFFTAG_ORIENTATION) == ORIENTATION_LEFTBOT &&
+      Field(tiff, TIFFTAG_SAMPLESPERPIXEL) > 2) {
+    pixRotate180(picture.get(), picture.get());
+  }
+  return picture;
 }
 
 }  // namespace dorvane

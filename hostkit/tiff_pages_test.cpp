@@ -46,6 +46,8 @@ void WriteColours(const std::string& path, uint16_t compression, uint16_t colour
   TIFFClose(tiff);
 }
 
+using FilePointer = std::unique_ptr<std::FILE, decltype(&std::fclose)>;
+
 TEST(TiffPages, HaveTheGreysOfTheirColours) {
   const TemporaryFolder folder;
   const std::string path = folder.Path("colours.tif");
@@ -53,8 +55,7 @@ TEST(TiffPages, HaveTheGreysOfTheirColours) {
                                              {COMPRESSION_LZW, PHOTOMETRIC_RGB},
                                              {COMPRESSION_JPEG, PHOTOMETRIC_YCBCR}}) {
     WriteColours(path, static_cast<uint16_t>(compression), static_cast<uint16_t>(colours));
-    const std::unique_ptr<std::FILE, decltype(&std::fclose)> file(std::fopen(path.c_str(), "rb"),
-                                                                  std::fclose);
+    const FilePointer file(std::fopen(path.c_str(), "rb"), std::fclose);
     const PixPointer read = ReadTiffPage(file.get(), 0, Colours::kMayBecomeGrey);
     ASSERT_NE(read, nullptr);
     EXPECT_EQ(pixGetDepth(read.get()), 8);
@@ -65,6 +66,17 @@ TEST(TiffPages, HaveTheGreysOfTheirColours) {
     EXPECT_EQ(pixGetXRes(read.get()), 300);
     EXPECT_EQ(pixGetYRes(read.get()), 200);
   }
+}
+
+TEST(TiffPages, WithoutAllTheirRowsAreDamaged) {
+  constexpr long kWithinFirstStrip = 40;
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("colours.tif");
+  WriteColours(path, COMPRESSION_ADOBE_DEFLATE, PHOTOMETRIC_RGB);
+  const FilePointer file(std::fopen(path.c_str(), "r+b"), std::fclose);
+  std::fseek(file.get(), kWithinFirstStrip, SEEK_SET);
+  std::fputs("damaged", file.get());
+  EXPECT_EQ(ReadTiffPage(file.get(), 0, Colours::kMayBecomeGrey), nullptr);
 }
 
 }  // namespace

@@ -242,10 +242,11 @@ TEST_F(TextColumns, PanelsArePartedAndTheirRowsAreNot) {
     int zones;
   } kCases[] = {
       {"a menu beside a message",
-       {{.runs = {{"Inbox\nStarred\nSent\nDrafts\nSpam\nBin"}}, .line_spacing = 1.9},
-        {.runs = {{"14\n\n\n2"}}, .left = 80, .line_spacing = 1.9},
-        {.runs = {{"Re: Our boat\n\nHi Martin,\n\nThe ferry leaves on Monday.\nDon't wait for "
-                   "me.\n\nKind regards,\nClaudia"}},
+       {{.runs = {{"Inbox\nStarred\nSent\nDrafts\nSpam\nBin"}}, .top = 2, .line_spacing = 1.6},
+        {.runs = {{"14\n\n\n2"}}, .left = 80, .top = 2, .line_spacing = 1.6},
+        {.runs = {{"Re: Our boat\nHi Martin,\nThe ferry leaves on Monday.\nDon't wait for me.\n"
+                   "It has been a long summer.\nThe key is under the mat.\nKind regards,\n"
+                   "Claudia"}},
          .left = 110}},
        2},
       {"two receipts",
@@ -256,6 +257,11 @@ TEST_F(TextColumns, PanelsArePartedAndTheirRowsAreNot) {
          .top = 6},
         {.runs = {{"\n2.50\n13.95\n1.75\n24.00"}}, .left = 300, .top = 6}},
        2},
+      {"comments that end in a column of marks",
+       {{.runs = {{"int main(void)  /* starts here\n{\n  int count = 0;  /* of all lines\n"
+                   "  while (next()) ++count;\n  return count;  /* for the shell\n}"}}},
+        {.runs = {{"*/\n\n*/\n\n*/"}}, .left = 300}},
+       1},
       {"a table with entries of two lines",
        {{.runs = {{"Desk\nwalnut, black frame\n\nCable tray\nsteel\n\nLamp\nfor the desk\n\n"
                    "Chair\nwith arms"}}},

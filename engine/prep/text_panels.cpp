@@ -182,9 +182,9 @@ TextRows JoinCloseRows(const Divide& divide, const TextRows& rows) {
   return joined;
 }
 
-// Unlike the shadow between two pages, or the numbers of lines.
+// Unlike the shadow between two pages, the numbers of lines, or the marks that end comments.
 bool HoldsWords(const TextCells& side) {
-  const auto is_word = [](const TextCell& cell) { return cell.box.Width() > cell.size; };
+  const auto is_word = [](const TextCell& cell) { return 4 * cell.box.Width() > 5 * cell.size; };
   return 2 * std::ranges::count_if(side, is_word) > std::ssize(side);
 }
 

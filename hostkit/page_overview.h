@@ -1,0 +1,26 @@
+// A small picture of a page in grey, which tells where it has photographs. Its ink doesn't, as pale
+// ones have none. It's made when the page is read: later, the file would have to be decoded again.
+#ifndef DORVANE_HOSTKIT_PAGE_OVERVIEW_H_
+#define DORVANE_HOSTKIT_PAGE_OVERVIEW_H_
+
+#include <vector>
+
+#include "hostkit/host_api.h"
+#include "hostkit/picture_map.h"
+#include "hostkit/pix_pointer.h"
+
+namespace dorvane {
+
+// A picture of 8 or 32 bits a pixel with white paper, whatever the scanner made of it.
+PixPointer WithWhitePaper(Pix* picture);
+
+// `picture` has 8 bits a pixel, or 1 and no colours of its own. Null when it's too small for any
+// photograph.
+PixPointer OverviewOf(Pix* picture);
+
+// Those between these corners of the picture, told in that size.
+std::vector<HostRect> PhotographsIn(Pix* overview, const PictureCorners& corners, HostPoint size);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_HOSTKIT_PAGE_OVERVIEW_H_
