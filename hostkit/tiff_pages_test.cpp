@@ -78,6 +78,7 @@ TEST(TiffPages, MayHaveTilesOfOneColour) {
                                    {TIFFTAG_TILEWIDTH, kSide},
                                    {TIFFTAG_TILELENGTH, kSide},
                                    {TIFFTAG_BITSPERSAMPLE, 8},
+                                   {TIFFTAG_COMPRESSION, COMPRESSION_LZW},
                                    {TIFFTAG_SAMPLESPERPIXEL, 3},
                                    {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB},
                                    {TIFFTAG_PLANARCONFIG, PLANARCONFIG_SEPARATE}}) {
