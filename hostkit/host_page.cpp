@@ -7,8 +7,10 @@
 #include <set>
 #include <stdexcept>
 #include <utility>
+#include <vector>
 
 #include "hostkit/page_resolution.h"
+#include "hostkit/table_text.h"
 
 namespace dorvane {
 namespace {
@@ -284,21 +286,50 @@ char16_t PrintedCharacter(CLetterCont& letters, const LETTER& letter) {
   return is_kept_beside ? letters.Alternative(letter, 0)[0] : letter.code;
 }
 
+// As between the cells of a table. Spaces between words take less than a third of the font's
+// height.
+bool IsWideGap(const LETTER& space, const LETTER& before) {
+  return 10 * space.width > 7 * before.font_height;
+}
+
 }  // namespace
 
 std::string TextOf(CLetterCont& letters) {
   int32_t count = 0;
   const LETTER* letter = letters.GetText(&count);
   std::u16string text;
+  std::vector<LineCells> lines(1);
+  const auto end_paragraph = [&] {
+    if (lines.back().empty()) lines.pop_back();
+    text += TextOfLines(lines);
+    lines.assign(1, {});
+  };
+  int32_t spaces = 0;
   for (; count > 0; --count, ++letter) {
-    text.append(std::max<size_t>(letter->space_count, 1), PrintedCharacter(letters, *letter));
+    LineCells& line = lines.back();
+    if (letter->code == u' ' && !line.empty()) {
+      spaces = std::max(static_cast<int32_t>(letter->space_count), 1);
+      if (IsWideGap(*letter, letter[-1])) {
+        line.push_back({.text = {}, .left = letter->x + letter->width, .spaces = spaces});
+      } else {
+        line.back().text.append(static_cast<size_t>(spaces), u' ');
+      }
+      continue;
+    }
+    if (line.empty()) line.push_back({.text = {}, .left = letter->x});
+    line.back().text += PrintedCharacter(letters, *letter);
+    line.back().right = letter->x + letter->width;
     if (letter->flags & kLetterLineEnd) {
-      text += letter->flags & kLetterSpaceBelow ? u"\n\n" : u"\n";
+      lines.emplace_back();
+      if (letter->flags & kLetterSpaceBelow) {
+        end_paragraph();
+        text += u'\n';
+      }
     } else if ((letter->flags & kLetterWordEnd) && count > 1 && letter[1].code != u' ') {
-      text += u' ';  // slanted words may touch: there is no white between their boxes
+      line.back().text += u' ';  // slanted words may touch: there is no white between their boxes
     }
   }
-  if (!text.empty() && text.back() != u'\n') text += u'\n';
+  end_paragraph();
   return ToUtf8(text);
 }
 

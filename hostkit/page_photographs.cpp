@@ -129,10 +129,12 @@ bool IsGroundOfText(Pix* ink, int64_t title_letters) {
 // Printed dots stand closer together than letters do. Smoothed, they are the greys that they stand
 // for.
 PixPointer WithoutPrintedDots(PixPointer grey) {
-  constexpr int32_t kCoarsest = 3, kMiddle = 128;
+  constexpr int32_t kCoarsest = 6, kMiddle = 128;
+  constexpr int64_t kRoom = 150;  // pixels that a letter has at least, in a picture with a title
   const auto has_dots = [](Pix* picture) {
     const std::vector<ShapeBox> shapes = ShapeBoxes(DarkerThan(picture, kMiddle).get());
-    return 2 * OutsidePictures(shapes).size() < shapes.size();
+    return kRoom * std::ssize(shapes) > int64_t{pixGetWidth(picture)} * pixGetHeight(picture) ||
+           2 * OutsidePictures(shapes).size() < shapes.size();
   };
   PixPointer smooth = Checked(pixClone(grey.get()));
   for (int32_t reach = 1; reach <= kCoarsest && has_dots(smooth.get()); ++reach) {

@@ -123,10 +123,21 @@ int32_t Ranked(const SharpShapes& shapes, size_t quarters, Measure measure) {
   return *value;
 }
 
+// Coarse dots of a printed photograph stand in rows, too, but each is as large as the one before.
+bool AreDots(const SharpShapes& row) {
+  const auto are_near = [](int32_t a, int32_t b) { return std::abs(a - b) <= 1 + a / 8; };
+  int64_t alike = 0;
+  for (size_t i = 1; i < row.size(); ++i) {
+    const ShapeBox &before = row[i - 1].box, &shape = row[i].box;
+    alike += are_near(before.width, shape.width) && are_near(before.height, shape.height);
+  }
+  return 3 * alike >= 2 * std::ssize(row);
+}
+
 // Most letters stand on one line, and hardly any is much lower or higher than the others.
 bool IsPrinted(const SharpShapes& row) {
   constexpr size_t kFewest = 4;
-  if (row.size() < kFewest) return false;
+  if (row.size() < kFewest || AreDots(row)) return false;
   const int32_t height = Ranked(row, 3, [](const SharpShape& letter) { return letter.box.height; });
   const int32_t foot = Ranked(row, 2, [](const SharpShape& letter) { return Bottom(letter.box); });
   const auto on_line = std::ranges::count_if(row, [=](const SharpShape& letter) {

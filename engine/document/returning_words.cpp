@@ -1,6 +1,7 @@
 #include "engine/document/returning_words.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <limits>
 #include <numeric>
@@ -66,6 +67,16 @@ PageWords WordsOf(DocPage& page) {
   return words;
 }
 
+// A word of the lexicon, too, may be another one. Where none of its letters is in doubt, it isn't,
+// and short ones are as soon changed into a wrong word as into the right one.
+bool IsDoubtful(const PageWord& word) {
+  constexpr size_t kShort = 2;
+  constexpr int16_t kSure = 990;  // as nearly all letters of clean pages are
+  return !word.is_known ||
+         (word.text.size() > kShort &&
+          std::ranges::min(word.Characters(), {}, &DocChar::confidence).confidence < kSure);
+}
+
 // --- Whether two words look the same ---
 
 // How many characters must change to get from one to the other.
@@ -110,39 +121,68 @@ bool LookTheSame(const PageWord& a, const PageWord& b) {
 
 // --- Which of two readings it has ---
 
-// How little a letter looks like the others of its kind in known words. Looks no further when one
+// How the page prints a character, by the known words that have it.
+class LetterSamples {
+ public:
+  struct Sample {
+    const PageWord* word;
+    Rect box;
+    WordPicture picture;
+  };
+
+  explicit LetterSamples(const PageWords& words) : words_(words) {}
+
+  const EngineVector<Sample>& Of(uint8_t code) {
+    std::optional<EngineVector<Sample>>& samples = samples_[code];
+    if (!samples) samples = Find(code);
+    return *samples;
+  }
+
+ private:
+  EngineVector<Sample> Find(uint8_t code) const {
+    constexpr size_t kEnough = 24;
+    EngineVector<Sample> samples;
+    for (const PageWord& word : words_) {
+      if (!word.is_known || word.text.find(static_cast<char>(code)) == word.text.npos) continue;
+      for (const DocChar& letter : word.Characters()) {
+        if (letter.code == code) samples.push_back({&word, letter.box, WordPicture(letter.box)});
+      }
+      if (samples.size() >= kEnough) break;
+    }
+    return samples;
+  }
+
+  const PageWords& words_;
+  std::array<std::optional<EngineVector<Sample>>, 256> samples_;
+};
+
+// How little a letter of the word looks like those of its kind in others. Looks no further when one
 // is as near as `enough`.
-float OddnessOf(const DocChar& letter, const PageWords& words, std::string_view left_out,
-                float enough, float without_others) {
+float OddnessOf(const DocChar& letter, const PageWord& word, LetterSamples& samples, float enough,
+                float without_others) {
   constexpr int kMostOthers = 12;
   std::optional<WordPicture> picture;
-  float least = std::numeric_limits<float>::infinity();
   int count = 0;
-  for (const PageWord& word : words) {
-    if (!word.is_known || word.text.find(static_cast<char>(letter.code)) == word.text.npos ||
-        word.text == left_out) {
-      continue;
-    }
-    for (const DocChar& other : word.Characters()) {
-      const int32_t wider = other.box.Width() - letter.box.Width();
-      const int32_t higher = other.box.Height() - letter.box.Height();
-      if (other.code != letter.code || std::abs(higher) > 3 + letter.box.Height() / 8) continue;
-      if (!picture) picture.emplace(letter.box);
-      least = std::min(
-          least, picture->DifferenceFrom(WordPicture(other.box), {wider / 2, higher / 2}, enough));
-      if (least <= enough || ++count == kMostOthers) return least;
-    }
+  float least = std::numeric_limits<float>::infinity();
+  for (const LetterSamples::Sample& other : samples.Of(letter.code)) {
+    const int32_t wider = other.box.Width() - letter.box.Width();
+    const int32_t higher = other.box.Height() - letter.box.Height();
+    if (std::abs(higher) > 3 + letter.box.Height() / 8 || other.word->text == word.text) continue;
+    if (!picture) picture.emplace(letter.box);
+    least =
+        std::min(least, picture->DifferenceFrom(other.picture, {wider / 2, higher / 2}, enough));
+    if (least <= enough || ++count == kMostOthers) break;
   }
-  return count == 0 ? without_others : least;
+  return picture ? least : without_others;
 }
 
 // Of each letter. Marks within a word are odd.
-EngineVector<float> OddnessOf(const PageWord& word, const PageWords& words, float enough,
+EngineVector<float> OddnessOf(const PageWord& word, LetterSamples& samples, float enough,
                               float without_others) {
   EngineVector<float> oddness;
   for (const DocChar& letter : word.Characters()) {
     const bool is_mark = !CharClassTest(letter.code, kLetterOrDigit);
-    oddness.push_back(is_mark ? 1 : OddnessOf(letter, words, word.text, enough, without_others));
+    oddness.push_back(is_mark ? 1 : OddnessOf(letter, word, samples, enough, without_others));
   }
   return oddness;
 }
@@ -167,18 +207,25 @@ bool HasFigure(const PageWord& word) {
   return std::ranges::any_of(word.Characters(), IsDigit);
 }
 
+// Of two words that a lexicon knows the one that returns more often is the right one.
+bool IsMoreCommon(const PageWord& word, const PageWord& other, const PageWords& words) {
+  return word.is_known && std::ranges::count(words, word.text, &PageWord::text) >
+                              std::ranges::count(words, other.text, &PageWord::text);
+}
+
 // The word elsewhere on the page that this one is: only that one has the letters that are printed
 // here. Null where there is none.
-const PageWord* TwinOf(const PageWord& word, const PageWords& words) {
+const PageWord* TwinOf(const PageWord& word, const PageWords& words, LetterSamples& samples) {
   constexpr float kOdd = 0.04f, kClear = 3;
   EngineVector<float> own;
   for (const PageWord& other : words) {
     if (!MayBeSame(word, other) || HasFigure(other)) continue;
-    if (own.empty()) own = OddnessOf(word, words, kOdd, 0);
+    if (own.empty()) own = OddnessOf(word, samples, kOdd, 0);
     const DifferentPart part(word.text, other.text);
     const float oddness = part.MostOf(own);
     if (oddness > kOdd && LookTheSame(word, other) &&
-        oddness > kClear * part.MostOf(OddnessOf(other, words, 0, kOdd))) {
+        oddness > kClear * part.MostOf(OddnessOf(other, samples, 0, kOdd)) &&
+        !IsMoreCommon(word, other, words)) {
       return &other;
     }
   }
@@ -234,10 +281,11 @@ void MendReturningWords(DocPage& page) {
     EngineVector<DocChar> letters;
   };
   const PageWords words = WordsOf(page);
+  LetterSamples samples(words);
   EngineVector<Mend> mends;
   for (const PageWord& word : words) {
-    if (word.is_known) continue;
-    const PageWord* twin = TwinOf(word, words);
+    if (!IsDoubtful(word)) continue;
+    const PageWord* twin = TwinOf(word, words, samples);
     if (twin != nullptr) mends.push_back({&word, LettersFrom(*twin, word)});
   }
   // From the last one, as those behind it move.

@@ -19,7 +19,7 @@ namespace {
 
 // Prints a text and tells what it was read as. Where a word has lost or gained letters, they share
 // out its width.
-void Tell(const testkit::TextPage& page, std::string_view readings) {
+void Tell(const testkit::TextPage& page, std::string_view readings, int confidence) {
   testkit::ToldPage told;
   told.Zone(1, {0, 0, page.image.width - 1, page.image.height - 1}).Line(1, 100);
   const std::vector<Rect> words = page.Boxes(&testkit::TrueChar::word);
@@ -39,32 +39,38 @@ void Tell(const testkit::TextPage& page, std::string_view readings) {
       const Rect& letter =
           letters.size() == reading.size() ? letters[static_cast<size_t>(i)] : part;
       told.Token('Y', {letter.left, letter.top, letter.right, letter.bottom});
+      told.Token('q', {confidence});
       VeldCharAdd(static_cast<uint8_t>(reading[static_cast<size_t>(i)]));
     }
   }
   told.EndLine().End();
 }
 
-TEST(ReturningWords, UnknownWordsAreThoseThatLookTheSame) {
+TEST(ReturningWords, DoubtfulWordsAreThoseThatLookTheSame) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
   const std::string known = "the harbour came back each month, an open fjord ";
   const struct {
     const char *printed, *read, *mended;
+    int confidence = 1000;
   } cases[] = {
       {"(harbour) is", "(hacbour) is", "(harbour) is"},
       {"harbour, is", "h>nbour, is", "harbour, is"},
       {"month is", "mon<lh is", "month is"},
       {"Torben Tarben Torben", "Torben Tarben Torben", "Torben Tarben Torben"},
       {"Torben Torben is", "Torben Tcrben is", "Torben Torben is"},
+      {"month is", "mouth is", "month is", 950},
+      {"month is", "mouth is", "mouth is"},
+      // Worn until it looks like another word, but right.
+      {"month mouth is", "mouth mouth is", "mouth mouth is", 950},
       {"harbaur is", "harbaur is", "harbaur is"},
       {"B12 is B17", "B12 is B1?", "B12 is B1?"},
   };
-  for (const auto& [printed, read, mended] : cases) {
+  for (const auto& [printed, read, mended, confidence] : cases) {
     const testkit::TextPage page =
         Worn(testkit::DrawText(known + printed, {.points = 9}), testkit::kOfficeScan, 7);
     const testkit::ZonedPage zoned(page.image);
-    Tell(page, known + read);
+    Tell(page, known + read, confidence);
     DocPage& document = CurrentDocument().page;
     MendReturningWords(document);
     EXPECT_EQ(testkit::TextOf(*document.zones.first), known + mended + "/");

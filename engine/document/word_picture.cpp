@@ -16,22 +16,25 @@ constexpr int kFrame = 4;
 // Each pixel also darkens those around it.
 WordPicture::WordPicture(const Rect& box)
     : box_{box.left - kFrame, box.top - kFrame, box.right + kFrame, box.bottom + kFrame} {
-  const int width = box_.Width();
-  cells_.resize(static_cast<size_t>(width) * static_cast<size_t>(box_.Height()));
+  const auto width = static_cast<size_t>(box_.Width());
+  cells_.resize(width * static_cast<size_t>(box_.Height()));
   const PageRecord& page = CurrentPage();
-  const int left = std::max(box.left, 0), right = std::min(box.right, page.width - 1);
+  EngineVector<uint8_t> shades(width);
   for (int y = std::max(box.top, 0); y <= std::min(box.bottom, page.height - 1); ++y) {
-    const uint8_t* row = page.Row(y);
-    uint8_t* cells = cells_.data() + ptrdiff_t{y - box_.top} * width;
-    for (int x = left; x <= right; ++x) {
-      if (!BitRowTest(row, x)) continue;
-      uint8_t* middle = cells + (x - box_.left);
-      for (uint8_t* cell : {middle - width, middle, middle + width}) {
-        const uint8_t shade = cell == middle ? 2 : 1;
-        cell[-1] += shade;
-        cell[0] += 2 * shade;
-        cell[1] += shade;
-      }
+    std::ranges::fill(shades, 0);
+    BitRowVisitRuns(page.Row(y), std::max(box.left, 0), std::min(box.right + 1, page.width),
+                    [&](int first, int last) {
+                      for (int x = first - box_.left; x <= last - box_.left; ++x) {
+                        ++shades[x - 1];
+                        shades[x] += 2;
+                        ++shades[x + 1];
+                      }
+                    });
+    uint8_t* above = cells_.data() + static_cast<size_t>(y - 1 - box_.top) * width;
+    for (size_t x = 0; x < width; ++x) {
+      above[x] += shades[x];
+      above[x + width] += 2 * shades[x];
+      above[x + 2 * width] += shades[x];
     }
   }
 }

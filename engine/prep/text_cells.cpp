@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <functional>
 #include <iterator>
+#include <optional>
 #include <span>
 
 #include "engine/lines/zone_lines.h"
@@ -103,10 +104,34 @@ class CellMaker {
     cell_.size = SizeOf(heights);
     if (DropOpenLeader()) heights = HeightsOf(letters_);
     cell_.is_figure = IsFigure(heights);
+    cell_.baseline = BaselineOf(letters_);
+    cell_.slope = Slope();
     cell_.ends_in_colon = EndsInColon();
     cell_.ends_in_reference = EndsInReference();
     cells_.push_back(cell_);
     letters_.clear();
+  }
+
+  // Brackets and some letters go below it, most marks but the dots of a leader stay above.
+  int32_t BaselineOf(std::span<const Rect> letters) const {
+    EngineVector<int32_t> bottoms;
+    for (const Rect& letter : letters) {
+      if (4 * letter.Height() > cell_.size) bottoms.push_back(letter.bottom);
+    }
+    if (bottoms.empty()) {
+      for (const Rect& dot : letters) bottoms.push_back(dot.bottom);
+    }
+    const auto low = bottoms.begin() + std::ssize(bottoms) / 4;
+    std::ranges::nth_element(bottoms, low);
+    return *low;
+  }
+
+  double Slope() const {
+    const std::span<const Rect> letters(letters_);
+    const size_t half = letters.size() / 2;
+    if (half == 0) return 0;
+    return 2.0 * (BaselineOf(letters.last(half)) - BaselineOf(letters.first(half))) /
+           cell_.box.Width();
   }
 
   // A number behind a comma, as "York, 12" has one and "York 12, 45".
@@ -179,6 +204,29 @@ TextCells LinesOf(TextCells cells) {
   return lines;
 }
 
+// Long cells tell how their zone runs, or the page if it has none. The course of a zone's lines
+// doesn't, where lines of different texts stand side by side in it.
+void ShareSlopes(TextCells& cells) {
+  constexpr int32_t kLong = 6;
+  const auto median_of = [&cells](auto is_included) {
+    EngineVector<double> slopes;
+    for (const TextCell& cell : cells) {
+      if (cell.box.Width() > kLong * cell.size && is_included(cell)) slopes.push_back(cell.slope);
+    }
+    return slopes.empty() ? std::nullopt : std::optional(Median(slopes));
+  };
+  const double of_page = median_of([](const TextCell&) { return true; }).value_or(0);
+  EngineVector<double> shared;
+  for (auto cell = cells.begin(); cell != cells.end(); ++cell) {
+    const int zone = cell->zone;
+    const bool is_known = cell != cells.begin() && std::prev(cell)->zone == zone;
+    shared.push_back(is_known ? shared.back() : median_of([zone](const TextCell& other) {
+                                                  return other.zone == zone;
+                                                }).value_or(of_page));
+  }
+  for (size_t i = 0; i < cells.size(); ++i) cells[i].slope = shared[i];
+}
+
 }  // namespace
 
 TextCells FindTextCells() {
@@ -195,6 +243,7 @@ TextCells FindTextCells() {
   std::erase_if(cells, [size](const TextCell& cell) {
     return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || cell.size > 4 * size;
   });
+  ShareSlopes(cells);
   return cells;
 }
 
@@ -202,6 +251,12 @@ int32_t LetterSize(const TextCells& cells) {
   EngineVector<int32_t> sizes;
   for (const TextCell& cell : cells) sizes.push_back(cell.size);
   return MedianOf(std::move(sizes));
+}
+
+Rect BoundsOf(const TextCells& cells) {
+  Rect bounds;
+  for (const TextCell& cell : cells) BoxUnion(bounds, cell.box);
+  return bounds;
 }
 
 EngineVector<Gutter> FindGutters(const TextCells& cells) {

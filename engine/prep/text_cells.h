@@ -19,11 +19,16 @@ struct TextCell {
   int32_t size = 0;  // of its letters: an em, as far as their heights tell
   Rect box = {};
   Rect first_word = {};
+  int32_t baseline = 0;  // in the middle
+  double slope = 0;      // of the zone's text: by how many rows it goes down in a column
   Fragment* first_letter = nullptr;  // there as long as the zone keeps its lines
   int32_t words = 0;
   bool is_figure = false;  // its letters are as high as one another, as those of numbers are
   bool ends_in_colon = false;
   bool ends_in_reference = false;  // "York, 12", as in an index
+
+  // Where its line would go on.
+  double BaselineAt(int32_t column) const { return baseline + slope * (column - box.MiddleX()); }
 };
 using TextCells = EngineVector<TextCell>;
 
@@ -31,6 +36,7 @@ using TextCells = EngineVector<TextCell>;
 TextCells FindTextCells();
 
 int32_t LetterSize(const TextCells& cells);
+Rect BoundsOf(const TextCells& cells);
 
 // Blank space that reaches past all cells, with some on both sides.
 struct Gutter {

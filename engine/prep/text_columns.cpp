@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <optional>
 #include <span>
 #include <tuple>
 #include <utility>
@@ -11,6 +12,7 @@
 #include "engine/prep/box_zones.h"
 #include "engine/prep/facing_pages.h"
 #include "engine/prep/sorted_list.h"
+#include "engine/prep/text_panels.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/rule_lines.h"
@@ -264,20 +266,69 @@ struct ZoneCut {
   RectList boxes;  // to be taken out of it
 };
 
-// Whether a rule stands between two columns, as between the boxes of a form. Their few lines are
-// read box by box. Those of a table go on below.
-bool AreInBoxes(const TextColumn& left, const TextColumn& right) {
+int32_t TopOf(const RuleLine& rule) {
+  return std::min(rule.y0, rule.y1);
+}
+int32_t BottomOf(const RuleLine& rule) {
+  return std::max(rule.y0, rule.y1);
+}
+
+// The rules above and below a row.
+struct RowRules {
+  int32_t above = INT32_MIN, below = INT32_MAX;
+};
+
+RowRules FindRowRules(const Rect& row) {
+  RowRules found;
+  for (const RuleLine& rule : RuleLinesHorizontal()) {
+    if (std::min(rule.x0, rule.x1) > row.right || std::max(rule.x0, rule.x1) < row.left) continue;
+    const int32_t y = (rule.y0 + rule.y1) / 2;
+    if (y <= row.top) found.above = std::max(found.above, y);
+    if (y >= row.bottom) found.below = std::min(found.below, y);
+  }
+  return found;
+}
+
+// Whether a row belongs to a table with rules between all its cells: those that part it go on
+// through further rows. The boxes of a form have other widths in each row, or stand in pairs.
+bool IsRowOfGrid(const Rect& row) {
+  constexpr ptrdiff_t kFewestRules = 4;  // those at its sides, too
+  const RowRules rules = FindRowRules(row);
+  if (rules.above == INT32_MIN || rules.below == INT32_MAX) return false;
+  ptrdiff_t count = 0;
+  for (const RuleLine& rule : RuleLinesVertical()) {
+    if (TopOf(rule) > row.top || BottomOf(rule) < row.bottom) continue;
+    const bool has_three_rows =
+        2 * (BottomOf(rule) - TopOf(rule)) > 5 * (rules.below - rules.above);
+    if (!has_three_rows) return false;
+    ++count;
+  }
+  return count >= kFewestRules;
+}
+
+enum class Ruling { kNone, kBoxes, kGrid };
+
+// Which kind of rule stands between two columns of a few lines. Those in the boxes of a form are
+// read box by box, those of a table row by row.
+Ruling RulingBetween(const TextColumn& left, const TextColumn& right) {
   constexpr ptrdiff_t kMostLines = 3;
   const ptrdiff_t lines = std::max(left.size(), right.size());
-  if (lines < 2 || lines > kMostLines) return false;
+  if (lines < 2 || lines > kMostLines) return Ruling::kNone;
   const Rect gap = {left.box.right + 1, std::min(left.box.top, right.box.top), right.box.left - 1,
                     std::max(left.box.bottom, right.box.bottom)};
-  return std::ranges::any_of(RuleLinesVertical(), [&gap](const RuleLine& rule) {
-    const int32_t top = std::max(std::min(rule.y0, rule.y1), gap.top);
-    const int32_t bottom = std::min(std::max(rule.y0, rule.y1), gap.bottom);
+  const bool is_parted = std::ranges::any_of(RuleLinesVertical(), [&gap](const RuleLine& rule) {
+    const int32_t top = std::max(TopOf(rule), gap.top);
+    const int32_t bottom = std::min(BottomOf(rule), gap.bottom);
     return std::min(rule.x0, rule.x1) >= gap.left && std::max(rule.x0, rule.x1) <= gap.right &&
            2 * (bottom - top + 1) >= gap.Height();
   });
+  if (!is_parted) return Ruling::kNone;
+  const bool has_prose = left.runs_on || right.runs_on;  // which is read cell by cell
+  return !has_prose && IsRowOfGrid(gap) ? Ruling::kGrid : Ruling::kBoxes;
+}
+
+bool AreInBoxes(const TextColumn& left, const TextColumn& right) {
+  return RulingBetween(left, right) == Ruling::kBoxes;
 }
 
 enum class Neighbours { kTable, kColumns, kAlike };
@@ -298,12 +349,12 @@ class PageColumns {
  public:
   PageColumns() : cells_(FindTextCells()) {
     MeasurePitch();
-    const EngineVector<TextCells> panels = PartsBetween(FindPanelGutters(cells_), cells_);
-    has_panels_ = panels.size() > 1;
-    beside_.columns = has_panels_;
-    for (size_t i = 0; i < panels.size(); ++i) {
-      if (i > 0) CutZones(TextColumn(panels[i - 1]), TextColumn(panels[i]), BoundsOf(cells_));
-      Analyse(panels[i], nullptr);
+    const EngineVector<Gutter> gutters = FindPanelGutters(cells_);
+    has_panels_ = !gutters.empty();
+    if (has_panels_) {
+      AnalyseLists(PartsBetween(gutters, cells_));
+    } else {
+      AnalysePanels(cells_);
     }
   }
 
@@ -327,6 +378,31 @@ class PageColumns {
       }
     }
     text_pitch_ = pitches.empty() ? kUsualPitch : std::max(Median(pitches), kClosest);
+  }
+
+  void AnalyseLists(const EngineVector<TextCells>& panels) {
+    beside_.columns = true;
+    for (size_t i = 0; i < panels.size(); ++i) {
+      if (i > 0) CutZones(TextColumn(panels[i - 1]), TextColumn(panels[i]), BoundsOf(cells_));
+      Analyse(panels[i], nullptr);
+    }
+  }
+
+  // Each by itself, and so is what stands above and below them.
+  void AnalysePanels(const TextCells& cells) {
+    const std::optional<TextPanels> panels = FindTextPanels(cells);
+    if (!panels) {
+      Analyse(cells, nullptr);
+      return;
+    }
+    beside_.columns = true;
+    const TextColumn left(panels->left), right(panels->right);
+    Rect rows = left.box;
+    BoxUnion(rows, right.box);
+    CutZones(left, right, rows);
+    for (const TextCells* part : {&panels->above, &panels->left, &panels->right, &panels->below}) {
+      AnalysePanels(*part);
+    }
   }
 
   // False when no text stands beside other text. The cells may be those of a column.
@@ -359,7 +435,10 @@ class PageColumns {
   // that belong to it: where `a` has an empty cell, another of them has the row.
   Neighbours Compare(const TextColumn& table, const TextColumn& a, const TextColumn& b,
                      ReadingOrder order) const {
-    if (AreInBoxes(a, b)) return Neighbours::kColumns;
+    const Ruling ruling = RulingBetween(a, b);
+    if (ruling != Ruling::kNone) {
+      return ruling == Ruling::kGrid ? Neighbours::kTable : Neighbours::kColumns;
+    }
     if (!ShareRows(a, b) && !ShareRows(table, b)) return Neighbours::kColumns;
     if (a.size() == 1 && b.size() == 1) return Neighbours::kTable;
     if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Neighbours::kColumns;
@@ -507,6 +586,24 @@ class PageColumns {
     }
   }
 
+  // Whether other zones stand within its lines, as the date at the end of one does.
+  static bool ReachesAround(int zone, const ZoneSet& others) {
+    const Rect box = ZoneGetBox(zone);
+    return std::ranges::all_of(others, [&box](int other) {
+      const Rect inside = ZoneGetBox(other);
+      return inside.left < box.right && inside.right > box.left && inside.top >= box.top &&
+             inside.bottom <= box.bottom;
+    });
+  }
+
+  // What stands far behind a line of few, as the date of a message does. Prose has no such gaps.
+  static bool IsFarBeside(const TextColumn& text, std::span<const TextColumn> group) {
+    constexpr ptrdiff_t kFewLines = 2;
+    constexpr int32_t kFar = 4;
+    return text.size() <= kFewLines && group.size() == 2 &&
+           group[1].box.left - group[0].box.right > kFar * text.letter_size;
+  }
+
   // Tables that share a zone are one. Single rows of running text may look like those of a table.
   void AddTable(std::span<const TextColumn> group, ZoneSet zones) {
     for (const int zone : zones) {
@@ -517,7 +614,9 @@ class PageColumns {
         std::ranges::copy_if(column.cells, std::back_inserter(here), is_of_zone);
       }
       if (has_panels_ || AreMost(std::ssize(here), std::ssize(all))) continue;
-      if (const TextColumn text(all); text.is_running || text.runs_on) return;
+      const TextColumn text(all);
+      const bool runs_on = text.is_running || text.runs_on;
+      if (runs_on && !ReachesAround(zone, zones) && !IsFarBeside(text, group)) return;
     }
     std::erase_if(tables_, [&zones](const ZoneSet& known) {
       const bool is_same = std::ranges::find_first_of(known, zones) != known.end();

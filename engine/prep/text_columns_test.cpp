@@ -234,6 +234,52 @@ TEST_F(TextColumns, AZoneOverTwoColumnsIsCut) {
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
 }
 
+// Neither line heights nor gaps of one agree with the other's.
+TEST_F(TextColumns, PanelsArePartedAndTheirRowsAreNot) {
+  const struct {
+    const char* name;
+    std::vector<testkit::TextBlock> blocks;
+    int zones;
+  } kCases[] = {
+      {"a menu beside a message",
+       {{.runs = {{"Inbox\nStarred\nSent\nDrafts\nSpam\nBin"}}, .top = 2, .line_spacing = 1.6},
+        {.runs = {{"14\n\n\n2"}}, .left = 80, .top = 2, .line_spacing = 1.6},
+        {.runs = {{"Re: Our boat\nHi Martin,\nThe ferry leaves on Monday.\nDon't wait for me.\n"
+                   "It has been a long summer.\nThe key is under the mat.\nKind regards,\n"
+                   "Claudia"}},
+         .left = 110}},
+       2},
+      {"two receipts",
+       {{.runs = {{"Harbour Stores\nCoffee\nBrown bread\nTea\nSoup of the day\nThank you"}}},
+        {.runs = {{"\n2.50\n13.95\n1.75\n24.00"}}, .left = 100},
+        {.runs = {{"Harbour Stores\nCoffee\nBrown bread\nTea\nSoup of the day\nThank you"}},
+         .left = 200,
+         .top = 6},
+        {.runs = {{"\n2.50\n13.95\n1.75\n24.00"}}, .left = 300, .top = 6}},
+       2},
+      {"comments that end in a column of marks",
+       {{.runs = {{"int main(void)  /* starts here\n{\n  int count = 0;  /* of all lines\n"
+                   "  while (next()) ++count;\n  return count;  /* for the shell\n}"}}},
+        {.runs = {{"*/\n\n*/\n\n*/"}}, .left = 300}},
+       1},
+      {"a table with entries of two lines",
+       {{.runs = {{"Desk\nwalnut, black frame\n\nCable tray\nsteel\n\nLamp\nfor the desk\n\n"
+                   "Chair\nwith arms"}}},
+        {.runs = {{"4\n\n\n4\n\n\n1\n\n\n2"}}, .left = 200, .top = 6},
+        {.runs = {{"649.00\n\n\n24.50\n\n\n18.00\n\n\n75.20"}}, .left = 300, .top = 6}},
+       1},
+  };
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    const TextPage text =
+        testkit::DrawPage({.width = 440, .height = 180, .margin = 10, .dpi = 300}, c.blocks);
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    ZonesFollowColumns();
+    EXPECT_EQ(ZoneClassCount(ZoneClass::kText), c.zones);
+  }
+}
+
 // Justified lines of few words have gaps as wide as those of a table.
 TEST_F(TextColumns, NarrowColumnsArePartedToo) {
   const std::string more =
@@ -265,6 +311,26 @@ TEST_F(TextColumns, TheBoxesOfAFormAreParted) {
   ZonesFollowColumns();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
   EXPECT_TRUE(FindTextBeside().boxes);
+  RuleLinesFree();
+}
+
+// A timetable with two lines in each cell.
+TEST_F(TextColumns, RowsBetweenTheRulesOfATableAreNotParted) {
+  const TextPage text = testkit::DrawPage({.width = 440, .height = 180, .margin = 10, .dpi = 300},
+                                          {{.runs = {{"Music\nDr Kim, Rm 184"}}},
+                                           {.runs = {{"French\nMr Hale, Rm 218"}}, .left = 150},
+                                           {.runs = {{"History\nMrs Boyd, Rm 170"}}, .left = 300}});
+  const testkit::ZonedPage page(text.image);
+  const std::vector<Rect> cells = text.Boxes(&testkit::TrueChar::block);
+  for (const Rect& cell : cells) page.AddZone(cell);
+  for (const int x : {cells[0].left - 20, cells[1].left - 20, cells[2].left - 20, 1800}) {
+    RuleLinesVertical().push_back({x, 0, x, text.image.height - 1, 2});
+  }
+  for (const int y : {cells[0].top - 20, cells[0].bottom + 20}) {
+    RuleLinesHorizontal().push_back({0, y, text.image.width - 1, y, 2});
+  }
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
   RuleLinesFree();
 }
 

@@ -20,12 +20,6 @@ bool IsRuleBetween(const Rect& above, const Rect& below) {
   return 4 * covered >= 3 * both.Width();
 }
 
-Rect BoundsOf(const TextCells& cells) {
-  Rect bounds;
-  for (const TextCell& cell : cells) BoxUnion(bounds, cell.box);
-  return bounds;
-}
-
 }  // namespace
 
 void VisitTextRows(TextCells cells, IpFunctionRef<void(const TextCells&)> visit) {

@@ -12,6 +12,9 @@ void SettleEuroSigns(WordChunk& word);
 // In front of an amount it may look like an E, a C or a t.
 void SettlePoundSigns(WordChunk& word);
 
+// In small print it looks like a bullet, but that has a blank behind it: "-384.10".
+void SettleMinus(WordChunk& word);
+
 // In small print "1,150.00" may read "1.150.00", but its comma reaches lower than its point.
 void SettleMarksOfNumbers(WordChunk& word);
 

@@ -84,5 +84,17 @@ TEST_F(AmountSigns, APoundSignStandsBeforeItsAmount) {
   }
 }
 
+TEST_F(AmountSigns, ABulletRightBeforeAFigureIsAMinus) {
+  for (const auto& [width, text] : {std::pair(9, "-38"),
+                                    {5,
+                                     "\x95"
+                                     "38"}}) {
+    MadeWord word({"\x95 885 - 862", "3 900", "8 900"});
+    word.letter(0).box = {0, 10, width - 1, 14};
+    SettleMinus(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

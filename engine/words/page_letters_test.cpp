@@ -6,9 +6,8 @@
 #include <string_view>
 
 #include "testkit/font.h"
-#include "testkit/glyph_image.h"
 #include "testkit/made_word.h"
-#include "testkit/wear.h"
+#include "testkit/printed_letters.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -25,13 +24,7 @@ class PageLettersOf : public testing::Test {
     testkit::MadeWord word = testkit::MadeWord::Of(readings);
     word.line().references.is_known = true;
     word.line().references.x_height = 17;
-    for (size_t i = 0; i < printed.size(); ++i) {
-      const char32_t character = static_cast<uint8_t>(printed[i]);
-      Letter& letter = word.letter(static_cast<int>(i));
-      letter.glyph = testkit::GlyphFromImage(
-          Worn(font.Draw({&character, 1}, 3).ink, testkit::kOfficeScan, ++seed_));
-      letter.box = {seed_, 0, seed_ + letter.glyph.width - 1, letter.glyph.height - 1};
-    }
+    testkit::PrintLetters(word, printed, font, seed_);
     NotePageLetters(*word);
   }
 

@@ -16,12 +16,12 @@
 namespace dorvane {
 namespace {
 
-constexpr std::string_view kKinds = "B8O0S5";
+constexpr std::string_view kKinds = "B8O0S5";  // capitals, and the figures like them
 
 struct PageTwin {
   Rect box;
   char reading;
-  bool is_in_number;
+  bool is_in_number;  // among other figures
   LetterShade shade;
 };
 

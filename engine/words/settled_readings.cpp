@@ -53,6 +53,7 @@ constexpr Settling kSettlings[] = {
     {"ordinals", SettleOrdinals},                              // "2°" is "2º"
     {"euro signs", SettleEuroSigns},                           // "12,50 E"
     {"pound signs", SettlePoundSigns},                         // "t836"
+    {"minus", SettleMinus},                                    // "•384.10"
     {"marks of numbers", SettleMarksOfNumbers},                // "1.150.00"
     {"bars", SettleBarsAmongCapitals},                         // "|. INTRODUCTION"
     {"Roman numbers", SettleRomanNumber},                      // "VHI"

@@ -174,7 +174,7 @@ void KeepCapitalOfCode(const WordChunk& word) {
   }
   for (const Guess* guess = first->guesses; guess != nullptr; guess = guess->next) {
     const bool is_near = guess->confidence + kNear >= first->guesses->confidence;
-    if (is_near && CharClassTest(guess->FirstCode(), kDigit)) return;
+    if (is_near && !CharClassTest(guess->FirstCode(), kLetterClass)) return;  // "$12", too
   }
   TryOnlyFirst(*first);
 }

@@ -71,6 +71,7 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       // Any number fits a pattern, which proves nothing against a capital that looks like one.
       {{"B 624 8 413", "1 900", "2 900"}, 2, "B12", 0},
       {{"B 624 8 413", "1 900", "2 900", ". 900"}, 2, "B12.", 0},
+      {{"S 624 $ 600", "1 900", "2 900", ". 900"}, 2, "$12.", kMatchedLexicon | kFitsPattern},
       {{"B 624 8 600", "1 900", "2 900"}, 2, "812", kMatchedLexicon | kFitsPattern},
       // A page number's "S." is as good as a list's "5."
       {{"S 789 5 642", ". 828"}, 2, "S.", 0},

@@ -1,0 +1,275 @@
+#include "engine/prep/text_panels.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+
+#include "engine/prep/text_sections.h"
+
+namespace dorvane {
+namespace {
+
+using TextRows = EngineVector<TextCells>;
+
+// A gutter, with all rows that it goes through.
+struct Divide {
+  Gutter gutter;
+  size_t first_row, last_row;
+};
+
+void Append(const TextCells& more, TextCells& cells) {
+  cells.insert(cells.end(), more.begin(), more.end());
+}
+
+// Takes the columns that the row covers out of the gutter. Fails if too little of it is left.
+bool PassRow(Gutter& gutter, const TextCells& row) {
+  Gutter rest = gutter;
+  for (const TextCell& cell : row) {
+    if (cell.box.right < rest.left || cell.box.left > rest.right) continue;
+    if (cell.box.left - rest.left > rest.right - cell.box.right) {
+      rest.right = cell.box.left - 1;
+    } else {
+      rest.left = cell.box.right + 1;
+    }
+    if (rest.right - rest.left < cell.size) return false;
+  }
+  gutter = rest;
+  return true;
+}
+
+Divide FollowGutter(const Gutter& gutter, size_t row, const TextRows& rows) {
+  Divide divide{gutter, row, row};
+  while (divide.first_row > 0 && PassRow(divide.gutter, rows[divide.first_row - 1])) {
+    --divide.first_row;
+  }
+  while (divide.last_row + 1 < rows.size() && PassRow(divide.gutter, rows[divide.last_row + 1])) {
+    ++divide.last_row;
+  }
+  return divide;
+}
+
+// Rows may have text on one side and on the other in turn.
+EngineVector<Divide> FindDivides(const TextRows& rows) {
+  EngineVector<Divide> divides;
+  for (size_t i = 0; i + 1 < rows.size(); ++i) {
+    TextCells pair = rows[i];
+    Append(rows[i + 1], pair);
+    for (const Gutter& gutter : FindGutters(pair)) {
+      const bool is_known = std::ranges::any_of(divides, [&](const Divide& known) {
+        return known.last_row >= i && known.gutter.left >= gutter.left &&
+               known.gutter.right <= gutter.right;
+      });
+      if (!is_known) divides.push_back(FollowGutter(gutter, i, rows));
+    }
+  }
+  return divides;
+}
+
+struct Sides {
+  TextCells left, right;
+};
+
+Sides PartAt(const Gutter& gutter, const TextCells& cells) {
+  Sides sides;
+  std::ranges::partition_copy(
+      cells, std::back_inserter(sides.left), std::back_inserter(sides.right),
+      [&gutter](const TextCell& cell) { return cell.box.right < gutter.left; });
+  return sides;
+}
+
+// Cells of a table with more lines than those beside them.
+bool AreCentred(const Sides& row) {
+  constexpr ptrdiff_t kMostLines = 3;
+  if (row.left.empty() || row.right.empty()) return false;
+  const TextColumn left(row.left), right(row.right);
+  const auto middle = [](const TextColumn& side) {
+    return (side.lines.front().baseline + side.lines.back().baseline) / 2.0;
+  };
+  return left.size() != right.size() && std::min(left.size(), right.size()) <= kMostLines &&
+         8 * std::abs(middle(left) - middle(right)) <=
+             std::min(left.letter_size, right.letter_size);
+}
+
+// Rows, the last one too.
+struct RowSpan {
+  size_t first, last;
+};
+
+// Where text stands on both sides, or on one of them between rows of the other.
+RowSpan SharedRows(const Divide& divide, const TextRows& rows) {
+  RowSpan left{rows.size(), 0}, right = left;
+  for (size_t i = divide.first_row; i <= divide.last_row; ++i) {
+    for (const TextCell& cell : rows[i]) {
+      RowSpan& side = cell.box.right < divide.gutter.left ? left : right;
+      side.first = std::min(side.first, i);
+      side.last = i;
+    }
+  }
+  return {std::max(left.first, right.first), std::min(left.last, right.last)};
+}
+
+// A divide that goes on above or below another is the one that parts the text: the gaps of
+// justified lines may lie one below the other, too.
+void DropShortDivides(EngineVector<Divide>& divides, const TextRows& rows) {
+  EngineVector<RowSpan> spans;
+  for (const Divide& divide : divides) spans.push_back(SharedRows(divide, rows));
+  std::erase_if(divides, [&](const Divide& divide) {
+    const RowSpan own = SharedRows(divide, rows);
+    return std::ranges::any_of(spans, [&own](const RowSpan& other) {
+      return other.first <= own.first && other.last >= own.last &&
+             other.last - other.first > own.last - own.first;
+    });
+  });
+}
+
+// How two lines on both sides of a gutter stand to each other.
+enum class LinePair { kOneRow, kApart, kFar };
+
+LinePair Compare(const TextCell& a, const TextCell& b) {
+  constexpr double kSlopeError = 0.1;  // as a share of it
+  const double column =
+      (std::max(a.box.left, b.box.left) + std::min(a.box.right, b.box.right)) / 2.0;
+  const double rise = a.slope * (a.box.MiddleX() - b.box.MiddleX());
+  const double distance = std::max(
+      std::abs(a.BaselineAt(column) - b.BaselineAt(column)) - kSlopeError * std::abs(rise), 0.0);
+  const int32_t size = std::max(a.size, b.size);
+  if (8 * distance <= size) return LinePair::kOneRow;
+  return distance < size ? LinePair::kApart : LinePair::kFar;
+}
+
+// The cells that stand next to the gutter in a row. False where one side is blank.
+bool FindCellsBeside(const Sides& row, TextCell& left, TextCell& right) {
+  if (row.left.empty() || row.right.empty()) return false;
+  left = std::ranges::max(row.left, {}, [](const TextCell& cell) { return cell.box.right; });
+  right = std::ranges::min(row.right, {}, [](const TextCell& cell) { return cell.box.left; });
+  return true;
+}
+
+struct LineCounts {
+  int in_rows = 0;  // beside a line of the other side
+  int apart = 0;    // closer to one than two lines of one text ever are
+  int joined = 0;   // rows that go on right behind the gutter
+
+  bool ArePanels() const {
+    constexpr int kFewestApart = 6;
+    return apart >= kFewestApart && 2 * apart >= 3 * in_rows;
+  }
+  int Difference() const { return apart - in_rows - joined; }
+};
+
+void CountLines(TextCells side, const TextCells& others, LineCounts& counts) {
+  std::ranges::stable_sort(side, {}, &TextCell::line);
+  for (auto cell = side.begin(); cell != side.end();) {
+    LinePair closest = LinePair::kFar;
+    for (const int32_t line = cell->line; cell != side.end() && cell->line == line; ++cell) {
+      for (const TextCell& other : others) closest = std::min(closest, Compare(*cell, other));
+    }
+    counts.in_rows += closest == LinePair::kOneRow;
+    counts.apart += closest == LinePair::kApart;
+  }
+}
+
+// Rows that stand close enough to be one of a table, with lines between those beside them.
+TextRows JoinCloseRows(const Divide& divide, const TextRows& rows) {
+  TextRows joined;
+  int32_t bottom = 0;
+  for (size_t i = divide.first_row; i <= divide.last_row; ++i) {
+    const Rect box = BoundsOf(rows[i]);
+    if (joined.empty() || 3 * (box.top - bottom) > LetterSize(rows[i])) joined.emplace_back();
+    Append(rows[i], joined.back());
+    bottom = box.bottom;
+  }
+  return joined;
+}
+
+// Unlike the shadow between two pages, the numbers of lines, or the marks that end comments.
+bool HoldsWords(const TextCells& side) {
+  const auto is_word = [](const TextCell& cell) { return 4 * cell.box.Width() > 5 * cell.size; };
+  return 2 * std::ranges::count_if(side, is_word) > std::ssize(side);
+}
+
+// Nothing where one of the sides can't be a text of its own.
+LineCounts CountLines(const Divide& divide, const TextRows& rows) {
+  LineCounts counts;
+  Sides all;
+  for (const TextCells& row : JoinCloseRows(divide, rows)) {
+    const Sides sides = PartAt(divide.gutter, row);
+    if (AreCentred(sides)) {
+      counts.in_rows += 2;
+      continue;
+    }
+    Append(sides.left, all.left);
+    Append(sides.right, all.right);
+  }
+  if (!HoldsWords(all.left) || !HoldsWords(all.right)) return {};
+  CountLines(all.left, all.right, counts);
+  CountLines(all.right, all.left, counts);
+  for (size_t i = divide.first_row; i <= divide.last_row; ++i) {
+    TextCell left, right;
+    counts.joined += FindCellsBeside(PartAt(divide.gutter, rows[i]), left, right) &&
+                     Compare(left, right) == LinePair::kOneRow;
+  }
+  return counts;
+}
+
+// Whether the first or last row beside a gutter is read across: the menu of a web page, the foot of
+// a magazine. It stands far from the next one, or has more gaps that are as wide.
+bool IsAcross(const Gutter& gutter, const TextCells& row, const TextCells& next) {
+  constexpr ptrdiff_t kFewestGaps = 2;
+  TextCell left, right;
+  if (!FindCellsBeside(PartAt(gutter, row), left, right)) return false;
+  if (Compare(left, right) != LinePair::kOneRow) return false;
+  const Rect own = BoundsOf(row), others = BoundsOf(next);
+  const int32_t distance = std::max(others.top - own.bottom, own.top - others.bottom);
+  const int32_t width = right.box.left - left.box.right;
+  const auto is_as_wide = [&](const Gutter& gap) {
+    return gap.left != left.box.right + 1 && 5 * (gap.right - gap.left) >= 4 * width;
+  };
+  return distance > 2 * LetterSize(row) ||
+         std::ranges::count_if(FindGutters(row), is_as_wide) >= kFewestGaps;
+}
+
+void LeaveRowsAcross(Divide& divide, const TextRows& rows) {
+  size_t &first = divide.first_row, &last = divide.last_row;
+  while (first < last && IsAcross(divide.gutter, rows[first], rows[first + 1])) ++first;
+  while (first < last && IsAcross(divide.gutter, rows[last], rows[last - 1])) --last;
+}
+
+std::optional<Divide> FindBestDivide(const TextRows& rows) {
+  EngineVector<Divide> divides = FindDivides(rows);
+  DropShortDivides(divides, rows);
+  std::optional<Divide> best;
+  int most = 0;
+  for (Divide& divide : divides) {
+    LeaveRowsAcross(divide, rows);
+    const LineCounts lines = CountLines(divide, rows);
+    if (!lines.ArePanels() || lines.Difference() <= most) continue;
+    most = lines.Difference();
+    best = divide;
+  }
+  return best;
+}
+
+}  // namespace
+
+std::optional<TextPanels> FindTextPanels(const TextCells& cells) {
+  TextRows rows;
+  VisitTextRows(cells, [&rows](const TextCells& row) { rows.push_back(row); });
+  const std::optional<Divide> divide = FindBestDivide(rows);
+  if (!divide) return std::nullopt;
+  TextPanels panels;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    if (i < divide->first_row) {
+      Append(rows[i], panels.above);
+    } else if (i > divide->last_row) {
+      Append(rows[i], panels.below);
+    } else {
+      const Sides sides = PartAt(divide->gutter, rows[i]);
+      Append(sides.left, panels.left);
+      Append(sides.right, panels.right);
+    }
+  }
+  return panels;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,122 @@
+#include "hostkit/table_text.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace dorvane {
+namespace {
+
+struct Column {
+  int32_t left, right;  // on the page
+  size_t width = 0;     // in characters
+  size_t start = 0;
+  int64_t ragged_left = 0, ragged_right = 0;
+
+  bool IsFlushRight() const { return ragged_right < ragged_left; }
+};
+
+bool IsIn(const Column& column, const LineCell& cell) {
+  return cell.left >= column.left && cell.right <= column.right;
+}
+
+// Justified prose has gaps, too, but of a single space each.
+bool IsRow(const LineCells& line) {
+  constexpr int32_t kFewestSpaces = 3;
+  return std::ranges::any_of(line,
+                             [](const LineCell& cell) { return cell.spaces >= kFewestSpaces; });
+}
+
+// What the rows cover, from left to right.
+std::vector<Column> FindColumns(std::span<const LineCells> lines) {
+  std::vector<Column> covered;
+  for (const LineCells& line : lines) {
+    if (!IsRow(line)) continue;
+    for (const LineCell& cell : line) covered.push_back({cell.left, cell.right});
+  }
+  std::ranges::sort(covered, {}, &Column::left);
+  std::vector<Column> columns;
+  for (const Column& cell : covered) {
+    if (columns.empty() || cell.left > columns.back().right) {
+      columns.push_back(cell);
+    } else {
+      columns.back().right = std::max(columns.back().right, cell.right);
+    }
+  }
+  return columns;
+}
+
+// Whether each cell of a row has a column of its own.
+bool AreCellsApart(std::span<const LineCells> lines, const std::vector<Column>& columns) {
+  return std::ranges::all_of(lines, [&columns](const LineCells& line) {
+    return std::ranges::all_of(columns, [&line](const Column& column) {
+      return std::ranges::count_if(
+                 line, [&column](const LineCell& cell) { return IsIn(column, cell); }) <= 1;
+    });
+  });
+}
+
+// Each column begins behind the longest text of the one before, with a gap as on the page.
+void PlaceColumns(std::span<const LineCells> lines, std::vector<Column>& columns) {
+  constexpr int32_t kNarrowestGap = 2;
+  int64_t pixels = 0, characters = 1;
+  for (const LineCells& line : lines) {
+    for (const LineCell& cell : line) {
+      pixels += cell.right - cell.left;
+      characters += std::ssize(cell.text);
+      for (Column& column : columns) {
+        if (!IsIn(column, cell)) continue;
+        column.width = std::max(column.width, cell.text.size());
+        column.ragged_left += cell.left - column.left;
+        column.ragged_right += column.right - cell.right;
+      }
+    }
+  }
+  const auto letter = static_cast<int32_t>(std::max<int64_t>(pixels / characters, 1));
+  for (size_t i = 1; i < columns.size(); ++i) {
+    const Column& before = columns[i - 1];
+    const int32_t gap = std::max((columns[i].left - before.right) / letter, kNarrowestGap);
+    columns[i].start = before.start + before.width + static_cast<size_t>(gap);
+  }
+}
+
+std::u16string PlainLine(const LineCells& line) {
+  std::u16string text;
+  for (const LineCell& cell : line) {
+    text.append(static_cast<size_t>(cell.spaces), u' ') += cell.text;
+  }
+  return text;
+}
+
+// A line that doesn't keep to the columns stays as it is.
+std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& columns) {
+  std::u16string text;
+  for (const LineCell& cell : line) {
+    const auto column = std::ranges::find_if(
+        columns, [&cell](const Column& candidate) { return IsIn(candidate, cell); });
+    if (column == columns.end()) return PlainLine(line);
+    const bool is_flush_right = column != columns.begin() && column->IsFlushRight();
+    const size_t indent = is_flush_right ? column->width - cell.text.size() : 0;
+    const size_t start = column->start + indent;
+    const size_t least = text.empty() ? 0 : text.size() + 1;
+    text.resize(std::max(start, least), u' ');
+    text += cell.text;
+  }
+  return text;
+}
+
+}  // namespace
+
+std::u16string TextOfLines(std::span<const LineCells> lines) {
+  constexpr ptrdiff_t kFewestRows = 3;
+  std::vector<Column> columns;
+  if (std::ranges::count_if(lines, IsRow) >= kFewestRows) columns = FindColumns(lines);
+  const bool is_table = columns.size() > 1 && AreCellsApart(lines, columns);
+  if (is_table) PlaceColumns(lines, columns);
+  std::u16string text;
+  for (const LineCells& line : lines) {
+    (text += is_table ? LineInColumns(line, columns) : PlainLine(line)) += u'\n';
+  }
+  return text;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,36 @@
+#include "hostkit/table_text.h"
+
+#include <gtest/gtest.h>
+
+namespace dorvane {
+namespace {
+
+TEST(TableText, CellsStandBelowOneAnother) {
+  const std::vector<LineCells> statement = {
+      {{u"Date", 0, 40, 0}, {u"Paid out", 100, 180, 6}, {u"Paid in", 200, 270, 1}},
+      {{u"1 Feb", 0, 50, 0}, {u"7.00", 140, 180, 9}},
+      {{u"2 Feb", 0, 50, 0}, {u"2,316.08", 190, 270, 14}},
+      {{u"12 Feb", 0, 60, 0}, {u"850.00", 120, 180, 6}, {u"0.84", 230, 270, 5}},
+  };
+  EXPECT_EQ(TextOfLines(statement),
+            u"Date      Paid out   Paid in\n"
+            u"1 Feb         7.00\n"
+            u"2 Feb               2,316.08\n"
+            u"12 Feb      850.00      0.84\n");
+}
+
+// Where cells reach under others, there are no columns, and gaps are as wide as on the page.
+TEST(TableText, OtherLinesKeepTheirSpaces) {
+  const std::vector<LineCells> receipt = {
+      {{u"MILK", 0, 40, 0}, {u"3.89", 200, 240, 16}},
+      {{u"EGGS", 0, 40, 0}, {u"2 @ 3.49", 70, 150, 3}, {u"6.98", 200, 240, 5}},
+      {{u"CARD PAYMENT", 0, 120, 0}, {u"10.87", 190, 240, 7}},
+  };
+  EXPECT_EQ(TextOfLines(receipt),
+            u"MILK                3.89\n"
+            u"EGGS   2 @ 3.49     6.98\n"
+            u"CARD PAYMENT       10.87\n");
+}
+
+}  // namespace
+}  // namespace dorvane
