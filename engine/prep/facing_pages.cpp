@@ -1,24 +1,15 @@
 #include "engine/prep/facing_pages.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <iterator>
 
 #include "engine/prep/text_sections.h"
-#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
 
 int32_t WidthOf(const Gutter& gutter) {
   return gutter.right - gutter.left + 1;
-}
-
-// How wide the text of a page is set.
-int32_t TextWidth(const TextCells& cells) {
-  Rect bounds;
-  for (const TextCell& cell : cells) BoxUnion(bounds, cell.box);
-  return bounds.Width();
 }
 
 // Columns of one page stand closer together than its text and that of the next page.
@@ -33,21 +24,6 @@ bool IsLandscape(const PageRecord& image) {
          int64_t{8} * image.height * image.x_resolution;
 }
 
-// By a picture, or by a headline in white on black.
-bool IsCrossed(const Gutter& gutter) {
-  const auto is_across = [&gutter](int zone) {
-    const Rect box = ZoneGetBox(zone);
-    return box.left < gutter.left && box.right > gutter.right;
-  };
-  for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
-    if (is_across(picture)) return true;
-  }
-  for (const int text : ZoneWalk(ZoneClass::kText)) {
-    if (ZoneGetInt(text, ZoneProperty::kInversion) != 0 && is_across(text)) return true;
-  }
-  return false;
-}
-
 // Whether a line fills most of its page, as those of running text do.
 bool IsFull(const TextCell& cell, int32_t text_width) {
   return 4 * cell.box.Width() >= 3 * text_width;
@@ -58,7 +34,7 @@ bool IsFull(const TextCell& cell, int32_t text_width) {
 // pages of a book have their lines at the same heights.
 bool IsWithinTable(const TextCells& left, const TextCells& right) {
   constexpr ptrdiff_t kMostSharedLines = 2;
-  const int32_t left_width = TextWidth(left), right_width = TextWidth(right);
+  const int32_t left_width = BoundsOf(left).Width(), right_width = BoundsOf(right).Width();
   EngineVector<int32_t> shared, running;
   for (const TextCell& cell : left) {
     for (const TextCell& other : right) {
@@ -70,49 +46,7 @@ bool IsWithinTable(const TextCells& left, const TextCells& right) {
   return std::ssize(shared) > kMostSharedLines && 2 * running.size() < shared.size();
 }
 
-// Whether some of its lines are parted, as "Ctrl+C   copy" is.
-bool HoldsList(const TextCells& panel) {
-  constexpr int kFewestEntries = 4;
-  int entries = 0;
-  VisitTextRows(panel, [&entries](const TextCells& row) { entries += !FindGutters(row).empty(); });
-  return entries >= kFewestEntries;
-}
-
-bool ShareLines(const TextCells& panel, const TextCells& other) {
-  const auto has_line = [&other](const TextCell& cell) {
-    return std::ranges::any_of(other, [&cell](const TextCell& beside) {
-      const int32_t distance = std::min(std::abs(cell.box.top - beside.box.top),
-                                        std::abs(cell.box.bottom - beside.box.bottom));
-      return 10 * distance <= cell.size;
-    });
-  };
-  return 4 * std::ranges::count_if(panel, has_line) >= 3 * std::ssize(panel);
-}
-
 }  // namespace
-
-EngineVector<Gutter> FindPanelGutters(const TextCells& cells) {
-  const EngineVector<Gutter> all = FindGutters(cells);
-  const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
-  // No line may go across from an entry to what it means. Then both parts make a panel.
-  EngineVector<Gutter> gutters;
-  EngineVector<TextCells> panels(1);
-  for (size_t i = 0; i < parts.size(); ++i) {
-    if (i > 0 && (HoldsList(panels.back()) || HoldsList(parts[i]))) {
-      gutters.push_back(all[i - 1]);
-      panels.emplace_back();
-    }
-    panels.back().insert(panels.back().end(), parts[i].begin(), parts[i].end());
-  }
-  std::erase_if(panels, [](const TextCells& panel) { return !HoldsList(panel); });
-  const bool has_lines_across = std::ranges::any_of(
-      panels, [](const TextCells& panel) { return FindGutters(panel).empty(); });
-  if (panels.size() < 2 || !has_lines_across || std::ranges::any_of(gutters, IsCrossed)) return {};
-  for (size_t i = 1; i < panels.size(); ++i) {
-    if (ShareLines(panels[i - 1], panels[i]) || ShareLines(panels[i], panels[i - 1])) return {};
-  }
-  return gutters;
-}
 
 std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image) {
   if (!IsLandscape(image)) return std::nullopt;
@@ -128,12 +62,10 @@ std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image) {
   for (const Gutter& gutter : FindGutters(cells)) {
     if (gutter.left > middle_right || gutter.right < middle_left) continue;
     if (WidthOf(gutter) < kInnerMargins * letter_size || IsCrossed(gutter)) continue;
-    TextCells left, right;
-    std::ranges::partition_copy(
-        cells, std::back_inserter(left), std::back_inserter(right),
-        [&gutter](const TextCell& cell) { return cell.box.right < gutter.left; });
+    const EngineVector<TextCells> pages = PartsBetween({gutter}, cells);
+    const TextCells &left = pages[0], &right = pages[1];
     if (IsWithinTable(left, right)) continue;
-    const auto [narrower, wider] = std::minmax({TextWidth(left), TextWidth(right)});
+    const auto [narrower, wider] = std::minmax({BoundsOf(left).Width(), BoundsOf(right).Width()});
     if (5 * narrower >= 4 * wider && 10 * narrower >= 3 * image.width && IsWidest(gutter, left) &&
         IsWidest(gutter, right)) {
       return gutter;

@@ -1,6 +1,4 @@
-// What stands side by side from the top of the image to its foot, each with a layout of its own:
-// two facing pages of a book, or the panels of a leaflet. Each is read by itself, the left one
-// first.
+// Two facing pages of a book on one image. Each is read by itself, the left one first.
 #ifndef DORVANE_ENGINE_PREP_FACING_PAGES_H_
 #define DORVANE_ENGINE_PREP_FACING_PAGES_H_
 
@@ -13,10 +11,6 @@ namespace dorvane {
 
 // The blank columns between the two pages, from what stands on them. Nothing for a single page.
 std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image);
-
-// The blank columns between panels that hold lists or tables, as a card with the commands of a
-// program does. The columns of a single table are no panels.
-EngineVector<Gutter> FindPanelGutters(const TextCells& cells);
 
 }  // namespace dorvane
 

@@ -207,24 +207,23 @@ TextCells LinesOf(TextCells cells) {
 // Long cells tell how their zone runs, or the page if it has none. The course of a zone's lines
 // doesn't, where lines of different texts stand side by side in it.
 void ShareSlopes(TextCells& cells) {
-  constexpr int32_t kLong = 6;
-  const auto median_of = [&cells](auto is_included) {
+  const auto slope_of = [](std::span<const TextCell> some) -> std::optional<double> {
+    constexpr int32_t kLong = 6;
     EngineVector<double> slopes;
-    for (const TextCell& cell : cells) {
-      if (cell.box.Width() > kLong * cell.size && is_included(cell)) slopes.push_back(cell.slope);
+    for (const TextCell& cell : some) {
+      if (cell.box.Width() > kLong * cell.size) slopes.push_back(cell.slope);
     }
-    return slopes.empty() ? std::nullopt : std::optional(Median(slopes));
+    if (slopes.empty()) return std::nullopt;
+    return Median(slopes);
   };
-  const double of_page = median_of([](const TextCell&) { return true; }).value_or(0);
-  EngineVector<double> shared;
-  for (auto cell = cells.begin(); cell != cells.end(); ++cell) {
-    const int zone = cell->zone;
-    const bool is_known = cell != cells.begin() && std::prev(cell)->zone == zone;
-    shared.push_back(is_known ? shared.back() : median_of([zone](const TextCell& other) {
-                                                  return other.zone == zone;
-                                                }).value_or(of_page));
+  const double of_page = slope_of(cells).value_or(0);
+  for (auto first = cells.begin(); first != cells.end();) {
+    const int zone = first->zone;
+    const auto end = std::find_if(first, cells.end(),
+                                  [zone](const TextCell& cell) { return cell.zone != zone; });
+    const double slope = slope_of({first, end}).value_or(of_page);
+    for (; first != end; ++first) first->slope = slope;
   }
-  for (size_t i = 0; i < cells.size(); ++i) cells[i].slope = shared[i];
 }
 
 }  // namespace

@@ -10,12 +10,11 @@
 
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/box_zones.h"
-#include "engine/prep/facing_pages.h"
-#include "engine/prep/sorted_list.h"
+#include "engine/prep/column_lists.h"
+#include "engine/prep/column_rules.h"
 #include "engine/prep/text_panels.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
-#include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
@@ -34,10 +33,9 @@ void AddZones(const TextColumn& column, ZoneSet& zones) {
   }
 }
 
-template <class Parts>
-Rect BoundsOf(const Parts& parts) {
+Rect BoundsOf(std::span<const TextColumn> columns) {
   Rect bounds;
-  for (const auto& part : parts) BoxUnion(bounds, part.box);
+  for (const TextColumn& column : columns) BoxUnion(bounds, column.box);
   return bounds;
 }
 
@@ -135,119 +133,6 @@ EngineVector<TextCells> FindSections(const TextCells& cells) {
   return sections;
 }
 
-bool AreEvenlySpaced(const EngineVector<TextColumn>& columns) {
-  int32_t least = columns.back().box.left - columns.front().box.left, most = 0;
-  for (size_t i = 1; i < columns.size(); ++i) {
-    const int32_t distance = columns[i].box.left - columns[i - 1].box.left;
-    least = std::min(least, distance);
-    most = std::max(most, distance);
-  }
-  return 2 * (most - least) <= columns.front().letter_size;
-}
-
-// The last column of a list often ends early, while a table ends with a whole row.
-bool EndTogether(const EngineVector<TextColumn>& columns) {
-  const TextCell& last = columns.front().lines.back();
-  return std::ranges::all_of(columns, [&last](const TextColumn& column) {
-    return 2 * std::abs(column.lines.back().box.bottom - last.box.bottom) < last.size;
-  });
-}
-
-// Cells of a table may be evenly spaced, too. But a list with lines this short would have been set
-// in more columns. Two columns tell too little.
-bool AreCellsApart(const EngineVector<TextColumn>& columns) {
-  if (columns.size() < 3 || !EndTogether(columns)) return false;
-  const int32_t distance = columns[1].box.left - columns[0].box.left;
-  return std::ranges::all_of(
-      columns, [distance](const TextColumn& column) { return 2 * column.box.Width() < distance; });
-}
-
-// Whether each column stands as far from the one a period before it as the first two such do.
-bool RepeatAtOneDistance(std::span<const TextColumn> table, size_t period) {
-  const auto distance = [&](size_t i) { return table[i].box.left - table[i - period].box.left; };
-  for (size_t i = 2 * period; i < table.size(); i += period) {
-    if (2 * std::abs(distance(i) - distance(period)) > table[i].letter_size) return false;
-  }
-  return true;
-}
-
-// A long table may go on beside itself, as a list of names and numbers does. Then its columns
-// repeat. At the end of the page a few may be missing, or have become one. Answers how many there
-// are before that.
-size_t PeriodOf(std::span<const TextColumn> table) {
-  const auto are_alike = [](const TextColumn& a, const TextColumn& b) {
-    return a.holds_figures == b.holds_figures && a.length < 1.5 * b.length &&
-           b.length < 1.5 * a.length;
-  };
-  for (size_t period = 2; 2 * period <= table.size(); ++period) {
-    const size_t whole = table.size() / period * period;
-    const auto first = table.first(period), rest = table.subspan(period, whole - period);
-    if (first.front().holds_figures != first.back().holds_figures &&
-        std::ranges::equal(rest, table.first(rest.size()), are_alike) &&
-        (whole == table.size() || RepeatAtOneDistance(table, period))) {
-      return period;
-    }
-  }
-  return table.size();
-}
-
-// A column in which few rows have an entry tells nothing about its kind.
-bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns) {
-  return 3 * column.size() < std::ranges::max(columns, {}, &TextColumn::size).size();
-}
-
-bool IsIndented(const TextCell& line, const TextColumn& column) {
-  return 2 * (line.box.left - column.box.left) > column.letter_size;
-}
-
-// Lines that go on with an entry, or name a part of it, begin at one place to the right of others.
-bool HasSubentries(const TextColumn& column) {
-  constexpr ptrdiff_t kFewest = 3;
-  EngineVector<int32_t> lefts;
-  for (const TextCell& line : column.lines) {
-    if (IsIndented(line, column)) lefts.push_back(line.box.left);
-  }
-  const ptrdiff_t count = std::ssize(lefts);
-  if (column.holds_figures || count < kFewest || 8 * count < column.size()) return false;
-  const int32_t usual = Median(lefts);
-  const auto is_usual = [&](int32_t left) {
-    return 4 * std::abs(left - usual) <= column.letter_size;
-  };
-  return AreMost(std::ranges::count_if(lefts, is_usual), count);
-}
-
-// An index, or another list that is in order. The cells of a table hardly have subentries in all
-// columns. Lines that go on with an entry tell nothing about the order. They are indented, or come
-// after a full line.
-bool AreOneList(const EngineVector<TextColumn>& columns) {
-  bool hold_references = true, have_subentries = true;
-  EngineVector<FirstLetters> first_letters;
-  for (const TextColumn& column : columns) {
-    if (IsSparse(column, columns)) continue;
-    hold_references &= column.holds_references;
-    have_subentries &= HasSubentries(column);
-    FirstLetters& letters = first_letters.emplace_back();
-    for (ptrdiff_t i = 0; i < column.size(); ++i) {
-      const TextCell& line = column.lines[i];
-      const bool goes_on = IsIndented(line, column) || (i > 0 && column.IsFull(i - 1));
-      if (!goes_on) letters.push_back(line.first_letter);
-    }
-  }
-  return hold_references || have_subentries || IsSortedList(first_letters);
-}
-
-// How short lines side by side are read. Where their places don't tell, the rows may.
-enum class ReadingOrder { kAcross, kDown, kByRows };
-
-ReadingOrder OrderOfShortLines(const EngineVector<TextColumn>& columns) {
-  constexpr ptrdiff_t kFewestCells = 14;  // addresses beside each other have less
-  if (AreOneList(columns)) return ReadingOrder::kDown;
-  if (!AreEvenlySpaced(columns) || AreCellsApart(columns)) return ReadingOrder::kAcross;
-  const ptrdiff_t rows = std::ranges::min(columns, {}, &TextColumn::size).size();
-  const bool may_be_table = EndTogether(columns) && std::ssize(columns) * rows >= kFewestCells;
-  return may_be_table ? ReadingOrder::kByRows : ReadingOrder::kDown;
-}
-
 // Rows of words, as in a list of words in two languages: all of them are whole. Those of two poems
 // may be, too.
 bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
@@ -265,67 +150,6 @@ struct ZoneCut {
   int zone;
   RectList boxes;  // to be taken out of it
 };
-
-int32_t TopOf(const RuleLine& rule) {
-  return std::min(rule.y0, rule.y1);
-}
-int32_t BottomOf(const RuleLine& rule) {
-  return std::max(rule.y0, rule.y1);
-}
-
-// The rules above and below a row.
-struct RowRules {
-  int32_t above = INT32_MIN, below = INT32_MAX;
-};
-
-RowRules FindRowRules(const Rect& row) {
-  RowRules found;
-  for (const RuleLine& rule : RuleLinesHorizontal()) {
-    if (std::min(rule.x0, rule.x1) > row.right || std::max(rule.x0, rule.x1) < row.left) continue;
-    const int32_t y = (rule.y0 + rule.y1) / 2;
-    if (y <= row.top) found.above = std::max(found.above, y);
-    if (y >= row.bottom) found.below = std::min(found.below, y);
-  }
-  return found;
-}
-
-// Whether a row belongs to a table with rules between all its cells: those that part it go on
-// through further rows. The boxes of a form have other widths in each row, or stand in pairs.
-bool IsRowOfGrid(const Rect& row) {
-  constexpr ptrdiff_t kFewestRules = 4;  // those at its sides, too
-  const RowRules rules = FindRowRules(row);
-  if (rules.above == INT32_MIN || rules.below == INT32_MAX) return false;
-  ptrdiff_t count = 0;
-  for (const RuleLine& rule : RuleLinesVertical()) {
-    if (TopOf(rule) > row.top || BottomOf(rule) < row.bottom) continue;
-    const bool has_three_rows =
-        2 * (BottomOf(rule) - TopOf(rule)) > 5 * (rules.below - rules.above);
-    if (!has_three_rows) return false;
-    ++count;
-  }
-  return count >= kFewestRules;
-}
-
-enum class Ruling { kNone, kBoxes, kGrid };
-
-// Which kind of rule stands between two columns of a few lines. Those in the boxes of a form are
-// read box by box, those of a table row by row.
-Ruling RulingBetween(const TextColumn& left, const TextColumn& right) {
-  constexpr ptrdiff_t kMostLines = 3;
-  const ptrdiff_t lines = std::max(left.size(), right.size());
-  if (lines < 2 || lines > kMostLines) return Ruling::kNone;
-  const Rect gap = {left.box.right + 1, std::min(left.box.top, right.box.top), right.box.left - 1,
-                    std::max(left.box.bottom, right.box.bottom)};
-  const bool is_parted = std::ranges::any_of(RuleLinesVertical(), [&gap](const RuleLine& rule) {
-    const int32_t top = std::max(TopOf(rule), gap.top);
-    const int32_t bottom = std::min(BottomOf(rule), gap.bottom);
-    return std::min(rule.x0, rule.x1) >= gap.left && std::max(rule.x0, rule.x1) <= gap.right &&
-           2 * (bottom - top + 1) >= gap.Height();
-  });
-  if (!is_parted) return Ruling::kNone;
-  const bool has_prose = left.runs_on || right.runs_on;  // which is read cell by cell
-  return !has_prose && IsRowOfGrid(gap) ? Ruling::kGrid : Ruling::kBoxes;
-}
 
 bool AreInBoxes(const TextColumn& left, const TextColumn& right) {
   return RulingBetween(left, right) == Ruling::kBoxes;
@@ -349,13 +173,7 @@ class PageColumns {
  public:
   PageColumns() : cells_(FindTextCells()) {
     MeasurePitch();
-    const EngineVector<Gutter> gutters = FindPanelGutters(cells_);
-    has_panels_ = !gutters.empty();
-    if (has_panels_) {
-      AnalyseLists(PartsBetween(gutters, cells_));
-    } else {
-      AnalysePanels(cells_);
-    }
+    AnalysePanels(cells_, false);
   }
 
   TextBeside beside() const { return beside_; }
@@ -380,18 +198,11 @@ class PageColumns {
     text_pitch_ = pitches.empty() ? kUsualPitch : std::max(Median(pitches), kClosest);
   }
 
-  void AnalyseLists(const EngineVector<TextCells>& panels) {
-    beside_.columns = true;
-    for (size_t i = 0; i < panels.size(); ++i) {
-      if (i > 0) CutZones(TextColumn(panels[i - 1]), TextColumn(panels[i]), BoundsOf(cells_));
-      Analyse(panels[i], nullptr);
-    }
-  }
-
   // Each by itself, and so is what stands above and below them.
-  void AnalysePanels(const TextCells& cells) {
+  void AnalysePanels(const TextCells& cells, bool are_lists) {
     const std::optional<TextPanels> panels = FindTextPanels(cells);
     if (!panels) {
+      are_lists_ = are_lists;
       Analyse(cells, nullptr);
       return;
     }
@@ -400,9 +211,10 @@ class PageColumns {
     Rect rows = left.box;
     BoxUnion(rows, right.box);
     CutZones(left, right, rows);
-    for (const TextCells* part : {&panels->above, &panels->left, &panels->right, &panels->below}) {
-      AnalysePanels(*part);
-    }
+    AnalysePanels(panels->above, are_lists);
+    AnalysePanels(panels->left, are_lists || panels->are_lists);
+    AnalysePanels(panels->right, are_lists || panels->are_lists);
+    AnalysePanels(panels->below, are_lists);
   }
 
   // False when no text stands beside other text. The cells may be those of a column.
@@ -444,7 +256,7 @@ class PageColumns {
     if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Neighbours::kColumns;
     if (a.is_flush_right || b.is_flush_right) return Neighbours::kTable;
     if (a.is_running && b.is_running) return Neighbours::kColumns;
-    if (has_panels_) return Neighbours::kTable;
+    if (are_lists_) return Neighbours::kTable;
     if (a.is_running || b.is_running) {
       const TextColumn& text = a.is_running ? a : b;
       const TextColumn& heads = a.is_running ? b : a;
@@ -613,7 +425,7 @@ class PageColumns {
       for (const TextColumn& column : group) {
         std::ranges::copy_if(column.cells, std::back_inserter(here), is_of_zone);
       }
-      if (has_panels_ || AreMost(std::ssize(here), std::ssize(all))) continue;
+      if (are_lists_ || AreMost(std::ssize(here), std::ssize(all))) continue;
       const TextColumn text(all);
       const bool runs_on = text.is_running || text.runs_on;
       if (runs_on && !ReachesAround(zone, zones) && !IsFarBeside(text, group)) return;
@@ -634,7 +446,7 @@ class PageColumns {
   EngineVector<ZoneSet> tables_, columns_;
   EngineVector<ZoneCut> cuts_;
   TextBeside beside_;
-  bool has_panels_ = false;  // with lists, whose entries stand beside what they mean
+  bool are_lists_ = false;  // what is analysed: entries stand beside what they mean
 };
 
 bool CutZones(const EngineVector<ZoneCut>& cuts) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <iterator>
+#include <utility>
 
 #include "engine/prep/text_sections.h"
 
@@ -15,6 +15,7 @@ using TextRows = EngineVector<TextCells>;
 struct Divide {
   Gutter gutter;
   size_t first_row, last_row;
+  bool is_between_lists = false;
 };
 
 void Append(const TextCells& more, TextCells& cells) {
@@ -70,11 +71,8 @@ struct Sides {
 };
 
 Sides PartAt(const Gutter& gutter, const TextCells& cells) {
-  Sides sides;
-  std::ranges::partition_copy(
-      cells, std::back_inserter(sides.left), std::back_inserter(sides.right),
-      [&gutter](const TextCell& cell) { return cell.box.right < gutter.left; });
-  return sides;
+  EngineVector<TextCells> parts = PartsBetween({gutter}, cells);
+  return {std::move(parts[0]), std::move(parts[1])};
 }
 
 // Cells of a table with more lines than those beside them.
@@ -150,9 +148,10 @@ struct LineCounts {
   int apart = 0;    // closer to one than two lines of one text ever are
   int joined = 0;   // rows that go on right behind the gutter
 
-  bool ArePanels() const {
+  // Lists are known by their headings, too, and may be set on a common grid.
+  bool ArePanels(bool are_lists) const {
     constexpr int kFewestApart = 6;
-    return apart >= kFewestApart && 2 * apart >= 3 * in_rows;
+    return apart >= kFewestApart && (are_lists ? 3 * apart > in_rows : 2 * apart >= 3 * in_rows);
   }
   int Difference() const { return apart - in_rows - joined; }
 };
@@ -212,6 +211,24 @@ LineCounts CountLines(const Divide& divide, const TextRows& rows) {
   return counts;
 }
 
+// Whether some of its lines are parted, as "Ctrl+C   copy" is.
+bool IsList(const TextCells& side) {
+  constexpr int kFewestEntries = 4;
+  int entries = 0;
+  VisitTextRows(side, [&entries](const TextCells& row) { entries += !FindGutters(row).empty(); });
+  return entries >= kFewestEntries;
+}
+
+// Lists have headings that go across from the entries to what they mean. The sides of one table
+// have none.
+bool IsBetweenLists(const Divide& divide, const TextRows& rows) {
+  TextCells cells;
+  for (size_t i = divide.first_row; i <= divide.last_row; ++i) Append(rows[i], cells);
+  const auto [left, right] = PartAt(divide.gutter, cells);
+  const bool has_heading = FindGutters(left).empty() || FindGutters(right).empty();
+  return has_heading && IsList(left) && IsList(right);
+}
+
 // Whether the first or last row beside a gutter is read across: the menu of a web page, the foot of
 // a magazine. It stands far from the next one, or has more gaps that are as wide.
 bool IsAcross(const Gutter& gutter, const TextCells& row, const TextCells& next) {
@@ -242,8 +259,10 @@ std::optional<Divide> FindBestDivide(const TextRows& rows) {
   int most = 0;
   for (Divide& divide : divides) {
     LeaveRowsAcross(divide, rows);
+    divide.is_between_lists = IsBetweenLists(divide, rows);
     const LineCounts lines = CountLines(divide, rows);
-    if (!lines.ArePanels() || lines.Difference() <= most) continue;
+    if (!lines.ArePanels(divide.is_between_lists)) continue;
+    if (best && lines.Difference() <= most) continue;
     most = lines.Difference();
     best = divide;
   }
@@ -257,7 +276,7 @@ std::optional<TextPanels> FindTextPanels(const TextCells& cells) {
   VisitTextRows(cells, [&rows](const TextCells& row) { rows.push_back(row); });
   const std::optional<Divide> divide = FindBestDivide(rows);
   if (!divide) return std::nullopt;
-  TextPanels panels;
+  TextPanels panels{.gutter = divide->gutter, .are_lists = divide->is_between_lists};
   for (size_t i = 0; i < rows.size(); ++i) {
     if (i < divide->first_row) {
       Append(rows[i], panels.above);
@@ -270,6 +289,18 @@ std::optional<TextPanels> FindTextPanels(const TextCells& cells) {
     }
   }
   return panels;
+}
+
+EngineVector<Gutter> FindListGutters(const TextCells& cells) {
+  const std::optional<TextPanels> panels = FindTextPanels(cells);
+  if (!panels || !panels->are_lists || !panels->above.empty() || !panels->below.empty() ||
+      IsCrossed(panels->gutter)) {
+    return {};
+  }
+  EngineVector<Gutter> gutters = FindListGutters(panels->left);
+  gutters.push_back(panels->gutter);
+  for (const Gutter& gutter : FindListGutters(panels->right)) gutters.push_back(gutter);
+  return gutters;
 }
 
 }  // namespace dorvane

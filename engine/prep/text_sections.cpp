@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/zones/rule_lines.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
@@ -74,6 +75,20 @@ EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const 
     parts[static_cast<size_t>(std::ranges::count_if(gutters, is_left))].push_back(cell);
   }
   return parts;
+}
+
+bool IsCrossed(const Gutter& gutter) {
+  const auto is_across = [&gutter](int zone) {
+    const Rect box = ZoneGetBox(zone);
+    return box.left < gutter.left && box.right > gutter.right;
+  };
+  for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
+    if (is_across(picture)) return true;
+  }
+  for (const int text : ZoneWalk(ZoneClass::kText)) {
+    if (ZoneGetInt(text, ZoneProperty::kInversion) != 0 && is_across(text)) return true;
+  }
+  return false;
 }
 
 }  // namespace dorvane

@@ -30,6 +30,9 @@ class TextSection {
 EngineVector<TextCells> PartsBetweenGutters(const TextCells& cells);
 EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const TextCells& cells);
 
+// By a picture, or by a headline in white on black.
+bool IsCrossed(const Gutter& gutter);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PREP_TEXT_SECTIONS_H_

@@ -9,6 +9,7 @@
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/facing_pages.h"
 #include "engine/prep/text_columns.h"
+#include "engine/prep/text_panels.h"
 #include "engine/prep/text_sections.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
@@ -240,9 +241,7 @@ bool IsProse(int zone, const TextCells& all) {
 
 // Of the columns' width, how much the cells take up.
 bool FillMostOf(const Rect& columns, const TextCells& cells) {
-  Rect bounds;
-  for (const TextCell& cell : cells) BoxUnion(bounds, cell.box);
-  int32_t width = bounds.Width();
+  int32_t width = BoundsOf(cells).Width();
   for (const Gutter& gutter : FindGutters(cells)) width -= gutter.right - gutter.left + 1;
   return 4 * width >= 3 * columns.Width();
 }
@@ -291,7 +290,7 @@ void RemoveShadow(const Gutter& gutter, const TextCells& cells) {
   }
 }
 
-// Pages or panels between gutters that go all the way down.
+// Pages or lists between gutters that go all the way down.
 void AddSideBySide(const EngineVector<Gutter>& gutters, ZoneOrder& order) {
   for (const Gutter& gutter : gutters) PartZonesAt(gutter);
   for (const TextCells& part : PartsBetween(gutters, FindTextCells())) PartHeadings(part);
@@ -326,7 +325,7 @@ void ZonesOrderBySections() {
   if (const std::optional<Gutter> gutter = FindBookGutter(cells, CurrentPage())) {
     RemoveShadow(*gutter, cells);
     AddSideBySide({*gutter}, order);
-  } else if (const EngineVector<Gutter> gutters = FindPanelGutters(cells); !gutters.empty()) {
+  } else if (const EngineVector<Gutter> gutters = FindListGutters(cells); !gutters.empty()) {
     AddSideBySide(gutters, order);
   } else if (HasColumnsWithCaptions()) {
     AddColumnsWithCaptions(order);

@@ -1,4 +1,4 @@
-#include "engine/prep/facing_pages.h"
+#include "engine/prep/text_panels.h"
 
 #include <gtest/gtest.h>
 
@@ -10,7 +10,7 @@
 namespace dorvane {
 namespace {
 
-TEST(PanelGutters, PartListsThatStandSideBySide) {
+TEST(TextPanels, ListsThatStandSideBySideAreParted) {
   constexpr char kHeading[] = "The keys of the editor";
   constexpr char kKeys[] = "C-a\nC-e\nC-k\nC-y\nC-s", kMeanings[] = "back\nend\ncut\npaste\nfind";
   constexpr char kProse[] =
@@ -36,7 +36,7 @@ TEST(PanelGutters, PartListsThatStandSideBySide) {
         testkit::DrawPage({.width = 400, .height = 150, .margin = 10, .dpi = 300}, blocks);
     const testkit::ZonedPage page(text.image);
     for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-    EXPECT_EQ(FindPanelGutters(FindTextCells()).size(), gutters) << name;
+    EXPECT_EQ(FindListGutters(FindTextCells()).size(), gutters) << name;
   }
 }
 

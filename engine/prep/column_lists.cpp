@@ -1,0 +1,120 @@
+#include "engine/prep/column_lists.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/prep/sorted_list.h"
+#include "engine/runtime/median.h"
+
+namespace dorvane {
+namespace {
+
+bool AreEvenlySpaced(const EngineVector<TextColumn>& columns) {
+  int32_t least = columns.back().box.left - columns.front().box.left, most = 0;
+  for (size_t i = 1; i < columns.size(); ++i) {
+    const int32_t distance = columns[i].box.left - columns[i - 1].box.left;
+    least = std::min(least, distance);
+    most = std::max(most, distance);
+  }
+  return 2 * (most - least) <= columns.front().letter_size;
+}
+
+// The last column of a list often ends early, while a table ends with a whole row.
+bool EndTogether(const EngineVector<TextColumn>& columns) {
+  const TextCell& last = columns.front().lines.back();
+  return std::ranges::all_of(columns, [&last](const TextColumn& column) {
+    return 2 * std::abs(column.lines.back().box.bottom - last.box.bottom) < last.size;
+  });
+}
+
+// Cells of a table may be evenly spaced, too. But a list with lines this short would have been set
+// in more columns. Two columns tell too little.
+bool AreCellsApart(const EngineVector<TextColumn>& columns) {
+  if (columns.size() < 3 || !EndTogether(columns)) return false;
+  const int32_t distance = columns[1].box.left - columns[0].box.left;
+  return std::ranges::all_of(
+      columns, [distance](const TextColumn& column) { return 2 * column.box.Width() < distance; });
+}
+
+// Whether each column stands as far from the one a period before it as the first two such do.
+bool RepeatAtOneDistance(std::span<const TextColumn> table, size_t period) {
+  const auto distance = [&](size_t i) { return table[i].box.left - table[i - period].box.left; };
+  for (size_t i = 2 * period; i < table.size(); i += period) {
+    if (2 * std::abs(distance(i) - distance(period)) > table[i].letter_size) return false;
+  }
+  return true;
+}
+
+bool IsIndented(const TextCell& line, const TextColumn& column) {
+  return 2 * (line.box.left - column.box.left) > column.letter_size;
+}
+
+// Lines that go on with an entry, or name a part of it, begin at one place to the right of others.
+bool HasSubentries(const TextColumn& column) {
+  constexpr ptrdiff_t kFewest = 3;
+  EngineVector<int32_t> lefts;
+  for (const TextCell& line : column.lines) {
+    if (IsIndented(line, column)) lefts.push_back(line.box.left);
+  }
+  const ptrdiff_t count = std::ssize(lefts);
+  if (column.holds_figures || count < kFewest || 8 * count < column.size()) return false;
+  const int32_t usual = Median(lefts);
+  const auto is_usual = [&](int32_t left) {
+    return 4 * std::abs(left - usual) <= column.letter_size;
+  };
+  return 4 * std::ranges::count_if(lefts, is_usual) >= 3 * count;
+}
+
+// An index, or another list that is in order. The cells of a table hardly have subentries in all
+// columns. Lines that go on with an entry tell nothing about the order. They are indented, or come
+// after a full line.
+bool AreOneList(const EngineVector<TextColumn>& columns) {
+  bool hold_references = true, have_subentries = true;
+  EngineVector<FirstLetters> first_letters;
+  for (const TextColumn& column : columns) {
+    if (IsSparse(column, columns)) continue;
+    hold_references &= column.holds_references;
+    have_subentries &= HasSubentries(column);
+    FirstLetters& letters = first_letters.emplace_back();
+    for (ptrdiff_t i = 0; i < column.size(); ++i) {
+      const TextCell& line = column.lines[i];
+      const bool goes_on = IsIndented(line, column) || (i > 0 && column.IsFull(i - 1));
+      if (!goes_on) letters.push_back(line.first_letter);
+    }
+  }
+  return hold_references || have_subentries || IsSortedList(first_letters);
+}
+
+}  // namespace
+
+size_t PeriodOf(std::span<const TextColumn> table) {
+  const auto are_alike = [](const TextColumn& a, const TextColumn& b) {
+    return a.holds_figures == b.holds_figures && a.length < 1.5 * b.length &&
+           b.length < 1.5 * a.length;
+  };
+  for (size_t period = 2; 2 * period <= table.size(); ++period) {
+    const size_t whole = table.size() / period * period;
+    const auto first = table.first(period), rest = table.subspan(period, whole - period);
+    if (first.front().holds_figures != first.back().holds_figures &&
+        std::ranges::equal(rest, table.first(rest.size()), are_alike) &&
+        (whole == table.size() || RepeatAtOneDistance(table, period))) {
+      return period;
+    }
+  }
+  return table.size();
+}
+
+bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns) {
+  return 3 * column.size() < std::ranges::max(columns, {}, &TextColumn::size).size();
+}
+
+ReadingOrder OrderOfShortLines(const EngineVector<TextColumn>& columns) {
+  constexpr ptrdiff_t kFewestCells = 14;  // addresses beside each other have less
+  if (AreOneList(columns)) return ReadingOrder::kDown;
+  if (!AreEvenlySpaced(columns) || AreCellsApart(columns)) return ReadingOrder::kAcross;
+  const ptrdiff_t rows = std::ranges::min(columns, {}, &TextColumn::size).size();
+  const bool may_be_table = EndTogether(columns) && std::ssize(columns) * rows >= kFewestCells;
+  return may_be_table ? ReadingOrder::kByRows : ReadingOrder::kDown;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,26 @@
+// Columns of short lines side by side: those of a table, or of a list that goes on in the next one.
+#ifndef DORVANE_ENGINE_PREP_COLUMN_LISTS_H_
+#define DORVANE_ENGINE_PREP_COLUMN_LISTS_H_
+
+#include <cstddef>
+#include <span>
+
+#include "engine/prep/text_cells.h"
+
+namespace dorvane {
+
+// How they are read. Where their places don't tell, the rows may.
+enum class ReadingOrder { kAcross, kDown, kByRows };
+ReadingOrder OrderOfShortLines(const EngineVector<TextColumn>& columns);
+
+// A column in which few rows have an entry tells nothing about its kind.
+bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns);
+
+// A long table may go on beside itself, as a list of names and numbers does. Then its columns
+// repeat. At the end of the page a few may be missing, or have become one. Answers how many there
+// are before that.
+size_t PeriodOf(std::span<const TextColumn> table);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PREP_COLUMN_LISTS_H_

@@ -1,0 +1,17 @@
+// Rules between columns of text.
+#ifndef DORVANE_ENGINE_PREP_COLUMN_RULES_H_
+#define DORVANE_ENGINE_PREP_COLUMN_RULES_H_
+
+#include "engine/prep/text_cells.h"
+
+namespace dorvane {
+
+enum class Ruling { kNone, kBoxes, kGrid };
+
+// Which kind of rule stands between two columns of a few lines. Those in the boxes of a form are
+// read box by box, those of a table row by row.
+Ruling RulingBetween(const TextColumn& left, const TextColumn& right);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PREP_COLUMN_RULES_H_
