@@ -4,6 +4,12 @@
 
 namespace dorvane {
 
+Letter* FirstBehindOpeningMarks(const WordChunk& word) {
+  Letter* first = word.letters;
+  while (FirstReadingIs(first, kOpeningMark)) first = first->next;
+  return first;
+}
+
 bool ReadsAsStroke(const Letter* letter) {
   constexpr std::string_view kStrokes = "Il1|";
   return letter != nullptr && letter->guesses != nullptr && letter->guesses->IsSingleChar() &&

@@ -6,8 +6,12 @@
 #include <string_view>
 
 #include "engine/classify/letter.h"
+#include "engine/classify/word.h"
 
 namespace dorvane {
+
+// The first letter that is no opening bracket or quotation mark; or null.
+Letter* FirstBehindOpeningMarks(const WordChunk& word);
 
 // An I, l, 1 or bar, which may be any of them.
 bool ReadsAsStroke(const Letter* letter);
