@@ -16,12 +16,17 @@ bool ReadsAsStroke(const Letter* letter) {
          kStrokes.find(letter->guesses->text[0]) != kStrokes.npos;
 }
 
-Guess* FindNear(const Letter& letter, uint32_t char_class, int near) {
+Guess* FindOfClass(const Letter& letter, uint32_t char_class) {
   Guess* guess = letter.guesses;
   while (guess != nullptr &&
          !(guess->IsSingleChar() && CharClassTest(guess->FirstCode(), char_class))) {
     guess = guess->next;
   }
+  return guess;
+}
+
+Guess* FindNear(const Letter& letter, uint32_t char_class, int near) {
+  Guess* guess = FindOfClass(letter, char_class);
   // Only its neighbours tell an O from a 0.
   const bool is_zero = guess != nullptr && guess->text[0] == '0' && letter.guesses->Text() == "O";
   if (is_zero && near > kNear) near = kFullConfidence;

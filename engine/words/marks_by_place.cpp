@@ -12,6 +12,7 @@
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
+#include "engine/words/letter_choice.h"
 #include "engine/words/word_records.h"
 
 namespace dorvane {
@@ -133,10 +134,8 @@ char FigureOf(const Letter& letter) {
   if (text == "'" || text == CodeText(kClosingSingleQuote)) return '1';
   if (IsRaisedZero(letter)) return '0';
   if (!letter.HasFlags(kHasRaisedReading)) return 0;
-  for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-    if (guess->IsSingleChar() && CharClassTest(guess->FirstCode(), kDigit)) return guess->text[0];
-  }
-  return 0;
+  const Guess* figure = FindOfClass(letter, kDigit);
+  return figure != nullptr ? figure->text[0] : char{0};
 }
 
 // --- Letters without their hairlines ---

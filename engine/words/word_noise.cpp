@@ -11,6 +11,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/words/estimate.h"
 #include "engine/words/filler_runs.h"
+#include "engine/words/letter_choice.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
@@ -29,16 +30,6 @@ bool HasMark(const WordChunk& word, int marks) {
   return (word.marks & marks) != 0;
 }
 
-// The first reading of one character that has the class.
-Guess* FindSingle(const Letter& letter, uint32_t char_class) {
-  Guess* guess = letter.guesses;
-  while (guess != nullptr &&
-         !(guess->IsSingleChar() && CharClassTest(guess->FirstCode(), char_class))) {
-    guess = guess->next;
-  }
-  return guess;
-}
-
 // The word is one speck. Its own ink says nothing of the strokes around it, and those of the line
 // may be of a larger type.
 bool IsLoneSpeck(const WordChunk& word) {
@@ -52,7 +43,7 @@ bool IsLoneSpeck(const WordChunk& word) {
 
 bool StartsWithBullet(const TextLineRec& line) {
   const Letter* letter = line.first_word != nullptr ? line.first_word->letters : nullptr;
-  return letter != nullptr && FindSingle(*letter, kBullet) != nullptr;
+  return letter != nullptr && FindOfClass(*letter, kBullet) != nullptr;
 }
 
 // A line at the same left edge that begins with a bullet, in one direction. Upwards the search ends
@@ -92,7 +83,7 @@ bool BulletTest(const WordChunk& word) {
   const int least_height = CurrentResolution().min_char_height;
   const Letter& letter = *word.letters;
   if (word.line->first_word != &word || word.box.left <= least_height || letter.next != nullptr ||
-      FindSingle(letter, kBullet) == nullptr ||
+      FindOfClass(letter, kBullet) == nullptr ||
       word.box.Down() > 2 * SpacingOf(word).letter_height) {
     return false;
   }
@@ -232,7 +223,7 @@ bool StandsInLine(const WordChunk& word) {
 bool IsDecimalPoint(const Letter& letter) {
   const int mark = letter.guesses->FirstCode();
   if ((mark != '.' && mark != ',') || letter.next == nullptr) return false;
-  const Guess* digit = FindSingle(*letter.next, kDigit);
+  const Guess* digit = FindOfClass(*letter.next, kDigit);
   return digit != nullptr && digit->confidence > kWeakReading;
 }
 
@@ -279,7 +270,7 @@ LetterCounts CountLetters(const WordChunk& word) {
 // "36" or "7.50" in figures of which some hang below the baseline: they count as weak where the
 // page hasn't shown yet that its figures do. Dirt doesn't read as two digits or more, and one of
 // them well.
-bool IsNumber(const WordChunk& word) {
+bool ReadsSurelyAsNumber(const WordChunk& word) {
   constexpr int kSureReading = 600;
   int digits = 0;
   bool has_sure = false;
@@ -296,7 +287,7 @@ bool IsNumber(const WordChunk& word) {
 
 bool LettersAreNoText(const WordChunk& word) {
   constexpr int kFairMark = 301, kSureMark = 701, kSmallArea = 26;
-  if (IsNumber(word)) return false;
+  if (ReadsSurelyAsNumber(word)) return false;
   const LetterCounts counts = CountLetters(word);
   const bool has_few = counts.good <= (counts.letters + 1) / 3;
   const Letter* first = word.letters;
@@ -322,7 +313,7 @@ bool IsAloneInItsPart(const WordChunk& word) {
 bool AcceptAsMark(WordChunk& word) {
   constexpr uint32_t kMarks = kStandsAlone | kBullet;
   Letter& letter = *word.letters;
-  Guess* mark = FindSingle(letter, kMarks);
+  Guess* mark = FindOfClass(letter, kMarks);
   if (mark == nullptr || !ShortMarkAccept(word, *mark)) return false;
   LetterMakeFirstGuess(letter, mark, kMarkAccepted);
   word.flags |= kWordFinished | kMatchedLexicon;
