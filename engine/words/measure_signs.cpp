@@ -15,8 +15,10 @@ namespace {
 
 constexpr char kPlusMinusSign = '\xB1', kDivisionSign = '\xF7', kMicroSign = '\xB5';
 
-bool HasWesternSigns() {
-  return StatusGet(StatusWord::kCodePage) == kWesternCodePage && !VietnameseEnabled();
+// Greek and Cyrillic pages have a letter in its place.
+bool HasDivisionSign() {
+  const int page = StatusGet(StatusWord::kCodePage);
+  return page != kGreekCodePage && page != kCyrillicCodePage;
 }
 
 // What the rows of the letter look like from its top to its foot: '-' for a bar as wide as the
@@ -66,17 +68,17 @@ bool IsOpenAtTop(const Letter& letter) {
 }  // namespace
 
 void SettlePlusMinus(WordChunk& word) {
-  if (!HasWesternSigns()) return;
+  if (VietnameseEnabled()) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr || letter->piece_count < 2) continue;
     const std::string parts = BarsAndDots(*letter);
     if (parts == ".-. -" || parts == ".-.-") ReadAs(*letter, kPlusMinusSign);
-    if (parts == ". - .") ReadAs(*letter, kDivisionSign);
+    if (parts == ". - ." && HasDivisionSign()) ReadAs(*letter, kDivisionSign);
   }
 }
 
 void SettleMicro(WordChunk& word) {
-  if (!HasWesternSigns()) return;
+  if (VietnameseEnabled()) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->Text() == "p" && IsOpenAtTop(*letter)) ReadAs(*letter, kMicroSign);
   }
