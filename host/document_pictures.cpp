@@ -153,10 +153,7 @@ void FindPhotographs(PagePictures& host) {
     const Rect area = {rect.left, rect.top, rect.right - 1, rect.bottom - 1};
     if (!IsGroundOfText(area)) photographs.push_back(area);
   }
-  for (const Rect& photograph : photographs) {
-    const Rect box = TakeOver(photograph, photographs);
-    AddPicture(box);
-  }
+  for (const Rect& photograph : photographs) AddPicture(TakeOver(photograph, photographs));
 }
 
 // Logos, signatures and the like. Letters that were read in them leave the document.

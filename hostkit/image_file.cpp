@@ -187,7 +187,7 @@ PixPointer ImageFile::ReadPicture(int32_t number) const {
   return picture;
 }
 
-PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview) const {
+PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview) const try {
   const std::string page = NameOf(number);
   const QuietLibraries quiet;
   errno = 0;
@@ -197,9 +197,9 @@ PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview) const {
     return MakePageScan(std::move(picture), overview);
   } catch (const std::runtime_error& error) {
     Fail(page, error.what());
-  } catch (const std::bad_alloc&) {
-    Fail(page, kTooLarge);
   }
+} catch (const std::bad_alloc&) {
+  Fail(NameOf(number), kTooLarge);
 }
 
 }  // namespace dorvane

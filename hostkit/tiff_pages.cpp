@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <cstddef>
 #include <memory>
+#include <utility>
 
+#include "hostkit/jpeg_orientation.h"
 #include "hostkit/pix_parts.h"
 
 namespace dorvane {
@@ -50,6 +52,11 @@ uint32_t Width(TIFF* tiff) {
   TIFFGetField(tiff, TIFFTAG_IMAGEWIDTH, &width);
   return width;
 }
+uint32_t Height(TIFF* tiff) {
+  uint32_t height = 0;
+  TIFFGetField(tiff, TIFFTAG_IMAGELENGTH, &height);
+  return height;
+}
 
 // Whether its rows can be had as they are shown: red, green and blue in turn.
 bool HasRowsOfColours(TIFF* tiff) {
@@ -73,15 +80,21 @@ int32_t DotsPerInch(TIFF* tiff, uint32_t tag) {
   return static_cast<int32_t>(is_metric ? 2.54 * resolution + 0.5 : resolution);
 }
 
+// Null when there is no memory.
+PixPointer PictureFor(TIFF* tiff, int32_t depth) {
+  PixPointer picture(pixCreateNoInit(static_cast<int32_t>(Width(tiff)),
+                                     static_cast<int32_t>(Height(tiff)), depth));
+  if (!picture) return nullptr;
+  pixSetResolution(picture.get(), DotsPerInch(tiff, TIFFTAG_XRESOLUTION),
+                   DotsPerInch(tiff, TIFFTAG_YRESOLUTION));
+  return picture;
+}
+
 // Null when they are damaged.
 PixPointer GreyOfRows(TIFF* tiff) {
-  const uint32_t width = Width(tiff);
-  uint32_t height = 0;
-  TIFFGetField(tiff, TIFFTAG_IMAGELENGTH, &height);
-  PixPointer grey(pixCreateNoInit(static_cast<int32_t>(width), static_cast<int32_t>(height), 8));
+  const uint32_t width = Width(tiff), height = Height(tiff);
+  PixPointer grey = PictureFor(tiff, 8);
   if (!grey) return nullptr;
-  pixSetResolution(grey.get(), DotsPerInch(tiff, TIFFTAG_XRESOLUTION),
-                   DotsPerInch(tiff, TIFFTAG_YRESOLUTION));
   std::vector<uint8_t> colours(size_t{3} * width);
   for (uint32_t y = 0; y < height; ++y) {
     if (TIFFReadScanline(tiff, colours.data(), y, 0) < 0) return nullptr;
@@ -89,6 +102,20 @@ PixPointer GreyOfRows(TIFF* tiff) {
   }
   TurnFromPlain(grey.get());
   return grey;
+}
+
+// However they are stored. Null when they are damaged.
+PixPointer ReadColours(TIFF* tiff) {
+  PixPointer picture = PictureFor(tiff, 32);
+  if (!picture) return nullptr;
+  const uint16_t orientation = Field(tiff, TIFFTAG_ORIENTATION);
+  if (!TIFFReadRGBAImageOriented(tiff, Width(tiff), Height(tiff), pixGetData(picture.get()),
+                                 orientation, 1)) {
+    return nullptr;
+  }
+  TurnFromPlain(picture.get());
+  pixSetSpp(picture.get(), Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 4 ? 4 : 3);
+  return TurnedUpright(std::move(picture), orientation);
 }
 
 }  // namespace
@@ -119,16 +146,11 @@ PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours) {
   const TiffPointer opened = OpenTiff(file);
   TIFF* const tiff = opened.get();
   if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(image))) return nullptr;
-  // Leptonica would fill up damaged rows.
   if (colours == Colours::kMayBecomeGrey && HasRowsOfColours(tiff)) return GreyOfRows(tiff);
+  // Leptonica knows no tiles. It fills up what is damaged in colours, and turns some the wrong way.
+  if (Field(tiff, TIFFTAG_SAMPLESPERPIXEL) > 2 || TIFFIsTiled(tiff)) return ReadColours(tiff);
   std::rewind(file);
-  PixPointer picture(pixReadStreamTiff(file, image));
-  // It turns such pictures the wrong way when they have colours.
-  if (picture && Field(tiff, TIFFTAG_ORIENTATION) == ORIENTATION_LEFTBOT &&
-      Field(tiff, TIFFTAG_SAMPLESPERPIXEL) > 2) {
-    pixRotate180(picture.get(), picture.get());
-  }
-  return picture;
+  return PixPointer(pixReadStreamTiff(file, image));
 }
 
 }  // namespace dorvane

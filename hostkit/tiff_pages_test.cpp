@@ -68,6 +68,38 @@ TEST(TiffPages, HaveTheGreysOfTheirColours) {
   }
 }
 
+TEST(TiffPages, MayHaveTilesOfOneColour) {
+  constexpr uint32_t kSide = 16, kRed = 10, kGreen = 200, kBlue = 90;
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("tiles.tif");
+  TIFF* tiff = TIFFOpen(path.c_str(), "w");
+  for (const auto& [tag, value] : {std::pair(TIFFTAG_IMAGEWIDTH, kSide),
+                                   {TIFFTAG_IMAGELENGTH, kSide},
+                                   {TIFFTAG_TILEWIDTH, kSide},
+                                   {TIFFTAG_TILELENGTH, kSide},
+                                   {TIFFTAG_BITSPERSAMPLE, 8},
+                                   {TIFFTAG_COMPRESSION, COMPRESSION_LZW},
+                                   {TIFFTAG_SAMPLESPERPIXEL, 3},
+                                   {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB},
+                                   {TIFFTAG_PLANARCONFIG, PLANARCONFIG_SEPARATE}}) {
+    TIFFSetField(tiff, static_cast<uint32_t>(tag), value);
+  }
+  uint32_t tile = 0;
+  for (const uint32_t colour : {kRed, kGreen, kBlue}) {
+    std::vector<uint8_t> pixels(kSide * kSide, static_cast<uint8_t>(colour));
+    TIFFWriteEncodedTile(tiff, tile++, pixels.data(), static_cast<tmsize_t>(pixels.size()));
+  }
+  TIFFClose(tiff);
+  const FilePointer file(std::fopen(path.c_str(), "rb"), std::fclose);
+  const PixPointer read = ReadTiffPage(file.get(), 0, Colours::kKeep);
+  ASSERT_NE(read, nullptr);
+  l_int32 red = 0, green = 0, blue = 0;
+  pixGetRGBPixel(read.get(), kSide - 1, kSide - 1, &red, &green, &blue);
+  EXPECT_EQ(red, int{kRed});
+  EXPECT_EQ(green, int{kGreen});
+  EXPECT_EQ(blue, int{kBlue});
+}
+
 TEST(TiffPages, WithoutAllTheirRowsAreDamaged) {
   constexpr long kWithinFirstStrip = 40;
   const TemporaryFolder folder;
@@ -76,7 +108,9 @@ TEST(TiffPages, WithoutAllTheirRowsAreDamaged) {
   const FilePointer file(std::fopen(path.c_str(), "r+b"), std::fclose);
   std::fseek(file.get(), kWithinFirstStrip, SEEK_SET);
   std::fputs("damaged", file.get());
-  EXPECT_EQ(ReadTiffPage(file.get(), 0, Colours::kMayBecomeGrey), nullptr);
+  for (const Colours colours : {Colours::kMayBecomeGrey, Colours::kKeep}) {
+    EXPECT_EQ(ReadTiffPage(file.get(), 0, colours), nullptr);
+  }
 }
 
 }  // namespace

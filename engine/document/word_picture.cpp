@@ -1,6 +1,7 @@
 #include "engine/document/word_picture.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <limits>
 
 #include "engine/bitmap/bit_rows.h"
@@ -43,19 +44,22 @@ float WordPicture::DifferenceAt(const WordPicture& other, Shift shift, int left,
   const int first = std::max({left - box_.left, 0, -shift.x});
   const int end = std::min({right + 1 - box_.left, box_.Width(), other.box_.Width() - shift.x});
   const int last_row = std::min(box_.Height(), other.box_.Height() - shift.y) - 1;
-  int difference = 0, ink = 1;
+  int64_t difference = 0, ink = 1;
   for (int y = std::max(0, -shift.y); y <= last_row; ++y) {
     const uint8_t* a = Row(y);
     const uint8_t* b = other.Row(y + shift.y) + shift.x;
+    int difference_in_row = 0, ink_in_row = 0;
     for (int x = first; x < end; ++x) {
-      difference += (a[x] - b[x]) * (a[x] - b[x]);
-      ink += a[x] * a[x] + b[x] * b[x];
+      difference_in_row += (a[x] - b[x]) * (a[x] - b[x]);
+      ink_in_row += a[x] * a[x] + b[x] * b[x];
     }
+    difference += difference_in_row;
+    ink += ink_in_row;
   }
   return static_cast<float>(difference) / static_cast<float>(ink);
 }
 
-// Follows the best agreement from pixel to pixel.
+// Follows the best agreement from pixel to pixel, no further than the frames reach.
 WordPicture::Shift WordPicture::ShiftTo(const WordPicture& other) const {
   Shift best;
   float least = DifferenceAt(other, best, box_.left, box_.right);
@@ -63,6 +67,7 @@ WordPicture::Shift WordPicture::ShiftTo(const WordPicture& other) const {
     from = best;
     for (const Shift step : {Shift{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
       const Shift shift{from.x + step.x, from.y + step.y};
+      if (std::max(std::abs(shift.x), std::abs(shift.y)) > kFrame) continue;
       const float difference = DifferenceAt(other, shift, box_.left, box_.right);
       if (difference >= least) continue;
       least = difference;

@@ -133,8 +133,9 @@ void Writer::WriteFlow() {
       zone = zone->next;
     } else {
       const std::string_view name = picture->name;
-      if (!name.empty() && picture->next_line == nullptr)
+      if (!name.empty() && picture->next_line == nullptr) {
         HtmlPictureImg(SettingGetText(Setting::kHtmlPageFolder), name);
+      }
       picture = picture->next;
     }
   }

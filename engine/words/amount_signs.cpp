@@ -46,20 +46,22 @@ bool EndsInCents(const WordChunk& word, const Letter* end) {
          FirstReadingIs(last[3], kDigit);
 }
 
-// "$276,000": no English price has three figures behind its point, and noughts at that.
+// "$276,000", but petrol costs "$1.200", and a screw "$0.050".
 bool IsRoundAmount(const WordChunk& word) {
   constexpr std::string_view kPoundOrDollar = "$\xA3";
-  const Letter* first = word.letters;
-  while (FirstReadingIs(first, kOpeningMark)) first = first->next;
-  if (first == nullptr || first->Text().size() != 1 ||
-      kPoundOrDollar.find(first->Text()) == kPoundOrDollar.npos || !LanguageIsEnglish()) {
+  constexpr int kThousands = 3;
+  const Letter* sign = FirstBehindOpeningMarks(word);
+  if (sign == nullptr || sign->Text().size() != 1 ||
+      kPoundOrDollar.find(sign->Text()) == kPoundOrDollar.npos || !LanguageIsEnglish() ||
+      !FirstReadingIs(sign->next, kDigit) || sign->next->Text() == "0") {
     return false;
   }
   int noughts = 0;
-  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
+  for (const Letter* letter = sign; letter != nullptr; letter = letter->next) {
     if (FirstReadingIs(letter, kLetterOrDigit)) noughts = letter->Text() == "0" ? noughts + 1 : 0;
   }
-  return noughts >= 2;
+  const bool is_over_ten = FirstReadingIs(sign->next->next, kDigit);
+  return noughts >= (is_over_ten ? kThousands - 1 : kThousands);
 }
 
 }  // namespace
@@ -89,8 +91,7 @@ void SettlePoundSigns(WordChunk& word) {
     int least_share;
   } kLikePound[] = {{"CEL", 50}, {"cet", 35}, {"&", 0}};
   const int pound = CodeOfSign(u'£');
-  Letter* sign = word.letters;
-  while (sign != nullptr && FirstReadingIs(sign, kOpeningMark)) sign = sign->next;
+  Letter* sign = FirstBehindOpeningMarks(word);
   if (pound == 0 || sign == nullptr || sign->guesses == nullptr ||
       !FirstReadingIs(sign->next, kDigit)) {
     return;
@@ -104,7 +105,8 @@ void SettlePoundSigns(WordChunk& word) {
 
 void SettleMinus(WordChunk& word) {
   Letter* sign = word.letters;
-  if (sign == nullptr || sign->Text() != CodeText(kBulletMark) || !FirstReadingIs(sign->next, kDigit)) {
+  if (sign == nullptr || sign->Text() != CodeText(kBulletMark) ||
+      !FirstReadingIs(sign->next, kDigit)) {
     return;
   }
   const Guess* minus = LetterFindGuess(*sign, "-");

@@ -8,6 +8,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/runtime/median.h"
+#include "engine/words/letter_choice.h"
 
 namespace dorvane {
 namespace {
@@ -57,12 +58,6 @@ bool Reads(const Letter* bracket, std::string_view text) {
   return bracket != nullptr && bracket->Text() == text;
 }
 
-void ReadAs(Letter& letter, const char* bracket) {
-  Guess* guess =
-      GuessInsert(letter, bracket, nullptr, letter.guesses->confidence, kFromVerification);
-  if (guess != nullptr) LetterMakeFirstGuess(letter, guess, 0);
-}
-
 bool MayBeBracket(const Letter& letter, char bracket) {
   const std::string_view like_it = bracket == '[' ? "1Il|{tf" : "1Il|}Jj";
   return letter.Text().size() == 1 && like_it.find(letter.Text()) != like_it.npos;
@@ -96,28 +91,37 @@ int CountHooks(const Letter& bar, int side) {
   return (upper > stem) + (lower > stem);
 }
 
+// Whether a bracket was opened, and this one would close it behind a full stop: "to leap.]". There
+// it reaches below the baseline, unlike the figure of "fig.1", and in "T.J" stands an initial.
+bool EndsNote(const WordChunk& word, const Letter& last) {
+  const Letter *stop = nullptr, *text = nullptr;
+  for (const Letter* letter = word.letters; letter != &last; letter = letter->next) {
+    text = std::exchange(stop, letter);
+  }
+  return last.next == nullptr && Reads(stop, ".") && !FirstReadingIs(text, kCapital) &&
+         12 * (last.box.bottom - stop->box.bottom) > last.box.Height() &&
+         Reads(BracketBefore(word, &last, kLongestNote), "[");
+}
+
 }  // namespace
 
 void SettleBarsAroundWord(WordChunk& word) {
   constexpr int kEnoughHooks = 3;
   Letter *const first = word.letters, *last = nullptr;
-  const Letter *before_last = nullptr, *before = nullptr;
-  for (Letter* letter = first; letter != nullptr; before = letter, letter = letter->next) {
-    if (letter->Text() != "|") continue;
-    last = letter;
-    before_last = before;
+  for (Letter* letter = first; letter != nullptr; letter = letter->next) {
+    if (letter->Text() == "|") last = letter;
   }
   if (last == nullptr) return;
   const bool is_opened = first->Text() == "|" && FirstReadingIs(first->next, kLetterOrDigit);
   const bool is_closed = last != first && !FirstReadingIs(last->next, kLetterOrDigit);
   if (is_opened && is_closed) {
     if (CountHooks(*first, 1) + CountHooks(*last, -1) < kEnoughHooks) return;
-    ReadAs(*first, "[");
-    ReadAs(*last, "]");
+    ReadAs(*first, '[');
+    ReadAs(*last, ']');
   } else if (is_opened && last == first && FirstReadingIs(first->next, kLetterClass)) {
-    if (CountHooks(*first, 1) > 0) ReadAs(*first, "[");
-  } else if (is_closed && before_last->Text() == ".") {
-    ReadAs(*last, "]");
+    if (CountHooks(*first, 1) > 0) ReadAs(*first, '[');
+  } else if (is_closed && EndsNote(word, *last)) {
+    ReadAs(*last, ']');
   }
 }
 
@@ -129,22 +133,14 @@ void SettleBrackets(WordChunk& word) {
     ReadAsBracket(word, *first, '[');
   }
   Letter* last = nullptr;
-  bool ends_note = false;
-  for (Letter *letter = first, *before = nullptr; letter != nullptr;
-       before = letter, letter = letter->next) {
-    if (FirstReadingIs(letter, kPunctuation) && letter->Text() != "|") continue;
-    last = letter;
-    ends_note = letter->next == nullptr && before != nullptr && before->Text() == ".";
+  for (Letter* letter = first; letter != nullptr; letter = letter->next) {
+    if (!FirstReadingIs(letter, kPunctuation) || letter->Text() == "|") last = letter;
   }
-  const int longest_text = ends_note ? kLongestNote : kLongestText;
-  if (last == nullptr || !Reads(BracketBefore(word, last, longest_text), "[") ||
-      Reads(BracketBehind(word, *last), "]")) {
-    return;
-  }
-  if (!ends_note) {
+  if (last == nullptr || Reads(BracketBehind(word, *last), "]")) return;
+  if (MayBeBracket(*last, ']') && EndsNote(word, *last)) {
+    ReadAs(*last, ']');
+  } else if (Reads(BracketBefore(word, last, kLongestText), "[")) {
     ReadAsBracket(word, *last, ']');
-  } else if (MayBeBracket(*last, ']')) {
-    ReadAs(*last, "]");  // nothing else stands behind a full stop
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "engine/lines/recognition_resolution.h"
 #include "engine/words/word_recognition.h"
+#include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
@@ -74,16 +75,25 @@ TEST(BracketPairs, BarsWithEndsAreBrackets) {
 TEST(BracketPairs, ANoteMayBeLong) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
-  for (const bool is_opened : {false, true}) {
-    testkit::MadeWord opening = testkit::MadeWord::Of(is_opened ? "[L." : "L."),
+  const struct {
+    const char *opening, *last;
+    int below_baseline;
+    const char* text;
+  } kCases[] = {{"[L.", "leap.l", 5, "leap.]"},
+                {"L.", "leap.l", 5, "leap.l"},
+                {"[see", "fig.1", 0, "fig.1"},
+                {"[see", "T.J", 5, "T.J"}};
+  for (const auto& [text_before, text_last, below_baseline, text] : kCases) {
+    testkit::MadeWord opening = testkit::MadeWord::Of(text_before),
                       salire = testkit::MadeWord::Of("salire,"), to = testkit::MadeWord::Of("to"),
-                      leap = testkit::MadeWord::Of("leap.l");
-    leap->previous = to.get();
+                      last = testkit::MadeWord::Of(text_last);
+    LastLetter(*last)->box.bottom += below_baseline;
+    last->previous = to.get();
     to->previous = salire.get();
     salire->previous = opening.get();
-    SettleBrackets(*leap);
-    for (testkit::MadeWord* word : {&leap, &to, &salire}) (*word)->previous = nullptr;
-    EXPECT_EQ(leap.Text(), is_opened ? "leap.]" : "leap.l");
+    SettleBrackets(*last);
+    for (testkit::MadeWord* word : {&last, &to, &salire}) (*word)->previous = nullptr;
+    EXPECT_EQ(last.Text(), text);
   }
 }
 

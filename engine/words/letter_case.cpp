@@ -11,6 +11,7 @@
 #include "engine/classify/letter.h"
 #include "engine/runtime/status.h"
 #include "engine/words/reference_bands.h"
+#include "engine/words/sentence_context.h"
 
 namespace dorvane {
 namespace {
@@ -139,12 +140,6 @@ bool MayStandOut(int code) {
          CharShapeTest(CharAltCode(code), kSeparateParts);
 }
 
-bool BeginsSentence(const WordChunk& word) {
-  const Letter* last = word.previous != nullptr ? word.previous->letters : nullptr;
-  while (last != nullptr && last->next != nullptr) last = last->next;
-  return last != nullptr && (last->Text() == "." || last->Text() == "?" || last->Text() == "!");
-}
-
 // Where the word's letters stand, if it has such without tails.
 std::optional<int32_t> BaselineOf(const WordChunk& word) {
   EngineVector<int32_t> bottoms;
@@ -262,7 +257,7 @@ void SettleCaseByLine(WordChunk& word) {
     const int32_t above = IsTyped(word) ? RiseOfTyped(*letter, *baseline, heights.small, step)
                                         : *baseline - letter->box.top + 1 - heights.small;
     // Typed capitals may be worn, but sentences begin with one.
-    const int32_t least = IsTyped(word) && before == nullptr && BeginsSentence(word) ? 1 : 2;
+    const int32_t least = IsTyped(word) && before == nullptr && StartsSentence(word) ? 1 : 2;
     const bool is_other = Reads(letter, kCapital)
                               ? 3 * above <= step
                               : 3 * above >= least * step && !Reads(before, kSmallLetter);

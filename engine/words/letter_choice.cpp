@@ -4,18 +4,29 @@
 
 namespace dorvane {
 
+Letter* FirstBehindOpeningMarks(const WordChunk& word) {
+  Letter* first = word.letters;
+  while (FirstReadingIs(first, kOpeningMark)) first = first->next;
+  return first;
+}
+
 bool ReadsAsStroke(const Letter* letter) {
   constexpr std::string_view kStrokes = "Il1|";
   return letter != nullptr && letter->guesses != nullptr && letter->guesses->IsSingleChar() &&
          kStrokes.find(letter->guesses->text[0]) != kStrokes.npos;
 }
 
-Guess* FindNear(const Letter& letter, uint32_t char_class, int near) {
+Guess* FindOfClass(const Letter& letter, uint32_t char_class) {
   Guess* guess = letter.guesses;
   while (guess != nullptr &&
          !(guess->IsSingleChar() && CharClassTest(guess->FirstCode(), char_class))) {
     guess = guess->next;
   }
+  return guess;
+}
+
+Guess* FindNear(const Letter& letter, uint32_t char_class, int near) {
+  Guess* guess = FindOfClass(letter, char_class);
   // Only its neighbours tell an O from a 0.
   const bool is_zero = guess != nullptr && guess->text[0] == '0' && letter.guesses->Text() == "O";
   if (is_zero && near > kNear) near = kFullConfidence;

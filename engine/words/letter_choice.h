@@ -6,13 +6,20 @@
 #include <string_view>
 
 #include "engine/classify/letter.h"
+#include "engine/classify/word.h"
 
 namespace dorvane {
+
+// The first letter that is no opening bracket or quotation mark; or null.
+Letter* FirstBehindOpeningMarks(const WordChunk& word);
 
 // An I, l, 1 or bar, which may be any of them.
 bool ReadsAsStroke(const Letter* letter);
 
-// The best reading of a class (CharClass) that looks nearly as well as the first one; or null.
+// The best reading of one character that has the class (CharClass); or null.
+Guess* FindOfClass(const Letter& letter, uint32_t char_class);
+
+// Only one that looks nearly as well as the first reading.
 inline constexpr int kNear = 150;
 Guess* FindNear(const Letter& letter, uint32_t char_class, int near = kNear);
 

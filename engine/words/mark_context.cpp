@@ -39,7 +39,7 @@ bool IsAbbreviation(const std::string& text) {
 }
 
 // Sentences begin with a word that is small elsewhere, and few names do. An I stands anywhere.
-bool BeginsSentence(const Letter& capital) {
+bool IsSmallElsewhere(const Letter& capital) {
   std::string text(CodeText(CharAltCode(capital.FirstCode())));
   for (const Letter* letter = capital.next; FirstReadingIs(letter, kLetterClass);
        letter = letter->next) {
@@ -70,7 +70,7 @@ double OddsBeforeCapital(const WordChunk& word, const Letter& capital) {
   constexpr double kBeforeSentence = -1.5, kBeforeName = -0.5, kNearStart = 1;
   // "Dear Sir," ends a line.
   const double odds =
-      word.next != nullptr && BeginsSentence(capital) ? kBeforeSentence : kBeforeName;
+      word.next != nullptr && IsSmallElsewhere(capital) ? kBeforeSentence : kBeforeName;
   return IsNearStartOfSentence(word) ? odds + kNearStart : odds;
 }
 

@@ -17,7 +17,7 @@
 #include "engine/words/band_check.h"
 #include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
-#include "engine/words/word_noise.h"
+#include "engine/words/specks.h"
 #include "engine/words/word_stages.h"
 
 namespace dorvane {

@@ -8,7 +8,9 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/stroke_letter.h"
 #include "engine/words/letter_choice.h"
 #include "engine/words/zero_width.h"
 
@@ -67,8 +69,7 @@ bool StandsAmongCapitals(const WordChunk& word) {
 
 // The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow.
 Letter* LoneCharacter(const WordChunk& word) {
-  Letter* lone = word.letters;
-  while (FirstReadingIs(lone, kOpeningMark)) lone = lone->next;
+  Letter* lone = FirstBehindOpeningMarks(word);
   if (!FirstReadingIs(lone, kLetterOrDigit) || FirstReadingIs(lone->next, kLetterOrDigit))
     return nullptr;
   for (const Letter* letter = lone->next; letter != nullptr; letter = letter->next) {
@@ -180,7 +181,8 @@ void SettleLoneOne(WordChunk& word) {
   const bool is_sense = !is_in_brackets && mark == "." && stroke->next->next == nullptr &&
                         StartsSentence(word) && begins_small_word(word.next);
   const bool is_issue = is_in_brackets && mark == ")" && word.previous != nullptr &&
-                        FirstReadingIs(word.previous->letters, kDigit);
+                        FirstReadingIs(word.previous->letters, kDigit) && !IsPlainBar(*stroke) &&
+                        !IsRuledOut('1', *stroke);  // "Part 2 (I)"
   if (!is_sense && !is_issue) return;
   ReadAs(*stroke, '1');
   stroke->guesses->marks |= kToldByNeighbours;

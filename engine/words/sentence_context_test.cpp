@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+
+#include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -76,6 +79,13 @@ TEST_F(SentenceContext, NumbersOfSensesAndIssuesAreNoCapitals) {
     word->previous = word->next = nullptr;
     EXPECT_EQ(word.Text(), text);
   }
+}
+
+TEST_F(SentenceContext, ACapitalWithItsSerifsIsNoNumber) {
+  const std::string text = "It is in Chapter 3 (I) and there.\n";
+  EXPECT_EQ(reader_.ReadTrueLines(testkit::DrawText(
+                text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 11})),
+            text);
 }
 
 TEST_F(SentenceContext, OnlyASentenceStartsWithIll) {

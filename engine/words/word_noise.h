@@ -10,19 +10,6 @@ namespace dorvane {
 bool WordNoiseTest(WordChunk& word, int mode);
 void RejectNoise(WordChunk& word);  // its letters read as nothing then
 
-// One of the two dots above an ö, with the other one beside it: however small, it's no speck.
-bool IsDotOfPair(const WordChunk& word, const Rect& dot);
-
-// Takes specks out of a word that has no letters yet. One beside a letter would be read as a mark,
-// and one below it as a part of the letter.
-void DropSpecks(WordChunk& word);
-
-// The same for a finished word: ".Such" in prose.
-void DropMarkBeforeWord(WordChunk& word);
-
-// The same for what reads as a mark, but has less ink than any of the text.
-void DropSpecksAmongLetters(WordChunk& word);
-
 void WordNoiseReset();  // before each page
 
 }  // namespace dorvane
