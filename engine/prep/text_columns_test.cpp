@@ -328,7 +328,7 @@ TEST_F(TextColumns, TheBoxesOfAFormAreParted) {
   RuleLinesFree();
 }
 
-// A timetable with two lines in each cell.
+// A timetable with two lines in each cell, and a bar beside the row that has changed.
 TEST_F(TextColumns, RowsBetweenTheRulesOfATableAreNotParted) {
   const TextPage text = testkit::DrawPage({.width = 440, .height = 180, .margin = 10, .dpi = 300},
                                           {{.runs = {{"Music\nDr Kim, Rm 184"}}},
@@ -341,8 +341,10 @@ TEST_F(TextColumns, RowsBetweenTheRulesOfATableAreNotParted) {
     RuleLinesVertical().push_back({x, 0, x, text.image.height - 1, 2});
   }
   for (const int y : {cells[0].top - 20, cells[0].bottom + 20}) {
-    RuleLinesHorizontal().push_back({0, y, text.image.width - 1, y, 2});
+    RuleLinesHorizontal().push_back({0, y, 1810, y, 2});
   }
+  const int change_bar = 1825;
+  RuleLinesVertical().push_back({change_bar, cells[0].top - 8, change_bar, cells[0].bottom + 8, 2});
   ZonesFollowColumns();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
   RuleLinesFree();
