@@ -167,9 +167,10 @@ class CellMaker {
   EngineVector<size_t> words_;  // where they start among the letters
 };
 
-bool IsPlainText(int zone) {
+bool IsPlainText(int zone, FramedText framed) {
   const ZoneType type = ZoneGetType(zone);
-  return (type == ZoneType::kPlain || type == ZoneType::kList || type == ZoneType::kTable) &&
+  return (type == ZoneType::kPlain || type == ZoneType::kList || type == ZoneType::kTable ||
+          (type == ZoneType::kFramed && framed == FramedText::kIncluded)) &&
          ZoneGetInt(zone, ZoneProperty::kInversion) == 0;
 }
 
@@ -227,11 +228,11 @@ void ShareSlopes(TextCells& cells) {
 
 }  // namespace
 
-TextCells FindTextCells() {
+TextCells FindTextCells(FramedText framed) {
   TextCells cells;
   int32_t lines = 0;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (!IsPlainText(zone)) continue;
+    if (!IsPlainText(zone, framed)) continue;
     for (const LineRecord& line : BuildZoneLines(zone)) {
       const bool is_of_marks = line.letters_beside != nullptr;  // and no small print
       if (!is_of_marks) CellMaker(zone, line, lines++, cells);

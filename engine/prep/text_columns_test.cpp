@@ -204,6 +204,28 @@ TEST_F(TextColumns, ATableMayHaveEmptyCells) {
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
 }
 
+// Such rules are taken for frames: around the rows between two of them, or around nothing.
+TEST_F(TextColumns, RulesAboveSumsDoNotPartATable) {
+  const TextPage text =
+      testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
+                        {{.runs = {{"Revenue\nCost of sales\nOther income\nProfit"}}, .width = 120},
+                         {.runs = {{"84,512\n51,207"}}, .left = 180, .width = 60},
+                         {.runs = {{"79,036\n48,990"}}, .left = 320, .width = 60},
+                         {.runs = {{"\n\n318\n33,623"}}, .left = 180, .width = 60},
+                         {.runs = {{"\n\n402\n30,448"}}, .left = 320, .width = 60}});
+  const testkit::ZonedPage page(text.image);
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  for (const Rect& block : std::span(blocks).first(3)) page.AddZone(block);
+  Rect sums = blocks[3];
+  BoxUnion(sums, blocks[4]);
+  const Rect rule = {sums.left, blocks[1].bottom + 3, sums.right, blocks[1].bottom + 5};
+  for (const Rect& frame : {sums, rule}) {
+    ZoneSetInt(page.AddZone(frame), ZoneProperty::kType, ZoneType::kFramed);
+  }
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
 // The columns of the last part may have become one.
 TEST_F(TextColumns, ATableThatGoesOnBesideItselfIsSeveral) {
   constexpr std::pair<const char*, double> kColumns[] = {
