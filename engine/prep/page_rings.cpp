@@ -70,10 +70,12 @@ class RingSearch {
   RingSearch(const Bitmap& page, const PageRecord& record)
       : page_(page), x_inch_(record.x_resolution), y_inch_(record.y_resolution) {}
 
-  // A component that is large and sparse enough to have a ring.
-  bool MayHoldRing(const IpFoundComponent& found) const {
-    return found.width >= LeastWidth() && found.height >= LeastHeight() &&
-           int64_t{3} * found.pixel_count < int64_t{found.width} * found.height;
+  // The components that are large and sparse enough to have a ring.
+  CcrResult Candidates() const {
+    return CcrExtract(page_, {.least_width = LeastWidth(), .least_height = LeastHeight()},
+                      [](const IpFoundComponent& found) {
+                        return int64_t{3} * found.pixel_count < int64_t{found.width} * found.height;
+                      });
   }
 
   // The strokes of the rings that a drawing holds, which fills `box` of the page.
@@ -151,6 +153,19 @@ class RingSearch {
   const int32_t x_inch_, y_inch_;
 };
 
+// The component alone, in an image of its box.
+Bitmap DrawingOf(const CcrObject& object, const Bitmap& page) {
+  const Rect& box = object.box;
+  Bitmap drawing = BitmapForBox(box);
+  ExtractComponents({page, box},
+                    {.with_shapes = true, .least_width = box.Width(), .least_height = box.Height()},
+                    [&](const IpFoundComponent& component) {
+                      RunRecordsDraw(component, drawing, {.x0 = box.left, .y0 = box.top});
+                      return IpNext::kStop;
+                    });
+  return drawing;
+}
+
 void EraseFromPage(const Bitmap& ink, const Rect& box) {
   for (int32_t y = 0; y < ink.height(); ++y) {
     uint8_t* const row = CurrentPage().Row(box.top + y);
@@ -165,12 +180,8 @@ void EraseFromPage(const Bitmap& ink, const Rect& box) {
 void ErasePageRings() {
   const Bitmap page = PageView(CurrentPage());
   const RingSearch search(page, CurrentPage());
-  for (const CcrObject& object :
-       CcrExtract(page, {.with_shapes = true},
-                  [&](const IpFoundComponent& found) { return search.MayHoldRing(found); })) {
-    if (object.shape.IsEmpty()) continue;
-    Bitmap drawing = BitmapForBox(object.box);
-    RunShapeDraw(object.shape, drawing, {.x0 = object.box.left, .y0 = object.box.top});
+  for (const CcrObject& object : search.Candidates()) {
+    const Bitmap drawing = DrawingOf(object, page);
     EraseFromPage(search.RingsOf(drawing, object.box), object.box);
   }
 }
