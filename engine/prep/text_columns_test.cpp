@@ -12,6 +12,7 @@
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
+#include "testkit/wear.h"
 #include "testkit/zoned_page.h"
 
 namespace dorvane {
@@ -198,6 +199,21 @@ TEST_F(TextColumns, ATableMayHaveEmptyCells) {
                         {{.runs = {{"2 May\n3 May\n5 May\n8 May\n9 May\n12 May"}}, .width = 90},
                          {.runs = {{"46.90\n\n31.20\n\n7.00\n"}}, .left = 180, .width = 60},
                          {.runs = {{"\n18.00\n\n6.50\n\n10.75"}}, .left = 320, .width = 60}});
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
+// At its right side they stand half a line lower than at its left.
+TEST_F(TextColumns, TheRowsOfATableMayFall) {
+  const TextPage text =
+      Worn(testkit::DrawPage(
+               {.width = 500, .height = 140, .margin = 20, .dpi = 300},
+               {{.runs = {{"Cut and dry\nRestyle\nHighlights, full head\nUpstyle, wedding"}},
+                 .width = 160},
+                {.runs = {{"38.00\n46.00\n95.00\n150.00"}}, .left = 400, .width = 50}}),
+           {.skew = 0.9}, 1);
   const testkit::ZonedPage page(text.image);
   for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
   ZonesFollowColumns();
