@@ -242,6 +242,25 @@ TEST_F(TextColumns, RulesAboveSumsDoNotPartATable) {
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
 }
 
+// Its last row is that of a table which goes on below.
+TEST_F(TextColumns, AFrameThatHoldsOtherTextStaysOne) {
+  const TextPage text =
+      testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
+                        {{.runs = {{kProse}}, .alignment = Alignment::kJustified},
+                         {.runs = {{"2013"}}, .top = 40},
+                         {.runs = {{"Keeper of the keys"}}, .left = 100, .top = 40},
+                         {.runs = {{"2011"}}, .top = 55},
+                         {.runs = {{"Night porter"}}, .left = 100, .top = 55}});
+  const testkit::ZonedPage page(text.image);
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  Rect frame = blocks[0];
+  BoxUnion(frame, blocks[2]);
+  ZoneSetInt(page.AddZone(frame), ZoneProperty::kType, ZoneType::kFramed);
+  for (const Rect& cell : std::span(blocks).last(2)) page.AddZone(cell);
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+}
+
 // The columns of the last part may have become one.
 TEST_F(TextColumns, ATableThatGoesOnBesideItselfIsSeveral) {
   constexpr std::pair<const char*, double> kColumns[] = {
