@@ -1,0 +1,14 @@
+// Rings around text: those that a pen draws around a figure, and the rims of round stamps. Their
+// ink lies beside the letters of a line, and with a table's rules it would make a picture of the
+// table.
+#ifndef DORVANE_ENGINE_PREP_PAGE_RINGS_H_
+#define DORVANE_ENGINE_PREP_PAGE_RINGS_H_
+
+namespace dorvane {
+
+// Takes them out of the page and leaves what they hold. So it comes before anything is looked for.
+void ErasePageRings();
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PREP_PAGE_RINGS_H_
