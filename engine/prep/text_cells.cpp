@@ -1,6 +1,7 @@
 #include "engine/prep/text_cells.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <functional>
 #include <iterator>
@@ -194,7 +195,10 @@ TextCells LinesOf(TextCells cells) {
       widest = cell.box.Width();
       line.size = cell.size;
     }
-    BoxUnion(line.box, cell.box);
+    Rect both = line.box;
+    BoxUnion(both, cell.box);
+    line.baseline = static_cast<int32_t>(std::lround(line.BaselineAt(both.MiddleX())));
+    line.box = both;
     line.words += cell.words;
     line.is_figure = line.is_figure && cell.is_figure;
     line.ends_in_colon = cell.ends_in_colon;
@@ -338,7 +342,7 @@ bool TextColumn::HasRowWith(const TextCell& line) const {
   return std::ranges::any_of(lines, [&](const TextCell& own) {
     const auto [smaller, larger] =
         std::minmax(std::max(own.size, letter_size), std::max(line.size, letter_size));
-    return 5 * std::abs(own.box.bottom - line.box.bottom) <= 2 * smaller &&
+    return 5 * std::abs(own.BaselineAt(line.box.MiddleX()) - line.baseline) <= 2 * smaller &&
            5 * smaller >= 3 * larger;
   });
 }

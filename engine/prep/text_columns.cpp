@@ -421,20 +421,28 @@ class PageColumns {
            group[1].box.left - group[0].box.right > kFar * text.letter_size;
   }
 
+  // Whether the zone's text goes on beyond the group, and isn't like that of a table.
+  bool IsOtherText(int zone, std::span<const TextColumn> group, const ZoneSet& zones) const {
+    TextCells all, here;
+    const auto is_of_zone = [zone](const TextCell& cell) { return cell.zone == zone; };
+    std::ranges::copy_if(cells_, std::back_inserter(all), is_of_zone);
+    for (const TextColumn& column : group) {
+      std::ranges::copy_if(column.cells, std::back_inserter(here), is_of_zone);
+    }
+    if (are_lists_ || AreMost(std::ssize(here), std::ssize(all))) return false;
+    const TextColumn text(all);
+    const bool runs_on = text.is_running || text.runs_on;
+    return runs_on && !ReachesAround(zone, zones) && !IsFarBeside(text, group);
+  }
+
   // Tables that share a zone are one. Single rows of running text may look like those of a table.
   void AddTable(std::span<const TextColumn> group, ZoneSet zones) {
-    for (const int zone : zones) {
-      TextCells all, here;
-      const auto is_of_zone = [zone](const TextCell& cell) { return cell.zone == zone; };
-      std::ranges::copy_if(cells_, std::back_inserter(all), is_of_zone);
-      for (const TextColumn& column : group) {
-        std::ranges::copy_if(column.cells, std::back_inserter(here), is_of_zone);
-      }
-      if (are_lists_ || AreMost(std::ssize(here), std::ssize(all))) continue;
-      const TextColumn text(all);
-      const bool runs_on = text.is_running || text.runs_on;
-      if (runs_on && !ReachesAround(zone, zones) && !IsFarBeside(text, group)) return;
-    }
+    ZoneSet others;
+    std::ranges::copy_if(zones, std::back_inserter(others),
+                         [&](int zone) { return IsOtherText(zone, group, zones); });
+    if (!std::ranges::all_of(others, IsFrame)) return;
+    std::erase_if(zones,
+                  [&others](int zone) { return std::ranges::find(others, zone) != others.end(); });
     std::erase_if(tables_, [&zones](const ZoneSet& known) {
       const bool is_same = std::ranges::find_first_of(known, zones) != known.end();
       if (!is_same) return false;

@@ -12,6 +12,7 @@
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
+#include "testkit/wear.h"
 #include "testkit/zoned_page.h"
 
 namespace dorvane {
@@ -204,6 +205,21 @@ TEST_F(TextColumns, ATableMayHaveEmptyCells) {
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
 }
 
+// At its right side they stand half a line lower than at its left.
+TEST_F(TextColumns, TheRowsOfATableMayFall) {
+  const TextPage text =
+      Worn(testkit::DrawPage(
+               {.width = 500, .height = 140, .margin = 20, .dpi = 300},
+               {{.runs = {{"Cut and dry\nRestyle\nHighlights, full head\nUpstyle, wedding"}},
+                 .width = 160},
+                {.runs = {{"38.00\n46.00\n95.00\n150.00"}}, .left = 400, .width = 50}}),
+           {.skew = 0.9}, 1);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
 // Such rules are taken for frames: around the rows between two of them, or around nothing.
 TEST_F(TextColumns, RulesAboveSumsDoNotPartATable) {
   const TextPage text =
@@ -224,6 +240,25 @@ TEST_F(TextColumns, RulesAboveSumsDoNotPartATable) {
   }
   ZonesFollowColumns();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
+// Its last row is that of a table which goes on below.
+TEST_F(TextColumns, AFrameThatHoldsOtherTextStaysOne) {
+  const TextPage text =
+      testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
+                        {{.runs = {{kProse}}, .alignment = Alignment::kJustified},
+                         {.runs = {{"2013"}}, .top = 40},
+                         {.runs = {{"Keeper of the keys"}}, .left = 100, .top = 40},
+                         {.runs = {{"2011"}}, .top = 55},
+                         {.runs = {{"Night porter"}}, .left = 100, .top = 55}});
+  const testkit::ZonedPage page(text.image);
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  Rect frame = blocks[0];
+  BoxUnion(frame, blocks[2]);
+  ZoneSetInt(page.AddZone(frame), ZoneProperty::kType, ZoneType::kFramed);
+  for (const Rect& cell : std::span(blocks).last(2)) page.AddZone(cell);
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
 }
 
 // The columns of the last part may have become one.
