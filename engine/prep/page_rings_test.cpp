@@ -9,6 +9,7 @@
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/bitmap_measures.h"
+#include "engine/bitmap/rect_list.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/page_strips.h"
 #include "engine/zones/page_record.h"
@@ -51,6 +52,20 @@ TEST(PageRings, LeaveWhatTheyHoldAndCross) {
     DrawRing(half_width, half_height, 6, ringed);
     EXPECT_NEAR(InkLeft(ringed), print, 100) << half_width;
   }
+}
+
+TEST(PageRings, StampsOverPrintLoseTheirInscription) {
+  Bitmap stamp(600, 600);
+  RowsFillBox(stamp, kWord);
+  DrawRing(150, 150, 6, stamp);
+  DrawRing(100, 100, 6, stamp);
+  for (const auto& [x, y] : {std::pair(195, 235), {300, 175}, {405, 235}, {395, 380}}) {
+    RowsFillBox(stamp, {x - 10, y - 10, x + 10, y + 10});
+  }
+  EXPECT_EQ(InkLeft(stamp), BitmapCountPixels(stamp)) << "a picture";
+
+  RowsFillBox(stamp, kRule);
+  EXPECT_NEAR(InkLeft(stamp), RectArea(kWord) + RectArea(kRule), 200);
 }
 
 TEST(PageRings, ThickOrEmptyOnesArePrint) {
