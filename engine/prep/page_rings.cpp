@@ -148,10 +148,11 @@ class RingSearch {
     return !CcrExtract(text, {.least_height = y_inch_ / 20}).empty();
   }
 
-  // Ink goes all the way round, and not far out. Nothing otherwise.
+  // Ink goes all the way round, and not far out, even where the pen went round twice. Nothing
+  // otherwise.
   Bitmap StrokeAround(const Bitmap& hull, const Bitmap& drawing) const {
     Bitmap area = BitmapClone(hull);
-    const int32_t thickest = y_inch_ / 20;
+    const int32_t thickest = y_inch_ / 10;
     for (int32_t thickness = 0; thickness < thickest; ++thickness) {
       Bitmap shell = MaskAfter(MorphDilate, area, thickness % 2 == 0 ? kStrelPlus3 : kStrelBox3x3);
       MaskRemove(shell, area);

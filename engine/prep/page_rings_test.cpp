@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
+#include <initializer_list>
 #include <utility>
 
 #include "engine/bitmap/bit_rows.h"
@@ -47,11 +48,15 @@ TEST(PageRings, LeaveWhatTheyHoldAndCross) {
   RowsFillBox(page, kWord);
   RowsFillBox(page, kRule);
   const int64_t print = BitmapCountPixels(page);
-  for (const auto& [half_width, half_height] : {std::pair(100, 60), std::pair(150, 150)}) {
+  const auto left_of_ringed = [&page](std::initializer_list<std::pair<int32_t, int32_t>> rings) {
     Bitmap ringed = BitmapClone(page);
-    DrawRing(half_width, half_height, 6, ringed);
-    EXPECT_NEAR(InkLeft(ringed), print, 100) << half_width;
-  }
+    for (const auto& [half_width, half_height] : rings)
+      DrawRing(half_width, half_height, 6, ringed);
+    return InkLeft(ringed);
+  };
+  EXPECT_NEAR(left_of_ringed({{100, 60}}), print, 100);
+  EXPECT_NEAR(left_of_ringed({{150, 150}}), print, 100);
+  EXPECT_NEAR(left_of_ringed({{110, 60}, {100, 70}}), print, 100) << "the pen went round twice";
 }
 
 TEST(PageRings, StampsOverPrintLoseTheirInscription) {
