@@ -115,7 +115,7 @@ bool IsPlainBar(const Letter& letter) {
 }
 
 bool LeansFar(const Letter& letter) {
-  constexpr int kLeastLean = 5;  // rows for each column
+  constexpr int kLeastLean = 7;  // rows for each column
   const EngineVector<InkExtent> rows = LetterRowExtents(letter);
   const size_t third = rows.size() / 3;
   int64_t lean = 0;  // of both sides, summed over the rows of the upper and the lower third

@@ -222,6 +222,14 @@ class UnderlineStrokes {
     return 2 * box.Height() >= line_.references.x_height;
   }
 
+  // The bars of "±" and "≤" stand on the baseline, where letters do that have a stroke below them,
+  // and are as wide as what they carry.
+  bool IsFootOfSign(const FragmentBox& box, const LettersAlong& letters) const {
+    return letters.count == 1 && std::abs(letters.left - box.left) <= tolerance_ &&
+           std::abs(letters.right - box.right) <= tolerance_ &&
+           letters.lowest_foot < BaselineAt(builder_, line_, box.MiddleX()) - tolerance_;
+  }
+
   // Strokes show alone below blanks and some letters. False without any.
   bool Measure() {
     constexpr int32_t kFlatness = 3;
@@ -242,6 +250,7 @@ class UnderlineStrokes {
       const LettersAlong letters =
           FindLettersAlong(line_.main, place, line_.references.x_height / 2);
       if (letters.count > 0 && letters.lowest_foot >= box.top) continue;
+      if (IsFootOfSign(box, letters)) continue;
       const int32_t level = builder_.course.At(middle);
       tops.push_back(box.top + level);
       bottoms.push_back(box.bottom + level);

@@ -215,6 +215,17 @@ TEST(LineUnderlinePass, TakesStrokesThatDoNotMeet) {
   }
 }
 
+// Beside them, the feet of 2 and Z look like strokes.
+TEST(LineUnderlinePass, LeavesSignsThatEndInABar) {
+  const TextPage page = testkit::DrawText("22 ± 2 ZZ");
+  Zone zone(testkit::BitmapFromPage(page.image), 300);
+  LineRecord& line = zone.AddLine();
+  const size_t fragments = line.main.size();
+  LineUnderlinePass(zone.builder);
+  EXPECT_EQ(line.main.size(), fragments);
+  EXPECT_TRUE(line.rules.empty());
+}
+
 // Words of heavy print may be as flat as the strokes below typed letters.
 TEST(LineUnderlinePass, LeavesLettersThatTouch) {
   const TextPage page = testkit::DrawText("common sense runs once more across summer rooms",

@@ -72,12 +72,9 @@ class CellMaker {
         cell_.box = box;
         cell_.first_letter = fragment->get();
       }
-      if (starts_word || letters_.empty()) {
-        ++cell_.words;
-        last_word_ = letters_.size();
-      }
+      if (starts_word || letters_.empty()) words_.push_back(letters_.size());
       BoxUnion(cell_.box, box);
-      if (cell_.words == 1) BoxUnion(cell_.first_word, box);
+      if (words_.size() == 1) BoxUnion(cell_.first_word, box);
       letters_.push_back(box);
     }
     Finish();
@@ -92,7 +89,7 @@ class CellMaker {
     const auto text_end = std::find_if_not(letters_.rbegin(), letters_.rend(), is_dot).base();
     if (text_end == letters_.begin() || letters_.end() - text_end < kFewestDots) return false;
     letters_.erase(text_end, letters_.end());
-    last_word_ = std::min(last_word_, letters_.size() - 1);
+    while (words_.back() >= letters_.size()) words_.pop_back();
     cell_.box = {};
     for (const Rect& letter : letters_) BoxUnion(cell_.box, letter);
     return true;
@@ -103,6 +100,7 @@ class CellMaker {
     EngineVector<int32_t> heights = HeightsOf(letters_);
     cell_.size = SizeOf(heights);
     if (DropOpenLeader()) heights = HeightsOf(letters_);
+    cell_.words = static_cast<int32_t>(words_.size());
     cell_.is_figure = IsFigure(heights);
     cell_.baseline = BaselineOf(letters_);
     cell_.slope = Slope();
@@ -110,6 +108,7 @@ class CellMaker {
     cell_.ends_in_reference = EndsInReference();
     cells_.push_back(cell_);
     letters_.clear();
+    words_.clear();
   }
 
   // Brackets and some letters go below it, most marks but the dots of a leader stay above.
@@ -136,9 +135,9 @@ class CellMaker {
 
   // A number behind a comma, as "York, 12" has one and "York 12, 45".
   bool EndsInReference() const {
-    const std::span<const Rect> word = std::span(letters_).subspan(last_word_);
-    if (last_word_ == 0) return false;
-    const Rect &mark = letters_[last_word_ - 1], &digit = word.front();
+    if (words_.size() < 2) return false;
+    const std::span<const Rect> word = std::span(letters_).subspan(words_.back());
+    const Rect &mark = letters_[words_.back() - 1], &digit = word.front();
     const bool is_low = 2 * mark.Height() < digit.Height() && mark.bottom > digit.bottom;
     if (!is_low || 2 * digit.Height() <= cell_.size) return false;
     EngineVector<int32_t> heights = HeightsOf(word);
@@ -165,12 +164,13 @@ class CellMaker {
   TextCells& cells_;
   TextCell cell_;
   EngineVector<Rect> letters_;
-  size_t last_word_ = 0;  // where it starts among the letters
+  EngineVector<size_t> words_;  // where they start among the letters
 };
 
-bool IsPlainText(int zone) {
+bool IsPlainText(int zone, FramedText framed) {
   const ZoneType type = ZoneGetType(zone);
-  return (type == ZoneType::kPlain || type == ZoneType::kList || type == ZoneType::kTable) &&
+  return (type == ZoneType::kPlain || type == ZoneType::kList || type == ZoneType::kTable ||
+          (type == ZoneType::kFramed && framed == FramedText::kIncluded)) &&
          ZoneGetInt(zone, ZoneProperty::kInversion) == 0;
 }
 
@@ -228,11 +228,11 @@ void ShareSlopes(TextCells& cells) {
 
 }  // namespace
 
-TextCells FindTextCells() {
+TextCells FindTextCells(FramedText framed) {
   TextCells cells;
   int32_t lines = 0;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (!IsPlainText(zone)) continue;
+    if (!IsPlainText(zone, framed)) continue;
     for (const LineRecord& line : BuildZoneLines(zone)) {
       const bool is_of_marks = line.letters_beside != nullptr;  // and no small print
       if (!is_of_marks) CellMaker(zone, line, lines++, cells);

@@ -134,7 +134,8 @@ TEST_F(WordFont, ALeaningStrokeInUprightPrintIsASlash) {
   } kCases[] = {
       {true, "I 700 / 600", 0, "a/b"},   // as its readings say
       {true, "I 700 l 600", 12, "a/b"},  // as its ink says
-      {true, "I 700 l 600", 3, "aIb"},
+      {true, "I 700 l 600", 5, "a/b"},   // steep, as in bold print
+      {true, "I 700 l 600", 3, "aIb"},   // no more than skewed print
       {false, "I 700 / 600", 12, "aIb"},
   };
   for (const auto& [is_upright, stroke, lean, expected] : kCases) {
