@@ -72,16 +72,42 @@ double OddsBeforeCapital(const WordChunk& word, const Letter& capital) {
   return IsNearStartOfSentence(word) ? odds + kNearStart : odds;
 }
 
+bool IsBeforeFullStop(const Letter& letter) {
+  return letter.next != nullptr && letter.next->Text() == ".";
+}
+
+// In "the fear. 2. a worry" and "507. 17. Kelly" a number begins something new. `word` stands
+// before it.
+bool IsBeforeItem(const WordChunk& word) {
+  const WordChunk* number = WordBehind(word);
+  if (number == nullptr || number->next == nullptr) return false;
+  const Letter* letter = number->letters;
+  while (FirstReadingIs(letter, kDigit)) letter = letter->next;
+  return letter != nullptr && letter->Text() == "." && letter->next == nullptr &&
+         FirstReadingIs(number->next->letters, kLetterClass);
+}
+
 // "Press, 1887", "34 (5), 17" and "churches, 8, 19", but "vol. 10" and "pp. 3".
-double OddsBeforeFigure(const std::string& text) {
+double OddsBeforeFigure(const WordChunk& word, const std::string& text) {
   constexpr size_t kShort = 4;
   constexpr double kOfShortWord = -0.5, kOfStrangeWord = 1.5, kOfWord = 2;
-  constexpr double kWithinList = 3;
+  constexpr double kWithinList = 3, kBeforeItem = -1.5;
   const auto last = static_cast<uint8_t>(text.back());
+  const bool is_name =
+      text.size() > kShort && CharClassTest(static_cast<uint8_t>(text[0]), kCapital);
+  if (!is_name && IsBeforeItem(word)) return kBeforeItem;
   if (CharClassTest(last, kDigit)) return kWithinList;
   if (text.back() == ')') return kOfWord;
   if (text.size() <= kShort) return kOfShortWord;
   return LexiconsAcceptString(text) ? kOfWord : kOfStrangeWord;
+}
+
+// "Harris, J. S." is a name, while "the liver. J. Biol." may be a title and where it was printed.
+bool IsNameBeforeInitial(const std::string& text, const Letter& behind) {
+  constexpr size_t kShortName = 3;
+  return text.size() > kShortName && CharClassTest(static_cast<uint8_t>(text[0]), kCapital) &&
+         FirstReadingIs(&behind, kCapital) && IsBeforeFullStop(behind) &&
+         LexiconsAcceptString(text);
 }
 
 // "v.i.", "adj.", but not "etc.", which lexicons also know without its full stop.
@@ -107,6 +133,7 @@ bool IsClosingBehindMark(int code) {
 double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
   constexpr double kBehindFullStop = 4;  // "etc.,"
   constexpr double kBehindAbbreviation = -3, kBeforeNothing = -3;
+  constexpr double kBehindName = 2;
   constexpr double kSemicolonBeforeSmallLetter = 1.2;
   if (text.back() == '.') {
     return is_double || LexiconsAcceptString(text.substr(0, text.size() - 1)) ? 0 : kBehindFullStop;
@@ -122,7 +149,8 @@ double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_d
   const bool is_initial =
       text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital);
   if (is_initial || IsAbbreviation(text)) return kBehindAbbreviation;
-  if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : OddsBeforeFigure(text);
+  if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : OddsBeforeFigure(word, text);
+  if (!is_double && IsNameBeforeInitial(text, *behind)) return kBehindName;
   return OddsBeforeCapital(word, *behind);
 }
 

@@ -304,12 +304,15 @@ class ReadingTrust {
   double odds_of_tail_ = kMost;
 };
 
-// A tail also makes the mark higher. Without one it's the baseline that runs too high here.
-void LimitDepth(PageMark& mark, const Measure& depths, const Measure& heights) {
-  constexpr double kMostOfWornTail = 1.5;
+// A tail makes the mark both lower and higher. What is only lower stands where the baseline runs
+// too high, and what is only higher is a full stop in bold type.
+void LimitToTail(PageMark& mark, const Measure& depths, const Measure& heights) {
+  constexpr double kMostOfWornTail = 1.5, kMostOfWornHead = 0.5;
   if (mark.height == kUnknown) return;
   const double higher = std::max(mark.height - heights.WithoutTail(), 0.0);
+  const double lower = std::max(mark.depth - depths.WithoutTail(), 0.0);
   mark.depth = std::min(mark.depth, depths.WithoutTail() + higher + kMostOfWornTail);
+  mark.height = std::min(mark.height, heights.WithoutTail() + lower + kMostOfWornHead);
 }
 
 // Colons are as high as an x, or lower in some types, and semicolons are higher by a tail.
@@ -334,7 +337,7 @@ void FindTails(std::span<PageMark> marks) {
   Measure depths(marks, &PageMark::depth), heights(marks, &PageMark::height);
   MeasureLowerHalves(marks, heights.WithoutTail());
   for (PageMark& mark : marks) {
-    LimitDepth(mark, depths, heights);
+    LimitToTail(mark, depths, heights);
     mark.odds = HasTail(mark.reading) ? kAsRead : -kAsRead;
   }
   Lean leans;
