@@ -28,13 +28,35 @@ int32_t LengthFrom(Pix* cells, int32_t x, int32_t y) {
   return end - x;
 }
 
+// Whether a row has solid cells apart from those that begin at its left, or a cell beside it.
+bool HasCellsApart(Pix* cells, const ShapeBox& shape, int32_t y) {
+  int32_t x = shape.left;
+  if (LengthFrom(cells, x, y) == 0) ++x;
+  x += LengthFrom(cells, x, y);
+  while (x < shape.left + shape.width && LengthFrom(cells, x, y) == 0) ++x;
+  return x < shape.left + shape.width;
+}
+
+// Letters have strokes that don't begin at the line that they stand on. At the edge of a bar that
+// lies a little askew, a single row looks the same.
+bool HasBows(Pix* cells, const ShapeBox& shape) {
+  constexpr int32_t kFewestRows = 2;
+  int32_t rows = 0;
+  for (int32_t y = shape.top; y < shape.top + shape.height; ++y) {
+    rows = HasCellsApart(cells, shape, y) ? rows + 1 : 0;
+    if (rows == kFewestRows) return true;
+  }
+  return false;
+}
+
 // Solid rectangles that begin at the left side of their shape, in cells. Bars of one group touch
 // each other, and only their lengths part them.
 std::vector<ShapeBox> SolidBoxes(Pix* cells) {
   constexpr int32_t kThinnest = 3;
   std::vector<ShapeBox> boxes;
-  for (const auto& [left, top, width, height] : ShapeBoxes(cells)) {
-    if (width < kLong || height < kThinnest) continue;
+  for (const ShapeBox& shape : ShapeBoxes(cells)) {
+    const auto& [left, top, width, height] = shape;
+    if (width < kLong || height < kThinnest || HasBows(cells, shape)) continue;
     for (int32_t y = top, end = top; y < top + height; y = end) {
       const int32_t length = LengthFrom(cells, left, y);
       while (end < top + height && LengthFrom(cells, left, end) == length) ++end;
@@ -47,14 +69,20 @@ std::vector<ShapeBox> SolidBoxes(Pix* cells) {
 // Bars begin at one line and are equally thick, but of different lengths. The strokes of letters in
 // a headline have few lengths.
 bool IsBar(const ShapeBox& box, const std::vector<ShapeBox>& boxes) {
-  constexpr size_t kFewestLengths = 4;
-  constexpr int32_t kSame = 2;  // cells
+  constexpr int32_t kFewestLengths = 4;
+  constexpr int32_t kApart = 2;  // cells; worn strokes of one length differ by less
   std::set<int32_t> lengths;
   for (const ShapeBox& other : boxes) {
     if (std::abs(other.left - box.left) > 1 || std::abs(other.height - box.height) > 1) continue;
-    lengths.insert(other.width / kSame);
+    lengths.insert(other.width);
   }
-  return lengths.size() >= kFewestLengths;
+  int32_t count = 0, longest = 0;
+  for (const int32_t length : lengths) {
+    if (length < longest + kApart) continue;
+    longest = length;
+    ++count;
+  }
+  return count >= kFewestLengths;
 }
 
 std::vector<ShapeBox> BarsToRight(Pix* cells) {

@@ -51,6 +51,23 @@ TEST(ChartBars, AcrossMayTouch) {
 // Such as letters of a headline.
 TEST(ChartBars, HaveManyLengths) {
   EXPECT_EQ(InkLeft({150, 110, 150, 150, 110}, 0), 5 * 100 + 40 * (3 * 150 + 2 * 110));
+  // worn ones
+  EXPECT_EQ(InkLeft({144, 112, 140, 108}, 0), 4 * 100 + 40 * (144 + 112 + 140 + 108));
+}
+
+// Strokes of t, r, f and P have as many lengths as bars.
+TEST(ChartBars, HaveNoBows) {
+  constexpr int32_t kFoot = 300, kThick = 20, kBow = 24, kStep = 80;
+  const PixPointer ink = Checked(pixCreate(500, 400, 1));
+  int32_t left = 48;
+  for (const int32_t height : {60, 80, 100, 120}) {
+    pixRasterop(ink.get(), left, kFoot - height, kThick, height, PIX_SET, nullptr, 0, 0);
+    pixRasterop(ink.get(), left + kThick, kFoot - height, kBow, kBow, PIX_SET, nullptr, 0, 0);
+    left += kStep;
+  }
+  const int64_t all = CountPixels(ink.get());
+  RemoveChartBars(ink.get(), ink.get());
+  EXPECT_EQ(CountPixels(ink.get()), all);
 }
 
 }  // namespace

@@ -48,9 +48,9 @@ RowRange RowsOf(Letters letters) {
   return rows;
 }
 
-// Dots and accents over the letters of a short line.
-bool AreMarksOver(const ProfileBand& letters, const ProfileBand& band) {
-  return 2 * band.rows.Height() < letters.rows.Height() && 2 * band.peak < letters.peak;
+// Whether a band holds the dots and accents over the letters of a short line.
+bool AreMarksOver(const ProfileBand& letters, const ProfileBand& above) {
+  return 2 * above.rows.Height() < letters.rows.Height() && 2 * above.peak < letters.peak;
 }
 
 EngineVector<ProfileBand> LinesOf(Letters letters, RowRange rows) {

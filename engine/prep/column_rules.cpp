@@ -41,8 +41,9 @@ bool IsRowOfGrid(const Rect& row) {
   ptrdiff_t count = 0;
   for (const RuleLine& rule : RuleLinesVertical()) {
     if (TopOf(rule) > row.top || BottomOf(rule) < row.bottom) continue;
-    const bool has_three_rows =
-        2 * (BottomOf(rule) - TopOf(rule)) > 5 * (rules.below - rules.above);
+    const int32_t height = BottomOf(rule) - TopOf(rule), row_height = rules.below - rules.above;
+    if (10 * height < 9 * row_height) continue;  // a mark in the margin
+    const bool has_three_rows = 2 * height > 5 * row_height;
     if (!has_three_rows) return false;
     ++count;
   }

@@ -19,6 +19,7 @@
 #include "engine/prep/page_frames.h"
 #include "engine/prep/page_levels.h"
 #include "engine/prep/page_ornaments.h"
+#include "engine/prep/page_rings.h"
 #include "engine/prep/page_split.h"
 #include "engine/prep/page_strips.h"
 #include "engine/prep/page_tests.h"
@@ -110,7 +111,10 @@ class Pass {
   }
 
   PassResult Run(PrepPass pass) {
-    if (Has(kFindZones)) frames_ = FindPageFrames();
+    if (Has(kFindZones)) {
+      ErasePageRings();
+      frames_ = FindPageFrames();
+    }
     PageLevelsBuild(page_, params_, bitmaps_);
     PrepCheckAbort();
     FindInverseBlocks();

@@ -1,6 +1,7 @@
 #include "engine/prep/text_cells.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <functional>
 #include <iterator>
@@ -72,12 +73,9 @@ class CellMaker {
         cell_.box = box;
         cell_.first_letter = fragment->get();
       }
-      if (starts_word || letters_.empty()) {
-        ++cell_.words;
-        last_word_ = letters_.size();
-      }
+      if (starts_word || letters_.empty()) words_.push_back(letters_.size());
       BoxUnion(cell_.box, box);
-      if (cell_.words == 1) BoxUnion(cell_.first_word, box);
+      if (words_.size() == 1) BoxUnion(cell_.first_word, box);
       letters_.push_back(box);
     }
     Finish();
@@ -92,7 +90,7 @@ class CellMaker {
     const auto text_end = std::find_if_not(letters_.rbegin(), letters_.rend(), is_dot).base();
     if (text_end == letters_.begin() || letters_.end() - text_end < kFewestDots) return false;
     letters_.erase(text_end, letters_.end());
-    last_word_ = std::min(last_word_, letters_.size() - 1);
+    while (words_.back() >= letters_.size()) words_.pop_back();
     cell_.box = {};
     for (const Rect& letter : letters_) BoxUnion(cell_.box, letter);
     return true;
@@ -103,6 +101,7 @@ class CellMaker {
     EngineVector<int32_t> heights = HeightsOf(letters_);
     cell_.size = SizeOf(heights);
     if (DropOpenLeader()) heights = HeightsOf(letters_);
+    cell_.words = static_cast<int32_t>(words_.size());
     cell_.is_figure = IsFigure(heights);
     cell_.baseline = BaselineOf(letters_);
     cell_.slope = Slope();
@@ -110,6 +109,7 @@ class CellMaker {
     cell_.ends_in_reference = EndsInReference();
     cells_.push_back(cell_);
     letters_.clear();
+    words_.clear();
   }
 
   // Brackets and some letters go below it, most marks but the dots of a leader stay above.
@@ -136,9 +136,9 @@ class CellMaker {
 
   // A number behind a comma, as "York, 12" has one and "York 12, 45".
   bool EndsInReference() const {
-    const std::span<const Rect> word = std::span(letters_).subspan(last_word_);
-    if (last_word_ == 0) return false;
-    const Rect &mark = letters_[last_word_ - 1], &digit = word.front();
+    if (words_.size() < 2) return false;
+    const std::span<const Rect> word = std::span(letters_).subspan(words_.back());
+    const Rect &mark = letters_[words_.back() - 1], &digit = word.front();
     const bool is_low = 2 * mark.Height() < digit.Height() && mark.bottom > digit.bottom;
     if (!is_low || 2 * digit.Height() <= cell_.size) return false;
     EngineVector<int32_t> heights = HeightsOf(word);
@@ -165,12 +165,13 @@ class CellMaker {
   TextCells& cells_;
   TextCell cell_;
   EngineVector<Rect> letters_;
-  size_t last_word_ = 0;  // where it starts among the letters
+  EngineVector<size_t> words_;  // where they start among the letters
 };
 
-bool IsPlainText(int zone) {
+bool IsPlainText(int zone, FramedText framed) {
   const ZoneType type = ZoneGetType(zone);
-  return (type == ZoneType::kPlain || type == ZoneType::kList || type == ZoneType::kTable) &&
+  return (type == ZoneType::kPlain || type == ZoneType::kList || type == ZoneType::kTable ||
+          (type == ZoneType::kFramed && framed == FramedText::kIncluded)) &&
          ZoneGetInt(zone, ZoneProperty::kInversion) == 0;
 }
 
@@ -194,7 +195,10 @@ TextCells LinesOf(TextCells cells) {
       widest = cell.box.Width();
       line.size = cell.size;
     }
-    BoxUnion(line.box, cell.box);
+    Rect both = line.box;
+    BoxUnion(both, cell.box);
+    line.baseline = static_cast<int32_t>(std::lround(line.BaselineAt(both.MiddleX())));
+    line.box = both;
     line.words += cell.words;
     line.is_figure = line.is_figure && cell.is_figure;
     line.ends_in_colon = cell.ends_in_colon;
@@ -228,11 +232,11 @@ void ShareSlopes(TextCells& cells) {
 
 }  // namespace
 
-TextCells FindTextCells() {
+TextCells FindTextCells(FramedText framed) {
   TextCells cells;
   int32_t lines = 0;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (!IsPlainText(zone)) continue;
+    if (!IsPlainText(zone, framed)) continue;
     for (const LineRecord& line : BuildZoneLines(zone)) {
       const bool is_of_marks = line.letters_beside != nullptr;  // and no small print
       if (!is_of_marks) CellMaker(zone, line, lines++, cells);
@@ -338,7 +342,7 @@ bool TextColumn::HasRowWith(const TextCell& line) const {
   return std::ranges::any_of(lines, [&](const TextCell& own) {
     const auto [smaller, larger] =
         std::minmax(std::max(own.size, letter_size), std::max(line.size, letter_size));
-    return 5 * std::abs(own.box.bottom - line.box.bottom) <= 2 * smaller &&
+    return 5 * std::abs(own.BaselineAt(line.box.MiddleX()) - line.baseline) <= 2 * smaller &&
            5 * smaller >= 3 * larger;
   });
 }

@@ -32,8 +32,10 @@ struct TextCell {
 };
 using TextCells = EngineVector<TextCell>;
 
+enum class FramedText { kLeftOut, kIncluded };
+
 // Those of all zones of plain text, without specks.
-TextCells FindTextCells();
+TextCells FindTextCells(FramedText framed = FramedText::kLeftOut);
 
 int32_t LetterSize(const TextCells& cells);
 Rect BoundsOf(const TextCells& cells);

@@ -24,13 +24,16 @@ TEST(TextCells, ALeaderIsOneWithWhatItJoins) {
 
 // Its other end became a line of its own.
 TEST(TextCells, ALeaderWithoutAnEndBelongsToNone) {
-  const auto width_of = [](const std::string& entry) {
+  const auto cell_of = [](const std::string& entry) {
     const testkit::ZonedPage page(testkit::DrawText(entry).image);
     page.AddPageZone();
     const TextCells cells = FindTextCells();
-    return cells.size() == 1 ? cells[0].box.Width() : 0;
+    return cells.size() == 1 ? cells[0] : TextCell();
   };
-  EXPECT_EQ(width_of("Kettle . . . . . . ."), width_of("Kettle"));
+  const TextCell entry = cell_of("York, 12"), with_leader = cell_of("York, 12 . . . . . . .");
+  EXPECT_EQ(with_leader.box.Width(), entry.box.Width());
+  EXPECT_EQ(with_leader.words, 2);
+  EXPECT_TRUE(with_leader.ends_in_reference);
 }
 
 }  // namespace

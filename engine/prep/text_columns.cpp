@@ -155,6 +155,10 @@ bool AreInBoxes(const TextColumn& left, const TextColumn& right) {
   return RulingBetween(left, right) == Ruling::kBoxes;
 }
 
+bool IsFrame(int zone) {
+  return ZoneGetType(zone) == ZoneType::kFramed;
+}
+
 enum class Neighbours { kTable, kColumns, kAlike };
 
 // Whether heads stand where the text beside them begins anew, below lines that end early.
@@ -171,7 +175,7 @@ bool BeginEntries(const TextColumn& heads, const TextColumn& text) {
 
 class PageColumns {
  public:
-  PageColumns() : cells_(FindTextCells()) {
+  explicit PageColumns(FramedText framed) : cells_(FindTextCells(framed)) {
     MeasurePitch();
     AnalysePanels(cells_, false);
   }
@@ -369,7 +373,8 @@ class PageColumns {
       AddTable(group, std::move(zones));
     } else if (group[0].size() > 1 && !Analyse(group[0].cells, &group[0]) &&
                !HoldsQuotation(group[0])) {
-      std::erase_if(zones, [this, group](int zone) { return IsCaption(zone, group[0]); });
+      std::erase_if(zones,
+                    [this, group](int zone) { return IsFrame(zone) || IsCaption(zone, group[0]); });
       columns_.push_back(std::move(zones));
     }
   }
@@ -416,20 +421,28 @@ class PageColumns {
            group[1].box.left - group[0].box.right > kFar * text.letter_size;
   }
 
+  // Whether the zone's text goes on beyond the group, and isn't like that of a table.
+  bool IsOtherText(int zone, std::span<const TextColumn> group, const ZoneSet& zones) const {
+    TextCells all, here;
+    const auto is_of_zone = [zone](const TextCell& cell) { return cell.zone == zone; };
+    std::ranges::copy_if(cells_, std::back_inserter(all), is_of_zone);
+    for (const TextColumn& column : group) {
+      std::ranges::copy_if(column.cells, std::back_inserter(here), is_of_zone);
+    }
+    if (are_lists_ || AreMost(std::ssize(here), std::ssize(all))) return false;
+    const TextColumn text(all);
+    const bool runs_on = text.is_running || text.runs_on;
+    return runs_on && !ReachesAround(zone, zones) && !IsFarBeside(text, group);
+  }
+
   // Tables that share a zone are one. Single rows of running text may look like those of a table.
   void AddTable(std::span<const TextColumn> group, ZoneSet zones) {
-    for (const int zone : zones) {
-      TextCells all, here;
-      const auto is_of_zone = [zone](const TextCell& cell) { return cell.zone == zone; };
-      std::ranges::copy_if(cells_, std::back_inserter(all), is_of_zone);
-      for (const TextColumn& column : group) {
-        std::ranges::copy_if(column.cells, std::back_inserter(here), is_of_zone);
-      }
-      if (are_lists_ || AreMost(std::ssize(here), std::ssize(all))) continue;
-      const TextColumn text(all);
-      const bool runs_on = text.is_running || text.runs_on;
-      if (runs_on && !ReachesAround(zone, zones) && !IsFarBeside(text, group)) return;
-    }
+    ZoneSet others;
+    std::ranges::copy_if(zones, std::back_inserter(others),
+                         [&](int zone) { return IsOtherText(zone, group, zones); });
+    if (!std::ranges::all_of(others, IsFrame)) return;
+    std::erase_if(zones,
+                  [&others](int zone) { return std::ranges::find(others, zone) != others.end(); });
     std::erase_if(tables_, [&zones](const ZoneSet& known) {
       const bool is_same = std::ranges::find_first_of(known, zones) != known.end();
       if (!is_same) return false;
@@ -458,21 +471,37 @@ bool CutZones(const EngineVector<ZoneCut>& cuts) {
   return !cuts.empty();
 }
 
+// Rules over and under sums look like frames around a few rows, or around nothing. They belong to
+// the table like any other text of it.
+void TakeFramesOfSums(ZoneSet& table) {
+  if (std::ranges::all_of(table, IsFrame)) return;
+  Rect bounds;
+  for (const int zone : table) BoxUnion(bounds, ZoneGetBox(zone));
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    const bool is_known = std::ranges::find(table, zone) != table.end();
+    if (!IsFrame(zone) || (!is_known && !RectsOverlap(ZoneGetBox(zone), bounds))) continue;
+    ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
+    if (!is_known) table.push_back(zone);
+  }
+}
+
 }  // namespace
 
 void ZonesFollowColumns() {
-  PageColumns page;
+  PageColumns page(FramedText::kIncluded);
   if (CutZones(page.cuts())) {
     ZonesSplitDisconnected();
-    page = PageColumns();
+    page = PageColumns(FramedText::kIncluded);
   }
-  for (const EngineVector<ZoneSet>* sets : {&page.columns(), &page.tables()}) {
-    for (const ZoneSet& zones : *sets) ZonesMerge(zones, {.must_be_connected = true});
+  for (const ZoneSet& column : page.columns()) ZonesMerge(column, {.must_be_connected = true});
+  for (ZoneSet table : page.tables()) {
+    TakeFramesOfSums(table);
+    ZonesMerge(table, {.must_be_connected = true});
   }
 }
 
 TextBeside FindTextBeside() {
-  return PageColumns().beside();
+  return PageColumns(FramedText::kLeftOut).beside();
 }
 
 }  // namespace dorvane

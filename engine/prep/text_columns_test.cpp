@@ -12,6 +12,7 @@
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
+#include "testkit/wear.h"
 #include "testkit/zoned_page.h"
 
 namespace dorvane {
@@ -204,6 +205,62 @@ TEST_F(TextColumns, ATableMayHaveEmptyCells) {
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
 }
 
+// At its right side they stand half a line lower than at its left.
+TEST_F(TextColumns, TheRowsOfATableMayFall) {
+  const TextPage text =
+      Worn(testkit::DrawPage(
+               {.width = 500, .height = 140, .margin = 20, .dpi = 300},
+               {{.runs = {{"Cut and dry\nRestyle\nHighlights, full head\nUpstyle, wedding"}},
+                 .width = 160},
+                {.runs = {{"38.00\n46.00\n95.00\n150.00"}}, .left = 400, .width = 50}}),
+           {.skew = 0.9}, 1);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
+// Such rules are taken for frames: around the rows between two of them, or around nothing.
+TEST_F(TextColumns, RulesAboveSumsDoNotPartATable) {
+  const TextPage text =
+      testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
+                        {{.runs = {{"Revenue\nCost of sales\nOther income\nProfit"}}, .width = 120},
+                         {.runs = {{"84,512\n51,207"}}, .left = 180, .width = 60},
+                         {.runs = {{"79,036\n48,990"}}, .left = 320, .width = 60},
+                         {.runs = {{"\n\n318\n33,623"}}, .left = 180, .width = 60},
+                         {.runs = {{"\n\n402\n30,448"}}, .left = 320, .width = 60}});
+  const testkit::ZonedPage page(text.image);
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  for (const Rect& block : std::span(blocks).first(3)) page.AddZone(block);
+  Rect sums = blocks[3];
+  BoxUnion(sums, blocks[4]);
+  const Rect rule = {sums.left, blocks[1].bottom + 3, sums.right, blocks[1].bottom + 5};
+  for (const Rect& frame : {sums, rule}) {
+    ZoneSetInt(page.AddZone(frame), ZoneProperty::kType, ZoneType::kFramed);
+  }
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
+// Its last row is that of a table which goes on below.
+TEST_F(TextColumns, AFrameThatHoldsOtherTextStaysOne) {
+  const TextPage text =
+      testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
+                        {{.runs = {{kProse}}, .alignment = Alignment::kJustified},
+                         {.runs = {{"2013"}}, .top = 40},
+                         {.runs = {{"Keeper of the keys"}}, .left = 100, .top = 40},
+                         {.runs = {{"2011"}}, .top = 55},
+                         {.runs = {{"Night porter"}}, .left = 100, .top = 55}});
+  const testkit::ZonedPage page(text.image);
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  Rect frame = blocks[0];
+  BoxUnion(frame, blocks[2]);
+  ZoneSetInt(page.AddZone(frame), ZoneProperty::kType, ZoneType::kFramed);
+  for (const Rect& cell : std::span(blocks).last(2)) page.AddZone(cell);
+  ZonesFollowColumns();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+}
+
 // The columns of the last part may have become one.
 TEST_F(TextColumns, ATableThatGoesOnBesideItselfIsSeveral) {
   constexpr std::pair<const char*, double> kColumns[] = {
@@ -257,16 +314,20 @@ TEST_F(TextColumns, PanelsArePartedAndTheirRowsAreNot) {
          .top = 6},
         {.runs = {{"\n2.50\n13.95\n1.75\n24.00"}}, .left = 300, .top = 6}},
        2},
-      {"two lists of commands",
-       {{.runs = {{"Moving in the text\nnext line\nlast line\nnext word\nnext page\nnext file"}}},
-        {.runs = {{"\narrow down\nkey of end\narrow right\npage down\ncontrol tab"}}, .left = 80},
+      {"two lists of commands below a title",
+       {{.runs = {{"All the commands of a small editor for texts of any length"}}},
+        {.runs = {{"Moving in the text\nnext line\nlast line\nnext word\nnext page\nnext file"}},
+         .top = 24},
+        {.runs = {{"\narrow down\nkey of end\narrow right\npage down\ncontrol tab"}},
+         .left = 80,
+         .top = 24},
         {.runs = {{"Changing the text\ncut a line\ncut a word\npaste it\nundo that\nredo that"}},
          .left = 220,
-         .top = 6},
+         .top = 30},
         {.runs = {{"\ncontrol K\ncontrol W\ncontrol Y\ncontrol Z\ncontrol R"}},
          .left = 300,
-         .top = 6}},
-       2},
+         .top = 30}},
+       3},
       {"comments that end in a column of marks",
        {{.runs = {{"int main(void)  /* starts here\n{\n  int count = 0;  /* of all lines\n"
                    "  while (next()) ++count;\n  return count;  /* for the shell\n}"}}},
@@ -324,7 +385,7 @@ TEST_F(TextColumns, TheBoxesOfAFormAreParted) {
   RuleLinesFree();
 }
 
-// A timetable with two lines in each cell.
+// A timetable with two lines in each cell, and a bar beside the row that has changed.
 TEST_F(TextColumns, RowsBetweenTheRulesOfATableAreNotParted) {
   const TextPage text = testkit::DrawPage({.width = 440, .height = 180, .margin = 10, .dpi = 300},
                                           {{.runs = {{"Music\nDr Kim, Rm 184"}}},
@@ -337,8 +398,10 @@ TEST_F(TextColumns, RowsBetweenTheRulesOfATableAreNotParted) {
     RuleLinesVertical().push_back({x, 0, x, text.image.height - 1, 2});
   }
   for (const int y : {cells[0].top - 20, cells[0].bottom + 20}) {
-    RuleLinesHorizontal().push_back({0, y, text.image.width - 1, y, 2});
+    RuleLinesHorizontal().push_back({0, y, 1810, y, 2});
   }
+  const int change_bar = 1825;
+  RuleLinesVertical().push_back({change_bar, cells[0].top - 8, change_bar, cells[0].bottom + 8, 2});
   ZonesFollowColumns();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
   RuleLinesFree();

@@ -88,9 +88,10 @@ bool AreCentred(const Sides& row) {
              std::min(left.letter_size, right.letter_size);
 }
 
-// Rows, the last one too.
 struct RowSpan {
   size_t first, last;
+
+  bool operator==(const RowSpan&) const = default;
 };
 
 // Where text stands on both sides, or on one of them between rows of the other.
@@ -114,8 +115,7 @@ void DropShortDivides(EngineVector<Divide>& divides, const TextRows& rows) {
   std::erase_if(divides, [&](const Divide& divide) {
     const RowSpan own = SharedRows(divide, rows);
     return std::ranges::any_of(spans, [&own](const RowSpan& other) {
-      return other.first <= own.first && other.last >= own.last &&
-             other.last - other.first > own.last - own.first;
+      return other.first <= own.first && other.last >= own.last && other != own;
     });
   });
 }
@@ -135,12 +135,16 @@ LinePair Compare(const TextCell& a, const TextCell& b) {
   return distance < size ? LinePair::kApart : LinePair::kFar;
 }
 
-// The cells that stand next to the gutter in a row. False where one side is blank.
-bool FindCellsBeside(const Sides& row, TextCell& left, TextCell& right) {
-  if (row.left.empty() || row.right.empty()) return false;
-  left = std::ranges::max(row.left, {}, [](const TextCell& cell) { return cell.box.right; });
-  right = std::ranges::min(row.right, {}, [](const TextCell& cell) { return cell.box.left; });
-  return true;
+// The whole gap at a gutter, where a row goes on behind it.
+std::optional<Gutter> GapInRow(const Gutter& gutter, const TextCells& row) {
+  const Sides sides = PartAt(gutter, row);
+  if (sides.left.empty() || sides.right.empty()) return std::nullopt;
+  const TextCell left =
+      std::ranges::max(sides.left, {}, [](const TextCell& cell) { return cell.box.right; });
+  const TextCell right =
+      std::ranges::min(sides.right, {}, [](const TextCell& cell) { return cell.box.left; });
+  if (Compare(left, right) != LinePair::kOneRow) return std::nullopt;
+  return Gutter{left.box.right + 1, right.box.left - 1};
 }
 
 struct LineCounts {
@@ -204,9 +208,7 @@ LineCounts CountLines(const Divide& divide, const TextRows& rows) {
   CountLines(all.left, all.right, counts);
   CountLines(all.right, all.left, counts);
   for (size_t i = divide.first_row; i <= divide.last_row; ++i) {
-    TextCell left, right;
-    counts.joined += FindCellsBeside(PartAt(divide.gutter, rows[i]), left, right) &&
-                     Compare(left, right) == LinePair::kOneRow;
+    counts.joined += GapInRow(divide.gutter, rows[i]).has_value();
   }
   return counts;
 }
@@ -233,14 +235,13 @@ bool IsBetweenLists(const Divide& divide, const TextRows& rows) {
 // a magazine. It stands far from the next one, or has more gaps that are as wide.
 bool IsAcross(const Gutter& gutter, const TextCells& row, const TextCells& next) {
   constexpr ptrdiff_t kFewestGaps = 2;
-  TextCell left, right;
-  if (!FindCellsBeside(PartAt(gutter, row), left, right)) return false;
-  if (Compare(left, right) != LinePair::kOneRow) return false;
+  const std::optional<Gutter> gap = GapInRow(gutter, row);
+  if (!gap) return false;
   const Rect own = BoundsOf(row), others = BoundsOf(next);
   const int32_t distance = std::max(others.top - own.bottom, own.top - others.bottom);
-  const int32_t width = right.box.left - left.box.right;
-  const auto is_as_wide = [&](const Gutter& gap) {
-    return gap.left != left.box.right + 1 && 5 * (gap.right - gap.left) >= 4 * width;
+  const auto is_as_wide = [&gap](const Gutter& other) {
+    return other.left != gap->left &&
+           5 * (other.right - other.left) >= 4 * (gap->right - gap->left);
   };
   return distance > 2 * LetterSize(row) ||
          std::ranges::count_if(FindGutters(row), is_as_wide) >= kFewestGaps;
@@ -293,10 +294,8 @@ std::optional<TextPanels> FindTextPanels(const TextCells& cells) {
 
 EngineVector<Gutter> FindListGutters(const TextCells& cells) {
   const std::optional<TextPanels> panels = FindTextPanels(cells);
-  if (!panels || !panels->are_lists || !panels->above.empty() || !panels->below.empty() ||
-      IsCrossed(panels->gutter)) {
-    return {};
-  }
+  if (!panels || !panels->are_lists) return {};
+  if (!panels->above.empty() || !panels->below.empty() || IsCrossed(panels->gutter)) return {};
   EngineVector<Gutter> gutters = FindListGutters(panels->left);
   gutters.push_back(panels->gutter);
   for (const Gutter& gutter : FindListGutters(panels->right)) gutters.push_back(gutter);

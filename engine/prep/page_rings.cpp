@@ -1,0 +1,290 @@
+#include "engine/prep/page_rings.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+
+#include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/bitmap_measures.h"
+#include "engine/bitmap/components.h"
+#include "engine/bitmap/morphology.h"
+#include "engine/bitmap/run_filter.h"
+#include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/mask_steps.h"
+#include "engine/prep/page_strips.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/zones/page_record.h"
+
+namespace dorvane {
+namespace {
+
+// One side of a convex hull: `ends` are the leftmost pixels of a shape's rows, and become those of
+// its hull.
+void StretchToHull(EngineVector<int32_t>& ends) {
+  EngineVector<size_t> corners;
+  const auto is_hollow = [&](size_t first, size_t middle, size_t last) {
+    const auto rise = [&](size_t from, size_t to) { return int64_t{ends[to]} - ends[from]; };
+    return rise(first, middle) * static_cast<int64_t>(last - first) >=
+           rise(first, last) * static_cast<int64_t>(middle - first);
+  };
+  for (size_t row = 0; row < ends.size(); ++row) {
+    while (corners.size() > 1 && is_hollow(corners[corners.size() - 2], corners.back(), row)) {
+      corners.pop_back();
+    }
+    corners.push_back(row);
+  }
+  for (size_t i = 1; i < corners.size(); ++i) {
+    const size_t first = corners[i - 1], last = corners[i];
+    const int64_t from = ends[first], rise = ends[last] - from;
+    for (size_t row = first + 1; row < last; ++row) {
+      ends[row] = static_cast<int32_t>(from + rise * static_cast<int64_t>(row - first) /
+                                                  static_cast<int64_t>(last - first));
+    }
+  }
+}
+
+// The convex hull of a shape, in an image like the one it was found in.
+Bitmap HullOf(const RunShape& shape, const Bitmap& like) {
+  EngineVector<int32_t> left, right;
+  for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
+    left.push_back(shape.Row(y).front().first);
+    right.push_back(-shape.Row(y).back().last);
+  }
+  StretchToHull(left);
+  StretchToHull(right);
+  Bitmap hull = BitmapCloneBlank(like);
+  for (size_t row = 0; row < left.size(); ++row) {
+    BitSpanSet(hull.Row(shape.box.top + static_cast<int32_t>(row)), left[row], -right[row]);
+  }
+  return hull;
+}
+
+int64_t InkWithin(const Bitmap& ink, const Bitmap& area) {
+  Bitmap within = BitmapClone(ink);
+  MaskKeep(within, area);
+  return BitmapCountPixels(within);
+}
+
+struct Ring {
+  RunShape hull;     // of what it surrounds
+  RunShape strokes;  // its ink
+};
+using Rings = EngineVector<Ring>;
+
+// The ink of an image that fills `box` of the page, as a part of the page.
+RunShape PagePart(const Bitmap& ink, const Rect& box) {
+  RunShape shape = BitmapToRunShape(ink);
+  if (!shape.IsEmpty()) RunShapeExpandX(shape, 0, box.left, box.top);
+  return shape;
+}
+
+Bitmap PageCopy(const Bitmap& page, const Rect& box) {
+  Bitmap copy = BitmapForBox(box);
+  BitmapCopyRect(page, box.left, box.top, copy.width(), copy.height(), copy, 0, 0);
+  return copy;
+}
+
+Bitmap LongRules(const Bitmap& drawing, int32_t x_inch, int32_t y_inch) {
+  Bitmap across = BitmapCloneBlank(drawing), down = BitmapCloneBlank(drawing);
+  BitmapRunFilterH(drawing, x_inch / 2, across);
+  BitmapRunFilterV(drawing, y_inch / 2, down);
+  MaskAdd(across, down);
+  return across;
+}
+
+class RingSearch {
+ public:
+  RingSearch(const Bitmap& page, const PageRecord& record)
+      : page_(page), x_inch_(record.x_resolution), y_inch_(record.y_resolution) {}
+
+  // The components that are large and sparse enough to have a ring.
+  CcrResult Candidates() const {
+    return CcrExtract(page_, {.least_width = LeastWidth(), .least_height = LeastHeight()},
+                      [](const IpFoundComponent& found) {
+                        return int64_t{3} * found.pixel_count < int64_t{found.width} * found.height;
+                      });
+  }
+
+  // Adds the rings that a drawing holds, which fills `box` of the page.
+  void AddRings(const Bitmap& drawing, const Rect& box, Rings& rings) const {
+    const Bitmap rules = LongRules(drawing, x_inch_, y_inch_);
+    Bitmap strokes = BitmapClone(drawing);
+    MaskRemove(strokes, rules);
+    Bitmap crossings = MaskClosedByBox(strokes, y_inch_ / 25, y_inch_ / 25);
+    MaskKeep(crossings, rules);
+    MaskAdd(strokes, crossings);
+
+    const Rect inside = {1, 1, drawing.width() - 2, drawing.height() - 2};
+    for (const CcrObject& hole : CcrExtract(strokes, {.connectivity = IpConnectivity::kFour,
+                                                     .white = true,
+                                                     .with_shapes = true,
+                                                     .least_width = LeastWidth(),
+                                                     .least_height = LeastHeight()})) {
+      if (hole.shape.IsEmpty() || RectIntersection(hole.box, inside) != hole.box) continue;
+      const Bitmap hull = HullOf(hole.shape, drawing);
+      if (!IsRound(hull, hole.box) || !HoldsText(hull, drawing, box)) continue;
+      Bitmap stroke = StrokeAround(hull, drawing);
+      MaskRemove(stroke, rules);
+      if (!BitmapIsEmpty(stroke)) rings.push_back({PagePart(hull, box), PagePart(stroke, box)});
+    }
+  }
+
+ private:
+  int32_t LeastWidth() const { return x_inch_ * 2 / 5; }
+  int32_t LeastHeight() const { return y_inch_ / 5; }
+
+  // An ellipse covers 79 percent of its box.
+  static bool IsRound(const Bitmap& hull, const Rect& box) {
+    const int64_t area = 100 * BitmapCountPixels(hull);
+    return area >= 70 * RectArea(box) && area <= 87 * RectArea(box);
+  }
+
+  // Other ink as high as letters.
+  bool HoldsText(const Bitmap& hull, const Bitmap& drawing, const Rect& box) const {
+    Bitmap text = PageCopy(page_, box);
+    MaskRemove(text, drawing);
+    MaskKeep(text, hull);
+    return !CcrExtract(text, {.least_height = y_inch_ / 20}).empty();
+  }
+
+  // Ink goes all the way round, and not far out, even where the pen went round twice. Nothing
+  // otherwise.
+  Bitmap StrokeAround(const Bitmap& hull, const Bitmap& drawing) const {
+    Bitmap area = BitmapClone(hull);
+    const int32_t thickest = y_inch_ / 10;
+    for (int32_t thickness = 0; thickness < thickest; ++thickness) {
+      Bitmap shell = MaskAfter(MorphDilate, area, thickness % 2 == 0 ? kStrelPlus3 : kStrelBox3x3);
+      MaskRemove(shell, area);
+      const int64_t covered = 100 * InkWithin(shell, drawing), whole = BitmapCountPixels(shell);
+      if (thickness == 0 && covered < 80 * whole) break;
+      MaskAdd(area, shell);
+      if (covered >= 20 * whole) continue;
+      MaskRemove(area, MaskAfter(MorphErode, hull, kStrelBox5x5));
+      MaskKeep(area, drawing);
+      return area;
+    }
+    return BitmapCloneBlank(drawing);
+  }
+
+  const Bitmap& page_;
+  const int32_t x_inch_, y_inch_;
+};
+
+// The component alone, in an image of its box.
+Bitmap DrawingOf(const CcrObject& object, const Bitmap& page) {
+  const Rect& box = object.box;
+  Bitmap drawing = BitmapForBox(box);
+  ExtractComponents({page, box},
+                    {.with_shapes = true, .least_width = box.Width(), .least_height = box.Height()},
+                    [&](const IpFoundComponent& component) {
+                      RunRecordsDraw(component, drawing, {.x0 = box.left, .y0 = box.top});
+                      return IpNext::kStop;
+                    });
+  return drawing;
+}
+
+void EraseFromPage(const RunShape& ink) {
+  for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
+    uint8_t* const row = CurrentPage().Row(y);
+    for (const ShapeRun& run : ink.Row(y)) BitSpanClear(row, run.first, run.last);
+  }
+}
+
+// A round stamp has two rims with an inscription between them.
+class Stamp {
+ public:
+  Stamp(const Ring& outer, const Ring& inner, const PageRecord& page)
+      : outer_(outer),
+        inner_(inner),
+        x_inch_(page.x_resolution),
+        y_inch_(page.y_resolution),
+        box_(RectIntersection(RectGrown(outer.hull.box, x_inch_ / 4, y_inch_ / 4), page.Box())) {}
+
+  static bool AreRims(const Ring& outer, const Ring& inner) {
+    const Rect &out = outer.hull.box, &in = inner.hull.box;
+    return RectIntersection(in, out) == in && in != out && 2 * in.Width() > out.Width() &&
+           10 * std::abs(in.left + in.right - out.left - out.right) < out.Width() &&
+           10 * std::abs(in.top + in.bottom - out.top - out.bottom) < out.Height();
+  }
+
+  bool Has(const Ring& ring) const { return &ring == &outer_ || &ring == &inner_; }
+
+  // Whether there is no print beside it.
+  bool StandsAlone(const Bitmap& page) const {
+    Bitmap stamp = BitmapForBox(box_);
+    Draw(outer_.hull, stamp);
+    Draw(outer_.strokes, stamp);
+    Bitmap others = PageCopy(page, box_);
+    MaskRemove(others, MaskAfter(MorphDilate, stamp, kStrelBox5x5));
+    const auto is_print = [this](const IpFoundComponent& found) {
+      return std::max(found.width, found.height) >= y_inch_ / 30;
+    };
+    return CcrExtract(others, {}, is_print).empty();
+  }
+
+  // Letters that go round can't be read. Print below the stamp stands in lines.
+  void EraseInscription(const Bitmap& page) const {
+    Bitmap between = BitmapForBox(box_), middle = BitmapForBox(box_);
+    Draw(outer_.hull, between);
+    Draw(inner_.hull, middle);
+    MaskRemove(between, middle);
+    Bitmap ink = PageCopy(page, box_);
+    MaskRemove(ink, LongRules(ink, x_inch_, y_inch_));
+    const CcrResult letters = CcrExtract(ink, {.with_shapes = true});
+    for (const CcrObject& letter : letters) {
+      if (10 * RunShapeCountInk(letter.shape, between) < 9 * letter.pixel_count) continue;
+      if (StandsInLine(letter.box, letters)) continue;
+      RunShape shape = letter.shape;
+      RunShapeExpandX(shape, 0, box_.left, box_.top);
+      EraseFromPage(shape);
+    }
+  }
+
+ private:
+  void Draw(const RunShape& part, Bitmap& image) const {
+    RunShapeDraw(part, image, {.x0 = box_.left, .y0 = box_.top});
+  }
+
+  // Only two or three letters of an inscription are on one level.
+  bool StandsInLine(const Rect& letter, const CcrResult& letters) const {
+    constexpr ptrdiff_t kFewest = 4;
+    const int32_t level = y_inch_ / 100, reach = x_inch_ / 4;
+    const auto is_on_line = [&](const CcrObject& other) {
+      return std::abs(other.box.left - letter.left) <= reach &&
+             (std::abs(other.box.bottom - letter.bottom) <= level ||
+              std::abs(other.box.top - letter.top) <= level);
+    };
+    return std::ranges::count_if(letters, is_on_line) >= kFewest;
+  }
+
+  const Ring &outer_, &inner_;
+  const int32_t x_inch_, y_inch_;
+  const Rect box_;
+};
+
+}  // namespace
+
+void ErasePageRings() {
+  const Bitmap page = PageView(CurrentPage());
+  const RingSearch search(page, CurrentPage());
+  Rings rings;
+  for (const CcrObject& object : search.Candidates()) {
+    search.AddRings(DrawingOf(object, page), object.box, rings);
+  }
+  EngineVector<Stamp> over_print, pictures;
+  for (const Ring& outer : rings) {
+    for (const Ring& inner : rings) {
+      if (!Stamp::AreRims(outer, inner)) continue;
+      const Stamp stamp(outer, inner, CurrentPage());
+      (stamp.StandsAlone(page) ? pictures : over_print).push_back(stamp);
+    }
+  }
+  for (const Ring& ring : rings) {
+    const auto has_ring = [&ring](const Stamp& stamp) { return stamp.Has(ring); };
+    if (std::ranges::none_of(pictures, has_ring)) EraseFromPage(ring.strokes);
+  }
+  for (const Stamp& stamp : over_print) stamp.EraseInscription(page);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,16 @@
+// Rings around text: those that a pen draws around a figure, and the rims of round stamps. Their
+// ink lies beside the letters of a line, and with a table's rules it would make a picture of the
+// table.
+#ifndef DORVANE_ENGINE_PREP_PAGE_RINGS_H_
+#define DORVANE_ENGINE_PREP_PAGE_RINGS_H_
+
+namespace dorvane {
+
+// Takes them out of the page and leaves what they hold, but for the inscription that goes round a
+// stamp. So it comes before anything is looked for. A stamp that stands alone is a picture, and
+// stays.
+void ErasePageRings();
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PREP_PAGE_RINGS_H_
