@@ -375,10 +375,16 @@ bool StandsAmongItalics(const WordChunk& word) {
   return is_italic(word.previous) || is_italic(word.next);
 }
 
+// Exclamation marks have a dot; the strokes of "14!03!2025" have none.
+bool IsMarkWithoutDot(const Letter& letter) {
+  return letter.Text() == "!" && letter.piece_count == 1;
+}
+
 // Slashes make a date look italic: "2/6/1959".
 bool IsSlash(const WordChunk& word, const Letter& letter) {
   if (IsZWithoutBars(letter)) return true;
-  if (!ReadsAsStroke(&letter) || !LeansFar(letter)) return false;
+  if (!ReadsAsStroke(&letter) && !IsMarkWithoutDot(letter)) return false;
+  if (!LeansFar(letter)) return false;
   if (!WordIsItalic(word)) return true;
   if (StandsAmongItalics(word)) return false;
   const Letter* other = word.letters;

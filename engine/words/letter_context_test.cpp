@@ -171,6 +171,7 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
   } kCases[] = {{kMarkNo, "1", "", "07/02/22"},
                 {kMarkYes, "1", "", "07/02/22"},
                 {kMarkNo, "Z", "", "07/02/22"},
+                {kMarkNo, "!", "", "07/02/22"},
                 {kMarkYes, "1", "in", "07102/22"}};
   for (const auto& [italic, reading, text_before, text] : kCases) {
     MadeWord before = MadeWord::Of(text_before);
