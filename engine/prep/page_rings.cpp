@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/bitmap_measures.h"
@@ -65,6 +66,33 @@ int64_t InkWithin(const Bitmap& ink, const Bitmap& area) {
   return BitmapCountPixels(within);
 }
 
+struct Ring {
+  RunShape hull;     // of what it surrounds
+  RunShape strokes;  // its ink
+};
+using Rings = EngineVector<Ring>;
+
+// The ink of an image that fills `box` of the page, as a part of the page.
+RunShape PagePart(const Bitmap& ink, const Rect& box) {
+  RunShape shape = BitmapToRunShape(ink);
+  if (!shape.IsEmpty()) RunShapeExpandX(shape, 0, box.left, box.top);
+  return shape;
+}
+
+Bitmap PageCopy(const Bitmap& page, const Rect& box) {
+  Bitmap copy = BitmapForBox(box);
+  BitmapCopyRect(page, box.left, box.top, copy.width(), copy.height(), copy, 0, 0);
+  return copy;
+}
+
+Bitmap LongRules(const Bitmap& drawing, int32_t x_inch, int32_t y_inch) {
+  Bitmap across = BitmapCloneBlank(drawing), down = BitmapCloneBlank(drawing);
+  BitmapRunFilterH(drawing, x_inch / 2, across);
+  BitmapRunFilterV(drawing, y_inch / 2, down);
+  MaskAdd(across, down);
+  return across;
+}
+
 class RingSearch {
  public:
   RingSearch(const Bitmap& page, const PageRecord& record)
@@ -78,16 +106,15 @@ class RingSearch {
                       });
   }
 
-  // The strokes of the rings that a drawing holds, which fills `box` of the page.
-  Bitmap RingsOf(const Bitmap& drawing, const Rect& box) const {
-    const Bitmap rules = LongRules(drawing);
+  // Adds the rings that a drawing holds, which fills `box` of the page.
+  void AddRings(const Bitmap& drawing, const Rect& box, Rings& rings) const {
+    const Bitmap rules = LongRules(drawing, x_inch_, y_inch_);
     Bitmap strokes = BitmapClone(drawing);
     MaskRemove(strokes, rules);
     Bitmap crossings = MaskClosedByBox(strokes, y_inch_ / 25, y_inch_ / 25);
     MaskKeep(crossings, rules);
     MaskAdd(strokes, crossings);
 
-    Bitmap rings = BitmapCloneBlank(drawing);
     const Rect inside = {1, 1, drawing.width() - 2, drawing.height() - 2};
     for (const CcrObject& hole : CcrExtract(strokes, {.connectivity = IpConnectivity::kFour,
                                                      .white = true,
@@ -96,25 +123,16 @@ class RingSearch {
                                                      .least_height = LeastHeight()})) {
       if (hole.shape.IsEmpty() || RectIntersection(hole.box, inside) != hole.box) continue;
       const Bitmap hull = HullOf(hole.shape, drawing);
-      if (IsRound(hull, hole.box) && HoldsText(hull, drawing, box)) {
-        MaskAdd(rings, StrokeAround(hull, drawing));
-      }
+      if (!IsRound(hull, hole.box) || !HoldsText(hull, drawing, box)) continue;
+      Bitmap stroke = StrokeAround(hull, drawing);
+      MaskRemove(stroke, rules);
+      if (!BitmapIsEmpty(stroke)) rings.push_back({PagePart(hull, box), PagePart(stroke, box)});
     }
-    MaskRemove(rings, rules);
-    return rings;
   }
 
  private:
   int32_t LeastWidth() const { return x_inch_ * 2 / 5; }
   int32_t LeastHeight() const { return y_inch_ / 5; }
-
-  Bitmap LongRules(const Bitmap& drawing) const {
-    Bitmap across = BitmapCloneBlank(drawing), down = BitmapCloneBlank(drawing);
-    BitmapRunFilterH(drawing, x_inch_ / 2, across);
-    BitmapRunFilterV(drawing, y_inch_ / 2, down);
-    MaskAdd(across, down);
-    return across;
-  }
 
   // An ellipse covers 79 percent of its box.
   static bool IsRound(const Bitmap& hull, const Rect& box) {
@@ -124,17 +142,17 @@ class RingSearch {
 
   // Other ink as high as letters.
   bool HoldsText(const Bitmap& hull, const Bitmap& drawing, const Rect& box) const {
-    Bitmap text = BitmapCloneBlank(drawing);
-    BitmapCopyRect(page_, box.left, box.top, text.width(), text.height(), text, 0, 0);
+    Bitmap text = PageCopy(page_, box);
     MaskRemove(text, drawing);
     MaskKeep(text, hull);
     return !CcrExtract(text, {.least_height = y_inch_ / 20}).empty();
   }
 
-  // Ink goes all the way round, and not far out. Nothing otherwise.
+  // Ink goes all the way round, and not far out, even where the pen went round twice. Nothing
+  // otherwise.
   Bitmap StrokeAround(const Bitmap& hull, const Bitmap& drawing) const {
     Bitmap area = BitmapClone(hull);
-    const int32_t thickest = y_inch_ / 20;
+    const int32_t thickest = y_inch_ / 10;
     for (int32_t thickness = 0; thickness < thickest; ++thickness) {
       Bitmap shell = MaskAfter(MorphDilate, area, thickness % 2 == 0 ? kStrelPlus3 : kStrelBox3x3);
       MaskRemove(shell, area);
@@ -166,24 +184,107 @@ Bitmap DrawingOf(const CcrObject& object, const Bitmap& page) {
   return drawing;
 }
 
-void EraseFromPage(const Bitmap& ink, const Rect& box) {
-  for (int32_t y = 0; y < ink.height(); ++y) {
-    uint8_t* const row = CurrentPage().Row(box.top + y);
-    BitRowVisitRuns(ink.Row(y), 0, ink.width(), [&](int32_t first, int32_t last) {
-      BitSpanClear(row, box.left + first, box.left + last);
-    });
+void EraseFromPage(const RunShape& ink) {
+  for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
+    uint8_t* const row = CurrentPage().Row(y);
+    for (const ShapeRun& run : ink.Row(y)) BitSpanClear(row, run.first, run.last);
   }
 }
+
+// A round stamp has two rims with an inscription between them.
+class Stamp {
+ public:
+  Stamp(const Ring& outer, const Ring& inner, const PageRecord& page)
+      : outer_(outer),
+        inner_(inner),
+        x_inch_(page.x_resolution),
+        y_inch_(page.y_resolution),
+        box_(RectIntersection(RectGrown(outer.hull.box, x_inch_ / 4, y_inch_ / 4), page.Box())) {}
+
+  static bool AreRims(const Ring& outer, const Ring& inner) {
+    const Rect &out = outer.hull.box, &in = inner.hull.box;
+    return RectIntersection(in, out) == in && in != out && 2 * in.Width() > out.Width() &&
+           10 * std::abs(in.left + in.right - out.left - out.right) < out.Width() &&
+           10 * std::abs(in.top + in.bottom - out.top - out.bottom) < out.Height();
+  }
+
+  bool Has(const Ring& ring) const { return &ring == &outer_ || &ring == &inner_; }
+
+  // Whether there is no print beside it.
+  bool StandsAlone(const Bitmap& page) const {
+    Bitmap stamp = BitmapForBox(box_);
+    Draw(outer_.hull, stamp);
+    Draw(outer_.strokes, stamp);
+    Bitmap others = PageCopy(page, box_);
+    MaskRemove(others, MaskAfter(MorphDilate, stamp, kStrelBox5x5));
+    const auto is_print = [this](const IpFoundComponent& found) {
+      return std::max(found.width, found.height) >= y_inch_ / 30;
+    };
+    return CcrExtract(others, {}, is_print).empty();
+  }
+
+  // Letters that go round can't be read. Print below the stamp stands in lines.
+  void EraseInscription(const Bitmap& page) const {
+    Bitmap between = BitmapForBox(box_), middle = BitmapForBox(box_);
+    Draw(outer_.hull, between);
+    Draw(inner_.hull, middle);
+    MaskRemove(between, middle);
+    Bitmap ink = PageCopy(page, box_);
+    MaskRemove(ink, LongRules(ink, x_inch_, y_inch_));
+    const CcrResult letters = CcrExtract(ink, {.with_shapes = true});
+    for (const CcrObject& letter : letters) {
+      if (10 * RunShapeCountInk(letter.shape, between) < 9 * letter.pixel_count) continue;
+      if (StandsInLine(letter.box, letters)) continue;
+      RunShape shape = letter.shape;
+      RunShapeExpandX(shape, 0, box_.left, box_.top);
+      EraseFromPage(shape);
+    }
+  }
+
+ private:
+  void Draw(const RunShape& part, Bitmap& image) const {
+    RunShapeDraw(part, image, {.x0 = box_.left, .y0 = box_.top});
+  }
+
+  // Only two or three letters of an inscription are on one level.
+  bool StandsInLine(const Rect& letter, const CcrResult& letters) const {
+    constexpr ptrdiff_t kFewest = 4;
+    const int32_t level = y_inch_ / 100, reach = x_inch_ / 4;
+    const auto is_on_line = [&](const CcrObject& other) {
+      return std::abs(other.box.left - letter.left) <= reach &&
+             (std::abs(other.box.bottom - letter.bottom) <= level ||
+              std::abs(other.box.top - letter.top) <= level);
+    };
+    return std::ranges::count_if(letters, is_on_line) >= kFewest;
+  }
+
+  const Ring &outer_, &inner_;
+  const int32_t x_inch_, y_inch_;
+  const Rect box_;
+};
 
 }  // namespace
 
 void ErasePageRings() {
   const Bitmap page = PageView(CurrentPage());
   const RingSearch search(page, CurrentPage());
+  Rings rings;
   for (const CcrObject& object : search.Candidates()) {
-    const Bitmap drawing = DrawingOf(object, page);
-    EraseFromPage(search.RingsOf(drawing, object.box), object.box);
+    search.AddRings(DrawingOf(object, page), object.box, rings);
   }
+  EngineVector<Stamp> over_print, pictures;
+  for (const Ring& outer : rings) {
+    for (const Ring& inner : rings) {
+      if (!Stamp::AreRims(outer, inner)) continue;
+      const Stamp stamp(outer, inner, CurrentPage());
+      (stamp.StandsAlone(page) ? pictures : over_print).push_back(stamp);
+    }
+  }
+  for (const Ring& ring : rings) {
+    const auto has_ring = [&ring](const Stamp& stamp) { return stamp.Has(ring); };
+    if (std::ranges::none_of(pictures, has_ring)) EraseFromPage(ring.strokes);
+  }
+  for (const Stamp& stamp : over_print) stamp.EraseInscription(page);
 }
 
 }  // namespace dorvane

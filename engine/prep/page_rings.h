@@ -6,7 +6,9 @@
 
 namespace dorvane {
 
-// Takes them out of the page and leaves what they hold. So it comes before anything is looked for.
+// Takes them out of the page and leaves what they hold, but for the inscription that goes round a
+// stamp. So it comes before anything is looked for. A stamp that stands alone is a picture, and
+// stays.
 void ErasePageRings();
 
 }  // namespace dorvane

@@ -5,10 +5,12 @@
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
+#include <initializer_list>
 #include <utility>
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/bitmap_measures.h"
+#include "engine/bitmap/rect_list.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/page_strips.h"
 #include "engine/zones/page_record.h"
@@ -46,11 +48,29 @@ TEST(PageRings, LeaveWhatTheyHoldAndCross) {
   RowsFillBox(page, kWord);
   RowsFillBox(page, kRule);
   const int64_t print = BitmapCountPixels(page);
-  for (const auto& [half_width, half_height] : {std::pair(100, 60), std::pair(150, 150)}) {
+  const auto left_of_ringed = [&page](std::initializer_list<std::pair<int32_t, int32_t>> rings) {
     Bitmap ringed = BitmapClone(page);
-    DrawRing(half_width, half_height, 6, ringed);
-    EXPECT_NEAR(InkLeft(ringed), print, 100) << half_width;
+    for (const auto& [half_width, half_height] : rings)
+      DrawRing(half_width, half_height, 6, ringed);
+    return InkLeft(ringed);
+  };
+  EXPECT_NEAR(left_of_ringed({{100, 60}}), print, 100);
+  EXPECT_NEAR(left_of_ringed({{150, 150}}), print, 100);
+  EXPECT_NEAR(left_of_ringed({{110, 60}, {100, 70}}), print, 100) << "the pen went round twice";
+}
+
+TEST(PageRings, StampsOverPrintLoseTheirInscription) {
+  Bitmap stamp(600, 600);
+  RowsFillBox(stamp, kWord);
+  DrawRing(150, 150, 6, stamp);
+  DrawRing(100, 100, 6, stamp);
+  for (const auto& [x, y] : {std::pair(195, 235), {300, 175}, {405, 235}, {395, 380}}) {
+    RowsFillBox(stamp, {x - 10, y - 10, x + 10, y + 10});
   }
+  EXPECT_EQ(InkLeft(stamp), BitmapCountPixels(stamp)) << "a picture";
+
+  RowsFillBox(stamp, kRule);
+  EXPECT_NEAR(InkLeft(stamp), RectArea(kWord) + RectArea(kRule), 200);
 }
 
 TEST(PageRings, ThickOrEmptyOnesArePrint) {

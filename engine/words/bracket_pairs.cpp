@@ -120,8 +120,6 @@ void SettleBarsAroundWord(WordChunk& word) {
     ReadAs(*last, ']');
   } else if (is_opened && last == first && FirstReadingIs(first->next, kLetterClass)) {
     if (CountHooks(*first, 1) > 0) ReadAs(*first, '[');
-  } else if (is_closed && EndsNote(word, *last)) {
-    ReadAs(*last, ']');
   }
 }
 

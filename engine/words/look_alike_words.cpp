@@ -489,6 +489,8 @@ void SettleWornF(WordChunk& word) {
     }
   }
   const bool ends_word = !FirstReadingIs(letter, kLetterOrDigit);
+  // "O/T" and "roo/" have a slash.
+  if (worn != nullptr && worn->Text() == "/" && (text.size() != 2 || worn->next != letter)) return;
   if (worn != nullptr && text.size() > 1 && ends_word && LexiconsLoaded() &&
       LexiconsAcceptString(text)) {
     ReadAs(*worn, 'f');

@@ -215,7 +215,8 @@ TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
 
 TEST_F(LookAlikeWords, AStrokeInPlaceOfAnFMakesAWord) {
   const std::pair<const char*, const char*> kCases[] = {
-      {"o|", "of"}, {"o/", "of"}, {"jrom", "from"}, {"o/2", "o/2"}, {"x|", "x|"}, {"|", "|"}};
+      {"o|", "of"},   {"o/", "of"},     {"jrom", "from"}, {"o/2", "o/2"},
+      {"O/T", "O/T"}, {"roo/", "roo/"}, {"x|", "x|"},     {"|", "|"}};
   for (const auto& [read, text] : kCases) {
     MadeWord word = MadeWord::Of(read);
     SettleWornF(*word);

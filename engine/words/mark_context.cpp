@@ -1,8 +1,6 @@
 #include "engine/words/mark_context.h"
 
-#include <algorithm>
 #include <cstdint>
-#include <cstdlib>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -125,21 +123,6 @@ bool MayBeginRemark(const Letter& next, const Letter& behind) {
   return next.FirstCode() == '(' || next.FirstCode() == '[' || BeginsAbbreviation(behind);
 }
 
-// Whether the line behind the word may begin a paragraph, as an entry of a dictionary does with a
-// small letter: it starts at another column, or its first word had found room in this line.
-bool MayEndParagraph(const WordChunk& word) {
-  const TextLineRec& line = *word.line;
-  if (word.next != nullptr || line.next == nullptr || line.next->first_word == nullptr) {
-    return false;
-  }
-  const int32_t x_height = line.references.x_height;
-  const Rect& next = line.next->box;
-  int32_t margin = next.right;
-  if (line.previous != nullptr) margin = std::max(margin, line.previous->box.right);
-  return std::abs(next.left - line.box.left) > x_height ||
-         word.box.right + x_height + line.next->first_word->box.Width() < margin;
-}
-
 }  // namespace
 
 bool IsClosingBehindMark(int code) {
@@ -160,7 +143,7 @@ double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_d
   const Letter* behind = FirstLetterFrom(next);
   if (behind == nullptr) return kBeforeNothing;
   if (FirstReadingIs(behind, kSmallLetter)) {
-    if (MayBeginRemark(*next, *behind) || MayEndParagraph(word)) return 0;
+    if (MayBeginRemark(*next, *behind)) return 0;
     return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(text);
   }
   const bool is_initial =

@@ -12,6 +12,7 @@
 #include "engine/words/letter_case.h"
 #include "engine/words/letter_context.h"
 #include "engine/words/look_alike_words.h"
+#include "engine/words/measure_signs.h"
 #include "engine/words/ordinals.h"
 #include "engine/words/quote_marks.h"
 #include "engine/words/roman_numbers.h"
@@ -55,6 +56,7 @@ constexpr Settling kSettlings[] = {
     {"pound signs", SettlePoundSigns},                         // "t836"
     {"minus", SettleMinus},                                    // "•384.10"
     {"marks of numbers", SettleMarksOfNumbers},                // "1.150.00"
+    {"plus-minus", SettlePlusMinus},                           // "20 + 2"
     {"bars", SettleBarsAmongCapitals},                         // "|. INTRODUCTION"
     {"Roman numbers", SettleRomanNumber},                      // "VHI"
     {"width of zeros", TellZerosByWidth, For::kUnknownWords},  // "1O1"
@@ -79,6 +81,9 @@ constexpr Settling kSettlings[] = {
     {"Greek accent", SettleGreekAccents},
     {"pieces", PreferFormsOfTheirPieces},
     {"strange accents", DropStrangeAccents},
+
+    // A letter to all passes above
+    {"micro", SettleMicro, For::kUnknownWords},  // "5 pmol"
 };
 
 bool HasAtSign(const WordChunk& word) {

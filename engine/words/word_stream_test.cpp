@@ -122,6 +122,19 @@ TEST_F(FinishedLines, ComeFromTopToBottomZoneByZone) {
   EXPECT_EQ(ReadAll(), "a b c | d e | 1 fg | 2 ");
 }
 
+// A large initial reaches down beside the lines below its own, which may be finished before it.
+TEST_F(FinishedLines, InitialsBeginTheTopmostLineBesideThem) {
+  const int zone = page_.AddPageZone();
+  AddLine(zone, 100, {"Q", "a"});
+  TextLineRec* const line = kZoneTextLines.Get(zone);
+  ZoneTextLineUnlink(zone, *line);
+  line->first_word->marks |= kBlobSpecialFragment;
+  line->box.bottom = 220;
+  AddLine(zone, 140, {"b"});
+  ZoneTextLineFile(zone, *line);
+  EXPECT_EQ(ReadAll(), "Q a | b | 1 ");
+}
+
 TEST_F(FinishedLines, HostsPartWordsBehindALetter) {
   const int zone = page_.AddPageZone();
   AddLine(zone, 100, {"abcde"});

@@ -13,6 +13,7 @@
 #include "engine/classify/lexicon_walk.h"
 #include "engine/runtime/status.h"
 #include "engine/words/filler_runs.h"
+#include "engine/words/letter_choice.h"
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/reading_verdict.h"
 #include "engine/words/text_language.h"
@@ -177,6 +178,22 @@ void KeepCapitalOfCode(const WordChunk& word) {
     if (is_near && !CharClassTest(guess->FirstCode(), kLetterClass)) return;  // "$12", too
   }
   TryOnlyFirst(*first);
+}
+
+// "8 am–6 pm" has no "am–O": any word may stand before a dash, so a single letter behind it proves
+// nothing against a figure that looks little like one.
+void KeepFigureBehindDash(const WordChunk& word) {
+  const auto is_dash = [](const Letter* letter) {
+    return letter != nullptr && letter->guesses != nullptr && CharIsFlatStroke(letter->FirstCode());
+  };
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    if (is_dash(before) && FirstReadingIs(letter, kDigit) &&
+        !FirstReadingIs(letter->next, kLetterOrDigit) &&
+        FindNear(*letter, kLetterClass) == nullptr) {
+      TryOnlyFirst(*letter);
+    }
+  }
 }
 
 // Fills in what the walk compares readings with.
@@ -529,6 +546,7 @@ void VerifyWordCandidates(WordChunk& word, int mode, bool store) {
   if (!ChooseReadings(word, work, choices) || (mode == kFirstRun && IsCutByLineEnd(word))) return;
   KeepPairsOfBrackets(word);
   KeepCapitalOfCode(word);
+  KeepFigureBehindDash(word);
   if (!StartReading(word, work)) return;
   Guess wildcard;
   GuessSetText(wildcard, kRejected);

@@ -11,7 +11,7 @@
 namespace dorvane {
 namespace {
 
-// Where a line stands among the others of its zone.
+// Where a line stands among the others of its zone. An initial reaches down beside those below.
 int32_t OrderRow(const TextLineRec& line) {
   const WordChunk* word = line.first_word;
   const bool is_special = word != nullptr && (word->marks & kBlobSpecialFragment) != 0;
@@ -81,7 +81,7 @@ void ZoneTextLineFile(int zone, TextLineRec& line) {
   TextLineRec* const first = kZoneTextLines.Get(zone);
   for (TextLineRec* other = first; other != nullptr; other = other->next) {
     assert(other != &line);
-    if (OrderRow(*other) <= line.box.MiddleY()) previous = other;
+    if (OrderRow(*other) <= OrderRow(line)) previous = other;
   }
   line.previous = previous;
   line.next = previous != nullptr ? previous->next : first;
