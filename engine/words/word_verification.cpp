@@ -147,6 +147,14 @@ void TryOnlyFirst(Letter& letter) {
   }
 }
 
+void TryOnlyNear(Letter& letter) {
+  for (Guess* guess = letter.guesses->next; guess != nullptr; guess = guess->next) {
+    if (guess->confidence + kNear < letter.guesses->confidence) {
+      guess->marks &= static_cast<uint16_t>(~kLexiconMayTry);
+    }
+  }
+}
+
 // "x[i]" is no "xiii": clear brackets of which one closes the other are no letters.
 void KeepPairsOfBrackets(const WordChunk& word) {
   constexpr int kClear = 700;
@@ -166,7 +174,6 @@ void KeepPairsOfBrackets(const WordChunk& word) {
 // "B12" is no "812": any number fits the pattern of one, so it proves nothing against a capital
 // that looks little like a figure.
 void KeepCapitalOfCode(const WordChunk& word) {
-  constexpr int kNear = 150;
   Letter* first = word.letters;
   if (!FirstReadingIs(first, kCapital) || !FirstReadingIs(first->next, kDigit)) return;
   for (const Letter* letter = first->next; letter != nullptr; letter = letter->next) {
@@ -189,9 +196,8 @@ void KeepFigureBehindDash(const WordChunk& word) {
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
     if (is_dash(before) && FirstReadingIs(letter, kDigit) &&
-        !FirstReadingIs(letter->next, kLetterOrDigit) &&
-        FindNear(*letter, kLetterClass) == nullptr) {
-      TryOnlyFirst(*letter);
+        !FirstReadingIs(letter->next, kLetterOrDigit)) {
+      TryOnlyNear(*letter);
     }
   }
 }

@@ -74,7 +74,7 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       {{"S 624 $ 600", "1 900", "2 900", ". 900"}, 2, "$12.", kMatchedLexicon | kFitsPattern},
       {{"B 624 8 600", "1 900", "2 900"}, 2, "812", kMatchedLexicon | kFitsPattern},
       // Nor does a letter behind a dash prove anything against a clear figure.
-      {{"a 900", "t 900", "- 900", "6 895 A 596"}, 2, "at-6", 0},
+      {{"a 900", "t 900", "- 900", "6 798 b 694 A 516"}, 2, "at-6", 0},
       {{"a 900", "t 900", "\x96 900 - 841", "6 895 A 596"}, 2, "at\x96\x36", 0},
       // A page number's "S." is as good as a list's "5."
       {{"S 789 5 642", ". 828"}, 2, "S.", 0},
