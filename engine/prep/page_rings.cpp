@@ -1,6 +1,7 @@
 #include "engine/prep/page_rings.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
@@ -134,10 +135,26 @@ class RingSearch {
   int32_t LeastWidth() const { return x_inch_ * 2 / 5; }
   int32_t LeastHeight() const { return y_inch_ / 5; }
 
-  // An ellipse covers 79 percent of its box.
+  // The area of a shape against its spread tells an ellipse, however it lies: it has 4 pi, the most
+  // of all. A box that is askew, whose sides aren't known as rules, has 12.
   static bool IsRound(const Bitmap& hull, const Rect& box) {
-    const int64_t area = 100 * BitmapCountPixels(hull);
-    return area >= 70 * RectArea(box) && area <= 87 * RectArea(box);
+    constexpr double kLeast = 12.4;
+    const double x0 = (box.left + box.right) / 2.0, y0 = (box.top + box.bottom) / 2.0;
+    double area = 0, x_sum = 0, y_sum = 0, xx = 0, xy = 0, yy = 0;
+    for (int32_t row = box.top; row <= box.bottom; ++row) {
+      BitRowVisitRuns(hull.Row(row), box.left, box.right + 1, [&](int32_t first, int32_t last) {
+        const double n = last - first + 1, x = (first + last) / 2.0 - x0, y = row - y0;
+        area += n;
+        x_sum += n * x;
+        y_sum += n * y;
+        xx += n * (x * x + (n * n - 1) / 12);
+        xy += n * x * y;
+        yy += n * y * y;
+      });
+    }
+    const double across = xx - x_sum * x_sum / area, down = yy - y_sum * y_sum / area;
+    const double both = xy - x_sum * y_sum / area;
+    return area * area >= kLeast * std::sqrt(across * down - both * both);
   }
 
   // Other ink as high as letters.

@@ -73,12 +73,19 @@ TEST(PageRings, StampsOverPrintLoseTheirInscription) {
   EXPECT_NEAR(InkLeft(stamp), RectArea(kWord) + RectArea(kRule), 200);
 }
 
-TEST(PageRings, ThickOrEmptyOnesArePrint) {
-  Bitmap empty(600, 600), thick(600, 600);
+TEST(PageRings, ThickOrEmptyOnesAndAskewBoxesStay) {
+  Bitmap empty(600, 600), thick(600, 600), askew(600, 600);
   DrawRing(100, 100, 6, empty);
   RowsFillBox(thick, kWord);
   DrawRing(150, 150, 40, thick);
-  for (const Bitmap* const page : {&empty, &thick}) {
+  RowsFillBox(askew, kWord);
+  for (int32_t x = 200; x <= 400; ++x) {
+    const int32_t top = 240 + x / 20, bottom = top + 100;
+    RowsFillBox(askew, {x, top, x, top + 6});
+    RowsFillBox(askew, {x, bottom, x, bottom + 6});
+    if (x < 206 || x > 394) RowsFillBox(askew, {x, top, x, bottom});
+  }
+  for (const Bitmap* const page : {&empty, &thick, &askew}) {
     EXPECT_EQ(InkLeft(*page), BitmapCountPixels(*page));
   }
 }

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/lines/zone_lines.h"
 #include "engine/prep/box_zones.h"
 #include "engine/prep/column_lists.h"
 #include "engine/prep/column_rules.h"
@@ -471,17 +472,20 @@ bool CutZones(const EngineVector<ZoneCut>& cuts) {
   return !cuts.empty();
 }
 
-// Rules over and under sums look like frames around a few rows, or around nothing. They belong to
-// the table like any other text of it.
+// Rules above and below sums look like frames around a few rows, or around nothing. They belong to
+// the table like any other part of it.
 void TakeFramesOfSums(ZoneSet& table) {
   if (std::ranges::all_of(table, IsFrame)) return;
   Rect bounds;
   for (const int zone : table) BoxUnion(bounds, ZoneGetBox(zone));
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    const bool is_known = std::ranges::find(table, zone) != table.end();
-    if (!IsFrame(zone) || (!is_known && !RectsOverlap(ZoneGetBox(zone), bounds))) continue;
+    if (!IsFrame(zone)) continue;
+    if (std::ranges::find(table, zone) == table.end()) {
+      const bool is_blank = BuildZoneLines(zone).empty();
+      if (!is_blank || !RectsOverlap(ZoneGetBox(zone), bounds)) continue;
+      table.push_back(zone);
+    }
     ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
-    if (!is_known) table.push_back(zone);
   }
 }
 

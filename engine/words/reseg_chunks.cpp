@@ -17,6 +17,7 @@
 #include "engine/words/band_check.h"
 #include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
+#include "engine/words/specks.h"
 #include "engine/words/word_stages.h"
 
 namespace dorvane {
@@ -423,7 +424,10 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
     const bool may_be_dot =
         box.bottom < outer.top && box.left <= outer.right && box.right >= outer.left;
     const int limit = may_be_large && !may_be_dot ? 2 * half : half;
-    if (piece.is_removed || piece.pixel_count >= limit || RectsOverlap(box, outer)) continue;
+    if (piece.is_removed || piece.pixel_count >= limit || RectsOverlap(box, outer) ||
+        IsDotOfPair(context.word, box)) {
+      continue;
+    }
     std::replace(letter.glyph.pixels.begin(), letter.glyph.pixels.end(), piece.label, uint8_t{0});
     piece.is_removed = true;
     has_removed = true;
@@ -462,7 +466,8 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, int mode) {
   // Full stops and the dots of letters are as large as a stroke is wide.
   const int dot = context.stroke_width * context.stroke_width;
   const auto is_speck = [&](const ResegPiece& piece) {
-    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot && !RectsOverlap(piece.box, body);
+    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot &&
+           !RectsOverlap(piece.box, body) && !IsDotOfPair(context.word, piece.box);
   };
   ByteMap image = context.image;
   bool has_specks = false;

@@ -94,27 +94,6 @@ bool IsDotInWord(const WordChunk& word, const Blob& blob) {
   return other != nullptr;
 }
 
-// One of the two dots above an ö, with the other one beside it: however small, it's no speck.
-bool IsDotOfPair(const WordChunk& word, const Rect& dot) {
-  if (word.line == nullptr) return false;
-  const int reach = word.line->references.x_height / 2;
-  const auto is_twin = [&](const Rect& box) {
-    const int gap = std::max(box.left - dot.right, dot.left - box.right);
-    return gap > 0 && gap <= reach && std::abs(box.top - dot.top) <= 1 &&
-           std::abs(box.bottom - dot.bottom) <= 1;
-  };
-  const auto is_letter = [&](const Rect& box) {
-    return box.left <= dot.left && dot.right <= box.right && box.Height() > reach &&
-           dot.bottom < box.top && box.top - dot.bottom <= reach;
-  };
-  bool has_twin = false, has_letter = false;
-  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
-    has_twin |= is_twin(other->box);
-    has_letter |= is_letter(other->box);
-  }
-  return has_twin && has_letter;
-}
-
 // The point of a question or an exclamation mark, which ends as high above the baseline as no
 // letter does.
 bool IsPointOfMark(const WordChunk& word, const Blob& blob) {
@@ -196,6 +175,26 @@ bool IsSpeckBeside(const TextLineRec& line, const Letter& mark, const Letter* be
 }
 
 }  // namespace
+
+bool IsDotOfPair(const WordChunk& word, const Rect& dot) {
+  if (word.line == nullptr) return false;
+  const int reach = word.line->references.x_height / 2;
+  const auto is_twin = [&](const Rect& box) {
+    const int gap = std::max(box.left - dot.right, dot.left - box.right);
+    return gap > 0 && gap <= reach && std::abs(box.top - dot.top) <= 1 &&
+           std::abs(box.bottom - dot.bottom) <= 1;
+  };
+  const auto is_letter = [&](const Rect& box) {
+    return box.left <= dot.left && dot.right <= box.right && box.Height() > reach &&
+           dot.bottom < box.top && box.top - dot.bottom <= reach;
+  };
+  bool has_twin = false, has_letter = false;
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    has_twin |= is_twin(other->box);
+    has_letter |= is_letter(other->box);
+  }
+  return has_twin && has_letter;
+}
 
 void DropSpecks(WordChunk& word) {
   assert(word.letters == nullptr);

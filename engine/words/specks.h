@@ -6,6 +6,9 @@
 
 namespace dorvane {
 
+// One of the two dots above an ö, with the other one beside it: however small, it's no speck.
+bool IsDotOfPair(const WordChunk& word, const Rect& dot);
+
 // Takes specks out of a word that has no letters yet. One beside a letter would be read as a mark,
 // and one below it as a part of the letter.
 void DropSpecks(WordChunk& word);

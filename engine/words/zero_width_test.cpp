@@ -61,7 +61,7 @@ TEST(ZeroWidth, CapitalsAmongThemselvesMayBeNarrow) {
 TEST(ZeroWidth, TellsNothingInTypedLines) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
-  for (const int pitch : {0, 23}) {
+  for (const double pitch : {0.0, 23.0}) {
     testkit::MadeWord word({"F 900", "0 800 O 800", "2 900"});
     word.line().references.places = {.pitch = pitch, .start = 0};
     TellZerosByWidth(*word);
