@@ -45,21 +45,54 @@ void StretchToHull(EngineVector<int32_t>& ends) {
   }
 }
 
-// The convex hull of a shape, in an image like the one it was found in.
-Bitmap HullOf(const RunShape& shape, const Bitmap& like) {
-  EngineVector<int32_t> left, right;
-  for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
-    left.push_back(shape.Row(y).front().first);
-    right.push_back(-shape.Row(y).back().last);
+// The convex hull of a shape.
+class Hull {
+ public:
+  explicit Hull(const RunShape& shape) : box_(shape.box) {
+    for (int32_t y = box_.top; y <= box_.bottom; ++y) {
+      left_.push_back(shape.Row(y).front().first);
+      right_.push_back(-shape.Row(y).back().last);
+    }
+    StretchToHull(left_);
+    StretchToHull(right_);
+    for (int32_t& right : right_) right = -right;
   }
-  StretchToHull(left);
-  StretchToHull(right);
-  Bitmap hull = BitmapCloneBlank(like);
-  for (size_t row = 0; row < left.size(); ++row) {
-    BitSpanSet(hull.Row(shape.box.top + static_cast<int32_t>(row)), left[row], -right[row]);
+
+  // The area of a shape against its spread tells an ellipse, however it lies: it has 4 pi, the most
+  // of all. A box that is askew, whose sides aren't known as rules, has 12.
+  bool IsRound() const {
+    constexpr double kLeast = 12.4;
+    const double x0 = (box_.left + box_.right) / 2.0, y0 = box_.Height() / 2.0;
+    double area = 0, x_sum = 0, y_sum = 0, xx = 0, xy = 0, yy = 0;
+    for (size_t row = 0; row < left_.size(); ++row) {
+      const double n = right_[row] - left_[row] + 1, x = (left_[row] + right_[row]) / 2.0 - x0;
+      const double y = static_cast<double>(row) - y0;
+      area += n;
+      x_sum += n * x;
+      y_sum += n * y;
+      xx += n * (x * x + (n * n - 1) / 12);
+      xy += n * x * y;
+      yy += n * y * y;
+    }
+    const double across = xx - x_sum * x_sum / area, down = yy - y_sum * y_sum / area;
+    const double both = xy - x_sum * y_sum / area;
+    return area * area >= kLeast * std::sqrt(across * down - both * both);
   }
-  return hull;
-}
+
+  // In an image of `part`, which has all of it.
+  Bitmap DrawnIn(const Rect& part) const {
+    Bitmap hull = BitmapForBox(part);
+    for (size_t row = 0; row < left_.size(); ++row) {
+      BitSpanSet(hull.Row(box_.top - part.top + static_cast<int32_t>(row)), left_[row] - part.left,
+                 right_[row] - part.left);
+    }
+    return hull;
+  }
+
+ private:
+  Rect box_;
+  EngineVector<int32_t> left_, right_;  // ends of each row
+};
 
 int64_t InkWithin(const Bitmap& ink, const Bitmap& area) {
   Bitmap within = BitmapClone(ink);
@@ -80,9 +113,9 @@ RunShape PagePart(const Bitmap& ink, const Rect& box) {
   return shape;
 }
 
-Bitmap PageCopy(const Bitmap& page, const Rect& box) {
+Bitmap PartOf(const Bitmap& image, const Rect& box) {
   Bitmap copy = BitmapForBox(box);
-  BitmapCopyRect(page, box.left, box.top, copy.width(), copy.height(), copy, 0, 0);
+  BitmapCopyRect(image, box.left, box.top, copy.width(), copy.height(), copy, 0, 0);
   return copy;
 }
 
@@ -116,50 +149,37 @@ class RingSearch {
     MaskKeep(crossings, rules);
     MaskAdd(strokes, crossings);
 
-    const Rect inside = {1, 1, drawing.width() - 2, drawing.height() - 2};
+    const Rect whole = {0, 0, drawing.width() - 1, drawing.height() - 1};
+    const Rect inside = RectGrown(whole, -1, -1);
+    const int32_t reach = 2 * ThickestStroke();
     for (const CcrObject& hole : CcrExtract(strokes, {.connectivity = IpConnectivity::kFour,
                                                      .white = true,
                                                      .with_shapes = true,
                                                      .least_width = LeastWidth(),
                                                      .least_height = LeastHeight()})) {
       if (hole.shape.IsEmpty() || RectIntersection(hole.box, inside) != hole.box) continue;
-      const Bitmap hull = HullOf(hole.shape, drawing);
-      if (!IsRound(hull, hole.box) || !HoldsText(hull, drawing, box)) continue;
-      Bitmap stroke = StrokeAround(hull, drawing);
-      MaskRemove(stroke, rules);
-      if (!BitmapIsEmpty(stroke)) rings.push_back({PagePart(hull, box), PagePart(stroke, box)});
+      const Hull outline(hole.shape);
+      if (!outline.IsRound()) continue;
+      const Rect part = RectIntersection(RectGrown(hole.box, reach, reach), whole);
+      const Rect on_page = {box.left + part.left, box.top + part.top, box.left + part.right,
+                            box.top + part.bottom};
+      const Bitmap hull = outline.DrawnIn(part), ink = PartOf(drawing, part);
+      if (!HoldsText(hull, ink, on_page)) continue;
+      Bitmap stroke = StrokeAround(hull, ink);
+      MaskRemove(stroke, PartOf(rules, part));
+      if (BitmapIsEmpty(stroke)) continue;
+      rings.push_back({PagePart(hull, on_page), PagePart(stroke, on_page)});
     }
   }
 
  private:
   int32_t LeastWidth() const { return x_inch_ * 2 / 5; }
   int32_t LeastHeight() const { return y_inch_ / 5; }
-
-  // The area of a shape against its spread tells an ellipse, however it lies: it has 4 pi, the most
-  // of all. A box that is askew, whose sides aren't known as rules, has 12.
-  static bool IsRound(const Bitmap& hull, const Rect& box) {
-    constexpr double kLeast = 12.4;
-    const double x0 = (box.left + box.right) / 2.0, y0 = (box.top + box.bottom) / 2.0;
-    double area = 0, x_sum = 0, y_sum = 0, xx = 0, xy = 0, yy = 0;
-    for (int32_t row = box.top; row <= box.bottom; ++row) {
-      BitRowVisitRuns(hull.Row(row), box.left, box.right + 1, [&](int32_t first, int32_t last) {
-        const double n = last - first + 1, x = (first + last) / 2.0 - x0, y = row - y0;
-        area += n;
-        x_sum += n * x;
-        y_sum += n * y;
-        xx += n * (x * x + (n * n - 1) / 12);
-        xy += n * x * y;
-        yy += n * y * y;
-      });
-    }
-    const double across = xx - x_sum * x_sum / area, down = yy - y_sum * y_sum / area;
-    const double both = xy - x_sum * y_sum / area;
-    return area * area >= kLeast * std::sqrt(across * down - both * both);
-  }
+  int32_t ThickestStroke() const { return y_inch_ / 10; }
 
   // Other ink as high as letters.
   bool HoldsText(const Bitmap& hull, const Bitmap& drawing, const Rect& box) const {
-    Bitmap text = PageCopy(page_, box);
+    Bitmap text = PartOf(page_, box);
     MaskRemove(text, drawing);
     MaskKeep(text, hull);
     return !CcrExtract(text, {.least_height = y_inch_ / 20}).empty();
@@ -169,8 +189,7 @@ class RingSearch {
   // otherwise.
   Bitmap StrokeAround(const Bitmap& hull, const Bitmap& drawing) const {
     Bitmap area = BitmapClone(hull);
-    const int32_t thickest = y_inch_ / 10;
-    for (int32_t thickness = 0; thickness < thickest; ++thickness) {
+    for (int32_t thickness = 0; thickness < ThickestStroke(); ++thickness) {
       Bitmap shell = MaskAfter(MorphDilate, area, thickness % 2 == 0 ? kStrelPlus3 : kStrelBox3x3);
       MaskRemove(shell, area);
       const int64_t covered = 100 * InkWithin(shell, drawing), whole = BitmapCountPixels(shell);
@@ -232,7 +251,7 @@ class Stamp {
     Bitmap stamp = BitmapForBox(box_);
     Draw(outer_.hull, stamp);
     Draw(outer_.strokes, stamp);
-    Bitmap others = PageCopy(page, box_);
+    Bitmap others = PartOf(page, box_);
     MaskRemove(others, MaskAfter(MorphDilate, stamp, kStrelBox5x5));
     const auto is_print = [this](const IpFoundComponent& found) {
       return std::max(found.width, found.height) >= y_inch_ / 30;
@@ -246,7 +265,7 @@ class Stamp {
     Draw(outer_.hull, between);
     Draw(inner_.hull, middle);
     MaskRemove(between, middle);
-    Bitmap ink = PageCopy(page, box_);
+    Bitmap ink = PartOf(page, box_);
     MaskRemove(ink, LongRules(ink, x_inch_, y_inch_));
     const CcrResult letters = CcrExtract(ink, {.with_shapes = true});
     for (const CcrObject& letter : letters) {
