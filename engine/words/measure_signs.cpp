@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/bitmap/byte_map.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter_shape.h"
@@ -65,6 +66,16 @@ bool IsOpenAtTop(const Letter& letter) {
   return true;
 }
 
+// "µg" and "µmol" begin with the sign, and have no more letters.
+bool MayBeginUnit(const Letter* before, const Letter& letter) {
+  constexpr int kMostBehind = 3;
+  int letters = 0;
+  for (const Letter* next = letter.next; FirstReadingIs(next, kLetterClass); next = next->next) {
+    ++letters;
+  }
+  return !FirstReadingIs(before, kLetterClass) && letters <= kMostBehind;
+}
+
 }  // namespace
 
 void SettlePlusMinus(WordChunk& word) {
@@ -79,8 +90,11 @@ void SettlePlusMinus(WordChunk& word) {
 
 void SettleMicro(WordChunk& word) {
   if (VietnameseEnabled()) return;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->Text() == "p" && IsOpenAtTop(*letter)) ReadAs(*letter, kMicroSign);
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    if (letter->Text() == "p" && MayBeginUnit(before, *letter) && IsOpenAtTop(*letter)) {
+      ReadAs(*letter, kMicroSign);
+    }
   }
 }
 

@@ -21,5 +21,15 @@ TEST(MeasureSigns, AreToldFromWhatLooksLikeThem) {
   }
 }
 
+// Its bowl may have lost the top.
+TEST(MeasureSigns, AWornPWithinAWordIsNoMicro) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::TextPage page = testkit::DrawText("Fishponds 13", {.points = 11});
+  const Rect& p = page.chars[4].box;
+  page.image.Fill({p.left + p.Width() * 2 / 5, p.top, p.left + p.Width() / 2 + 1, p.MiddleY()},
+                  false);
+  EXPECT_EQ(reader.ReadTrueLines(page), "Fishponds 13\n");
+}
+
 }  // namespace
 }  // namespace dorvane
