@@ -12,6 +12,7 @@
 #include "testkit/character_set_writer.h"
 #include "testkit/font.h"
 #include "testkit/glyph_image.h"
+#include "testkit/settled_text.h"
 #include "testkit/wear.h"
 
 namespace dorvane {
@@ -57,13 +58,7 @@ class PageStrokes : public testing::Test {
     for (Letter& letter : letters) LetterFreeContents(letter);
   }
 
-  static std::string Settled() {
-    std::string text;
-    for (const SettledCharacter& character : SettlePageStrokes()) {
-      text += std::string(1, character.reading) + " is " + character.meant + "\n";
-    }
-    return text;
-  }
+  static std::string Settled() { return testkit::SettledText(SettlePageStrokes()); }
 
   const char* family_ = "Liberation Serif";
   int seed_ = 0;

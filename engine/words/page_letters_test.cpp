@@ -8,6 +8,7 @@
 #include "testkit/font.h"
 #include "testkit/made_word.h"
 #include "testkit/printed_letters.h"
+#include "testkit/settled_text.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -28,13 +29,7 @@ class PageLettersOf : public testing::Test {
     NotePageLetters(*word);
   }
 
-  static std::string Settled() {
-    std::string text;
-    for (const SettledCharacter& letter : SettlePageLetters()) {
-      text += std::string(1, letter.reading) + " is " + letter.meant + "\n";
-    }
-    return text;
-  }
+  static std::string Settled() { return testkit::SettledText(SettlePageLetters()); }
 
   testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
   int seed_ = 0;

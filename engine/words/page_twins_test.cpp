@@ -8,6 +8,7 @@
 #include "testkit/font.h"
 #include "testkit/made_word.h"
 #include "testkit/printed_letters.h"
+#include "testkit/settled_text.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -25,13 +26,7 @@ class PageTwinsOf : public testing::Test {
     NotePageTwins(*word);
   }
 
-  static std::string Settled() {
-    std::string text;
-    for (const SettledCharacter& letter : SettlePageTwins()) {
-      text += std::string(1, letter.reading) + " is " + letter.meant + "\n";
-    }
-    return text;
-  }
+  static std::string Settled() { return testkit::SettledText(SettlePageTwins()); }
 
   testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
   int seed_ = 0;
