@@ -114,7 +114,8 @@ void LayoutInit(LaTrialFunction trial) {
   SetLayoutHooks({.reset_settings = AutoZoneSettingsReset,
                   .drop_border_noise = ZonesDropBorderNoise,
                   .precheck = AutoZonePrecheck,
-                  .auto_zone = AutoZone});
+                  .auto_zone = AutoZone,
+                  .copy_layout = ZoneLayoutCopy});
 }
 
 void AutoZoneSettingsReset() {
