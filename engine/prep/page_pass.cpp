@@ -342,7 +342,7 @@ class Pass {
     ZonesResolveOverlaps();
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
-    PageEraseOrnaments(frames_);
+    const BoxedTexts boxed_texts = PageEraseOrnaments(frames_);
     const bool finds_layout = !Has(kSkipLayout);
     if (finds_layout) {
       ZonesFollowColumns();
@@ -357,6 +357,7 @@ class Pass {
     ZoneBoxListsNormalize();
     ZonesMergeBlankGaps(true);
     ZonesTypeSettle();
+    BoxedTextsBecomeFramed(boxed_texts);
     return result;
   }
 
