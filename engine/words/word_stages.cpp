@@ -11,7 +11,6 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
-#include "engine/lines/next_line.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -34,6 +33,7 @@
 #include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
 #include "engine/words/word_recognition.h"
+#include "engine/words/word_records.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zone_dust.h"
 #include "engine/zones/page_record.h"
@@ -382,7 +382,10 @@ WordChunk* PrepareWords() {
     SelectZoneLanguage(*word);
     if (std::exchange(is_first, false)) line = word->line;
     const WordRun result = RunWordStages(word, kFirstRun);
-    if (word != nullptr && g_stages.dust.IsDust(*word)) SkipZoneLines(word->zone_id);
+    if (word != nullptr && g_stages.dust.IsDust(*word)) {
+      WordFree(word);
+      continue;
+    }
     if (result == WordRun::kFinished) return word;
     if (word != nullptr && ProvesText(*word)) return nullptr;
     if (MemoryIsLow()) {
