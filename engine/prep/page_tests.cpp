@@ -75,12 +75,11 @@ bool HasMostlyDarkPrint(const PageRecord& page) {
 
 }  // namespace
 
-// A sheet on a dark table is not inverted, however small it is.
 bool InvertedPageTest(const PageRecord& page) {
   const int64_t ink = RectCountInk(page.Box(), PageView(page));
-  const bool is_inverted = 2 * ink > int64_t{page.width} * page.height && !HasMostlyDarkPrint(page);
-  StatusSet(StatusWord::kPageInverted, is_inverted);
-  return is_inverted;
+  const bool is_mostly_ink = 2 * ink > int64_t{page.width} * page.height;
+  StatusSet(StatusWord::kPageInverted, is_mostly_ink);
+  return is_mostly_ink && !HasMostlyDarkPrint(page);
 }
 
 bool DotMatrixTest(const Bitmap& solid_mask) {

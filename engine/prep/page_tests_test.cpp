@@ -61,6 +61,8 @@ TEST(PageTests, TellASheetOnADarkTableFromAnInvertedPage) {
   BitmapCopyRect(sheet, 0, 0, sheet.width(), sheet.height(), table, 100, 100);
   const testkit::ZonedPage zoned(std::move(table), 200);
   EXPECT_FALSE(InvertedPageTest(CurrentPage()));
+  EXPECT_EQ(StatusGet(StatusWord::kPageInverted), 1)
+      << "the host only hears that there is much ink";
 }
 
 TEST(PageTests, TellDotMatrixPrint) {
