@@ -20,6 +20,16 @@ const Strel& DotGapElement(const PageRecord& page) {
   return x > 150 && y > 150 ? kStrelBox3x3 : kStrelBox2x2;
 }
 
+// Dots are of one size; the pieces that letters of light print break into are not.
+bool AreDots(const CcRecords& pieces) {
+  const CcValues usual = CcStatsMedians(pieces);
+  const int64_t x = (usual.width + 3) / 4, y = (usual.height + 3) / 4;
+  const CcRecords alike =
+      CcStatsFilter(pieces, {.width = usual.width - x, .height = usual.height - y},
+                    {.width = usual.width + x, .height = usual.height + y});
+  return 2 * alike.size() > pieces.size();
+}
+
 // What the cells have shown so far.
 struct DotVotes {
   int32_t dotted_cells = 0;
@@ -40,8 +50,8 @@ bool VoteOfCell(const Bitmap& image, const Rect& cell, const PageRecord& page, D
   const auto before = static_cast<int64_t>(dots.size()),
              after = static_cast<int64_t>(letters.size());
   votes.components += after;
-  if (2 * before > 5 * after) {  // letters of light print break into fewer pieces
-    ++votes.dotted_cells;
+  if (3 * before > 5 * after) {
+    votes.dotted_cells += AreDots(dots);
   } else if (8 * before < 10 * after) {
     return false;
   }

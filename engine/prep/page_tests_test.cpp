@@ -87,6 +87,10 @@ TEST(PageTests, TellDotMatrixPrint) {
     EXPECT_LT(ComponentCount(), 2 * text.chars.size());
     EXPECT_GT(dots, 5 * text.chars.size());
   }
+  {
+    const testkit::ZonedPage small(testkit::PrintedInDots(Text(300, 9).image, 5, 4));
+    EXPECT_TRUE(DotMatrixTest(NoSolidRegions())) << "few dots make a letter";
+  }
   for (const int seed : {1, 2, 3}) {  // its letters break into pieces, but not into dots
     const testkit::TextPage light = testkit::Worn(Text(300, 9), testkit::kLightPrint, seed);
     const testkit::ZonedPage zoned(light.image);
