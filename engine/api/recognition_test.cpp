@@ -2,13 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <string>
 #include <tuple>
+#include <utility>
 #include <vector>
 
+#include "engine/bitmap/raster_op.h"
+#include "engine/bitmap/shape_drawing.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/document/page_document.h"
+#include "engine/prep/prep_options.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/trace.h"
@@ -16,6 +21,7 @@
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_row_scan.h"
+#include "testkit/bitmap_art.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/engine_reading.h"
 #include "testkit/word_host.h"
@@ -39,12 +45,15 @@ class Recognition : public testkit::EngineSessionTest {
     EngineSessionTest::TearDown();
   }
 
-  // How many characters the last run has read.
-  static size_t CharactersRead() {
-    size_t count = 0;
-    for (const DocZone& zone : CurrentDocument().page.zones) count += zone.characters.size();
-    return count;
+  // What the last run has read, without blanks.
+  static std::string TextRead() {
+    std::string text;
+    for (const DocZone& zone : CurrentDocument().page.zones) {
+      for (const DocChar& character : zone.characters) text += static_cast<char>(character.code);
+    }
+    return text;
   }
+  static size_t CharactersRead() { return TextRead().size(); }
 };
 
 TEST_F(Recognition, ReadsAPageWithoutZonesAsAWhole) {
@@ -157,6 +166,76 @@ TEST_F(Recognition, ReadsSingleTextZones) {
   EXPECT_FALSE(ZoneTrialRecognize(77, 0, trial));
 }
 
+// What a trial has read of a zone is read again later, with the blanks that are to be filled in.
+TEST_F(Recognition, KeepsTheRulesOfLinesThroughTrials) {
+  testkit::PageImage form = testkit::DrawText("Three tall trees\nThree").image;
+  const Rect label = form.InkBox({0, form.height / 2, form.width - 1, form.height - 1});
+  form.Fill({label.right + 15, label.bottom - 2, label.right + 185, label.bottom});
+  ASSERT_EQ(testkit::LoadPage(testkit::BitmapFromPage(form)), 0);
+  const int zone = CreateZone(kNewZone, {}, RectList{CurrentPage().Box()});
+  ASSERT_EQ(D_ResetRecognition(1), 0);
+  ASSERT_EQ(D_Recognize(), 0);
+  const std::string expected = TextRead();
+  EXPECT_NE(expected.find('_'), std::string::npos);
+  ZoneTrial trial;
+  EXPECT_TRUE(ZoneTrialRecognize(zone, INT32_MAX, trial));
+  ASSERT_EQ(D_ResetRecognition(1), 0);
+  ASSERT_EQ(D_Recognize(), 0);
+  EXPECT_EQ(TextRead(), expected);
+}
+
+// Dust costs more time than text. What the engine takes for a zone of text may begin with it.
+TEST_F(Recognition, ReadsTextBelowDust) {
+  testkit::PageImage page =
+      testkit::DrawPage({.width = 400, .height = 330, .margin = 20},
+                        {{.runs = {{"Three tall trees stand in the garden"}}, .top = 260}})
+          .image;
+  std::mt19937 random(1);
+  const auto below = [&random](int end) {
+    return static_cast<int>(random() % static_cast<unsigned>(end));
+  };
+  for (int speck = 0; speck < 20'000; ++speck) {
+    const int left = below(page.width - 6), top = below(1100);
+    page.Fill({left, top, left + below(6), top + below(6)});
+  }
+  ASSERT_EQ(testkit::LoadPage(testkit::BitmapFromPage(page)), 0);
+  ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}}, RectList{CurrentPage().Box()});
+  ASSERT_EQ(D_ResetRecognition(1), 0);
+  ASSERT_EQ(D_Recognize(), 0);
+  EXPECT_TRUE(TextRead().ends_with("Threetalltreesstandinthegarden")) << TextRead();
+  EXPECT_LT(CharactersRead(), 2000u);
+}
+
+// Zones that were measured on the page as it came are read as it is now: turned back as a whole, or
+// where a dark block holds their text.
+TEST_F(Recognition, ReadsThePageAsPreparationHasLeftIt) {
+  const Bitmap image = testkit::ThreeLinesOfText();
+  Bitmap negative = BitmapCloneBlank(image);
+  RasterOp(image, negative, RasterOpCode::kNotCopy);
+  constexpr int32_t kMargin = 160;
+  Bitmap block(image.width() + 2 * kMargin, image.height() + 2 * kMargin);
+  BitmapCopyRect(negative, 0, 0, image.width(), image.height(), block, kMargin, kMargin);
+  const struct {
+    const Bitmap& page;
+    ZoneInversion inversion;
+    PrepOption change;
+  } cases[] = {{negative, ZoneInversion::kNormal, PrepOption::kInvert},
+               {block, ZoneInversion::kToBeTested, PrepOption::kNone}};
+  for (const auto& [page, inversion, change] : cases) {
+    SCOPED_TRACE(static_cast<int>(inversion));
+    ZonesRemoveAll();
+    ASSERT_EQ(testkit::LoadPage(page), 0);
+    CreateZone(kNewZone, {{ZoneProperty::kInversion, inversion}}, RectList{CurrentPage().Box()});
+    ASSERT_EQ(D_Preprocess(static_cast<uint32_t>(PrepOption::kMeasureZones)), 0);
+    if (change != PrepOption::kNone) {
+      ASSERT_EQ(D_Preprocess(static_cast<uint32_t>(change)), 0);
+    }
+    ASSERT_EQ(D_ResetRecognition(1), 0);
+    ASSERT_EQ(D_Recognize(), 0);
+    EXPECT_EQ(CharactersRead(), testkit::kCharactersOfText) << TextRead();
+  }
+}
+
 TEST_F(Recognition, WordsOfATableGoToItsCells) {
   const Rect page = CurrentPage().Box();
   const int table = ZoneUpdate(
@@ -184,13 +263,6 @@ TEST_F(Recognition, WordsOfATableGoToItsCells) {
 // Whatever the host answers, each word comes out once.
 TEST_F(Recognition, AsksTheHostAboutDoubtfulWords) {
   using Code = HostWordCode;
-  const auto text = [] {
-    std::string read;
-    for (const DocZone& zone : CurrentDocument().page.zones) {
-      for (const DocChar& character : zone.characters) read += static_cast<char>(character.code);
-    }
-    return read;
-  };
   const std::string expected = "ThreetalltreesThreetalltreesThreetalltrees";
   SettingSet(Setting::kSuspectConfidence, kFullConfidence);
   for (const bool whole_words : {false, true}) {
@@ -201,13 +273,13 @@ TEST_F(Recognition, AsksTheHostAboutDoubtfulWords) {
       ASSERT_EQ(D_ResetRecognition(1), 0);
       EXPECT_EQ(D_Recognize(), 0);
       EXPECT_GE(host.questions.size(), 9u);
-      EXPECT_EQ(text(), expected) << static_cast<int>(code) << whole_words;
+      EXPECT_EQ(TextRead(), expected) << static_cast<int>(code) << whole_words;
     }
   }
   testkit::WordHost host({{Code::kDone, "Four"}}, true);
   ASSERT_EQ(D_ResetRecognition(1), 0);
   EXPECT_EQ(D_Recognize(), 0);
-  EXPECT_EQ(text(), "Four" + expected.substr(5));
+  EXPECT_EQ(TextRead(), "Four" + expected.substr(5));
 
   host.also = [] { StopRecognition(); };
   ASSERT_EQ(D_ResetRecognition(1), 0);

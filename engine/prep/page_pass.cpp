@@ -161,7 +161,10 @@ class Pass {
   // White text on black: known zones of it, and dark blocks that hold some.
   void FindInverseBlocks() {
     const bool has_inverted = ZonesCountFiltered(ZoneIsInvertedFlag) > 0;
-    if (Has(kFindZones) || has_inverted || HasCandidates()) ZoningMaskCreate();
+    // The mask tells recognition that white text has been looked for.
+    if (Has(kFindZones) || (Has(kFindInverted) && (has_inverted || HasCandidates()))) {
+      ZoningMaskCreate();
+    }
     if (has_inverted) ZoningMaskAddFilled(MaskReduced(bitmaps_.page_level1));
     if (!bitmaps_.page_level1_strict) return;
     Bitmap candidates;
