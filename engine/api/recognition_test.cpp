@@ -13,6 +13,7 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/document/page_document.h"
+#include "engine/lines/zone_lines.h"
 #include "engine/prep/prep_options.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
@@ -166,22 +167,23 @@ TEST_F(Recognition, ReadsSingleTextZones) {
   EXPECT_FALSE(ZoneTrialRecognize(77, 0, trial));
 }
 
-// What a trial has read of a zone is read again later, with the blanks that are to be filled in.
-TEST_F(Recognition, KeepsTheRulesOfLinesThroughTrials) {
+// The lines of a zone stay while others are tried, and with them the blanks that are to be filled
+// in.
+TEST_F(Recognition, KeepsBlanksThroughTrialsOfOtherZones) {
   testkit::PageImage form = testkit::DrawText("Three tall trees\nThree").image;
   const Rect label = form.InkBox({0, form.height / 2, form.width - 1, form.height - 1});
   form.Fill({label.right + 15, label.bottom - 2, label.right + 185, label.bottom});
   ASSERT_EQ(testkit::LoadPage(testkit::BitmapFromPage(form)), 0);
-  const int zone = CreateZone(kNewZone, {}, RectList{CurrentPage().Box()});
-  ASSERT_EQ(D_ResetRecognition(1), 0);
-  ASSERT_EQ(D_Recognize(), 0);
-  const std::string expected = TextRead();
-  EXPECT_NE(expected.find('_'), std::string::npos);
+  Rect upper = CurrentPage().Box(), lower = upper;
+  upper.bottom = form.height / 2 - 1;
+  lower.top = form.height / 2;
+  const int other = CreateZone(kNewZone, {}, RectList{upper});
+  BuildZoneLines(CreateZone(kNewZone, {}, RectList{lower}));
   ZoneTrial trial;
-  EXPECT_TRUE(ZoneTrialRecognize(zone, INT32_MAX, trial));
+  EXPECT_TRUE(ZoneTrialRecognize(other, INT32_MAX, trial));
   ASSERT_EQ(D_ResetRecognition(1), 0);
   ASSERT_EQ(D_Recognize(), 0);
-  EXPECT_EQ(TextRead(), expected);
+  EXPECT_TRUE(TextRead().starts_with("ThreetalltreesThree_")) << TextRead();
 }
 
 // Dust costs more time than text. What the engine takes for a zone of text may begin with it.
@@ -207,21 +209,25 @@ TEST_F(Recognition, ReadsTextBelowDust) {
 }
 
 // Zones that were measured on the page as it came are read as it is now: turned back as a whole, or
-// where a dark block holds their text.
+// below a dark block that stands beside black text.
 TEST_F(Recognition, ReadsThePageAsPreparationHasLeftIt) {
   const Bitmap image = testkit::ThreeLinesOfText();
   Bitmap negative = BitmapCloneBlank(image);
   RasterOp(image, negative, RasterOpCode::kNotCopy);
   constexpr int32_t kMargin = 160;
-  Bitmap block(image.width() + 2 * kMargin, image.height() + 2 * kMargin);
+  Bitmap block(2 * image.width() + 3 * kMargin, image.height() + 2 * kMargin);
   BitmapCopyRect(negative, 0, 0, image.width(), image.height(), block, kMargin, kMargin);
+  BitmapCopyRect(image, 0, 0, image.width(), image.height(), block, image.width() + 2 * kMargin,
+                 kMargin);
   const struct {
     const Bitmap& page;
     ZoneInversion inversion;
     PrepOption change;
-  } cases[] = {{negative, ZoneInversion::kNormal, PrepOption::kInvert},
-               {block, ZoneInversion::kToBeTested, PrepOption::kNone}};
-  for (const auto& [page, inversion, change] : cases) {
+    size_t characters;
+  } cases[] = {
+      {negative, ZoneInversion::kNormal, PrepOption::kInvert, testkit::kCharactersOfText},
+      {block, ZoneInversion::kToBeTested, PrepOption::kNone, 2 * testkit::kCharactersOfText}};
+  for (const auto& [page, inversion, change, characters] : cases) {
     SCOPED_TRACE(static_cast<int>(inversion));
     ZonesRemoveAll();
     ASSERT_EQ(testkit::LoadPage(page), 0);
@@ -232,7 +238,7 @@ TEST_F(Recognition, ReadsThePageAsPreparationHasLeftIt) {
     }
     ASSERT_EQ(D_ResetRecognition(1), 0);
     ASSERT_EQ(D_Recognize(), 0);
-    EXPECT_EQ(CharactersRead(), testkit::kCharactersOfText) << TextRead();
+    EXPECT_EQ(CharactersRead(), characters) << TextRead();
   }
 }
 
