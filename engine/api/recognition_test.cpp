@@ -178,7 +178,9 @@ TEST_F(Recognition, KeepsBlanksThroughTrialsOfOtherZones) {
   upper.bottom = form.height / 2 - 1;
   lower.top = form.height / 2;
   const int other = CreateZone(kNewZone, {}, RectList{upper});
-  BuildZoneLines(CreateZone(kNewZone, {}, RectList{lower}));
+  const int form_zone = CreateZone(kNewZone, {}, RectList{lower});
+  ASSERT_EQ(D_Preprocess(static_cast<uint32_t>(PrepOption::kMeasureZones)), 0);
+  BuildZoneLines(form_zone);
   ZoneTrial trial;
   EXPECT_TRUE(ZoneTrialRecognize(other, INT32_MAX, trial));
   ASSERT_EQ(D_ResetRecognition(1), 0);
@@ -231,8 +233,10 @@ TEST_F(Recognition, ReadsThePageAsPreparationHasLeftIt) {
     SCOPED_TRACE(static_cast<int>(inversion));
     ZonesRemoveAll();
     ASSERT_EQ(testkit::LoadPage(page), 0);
-    CreateZone(kNewZone, {{ZoneProperty::kInversion, inversion}}, RectList{CurrentPage().Box()});
+    const int zone = CreateZone(kNewZone, {{ZoneProperty::kInversion, inversion}},
+                                RectList{CurrentPage().Box()});
     ASSERT_EQ(D_Preprocess(static_cast<uint32_t>(PrepOption::kMeasureZones)), 0);
+    BuildZoneLines(zone);
     if (change != PrepOption::kNone) {
       ASSERT_EQ(D_Preprocess(static_cast<uint32_t>(change)), 0);
     }
