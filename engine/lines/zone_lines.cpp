@@ -45,7 +45,7 @@ struct ZoneInk {
 
 struct ZoneText {
   ZoneLineList lines;
-  EngineVector<RuleSegment> rules;
+  EngineVector<RuleSegment> rules;  // that were cut off them
 };
 
 constinit Pool<ZoneText> g_texts{"zone lines", kPageLifetime, 16};
