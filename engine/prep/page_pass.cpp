@@ -345,11 +345,14 @@ class Pass {
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
     PageEraseOrnaments(frames_);
-    ZonesFollowColumns();
-    SignatureZonesJoin();
+    const bool finds_layout = !Has(kSkipLayout);
+    if (finds_layout) {
+      ZonesFollowColumns();
+      SignatureZonesJoin();
+    }
     MeasureZones();
     PrepCheckAbort();
-    if (!Has(kSkipLayout)) {
+    if (finds_layout) {
       AnalyseLayout();
       ZonesOrderBySections();
     }
