@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <random>
 #include <string>
 #include <tuple>
@@ -18,6 +19,7 @@
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/trace.h"
+#include "engine/runtime/word_event.h"
 #include "engine/words/host_words.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
@@ -25,6 +27,7 @@
 #include "testkit/bitmap_art.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/engine_reading.h"
+#include "testkit/wear.h"
 #include "testkit/word_host.h"
 
 namespace dorvane {
@@ -295,6 +298,97 @@ TEST_F(Recognition, AsksTheHostAboutDoubtfulWords) {
   ASSERT_EQ(D_ResetRecognition(1), 0);
   EXPECT_EQ(D_Recognize(), kCancelled);
   EXPECT_EQ(HostWordPendingWord(), nullptr);
+}
+
+// A page whose lines hang at their ends, as in a book that doesn't lie flat.
+testkit::TextPage CurvedPage(const std::string& text) {
+  const testkit::TextPage page = testkit::DrawPage({.width = 500}, {{.runs = {{text}}}});
+  return Worn(page, {.curve = 60}, 1);
+}
+
+// The word that a box told to the host lies on, or -1.
+int WordAt(const testkit::TextPage& page, const Rect& box) {
+  const std::vector<Rect> words = page.Boxes(&testkit::TrueChar::word);
+  for (size_t i = 0; i < words.size(); ++i) {
+    const Rect& word = words[i];
+    const auto is_near = [](int32_t a, int32_t b) { return std::abs(a - b) <= 4; };
+    if (is_near(box.left, word.left) && is_near(box.top, word.top) &&
+        is_near(box.right, word.right) && is_near(box.bottom, word.bottom)) {
+      return static_cast<int>(i);
+    }
+  }
+  return -1;
+}
+
+std::string CharactersOfDocument() {
+  std::string text;
+  for (const DocZone& zone : CurrentDocument().page.zones) {
+    for (const DocChar& character : zone.characters) text += static_cast<char>(character.code);
+  }
+  return text;
+}
+
+// It finds each word by its box, and knows what is printed there. Much of it looks wrong, or like
+// something else on the page.
+TEST_F(Recognition, WordsStayAsTheHostHasAnsweredThem) {
+  const testkit::TextPage page = CurvedPage(
+      "Part 1O1 at 20\u00B0 of the B\u00E4r by getItem with vvww.com\n"
+      "Name VHI or the pH in your eBay says |x and Il to lO\n"
+      "Some more lines of the usual text that any page is made of\n"
+      "and one with a harbour, a hacbour and \"quoted\" words in-\n"
+      "side the text of the last paragraph on this page.");
+  ASSERT_EQ(testkit::LoadPage(testkit::BitmapOf(page.image)), 0);
+  SettingSet(Setting::kSuspectConfidence, kFullConfidence);
+  std::vector<std::string> words;
+  std::string text;
+  for (const testkit::TrueChar& character : page.chars) {
+    words.resize(static_cast<size_t>(character.word) + 1);
+    words.back() += static_cast<char>(character.code);
+    text += static_cast<char>(character.code);
+  }
+  std::vector<bool> is_asked(words.size());
+  testkit::WordHost host({}, true);
+  host.also = [&] {
+    const auto told = [&host](size_t i) { return static_cast<int32_t>(host.boxes[i]); };
+    const int word = WordAt(page, {told(0), told(1), told(0) + told(2) - 1, told(1) + told(3) - 1});
+    if (word < 0) return;
+    is_asked[static_cast<size_t>(word)] = true;
+    std::string reply;
+    for (const char character : words[static_cast<size_t>(word)]) {
+      reply += {character, 0, 0, 0};
+    }
+    testkit::DataStream stream(reply);
+    HostWordWriteReply(stream);
+  };
+  ASSERT_EQ(D_ResetRecognition(1), 0);
+  EXPECT_EQ(D_Recognize(), 0);
+  for (size_t i = 0; i < words.size(); ++i) EXPECT_TRUE(is_asked[i]) << words[i];
+  EXPECT_EQ(CharactersOfDocument(), text);
+}
+
+TEST_F(Recognition, EventsTellWhereWordsStand) {
+  static std::vector<WordEventRecord> events;
+  events.clear();
+  const testkit::TextPage page = CurvedPage(
+      "A page of plain words that stand in long lines across the paper\n"
+      "so that a host can see on each of them where the engine reads.\n"
+      "A page of plain words that stand in long lines across the paper\n"
+      "so that a host can see on each of them where the engine reads.");
+  ASSERT_EQ(testkit::LoadPage(testkit::BitmapOf(page.image)), 0);
+  SettingSet(Setting::kReportWordEvents, 1);
+  SetInteractionHook([](TraceStepCode code) {
+    WordEventRecord event;
+    if (code == TraceStepCode::kWordEvent && WordEventGet(event) == 0) events.push_back(event);
+  });
+  ASSERT_EQ(D_ResetRecognition(1), 0);
+  EXPECT_EQ(D_Recognize(), 0);
+  size_t finished = 0;
+  for (const WordEventRecord& event : events) {
+    if (event.kind != WordEventKind::kFinished) continue;
+    ++finished;
+    EXPECT_GE(WordAt(page, {event.left, event.top, event.right, event.bottom}), 0) << event.text;
+  }
+  EXPECT_EQ(finished, page.Boxes(&testkit::TrueChar::word).size());
 }
 
 }  // namespace

@@ -106,8 +106,8 @@ bool EveryLetterHasGuess(const WordChunk& word) {
 void ReportWordInWork(WordChunk& word) {
   WordChunk*& reported = g_stages.event_word;
   if (reported == &word) return;
-  if (reported != nullptr) ReportBoxEvent(WordEventKind::kInWork, reported->box);
-  ReportBoxEvent(WordEventKind::kInWork, word.box);
+  if (reported != nullptr) ReportWordBox(WordEventKind::kInWork, *reported);
+  ReportWordBox(WordEventKind::kInWork, word);
   reported = &word;
 }
 
@@ -287,8 +287,8 @@ void LineWordsFinish(WordChunk& word) {
   ReportPass(word, "end", kFinalRun);
   WordQueueUnlink(word);
   if (WordEventsEnabled()) {
-    ReportBoxEvent(WordEventKind::kLeftQueue, word.box);
-    ReportWordEvent(word.box, word.verification_class, FirstReadings(word));
+    ReportWordBox(WordEventKind::kLeftQueue, word);
+    ReportWordEvent(BoxOnPage(word, word.box), word.verification_class, FirstReadings(word));
   }
   if (g_stages.event_word == &word) g_stages.event_word = nullptr;
   if (is_rejected) {
@@ -413,7 +413,6 @@ void ReportLowMemory() {
 WordChunk* CollectHostWord() {
   WordChunk* word = HostWordCollect();
   if (word == nullptr) return nullptr;
-  SelectZoneLanguage(*word);
   FeedWordEstimates(*word, WordFeed::kHost);
   return word;
 }
@@ -531,7 +530,7 @@ bool WordQueueHasWordAbove(int zone, int32_t row) {
 
 void WordEventWordRelease(WordChunk& word) {
   if (g_stages.event_word != &word) return;
-  ReportBoxEvent(WordEventKind::kInWork, word.box);
+  ReportWordBox(WordEventKind::kInWork, word);
   g_stages.event_word = nullptr;
 }
 
