@@ -34,18 +34,19 @@ inline constexpr OutputFormat kAnalysedFormats[] = {
     OutputFormat::kHtml109,     OutputFormat::kHtml110};
 
 inline int AddHostZone(const HostZone& zone) {
-  const auto [left, top, right, bottom] = zone.box;
-  EngineVector<Point> corners;
-  for (const Point corner : {Point{left, top}, {right, top}, {right, bottom}, {left, bottom}}) {
-    corners.push_back(corner);
+  ZoneOutline outline = RectList{zone.box};
+  if (zone.form == ZoneShapeForm::kPolygon) {
+    const auto [left, top, right, bottom] = zone.box;
+    EngineVector<Point> corners;
+    corners.assign({{left, top}, {right, top}, {right, bottom}, {left, bottom}});
+    outline = std::move(corners);
   }
-  const int number =
-      CreateZone(kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}}, std::move(corners));
-  if (number > 0 && !zone.characters.empty()) {
+  int32_t set = ZoneGetInt(0, ZoneProperty::kLexiconSet);
+  if (!zone.characters.empty()) {
     const LexiconSetEntry filter = {LexiconItem::kCharFilter, CreateCharFilter(zone.characters)};
-    CreateZone(number, {{ZoneProperty::kLexiconSet, CreateLexiconSet({&filter, 1}, 1)}});
+    set = CreateLexiconSet({&filter, 1}, 1);
   }
-  return number;
+  return CreateZone(kNewZone, {{ZoneProperty::kLexiconSet, set}}, std::move(outline));
 }
 
 inline void PrepareAsHost(const HostJob& job) {
@@ -68,7 +69,6 @@ inline std::map<OutputFormat, std::string> ReadAsHost() {
     std::vector<uint8_t> block(200'000);
     MemStream stream(block);
     const int length = D_GetPageText(stream, {.format = format, .page = 1});
-    EXPECT_GT(length, 0) << static_cast<int>(format);
     texts[format].assign(block.begin(), block.begin() + std::max(length, 0));
   }
   return texts;

@@ -152,6 +152,7 @@ HostJob PreparedTwice() {
   HostJob job = {"a negative, prepared twice", DrawPage({.width = 320, .height = 220},
                  {{.runs = {{std::string(kStory) + ' ' + kStory, {.points = 12}}}}}), {kMeasureZones, kUninvert}};
   job.zones = {WholeOf(job.page)};
+  job.zones[0].form = ZoneShapeForm::kBoxes;
   job.page.image = Negative(job.page.image);
   return job;
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/prep/prep_options.h"
+#include "engine/runtime/zone_property.h"
 #include "testkit/text_page.h"
 
 namespace dorvane::testkit {
@@ -14,6 +15,7 @@ namespace dorvane::testkit {
 struct HostZone {
   Rect box;
   std::string characters = {};  // that may be read there; empty: all
+  ZoneShapeForm form = ZoneShapeForm::kPolygon;
 };
 
 struct HostJob {

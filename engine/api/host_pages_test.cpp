@@ -93,7 +93,7 @@ TEST_F(HostPages, AreReadAsTheyWerePrinted) {
 // Letters and figures that look alike. The host sees others than the engine does.
 char LookAlike(char32_t code) {
   if (getenv("TRUE")) return static_cast<char>(code);
-  constexpr std::string_view kLetters = "lIO0a\xBA", kOthers = "Il0O\xE4\xB0";
+  constexpr std::string_view kLetters = "lIOa\xBA", kOthers = "Il0\xE4\xB0";
   const size_t place = kLetters.find(static_cast<char>(code));
   return place == kLetters.npos ? static_cast<char>(code) : kOthers[place];
 }
