@@ -17,15 +17,18 @@ constexpr char kStory[] =
 
 void Frame(PageImage& image, const Rect& box) {
   constexpr int kLine = 3;
-  image.Fill(box);
-  image.Fill({box.left + kLine, box.top + kLine, box.right - kLine, box.bottom - kLine}, false);
+  const auto [left, top, right, bottom] = box;
+  image.Fill({left, top, right, top + kLine});
+  image.Fill({left, bottom - kLine, right, bottom});
+  image.Fill({left, top, left + kLine, bottom});
+  image.Fill({right - kLine, top, right, bottom});
 }
 
-// Short strokes beside the text, as the edge of a copied sheet leaves them.
+// Short strokes beside and below the text, as the edge of a copied sheet leaves them.
 void DirtyEdges(PageImage& image) {
-  for (int y = 150, i = 0; y < image.height - 100; y += 140, ++i) {
-    const int left = i % 4 == 3 ? image.width - 20 : 12 + 8 * (i % 2);
-    image.Fill({left, y, left + 4 + 5 * (i % 3), y + 40 + 17 * (i % 3)});
+  for (int i = 0; i < 4; ++i) {
+    const int left = i == 3 ? image.width - 20 : 12 + 8 * (i % 2), top = image.height - 160 * (i + 1);
+    image.Fill({left, top, left + 4 + 5 * (i % 3), top + 40 + 17 * (i % 3)});
   }
 }
 
@@ -119,24 +122,20 @@ HostJob UnderlinedWords() {
                       .left = 150.0 * (i % 2),
                       .top = 40.0 * (i / 2)});
   }
-  HostJob job = {"underlined words and dirt", DrawPage({.width = 320, .height = 220}, blocks),
+  HostJob job = {"underlined words and dirt", DrawPage({.width = 360, .height = 240, .margin = 40}, blocks),
                  {kFindAll}, {}, 8};
   DirtyEdges(job.page.image);
   return job;
 }
 
 HostJob Blanks() {
-  std::vector<TextBlock> blocks;
-  const char* const names[] = {"Name", "Street", "Town", "Office", "Witness", "Signature"};
-  for (int i = 0; i < 6; ++i) {
-    blocks.push_back({.runs = {{names[i]}}, .left = 150.0 * (i % 2), .top = 50.0 * (i / 2)});
-  }
-  HostJob job = {"blanks and dirt", DrawPage({.width = 320, .height = 220}, blocks),
-                 {kFindAll}, {}, 6};
-  for (const Rect& word : job.page.Boxes(&TrueChar::block)) {
-    const int left = word.right + 40, y = word.bottom + 4;
-    job.page.image.Fill({left, y, left + 240, y + 3});
-  }
+  const TextStyle blank = {.underline = true};
+  const std::string space(20, ' ');
+  HostJob job = {"blanks and dirt",
+                 DrawPage({.width = 360, .height = 280, .margin = 40},
+                          {{.runs = {{"The name of the witness is "}, {space, blank}, {"\nand the street is "}, {space, blank}, {" in town.\nThe office was open from "}, {space, blank}, {" to "}, {space, blank}},
+                            .line_spacing = 2}}),
+                 {kFindAll}, {}, 4};
   DirtyEdges(job.page.image);
   return job;
 }
@@ -169,7 +168,7 @@ HostJob Figures() {
   HostJob job = {"a zone of figures",
                  DrawText("In Illinois Irene said: I will sell it if I can.\n"
                           "Is it sold? I sold oil in Iowa. SOLD. BOIL.\n"
-                          "Oil will boil. I know Otto is in Oslo.\n47 I 20 O I5",
+                          "Oil will boil. I know Otto is in Oslo.\n47 1 20 0 15",
                           {.font = InstalledFont("Liberation Sans")}),
                  {kTestResolution}};
   const HostZone whole = WholeOf(job.page);
@@ -177,11 +176,6 @@ HostJob Figures() {
   job.zones = {whole, {whole.box, "0123456789"}};
   job.zones[0].box.bottom = top - 1;
   job.zones[1].box.top = top;
-  for (TrueChar& character : job.page.chars) {
-    if (character.box.top < top) continue;
-    if (character.code == 'I') character.code = '1';
-    if (character.code == 'O') character.code = '0';
-  }
   return job;
 }
 
