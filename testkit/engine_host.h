@@ -62,11 +62,11 @@ inline void PrepareAsHost(const HostJob& job) {
   }
 }
 
-// The page's text in every format.
-inline std::map<OutputFormat, std::string> ReadAsHost() {
+// The text of the page, or of one zone, in every format.
+inline std::map<OutputFormat, std::string> ReadAsHost(int zone = 0) {
   std::map<OutputFormat, std::string> texts;
   EXPECT_EQ(D_ResetRecognition(1), 0);
-  EXPECT_EQ(D_Recognize(), 0);
+  EXPECT_EQ(zone == 0 ? D_Recognize() : RecognizeZone(zone), 0);
   EXPECT_EQ(D_AnalyzePageText(), 0);
   for (const OutputFormat format : kAnalysedFormats) {
     std::vector<uint8_t> block(200'000);

@@ -94,6 +94,20 @@ TEST_F(HostPages, AreReadAsTheyWerePrinted) {
   }
 }
 
+TEST_F(HostPages, ZonesAreReadOneByOne) {
+  const testkit::TextPage page = testkit::DrawText("Three tall trees\nNobody knows");
+  const int32_t right = page.image.width - 1, middle = page.Boxes(&TrueChar::line)[1].top - 4;
+  testkit::PrepareAsHost(
+      {.name = "two zones",
+       .page = page,
+       .preparations = {},
+       .zones = {{{0, 0, right, middle}}, {{0, middle + 1, right, page.image.height - 1}}}});
+  for (const int zone : {2, 1, 1}) {
+    const PlainWords read(testkit::ReadAsHost(zone)[OutputFormat::kPlainText]);
+    EXPECT_EQ(read.words, zone == 1 ? "Three tall trees" : "Nobody knows");
+  }
+}
+
 // What the host sees where the engine sees something else.
 char SeenByHost(char character) {
   constexpr std::string_view kPrinted = "lIOa\xBA", kSeen = "Il0\xE4\xB0";
