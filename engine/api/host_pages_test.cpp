@@ -100,7 +100,7 @@ TEST_F(HostPages, ZonesAreReadOneByOne) {
   testkit::PrepareAsHost(
       {.name = "two zones",
        .page = page,
-       .preparations = {},
+       .preparations = {PrepOption::kMeasureZones},
        .zones = {{{0, 0, right, middle}}, {{0, middle + 1, right, page.image.height - 1}}}});
   for (const int zone : {2, 1, 1}) {
     const PlainWords read(testkit::ReadAsHost(zone)[OutputFormat::kPlainText]);
