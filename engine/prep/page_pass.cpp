@@ -148,8 +148,7 @@ class Pass {
                      Has(kErasePictures) ? SolidRegions::kErase : SolidRegions::kKeep);
     PrepCheckAbort();
     if (Has(kFindZones)) return {.error = MakeZones()};
-    if (Has(kMeasureZones)) AnalyseZones();
-    return {};
+    return {.error = Has(kMeasureZones) ? AnalyseZones() : 0};
   }
 
  private:
@@ -364,10 +363,12 @@ class Pass {
   }
 
   // For zones that were there before.
-  void AnalyseZones() {
+  int AnalyseZones() {
+    if (const int error = ZoningLabelsFromZones()) return error;
     MeasureZones();
     const BoxZonesScope box_zones;
     Layout().auto_zone();
+    return 0;
   }
 
   void MeasureZones() {
