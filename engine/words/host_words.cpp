@@ -9,7 +9,7 @@
 #include "engine/words/host_word_map.h"
 #include "engine/words/host_word_request.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 
 namespace dorvane {
 namespace {

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/words/word_building.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_split.h"
-#include "engine/words/word_stages.h"
 #include "testkit/drawn_line.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"

@@ -24,7 +24,7 @@
 #include "engine/words/text_language.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zero_width.h"
 

@@ -18,7 +18,7 @@
 #include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
 #include "engine/words/specks.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 
 namespace dorvane {
 namespace {

@@ -14,7 +14,7 @@
 #include "engine/prep/preprocessing.h"
 #include "engine/words/estimate.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {

@@ -17,7 +17,7 @@
 #include "engine/words/reseg_paths.h"
 #include "engine/words/reseg_profiles.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 
 namespace dorvane {
 namespace {

@@ -16,7 +16,7 @@
 #include "engine/words/reseg_seeds.h"
 #include "engine/words/text_language.h"
 #include "engine/words/touching_marks.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_verification.h"
 #include "engine/zones/zone_table.h"
 

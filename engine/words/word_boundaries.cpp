@@ -9,8 +9,8 @@
 #include "engine/words/word_merge.h"
 #include "engine/words/word_noise.h"
 #include "engine/words/word_records.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_split.h"
-#include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zone_text_lines.h"
 

@@ -15,7 +15,7 @@
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/look_alike_words.h"
 #include "engine/words/word_confidence.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 
 namespace dorvane {
 namespace {

@@ -17,6 +17,7 @@
 #include "engine/words/resegmentation.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_records.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zone_text_lines.h"
 

@@ -11,6 +11,7 @@
 #include "engine/words/estimate.h"
 #include "engine/words/host_words.h"
 #include "engine/words/word_building.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_stages.h"
 
 namespace dorvane {

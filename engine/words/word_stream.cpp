@@ -24,6 +24,7 @@
 #include "engine/words/word_confidence.h"
 #include "engine/words/word_font.h"
 #include "engine/words/word_records.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zone_text_lines.h"
 #include "engine/zones/zone_row_scan.h"
