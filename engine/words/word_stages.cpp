@@ -1,7 +1,6 @@
 #include "engine/words/word_stages.h"
 
 #include <algorithm>
-#include <optional>
 #include <string>
 #include <utility>
 
@@ -75,7 +74,6 @@ struct WordStages {
   WordChunk* event_word = nullptr;       // whose box the host got as the one in work
   int32_t words_when_low = 0;            // words started when memory was found low
   ZoneDust dust;
-  std::optional<TextProof> text_proof;  // in a run that only seeks text
 };
 constinit WordStages g_stages;
 
@@ -350,9 +348,9 @@ WordChunk* RunDueWords(int& waiting) {
 
 // In a run that only seeks text, what the word has read counts though it isn't finished.
 bool ProvesText(const WordChunk& word) {
-  if (!g_stages.text_proof) return false;
+  if (!SeeksText()) return false;
   if (!HasSoughtText(word)) {
-    g_stages.text_proof->Add(word);
+    TextProofAdd(word);
     return false;
   }
   CountCharacters(word);
@@ -360,7 +358,7 @@ bool ProvesText(const WordChunk& word) {
 }
 
 bool TextIsProven() {
-  return g_stages.text_proof && StatusGet(StatusWord::kItemsRead) > 0;
+  return SeeksText() && StatusGet(StatusWord::kItemsRead) > 0;
 }
 
 // Takes new words up to the first one of the next line, or until one is finished at once.
@@ -507,14 +505,7 @@ void WordStagesReset() {
   LookAlikeWordsReset();
   PageComparisonsReset();
   TextLanguageReset();
-}
-
-void WordStagesSeekText() {
-  g_stages.text_proof.emplace();
-}
-
-bool HasSoughtText(const WordChunk& word) {
-  return g_stages.text_proof && g_stages.text_proof->IsTextWith(word);
+  TextProofReset();
 }
 
 }  // namespace dorvane

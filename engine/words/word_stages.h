@@ -39,15 +39,7 @@ WordRun RunWordStages(WordChunk*& word, int mode);
 // The word of the last word event no longer counts as being looked at.
 void WordEventWordRelease(WordChunk& word);
 
-// --- Resets ---
-
 void WordStagesReset();  // before and after each run
-
-// The run only asks whether there is text: StatusWord::kItemsRead tells it as soon as it's certain.
-void WordStagesSeekText();
-
-// In such a run: whether the word need not be read any better.
-bool HasSoughtText(const WordChunk& word);
 
 }  // namespace dorvane
 

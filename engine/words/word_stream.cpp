@@ -19,6 +19,7 @@
 #include "engine/words/line_vote.h"
 #include "engine/words/page_comparisons.h"
 #include "engine/words/sentence_context.h"
+#include "engine/words/text_proof.h"
 #include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_confidence.h"
@@ -270,7 +271,7 @@ void LineRecReset(ZoneSource zones, std::optional<int32_t> enough_certain) {
   ZoneLineIterStart(std::move(zones));
   WordBuildReset();
   WordStagesReset();
-  if (enough_certain == 0) WordStagesSeekText();
+  if (enough_certain == 0) SeekText();
   WordLetterPassInit();
   LineVoteReset();
   HostWordInit();
