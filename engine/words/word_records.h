@@ -7,6 +7,7 @@
 
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 
@@ -59,6 +60,9 @@ TextLineRec* LineAlloc();
 void LineFree(TextLineRec* line);  // with its estimate, but without its words
 void LineFreeWithWords(TextLineRec* line);
 void LinePoolRelease();  // all lines with their words
+
+// The first of a zone's finished lines. Lines belong to their pool, not to the zone.
+inline constexpr ZoneAttachment<TextLineRec> kZoneTextLines(ZoneProperty::kTextLines);
 
 }  // namespace dorvane
 

@@ -9,7 +9,7 @@
 #include <cstdint>
 
 #include "engine/classify/word.h"
-#include "engine/words/word_stream.h"
+#include "engine/words/word_building.h"
 
 namespace dorvane {
 

@@ -22,10 +22,10 @@
 #include "engine/words/text_proof.h"
 #include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
+#include "engine/words/word_completion.h"
 #include "engine/words/word_confidence.h"
 #include "engine/words/word_font.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_runs.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/zone_text_lines.h"
 #include "engine/zones/zone_row_scan.h"
@@ -283,12 +283,6 @@ void LineRecRelease() {
   WordStagesReset();
   LinePoolRelease();
   g_stream = {};
-}
-
-bool ZoneHasPendingWord(int zone, int32_t row) {
-  if (LinePreparationPending(zone, row) || WordQueueHasWordAbove(zone, row)) return true;
-  const WordChunk* with_host = HostWordPendingWord();
-  return with_host != nullptr && with_host->zone_id == zone && with_host->box.top < row;
 }
 
 }  // namespace dorvane
