@@ -23,11 +23,13 @@ using testkit::PageImage;
 class WordBuilding : public testing::Test {
  protected:
   void SetUp() override {
+    SetWordHooks({.word_building = WordReleaseCurrent});
     WordBuildReset();
     ZoneLineIterStart([] { return 0; });
   }
   void TearDown() override {
     LinePoolRelease();
+    SetWordHooks({});
     WordBuildReset();
     WordStagesReset();
     EXPECT_EQ(PoolsLiveCount(kPassLifetime), 0);

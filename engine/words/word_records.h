@@ -18,6 +18,18 @@ WordChunk* WordCreateFromBlobs(Blob* first);  // takes over the chain
 // holds.
 void WordFree(WordChunk* word);
 
+// Who in the folders above lets go of a word that is freed. Called in this order; hooks that aren't
+// set do nothing.
+struct WordHooks {
+  using LetGo = void (*)(const WordChunk& word);
+  static constexpr LetGo kNobody = [](const WordChunk&) {};
+
+  LetGo host_words = kNobody;
+  LetGo word_events = kNobody;
+  LetGo word_building = kNobody;
+};
+void SetWordHooks(const WordHooks& hooks);
+
 // The word's neighbours close ranks; its line pointer stays.
 void WordUnlinkFromLine(WordChunk& word);
 

@@ -490,7 +490,7 @@ WordResult RecognizeLineWords(WordChunk*& word) {
   return result;
 }
 
-void WordEventWordRelease(WordChunk& word) {
+void WordEventWordRelease(const WordChunk& word) {
   if (g_stages.event_word != &word) return;
   ReportBoxEvent(WordEventKind::kInWork, word.box);
   g_stages.event_word = nullptr;

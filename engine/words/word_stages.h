@@ -37,7 +37,7 @@ enum class WordRun {
 WordRun RunWordStages(WordChunk*& word, int mode);
 
 // The word of the last word event no longer counts as being looked at.
-void WordEventWordRelease(WordChunk& word);
+void WordEventWordRelease(const WordChunk& word);
 
 void WordStagesReset();  // before and after each run
 

@@ -265,6 +265,12 @@ WordResult NextRecognizedWord(WordChunk*& word, int& zone) {
   return stream.last_result = WordResult::kWord;
 }
 
+void WordStreamInit() {
+  SetWordHooks({.host_words = HostWordRelease,
+                .word_events = WordEventWordRelease,
+                .word_building = WordReleaseCurrent});
+}
+
 void LineRecReset(ZoneSource zones, std::optional<int32_t> enough_certain) {
   g_stream = {};
   g_stream.enough_certain = enough_certain;

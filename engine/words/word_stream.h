@@ -22,6 +22,9 @@ class ZoneSource;  // zone_row_scan.h
 // after kLineEnd.
 WordResult NextRecognizedWord(WordChunk*& word, int& zone);
 
+// Once, when the engine starts.
+void WordStreamInit();
+
 // Starts a run that reads the text of these zones. A trial ends once it has read something, and
 // `enough_certain` characters for certain.
 void LineRecReset(ZoneSource zones, std::optional<int32_t> enough_certain = {});
