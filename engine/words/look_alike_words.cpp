@@ -20,7 +20,6 @@
 #include "engine/words/letter_building.h"
 #include "engine/words/letter_choice.h"
 #include "engine/words/misread_letters.h"
-#include "engine/words/reseg_chunks.h"
 #include "engine/words/text_language.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"

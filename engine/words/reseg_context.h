@@ -124,10 +124,6 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode);
 // Closes small gaps in the ink. All of it is 1 afterwards.
 void ResegRefineImage(ResegContext& context);
 
-inline int LetterTopConfidence(const Letter* letter) {
-  return letter != nullptr && letter->guesses != nullptr ? letter->guesses->confidence : 0;
-}
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_RESEG_CONTEXT_H_
