@@ -442,7 +442,6 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode) {
   context->is_italic = IsItalic(word, context->image);
   if (context->is_italic) context->lean = LeanOf(context->image);
   context->dots = FindHangingDots(word);
-  context->overhangs = FindOverhangs(*context);
   TakeLetters(*context);
   if (context->letters.empty()) return nullptr;
   SetStrokeWidth(*context);
