@@ -5,7 +5,7 @@
 #include "engine/classify/letter.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/letter_gaps.h"
-#include "engine/words/line_end_hyphen.h"
+#include "engine/words/hyphen_join.h"
 #include "engine/words/word_merge.h"
 #include "engine/words/word_noise.h"
 #include "engine/words/word_records.h"
