@@ -8,7 +8,6 @@
 #include "engine/lines/next_line.h"
 #include "engine/runtime/pool.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
 #include "engine/zones/zone_row_scan.h"
 #include "testkit/blob_chain.h"
 #include "testkit/zoned_page.h"
@@ -31,7 +30,6 @@ class WordBuilding : public testing::Test {
     LinePoolRelease();
     SetWordHooks({});
     WordBuildReset();
-    WordStagesReset();
     EXPECT_EQ(PoolsLiveCount(kPassLifetime), 0);
   }
 
