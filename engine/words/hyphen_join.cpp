@@ -5,6 +5,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/words/host_words.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_runs.h"
 #include "engine/words/word_verification.h"
@@ -19,7 +20,8 @@ struct WordPair {
 
 WordPair PairAtLineEnd(WordChunk& word) {
   const auto is_read = [](const WordChunk* other) {
-    return other != nullptr && other->letters != nullptr && other->letters->guesses != nullptr;
+    return other != nullptr && other->letters != nullptr && other->letters->guesses != nullptr &&
+           !IsHostsWord(*other);
   };
   const TextLineRec& line = *word.line;
   WordPair pair;

@@ -4,6 +4,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/words/host_words.h"
 #include "engine/words/word_records.h"
 
 namespace dorvane {
@@ -24,7 +25,7 @@ bool IsCutByLineEnd(const WordChunk& word) {
 
 void SoftHyphenMark(const TextLineRec& line) {
   const WordChunk* word = line.last_word;
-  if (word == nullptr) return;
+  if (word == nullptr || IsHostsWord(*word)) return;
   bool has_letters = false;
   for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
     if (TextHasClass(letter->Text(), kDigit)) return;

@@ -41,7 +41,8 @@ struct ResegChunk {
   bool is_read_around = false;      // and all that may stand in its place
 };
 
-// Ink that reaches over or under the next letter (reseg_overhangs.h), in columns and rows of the word's image.
+// Ink that reaches over or under the next letter (reseg_overhangs.h), in columns and rows of the
+// word's image.
 struct Overhang {
   int first_row = 0;
   EngineVector<InkExtent> rows;
