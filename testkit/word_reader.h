@@ -56,6 +56,7 @@ class WordReader {
     StatusInit();
     SettingsDefaults();
     LanguagesInit();
+    WordStreamInit();
     const std::string alphabets = ReadFile(data_folder + "/charsettable.chr");
     const std::string characters = ReadFile(data_folder + "/latin1.shp");
     const std::string english = ReadFile(data_folder + "/english.lng");

@@ -181,6 +181,12 @@ bool FirstReadingIs(const Letter* letter, uint32_t char_class) {
          CharClassTest(letter->guesses->FirstCode(), char_class);
 }
 
+bool ReadsSingleStroke(const Letter* letter) {
+  const Guess* guess = letter != nullptr ? letter->guesses : nullptr;
+  return guess != nullptr && guess->IsSingleChar() &&
+         CharShapeTest(guess->FirstCode(), kSingleStroke);
+}
+
 bool IsMarkOfNumbers(const Letter& letter) {
   constexpr std::string_view kMarks = ".,:;()[]";
   return letter.Text().size() == 1 && kMarks.find(letter.Text()) != kMarks.npos;

@@ -175,6 +175,14 @@ int LetterInkColumnMean(Letter& letter);
 // there is no letter or no reading.
 bool FirstReadingIs(const Letter* letter, uint32_t char_class);
 
+// Whether it reads as one stroke: I, l, 1 and the like.
+bool ReadsSingleStroke(const Letter* letter);
+
+// Of its first reading; 0 where there is no letter or no reading.
+inline int LetterTopConfidence(const Letter* letter) {
+  return letter != nullptr && letter->guesses != nullptr ? letter->guesses->confidence : 0;
+}
+
 // Whether it reads as one of the marks that stand beside figures: "(1)", "1:".
 bool IsMarkOfNumbers(const Letter& letter);
 

@@ -7,7 +7,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"

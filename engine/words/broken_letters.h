@@ -11,10 +11,6 @@ namespace dorvane {
 // Joins such parts with what stands close to them, so that the word reads best.
 void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits);
 
-// A b that lost its foot looks like an h, a worn n like a u, and an italic a, too. What is left
-// shows on which side they are open.
-void TellByOpening(Letter& letter);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_BROKEN_LETTERS_H_

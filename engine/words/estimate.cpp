@@ -7,18 +7,13 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/lines/recognition_resolution.h"
-#include "engine/runtime/pool.h"
 #include "engine/words/text_extent.h"
-#include "engine/words/word_stream.h"
-#include "engine/words/zone_text_lines.h"
+#include "engine/words/word_records.h"
 
 namespace dorvane {
 namespace {
 
 constexpr int kTrustedWeight = 3;
-
-constinit Pool<Estimate> g_estimates{"estimate", kPageLifetime | kPassLifetime, 50};
-constinit Pool<EstEntry> g_entries{"estentry", kPageLifetime | kPassLifetime, 50};
 
 struct EstimateDeleter {
   void operator()(Estimate* estimate) const { EstimateFree(estimate); }
@@ -156,9 +151,9 @@ void EstEntryMerge(Estimate& estimate, EstEntry& into, EstEntry other, Reference
 // Merges the entry that follows and frees it.
 void MergeNext(Estimate& estimate, EstEntry& entry, ReferenceList list) {
   EstEntry* next = entry.next;
-  entry.next = next->next;
+  entry.next = std::exchange(next->next, nullptr);
   EstEntryMerge(estimate, entry, *next, list);
-  g_entries.Free(next);
+  EstEntryFreeList(next);
 }
 
 // Merges the new entry into the one at the place, or puts it beside that.
@@ -173,7 +168,7 @@ void EstEntryPlace(Estimate& estimate, EstEntry*& place, const EstEntry& entry,
     return;
   }
   EstEntry*& link = known.first_x < entry.first_x ? known.next : place;
-  EstEntry* added = g_entries.New(entry);
+  EstEntry* added = EstEntryCreate(entry);
   added->next = std::exchange(link, added);
 }
 
@@ -250,14 +245,14 @@ OwnedEstimate EstimateFromLetter(const Letter& letter) {
       estimate->box = letter.box;
     }
     const int confidence = letter.guesses->confidence;
-    estimate->lists[list] = g_entries.New(EstEntry{.value = row,
-                                                   .sum = row,
-                                                   .first_x = letter.box.left,
-                                                   .last_x = letter.box.right,
-                                                   .weight = confidence < 600   ? 2
-                                                             : confidence < 800 ? 3
-                                                                                : 4,
-                                                   .sample_count = 1});
+    estimate->lists[list] = EstEntryCreate(EstEntry{.value = row,
+                                                    .sum = row,
+                                                    .first_x = letter.box.left,
+                                                    .last_x = letter.box.right,
+                                                    .weight = confidence < 600   ? 2
+                                                              : confidence < 800 ? 3
+                                                                                 : 4,
+                                                    .sample_count = 1});
   };
   if (extent.top == kTopAtXLine) add(kMeanLine, letter.box.top);
   if (extent.top == kTopAtCapitalLine) add(kTopLine, letter.box.top);
@@ -270,12 +265,12 @@ OwnedEstimate EstimateFromBox(const WordChunk& word) {
   OwnedEstimate estimate(EstimateCreate());
   estimate->box = word.box;
   const auto entry = [&word](int32_t row) {
-    return g_entries.New(EstEntry{.value = row,
-                                  .sum = row,
-                                  .first_x = word.box.left,
-                                  .last_x = word.box.right,
-                                  .weight = 1,
-                                  .sample_count = 1});
+    return EstEntryCreate(EstEntry{.value = row,
+                                   .sum = row,
+                                   .first_x = word.box.left,
+                                   .last_x = word.box.right,
+                                   .weight = 1,
+                                   .sample_count = 1});
   };
   estimate->lists[kTopLine] = entry(word.box.top);
   estimate->lists[kBottomLine] = entry(word.box.bottom);
@@ -306,12 +301,12 @@ OwnedEstimate EstimateAtX(const Estimate& line, int32_t x) {
     } else if (known->first_x - x > 2 * inch || x - known->last_x > 2 * inch) {
       weight = std::min(weight, 2);
     }
-    estimate->lists[list] = g_entries.New(EstEntry{.value = ValueAt(line, list, *known, x),
-                                                   .sum = known->value * known->sample_count,
-                                                   .first_x = x,
-                                                   .last_x = std::max(x, known->last_x),
-                                                   .weight = weight,
-                                                   .sample_count = known->sample_count});
+    estimate->lists[list] = EstEntryCreate(EstEntry{.value = ValueAt(line, list, *known, x),
+                                                    .sum = known->value * known->sample_count,
+                                                    .first_x = x,
+                                                    .last_x = std::max(x, known->last_x),
+                                                    .weight = weight,
+                                                    .sample_count = known->sample_count});
   }
   EstimateSanitize(*estimate);
   return estimate;
@@ -379,11 +374,7 @@ void AddWordGap(const WordChunk& left, const WordChunk& right, Estimate& estimat
   const int32_t gap = right.box.left - left.box.right;
   const int32_t height = EstimateBodyHeight(estimate);
   const int32_t widest = (height + height / 2) * resolution.x / resolution.y;
-  // The line above may still take a word away.
-  if (gap < 0 || gap > widest || left.line == nullptr ||
-      ZoneHasPendingWord(left.zone_id, left.line->box.bottom)) {
-    return;
-  }
+  if (gap < 0 || gap > widest) return;
   const EstEntry entry{.value = gap,
                        .sum = gap,
                        .first_x = left.box.right,
@@ -393,22 +384,16 @@ void AddWordGap(const WordChunk& left, const WordChunk& right, Estimate& estimat
   if (EstEntry* known = estimate.lists[kWordGap]) {
     EstEntryMerge(estimate, *known, entry, kWordGap);
   } else {
-    estimate.lists[kWordGap] = g_entries.New(entry);
+    estimate.lists[kWordGap] = EstEntryCreate(entry);
   }
 }
 
 }  // namespace
 
-Estimate* EstimateCreate() {
-  return g_estimates.New();
-}
-void EstimateFree(Estimate* estimate) {
-  if (estimate == nullptr) return;
-  for (EstEntry* entries : estimate->lists) EstEntryFreeList(entries);
-  g_estimates.Free(estimate);
-}
-void EstEntryFreeList(EstEntry* first) {
-  while (first != nullptr) g_entries.Free(std::exchange(first, first->next));
+void LineEstimateMark(TextLineRec& line, const Estimate& source) {
+  if (line.estimate == nullptr) line.estimate = EstimateCreate();
+  line.estimate->slope_quality = kSlopeRough;
+  line.estimate->slope_divisor = source.slope_divisor;
 }
 
 ReferenceValue EstimateValueAt(ReferenceList list, const Estimate& estimate, int32_t x) {
@@ -510,7 +495,7 @@ void EstimateAddLetter(WordChunk& word, Letter& letter, Estimate& estimate) {
     const EstEntry* entry = added->lists[list];
     if (entry == nullptr) continue;
     if (estimate.lists[list] == nullptr) {
-      estimate.lists[list] = g_entries.New(*entry);
+      estimate.lists[list] = EstEntryCreate(*entry);
     } else {
       EstEntryPlace(estimate, FindPlace(estimate, *entry, list), *entry, list);
     }
@@ -531,7 +516,7 @@ void EstimateAddWordBox(WordChunk& word, Estimate& estimate) {
   if (estimate.slope_quality > old_quality) EstimateRefine(estimate, word);
 }
 
-void EstimateAddNeighbours(WordChunk& word, Estimate& estimate) {
+void EstimateAddNeighbours(const WordChunk& word, Estimate& estimate) {
   if (word.previous != nullptr) AddWordGap(*word.previous, word, estimate);
   if (word.next != nullptr) AddWordGap(word, *word.next, estimate);
 }

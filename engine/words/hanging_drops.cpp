@@ -6,7 +6,6 @@
 
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
-#include "engine/words/reseg_chunks.h"
 
 namespace dorvane {
 namespace {

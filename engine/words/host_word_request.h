@@ -9,6 +9,7 @@
 #include <array>
 #include <cstdint>
 
+#include "engine/words/host_word_image.h"
 #include "engine/words/host_word_map.h"
 
 namespace dorvane {
@@ -46,14 +47,6 @@ enum HostRequestFlag : uint32_t {
 };
 
 // --- Calls of the host ---
-
-struct HostWordImageRequest {
-  int32_t rows = 0;  // both 0: as large as on the page
-  int32_t columns = 0;
-  int32_t frame_style = 0;  // letters out of focus: 0 none, 1 dotted, 2 solid, and the others none
-  int32_t range = 0;        // 0: only the letters in focus, unless the others are wanted
-  uint16_t ruler = 0;       // above 0: with a ruler at its left
-};
 
 // Draws the word: rows of bits, 1 for ink, the highest bit first.
 int HostWordGetImage(const HostWordImageRequest& request, uint32_t& size);

@@ -9,8 +9,7 @@
 #include "engine/words/host_word_answer.h"
 #include "engine/words/host_word_map.h"
 #include "engine/words/host_word_request.h"
-#include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 
 namespace dorvane {
 namespace {
@@ -143,9 +142,8 @@ WordChunk* HostWordCollect() {
   return waiting.word;
 }
 
-void HostWordRelease(bool free_word) {
-  WordChunk* word = std::exchange(g_waiting, {}).word;
-  if (free_word && word != nullptr) WordFree(word);
+void HostWordRelease(const WordChunk& word) {
+  if (g_waiting.word == &word) g_waiting = {};
 }
 
 bool IsHostsWord(const WordChunk& word) {
@@ -159,7 +157,7 @@ bool IsHostsWord(const WordChunk& word) {
 }
 
 void HostWordInit() {
-  HostWordRelease(false);
+  g_waiting = {};
   HostWordRequestReset();
 }
 

@@ -22,7 +22,7 @@ WordChunk* HostWordPendingWord();  // null: none
 // The word that has waited, with its answer in it, or null.
 WordChunk* HostWordCollect();
 
-void HostWordRelease(bool free_word);
+void HostWordRelease(const WordChunk& word);  // it is freed, and waits no more
 
 // A word that the host is asked about or has answered. It is what the host says: no pass changes it
 // any more, nor joins it with others.

@@ -12,7 +12,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/accent_pieces.h"
-#include "engine/words/broken_letters.h"
+#include "engine/words/letter_opening.h"
 #include "engine/words/word_records.h"
 
 namespace dorvane {

@@ -1,10 +1,10 @@
 // Words that the end of a line cuts in two, with a hyphen behind the first half.
 //
 // While words are being read, neither half is looked up alone: the two wait for each other and get
-// one verdict. A hyphen that is left at the end of a finished line is decided by the verdicts on
-// both sides: halves of one word get a soft hyphen, which joins them for the text's reader, and
-// between two words it stays a plain one.
-// LineEndsHyphenated (engine/document/document_queries.h) asks the finished text for it.
+// one verdict (hyphen_join.h). A hyphen that is left at the end of a finished line is decided by
+// the verdicts on both sides: halves of one word get a soft hyphen, which joins them for the text's
+// reader, and between two words it stays a plain one. LineEndsHyphenated
+// (engine/document/document_queries.h) asks the finished text for it.
 #ifndef DORVANE_ENGINE_WORDS_LINE_END_HYPHEN_H_
 #define DORVANE_ENGINE_WORDS_LINE_END_HYPHEN_H_
 
@@ -17,9 +17,6 @@ bool MayEndWithHyphen(const WordChunk& word);
 
 // Whether the word is, or may be, one half of a word.
 bool IsCutByLineEnd(const WordChunk& word);
-
-// When the lexicons know the word and its other half as one, both get the verdict on the whole.
-void HyphenJoinLines(WordChunk& word, int mode);
 
 // A hyphen that ends a finished line is soft, unless what stands on both sides are words.
 void SoftHyphenMark(const TextLineRec& line);

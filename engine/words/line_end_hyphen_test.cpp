@@ -3,7 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/lines/recognition_resolution.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/hyphen_join.h"
+#include "engine/words/word_runs.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 

@@ -18,7 +18,7 @@
 #include "engine/words/quote_marks.h"
 #include "engine/words/underlines.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/yeru.h"
 
 namespace dorvane {

@@ -10,7 +10,7 @@
 #include "engine/prep/zone_image_stats.h"
 #include "engine/runtime/status.h"
 #include "engine/words/word_recognition.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {

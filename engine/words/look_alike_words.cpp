@@ -20,11 +20,10 @@
 #include "engine/words/letter_building.h"
 #include "engine/words/letter_choice.h"
 #include "engine/words/misread_letters.h"
-#include "engine/words/reseg_chunks.h"
 #include "engine/words/text_language.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zero_width.h"
 

@@ -15,7 +15,7 @@
 #include "engine/words/reference_bands.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/yeru.h"
 #include "engine/words/zone_text_lines.h"
 

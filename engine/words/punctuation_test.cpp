@@ -9,7 +9,7 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/words/band_check.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/zone_text_lines.h"
 #include "testkit/character_set_writer.h"
 #include "testkit/drawn_line.h"

@@ -15,10 +15,10 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/band_check.h"
-#include "engine/words/broken_letters.h"
 #include "engine/words/letter_building.h"
+#include "engine/words/letter_opening.h"
 #include "engine/words/specks.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 
 namespace dorvane {
 namespace {
@@ -239,12 +239,6 @@ bool IsEndMark(const ResegContext& context, const ResegChunk& chunk) {
 }
 
 }  // namespace
-
-bool ReadsSingleStroke(const Letter* letter) {
-  const Guess* guess = letter != nullptr ? letter->guesses : nullptr;
-  return guess != nullptr && guess->IsSingleChar() &&
-         CharShapeTest(guess->FirstCode(), kSingleStroke);
-}
 
 bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk) {
   const bool is_cut_left = context.Cut(chunk.first_cut).ink_rows > 0;

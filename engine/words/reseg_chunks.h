@@ -31,9 +31,6 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk);
 // better.
 bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, int mode);
 
-// One stroke: I, l, 1 and the like.
-bool ReadsSingleStroke(const Letter* letter);
-
 // A serif that was cut off and looks like a mark, where none can stand or smaller than any.
 bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk);
 

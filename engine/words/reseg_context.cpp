@@ -14,7 +14,7 @@
 #include "engine/prep/preprocessing.h"
 #include "engine/words/estimate.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
@@ -442,7 +442,6 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode) {
   context->is_italic = IsItalic(word, context->image);
   if (context->is_italic) context->lean = LeanOf(context->image);
   context->dots = FindHangingDots(word);
-  context->overhangs = FindOverhangs(*context);
   TakeLetters(*context);
   if (context->letters.empty()) return nullptr;
   SetStrokeWidth(*context);

@@ -11,10 +11,10 @@
 #include "engine/bitmap/byte_map.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
+#include "engine/lines/ink_extents.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/words/hanging_dots.h"
 #include "engine/words/reference_bands.h"
-#include "engine/words/reseg_overhangs.h"
 
 namespace dorvane {
 
@@ -39,6 +39,15 @@ struct ResegChunk {
   bool is_read = false;
   bool is_read_thoroughly = false;  // with all that classifiers can tell
   bool is_read_around = false;      // and all that may stand in its place
+};
+
+// Ink that reaches over or under the next letter (reseg_overhangs.h), in columns and rows of the
+// word's image.
+struct Overhang {
+  int first_row = 0;
+  EngineVector<InkExtent> rows;
+  int root_row = 0;  // where the rest of its letter begins
+  InkExtent root;
 };
 
 struct ResegCut {
@@ -123,10 +132,6 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode);
 
 // Closes small gaps in the ink. All of it is 1 afterwards.
 void ResegRefineImage(ResegContext& context);
-
-inline int LetterTopConfidence(const Letter* letter) {
-  return letter != nullptr && letter->guesses != nullptr ? letter->guesses->confidence : 0;
-}
 
 }  // namespace dorvane
 

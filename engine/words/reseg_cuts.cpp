@@ -14,10 +14,11 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/band_check.h"
+#include "engine/words/reseg_overhangs.h"
 #include "engine/words/reseg_paths.h"
 #include "engine/words/reseg_profiles.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 
 namespace dorvane {
 namespace {

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "engine/bitmap/take_ink.h"
-#include "engine/words/reseg_context.h"
 
 namespace dorvane {
 namespace {

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/words/reseg_context.h"
 #include "testkit/drawn_line.h"
 #include "testkit/word_reader.h"
 

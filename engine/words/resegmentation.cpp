@@ -12,11 +12,12 @@
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/reseg_context.h"
 #include "engine/words/reseg_cuts.h"
+#include "engine/words/reseg_overhangs.h"
 #include "engine/words/reseg_path_table.h"
 #include "engine/words/reseg_seeds.h"
 #include "engine/words/text_language.h"
 #include "engine/words/touching_marks.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_verification.h"
 #include "engine/zones/zone_table.h"
 
@@ -429,6 +430,7 @@ void WordResegment(WordChunk& word, int mode) {
   std::unique_ptr<ResegContext> context = ResegContextBuild(word, mode);
   if (context == nullptr) return;
   if (mode == kLaterRun) word.flags |= kKeepLetters;
+  context->overhangs = FindOverhangs(*context);
   RefineBrokenInk(*context);
   ResegCutsBuild(*context);
   ResegSeedChunks(*context);

@@ -8,7 +8,7 @@
 
 #include "engine/classify/reading_listener.h"
 #include "engine/words/reseg_context.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "testkit/drawn_line.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"

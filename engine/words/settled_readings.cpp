@@ -21,8 +21,8 @@
 #include "engine/words/specks.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/touching_zeros.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_script.h"
-#include "engine/words/word_stages.h"
 #include "engine/words/zero_width.h"
 
 namespace dorvane {

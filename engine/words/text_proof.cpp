@@ -6,6 +6,12 @@
 namespace dorvane {
 namespace {
 
+struct TextProof {
+  bool is_sought = false;
+  int characters = 0;  // of the words that didn't settle it
+};
+constinit TextProof g_proof;
+
 // A letter or digit that was never taken for something else than text. Dirt reads as one with less
 // confidence, or with none.
 bool IsCharacter(const Letter& letter) {
@@ -19,9 +25,7 @@ bool IsCharacter(const Letter& letter) {
   return guess == nullptr;
 }
 
-}  // namespace
-
-int TextProof::CharacterCount(const WordChunk& word) {
+int CharacterCount(const WordChunk& word) {
   int count = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     count += IsCharacter(*letter);
@@ -29,10 +33,26 @@ int TextProof::CharacterCount(const WordChunk& word) {
   return count;
 }
 
+}  // namespace
+
+void TextProofReset() {
+  g_proof = {};
+}
+void SeekText() {
+  g_proof = {.is_sought = true};
+}
+bool SeeksText() {
+  return g_proof.is_sought;
+}
+
 // One alone may be a mark that looks like a letter, as a ring does.
-bool TextProof::IsTextWith(const WordChunk& word) const {
+bool HasSoughtText(const WordChunk& word) {
   constexpr int kEnough = 2;
-  return characters_ + CharacterCount(word) >= kEnough;
+  return g_proof.is_sought && g_proof.characters + CharacterCount(word) >= kEnough;
+}
+
+void TextProofAdd(const WordChunk& word) {
+  g_proof.characters += CharacterCount(word);
 }
 
 }  // namespace dorvane

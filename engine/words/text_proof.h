@@ -7,19 +7,18 @@
 
 namespace dorvane {
 
-class TextProof {
- public:
-  // Whether the word's letters, as they are, settle it: whatever becomes of them, there is text.
-  bool IsTextWith(const WordChunk& word) const;
+void TextProofReset();  // before and after each run
 
-  // A word that doesn't settle it after its first reading counts together with the next ones.
-  void Add(const WordChunk& word) { characters_ += CharacterCount(word); }
+// The run only asks whether there is text: StatusWord::kItemsRead tells it as soon as it's certain.
+void SeekText();
+bool SeeksText();
 
- private:
-  static int CharacterCount(const WordChunk& word);
+// In such a run: whether the word need not be read any better. Whatever becomes of its letters,
+// there is text.
+bool HasSoughtText(const WordChunk& word);
 
-  int characters_ = 0;
-};
+// A word that doesn't settle it after its first reading counts together with the next ones.
+void TextProofAdd(const WordChunk& word);
 
 }  // namespace dorvane
 

@@ -27,17 +27,18 @@ TEST(TextProof, IsTwoCharacters) {
       {{{"7 700", "o 900 ~ 100"}}, false},
   };
   for (const Case& test : kCases) {
-    TextProof proof;
+    SeekText();
     bool is_proof = false;
     std::string text;
     for (const std::vector<std::string>& letters : test.words) {
       testkit::MadeWord word(letters);
       text += word.Text() + ' ';
-      is_proof = proof.IsTextWith(*word);
-      proof.Add(*word);
+      is_proof = HasSoughtText(*word);
+      TextProofAdd(*word);
     }
     EXPECT_EQ(is_proof, test.is_proof) << text;
   }
+  TextProofReset();
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "testkit/blob_chain.h"
 #include "testkit/font.h"
 #include "testkit/glyph_image.h"

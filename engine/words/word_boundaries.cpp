@@ -4,13 +4,13 @@
 
 #include "engine/classify/letter.h"
 #include "engine/words/host_words.h"
+#include "engine/words/hyphen_join.h"
 #include "engine/words/letter_gaps.h"
-#include "engine/words/line_end_hyphen.h"
 #include "engine/words/word_merge.h"
 #include "engine/words/word_noise.h"
 #include "engine/words/word_records.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_split.h"
-#include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zone_text_lines.h"
 

@@ -14,7 +14,7 @@
 #include "engine/runtime/word_event.h"
 #include "engine/words/word_gaps.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/zones/zone_table.h"
 
 // Here a gap runs from a right edge to the next left one, and widths and heights are measured

@@ -9,11 +9,20 @@
 #include <span>
 
 #include "engine/classify/word.h"
-#include "engine/words/word_stream.h"
 
 namespace dorvane {
 
 struct BlobLine;
+
+// What a source of words has: a word, or the reason why there is none.
+enum class WordResult : int {
+  kWord = 0,
+  kNothingYet = -1,  // ask again
+  kLineEnd = -3,
+  kInputEnd = -4,  // of a zone; ask again
+  kZoneEnd = -5,
+  kPageEnd = -6,  // or cancelled
+};
 
 // The next word that nobody has recognised yet: kWord; otherwise kNothingYet, kInputEnd at the end
 // of each zone, and kPageEnd.

@@ -8,7 +8,6 @@
 #include "engine/lines/next_line.h"
 #include "engine/runtime/pool.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
 #include "engine/zones/zone_row_scan.h"
 #include "testkit/blob_chain.h"
 #include "testkit/zoned_page.h"
@@ -23,13 +22,14 @@ using testkit::PageImage;
 class WordBuilding : public testing::Test {
  protected:
   void SetUp() override {
+    SetWordHooks({.word_building = WordReleaseCurrent});
     WordBuildReset();
     ZoneLineIterStart([] { return 0; });
   }
   void TearDown() override {
     LinePoolRelease();
+    SetWordHooks({});
     WordBuildReset();
-    WordStagesReset();
     EXPECT_EQ(PoolsLiveCount(kPassLifetime), 0);
   }
 

@@ -14,8 +14,9 @@
 #include "engine/words/host_words.h"
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/look_alike_words.h"
+#include "engine/words/word_building.h"
 #include "engine/words/word_confidence.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 
 namespace dorvane {
 namespace {
@@ -332,6 +333,12 @@ bool WordPassDone(WordChunk*& word, int mode) {
   return true;
 }
 
+bool ZoneHasPendingWord(int zone, int32_t row) {
+  if (LinePreparationPending(zone, row) || WordQueueHasWordAbove(zone, row)) return true;
+  const WordChunk* with_host = HostWordPendingWord();
+  return with_host != nullptr && with_host->zone_id == zone && with_host->box.top < row;
+}
+
 void FeedWordEstimates(WordChunk& word, WordFeed feed) {
   if (!WordTemplateWorthy(word)) return;
   Estimate* estimate = word.line != nullptr ? word.line->estimate : nullptr;
@@ -356,7 +363,9 @@ void FeedWordEstimates(WordChunk& word, WordFeed feed) {
                   static_cast<uint32_t>(word.verification_signature));
     }
   }
-  if (has_fed && feed != WordFeed::kLineEnd && estimate != nullptr && !is_leader) {
+  // The line above may still take a word away.
+  if (has_fed && feed != WordFeed::kLineEnd && estimate != nullptr && !is_leader &&
+      !ZoneHasPendingWord(word.zone_id, word.line->box.bottom)) {
     EstimateAddNeighbours(word, *estimate);
   }
 }

@@ -3,11 +3,16 @@
 #ifndef DORVANE_ENGINE_WORDS_WORD_COMPLETION_H_
 #define DORVANE_ENGINE_WORDS_WORD_COMPLETION_H_
 
+#include <cstdint>
+
 #include "engine/classify/word.h"
 
 namespace dorvane {
 
 bool WordPassDone(WordChunk*& word, int mode);
+
+// Whether a word of the zone that begins above `row` has not been recognised yet.
+bool ZoneHasPendingWord(int zone, int32_t row);
 
 // What speaks for the readings of a word. The first three are learnt as templates, too.
 enum class WordFeed {

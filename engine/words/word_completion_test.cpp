@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/words/text_extent.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
 #include "testkit/made_word.h"

@@ -10,7 +10,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/font_choice.h"
 #include "engine/words/font_style.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 
 namespace dorvane {
 namespace {

@@ -6,7 +6,7 @@
 #include "engine/classify/letter_shape.h"
 #include "engine/words/font_choice.h"
 #include "engine/words/stroke_style.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"

@@ -13,7 +13,7 @@
 #include "engine/words/host_words.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_verification.h"
 #include "engine/zones/zone_table.h"
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "testkit/made_word.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"

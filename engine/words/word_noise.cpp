@@ -14,7 +14,7 @@
 #include "engine/words/letter_choice.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 

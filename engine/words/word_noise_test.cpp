@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "engine/words/filler_runs.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"

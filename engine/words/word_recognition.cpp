@@ -15,9 +15,10 @@
 #include "engine/words/letter_building.h"
 #include "engine/words/reseg_chunks.h"
 #include "engine/words/resegmentation.h"
+#include "engine/words/text_proof.h"
 #include "engine/words/touching_marks.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/zone_text_lines.h"
 
 namespace dorvane {

@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "engine/words/letter_building.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_verification.h"
 #include "testkit/drawn_line.h"
 #include "testkit/wear.h"

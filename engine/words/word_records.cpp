@@ -9,16 +9,15 @@
 #include "engine/classify/character_codes.h"
 #include "engine/lines/blob.h"
 #include "engine/runtime/pool.h"
-#include "engine/words/estimate.h"
-#include "engine/words/host_words.h"
-#include "engine/words/word_building.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/estimate_record.h"
+#include "engine/words/word_runs.h"
 
 namespace dorvane {
 namespace {
 
 constinit Pool<WordChunk> g_words{"wordchunk", kPageLifetime | kPassLifetime, 80};
 constinit Pool<TextLineRec> g_lines{"line", kPageLifetime | kPassLifetime, 20};
+constinit WordHooks g_hooks;
 
 // Grows from kUnknownBox, so that also boxes without an area count.
 void AddBox(Rect& box, const Rect& other) {
@@ -41,14 +40,18 @@ WordChunk* WordCreateFromBlobs(Blob* first) {
 }
 
 void WordFree(WordChunk* word) {
-  if (word == HostWordPendingWord()) HostWordRelease(false);
-  WordEventWordRelease(*word);
+  g_hooks.host_words(*word);
+  g_hooks.word_events(*word);
   WordQueueUnlink(*word);
   WordUnlinkFromLine(*word);
   BlobFreeChain(word->blobs);
   LetterFreeChain(word->letters);
-  WordReleaseCurrent(*word);
+  g_hooks.word_building(*word);
   g_words.Free(word);
+}
+
+void SetWordHooks(const WordHooks& hooks) {
+  g_hooks = hooks;
 }
 
 void WordUnlinkFromLine(WordChunk& word) {

@@ -10,6 +10,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
 #include "engine/runtime/word_event.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 
@@ -19,6 +20,18 @@ WordChunk* WordCreateFromBlobs(Blob* first);  // takes over the chain
 // Takes the word out of its line and out of every place that waits for it, and frees it with all it
 // holds.
 void WordFree(WordChunk* word);
+
+// Who in the folders above lets go of a word that is freed. Called in this order; hooks that aren't
+// set do nothing.
+struct WordHooks {
+  using LetGo = void (*)(const WordChunk& word);
+  static constexpr LetGo kNobody = [](const WordChunk&) {};
+
+  LetGo host_words = kNobody;
+  LetGo word_events = kNobody;
+  LetGo word_building = kNobody;
+};
+void SetWordHooks(const WordHooks& hooks);
 
 // The word's neighbours close ranks; its line pointer stays.
 void WordUnlinkFromLine(WordChunk& word);
@@ -70,6 +83,9 @@ TextLineRec* LineAlloc();
 void LineFree(TextLineRec* line);  // with its estimate, but without its words
 void LineFreeWithWords(TextLineRec* line);
 void LinePoolRelease();  // all lines with their words
+
+// The first of a zone's finished lines. Lines belong to their pool, not to the zone.
+inline constexpr ZoneAttachment<TextLineRec> kZoneTextLines(ZoneProperty::kTextLines);
 
 }  // namespace dorvane
 

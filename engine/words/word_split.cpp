@@ -7,7 +7,7 @@
 #include "engine/classify/lexicon.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/word_records.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/word_white.h"
 

@@ -1,7 +1,6 @@
 #include "engine/words/word_stages.h"
 
 #include <algorithm>
-#include <optional>
 #include <string>
 #include <utility>
 
@@ -34,6 +33,7 @@
 #include "engine/words/word_font.h"
 #include "engine/words/word_recognition.h"
 #include "engine/words/word_records.h"
+#include "engine/words/word_runs.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zone_dust.h"
 #include "engine/zones/page_record.h"
@@ -69,18 +69,11 @@ constexpr uint16_t kNoRetryLine = UINT16_MAX;
 constexpr int kManyWaitingWords = 20;
 constexpr WordResult kFinishWaitingWords = static_cast<WordResult>(1);
 
-struct WordQueue {
-  WordChunk* first = nullptr;
-  WordChunk* last = nullptr;
-};
-
 struct WordStages {
-  WordQueue queue;
   WordResult input = WordResult::kWord;  // the last result of LinePrepare that was no word
   WordChunk* event_word = nullptr;       // whose box the host got as the one in work
   int32_t words_when_low = 0;            // words started when memory was found low
   ZoneDust dust;
-  std::optional<TextProof> text_proof;  // in a run that only seeks text
 };
 constinit WordStages g_stages;
 
@@ -303,7 +296,7 @@ void LineWordsFinish(WordChunk& word) {
 
 // The first word of the queue is run to its end; null when it was freed.
 WordChunk* RunQueuedWordStages() {
-  WordChunk* word = g_stages.queue.first;
+  WordChunk* word = WordQueueFirst();
   SelectZoneLanguage(*word);
   for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
     if (!letter->HasFlags(kChosenInMode1 | kLetterFlag80)) continue;
@@ -338,7 +331,7 @@ bool IsDue(const WordChunk& word) {
 // Runs the waiting words whose time has come, until one is finished. Counts those that must wait
 // on.
 WordChunk* RunDueWords(int& waiting) {
-  WordChunk* word = g_stages.queue.first;
+  WordChunk* word = WordQueueFirst();
   while (word != nullptr) {
     if (word->sequence <= SettingGet(Setting::kQueuedWordLimit)) return RunQueuedWordStages();
     if (IsDue(*word)) {
@@ -355,9 +348,9 @@ WordChunk* RunDueWords(int& waiting) {
 
 // In a run that only seeks text, what the word has read counts though it isn't finished.
 bool ProvesText(const WordChunk& word) {
-  if (!g_stages.text_proof) return false;
+  if (!SeeksText()) return false;
   if (!HasSoughtText(word)) {
-    g_stages.text_proof->Add(word);
+    TextProofAdd(word);
     return false;
   }
   CountCharacters(word);
@@ -365,7 +358,7 @@ bool ProvesText(const WordChunk& word) {
 }
 
 bool TextIsProven() {
-  return g_stages.text_proof && StatusGet(StatusWord::kItemsRead) > 0;
+  return SeeksText() && StatusGet(StatusWord::kItemsRead) > 0;
 }
 
 // Takes new words up to the first one of the next line, or until one is finished at once.
@@ -377,7 +370,7 @@ WordChunk* PrepareWords() {
     TraceStep(TraceStepCode::kWorkUnit);
     word->flags = kLetterPassDone | kLineVoteDone;
     if ((word->marks & kLeaderWord) == 0) DropSpecks(*word);
-    WordQueueInsertAfter(g_stages.queue.last, *word);
+    WordQueueAppend(*word);
     if (IsCancelled()) return nullptr;
     SelectZoneLanguage(*word);
     if (std::exchange(is_first, false)) line = word->line;
@@ -421,7 +414,7 @@ WordChunk* CollectHostWord() {
 enum class NextStep { kPrepare, kFinishQueue };
 
 NextStep ChooseNextStep(int waiting) {
-  const WordChunk* first = g_stages.queue.first;
+  const WordChunk* first = WordQueueFirst();
   WordResult& input = g_stages.input;
   if (input == WordResult::kWord) {
     if (SettingGet(Setting::kVerifyWordsByHost) == 0 || waiting <= kManyWaitingWords) {
@@ -499,36 +492,7 @@ WordResult RecognizeLineWords(WordChunk*& word) {
   return result;
 }
 
-void WordQueueInsertAfter(WordChunk* after, WordChunk& word) {
-  WordQueue& queue = g_stages.queue;
-  word.queue_previous = after;
-  word.queue_next = after != nullptr ? after->queue_next : queue.first;
-  (after != nullptr ? after->queue_next : queue.first) = &word;
-  (word.queue_next != nullptr ? word.queue_next->queue_previous : queue.last) = &word;
-}
-
-void WordQueueUnlink(WordChunk& word) {
-  WordQueue& queue = g_stages.queue;
-  if (queue.first == &word) queue.first = word.queue_next;
-  if (queue.last == &word) queue.last = word.queue_previous;
-  if (word.queue_previous != nullptr) word.queue_previous->queue_next = word.queue_next;
-  if (word.queue_next != nullptr) word.queue_next->queue_previous = word.queue_previous;
-  word.queue_next = nullptr;
-  word.queue_previous = nullptr;
-}
-
-bool WordQueueIsEmpty() {
-  return g_stages.queue.first == nullptr;
-}
-
-bool WordQueueHasWordAbove(int zone, int32_t row) {
-  for (const WordChunk* word = g_stages.queue.first; word != nullptr; word = word->queue_next) {
-    if (word->zone_id == zone && word->box.top < row) return true;
-  }
-  return false;
-}
-
-void WordEventWordRelease(WordChunk& word) {
+void WordEventWordRelease(const WordChunk& word) {
   if (g_stages.event_word != &word) return;
   ReportWordBox(WordEventKind::kInWork, word);
   g_stages.event_word = nullptr;
@@ -536,20 +500,14 @@ void WordEventWordRelease(WordChunk& word) {
 
 void WordStagesReset() {
   g_stages = {};
+  WordQueueReset();
   FigureStyleReset();
   BarHeightsReset();
   SentenceContextReset();
   LookAlikeWordsReset();
   PageComparisonsReset();
   TextLanguageReset();
-}
-
-void WordStagesSeekText() {
-  g_stages.text_proof.emplace();
-}
-
-bool HasSoughtText(const WordChunk& word) {
-  return g_stages.text_proof && g_stages.text_proof->IsTextWith(word);
+  TextProofReset();
 }
 
 }  // namespace dorvane

@@ -1,4 +1,4 @@
-// The passes that every word goes through, and the queue of words that wait for more of the page.
+// The passes that every word goes through.
 //
 // A pass is a row of the stage table with the flags (WordFlag) that it needs, and those that make
 // it superfluous. A word that isn't finished after its first run is run again when more of its page
@@ -9,23 +9,9 @@
 #include <cstdint>
 
 #include "engine/classify/word.h"
-#include "engine/words/word_stream.h"
+#include "engine/words/word_building.h"
 
 namespace dorvane {
-
-// The mode of a run, which all passes get.
-inline constexpr int kFirstRun = 0;
-inline constexpr int kLaterRun = 1;
-inline constexpr int kFinalRun = 2;
-
-// What a queued word waits for (WordChunk::state).
-enum WordState : uint8_t {
-  kReady = 0,
-  kWaitingForMore = 1,   // templates or lines
-  kWaitingForLines = 2,  // below its own
-  kWaitingForEnd = 3,    // of the input
-  kLastRun = 4,          // finished after the next run
-};
 
 // A pass may free the word; it leaves null then.
 using WordPass = void (*)(WordChunk*& word, int mode);
@@ -50,27 +36,10 @@ enum class WordRun {
 };
 WordRun RunWordStages(WordChunk*& word, int mode);
 
-// --- The queue of waiting words ---
-
-void WordQueueInsertAfter(WordChunk* after, WordChunk& word);  // null: at the head
-void WordQueueUnlink(WordChunk& word);
-bool WordQueueIsEmpty();
-
-// Whether a word of the zone that begins above `row` is waiting.
-bool WordQueueHasWordAbove(int zone, int32_t row);
-
 // The word of the last word event no longer counts as being looked at.
-void WordEventWordRelease(WordChunk& word);
-
-// --- Resets ---
+void WordEventWordRelease(const WordChunk& word);
 
 void WordStagesReset();  // before and after each run
-
-// The run only asks whether there is text: StatusWord::kItemsRead tells it as soon as it's certain.
-void WordStagesSeekText();
-
-// In such a run: whether the word need not be read any better.
-bool HasSoughtText(const WordChunk& word);
 
 }  // namespace dorvane
 

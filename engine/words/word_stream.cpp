@@ -20,8 +20,10 @@
 #include "engine/words/line_vote.h"
 #include "engine/words/page_comparisons.h"
 #include "engine/words/sentence_context.h"
+#include "engine/words/text_proof.h"
 #include "engine/words/word_boundaries.h"
 #include "engine/words/word_building.h"
+#include "engine/words/word_completion.h"
 #include "engine/words/word_confidence.h"
 #include "engine/words/word_font.h"
 #include "engine/words/word_records.h"
@@ -265,13 +267,19 @@ WordResult NextRecognizedWord(WordChunk*& word, int& zone) {
   return stream.last_result = WordResult::kWord;
 }
 
+void WordStreamInit() {
+  SetWordHooks({.host_words = HostWordRelease,
+                .word_events = WordEventWordRelease,
+                .word_building = WordReleaseCurrent});
+}
+
 void LineRecReset(ZoneSource zones, std::optional<int32_t> enough_certain) {
   g_stream = {};
   g_stream.enough_certain = enough_certain;
   ZoneLineIterStart(std::move(zones));
   WordBuildReset();
   WordStagesReset();
-  if (enough_certain == 0) WordStagesSeekText();
+  if (enough_certain == 0) SeekText();
   WordLetterPassInit();
   LineVoteReset();
   HostWordInit();
@@ -283,12 +291,6 @@ void LineRecRelease() {
   WordStagesReset();
   LinePoolRelease();
   g_stream = {};
-}
-
-bool ZoneHasPendingWord(int zone, int32_t row) {
-  if (LinePreparationPending(zone, row) || WordQueueHasWordAbove(zone, row)) return true;
-  const WordChunk* with_host = HostWordPendingWord();
-  return with_host != nullptr && with_host->zone_id == zone && with_host->box.top < row;
 }
 
 }  // namespace dorvane

@@ -10,19 +10,11 @@
 #include <optional>
 
 #include "engine/classify/word.h"
+#include "engine/words/word_building.h"
 
 namespace dorvane {
 
 class ZoneSource;  // zone_row_scan.h
-
-enum class WordResult : int {
-  kWord = 0,
-  kNothingYet = -1,  // ask again
-  kLineEnd = -3,
-  kInputEnd = -4,  // of a zone; ask again
-  kZoneEnd = -5,
-  kPageEnd = -6,  // or cancelled
-};
 
 // `zone` is the word's zone with the first word of a line, and the one that ends with kZoneEnd.
 //
@@ -30,15 +22,15 @@ enum class WordResult : int {
 // after kLineEnd.
 WordResult NextRecognizedWord(WordChunk*& word, int& zone);
 
+// Once, when the engine starts.
+void WordStreamInit();
+
 // Starts a run that reads the text of these zones. A trial ends once it has read something, and
 // `enough_certain` characters for certain.
 void LineRecReset(ZoneSource zones, std::optional<int32_t> enough_certain = {});
 
 // Ends it, and frees what a cancelled run has left.
 void LineRecRelease();
-
-// Whether a word of the zone that begins above `row` has not been recognised yet.
-bool ZoneHasPendingWord(int zone, int32_t row);
 
 }  // namespace dorvane
 

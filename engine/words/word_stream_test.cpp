@@ -5,6 +5,7 @@
 #include "engine/classify/letter.h"
 #include "engine/runtime/trace.h"
 #include "engine/words/estimate.h"
+#include "engine/words/word_records.h"
 #include "engine/words/zone_text_lines.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"

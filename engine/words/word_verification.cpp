@@ -17,7 +17,7 @@
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/reading_verdict.h"
 #include "engine/words/text_language.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {

@@ -4,7 +4,7 @@
 
 #include "engine/classify/lexicon.h"
 #include "engine/runtime/status.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 

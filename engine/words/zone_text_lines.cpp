@@ -130,10 +130,4 @@ bool WordAttachToLine(WordChunk& word, int mode) {
   return true;
 }
 
-void LineEstimateMark(TextLineRec& line, const Estimate& source) {
-  if (line.estimate == nullptr) line.estimate = EstimateCreate();
-  line.estimate->slope_quality = kSlopeRough;
-  line.estimate->slope_divisor = source.slope_divisor;
-}
-
 }  // namespace dorvane

@@ -3,12 +3,8 @@
 #define DORVANE_ENGINE_WORDS_ZONE_TEXT_LINES_H_
 
 #include "engine/classify/word.h"
-#include "engine/zones/zone_table.h"
 
 namespace dorvane {
-
-// The first of a zone's finished lines. Lines belong to their pool, not to the zone.
-inline constexpr ZoneAttachment<TextLineRec> kZoneTextLines(ZoneProperty::kTextLines);
 
 void ZoneTextLineFile(int zone, TextLineRec& line);
 void ZoneTextLineUnlink(int zone, TextLineRec& line);
@@ -17,9 +13,6 @@ void ZoneTextLineUnlink(int zone, TextLineRec& line);
 // without a line, and for those whose line has no estimate yet. False when the letters say too
 // little; in mode 1 anything will do.
 bool WordAttachToLine(WordChunk& word, int mode);
-
-// Notes that the line has the slope of another one.
-void LineEstimateMark(TextLineRec& line, const Estimate& source);
 
 }  // namespace dorvane
 

@@ -1,4 +1,4 @@
-#include "engine/words/broken_letters.h"
+#include "engine/words/letter_opening.h"
 
 #include <gtest/gtest.h>
 
@@ -8,7 +8,7 @@
 namespace dorvane {
 namespace {
 
-TEST(BrokenLetters, OpeningsTellLookAlikesApart) {
+TEST(LetterOpening, TellsLookAlikesApart) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const std::vector<std::string> h = {"##......", "##......", "##......", "##......",
                                       "##.####.", "###...##", "##....##", "##....##",

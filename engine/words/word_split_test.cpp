@@ -1,10 +1,10 @@
-#include "engine/words/letter_gaps.h"
+#include "engine/words/word_split.h"
 
 #include <gtest/gtest.h>
 
+#include "engine/words/letter_gaps.h"
 #include "engine/words/word_building.h"
-#include "engine/words/word_split.h"
-#include "engine/words/word_stages.h"
+#include "engine/words/word_runs.h"
 #include "testkit/drawn_line.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
@@ -13,7 +13,7 @@ namespace dorvane {
 namespace {
 
 // The foot of an italic f fills most of the space before it.
-TEST(LetterGaps, WordsPartBeforeAnItalicF) {
+TEST(WordSplit, WordsPartBeforeAnItalicF) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const std::string text =
       "reviewing the facts about\nsummer in Oklahoma, for instance, and\nfascination for editors\n"
@@ -24,7 +24,7 @@ TEST(LetterGaps, WordsPartBeforeAnItalicF) {
 }
 
 // And so does the foot of any j.
-TEST(LetterGaps, WordsPartBeforeAJ) {
+TEST(WordSplit, WordsPartBeforeAJ) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const std::string text = "an object, jumps at jilt, jars and jam\n";
   const testkit::TextPage page =
@@ -34,7 +34,7 @@ TEST(LetterGaps, WordsPartBeforeAJ) {
 
 // All figures are equally wide, and a 1 leaves much of that white. Numbers are no words that would
 // speak for a cut.
-TEST(LetterGaps, CodesStayWhole) {
+TEST(WordSplit, CodesStayWhole) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   const std::string text = "TL-7710 Pruning shears\nTL-7101 Hand rake\nGX-1018 Food 2.5KG\n";
   for (const double points : {9, 10, 11}) {
@@ -45,7 +45,7 @@ TEST(LetterGaps, CodesStayWhole) {
 }
 
 // Only the widest gap is cut at first. What lies behind it is looked at again unless it is a word.
-TEST(LetterGaps, APieceThatIsNoWordIsCutAgain) {
+TEST(WordSplit, APieceThatIsNoWordIsCutAgain) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
@@ -69,7 +69,7 @@ TEST(LetterGaps, APieceThatIsNoWordIsCutAgain) {
 }
 
 // In a tight line, words tell a blank that is hardly wider than the gaps between letters.
-TEST(LetterGaps, WordsTellNarrowBlanks) {
+TEST(WordSplit, WordsTellNarrowBlanks) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
@@ -91,7 +91,7 @@ TEST(LetterGaps, WordsTellNarrowBlanks) {
 }
 
 // Where a line has wide blanks, too, several narrow ones may be left in what counts as one word.
-TEST(LetterGaps, SeveralNarrowBlanksAreFoundAtOnce) {
+TEST(WordSplit, SeveralNarrowBlanksAreFoundAtOnce) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
@@ -119,7 +119,7 @@ TEST(LetterGaps, SeveralNarrowBlanksAreFoundAtOnce) {
 }
 
 // An italic J reaches back below a narrow blank.
-TEST(LetterGaps, WordsPartBehindAFullStop) {
+TEST(WordSplit, WordsPartBehindAFullStop) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
