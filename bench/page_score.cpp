@@ -108,9 +108,9 @@ class MistakePicture {
 
  private:
   static PageImage ImageOf(const PageScan& scan) {
-    PageImage image(scan.info.width, scan.info.height);
+    PageImage image(scan.width, scan.height);
     for (int y = 0; y < image.height; ++y) {
-      std::copy_n(scan.bits.data() + y * scan.info.row_bytes, image.stride, image.Row(y));
+      std::copy_n(scan.bits.data() + y * scan.row_bytes, image.stride, image.Row(y));
     }
     return image;
   }

@@ -87,7 +87,12 @@ void FilePictures::Read() {
 }
 
 std::vector<HostRect> FilePictures::Photographs(const PictureCorners& corners, HostPoint size) {
-  return PhotographsIn(overview_.get(), page_.CornersInFile(corners), size);
+  std::vector<HostRect> photographs;
+  for (const auto& [left, top, width, height] :
+       PhotographsIn(overview_.get(), page_.CornersInFile(corners), size.x, size.y)) {
+    photographs.push_back({left, top, left + width, top + height});
+  }
+  return photographs;
 }
 
 PagePicture FilePictures::Part(const PictureCorners& corners, HostPoint size,

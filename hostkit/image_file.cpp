@@ -15,6 +15,7 @@
 
 #include "hostkit/grey_jpeg.h"
 #include "hostkit/grey_png.h"
+#include "hostkit/host_api.h"
 #include "hostkit/jpeg_orientation.h"
 #include "hostkit/tiff_pages.h"
 

@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "hostkit/photographs.h"
-#include "hostkit/pix_parts.h"
 #include "hostkit/sheet.h"
 
 namespace dorvane {
@@ -49,22 +48,24 @@ PixPointer OverviewOf(Pix* picture) {
   return is_ink ? Checked(pixBlockconv(overview.get(), 1, 1)) : std::move(overview);
 }
 
-std::vector<HostRect> PhotographsIn(Pix* overview, const PictureCorners& corners, HostPoint size) {
+std::vector<ShapeBox> PhotographsIn(Pix* overview, const PictureCorners& corners, int32_t width,
+                                    int32_t height) {
   constexpr int32_t kPaper = 225, kGap = 5;
-  const int32_t width = size.x / kSmaller, height = size.y / kSmaller;
+  width /= kSmaller;
+  height /= kSmaller;
   if (overview == nullptr || std::min(width, height) < kPlace) return {};
   PictureCorners small = corners;
   for (PicturePoint& corner : small) corner = {corner.x / kSmaller, corner.y / kSmaller};
   const PixPointer seen = SeenFromAbove(overview, small).picture;
   const PixPointer page = Checked(pixScaleToSize(seen.get(), width, height));
-  std::vector<HostRect> photographs;
+  std::vector<ShapeBox> photographs;
   for (const auto& [box, share] : FindCoveredAreas(page.get(), kPlace, kPaper, kGap)) {
     const PixPointer part = Clipped(page.get(), box.left, box.top, box.width, box.height);
     const PixPointer lightest =
         Checked(pixScaleGrayMinMax(part.get(), kPlace, kPlace, L_CHOOSE_MAX));
     if (!HasManyGreys(lightest.get())) continue;
-    photographs.push_back({kSmaller * box.left, kSmaller * box.top,
-                           kSmaller * (box.left + box.width), kSmaller * (box.top + box.height)});
+    photographs.push_back(
+        {kSmaller * box.left, kSmaller * box.top, kSmaller * box.width, kSmaller * box.height});
   }
   return photographs;
 }

@@ -3,11 +3,11 @@
 #ifndef DORVANE_HOSTKIT_PAGE_OVERVIEW_H_
 #define DORVANE_HOSTKIT_PAGE_OVERVIEW_H_
 
+#include <cstdint>
 #include <vector>
 
-#include "hostkit/host_api.h"
 #include "hostkit/picture_map.h"
-#include "hostkit/pix_pointer.h"
+#include "hostkit/pix_parts.h"
 
 namespace dorvane {
 
@@ -19,7 +19,8 @@ PixPointer WithWhitePaper(Pix* picture);
 PixPointer OverviewOf(Pix* picture);
 
 // Those between these corners of the picture, told in that size.
-std::vector<HostRect> PhotographsIn(Pix* overview, const PictureCorners& corners, HostPoint size);
+std::vector<ShapeBox> PhotographsIn(Pix* overview, const PictureCorners& corners, int32_t width,
+                                    int32_t height);
 
 }  // namespace dorvane
 

@@ -59,11 +59,10 @@ void Replace(PixPointer* picture, MovedPicture by, PageScan* scan) {
 void CopyBits(Pix* ink, PageScan* scan) {
   pixSetPadBits(ink, 0);
   const size_t words_per_row = static_cast<size_t>(pixGetWpl(ink));
-  scan->info.width = pixGetWidth(ink);
-  scan->info.height = pixGetHeight(ink);
-  scan->info.row_bytes = static_cast<int32_t>(4 * words_per_row);
-  scan->info.bits_per_pixel = 1;
-  scan->bits.resize(4 * words_per_row * static_cast<size_t>(scan->info.height));
+  scan->width = pixGetWidth(ink);
+  scan->height = pixGetHeight(ink);
+  scan->row_bytes = static_cast<int32_t>(4 * words_per_row);
+  scan->bits.resize(4 * words_per_row * static_cast<size_t>(scan->height));
   const l_uint32* words = pixGetData(ink);
   for (size_t i = 0; i < scan->bits.size(); i += 4, ++words) {
     const uint32_t first_pixel_first = __builtin_bswap32(*words);
@@ -177,8 +176,8 @@ class ScanMaker {
         PlausibleResolution(stated_, print, SheetResolution(sheet.width, sheet.height), is_grey_);
     Resolution even = EvenedResolution(resolution);
     if (is_grey_) even = RoomyResolution(even, pixGetWidth(ink_.get()), pixGetHeight(ink_.get()));
-    scan_.info.x_resolution = even.x;
-    scan_.info.y_resolution = even.y;
+    scan_.x_resolution = even.x;
+    scan_.y_resolution = even.y;
     scan_.size_on_paper = 1.0 * std::max(resolution.x, resolution.y) /
                           PaperResolution(stated_, resolution, sheet.width, sheet.height);
     if (even == resolution) {

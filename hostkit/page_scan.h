@@ -7,7 +7,6 @@
 #include <optional>
 #include <vector>
 
-#include "hostkit/host_api.h"
 #include "hostkit/picture_map.h"
 #include "hostkit/pix_pointer.h"
 
@@ -22,8 +21,10 @@ struct PlaceInFile {
 };
 
 struct PageScan {
-  IMG_INFO info = {};
-  std::vector<uint8_t> bits;              // rows of info.row_bytes, ink = 1
+  int32_t width = 0, height = 0;
+  int32_t x_resolution = 0, y_resolution = 0;  // pixels an inch
+  int32_t row_bytes = 0;
+  std::vector<uint8_t> bits;              // the first pixel of a byte is 0x80, ink = 1
   std::optional<PlaceInFile> place = {};  // of the picture it was made from, before it was scaled
   double x_scale = 1.0, y_scale = 1.0;    // pixels here for one of that picture
   // Small print gets a resolution that makes it larger. This is how much of that size the paper

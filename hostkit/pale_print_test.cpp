@@ -53,7 +53,7 @@ std::pair<double, double> ShownAndAdded(const PageScan& scan, Pix* expected) {
   int64_t shown = 0, added = 0;
   for (int32_t y = 0; y < kHeight; ++y) {
     for (int32_t x = 0; x < kWidth; ++x) {
-      const size_t byte = static_cast<size_t>(y * scan.info.row_bytes + x / 8);
+      const size_t byte = static_cast<size_t>(y * scan.row_bytes + x / 8);
       if ((scan.bits[byte] >> (7 - x % 8) & 1) == 0) continue;
       l_uint32 is_expected = 0;
       pixGetPixel(expected, x, y, &is_expected);

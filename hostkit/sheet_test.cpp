@@ -6,7 +6,6 @@
 #include <string>
 #include <utility>
 
-#include "hostkit/host_page.h"
 #include "hostkit/page_scan.h"
 #include "hostkit/pix_parts.h"
 #include "testkit/text_page.h"
@@ -71,7 +70,7 @@ TEST(Sheet, IsCutOutOfAPhotographAndStraightened) {
     SCOPED_TRACE(name);
     const PageScan scan = MakePageScan(OnTable(sheet.get(), corners));
     ASSERT_TRUE(scan.place);
-    const double right = scan.info.width / scan.x_scale, bottom = scan.info.height / scan.y_scale;
+    const double right = scan.width / scan.x_scale, bottom = scan.height / scan.y_scale;
     const PicturePoint found[] = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
     for (size_t i = 0; i < corners.size(); ++i) {
       const auto [x, y] = scan.place->to_file(found[i]);
@@ -79,28 +78,24 @@ TEST(Sheet, IsCutOutOfAPhotographAndStraightened) {
       EXPECT_NEAR(y, corners[i].y, 8);
     }
 
-    // What was read there stands where it is in the photograph.
+    // What stands on it lies where the photograph shows it.
+    const auto on_scan = [&](PicturePoint point) {
+      const auto [x, y] = scan.place->to_file.Back()(point);
+      return std::pair(static_cast<int32_t>(x * scan.x_scale),
+                       static_cast<int32_t>(y * scan.y_scale));
+    };
     const auto [x, y] = kSquareCorner;
     const PictureMap to_photograph = PictureMap::OfCorners(kWidth, kHeight, corners);
-    const PicturePoint place = to_photograph({x, y}),
-                       end = to_photograph({x + kSquare, y + kSquare});
-    HostPage page(scan);
-    const CZone* zone = page.AddZone({static_cast<int32_t>(place.x), static_cast<int32_t>(place.y),
-                                      static_cast<int32_t>(end.x), static_cast<int32_t>(end.y)});
-    ASSERT_NE(zone, nullptr);
-    const HostRect box = zone->box;
+    const auto [left, top] = on_scan(to_photograph({x, y}));
+    const auto [end_x, end_y] = on_scan(to_photograph({x + kSquare, y + kSquare}));
     int64_t ink = 0;
-    for (int32_t row = box.top; row < box.bottom; ++row) {
-      for (int32_t column = box.left; column < box.right; ++column) {
-        const size_t byte = static_cast<size_t>(row * scan.info.row_bytes + column / 8);
+    for (int32_t row = top; row < end_y; ++row) {
+      for (int32_t column = left; column < end_x; ++column) {
+        const size_t byte = static_cast<size_t>(row * scan.row_bytes + column / 8);
         ink += scan.bits[byte] >> (7 - column % 8) & 1;
       }
     }
-    const int64_t area = int64_t{box.right - box.left} * (box.bottom - box.top);
-    EXPECT_GT(10 * ink, 8 * area);
-    const HostRect back = page.ToFile(box);
-    EXPECT_NEAR(back.left, place.x, 10);
-    EXPECT_NEAR(back.bottom, end.y, 10);
+    EXPECT_GT(10 * ink, 8 * int64_t{end_x - left} * (end_y - top));
   }
 }
 

@@ -4,10 +4,8 @@
 #include <leptonica/allheaders.h>
 
 #include <cmath>
-#include <span>
 #include <string>
 
-#include "hostkit/host_page.h"
 #include "hostkit/page_scan.h"
 #include "testkit/text_page.h"
 
@@ -32,12 +30,11 @@ PixPointer PageWithSquare() {
 }
 
 // Where the engine finds the square: it's the first ink from above.
-HostRect SquareIn(const PageScan& scan) {
-  testkit::PageImage image(scan.info.width, scan.info.height);
+Rect SquareIn(const PageScan& scan) {
+  testkit::PageImage image(scan.width, scan.height);
   image.bytes = scan.bits;
   const int top = image.InkBox().top;
-  const Rect box = image.InkBox({0, top, image.width - 1, top + kSide - 1});
-  return {box.left, box.top, box.right + 1, box.bottom + 1};
+  return image.InkBox({0, top, image.width - 1, top + kSide - 1});
 }
 
 // How far it lies clockwise from where it was in its file, in radians.
@@ -47,7 +44,7 @@ double TurnOf(const PageScan& scan) {
   return -std::atan2(second.y - first.y, second.x - first.x);
 }
 
-TEST(SteepPage, IsTurnedAndItsBoxesLieInTheFile) {
+TEST(SteepPage, IsTurnedAndItsPointsLieInTheFile) {
   const PixPointer level = PageWithSquare();
   for (const bool is_grey : {true, false}) {
     for (const double degrees : {-44, -13, 0, 5, 17, 30}) {
@@ -57,31 +54,19 @@ TEST(SteepPage, IsTurnedAndItsBoxesLieInTheFile) {
                                    pixGetHeight(level.get())));
       const PixPointer ink(pixThresholdToBinary(picture.get(), 128));
       if (!is_grey) picture.reset(pixClone(ink.get()));
-      PageScan scan = MakePageScan(std::move(picture));
+      const PageScan scan = MakePageScan(std::move(picture));
       const bool is_steep = std::abs(degrees) > 12;
       EXPECT_NEAR(TurnOf(scan) / kDegree, is_steep ? degrees : 0, 0.4);
       EXPECT_EQ(scan.is_level, degrees == 0);
       if (!is_steep) continue;
-      const HostRect square = SquareIn(scan);
-      EXPECT_NEAR(square.right - square.left, kSide, 3);
-      HostPage page(std::move(scan));
-      const HostRect in_file = page.ToFile(square);
-      const PixPointer found = Clipped(ink.get(), in_file.left, in_file.top,
-                                       in_file.right - in_file.left, in_file.bottom - in_file.top);
+      const Rect square = SquareIn(scan);
+      EXPECT_NEAR(square.Width(), kSide, 3);
+      const PicturePoint middle = {(square.left + square.right) / 2.0 / scan.x_scale,
+                                   (square.top + square.bottom) / 2.0 / scan.y_scale};
+      const auto [x, y] = scan.place->to_file(middle);
+      const PixPointer found = Clipped(ink.get(), static_cast<int32_t>(x) - kSide,
+                                       static_cast<int32_t>(y) - kSide, 2 * kSide, 2 * kSide);
       EXPECT_NEAR(CountPixels(found.get()), kSide * kSide, kSide * 3);
-
-      // A zone has the same area on the turned page, and the square lies within.
-      constexpr int kZone = 200;
-      const CZone* zone =
-          page.AddZone({in_file.left, in_file.top, in_file.left + kZone, in_file.top + kZone});
-      ASSERT_NE(zone, nullptr);
-      int area = 0;
-      for (const HostRect& part : std::span(zone->rectangles, zone->rectangle_count)) {
-        area += (part.right - part.left) * (part.bottom - part.top);
-      }
-      EXPECT_NEAR(area, kZone * kZone, kZone * 8);
-      EXPECT_GE(
-          zone->PntInZone({(square.left + square.right) / 2, (square.top + square.bottom) / 2}), 0);
     }
   }
 }

@@ -143,7 +143,7 @@ TEST(WornScan, DotsOfAGreyGroundGo) {
     ink = ToPix(page);
     pixSetResolution(ink.get(), 300, 300);
     const PageScan scan = MakePageScan(std::move(ink));
-    const auto below_text = scan.bits.begin() + kBelowText * scan.info.row_bytes;
+    const auto below_text = scan.bits.begin() + kBelowText * scan.row_bytes;
     EXPECT_TRUE(std::all_of(below_text, scan.bits.end(), [](uint8_t bits) { return bits == 0; }));
   }
 }
