@@ -9,8 +9,8 @@
 #include <utility>
 #include <vector>
 
-#include "hostkit/page_resolution.h"
 #include "hostkit/table_text.h"
+#include "pagescan/page_resolution.h"
 
 namespace dorvane {
 namespace {

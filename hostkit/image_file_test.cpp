@@ -10,7 +10,7 @@
 #include <fstream>
 #include <random>
 
-#include "hostkit/page_resolution.h"
+#include "pagescan/page_resolution.h"
 #include "testkit/page_image.h"
 #include "testkit/temporary_folder.h"
 #include "testkit/text_page.h"

@@ -10,7 +10,7 @@
 
 #include "host/dorvane.h"
 #include "hostkit/host_page.h"
-#include "hostkit/picture_job.h"
+#include "program/picture_job.h"
 #include "testkit/page_image.h"
 
 namespace dorvane::testkit {
