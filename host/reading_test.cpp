@@ -646,5 +646,34 @@ TEST(Reading, BracketsNumbersSignsAndCodesAreReadAsPrinted) {
   DorvaneQuit();
 }
 
+// The page around a field may show that its 1 looks like an I, and a row of dots is no text there.
+TEST(Reading, AZoneHasOnlyCharactersThatItAllows) {
+  constexpr char kText[] =
+      "In Illinois Irene said: I will sell it if I can. Is it sold? I sold oil in Iowa.\n"
+      "I think I am ill, and I will call Olga or Otto. On 11 May 2011 I paid 1 or 10 dollars.\n";
+  constexpr const char* kFields[] = {"47 I 20 O I5", "SOLD", "BOIL 1O0", "12 .............. 70",
+                                     "\"12\" 3'4 5;6"};
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  for (const char* font : {"Liberation Sans", "Liberation Serif"}) {
+    for (const char* field : kFields) {
+      const testkit::TextPage drawn =
+          testkit::DrawText(std::string(kText) + field, {.font = testkit::InstalledFont(font)});
+      HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
+      page.EnableLanguage(HostLanguage::kEnglish);
+      const Rect line = drawn.Boxes(&testkit::TrueChar::line).back();
+      const int32_t top = line.top - 4, right = drawn.image.width, bottom = drawn.image.height;
+      page.AddZone(HostRect{0, 0, right, top});
+      page.AddZone(HostRect{0, top, right, bottom}, page.AddCharacterSet(u"0123456789"));
+      CLetterCont letters;
+      ASSERT_EQ(DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0), 0u);
+      const std::string text = TextOf(letters);
+      const std::string read = text.substr(text.find('\n', text.find("dollars")) + 1);
+      EXPECT_NE(read.find_first_of("0123456789"), read.npos) << field;
+      EXPECT_EQ(read.find_first_not_of("0123456789 \n\xEF\xBF\xBD"), read.npos) << read;
+    }
+  }
+  DorvaneQuit();
+}
+
 }  // namespace
 }  // namespace dorvane

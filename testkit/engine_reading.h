@@ -40,15 +40,19 @@ inline int LoadEnglish() {
 }
 
 // Its rows are as LoadPage wants them.
-inline constexpr size_t kCharactersOfText = 14 * 3;
-inline Bitmap ThreeLinesOfText() {
-  static const PageImage page =
-      DrawText("Three tall trees\nThree tall trees\nThree tall trees").image;
+inline Bitmap BitmapOf(const PageImage& page) {
   Bitmap image(page.width, page.height);
   for (int y = 0; y < page.height; ++y) {
     std::copy_n(page.Row(y), (page.width + 7) / 8, image.Row(y));
   }
   return image;
+}
+
+inline constexpr size_t kCharactersOfText = 14 * 3;
+inline Bitmap ThreeLinesOfText() {
+  static const PageImage page =
+      DrawText("Three tall trees\nThree tall trees\nThree tall trees").image;
+  return BitmapOf(page);
 }
 
 }  // namespace dorvane::testkit

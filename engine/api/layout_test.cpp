@@ -80,6 +80,30 @@ TEST_F(Layout, ColumnsInPiecesStayColumns) {
   EXPECT_NE(zones.at(1), zones.at(2));
 }
 
+// Zones are cut once more after the analysis.
+TEST_F(Layout, ColumnsBelowAHeadingStandSideBySide) {
+  const char* const kText =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across with their shoes in their hands. Nobody paid, nobody "
+      "asked, and old Marten sat on the landing and counted them all the same.";
+  ZoningPage page;
+  page.page = testkit::DrawPage({.width = 420, .height = 300, .margin = 20, .dpi = kDpi},
+                                {{.runs = {{kText}}, .width = 180},
+                                 {.runs = {{kText}}, .left = 200, .width = 180},
+                                 {.runs = {{"Ferry times", {.points = 16}}}, .top = 120},
+                                 {.runs = {{kText}}, .top = 150, .width = 180},
+                                 {.runs = {{kText}}, .left = 200, .top = 150, .width = 180}});
+  FindZones(page);
+  const std::map<int, int> zones = ZonesOfBlocks(page);
+  for (const auto& [block, column] : std::map<int, int>{{0, 0}, {1, 1}, {2, 0}, {3, 0}, {4, 1}}) {
+    SCOPED_TRACE(block);
+    const ZoneLayout* const layout = kZoneLayout.Get(zones.at(block));
+    ASSERT_NE(layout, nullptr);
+    EXPECT_EQ(layout->column_index, column);
+    EXPECT_EQ((layout->layout_flags & kGroupStart) != 0, column == 0);
+  }
+}
+
 TEST_F(Layout, HeadersFootersAndCaptionsAreKnown) {
   SettingSet(Setting::kAutoZonePrecheck, 0);  // a page with a single column stays in pieces
   for (const ZoningPage& page : testkit::DrawLayoutPages(kDpi)) {

@@ -20,6 +20,7 @@
 #include "engine/prep/page_thumbnail.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/zones/page_record.h"
@@ -155,6 +156,21 @@ TEST_F(PagePreparation, TurnsAsItIsTold) {
   EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(kTurnClockwise | kTurnCounter)),
             Result(EngineError::kPreprocessingRefused));
   EXPECT_EQ(CurrentPage().width, before.width);
+}
+
+// Whether a page is coarse is found out anew when it is turned, but not if the host has said it.
+TEST_F(PagePreparation, LeavesTheHostItsResolutionMode) {
+  for (const bool by_host : {false, true}) {
+    ASSERT_EQ(Prepare(testkit::BitmapFromPage(page_.image), kHeaderBand), 0);
+    ASSERT_TRUE(PageIsCoarse());
+    if (by_host) {
+      ASSERT_EQ(
+          SettingsSetList(PropertyRequests{{Setting::kResolutionMode, ResolutionMode::kCoarse}}),
+          0);
+    }
+    ASSERT_EQ(D_Preprocess(static_cast<uint32_t>(kTurnHalf)), 0);
+    EXPECT_EQ(PageIsCoarse(), by_host);
+  }
 }
 
 // What a call finds out holds until the page or the findings change. Then recognition looks anew.

@@ -50,7 +50,7 @@ void ResetRecognitionNoCheck(int mode) {
   if (mode != kAsCoarseAsThePage) {
     SettingSet(Setting::kResolutionMode, mode);
   } else if (AcqIsLowResolution()) {
-    SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kCoarse));
+    PageSetCoarse();
   }
   BuildCharacterSets(false);
   StateSet(EngineState::kReadyToRecognize);

@@ -190,6 +190,42 @@ TEST_F(Zoning, ZonesBothPagesOfASpread) {
   }
 }
 
+// Frames go, and so do zones that held nothing else.
+TEST_F(Zoning, ATickBoxTakesNoTextAlong) {
+  testkit::TextPage text = testkit::DrawPage(
+      {.width = 420, .height = 200, .margin = 20},
+      {{.runs = {{"The river had been low all summer, and by the end of August the ferry lay on "
+                  "the mud like a thing forgotten. People walked across."}}},
+       {.runs = {{"I agree to the terms"}}, .left = 30, .top = 80}});
+  const Rect label = text.Boxes(&testkit::TrueChar::block)[1];
+  const Rect box = {label.left - 60, label.top, label.left - 25, label.top + 35};
+  text.image.Fill(box, true);
+  text.image.Fill(RectGrown(box, -3, -3), false);
+  for (const ZoneShapeForm form : {ZoneShapeForm::kPolygon, ZoneShapeForm::kBoxes}) {
+    SCOPED_TRACE(static_cast<int>(form));
+    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(form));
+    Load(testkit::BitmapFromPage(text.image), 300);
+    ASSERT_EQ(Preprocess(kZoning), 0);
+    for (const Rect& line : text.Boxes(&testkit::TrueChar::line)) {
+      int zones = 0;
+      for (const int zone : ZoneWalk(ZoneClass::kText)) {
+        zones += RectsOverlap(ZoneGetBox(zone), line);
+      }
+      EXPECT_EQ(zones, 1) << "at row " << line.top;
+    }
+  }
+}
+
+TEST_F(Zoning, ColumnsStayInPiecesWithoutLayoutAnalysis) {
+  const ZoningPage& page = Pages(150)[2];
+  const auto count_zones = [&page](PrepOption options) {
+    Load(testkit::BitmapFromPage(page.page.image), 150);
+    EXPECT_EQ(Preprocess(options), 0);
+    return ZoneClassCount(ZoneClass::kText);
+  };
+  EXPECT_GT(count_zones(kZoning | kSkipLayout), count_zones(kZoning));
+}
+
 // Whatever comes in, zoning ends quickly and leaves the engine ready to read.
 TEST_F(Zoning, TakesAnyImage) {
   const auto black = [](int width, int height) {

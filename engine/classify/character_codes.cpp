@@ -38,6 +38,10 @@ bool CharIsKnown(int code) {
   return set != nullptr && code >= 0 && code < kCharCodes && set->Known()[code];
 }
 
+bool TextIsKnown(std::string_view text) {
+  return std::ranges::all_of(text, [](char c) { return CharIsKnown(static_cast<uint8_t>(c)); });
+}
+
 bool CharIsOrdinal(int code) {
   return (code == kMasculineOrdinal || code == kFeminineOrdinal) && CharIsKnown(code) &&
          CharClassTest(code, kPunctuation);

@@ -146,7 +146,8 @@ enum CharSpelling : uint16_t {
   kSpellingUnavailable = 0x1000,
 };
 
-bool CharIsKnown(int code);  // the set recognises it
+bool CharIsKnown(int code);               // the set recognises it, and the zone's filter allows it
+bool TextIsKnown(std::string_view text);  // all of its characters
 
 bool CharIsBracket(int code);
 

@@ -234,9 +234,9 @@ Guess* GuessInsert(Letter& letter, std::string_view text, const StyleMarks* styl
                    uint16_t sources) {
   const StyleMarks marks = style != nullptr ? *style : StyleMarks{};
   text = text.substr(0, Guess::kMaxText);
+  if (!TextIsKnown(text)) return nullptr;
   if (text.size() == 1) {
     const int code = static_cast<uint8_t>(text[0]);
-    if (!CharIsKnown(code)) return nullptr;
     // A character that prints in parts is the likelier reading of several blobs.
     const bool several_blobs = letter.combs != nullptr && letter.combs->next != nullptr;
     if (several_blobs && CharShapeTest(code, kSeparateParts)) {
@@ -329,6 +329,12 @@ void GuessFree(Guess* guess) {
 void GuessSetText(Guess& guess, std::string_view text) {
   const size_t length = text.copy(guess.text, Guess::kMaxText);
   std::memset(guess.text + length, 0, sizeof guess.text - length);
+}
+
+bool GuessChangeText(Guess& guess, std::string_view text) {
+  if ((guess.sources & kFromHost) != 0 || !TextIsKnown(text)) return false;
+  GuessSetText(guess, text);
+  return true;
 }
 
 }  // namespace dorvane

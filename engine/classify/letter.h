@@ -188,7 +188,7 @@ void LetterRemoveGuessesByMask(Letter& letter, uint16_t marks);
 Guess* LetterFindGuess(const Letter& letter, std::string_view text);
 
 // Adds a reading, or strengthens the one with the same text: a source that is new to it adds its
-// confidence, a known one can only raise it. Null when the character set doesn't know the code.
+// confidence, a known one can only raise it. Null when it has a character that isn't known.
 Guess* GuessInsert(Letter& letter, std::string_view text, const StyleMarks* style, int confidence,
                    uint16_t sources);
 Guess* GuessInsertCode(Letter& letter, int code, int confidence, uint16_t sources);
@@ -211,6 +211,10 @@ int LetterPreferGuess(Letter& letter, Guess* winner, Guess* loser, int code);
 Guess* GuessAlloc();
 void GuessFree(Guess* guess);
 void GuessSetText(Guess& guess, std::string_view text);
+
+// For a letter's reading that turns out to be another one. What the host has read stays, and so
+// does a reading whose new text has a character that isn't known. False then.
+bool GuessChangeText(Guess& guess, std::string_view text);
 inline void GuessSetConfidence(Guess& guess, int confidence, uint16_t sources) {
   guess.confidence = static_cast<uint16_t>(confidence);
   guess.sources |= sources;

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 #include "engine/document/document_records.h"
 #include "engine/document/format_records.h"
@@ -43,6 +44,10 @@ void ForEachTableCell(const DocZone& zone, Use use) {
 
 std::span<const DocChar> LineCharacters(const DocLine& line);
 std::span<const DocChar> ZoneCharacters(const DocZone& zone, int32_t first, int32_t last);
+
+// Whether the rest of the page may tell that these characters are others. It may not where the host
+// has read them, or where the zone's filter refuses the others.
+bool MayBeReadAs(const DocZone& zone, std::span<const DocChar> characters, std::string_view others);
 
 // Null for a font number that the document doesn't define.
 DocFont* DocFontGet(int32_t font);

@@ -38,6 +38,7 @@ struct DocChar {
   int16_t confidence = kNoConfidence;  // 0 to 1000
   uint8_t code = 0;                    // in the engine's code page; kUnrecognisedCode
   Rect box;                            // pixels; -1 when it has none
+  bool is_hosts = false;               // the host has read it
 };
 
 // What is known of a word as a whole. It stands where the word begins: in its line, or in the white

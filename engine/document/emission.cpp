@@ -8,6 +8,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
+#include "engine/document/document_queries.h"
 #include "engine/document/line_baseline.h"
 #include "engine/document/page_document.h"
 #include "engine/document/page_tokens.h"
@@ -15,6 +16,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
+#include "engine/words/host_words.h"
 #include "engine/words/page_comparisons.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stream.h"
@@ -354,8 +356,15 @@ void SendWord(const WordChunk& word, ZoneProgress& progress) {
   runs.Set(false, false);
 }
 
+// The last characters of the zone.
+void MarkAsHosts(int zone, int count) {
+  EngineVector<DocChar>& characters = DocZoneById(CurrentDocument().page, zone)->characters;
+  for (DocChar& character : std::span(characters).last(count)) character.is_hosts = true;
+}
+
 void EmitWord(WordChunk& word) {
-  CollapseUnreadable(word);
+  const bool is_hosts = IsHostsWord(word);
+  if (!is_hosts) CollapseUnreadable(word);
   bool is_part = false;
   if (HasChain(word.zone_id)) {
     SendTableGrid(word.zone_id);
@@ -392,7 +401,9 @@ void EmitWord(WordChunk& word) {
   }
   SendWord(word, progress);
   progress.last_right = word.box.right;
-  g_emission.character_count += CountCharacters(word);
+  const int count = CountCharacters(word);
+  g_emission.character_count += count;
+  if (is_hosts) MarkAsHosts(word.zone_id, count);
 }
 
 // Word after word, until the page ends or the host has enough.
@@ -435,7 +446,9 @@ void CorrectCharacters() {
         if (other.box != character.box || other.reading != static_cast<char>(character.code)) {
           continue;
         }
-        character.code = static_cast<uint8_t>(other.meant);
+        if (MayBeReadAs(zone, {&character, 1}, {&other.meant, 1})) {
+          character.code = static_cast<uint8_t>(other.meant);
+        }
         break;
       }
     }

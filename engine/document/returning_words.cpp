@@ -219,7 +219,10 @@ const PageWord* TwinOf(const PageWord& word, const PageWords& words, LetterSampl
   constexpr float kOdd = 0.04f, kClear = 3;
   EngineVector<float> own;
   for (const PageWord& other : words) {
-    if (!MayBeSame(word, other) || HasFigure(other)) continue;
+    if (!MayBeSame(word, other) || HasFigure(other) ||
+        !MayBeReadAs(*word.zone, word.Characters(), other.text)) {
+      continue;
+    }
     if (own.empty()) own = OddnessOf(word, samples, kOdd, 0);
     const DifferentPart part(word.text, other.text);
     const float oddness = part.MostOf(own);

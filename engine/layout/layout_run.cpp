@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <optional>
 
 #include "engine/layout/analysis_run.h"
 #include "engine/prep/box_zones.h"
 #include "engine/prep/layout_hooks.h"
 #include "engine/prep/text_columns.h"
+#include "engine/runtime/median.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 
@@ -54,13 +56,24 @@ struct Side {
   bool is_left;
 };
 
+bool MostAgree(EngineVector<int32_t> ends) {
+  constexpr int32_t kPlay = 10;
+  const int32_t middle = Median(ends);
+  return 2 * std::ranges::count_if(
+                 ends, [middle](int32_t end) { return std::abs(end - middle) <= kPlay; }) >
+         std::ssize(ends);
+}
+
 // A scanner that doesn't part the pages of a book shows a strip of the next one. Its lines are cut
 // by the edge of the image, and the inner margins of both pages lie beside them. Notes in the
-// margin of a page stand closer to its text.
+// margin of a page stand closer to its text. An outer column of a table may reach the edge, too,
+// but only running text begins or ends on one line while its words don't.
 void DropNeighbouringPage(LaCallbackTable& table, const Side& side) {
   constexpr int32_t kWidest = 254, kAtEdge = 5, kFewestLines = 5, kInnerMargins = 80;
   const EngineVector<LaZone> zones = table.Zones();
-  int32_t lines = 0, cut_lines = 0, width = 0;
+  int32_t cut_lines = 0, width = 0;
+  // Where lines end towards the middle of the page, and where their outermost words do.
+  EngineVector<int32_t> line_ends, word_ends;
   std::optional<int32_t> page_text;  // where it begins
   for (const LaZone& zone : zones) {
     const Rect box = table.ZoneTextBox(zone.id);
@@ -72,14 +85,21 @@ void DropNeighbouringPage(LaCallbackTable& table, const Side& side) {
     const int32_t cut_before = cut_lines;
     int32_t line = 0;
     for (const LaWord& word : table.ZoneWords(zone.id)) {
-      lines += word.line != line;
+      const int32_t end = side.InnerEnd(word.box);
+      if (word.line != line) {
+        line_ends.push_back(end);
+        word_ends.push_back(end);
+      }
       line = word.line;
+      line_ends.back() = std::max(line_ends.back(), end);
+      word_ends.back() = std::min(word_ends.back(), end);
       cut_lines += side.OuterEnd(word.box) <= kAtEdge;
     }
     if (cut_lines > cut_before) width = std::max(width, inner_end);
   }
   if (!page_text || *page_text - width < kInnerMargins) return;
-  if (cut_lines < kFewestLines || 2 * cut_lines < lines) return;
+  if (cut_lines < kFewestLines || 2 * cut_lines < std::ssize(line_ends)) return;
+  if (!MostAgree(line_ends) || MostAgree(word_ends)) return;
   for (const LaZone& zone : zones) {
     const Rect box = table.ZoneTextBox(zone.id);
     if (side.OuterEnd(box) < width && side.InnerEnd(box) <= kWidest) table.ZoneReclassify(zone.id);
@@ -94,7 +114,8 @@ void LayoutInit(LaTrialFunction trial) {
   SetLayoutHooks({.reset_settings = AutoZoneSettingsReset,
                   .drop_border_noise = ZonesDropBorderNoise,
                   .precheck = AutoZonePrecheck,
-                  .auto_zone = AutoZone});
+                  .auto_zone = AutoZone,
+                  .copy_layout = ZoneLayoutCopy});
 }
 
 void AutoZoneSettingsReset() {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
 #include <vector>
 
 #include "engine/layout/zone_table_backend.h"
@@ -49,6 +50,35 @@ TEST(BorderNoise, TextOfTheNextPageGoes) {
     EXPECT_EQ(ZoneGetClass(text), ZoneClass::kText);
     EXPECT_EQ(ZoneGetClass(number), ZoneGetClass(strip));
     EXPECT_EQ(ZoneGetClass(strip), stays ? ZoneClass::kText : ZoneClass::kBlank);
+  }
+}
+
+// A picture may be cropped to its text.
+TEST(BorderNoise, OuterColumnsOfATableStay) {
+  ZoneLayoutInit();
+  constexpr char kGoods[] =
+      "Apples and pears from the garden\nBread, baked this morning\nCheese of the farms\n"
+      "Eggs, a dozen\nHoney of the lime trees\nTea leaves in a small tin";
+  const struct {
+    const char* name;
+    const char* column;
+  } kCases[] = {{"prices", "12.50\n18.75\n14.10\n10.95\n19.80\n21.65"},
+                {"units", "each\na loaf\na pound\na box\na jar\nper tin"}};
+  for (const auto& [name, column] : kCases) {
+    for (const bool is_left : {true, false}) {
+      SCOPED_TRACE(std::string(name) + (is_left ? " at the left" : " at the right"));
+      const testkit::TextPage table = testkit::DrawPage(
+          {.width = 300, .height = 80, .margin = 0},
+          {{.runs = {{kGoods}}, .left = 70},
+           {.runs = {{column}},
+            .left = is_left ? 0. : 250.,
+            .width = 50,
+            .alignment = is_left ? testkit::Alignment::kLeft : testkit::Alignment::kRight}});
+      const testkit::ZonedPage page(table.image);
+      for (const Rect& block : table.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+      ZonesDropBorderNoise();
+      EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+    }
   }
 }
 

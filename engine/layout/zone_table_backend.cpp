@@ -154,6 +154,10 @@ void ZoneLayoutInit() {
   kZoneLayout.ReleaseWith<FreeLayout>();
 }
 
+void ZoneLayoutCopy(int from, int to) {
+  LayoutOf(to) = LayoutOf(from);
+}
+
 LaZoneTable::LaZoneTable() {
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     ZoneLayout& layout = LayoutOf(zone);

@@ -59,6 +59,9 @@ void SetLaTrial(LaTrialFunction trial);
 // Once, at start-up.
 void ZoneLayoutInit();
 
+// For a zone that is cut in two after the analysis: both parts stand in the same columns.
+void ZoneLayoutCopy(int from, int to);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_LAYOUT_ZONE_TABLE_BACKEND_H_

@@ -11,7 +11,6 @@
 #include "engine/bitmap/raster_op.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/lines/ink_extents.h"
-#include "engine/lines/rule_segments.h"
 
 namespace dorvane {
 namespace {
@@ -426,17 +425,18 @@ FragmentVector TextWithoutBars(Fragment& fragment, const FragmentVector& bars,
   });
 }
 
-void FileAsRule(const Fragment& bar, const LineBuilder& builder) {
+void NoteAsRule(const Fragment& bar, LineBuilder& builder) {
   const FragmentBox& box = bar.box;
   const int32_t width = box.Width();
   const int32_t row = (box.top + box.bottom + 1) / 2;
   const int32_t level = row + builder.course.At(box.MiddleX());
-  RuleSegmentFile({.x0 = box.left,
-                   .y0 = level - builder.course.At(box.left),
-                   .x1 = box.right,
-                   .y1 = level - builder.course.At(box.right),
-                   .thickness = (static_cast<int32_t>(bar.pixel_count) + width / 2) / width,
-                   .zone_id = static_cast<uint16_t>(builder.zone_id)});
+  builder.rule_segments.push_back(
+      {.x0 = box.left,
+       .y0 = level - builder.course.At(box.left),
+       .x1 = box.right,
+       .y1 = level - builder.course.At(box.right),
+       .thickness = (static_cast<int32_t>(bar.pixel_count) + width / 2) / width,
+       .zone_id = static_cast<uint16_t>(builder.zone_id)});
 }
 
 }  // namespace dorvane

@@ -24,7 +24,7 @@ FragmentVector TextWithoutBars(Fragment& fragment, const FragmentVector& bars,
                                int32_t least_width);
 
 // Notes the bar as a rule of the zone, which words may be underlined by.
-void FileAsRule(const Fragment& bar, const LineBuilder& builder);
+void NoteAsRule(const Fragment& bar, LineBuilder& builder);
 
 }  // namespace dorvane
 

@@ -11,6 +11,7 @@
 #include "engine/fragments/fragment_containers.h"
 #include "engine/fragments/region_query.h"
 #include "engine/lines/line_record.h"
+#include "engine/lines/rule_segments.h"
 #include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
@@ -47,6 +48,7 @@ struct LineBuilder {
   FragmentList rules;      // bars that were cut out of wide fragments
   const RegionQuery& query;
   ZoneLineList& lines;
+  EngineVector<RuleSegment> rule_segments;  // which words may be underlined by
 
   // For each deskewed row of the zone. Grouping uses them again and again.
   EngineVector<int32_t> profile;

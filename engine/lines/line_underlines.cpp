@@ -140,7 +140,7 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
   return sizes;
 }
 
-void LineShortUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
+void LineShortUnderlineSplit(LineBuilder& builder, LineRecord& line) {
   const int32_t letter_width =
       builder.params.x_resolution * line.references.x_height / builder.params.y_resolution;
   constexpr int32_t kNarrowestLetter = 3;
@@ -154,7 +154,7 @@ void LineShortUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
     const auto sizes = FindShortUnderline(builder, line, place, letter_width);
     FragmentList bars;
     if (!sizes || !UnderlineSplitFragment(builder, fragment, feet, *sizes, pieces, bars)) continue;
-    for (const SmartFragmentPointer& bar : bars) FileAsRule(*bar, builder);
+    for (const SmartFragmentPointer& bar : bars) NoteAsRule(*bar, builder);
     line.rules.splice(line.rules.end(), bars);
     line.main.erase(place);
   }
@@ -203,7 +203,7 @@ void LineUnderlineSplit(const LineBuilder& builder, LineRecord& line) {
 // touch the letters above them.
 class UnderlineStrokes {
  public:
-  UnderlineStrokes(const LineBuilder& builder, LineRecord& line)
+  UnderlineStrokes(LineBuilder& builder, LineRecord& line)
       : builder_(builder), line_(line), tolerance_(StrayRows(line)) {}
 
   void Take() {
@@ -343,13 +343,13 @@ class UnderlineStrokes {
         line_.main.erase(place);
       }
     }
-    for (const SmartFragmentPointer& bar : bars) FileAsRule(*bar, builder_);
+    for (const SmartFragmentPointer& bar : bars) NoteAsRule(*bar, builder_);
     line_.rules.splice(line_.rules.end(), bars);
     line_.main.splice(line_.main.end(), pieces);
     FragmentListSortByLeft(line_.main);
   }
 
-  const LineBuilder& builder_;
+  LineBuilder& builder_;
   LineRecord& line_;
   const int32_t tolerance_;
   RowRange rows_;  // of the middle stroke, where the line runs level
@@ -361,7 +361,7 @@ class UnderlineStrokes {
 
 // Underlines stop before a g and go on behind it. What is left over of them between two such
 // letters may be shorter than any underline, but it lies in the rows of the piece beside it.
-void LineTakeUnderlineRests(const LineBuilder& builder, LineRecord& line) {
+void LineTakeUnderlineRests(LineBuilder& builder, LineRecord& line) {
   const int32_t widest_gap =
       2 * builder.params.x_resolution * line.references.x_height / builder.params.y_resolution;
   const int32_t tolerance = UnderlineStrokes::StrayRows(line);
@@ -376,7 +376,7 @@ void LineTakeUnderlineRests(const LineBuilder& builder, LineRecord& line) {
   };
   for (auto rest = std::ranges::find_if(line.main, is_rest); rest != line.main.end();
        rest = std::ranges::find_if(line.main, is_rest)) {
-    FileAsRule(**rest, builder);
+    NoteAsRule(**rest, builder);
     line.rules.splice(line.rules.end(), line.main, rest);
   }
 }

@@ -85,6 +85,7 @@ void EnterNextZone() {
   const int zone = g_state.zones ? g_state.zones() : 0;
   if (zone < 1) return;
   ZoneLineList& lines = BuildZoneLines(zone);
+  FileZoneRules(zone);
   if (ZoneGetType(zone) == ZoneType::kFramed) ZoneMarkFragmentSides(zone, lines);
   g_state.zone = zone;
   g_state.lines = &lines;
@@ -187,10 +188,6 @@ NextLine NextLineBlobs(bool words_are_queued, BlobLine& line) {
   if (!line.references.level.IsNone()) MakeLevel(line);
   g_state.next = g_state.keeps_lines ? std::next(g_state.next) : g_state.lines->erase(g_state.next);
   return NextLine::kLine;
-}
-
-void SkipZoneLines(int zone) {
-  if (zone == g_state.zone) g_state.next = g_state.lines->end();
 }
 
 bool ZoneLinesPendingBelow(int zone, int32_t row) {

@@ -37,9 +37,6 @@ void ZoneLineIterEnd();
 // `words_are_queued`: there are words whose end would free memory.
 NextLine NextLineBlobs(bool words_are_queued, BlobLine& line);
 
-// Leaves out the lines of the zone that have not been taken yet.
-void SkipZoneLines(int zone);
-
 // True while lines of the zone may still come that reach below the row.
 bool ZoneLinesPendingBelow(int zone, int32_t row);
 

@@ -28,7 +28,7 @@ bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const LetterFee
   if (bars.empty()) return false;
   std::ranges::move(TextWithoutBars(fragment, bars, feet, builder.query, kLeastPieceWidth),
                     std::back_inserter(builder.working));
-  for (const SmartFragmentPointer& bar : bars) FileAsRule(*bar, builder);
+  for (const SmartFragmentPointer& bar : bars) NoteAsRule(*bar, builder);
   std::ranges::move(bars, std::back_inserter(builder.rules));
   return true;
 }

@@ -43,14 +43,19 @@ struct ZoneInk {
   Rect bounds;
 };
 
-constinit Pool<ZoneLineList> g_line_lists{"zone lines", kPageLifetime, 16};
+struct ZoneText {
+  ZoneLineList lines;
+  EngineVector<RuleSegment> rules;  // that were cut off them
+};
+
+constinit Pool<ZoneText> g_texts{"zone lines", kPageLifetime, 16};
 constinit Pool<ZoneInk> g_inks{"region query", kPageLifetime, 16};
 
-constexpr ZoneAttachment<ZoneLineList> kZoneLines(ZoneProperty::kLineList);
+constexpr ZoneAttachment<ZoneText> kZoneText(ZoneProperty::kLineList);
 constexpr ZoneAttachment<ZoneInk> kZoneInk(ZoneProperty::kRegionQuery);
 
-void ZoneLineListFree(ZoneLineList* lines) {
-  g_line_lists.Free(lines);
+void ZoneTextFree(ZoneText* text) {
+  g_texts.Free(text);
 }
 void ZoneInkFree(ZoneInk* ink) {
   g_inks.Free(ink);
@@ -143,8 +148,8 @@ void FindTextLines(LineBuilder& builder) {
 }
 
 // The order matters: each pass relies on what the ones before it have done.
-void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
-                  ZoneLineList& lines) {
+void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query, ZoneText& text) {
+  ZoneLineList& lines = text.lines;
   const LineBuildParams& params = g_state.params;
   const LevelShift course = CourseOfFragments(fragments);
   LineBuilder builder(params, course, zone, fragments, query, lines);
@@ -167,9 +172,10 @@ void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
   }
   LineUnderlinePass(builder);
   LineWordMarks(builder);
+  text.rules = std::move(builder.rule_segments);
 }
 
-void FindLines(int zone, ZoneLineList& lines) {
+void FindText(int zone, ZoneText& found) {
   const RegionQuery& query = ZoneRegionQuery(zone);
   const bool is_speckled = ZoneTestFlags(zone, ZoneFlag::kSpeckled);
   const bool is_solid = ZoneGetType(zone) == ZoneType::kSolidBlock;
@@ -183,7 +189,7 @@ void FindLines(int zone, ZoneLineList& lines) {
   const bool is_classified =
       !query.inverted && ZoneFragmentClassify(query, zone, fragments, text, g_state.params);
   FragmentVector& chosen = is_classified ? text : fragments;
-  if (!chosen.empty()) ZoneLinePass(zone, chosen, query, lines);
+  if (!chosen.empty()) ZoneLinePass(zone, chosen, query, found);
 }
 
 ZoneInk ZoneInkOf(int zone) {
@@ -223,7 +229,7 @@ void PageLinesInit() {
   const PageRecord& page = CurrentPage();
   g_state.page.reset();
   g_state.params = LineBuildParamsFor(page.x_resolution, page.y_resolution);
-  kZoneLines.ReleaseWith<ZoneLineListFree>();
+  kZoneText.ReleaseWith<ZoneTextFree>();
   kZoneInk.ReleaseWith<ZoneInkFree>();
   g_state.are_lines_valid = true;
 }
@@ -235,7 +241,7 @@ void PageLinesFree() {
 }
 
 void ZoneLinesReset(int zone) {
-  kZoneLines.Set(zone, nullptr);
+  kZoneText.Set(zone, nullptr);
   kZoneInk.Set(zone, nullptr);
 }
 
@@ -269,13 +275,18 @@ ZoneLineList& BuildZoneLines(int zone) {
     }
     g_state.are_lines_valid = true;
   }
-  if (ZoneLineList* known = kZoneLines.Get(zone)) return *known;
+  if (ZoneText* known = kZoneText.Get(zone)) return known->lines;
   const PartitionScope memory(Partition::kPage);
-  ZoneLineList found;
-  FindLines(zone, found);
-  ZoneLineList* const lines = g_line_lists.New(std::move(found));
-  kZoneLines.Set(zone, lines);
-  return *lines;
+  ZoneText found;
+  FindText(zone, found);
+  ZoneText* const text = g_texts.New(std::move(found));
+  kZoneText.Set(zone, text);
+  return text->lines;
+}
+
+void FileZoneRules(int zone) {
+  const ZoneText* const text = kZoneText.Get(zone);
+  if (text != nullptr) std::ranges::for_each(text->rules, RuleSegmentFile);
 }
 
 }  // namespace dorvane

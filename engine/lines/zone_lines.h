@@ -18,6 +18,10 @@ void PageLinesFree();
 // something else may take them out.
 ZoneLineList& BuildZoneLines(int zone);
 
+// Tells the run that is about to read the lines of the zone which rules were found with them
+// (rule_segments.h).
+void FileZoneRules(int zone);
+
 // How the zone's ink is found in the page. Fragments of the zone refer to it.
 const RegionQuery& ZoneRegionQuery(int zone);
 

@@ -69,8 +69,8 @@ void PdfLineWriter::PdfLineWrite(const DocLine& line) {
       font_ = PdfFontOf(*font);
       PdfFontSelect(font_);
     }
-    std::optional<WordPicture> picture;
-    if (IsPicture(run.Word())) picture = WordPictureOf(run);
+    std::optional<PrintedWord> picture;
+    if (IsPicture(run.Word())) picture = PrintedWordOf(run);
     if (picture) PdfRenderMode(true);
     PdfRunWrite(run);
     if (!picture) continue;
@@ -153,7 +153,7 @@ void PdfLineWriter::ApplyEvents(int32_t position, bool is_open) {
   }
 }
 
-void PdfLineWriter::WritePicture(const WordPicture& word) const {
+void PdfLineWriter::WritePicture(const PrintedWord& word) const {
   const PageRecord& image = CurrentPage();
   const int32_t width = word.box.Width(), height = word.box.Height();
   EngineVector<uint8_t> text(2 * static_cast<size_t>((width + 7) / 8 * height) + 8);

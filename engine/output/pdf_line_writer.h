@@ -8,8 +8,8 @@
 
 #include "engine/document/page_document.h"
 #include "engine/output/pdf_emitters.h"
+#include "engine/output/printed_word.h"
 #include "engine/output/text_runs.h"
-#include "engine/output/word_picture.h"
 
 namespace dorvane {
 
@@ -36,7 +36,7 @@ class PdfLineWriter {
   bool IsPicture(const DocWord& word) const;
   void PdfRunWrite(const TextRun& run);
   void ApplyEvents(int32_t position, bool is_open);
-  void WritePicture(const WordPicture& word) const;
+  void WritePicture(const PrintedWord& word) const;
 
   const DocPage& page_;
   const int32_t page_height_;

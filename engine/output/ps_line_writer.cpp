@@ -4,9 +4,9 @@
 
 #include "engine/document/document_queries.h"
 #include "engine/output/page_picture.h"
+#include "engine/output/printed_word.h"
 #include "engine/output/ps_emitters.h"
 #include "engine/output/standard_fonts.h"
-#include "engine/output/word_picture.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/stream.h"
 #include "engine/zones/page_record.h"
@@ -71,7 +71,7 @@ void PsLineWriter::PsRunWrite(const TextRun& run) {
 }
 
 bool PsLineWriter::WritePicture(const TextRun& run) const {
-  const std::optional<WordPicture> word = WordPictureOf(run);
+  const std::optional<PrintedWord> word = PrintedWordOf(run);
   if (!word) return false;
   const PageRecord& image = CurrentPage();
   EngineVector<uint8_t> rows(static_cast<size_t>((word->box.Width() + 7) / 8 * word->box.Height()));

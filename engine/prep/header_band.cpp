@@ -218,9 +218,7 @@ void HeaderBandDetect(const PageRecord& page, const PrepMaskParams& params, Head
   if (band->grow_x > 1) MorphDilateLine(rows, rows, band->grow_x);
   if (band->grow_y > 1) MorphDilateVLine(rows, rows, band->grow_y);
   RowBandSetTop(band->bottom);
-  if (search == HeaderSearch::kVeryRoughPage) {
-    SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kCoarse));
-  }
+  if (search == HeaderSearch::kVeryRoughPage) PageSetCoarse();
 }
 
 void HeaderBandZone() {

@@ -9,6 +9,7 @@
 #include "engine/runtime/engine_vector.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_filter.h"
+#include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -30,7 +31,8 @@ using TextZones = EngineVector<TextZone>;
 TextZones FindTextZones() {
   TextZones zones;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (!ZoneIsInvertedFlag(zone)) zones.push_back({zone, ZoneGetBox(zone)});
+    if (ZoneIsInvertedFlag(zone) || ZoneTestFlags(zone, ZoneFlag::kMadeByHost)) continue;
+    zones.push_back({zone, ZoneGetBox(zone)});
   }
   return zones;
 }
@@ -76,6 +78,7 @@ bool StandsOverLetter(const Rect& mark, const ZoneLineList& lines) {
 }  // namespace
 
 void MarkZonesJoinText() {
+  if (!ZonesHaveBoxes()) return;
   const int32_t highest_mark = CurrentPage().y_resolution / 8;
   const TextZones zones = FindTextZones();
   for (const TextZone& marks : zones) {

@@ -8,6 +8,7 @@
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/rect_list.h"
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/bitmap/zone_shape_rows.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/page_strips.h"
 #include "engine/runtime/engine_vector.h"
@@ -159,9 +160,10 @@ void Erase(const Piece& piece) {
 }
 
 bool IsBlank(int zone) {
-  const Bitmap page = PageView(CurrentPage());
-  return std::ranges::none_of(ZoneRectList(zone),
-                              [&](const Rect& box) { return RectCountInk(box, page) > 0; });
+  RunShape built;
+  const ZoneShape own = ZoneGetRunShape(zone, built);
+  return own.shape != nullptr &&
+         RunShapeCountInk(*own.shape, PageView(CurrentPage()), {.y_shift = own.row_shift}) == 0;
 }
 
 // Zoning takes a box for a table. Without its rules, the text in it is like any other.
@@ -192,7 +194,7 @@ void PageEraseOrnaments(const PageFrames& frames) {
   if (!dashes.empty()) ZoneLinesResetAll();
   if (frames.empty() && dashes.empty()) return;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (IsBlank(zone)) ZoneRemove(zone);
+    if (!ZoneTestFlags(zone, ZoneFlag::kMadeByHost) && IsBlank(zone)) ZoneRemove(zone);
   }
 }
 

@@ -5,6 +5,7 @@
 #include "engine/bitmap/bitmap_scale.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/raster_op.h"
+#include "engine/lines/zone_lines.h"
 #include "engine/prep/auto_zones.h"
 #include "engine/prep/box_zones.h"
 #include "engine/prep/header_band.h"
@@ -160,7 +161,10 @@ class Pass {
   // White text on black: known zones of it, and dark blocks that hold some.
   void FindInverseBlocks() {
     const bool has_inverted = ZonesCountFiltered(ZoneIsInvertedFlag) > 0;
-    if (Has(kFindZones) || has_inverted || HasCandidates()) ZoningMaskCreate();
+    // The mask tells recognition that white text has been looked for.
+    if (Has(kFindZones) || (Has(kFindInverted) && (has_inverted || HasCandidates()))) {
+      ZoningMaskCreate();
+    }
     if (has_inverted) ZoningMaskAddFilled(MaskReduced(bitmaps_.page_level1));
     if (!bitmaps_.page_level1_strict) return;
     Bitmap candidates;
@@ -239,13 +243,11 @@ class Pass {
     MaskRemove(rims, inner);
     BitmapCombineScaled(image_, inner, level2_.x, level2_.y, RasterOpCode::kXor);
     BitmapCombineScaled(image_, rims, level2_.x, level2_.y, RasterOpCode::kAndNot);
+    ZoneLinesResetAll();
   }
 
   // Rough print is read with more tolerance, and may come from a fax machine.
   void JudgePrint() {
-    const auto read_coarsely = [] {
-      SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kCoarse));
-    };
     const auto texture = [this] {
       constexpr int kSamples = 4;
       return PageTextureTest(bitmaps_.solid_mask, bitmaps_.page_level1, kSamples);
@@ -262,11 +264,11 @@ class Pass {
       if (PageIsCoarse()) return find_header(HeaderSearch::kVeryRoughPage);
       const PageTexture found = texture();
       if (found == PageTexture::kClean) return;
-      if (found == PageTexture::kRough) read_coarsely();
+      if (found == PageTexture::kRough) PageSetCoarse();
       find_header(found == PageTexture::kRough ? HeaderSearch::kRoughPage
                                                : HeaderSearch::kVeryRoughPage);
     } else if (Has(kTestResolution) && !PageIsCoarse()) {
-      if (AcqIsLowResolution() || texture() == PageTexture::kRough) read_coarsely();
+      if (AcqIsLowResolution() || texture() == PageTexture::kRough) PageSetCoarse();
     }
   }
 
@@ -343,11 +345,14 @@ class Pass {
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
     PageEraseOrnaments(frames_);
-    ZonesFollowColumns();
-    SignatureZonesJoin();
+    const bool finds_layout = !Has(kSkipLayout);
+    if (finds_layout) {
+      ZonesFollowColumns();
+      SignatureZonesJoin();
+    }
     MeasureZones();
     PrepCheckAbort();
-    if (!Has(kSkipLayout)) {
+    if (finds_layout) {
       AnalyseLayout();
       ZonesOrderBySections();
     }

@@ -10,12 +10,14 @@
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/morphology.h"
+#include "engine/bitmap/rect_list.h"
 #include "engine/bitmap/run_filter.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
@@ -299,6 +301,16 @@ class Stamp {
   const Rect box_;
 };
 
+// What a host's zone shows is the host's own.
+bool ReachesHostZone(const Rect& box) {
+  for (const int zone : ZoneWalk(kEveryZone)) {
+    if (ZoneTestFlags(zone, ZoneFlag::kMadeByHost) && RectsOverlap(ZoneGetBox(zone), box)) {
+      return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 void ErasePageRings() {
@@ -306,7 +318,7 @@ void ErasePageRings() {
   const RingSearch search(page, CurrentPage());
   Rings rings;
   for (const CcrObject& object : search.Candidates()) {
-    search.AddRings(DrawingOf(object, page), object.box, rings);
+    if (!ReachesHostZone(object.box)) search.AddRings(DrawingOf(object, page), object.box, rings);
   }
   EngineVector<Stamp> over_print, pictures;
   for (const Ring& outer : rings) {

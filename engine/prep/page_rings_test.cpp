@@ -59,6 +59,17 @@ TEST(PageRings, LeaveWhatTheyHoldAndCross) {
   EXPECT_NEAR(left_of_ringed({{110, 60}, {100, 70}}), print, 100) << "the pen went round twice";
 }
 
+TEST(PageRings, StayInZonesOfTheHost) {
+  Bitmap ringed(600, 600);
+  RowsFillBox(ringed, kWord);
+  DrawRing(100, 60, 6, ringed);
+  const int64_t ink = BitmapCountPixels(ringed);
+  const testkit::ZonedPage page(std::move(ringed));
+  ZoneSetFlags(page.AddZone({250, 200, 450, 400}), ZoneFlag::kMadeByHost);
+  ErasePageRings();
+  EXPECT_EQ(BitmapCountPixels(PageView(CurrentPage())), ink);
+}
+
 TEST(PageRings, StampsOverPrintLoseTheirInscription) {
   Bitmap stamp(600, 600);
   RowsFillBox(stamp, kWord);

@@ -20,6 +20,16 @@ const Strel& DotGapElement(const PageRecord& page) {
   return x > 150 && y > 150 ? kStrelBox3x3 : kStrelBox2x2;
 }
 
+// Dots are of one size; the pieces that letters of light print break into are not.
+bool AreDots(const CcRecords& pieces) {
+  const CcValues usual = CcStatsMedians(pieces);
+  const int64_t x = (usual.width + 3) / 4, y = (usual.height + 3) / 4;
+  const CcRecords alike =
+      CcStatsFilter(pieces, {.width = usual.width - x, .height = usual.height - y},
+                    {.width = usual.width + x, .height = usual.height + y});
+  return 2 * alike.size() > pieces.size();
+}
+
 // What the cells have shown so far.
 struct DotVotes {
   int32_t dotted_cells = 0;
@@ -40,8 +50,8 @@ bool VoteOfCell(const Bitmap& image, const Rect& cell, const PageRecord& page, D
   const auto before = static_cast<int64_t>(dots.size()),
              after = static_cast<int64_t>(letters.size());
   votes.components += after;
-  if (2 * before > 5 * after) {  // letters of light print break into fewer pieces
-    ++votes.dotted_cells;
+  if (3 * before > 5 * after) {
+    votes.dotted_cells += AreDots(dots);
   } else if (8 * before < 10 * after) {
     return false;
   }
@@ -75,12 +85,11 @@ bool HasMostlyDarkPrint(const PageRecord& page) {
 
 }  // namespace
 
-// A sheet on a dark table is not inverted, however small it is.
 bool InvertedPageTest(const PageRecord& page) {
   const int64_t ink = RectCountInk(page.Box(), PageView(page));
-  const bool is_inverted = 2 * ink > int64_t{page.width} * page.height && !HasMostlyDarkPrint(page);
-  StatusSet(StatusWord::kPageInverted, is_inverted);
-  return is_inverted;
+  const bool is_mostly_ink = 2 * ink > int64_t{page.width} * page.height;
+  StatusSet(StatusWord::kPageInverted, is_mostly_ink);
+  return is_mostly_ink && !HasMostlyDarkPrint(page);
 }
 
 bool DotMatrixTest(const Bitmap& solid_mask) {

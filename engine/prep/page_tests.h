@@ -7,7 +7,8 @@
 
 namespace dorvane {
 
-// Sets StatusWord::kPageInverted.
+// Whether the page is white print on black. A sheet on a dark table is not, however small it is,
+// though StatusWord::kPageInverted, which this sets, tells the host of both.
 bool InvertedPageTest(const PageRecord& page);
 
 // The solid regions of the page don't count.

@@ -61,6 +61,8 @@ TEST(PageTests, TellASheetOnADarkTableFromAnInvertedPage) {
   BitmapCopyRect(sheet, 0, 0, sheet.width(), sheet.height(), table, 100, 100);
   const testkit::ZonedPage zoned(std::move(table), 200);
   EXPECT_FALSE(InvertedPageTest(CurrentPage()));
+  EXPECT_EQ(StatusGet(StatusWord::kPageInverted), 1)
+      << "the host only hears that there is much ink";
 }
 
 TEST(PageTests, TellDotMatrixPrint) {
@@ -84,6 +86,10 @@ TEST(PageTests, TellDotMatrixPrint) {
     ASSERT_EQ(DotJoinPass(CurrentPage()), 0);
     EXPECT_LT(ComponentCount(), 2 * text.chars.size());
     EXPECT_GT(dots, 5 * text.chars.size());
+  }
+  {
+    const testkit::ZonedPage small(testkit::PrintedInDots(Text(300, 9).image, 5, 4));
+    EXPECT_TRUE(DotMatrixTest(NoSolidRegions())) << "few dots make a letter";
   }
   for (const int seed : {1, 2, 3}) {  // its letters break into pieces, but not into dots
     const testkit::TextPage light = testkit::Worn(Text(300, 9), testkit::kLightPrint, seed);

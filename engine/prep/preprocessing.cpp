@@ -64,10 +64,11 @@ class Preparation {
   explicit Preparation(PrepOption options) : options_(options) {}
 
   int Run() {
+    ZoneLinesResetAll();  // they show the image as it was
     if (Has(kDotMatrix | kInvert | kTurnClockwise | kTurnCounter)) g_state.is_page_prepared = false;
     if (Has(kTurnClockwise | kTurnCounter)) RowBandReset();
     if (Has(kTurnClockwise | kTurnCounter | kTurnHalf)) ForgetPrint();
-    if (Has(kDotMatrix | kHeaderBand) || g_state.has_dots) ReadCoarsely();
+    if (Has(kDotMatrix | kHeaderBand) || g_state.has_dots) PageSetCoarse();
     if (PageIsKnownClean()) Drop(kTestHeaderBand);
     if (Has(kFindZones)) ForgetPageData();
     if (const int error = ChangeImage()) return error;
@@ -92,14 +93,10 @@ class Preparation {
   bool Has(PrepOption option) const { return HasAny(options_, option); }
   void Drop(PrepOption option) { options_ = options_ & ~option; }
 
-  static void ReadCoarsely() {
-    SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kCoarse));
-  }
-
   // What looks rough one way may look clean the other.
   static void ForgetPrint() {
     TextureStateReset();
-    SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kNormal));
+    PageForgetCoarse();
   }
 
   int ChangeImage() {
@@ -194,7 +191,7 @@ class Preparation {
     Straighten(false);
     options_ = options_ & kAfterTurn & ~kTestDotMatrix;
     g_state.has_dots = true;
-    ReadCoarsely();
+    PageSetCoarse();
     ForgetPageData();
     if (const int error = DotJoinPass(CurrentPage())) return {.error = error};
     return Pass(options_);

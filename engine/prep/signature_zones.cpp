@@ -7,6 +7,7 @@
 #include "engine/prep/box_zones.h"
 #include "engine/prep/text_sections.h"
 #include "engine/zones/rule_lines.h"
+#include "engine/zones/zone_shape.h"
 
 namespace dorvane {
 namespace {
@@ -30,7 +31,7 @@ std::optional<int32_t> SignatureRow(int32_t letter_size) {
 
 void SignatureZonesJoin() {
   constexpr int kMostRows = 4, kWidestGap = 2;
-  if (RuleLinesHorizontal().size() < 2) return;
+  if (!ZonesHaveBoxes() || RuleLinesHorizontal().size() < 2) return;
   const TextCells cells = FindTextCells();
   const int32_t size = LetterSize(cells);
   const std::optional<int32_t> rules = SignatureRow(size);

@@ -492,6 +492,7 @@ void TakeFramesOfSums(ZoneSet& table) {
 }  // namespace
 
 void ZonesFollowColumns() {
+  if (!ZonesHaveBoxes()) return;
   PageColumns page(FramedText::kIncluded);
   if (CutZones(page.cuts())) {
     ZonesSplitDisconnected();

@@ -8,6 +8,7 @@
 
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/facing_pages.h"
+#include "engine/prep/layout_hooks.h"
 #include "engine/prep/text_columns.h"
 #include "engine/prep/text_panels.h"
 #include "engine/prep/text_sections.h"
@@ -37,9 +38,14 @@ std::optional<int32_t> RowAboveFoot(const TextCells& lines) {
   return std::nullopt;
 }
 
-// The zone keeps what lies outside `rest`. What lies outside `own` becomes a new one, to be read
-// last.
+bool IsOfHost(int zone) {
+  return ZoneTestFlags(zone, ZoneFlag::kMadeByHost);
+}
+
+// The zone keeps what lies outside `rest`. What lies outside `own` becomes a new one with the same
+// layout, to be read last. Zones of polygons stay whole.
 void PartZone(int zone, const Rect& own, const Rect& rest) {
+  if (IsOfHost(zone)) return;
   RectList kept = ZoneRectListCopy(zone), other = kept;
   RectListSubtractList(kept, RectList{rest});
   RectListSubtractList(other, RectList{own});
@@ -50,6 +56,7 @@ void PartZone(int zone, const Rect& own, const Rect& rest) {
   const int added =
       ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}}, std::move(other));
   ZoneSetInt(added, ZoneProperty::kOutputOrder, last + 1);
+  Layout().copy_layout(zone, added);
 }
 
 // Parts all zones that stand both above and below a row.
@@ -146,12 +153,13 @@ void PartFootOfPage() {
 }
 
 // Each zone as one cell, as far as its text reaches. Pictures fill their places in the columns, but
-// aren't read.
+// aren't read. Zones of the host keep the order that they have.
 constexpr int kPicture = 0;
 
 TextCells ZonesAsCells() {
   TextCells cells;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    if (IsOfHost(zone)) continue;
     TextCell cell;
     cell.zone = zone;
     EngineVector<int32_t> heights;

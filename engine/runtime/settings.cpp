@@ -1,6 +1,8 @@
 #include "engine/runtime/settings.h"
 
+#include <algorithm>
 #include <array>
+#include <utility>
 
 namespace dorvane {
 namespace {
@@ -91,6 +93,7 @@ constexpr std::array<PropertyDescriptor, kStartupPropertyCount> StartupRows() {
 struct Settings {
   Properties<kSettingCount> settings{SettingRows()};
   Properties<kStartupPropertyCount> startup{StartupRows()};
+  bool is_found_coarse = false;  // the resolution mode is the engine's, not the host's
   void (*changed)() = nullptr;
 };
 Settings g_settings;
@@ -105,6 +108,10 @@ int SettingsSetList(std::span<const PropertyRequest> requests) {
   int result = ApiStateCheck(ApiCall::kSettingsSetList);
   if (result == 0) {
     result = PropertySetAll(requests, g_settings.settings.table, g_settings.settings.record);
+  }
+  constexpr auto kMode = static_cast<uint32_t>(Setting::kResolutionMode);
+  if (std::ranges::find(requests, kMode, &PropertyRequest::id) != requests.end()) {
+    g_settings.is_found_coarse = false;
   }
   ReportChange();
   return result;
@@ -132,6 +139,17 @@ const char* SettingGetString(Setting setting) {
 std::string_view SettingGetText(Setting setting) {
   const char* const text = SettingGetString(setting);
   return text != nullptr ? text : "";
+}
+
+void PageSetCoarse() {
+  if (PageIsCoarse()) return;
+  SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kCoarse));
+  g_settings.is_found_coarse = true;
+}
+
+void PageForgetCoarse() {
+  if (!std::exchange(g_settings.is_found_coarse, false)) return;
+  SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kNormal));
 }
 
 void SettingsDefaults() {

@@ -133,6 +133,11 @@ inline bool PageIsCoarse() {
   return SettingGet(Setting::kResolutionMode) == static_cast<int32_t>(ResolutionMode::kCoarse);
 }
 
+// What preparation finds out by itself about the resolution mode. A mode that the host sets
+// afterwards isn't forgotten.
+void PageSetCoarse();
+void PageForgetCoarse();
+
 // Forgets all texts, too: for start-up and shut-down.
 void SettingsDefaults();
 

@@ -62,7 +62,7 @@ enum class StatusWord : int {
   kSkewConfidence = 12,     // of kPageSkew
   kPageRotation = 13,       // what preprocessing has turned the page by
   kLineVote = 14,           // 2 upright, -2 upside down, 0 undecided
-  kPageInverted = 15,       // 1 when the page is white print on black
+  kPageInverted = 15,       // 1 when most of the page is ink
   kLongestOutline = 16,     // most outline points of a zone
   kStartedUp = 17,          // 1 from start-up on
   kFatalStep = 18,          // the last FatalStepCode

@@ -62,7 +62,7 @@ void ReadDotBelow(Letter& letter) {
   constexpr int kDotBelow = 5, kPieces = 3;  // its position in a group
   const LookalikeGroup* group = letter.Text() == "i" ? LookalikeGroupFind('i') : nullptr;
   const int code = group != nullptr ? group->AtPosition(kDotBelow) : 0;
-  if (code != 0 && letter.piece_count == kPieces) GuessSetText(*letter.guesses, CodeText(code));
+  if (code != 0 && letter.piece_count == kPieces) GuessChangeText(*letter.guesses, CodeText(code));
 }
 
 bool HasAccent(const Letter& letter) {
@@ -229,8 +229,7 @@ void SettleSecondAccents(WordChunk& word) {
     if (code == 0) code = WithAccentBeside(*letter, *next);
     if (code == 0) continue;
     const int confidence = std::min(letter->guesses->confidence, next->guesses->confidence);
-    letter = WordMergeLetters(word, letter, next);
-    GuessInsertCode(*letter, code, confidence, kFromClassifier);
+    letter = WordMergeLettersAs(word, letter, next, CodeText(code), confidence);
   }
 }
 
@@ -242,9 +241,8 @@ void SettleGreekAccents(WordChunk& word) {
     const int code =
         FirstReadingIs(before, kLetterClass) ? 0 : WithAccentBefore(*letter, *letter->next);
     if (code == 0) continue;
-    const int confidence = letter->next->guesses->confidence;
-    letter = WordMergeLetters(word, letter, letter->next);
-    GuessInsertCode(*letter, code, confidence, kFromClassifier);
+    letter = WordMergeLettersAs(word, letter, letter->next, CodeText(code),
+                                letter->next->guesses->confidence);
   }
 }
 

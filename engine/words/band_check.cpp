@@ -444,7 +444,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   letter.flags |= kPositionChecked;
   OfferReadingsByPlace(word, bands, letter);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-    if (IsUnderscore(word, letter, *guess, rows)) GuessSetText(*guess, "_");
+    if (IsUnderscore(word, letter, *guess, rows)) GuessChangeText(*guess, "_");
     if (IsClearColon(*guess, letter) || !IsMisplaced(guess->FirstCode(), letter, rows)) continue;
     GuessSetText(*guess, {});
     GuessSetConfidence(*guess, 0, 0);

@@ -129,7 +129,7 @@ void TellBarsByHeight(TextLineRec& line) {
       const bool is_inner_capital = meant == 'I' && FirstReadingIs(before, kSmallLetter);
       if (meant != 0 && meant != read && !is_inner_capital &&
           MakesSense(*word, *letter, read, meant)) {
-        GuessSetText(*letter->guesses, {&meant, 1});
+        GuessChangeText(*letter->guesses, {&meant, 1});
       }
     }
   }

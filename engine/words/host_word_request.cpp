@@ -152,8 +152,9 @@ Boxes BoxesOfLetters() {
   Boxes boxes;
   int number = 0;
   for (const Letter* letter = g_exchange.word->letters; letter != nullptr; letter = letter->next) {
-    BoxUnion(boxes.word, letter->box);
-    if (g_exchange.focus.Has(++number)) BoxUnion(boxes.focus, letter->box);
+    const Rect box = BoxOnPage(*g_exchange.word, letter->box);
+    BoxUnion(boxes.word, box);
+    if (g_exchange.focus.Has(++number)) BoxUnion(boxes.focus, box);
   }
   return boxes;
 }

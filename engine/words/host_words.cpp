@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/classify/letter.h"
+#include "engine/classify/zone_language.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/trace.h"
 #include "engine/words/host_word_answer.h"
@@ -136,15 +137,25 @@ WordChunk* HostWordPendingWord() {
 
 WordChunk* HostWordCollect() {
   WaitingWord waiting = std::exchange(g_waiting, {});
-  if (waiting.word != nullptr && !waiting.map.IsEmpty()) {
-    HostWordApplyReply(*waiting.word, waiting.map, waiting.answer);
-  }
+  if (waiting.word == nullptr) return nullptr;
+  SelectZoneLanguage(*waiting.word);
+  if (!waiting.map.IsEmpty()) HostWordApplyReply(*waiting.word, waiting.map, waiting.answer);
   return waiting.word;
 }
 
 void HostWordRelease(bool free_word) {
   WordChunk* word = std::exchange(g_waiting, {}).word;
   if (free_word && word != nullptr) WordFree(word);
+}
+
+bool IsHostsWord(const WordChunk& word) {
+  if (&word == g_waiting.word) return true;
+  const Letter* letter = word.letters;
+  while (letter != nullptr &&
+         (letter->guesses == nullptr || (letter->guesses->sources & kFromHost) == 0)) {
+    letter = letter->next;
+  }
+  return letter != nullptr;
 }
 
 void HostWordInit() {

@@ -24,6 +24,10 @@ WordChunk* HostWordCollect();
 
 void HostWordRelease(bool free_word);
 
+// A word that the host is asked about or has answered. It is what the host says: no pass changes it
+// any more, nor joins it with others.
+bool IsHostsWord(const WordChunk& word);
+
 // Before and after each run.
 void HostWordInit();
 

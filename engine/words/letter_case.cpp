@@ -171,7 +171,7 @@ void SettleKappas(WordChunk& word) {
     if (letter->guesses == nullptr || letter->FirstCode() != kCapitalKappa) continue;
     const Letter* small = NearestOfXHeight(word, *letter);
     if (small == nullptr || IsHigher(word, *letter, *small)) continue;
-    GuessSetText(*letter->guesses, CodeText(kSmallKappa));
+    GuessChangeText(*letter->guesses, CodeText(kSmallKappa));
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/words/host_words.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
 #include "engine/words/word_verification.h"
@@ -20,7 +21,8 @@ struct WordPair {
 
 WordPair PairAtLineEnd(WordChunk& word) {
   const auto is_read = [](const WordChunk* other) {
-    return other != nullptr && other->letters != nullptr && other->letters->guesses != nullptr;
+    return other != nullptr && other->letters != nullptr && other->letters->guesses != nullptr &&
+           !IsHostsWord(*other);
   };
   const TextLineRec& line = *word.line;
   WordPair pair;
@@ -121,7 +123,7 @@ void HyphenJoinLines(WordChunk& word, int mode) {
 
 void SoftHyphenMark(const TextLineRec& line) {
   const WordChunk* word = line.last_word;
-  if (word == nullptr) return;
+  if (word == nullptr || IsHostsWord(*word)) return;
   bool has_letters = false;
   for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
     if (TextHasClass(letter->Text(), kDigit)) return;

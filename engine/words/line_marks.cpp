@@ -13,6 +13,7 @@
 #include "engine/classify/letter_recognizer.h"
 #include "engine/runtime/status.h"
 #include "engine/words/estimate.h"
+#include "engine/words/host_words.h"
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/quote_marks.h"
 #include "engine/words/underlines.h"
@@ -110,7 +111,7 @@ void JoinBrokenSigns(WordChunk& word, const TextLineRec& line) {
                                               : line.box.Height();
   for (Letter* first = word.letters; first != nullptr; first = first->next) {
     const BrokenSign sign = FindBrokenSign(*first, height / 4 + height / 2);
-    if (sign.code == 0) continue;
+    if (!CharIsKnown(sign.code)) continue;
     first = WordMergeLetters(word, first, sign.last);
     GuessInsert(*first, CodeText(sign.code), nullptr, kConfidence, 0);
     RecognizeLetter(word, *first, kFirstRun, true);
@@ -124,7 +125,8 @@ void JoinBrokenSigns(WordChunk& word, const TextLineRec& line) {
 bool HasQuoteAbove(const TextLineRec& line, const Letter& letter) {
   const int code = letter.Text().size() == 1 ? letter.FirstCode() : 0;
   const std::optional<int32_t> baseline = BaselineUnder(line, letter);
-  return (code == ';' || code == ':') && baseline && line.references.x_height > 0 &&
+  return (code == ';' || code == ':') && TextIsKnown("',.") && baseline &&
+         line.references.x_height > 0 &&
          6 * (*baseline - letter.box.top) > 7 * line.references.x_height;
 }
 
@@ -133,7 +135,7 @@ void PartFromQuotes(WordChunk& word, const TextLineRec& line) {
     if (!HasQuoteAbove(line, *letter)) continue;
     Letter* quote = LetterAlloc();
     GuessInsert(*quote, "'", nullptr, letter->guesses->confidence, kFromClassifier);
-    GuessSetText(*letter->guesses, letter->Text() == ";" ? "," : ".");
+    GuessChangeText(*letter->guesses, letter->Text() == ";" ? "," : ".");
     quote->box = letter->box;
     quote->box.bottom = letter->box.MiddleY();
     letter->box.top = quote->box.bottom + 1;
@@ -161,7 +163,7 @@ int LongDashWidth(const TextLineRec& line) {
 // Letters are read whatever their size is, so a hyphen may have come as a dash.
 void ShortenDash(Letter& letter, int long_width) {
   const bool is_dash = letter.Text().size() == 1 && CharIsLongDash(letter.FirstCode());
-  if (is_dash && letter.box.Width() < long_width) GuessSetText(*letter.guesses, "-");
+  if (is_dash && letter.box.Width() < long_width) GuessChangeText(*letter.guesses, "-");
 }
 
 // Two hyphens are of one length. The parts of a worn dash are not.
@@ -180,18 +182,18 @@ void JoinDashes(WordChunk& word, int long_width) {
     ShortenDash(*letter, long_width);
     const std::string_view text = letter->Text();
     if (text == "-") {
-      if (letter->box.Width() >= long_width) GuessSetText(*letter->guesses, CodeText(kEmDash));
+      if (letter->box.Width() >= long_width) GuessChangeText(*letter->guesses, CodeText(kEmDash));
       if (dash == nullptr) {
         dash = letter;
-      } else if (ArePartsOfDash(*dash, *letter, long_width)) {
+      } else if (ArePartsOfDash(*dash, *letter, long_width) &&
+                 GuessChangeText(*dash->guesses, CodeText(kEmDash))) {
         dash->box.right = letter->box.right;
-        GuessSetText(*dash->guesses, CodeText(kEmDash));
         before->next = letter->next;
         LetterFree(letter);
         continue;
       }
     } else if (text == "--") {
-      GuessSetText(*letter->guesses, CodeText(kEmDash));
+      GuessChangeText(*letter->guesses, CodeText(kEmDash));
     } else if (text.starts_with('-')) {
       dash = nullptr;
     }
@@ -222,6 +224,7 @@ void DashPercentPass(TextLineRec& line) {
   // Worn letters fall into narrow pieces.
   const int join_gap = std::max(width / 4 + width / 2, line.references.x_height / 2);
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    if (IsHostsWord(*word)) continue;
     JoinBrokenSigns(*word, line);
     JoinYeru(*word);
     PartFromQuotes(*word, line);

@@ -357,12 +357,13 @@ int AccentedForm(const Letter& letter) {
   const int code = letter.guesses->FirstCode();
   const LookalikeGroup* group =
       CharClassTest(code, kTakesAccentBefore) ? LookalikeGroupFind(code) : nullptr;
-  return group != nullptr ? group->AtPosition(kAccentPosition) : 0;
+  const int accented = group != nullptr ? group->AtPosition(kAccentPosition) : 0;
+  return CharIsKnown(accented) ? accented : 0;
 }
 
 void SetCode(Guess& guess, int code) {
   const char text = static_cast<char>(code);
-  GuessSetText(guess, {&text, 1});
+  GuessChangeText(guess, {&text, 1});
 }
 
 // An accent in front of a capital is a letter of its own until it is joined with it.
@@ -417,9 +418,7 @@ void RejoinHalvesOfD(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
        letter = letter->next) {
     if (!AreHalvesOfD(word, *letter, *letter->next)) continue;
-    const int confidence = letter->next->guesses->confidence;
-    letter = WordMergeLetters(word, letter, letter->next);
-    GuessInsertCode(*letter, 'D', confidence, kFromClassifier);
+    letter = WordMergeLettersAs(word, letter, letter->next, "D", letter->next->guesses->confidence);
   }
 }
 
@@ -429,19 +428,15 @@ void RejoinCutLetters(WordChunk& word) {
        link = &(*link)->next) {
     Letter *left = *link, *right = left->next;
     if (AreHalvesOfK(*left, *right)) {
-      const int confidence = right->guesses->confidence;
-      GuessInsertCode(*WordMergeLetters(word, left, right), 'k', confidence, kFromClassifier);
+      WordMergeLettersAs(word, left, right, "k", right->guesses->confidence);
       continue;
     }
     if (AreHalvesOfL(word, *left, *right)) {
-      const int confidence = left->guesses->confidence;
-      GuessInsertCode(*WordMergeLetters(word, left, right), 'L', confidence, kFromClassifier);
+      WordMergeLettersAs(word, left, right, "L", left->guesses->confidence);
       continue;
     }
     if (StartsTouchingPluses(*left)) {
-      const int confidence = right->guesses->confidence;
-      GuessInsert(*WordMergeLetters(word, left, right->next), "++", nullptr, confidence,
-                  kFromClassifier);
+      WordMergeLettersAs(word, left, right->next, "++", right->guesses->confidence);
       continue;
     }
     const std::string_view meant = CutLetter(*left, *right);
@@ -468,9 +463,7 @@ void JoinWsOfAddresses(WordChunk& word) {
   }
   for (Letter* letter = word.letters; letter != end && letter->next != end; letter = letter->next) {
     if (letter->Text() != "v" || letter->next->Text() != "v") continue;
-    const int confidence = letter->guesses->confidence;
-    letter = WordMergeLetters(word, letter, letter->next);
-    GuessInsertCode(*letter, 'w', confidence, kFromClassifier);
+    letter = WordMergeLettersAs(word, letter, letter->next, "w", letter->guesses->confidence);
   }
 }
 

@@ -70,7 +70,7 @@ void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
         !CharIsFlatStroke(letter->guesses->FirstCode())) {
       continue;
     }
-    GuessSetText(*letter->guesses, "_");
+    GuessChangeText(*letter->guesses, "_");
   }
 }
 
@@ -161,10 +161,11 @@ void MakeVs(WordChunk& word) {
                       next->box.left - letter->box.right < letter->box.Width();
     if (is_w) {
       confidence = std::min(confidence, int{next->guesses->confidence});
-      letter = WordMergeLetters(word, letter, next);
+      letter = WordMergeLettersAs(word, letter, next, "w", confidence + 1);
+    } else {
+      GuessInsertCode(*letter, 'v', confidence + 1, kFromClassifier);
+      GuessInsertCode(*letter, 'y', confidence, kFromClassifier);
     }
-    GuessInsertCode(*letter, is_w ? 'w' : 'v', confidence + 1, kFromClassifier);
-    if (!is_w) GuessInsertCode(*letter, 'y', confidence, kFromClassifier);
   }
 }
 
@@ -174,6 +175,7 @@ void MakeVs(WordChunk& word) {
 // is must be told by the word.
 void MakeFilledLetters(WordChunk& word) {
   constexpr std::string_view kRoundLetters = "eaosc";  // those that fill in most first
+  if (std::ranges::none_of(kRoundLetters, CharIsKnown)) return;
   const int32_t x_height = word.line->references.x_height;
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
@@ -392,8 +394,7 @@ void MakeRaisedFigures(WordChunk& word) {
       continue;
     }
     Guess* reading = letter->guesses;
-    GuessSetText(*reading, {&figure, 1});
-    KeepOnly(*letter, reading);
+    if (GuessChangeText(*reading, {&figure, 1})) KeepOnly(*letter, reading);
   }
 }
 

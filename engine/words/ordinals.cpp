@@ -40,9 +40,9 @@ void SettleSign(const WordChunk& word, const Letter& before, Letter& letter) {
                        : 0;
   if (sign == 0) return;
   if (CharIsOrdinal(sign)) {
-    GuessSetText(*letter.guesses, CodeText(sign));
+    GuessChangeText(*letter.guesses, CodeText(sign));
   } else if (is_abbreviation && sign == kMasculineOrdinal) {
-    GuessSetText(*letter.guesses, CodeText(kDegreeSign));  // as French prints it
+    GuessChangeText(*letter.guesses, CodeText(kDegreeSign));  // as French prints it
   }
 }
 
@@ -53,8 +53,7 @@ void JoinNumeroSign(WordChunk& word) {
   if (!FirstReadingIs(capital, kLetterClass) || !(IsRing(*ring) || IsUnderlinedAlone(*ring))) {
     return;
   }
-  Letter* sign = WordMergeLetters(word, capital, ring);
-  GuessInsertCode(*sign, kNumeroSign, kConfidence, kFromClassifier);
+  WordMergeLettersAs(word, capital, ring, CodeText(kNumeroSign), kConfidence);
 }
 
 }  // namespace
@@ -62,7 +61,7 @@ void JoinNumeroSign(WordChunk& word) {
 void SettleOrdinals(WordChunk& word) {
   if (word.letters == nullptr || word.letters->next == nullptr) return;
   if (StatusGet(StatusWord::kCodePage) == kCyrillicCodePage) {
-    if (CharIsKnown(kNumeroSign)) JoinNumeroSign(word);
+    JoinNumeroSign(word);
   } else {
     for (Letter* letter = word.letters; letter->next != nullptr; letter = letter->next) {
       SettleSign(word, *letter, *letter->next);

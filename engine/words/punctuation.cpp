@@ -197,7 +197,7 @@ void MakeBullet(WordChunk& word) {
     return height + height / 2 < other && other < 3 * height;
   };
   if (height <= least / 4 + least / 2 || !is_text(*word.previous) || !is_text(*word.next)) return;
-  GuessSetText(guess, CodeText(kBulletMark));
+  if (!GuessChangeText(guess, CodeText(kBulletMark))) return;
   word.flags |= kWordFinished | kMatchedLexicon;
 }
 

@@ -15,7 +15,13 @@ namespace dorvane {
 namespace {
 
 bool IsEnabled(int code) {
-  return CharClassTest(code, kDefined);
+  return CharClassTest(code, kDefined) && CharIsKnown(code);
+}
+
+// 0 where the language doesn't have it, or the zone's filter refuses it.
+uint8_t KnownMark(Setting setting) {
+  const uint8_t mark = LanguageMark(setting);
+  return CharIsKnown(mark) ? mark : uint8_t{0};
 }
 
 bool IsLetterOrDigit(uint8_t code) {
@@ -56,11 +62,10 @@ class QuoteFixer {
   void FindHalfAngles();
   void TurnIntoAngles(Letter& letter);
 
-  // A mark that the language doesn't have is 0.
-  uint8_t single_open_ = LanguageMark(Setting::kOpeningSingleQuote);
-  uint8_t single_close_ = LanguageMark(Setting::kClosingSingleQuote);
-  uint8_t double_open_ = LanguageMark(Setting::kOpeningDoubleQuote);
-  uint8_t double_close_ = LanguageMark(Setting::kClosingDoubleQuote);
+  uint8_t single_open_ = KnownMark(Setting::kOpeningSingleQuote);
+  uint8_t single_close_ = KnownMark(Setting::kClosingSingleQuote);
+  uint8_t double_open_ = KnownMark(Setting::kOpeningDoubleQuote);
+  uint8_t double_close_ = KnownMark(Setting::kClosingDoubleQuote);
 
   WordChunk& word_;
   int join_gap_;
@@ -145,7 +150,7 @@ uint8_t QuoteFixer::Replace(uint8_t code, const Letter& letter) {
 // The character that two are together, or 0.
 uint8_t QuoteFixer::JoinOf(uint8_t before, uint8_t code) const {
   if (before == 0) return 0;
-  if (double_close_ == 0 && IsSingle(before) && IsSingle(code)) return '"';
+  if (double_close_ == 0 && IsSingle(before) && IsSingle(code)) return IsEnabled('"') ? '"' : 0;
   if (before == code) {
     if (code == single_open_) return double_open_;
     if (code == single_close_) return double_close_;
@@ -159,7 +164,7 @@ uint8_t QuoteFixer::JoinOf(uint8_t before, uint8_t code) const {
 }
 
 void SetFirstText(Letter& letter, const std::string& text) {
-  GuessSetText(*letter.guesses, text);
+  GuessChangeText(*letter.guesses, text);
 }
 
 void MergeInto(Letter& target, Letter* letter) {
@@ -218,8 +223,8 @@ void QuoteFixer::FindHalfAngles() {
   for (Letter* letter = word_.letters; letter != nullptr; letter = letter->next) {
     const char half = HalfAngle(letter, x_height);
     if (half == 0 || HalfAngle(letter->next, x_height) != half) continue;
-    GuessSetText(*letter->guesses, {&half, 1});
-    GuessSetText(*letter->next->guesses, {&half, 1});
+    GuessChangeText(*letter->guesses, {&half, 1});
+    GuessChangeText(*letter->next->guesses, {&half, 1});
   }
 }
 
@@ -297,6 +302,9 @@ void QuoteMarksFix(WordChunk& word, int join_gap) {
 }
 
 void PartPointFromQuote(WordChunk& word) {
+  const uint8_t closing = KnownMark(Setting::kClosingDoubleQuote);
+  const int mark = closing != 0 ? closing : '"';
+  if (!CharIsKnown('.') || !CharIsKnown(mark)) return;
   for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
        letter = letter->next) {
     Letter& quote = *letter->next;
@@ -311,9 +319,8 @@ void PartPointFromQuote(WordChunk& word) {
     quote.combs = stroke;
     letter->box = point->box;
     BoxUnion(quote.box, stroke->blob->box);
-    GuessSetText(*letter->guesses, ".");
-    const uint8_t mark = LanguageMark(Setting::kClosingDoubleQuote);
-    GuessSetText(*quote.guesses, CodeText(mark != 0 ? mark : '"'));
+    GuessChangeText(*letter->guesses, ".");
+    GuessChangeText(*quote.guesses, CodeText(mark));
   }
 }
 
@@ -322,9 +329,9 @@ void RestoreQuoteStrokes(WordChunk& word) {
     Letter* right = left->next;
     if (!AreStrokesOfOne(*left, *right)) continue;
     if (IsStroke(*left) && right->FirstCode() == kRejectedCode) {
-      GuessSetText(*right->guesses, left->Text());
+      GuessChangeText(*right->guesses, left->Text());
     } else if (IsStroke(*right) && left->FirstCode() == kRejectedCode) {
-      GuessSetText(*left->guesses, right->Text());
+      GuessChangeText(*left->guesses, right->Text());
     }
   }
 }

@@ -38,9 +38,9 @@ int CodeAt(const VerifyCandidate& reading, int place) {
 // A raised M is the trade mark.
 void SpellOutTradeMark(Guess& guess) {
   if (guess.Text().find('M') != std::string_view::npos) {
-    GuessSetText(guess, "TM");
+    GuessChangeText(guess, "TM");
   } else if (guess.Text().find('m') != std::string_view::npos) {
-    GuessSetText(guess, "tm");
+    GuessChangeText(guess, "tm");
   }
 }
 

@@ -9,6 +9,7 @@
 #include "engine/words/accent_pieces.h"
 #include "engine/words/amount_signs.h"
 #include "engine/words/bracket_pairs.h"
+#include "engine/words/host_words.h"
 #include "engine/words/letter_case.h"
 #include "engine/words/letter_context.h"
 #include "engine/words/look_alike_words.h"
@@ -104,6 +105,7 @@ bool IsInLexicon(const WordChunk& word) {
 }  // namespace
 
 void SettleReadings(WordChunk& word) {
+  if (IsHostsWord(word)) return;
   const bool is_known = IsInLexicon(word);
   for (const Settling& settling : kSettlings) {
     if (is_known && settling.words == For::kUnknownWords) continue;

@@ -38,6 +38,7 @@ void ReadAsZero(Letter& letter) {
 }  // namespace
 
 void PartTouchingZeros(WordChunk& word) {
+  if (!CharIsKnown('0')) return;
   const Letter* figure = nullptr;
   for (Letter* before = word.letters; before != nullptr; before = before->next) {
     if (FirstReadingIs(before, kDigit)) figure = before;

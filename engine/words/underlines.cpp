@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/words/word_building.h"
@@ -296,6 +297,7 @@ void LineUnderlines(TextLineRec& line) {
   const LevelRules rules(line.references.level);
   UnderlinePass pass(line);
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) pass.MarkWord(*word);
+  if (!TextIsKnown(kUnderscore)) return;
   for (RuleSegment& rule : RuleSegmentsHorizontal()) pass.FillGaps(rule);
 }
 

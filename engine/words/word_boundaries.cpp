@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/classify/letter.h"
-#include "engine/runtime/word_event.h"
+#include "engine/words/host_words.h"
 #include "engine/words/letter_gaps.h"
 #include "engine/words/line_end_hyphen.h"
 #include "engine/words/word_merge.h"
@@ -26,14 +26,14 @@ class ReportWord {
  public:
   explicit ReportWord(const WordChunk& word) : word_(word) {}
   ~ReportWord() {
-    if (is_on_) ReportBoxEvent(WordEventKind::kInWork, word_.box);
+    if (is_on_) ReportWordBox(WordEventKind::kInWork, word_);
   }
   ReportWord(const ReportWord&) = delete;
   ReportWord& operator=(const ReportWord&) = delete;
 
   void Start() {
     is_on_ = true;
-    ReportBoxEvent(WordEventKind::kInWork, word_.box);
+    ReportWordBox(WordEventKind::kInWork, word_);
   }
 
  private:
@@ -93,7 +93,7 @@ void JoinNeighbours(WordChunk& word, int mode) {
 void TryWithNextWord(WordChunk& word, int mode) {
   WordChunk* next = word.next;
   if (!HasFlags(word, kSpecialOrJoined) || next == nullptr || next->letters == nullptr ||
-      HasFlags(*next, kSpecialOrJoined) ||
+      HasFlags(*next, kSpecialOrJoined) || IsHostsWord(*next) ||
       (word.previous != nullptr && HasFlags(*word.previous, kSpecialOrJoined))) {
     return;
   }

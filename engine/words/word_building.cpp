@@ -362,7 +362,7 @@ WordResult LinePrepare(WordChunk*& word) {
   word = builder.next_word;
   builder.next_word = word->next;
   builder.lowest_row = std::max(builder.lowest_row, word->box.bottom);
-  ReportBoxEvent(WordEventKind::kPrepared, word->box);
+  ReportWordBox(WordEventKind::kPrepared, *word);
   ZoneSetFlags(word->zone_id, ZoneFlag::kWordsPrepared);
   word->sequence = static_cast<int16_t>(StatusGet(StatusWord::kWordsStarted));
   if (RowBandExcludes(ZoneGetBox(word->zone_id))) word->marks |= kOutsideRowBand;

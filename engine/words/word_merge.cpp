@@ -10,6 +10,7 @@
 #include "engine/classify/languages.h"
 #include "engine/classify/lexicon.h"
 #include "engine/words/filler_runs.h"
+#include "engine/words/host_words.h"
 #include "engine/words/word_building.h"
 #include "engine/words/word_records.h"
 #include "engine/words/word_stages.h"
@@ -166,7 +167,7 @@ class WordMerger {
     if (word_.letters == nullptr) return true;
     const int middle = neighbour.box.MiddleX();
     return (neighbour.flags & (kSpecialOrJoined | kNewWord)) != 0 ||
-           (neighbour.marks & kLeaderWord) != 0 ||
+           (neighbour.marks & kLeaderWord) != 0 || IsHostsWord(neighbour) ||
            (neighbour.letters == nullptr && !IsAttached()) ||
            (is_forward_ ? middle > part_.right : middle < part_.left);
   }

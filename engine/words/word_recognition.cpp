@@ -176,8 +176,8 @@ Letter* LeaderLetterByShape(const WordChunk& word) {
   const LineReferences& line = word.line->references;
   const bool is_dot = 2 * letter.box.Width() < 3 * letter.box.Height();
   const bool is_low = line.is_known && letter.box.bottom > line.baseline - line.x_height / 8;
-  GuessInsertCode(letter, is_dot ? '.' : is_low ? '_' : '-', kConfidence, 0);
-  return &letter;
+  const char mark = is_dot ? '.' : is_low ? '_' : '-';
+  return GuessInsertCode(letter, mark, kConfidence, 0) != nullptr ? &letter : nullptr;
 }
 
 // Round dots look like bullets, but those are larger.

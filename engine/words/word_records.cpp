@@ -6,6 +6,7 @@
 #include <numbers>
 #include <utility>
 
+#include "engine/classify/character_codes.h"
 #include "engine/lines/blob.h"
 #include "engine/runtime/pool.h"
 #include "engine/words/estimate.h"
@@ -137,6 +138,14 @@ Letter* WordMergeLetters(WordChunk& word, Letter* first, const Letter* last) {
   return *link = merged;
 }
 
+Letter* WordMergeLettersAs(WordChunk& word, Letter* first, const Letter* last,
+                           std::string_view text, int confidence) {
+  if (!TextIsKnown(text)) return first;
+  Letter* merged = WordMergeLetters(word, first, last);
+  GuessInsert(*merged, text, nullptr, confidence, kFromClassifier);
+  return merged;
+}
+
 Letter* LastLetter(const WordChunk& word) {
   Letter* letter = word.letters;
   while (letter != nullptr && letter->next != nullptr) letter = letter->next;
@@ -148,6 +157,10 @@ void WordBoxFromLetters(WordChunk& word) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     AddBox(word.box, letter->box);
   }
+}
+
+void ReportWordBox(WordEventKind kind, const WordChunk& word) {
+  ReportBoxEvent(kind, BoxOnPage(word, word.box));
 }
 
 void LineBoxFromWords(TextLineRec& line) {

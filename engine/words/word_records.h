@@ -5,8 +5,11 @@
 #ifndef DORVANE_ENGINE_WORDS_WORD_RECORDS_H_
 #define DORVANE_ENGINE_WORDS_WORD_RECORDS_H_
 
+#include <string_view>
+
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
+#include "engine/runtime/word_event.h"
 
 namespace dorvane {
 
@@ -49,8 +52,16 @@ class LetterSplice {
 
 void WordBoxFromLetters(WordChunk& word);
 
+// Tells a host that wants it where on the page the word stands.
+void ReportWordBox(WordEventKind kind, const WordChunk& word);
+
 // The letters from `first` to `last` become one, without a reading, in their place.
 Letter* WordMergeLetters(WordChunk& word, Letter* first, const Letter* last);
+
+// The same, with a reading. They stay apart when that has a character that isn't known. Returns the
+// letter that stands in the place of `first` then.
+Letter* WordMergeLettersAs(WordChunk& word, Letter* first, const Letter* last,
+                           std::string_view text, int confidence);
 
 // Also makes the words the line's own.
 void LineBoxFromWords(TextLineRec& line);

@@ -11,7 +11,6 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
-#include "engine/lines/next_line.h"
 #include "engine/runtime/memory.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -34,6 +33,7 @@
 #include "engine/words/word_completion.h"
 #include "engine/words/word_font.h"
 #include "engine/words/word_recognition.h"
+#include "engine/words/word_records.h"
 #include "engine/words/word_verification.h"
 #include "engine/words/zone_dust.h"
 #include "engine/zones/page_record.h"
@@ -106,8 +106,8 @@ bool EveryLetterHasGuess(const WordChunk& word) {
 void ReportWordInWork(WordChunk& word) {
   WordChunk*& reported = g_stages.event_word;
   if (reported == &word) return;
-  if (reported != nullptr) ReportBoxEvent(WordEventKind::kInWork, reported->box);
-  ReportBoxEvent(WordEventKind::kInWork, word.box);
+  if (reported != nullptr) ReportWordBox(WordEventKind::kInWork, *reported);
+  ReportWordBox(WordEventKind::kInWork, word);
   reported = &word;
 }
 
@@ -287,8 +287,8 @@ void LineWordsFinish(WordChunk& word) {
   ReportPass(word, "end", kFinalRun);
   WordQueueUnlink(word);
   if (WordEventsEnabled()) {
-    ReportBoxEvent(WordEventKind::kLeftQueue, word.box);
-    ReportWordEvent(word.box, word.verification_class, FirstReadings(word));
+    ReportWordBox(WordEventKind::kLeftQueue, word);
+    ReportWordEvent(BoxOnPage(word, word.box), word.verification_class, FirstReadings(word));
   }
   if (g_stages.event_word == &word) g_stages.event_word = nullptr;
   if (is_rejected) {
@@ -382,7 +382,10 @@ WordChunk* PrepareWords() {
     SelectZoneLanguage(*word);
     if (std::exchange(is_first, false)) line = word->line;
     const WordRun result = RunWordStages(word, kFirstRun);
-    if (word != nullptr && g_stages.dust.IsDust(*word)) SkipZoneLines(word->zone_id);
+    if (word != nullptr && g_stages.dust.IsDust(*word)) {
+      WordFree(word);
+      continue;
+    }
     if (result == WordRun::kFinished) return word;
     if (word != nullptr && ProvesText(*word)) return nullptr;
     if (MemoryIsLow()) {
@@ -410,7 +413,6 @@ void ReportLowMemory() {
 WordChunk* CollectHostWord() {
   WordChunk* word = HostWordCollect();
   if (word == nullptr) return nullptr;
-  SelectZoneLanguage(*word);
   FeedWordEstimates(*word, WordFeed::kHost);
   return word;
 }
@@ -528,7 +530,7 @@ bool WordQueueHasWordAbove(int zone, int32_t row) {
 
 void WordEventWordRelease(WordChunk& word) {
   if (g_stages.event_word != &word) return;
-  ReportBoxEvent(WordEventKind::kInWork, word.box);
+  ReportWordBox(WordEventKind::kInWork, word);
   g_stages.event_word = nullptr;
 }
 

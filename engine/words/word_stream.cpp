@@ -7,6 +7,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/glyph_grid.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/zone_language.h"
 #include "engine/lines/blob.h"
 #include "engine/lines/next_line.h"
 #include "engine/runtime/memory.h"
@@ -155,6 +156,7 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   if (result != WordResult::kWord) return result;
   zone = found;
   line = kZoneTextLines.Get(zone);
+  if (line->first_word != nullptr) SelectZoneLanguage(*line->first_word);
   NoteFinishedLine(*line);
   TellBarsByHeight(*line);
   DashPercentPass(*line);

@@ -51,6 +51,7 @@ void JoinYeru(WordChunk& word) {
       const int code = guess->FirstCode() == kSoftSign ? kYeru : kCapitalYeru;
       GuessInsertCode(joined, code, guess->confidence, guess->sources);
     }
+    if (joined.guesses == nullptr) continue;
     sign = WordMergeLetters(word, sign, stem);
     sign->guesses = joined.guesses;
   }

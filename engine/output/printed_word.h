@@ -1,6 +1,6 @@
 // Words that recognition is not sure of can be shown as they are printed.
-#ifndef DORVANE_ENGINE_OUTPUT_WORD_PICTURE_H_
-#define DORVANE_ENGINE_OUTPUT_WORD_PICTURE_H_
+#ifndef DORVANE_ENGINE_OUTPUT_PRINTED_WORD_H_
+#define DORVANE_ENGINE_OUTPUT_PRINTED_WORD_H_
 
 #include <cstdint>
 #include <optional>
@@ -10,7 +10,7 @@
 
 namespace dorvane {
 
-struct WordPicture {
+struct PrintedWord {
   Rect box;  // in the page's image
   // Where its lower left corner goes, in tenths of a millimetre.
   int32_t left = 0;
@@ -18,8 +18,8 @@ struct WordPicture {
 };
 
 // None when the page has no image, or shows nothing at that place.
-std::optional<WordPicture> WordPictureOf(const TextRun& run);
+std::optional<PrintedWord> PrintedWordOf(const TextRun& run);
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_OUTPUT_WORD_PICTURE_H_
+#endif  // DORVANE_ENGINE_OUTPUT_PRINTED_WORD_H_

@@ -1,4 +1,4 @@
-#include "engine/output/word_picture.h"
+#include "engine/output/printed_word.h"
 
 #include "engine/document/page_tokens.h"
 #include "engine/output/page_picture.h"
@@ -15,23 +15,23 @@ int32_t Pixels(int32_t tenths_of_millimetre, int32_t resolution) {
 
 }  // namespace
 
-std::optional<WordPicture> WordPictureOf(const TextRun& run) {
+std::optional<PrintedWord> PrintedWordOf(const TextRun& run) {
   if (!StateHasAny(EngineState::kImageLoaded)) return std::nullopt;
   const DocWord& word = run.Word();
   const PageRecord& page = CurrentPage();
-  WordPicture picture = {.box = word.box, .left = run.left};
+  PrintedWord printed = {.box = word.box, .left = run.left};
   int32_t below_baseline = word.box.bottom - word.baseline;
   if (SettingGet(Setting::kBoxesInPixels) != 0) {
     below_baseline = TenthMmFromY(word.box.bottom) - TenthMmFromY(word.baseline);
   } else {
-    picture.box = {.left = Pixels(word.box.left, page.x_resolution),
+    printed.box = {.left = Pixels(word.box.left, page.x_resolution),
                    .top = Pixels(word.box.top, page.y_resolution),
                    .right = Pixels(word.box.right, page.x_resolution),
                    .bottom = Pixels(word.box.bottom, page.y_resolution)};
   }
-  picture.bottom = run.baseline + below_baseline;
-  if (!PdfPictureBoxClip(picture.box)) return std::nullopt;
-  return picture;
+  printed.bottom = run.baseline + below_baseline;
+  if (!PdfPictureBoxClip(printed.box)) return std::nullopt;
+  return printed;
 }
 
 }  // namespace dorvane

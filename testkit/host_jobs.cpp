@@ -1,0 +1,202 @@
+#include "testkit/host_jobs.h"
+
+#include <algorithm>
+
+#include "testkit/wear.h"
+
+namespace dorvane::testkit {
+namespace {
+
+using enum PrepOption;
+
+constexpr PrepOption kFindAll = kFindZones | kTestResolution | kFindPictures | kFindInverted;
+
+constexpr char kStory[] =
+    "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+    "thing forgotten. People walked across with their shoes in their hands.";
+
+void Frame(PageImage& image, const Rect& box) {
+  constexpr int kLine = 3;
+  const auto [left, top, right, bottom] = box;
+  image.Fill({left, top, right, top + kLine});
+  image.Fill({left, bottom - kLine, right, bottom});
+  image.Fill({left, top, left + kLine, bottom});
+  image.Fill({right - kLine, top, right, bottom});
+}
+
+// Short strokes beside and below the text, as the edge of a copied sheet leaves them.
+void DirtyEdges(PageImage& image) {
+  for (int i = 0; i < 4; ++i) {
+    const int left = i == 3 ? image.width - 20 : 12 + 8 * (i % 2), top = image.height - 160 * (i + 1);
+    image.Fill({left, top, left + 4 + 5 * (i % 3), top + 40 + 17 * (i % 3)});
+  }
+}
+
+PageImage Negative(PageImage image) {
+  for (int y = 0; y < image.height; ++y) {
+    for (int x = 0; x < image.width; ++x) image.Set(x, y, !image.Get(x, y));
+  }
+  return image;
+}
+
+PageImage TurnedLeft(const PageImage& image) {
+  PageImage turned(image.height, image.width);
+  for (int y = 0; y < image.height; ++y) {
+    for (int x = 0; x < image.width; ++x) turned.Set(y, image.width - 1 - x, image.Get(x, y));
+  }
+  return turned;
+}
+
+TextPage CroppedToItsText(TextPage page) {
+  const Rect ink = page.image.InkBox();
+  page.image = page.image.Crop(ink);
+  for (TrueChar& character : page.chars) {
+    Rect& box = character.box;
+    box = {box.left - ink.left, box.top - ink.top, box.right - ink.left, box.bottom - ink.top};
+  }
+  return page;
+}
+
+HostZone WholeOf(const TextPage& page) {
+  return {{0, 0, page.image.width - 1, page.image.height - 1}};
+}
+
+HostJob FramedText() {
+  HostJob job = {"text in a frame",
+                 DrawPage({.width = 320, .height = 240},
+                          {{.runs = {{kStory}}}, {.runs = {{kStory}}, .left = 20, .top = 90,
+                                                  .width = 240}}),
+                 {kFindAll}};
+  Frame(job.page.image, {110, 430, 1220, 780});
+  return job;
+}
+
+HostJob TickBoxes() {
+  HostJob job = {"boxes to tick",
+                 DrawPage({.width = 320, .height = 200},
+                          {{.runs = {{"Please tick what applies to you:"}}},
+                           {.runs = {{"I have lived here for years\nI have a garden or a field\n"
+                                      "I have come by boat"}},
+                            .left = 30,
+                            .top = 24}}),
+                 {kFindAll}};
+  for (int top = 185; top < 300; top += 50) Frame(job.page.image, {110, top, 140, top + 30});
+  return job;
+}
+
+HostJob DashedBorder() {
+  HostJob job = {"a dashed border", DrawPage({.width = 320, .height = 150}, {{.runs = {{kStory}},
+                 .left = 10, .top = 20, .width = 260}}), {kFindAll}};
+  PageImage& image = job.page.image;
+  for (int x = 40; x < image.width - 40; x += 20) {
+    for (const int y : {40, image.height - 40}) image.Fill({x, y, x + 10, y + 2});
+  }
+  for (int y = 40; y < image.height - 40; y += 20) {
+    for (const int x : {40, image.width - 40}) image.Fill({x, y, x + 2, y + 10});
+  }
+  return job;
+}
+
+HostJob CroppedTable() {
+  constexpr double kWidth = 300;
+  return {"a table cropped to its text",
+          CroppedToItsText(DrawPage(
+              {.margin = 0},
+              {{.runs = {{"Apples and pears from the garden\nBread, baked this morning\n"
+                          "Cheese of the mountain farms\nEggs, a dozen, brown or white\n"
+                          "Flour, two pounds, stone ground\nHoney of the lime trees\n"
+                          "Milk, whole, in glass bottles\nPotatoes, a sack of ten pounds"}},
+                .line_spacing = 1.7},
+               {.runs = {{"12.50\n3.20\n18.75\n4.10\n2.95\n9.80\n1.65\n6.40"}},
+                .width = kWidth,
+                .line_spacing = 1.7,
+                .alignment = Alignment::kRight}})),
+          {kFindAll}};
+}
+
+HostJob UnderlinedWords() {
+  const TextStyle underlined = {.underline = true};
+  std::vector<TextBlock> blocks;
+  for (int i = 0; i < 8; ++i) {
+    blocks.push_back({.runs = {{"The "}, {"harbour", underlined}, {" was new"}},
+                      .left = 150.0 * (i % 2),
+                      .top = 40.0 * (i / 2)});
+  }
+  HostJob job = {"underlined words and dirt", DrawPage({.width = 360, .height = 240, .margin = 40}, blocks),
+                 {kFindAll}, {}, 8};
+  DirtyEdges(job.page.image);
+  return job;
+}
+
+HostJob Blanks() {
+  const TextStyle blank = {.underline = true};
+  const std::string space(20, ' ');
+  HostJob job = {"blanks and dirt",
+                 DrawPage({.width = 360, .height = 280, .margin = 40},
+                          {{.runs = {{"The name of the witness is "}, {space, blank}, {"\nand the street is "}, {space, blank}, {" in town.\nThe office was open from "}, {space, blank}, {" to "}, {space, blank}},
+                            .line_spacing = 2}}),
+                 {kFindAll}, {}, 4};
+  DirtyEdges(job.page.image);
+  return job;
+}
+
+HostJob Columns() {
+  return {"two columns",
+          DrawPage({.width = 320, .height = 240},
+                   {{.runs = {{std::string(kStory) + ' ' + kStory}}, .columns = 2, .gutter = 24}}),
+          {kFindAll}};
+}
+
+HostJob PreparedTwice() {
+  HostJob job = {"a negative, prepared twice", DrawPage({.width = 320, .height = 220},
+                 {{.runs = {{std::string(kStory) + ' ' + kStory, {.points = 12}}}}}), {kMeasureZones, kUninvert}};
+  job.zones = {WholeOf(job.page)};
+  job.zones[0].form = ZoneShapeForm::kBoxes;
+  job.page.image = Negative(job.page.image);
+  return job;
+}
+
+// A turned page is padded to whole words of 32 pixels; this one is as large as that already.
+HostJob LyingPage() {
+  HostJob job = {"a page on its side", DrawPage({.width = 307.2, .height = 153.6},
+                 {{.runs = {{kStory}}}}), {kFindAll | kTurnClockwise}};
+  job.page.image = TurnedLeft(job.page.image);
+  return job;
+}
+
+HostJob Figures() {
+  HostJob job = {"a zone of figures",
+                 DrawText("In Illinois Irene said: I will sell it if I can.\n"
+                          "Is it sold? I sold oil in Iowa. SOLD. BOIL.\n"
+                          "Oil will boil. I know Otto is in Oslo.\n47 1 20 0 15",
+                          {.font = InstalledFont("Liberation Sans")}),
+                 {kTestResolution}};
+  const HostZone whole = WholeOf(job.page);
+  const int32_t top = job.page.Boxes(&TrueChar::line).back().top - 6;
+  job.zones = {whole, {whole.box, "0123456789"}};
+  job.zones[0].box.bottom = top - 1;
+  job.zones[1].box.top = top;
+  return job;
+}
+
+HostJob SlantingLines() {
+  return {"slanting lines",
+          Worn(DrawPage({.width = 420, .height = 120}, {{.runs = {{kStory}}}}), {.skew = 2}, 1),
+          {kFindAll}};
+}
+
+HostJob OddWords() {
+  HostJob job = {"odd words", DrawText("The Bar has a getltem and 20º here."), {kTestResolution}};
+  job.zones = {WholeOf(job.page)};
+  return job;
+}
+
+}  // namespace
+
+std::vector<HostJob> DrawHostJobs() {
+  return {FramedText(),      TickBoxes(), DashedBorder(),  CroppedTable(), UnderlinedWords(),
+          Blanks(),          Columns(),   PreparedTwice(), LyingPage(),    Figures(),
+          SlantingLines(),   OddWords()};
+}
+
+}  // namespace dorvane::testkit
