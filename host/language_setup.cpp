@@ -200,6 +200,10 @@ bool LexiconLoader::LoadRow(const LanguageRow& row) {
   const std::string path = HostDataPath(is_foreign_english ? kEnglishBesideOthers : row.file);
   if (path.ends_with(".lng")) {
     CIoFileObj file(path);
+    if (!file.IsOpen() && row.is_file_optional) {
+      languages_.push_back(row.engine_language);
+      return true;
+    }
     if (!file.IsOpen()) {
       TraceError("DVN_SetUpLanguages", "could not open %s", path.c_str());
       return false;

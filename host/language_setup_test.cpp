@@ -92,6 +92,11 @@ TEST_F(LanguageSetupTest, DamagedDataFailUntilTheyAreSound) {
   EXPECT_FALSE(SetUpFor({kEnglish}));
 }
 
+TEST_F(LanguageSetupTest, LatvianIsReadWithoutItsWords) {
+  ASSERT_TRUE(SetUpFor({HostLanguage::kLatvian}));
+  EXPECT_EQ(Languages(), std::vector{68});
+}
+
 TEST_F(LanguageSetupTest, WordListsBringTheirPunctuation) {
   ASSERT_TRUE(SetUpFor({kCatalan}));
   EXPECT_TRUE(LexiconsAcceptString("paraula"));

@@ -36,6 +36,7 @@ struct LanguageRow {
   const char* name = nullptr;         // languages without words of their own have none,
   const char* code = nullptr;         // and no short name
   const char* punctuation = nullptr;  // for Setting::kOpeningSingleQuote and the five behind it
+  bool is_file_optional = false;      // a host's data folder may lack it
 };
 
 inline constexpr LanguageRow kLanguageTable[] = {
@@ -87,7 +88,7 @@ inline constexpr LanguageRow kLanguageTable[] = {
     {15, ShapeGroup::kGreek, 36, "greek.lng", "greek", "el"},
     {25, ShapeGroup::kBaltic, 49},
     {61, ShapeGroup::kBaltic, 63},
-    {26, ShapeGroup::kBaltic, 68, "latvian.lng", "latvian", "lv"},
+    {26, ShapeGroup::kBaltic, 68, "latvian.lng", "latvian", "lv", nullptr, true},
     {27, ShapeGroup::kBaltic, 69},
     {36, ShapeGroup::kCyrillic, 13, "russian.lng", "russian", "ru"},
     {35, ShapeGroup::kCyrillic, 38},

@@ -326,9 +326,9 @@ HostResult PageDriver::GetPageText() {
 HostResult PageDriver::MakeLetters(const CPage& page) {
   LogStep("ParseVELD...");
   if (job_.finds_zones) {
-    ParseTurnedVELD(text_.written(), CurrentPage(), page, *job_.letters, job_.letter_marks);
+    ParseTurnedVELD(text_.written(), CurrentPage(), page, *job_.letters, job_.letters_for);
   } else if (!ParseVELD(text_.written(), job_.page, *job_.letters, image_info_.y_resolution,
-                        job_.letter_marks)) {
+                        job_.letters_for)) {
     return HostResult::kPageTextFailed;
   }
   TraceLastProgress();

@@ -31,7 +31,7 @@ struct PageJob {
   double size_on_paper = 1;            // of the document's page: PageScan::size_on_paper
   PagePictures* pictures = nullptr;    // for the document; null: only the engine's image
 
-  LetterMarks letter_marks = LetterMarks::kLines;
+  LettersFor letters_for = LettersFor::kHost;
 
   // The engine turns the page upright and looks for its zones itself, whatever those of the host.
   bool finds_zones = false;

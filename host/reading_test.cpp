@@ -93,6 +93,16 @@ TEST(Reading, EveryLanguageIsRead) {
   DorvaneQuit();
 }
 
+// A host gets the letters of the language's code page.
+TEST(Reading, OnlyReadersGetTheCommasOfRomanian) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextPage page = testkit::DrawText("Dimineața în grădină");
+  const PageScan scan = testkit::ScanOf(page.image, page.dpi);
+  EXPECT_EQ(testkit::ReadPage(scan, {}, {HostLanguage::kRomanian}).text, "Dimineaţa în grădină\n");
+  EXPECT_EQ(testkit::ReadPicture(scan, {HostLanguage::kRomanian}).text, "Dimineața în grădină\n");
+  DorvaneQuit();
+}
+
 testkit::PageImage QuarterTurned(const testkit::PageImage& image) {
   testkit::PageImage turned(image.height, image.width);
   for (int y = 0; y < image.height; ++y) {

@@ -111,7 +111,7 @@ struct TextImage {
 class LetterMaker {
  public:
   LetterMaker(const CPage& page, const VELD_STPAGE& text, const TextImage& image,
-              CLetterCont& container, std::FILE* warnings)
+              CLetterCont& container, LettersFor whom, std::FILE* warnings)
       : page_(page),
         text_(text),
         image_(image.ink),
@@ -120,7 +120,7 @@ class LetterMaker {
         container_(container),
         warnings_(warnings),
         is_vietnamese_(IsEnabled(HostLanguage::kVietnamese)),
-        is_romanian_(IsEnabled(HostLanguage::kRomanian)) {}
+        has_commas_(whom == LettersFor::kReader && IsEnabled(HostLanguage::kRomanian)) {}
 
   void AddZone(const VELD_TZONE& zone);
   void HandOver();
@@ -149,7 +149,7 @@ class LetterMaker {
   const PageOrigin origin_;
   CLetterCont& container_;
   std::FILE* const warnings_;
-  const bool is_vietnamese_, is_romanian_;
+  const bool is_vietnamese_, has_commas_;
 
   std::vector<LETTER> letters_;  // spaces are letters here, too
   int32_t zone_index_ = 0;
@@ -217,7 +217,7 @@ void LetterMaker::AddLetter(const VELD_CBOX& box) {
   letter.width = ToWord(box.box.Width());
   letter.height = ToWord(box.box.Height());
   const char16_t character = ToUnicode(box.character, is_vietnamese_);
-  SetCharacter(Simplified(is_romanian_ ? CommaForCedilla(character) : character), letter);
+  SetCharacter(Simplified(has_commas_ ? CommaForCedilla(character) : character), letter);
   letter.confidence =
       letter.code == kUnknownCharacter ? kUnknownConfidence : static_cast<uint8_t>(box.confidence);
   letter.baseline = FindBaseline(box, letter);
@@ -404,19 +404,19 @@ class OpenImage {
 };
 
 void MakeLetters(std::string_view text, const TextImage& image, const CPage& page,
-                 CLetterCont& letters, LetterMarks marks) {
+                 CLetterCont& letters, LettersFor whom) {
   HostFile warnings;
   if (dvn_debug_logfile.IsSet()) warnings.reset(fopenU8(dvn_debug_logfile.text(), "w"));
   VELD_STPAGE veld;
   ParseVeld2Obj(text, veld, warnings.get());
-  if (marks == LetterMarks::kParagraphs) MarkParagraphs(veld);
-  LetterMaker maker(page, veld, image, letters, warnings.get());
+  if (whom == LettersFor::kReader) MarkParagraphs(veld);
+  LetterMaker maker(page, veld, image, letters, whom, warnings.get());
   for (const VELD_TZONE& zone : veld.zones) maker.AddZone(zone);
   maker.HandOver();
 }
 
 bool FillLetters(std::string_view text, PageHandle handle, CLetterCont& letters,
-                 int32_t y_resolution, LetterMarks marks) {
+                 int32_t y_resolution, LettersFor whom) {
   const CPage* page = CPage::CheckHandle(handle);
   if (page == nullptr) {
     TraceError("ParseVELD", "Invalid page!");
@@ -429,18 +429,18 @@ bool FillLetters(std::string_view text, PageHandle handle, CLetterCont& letters,
   }
   const OpenImage image(*host_image);
   if (!image.IsOpen()) return false;
-  MakeLetters(text, {.ink = image.ink(), .y_resolution = y_resolution}, *page, letters, marks);
+  MakeLetters(text, {.ink = image.ink(), .y_resolution = y_resolution}, *page, letters, whom);
   return true;
 }
 
 }  // namespace
 
 bool ParseVELD(std::string_view text, PageHandle handle, CLetterCont& letters, int32_t y_resolution,
-               LetterMarks marks) {
+               LettersFor whom) {
   TraceEntry("ParseVELD", "VELDBuff=%p BuffSize=%zu hPage=%p lpLC=%p DPI={y:%d}",
              static_cast<const void*>(text.data()), text.size(), handle,
              static_cast<void*>(&letters), y_resolution);
-  const bool is_filled = FillLetters(text, handle, letters, y_resolution, marks);
+  const bool is_filled = FillLetters(text, handle, letters, y_resolution, whom);
   if (!is_filled) {
     TraceErrorReturn("ParseVELD", HostResult::kPageTextFailed);
     return false;
@@ -450,9 +450,9 @@ bool ParseVELD(std::string_view text, PageHandle handle, CLetterCont& letters, i
 }
 
 void ParseTurnedVELD(std::string_view text, const PageRecord& turned, const CPage& page,
-                     CLetterCont& letters, LetterMarks marks) {
+                     CLetterCont& letters, LettersFor whom) {
   const InkImage ink = {turned.data, turned.stride, turned.height};
-  MakeLetters(text, {ink, turned.y_resolution, turned.origin}, page, letters, marks);
+  MakeLetters(text, {ink, turned.y_resolution, turned.origin}, page, letters, whom);
 }
 
 }  // namespace dorvane

@@ -11,19 +11,20 @@ namespace dorvane {
 
 struct PageRecord;
 
-// What the letters' flags tell of the text.
-enum class LetterMarks { kLines, kParagraphs };
+// A host knows the characters of its code pages, and lines. Who reads the text wants its
+// paragraphs, too, and in Romanian commas in place of cedillas.
+enum class LettersFor { kHost, kReader };
 
 // Adds the letters to `letters`. False when the page or its image is not there; nothing is added
 // then. Dots of leaders and hyphens are measured in the image, with the resolution that the engine
 // was given.
 bool ParseVELD(std::string_view text, PageHandle handle, CLetterCont& letters, int32_t y_resolution,
-               LetterMarks marks = LetterMarks::kLines);
+               LettersFor whom = LettersFor::kHost);
 
 // The same when the engine has turned the page: dots and hyphens are measured there, and all
 // letters are told where they stand on the host's image.
 void ParseTurnedVELD(std::string_view text, const PageRecord& turned, const CPage& page,
-                     CLetterCont& letters, LetterMarks marks = LetterMarks::kLines);
+                     CLetterCont& letters, LettersFor whom = LettersFor::kHost);
 
 }  // namespace dorvane
 

@@ -17,7 +17,7 @@ inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
           .has_dots = false,
           .document = nullptr,
           .size_on_paper = page.SizeOnPaper(),
-          .letter_marks = LetterMarks::kParagraphs,
+          .letters_for = LettersFor::kReader,
           .finds_zones = true,
           .is_level = page.IsLevel(),
           .has_rows = page.HasRows()};

@@ -2,7 +2,8 @@
 // polygons, and its own ones may be read with some characters only. It's the second road by which
 // tests read whole pages; the other one goes through the module (read_page.h).
 //
-//   HostReading reading = ReadAsHost({.page = DrawText("Part 110"), .zones = {{box, "0123"}}});
+//   PrepareAsHost(job);  // host_jobs.h
+//   EXPECT_EQ(ReadAsHost()[OutputFormat::kPlainText], ...);
 //
 // Needs a session and its recognition data (engine_fixture.h, engine_reading.h).
 #ifndef DORVANE_TESTKIT_ENGINE_HOST_H_
@@ -10,9 +11,10 @@
 
 #include <gtest/gtest.h>
 
-#include <functional>
+#include <algorithm>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/api/page_text.h"
@@ -26,12 +28,12 @@
 
 namespace dorvane::testkit {
 
-// All that are written after the analysis.
+// Those that are written after the analysis.
 inline constexpr OutputFormat kAnalysedFormats[] = {
-    OutputFormat::kVeld,        OutputFormat::kVeldLayout,  OutputFormat::kPostScript,
-    OutputFormat::kPlainText,   OutputFormat::kPdf,         OutputFormat::kPlainText105,
+    OutputFormat::kVeld,         OutputFormat::kVeldLayout, OutputFormat::kPostScript,
+    OutputFormat::kPlainText,    OutputFormat::kPdf,        OutputFormat::kPlainText105,
     OutputFormat::kPlainText106, OutputFormat::kHtml,       OutputFormat::kHtml108,
-    OutputFormat::kHtml109,     OutputFormat::kHtml110};
+    OutputFormat::kHtml109,      OutputFormat::kHtml110};
 
 inline int AddHostZone(const HostZone& zone) {
   ZoneOutline outline = RectList{zone.box};
@@ -49,6 +51,7 @@ inline int AddHostZone(const HostZone& zone) {
   return CreateZone(kNewZone, {{ZoneProperty::kLexiconSet, set}}, std::move(outline));
 }
 
+// Puts the next page in the last one's place.
 inline void PrepareAsHost(const HostJob& job) {
   EXPECT_EQ(DeleteZone(kAllZones), 0);
   EXPECT_EQ(EndPage(), 0);
@@ -59,11 +62,11 @@ inline void PrepareAsHost(const HostJob& job) {
   }
 }
 
-// The page's text in every format.
-inline std::map<OutputFormat, std::string> ReadAsHost() {
+// The text of the page, or of one zone, in every format.
+inline std::map<OutputFormat, std::string> ReadAsHost(int zone = 0) {
   std::map<OutputFormat, std::string> texts;
   EXPECT_EQ(D_ResetRecognition(1), 0);
-  EXPECT_EQ(D_Recognize(), 0);
+  EXPECT_EQ(zone == 0 ? D_Recognize() : RecognizeZone(zone), 0);
   EXPECT_EQ(D_AnalyzePageText(), 0);
   for (const OutputFormat format : kAnalysedFormats) {
     std::vector<uint8_t> block(200'000);

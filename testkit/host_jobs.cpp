@@ -1,7 +1,5 @@
 #include "testkit/host_jobs.h"
 
-#include <algorithm>
-
 #include "testkit/wear.h"
 
 namespace dorvane::testkit {
@@ -27,7 +25,8 @@ void Frame(PageImage& image, const Rect& box) {
 // Short strokes beside and below the text, as the edge of a copied sheet leaves them.
 void DirtyEdges(PageImage& image) {
   for (int i = 0; i < 4; ++i) {
-    const int left = i == 3 ? image.width - 20 : 12 + 8 * (i % 2), top = image.height - 160 * (i + 1);
+    const int left = i == 3 ? image.width - 20 : 12 + 8 * (i % 2),
+              top = image.height - 160 * (i + 1);
     image.Fill({left, top, left + 4 + 5 * (i % 3), top + 40 + 17 * (i % 3)});
   }
 }
@@ -62,11 +61,11 @@ HostZone WholeOf(const TextPage& page) {
 }
 
 HostJob FramedText() {
-  HostJob job = {"text in a frame",
-                 DrawPage({.width = 320, .height = 240},
-                          {{.runs = {{kStory}}}, {.runs = {{kStory}}, .left = 20, .top = 90,
-                                                  .width = 240}}),
-                 {kFindAll}};
+  HostJob job = {
+      "text in a frame",
+      DrawPage({.width = 320, .height = 240},
+               {{.runs = {{kStory}}}, {.runs = {{kStory}}, .left = 20, .top = 90, .width = 240}}),
+      {kFindAll}};
   Frame(job.page.image, {110, 430, 1220, 780});
   return job;
 }
@@ -84,21 +83,7 @@ HostJob TickBoxes() {
   return job;
 }
 
-HostJob DashedBorder() {
-  HostJob job = {"a dashed border", DrawPage({.width = 320, .height = 150}, {{.runs = {{kStory}},
-                 .left = 10, .top = 20, .width = 260}}), {kFindAll}};
-  PageImage& image = job.page.image;
-  for (int x = 40; x < image.width - 40; x += 20) {
-    for (const int y : {40, image.height - 40}) image.Fill({x, y, x + 10, y + 2});
-  }
-  for (int y = 40; y < image.height - 40; y += 20) {
-    for (const int x : {40, image.width - 40}) image.Fill({x, y, x + 2, y + 10});
-  }
-  return job;
-}
-
 HostJob CroppedTable() {
-  constexpr double kWidth = 300;
   return {"a table cropped to its text",
           CroppedToItsText(DrawPage(
               {.margin = 0},
@@ -108,34 +93,29 @@ HostJob CroppedTable() {
                           "Milk, whole, in glass bottles\nPotatoes, a sack of ten pounds"}},
                 .line_spacing = 1.7},
                {.runs = {{"12.50\n3.20\n18.75\n4.10\n2.95\n9.80\n1.65\n6.40"}},
-                .width = kWidth,
+                .width = 300,
                 .line_spacing = 1.7,
                 .alignment = Alignment::kRight}})),
           {kFindAll}};
 }
 
-HostJob UnderlinedWords() {
+HostJob Rules() {
   const TextStyle underlined = {.underline = true};
   std::vector<TextBlock> blocks;
   for (int i = 0; i < 8; ++i) {
-    blocks.push_back({.runs = {{"The "}, {"harbour", underlined}, {" was new"}},
-                      .left = 150.0 * (i % 2),
+    blocks.push_back({.runs = {{"The "},
+                               {"harbour", underlined},
+                               {" was "},
+                               {"               ", underlined},
+                               {" new"}},
+                      .left = 190.0 * (i % 2),
                       .top = 40.0 * (i / 2)});
   }
-  HostJob job = {"underlined words and dirt", DrawPage({.width = 360, .height = 240, .margin = 40}, blocks),
-                 {kFindAll}, {}, 8};
-  DirtyEdges(job.page.image);
-  return job;
-}
-
-HostJob Blanks() {
-  const TextStyle blank = {.underline = true};
-  const std::string space(20, ' ');
-  HostJob job = {"blanks and dirt",
-                 DrawPage({.width = 360, .height = 280, .margin = 40},
-                          {{.runs = {{"The name of the witness is "}, {space, blank}, {"\nand the street is "}, {space, blank}, {" in town.\nThe office was open from "}, {space, blank}, {" to "}, {space, blank}},
-                            .line_spacing = 2}}),
-                 {kFindAll}, {}, 4};
+  HostJob job = {"underlined words, blanks and dirt",
+                 DrawPage({.width = 430, .height = 260, .margin = 40}, blocks),
+                 {kFindAll},
+                 {},
+                 16};
   DirtyEdges(job.page.image);
   return job;
 }
@@ -148,8 +128,10 @@ HostJob Columns() {
 }
 
 HostJob PreparedTwice() {
-  HostJob job = {"a negative, prepared twice", DrawPage({.width = 320, .height = 220},
-                 {{.runs = {{std::string(kStory) + ' ' + kStory, {.points = 12}}}}}), {kMeasureZones, kUninvert}};
+  HostJob job = {"a negative, prepared twice",
+                 DrawPage({.width = 320, .height = 220},
+                          {{.runs = {{std::string(kStory) + ' ' + kStory, {.points = 12}}}}}),
+                 {kMeasureZones, kUninvert}};
   job.zones = {WholeOf(job.page)};
   job.zones[0].form = ZoneShapeForm::kBoxes;
   job.page.image = Negative(job.page.image);
@@ -158,24 +140,30 @@ HostJob PreparedTwice() {
 
 // A turned page is padded to whole words of 32 pixels; this one is as large as that already.
 HostJob LyingPage() {
-  HostJob job = {"a page on its side", DrawPage({.width = 307.2, .height = 153.6},
-                 {{.runs = {{kStory}}}}), {kFindAll | kTurnClockwise}};
+  HostJob job = {"a page on its side",
+                 DrawPage({.width = 307.2, .height = 153.6}, {{.runs = {{kStory}}}}),
+                 {kFindAll | kTurnClockwise}};
   job.page.image = TurnedLeft(job.page.image);
   return job;
 }
 
+// Its figures are printed with letters, as typewriters did.
 HostJob Figures() {
   HostJob job = {"a zone of figures",
                  DrawText("In Illinois Irene said: I will sell it if I can.\n"
                           "Is it sold? I sold oil in Iowa. SOLD. BOIL.\n"
-                          "Oil will boil. I know Otto is in Oslo.\n47 1 20 0 15",
-                          {.font = InstalledFont("Liberation Sans")}),
+                          "Oil will boil. I know Otto is in Oslo.\n47 I 20 O I5"),
                  {kTestResolution}};
   const HostZone whole = WholeOf(job.page);
   const int32_t top = job.page.Boxes(&TrueChar::line).back().top - 6;
   job.zones = {whole, {whole.box, "0123456789"}};
   job.zones[0].box.bottom = top - 1;
   job.zones[1].box.top = top;
+  for (TrueChar& character : job.page.chars) {
+    if (character.box.top < top) continue;
+    if (character.code == 'I') character.code = '1';
+    if (character.code == 'O') character.code = '0';
+  }
   return job;
 }
 
@@ -194,9 +182,8 @@ HostJob OddWords() {
 }  // namespace
 
 std::vector<HostJob> DrawHostJobs() {
-  return {FramedText(),      TickBoxes(), DashedBorder(),  CroppedTable(), UnderlinedWords(),
-          Blanks(),          Columns(),   PreparedTwice(), LyingPage(),    Figures(),
-          SlantingLines(),   OddWords()};
+  return {FramedText(), TickBoxes(),     CroppedTable(), Rules(),         Columns(),
+          LyingPage(),  PreparedTwice(), Figures(),      SlantingLines(), OddWords()};
 }
 
 }  // namespace dorvane::testkit

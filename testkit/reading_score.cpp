@@ -30,7 +30,8 @@ std::string Shown(std::u32string_view text) {
 }
 
 // The marks as a typewriter has them: English text is read with these quotes, hosts get every dash
-// as a hyphen, and hyphens that only divide a word come as soft ones.
+// as a hyphen and the commas of Romanian as cedillas, and hyphens that only divide a word come as
+// soft ones.
 char32_t PlainMark(char32_t code) {
   switch (code) {
     case U'‘':
@@ -43,6 +44,14 @@ char32_t PlainMark(char32_t code) {
     case U'—':
     case U'\u00AD':
       return U'-';
+    case U'ș':
+      return U'ş';
+    case U'ț':
+      return U'ţ';
+    case U'Ș':
+      return U'Ş';
+    case U'Ț':
+      return U'Ţ';
     default:
       return code;
   }

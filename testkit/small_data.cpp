@@ -69,6 +69,7 @@ void WriteSmallData(const TemporaryFolder& folder) {
   folder.Write("latin1.shp", RecognitionFile(1252));
   folder.Write("vietnam.shp", RecognitionFile(1252));
   folder.Write("cyrillic.shp", RecognitionFile(1251));
+  folder.Write("baltic.shp", RecognitionFile(1257));
   folder.Write("english.lng", LexiconFile(1252, 1, {"engine", "word"}));
   folder.Write("german.lng", LexiconFile(1252, 2, {"wort"}));
   folder.Write("asciieng.lng", LexiconFile(1251, 47, {"engine", "word"}));

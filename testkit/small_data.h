@@ -7,7 +7,7 @@
 
 namespace dorvane::testkit {
 
-// For English, German and Russian, and the word list of Catalan.
+// For English, German and Russian, the word list of Catalan, and Latvian without words.
 void WriteSmallData(const TemporaryFolder& folder);
 
 }  // namespace dorvane::testkit

@@ -1,6 +1,6 @@
 // A host that is asked about words (engine/words/host_word_request.h). It looks at all that it can
-// be shown and answers as its script says, in turn; behind the script's end it accepts, or says what
-// it reads.
+// be shown and answers as its script says, in turn; behind the script's end it accepts, or says
+// what it reads.
 //
 //   WordHost host({{HostWordCode::kNextGroup, "m"}, {HostWordCode::kDone}});
 //   ... recognition runs ...
@@ -52,9 +52,9 @@ class WordHost {
   std::vector<uint32_t> request;  // the last one, as it was read
   std::array<uint32_t, 9> boxes = {};
   Rect WordBox() const {
-    const auto [left, top, width, height] = std::array{
-        static_cast<int32_t>(boxes[0]), static_cast<int32_t>(boxes[1]),
-        static_cast<int32_t>(boxes[2]), static_cast<int32_t>(boxes[3])};
+    const auto [left, top, width, height] =
+        std::array{static_cast<int32_t>(boxes[0]), static_cast<int32_t>(boxes[1]),
+                   static_cast<int32_t>(boxes[2]), static_cast<int32_t>(boxes[3])};
     return {left, top, left + width - 1, top + height - 1};
   }
   std::vector<uint8_t> image;
@@ -89,8 +89,8 @@ class WordHost {
     if (image.size() != size) questions.back() += " with a broken image";
     if (also) also();
     const Answer answer = next_ < script_.size() ? script_[next_]
-                          : reads               ? Answer{HostWordCode::kDone, reads()}
-                                                : Answer{HostWordCode::kAccept};
+                          : reads                ? Answer{HostWordCode::kDone, reads()}
+                                                 : Answer{HostWordCode::kAccept};
     ++next_;
     std::vector<uint8_t> reply;
     for (const char character : answer.text) {

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <array>
 #include <cctype>
 #include <cstdlib>
 #include <map>
@@ -20,7 +19,7 @@ namespace {
 using testkit::HostJob;
 using testkit::TrueChar;
 
-// The words of plain text, and how many blanks it has.
+// The words of plain text, and how many blanks it has to be filled in.
 struct PlainWords {
   explicit PlainWords(std::string text) {
     for (size_t i = 0; i < text.size(); ++i) blanks += text[i] == '_' && text[i + 1] != '_';
@@ -38,12 +37,12 @@ int Count(const std::string& text, std::string_view part) {
   return count;
 }
 
-// Those of letters and figures, which every format writes alike.
+// Only those of letters and figures, which every format writes alike.
 std::string MissingWords(const std::string& words, const std::string& text) {
+  const auto is_plain = [](unsigned char c) { return c < 128 && std::isalnum(c) != 0; };
   std::istringstream stream(words);
   std::string missing;
   for (std::string word; stream >> word;) {
-    const auto is_plain = [](unsigned char c) { return c < 128 && std::isalnum(c) != 0; };
     if (std::ranges::all_of(word, is_plain) && text.find(word) == text.npos) missing += word + ' ';
   }
   return missing;
@@ -60,8 +59,17 @@ class HostPages : public testkit::EngineSessionTest {
     EngineSessionTest::TearDown();
   }
 
-  // Has the page read, and compares all that comes out with `characters`, those of the page.
-  static void ExpectPage(const HostJob& job, const std::string& characters) {
+  static std::string Characters(const HostJob& job) {
+    std::string characters;
+    for (const TrueChar& character : job.page.chars) {
+      characters += static_cast<char>(character.code);
+    }
+    return characters;
+  }
+
+  // Has the prepared page read. All formats must hold the characters, which may still change
+  // meanwhile.
+  static void ExpectText(const HostJob& job, const std::string& characters) {
     std::map<OutputFormat, std::string> texts = testkit::ReadAsHost();
     std::string words;
     for (size_t i = 0; i < characters.size(); ++i) {
@@ -71,7 +79,7 @@ class HostPages : public testkit::EngineSessionTest {
     const PlainWords read(texts[OutputFormat::kPlainText]);
     EXPECT_EQ(read.words, words);
     EXPECT_EQ(read.blanks + Count(texts[OutputFormat::kHtml110], "<U>"), job.rules);
-    texts.erase(OutputFormat::kPlainText106);  // two bytes a character
+    texts.erase(OutputFormat::kPlainText106);  // has two bytes a character
     for (const auto& [format, text] : texts) {
       EXPECT_EQ(MissingWords(read.words, text), "") << static_cast<int>(format);
     }
@@ -82,30 +90,36 @@ TEST_F(HostPages, AreReadAsTheyWerePrinted) {
   for (const HostJob& job : testkit::DrawHostJobs()) {
     SCOPED_TRACE(job.name);
     testkit::PrepareAsHost(job);
-    std::string characters;
-    for (const TrueChar& character : job.page.chars) {
-      characters += static_cast<char>(character.code);
-    }
-    ExpectPage(job, characters);
+    ExpectText(job, Characters(job));
   }
 }
 
-// Letters and figures that look alike. The host sees others than the engine does.
-char LookAlike(char32_t code) {
-  if (getenv("TRUE")) return static_cast<char>(code);
-  constexpr std::string_view kLetters = "lIOa\xBA", kOthers = "Il0\xE4\xB0";
-  const size_t place = kLetters.find(static_cast<char>(code));
-  return place == kLetters.npos ? static_cast<char>(code) : kOthers[place];
+TEST_F(HostPages, ZonesAreReadOneByOne) {
+  const testkit::TextPage page = testkit::DrawText("Three tall trees\nNobody knows");
+  const int32_t right = page.image.width - 1, middle = page.Boxes(&TrueChar::line)[1].top - 4;
+  testkit::PrepareAsHost(
+      {.name = "two zones",
+       .page = page,
+       .preparations = {PrepOption::kMeasureZones},
+       .zones = {{{0, 0, right, middle}}, {{0, middle + 1, right, page.image.height - 1}}}});
+  for (const int zone : {2, 1, 1}) {
+    const PlainWords read(testkit::ReadAsHost(zone)[OutputFormat::kPlainText]);
+    EXPECT_EQ(read.words, zone == 1 ? "Three tall trees" : "Nobody knows");
+  }
+}
+
+// What the host sees where the engine sees something else.
+char SeenByHost(char character) {
+  constexpr std::string_view kPrinted = "lIOa\xBA", kSeen = "Il0\xE4\xB0";
+  const size_t place = kPrinted.find(character);
+  return place == kPrinted.npos ? character : kSeen[place];
 }
 
 TEST_F(HostPages, SayWhatTheHostHasAnswered) {
   for (const HostJob& job : testkit::DrawHostJobs()) {
     SCOPED_TRACE(job.name);
     testkit::PrepareAsHost(job);
-    std::string characters;
-    for (const TrueChar& character : job.page.chars) {
-      characters += static_cast<char>(character.code);
-    }
+    std::string characters = Characters(job);
     testkit::WordHost host({}, true);
     SettingSet(Setting::kSuspectConfidence, kFullConfidence);
     host.reads = [&] {
@@ -113,18 +127,18 @@ TEST_F(HostPages, SayWhatTheHostHasAnswered) {
       Rect drawn;
       std::string answer;
       for (size_t i = 0; i < characters.size(); ++i) {
-        const TrueChar& character = job.page.chars[i];
-        if (!RectListContainsPoint({&told, 1}, character.box.MiddleX(), character.box.MiddleY())) continue;
-        BoxUnion(drawn, character.box);
-        answer += characters[i] = LookAlike(character.code);
+        const Rect& box = job.page.chars[i].box;
+        if (!RectListContainsPoint({&told, 1}, box.MiddleX(), box.MiddleY())) continue;
+        BoxUnion(drawn, box);
+        answer += characters[i] = SeenByHost(characters[i]);
       }
-      const int off = std::max({std::abs(drawn.left - told.left), std::abs(drawn.top - told.top),
-                                std::abs(drawn.right - told.right),
-                                std::abs(drawn.bottom - told.bottom)});
-      EXPECT_LE(off, 4) << host.questions.back() << " is " << answer;
+      constexpr int kWorn = 4;
+      EXPECT_TRUE(StandAlike(drawn, told, kWorn) && std::abs(drawn.left - told.left) <= kWorn &&
+                  std::abs(drawn.right - told.right) <= kWorn)
+          << host.questions.back() << " is at " << answer;
       return answer;
     };
-    ExpectPage(job, characters);
+    ExpectText(job, characters);
   }
 }
 

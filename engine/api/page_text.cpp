@@ -5,6 +5,7 @@
 #include "engine/document/page_document.h"
 #include "engine/document/veld_text_reader.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
 #include "engine/zones/zone_table.h"
@@ -96,8 +97,12 @@ int D_GetPageText(EngineStream& stream, const PageTextRequest& request) {
   StatusSet(StatusWord::kOutputPage, request.page);
   if (OutputIsClosed()) return Result(EngineError::kNothingToOutput);
   const StateScope writing(EngineState::kWritingOutput);
-  // Some of the zones don't show how the page was laid out.
-  if (!request.zones.empty()) CurrentDocument().page.flags &= ~uint32_t{kLayoutMatters};
+  // Some of the zones don't show how the document was laid out. A host that wants the layout of its
+  // next page says so again.
+  if (!request.zones.empty()) {
+    SettingSet(Setting::kDocumentLayout, 0);
+    CurrentDocument().page.flags &= ~uint32_t{kLayoutMatters};
+  }
   WritePageText(request);
   const bool is_cut = StateHasAny(EngineState::kFatalError);
   if (OutputIsClosed() || is_cut || PageTextPending() == 0) {

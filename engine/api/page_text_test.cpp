@@ -102,11 +102,11 @@ TEST_F(PageText, StaysPendingWhileTheStreamIsFull) {
   EXPECT_EQ(block, std::vector<uint8_t>({0xE9, 0}));
 }
 
-// Of some of its zones, a page shows no layout. The next page has one again.
+// Of some of its zones, a page shows no layout. The next page has one when the host says so again.
 TEST_F(PageText, LayoutIsLeftOutWithAListOfZones) {
-  SettingSet(Setting::kDocumentLayout, 1);
   const OutputZone zones[] = {{1, 1}};
   for (int page = 1; page <= 2; ++page) {
+    SettingSet(Setting::kDocumentLayout, 1);
     TellPage(1);
     EXPECT_EQ(D_AnalyzePageText(), 0);
     EXPECT_NE(CurrentDocument().page.flags & kLayoutMatters, 0U) << page;
@@ -114,6 +114,7 @@ TEST_F(PageText, LayoutIsLeftOutWithAListOfZones) {
     MemStream stream(block);
     EXPECT_GT(D_GetPageText(stream, {.zones = zones}), 0);
     EXPECT_EQ(CurrentDocument().page.flags & kLayoutMatters, 0U) << page;
+    EXPECT_EQ(SettingGet(Setting::kDocumentLayout), 0) << page;
   }
 }
 

@@ -71,6 +71,14 @@ int RecognitionZonesPrepare() {
   return ZonesRefreshAfterLoad();
 }
 
+// Brings the zones up to date with what the host has done to them. Ends the run when that fails.
+int PrepareZones(int (*prepare)()) {
+  int result = CallResult(prepare);
+  if (result == 0 && IsCancelled()) result = kCancelled;
+  if (result != 0) RecognitionTeardown(RunEnd::kDrop);
+  return result;
+}
+
 // How many certain characters end a trial; none in an ordinary run.
 using TrialLimit = std::optional<int32_t>;
 
@@ -127,13 +135,8 @@ int D_Recognize() {
   if (const int refused = ApiStateCheck(ApiCall::kRecognize)) return refused;
   if (const int missing = DataCheck()) return missing;
   StateClear(EngineState::kPageAutoZoned);
-  int result = CallResult(RecognitionZonesPrepare);
-  if (result == 0 && IsCancelled()) result = kCancelled;
-  if (result != 0) {
-    RecognitionTeardown(RunEnd::kDrop);
-  } else {
-    result = RecognitionWorker(ZoneSourceTextZones());
-  }
+  int result = PrepareZones(RecognitionZonesPrepare);
+  if (result == 0) result = RecognitionWorker(ZoneSourceTextZones());
   ZoneLinesResetAll();
   return result;
 }
@@ -144,12 +147,14 @@ int RecognizeZone(int zone) {
   if (ZoneGetClass(zone) != ZoneClass::kText || ZoneGetType(zone) == ZoneType::kTableCell) {
     return Result(EngineError::kNoSuchZone);
   }
+  if (const int error = PrepareZones(ZonesRefreshAfterLoad)) return error;
   return RecognizeZoneRun(zone);
 }
 
 int RecognizeZoneLines(ZoneSource zones) {
   if (const int refused = ApiStateCheck(ApiCall::kRecognizeZone)) return refused;
   if (const int missing = DataCheck()) return missing;
+  if (const int error = PrepareZones(ZonesRefreshAfterLoad)) return error;
   return RecognitionWorker([zones = std::move(zones)] {
     for (int zone = zones(); zone > 0; zone = zones()) {
       if (ZoneCheck(zone) > 0) return zone;

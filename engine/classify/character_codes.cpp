@@ -39,6 +39,8 @@ bool CharIsKnown(int code) {
 }
 
 bool TextIsKnown(std::string_view text) {
+  const CharacterSet* set = CurrentCharacterSet();
+  if (text.size() != 1 && (set == nullptr || !set->has_filter)) return true;
   return std::ranges::all_of(text, [](char c) { return CharIsKnown(static_cast<uint8_t>(c)); });
 }
 

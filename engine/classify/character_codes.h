@@ -146,8 +146,10 @@ enum CharSpelling : uint16_t {
   kSpellingUnavailable = 0x1000,
 };
 
-bool CharIsKnown(int code);               // the set recognises it, and the zone's filter allows it
-bool TextIsKnown(std::string_view text);  // all of its characters
+bool CharIsKnown(int code);  // the set recognises it, and the zone's filter allows it
+
+// Whether a letter may read so: one known character, or several that the filter allows.
+bool TextIsKnown(std::string_view text);
 
 bool CharIsBracket(int code);
 

@@ -188,7 +188,7 @@ void LetterRemoveGuessesByMask(Letter& letter, uint16_t marks);
 Guess* LetterFindGuess(const Letter& letter, std::string_view text);
 
 // Adds a reading, or strengthens the one with the same text: a source that is new to it adds its
-// confidence, a known one can only raise it. Null when it has a character that isn't known.
+// confidence, a known one can only raise it. Null when the letter may not read so (TextIsKnown).
 Guess* GuessInsert(Letter& letter, std::string_view text, const StyleMarks* style, int confidence,
                    uint16_t sources);
 Guess* GuessInsertCode(Letter& letter, int code, int confidence, uint16_t sources);

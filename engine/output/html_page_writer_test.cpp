@@ -228,6 +228,8 @@ TEST_F(HtmlPageWriterTest, VersesKeepTheirLines) {
   first->label_white = first->whites.first;
   EXPECT_EQ(WriteBody(),
             "<DIV CLASS=f0>\nAb cdefgh <BR>\nAb cdefgh <BR>\nAb cdefgh <BR>\nAb cdefgh \n</DIV>\n");
+  EXPECT_PRED2(Contains, WriteBody(OutputFormat::kHtml108), "left: 42pt\">\ncdefgh</DIV>\n")
+      << "and where everything has its place, what stands behind a label has its own";
   CharacterSetsFree();
 }
 

@@ -134,8 +134,8 @@ bool GoesOnBelowLabel(const DocLine& line, const WhiteMarkup& label) {
   return next != nullptr && next->left < std::midpoint(line.left, label.end);
 }
 
-// The first word of a verse may be taken for a label where the next line begins below the second
-// one.
+// In flowing text, where a label gets a cell of its own. The first word of a verse may be taken for
+// one where the next line begins below the second word.
 bool HasLabel(const DocLine& line) {
   constexpr int32_t kWideGap = 8;  // quarter characters
   const WhiteMarkup* const white = line.label_white;
@@ -414,7 +414,7 @@ HtmlZoneWriter::Row HtmlZoneWriter::RowOf(const DocLine& line) const {
       if (is_in) return {.block = block};
     }
   }
-  return {.split = HasLabel(line) ? line.label_white : nullptr};
+  return {.split = HasFixedPlaces() || HasLabel(line) ? line.label_white : nullptr};
 }
 
 // All lines in blocks that follow one another are one table.

@@ -167,7 +167,8 @@ bool IsBlank(int zone) {
 }
 
 // Zoning takes a box for a table. Without its rules, the text in it is like any other.
-void TreatBoxesAsText(const PageFrames& frames) {
+BoxedTexts TreatBoxesAsText(const PageFrames& frames) {
+  BoxedTexts texts;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     const ZoneType type = ZoneGetType(zone);
     if (type != ZoneType::kTable && type != ZoneType::kFramed) continue;
@@ -176,25 +177,35 @@ void TreatBoxesAsText(const PageFrames& frames) {
       if (!RectsOverlap(frame.ink.box, ZoneGetBox(zone))) continue;
       (RunShapeHoleCount(frame.ink) == 1 ? has_box : has_grid) = true;
     }
-    if (has_box && !has_grid) ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
+    if (!has_box || has_grid) continue;
+    ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
+    texts.push_back({zone, ZoneGetBox(zone)});
   }
+  return texts;
 }
 
 }  // namespace
 
-void PageEraseOrnaments(const PageFrames& frames) {
+BoxedTexts PageEraseOrnaments(const PageFrames& frames) {
   ErasePageFrames(frames);
-  if (!frames.empty()) {
-    TreatBoxesAsText(frames);
-    ZoneLinesResetAll();
-  }
+  const BoxedTexts texts = TreatBoxesAsText(frames);
+  if (!frames.empty()) ZoneLinesResetAll();
   const Pieces pieces = TextPieces();
   const Pieces dashes = WithCorners(BorderSearch(pieces).Borders(), pieces);
   std::ranges::for_each(dashes, Erase);
   if (!dashes.empty()) ZoneLinesResetAll();
-  if (frames.empty() && dashes.empty()) return;
+  if (frames.empty() && dashes.empty()) return texts;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     if (!ZoneTestFlags(zone, ZoneFlag::kMadeByHost) && IsBlank(zone)) ZoneRemove(zone);
+  }
+  return texts;
+}
+
+void BoxedTextsBecomeFramed(const BoxedTexts& texts) {
+  for (const auto& [zone, box] : texts) {
+    if (ZoneGetType(zone) == ZoneType::kPlain && ZoneGetBox(zone) == box) {
+      ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kFramed}});
+    }
   }
 }
 

@@ -4,11 +4,24 @@
 #define DORVANE_ENGINE_PREP_PAGE_ORNAMENTS_H_
 
 #include "engine/prep/page_frames.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/runtime/rect.h"
 
 namespace dorvane {
 
-// Takes them out of the page. Zones without other text go, and one of a single box is no table.
-void PageEraseOrnaments(const PageFrames& frames);
+// The text of a single box, and where its zone was.
+struct BoxedText {
+  int zone;
+  Rect box;
+};
+using BoxedTexts = EngineVector<BoxedText>;
+
+// Takes them out of the page. Zones without other text go. Boxed text is plain from then on, so
+// that the fields of a form may join their labels.
+BoxedTexts PageEraseOrnaments(const PageFrames& frames);
+
+// What has joined nothing is framed text in the end.
+void BoxedTextsBecomeFramed(const BoxedTexts& texts);
 
 }  // namespace dorvane
 

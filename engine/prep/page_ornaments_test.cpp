@@ -106,8 +106,10 @@ TEST(PageOrnaments, TheTextOfABoxIsNoTable) {
     const testkit::ZonedPage page(std::move(drawn));
     const int zone = page.AddZone({90, 90, 610, 210});
     ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kTable}});
-    PageEraseOrnaments(FindPageFrames());
+    const BoxedTexts texts = PageEraseOrnaments(FindPageFrames());
     EXPECT_EQ(ZoneGetType(zone), is_grid ? ZoneType::kTable : ZoneType::kPlain);
+    BoxedTextsBecomeFramed(texts);
+    EXPECT_EQ(ZoneGetType(zone), is_grid ? ZoneType::kTable : ZoneType::kFramed);
   }
 }
 

@@ -148,8 +148,7 @@ class Pass {
                      Has(kErasePictures) ? SolidRegions::kErase : SolidRegions::kKeep);
     PrepCheckAbort();
     if (Has(kFindZones)) return {.error = MakeZones()};
-    if (Has(kMeasureZones)) AnalyseZones();
-    return {};
+    return {.error = Has(kMeasureZones) ? AnalyseZones() : 0};
   }
 
  private:
@@ -344,7 +343,7 @@ class Pass {
     ZonesResolveOverlaps();
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
-    PageEraseOrnaments(frames_);
+    const BoxedTexts boxed_texts = PageEraseOrnaments(frames_);
     const bool finds_layout = !Has(kSkipLayout);
     if (finds_layout) {
       ZonesFollowColumns();
@@ -359,14 +358,17 @@ class Pass {
     ZoneBoxListsNormalize();
     ZonesMergeBlankGaps(true);
     ZonesTypeSettle();
+    BoxedTextsBecomeFramed(boxed_texts);
     return result;
   }
 
   // For zones that were there before.
-  void AnalyseZones() {
+  int AnalyseZones() {
+    if (const int error = ZoningLabelsFromZones()) return error;
     MeasureZones();
     const BoxZonesScope box_zones;
     Layout().auto_zone();
+    return 0;
   }
 
   void MeasureZones() {

@@ -4,7 +4,6 @@
 
 #include "testkit/letter_art.h"
 #include "testkit/made_word.h"
-#include "testkit/word_reader.h"
 
 namespace dorvane {
 namespace {
@@ -21,8 +20,6 @@ TEST(PlaceReadings, FirstLetterOfPairWithYIsKnownByItsHeight) {
   };
   std::vector<std::string> ty = ry;
   ty.insert(ty.begin(), 2, ".#..........");
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  reader.SelectEnglish();
   ReferenceBands bands;
   bands.x.value = 2;
   bands.base.value = 7;

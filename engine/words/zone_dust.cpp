@@ -1,7 +1,10 @@
 #include "engine/words/zone_dust.h"
 
+#include <utility>
+
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/words/word_building.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -27,9 +30,10 @@ bool ZoneDust::IsDust(const WordChunk& word) {
     }
   }
   if (latest_.shapes >= 2 * kEnough) latest_ = {latest_.shapes / 2, latest_.confidence / 2};
-  latest_.shapes += own.shapes;
-  latest_.confidence += own.confidence;
-  return latest_.shapes >= kEnough && !latest_.IsText() && !own.IsText();
+  if (std::exchange(line_number_, PreparedLineCount()) != PreparedLineCount()) line_ = {};
+  latest_.Add(own);
+  line_.Add(own);
+  return latest_.shapes >= kEnough && !latest_.IsText() && !line_.IsText();
 }
 
 }  // namespace dorvane

@@ -1,7 +1,7 @@
 // Dust may fill a page with as many shapes as a book has letters, and takes far longer to read:
-// every word is tried in all ways. Where the words before were dust, one that looks like them after
-// its first reading is no text. What does look like text is read, wherever it stands, and so is
-// all of a zone that the host has made.
+// every word is tried in all ways. Where much dust came before, a word is no text if after its
+// first reading its line still looks like dust. A line that looks like text is read, wherever it
+// stands, and so is all of a zone that the host has made.
 #ifndef DORVANE_ENGINE_WORDS_ZONE_DUST_H_
 #define DORVANE_ENGINE_WORDS_ZONE_DUST_H_
 
@@ -18,6 +18,10 @@ class ZoneDust {
 
  private:
   struct Reading {
+    void Add(const Reading& other) {
+      shapes += other.shapes;
+      confidence += other.confidence;
+    }
     bool IsText() const;
 
     int64_t shapes = 0;
@@ -25,7 +29,9 @@ class ZoneDust {
   };
 
   int zone_ = 0;
+  int line_number_ = 0;
   Reading latest_;  // of the last one or two thousand shapes
+  Reading line_;    // of the line up to the word
 };
 
 }  // namespace dorvane
