@@ -21,7 +21,7 @@
 #include <utility>
 #include <vector>
 
-#include "hostkit/pix_pointer.h"
+#include "pictures/pix_pointer.h"
 #include "testkit/reading_pages.h"
 #include "testkit/temporary_folder.h"
 #include "testkit/wear.h"

@@ -10,6 +10,9 @@
 //                                     text of each zone. Then it is also read zone by zone, which
 //                                     tells about its letters alone.
 //   page_score --pictures FOLDER ...  also draws the mistakes over each page
+//   page_score --save FOLDER ...      also writes each page as ./recognise can read it
+#include <leptonica/allheaders.h>
+
 #include <chrono>
 #include <filesystem>
 #include <fstream>
@@ -105,9 +108,9 @@ class MistakePicture {
 
  private:
   static PageImage ImageOf(const PageScan& scan) {
-    PageImage image(scan.info.width, scan.info.height);
+    PageImage image(scan.width, scan.height);
     for (int y = 0; y < image.height; ++y) {
-      std::copy_n(scan.bits.data() + y * scan.info.row_bytes, image.stride, image.Row(y));
+      std::copy_n(scan.bits.data() + y * scan.row_bytes, image.stride, image.Row(y));
     }
     return image;
   }
@@ -133,9 +136,25 @@ PageReading ReadingOf(const Read& read) {
   }
 }
 
+// Where pictures go; empty: nowhere.
+struct Folders {
+  std::string mistakes, pages;
+};
+
 class Report {
  public:
-  explicit Report(std::string folder) : folder_(std::move(folder)) {}
+  explicit Report(Folders folders) : folders_(std::move(folders)) {}
+
+  void Save(const std::string& name, const TextPage& page) const {
+    if (!folders_.pages.empty()) page.image.WritePng(PngOf(folders_.pages, name), page.dpi);
+  }
+  void Save(const std::string& name, const PixPointer& picture) const {
+    if (folders_.pages.empty()) return;
+    const std::string file = PngOf(folders_.pages, name);
+    if (pixWrite(file.c_str(), picture.get(), IFF_PNG) != 0) {
+      throw std::runtime_error("can't write " + file);
+    }
+  }
 
   // As ./recognise does.
   void ReadWhole(const std::vector<std::string>& groups, const std::string& name,
@@ -145,7 +164,7 @@ class Report {
     const PageReading reading = ReadingOf([&] { return ReadPicture(scan); });
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
     const ReadingScore score = ScoreInAnyOrder(truth, reading.text);
-    if (!folder_.empty()) picture.Draw(score, reading);
+    if (!folders_.mistakes.empty()) picture.Draw(score, reading);
     Add(groups, name, time, score, picture);
   }
 
@@ -160,7 +179,7 @@ class Report {
       const PageReading reading = ReadingOf([&] { return ReadPage(scan, zone.area, languages); });
       time += std::chrono::steady_clock::now() - start;
       const ReadingScore of_zone = ScoreReading(zone.text, reading.text);
-      if (!folder_.empty()) picture.Draw(of_zone, reading);
+      if (!folders_.mistakes.empty()) picture.Draw(of_zone, reading);
       score.Add(of_zone);
     }
     Add(groups, name, time, score, picture);
@@ -174,16 +193,20 @@ class Report {
   }
 
  private:
+  static std::string PngOf(const std::string& folder, const std::string& name) {
+    return folder + "/" + name + ".png";
+  }
+
   void Add(const std::vector<std::string>& groups, const std::string& name,
            std::chrono::duration<double> time, const ReadingScore& score,
            const MistakePicture& picture) {
     std::cout << static_cast<int>(1000 * time.count()) << " ms  ";
     PrintScore(name, score, std::cout);
-    if (!folder_.empty()) picture.WritePng(folder_ + "/" + name + ".png");
+    if (!folders_.mistakes.empty()) picture.WritePng(PngOf(folders_.mistakes, name));
     for (const std::string& group : groups) groups_[group].Add(score);
   }
 
-  std::string folder_;
+  const Folders folders_;
   std::map<std::string, ReadingScore> groups_;
 };
 
@@ -199,9 +222,10 @@ void ReadLanguages(const std::vector<std::string>& names, Report& report) {
         const TextPage page = DrawLanguagePage(language, state, content);
         const std::string of_figures = content == PageContent::kFigures ? ", figures" : "";
         const std::string group = std::string(language.name) + of_figures;
-        report.ReadZones({group, "all" + of_figures},
-                         group + (state == PageState::kWorn ? ", worn" : ""),
-                         ScanOf(page.image, page.dpi), {{{}, page.Text()}}, {language.language});
+        const std::string name = group + (state == PageState::kWorn ? ", worn" : "");
+        report.Save(name, page);
+        report.ReadZones({group, "all" + of_figures}, name, ScanOf(page.image, page.dpi),
+                         {{{}, page.Text()}}, {language.language});
       }
     }
   }
@@ -212,7 +236,9 @@ void ReadDocuments(const std::vector<std::string>& names, Report& report) {
     if (!IsWanted(kind.name, names)) continue;
     for (const DocumentFile& file : kDocumentFiles) {
       DrawnDocument drawn = DrawDocumentPage(kind, file);
-      report.ReadWhole({kind.name, file.name, "documents"}, kind.name + ", " + file.name,
+      const std::string name = kind.name + ", " + file.name;
+      report.Save(name, drawn.picture);
+      report.ReadWhole({kind.name, file.name, "documents"}, name,
                        MakePageScan(std::move(drawn.picture)), drawn.text);
     }
   }
@@ -225,7 +251,9 @@ void ReadScan(const std::string& file, Report& report) {
     return;
   }
   const std::string name = std::filesystem::path(file).stem();
-  const PageScan scan = ImageFile(file).ReadPage(0);
+  const ImageFile image(file);
+  report.Save(name, image.ReadPicture(0));
+  const PageScan scan = image.ReadPage(0);
   report.ReadWhole({"scans"}, name, scan, page.text);
   if (page.zones.empty()) return;
   report.ReadZones({"scans, zone by zone"}, name + ", zone by zone", scan, page.zones);
@@ -239,6 +267,7 @@ void ReadDrawnPages(const std::vector<std::string>& names, Report& report) {
       return page.name.find(name) != std::string::npos;
     };
     if (!names.empty() && std::ranges::none_of(names, is_in_name)) continue;
+    report.Save(page.name, page.page);
     report.ReadZones({kGroupNames[static_cast<int>(page.group)]}, page.name,
                      ScanOf(page.page.image, page.page.dpi), {{{}, page.page.Text()}});
   }
@@ -263,15 +292,15 @@ void Read(const std::vector<std::string>& arguments, Report& report) {
 }
 
 int Main(std::vector<std::string> arguments) {
-  std::string folder;
-  if (arguments.size() >= 2 && arguments[0] == "--pictures") {
-    folder = arguments[1];
-    std::filesystem::create_directories(folder);
+  Folders folders;
+  while (arguments.size() >= 2 && (arguments[0] == "--pictures" || arguments[0] == "--save")) {
+    (arguments[0] == "--save" ? folders.pages : folders.mistakes) = arguments[1];
+    std::filesystem::create_directories(arguments[1]);
     arguments.erase(arguments.begin(), arguments.begin() + 2);
   }
   const char* data = std::getenv("DORVANE_DATA");  // other data, to compare
   SetHostDataFolder(data != nullptr ? data : DORVANE_SOURCE_DIR "/data");
-  Report report(folder);
+  Report report(folders);
   Read(arguments, report);
   const bool has_pages = report.PrintGroups();
   DorvaneQuit();

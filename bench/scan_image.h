@@ -13,10 +13,10 @@ namespace dorvane {
 struct ScanImage {
   explicit ScanImage(const std::string& file) {
     PageScan scan = ImageFile(file).ReadPage(0);
-    dpi = scan.info.x_resolution;
-    image.width = scan.info.width;
-    image.height = scan.info.height;
-    image.stride = static_cast<size_t>(scan.info.row_bytes);
+    dpi = scan.x_resolution;
+    image.width = scan.width;
+    image.height = scan.height;
+    image.stride = static_cast<size_t>(scan.row_bytes);
     image.bytes = std::move(scan.bits);
   }
 

@@ -20,7 +20,7 @@
 #include "host/language_table.h"
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
-#include "hostkit/picture_job.h"
+#include "program/picture_job.h"
 
 namespace dorvane::testkit {
 namespace {

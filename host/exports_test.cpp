@@ -7,6 +7,7 @@
 #include "host/dorvane.h"
 #include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"
+#include "testkit/read_page.h"
 #include "testkit/small_data.h"
 
 namespace dorvane {
@@ -26,15 +27,7 @@ TEST(ExportsTest, TheModuleCanBeUnloadedWithItsEngineRunning) {
   const testkit::TemporaryFolder data;
   testkit::WriteSmallData(data);
   SetHostDataFolder(data.Path(""));
-  HostPage page({.info = {.width = 64,
-                          .height = 50,
-                          .x_resolution = 300,
-                          .y_resolution = 300,
-                          .row_bytes = 8,
-                          .unused_20 = 0,
-                          .bits_per_pixel = 1,
-                          .unused_26 = 0},
-                 .bits = std::vector<uint8_t>(8 * 50)});
+  HostPage page(testkit::ScanOf(testkit::PageImage(64, 50), 300));
   page.AddZone(page.Area());
   for (int round = 0; round < 2; ++round) {
     void* module = dlopen(DORVANE_MODULE, RTLD_NOW | RTLD_LOCAL);

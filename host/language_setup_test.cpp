@@ -33,7 +33,7 @@ class LanguageSetupTest : public testing::Test {
   void TearDown() override { StopEngine(); }
 
   static bool SetUpFor(std::initializer_list<HostLanguage> languages) {
-    HostPage page({.info = {}, .bits = {}});
+    HostPage page{PageScan()};
     for (const HostLanguage language : languages) page.EnableLanguage(language);
     return DVN_SetUpLanguages(page);
   }
@@ -62,7 +62,7 @@ TEST_F(LanguageSetupTest, EachPageGetsItsLanguages) {
       {{kCatalan}, {37}, HostCodePage::k1252},
   };
   for (const auto& [enabled, expected, code_page] : cases) {
-    HostPage page({.info = {}, .bits = {}});
+    HostPage page{PageScan()};
     for (const HostLanguage language : enabled) page.EnableLanguage(language);
     ASSERT_TRUE(DVN_SetUpLanguages(page));
     EXPECT_EQ(Languages(), expected);

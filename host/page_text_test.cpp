@@ -13,6 +13,7 @@
 #include "host/veld_letters.h"
 #include "hostkit/host_page.h"
 #include "testkit/page_image.h"
+#include "testkit/read_page.h"
 #include "testkit/told_page.h"
 
 namespace dorvane {
@@ -23,21 +24,9 @@ using testkit::ToldPage;
 
 constexpr int32_t kWidth = 1500, kHeight = 2000;
 
-PageScan EmptyScan(const PageImage& image) {
-  return {.info = {.width = image.width,
-                   .height = image.height,
-                   .x_resolution = ToldPage::kResolution,
-                   .y_resolution = ToldPage::kResolution,
-                   .row_bytes = static_cast<int32_t>(image.stride),
-                   .unused_20 = 0,
-                   .bits_per_pixel = 1,
-                   .unused_26 = 0},
-          .bits = image.bytes};
-}
-
 class PageTextTest : public testing::Test {
  protected:
-  PageTextTest() : host_page_(EmptyScan(PageImage(kWidth, kHeight))) {
+  PageTextTest() : host_page_(testkit::ScanOf(PageImage(kWidth, kHeight), ToldPage::kResolution)) {
     // As the host asks for it.
     SettingsDefaults();
     SettingSet(Setting::kRecordSeparator, 3);

@@ -156,7 +156,7 @@ TEST(Reading, AFaxMayLieOnItsSide) {
     std::copy_n(page.image.Row(2 * y), page.image.stride, fax.Row(y));
   }
   PageScan scan = testkit::ScanOf(QuarterTurned(fax), 200);
-  scan.info.x_resolution = 100;
+  scan.x_resolution = 100;
   EXPECT_EQ(testkit::ReadPicture(std::move(scan)).text, text);
   DorvaneQuit();
 }

@@ -7,6 +7,7 @@
 #include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"
 #include "testkit/page_image.h"
+#include "testkit/read_page.h"
 #include "testkit/temporary_folder.h"
 #include "testkit/veld_text.h"
 
@@ -21,7 +22,8 @@ constexpr int32_t kWidth = 900, kHeight = 500;
 // A page with two zones, one below the other.
 class HostPageOf {
  public:
-  explicit HostPageOf(const PageImage& image = PageImage(kWidth, kHeight)) : page_(Scan(image)) {
+  explicit HostPageOf(const PageImage& image = PageImage(kWidth, kHeight))
+      : page_(testkit::ScanOf(image, VeldText::kResolution)) {
     page_.AddZone({0, 0, kWidth, kHeight / 2});
     page_.AddZone({0, kHeight / 2, kWidth, kHeight});
   }
@@ -42,18 +44,6 @@ class HostPageOf {
   CLetterCont container;
 
  private:
-  static PageScan Scan(const PageImage& image) {
-    return {.info = {.width = image.width,
-                     .height = image.height,
-                     .x_resolution = VeldText::kResolution,
-                     .y_resolution = VeldText::kResolution,
-                     .row_bytes = static_cast<int32_t>(image.stride),
-                     .unused_20 = 0,
-                     .bits_per_pixel = 1,
-                     .unused_26 = 0},
-            .bits = image.bytes};
-  }
-
   HostPage page_;
 };
 

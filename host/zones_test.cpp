@@ -8,6 +8,7 @@
 #include "host/language_setup.h"
 #include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"
+#include "testkit/read_page.h"
 #include "testkit/small_data.h"
 
 namespace dorvane {
@@ -22,15 +23,7 @@ TEST(ZonesTest, EngineZonesAreThoseOfTheHost) {
   testkit::WriteSmallData(data);
   SetHostDataFolder(data.Path(""));
   ASSERT_EQ(EnsureEngineStarted(), HostResult::kOk);
-  HostPage page({.info = {.width = 500,
-                          .height = 400,
-                          .x_resolution = 300,
-                          .y_resolution = 300,
-                          .row_bytes = 64,
-                          .unused_20 = 0,
-                          .bits_per_pixel = 1,
-                          .unused_26 = 0},
-                 .bits = std::vector<uint8_t>(64 * 400)});
+  HostPage page(testkit::ScanOf(testkit::PageImage(500, 400), 300));
   page.EnableLanguage(HostLanguage::kEnglish);
   ASSERT_TRUE(DVN_SetUpLanguages(page));
 

@@ -9,8 +9,8 @@
 #include <utility>
 #include <vector>
 
-#include "hostkit/page_resolution.h"
 #include "hostkit/table_text.h"
+#include "pagescan/page_resolution.h"
 
 namespace dorvane {
 namespace {
@@ -175,7 +175,15 @@ uint32_t ChrPageUGetEnabledInSet(PageHandle handle, uint32_t character_set, char
 // ---- HostPage ----
 
 HostPage::HostPage(PageScan scan, std::string path, int32_t number)
-    : image_(scan.info, std::move(scan.bits)),
+    : image_({.width = scan.width,
+              .height = scan.height,
+              .x_resolution = scan.x_resolution,
+              .y_resolution = scan.y_resolution,
+              .row_bytes = scan.row_bytes,
+              .unused_20 = 0,
+              .bits_per_pixel = 1,
+              .unused_26 = 0},
+             std::move(scan.bits)),
       place_(scan.place),
       x_scale_(scan.x_scale),
       y_scale_(scan.y_scale),

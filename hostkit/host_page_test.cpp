@@ -2,23 +2,22 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <memory>
+#include <numbers>
+#include <span>
 
 namespace dorvane {
 namespace {
 
 PageScan EmptyScan(int32_t width, int32_t height, int32_t resolution = 300) {
-  PageScan scan;
-  scan.info = {.width = width,
-               .height = height,
-               .x_resolution = resolution,
-               .y_resolution = resolution,
-               .row_bytes = (width + 31) / 32 * 4,
-               .unused_20 = 0,
-               .bits_per_pixel = 1,
-               .unused_26 = 0};
-  scan.bits.resize(static_cast<size_t>(scan.info.row_bytes * height));
-  return scan;
+  const int32_t row_bytes = (width + 31) / 32 * 4;
+  return {.width = width,
+          .height = height,
+          .x_resolution = resolution,
+          .y_resolution = resolution,
+          .row_bytes = row_bytes,
+          .bits = std::vector<uint8_t>(static_cast<size_t>(row_bytes * height))};
 }
 
 LETTER MakeLetter(char16_t code, uint16_t x, uint16_t flags = 0) {
@@ -101,6 +100,31 @@ TEST(HostPage, ZonesAndLettersAreInTheFilesPixels) {
   CLetterCont letters;
   letters.AddLetter(MakeLetter(u'a', 301));
   EXPECT_EQ(LettersOf(letters, page).at(0).box, (HostRect{150, 20, 156, 50}));
+}
+
+TEST(HostPage, ZonesAndLettersLieAskewOnATurnedPicture) {
+  constexpr int32_t kSide = 200;
+  constexpr PicturePoint kInFile = {1000, 800}, kOnPage = {1200, 1200};
+  const PictureMap turn = PictureMap::OfTurn(std::numbers::pi / 6, kInFile, kOnPage);
+  PageScan scan = EmptyScan(1200, 1200);
+  scan.place = {turn.Back(), 1000, 800};
+  HostPage page(scan);
+  const CZone* zone = page.AddZone({300, 400, 300 + kSide, 400 + kSide});
+  ASSERT_NE(zone, nullptr);
+  int32_t area = 0;
+  for (const HostRect& part : std::span(zone->rectangles, zone->rectangle_count)) {
+    area += (part.right - part.left) * (part.bottom - part.top);
+  }
+  EXPECT_NEAR(area, kSide * kSide, kSide * 8);
+
+  const auto [middle_x, middle_y] = turn({400, 500});
+  const auto x = static_cast<int32_t>(middle_x), y = static_cast<int32_t>(middle_y);
+  EXPECT_GE(zone->PntInZone({x, y}), 0);
+  EXPECT_EQ(zone->PntInZone({zone->box.left, zone->box.top}), -1);
+  const HostRect letter = page.ToFile({x - 10, y - 10, x + 10, y + 10});
+  const double around = 10 * (std::sin(std::numbers::pi / 6) + std::cos(std::numbers::pi / 6));
+  EXPECT_NEAR(letter.left, 400 - around, 2);
+  EXPECT_NEAR(letter.bottom, 500 + around, 2);
 }
 
 TEST(HostPage, CharacterSetsAreJoined) {

@@ -13,10 +13,11 @@
 #include <stdexcept>
 #include <utility>
 
-#include "hostkit/grey_jpeg.h"
-#include "hostkit/grey_png.h"
-#include "hostkit/jpeg_orientation.h"
-#include "hostkit/tiff_pages.h"
+#include "hostkit/host_api.h"
+#include "pictures/grey_jpeg.h"
+#include "pictures/grey_png.h"
+#include "pictures/jpeg_orientation.h"
+#include "pictures/tiff_pages.h"
 
 namespace dorvane {
 namespace {

@@ -10,8 +10,8 @@
 #include <string>
 #include <vector>
 
-#include "hostkit/page_scan.h"
-#include "hostkit/pix_parts.h"
+#include "pagescan/page_scan.h"
+#include "pictures/pix_parts.h"
 
 #pragma GCC visibility push(default)
 

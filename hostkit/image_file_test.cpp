@@ -10,7 +10,7 @@
 #include <fstream>
 #include <random>
 
-#include "hostkit/page_resolution.h"
+#include "pagescan/page_resolution.h"
 #include "testkit/page_image.h"
 #include "testkit/temporary_folder.h"
 #include "testkit/text_page.h"
@@ -21,8 +21,8 @@ namespace {
 using testkit::TemporaryFolder;
 
 testkit::PageImage ToPageImage(const PageScan& scan) {
-  testkit::PageImage image(scan.info.width, scan.info.height);
-  EXPECT_EQ(image.stride, static_cast<size_t>(scan.info.row_bytes));
+  testkit::PageImage image(scan.width, scan.height);
+  EXPECT_EQ(image.stride, static_cast<size_t>(scan.row_bytes));
   EXPECT_EQ(image.bytes.size(), scan.bits.size());
   image.bytes = scan.bits;
   return image;
@@ -255,7 +255,7 @@ TEST(ImageFile, ReadsEveryPageOfATiffButTheDamagedOne) {
 
   const ImageFile file(path);
   ASSERT_EQ(file.PageCount(), 4);
-  for (const int i : {0, 2, 3}) EXPECT_EQ(file.ReadPage(i).info.width, 200 + i);
+  for (const int i : {0, 2, 3}) EXPECT_EQ(file.ReadPage(i).width, 200 + i);
   try {
     file.ReadPage(1);
     FAIL() << "a damaged page was read";
@@ -379,10 +379,10 @@ TEST(ImageFile, PagesGetAResolutionThatTheEngineTakes) {
     const std::string path = folder.Path("page.tif");
     ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_TIFF_G4), 0);
     const PageScan scan = ImageFile(path).ReadPage(0);
-    EXPECT_EQ(scan.info.x_resolution, c.expected_x);
-    EXPECT_EQ(scan.info.y_resolution, c.expected_y);
-    EXPECT_EQ(scan.info.width, c.expected_width);
-    EXPECT_EQ(scan.info.height, c.expected_height);
+    EXPECT_EQ(scan.x_resolution, c.expected_x);
+    EXPECT_EQ(scan.y_resolution, c.expected_y);
+    EXPECT_EQ(scan.width, c.expected_width);
+    EXPECT_EQ(scan.height, c.expected_height);
     EXPECT_EQ(scan.x_scale, 1.0 * c.expected_width / c.width);
     EXPECT_EQ(scan.y_scale, 1.0 * c.expected_height / c.height);
   }
@@ -400,7 +400,7 @@ TEST(ImageFile, DustLeavesAScanItsResolution) {
   }
   pixSetResolution(page.get(), 300, 300);
   ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_TIFF_G4), 0);
-  EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 300);
+  EXPECT_EQ(ImageFile(path).ReadPage(0).x_resolution, 300);
 }
 
 // Its dots cling together, too, and there are far more of them than letters.
@@ -415,7 +415,7 @@ TEST(ImageFile, APictureMadeOfDotsLeavesAScanItsResolution) {
   const PixPointer page(pixDitherToBinary(grey.get()));
   pixSetResolution(page.get(), 300, 300);
   ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_TIFF_G4), 0);
-  EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 300);
+  EXPECT_EQ(ImageFile(path).ReadPage(0).x_resolution, 300);
 }
 
 // A note as cameras write it, with the lowest byte first or the highest.
@@ -480,9 +480,9 @@ TEST(ImageFile, LettersTellTheResolutionOfACutting) {
   const TemporaryFolder folder;
   const std::string path = folder.Path("cutting.png");
   Paragraph().image.WritePng(path);
-  EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 200);
+  EXPECT_EQ(ImageFile(path).ReadPage(0).x_resolution, 200);
   Paragraph().image.WritePng(path, 72);
-  EXPECT_EQ(ImageFile(path).ReadPage(0).info.x_resolution, 200);
+  EXPECT_EQ(ImageFile(path).ReadPage(0).x_resolution, 200);
 }
 
 TEST(ImageFile, DustIsNoInk) {
@@ -536,7 +536,7 @@ TEST(ImageFile, PostersHaveLettersOfAReadableSize) {
     for (const testkit::TrueChar& character : page.chars) {
       const Rect& box = character.box;
       const auto scaled = [&](int32_t x) { return static_cast<int32_t>(x * scan.x_scale); };
-      const double height = box.Height() * scan.y_scale / scan.info.y_resolution;
+      const double height = box.Height() * scan.y_scale / scan.y_resolution;
       EXPECT_LT(height, kLargest);
       if (character.code != '.') {
         EXPECT_GT(height, kSmallest);
@@ -555,8 +555,8 @@ TEST(ImageFile, EnlargingKeepsWithinThePage) {
   const PixPointer picture = Picture(60, 20000, 8, [](int, int) { return 255; });
   ASSERT_EQ(pixWrite(path.c_str(), picture.get(), IFF_PNG), 0);
   const PageScan scan = ImageFile(path).ReadPage(0);
-  EXPECT_LE(scan.info.height, kLongestPageSide);
-  EXPECT_GE(scan.info.height, 20000 * 3 / 2);
+  EXPECT_LE(scan.height, kLongestPageSide);
+  EXPECT_GE(scan.height, 20000 * 3 / 2);
 }
 
 // A paragraph for this resolution in the corner of a grey picture, which is at least as large.
@@ -593,10 +593,10 @@ TEST(ImageFile, SmallLettersInGreyGetRoom) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
     const PageScan scan = ReadParagraph(c.dpi, c.stated, c.width, c.height);
-    EXPECT_EQ(scan.info.x_resolution, 300);
+    EXPECT_EQ(scan.x_resolution, 300);
     EXPECT_GE(scan.x_scale, c.least_scale);
     const int width = std::max(c.width, Paragraph(c.dpi).ink.width);
-    EXPECT_NEAR(scan.info.width, scan.x_scale * width, 1);
+    EXPECT_NEAR(scan.width, scan.x_scale * width, 1);
   }
 }
 
@@ -615,8 +615,7 @@ TEST(ImageFile, PaperKeepsItsSize) {
   };
   for (const auto& [what, dpi, stated, width, height, inches] : cases) {
     const PageScan scan = ReadParagraph(dpi, stated, width, height);
-    EXPECT_NEAR(scan.size_on_paper * scan.info.width / scan.info.x_resolution, inches, 0.01)
-        << what;
+    EXPECT_NEAR(scan.size_on_paper * scan.width / scan.x_resolution, inches, 0.01) << what;
   }
 }
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "hostkit/host_api.h"
-#include "hostkit/picture_map.h"
+#include "pictures/picture_map.h"
 
 #pragma GCC visibility push(default)
 

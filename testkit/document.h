@@ -15,7 +15,7 @@
 #include <string>
 #include <vector>
 
-#include "hostkit/pix_pointer.h"
+#include "pictures/pix_pointer.h"
 #include "testkit/colour.h"
 #include "testkit/text_page.h"
 

@@ -10,7 +10,7 @@
 
 #include "host/dorvane.h"
 #include "hostkit/host_page.h"
-#include "hostkit/picture_job.h"
+#include "program/picture_job.h"
 #include "testkit/page_image.h"
 
 namespace dorvane::testkit {
@@ -21,14 +21,11 @@ struct PageReading {
 };
 
 inline PageScan ScanOf(const PageImage& image, int dpi) {
-  return {.info = {.width = image.width,
-                   .height = image.height,
-                   .x_resolution = dpi,
-                   .y_resolution = dpi,
-                   .row_bytes = static_cast<int32_t>(image.stride),
-                   .unused_20 = 0,
-                   .bits_per_pixel = 1,
-                   .unused_26 = 0},
+  return {.width = image.width,
+          .height = image.height,
+          .x_resolution = dpi,
+          .y_resolution = dpi,
+          .row_bytes = static_cast<int32_t>(image.stride),
           .bits = image.bytes};
 }
 

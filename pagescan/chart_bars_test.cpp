@@ -1,0 +1,74 @@
+#include "pagescan/chart_bars.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <vector>
+
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// Solid rectangles on one foot with a small label above each, and a line of the grid between them.
+// Returns how much ink is left.
+int64_t InkLeft(const std::vector<int32_t>& heights, int32_t grid_lines) {
+  constexpr int32_t kFoot = 300, kWide = 40, kStep = 60, kLabel = 10;
+  const PixPointer ink = Checked(pixCreate(500, 400, 1));
+  int32_t left = 50;
+  for (int32_t i = 0; i < grid_lines; ++i) {
+    pixRasterop(ink.get(), left, kFoot - 20, 360, 1, PIX_SET, nullptr, 0, 0);
+  }
+  for (const int32_t height : heights) {
+    const int32_t top = kFoot - height;
+    pixRasterop(ink.get(), left, top, kWide, height, PIX_SET, nullptr, 0, 0);
+    pixRasterop(ink.get(), left + 15, top - 2 * kLabel, kLabel, kLabel, PIX_SET, nullptr, 0, 0);
+    left += kStep;
+  }
+  RemoveChartBars(ink.get(), ink.get());
+  return CountPixels(ink.get());
+}
+
+TEST(ChartBars, LeaveTheirLabels) {
+  EXPECT_EQ(InkLeft({100, 150, 60, 220, 180}, 0), 5 * 100);
+  EXPECT_EQ(InkLeft({100, 150, 60, 220, 180}, 1), 5 * 100);
+}
+
+// Two for each name, one above the other.
+TEST(ChartBars, AcrossMayTouch) {
+  constexpr int32_t kThick = 24, kStep = 60, kLengths[][2] = {{80, 200}, {150, 120}, {260, 60}};
+  const PixPointer ink = Checked(pixCreate(500, 300, 1));
+  int32_t top = 40;
+  for (const auto& [first, second] : kLengths) {
+    pixRasterop(ink.get(), 100, top, first, kThick, PIX_SET, nullptr, 0, 0);
+    pixRasterop(ink.get(), 100, top + kThick, second, kThick, PIX_SET, nullptr, 0, 0);
+    top += kStep;
+  }
+  RemoveChartBars(ink.get(), ink.get());
+  EXPECT_EQ(CountPixels(ink.get()), 0);
+}
+
+// Such as letters of a headline.
+TEST(ChartBars, HaveManyLengths) {
+  EXPECT_EQ(InkLeft({150, 110, 150, 150, 110}, 0), 5 * 100 + 40 * (3 * 150 + 2 * 110));
+  // worn ones
+  EXPECT_EQ(InkLeft({144, 112, 140, 108}, 0), 4 * 100 + 40 * (144 + 112 + 140 + 108));
+}
+
+// Strokes of t, r, f and P have as many lengths as bars.
+TEST(ChartBars, HaveNoBows) {
+  constexpr int32_t kFoot = 300, kThick = 20, kBow = 24, kStep = 80;
+  const PixPointer ink = Checked(pixCreate(500, 400, 1));
+  int32_t left = 48;
+  for (const int32_t height : {60, 80, 100, 120}) {
+    pixRasterop(ink.get(), left, kFoot - height, kThick, height, PIX_SET, nullptr, 0, 0);
+    pixRasterop(ink.get(), left + kThick, kFoot - height, kBow, kBow, PIX_SET, nullptr, 0, 0);
+    left += kStep;
+  }
+  const int64_t all = CountPixels(ink.get());
+  RemoveChartBars(ink.get(), ink.get());
+  EXPECT_EQ(CountPixels(ink.get()), all);
+}
+
+}  // namespace
+}  // namespace dorvane

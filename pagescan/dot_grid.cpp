@@ -1,0 +1,162 @@
+#include "pagescan/dot_grid.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <iterator>
+#include <vector>
+
+#include "pagescan/dot_screen.h"
+#include "pagescan/print_size.h"
+
+namespace dorvane {
+namespace {
+
+// Pixels.
+constexpr int32_t kLargestDot = 9;
+constexpr int32_t kShortestStep = 3, kLongestStep = 14;  // from a dot to the next
+
+struct Step {
+  int32_t right, down;
+};
+
+int32_t SizeOf(const ShapeBox& shape) {
+  return std::max(shape.width, shape.height);
+}
+
+// The small shapes of a page, each known by its middle.
+class Dots {
+ public:
+  Dots(const std::vector<ShapeBox>& shapes, int32_t page_height)
+      : rows_(static_cast<size_t>(page_height)) {
+    for (const ShapeBox& shape : shapes) {
+      if (SizeOf(shape) > kLargestDot) continue;
+      shapes_.push_back(shape);
+      rows_[static_cast<size_t>(MiddleY(shape))].push_back({MiddleX(shape), SizeOf(shape)});
+    }
+    for (Row& row : rows_) std::ranges::sort(row, {}, &Dot::x);
+  }
+
+  const std::vector<ShapeBox>& shapes() const { return shapes_; }
+
+  // The steps to its neighbours when it has like ones on all four sides, as far away as the
+  // nearest; else none.
+  std::vector<Step> StepsInGrid(const ShapeBox& dot) const {
+    const auto [right, down] = ToNearest(dot);
+    if (right * right + down * down < kShortestStep * kShortestStep) return {};
+    std::vector<Step> steps = {{right, down}, {-right, -down}, {-down, right}, {down, -right}};
+    const auto leads_to_like = [&](Step step) { return HasLikeNear(dot, step); };
+    if (!std::ranges::all_of(steps, leads_to_like)) steps.clear();
+    return steps;
+  }
+
+  bool HasLikeNear(const ShapeBox& dot, Step step) const {
+    constexpr int32_t kOff = 1;
+    bool has_like = false;
+    for (int32_t down = step.down - kOff; down <= step.down + kOff; ++down) {
+      ForEachLike(dot, down, step.right - kOff, step.right + kOff,
+                  [&](int32_t) { has_like = true; });
+    }
+    return has_like;
+  }
+
+ private:
+  struct Dot {
+    int32_t x, size;
+  };
+  using Row = std::vector<Dot>;
+
+  static int32_t MiddleX(const ShapeBox& shape) { return shape.left + shape.width / 2; }
+  static int32_t MiddleY(const ShapeBox& shape) { return shape.top + shape.height / 2; }
+
+  // Calls visit(right) for the dots like it that are so many rows down and that far to the right.
+  template <typename Visit>
+  void ForEachLike(const ShapeBox& dot, int32_t down, int32_t least_right, int32_t most_right,
+                   Visit visit) const {
+    const int32_t x = MiddleX(dot), y = MiddleY(dot) + down;
+    if (y < 0 || y >= std::ssize(rows_)) return;
+    const Row& row = rows_[static_cast<size_t>(y)];
+    for (auto other = std::ranges::lower_bound(row, x + least_right, {}, &Dot::x);
+         other != row.end() && other->x <= x + most_right; ++other) {
+      if (std::abs(other->size - SizeOf(dot)) <= 1) visit(other->x - x);
+    }
+  }
+
+  // Of those below it or to its right; no step when there is none.
+  Step ToNearest(const ShapeBox& dot) const {
+    Step nearest = {0, 0};
+    int32_t least = kLongestStep * kLongestStep + 1;
+    for (int32_t down = 0; down <= kLongestStep; ++down) {
+      ForEachLike(dot, down, down == 0 ? 1 : -kLongestStep, kLongestStep, [&](int32_t right) {
+        const int32_t distance = right * right + down * down;
+        if (distance >= least) return;
+        least = distance;
+        nearest = {right, down};
+      });
+    }
+    return nearest;
+  }
+
+  std::vector<Row> rows_;
+  std::vector<ShapeBox> shapes_;
+};
+
+struct Ground {
+  PixPointer places;        // where dots stand, and what lies among them
+  int32_t largest_dot = 0;  // none when there is no ground
+
+  bool HasDot(const ShapeBox& shape) const {
+    return SizeOf(shape) <= largest_dot &&
+           GET_DATA_BIT(PixRow(places.get(), shape.top), shape.left);
+  }
+};
+
+// Beside letters, dots lack some of their neighbours, and within them, all: there the rows of the
+// grid go on behind a stroke.
+Ground FindGround(const std::vector<ShapeBox>& shapes, Pix* ink) {
+  constexpr int32_t kFewest = 100, kMostSteps = 4;
+  const Dots dots(shapes, pixGetHeight(ink));
+  Ground ground = {.places = Checked(pixCreateTemplate(ink))};
+  const auto add_around = [&](const ShapeBox& dot, Step step) {
+    pixRasterop(ground.places.get(), dot.left + step.right - kLongestStep,
+                dot.top + step.down - kLongestStep, dot.width + 2 * kLongestStep,
+                dot.height + 2 * kLongestStep, PIX_SET, nullptr, 0, 0);
+  };
+  int32_t count = 0;
+  for (const ShapeBox& dot : dots.shapes()) {
+    const std::vector<Step> steps = dots.StepsInGrid(dot);
+    if (steps.empty()) continue;
+    ++count;
+    ground.largest_dot = std::max(ground.largest_dot, SizeOf(dot));
+    add_around(dot, {0, 0});
+    for (const auto& [right, down] : steps) {
+      for (int32_t i = 2; i <= kMostSteps; ++i) {
+        const Step far = {i * right, i * down};
+        if (dots.HasLikeNear(dot, far)) add_around(dot, far);
+      }
+    }
+  }
+  if (count < kFewest) ground.largest_dot = 0;
+  return ground;
+}
+
+}  // namespace
+
+bool RemoveDotGrids(std::vector<ShapeBox>& shapes, Pix* ink) {
+  if (FindGround(shapes, ink).largest_dot == 0) return false;
+  RemoveExactDots(ink);
+  shapes = ShapeBoxes(ink);
+  const Ground ground = FindGround(shapes, ink);
+  const auto is_dot = [&](const ShapeBox& shape) { return ground.HasDot(shape); };
+  for (const ShapeBox& dot : shapes) {
+    if (!is_dot(dot)) continue;
+    pixRasterop(ink, dot.left, dot.top, dot.width, dot.height, PIX_CLR, nullptr, 0, 0);
+  }
+  shapes = OutsidePictures(shapes);
+  std::erase_if(shapes, is_dot);
+  return true;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,298 @@
+#include "pagescan/dot_screen.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <cstdlib>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "pagescan/dot_pattern.h"
+#include "pagescan/dotted_panels.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// A cell of the picture is a ground of dots when it and all cells around it are busy, and nothing
+// is left of that once it is smoothed a little. Strokes of letters stay, however small they are,
+// and between them lies clean paper. Cells under letters are known by the ground around them.
+constexpr int32_t kCell = 8;
+constexpr int32_t kBusy = 24;       // greys between the darkest and the brightest pixel of a cell
+constexpr int32_t kDark = 80;       // such dots become ink, paler ones don't
+constexpr int32_t kLittleLeft = 6;  // what is left of them is less than a sixth
+constexpr int32_t kLetterHeight = 13;  // in cells; the ground between two lines joins over it
+
+// The order of the bytes in a row does not matter to whoever looks at whole cells.
+std::span<const uint8_t> CellRow(const PixRows& grey, int32_t cells_across, int32_t y) {
+  return {grey.Plain(y), static_cast<size_t>(cells_across * kCell)};
+}
+
+// One pixel stands for a cell.
+struct DottedGround {
+  PixPointer cells;  // all of the ground, with what is printed on it
+  PixPointer dots;   // those where nothing is printed
+};
+
+class DotFinder {
+ public:
+  explicit DotFinder(Pix* grey)
+      : rows_(grey),
+        across_(pixGetWidth(grey) / kCell),
+        down_(pixGetHeight(grey) / kCell),
+        contrast_(static_cast<size_t>(across_) * static_cast<size_t>(down_)) {
+    MeasureContrast();
+  }
+
+  // Without cells when no part of the picture stands on dots that matter.
+  DottedGround Find() const {
+    PixPointer dots = Checked(pixCreate(across_, down_, 1));
+    const PixPointer dark_dots = Checked(pixCreate(across_, down_, 1));
+    int32_t darkest = 0;
+    for (int32_t y = 1; y < down_ - 1; ++y) {
+      for (int32_t x = 1; x < across_ - 1; ++x) {
+        const int32_t contrast = Contrast(x, y);
+        if (!IsAmongBusy(x, y)) continue;
+        if (kLittleLeft * SmoothContrast(x, y) >= contrast && !Repeats(x, y)) continue;
+        if (IsAmongLeaders(x, y)) continue;
+        pixSetPixel(dots.get(), x, y, 1);
+        if (contrast >= kDark) pixSetPixel(dark_dots.get(), x, y, 1);
+        darkest = std::max(darkest, contrast);
+      }
+    }
+    if (darkest < kDark) return {};
+    PixPointer ground =
+        Checked(pixCloseSafeBrick(nullptr, dots.get(), kLetterHeight, kLetterHeight));
+    ground = WithMany(dark_dots.get(), ground.get());
+    l_int32 is_empty = 0;
+    pixZero(ground.get(), &is_empty);
+    if (is_empty) return {};
+    return {WithEdge(ground.get(), darkest), std::move(dots)};
+  }
+
+ private:
+  int32_t Contrast(int32_t x, int32_t y) const {
+    return contrast_[static_cast<size_t>(y) * static_cast<size_t>(across_) +
+                     static_cast<size_t>(x)];
+  }
+
+  int32_t GreyAt(int32_t x, int32_t y) const { return GET_DATA_BYTE(rows_[y], x); }
+
+  void MeasureContrast() {
+    std::vector<uint8_t> least, most;
+    auto contrast = contrast_.begin();
+    for (int32_t cell_y = 0; cell_y < down_; ++cell_y) {
+      const std::span first = CellRow(rows_, across_, cell_y * kCell);
+      least.assign(first.begin(), first.end());
+      most = least;
+      for (int32_t y = 1; y < kCell; ++y) {
+        const std::span row = CellRow(rows_, across_, cell_y * kCell + y);
+        for (size_t x = 0; x < row.size(); ++x) {
+          least[x] = std::min(least[x], row[x]);
+          most[x] = std::max(most[x], row[x]);
+        }
+      }
+      ChooseInTiles<kCell>(least, [](uint8_t a, uint8_t b) { return std::min(a, b); });
+      ChooseInTiles<kCell>(most, [](uint8_t a, uint8_t b) { return std::max(a, b); });
+      for (size_t x = 0; x < least.size(); x += kCell) {
+        *contrast++ = static_cast<uint8_t>(most[x] - least[x]);
+      }
+    }
+  }
+
+  // Those parts of the ground that hold more than some stray cells.
+  static PixPointer WithMany(Pix* cells, Pix* ground) {
+    constexpr l_int32 kFewest = 10, kLeastShare = 6;
+    PixPointer result = Checked(pixCreateTemplate(ground));
+    for (const PixPart& shape : ConnectedShapes(ground, 8)) {
+      Pix* const mask = shape.mask.get();
+      const int64_t count = CountPixels(Within(shape, cells).get());
+      if (count < kFewest || kLeastShare * count < CountPixels(mask)) continue;
+      pixRasterop(result.get(), shape.left, shape.top, pixGetWidth(mask), pixGetHeight(mask),
+                  PIX_SRC | PIX_DST, mask, 0, 0);
+    }
+    return result;
+  }
+
+  // At the edge of the ground, dots share their cells with paper, but not with letters.
+  PixPointer WithEdge(Pix* ground, int32_t darkest) const {
+    PixPointer result = Checked(pixDilateBrick(nullptr, ground, 5, 5));
+    for (int32_t y = 0; y < down_; ++y) {
+      for (int32_t x = 0; x < across_; ++x) {
+        if (Contrast(x, y) > darkest) pixSetPixel(result.get(), x, y, 0);
+      }
+    }
+    return Checked(pixOr(nullptr, result.get(), ground));
+  }
+
+  bool IsAmongBusy(int32_t cell_x, int32_t cell_y) const {
+    for (int32_t y = cell_y - 1; y <= cell_y + 1; ++y) {
+      for (int32_t x = cell_x - 1; x <= cell_x + 1; ++x) {
+        if (Contrast(x, y) < kBusy) return false;
+      }
+    }
+    return true;
+  }
+
+  // The dots of a screen stand as far apart down as across. Between the lines of a table of
+  // contents there is more paper than between the dots that lead to its page numbers.
+  bool IsAmongLeaders(int32_t cell_x, int32_t cell_y) const {
+    constexpr int32_t kLeast = 5;
+    // The darkest pixels of the rows and columns of the cell, and of as many on both sides.
+    std::array<int32_t, size_t{3 * kCell}> rows, columns;
+    const int32_t left = cell_x * kCell, top = cell_y * kCell;
+    for (int32_t i = 0; i < 3 * kCell; ++i) {
+      int32_t in_row = 255, in_column = 255;
+      for (int32_t j = 0; j < kCell; ++j) {
+        in_row = std::min(in_row, GreyAt(left + j, top - kCell + i));
+        in_column = std::min(in_column, GreyAt(left - kCell + i, top + j));
+      }
+      rows[static_cast<size_t>(i)] = in_row;
+      columns[static_cast<size_t>(i)] = in_column;
+    }
+    const auto [narrower, wider] = std::minmax({WidestGap(rows), WidestGap(columns)});
+    return wider >= kLeast && wider > 2 * narrower;
+  }
+
+  // How many pixels of paper lie between dots at most.
+  static int32_t WidestGap(std::span<const int32_t> darkest) {
+    const int32_t paper = *std::ranges::max_element(darkest) - kBusy;
+    int32_t widest = 0, gap = 0;
+    bool is_behind_dot = false;
+    for (const int32_t grey : darkest) {
+      if (grey > paper) {
+        ++gap;
+        continue;
+      }
+      if (is_behind_dot) widest = std::max(widest, gap);
+      is_behind_dot = true;
+      gap = 0;
+    }
+    return widest;
+  }
+
+  // Whether what an inner cell holds comes again after the same few pixels to the right and down.
+  // Dots that are hardly larger than pixels make a coarser pattern, which smoothing leaves.
+  bool Repeats(int32_t cell_x, int32_t cell_y) const {
+    const auto is_same_at = [=, this](int32_t right, int32_t down) {
+      return IsSameAt(cell_x, cell_y, right, down);
+    };
+    if (is_same_at(1, 0) || is_same_at(0, 1)) return false;  // lines, as of a frame or a bar code
+    for (int32_t step = 2; step <= kCell; ++step) {
+      if (is_same_at(step, 0) && is_same_at(0, step)) return true;
+    }
+    return false;
+  }
+
+  // Whether the pixels of an inner cell hardly differ from those so far away.
+  bool IsSameAt(int32_t cell_x, int32_t cell_y, int32_t right, int32_t down) const {
+    constexpr int32_t kLittle = 25;  // a part of the contrast
+    const int32_t contrast = Contrast(cell_x, cell_y);
+    int32_t sum = 0;
+    for (int32_t y = cell_y * kCell; y < (cell_y + 1) * kCell; ++y) {
+      const l_uint32* row = rows_[y];
+      const l_uint32* other = rows_[y + down];
+      for (int32_t x = cell_x * kCell; x < (cell_x + 1) * kCell; ++x) {
+        sum += std::abs(GET_DATA_BYTE(row, x) - GET_DATA_BYTE(other, x + right));
+      }
+      if (kLittle * (sum / (kCell * kCell)) >= contrast) return false;
+    }
+    return true;
+  }
+
+  // What Smoothed() would leave of the contrast of an inner cell.
+  int32_t SmoothContrast(int32_t cell_x, int32_t cell_y) const {
+    constexpr std::array kShares = {1, 2, 3, 2, 1};
+    constexpr int32_t kAround = 2, kSum = 9 * 9;
+    std::array<std::array<int32_t, kCell>, kCell + 2 * kAround> rows;
+    for (size_t y = 0; y < rows.size(); ++y) {
+      const l_uint32* row = rows_[cell_y * kCell + static_cast<int32_t>(y) - kAround];
+      for (int32_t x = 0; x < kCell; ++x) {
+        int32_t sum = 0, from = cell_x * kCell + x - kAround;
+        for (const int32_t share : kShares) sum += share * GET_DATA_BYTE(row, from++);
+        rows[y][static_cast<size_t>(x)] = sum;
+      }
+    }
+    int32_t least = 255, most = 0;
+    for (size_t y = 0; y < kCell; ++y) {
+      for (size_t x = 0; x < kCell; ++x) {
+        int32_t sum = 0;
+        for (size_t i = 0; i < kShares.size(); ++i) sum += kShares[i] * rows[y + i][x];
+        least = std::min(least, sum / kSum);
+        most = std::max(most, sum / kSum);
+      }
+    }
+    return most - least;
+  }
+
+  PixRows rows_;
+  int32_t across_, down_;
+  std::vector<uint8_t> contrast_;
+};
+
+// The part without its dots, smoothed, and white where its grey is pale, as the paper around it.
+PixPointer SmoothPart(Pix* part, Pix* plain, int32_t reach) {
+  constexpr float kPale = 128, kWhite = 255;
+  PixPointer smoothed = Checked(pixBlockconvGray(part, nullptr, reach, reach));
+  const float paper = GreyUnder(smoothed.get(), plain, 0, 0, 0.5f);
+  if (paper > kPale) pixMultConstantGray(smoothed.get(), kWhite / paper);
+  return smoothed;
+}
+
+// Dots that don't repeat exactly, as on scans that lie askew.
+enum class UnevenDots { kSmooth, kLeave };
+
+void RemoveDots(const DottedGround& ground, int32_t cell, int32_t reach, UnevenDots uneven,
+                Pix* grey) {
+  for (const PixPart& shape : ConnectedShapes(ground.cells.get(), 8)) {
+    const int32_t left = shape.left * cell, top = shape.top * cell;
+    const PixPart area = {Checked(pixExpandReplicate(shape.mask.get(), cell)), left, top};
+    if (TurnLightPrintOnDots(area, grey)) continue;
+    const PixPointer dots = Within(shape, ground.dots.get());
+    if (RemoveDotPattern(dots.get(), cell, left, top, grey)) continue;
+    if (uneven == UnevenDots::kLeave) continue;
+    const PixPointer plain = Checked(pixExpandReplicate(dots.get(), cell));
+    Pix* const mask = area.mask.get();
+    const PixPointer part = Clipped(grey, left, top, pixGetWidth(mask), pixGetHeight(mask));
+    const PixPointer smooth = SmoothPart(part.get(), plain.get(), reach);
+    pixCombineMaskedGeneral(grey, smooth.get(), mask, left, top);
+  }
+}
+
+// Fine dots are found as they are, coarse ones on a picture half as large: letters lose least when
+// their ground is smoothed no more than it needs.
+PixPointer WithoutDots(PixPointer grey, UnevenDots uneven) {
+  constexpr int32_t kFine = 1, kCoarse = 2;
+  constexpr int32_t kFewestCells = 3;  // one with its neighbours
+  for (const int32_t reach : {kFine, kCoarse}) {
+    if (std::min(pixGetWidth(grey.get()), pixGetHeight(grey.get())) <
+        reach * kCell * kFewestCells) {
+      break;
+    }
+    const PixPointer looked_at =
+        reach == kFine ? Checked(pixClone(grey.get())) : HalfAsLarge(grey.get());
+    const DottedGround ground = DotFinder(looked_at.get()).Find();
+    if (!ground.cells) continue;
+    grey = Checked(pixCopy(nullptr, grey.get()));
+    RemoveDots(ground, kCell * reach, reach, uneven, grey.get());
+    break;
+  }
+  return grey;
+}
+
+}  // namespace
+
+PixPointer WithoutDots(PixPointer grey) {
+  return WithoutDots(std::move(grey), UnevenDots::kSmooth);
+}
+
+void RemoveExactDots(Pix* ink) {
+  constexpr l_int32 kMiddle = 128;
+  const PixPointer grey = WithoutDots(Checked(pixConvertTo8(ink, 0)), UnevenDots::kLeave);
+  pixCopy(ink, DarkerThan(grey.get(), kMiddle).get());
+}
+
+}  // namespace dorvane

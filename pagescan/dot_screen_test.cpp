@@ -1,0 +1,102 @@
+#include "pagescan/dot_screen.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr l_uint32 kWhite = 255, kPale = 170;
+
+testkit::GreyImage Words(int dpi) {
+  return testkit::DrawPage(
+             {.width = 250, .dpi = dpi},
+             {{.runs = {{"For office use only. Fee $3.50, paid in full; i.e. nothing is due."}},
+               .width = 220}})
+      .ink;
+}
+
+// Black print on a box of square dots, a third of their pitch, or on white paper without a pitch.
+PixPointer OnDots(const testkit::GreyImage& words, int pitch) {
+  constexpr int kMargin = 12;
+  PixPointer page(pixCreate(words.width, words.height, 8));
+  const auto is_dot = [=](int at, int size) {
+    return pitch > 0 && 3 * (at % pitch) < pitch && at >= kMargin && at < size - kMargin;
+  };
+  for (int y = 0; y < words.height; ++y) {
+    for (int x = 0; x < words.width; ++x) {
+      const l_uint32 ground = is_dot(x, words.width) && is_dot(y, words.height) ? 90 : kWhite;
+      pixSetPixel(page.get(), x, y, std::min(ground, kWhite - words.Row(y)[x]));
+    }
+  }
+  return page;
+}
+
+// Grey letters may lose their rim, but no dot is left that could pass for a full stop.
+TEST(DotScreen, LettersAndTheirMarksStayWhereDotsGo) {
+  for (const auto& [dpi, pitch] :
+       {std::pair(75, 5), {96, 2}, {150, 3}, {200, 3}, {300, 3}, {300, 5}}) {
+    SCOPED_TRACE(std::to_string(dpi) + " dpi, dots every " + std::to_string(pitch));
+    const testkit::GreyImage words = Words(dpi);
+    const PixPointer page = WithoutDots(OnDots(words, pitch));
+    const auto is_apart = [&](int x, int y) {
+      constexpr int kRim = 3;
+      for (int near_y = std::max(y - kRim, 0); near_y <= std::min(y + kRim, words.height - 1);
+           ++near_y) {
+        const uint8_t* row = words.Row(near_y);
+        const auto end = row + std::min(x + kRim + 1, words.width);
+        if (std::any_of(row + std::max(x - kRim, 0), end, [](int ink) { return ink > 0; })) {
+          return false;
+        }
+      }
+      return true;
+    };
+    int black = 0, lost = 0, dots = 0;
+    for (int y = 0; y < words.height; ++y) {
+      for (int x = 0; x < words.width; ++x) {
+        l_uint32 grey = 0;
+        pixGetPixel(page.get(), x, y, &grey);
+        const bool is_black = words.Row(y)[x] == 255;
+        black += is_black;
+        lost += is_black && grey > kPale;
+        dots += grey <= kPale && is_apart(x, y);
+      }
+    }
+    EXPECT_LE(15 * lost, black);
+    EXPECT_EQ(dots, 0);
+  }
+}
+
+TEST(DotScreen, SmallPrintOnPaperStaysAsItIs) {
+  for (const int dpi : {75, 100, 200}) {
+    SCOPED_TRACE(dpi);
+    const PixPointer page = OnDots(Words(dpi), 0);
+    l_int32 is_same = 0;
+    pixEqual(page.get(), WithoutDots(PixPointer(pixCopy(nullptr, page.get()))).get(), &is_same);
+    EXPECT_TRUE(is_same);
+  }
+}
+
+// Tables of contents have more dots than letters, and in small pictures their lines are close.
+TEST(DotScreen, LeadersStayAsTheyAre) {
+  constexpr int kSide = 400, kDot = 2, kStep = 9, kLine = 18;
+  const PixPointer page(pixCreate(kSide, kSide, 8));
+  for (int y = 0; y < kSide; ++y) {
+    for (int x = 0; x < kSide; ++x) {
+      const bool is_dot = x % kStep < kDot && y % kLine < kDot;
+      pixSetPixel(page.get(), x, y, is_dot ? 0 : kWhite);
+    }
+  }
+  l_int32 is_same = 0;
+  pixEqual(page.get(), WithoutDots(PixPointer(pixCopy(nullptr, page.get()))).get(), &is_same);
+  EXPECT_TRUE(is_same);
+}
+
+}  // namespace
+}  // namespace dorvane

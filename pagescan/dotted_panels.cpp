@@ -1,0 +1,102 @@
+#include "pagescan/dotted_panels.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+
+#include "pagescan/light_print.h"
+#include "pagescan/panels.h"
+
+namespace dorvane {
+namespace {
+
+PixPointer Smoothed(Pix* grey, int32_t reach) {
+  const PixPointer once = Checked(pixBlockconvGray(grey, nullptr, reach, reach));
+  return Checked(pixBlockconvGray(once.get(), nullptr, reach, reach));
+}
+
+// The grey of the dots from afar. White letters would be hard to read on a paler one.
+constexpr l_int32 kPalestGround = 212;
+l_int32 GroundOf(Pix* smooth, const PixPart& area) {
+  return GreyOfInk(smooth, area.mask.get(), 0.5f);
+}
+
+// Where ink and paper change so often that no print could stand there, with the letters among that.
+// One pixel stands for a cell.
+constexpr int32_t kCell = 16;
+PixPointer DottedCells(Pix* ink) {
+  constexpr int32_t kLeast = 2, kLetter = 9;  // cells
+  const PixPointer changes = Checked(pixCopy(nullptr, ink));
+  pixRasterop(changes.get(), 1, 0, pixGetWidth(ink), pixGetHeight(ink), PIX_SRC ^ PIX_DST, ink, 0,
+              0);
+  // All blocks of 4 x 4 pixels in a cell have a change.
+  PixPointer cells = SolidCells(InkedCells(changes.get()).get());
+  cells = Checked(pixOpenBrick(nullptr, cells.get(), kLeast, kLeast));
+  return Checked(pixCloseSafeBrick(nullptr, cells.get(), kLetter, kLetter));
+}
+
+// The area of a scan in black and white with its dots run together, if that leaves out light print.
+PixPointer SolidGround(const PixPart& area, Pix* ink) {
+  constexpr int32_t kFinest = 2, kCoarsest = 4, kWhite = 255;
+  constexpr int32_t kLowestLetter = 12;  // pixels; gaps between dots are lower
+  const l_int32 width = pixGetWidth(area.mask.get()), height = pixGetHeight(area.mask.get());
+  const PixPointer dots = Checked(pixCreate(width, height, 1));
+  pixRasterop(dots.get(), 0, 0, width, height, PIX_SRC, ink, area.left, area.top);
+  const PixPointer grey = Checked(pixConvertTo8(dots.get(), 0));
+  for (int32_t reach = kFinest; reach <= kCoarsest; ++reach) {
+    const PixPointer smooth = Smoothed(grey.get(), reach);
+    const l_int32 ground = GroundOf(smooth.get(), area);
+    if (ground > kPalestGround) return nullptr;
+    const l_int32 middle = (ground + kWhite) / 2;
+    PixPointer solid = DarkerThan(smooth.get(), middle);
+    const PixPointer light = Checked(pixHolesByFilling(solid.get(), 4));
+    if (LineHeightOfPrint(light.get(), CountPixels(solid.get()), kLowestLetter) > 0) return solid;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+bool TurnLightPrintOnDots(const PixPart& area, Pix* grey) {
+  constexpr int32_t kMargin = 24;  // pixels; shows what is around the area
+  constexpr int32_t kFinest = 1, kCoarsest = 3;
+  const int32_t left = std::max(area.left - kMargin, 0), top = std::max(area.top - kMargin, 0);
+  const int32_t width = pixGetWidth(area.mask.get()), height = pixGetHeight(area.mask.get());
+  const PixPointer part = Clipped(grey, left, top, area.left + width + kMargin - left,
+                                  area.top + height + kMargin - top);
+  const auto within_area = [&](Pix* smooth) {
+    return Clipped(smooth, area.left - left, area.top - top, width, height);
+  };
+  for (int32_t reach = kFinest; reach <= kCoarsest; ++reach) {
+    PixPointer smooth = Smoothed(part.get(), reach);
+    if (GroundOf(within_area(smooth.get()).get(), area) > kPalestGround) return false;
+    const Pix* const with_panels = smooth.get();
+    smooth = WithoutPanels(std::move(smooth), PanelPrint::kLight);
+    if (smooth.get() == with_panels) continue;
+    pixCombineMaskedGeneral(grey, within_area(smooth.get()).get(), area.mask.get(), area.left,
+                            area.top);
+    return true;
+  }
+  return false;
+}
+
+void JoinDotsAroundLightPrint(Pix* ink) {
+  if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kCell) return;
+  const PixPointer cells = DottedCells(ink);
+  for (const PixPart& shape : ConnectedShapes(cells.get(), 8)) {
+    const PixPart area = Grown({Checked(pixExpandReplicate(shape.mask.get(), kCell)),
+                                shape.left * kCell, shape.top * kCell},
+                               kCell);
+    const PixPointer solid = SolidGround(area, ink);
+    if (!solid) continue;
+    const l_int32 width = pixGetWidth(solid.get()), height = pixGetHeight(solid.get());
+    pixAnd(solid.get(), solid.get(), area.mask.get());
+    pixRasterop(ink, area.left, area.top, width, height, PIX_NOT(PIX_SRC) & PIX_DST,
+                area.mask.get(), 0, 0);
+    pixRasterop(ink, area.left, area.top, width, height, PIX_SRC | PIX_DST, solid.get(), 0, 0);
+  }
+}
+
+}  // namespace dorvane

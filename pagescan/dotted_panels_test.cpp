@@ -1,0 +1,65 @@
+#include "pagescan/dotted_panels.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include "pagescan/dot_screen.h"
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+PixPointer Heading() {
+  const testkit::PageImage words =
+      testkit::DrawPage({.width = 300, .height = 60, .margin = 15},
+                        {{.runs = {{"Spring has come to the old town", {.points = 18}}}}})
+          .image;
+  PixPointer ink = Checked(pixCreate(words.width, words.height, 1));
+  for (int y = 0; y < words.height; ++y) {
+    for (int x = 0; x < words.width; ++x) pixSetPixel(ink.get(), x, y, words.Get(x, y));
+  }
+  return ink;
+}
+
+// White words in a box of black dots, with paper around it. The rows of dots run aslant.
+PixPointer OnDots(Pix* words) {
+  constexpr l_int32 kPaper = 20, kStep = 3;
+  PixPointer page = Checked(pixCreateTemplate(words));
+  for (l_int32 y = kPaper; y < pixGetHeight(words) - kPaper; ++y) {
+    for (l_int32 x = kPaper; x < pixGetWidth(words) - kPaper; ++x) {
+      pixSetPixel(page.get(), x, y, (x + y) / kStep % 2 == 0 || (x - y + 900) / kStep % 2 == 0);
+    }
+  }
+  return Checked(pixSubtract(nullptr, page.get(), words));
+}
+
+int64_t Differences(Pix* a, Pix* b) {
+  return CountPixels(Checked(pixXor(nullptr, a, b)).get());
+}
+
+TEST(DottedPanels, WhiteWordsOnDotsBecomeBlackOnPaper) {
+  const PixPointer words = Heading();
+  const PixPointer page = WithoutDots(Checked(pixConvertTo8(OnDots(words.get()).get(), 0)));
+  const PixPointer ink = Checked(pixThresholdToBinary(page.get(), 128));
+  EXPECT_LT(Differences(ink.get(), words.get()), CountPixels(words.get()) / 4);
+}
+
+TEST(DottedPanels, BlackAndWhiteDotsRunTogetherAroundWhiteWords) {
+  const PixPointer words = Heading();
+  const PixPointer page = OnDots(words.get());
+  JoinDotsAroundLightPrint(page.get());
+  const PixPointer light = Checked(pixHolesByFilling(page.get(), 4));
+  EXPECT_LT(Differences(light.get(), words.get()), CountPixels(words.get()) / 4);
+}
+
+TEST(DottedPanels, BlackWordsOnDotsStay) {
+  const PixPointer words = Heading();
+  const PixPointer blank = Checked(pixCreateTemplate(words.get()));
+  const PixPointer page = Checked(pixOr(nullptr, OnDots(blank.get()).get(), words.get()));
+  const PixPointer before = Checked(pixCopy(nullptr, page.get()));
+  JoinDotsAroundLightPrint(page.get());
+  EXPECT_EQ(Differences(page.get(), before.get()), 0);
+}
+
+}  // namespace
+}  // namespace dorvane

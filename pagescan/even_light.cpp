@@ -1,0 +1,222 @@
+#include "pagescan/even_light.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <numeric>
+#include <utility>
+#include <vector>
+
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+constexpr l_uint32 kDark = 60;  // percent of ordinary paper
+
+// How bright the paper is at each tile of a page.
+struct Tiles {
+  explicit Tiles(Pix* map) : rows(map), width(pixGetWidth(map)), height(pixGetHeight(map)) {}
+  l_uint32 At(l_int32 x, l_int32 y) const { return GET_DATA_BYTE(rows[y], x); }
+
+  PixRows rows;
+  l_int32 width, height;
+};
+
+// Whether the paper beside a tile is far darker on one side than on the other.
+bool IsOnEdge(const Tiles& paper, l_int32 x, l_int32 y) {
+  const auto are_apart = [](l_uint32 a, l_uint32 b) {
+    return std::min(a, b) < std::max(a, b) * kDark / 100;
+  };
+  const bool has_sides = x > 0 && x < paper.width - 1;
+  const bool has_ends = y > 0 && y < paper.height - 1;
+  return (has_sides && are_apart(paper.At(x - 1, y), paper.At(x + 1, y))) ||
+         (has_ends && are_apart(paper.At(x, y - 1), paper.At(x, y + 1)));
+}
+
+// The tiles that light reaches from the brightest ones, as a mask. Even the shadow of a hand takes
+// some tiles to get dark.
+PixPointer LitTiles(const Tiles& paper, l_uint32 ordinary) {
+  constexpr l_uint32 kBright = 90;            // percent
+  constexpr l_uint32 kLeastOfNeighbour = 78;  // edges blurred over two tiles don't get dark so
+  PixPointer lit = Checked(pixCreate(paper.width, paper.height, 1));
+  const PixRows lit_rows(lit.get());
+  std::vector<std::pair<l_int32, l_int32>> pending;
+  const auto reach = [&](l_int32 x, l_int32 y, l_uint32 least) {
+    if (x < 0 || y < 0 || x >= paper.width || y >= paper.height) return;
+    if (GET_DATA_BIT(lit_rows[y], x)) return;
+    if (paper.At(x, y) < least || IsOnEdge(paper, x, y)) return;
+    SET_DATA_BIT(lit_rows[y], x);
+    pending.emplace_back(x, y);
+  };
+  for (l_int32 y = 0; y < paper.height; ++y) {
+    for (l_int32 x = 0; x < paper.width; ++x) reach(x, y, ordinary * kBright / 100);
+  }
+  while (!pending.empty()) {
+    const auto [x, y] = pending.back();
+    pending.pop_back();
+    const l_uint32 least = paper.At(x, y) * kLeastOfNeighbour / 100;
+    for (const auto& [dx, dy] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
+      reach(x + dx, y + dy, least);
+    }
+  }
+  return lit;
+}
+
+// Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
+// What lies in the dark behind an edge was printed so, and gets the light around it. True when much
+// of the paper lies in the shade.
+bool RemovePrintedGround(Pix* map) {
+  constexpr l_int32 kMuch = 30;  // a part of the page
+  const Tiles paper(map);
+  l_uint32 ordinary = 0;
+  pixGetRankValue(map, 1, 0.9f, &ordinary);
+  ordinary = std::min(ordinary, l_uint32{255});
+  const PixPointer lit = LitTiles(paper, ordinary);
+  const PixRows lit_rows(lit.get());
+  l_int32 in_shade = 0;
+  for (l_int32 y = 0; y < paper.height; ++y) {
+    for (l_int32 x = 0; x < paper.width; ++x) {
+      if (paper.At(x, y) >= ordinary * kDark / 100) continue;
+      if (GET_DATA_BIT(lit_rows[y], x)) {
+        ++in_shade;
+      } else {
+        SET_DATA_BYTE(paper.rows[y], x, 0);
+      }
+    }
+  }
+  pixFillMapHoles(map, paper.width, paper.height, L_FILL_BLACK);
+  return kMuch * in_shade > paper.width * paper.height;
+}
+
+constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
+
+// Where Leptonica keeps a pixel of 8 bits, from the beginning of its row.
+size_t InMemory(int32_t x) {
+  return static_cast<size_t>(x ^ 3);
+}
+
+constexpr int32_t kTileStep = 2;  // every other row tells enough
+using TileGreys = std::array<uint8_t, size_t{kTileWidth * ((kTileHeight + 1) / kTileStep)}>;
+
+// The greys of a row of tiles that begins in the picture's row `top`.
+void TakeGreys(const PixRows& rows, int32_t top, std::vector<TileGreys>& tiles) {
+  std::vector<uint32_t> row((tiles.size() * kTileWidth + 3) / 4);
+  for (size_t first = 0; first < TileGreys().size(); first += kTileWidth, top += kTileStep) {
+    for (size_t i = 0; i < row.size(); ++i) row[i] = __builtin_bswap32(rows[top][i]);
+    const auto* from = reinterpret_cast<const uint8_t*>(row.data());
+    for (TileGreys& tile : tiles) {
+      std::copy_n(from, kTileWidth, &tile[first]);
+      from += kTileWidth;
+    }
+  }
+}
+
+int32_t CountFrom(int32_t least, const TileGreys& greys) {
+  static_assert(TileGreys().size() <= UINT8_MAX);  // so that many are counted at once
+  uint8_t count = 0;
+  for (const uint8_t grey : greys) count = static_cast<uint8_t>(count + (grey >= least));
+  return count;
+}
+
+// How bright the paper is at each tile: the middle one of its pixels that are no ink, so that pale
+// strokes don't count as darker paper. A tile that is all ink takes the answer of its neighbours.
+// Null when all are, or the picture has no whole tile.
+PixPointer PaperMap(Pix* grey) {
+  constexpr int32_t kInkBelow = 60;
+  constexpr int32_t kLeastPaper = 20;  // pixels
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  const int32_t across = width / kTileWidth, down = height / kTileHeight;
+  if (across == 0 || down == 0) return nullptr;
+  PixPointer map = Checked(pixCreate((width + kTileWidth - 1) / kTileWidth,
+                                     (height + kTileHeight - 1) / kTileHeight, 8));
+  const PixRows rows(grey), to(map.get());
+  std::vector<TileGreys> tiles(static_cast<size_t>(across));
+  int32_t middle = UINT8_MAX;  // most tiles are nearly as bright as the one before
+  for (int32_t y = 0; y < down; ++y) {
+    TakeGreys(rows, y * kTileHeight, tiles);
+    for (int32_t x = 0; x < across; ++x) {
+      const TileGreys& greys = tiles[static_cast<size_t>(x)];
+      const int32_t pixels = CountFrom(kInkBelow, greys);
+      if (pixels < kLeastPaper) continue;
+      const auto is_half_from = [&](int32_t least) {
+        return 2 * CountFrom(least, greys) >= pixels;
+      };
+      while (!is_half_from(middle)) --middle;
+      while (middle < UINT8_MAX && is_half_from(middle + 1)) ++middle;
+      SET_DATA_BYTE(to[y], x, middle);
+    }
+  }
+  // Those at the right and lower edge that are cut off take it, too.
+  if (pixFillMapHoles(map.get(), pixGetWidth(map.get()), pixGetHeight(map.get()), L_FILL_BLACK) !=
+      0) {
+    return nullptr;
+  }
+  return map;
+}
+
+// Whether one of a hundred pixels is as bright, or brighter. Most pictures tell that in their first
+// rows.
+bool HasMuchFrom(int32_t least, int32_t step, Pix* grey) {
+  const PixRows rows(grey);
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  const int64_t much = int64_t{(width + step - 1) / step} * ((height + step - 1) / step) / 100 + 1;
+  int64_t count = 0;
+  for (int32_t y = 0; y < height && count < much; y += step) {
+    for (int32_t x = 0; x < width; x += step) count += GET_DATA_BYTE(rows[y], x) >= least;
+  }
+  return count >= much;
+}
+
+}  // namespace
+
+PixPointer WellExposed(PixPointer grey) {
+  constexpr l_int32 kStep = 4;                 // some pixels tell enough
+  constexpr float kMost = 0.999f;              // the rest may be sparks
+  constexpr l_uint32 kDim = 128, kBlack = 20;  // darker ones show nothing
+  if (HasMuchFrom(kDim, kStep, grey.get())) return grey;
+  l_uint32 brightest = 0;
+  pixGetRankValue(grey.get(), kStep, kMost, &brightest);
+  if (brightest >= kDim || brightest < kBlack) return grey;
+  return Checked(pixGammaTRC(nullptr, grey.get(), 1, 0, static_cast<l_int32>(brightest)));
+}
+
+PaperLight LightOf(Pix* grey) {
+  PaperLight light = {.map = PaperMap(grey)};
+  if (light.map) light.is_uneven = RemovePrintedGround(light.map.get());
+  return light;
+}
+
+PixPointer EvenlyLit(Pix* grey, const PaperLight& light) {
+  const PixPointer factors(light.map ? pixGetInvBackgroundMap(light.map.get(), kPaper, 2, 1)
+                                     : nullptr);
+  // A picture without any paper, or smaller than a few tiles, has no light to even out.
+  if (!factors) return Checked(pixClone(grey));
+  PixPointer even = Checked(pixCreateTemplateNoInit(grey));
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  const PixRows from(grey), to(even.get());
+  std::vector<uint16_t> in_row(4 * static_cast<size_t>(pixGetWpl(grey)));  // a factor a pixel
+  for (int32_t y = 0; y < height; ++y) {
+    if (y % kTileHeight == 0) {
+      const l_uint32* const of_tiles = PixRow(factors.get(), y / kTileHeight);
+      for (int32_t x = 0; x < width; ++x) {
+        in_row[InMemory(x)] = GET_DATA_TWO_BYTES(of_tiles, x / kTileWidth);
+      }
+    }
+    const uint8_t* const greys = from.Plain(y);
+    uint8_t* const lit = to.Plain(y);
+    for (size_t i = 0; i < in_row.size(); ++i) {
+      // In 16 bits: the whole part of the factor, and the rest of it.
+      const auto whole = static_cast<uint16_t>(greys[i] * (in_row[i] >> 8));
+      const auto rest = static_cast<uint16_t>(greys[i] * (in_row[i] & 255));
+      lit[i] = static_cast<uint8_t>(
+          std::min<uint16_t>(static_cast<uint16_t>(whole + (rest >> 8)), UINT8_MAX));
+    }
+  }
+  return even;
+}
+
+}  // namespace dorvane

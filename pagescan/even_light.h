@@ -1,0 +1,32 @@
+// Lamps and cameras leave a page brighter here and darker there. Its paper is brought to one grey,
+// so that whatever comes after can tell ink by its own.
+#ifndef DORVANE_PAGESCAN_EVEN_LIGHT_H_
+#define DORVANE_PAGESCAN_EVEN_LIGHT_H_
+
+#include "pictures/pix_pointer.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+inline constexpr int kPaper = 200;  // the grey of evenly lit paper
+
+// An underexposed picture shows its paper as dark as ink elsewhere. Its brightest places become
+// white.
+PixPointer WellExposed(PixPointer grey);
+
+struct PaperLight {
+  PixPointer map;  // how bright the paper is, a pixel for some of the page's; null without paper
+  bool is_uneven = false;  // shadows lie on the page
+};
+PaperLight LightOf(Pix* grey);
+
+// Light falls off slowly: one threshold serves for the whole page then. `grey` has 8 bits a pixel.
+// Coloured grounds that were printed stay as dark as they are.
+PixPointer EvenlyLit(Pix* grey, const PaperLight& light);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PAGESCAN_EVEN_LIGHT_H_

@@ -1,0 +1,82 @@
+#include "pagescan/faint_print.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <initializer_list>
+#include <iterator>
+#include <utility>
+
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// Dots and accents do. The letters are sorted by their left edges.
+bool StandsAboveLetter(const ShapeBox& piece, const std::vector<ShapeBox>& letters,
+                       int32_t text_height) {
+  auto letter =
+      std::ranges::lower_bound(letters, piece.left - 2 * text_height, {}, &ShapeBox::left);
+  for (; letter != letters.end() && letter->left < piece.left + piece.width; ++letter) {
+    const int32_t gap = letter->top - piece.top - piece.height;
+    if (letter->left + letter->width > piece.left && gap >= -1 && 2 * gap < text_height) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// How many pieces there are for each letter. Whole letters have few beside them: full stops and
+// other marks. Where there is a picture made of dots, pieces tell nothing.
+double PiecesPerLetter(const std::vector<ShapeBox>& shapes, int32_t text_height) {
+  constexpr int32_t kSpeck = 2;  // pixels; clean print has some, too
+  if (OutsidePictures(shapes).size() < shapes.size()) return 0;
+  std::vector<ShapeBox> letters;
+  std::ranges::copy_if(shapes, std::back_inserter(letters), [text_height](const ShapeBox& shape) {
+    return 10 * shape.height >= 9 * text_height;
+  });
+  std::ranges::sort(letters, {}, &ShapeBox::left);
+  const auto pieces = std::ranges::count_if(shapes, [&](const ShapeBox& shape) {
+    const int32_t size = std::max(shape.width, shape.height);
+    return size > kSpeck && 10 * size < 6 * text_height &&
+           !StandsAboveLetter(shape, letters, text_height);
+  });
+  return static_cast<double>(pieces) / static_cast<double>(std::max<size_t>(letters.size(), 1));
+}
+
+// How much of the ink stands in strokes of 1 or 2 pixels. Dust is as thin, but weighs little beside
+// letters.
+double ShareOfThinStrokes(Pix* ink) {
+  const PixPointer thick = Checked(pixOpenBrick(nullptr, ink, 3, 1));
+  const auto pixels = static_cast<double>(std::max<int64_t>(CountPixels(ink), 1));
+  return 1 - static_cast<double>(CountPixels(thick.get())) / pixels;
+}
+
+// Draws the ink once more for each step, moved by it.
+void Grow(Pix* ink, std::initializer_list<std::pair<int, int>> steps) {
+  const PixPointer thin = Checked(pixCopy(nullptr, ink));
+  for (const auto& [x, y] : steps) {
+    pixRasterop(ink, x, y, pixGetWidth(ink), pixGetHeight(ink), PIX_SRC | PIX_DST, thin.get(), 0,
+                0);
+  }
+}
+
+}  // namespace
+
+bool ThickenFaintPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
+  // Pixels; smaller letters have thin strokes anyway. Small ones are filled in by much more ink.
+  constexpr int32_t kLeastHeight = 10, kRoomyHeight = 14;
+  constexpr double kSomePieces = 0.15, kManyPieces = 0.25, kSomeThin = 0.06, kManyThin = 0.2;
+  const double pieces = PiecesPerLetter(shapes, text_height);
+  if (text_height < kLeastHeight || pieces <= kSomePieces) return false;
+  const double thin = ShareOfThinStrokes(ink);
+  if (text_height >= kRoomyHeight && pieces > kManyPieces && thin > kSomeThin) {
+    Grow(ink, {{1, 0}, {-1, 0}, {0, 1}, {0, -1}});
+    return true;
+  }
+  if (thin <= kManyThin) return false;
+  Grow(ink, {{1, 0}, {0, 1}, {1, 1}});
+  return true;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,299 @@
+#include "pagescan/ink.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <vector>
+
+#include "ipcore/ip_row_scan.h"
+#include "pagescan/even_light.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// The standard deviation of the paper's greys. A third of a page at least is paper, and even but
+// for its grain.
+int32_t GrainOf(Pix* plain) {
+  constexpr int32_t kApart = 3;  // pixels; closer ones may share their grain
+  constexpr int32_t kStep = 3;   // some rows tell enough
+  const int32_t in_row = (pixGetWidth(plain) - 1) / kApart;
+  const int32_t rows = (pixGetHeight(plain) + kStep - 1) / kStep;
+  std::vector<uint8_t> differences(static_cast<size_t>(in_row) * static_cast<size_t>(rows));
+  uint8_t* to = differences.data();
+  for (int32_t y = 0; y < pixGetHeight(plain); y += kStep, to += in_row) {
+    const uint8_t* const row = PlainRow(plain, y);
+    for (int32_t i = 0; i < in_row; ++i) {
+      to[i] = static_cast<uint8_t>(std::abs(row[kApart * (i + 1)] - row[kApart * i]));
+    }
+  }
+  // They are counted once for each grey: there are few, and many pixels are compared at a time.
+  const auto count_up_to = [&](int32_t most) {
+    int32_t count = 0;
+    for (const uint8_t difference : differences) count += difference <= most;
+    return count;
+  };
+  int32_t third = 0;
+  while (3 * int64_t{count_up_to(third)} < in_row * rows) ++third;
+  return third * 5 / 3;  // as normally distributed greys differ
+}
+
+constexpr int32_t kTile = 16;  // pixels to each side
+
+// The darkest grey of each tile, row by row.
+std::vector<uint8_t> DarkestOfTiles(Pix* plain) {
+  const int32_t width = pixGetWidth(plain), height = pixGetHeight(plain);
+  std::vector<uint8_t> tiles, columns(static_cast<size_t>(width));
+  for (int32_t top = 0; top < height; top += kTile) {
+    uint8_t* const darkest = columns.data();
+    std::fill_n(darkest, width, uint8_t{255});
+    for (int32_t y = top; y < std::min(top + kTile, height); ++y) {
+      const uint8_t* const row = PlainRow(plain, y);
+      for (int32_t x = 0; x < width; ++x) darkest[x] = std::min(darkest[x], row[x]);
+    }
+    ChooseInTiles<kTile>(columns, [](uint8_t a, uint8_t b) { return std::min(a, b); });
+    for (size_t x = 0; x < columns.size(); x += kTile) tiles.push_back(columns[x]);
+  }
+  return tiles;
+}
+
+// Where paper ends and ink begins, for each tile of the page. Half way between ground and print, a
+// letter is as thick as it was printed. How far print stands out depends on what is around it: thin
+// strokes, small letters and coloured words never reach the black of a headline, and on a dark band
+// never the white of the paper.
+class InkThresholds {
+ public:
+  InkThresholds(Pix* even, int32_t palest)
+      : rows_(even),
+        width_(pixGetWidth(even)),
+        height_(pixGetHeight(even)),
+        across_((width_ + kTile - 1) / kTile),
+        down_((height_ + kTile - 1) / kTile),
+        grain_(GrainOf(even)) {
+    const int32_t farthest = 4 * grain_;  // hardly any pixel is so far from its ground
+    palest_ = std::clamp(kPaper - farthest, kPaper / 4, palest);
+    const std::vector<uint8_t> darkest = DarkestOfTiles(even);
+    const auto palest_ink = static_cast<int16_t>(palest_);
+    const std::vector<Greys> dark = SumsAround([&](size_t tile) {
+      if (darkest[tile] >= palest_) return Greys{.area = AreaOf(tile)};  // as most are
+      return Sum(tile, [=](int16_t grey) { return grey < palest_ink; });
+    });
+    std::vector<Greys> light(dark.size());  // what stands out from a dark ground
+    if (std::ranges::any_of(dark, IsGround)) {
+      const int32_t apart = std::max(farthest, kApart);
+      light = SumsAround([&](size_t tile) {
+        const Greys& ground = dark[tile];
+        if (!IsGround(ground)) return Greys();
+        const auto least = static_cast<int16_t>(ground.sum / ground.pixels + apart);
+        return Sum(tile, [=](int16_t grey) { return grey > least; });
+      });
+    }
+    // Nothing that is lighter than all print gets darker than that when it's sharpened.
+    const int32_t no_ink = std::max(palest_, kPalestOfPrint);
+    for (size_t tile = 0; tile < dark.size(); ++tile) {
+      const int32_t threshold = darkest[tile] < no_ink ? Threshold(dark[tile], light[tile]) : 0;
+      thresholds_.push_back(static_cast<uint8_t>(threshold));
+    }
+  }
+
+  int32_t Grain() const { return grain_; }
+
+  // What is darker is ink; 0 where there is none.
+  const uint8_t* OfTiles(int32_t row) const {
+    return &thresholds_[static_cast<size_t>(row) * static_cast<size_t>(across_)];
+  }
+
+ private:
+  static constexpr int32_t kApart = 32;
+  static constexpr size_t kAcross = 2;  // tiles on each side; above is one, as words are wide
+
+  struct Greys {
+    int32_t sum = 0, pixels = 0;
+    int32_t area = 0;  // pixels, too, with those that don't count
+
+    void operator+=(const Greys& other) {
+      sum += other.sum;
+      pixels += other.pixels;
+      area += other.area;
+    }
+  };
+
+  // Print never covers so much of its ground.
+  static bool IsGround(const Greys& dark) { return 5 * dark.pixels > 3 * dark.area; }
+
+  int32_t Threshold(const Greys& dark, const Greys& light) const {
+    if (dark.pixels == 0) return palest_;
+    const bool has_light = IsGround(dark) && light.pixels > 0;
+    const int32_t paper = has_light ? light.sum / light.pixels : kPaper;
+    return std::min((dark.sum / dark.pixels + paper) / 2, palest_);
+  }
+
+  template <class Counts>
+  Greys Sum(size_t tile, Counts counts) const {
+    static_assert(kTile * kTile * 255 <= UINT16_MAX);  // so that more are summed up at once
+    uint16_t sum = 0, counted = 0;
+    const int32_t left = LeftOf(tile), top = TopOf(tile);
+    const int32_t pixels = std::min(kTile, width_ - left);
+    const int32_t end_row = std::min(top + kTile, height_);
+    for (int32_t y = top; y < end_row; ++y) {
+      const uint8_t* row = rows_.Plain(y) + left;
+      const auto add = [&](int32_t end) {
+        for (int32_t x = 0; x < end; ++x) {
+          sum = static_cast<uint16_t>(sum + (counts(row[x]) ? row[x] : 0));
+          counted = static_cast<uint16_t>(counted + counts(row[x]));
+        }
+      };
+      pixels == kTile ? add(kTile) : add(pixels);  // known lengths are worked on at once
+    }
+    return {sum, counted, AreaOf(tile)};
+  }
+
+  int32_t LeftOf(size_t tile) const { return static_cast<int32_t>(tile) % across_ * kTile; }
+  int32_t TopOf(size_t tile) const { return static_cast<int32_t>(tile) / across_ * kTile; }
+  int32_t AreaOf(size_t tile) const {
+    return std::min(kTile, width_ - LeftOf(tile)) * std::min(kTile, height_ - TopOf(tile));
+  }
+
+  // For each tile, those of it and of the ones around it: first down, then across.
+  template <class GreysOf>
+  std::vector<Greys> SumsAround(GreysOf greys_of) const {
+    const auto across = static_cast<size_t>(across_), tiles = across * static_cast<size_t>(down_);
+    std::vector<Greys> down(tiles), sums(tiles);
+    for (size_t tile = 0; tile < tiles; ++tile) {
+      const Greys greys = greys_of(tile);
+      down[tile] += greys;
+      if (tile >= across) down[tile - across] += greys;
+      if (tile + across < tiles) down[tile + across] += greys;
+    }
+    for (size_t row = 0; row < tiles; row += across) {
+      for (size_t x = 0; x < across; ++x) {
+        for (size_t i = x - std::min(x, kAcross); i < std::min(x + kAcross + 1, across); ++i) {
+          sums[row + x] += down[row + i];
+        }
+      }
+    }
+    return sums;
+  }
+
+  PixRows rows_;
+  int32_t width_, height_;
+  int32_t across_, down_;  // tiles
+  int32_t grain_;
+  int32_t palest_;                   // what is paler may be grain, which must not become ink
+  std::vector<uint8_t> thresholds_;  // one a tile
+};
+
+// Makes thin strokes darker, and small holes lighter, by half of what sets them apart from both
+// their sides, as far as that is more than grain. The edge of a grey band stands out on one side
+// only.
+class Sharpener {
+ public:
+  Sharpener(Pix* plain, int32_t grain)
+      : rows_(plain),
+        width_(pixGetWidth(plain)),
+        height_(pixGetHeight(plain)),
+        grain_(static_cast<int16_t>(grain)) {}
+
+  // Some pixels of a row, up to a tile's. They stay here until the next ones are asked for.
+  const uint8_t* At(int32_t left, int32_t y, int32_t pixels) {
+    const uint8_t* const row = rows_.Plain(y) + left;
+    if (y < kReach || y >= height_ - kReach) return row;
+    const int32_t first = std::max(kReach - left, 0);
+    const int32_t end = std::min(pixels, width_ - kReach - left);
+    if (first == 0 && end == kTile) {
+      Sharpen(row, rows_.Plain(y - kReach) + left, rows_.Plain(y + kReach) + left, 0, kTile);
+    } else {
+      std::copy_n(row, pixels, sharp_.begin());
+      Sharpen(row, rows_.Plain(y - kReach) + left, rows_.Plain(y + kReach) + left, first, end);
+    }
+    return sharp_.data();
+  }
+
+ private:
+  static constexpr int32_t kReach = 3;  // pixels from the middle of a thin stroke to its sides
+
+  void Sharpen(const uint8_t* row, const uint8_t* above, const uint8_t* below, int32_t first,
+               int32_t end) {
+    for (int32_t x = first; x < end; ++x) {
+      const int16_t grey = row[x], left = row[x - kReach], right = row[x + kReach];
+      const int16_t up = above[x], down = below[x];
+      const int16_t beside_stroke = std::max(std::min(left, right), std::min(up, down));
+      const int16_t beside_hole = std::min(std::max(left, right), std::max(up, down));
+      const auto half_beyond_grain = [this](int difference) {
+        return static_cast<int16_t>(
+            std::max<int16_t>(static_cast<int16_t>(difference - grain_), 0) / 2);
+      };
+      const int16_t darker = half_beyond_grain(beside_stroke - grey);
+      const int16_t lighter = half_beyond_grain(grey - beside_hole);
+      const auto sharp =
+          static_cast<int16_t>(grey + lighter - (grey < kPalestOfPrint ? darker : 0));
+      sharp_[static_cast<size_t>(x)] =
+          static_cast<uint8_t>(std::min<int16_t>(std::max<int16_t>(sharp, 0), 255));
+    }
+  }
+
+  PixRows rows_;
+  int32_t width_, height_;
+  int16_t grain_;
+  std::array<uint8_t, kTile> sharp_ = {};
+};
+
+// `greys_at` answers some pixels of a row, from a place on.
+template <class GreysAt>
+PixPointer InkByTiles(const InkThresholds& thresholds, int32_t width, int32_t height,
+                      GreysAt greys_at) {
+  PixPointer ink = Checked(pixCreate(width, height, 1));
+  const PixRows to(ink.get());
+  for (int32_t y = 0; y < height; ++y) {
+    const uint8_t* const of_tiles = thresholds.OfTiles(y / kTile);
+    for (int32_t left = 0; left < width; left += kTile) {
+      const uint8_t threshold = of_tiles[left / kTile];
+      if (threshold == 0) continue;
+      const int32_t pixels = std::min(kTile, width - left);
+      const uint8_t* const greys = greys_at(left, y, pixels);
+      const int shift = left % 32 == 0 ? 16 : 0;  // half a word is a tile's
+      to[y][left / 32] |=
+          (pixels == kTile ? DarkBits(greys, kTile, threshold) : DarkBits(greys, pixels, threshold))
+          << shift;
+    }
+  }
+  return ink;
+}
+
+}  // namespace
+
+PixPointer Ink(Pix* even, int palest, Pix* hidden) {
+  const PixPointer plain = PlainGrey(even);
+  const PixRows rows(plain.get());
+  const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
+  for (int32_t y = 0; hidden != nullptr && y < height; ++y) {
+    IpVisitRuns(PixRow(hidden, y), {0, width - 1}, true, [row = rows.Plain(y)](IpRun run) {
+      std::fill_n(row + run.first, run.Length(), uint8_t{kPaper});
+    });
+  }
+  return InkByTiles(InkThresholds(plain.get(), palest), width, height,
+                    [&](int32_t left, int32_t y, int32_t) { return rows.Plain(y) + left; });
+}
+
+PixPointer InkToRead(Pix* even) {
+  PixPointer plain = PlainGrey(even);
+  const InkThresholds thresholds(plain.get(), kPalestOfPrint);
+  const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
+  const PixPointer certain = InkByTiles(
+      thresholds, width, height, [rows = PixRows(plain.get())](int32_t left, int32_t y, int32_t) {
+        return rows.Plain(y) + left;
+      });
+  Sharpener sharpener(plain.get(), 2 * thresholds.Grain());
+  const PixPointer ink = InkByTiles(
+      thresholds, width, height,
+      [&](int32_t left, int32_t y, int32_t pixels) { return sharpener.At(left, y, pixels); });
+  plain.reset();  // what follows takes its memory
+  // What touches no certain ink is grain, or the remains of a crease.
+  return Checked(pixSeedfillBinary(nullptr, certain.get(), ink.get(), 8));
+}
+
+}  // namespace dorvane

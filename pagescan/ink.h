@@ -1,0 +1,25 @@
+// Which pixels of an evenly lit picture are ink.
+#ifndef DORVANE_PAGESCAN_INK_H_
+#define DORVANE_PAGESCAN_INK_H_
+
+#include "pictures/pix_pointer.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+inline constexpr int kPalestOfPrint = 170, kPalestInk = 194;  // greys
+
+// `even` is a picture as EvenlyLit() leaves it; the result has 1 bit a pixel. Nothing paler than
+// `palest` is ink, nor what is `hidden`, a mask.
+PixPointer Ink(Pix* even, int palest = kPalestOfPrint, Pix* hidden = nullptr);
+
+// The same with the thin strokes and the small holes of letters, which a lens blurs away. It also
+// brings out creases and stains, and does no good to enlarged pictures, whose strokes are wide.
+PixPointer InkToRead(Pix* even);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PAGESCAN_INK_H_

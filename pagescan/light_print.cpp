@@ -1,0 +1,182 @@
+#include "pagescan/light_print.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "pagescan/print_size.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// Those parts of the ink that have a long solid edge. Rules that join a box to a table are no part
+// of it.
+std::vector<PixPart> SolidAreas(Pix* ink) {
+  constexpr l_int32 kCell = 4;             // pixels to each side
+  constexpr l_int32 kEdge = 8;             // cells; the bars of letters are shorter
+  constexpr l_int32 kThickerThanRule = 4;  // pixels
+  if (pixGetWidth(ink) < kEdge * kCell || pixGetHeight(ink) < kCell) return {};
+  PixPointer edges = SolidCells(ink);
+  edges = Checked(pixOpenBrick(nullptr, edges.get(), kEdge, 1));
+  l_int32 is_empty = 0;
+  pixZero(edges.get(), &is_empty);
+  if (is_empty) return {};  // as on most pages
+  const PixPointer seeds = Checked(pixExpandReplicate(edges.get(), kCell));
+  const PixPointer thick =
+      Checked(pixOpenBrickDwa(nullptr, ink, kThickerThanRule, kThickerThanRule));
+  std::vector<PixPart> areas = ConnectedShapes(thick.get(), 4, kEdge * kCell, kCell);
+  std::erase_if(areas, [&seeds](const PixPart& area) {
+    return CountPixels(Within(area, seeds.get()).get()) == 0;
+  });
+  return areas;
+}
+
+// Letters that heavy ink has joined have holes, too, but no smooth edge.
+bool HasSmoothEdge(Pix* area) {
+  constexpr l_float32 kLongest = 1.1f;  // for one of the rectangle around it
+  l_float32 length = 0;
+  return pixFindPerimSizeRatio(area, nullptr, &length) == 0 && length <= kLongest;
+}
+
+// Lines that lie askew run into each other across a wide area, but not within a column of it.
+int32_t ColumnOf(const ShapeBox& shape) {
+  constexpr int32_t kWidth = 400;  // pixels
+  return shape.left / kWidth;
+}
+
+std::vector<ShapeBox> ShapesFromTop(Pix* light) {
+  std::vector<ShapeBox> shapes = ShapeBoxes(light);
+  std::ranges::sort(shapes, {},
+                    [](const ShapeBox& shape) { return std::pair(ColumnOf(shape), shape.top); });
+  return shapes;
+}
+
+// What a box stands on: the lightest beside its corners, as some may lie at the edge of the page.
+l_int32 GreyAround(Pix* grey, const ShapeBox& box) {
+  constexpr l_int32 kBeside = 5;
+  l_int32 lightest = 0;
+  for (const l_int32 y : {box.top - kBeside, box.top + box.height + kBeside}) {
+    const l_uint32* row = PixRow(grey, std::clamp(y, 0, pixGetHeight(grey) - 1));
+    for (const l_int32 x : {box.left - kBeside, box.left + box.width + kBeside}) {
+      const l_int32 beside = GET_DATA_BYTE(row, std::clamp(x, 0, pixGetWidth(grey) - 1));
+      lightest = std::max(lightest, beside);
+    }
+  }
+  return lightest;
+}
+
+// Letters hardly ever have all four corners.
+bool IsBox(Pix* shape) {
+  const l_int32 width = pixGetWidth(shape), height = pixGetHeight(shape);
+  for (const l_int32 y : {1, height - 2}) {
+    const l_uint32* row = PixRow(shape, y);
+    if (!GET_DATA_BIT(row, 1) || !GET_DATA_BIT(row, width - 2)) return false;
+  }
+  return 2 * CountPixels(shape) >= int64_t{width} * height;
+}
+
+}  // namespace
+
+// Letters stand in lines with dark rows between them, and most are nearly half as high as their
+// line, or higher. What a photograph leaves out lies anywhere. The cells of a table, the bars of a
+// barcode and the insides of heavy letters fill the rectangles around them, as few letters do.
+int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter) {
+  constexpr int64_t kFewest = 2;
+  constexpr int64_t kMostOfArea = 40, kMostOfRectangles = 75, kLeastInLines = 75;  // percent
+  const std::vector<ShapeBox> shapes = ShapesFromTop(light);
+  int64_t letters = 0, in_lines = 0, all = 0, rectangles = 0;
+  int32_t highest_line = 0;
+  for (auto shape = shapes.begin(); shape != shapes.end();) {
+    const int32_t top = shape->top, column = ColumnOf(*shape);
+    int32_t bottom = top;
+    auto end = shape;
+    for (; end != shapes.end() && ColumnOf(*end) == column && end->top <= bottom; ++end) {
+      bottom = std::max(bottom, end->top + end->height);
+    }
+    const int32_t line_height = bottom - top;
+    highest_line = std::max(highest_line, line_height);
+    for (; shape != end; ++shape) {
+      rectangles += int64_t{shape->width} * shape->height;
+      if (shape->height < lowest_letter) continue;
+      all += shape->height;
+      if (5 * shape->height < 2 * line_height) continue;
+      in_lines += shape->height;
+      ++letters;
+    }
+  }
+  const int64_t pixels = CountPixels(light);
+  const bool is_print = letters >= kFewest && 100 * in_lines >= kLeastInLines * all &&
+                        100 * pixels <= kMostOfArea * area &&
+                        100 * pixels <= kMostOfRectangles * rectangles;
+  return is_print ? highest_line : 0;
+}
+
+// Letters take less room than what they stand on, and so differ more from the mean around them:
+// cubes of the differences add up to their side. A badly lit page is dark, too, or a sheet on a
+// dark table, but its ink is darker.
+bool IsLightOnDark(Pix* grey) {
+  constexpr int32_t kDark = 128, kAround = 20;  // a grey, and pixels to each side
+  constexpr int32_t kStep = 3;                  // some pixels tell enough
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  int64_t dark = 0, pixels = 0;
+  for (int32_t y = 0; y < height; y += kStep) {
+    const l_uint32* row = PixRow(grey, y);
+    for (int32_t x = 0; x < width; x += kStep, ++pixels) dark += GET_DATA_BYTE(row, x) < kDark;
+  }
+  if (2 * dark < pixels) return false;  // as nearly all pages are
+
+  const PixPointer ground(pixBlockconvGray(grey, nullptr, kAround, kAround));
+  if (!ground) return false;
+  int64_t lighter = 0;
+  for (int32_t y = 0; y < height; y += kStep) {
+    const l_uint32 *row = PixRow(grey, y), *ground_row = PixRow(ground.get(), y);
+    for (int32_t x = 0; x < width; x += kStep) {
+      const int64_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(ground_row, x);
+      lighter += difference * difference * difference;
+    }
+  }
+  return lighter > 0;
+}
+
+void TurnBackBoxes(Pix* grey) {
+  constexpr l_int32 kDark = 60, kLeast = 20;  // a grey, and pixels
+  const l_int32 least_width = std::max(pixGetWidth(grey) / 8, kLeast);
+  const l_int32 least_height = std::max(pixGetHeight(grey) / 8, kLeast);
+  const PixPointer dark = DarkerThan(grey, kDark);
+  for (const auto& [shape, left, top] : ConnectedShapes(dark.get(), 4, least_width, least_height)) {
+    const l_int32 width = pixGetWidth(shape.get()), height = pixGetHeight(shape.get());
+    if (!IsBox(shape.get())) continue;
+    const PixPointer box = Clipped(grey, left, top, width, height);
+    pixInvert(box.get(), box.get());
+    pixMultConstantGray(box.get(), GreyAround(grey, {left, top, width, height}) / 255.0f);
+    pixRasterop(grey, left, top, width, height, PIX_SRC, box.get(), 0, 0);
+  }
+}
+
+void TurnLightPrint(Pix* ink, double letter_height) {
+  constexpr double kLeastHeight = 8;  // pixels; what is lower may be a speck
+  constexpr l_int32 kHighestBox = 5;  // for one of its highest line
+  constexpr l_int32 kRim = 3;         // pixels; where the edge of a box may be too thin to be solid
+  const auto lowest_letter = static_cast<l_int32>(std::max(letter_height / 2, kLeastHeight));
+  for (const PixPart& solid : SolidAreas(ink)) {
+    if (2 * pixGetWidth(solid.mask.get()) > pixGetWidth(ink)) continue;
+    const auto& [dark, x, y] = Grown(solid, kRim);
+    const l_int32 width = pixGetWidth(dark.get()), height = pixGetHeight(dark.get());
+    pixRasterop(dark.get(), 0, 0, width, height, PIX_SRC & PIX_DST, ink, x, y);
+    const PixPointer light = Checked(pixHolesByFilling(dark.get(), 4));
+    const PixPointer box = Checked(pixOr(nullptr, dark.get(), light.get()));
+    pixRasterop(light.get(), 0, 0, width, height, PIX_NOT(PIX_SRC) & PIX_DST, ink, x, y);
+    const int32_t line_height =
+        LineHeightOfPrint(light.get(), CountPixels(box.get()), lowest_letter);
+    if (height > kHighestBox * line_height) continue;
+    if (!HasSmoothEdge(box.get())) continue;
+    pixRasterop(ink, x, y, width, height, PIX_NOT(PIX_SRC) & PIX_DST, box.get(), 0, 0);
+    pixRasterop(ink, x, y, width, height, PIX_SRC | PIX_DST, light.get(), 0, 0);
+  }
+}
+
+}  // namespace dorvane

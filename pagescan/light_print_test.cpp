@@ -1,0 +1,127 @@
+#include "pagescan/light_print.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <random>
+#include <string>
+
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::PageImage;
+
+constexpr double kLetterHeight = 20;  // of the print at 300 dpi
+
+PixPointer ToPix(const PageImage& image) {
+  PixPointer pix = Checked(pixCreate(image.width, image.height, 1));
+  for (int y = 0; y < image.height; ++y) {
+    for (int x = 0; x < image.width; ++x) pixSetPixel(pix.get(), x, y, image.Get(x, y));
+  }
+  return pix;
+}
+
+// The pixels that turning changes so that they differ from `expected`.
+int WrongPixels(const PageImage& page, const PageImage& expected) {
+  const PixPointer turned = ToPix(page);
+  TurnLightPrint(turned.get(), kLetterHeight);
+  l_int32 wrong = 0;
+  pixCountPixels(Checked(pixXor(nullptr, turned.get(), ToPix(expected).get())).get(), &wrong,
+                 nullptr);
+  return wrong;
+}
+
+void Invert(PageImage* page, const Rect& box) {
+  for (int y = box.top; y <= box.bottom; ++y) {
+    for (int x = box.left; x <= box.right; ++x) page->Set(x, y, !page->Get(x, y));
+  }
+}
+
+Rect Grown(Rect box, int by) {
+  return {box.left - by, box.top - by, box.right + by, box.bottom + by};
+}
+
+TEST(LightPrint, WordsOfSmallDarkBoxesBecomeInk) {
+  const testkit::TextPage words = testkit::DrawText("Choose     $ 2,291.20     OK     gypsy");
+  PageImage page = words.image;
+  const std::vector<Rect> boxes = words.Boxes(&testkit::TrueChar::word);
+  ASSERT_EQ(boxes.size(), 5u);
+  for (const size_t dark : {0, 3, 4}) Invert(&page, Grown(boxes[dark], 10));
+  EXPECT_EQ(WrongPixels(page, words.image), 0);
+}
+
+// A slide that has been inverted, with a chart that stood on white and a large letter.
+TEST(LightPrint, ChartsOnDarkSlidesAreTurnedBack) {
+  constexpr l_uint32 kGround = 160, kBar = 105, kLabel = 204;
+  const PixPointer slide = Checked(pixCreate(800, 400, 8));
+  pixSetAllArbitrary(slide.get(), kGround);
+  const auto fill = [&slide](const Rect& box, l_uint32 grey) {
+    for (int y = box.top; y <= box.bottom; ++y) {
+      for (int x = box.left; x <= box.right; ++x) pixSetPixel(slide.get(), x, y, grey);
+    }
+  };
+  const auto grey_at = [&slide](int x, int y) {
+    l_uint32 grey = 0;
+    pixGetPixel(slide.get(), x, y, &grey);
+    return grey;
+  };
+  fill({400, 100, 699, 299}, 0);
+  fill({450, 150, 549, 299}, kBar);
+  fill({470, 170, 529, 189}, kLabel);
+  fill({100, 100, 299, 299}, 0);
+  fill({160, 100, 299, 239}, kGround);  // an L
+  TurnBackBoxes(slide.get());
+  EXPECT_EQ(grey_at(420, 120), kGround);
+  EXPECT_LT(grey_at(460, 160), kGround);
+  EXPECT_LT(grey_at(500, 180), grey_at(460, 160));
+  EXPECT_EQ(grey_at(120, 120), 0);
+}
+
+TEST(LightPrint, AllElseStays) {
+  const auto print = [](const std::string& text, double points, double weight = 0) {
+    testkit::TextRun run = {text, {.points = points, .weight = weight}};
+    return testkit::DrawPage({.width = 240, .height = 240}, {{.runs = {run}}}).image;
+  };
+  const Rect box = {100, 300, 499, 419};
+
+  PageImage table = print("Table", 10), barcode = table, photograph = table;
+  for (PageImage* page : {&table, &barcode, &photograph}) page->Fill(box);
+  for (int left = 110; left < 490; left += 95) {
+    table.Fill({left, 310, left + 84, 354}, false);
+    table.Fill({left, 365, left + 84, 409}, false);
+    table.Fill({left + 10, 318, left + 60, 340});
+    table.Fill({left + 10, 373, left + 60, 395});
+  }
+  for (int left = 110; left < 480; left += 14) barcode.Fill({left, 310, left + 5, 409}, false);
+  std::mt19937 random(1);
+  for (int spot = 0; spot < 60; ++spot) {
+    const int x = 105 + static_cast<int>(random() % 360);
+    const int y = 305 + static_cast<int>(random() % 85);
+    photograph.Fill({x, y, x + 5 + static_cast<int>(random() % 20), y + 20}, false);
+  }
+
+  PageImage band = print("This band is as wide as the page", 10);
+  Invert(&band, {20, 50, band.width - 20, 150});
+
+  PageImage panel = print("A panel", 10);
+  Invert(&panel, {20, 20, 400, 400});
+
+  const struct {
+    const char* name;
+    PageImage page;
+  } kCases[] = {
+      {"table with thick rules", table},
+      {"barcode in a frame", barcode},
+      {"dark photograph", photograph},
+      {"wide band", band},
+      {"high panel", panel},
+      {"large letters", print("B8Og", 72, 4)},
+      {"letters joined by heavy ink", print("Ragged edges agree", 18, 1.5)},
+  };
+  for (const auto& [name, page] : kCases) EXPECT_EQ(WrongPixels(page, page), 0) << name;
+}
+
+}  // namespace
+}  // namespace dorvane

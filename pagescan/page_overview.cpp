@@ -1,0 +1,73 @@
+#include "pagescan/page_overview.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <utility>
+
+#include "pagescan/photographs.h"
+#include "pagescan/sheet.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kSmaller = 3;  // than the picture: then printed dots are greys
+constexpr int32_t kPlace = 4;    // pixels; no picture is narrower
+
+// Panels have one grey.
+bool HasManyGreys(Pix* grey) {
+  constexpr l_int32 kStep = 16, kFewest = 5;
+  constexpr double kShare = 0.03;  // of the picture that a grey takes
+  std::array<int32_t, 256 / kStep> counts = {};
+  const l_int32 width = pixGetWidth(grey), height = pixGetHeight(grey);
+  for (l_int32 y = 0; y < height; ++y) {
+    const uint32_t* const row = PixRow(grey, y);
+    for (l_int32 x = 0; x < width; ++x) ++counts[GET_DATA_BYTE(row, x) / kStep];
+  }
+  return std::ranges::count_if(
+             counts, [=](int32_t count) { return count > kShare * width * height; }) >= kFewest;
+}
+
+}  // namespace
+
+PixPointer WithWhitePaper(Pix* picture) {
+  constexpr l_int32 kGrain = 6;  // greys by which paper is darker in places
+  const PaperGrey paper = PaperOf(Grey(Checked(pixClone(picture))).get());
+  return Checked(pixGammaTRC(nullptr, picture, 1, 0, paper.grey - kGrain));
+}
+
+PixPointer OverviewOf(Pix* picture) {
+  const int32_t width = pixGetWidth(picture) / kSmaller, height = pixGetHeight(picture) / kSmaller;
+  if (std::min(width, height) < kPlace) return nullptr;
+  const bool is_ink = pixGetDepth(picture) == 1;
+  const PixPointer grey =
+      is_ink ? Checked(pixConvert1To8(nullptr, picture, UINT8_MAX, 0)) : WithWhitePaper(picture);
+  PixPointer overview = Checked(pixScaleToSize(grey.get(), width, height));
+  return is_ink ? Checked(pixBlockconv(overview.get(), 1, 1)) : std::move(overview);
+}
+
+std::vector<ShapeBox> PhotographsIn(Pix* overview, const PictureCorners& corners, int32_t width,
+                                    int32_t height) {
+  constexpr int32_t kPaper = 225, kGap = 5;
+  width /= kSmaller;
+  height /= kSmaller;
+  if (overview == nullptr || std::min(width, height) < kPlace) return {};
+  PictureCorners small = corners;
+  for (PicturePoint& corner : small) corner = {corner.x / kSmaller, corner.y / kSmaller};
+  const PixPointer seen = SeenFromAbove(overview, small).picture;
+  const PixPointer page = Checked(pixScaleToSize(seen.get(), width, height));
+  std::vector<ShapeBox> photographs;
+  for (const auto& [box, share] : FindCoveredAreas(page.get(), kPlace, kPaper, kGap)) {
+    const PixPointer part = Clipped(page.get(), box.left, box.top, box.width, box.height);
+    const PixPointer lightest =
+        Checked(pixScaleGrayMinMax(part.get(), kPlace, kPlace, L_CHOOSE_MAX));
+    if (!HasManyGreys(lightest.get())) continue;
+    photographs.push_back(
+        {kSmaller * box.left, kSmaller * box.top, kSmaller * box.width, kSmaller * box.height});
+  }
+  return photographs;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,224 @@
+#include "pagescan/page_photographs.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstddef>
+#include <cstdlib>
+#include <optional>
+#include <utility>
+
+#include "pagescan/even_light.h"
+#include "pagescan/ink.h"
+#include "pagescan/photographs.h"
+#include "pagescan/picture_titles.h"
+#include "pagescan/print_size.h"
+#include "pagescan/steep_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kSmaller = 4, kPlace = 3;  // times, and pixels of the smaller page
+
+// Whether much of it is alike, as of panels and drawings.
+bool HasOneGround(Pix* grey) {
+  constexpr int32_t kAlike = 7;  // greys
+  constexpr double kMuch = 0.25;
+  std::array<int32_t, 256> counts = {};
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  for (int32_t y = 0; y < height; ++y) {
+    const uint32_t* const row = PixRow(grey, y);
+    for (int32_t x = 0; x < width; ++x) ++counts[GET_DATA_BYTE(row, x)];
+  }
+  int32_t alike = 0, most = 0;
+  for (size_t i = 0; i < counts.size(); ++i) {
+    alike += counts[i] - (i < kAlike ? 0 : counts[i - kAlike]);
+    most = std::max(most, alike);
+  }
+  return most >= kMuch * width * height;
+}
+
+// A photograph was found by places that it covers. It may go on for most of another, or end where a
+// line of text begins that is too small to leave a place free.
+class EdgeFinder {
+ public:
+  EdgeFinder(Pix* grey, int32_t paper)
+      : rows_(grey), width_(pixGetWidth(grey)), height_(pixGetHeight(grey)), paper_(paper) {}
+
+  ShapeBox ToItsEdges(const ShapeBox& photograph) const {
+    const auto [left, top, width, height] = photograph;
+    const int32_t right = left + width - 1, bottom = top + height - 1;
+    const auto dark_in_column = [&](int32_t x) { return DarkShare(x, x, top, bottom); };
+    const auto dark_in_row = [&](int32_t y) { return DarkShare(left, right, y, y); };
+    const int32_t first = Edge(left, -1, 0, dark_in_column);
+    const int32_t last = Edge(right, 1, width_ - 1, dark_in_column);
+    const int32_t upper = Edge(top, -1, 0, dark_in_row);
+    const int32_t lower = Edge(bottom, 1, height_ - 1, dark_in_row);
+    return {first, upper, last - first + 1, lower - upper + 1};
+  }
+
+ private:
+  static constexpr int32_t kPixels = kSmaller * kPlace;  // of a place
+  static constexpr int32_t kLine = 4;                    // places
+
+  template <class DarkShareAt>
+  static int32_t Edge(int32_t edge, int32_t outwards, int32_t end, DarkShareAt dark) {
+    constexpr double kPaper = 0.05, kPhotograph = 0.5;
+    for (int32_t inwards = kLine * kPixels; inwards >= 0; --inwards) {
+      const int32_t at = edge - outwards * inwards;
+      if (dark(at) < kPaper) return at - outwards;
+    }
+    const int32_t farthest = edge + outwards * kPixels;
+    while (edge != end && edge != farthest && dark(edge + outwards) > kPhotograph) edge += outwards;
+    return edge;
+  }
+
+  double DarkShare(int32_t left, int32_t right, int32_t top, int32_t bottom) const {
+    int32_t dark = 0;
+    for (int32_t y = top; y <= bottom; ++y) {
+      for (int32_t x = left; x <= right; ++x) dark += GET_DATA_BYTE(rows_[y], x) < paper_;
+    }
+    return 1.0 * dark / ((right - left + 1) * (bottom - top + 1));
+  }
+
+  PixRows rows_;
+  int32_t width_, height_, paper_;
+};
+
+// How many letters stand in rows. They may slope a little.
+int64_t CountInRows(std::vector<ShapeBox> letters) {
+  constexpr int64_t kFewest = 6;
+  std::ranges::sort(letters, {}, &ShapeBox::left);
+  const auto are_in_line = [](const ShapeBox& a, const ShapeBox& b) {
+    const int32_t higher = std::max(a.height, b.height), lower = std::min(a.height, b.height);
+    const int32_t heads = std::abs(a.top - b.top);
+    const int32_t feet = std::abs(a.top + a.height - b.top - b.height);
+    return 2 * lower >= higher && std::min(heads, feet) <= 1 + higher / 6;
+  };
+  std::vector<size_t> row_of(letters.size());
+  std::vector<int64_t> rows;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const auto before = LetterBefore(letters, i);
+    const bool goes_on = before && are_in_line(letters[*before], letters[i]);
+    row_of[i] = goes_on ? row_of[*before] : rows.size();
+    if (!goes_on) rows.push_back(0);
+    ++rows[row_of[i]];
+  }
+  int64_t in_rows = 0;
+  for (const int64_t row : rows) in_rows += row < kFewest ? 0 : row;
+  return in_rows;
+}
+
+// A panel, or a sheet in the shade, whose ink is text: lines that slope, or more letters in rows
+// than a title has, or such that aren't sharp enough for one.
+bool IsGroundOfText(Pix* ink, int64_t title_letters) {
+  constexpr double kLevel = 2 * kDegree;
+  constexpr int64_t kMostOfTitle = 100;
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink);
+  const std::optional<LineDirection> lines = DirectionOfLines(shapes);
+  if (lines && std::abs(lines->slope) > kLevel) return true;
+  std::erase_if(shapes, [](const ShapeBox& shape) { return shape.height < kSmallestLetter; });
+  const int64_t in_rows = CountInRows(LetterBoxes(shapes));
+  if (2 * in_rows > std::ssize(shapes)) return true;
+  return 5 * in_rows > std::ssize(shapes) &&
+         (in_rows > kMostOfTitle || 5 * title_letters < 4 * in_rows);
+}
+
+// Printed dots stand closer together than letters do. Smoothed, they are the greys that they stand
+// for.
+PixPointer WithoutPrintedDots(PixPointer grey) {
+  constexpr int32_t kCoarsest = 6, kMiddle = 128;
+  constexpr int64_t kRoom = 150;  // pixels that a letter has at least, in a picture with a title
+  const auto has_dots = [](Pix* picture) {
+    const std::vector<ShapeBox> shapes = ShapeBoxes(DarkerThan(picture, kMiddle).get());
+    return kRoom * std::ssize(shapes) > int64_t{pixGetWidth(picture)} * pixGetHeight(picture) ||
+           2 * OutsidePictures(shapes).size() < shapes.size();
+  };
+  PixPointer smooth = Checked(pixClone(grey.get()));
+  for (int32_t reach = 1; reach <= kCoarsest && has_dots(smooth.get()); ++reach) {
+    smooth = Checked(pixBlockconvGray(grey.get(), nullptr, reach, reach));
+  }
+  return smooth;
+}
+
+// What fills the letter's box from side to side, and from top to bottom. Something else may show in
+// a corner.
+PixPointer InkOf(const TitleLetter& letter, Pix* part) {
+  constexpr int32_t kMost = 80;  // percent
+  PixPointer ink = DarkerThan(part, letter.threshold);
+  const std::vector<PixPart> shapes = ConnectedShapes(ink.get(), 8, letter.box.width * kMost / 100,
+                                                      letter.box.height * kMost / 100);
+  if (shapes.empty()) return ink;
+  const auto& [shape, left, top] = shapes[0];
+  pixClearAll(ink.get());
+  pixRasterop(ink.get(), left, top, pixGetWidth(shape.get()), pixGetHeight(shape.get()), PIX_SRC,
+              shape.get(), 0, 0);
+  return ink;
+}
+
+// Strokes are black at their middle and as light as paper beside them.
+void Draw(const TitleLetter& letter, Pix* photograph, int32_t left, int32_t top, Pix* even) {
+  const auto& [letter_left, letter_top, width, height] = letter.box;
+  PixPointer part = Clipped(photograph, letter_left, letter_top, width, height);
+  left += letter_left;
+  top += letter_top;
+  if (letter.is_light) part = Checked(pixInvert(nullptr, part.get()));
+  const PixPointer ink = InkOf(letter, part.get());
+  const PixPointer with_edges = Checked(pixDilateBrick(nullptr, ink.get(), 3, 3));
+  const auto print = static_cast<int32_t>(GreyUnder(part.get(), ink.get(), 0, 0, 0.5f));
+  const int32_t to_paper = 2 * std::max(letter.threshold - print, 1);
+  for (int32_t y = 0; y < height; ++y) {
+    const uint32_t* const mask = PixRow(with_edges.get(), y);
+    const uint32_t* const from = PixRow(part.get(), y);
+    uint32_t* const to = PixRow(even, top + y);
+    for (int32_t x = 0; x < width; ++x) {
+      if (!GET_DATA_BIT(mask, x)) continue;
+      const int32_t lighter = std::clamp<int32_t>(GET_DATA_BYTE(from, x) - print, 0, to_paper);
+      const int32_t drawn = GET_DATA_BYTE(to, left + x);
+      SET_DATA_BYTE(to, left + x, std::min(kPaper * lighter / to_paper, drawn));
+    }
+  }
+}
+
+}  // namespace
+
+PagePhotographs::PagePhotographs(Pix* grey) {
+  constexpr double kLeastPaper = 0.2;  // a page may be one photograph
+  constexpr int32_t kWhite = 255, kDarkest = 240, kGrain = 6;
+  constexpr int32_t kGap = 1, kSmallest = 100;
+  constexpr double kLeastCovered = 0.7;
+  if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < kSmallest) return;
+  const PixPointer coarse = HalfAsLarge(HalfAsLarge(grey).get());
+  const PixPointer small = Checked(pixBlockconvGray(coarse.get(), nullptr, 1, 1));
+  const PaperGrey paper = PaperOf(small.get());
+  paper_ = paper.share < kLeastPaper ? kDarkest : kDarkest * (paper.grey - kGrain) / kWhite;
+  for (const auto& [area, share] : FindCoveredAreas(small.get(), kPlace, paper_, kGap)) {
+    const auto& [left, top, width, height] = area;
+    if (share < kLeastCovered) continue;  // the shade on a sheet has any form
+    if (HasOneGround(Clipped(small.get(), left, top, width, height).get())) continue;
+    photographs_.push_back({kSmaller * left, kSmaller * top, kSmaller * width, kSmaller * height});
+  }
+  if (!photographs_.empty()) grey_ = Checked(pixCopy(nullptr, grey));
+}
+
+void PagePhotographs::LeavePrintAlone(Pix* even) const {
+  if (photographs_.empty()) return;
+  const PixPointer ink = Ink(even);
+  const EdgeFinder edges(grey_.get(), paper_);
+  for (const ShapeBox& photograph : photographs_) {
+    const auto [left, top, width, height] = edges.ToItsEdges(photograph);
+    const PixPointer part = WithoutPrintedDots(Clipped(grey_.get(), left, top, width, height));
+    const std::vector<TitleLetter> letters = FindTitles(part.get());
+    if (IsGroundOfText(Clipped(ink.get(), left, top, width, height).get(), std::ssize(letters))) {
+      continue;
+    }
+    Box* box = boxCreate(left, top, width, height);
+    pixSetInRectArbitrary(even, box, kPaper);
+    boxDestroy(&box);
+    for (const TitleLetter& letter : letters) Draw(letter, part.get(), left, top, even);
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,33 @@
+// Whoever looks for ink takes the edges and the grain of photographs for letters, and misses the
+// titles that are printed over them.
+#ifndef DORVANE_PAGESCAN_PAGE_PHOTOGRAPHS_H_
+#define DORVANE_PAGESCAN_PAGE_PHOTOGRAPHS_H_
+
+#include <vector>
+
+#include "pictures/pix_parts.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+class PagePhotographs {
+ public:
+  // `grey` is the page before its light is evened, in 8 bits a pixel.
+  explicit PagePhotographs(Pix* grey);
+
+  // `even` is what EvenlyLit() made of the page. Photographs become paper there, and what is
+  // printed over them becomes dark.
+  void LeavePrintAlone(Pix* even) const;
+
+ private:
+  int paper_ = 0;  // what is darker is none
+  std::vector<ShapeBox> photographs_;
+  PixPointer grey_;  // null without photographs
+};
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PAGESCAN_PAGE_PHOTOGRAPHS_H_

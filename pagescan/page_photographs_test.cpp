@@ -1,0 +1,91 @@
+#include "pagescan/page_photographs.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <cmath>
+#include <string>
+
+#include "pagescan/even_light.h"
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kWidth = 600, kHeight = 420;
+
+PixPointer Words(const std::string& lines, double pixels) {
+  const testkit::PageImage drawn =
+      testkit::DrawPage({.width = kWidth, .height = kHeight, .margin = 60, .dpi = 72},
+                        {{.runs = {{lines, {.points = pixels}}}}})
+          .image;
+  PixPointer ink = Checked(pixCreate(kWidth, kHeight, 1));
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) pixSetPixel(ink.get(), x, y, drawn.Get(x, y));
+  }
+  return ink;
+}
+
+// Hills, with some grain, on a page with a white margin.
+PixPointer Photograph() {
+  constexpr int32_t kMargin = 30;
+  uint32_t grain = 1;
+  PixPointer page = Checked(pixCreate(kWidth, kHeight, 8));
+  pixSetAll(page.get());
+  for (int32_t y = kMargin; y < kHeight - kMargin; ++y) {
+    for (int32_t x = kMargin; x < kWidth - kMargin; ++x) {
+      const double hills = 35 * std::sin(x / 70.0) * std::cos(y / 45.0 + x / 120.0);
+      grain = grain * 1'103'515'245 + 12'345;
+      pixSetPixel(page.get(), x, y, static_cast<l_uint32>(130 + hills + grain / 0x20000000));
+    }
+  }
+  return page;
+}
+
+PixPointer InkLeft(Pix* grey) {
+  const PagePhotographs photographs(grey);
+  const PixPointer even = EvenlyLit(grey, LightOf(grey));
+  photographs.LeavePrintAlone(even.get());
+  return DarkerThan(even.get(), kPaper * 2 / 3);
+}
+
+int64_t Differences(Pix* a, Pix* b) {
+  return CountPixels(Checked(pixXor(nullptr, a, b)).get());
+}
+
+TEST(PagePhotographs, OnlyWhatIsPrintedOverThemIsInk) {
+  const PixPointer page = Photograph();
+  EXPECT_EQ(CountPixels(InkLeft(page.get()).get()), 0);
+
+  const PixPointer title = Words("Spring in the hills\nTwelve quiet walks", 38);
+  for (const l_uint32 grey : {0, 255}) {
+    SCOPED_TRACE(grey);
+    const PixPointer with_title = Checked(pixCopy(nullptr, page.get()));
+    pixSetMaskedGeneral(with_title.get(), title.get(), grey, 0, 0);
+    EXPECT_LT(Differences(InkLeft(with_title.get()).get(), title.get()),
+              CountPixels(title.get()) / 10);
+  }
+}
+
+// It has as many greys, and no white paper either.
+TEST(PagePhotographs, TextOnASheetInTheShadeStays) {
+  std::string lines;
+  for (int i = 0; i < 12; ++i) lines += "Letters that stand in the shade are print\n";
+  const PixPointer text = Words(lines, 20);
+  const PixPointer sheet = Checked(pixCreate(kWidth, kHeight, 8));
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      pixSetPixel(sheet.get(), x, y, static_cast<l_uint32>(90 + (x + y) / 8));
+    }
+  }
+  pixSetMaskedGeneral(sheet.get(), text.get(), 30, 0, 0);
+  const PixPointer even = EvenlyLit(sheet.get(), LightOf(sheet.get()));
+  const PixPointer before = Checked(pixCopy(nullptr, even.get()));
+  PagePhotographs(sheet.get()).LeavePrintAlone(even.get());
+  l_int32 is_same = 0;
+  pixEqual(even.get(), before.get(), &is_same);
+  EXPECT_TRUE(is_same);
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,209 @@
+#include "pagescan/page_scan.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <utility>
+
+#include "pagescan/chart_bars.h"
+#include "pagescan/creases.h"
+#include "pagescan/dot_grid.h"
+#include "pagescan/dot_screen.h"
+#include "pagescan/dotted_panels.h"
+#include "pagescan/even_light.h"
+#include "pagescan/faint_print.h"
+#include "pagescan/ink.h"
+#include "pagescan/light_letters.h"
+#include "pagescan/light_print.h"
+#include "pagescan/page_overview.h"
+#include "pagescan/page_photographs.h"
+#include "pagescan/page_resolution.h"
+#include "pagescan/pale_print.h"
+#include "pagescan/pale_rules.h"
+#include "pagescan/panels.h"
+#include "pagescan/print_size.h"
+#include "pagescan/scaling.h"
+#include "pagescan/sheet.h"
+#include "pagescan/specks.h"
+#include "pagescan/steep_page.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+bool IsPlainOneBit(Pix* picture) {
+  return pixGetDepth(picture) == 1 && pixGetColormap(picture) == nullptr;
+}
+
+void RefuseLongSides(Pix* picture) {
+  const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
+  if (std::max(width, height) <= kLongestPageSide) return;
+  throw std::runtime_error("is " + std::to_string(width) + " x " + std::to_string(height) +
+                           " pixels; a page has at most " + std::to_string(kLongestPageSide) +
+                           " a side");
+}
+
+// Goes on with what the page's picture became.
+void Replace(PixPointer* picture, MovedPicture by, PageScan* scan) {
+  std::optional<PlaceInFile>& place = scan->place;
+  if (!place) place = {{}, pixGetWidth(picture->get()), pixGetHeight(picture->get())};
+  place->to_file = by.to_former.Then(place->to_file);
+  *picture = std::move(by.picture);
+}
+
+void CopyBits(Pix* ink, PageScan* scan) {
+  pixSetPadBits(ink, 0);
+  const size_t words_per_row = static_cast<size_t>(pixGetWpl(ink));
+  scan->width = pixGetWidth(ink);
+  scan->height = pixGetHeight(ink);
+  scan->row_bytes = static_cast<int32_t>(4 * words_per_row);
+  scan->bits.resize(4 * words_per_row * static_cast<size_t>(scan->height));
+  const l_uint32* words = pixGetData(ink);
+  for (size_t i = 0; i < scan->bits.size(); i += 4, ++words) {
+    const uint32_t first_pixel_first = __builtin_bswap32(*words);
+    std::memcpy(&scan->bits[i], &first_pixel_first, 4);
+  }
+}
+
+// A picture of 8 bits a pixel as a page of dark print on evenly lit paper. A sheet that was
+// photographed lies in light that looks much like another photograph.
+PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed) {
+  picture = WellExposed(std::move(picture));
+  std::optional<PagePhotographs> photographs;
+  if (!is_photographed) photographs.emplace(picture.get());
+  picture = WithoutDots(std::move(picture));
+  if (IsLightOnDark(picture.get())) {
+    picture = Checked(pixInvert(nullptr, picture.get()));
+    TurnBackBoxes(picture.get());
+  }
+  RemovePaleRules(picture.get());
+  PaperLight light = LightOf(picture.get());
+  const bool has_shadows = light.is_uneven;
+  // A panel is told by its grey, which means nothing in the shade.
+  if (has_shadows) picture = EvenlyLit(picture.get(), light);
+  const Pix* const with_panels = picture.get();
+  picture = WithoutPanels(std::move(picture));
+  if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
+  PixPointer even = EvenlyLit(picture.get(), light);
+  DarkenLightLetters(picture.get(), light, even.get());
+  picture = std::move(even);
+  // Grain that was lit up is as dark as pale print.
+  if (!has_shadows) SettlePalePrint(picture.get());
+  if (photographs) photographs->LeavePrintAlone(picture.get());
+  return picture;
+}
+
+// For scans in black and white, whose ink is all there is.
+PrintSizes CleanAndMeasure(std::vector<ShapeBox>& shapes, Pix* ink) {
+  const bool had_dots = RemoveDotGrids(shapes, ink);
+  RemoveDust(shapes, ink);
+  const PrintSizes print = MeasurePrint(shapes, ink);
+  if (had_dots || !ThickenFaintPrint(shapes, print.text, ink)) return print;
+  return MeasurePrint(ShapeBoxes(ink), ink);
+}
+
+class ScanMaker {
+ public:
+  explicit ScanMaker(PixPointer picture)
+      : picture_(std::move(picture)),
+        stated_{pixGetXRes(picture_.get()), pixGetYRes(picture_.get())},
+        is_grey_(!IsPlainOneBit(picture_.get())) {}
+
+  PageScan Make(PixPointer* overview) {
+    if (is_grey_) picture_ = Grey(OnWhitePaper(std::move(picture_)));
+    if (overview != nullptr) *overview = OverviewOf(picture_.get());
+    if (is_grey_) {
+      const std::optional<PictureCorners> corners = FindSheet(picture_.get());
+      if (corners) Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
+      picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value());
+    } else {
+      JoinDotsAroundLightPrint(picture_.get());
+    }
+    FindInk();
+    RemoveChartBars(ink_.get(), picture_.get());
+    shapes_ = ShapeBoxes(ink_.get());
+    if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
+
+    const SheetSize sheet = LayLevel();
+    const PrintSizes print =
+        is_grey_ ? MeasurePrint(shapes_, ink_.get()) : CleanAndMeasure(shapes_, ink_.get());
+    if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
+    ScaleToRead(print, sheet);
+    if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
+    CopyBits(ink_.get(), &scan_);
+    return std::move(scan_);
+  }
+
+ private:
+  // Even a picture in black and white is grey once it was turned or made smaller.
+  void FindInk() {
+    Pix* const picture = picture_.get();
+    ink_ = IsPlainOneBit(picture) ? Checked(pixClone(picture)) : Ink(picture);
+  }
+
+  void FindInkAndShapes() {
+    FindInk();
+    shapes_ = ShapeBoxes(ink_.get());
+  }
+
+  // Notes how the lines run. Steep ones are made level; answers the size of the sheet then.
+  SheetSize LayLevel() {
+    constexpr double kLevel = 0.35 * kDegree;
+    constexpr double kSteep = 12.5 * kDegree;  // the engine levels what slopes less
+    const int32_t width = pixGetWidth(ink_.get()), height = pixGetHeight(ink_.get());
+    const std::optional<LineDirection> lines =
+        stated_.x == stated_.y ? DirectionOfLines(shapes_) : std::nullopt;
+    if (!lines) return {width, height};
+    scan_.is_level = std::abs(lines->slope) < kLevel;
+    scan_.has_rows = lines->are_upright;
+    if (std::abs(lines->slope) <= kSteep || std::hypot(width, height) >= kLongestPageSide) {
+      return {width, height};
+    }
+    const SheetSize sheet = SheetWithin(picture_.get(), lines->slope);
+    Replace(&picture_, Turned(picture_.get(), lines->slope), &scan_);
+    FindInkAndShapes();
+    return sheet;
+  }
+
+  // Gives the page a resolution at which its print is as large as the engine likes it.
+  void ScaleToRead(const PrintSizes& print, const SheetSize& sheet) {
+    const Resolution resolution =
+        PlausibleResolution(stated_, print, SheetResolution(sheet.width, sheet.height), is_grey_);
+    Resolution even = EvenedResolution(resolution);
+    if (is_grey_) even = RoomyResolution(even, pixGetWidth(ink_.get()), pixGetHeight(ink_.get()));
+    scan_.x_resolution = even.x;
+    scan_.y_resolution = even.y;
+    scan_.size_on_paper = 1.0 * std::max(resolution.x, resolution.y) /
+                          PaperResolution(stated_, resolution, sheet.width, sheet.height);
+    if (even == resolution) {
+      if (is_grey_) ink_ = InkToRead(picture_.get());
+      return;
+    }
+    scan_.x_scale = 1.0 * even.x / resolution.x;
+    scan_.y_scale = 1.0 * even.y / resolution.y;
+    picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
+    RefuseLongSides(picture_.get());
+    FindInk();
+  }
+
+  PixPointer picture_;
+  const Resolution stated_;
+  const bool is_grey_;
+  PageScan scan_;
+  PixPointer ink_;  // of the picture, which it shares its pixels with if that is black and white
+  std::vector<ShapeBox> shapes_;
+};
+
+}  // namespace
+
+PageScan MakePageScan(PixPointer picture, PixPointer* overview) {
+  RefuseLongSides(picture.get());
+  return ScanMaker(std::move(picture)).Make(overview);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,45 @@
+// Any picture becomes the page image that a host shows the engine: 1 bit a pixel, with a resolution
+// that the engine takes. Each step has a file of its own; MakePageScan() tells their order.
+#ifndef DORVANE_PAGESCAN_PAGE_SCAN_H_
+#define DORVANE_PAGESCAN_PAGE_SCAN_H_
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "pictures/picture_map.h"
+#include "pictures/pix_pointer.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+// Where a picture lies in its file when it was turned, or cut out of a photograph.
+struct PlaceInFile {
+  PictureMap to_file;
+  int32_t width, height;  // of the file's picture
+};
+
+struct PageScan {
+  int32_t width = 0, height = 0;
+  int32_t x_resolution = 0, y_resolution = 0;  // pixels an inch
+  int32_t row_bytes = 0;
+  std::vector<uint8_t> bits;              // the first pixel of a byte is 0x80, ink = 1
+  std::optional<PlaceInFile> place = {};  // of the picture it was made from, before it was scaled
+  double x_scale = 1.0, y_scale = 1.0;    // pixels here for one of that picture
+  // Small print gets a resolution that makes it larger. This is how much of that size the paper
+  // has.
+  double size_on_paper = 1.0;
+  bool is_level = false;  // its letters stand in level lines, whatever else slopes
+  bool has_rows = false;  // its lines run from one side to the other; or else that isn't known
+};
+
+// Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.
+// `overview` becomes what OverviewOf() makes of it.
+PageScan MakePageScan(PixPointer picture, PixPointer* overview = nullptr);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PAGESCAN_PAGE_SCAN_H_

@@ -1,0 +1,323 @@
+#include "pagescan/pale_print.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <numeric>
+#include <optional>
+#include <ranges>
+#include <utility>
+#include <vector>
+
+#include "pagescan/even_light.h"
+#include "pagescan/ink.h"
+#include "pagescan/print_size.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kDark = 100, kPale = 140;  // greys; between them dark print ends
+
+// Whether there are places with something pale and nothing dark, as few pages have.
+bool MayHavePalePrint(Pix* even) {
+  constexpr int32_t kTile = 16, kFewestTiles = 8;
+  constexpr int32_t kStep = 4;  // rows; letters are higher
+  const int32_t across = pixGetWidth(even) / kTile, down = pixGetHeight(even) / kTile;
+  std::vector<uint8_t> tiles;  // the darkest grey of each
+  std::vector<uint8_t> columns(static_cast<size_t>(across * kTile));
+  for (int32_t tile_y = 0; tile_y < down; ++tile_y) {
+    std::ranges::fill(columns, uint8_t{255});
+    for (int32_t y = tile_y * kTile; y < (tile_y + 1) * kTile; y += kStep) {
+      // Whole tiles don't mind the order of the bytes in a row.
+      const auto* row = reinterpret_cast<const uint8_t*>(PixRow(even, y));
+      for (size_t x = 0; x < columns.size(); ++x) columns[x] = std::min(columns[x], row[x]);
+    }
+    ChooseInTiles<kTile>(columns, [](uint8_t a, uint8_t b) { return std::min(a, b); });
+    for (size_t x = 0; x < columns.size(); x += kTile) tiles.push_back(columns[x]);
+  }
+  const auto is_pale = [&](int32_t x, int32_t y) {
+    const auto tile = tiles.begin() + ptrdiff_t{y} * across + x;
+    if (*tile >= kPalestInk) return false;
+    return std::ranges::all_of(std::array{-across, 0, across}, [=](int32_t row) {
+      return *std::min_element(tile + row - 1, tile + row + 2) >= kDark;
+    });
+  };
+  int32_t pale = 0;
+  for (int32_t y = 1; y < down - 1; ++y) {
+    for (int32_t x = 1; x < across - 1; ++x) pale += is_pale(x, y);
+  }
+  return pale >= kFewestTiles;
+}
+
+// Where dark print ends and pale print begins: the grey that fewest pixels are near to.
+l_int32 EndOfDarkPrint(Pix* even) {
+  constexpr l_int32 kStep = 4;  // some pixels tell enough
+  constexpr l_int32 kNear = 10;
+  const l_int32 width = pixGetWidth(even);
+  std::array<int32_t, kPale + kNear> counts = {};
+  for (l_int32 y = 0; y < pixGetHeight(even); y += kStep) {
+    const l_uint32* row = PixRow(even, y);
+    for (l_int32 x = 0; x < width; ++x) {
+      const size_t grey = GET_DATA_BYTE(row, x);
+      if (grey < counts.size()) ++counts[grey];  // few are
+    }
+  }
+  int64_t fewest = INT64_MAX;
+  l_int32 end = kPale;
+  for (l_int32 grey = kPale; grey >= kDark; --grey) {
+    const auto first = counts.begin() + grey - kNear;
+    const int64_t near = std::accumulate(first, first + 2 * kNear, int64_t{0});
+    if (near > fewest) continue;
+    fewest = near;
+    end = grey;
+  }
+  return end;
+}
+
+constexpr int32_t kLowest = 9;         // pixels; grain and the remains of printed dots are lower
+constexpr int32_t kFewestOfBack = 10;  // letters; there are always some stains
+
+// Whether any page has so few letters, whichever side is up.
+bool MayHaveLetters(Pix* ink) {
+  return std::ranges::count_if(ShapeBoxes(ink), [](const ShapeBox& shape) {
+           return std::max(shape.width, shape.height) >= kLowest;
+         }) > kFewestOfBack;
+}
+
+struct PaleInk {
+  PixPointer apart;           // the shapes that dark print doesn't touch
+  bool is_behind_dark_print;  // as most others are
+  PixPointer dark;            // print
+};
+
+// None where the pale ink is only the thin strokes of dark letters.
+std::optional<PaleInk> FindPaleInk(Pix* even) {
+  constexpr l_int32 kEdge = 5;  // pixels around dark print that it may have blurred
+  PixPointer sharp = DarkerThan(even, EndOfDarkPrint(even));
+  const PixPointer dark =
+      Checked(pixDilateBrick(nullptr, sharp.get(), 2 * kEdge + 1, 2 * kEdge + 1));
+  const PixPointer pale = Ink(even, kPalestInk, dark.get());
+  if (!MayHaveLetters(pale.get())) return std::nullopt;  // as most scans, for all their grain
+  const PixPointer all = Checked(pixOr(nullptr, pale.get(), dark.get()));
+  const PixPointer touching = Checked(pixSeedfillBinary(nullptr, dark.get(), all.get(), 8));
+  PixPointer apart = Checked(pixSubtract(nullptr, pale.get(), touching.get()));
+  const int64_t apart_pixels = CountPixels(apart.get());
+  const int64_t touching_pixels = CountPixels(pale.get()) - apart_pixels;
+  if (touching_pixels > CountPixels(sharp.get())) return std::nullopt;
+  return PaleInk{std::move(apart), apart_pixels < touching_pixels, std::move(sharp)};
+}
+
+struct LetterPair {
+  ShapeBox left, right;  // neighbours in a row
+};
+
+std::vector<LetterPair> LetterPairs(Pix* ink) {
+  std::vector<ShapeBox> letters = LetterBoxes(ShapeBoxes(ink));
+  std::erase_if(letters, [](const ShapeBox& letter) { return letter.height < kLowest; });
+  std::ranges::sort(letters, {}, &ShapeBox::left);
+  std::vector<LetterPair> pairs;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const auto before = LetterBefore(letters, i);
+    if (before) pairs.push_back({letters[*before], letters[i]});
+  }
+  return pairs;
+}
+
+// How many pairs have their heads or feet on one line.
+struct Alignment {
+  explicit Alignment(const std::vector<LetterPair>& pairs)
+      : all(static_cast<int32_t>(pairs.size())) {
+    for (const auto& [left, right] : pairs) {
+      const int32_t little = 1 + right.height / 10;
+      const auto is_near = [=](int32_t a, int32_t b) { return std::abs(a - b) <= little; };
+      const bool same_head = is_near(left.top, right.top);
+      const bool same_foot = is_near(left.top + left.height, right.top + right.height);
+      both += same_head && same_foot;
+      alike += same_head && same_foot && std::abs(left.width - right.width) <= 1;
+      heads += same_head && !same_foot;
+      feet += same_foot && !same_head;
+    }
+  }
+
+  // Stains stand anywhere.
+  bool IsOfPrint() const {
+    const int32_t odd = all - both - std::max(heads, feet);
+    return 4 * both > all && 5 * odd < 2 * all;
+  }
+
+  bool AreAlike() const { return 10 * alike > 7 * all; }
+
+  int32_t all, both = 0, alike = 0;
+  int32_t heads = 0, feet = 0;  // those that share only these
+};
+
+// What was printed on the same side stands on the lines of dark print, or clear of them.
+class PlaceAmongLines {
+ public:
+  PlaceAmongLines(const std::vector<LetterPair>& pairs, std::vector<ShapeBox> dark_letters)
+      : dark_letters_(std::move(dark_letters)) {
+    std::ranges::sort(dark_letters_, {}, &ShapeBox::left);
+    for (const LetterPair& pair : pairs) Add(pair.right);
+  }
+
+  bool IsOdd() const { return 2 * between_ > near_; }
+  bool IsOfBack() const { return IsOdd() && between_ >= kFewestOfBack; }
+
+ private:
+  void Add(const ShapeBox& letter) {
+    const int32_t reach = 4 * letter.height, foot = letter.top + letter.height;
+    const int32_t little = 1 + letter.height / 10, close = letter.height / 4;
+    bool is_near = false;
+    for (auto dark =
+             std::ranges::lower_bound(dark_letters_, letter.left - reach, {}, &ShapeBox::left);
+         dark != dark_letters_.end() && dark->left <= letter.left + reach; ++dark) {
+      const int32_t dark_foot = dark->top + dark->height;
+      if (dark->top > foot + close || dark_foot < letter.top - close) continue;
+      if (2 * dark->height < letter.height || dark->height > 2 * letter.height) continue;
+      is_near = true;
+      if (std::abs(dark->top - letter.top) <= little || std::abs(dark_foot - foot) <= little) {
+        ++near_;
+        return;
+      }
+    }
+    near_ += is_near;
+    between_ += is_near;
+  }
+
+  std::vector<ShapeBox> dark_letters_;
+  int32_t near_ = 0, between_ = 0;  // letters close to dark ones, and those on none of their lines
+};
+
+// How much farther the ink of a letter is from the right side of its box than from the left one, as
+// a part of the box.
+double OpennessToRight(const ShapeBox& letter, Pix* ink) {
+  int32_t sum = 0;
+  for (int32_t y = letter.top; y < letter.top + letter.height; ++y) {
+    const l_uint32* row = PixRow(ink, y);
+    int32_t first = letter.left, last = letter.left + letter.width - 1;
+    while (first < last && !GET_DATA_BIT(row, first)) ++first;
+    while (first < last && !GET_DATA_BIT(row, last)) --last;
+    if (first < last) sum += letter.left + letter.width - 1 - last - (first - letter.left);
+  }
+  return 1.0 * sum / (letter.width * letter.height);
+}
+
+// Most letters have their stem on the left and are open to the right; on a page that stands on its
+// head it's the other way about. That is told by the feet, which are on one line while the heads
+// are not. Figures and capitals tell nothing.
+// `errors` are the standard ones that the answer must exceed.
+bool AreMirrored(const std::vector<LetterPair>& pairs, const Alignment& alignment, Pix* ink,
+                 double errors) {
+  const auto [fewer, more] = std::minmax(alignment.heads, alignment.feet);
+  if (2 * fewer > more || 5 * more < alignment.all) return false;
+  double sum = 0, squares = 0;
+  for (const LetterPair& pair : pairs) {
+    const double openness = OpennessToRight(pair.right, ink);
+    sum += openness;
+    squares += openness * openness;
+  }
+  const double to_left = alignment.feet > alignment.heads ? -sum : sum;
+  return to_left > errors * std::sqrt(squares);
+}
+
+// The ink on the rows of these letters, with its blurred edges. Not all of it stands in pairs:
+// there are points, single letters, and words whose letters touch.
+PixPointer RowsOf(const std::vector<LetterPair>& pairs, Pix* ink) {
+  constexpr l_int32 kEdge = 2;  // pixels
+  PixPointer rows = Checked(pixCreateTemplate(ink));
+  for (const LetterPair& pair : pairs) {
+    const auto& [left, top, width, height] = pair.right;
+    pixRasterop(rows.get(), 0, top - height / 2, pixGetWidth(ink), 2 * height, PIX_SET, nullptr, 0,
+                0);
+  }
+  const PixPointer thick = Checked(pixDilateBrick(nullptr, ink, 2 * kEdge + 1, 2 * kEdge + 1));
+  return Checked(pixAnd(nullptr, rows.get(), thick.get()));
+}
+
+template <class Change>
+void ChangeGreys(Pix* even, Pix* places, Change change) {
+  for (int32_t y = 0; y < pixGetHeight(even); ++y) {
+    l_uint32* row = PixRow(even, y);
+    const l_uint32* mask = PixRow(places, y);
+    for (int32_t x = 0; x < pixGetWidth(even); ++x) {
+      if (GET_DATA_BIT(mask, x)) SET_DATA_BYTE(row, x, change(GET_DATA_BYTE(row, x)));
+    }
+  }
+}
+
+// How dark the strokes of these letters are, away from their blurred edges.
+l_int32 CoreOf(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
+  constexpr float kCore = 0.2f;  // of their pixels
+  const PixPointer letters = Checked(pixCreateTemplate(ink));
+  for (const auto& [left, top, width, height] : pairs | std::views::transform(&LetterPair::right)) {
+    pixRasterop(letters.get(), left, top, width, height, PIX_SRC, ink, left, top);
+  }
+  return GreyOfInk(even, letters.get(), kCore);
+}
+
+// Takes away what is as pale as this ink. Darker print keeps smooth edges.
+void RemovePale(Pix* even, Pix* ink) {
+  constexpr float kDarkest = 0.03f;  // the rest may lie over something else
+  constexpr int32_t kSmooth = 20;
+  const l_int32 darkest = GreyOfInk(even, ink, kDarkest);
+  const PixPointer all = Checked(pixCreateTemplate(ink));
+  pixSetAll(all.get());
+  ChangeGreys(even, all.get(), [=](int32_t grey) {
+    const int32_t share = std::clamp(grey - darkest + kSmooth, 0, kSmooth);
+    return grey + std::max(kPaper - grey, 0) * share / kSmooth;
+  });
+}
+
+// What is half as dark as a stroke belongs to it. That must be dark enough to be ink.
+void DarkenFaint(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
+  constexpr int32_t kContrast = 2 * (kPaper - kPalestOfPrint);
+  const int32_t contrast = kPaper - CoreOf(pairs, even, ink);
+  if (contrast <= 0 || contrast >= kContrast) return;
+  ChangeGreys(even, RowsOf(pairs, ink).get(), [=](int32_t grey) {
+    return std::clamp(kPaper - kContrast * (kPaper - grey) / contrast, 0, 255);
+  });
+}
+
+}  // namespace
+
+void SettlePalePrint(Pix* even) {
+  constexpr size_t kFewest = 30;
+  if (!MayHavePalePrint(even)) return;
+  std::optional<PaleInk> pale = FindPaleInk(even);
+  if (!pale) return;
+  const PixPointer turned = Checked(pixRotateOrth(pale->apart.get(), 1));
+  std::vector<LetterPair> pairs = LetterPairs(pale->apart.get());
+  std::vector<LetterPair> pairs_on_side = LetterPairs(turned.get());
+  // Letters are closer to others of their line than to the next line. Grain and dots are not.
+  const auto [fewer, more] = std::minmax({pairs.size(), pairs_on_side.size()});
+  const bool have_lines = 2 * fewer <= more;
+  const bool is_on_side = pairs_on_side.size() > pairs.size();
+  if (is_on_side) pairs = std::move(pairs_on_side);
+  Pix* const ink = is_on_side ? turned.get() : pale->apart.get();
+  const Alignment alignment(pairs);
+  if (pairs.size() < kFewestOfBack || !alignment.IsOfPrint()) return;
+  if (alignment.AreAlike() && !have_lines) return;  // printed dots, in rows both ways
+  const PlaceAmongLines place(
+      pairs, is_on_side ? std::vector<ShapeBox>() : LetterBoxes(ShapeBoxes(pale->dark.get())));
+  const double errors = pale->is_behind_dark_print ? 1 : 4;
+  if (place.IsOfBack() || AreMirrored(pairs, alignment, ink, errors)) {
+    RemovePale(even, pale->apart.get());
+  } else if (!have_lines || pairs.size() < kFewest || place.IsOdd() ||
+             AreMirrored(pairs, alignment, ink, 0)) {
+    return;  // the back's may stay as pale as it is
+  } else if (!is_on_side) {
+    DarkenFaint(pairs, even, ink);
+  } else {
+    const PixPointer upright = Checked(pixRotateOrth(even, 1));
+    DarkenFaint(pairs, upright.get(), ink);
+    pixCopy(even, Checked(pixRotateOrth(upright.get(), 3)).get());
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,109 @@
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <string>
+#include <utility>
+
+#include "pagescan/page_scan.h"
+#include "pictures/pix_parts.h"
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr l_int32 kWidth = 1500, kHeight = 1500, kPaperGrey = 240;
+
+// The ink of these lines, each of them repeated.
+PixPointer Lines(const std::string& line, int count) {
+  std::string text;
+  for (int i = 0; i < count; ++i) text += line + "\n";
+  const testkit::PageImage image = testkit::DrawText(text).image;
+  PixPointer ink = Checked(pixCreate(kWidth, kHeight, 1));
+  for (int y = 0; y < std::min(image.height, kHeight); ++y) {
+    for (int x = 0; x < std::min(image.width, kWidth); ++x) {
+      pixSetPixel(ink.get(), x, y, image.Get(x, y));
+    }
+  }
+  return ink;
+}
+
+// As close to each other across as down, such as grain that a shadow was lit up with.
+PixPointer Stains() {
+  constexpr int kStep = 24, kCount = 10, kHigh = 12, kWide[] = {12, 15, 18};
+  PixPointer ink = Checked(pixCreate(kWidth, kHeight, 1));
+  for (int row = 0; row < kCount; ++row) {
+    for (int column = 0; column < kCount; ++column) {
+      pixRasterop(ink.get(), 500 + kStep * column, 500 + kStep * row, kWide[(row + column) % 3],
+                  kHigh, PIX_SET, nullptr, 0, 0);
+    }
+  }
+  return ink;
+}
+
+PixPointer Mirrored(const PixPointer& ink) {
+  return Checked(pixFlipLR(nullptr, ink.get()));
+}
+
+PixPointer Lowered(const PixPointer& ink, int rows) {
+  return Checked(pixTranslate(nullptr, ink.get(), 0, rows, L_BRING_IN_WHITE));
+}
+
+// How much of `expected` a scan shows, and how much else beside it, both for one of its pixels.
+std::pair<double, double> ShownAndAdded(const PageScan& scan, Pix* expected) {
+  int64_t shown = 0, added = 0;
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      const size_t byte = static_cast<size_t>(y * scan.row_bytes + x / 8);
+      if ((scan.bits[byte] >> (7 - x % 8) & 1) == 0) continue;
+      l_uint32 is_expected = 0;
+      pixGetPixel(expected, x, y, &is_expected);
+      ++(is_expected ? shown : added);
+    }
+  }
+  const double all = static_cast<double>(std::max<int64_t>(CountPixels(expected), 1));
+  return {static_cast<double>(shown) / all, static_cast<double>(added) / all};
+}
+
+TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
+  const PixPointer none = Checked(pixCreate(kWidth, kHeight, 1));
+  const PixPointer text = Lines("The letters of a line tell how it is to be read", 8);
+  const PixPointer more = Lines("Another page has been printed behind them, and it shows", 16);
+  const PixPointer figures = Lines("TOTAL 1,480.25 LESS 371.90 TAX 64.17", 12);
+  const PixPointer full = Lines("The letters of a line tell how it is to be read", 16);
+  const PixPointer upside_down = Checked(pixRotate180(nullptr, text.get()));
+  const PixPointer on_side = Checked(pixRotateOrth(figures.get(), 1));
+  const struct {
+    const char* name;
+    const PixPointer& front;
+    int front_grey;
+    PixPointer back;
+    int back_grey;
+    int blur = 0;  // pixels to each side
+  } kCases[] = {
+      {"faint page", text, 222, Mirrored(none), 0},
+      {"faint figures", figures, 222, Mirrored(none), 0},
+      {"faint figures out of focus", figures, 222, Mirrored(none), 0, 1},
+      {"faint figures on their side", on_side, 222, Mirrored(none), 0},
+      {"faint page upside down", upside_down, 222, Mirrored(none), 0},
+      {"stains", none, 0, Stains(), 215},
+      {"back of an empty page", none, 0, Mirrored(more), 215},
+      {"back of half a page", text, 30, Mirrored(more), 190},
+      {"dark back of half a page", text, 30, Mirrored(more), 150},
+      {"back between the lines of a page", full, 30, Lowered(Mirrored(more), 34), 208},
+  };
+  for (const auto& [name, front, front_grey, back, back_grey, blur] : kCases) {
+    SCOPED_TRACE(name);
+    PixPointer picture = Checked(pixCreate(kWidth, kHeight, 8));
+    pixSetAllArbitrary(picture.get(), kPaperGrey);
+    pixSetMasked(picture.get(), back.get(), static_cast<l_uint32>(back_grey));
+    pixSetMasked(picture.get(), front.get(), static_cast<l_uint32>(front_grey));
+    picture = Checked(pixBlockconvGray(picture.get(), nullptr, blur, blur));
+    pixSetResolution(picture.get(), 300, 300);
+    const auto [shown, added] = ShownAndAdded(MakePageScan(std::move(picture)), front.get());
+    EXPECT_GE(shown, front.get() == none.get() ? 0 : 0.9);
+    EXPECT_LE(added, 0.1);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

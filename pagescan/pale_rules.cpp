@@ -1,0 +1,154 @@
+#include "pagescan/pale_rules.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// Pixels from any part of a rule to its ground. On a screen rules are one or two thick, on a page
+// of 300 dpi three to five.
+constexpr int32_t kThinReach = 2, kThickReach = 5;
+
+// A row or column of pixels, with those beside it.
+class PixelLine {
+ public:
+  PixelLine(Pix* pix, int32_t number, bool is_row, int32_t reach)
+      : rows_(pix),
+        width_(pixGetWidth(pix)),
+        height_(pixGetHeight(pix)),
+        number_(number),
+        is_row_(is_row),
+        reach_(reach) {}
+
+  // Whether another line is there, and its ground.
+  bool HasBeside(int32_t beside) const {
+    const int32_t number = number_ + beside;
+    return number >= reach_ && number < (is_row_ ? height_ : width_) - reach_;
+  }
+  PixelLine Beside(int32_t beside) const {
+    PixelLine line = *this;
+    line.number_ += beside;
+    return line;
+  }
+  int32_t reach() const { return reach_; }
+
+  int32_t size() const { return is_row_ ? width_ : height_; }
+  int32_t Grey(int32_t at, int32_t beside = 0) const {
+    return is_row_ ? GET_DATA_BYTE(rows_[number_ + beside], at)
+                   : GET_DATA_BYTE(rows_[at], number_ + beside);
+  }
+  void Set(int32_t at, int32_t grey) const {
+    if (is_row_) {
+      SET_DATA_BYTE(rows_[number_], at, grey);
+    } else {
+      SET_DATA_BYTE(rows_[at], number_, grey);
+    }
+  }
+
+ private:
+  PixRows rows_;
+  int32_t width_, height_;
+  int32_t number_;
+  bool is_row_;
+  int32_t reach_;
+};
+
+// How much darker a pixel may be than its ground. Print exceeds what is pale.
+constexpr int32_t kPale = 90, kDark = 255;
+
+inline bool StandsOut(const PixelLine& line, int32_t at, int32_t most) {
+  constexpr int32_t kLeast = 12, kWhite = 255;
+  const int32_t grey = line.Grey(at);
+  if (grey > kWhite - kLeast) return false;  // as most are
+  const int32_t ground = std::min(line.Grey(at, -line.reach()), line.Grey(at, line.reach()));
+  return ground - grey >= kLeast && ground - grey <= most;
+}
+
+// The last pixel of a rule, which others may cross.
+int32_t EndOfRule(const PixelLine& line, int32_t at, int32_t step, int32_t most) {
+  const int32_t crossing = 4 + line.reach();
+  int32_t end = at;
+  for (; at >= 0 && at < line.size() && std::abs(at - end) <= crossing; at += step) {
+    if (StandsOut(line, at, most)) end = at;
+  }
+  return end;
+}
+
+constexpr int32_t kEven = 6;  // greys that differ by no more are the same
+
+// On a screen, a rule has the same grey all along. The edges of what was scanned have not.
+bool IsEven(const PixelLine& line, int32_t first, int32_t last, int32_t grey) {
+  int32_t even = 0;
+  for (int32_t at = first; at <= last; ++at) even += std::abs(line.Grey(at) - grey) <= kEven;
+  return 4 * even >= 3 * (last - first);
+}
+
+// The edges of dark rules are pale as well. They are no rules of their own, and no ground.
+bool IsPartOfDarker(const PixelLine& line, int32_t at, int32_t most) {
+  const int32_t grey = line.Grey(at);
+  for (const int32_t side : {-1, 1}) {
+    const int32_t beyond = side * (line.reach() + 1);
+    if (line.HasBeside(side) && line.Grey(at, beyond) - grey > most) return true;
+  }
+  for (int32_t beside = 1 - line.reach(); beside < line.reach(); ++beside) {
+    if (line.Grey(at, beside) < grey - kEven) return true;
+  }
+  return false;
+}
+
+// False when no rule is there that is longer than any letter.
+bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
+  const int32_t shortest = 30 * line.reach();
+  if (!StandsOut(line, at, most) || IsPartOfDarker(line, at, most)) return false;
+  const int32_t first = EndOfRule(line, at, -1, most), last = EndOfRule(line, at, 1, most);
+  const int32_t grey = line.Grey(at);
+  if (last - first < shortest || !IsEven(line, first, last, grey)) return false;
+  constexpr int32_t kPrint = 40;  // greys darker than the rule; letters may end on it
+  for (int32_t i = first; i <= last; ++i) {
+    if (grey - line.Grey(i) <= kPrint) line.Set(i, line.Grey(i, -line.reach()));
+  }
+  return true;
+}
+
+// Frames around cells look carved: their pale sides stand close to the dark ones of the next cells.
+// Left alone, those look like brackets. True when there were any.
+bool RemoveDarkSides(const PixelLine& pale, int32_t at) {
+  bool is_carved = false;
+  for (int32_t gap = pale.reach(); gap <= 2 * pale.reach(); ++gap) {
+    for (const int32_t beside : {-gap, gap}) {
+      is_carved |= pale.HasBeside(beside) && RemoveRule(pale.Beside(beside), at, kDark);
+    }
+  }
+  return is_carved;
+}
+
+void RemoveRules(Pix* grey, int32_t reach) {
+  constexpr int32_t kStep = 24;
+  bool has_frames = false;
+  for (const bool is_row : {true, false}) {
+    const int32_t lines = is_row ? pixGetHeight(grey) : pixGetWidth(grey);
+    for (int32_t i = reach; i < lines - reach; ++i) {
+      const PixelLine line(grey, i, is_row, reach);
+      for (int32_t at = 0; at < line.size(); at += kStep) {
+        if (!RemoveRule(line, at, kPale)) continue;
+        // The bars of a code on a label have pale edges, too, but only upright ones.
+        if (is_row || has_frames) has_frames |= RemoveDarkSides(line, at);
+      }
+    }
+  }
+}
+
+}  // namespace
+
+void RemovePaleRules(Pix* grey) {
+  for (const int32_t reach : {kThinReach, kThickReach}) RemoveRules(grey, reach);
+}
+
+}  // namespace dorvane

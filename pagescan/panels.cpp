@@ -1,0 +1,206 @@
+#include "pagescan/panels.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "pagescan/light_print.h"
+#include "pagescan/print_size.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+constexpr l_int32 kRim = 5;  // pixels; the even part of a ground ends so far from its edge
+
+// Those pixels that growing adds.
+PixPart RingAround(const PixPart& part, l_int32 width) {
+  PixPart ring = Grown(part, width);
+  pixRasterop(ring.mask.get(), width, width, pixGetWidth(part.mask.get()),
+              pixGetHeight(part.mask.get()), PIX_NOT(PIX_SRC) & PIX_DST, part.mask.get(), 0, 0);
+  return ring;
+}
+
+l_float32 GreyOf(Pix* grey, const PixPart& part, l_float32 share) {
+  return GreyUnder(grey, part.mask.get(), part.left, part.top, share);
+}
+
+// How much each pixel differs from those around it, by Sobel's filter.
+PixPointer Edges(Pix* grey) {
+  const PixPointer plain = PlainGrey(grey);
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  PixPointer edges = Checked(pixCreateNoInit(width, height, 8));
+  const PixRows from(plain.get()), to(edges.get());
+  // Of each pixel with those above and below it. The outer ones stand beside themselves.
+  std::vector<int16_t> all_sums(static_cast<size_t>(width) + 2), all_steps(all_sums.size());
+  int16_t *const sums = &all_sums[1], *const steps = &all_steps[1];
+  for (int32_t y = 0; y < height; ++y) {
+    const uint8_t *above = from.Plain(std::max(y - 1, 0)), *row = from.Plain(y);
+    const uint8_t* below = from.Plain(std::min(y + 1, height - 1));
+    for (int32_t x = 0; x < width; ++x) {
+      sums[x] = static_cast<int16_t>(above[x] + 2 * row[x] + below[x]);
+      steps[x] = static_cast<int16_t>(above[x] - below[x]);
+    }
+    for (int16_t* values : {sums, steps}) {
+      values[-1] = values[0];
+      values[width] = values[width - 1];
+    }
+    uint8_t* const result = to.Plain(y);
+    for (int32_t x = 0; x < width; ++x) {
+      const int down = std::abs(steps[x - 1] + 2 * steps[x] + steps[x + 1]) / 8;
+      const int across = std::abs(sums[x - 1] - sums[x + 1]) / 8;
+      result[x] = static_cast<uint8_t>(std::min(down + across, 255));
+    }
+  }
+  TurnFromPlain(edges.get());
+  return edges;
+}
+
+// The pixels that have much the same grey around them.
+PixPointer EvenPixels(Pix* grey) {
+  constexpr l_int32 kEdge = 12;  // what is weaker may be noise
+  return DarkerThan(Edges(grey).get(), kEdge);
+}
+
+// Large even parts, looked for on a smaller picture if there is much of it. The larger ones come
+// first, as smaller ones may lie on them.
+std::vector<PixPart> EvenParts(Pix* grey) {
+  constexpr l_int32 kLeastWidth = 24, kLeastHeight = 8;  // pixels
+  constexpr int64_t kMuch = 4'000'000;
+  const l_int32 scale = int64_t{pixGetWidth(grey)} * pixGetHeight(grey) > kMuch ? 2 : 1;
+  const PixPointer looked_at = scale == 1 ? Checked(pixClone(grey)) : HalfAsLarge(grey);
+  std::vector<PixPart> parts;
+  for (const auto& [shape, x, y] :
+       ConnectedShapes(EvenPixels(looked_at.get()).get(), 4, kLeastWidth, kLeastHeight)) {
+    parts.push_back({Checked(pixExpandReplicate(shape.get(), scale)), x * scale, y * scale});
+  }
+  std::ranges::stable_sort(parts, std::greater(), [](const PixPart& part) {
+    return int64_t{pixGetWidth(part.mask.get())} * pixGetHeight(part.mask.get());
+  });
+  return parts;
+}
+
+// The ground of the whole picture has nothing around it.
+bool IsPaper(Pix* grey, const PixPart& even) {
+  const l_int32 width = pixGetWidth(even.mask.get()), height = pixGetHeight(even.mask.get());
+  return width + 2 * kRim >= pixGetWidth(grey) && height + 2 * kRim >= pixGetHeight(grey);
+}
+
+struct Panel {
+  PixPart area;
+  l_float32 ground, print, around;  // greys
+};
+
+// The pixels in the gaps of a panel's ground that are nearer to its print than to its ground.
+PixPointer LightPrint(Pix* grey, const PixPart& gaps, const Panel& panel) {
+  const PixPointer clipped = Clipped(grey, gaps.left, gaps.top, pixGetWidth(gaps.mask.get()),
+                                     pixGetHeight(gaps.mask.get()));
+  const auto middle = static_cast<l_int32>((panel.ground + panel.print) / 2);
+  const PixPointer dark = DarkerThan(clipped.get(), middle);
+  return Checked(pixSubtract(nullptr, gaps.mask.get(), dark.get()));
+}
+
+// The ground with its print. In a narrow band, letters may touch the upper or lower edge, and are
+// no holes then: all that stands between two pixels of a row belongs to it.
+PixPointer WithGapsFilled(Pix* even) {
+  constexpr l_int32 kBand = 3;  // times as wide as high, as no letter is
+  const l_int32 width = pixGetWidth(even), height = pixGetHeight(even);
+  const PixPointer holes = Checked(pixHolesByFilling(even, 8));
+  PixPointer filled = Checked(pixOr(nullptr, even, holes.get()));
+  if (width < kBand * height) return filled;
+  for (l_int32 y = 0; y < height; ++y) {
+    const l_uint32* row = PixRow(even, y);
+    l_int32 first = 0, end = width;
+    while (first < end && !GET_DATA_BIT(row, first)) ++first;
+    while (first < end && !GET_DATA_BIT(row, end - 1)) --end;
+    pixRasterop(filled.get(), first, y, end - first, 1, PIX_SET, nullptr, 0, 0);
+  }
+  return filled;
+}
+
+// A ground has print in its gaps, and fills most of the rectangle around it.
+std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
+  constexpr l_float32 kDarkest = 0.03f, kLightest = 0.97f, kHalf = 0.5f;
+  constexpr l_float32 kLeastContrast = 40;
+  constexpr l_float32 kSame = 0.95f;  // what is as light needs no change
+  Panel panel;
+  panel.area = {WithGapsFilled(even.mask.get()), even.left, even.top};
+  const PixPart gaps = {Checked(pixSubtract(nullptr, panel.area.mask.get(), even.mask.get())),
+                        even.left, even.top};
+  const int64_t area = CountPixels(panel.area.mask.get());
+  const int64_t rectangle = int64_t{pixGetWidth(even.mask.get())} * pixGetHeight(even.mask.get());
+  if (CountPixels(gaps.mask.get()) == 0 || 5 * area < 3 * rectangle) return {};
+
+  panel.ground = GreyOf(grey, even, kHalf);
+  const l_float32 darkest = GreyOf(grey, gaps, kDarkest);
+  const l_float32 lightest = GreyOf(grey, gaps, kLightest);
+  const bool is_light = lightest - panel.ground > panel.ground - darkest;
+  panel.print = is_light ? lightest : darkest;
+  if (std::abs(panel.print - panel.ground) < kLeastContrast) return {};
+  // Heavy letters have gaps, too.
+  if (is_light &&
+      LineHeightOfPrint(LightPrint(grey, gaps, panel).get(), area, kSmallestLetter) == 0) {
+    return {};
+  }
+
+  constexpr l_int32 kAround = 2;  // pixels
+  panel.around = GreyOf(grey, RingAround(Grown(panel.area, kRim), kAround), kHalf);
+  if (panel.ground >= kSame * panel.around) return {};
+  return panel;
+}
+
+// How many pixels beside a panel are darker than what is around it.
+l_int32 RimOf(const Panel& panel, Pix* grey) {
+  constexpr l_float32 kHalf = 0.5f, kNearly = 0.9f;
+  const l_float32 light = panel.ground + kNearly * (panel.around - panel.ground);
+  l_int32 rim = 0;
+  while (rim < kRim && GreyOf(grey, RingAround(Grown(panel.area, rim), 1), kHalf) < light) ++rim;
+  return rim;
+}
+
+// The ground becomes as light as what is around it, and the print black.
+void Level(const Panel& panel, const PixPart& part, Pix* grey) {
+  const l_int32 bottom = std::min(part.top + pixGetHeight(part.mask.get()), pixGetHeight(grey));
+  const l_int32 right = std::min(part.left + pixGetWidth(part.mask.get()), pixGetWidth(grey));
+  for (l_int32 y = std::max(0, part.top); y < bottom; ++y) {
+    l_uint32* row = PixRow(grey, y);
+    const l_uint32* mask = PixRow(part.mask.get(), y - part.top);
+    for (l_int32 x = std::max(0, part.left); x < right; ++x) {
+      if (!GET_DATA_BIT(mask, x - part.left)) continue;
+      const l_float32 share = (GET_DATA_BYTE(row, x) - panel.print) / (panel.ground - panel.print);
+      SET_DATA_BYTE(row, x, static_cast<l_int32>(panel.around * std::clamp(share, 0.0f, 1.0f)));
+    }
+  }
+}
+
+}  // namespace
+
+PixPointer WithoutPanels(PixPointer grey, PanelPrint print) {
+  bool is_changed = false;
+  for (const PixPart& even : EvenParts(grey.get())) {
+    if (IsPaper(grey.get(), even)) continue;
+    const std::optional<Panel> panel = PanelOf(grey.get(), even);
+    if (!panel || (print == PanelPrint::kLight && panel->print < panel->ground)) continue;
+    if (!is_changed) grey = Checked(pixCopy(nullptr, grey.get()));
+    is_changed = true;
+    if (panel->print < panel->ground) {
+      Level(*panel, Grown(panel->area, kRim), grey.get());  // a frame stays
+      continue;
+    }
+    // At its edge, what is around it looks like light print.
+    const PixPart rim = RingAround(panel->area, RimOf(*panel, grey.get()));
+    Level(*panel, panel->area, grey.get());
+    pixSetMaskedGeneral(grey.get(), rim.mask.get(), static_cast<l_uint32>(panel->around), rim.left,
+                        rim.top);
+  }
+  return grey;
+}
+
+}  // namespace dorvane

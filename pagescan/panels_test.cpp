@@ -1,0 +1,78 @@
+#include "pagescan/panels.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "testkit/document.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::Colour;
+using testkit::Document;
+using testkit::kBlack;
+using testkit::kBlue;
+using testkit::kWhite;
+
+constexpr Colour kGrey = {120, 120, 120}, kSilver = {190, 190, 190};
+
+PixPointer Grey(const Document& document) {
+  return Checked(pixConvertTo8(testkit::Draw(document, 150).picture.get(), 0));
+}
+
+// Those that differ enough to be ink in one picture and paper in the other.
+int DifferentPixels(Pix* a, Pix* b) {
+  const PixPointer difference = Checked(pixAbsDifference(a, b));
+  const PixPointer small = Checked(pixThresholdToBinary(difference.get(), 100));
+  l_int32 count = 0;
+  pixCountPixels(small.get(), &count, nullptr);
+  return pixGetWidth(a) * pixGetHeight(a) - count;
+}
+
+TEST(Panels, PrintStandsOnPaper) {
+  Document page = {
+      .width = 300,
+      .parts = {
+          {.text = "notes.txt - Editor", .ink = kWhite, .ground = kBlue, .padding = 6},
+          {.text = "Name\tSize", .tabs = {0, 120}, .ink = kBlack, .ground = kSilver, .padding = 5},
+          {.text = "What stands on paper stays", .space = 10},
+          {.text = "  Typing gypsy jargon", .ink = kWhite, .ground = kBlue, .space = 0},
+          {.text = "Judging by quality", .space = 0},
+          {.text = "OK", .ink = kWhite, .ground = kGrey, .padding = 5, .left = 60, .width = 60},
+          {.text = "Dim words on a\nbox of two lines",
+           .ink = kSilver,
+           .ground = kBlack,
+           .padding = 8},
+      }};
+  const PixPointer drawn = Grey(page);
+  for (testkit::DocumentPart& part : page.parts) {
+    part.ink = kBlack;
+    if (part.ground) part.ground = kWhite;
+  }
+  const PixPointer plain = Grey(page);
+  ASSERT_GT(DifferentPixels(drawn.get(), plain.get()), 10'000);
+  // A tail that reaches the edge of its band loses a row.
+  EXPECT_LT(DifferentPixels(WithoutPanels(Checked(pixClone(drawn.get()))).get(), plain.get()), 20);
+}
+
+TEST(Panels, AllElseStays) {
+  const Document heavy = {.width = 300, .parts = {{.text = "B8Og&%", .size = 6, .style = "Bold"}}};
+  const Document sheet = {
+      .width = 300,
+      .paper = kGrey,
+      .parts = {{.text = "A sheet\non a table", .ground = kWhite, .padding = 20}}};
+  for (const Document* document : {&heavy, &sheet}) {
+    SCOPED_TRACE(document->parts[0].text);
+    const PixPointer drawn = Grey(*document);
+    l_int32 is_same = 0;
+    pixEqual(drawn.get(), WithoutPanels(Checked(pixClone(drawn.get()))).get(), &is_same);
+    EXPECT_TRUE(is_same);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,52 @@
+#include "pagescan/photographs.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <numeric>
+
+namespace dorvane {
+namespace {
+
+double CoveredShare(Pix* shape) {
+  const PixPointer holes = Checked(pixHolesByFilling(shape, 8));
+  return static_cast<double>(CountPixels(shape) + CountPixels(holes.get())) /
+         (pixGetWidth(shape) * pixGetHeight(shape));
+}
+
+}  // namespace
+
+PaperGrey PaperOf(Pix* grey) {
+  constexpr int32_t kStep = 8, kDarkest = 128, kWhite = 255, kGrain = 3;
+  std::array<int32_t, kWhite + 1 + kGrain> counts = {};
+  int32_t pixels = 0;
+  for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
+    const uint32_t* const row = PixRow(grey, y);
+    for (int32_t x = 0; x < pixGetWidth(grey); x += kStep, ++pixels) {
+      ++counts[GET_DATA_BYTE(row, x)];
+    }
+  }
+  const auto most = std::max_element(counts.begin() + kDarkest, counts.end());
+  if (*most == 0) return {kWhite, 0};
+  return {static_cast<int32_t>(most - counts.begin()),
+          1.0 * std::accumulate(most - kGrain, most + kGrain + 1, 0) / pixels};
+}
+
+std::vector<CoveredArea> FindCoveredAreas(Pix* page, int place, int paper, int gap) {
+  constexpr int32_t kLine = 3, kSmallest = 12;  // places; a line of text is not as high
+  if (std::min(pixGetWidth(page), pixGetHeight(page)) < kSmallest * place) return {};
+  const PixPointer lightest = Checked(pixScaleGrayMinMax(page, place, place, L_CHOOSE_MAX));
+  PixPointer covered = DarkerThan(lightest.get(), paper);
+  covered = Checked(pixOpenBrick(nullptr, covered.get(), kLine, kLine));
+  covered = Checked(pixCloseSafeBrick(nullptr, covered.get(), gap, gap));
+  std::vector<CoveredArea> areas;
+  for (const auto& [shape, left, top] : ConnectedShapes(covered.get(), 8, kSmallest, kSmallest)) {
+    areas.push_back({{left * place, top * place, pixGetWidth(shape.get()) * place,
+                      pixGetHeight(shape.get()) * place},
+                     CoveredShare(shape.get())});
+  }
+  return areas;
+}
+
+}  // namespace dorvane

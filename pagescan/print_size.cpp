@@ -1,0 +1,185 @@
+#include "pagescan/print_size.h"
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <cstdlib>
+#include <iterator>
+#include <utility>
+
+#include "ipcore/ip_row_scan.h"
+#include "pagescan/page_resolution.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// Dots and dashes aren't narrow as the letter l.
+bool MayBeDot(const ShapeBox& shape) {
+  constexpr int32_t kHighest = 50;
+  return shape.height <= kHighest && 3 * (shape.width + 1) >= 2 * shape.height;
+}
+
+// But for the corners of small round dots. Those of few rows fill half of their box, as small
+// letters do, but have no white inside.
+bool IsSolid(const ShapeBox& shape, Pix* ink) {
+  const auto& [left, top, width, height] = shape;
+  int32_t pixels = 0, runs = 0;
+  for (int32_t y = top; y < top + height; ++y) {
+    IpVisitRuns(PixRow(ink, y), {left, left + width - 1}, true, [&](IpRun run) {
+      pixels += run.Length();
+      ++runs;
+    });
+  }
+  const int32_t area = width * height;
+  return 3 * pixels >= 2 * area || (runs == height && 2 * pixels >= area);
+}
+
+bool AreInRow(const ShapeBox& a, const ShapeBox& b) {
+  const int32_t tolerance = 1 + a.height / 8;
+  return std::abs(a.height - b.height) <= tolerance && std::abs(a.top - b.top) <= tolerance;
+}
+
+// Tables of contents have more dots than letters. Most are solid, but worn ones may not be.
+// `shapes` go from left to right.
+std::vector<ShapeBox> WithoutLeaders(const std::vector<ShapeBox>& shapes, Pix* ink) {
+  constexpr int32_t kFewest = 10, kWidestStep = 10;
+  constexpr size_t kNone = SIZE_MAX;
+  struct Dot {
+    ShapeBox box;
+    size_t before = kNone;  // the next one to the left
+    int32_t count = 1;      // up to here; likewise the solid ones
+    int32_t solid = 0;
+    bool is_of_leader = false;
+  };
+  std::vector<Dot> dots;
+  std::vector<ShapeBox> others;
+  for (const ShapeBox& shape : shapes) {
+    if (!MayBeDot(shape)) {
+      others.push_back(shape);
+      continue;
+    }
+    Dot dot = {.box = shape};
+    const int32_t farthest = shape.left - kWidestStep * shape.height;
+    for (size_t i = dots.size(); i-- > 0 && dots[i].box.left >= farthest;) {
+      if (!AreInRow(shape, dots[i].box)) continue;
+      dot.before = i;
+      dot.count = dots[i].count + 1;
+      dot.solid = dots[i].solid;
+      break;
+    }
+    dot.solid += IsSolid(shape, ink);
+    dots.push_back(dot);
+  }
+  for (size_t i = dots.size(); i-- > 0;) {
+    Dot& dot = dots[i];
+    dot.is_of_leader |= dot.count >= kFewest && 2 * dot.solid >= dot.count;
+    if (!dot.is_of_leader) {
+      others.push_back(dot.box);
+    } else if (dot.before != kNone) {
+      dots[dot.before].is_of_leader = true;
+    }
+  }
+  std::ranges::sort(others, {}, &ShapeBox::left);
+  return others;
+}
+
+// Each letter counts as much as it is high, so that specks do not outvote letters.
+int32_t TextHeight(const std::vector<ShapeBox>& letters) {
+  constexpr int32_t kLargest = 200;
+  constexpr int64_t kFewest = 20;
+  std::array<int64_t, kLargest + 1> heights = {};  // the sum of those that have this height
+  int64_t count = 0, sum = 0;
+  for (const ShapeBox& letter : letters) {
+    if (letter.height > kLargest) continue;
+    heights[static_cast<size_t>(letter.height)] += letter.height;
+    sum += letter.height;
+    ++count;
+  }
+  if (count < kFewest) return 0;
+  int32_t height = 0;
+  for (int64_t smaller = heights[0]; 4 * smaller < sum;) {
+    smaller += heights[static_cast<size_t>(++height)];
+  }
+  return height;
+}
+
+}  // namespace
+
+bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
+  const int32_t shared =
+      std::min(left.top + left.height, right.top + right.height) - std::max(left.top, right.top);
+  return 2 * shared > std::max(left.height, right.height) &&  // rarely
+         right.left - (left.left + left.width) < right.height;
+}
+
+std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t letter) {
+  const ShapeBox& right = letters[letter];
+  for (size_t i = letter; i-- > 0 && right.left - letters[i].left <= 4 * right.height;) {
+    if (StandBeside(letters[i], right)) return i;
+  }
+  return std::nullopt;
+}
+
+bool MayBeLetter(const ShapeBox& shape) {
+  return shape.height >= kSmallestLetter && shape.width < 3 * shape.height &&
+         shape.height < 5 * shape.width;
+}
+
+std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes) {
+  std::vector<ShapeBox> letters;
+  std::ranges::copy_if(shapes, std::back_inserter(letters), MayBeLetter);
+  return letters;
+}
+
+std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
+  constexpr int32_t kCell = 32;  // pixels, too few for a picture to hide the text beside it
+  constexpr int32_t kMostInCell = 24;
+  constexpr int32_t kCellsInRow = kLongestPageSide / kCell + 1;
+  const auto cell_of = [](const ShapeBox& shape) {
+    return static_cast<size_t>((shape.top + shape.height / 2) / kCell * kCellsInRow +
+                               (shape.left + shape.width / 2) / kCell);
+  };
+  size_t last = 0;
+  for (const ShapeBox& shape : shapes) last = std::max(last, cell_of(shape));
+  std::vector<int32_t> counts(last + 1);
+  for (const ShapeBox& shape : shapes) ++counts[cell_of(shape)];
+  std::vector<ShapeBox> outside;
+  std::ranges::copy_if(shapes, std::back_inserter(outside), [&](const ShapeBox& shape) {
+    return counts[cell_of(shape)] <= kMostInCell;
+  });
+  return outside;
+}
+
+PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
+  constexpr size_t kMostLetters = 20'000;  // what has more is no poster, or no text
+  // A word may be all there is of the largest print. Dust makes short rows, too.
+  constexpr int32_t kWord = 3, kLongRow = 10;
+  shapes = OutsidePictures(shapes);
+  std::ranges::sort(shapes, {}, &ShapeBox::left);
+  if (shapes.size() <= kMostLetters) shapes = WithoutLeaders(shapes, ink);
+  const std::vector<ShapeBox> letters = LetterBoxes(shapes);
+  PrintSizes sizes = {.text = TextHeight(letters)};
+  // On a page full of dust some of it clings together, and is as high as the smallest letters.
+  if (2 * letters.size() < shapes.size() && sizes.text <= kSmallestLetter + 1) return {};
+  if (letters.size() > kMostLetters) return sizes;
+  struct Row {
+    int32_t letters = 0, heights = 0;
+  };
+  std::vector<Row> rows(letters.size());  // up to each letter
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const ShapeBox& letter = letters[i];
+    if (const auto before = LetterBefore(letters, i)) rows[i] = rows[*before];
+    Row& row = rows[i];
+    ++row.letters;
+    row.heights += letter.height;
+    const double mean = 1.0 * row.heights / row.letters;
+    if (row.letters >= kWord) sizes.largest = std::max(sizes.largest, mean);
+    if (row.letters >= kLongRow && (sizes.smallest == 0 || mean < sizes.smallest)) {
+      sizes.smallest = mean;
+    }
+  }
+  return sizes;
+}
+
+}  // namespace dorvane

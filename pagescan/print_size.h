@@ -1,0 +1,44 @@
+// How large the smallest and the largest print of a picture are. Print stands in rows of letters of
+// much the same height, which tells it from drawings and dust.
+#ifndef DORVANE_PAGESCAN_PRINT_SIZE_H_
+#define DORVANE_PAGESCAN_PRINT_SIZE_H_
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "pictures/pix_parts.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot or dust
+
+// A picture made of black dots consists of thousands of shapes, and many are as high as small
+// letters. They stand closer together than the smallest print does.
+std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes);
+
+// Those that may be letters, and whether two are neighbours in a row.
+bool MayBeLetter(const ShapeBox& shape);
+std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes);
+bool StandBeside(const ShapeBox& left, const ShapeBox& right);
+
+// The neighbour on the left of a letter in its row. All letters go from left to right.
+std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t letter);
+
+// Heights in pixels; 0 where there is too little print to tell.
+struct PrintSizes {
+  int32_t text = 0;                  // a quarter of all print is lower
+  double smallest = 0, largest = 0;  // the mean of its letters
+};
+
+// Dots and dashes of leaders and rules are no print.
+PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PAGESCAN_PRINT_SIZE_H_

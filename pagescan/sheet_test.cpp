@@ -1,0 +1,139 @@
+#include "pagescan/sheet.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <string>
+#include <utility>
+
+#include "pagescan/page_scan.h"
+#include "pictures/pix_parts.h"
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kWidth = 900, kHeight = 1200;  // of the sheet
+constexpr int32_t kTableWidth = 1100, kTableHeight = 1400;
+constexpr int32_t kSquare = 80;  // a side of what stands on it
+constexpr PicturePoint kSquareCorner = {700, 1000};
+constexpr uint32_t kPaperGrey = 220, kTableGrey = 120, kInkGrey = 30;
+
+PixPointer SheetWithText() {
+  std::string text;
+  for (int line = 0; line < 8; ++line) text += "The letters of a line tell\n";
+  const testkit::PageImage image = testkit::DrawText(text).image;
+  PixPointer sheet = Checked(pixCreate(kWidth, kHeight, 8));
+  pixSetAllArbitrary(sheet.get(), kPaperGrey);
+  for (int32_t y = 0; y < std::min(image.height, kHeight); ++y) {
+    for (int32_t x = 0; x < std::min(image.width, kWidth); ++x) {
+      if (image.Get(x, y)) pixSetPixel(sheet.get(), x, y, kInkGrey);
+    }
+  }
+  const auto [x, y] = kSquareCorner;
+  const PixPointer square = Checked(pixCreate(kSquare, kSquare, 8));
+  pixSetAllArbitrary(square.get(), kInkGrey);
+  pixRasterop(sheet.get(), static_cast<int32_t>(x), static_cast<int32_t>(y), kSquare, kSquare,
+              PIX_SRC, square.get(), 0, 0);
+  return sheet;
+}
+
+PixPointer OnTable(Pix* sheet, const PictureCorners& corners) {
+  const PictureMap to_sheet = PictureMap::OfCorners(kWidth, kHeight, corners).Back();
+  PixPointer table = Checked(pixCreate(kTableWidth, kTableHeight, 8));
+  for (int32_t y = 0; y < kTableHeight; ++y) {
+    for (int32_t x = 0; x < kTableWidth; ++x) {
+      const auto [sheet_x, sheet_y] = to_sheet({1.0 * x, 1.0 * y});
+      l_uint32 grey = kTableGrey;
+      if (sheet_x >= 0 && sheet_y >= 0) {
+        pixGetPixel(sheet, static_cast<int32_t>(sheet_x), static_cast<int32_t>(sheet_y), &grey);
+      }
+      const bool is_sheet = sheet_x >= 0 && sheet_y >= 0 && sheet_x < kWidth && sheet_y < kHeight;
+      pixSetPixel(table.get(), x, y, is_sheet ? grey : kTableGrey);
+    }
+  }
+  return table;
+}
+
+TEST(Sheet, IsCutOutOfAPhotographAndStraightened) {
+  const PixPointer sheet = SheetWithText();
+  const struct {
+    const char* name;
+    PictureCorners corners;
+  } kCases[] = {
+      {"from above", {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}}},
+      {"a little askew", {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}}},
+      {"from below", {{{150, 100}, {950, 100}, {1000, 1300}, {100, 1300}}}},
+      {"from aside", {{{100, 160}, {1000, 100}, {1000, 1300}, {100, 1240}}}},
+  };
+  for (const auto& [name, corners] : kCases) {
+    SCOPED_TRACE(name);
+    const PageScan scan = MakePageScan(OnTable(sheet.get(), corners));
+    ASSERT_TRUE(scan.place);
+    const double right = scan.width / scan.x_scale, bottom = scan.height / scan.y_scale;
+    const PicturePoint found[] = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+    for (size_t i = 0; i < corners.size(); ++i) {
+      const auto [x, y] = scan.place->to_file(found[i]);
+      EXPECT_NEAR(x, corners[i].x, 8);
+      EXPECT_NEAR(y, corners[i].y, 8);
+    }
+
+    // What stands on it lies where the photograph shows it.
+    const auto on_scan = [&](PicturePoint point) {
+      const auto [x, y] = scan.place->to_file.Back()(point);
+      return std::pair(static_cast<int32_t>(x * scan.x_scale),
+                       static_cast<int32_t>(y * scan.y_scale));
+    };
+    const auto [x, y] = kSquareCorner;
+    const PictureMap to_photograph = PictureMap::OfCorners(kWidth, kHeight, corners);
+    const auto [left, top] = on_scan(to_photograph({x, y}));
+    const auto [end_x, end_y] = on_scan(to_photograph({x + kSquare, y + kSquare}));
+    int64_t ink = 0;
+    for (int32_t row = top; row < end_y; ++row) {
+      for (int32_t column = left; column < end_x; ++column) {
+        const size_t byte = static_cast<size_t>(row * scan.row_bytes + column / 8);
+        ink += scan.bits[byte] >> (7 - column % 8) & 1;
+      }
+    }
+    EXPECT_GT(10 * ink, 8 * int64_t{end_x - left} * (end_y - top));
+  }
+}
+
+TEST(Sheet, IsFoundBesideAReflectionOnTheTable) {
+  constexpr int32_t kLeft = 100, kTop = 100, kReflected = 480;  // of the left side
+  const PictureCorners corners = {{{kLeft, kTop}, {1000, 100}, {1000, 1300}, {100, 1300}}};
+  PixPointer photograph = OnTable(SheetWithText().get(), corners);
+  const PixPointer reflection = Checked(pixCreate(kLeft, kReflected, 8));
+  pixSetAllArbitrary(reflection.get(), kPaperGrey - 10);
+  pixRasterop(photograph.get(), 0, kTop, kLeft, kReflected, PIX_SRC, reflection.get(), 0, 0);
+  EXPECT_TRUE(MakePageScan(std::move(photograph)).place);
+}
+
+TEST(Sheet, IsNoBoxWithTextAroundIt) {
+  const PixPointer sheet = SheetWithText();
+  const PictureCorners corners = {{{100, 300}, {1000, 300}, {1000, 1300}, {100, 1300}}};
+  PixPointer window = OnTable(sheet.get(), corners);
+  // Its title, above the box.
+  pixRasterop(window.get(), 100, 40, 800, 200, PIX_SRC & PIX_DST, sheet.get(), 0, 0);
+  EXPECT_FALSE(MakePageScan(std::move(window)).place);
+}
+
+// A strip of a few pixels has no rim to look at.
+TEST(Sheet, IsNotLookedForInAStrip) {
+  for (const auto& [width, height] : {std::pair(500, 1), std::pair(1, 500), std::pair(4, 4)}) {
+    EXPECT_FALSE(MakePageScan(Checked(pixCreate(width, height, 8))).place)
+        << width << " x " << height;
+  }
+}
+
+TEST(Sheet, MayBeASinglePixel) {
+  const PixPointer pixel = Checked(pixCreate(1, 1, 8));
+  pixSetAllArbitrary(pixel.get(), kPaperGrey);
+  const MovedPicture seen = SeenFromAbove(pixel.get(), {{{0, 0}, {2, 0}, {2, 2}, {0, 2}}});
+  l_uint32 grey = 0;
+  pixGetPixel(seen.picture.get(), 1, 1, &grey);
+  EXPECT_EQ(static_cast<int32_t>(grey), kPaperGrey);
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,153 @@
+#include "pagescan/specks.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+
+#include "pagescan/even_light.h"
+
+namespace dorvane {
+namespace {
+
+// Where letters stand that are far smaller than most, and what belongs to them.
+PixPointer SmallPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
+  PixPointer places = Checked(pixCreateTemplate(ink));
+  for (const auto& [left, top, width, height] : shapes) {
+    const bool is_letter = height >= kSmallestLetter && 10 * height > text_height;
+    if (!is_letter || 3 * height >= 2 * text_height) continue;
+    const int32_t reach = height / 2;
+    pixRasterop(places.get(), left - reach, top - reach, width + 2 * reach, height + 2 * reach,
+                PIX_SET, nullptr, 0, 0);
+  }
+  return places;
+}
+
+// Where the dots of i and j are: close above a stem.
+void AddPlacesOfDots(const std::vector<ShapeBox>& shapes, Pix* places) {
+  for (const auto& [left, top, width, height] : shapes) {
+    if (height < kSmallestLetter || 5 * width > 3 * height) continue;
+    const int32_t reach = height / 2;
+    pixRasterop(places, left, top - reach, width, reach, PIX_SET, nullptr, 0, 0);
+  }
+}
+
+bool IsIn(const ShapeBox& shape, Pix* places) {
+  l_uint32 is_in = 0;
+  pixGetPixel(places, shape.left, shape.top, &is_in);
+  return is_in != 0;
+}
+
+// Whether most of the smallest shapes are full stops, but for those in places of their own. Full
+// stops stand beside a letter's foot, and dust is anywhere.
+bool AreFullStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* places) {
+  constexpr int32_t kLargest = 2;  // pixels
+  const PixPointer feet = Checked(pixCreateTemplate(places));
+  const int32_t reach = text_height / 2;
+  for (const auto& [left, top, width, height] : shapes) {
+    if (3 * height < 2 * text_height || height > 2 * text_height) continue;
+    pixRasterop(feet.get(), left - reach, top + height - 2, width + 2 * reach, 3, PIX_SET, nullptr,
+                0, 0);
+  }
+  int32_t specks = 0, stops = 0;
+  for (const ShapeBox& shape : shapes) {
+    if (std::max(shape.width, shape.height) > kLargest || IsIn(shape, places)) continue;
+    ++specks;
+    stops += IsIn(shape, feet.get());
+  }
+  return 2 * stops > specks;
+}
+
+// --- Dust all over a page ---
+
+// Pixels.
+constexpr size_t kLargestDust = 9;
+constexpr size_t kSmallestDust = 4;  // there is none without specks of this size or smaller
+constexpr size_t kFatDust = 6;       // so large only on copies whose print is fat, too
+
+int32_t LongestSide(const ShapeBox& shape) {
+  return std::max(shape.width, shape.height);
+}
+
+// Shapes of one size.
+struct SizeCount {
+  static constexpr size_t kCellsAcross = 8;
+
+  size_t count = 0;
+  std::array<bool, kCellsAcross * kCellsAcross> is_in_cell{};  // which parts of the page have some
+};
+
+// The size up to which shapes are dust; 0 on a clean page. Specks of each size lie all over the
+// page, and are too many for the dots of letters. There are about as many or fewer of the next
+// size, while the smallest letters are far more than their dots.
+size_t DustSize(const std::vector<ShapeBox>& shapes, int32_t width, int32_t height) {
+  constexpr size_t kCells = SizeCount::kCellsAcross, kFewest = 100;
+  constexpr ptrdiff_t kMostClean = 4;
+  std::array<SizeCount, kLargestDust + 1> sizes;
+  size_t letters = 0;
+  for (const ShapeBox& shape : shapes) {
+    const auto size = static_cast<size_t>(LongestSide(shape));
+    if (size > kLargestDust) {
+      ++letters;
+      continue;
+    }
+    ++sizes[size].count;
+    const size_t column = static_cast<size_t>(shape.left) * kCells / static_cast<size_t>(width);
+    const size_t row = static_cast<size_t>(shape.top) * kCells / static_cast<size_t>(height);
+    sizes[size].is_in_cell[row * kCells + column] = true;
+  }
+  const auto is_dust = [&](const SizeCount& size) {
+    return size.count > std::max(kFewest, letters / 4) &&
+           std::ranges::count(size.is_in_cell, false) <= kMostClean;
+  };
+  if (letters < kFewest) return 0;  // no text to save
+  size_t largest = 1;
+  while (largest <= kSmallestDust && !is_dust(sizes[largest])) ++largest;
+  if (largest > kSmallestDust) return 0;
+  while (largest < kLargestDust && is_dust(sizes[largest + 1]) &&
+         sizes[largest + 1].count <= 2 * sizes[largest].count) {
+    ++largest;
+  }
+  return largest;
+}
+
+// Takes off what clings to them, which is thinner than their strokes.
+void SmoothLetters(Pix* ink) {
+  constexpr int32_t kReach = 2;
+  constexpr float kHalf = 0.5F;
+  pixOpenBrick(ink, ink, 2, 2);
+  const PixPointer smooth = Checked(pixBlockrank(ink, nullptr, kReach, kReach, kHalf));
+  pixCopy(ink, smooth.get());
+}
+
+}  // namespace
+
+void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
+  const size_t largest = DustSize(shapes, pixGetWidth(ink), pixGetHeight(ink));
+  std::erase_if(shapes, [&](const ShapeBox& shape) {
+    if (static_cast<size_t>(LongestSide(shape)) > largest) return false;
+    pixRasterop(ink, shape.left, shape.top, shape.width, shape.height, PIX_CLR, nullptr, 0, 0);
+    return true;
+  });
+  if (largest >= kFatDust) SmoothLetters(ink);
+}
+
+void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even) {
+  const int32_t largest = text_height / 10;
+  if (largest == 0) return;
+  const PixPointer places = SmallPrint(shapes, text_height, ink);
+  AddPlacesOfDots(shapes, places.get());
+  // Small type has dots of a single pixel.
+  if (largest == 1 && AreFullStops(shapes, text_height, places.get())) return;
+  for (const ShapeBox& shape : shapes) {
+    const auto& [left, top, width, height] = shape;
+    if (width > largest || height > largest || IsIn(shape, places.get())) continue;
+    pixRasterop(ink, left, top, width, height, PIX_CLR, nullptr, 0, 0);
+    for (int32_t y = top; y < top + height; ++y) {
+      for (int32_t x = left; x < left + width; ++x) pixSetPixel(even, x, y, kPaper);
+    }
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,27 @@
+// Dust on scans in grey. The engine drops specks, too, but not those that enlarging has made as
+// large as the dot of an i.
+#ifndef DORVANE_PAGESCAN_SPECKS_H_
+#define DORVANE_PAGESCAN_SPECKS_H_
+
+#include <vector>
+
+#include "pagescan/print_size.h"
+#include "pictures/pix_pointer.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+// `shapes` are those of `ink`, and `text_height` is that of its text, in pixels, or 0. Dust that is
+// smaller than any dot of the letters around it becomes paper there and in the evenly lit picture.
+void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even);
+
+// The same for a scan in black and white, whose dust only shows where it covers the whole page.
+// Takes it from the shapes, too.
+void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PAGESCAN_SPECKS_H_

@@ -1,0 +1,160 @@
+#include "pagescan/steep_page.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <numbers>
+#include <optional>
+#include <utility>
+
+#include "pagescan/even_light.h"
+
+namespace dorvane {
+namespace {
+
+constexpr double kClearlyMore = 1.25;  // times
+
+struct Letters {
+  std::vector<float> x, y;  // their middles, in bins
+  float reach = 0;          // no middle is further from the first corner
+};
+
+// Shapes about as large as most are; some are enough for a large page. What is smaller than a
+// letter can be is dust.
+Letters LettersAmong(const std::vector<ShapeBox>& shapes) {
+  constexpr int32_t kLeastSide = 6;
+  constexpr size_t kFewest = 40, kEnough = 1500;
+  const auto side = [](const ShapeBox& shape) { return std::max(shape.width, shape.height); };
+  std::vector<int32_t> sides;
+  for (const ShapeBox& shape : shapes) {
+    if (side(shape) >= kLeastSide) sides.push_back(side(shape));
+  }
+  if (sides.size() < kFewest) return {};
+  const auto middle = sides.begin() + static_cast<ptrdiff_t>(sides.size() / 2);
+  std::ranges::nth_element(sides, middle);
+  const int32_t usual = *middle;
+  const float scale = 2.0f / static_cast<float>(usual);  // half of a bin
+  const size_t step = sides.size() / kEnough + 1;
+  Letters letters;
+  size_t count = 0;
+  for (const ShapeBox& shape : shapes) {
+    if (2 * side(shape) < usual || side(shape) > 3 * usual || count++ % step != 0) continue;
+    letters.x.push_back(scale *
+                        (static_cast<float>(shape.left) + 0.5f * static_cast<float>(shape.width)));
+    letters.y.push_back(scale *
+                        (static_cast<float>(shape.top) + 0.5f * static_cast<float>(shape.height)));
+    letters.reach = std::max(letters.reach, letters.x.back() + letters.y.back());
+  }
+  return letters;
+}
+
+// How much the letters crowd on lines of a slope.
+class Crowding {
+ public:
+  explicit Crowding(const Letters& letters)
+      : letters_(letters), counts_(2 * static_cast<size_t>(letters.reach) + 4) {}
+
+  // The lines may also run across the slope: then the page lies on its side.
+  int64_t At(double angle) { return std::max(Along(angle), Across(angle)); }
+
+  bool IsAlong(double angle) { return Along(angle) > Across(angle); }
+
+  // The dots of a printed picture stand in rows both ways.
+  bool IsOfDots(double angle) {
+    const auto [less, more] = std::minmax({Along(angle), Across(angle)});
+    return static_cast<double>(more) < kClearlyMore * static_cast<double>(less);
+  }
+
+ private:
+  int64_t Along(double angle) {
+    return Crowd(static_cast<float>(std::sin(angle)), static_cast<float>(std::cos(angle)));
+  }
+  int64_t Across(double angle) {
+    return Crowd(static_cast<float>(std::cos(angle)), static_cast<float>(-std::sin(angle)));
+  }
+
+  int64_t Crowd(float x_share, float y_share) {
+    std::ranges::fill(counts_, 0);
+    const float middle = letters_.reach + 1;
+    for (size_t i = 0; i < letters_.x.size(); ++i) {
+      ++counts_[static_cast<size_t>(middle + x_share * letters_.x[i] + y_share * letters_.y[i])];
+    }
+    int64_t crowd = 0;
+    for (const int64_t count : counts_) crowd += count * count;
+    return crowd;
+  }
+
+  const Letters& letters_;
+  std::vector<int32_t> counts_;
+};
+
+}  // namespace
+
+std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shapes) {
+  constexpr double kStep = kDegree / 2;
+  constexpr ptrdiff_t kLevel = 90, kQuarterTurn = 180;  // steps
+  constexpr ptrdiff_t kBeside = 5;  // lines of nearly the same slope are as crowded
+  const Letters letters = LettersAmong(shapes);
+  if (letters.x.empty()) return std::nullopt;
+  Crowding crowding(letters);
+  std::array<int64_t, kQuarterTurn> crowds;
+  for (size_t i = 0; i < crowds.size(); ++i) {
+    crowds[i] = crowding.At((static_cast<double>(i) - kLevel) * kStep);
+  }
+  const auto most = std::ranges::max_element(crowds);
+  const double slope = static_cast<double>(most - crowds.begin() - kLevel) * kStep;
+  std::ranges::rotate(crowds, most);
+  const int64_t other = *std::max_element(crowds.begin() + kBeside + 1, crowds.end() - kBeside);
+  const bool stands_out =
+      static_cast<double>(crowds.front()) > kClearlyMore * static_cast<double>(other);
+  if (!stands_out || crowding.IsOfDots(slope)) return std::nullopt;
+  // Short lines crowd as much on slopes beside their own, to both sides of it.
+  double weights = 0, beside = 0;
+  for (ptrdiff_t step = -kBeside; step <= kBeside; ++step) {
+    const int64_t crowd = crowds[static_cast<size_t>((step + kQuarterTurn) % kQuarterTurn)];
+    const auto weight = static_cast<double>(std::max<int64_t>(crowd - other, 0));
+    weights += weight;
+    beside += weight * static_cast<double>(step);
+  }
+  return LineDirection{slope + beside / weights * kStep, crowding.IsAlong(slope)};
+}
+
+SheetSize SheetWithin(Pix* picture, double slope) {
+  const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
+  const double sine = std::abs(std::sin(slope)), cosine = std::cos(slope);
+  const auto largest = [&](double sheet_width, double sheet_height) {
+    const double scale = std::min(width / (sheet_width * cosine + sheet_height * sine),
+                                  height / (sheet_height * cosine + sheet_width * sine));
+    return SheetSize{static_cast<int32_t>(scale * sheet_width),
+                     static_cast<int32_t>(scale * sheet_height)};
+  };
+  const SheetSize upright = largest(1, std::numbers::sqrt2);
+  const SheetSize lying = largest(std::numbers::sqrt2, 1);
+  return upright.height > lying.width ? upright : lying;
+}
+
+MovedPicture Turned(Pix* picture, double angle) {
+  const bool is_ink = pixGetDepth(picture) == 1;
+  const PixPointer grey =
+      Checked(is_ink ? pixConvert1To8(nullptr, picture, kPaper, 0) : pixClone(picture));
+  const double sine = std::abs(std::sin(angle)), cosine = std::cos(angle);
+  const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
+  const auto margin = [](double turned, int32_t side) {
+    return std::max(0, static_cast<int32_t>(std::ceil((turned - side) / 2)));
+  };
+  const int32_t aside = margin(width * cosine + height * sine, width);
+  const int32_t above = margin(height * cosine + width * sine, height);
+  const PixPointer roomy =
+      Checked(pixAddBorderGeneral(grey.get(), aside, aside, above, above, kPaper));
+  PixPointer turned = Checked(pixRotateAMGray(roomy.get(), static_cast<float>(angle), kPaper));
+  if (is_ink) turned = DarkerThan(turned.get(), kPaper / 2);
+  const PicturePoint size = {1.0 * pixGetWidth(turned.get()), 1.0 * pixGetHeight(turned.get())};
+  const PictureMap to_former = PictureMap::OfTurn(-angle, size, {1.0 * width, 1.0 * height});
+  return {std::move(turned), to_former};
+}
+
+}  // namespace dorvane

@@ -1,0 +1,100 @@
+#include "pagescan/steep_page.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <cmath>
+#include <string>
+
+#include "pagescan/page_scan.h"
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kSide = 60;  // of a black square above the text
+
+PixPointer PageWithSquare() {
+  std::string text = "\n\n";
+  for (int line = 0; line < 12; ++line) text += "The letters of a line tell how it slopes\n";
+  testkit::PageImage image = testkit::DrawText(text).image;
+  image.Fill({300, 20, 300 + kSide - 1, 20 + kSide - 1});
+  PixPointer picture(pixCreate(image.width, image.height, 8));
+  for (int y = 0; y < image.height; ++y) {
+    for (int x = 0; x < image.width; ++x) {
+      pixSetPixel(picture.get(), x, y, image.Get(x, y) ? 0 : 255);
+    }
+  }
+  pixSetResolution(picture.get(), 300, 300);
+  return picture;
+}
+
+// Where the engine finds the square: it's the first ink from above.
+Rect SquareIn(const PageScan& scan) {
+  testkit::PageImage image(scan.width, scan.height);
+  image.bytes = scan.bits;
+  const int top = image.InkBox().top;
+  return image.InkBox({0, top, image.width - 1, top + kSide - 1});
+}
+
+// How far it lies clockwise from where it was in its file, in radians.
+double TurnOf(const PageScan& scan) {
+  if (!scan.place) return 0;
+  const PicturePoint first = scan.place->to_file({0, 0}), second = scan.place->to_file({1, 0});
+  return -std::atan2(second.y - first.y, second.x - first.x);
+}
+
+TEST(SteepPage, IsTurnedAndItsPointsLieInTheFile) {
+  const PixPointer level = PageWithSquare();
+  for (const bool is_grey : {true, false}) {
+    for (const double degrees : {-44, -13, 0, 5, 17, 30}) {
+      SCOPED_TRACE(testing::Message() << degrees << (is_grey ? ", grey" : ", black and white"));
+      PixPointer picture(pixRotate(level.get(), static_cast<float>(-degrees * kDegree),
+                                   L_ROTATE_AREA_MAP, L_BRING_IN_WHITE, pixGetWidth(level.get()),
+                                   pixGetHeight(level.get())));
+      const PixPointer ink(pixThresholdToBinary(picture.get(), 128));
+      if (!is_grey) picture.reset(pixClone(ink.get()));
+      const PageScan scan = MakePageScan(std::move(picture));
+      const bool is_steep = std::abs(degrees) > 12;
+      EXPECT_NEAR(TurnOf(scan) / kDegree, is_steep ? degrees : 0, 0.4);
+      EXPECT_EQ(scan.is_level, degrees == 0);
+      if (!is_steep) continue;
+      const Rect square = SquareIn(scan);
+      EXPECT_NEAR(square.Width(), kSide, 3);
+      const PicturePoint middle = {(square.left + square.right) / 2.0 / scan.x_scale,
+                                   (square.top + square.bottom) / 2.0 / scan.y_scale};
+      const auto [x, y] = scan.place->to_file(middle);
+      const PixPointer found = Clipped(ink.get(), static_cast<int32_t>(x) - kSide,
+                                       static_cast<int32_t>(y) - kSide, 2 * kSide, 2 * kSide);
+      EXPECT_NEAR(CountPixels(found.get()), kSide * kSide, kSide * 3);
+    }
+  }
+}
+
+TEST(SteepPage, TellsRowsFromLinesThatRunDown) {
+  const PixPointer page = PageWithSquare();
+  for (const int32_t quarters : {0, 1, 2, 3}) {
+    const PageScan scan = MakePageScan(Checked(pixRotateOrth(page.get(), quarters)));
+    EXPECT_TRUE(scan.is_level);
+    EXPECT_EQ(scan.has_rows, quarters % 2 == 0) << quarters;
+  }
+}
+
+// The dots of a printed picture stand in rows that slope.
+TEST(SteepPage, PicturesMadeOfDotsTurnNoPage) {
+  constexpr int kDot = 7, kApart = 12, kAcross = 100;
+  const double sine = std::sin(30 * kDegree), cosine = std::cos(30 * kDegree);
+  const PixPointer page = PageWithSquare();
+  const PixPointer ink(pixThresholdToBinary(page.get(), 128));
+  for (int row = -kAcross; row < kAcross; ++row) {
+    for (int column = -kAcross; column < kAcross; ++column) {
+      const auto x = static_cast<int>(kApart * (column * cosine - row * sine));
+      const auto y = static_cast<int>(kApart * (column * sine + row * cosine));
+      if (y > 300) pixRasterop(ink.get(), x, y, kDot, kDot, PIX_SET, nullptr, 0, 0);
+    }
+  }
+  EXPECT_EQ(TurnOf(MakePageScan(PixPointer(pixClone(ink.get())))), 0);
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,177 @@
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <random>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "pagescan/dot_grid.h"
+#include "pagescan/faint_print.h"
+#include "pagescan/page_scan.h"
+#include "pagescan/print_size.h"
+#include "pagescan/specks.h"
+#include "testkit/text_page.h"
+#include "testkit/wear.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::PageImage;
+
+PixPointer ToPix(const PageImage& image) {
+  PixPointer pix = Checked(pixCreate(image.width, image.height, 1));
+  for (int y = 0; y < image.height; ++y) {
+    for (int x = 0; x < image.width; ++x) pixSetPixel(pix.get(), x, y, image.Get(x, y));
+  }
+  return pix;
+}
+
+testkit::TextPage DrawLetter(const testkit::TextStyle& style) {
+  std::string text;
+  for (int line = 0; line < 12; ++line) text += "When it is very late, few people wait here.\n";
+  return testkit::DrawPage({.width = 300, .height = 250, .margin = 30},
+                           {{.runs = {{text, style}}}});
+}
+
+TEST(WornScan, DustAllOverAPageGoes) {
+  const testkit::TextPage page = DrawLetter({.points = 11});
+  PageImage dusty = page.image;
+  std::mt19937 random(1);
+  constexpr int kSpecks = 2000, kSize = 4;
+  for (int i = 0; i < kSpecks; ++i) {
+    const int x = static_cast<int>(random() % static_cast<unsigned>(dusty.width - kSize));
+    const int y = static_cast<int>(random() % static_cast<unsigned>(dusty.height - kSize));
+    dusty.Fill({x, y, x + kSize - 1, y + kSize - 1});
+  }
+  const size_t letters = ShapeBoxes(ToPix(page.image).get()).size();
+  const PixPointer ink = ToPix(dusty);
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  ASSERT_GT(shapes.size(), letters + kSpecks / 2);
+  RemoveDust(shapes, ink.get());
+  EXPECT_LT(shapes.size(), letters + kSpecks / 5);  // some cling together
+  EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
+}
+
+// In a small table of figures they are as small as dust, but stand beside the figures' feet.
+TEST(WornScan, FullStopsOfOnePixelStay) {
+  constexpr int kFigureHeight = 12, kText = 12;
+  const auto shapes_gone = [](int stop_row, int drift) {
+    PageImage page(400, 400);
+    for (int y = 20; y < 380; y += 24) {
+      for (int x = 20; x < 380; x += 10) page.Fill({x, y, x + 5, y + kFigureHeight - 1});
+      const int row = y + stop_row + y / 24 % 4 * drift;
+      page.Fill({107, row, 107, row});
+    }
+    const PixPointer ink = ToPix(page);
+    const PixPointer even = Checked(pixCreate(page.width, page.height, 8));
+    const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    RemoveSpecks(shapes, kText, ink.get(), even.get());
+    return shapes.size() - ShapeBoxes(ink.get()).size();
+  };
+  EXPECT_EQ(shapes_gone(kFigureHeight - 1, 0), 0);
+  EXPECT_EQ(shapes_gone(2, 3), 15) << "dust";
+}
+
+TEST(WornScan, DotsOfOnePixelStayAboveTheirStems) {
+  constexpr int kText = 12;
+  PageImage page(400, 400);
+  for (int y = 20; y < 380; y += 24) {
+    for (int x = 20; x < 380; x += 10) page.Fill({x, y + 3, x + 1, y + kText - 1});
+    page.Fill({100, y, 100, y});
+  }
+  const PixPointer ink = ToPix(page);
+  const PixPointer even = Checked(pixCreate(page.width, page.height, 8));
+  const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  RemoveSpecks(shapes, kText, ink.get(), even.get());
+  EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
+}
+
+// At 200 dpi letters are hardly larger than the dust of other pages.
+TEST(WornScan, CleanPagesStay) {
+  std::string text;
+  for (int line = 0; line < 60; ++line) text += "in an object-relational system it is as easy, ";
+  for (const int dpi : {100, 150, 200, 300}) {
+    const testkit::TextPage page = testkit::DrawPage(
+        {.width = 595, .height = 500, .margin = 5, .dpi = dpi}, {{.runs = {{text + text}}}});
+    const PixPointer ink = ToPix(page.image);
+    std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    const size_t count = shapes.size();
+    EXPECT_FALSE(RemoveDotGrids(shapes, ink.get()));
+    RemoveDust(shapes, ink.get());
+    EXPECT_EQ(shapes.size(), count) << dpi;
+  }
+}
+
+// The dots of a table of contents are as many, but stand in lines.
+TEST(WornScan, RowsOfDotsStay) {
+  PageImage page = DrawLetter({.points = 11}).image;
+  for (int y = 300; y < 900; y += 20) {
+    for (int x = 500; x < 1000; x += 10) page.Fill({x, y, x + 3, y + 3});
+  }
+  const PixPointer ink = ToPix(page);
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  const size_t count = shapes.size();
+  EXPECT_FALSE(RemoveDotGrids(shapes, ink.get()));
+  RemoveDust(shapes, ink.get());
+  EXPECT_EQ(shapes.size(), count);
+}
+
+// Dots of scanned paper are never quite even, and some stay that touch letters and join them.
+TEST(WornScan, DotsOfAGreyGroundGo) {
+  constexpr int kTop = 650, kBelowText = 850;
+  const PageImage clean = DrawLetter({.points = 11}).image;
+  const double letters = static_cast<double>(ShapeBoxes(ToPix(clean).get()).size());
+  for (const auto& [step, fewest] : {std::pair(8.0, 0.97), {8.3, 0.8}}) {
+    SCOPED_TRACE(step);
+    PageImage page = clean;
+    for (int row = 0; row < 30; ++row) {
+      for (int column = 0; column < 120; ++column) {
+        const int x = 100 + static_cast<int>(column * step),
+                  y = kTop + static_cast<int>(row * step);
+        page.Fill({x, y, x + 4, y + 4});
+      }
+    }
+    PixPointer ink = ToPix(page);
+    std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    EXPECT_TRUE(RemoveDotGrids(shapes, ink.get()));
+    const double left = static_cast<double>(shapes.size()) / letters;
+    EXPECT_GE(left, fewest);
+    EXPECT_LE(left, 1);
+
+    ink = ToPix(page);
+    pixSetResolution(ink.get(), 300, 300);
+    const PageScan scan = MakePageScan(std::move(ink));
+    const auto below_text = scan.bits.begin() + kBelowText * scan.row_bytes;
+    EXPECT_TRUE(std::all_of(below_text, scan.bits.end(), [](uint8_t bits) { return bits == 0; }));
+  }
+}
+
+TEST(WornScan, OnlyFaintPrintIsThickened) {
+  const auto pieces_after = [](const testkit::TextStyle& style,
+                               const testkit::Wear& wear = testkit::kThinned) {
+    const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), wear, 1).image);
+    const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    ThickenFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get());
+    return 1.0 * static_cast<double>(ShapeBoxes(ink.get()).size()) /
+           static_cast<double>(shapes.size());
+  };
+  EXPECT_LT(pieces_after({.points = 10, .weight = -0.23}), 0.7);
+  EXPECT_LT(pieces_after({.points = 7, .weight = -0.2}), 1);
+  EXPECT_EQ(pieces_after({.points = 10}), 1);
+  EXPECT_EQ(pieces_after({.points = 7}, {}), 1);
+}
+
+TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {
+  PageImage page = DrawLetter({.points = 11}).image;
+  for (int y = 750; y < 950; y += 5) {
+    for (int x = 200; x < 900; x += 4) page.Fill({x, y, x, y + 2});
+  }
+  const PixPointer ink = ToPix(page);
+  const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  EXPECT_FALSE(ThickenFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get()));
+}
+
+}  // namespace
+}  // namespace dorvane

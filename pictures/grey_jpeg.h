@@ -1,0 +1,22 @@
+// JPEGs become grey row by row, as PNGs do.
+#ifndef DORVANE_PICTURES_GREY_JPEG_H_
+#define DORVANE_PICTURES_GREY_JPEG_H_
+
+#include <cstdint>
+#include <span>
+
+#include "pictures/pix_pointer.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+// The picture in grey, as it's stored. Null for files of any other kind, for those in the colours
+// of printers, and for damaged ones.
+PixPointer GreyOfJpeg(std::span<const uint8_t> content);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PICTURES_GREY_JPEG_H_

@@ -1,0 +1,56 @@
+#include "pictures/grey_jpeg.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <cstdlib>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+std::vector<uint8_t> WrittenAsJpeg(bool is_grey, bool is_progressive) {
+  PixPointer picture(pixCreate(61, 45, 32));
+  for (int32_t y = 0; y < 45; ++y) {
+    for (uint32_t x = 0; x < 61; ++x) {
+      PixRow(picture.get(), y)[x] = 4 * x << 24 | static_cast<uint32_t>(5 * y) << 16 | 0x8000;
+    }
+  }
+  if (is_grey) picture.reset(pixConvertTo8(picture.get(), 0));
+  pixSetResolution(picture.get(), 150, 200);
+  l_uint8* data = nullptr;
+  size_t size = 0;
+  EXPECT_EQ(pixWriteMemJpeg(&data, &size, picture.get(), 80, is_progressive), 0);
+  const std::unique_ptr<l_uint8, decltype(&std::free)> owner(data, std::free);
+  return {data, data + size};
+}
+
+TEST(GreyJpeg, HasTheGreysOfItsColours) {
+  for (const bool is_grey : {true, false}) {
+    for (const bool is_progressive : {true, false}) {
+      const std::vector<uint8_t> file = WrittenAsJpeg(is_grey, is_progressive);
+      const PixPointer grey = GreyOfJpeg(file);
+      ASSERT_NE(grey, nullptr);
+      const PixPointer expected = Grey(PixPointer(pixReadMem(file.data(), file.size())));
+      l_int32 is_same = 0;
+      pixEqual(grey.get(), expected.get(), &is_same);
+      EXPECT_TRUE(is_same) << is_grey << is_progressive;
+      EXPECT_EQ(pixGetXRes(grey.get()), 150);
+      EXPECT_EQ(pixGetYRes(grey.get()), 200);
+    }
+  }
+}
+
+TEST(GreyJpeg, LeavesOthersAndDamagedOnes) {
+  const std::vector<uint8_t> file = WrittenAsJpeg(false, false);
+  EXPECT_EQ(GreyOfJpeg(std::span(file).first(file.size() / 2)), nullptr);
+  EXPECT_EQ(GreyOfJpeg(std::span(file).last(file.size() / 2)), nullptr);
+  EXPECT_EQ(GreyOfJpeg({}), nullptr);
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,168 @@
+#include "pictures/grey_png.h"
+
+#include <leptonica/allheaders.h>
+#include <png.h>
+
+#include <algorithm>
+#include <csetjmp>
+#include <cstddef>
+#include <cstdlib>
+#include <utility>
+#include <vector>
+
+#include "pictures/inflated_png.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// The greys of pixels that have an opacity behind their colours. White paper shows through.
+void SetGreysOnWhite(const uint8_t* colours, size_t pixels, uint8_t* greys) {
+  for (size_t i = 0; i < pixels; ++i, colours += 4) {
+    const auto on_white = [colours](size_t colour) -> uint32_t {
+      if (colours[3] == 255) return colours[colour];  // as most are
+      const float share = colours[3] / 255.0F;
+      return static_cast<uint32_t>((1.0 - share) * 255 + share * colours[colour]);
+    };
+    greys[i] = Brightness(on_white(0), on_white(1), on_white(2));
+  }
+}
+
+class PngReader {
+ public:
+  explicit PngReader(std::span<const uint8_t> content)
+      : left_(content),
+        png_(png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr)),
+        info_(png_ != nullptr ? png_create_info_struct(png_) : nullptr) {}
+  ~PngReader() { png_destroy_read_struct(&png_, &info_, nullptr); }
+  PngReader(const PngReader&) = delete;
+  PngReader& operator=(const PngReader&) = delete;
+
+  PixPointer Read() { return info_ != nullptr && ReadRows() ? std::move(grey_) : nullptr; }
+
+ private:
+  // The library leaves by a jump when the file is damaged, so everything that must be freed belongs
+  // to the reader.
+  bool ReadRows() {
+    if (setjmp(png_jmpbuf(png_)) != 0) return false;
+    png_set_read_fn(png_, &left_, TakeBytes);
+    png_set_option(png_, PNG_IGNORE_ADLER32, PNG_OPTION_ON);  // chunks have checksums of their own
+    png_read_info(png_, info_);
+    if (!IsPlain()) return false;
+    TakePalette();
+    if (!InflateRows() && !DecodeRows()) return false;
+    TurnFromPlain(grey_.get());
+    return true;
+  }
+
+  bool IsPlain() const {
+    return png_get_color_type(png_, info_) != PNG_COLOR_TYPE_GRAY_ALPHA &&
+           png_get_bit_depth(png_, info_) == 8 && png_get_valid(png_, info_, PNG_INFO_tRNS) == 0 &&
+           png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE;
+  }
+
+  bool MakeGrey(size_t height) {
+    grey_.reset(pixCreateNoInit(static_cast<int32_t>(png_get_image_width(png_, info_)),
+                                static_cast<int32_t>(height), 8));
+    if (!grey_) return false;
+    pixSetResolution(grey_.get(), DotsPerInch(png_get_x_pixels_per_meter(png_, info_)),
+                     DotsPerInch(png_get_y_pixels_per_meter(png_, info_)));
+    return true;
+  }
+
+  // The quick way for all but huge pictures. False when the file isn't quite sound.
+  bool InflateRows() {
+    constexpr size_t kMost = 1 << 27;  // bytes, as an A4 page in colour has them at 600 dpi
+    constexpr size_t kChunkStart = 8;  // bytes of the first pixels' chunk that the library has read
+    const size_t row_size = png_get_rowbytes(png_, info_);
+    const size_t height = png_get_image_height(png_, info_);
+    const size_t room = InflatedPng::RoomFor(row_size, height);
+    if (room > kMost) return false;
+    // The greys take the place of their colours in a picture that is high enough for these.
+    const size_t whole_words = (size_t{png_get_image_width(png_, info_)} + 3) / 4 * 4;
+    if (!MakeGrey(room / whole_words + 1)) return false;
+    InflatedPng rows({left_.data() - kChunkStart, left_.size() + kChunkStart},
+                     png_get_channels(png_, info_), row_size, height, PlainRow(grey_.get(), 0));
+    for (size_t y = 0; y < height; ++y) {
+      const uint8_t* const row = rows.NextRow();
+      if (row == nullptr || !SetRow(static_cast<int32_t>(y), row)) return false;
+    }
+    CutOff(height);
+    return true;
+  }
+
+  // Gives back the memory of all rows below.
+  void CutOff(size_t height) {
+    pixSetHeight(grey_.get(), static_cast<int32_t>(height));
+    const size_t size = height * static_cast<size_t>(pixGetWpl(grey_.get())) * sizeof(uint32_t);
+    void* const data = std::realloc(pixGetData(grey_.get()), size);
+    if (data != nullptr) pixSetData(grey_.get(), static_cast<l_uint32*>(data));
+  }
+
+  bool DecodeRows() {
+    if (!MakeGrey(png_get_image_height(png_, info_))) return false;
+    row_.resize(png_get_rowbytes(png_, info_));
+    for (int32_t y = 0; y < pixGetHeight(grey_.get()); ++y) {
+      png_read_row(png_, row_.data(), nullptr);
+      if (!SetRow(y, row_.data())) return false;
+    }
+    png_read_end(png_, nullptr);
+    return true;
+  }
+
+  void TakePalette() {
+    png_color* colours = nullptr;
+    int count = 0;
+    png_get_PLTE(png_, info_, &colours, &count);
+    palette_.resize(static_cast<size_t>(count));
+    SetGreys(reinterpret_cast<const uint8_t*>(colours), palette_.size(), palette_.data());
+  }
+
+  // False when it has a colour that the palette lacks.
+  bool SetRow(int32_t y, const uint8_t* row) const {
+    uint8_t* const greys = PlainRow(grey_.get(), y);
+    const auto width = static_cast<size_t>(pixGetWidth(grey_.get()));
+    switch (png_get_color_type(png_, info_)) {
+      case PNG_COLOR_TYPE_GRAY:
+        std::copy_n(row, width, greys);
+        return true;
+      case PNG_COLOR_TYPE_RGB:
+        SetGreys(row, width, greys);
+        return true;
+      case PNG_COLOR_TYPE_PALETTE:
+        if (*std::max_element(row, row + width) >= palette_.size()) return false;
+        std::transform(row, row + width, greys,
+                       [this](uint8_t colour) { return palette_[colour]; });
+        return true;
+      default:
+        SetGreysOnWhite(row, width, greys);
+        return true;
+    }
+  }
+
+  static int32_t DotsPerInch(png_uint_32 per_metre) {
+    return static_cast<int32_t>(per_metre / 39.37 + 0.5);
+  }
+
+  static void TakeBytes(png_structp png, png_bytep to, size_t size) {
+    auto& left = *static_cast<std::span<const uint8_t>*>(png_get_io_ptr(png));
+    if (size > left.size()) png_error(png, "cut off");
+    std::copy_n(left.begin(), size, to);
+    left = left.subspan(size);
+  }
+
+  std::span<const uint8_t> left_;
+  png_structp png_;
+  png_infop info_;
+  PixPointer grey_;
+  std::vector<uint8_t> palette_;  // the greys of its colours
+  std::vector<png_byte> row_;
+};
+
+}  // namespace
+
+PixPointer GreyOfPng(std::span<const uint8_t> content) {
+  return PngReader(content).Read();
+}
+
+}  // namespace dorvane

@@ -1,0 +1,23 @@
+// PNGs in grey or in full colour, as scans, photographs and screenshots are. Their colours would
+// take four times the memory of the greys that a page is read from, so they become grey row by row.
+#ifndef DORVANE_PICTURES_GREY_PNG_H_
+#define DORVANE_PICTURES_GREY_PNG_H_
+
+#include <cstdint>
+#include <span>
+
+#include "pictures/pix_pointer.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+// The picture in grey, on white paper where it's transparent. Null for damaged files, and for those
+// that don't have 8 bits a channel.
+PixPointer GreyOfPng(std::span<const uint8_t> content);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PICTURES_GREY_PNG_H_

@@ -1,0 +1,73 @@
+#include "pictures/grey_png.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// Many colours, with a different opacity in each row.
+PixPointer ManyColours() {
+  PixPointer picture(pixCreate(61, 45, 32));
+  for (int32_t y = 0; y < 45; ++y) {
+    const auto green = static_cast<uint32_t>(5 * y), opacity = std::min(6 * green, 255u);
+    for (uint32_t x = 0; x < 61; ++x) {
+      const uint32_t red = 4 * x;
+      PixRow(picture.get(), y)[x] = red << 24 | green << 16 | (red * green & 255) << 8 | opacity;
+    }
+  }
+  pixSetResolution(picture.get(), 150, 200);
+  return picture;
+}
+
+std::vector<uint8_t> WrittenAsPng(Pix* picture) {
+  l_uint8* data = nullptr;
+  size_t size = 0;
+  EXPECT_EQ(pixWriteMemPng(&data, &size, picture, 0), 0);
+  const std::unique_ptr<l_uint8, decltype(&std::free)> owner(data, std::free);
+  return {data, data + size};
+}
+
+TEST(GreyPng, HasTheGreysOfItsColours) {
+  const PixPointer colours = ManyColours(), transparent = ManyColours();
+  pixSetSpp(transparent.get(), 4);
+  const PixPointer on_white(pixAlphaBlendUniform(transparent.get(), 0xFFFFFF00));
+  const PixPointer grey(pixConvertTo8(colours.get(), 0));
+  const PixPointer few(pixOctreeQuantNumColors(colours.get(), 100, 0));
+  struct Case {
+    const char* name;
+    Pix *written, *shown;
+  };
+  for (const Case& picture : {Case{"grey", grey.get(), grey.get()},
+                              {"in colour", colours.get(), colours.get()},
+                              {"transparent", transparent.get(), on_white.get()},
+                              {"with a palette", few.get(), few.get()}}) {
+    const PixPointer read = GreyOfPng(WrittenAsPng(picture.written));
+    ASSERT_NE(read, nullptr) << picture.name;
+    const PixPointer expected(pixConvertTo8(picture.shown, 0));
+    l_int32 is_same = 0;
+    pixEqual(read.get(), expected.get(), &is_same);
+    EXPECT_TRUE(is_same) << picture.name;
+    EXPECT_EQ(pixGetXRes(read.get()), 150);
+    EXPECT_EQ(pixGetYRes(read.get()), 200);
+  }
+}
+
+TEST(GreyPng, LeavesOthersAndDamagedOnes) {
+  const PixPointer colours = ManyColours(), ink(pixConvertTo1(colours.get(), 128));
+  EXPECT_EQ(GreyOfPng(WrittenAsPng(ink.get())), nullptr);
+  const std::vector<uint8_t> file = WrittenAsPng(colours.get());
+  EXPECT_EQ(GreyOfPng(std::span(file).first(file.size() / 2)), nullptr);
+  EXPECT_EQ(GreyOfPng({}), nullptr);
+}
+
+}  // namespace
+}  // namespace dorvane

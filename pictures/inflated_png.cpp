@@ -1,0 +1,115 @@
+#include "pictures/inflated_png.h"
+
+#include <libdeflate.h>
+#include <png.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+namespace dorvane {
+namespace {
+
+// The compressed pixels, which may stand in several chunks. Empty when one of them is damaged, or
+// the file doesn't end as it should.
+std::vector<uint8_t> CompressedPixels(std::span<const uint8_t> chunks) {
+  constexpr std::array<uint8_t, 12> kEnd = {0, 0, 0, 0, 'I', 'E', 'N', 'D', 0xAE, 0x42, 0x60, 0x82};
+  constexpr std::string_view kPixels = "IDAT";
+  constexpr size_t kLength = 4, kChecksum = 4;  // bytes before the chunk's kind and behind its data
+  std::vector<uint8_t> pixels;
+  pixels.reserve(chunks.size());
+  if (chunks.size() < kEnd.size() || !std::ranges::equal(chunks.last(kEnd.size()), kEnd)) return {};
+  for (;;) {
+    const size_t size = kPixels.size() + png_get_uint_32(chunks.data());
+    chunks = chunks.subspan(kLength);
+    if (!std::ranges::equal(chunks.first(kPixels.size()), kPixels)) return pixels;
+    if (size + kChecksum + kEnd.size() > chunks.size()) return {};
+    if (libdeflate_crc32(0, chunks.data(), size) != png_get_uint_32(&chunks[size])) return {};
+    pixels.insert(pixels.end(), &chunks[kPixels.size()], &chunks[size]);
+    chunks = chunks.subspan(size + kChecksum);
+  }
+}
+
+// Without the checksum at their end, as chunks have their own.
+bool Inflate(std::span<const uint8_t> compressed, uint8_t* to, size_t size) {
+  constexpr size_t kHeader = 2;
+  if (compressed.size() < kHeader) return false;
+  const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> inflater(
+      libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
+  const auto data = compressed.subspan(kHeader);
+  return inflater && libdeflate_deflate_decompress(inflater.get(), data.data(), data.size(), to,
+                                                   size, nullptr) == LIBDEFLATE_SUCCESS;
+}
+
+// Rows are stored as what sets their bytes apart from a forecast, made from the same channel of the
+// pixels to the left, above, and left of that.
+template <size_t kChannels, class Forecast>
+void AddForecast(const uint8_t* above, uint8_t* row, size_t size, Forecast forecast) {
+  const auto add = [&](size_t i, int left, int above_left) {
+    row[i] = static_cast<uint8_t>(row[i] + forecast(left, above[i], above_left));
+  };
+  for (size_t i = 0; i < kChannels; ++i) add(i, 0, 0);
+  for (size_t i = kChannels; i < size; ++i) add(i, row[i - kChannels], above[i - kChannels]);
+}
+
+// The one that is nearest to what they would be on a slope.
+inline int Nearest(int left, int above, int above_left) {
+  const int from_left = std::abs(above - above_left), from_above = std::abs(left - above_left);
+  const int from_above_left = std::abs(left + above - 2 * above_left);
+  const int nearer = from_above <= from_above_left ? above : above_left;
+  return from_left <= std::min(from_above, from_above_left) ? left : nearer;
+}
+
+// False when there is no such way to store a row.
+template <size_t kChannels>
+bool Restore(int way, const uint8_t* above, uint8_t* row, size_t size) {
+  const auto add = [=](auto forecast) {
+    AddForecast<kChannels>(above, row, size, forecast);
+    return true;
+  };
+  switch (way) {
+    case PNG_FILTER_VALUE_NONE:
+      return true;
+    case PNG_FILTER_VALUE_SUB:
+      return add([](int left, int, int) { return left; });
+    case PNG_FILTER_VALUE_UP:
+      return add([](int, int upper, int) { return upper; });
+    case PNG_FILTER_VALUE_AVG:
+      return add([](int left, int upper, int) { return (left + upper) / 2; });
+    case PNG_FILTER_VALUE_PAETH:
+      return add(Nearest);
+    default:
+      return false;
+  }
+}
+
+}  // namespace
+
+// Above the first row lies one of zeros. Before that is room for rows that are filled up to whole
+// words, and so may be longer by two bytes than those here with the one before them.
+size_t InflatedPng::RoomFor(size_t row_size, size_t height) {
+  return sizeof(uint32_t) + 2 * height + row_size + (row_size + 1) * height;
+}
+
+InflatedPng::InflatedPng(std::span<const uint8_t> chunks, size_t channels, size_t row_size,
+                         size_t height, uint8_t* room)
+    : channels_(channels), row_size_(row_size) {
+  const size_t size = (row_size + 1) * height;
+  uint8_t* const first = room + RoomFor(row_size, height) - size;
+  std::fill_n(first - row_size, row_size, uint8_t{0});
+  if (Inflate(CompressedPixels(chunks), first, size)) next_ = first;
+}
+
+const uint8_t* InflatedPng::NextRow() {
+  if (next_ == nullptr) return nullptr;
+  uint8_t *const row = next_ + 1, *const above = next_ - row_size_;
+  const auto restore = channels_ == 1 ? Restore<1> : channels_ == 3 ? Restore<3> : Restore<4>;
+  const bool is_sound = restore(*next_, above, row, row_size_);
+  next_ = is_sound ? row + row_size_ : nullptr;
+  return is_sound ? row : nullptr;
+}
+
+}  // namespace dorvane

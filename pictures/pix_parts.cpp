@@ -1,0 +1,280 @@
+#include "pictures/pix_parts.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cstddef>
+#include <new>
+#include <utility>
+
+#include "ipcore/ip_components.h"
+#include "ipcore/ip_memory.h"
+#include "ipcore/ip_reduce.h"
+
+namespace dorvane {
+namespace {
+
+void SetRun(IpRun run, uint32_t* row) {
+  const int32_t first_word = run.first / 32, last_word = run.last / 32;
+  for (int32_t word = first_word; word <= last_word; ++word) {
+    uint32_t pixels = ~0u;
+    if (word == first_word) pixels &= ~0u >> run.first % 32;
+    if (word == last_word) pixels &= ~0u << (31 - run.last % 32);
+    row[word] |= pixels;
+  }
+}
+
+// The sink stops when there is no memory.
+void ExtractShapes(Pix* ink, const IpCcRequest& request, IpComponentSink sink) {
+  IpContext context;
+  IpContextInit(&context, {});
+  const IpStatus status =
+      IpCcExtractImage(&context, pixGetData(ink), static_cast<uint32_t>(4 * pixGetWpl(ink)),
+                       {0, pixGetWidth(ink) - 1}, request, sink);
+  if (status != kIpOk) throw std::bad_alloc();
+}
+
+PixPart PartOf(const IpFoundComponent& found) {
+  PixPart part = {Checked(pixCreate(found.width, found.height, 1)), found.left, found.top};
+  const PixRows rows(part.mask.get());
+  for (int32_t y = 0; y < found.height; ++y) {
+    const auto row = static_cast<size_t>(y);
+    for (uint32_t i = found.rows[row]; i < found.rows[row + 1]; ++i) {
+      SetRun({found.runs[i].first - found.left, found.runs[i].last - found.left}, rows[y]);
+    }
+  }
+  return part;
+}
+
+// Leptonica does the same, but not many words at once.
+void TurnWords(Pix* from, Pix* to) {
+  const uint32_t* const words = pixGetData(from);
+  uint32_t* const turned = pixGetData(to);
+  const auto count = static_cast<size_t>(pixGetWpl(from)) * static_cast<size_t>(pixGetHeight(from));
+  for (size_t i = 0; i < count; ++i) turned[i] = __builtin_bswap32(words[i]);
+}
+
+// In blocks of 2 x 2 that many pixels must be black, and then as many of these blocks.
+PixPointer Cells(Pix* ink, int threshold) {
+  const auto stride_of = [](Pix* pix) { return static_cast<uint32_t>(4 * pixGetWpl(pix)); };
+  const l_int32 width = pixGetWidth(ink) / 4, height = pixGetHeight(ink) / 4;
+  PixPointer cells = Checked(pixCreate(width, height, 1));
+  IpContext context;
+  IpContextInit(&context, {});
+  const IpStatus status =
+      IpScaleXY(&context, {pixGetData(cells.get()), stride_of(cells.get())}, width, height,
+                {pixGetData(ink), stride_of(ink)}, pixGetWidth(ink), threshold, threshold);
+  if (status != kIpOk) throw std::bad_alloc();
+  return cells;
+}
+
+}  // namespace
+
+uint32_t* PixRow(Pix* pix, int32_t y) {
+  return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
+}
+
+void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys) {
+  for (size_t i = 0; i < pixels; ++i, colours += 3) {
+    greys[i] = Brightness(colours[0], colours[1], colours[2]);
+  }
+}
+
+PixPointer OnWhitePaper(PixPointer picture) {
+  if (PixColormap* colormap = pixGetColormap(picture.get())) {
+    l_int32 opaque = 1;
+    pixcmapIsOpaque(colormap, &opaque);
+    if (!opaque) picture = Checked(pixRemoveColormap(picture.get(), REMOVE_CMAP_WITH_ALPHA));
+  }
+  if (pixGetDepth(picture.get()) == 32 && pixGetSpp(picture.get()) == 4) {
+    picture = Checked(pixAlphaBlendUniform(picture.get(), 0xFFFFFF00));
+  }
+  return picture;
+}
+
+PixPointer Grey(PixPointer picture) {
+  const int32_t depth = pixGetDepth(picture.get());
+  if (depth == 8 && pixGetColormap(picture.get()) == nullptr) return picture;
+  if (depth != 32) return Checked(pixConvertTo8(picture.get(), 0));
+  const int32_t width = pixGetWidth(picture.get()), height = pixGetHeight(picture.get());
+  PixPointer grey = Checked(pixCreateNoInit(width, height, 8));
+  pixCopyResolution(grey.get(), picture.get());
+  const PixRows from(picture.get()), to(grey.get());
+  for (int32_t y = 0; y < height; ++y) {
+    const uint32_t* const colours = from[y];
+    uint8_t* const greys = to.Plain(y);
+    for (int32_t x = 0; x < width; ++x) {
+      const uint32_t colour = colours[x];
+      greys[x] = Brightness(colour >> 24, colour >> 16 & 255, colour >> 8 & 255);
+    }
+  }
+  TurnFromPlain(grey.get());
+  return grey;
+}
+
+PixPointer HalfAsLarge(Pix* grey) {
+  const int32_t width = pixGetWidth(grey) / 2, height = pixGetHeight(grey) / 2;
+  PixPointer half = Checked(pixCreateNoInit(width, height, 8));
+  const PixRows from(grey), to(half.get());
+  // A word holds four pixels. Two of them are added up at a time.
+  const auto sums = [](uint32_t pixels) { return (pixels >> 8 & 0xFF00FF) + (pixels & 0xFF00FF); };
+  const auto means = [&](uint32_t above, uint32_t below) {
+    const uint32_t mean = (sums(above) + sums(below)) >> 2 & 0xFF00FF;
+    return (mean >> 8 | mean) & 0xFFFF;
+  };
+  const int32_t words = (width + 3) / 4, whole = pixGetWpl(grey) / 2;
+  for (int32_t y = 0; y < height; ++y) {
+    const uint32_t *above = from[2 * y], *below = from[2 * y + 1];
+    uint32_t* const row = to[y];
+    for (int32_t i = 0; i < whole; ++i) {
+      row[i] = means(above[2 * i], below[2 * i]) << 16 | means(above[2 * i + 1], below[2 * i + 1]);
+    }
+    if (whole < words) row[whole] = means(above[2 * whole], below[2 * whole]) << 16;
+  }
+  return half;
+}
+
+PixPointer SolidCells(Pix* ink) {
+  return Cells(ink, 4);
+}
+
+PixPointer InkedCells(Pix* ink) {
+  return Cells(ink, 1);
+}
+
+PixPointer PlainGrey(Pix* grey) {
+  PixPointer plain = Checked(pixCreateTemplateNoInit(grey));
+  TurnWords(grey, plain.get());
+  return plain;
+}
+
+uint8_t* PlainRow(Pix* plain, int32_t y) {
+  return reinterpret_cast<uint8_t*>(PixRow(plain, y));
+}
+
+PixPointer DarkerThan(Pix* grey, int32_t threshold) {
+  constexpr int32_t kAtOnce = 16;  // half a word
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  PixPointer dark = Checked(pixCreate(width, height, 1));
+  const auto grey_limit = static_cast<uint8_t>(threshold);
+  const PixRows from(grey), to(dark.get());
+  std::vector<uint32_t> words(static_cast<size_t>(pixGetWpl(grey)));
+  const auto* const row = reinterpret_cast<const uint8_t*>(words.data());
+  for (int32_t y = 0; y < height; ++y) {
+    for (size_t i = 0; i < words.size(); ++i) words[i] = __builtin_bswap32(from[y][i]);
+    for (int32_t x = 0; x < width; x += kAtOnce) {
+      const int32_t pixels = std::min(kAtOnce, width - x);
+      const uint32_t bits = pixels == kAtOnce ? DarkBits(row + x, kAtOnce, grey_limit)
+                                              : DarkBits(row + x, pixels, grey_limit);
+      to[y][x / 32] |= x % 32 == 0 ? bits << kAtOnce : bits;
+    }
+  }
+  return dark;
+}
+
+PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t height) {
+  Box* box = boxCreate(left, top, width, height);
+  Pix* const clipped = pixClipRectangle(pix, box, nullptr);
+  boxDestroy(&box);
+  return Checked(clipped);
+}
+
+void TurnFromPlain(Pix* plain) {
+  TurnWords(plain, plain);
+  pixSetPadBits(plain, 0);
+}
+
+PixPart Grown(const PixPart& part, int32_t by) {
+  const PixPointer bordered = Checked(pixAddBorder(part.mask.get(), by, 0));
+  return {Checked(pixDilateBrick(nullptr, bordered.get(), 2 * by + 1, 2 * by + 1)), part.left - by,
+          part.top - by};
+}
+
+PixPointer Within(const PixPart& part, Pix* ink) {
+  PixPointer common = Checked(pixCopy(nullptr, part.mask.get()));
+  pixRasterop(common.get(), 0, 0, pixGetWidth(common.get()), pixGetHeight(common.get()),
+              PIX_SRC & PIX_DST, ink, part.left, part.top);
+  return common;
+}
+
+std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity, int32_t least_width,
+                                     int32_t least_height) {
+  struct Shape {
+    int32_t first;  // pixel of the top row
+    PixPart part;
+  };
+  std::vector<Shape> found;
+  const auto add = [&found](const IpFoundComponent& component) {
+    try {
+      found.push_back({component.runs[0].first, PartOf(component)});
+      return IpNext::kGoOn;
+    } catch (const std::bad_alloc&) {
+      return IpNext::kStop;
+    }
+  };
+  ExtractShapes(ink,
+                {.row_count = pixGetHeight(ink),
+                 .least_width = least_width,
+                 .least_height = least_height,
+                 .connectivity = connectivity == 4 ? IpConnectivity::kFour : IpConnectivity::kEight,
+                 .with_runs = true},
+                add);
+  std::ranges::sort(found, {},
+                    [](const Shape& shape) { return std::pair(shape.part.top, shape.first); });
+  std::vector<PixPart> shapes;
+  for (Shape& shape : found) shapes.push_back(std::move(shape.part));
+  return shapes;
+}
+
+std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
+  IpContext context;
+  IpContextInit(&context, {});
+  IpArray<ShapeBox> boxes(&context);
+  const auto add = [&boxes](const IpFoundComponent& found) {
+    const bool has_room = boxes.Add({found.left, found.top, found.width, found.height});
+    return has_room ? IpNext::kGoOn : IpNext::kStop;
+  };
+  ExtractShapes(ink, {.row_count = pixGetHeight(ink)}, add);
+  std::vector<ShapeBox> shapes(boxes.begin(), boxes.end());
+  std::ranges::sort(shapes, {}, [](const ShapeBox& box) { return std::pair(box.top, box.left); });
+  return shapes;
+}
+
+int64_t CountPixels(Pix* ink) {
+  const int32_t words = pixGetWidth(ink) / 32, rest = pixGetWidth(ink) % 32;
+  int64_t pixels = 0;
+  for (int32_t y = 0; y < pixGetHeight(ink); ++y) {
+    const uint32_t* const row = PixRow(ink, y);
+    for (int32_t i = 0; i < words; ++i) pixels += std::popcount(row[i]);
+    if (rest > 0) pixels += std::popcount(row[words] >> (32 - rest));
+  }
+  return pixels;
+}
+
+float GreyUnder(Pix* grey, Pix* mask, int32_t left, int32_t top, float share) {
+  const IpRun columns = {std::max(-left, 0),
+                         std::min(pixGetWidth(mask), pixGetWidth(grey) - left) - 1};
+  const int32_t end_row = std::min(pixGetHeight(mask), pixGetHeight(grey) - top);
+  const PixRows greys(grey), rows(mask);
+  std::array<l_float32, 256> counts = {};
+  for (int32_t y = std::max(-top, 0); y < end_row && columns.first <= columns.last; ++y) {
+    const uint32_t* const row = greys[top + y];
+    IpVisitRuns(rows[y], columns, true, [&](IpRun run) {
+      for (int32_t x = run.first; x <= run.last; ++x) ++counts[GET_DATA_BYTE(row, left + x)];
+    });
+  }
+  Numa* histogram = numaCreateFromFArray(counts.data(), counts.size(), L_COPY);
+  if (histogram == nullptr) throw std::bad_alloc();
+  l_float32 value = 0;
+  numaHistogramGetValFromRank(histogram, share, &value);
+  numaDestroy(&histogram);
+  return value;
+}
+
+int32_t GreyOfInk(Pix* grey, Pix* ink, float share) {
+  return static_cast<int32_t>(GreyUnder(grey, ink, 0, 0, share));
+}
+
+}  // namespace dorvane

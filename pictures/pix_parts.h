@@ -1,0 +1,132 @@
+// What Leptonica's images consist of: rows of pixels, areas, and connected shapes.
+#ifndef DORVANE_PICTURES_PIX_PARTS_H_
+#define DORVANE_PICTURES_PIX_PARTS_H_
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <vector>
+
+#include "pictures/pix_pointer.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+uint32_t* PixRow(Pix* pix, int32_t y);  // for GET_DATA_BYTE() and its like
+
+// The same for loops that would ask for a row at each pixel.
+class PixRows {
+ public:
+  explicit PixRows(Pix* pix) : first_(PixRow(pix, 0)), words_(PixRow(pix, 1) - first_) {}
+  uint32_t* operator[](int32_t y) const { return first_ + y * words_; }
+  uint8_t* Plain(int32_t y) const { return reinterpret_cast<uint8_t*>((*this)[y]); }
+
+ private:
+  uint32_t* first_;
+  ptrdiff_t words_;
+};
+
+// A row is cut into tiles. The first value of each becomes what `choose` prefers of all in it, as
+// the least; the others are lost.
+template <size_t kTile, class Choose>
+void ChooseInTiles(std::vector<uint8_t>& row, Choose choose) {
+  if constexpr (kTile > 1) {
+    constexpr size_t kHalf = kTile / 2;
+    static_assert(kTile == 2 * kHalf);
+    ChooseInTiles<kHalf>(row, choose);
+    uint8_t* const values = row.data();
+    const size_t end = std::max(row.size(), kHalf) - kHalf;
+    for (size_t i = 0; i < end; ++i) values[i] = choose(values[i], values[i + kHalf]);
+  }
+}
+
+// What becomes of a file's colours. Grey takes less time and memory where it can be had row by row.
+enum class Colours { kKeep, kMayBecomeGrey };
+
+// How bright a colour looks.
+inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
+  return static_cast<uint8_t>((3 * red + 5 * green + 2 * blue + 5) / 10);
+}
+
+// Those of pixels that have a byte for each colour.
+void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys);
+
+// What is transparent shows white paper.
+PixPointer OnWhitePaper(PixPointer picture);
+
+// A picture of any depth in grey.
+PixPointer Grey(PixPointer picture);
+
+// Half as wide and high, each pixel the mean of four.
+PixPointer HalfAsLarge(Pix* grey);
+
+// Each pixel stands for 4 x 4, and is black where all of them are, or any of them is.
+PixPointer SolidCells(Pix* ink);
+PixPointer InkedCells(Pix* ink);
+
+// A grey image whose pixels lie in memory from left to right, which Leptonica's don't: many of them
+// can be worked on at once.
+PixPointer PlainGrey(Pix* grey);
+uint8_t* PlainRow(Pix* plain, int32_t y);
+void TurnFromPlain(Pix* plain);  // as Leptonica has it
+
+// Which of 16 or fewer pixels of a plain row are darker than a grey; the first is the highest bit.
+inline uint32_t DarkBits(const uint8_t* row, int32_t pixels, uint8_t threshold) {
+  std::array<uint8_t, 16> is_dark = {};
+#pragma GCC unroll 1  // unrolled, they would no longer be compared in one go
+  for (int32_t x = 0; x < pixels; ++x) is_dark[static_cast<size_t>(x)] = row[x] < threshold;
+  // The product's highest byte has a bit of each.
+  const auto gather = [&is_dark](size_t first) {
+    uint64_t bytes;
+    std::memcpy(&bytes, &is_dark[first], sizeof(bytes));
+    return static_cast<uint32_t>(bytes * 0x8040201008040201 >> 56);
+  };
+  return gather(0) << 8 | gather(8);
+}
+
+// The pixels of a picture that are darker than a grey, with 1 bit a pixel.
+PixPointer DarkerThan(Pix* grey, int32_t threshold);
+
+// The area as an image of its own, without what lies beyond the edges.
+PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t height);
+
+// Some pixels of an image: the black ones of a mask that lies on it.
+struct PixPart {
+  PixPointer mask;
+  int32_t left, top;
+};
+
+// With the pixels around it, so many to each side. The mask grows as well.
+PixPart Grown(const PixPart& part, int32_t by);
+
+// Those of its pixels that are black in the ink, too.
+PixPointer Within(const PixPart& part, Pix* ink);
+
+// The shapes of an image of 1 bit a pixel, whose pixels touch at 4 or at all 8 sides and corners,
+// from the top down. Smaller ones are left out.
+std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity, int32_t least_width = 1,
+                                     int32_t least_height = 1);
+
+// The rectangles around the shapes whose pixels touch at sides or corners, from the top down.
+struct ShapeBox {
+  int32_t left, top, width, height;
+};
+std::vector<ShapeBox> ShapeBoxes(Pix* ink);
+
+int64_t CountPixels(Pix* ink);  // the black ones
+
+// That grey which this share of the pixels under a mask falls short of. The mask lies at this place
+// of the picture.
+float GreyUnder(Pix* grey, Pix* mask, int32_t left, int32_t top, float share);
+
+// How dark a grey image is where the ink is: this share of its pixels is darker.
+int32_t GreyOfInk(Pix* grey, Pix* ink, float share);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PICTURES_PIX_PARTS_H_

@@ -1,0 +1,156 @@
+#include "pictures/tiff_pages.h"
+
+#include <leptonica/allheaders.h>
+#include <tiffio.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+#include <utility>
+
+#include "pictures/jpeg_orientation.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// A file as libtiff reads it.
+struct TiffSource {
+  static tmsize_t Read(thandle_t file, void* buffer, tmsize_t size) {
+    return static_cast<tmsize_t>(std::fread(buffer, 1, static_cast<size_t>(size), File(file)));
+  }
+  static tmsize_t Write(thandle_t, void*, tmsize_t) { return -1; }
+  static toff_t Seek(thandle_t file, toff_t offset, int whence) {
+    const bool found = fseeko(File(file), static_cast<off_t>(offset), whence) == 0;
+    return found ? static_cast<toff_t>(ftello(File(file))) : static_cast<toff_t>(-1);
+  }
+  static int Close(thandle_t) { return 0; }
+  static toff_t Size(thandle_t file) { return SizeOf(File(file)); }
+
+ private:
+  static std::FILE* File(thandle_t handle) { return static_cast<std::FILE*>(handle); }
+};
+
+using TiffPointer = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
+
+TiffPointer OpenTiff(std::FILE* file) {
+  std::rewind(file);
+  // 'm': the library must not ask for the file's memory.
+  return {TIFFClientOpen("page", "rm", file, TiffSource::Read, TiffSource::Write, TiffSource::Seek,
+                         TiffSource::Close, TiffSource::Size, nullptr, nullptr),
+          TIFFClose};
+}
+
+uint16_t Field(TIFF* tiff, uint32_t tag) {
+  uint16_t value = 0;
+  TIFFGetFieldDefaulted(tiff, tag, &value);
+  return value;
+}
+
+uint32_t Width(TIFF* tiff) {
+  uint32_t width = 0;
+  TIFFGetField(tiff, TIFFTAG_IMAGEWIDTH, &width);
+  return width;
+}
+uint32_t Height(TIFF* tiff) {
+  uint32_t height = 0;
+  TIFFGetField(tiff, TIFFTAG_IMAGELENGTH, &height);
+  return height;
+}
+
+// Whether its rows can be had as they are shown: red, green and blue in turn.
+bool HasRowsOfColours(TIFF* tiff) {
+  const uint16_t colours = Field(tiff, TIFFTAG_PHOTOMETRIC);
+  if (colours == PHOTOMETRIC_YCBCR && Field(tiff, TIFFTAG_COMPRESSION) == COMPRESSION_JPEG) {
+    TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
+  } else if (colours != PHOTOMETRIC_RGB) {
+    return false;
+  }
+  return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 3 && Field(tiff, TIFFTAG_BITSPERSAMPLE) == 8 &&
+         Field(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_CONTIG && !TIFFIsTiled(tiff) &&
+         Field(tiff, TIFFTAG_ORIENTATION) == ORIENTATION_TOPLEFT &&
+         TIFFScanlineSize64(tiff) == uint64_t{3} * Width(tiff);
+}
+
+int32_t DotsPerInch(TIFF* tiff, uint32_t tag) {
+  constexpr float kMost = 1e6;  // and more than any
+  float resolution = 0;
+  if (!TIFFGetField(tiff, tag, &resolution) || !(resolution > 0 && resolution < kMost)) return 0;
+  const bool is_metric = Field(tiff, TIFFTAG_RESOLUTIONUNIT) == RESUNIT_CENTIMETER;
+  return static_cast<int32_t>(is_metric ? 2.54 * resolution + 0.5 : resolution);
+}
+
+// Null when there is no memory.
+PixPointer PictureFor(TIFF* tiff, int32_t depth) {
+  PixPointer picture(pixCreateNoInit(static_cast<int32_t>(Width(tiff)),
+                                     static_cast<int32_t>(Height(tiff)), depth));
+  if (!picture) return nullptr;
+  pixSetResolution(picture.get(), DotsPerInch(tiff, TIFFTAG_XRESOLUTION),
+                   DotsPerInch(tiff, TIFFTAG_YRESOLUTION));
+  return picture;
+}
+
+// Null when they are damaged.
+PixPointer GreyOfRows(TIFF* tiff) {
+  const uint32_t width = Width(tiff), height = Height(tiff);
+  PixPointer grey = PictureFor(tiff, 8);
+  if (!grey) return nullptr;
+  std::vector<uint8_t> colours(size_t{3} * width);
+  for (uint32_t y = 0; y < height; ++y) {
+    if (TIFFReadScanline(tiff, colours.data(), y, 0) < 0) return nullptr;
+    SetGreys(colours.data(), width, PlainRow(grey.get(), static_cast<int32_t>(y)));
+  }
+  TurnFromPlain(grey.get());
+  return grey;
+}
+
+// However they are stored. Null when they are damaged.
+PixPointer ReadColours(TIFF* tiff) {
+  PixPointer picture = PictureFor(tiff, 32);
+  if (!picture) return nullptr;
+  const uint16_t orientation = Field(tiff, TIFFTAG_ORIENTATION);
+  if (!TIFFReadRGBAImageOriented(tiff, Width(tiff), Height(tiff), pixGetData(picture.get()),
+                                 orientation, 1)) {
+    return nullptr;
+  }
+  TurnFromPlain(picture.get());
+  pixSetSpp(picture.get(), Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 4 ? 4 : 3);
+  return TurnedUpright(std::move(picture), orientation);
+}
+
+}  // namespace
+
+uint64_t SizeOf(std::FILE* file) {
+  return fseeko(file, 0, SEEK_END) == 0 ? static_cast<uint64_t>(ftello(file)) : 0;
+}
+
+std::vector<int32_t> TiffPages(std::FILE* file) {
+  std::vector<int32_t> pages;
+  const TiffPointer opened = OpenTiff(file);
+  TIFF* const tiff = opened.get();
+  if (tiff == nullptr) return pages;
+  for (int32_t directory = 0;; ++directory) {
+    uint32_t kind = 0;
+    TIFFGetField(tiff, TIFFTAG_SUBFILETYPE, &kind);
+    if ((kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0) pages.push_back(directory);
+    if (TIFFLastDirectory(tiff)) break;
+    if (!TIFFReadDirectory(tiff)) {
+      pages.push_back(directory + 1);
+      break;
+    }
+  }
+  return pages;
+}
+
+PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours) {
+  const TiffPointer opened = OpenTiff(file);
+  TIFF* const tiff = opened.get();
+  if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(image))) return nullptr;
+  if (colours == Colours::kMayBecomeGrey && HasRowsOfColours(tiff)) return GreyOfRows(tiff);
+  // Leptonica knows no tiles. It fills up what is damaged in colours, and turns some the wrong way.
+  if (Field(tiff, TIFFTAG_SAMPLESPERPIXEL) > 2 || TIFFIsTiled(tiff)) return ReadColours(tiff);
+  std::rewind(file);
+  return PixPointer(pixReadStreamTiff(file, image));
+}
+
+}  // namespace dorvane

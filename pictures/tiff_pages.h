@@ -1,0 +1,29 @@
+// The pages of a TIFF, which may have other images beside them.
+#ifndef DORVANE_PICTURES_TIFF_PAGES_H_
+#define DORVANE_PICTURES_TIFF_PAGES_H_
+
+#include <cstdint>
+#include <cstdio>
+#include <vector>
+
+#include "pictures/pix_parts.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+uint64_t SizeOf(std::FILE* file);  // in bytes
+
+// Where they stand among its images. Small versions and masks of a page are none of their own.
+// A file that was cut off names a next image that it lacks: that counts as a page, which then can't
+// be read.
+std::vector<int32_t> TiffPages(std::FILE* file);
+
+// Null when the image is damaged.
+PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PICTURES_TIFF_PAGES_H_

@@ -1,0 +1,117 @@
+#include "pictures/tiff_pages.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+#include <tiffio.h>
+
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "pictures/pix_parts.h"
+#include "testkit/temporary_folder.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::TemporaryFolder;
+
+// 48 x 48 pixels of many colours, in strips of 16 rows.
+void WriteColours(const std::string& path, uint16_t compression, uint16_t colours) {
+  TIFF* tiff = TIFFOpen(path.c_str(), "w");
+  for (const auto& [tag, value] : {std::pair(TIFFTAG_IMAGEWIDTH, 48),
+                                   {TIFFTAG_IMAGELENGTH, 48},
+                                   {TIFFTAG_ROWSPERSTRIP, 16},
+                                   {TIFFTAG_BITSPERSAMPLE, 8},
+                                   {TIFFTAG_SAMPLESPERPIXEL, 3},
+                                   {TIFFTAG_COMPRESSION, compression},
+                                   {TIFFTAG_PHOTOMETRIC, colours},
+                                   {TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG},
+                                   {TIFFTAG_RESOLUTIONUNIT, RESUNIT_CENTIMETER}}) {
+    TIFFSetField(tiff, static_cast<uint32_t>(tag), value);
+  }
+  if (compression == COMPRESSION_JPEG) {
+    TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
+  }
+  TIFFSetField(tiff, TIFFTAG_XRESOLUTION, 118.11);
+  TIFFSetField(tiff, TIFFTAG_YRESOLUTION, 78.74);
+  for (uint32_t y = 0; y < 48; ++y) {
+    std::vector<uint8_t> row;
+    for (uint32_t x = 0; x < 48; ++x) {
+      for (const uint32_t value : {5 * x, 5 * y, x * y}) row.push_back(static_cast<uint8_t>(value));
+    }
+    TIFFWriteScanline(tiff, row.data(), y, 0);
+  }
+  TIFFClose(tiff);
+}
+
+using FilePointer = std::unique_ptr<std::FILE, decltype(&std::fclose)>;
+
+TEST(TiffPages, HaveTheGreysOfTheirColours) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("colours.tif");
+  for (const auto& [compression, colours] : {std::pair(COMPRESSION_NONE, PHOTOMETRIC_RGB),
+                                             {COMPRESSION_LZW, PHOTOMETRIC_RGB},
+                                             {COMPRESSION_JPEG, PHOTOMETRIC_YCBCR}}) {
+    WriteColours(path, static_cast<uint16_t>(compression), static_cast<uint16_t>(colours));
+    const FilePointer file(std::fopen(path.c_str(), "rb"), std::fclose);
+    const PixPointer read = ReadTiffPage(file.get(), 0, Colours::kMayBecomeGrey);
+    ASSERT_NE(read, nullptr);
+    EXPECT_EQ(pixGetDepth(read.get()), 8);
+    const PixPointer expected = Grey(PixPointer(pixRead(path.c_str())));
+    l_int32 is_same = 0;
+    pixEqual(read.get(), expected.get(), &is_same);
+    EXPECT_TRUE(is_same) << compression;
+    EXPECT_EQ(pixGetXRes(read.get()), 300);
+    EXPECT_EQ(pixGetYRes(read.get()), 200);
+  }
+}
+
+TEST(TiffPages, MayHaveTilesOfOneColour) {
+  constexpr uint32_t kSide = 16, kRed = 10, kGreen = 200, kBlue = 90;
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("tiles.tif");
+  TIFF* tiff = TIFFOpen(path.c_str(), "w");
+  for (const auto& [tag, value] : {std::pair(TIFFTAG_IMAGEWIDTH, kSide),
+                                   {TIFFTAG_IMAGELENGTH, kSide},
+                                   {TIFFTAG_TILEWIDTH, kSide},
+                                   {TIFFTAG_TILELENGTH, kSide},
+                                   {TIFFTAG_BITSPERSAMPLE, 8},
+                                   {TIFFTAG_COMPRESSION, COMPRESSION_LZW},
+                                   {TIFFTAG_SAMPLESPERPIXEL, 3},
+                                   {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB},
+                                   {TIFFTAG_PLANARCONFIG, PLANARCONFIG_SEPARATE}}) {
+    TIFFSetField(tiff, static_cast<uint32_t>(tag), value);
+  }
+  uint32_t tile = 0;
+  for (const uint32_t colour : {kRed, kGreen, kBlue}) {
+    std::vector<uint8_t> pixels(kSide * kSide, static_cast<uint8_t>(colour));
+    TIFFWriteEncodedTile(tiff, tile++, pixels.data(), static_cast<tmsize_t>(pixels.size()));
+  }
+  TIFFClose(tiff);
+  const FilePointer file(std::fopen(path.c_str(), "rb"), std::fclose);
+  const PixPointer read = ReadTiffPage(file.get(), 0, Colours::kKeep);
+  ASSERT_NE(read, nullptr);
+  l_int32 red = 0, green = 0, blue = 0;
+  pixGetRGBPixel(read.get(), kSide - 1, kSide - 1, &red, &green, &blue);
+  EXPECT_EQ(red, int{kRed});
+  EXPECT_EQ(green, int{kGreen});
+  EXPECT_EQ(blue, int{kBlue});
+}
+
+TEST(TiffPages, WithoutAllTheirRowsAreDamaged) {
+  constexpr long kWithinFirstStrip = 40;
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("colours.tif");
+  WriteColours(path, COMPRESSION_ADOBE_DEFLATE, PHOTOMETRIC_RGB);
+  const FilePointer file(std::fopen(path.c_str(), "r+b"), std::fclose);
+  std::fseek(file.get(), kWithinFirstStrip, SEEK_SET);
+  std::fputs("damaged", file.get());
+  for (const Colours colours : {Colours::kMayBecomeGrey, Colours::kKeep}) {
+    EXPECT_EQ(ReadTiffPage(file.get(), 0, colours), nullptr);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,116 @@
+#include "program/file_pictures.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+
+#include "pagescan/page_overview.h"
+#include "pagescan/sheet.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// Printed dots become the greys that they stand for.
+PixPointer ShadesOfDots(Pix* grey) {
+  constexpr l_int32 kAround = 2;  // pixels: they are about so far apart
+  return Checked(pixBlockconv(grey, kAround, kAround));
+}
+
+PixPointer Upright(const PictureCorners& corners, Pix* picture) {
+  if (pixGetDepth(picture) == 8) return SeenFromAbove(picture, corners).picture;
+  const auto plane = [&](l_int32 colour) {
+    return SeenFromAbove(Checked(pixGetRGBComponent(picture, colour)).get(), corners).picture;
+  };
+  return Checked(
+      pixCreateRGBImage(plane(COLOR_RED).get(), plane(COLOR_GREEN).get(), plane(COLOR_BLUE).get()));
+}
+
+// Whether many places are neither paper nor ink all over. Drawings have greys at edges alone.
+bool HasShades(Pix* grey) {
+  constexpr l_int32 kPlace = 4;  // pixels
+  constexpr l_int32 kInk = 40, kPaper = 225;
+  constexpr double kMany = 0.1;
+  if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < kPlace) return false;
+  const auto extremes = [&](l_int32 choice) {
+    return Checked(pixScaleGrayMinMax(grey, kPlace, kPlace, choice));
+  };
+  const PixPointer darkest = extremes(L_CHOOSE_MIN), lightest = extremes(L_CHOOSE_MAX);
+  const l_int32 width = pixGetWidth(darkest.get()), height = pixGetHeight(darkest.get());
+  int64_t shades = 0;
+  for (l_int32 y = 0; y < height; ++y) {
+    const uint32_t* const dark = PixRow(darkest.get(), y);
+    const uint32_t* const light = PixRow(lightest.get(), y);
+    for (l_int32 x = 0; x < width; ++x) {
+      shades += GET_DATA_BYTE(light, x) < kPaper && GET_DATA_BYTE(dark, x) > kInk;
+    }
+  }
+  return static_cast<double>(shades) > kMany * width * height;
+}
+
+// As where only the text was, which is cut out.
+bool IsBlank(Pix* picture) {
+  constexpr l_int32 kPaper = 200;
+  constexpr double kSpecks = 0.002;
+  const PixPointer grey = Grey(Checked(pixClone(picture)));
+  const PixPointer ink = Checked(pixThresholdToBinary(grey.get(), kPaper));
+  return static_cast<double>(CountPixels(ink.get())) <
+         kSpecks * pixGetWidth(picture) * pixGetHeight(picture);
+}
+
+std::vector<uint8_t> Jpeg(Pix* picture) {
+  constexpr l_int32 kQuality = 80;
+  l_uint8* data = nullptr;
+  size_t size = 0;
+  const bool is_coded = pixWriteMemJpeg(&data, &size, picture, kQuality, 0) == 0;
+  std::vector<uint8_t> jpeg;
+  if (is_coded) jpeg.assign(data, data + size);
+  lept_free(data);
+  return jpeg;
+}
+
+}  // namespace
+
+void FilePictures::Read() {
+  if (picture_ != nullptr) return;
+  PixPointer picture = OnWhitePaper(file_.ReadPicture(page_.GetPage()));
+  is_ink_ = pixGetDepth(picture.get()) == 1 && pixGetColormap(picture.get()) == nullptr;
+  if (is_ink_) {
+    picture_ = Checked(pixConvert1To8(nullptr, picture.get(), UINT8_MAX, 0));
+    return;
+  }
+  picture = Checked(pixRemoveColormap(picture.get(), REMOVE_CMAP_BASED_ON_SRC));
+  if (pixGetDepth(picture.get()) != 32) picture = Grey(std::move(picture));
+  picture_ = WithWhitePaper(picture.get());
+}
+
+std::vector<HostRect> FilePictures::Photographs(const PictureCorners& corners, HostPoint size) {
+  std::vector<HostRect> photographs;
+  for (const auto& [left, top, width, height] :
+       PhotographsIn(overview_.get(), page_.CornersInFile(corners), size.x, size.y)) {
+    photographs.push_back({left, top, left + width, top + height});
+  }
+  return photographs;
+}
+
+PagePicture FilePictures::Part(const PictureCorners& corners, HostPoint size,
+                               std::span<const HostRect> text) {
+  Read();
+  PixPointer part = Upright(page_.CornersInFile(corners), picture_.get());
+  if (is_ink_) {
+    PixPointer shades = ShadesOfDots(part.get());
+    if (HasShades(shades.get())) part = std::move(shades);
+  }
+  part = Checked(pixScaleToSize(part.get(), size.x, size.y));
+  for (const HostRect& rect : text) {
+    Box* box = boxCreate(rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
+    pixSetInRect(part.get(), box);
+    boxDestroy(&box);
+  }
+  if (IsBlank(part.get())) return {};
+  return {.jpeg = Jpeg(part.get()), .is_colour = pixGetDepth(part.get()) == 32};
+}
+
+}  // namespace dorvane

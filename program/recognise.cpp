@@ -1,0 +1,434 @@
+// recognise: prints the text of page images, or makes a document of them. It uses the module as any
+// host does, but goes to the page driver behind it, which can also find zones and write documents.
+#include <malloc.h>
+#include <poll.h>
+#include <signal.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <charconv>
+#include <cstdint>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <iostream>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "host/dorvane.h"
+#include "host/language_table.h"
+#include "hostkit/host_page.h"
+#include "hostkit/host_setup.h"
+#include "hostkit/image_file.h"
+#include "program/alphabets.h"
+#include "program/file_pictures.h"
+#include "program/picture_job.h"
+
+namespace dorvane {
+namespace {
+
+constexpr std::string_view kUsageToLanguages =
+    "recognise [OPTION]... [FILE]...\n"
+    "Prints the text of image files, with an empty line between paragraphs and a form feed "
+    "between\n"
+    "pages. Without FILE it reads a sample page, and standard input for -.\n"
+    "\n"
+    "  --languages NAME,...           what the pages are written in; english if not given. Text\n"
+    "                                 in other languages reads well only when they are named, in\n"
+    "                                 full or by their code, as de for german:\n";
+constexpr std::string_view kUsageFromZones =
+    "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels of the picture as viewers "
+    "show\n"
+    "                                 it; may be repeated\n"
+    "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"
+    "                                 engine's own tagged text; text if not given.\n"
+    "                                 ps is a picture of the page with its zones drawn in.\n"
+    "                                 pdf and ps refuse pages in greek, polish, czech, hungarian,\n"
+    "                                 romanian, turkish, latvian, russian and vietnamese.\n"
+    "                                 Languages of different alphabets, as polish and russian,\n"
+    "                                 are read together in text alone\n"
+    "  --letters                      one letter a line: its box, also in these pixels, its\n"
+    "                                 confidence in percent and what else it may be\n"
+    "  -h, --help                     this text\n";
+
+enum ExitCode { kAllRead = 0, kPageFailed = 1, kWrongUse = 2, kInterrupted = 130 };
+
+struct WrongUse : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+// ---- What is asked for ----
+
+struct Options {
+  std::vector<std::string> files;
+  std::vector<HostLanguage> languages;
+  std::vector<HostRect> zones;
+  std::optional<DocumentFormat> document;  // none: only the text
+  bool letters = false;
+  bool help = false;
+};
+
+std::string_view WithoutBlanks(std::string_view text) {
+  const size_t first = text.find_first_not_of(' ');
+  return first == text.npos ? "" : text.substr(first, text.find_last_not_of(' ') + 1 - first);
+}
+
+std::vector<std::string_view> SplitAtCommas(std::string_view list) {
+  std::vector<std::string_view> parts;
+  for (size_t comma; (comma = list.find(',')) != list.npos; list.remove_prefix(comma + 1)) {
+    parts.push_back(WithoutBlanks(list.substr(0, comma)));
+  }
+  parts.push_back(WithoutBlanks(list));
+  return parts;
+}
+
+std::string Joined(const std::vector<std::string_view>& names) {
+  std::string list;
+  for (const std::string_view name : names) (list += list.empty() ? "" : ", ") += name;
+  return list;
+}
+
+// A list that begins in the column of the options' explanations.
+std::string Wrapped(const std::vector<std::string_view>& names) {
+  constexpr size_t kColumn = 33, kWidth = 88;
+  std::string text;
+  size_t column = kWidth;
+  for (const std::string_view name : names) {
+    if (column + name.size() + 2 > kWidth) {
+      text += (text.empty() ? "" : ",\n") + std::string(kColumn, ' ');
+      column = kColumn;
+    } else {
+      text += ", ";
+      column += 2;
+    }
+    text += name;
+    column += name.size();
+  }
+  return text + '\n';
+}
+
+HostLanguage ReadLanguage(std::string_view name) {
+  if (const auto language = LanguageByName(name)) return *language;
+  throw WrongUse("no language '" + std::string(name) + "'; there are " + Joined(LanguageNames()));
+}
+
+HostRect ReadZone(std::string_view text) {
+  const std::vector<std::string_view> parts = SplitAtCommas(text);
+  int32_t sides[4] = {};
+  bool is_sound = parts.size() == 4;
+  for (size_t i = 0; is_sound && i < 4; ++i) {
+    const char* end = parts[i].data() + parts[i].size();
+    const auto [stop, error] = std::from_chars(parts[i].data(), end, sides[i]);
+    is_sound = stop == end && error == std::errc();
+  }
+  if (!is_sound || sides[0] >= sides[2] || sides[1] >= sides[3]) {
+    throw WrongUse("a zone is LEFT,TOP,RIGHT,BOTTOM, not '" + std::string(text) + "'");
+  }
+  return {sides[0], sides[1], sides[2], sides[3]};
+}
+
+std::optional<DocumentFormat> ReadFormat(std::string_view name) {
+  if (name == "text") return std::nullopt;
+  if (name == "pdf") return DocumentFormat::kPdf;
+  if (name == "ps") return DocumentFormat::kPostScript;
+  if (name == "html") return DocumentFormat::kHtml;
+  if (name == "veld") return DocumentFormat::kVeld;
+  throw WrongUse("no format '" + std::string(name) + "'; there are text, pdf, ps, html, veld");
+}
+
+Options ReadOptions(const std::vector<std::string_view>& arguments) {
+  Options options;
+  bool only_files = false;
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    const std::string_view argument = arguments[i];
+    if (only_files || !argument.starts_with('-') || argument == "-") {
+      options.files.emplace_back(argument);
+      continue;
+    }
+    const std::string_view name = argument.substr(0, argument.find('='));
+    const auto value = [&] {
+      if (name.size() < argument.size()) return argument.substr(name.size() + 1);
+      if (++i == arguments.size()) throw WrongUse(std::string(name) + " needs a value");
+      return arguments[i];
+    };
+    if (name == "--languages") {
+      for (const std::string_view language : SplitAtCommas(value())) {
+        options.languages.push_back(ReadLanguage(language));
+      }
+    } else if (name == "--zone") {
+      options.zones.push_back(ReadZone(value()));
+    } else if (name == "--format") {
+      options.document = ReadFormat(value());
+    } else if (argument == "--letters") {
+      options.letters = true;
+    } else if (argument == "--help" || argument == "-h") {
+      options.help = true;
+    } else if (argument == "--") {
+      only_files = true;
+    } else {
+      throw WrongUse("no option '" + std::string(argument) + "'; see --help");
+    }
+  }
+  if (options.letters && options.document) throw WrongUse("--letters only goes with text");
+  if (options.languages.empty()) options.languages = {HostLanguage::kEnglish};
+  return options;
+}
+
+// The folder that holds data/ and testdata/, above the program itself.
+std::filesystem::path HomeFolder() {
+  std::error_code error;
+  std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe", error);
+  while (folder.has_relative_path()) {
+    folder = folder.parent_path();
+    if (std::filesystem::exists(folder / "data" / "charsettable.chr", error)) return folder;
+  }
+  return ".";
+}
+
+// ---- What comes out ----
+
+struct Output {
+  std::optional<DocumentOutput> document;  // none: only the text
+  bool has_pages = false;                  // of text
+};
+
+// As when the text goes to `head`, which has seen enough.
+bool NobodyListens() {
+  pollfd out = {.fd = STDOUT_FILENO, .events = POLLOUT, .revents = 0};
+  return poll(&out, 1, 0) == 1 && (out.revents & (POLLERR | POLLHUP)) != 0;
+}
+
+// ---- Progress and Ctrl-C ----
+
+volatile sig_atomic_t g_interrupted = 0;
+
+// The second Ctrl-C ends the program on the spot.
+void StopOnInterrupt() {
+  struct sigaction action = {};
+  action.sa_handler = [](int) { g_interrupted = 1; };
+  action.sa_flags = static_cast<int>(SA_RESETHAND | SA_RESTART);
+  sigaction(SIGINT, &action, nullptr);
+}
+
+// On a terminal, the state of the page in one line that goes away with it.
+class ProgressLine {
+ public:
+  explicit ProgressLine(std::string title) : title_(std::move(title)) {}
+  ~ProgressLine() {
+    if (is_shown_) std::fputs("\r\033[K", stderr);
+  }
+  ProgressLine(const ProgressLine&) = delete;
+  ProgressLine& operator=(const ProgressLine&) = delete;
+
+  static uint32_t OnProgress(ProgressBlock* block, void* line) {
+    static_cast<ProgressLine*>(line)->Show(block->percent);
+    return g_interrupted != 0 ? kInterrupted : 0;
+  }
+
+ private:
+  void Show(int32_t percent) {
+    if (!is_terminal_ || percent == percent_) return;
+    percent_ = percent;
+    is_shown_ = true;
+    std::fprintf(stderr, "\r%s: %d %%", title_.c_str(), percent);
+  }
+
+  const std::string title_;
+  const bool is_terminal_ = isatty(STDERR_FILENO) == 1;
+  bool is_shown_ = false;
+  int32_t percent_ = -1;
+};
+
+// ---- Pages ----
+
+// The system hands out memory in small pages, each when it's first touched, and that is slow. So
+// what one step gives back the next takes again, and the heap begins with room for most pictures:
+// in large pages where the system has them. What every picture needs comes at once.
+void PrepareMemory() {
+  constexpr size_t kPage = 1 << 12, kLargePage = 1 << 21, kAlwaysNeeded = 2 * kLargePage;
+  constexpr size_t kRoom = 1 << 26;  // a page in colour, and what is made of it
+  mallopt(M_MMAP_MAX, 0);            // the heap is for all
+  mallopt(M_TRIM_THRESHOLD, 2 * kRoom);
+  void* const room = std::malloc(kRoom);
+  if (room == nullptr) return;
+  char* const begin = static_cast<char*>(room) + kPage - reinterpret_cast<uintptr_t>(room) % kPage;
+  madvise(begin, kRoom - kPage, MADV_HUGEPAGE);
+  madvise(begin, kAlwaysNeeded, MADV_POPULATE_WRITE);
+  std::free(room);
+}
+
+std::string Reason(uint32_t result) {
+  switch (static_cast<HostResult>(result)) {
+    case HostResult::kNoTextZones:
+      return "there is nothing to read";
+    case HostResult::kStartFailed:
+      return "the engine doesn't start; is data/charsettable.chr sound?";
+    case HostResult::kLanguagesFailed:
+      return "data/ lacks sound recognition data for its languages";
+    case HostResult::kZoneRefused:
+      return "the engine refuses a zone";
+    case HostResult::kPageTextFailed:
+      return "the engine can't make a text of it";
+    case HostResult::kOutOfMemory:
+    case HostResult::kFault:
+      return "the engine broke off; perhaps there is too little memory";
+    default:
+      char code[16];
+      std::snprintf(code, sizeof(code), "0x%08X", result);
+      return std::string("the engine fails with ") + code;
+  }
+}
+
+void PrintLetters(CLetterCont& letters, const HostPage& page) {
+  for (const ReadLetter& letter : LettersOf(letters, page)) {
+    const HostRect& box = letter.box;
+    std::cout << letter.text << '\t' << box.left << ',' << box.top << ',' << box.right << ','
+              << box.bottom << '\t' << letter.confidence << '\t';
+    const char* separator = "";
+    for (const std::string& alternative : letter.alternatives) {
+      std::cout << separator << alternative;
+      separator = " ";
+    }
+    std::cout << '\n';
+  }
+}
+
+void AddZones(const std::vector<HostRect>& zones, HostPage& page) {
+  if (zones.empty()) page.AddZone(page.Area());
+  for (const HostRect& zone : zones) {
+    if (page.AddZone(zone) != nullptr) continue;
+    throw std::runtime_error("the page has nothing at " + std::to_string(zone.left) + "," +
+                             std::to_string(zone.top));
+  }
+}
+
+// Throws when the page can't be read.
+void ReadPage(PageJob job, const std::string& path) {
+  ProgressLine progress(path);
+  job.callback = ProgressLine::OnProgress;
+  job.context = &progress;
+  const uint32_t result = RecognisePage(job);
+  if (g_interrupted != 0 || !std::cout) return;  // Main reports that nobody takes the text
+  const std::string problem = job.document != nullptr ? job.document->TakeProblem() : "";
+  if (!problem.empty()) throw std::runtime_error(problem);
+  if (result != 0) throw std::runtime_error(Reason(result));
+}
+
+void PreparePage(const std::vector<HostRect>& zones, const std::vector<HostLanguage>& languages,
+                 HostPage& page) {
+  for (const HostLanguage language : languages) page.EnableLanguage(language);
+  AddZones(zones, page);
+}
+
+void AddToDocument(const ImageFile& file, int32_t number, const Options& options,
+                   DocumentOutput& document) {
+  const bool finds_zones = options.zones.empty();  // or else only those areas are wanted
+  const bool has_pictures = finds_zones && document.ShowsPictures();
+  PixPointer overview;
+  HostPage page(file.ReadPage(number, has_pictures ? &overview : nullptr), file.path(), number);
+  PreparePage(options.zones, options.languages, page);
+  FilePictures pictures(file, page, std::move(overview));
+  PageJob job = PictureJob(page, nullptr);
+  job.finds_zones = finds_zones;
+  job.document = &document;
+  if (has_pictures) job.pictures = &pictures;
+  ReadPage(job, file.path());
+}
+
+void PrintPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
+  if (output.document) return AddToDocument(file, number, options, *output.document);
+  const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
+  const auto read = [&](const std::vector<HostLanguage>& languages, HostPage& page,
+                        CLetterCont* letters) {
+    PreparePage(options.zones, languages, page);
+    PageJob job = PictureJob(page, letters);
+    job.finds_zones = options.zones.empty();
+    ReadPage(job, file.path());
+  };
+  HostPage page(file.ReadPage(number), file.path(), number);
+  CLetterCont letters;
+  read(alphabets.front(), page, &letters);
+  for (size_t i = 1; i < alphabets.size() && g_interrupted == 0; ++i) {
+    HostPage same_page(file.ReadPage(number), file.path(), number);
+    CLetterCont other;
+    read(alphabets[i], same_page, &other);
+    TakeSurerLines(letters, other);
+  }
+  if (g_interrupted != 0 || !std::cout) return;
+  if (std::exchange(output.has_pages, true)) std::cout << "\f\n";
+  if (options.letters) {
+    PrintLetters(letters, page);
+  } else {
+    std::cout << TextOf(letters);
+  }
+  std::cout.flush();
+}
+
+void Complain(std::string_view what) {
+  std::cerr << "recognise: " << what << std::endl;
+}
+
+// False when a page of it failed; the others are still read.
+bool ReadFile(const std::string& path, const Options& options, Output& output) try {
+  const ImageFile file(path);
+  bool all_read = true;
+  for (int32_t i = 0; i < file.PageCount() && g_interrupted == 0 && std::cout; ++i) {
+    try {
+      PrintPage(file, i, options, output);
+    } catch (const std::exception& error) {
+      const std::string page = file.PageCount() > 1 ? ", page " + std::to_string(i + 1) : "";
+      const std::string reason = error.what();
+      Complain(reason.starts_with(file.path()) ? reason : file.path() + page + ": " + reason);
+      all_read = false;
+    }
+  }
+  return all_read;
+} catch (const std::exception& error) {
+  Complain(error.what());
+  return false;
+}
+
+int Main(const std::vector<std::string_view>& arguments) try {
+  Options options = ReadOptions(arguments);
+  if (options.help) {
+    std::cout << kUsageToLanguages << Wrapped(LanguageNames()) << kUsageFromZones;
+    return kAllRead;
+  }
+  const std::filesystem::path home = HomeFolder();
+  SetHostDataFolder(home / "data");
+  if (options.files.empty()) options.files = {home / "testdata" / "sample.png"};
+  PrepareMemory();
+  StopOnInterrupt();
+  signal(SIGPIPE, SIG_IGN);  // then writing fails, and everything ends in order
+  Output output;
+  if (options.document) output.document.emplace(*options.document, std::cout);
+  bool all_read = true;
+  for (const std::string& file : options.files) {
+    if (g_interrupted == 0 && std::cout) {
+      all_read &= ReadFile(file, options, output);
+    }
+  }
+  if (output.document && std::cout && output.document->Finish() != HostResult::kOk && std::cout) {
+    Complain(output.document->TakeProblem());
+    all_read = false;
+  }
+  DorvaneQuit();
+  if (g_interrupted != 0) return kInterrupted;
+  const bool is_written = std::cout || NobodyListens();
+  if (!is_written) Complain("can't write the text");
+  return all_read && is_written ? kAllRead : kPageFailed;
+} catch (const WrongUse& error) {
+  Complain(error.what());
+  return kWrongUse;
+}
+
+}  // namespace
+}  // namespace dorvane
+
+int main(int argc, char** argv) {
+  return dorvane::Main({argv + 1, argv + argc});
+}
