@@ -17,9 +17,8 @@ namespace fs = std::filesystem;
 
 // Circles that are still to be untied: how many pairs of files stand in them, at most.
 const std::map<std::string, size_t> kCirclesLeft = {
-    {"engine/bitmap", 3},    {"engine/classify", 9}, {"engine/document", 11},
-    {"engine/fragments", 3}, {"engine/lines", 3},    {"engine/output", 18},
-    {"engine/prep", 3},      {"engine/words", 59},   {"engine/zones", 3},
+    {"engine/bitmap", 3}, {"engine/classify", 9}, {"engine/document", 11}, {"engine/fragments", 3},
+    {"engine/lines", 3},  {"engine/output", 18},  {"engine/prep", 3},      {"engine/zones", 3},
 };
 
 // These may include any folder.
