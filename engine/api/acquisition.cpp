@@ -18,7 +18,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
-#include "engine/words/word_building.h"
+#include "engine/words/building/word_building.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 #include "engine/zones/zoning_labels.h"

@@ -16,7 +16,7 @@
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
-#include "engine/words/word_stream.h"
+#include "engine/words/run/word_stream.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_row_scan.h"

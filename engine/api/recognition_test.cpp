@@ -20,7 +20,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
-#include "engine/words/host_words.h"
+#include "engine/words/host_words/host_words.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_row_scan.h"

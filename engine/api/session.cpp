@@ -22,7 +22,7 @@
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
-#include "engine/words/word_stream.h"
+#include "engine/words/run/word_stream.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
 
