@@ -7,10 +7,12 @@
 #include <optional>
 
 #include "engine/classify/adaptive_templates.h"
+#include "engine/document/document_lifetime.h"
 #include "engine/document/page_document.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/page_skew.h"
+#include "engine/prep/page_split.h"
 #include "engine/prep/page_thumbnail.h"
 #include "engine/prep/preparation_scope.h"
 #include "engine/prep/preprocessing.h"
@@ -156,6 +158,7 @@ int SetUpAcquisition(const AcquisitionRequest& request) {
   // Whether the page before was coarse says nothing of this one.
   SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kNormal));
   SelectResolutionContext(page.x_resolution, page.y_resolution);
+  PageSplitReset();
   if (const int error = PrepAcquisitionReset()) return error;
   PageLinesInit();
   if (request.mode == 0) return Result(EngineError::kAcquisitionDisabled);

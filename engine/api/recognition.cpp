@@ -21,6 +21,7 @@
 #include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_row_scan.h"
 #include "engine/zones/zone_table.h"
+#include "engine/zones/zoning_labels.h"
 
 namespace dorvane {
 namespace {

@@ -18,6 +18,7 @@
 #include "engine/prep/prep_options.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/host_words/host_words.h"

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon.h"
 #include "engine/runtime/status.h"
 #include "engine/words/records/word_runs.h"
