@@ -17,7 +17,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/networks.h"
 #include "engine/runtime/settings.h"
-#include "engine/words/word_confidence.h"
+#include "engine/words/verify/word_confidence.h"
 #include "testkit/text_page.h"
 #include "testkit/utf8.h"
 #include "testkit/wear.h"

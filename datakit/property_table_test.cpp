@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "datakit/languages.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/charset_table.h"
 #include "engine/classify/languages.h"
 #include "engine/runtime/status.h"

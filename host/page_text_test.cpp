@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/veld_page_writer.h"
 #include "engine/runtime/settings.h"

@@ -14,8 +14,8 @@
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/median.h"
-#include "engine/words/gap_stats.h"
-#include "engine/words/word_records.h"
+#include "engine/words/building/gap_stats.h"
+#include "engine/words/records/word_records.h"
 #include "testkit/letter_art.h"
 #include "testkit/text_page.h"
 

@@ -15,13 +15,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Circles that are still to be untied: how many pairs of files stand in them, at most.
-const std::map<std::string, size_t> kCirclesLeft = {
-    {"engine/bitmap", 3},    {"engine/classify", 9}, {"engine/document", 11},
-    {"engine/fragments", 3}, {"engine/lines", 3},    {"engine/output", 18},
-    {"engine/prep", 3},      {"engine/words", 59},   {"engine/zones", 3},
-};
-
 // These may include any folder.
 const std::set<std::string> kBesideTheOthers = {"testkit", "bench", "datakit"};
 
@@ -109,7 +102,6 @@ TEST(Folders, HaveNoThreeFilesThatIncludeOneAnotherInACircle) {
     Includes reached;
     for (const auto& [pair, unused] : includes) Reach(pair, includes, reached[pair]);
     std::set<std::string> circles;
-    size_t pairs = 0;
     for (const auto& [pair, others] : reached) {
       std::string circle;
       size_t size = 0;
@@ -118,13 +110,10 @@ TEST(Folders, HaveNoThreeFilesThatIncludeOneAnotherInACircle) {
         circle += other + ' ';
         ++size;
       }
-      if (size <= 2) continue;
-      circles.insert(circle);
-      ++pairs;
+      if (size > 2) circles.insert(circle);
     }
-    const auto left = kCirclesLeft.find(folder);
-    EXPECT_LE(pairs, left == kCirclesLeft.end() ? 0 : left->second)
-        << "Untie what includes one another: " << testing::PrintToString(circles);
+    EXPECT_TRUE(circles.empty()) << folder << "/: untie what includes one another: "
+                                 << testing::PrintToString(circles);
   }
 }
 

@@ -12,8 +12,8 @@
 #include <vector>
 
 #include "engine/classify/letter.h"
-#include "engine/words/estimate.h"
-#include "engine/words/word_records.h"
+#include "engine/words/measure/estimate.h"
+#include "engine/words/records/word_records.h"
 
 namespace dorvane::testkit {
 

@@ -15,6 +15,7 @@
 #include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
 #include "engine/fragments/fragment_containers.h"
+#include "engine/fragments/fragment_shape.h"
 #include "engine/lines/line_record.h"
 #include "testkit/overlay.h"
 #include "testkit/utf8.h"

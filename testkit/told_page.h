@@ -13,6 +13,9 @@
 #include <string>
 #include <string_view>
 
+#include "engine/document/document_lifetime.h"
+#include "engine/document/line_blocks.h"
+#include "engine/document/line_groups.h"
 #include "engine/document/page_document.h"
 #include "engine/document/veld_builder.h"
 

@@ -1,6 +1,6 @@
-// A host that is asked about words (engine/words/host_word_request.h). It looks at all that it can
-// be shown and answers as its script says, in turn; behind the script's end it accepts, or says
-// what it reads.
+// A host that is asked about words (engine/words/host_words/host_word_request.h). It looks at all
+// that it can be shown and answers as its script says, in turn; behind the script's end it accepts,
+// or says what it reads.
 //
 //   WordHost host({{HostWordCode::kNextGroup, "m"}, {HostWordCode::kDone}});
 //   ... recognition runs ...
@@ -19,7 +19,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/stream.h"
 #include "engine/runtime/trace.h"
-#include "engine/words/host_word_request.h"
+#include "engine/words/host_words/host_word_request.h"
 
 namespace dorvane::testkit {
 

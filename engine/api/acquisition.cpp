@@ -7,10 +7,12 @@
 #include <optional>
 
 #include "engine/classify/adaptive_templates.h"
+#include "engine/document/document_lifetime.h"
 #include "engine/document/page_document.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/page_skew.h"
+#include "engine/prep/page_split.h"
 #include "engine/prep/page_thumbnail.h"
 #include "engine/prep/preparation_scope.h"
 #include "engine/prep/preprocessing.h"
@@ -18,7 +20,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
-#include "engine/words/word_building.h"
+#include "engine/words/building/word_building.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 #include "engine/zones/zoning_labels.h"
@@ -156,6 +158,7 @@ int SetUpAcquisition(const AcquisitionRequest& request) {
   // Whether the page before was coarse says nothing of this one.
   SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kNormal));
   SelectResolutionContext(page.x_resolution, page.y_resolution);
+  PageSplitReset();
   if (const int error = PrepAcquisitionReset()) return error;
   PageLinesInit();
   if (request.mode == 0) return Result(EngineError::kAcquisitionDisabled);

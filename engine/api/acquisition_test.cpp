@@ -12,6 +12,7 @@
 #include "engine/classify/template_store.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "testkit/delivery.h"
 #include "testkit/engine_fixture.h"

@@ -13,6 +13,7 @@
 #include "engine/classify/template_store.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/status.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/engine_reading.h"
 #include "testkit/reading_score.h"

@@ -8,8 +8,10 @@
 #include <string>
 #include <vector>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
 #include "testkit/data_writer.h"
 #include "testkit/engine_fixture.h"

@@ -16,11 +16,12 @@
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
-#include "engine/words/word_stream.h"
+#include "engine/words/run/word_stream.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_row_scan.h"
 #include "engine/zones/zone_table.h"
+#include "engine/zones/zoning_labels.h"
 
 namespace dorvane {
 namespace {

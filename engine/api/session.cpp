@@ -10,19 +10,22 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/recognition_data.h"
+#include "engine/document/document_lifetime.h"
 #include "engine/document/emission.h"
 #include "engine/document/page_document.h"
 #include "engine/layout/layout_run.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/output/pdf_document.h"
+#include "engine/prep/page_split.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/memory.h"
+#include "engine/runtime/plain_memory.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
-#include "engine/words/word_stream.h"
+#include "engine/words/run/word_stream.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
 
@@ -75,6 +78,7 @@ void StopModules() {
 
 void FreePage() {
   PrepPageDataFree();
+  PageSplitReset();
   PrepEndPage();
   PageLinesFree();
   AcquisitionFree();

@@ -23,7 +23,7 @@
 //   engine/runtime/status.h              StatusGetList
 //   engine/runtime/trace.h               SetInteractionHook: progress, and the chance to stop
 //   engine/runtime/word_event.h          WordEventGet: single words while recognition runs
-//   engine/words/host_word_request.h     HostWord...: doubtful words, which the caller may mend
+//   engine/words/host_words/host_word_request.h  HostWord...: words that the caller may mend
 //   engine/classify/recognition_data.h   LoadRecognitionData, LoadLexiconFile ...
 //   engine/classify/languages.h          CreateLanguageSet
 //   engine/classify/lexicon_sets.h       the languages, lexicons and characters of a zone

@@ -8,6 +8,7 @@
 #include "engine/runtime/error.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/zones/zone_calls.h"
 #include "testkit/engine_fixture.h"

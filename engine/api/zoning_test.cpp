@@ -15,6 +15,7 @@
 #include "engine/prep/page_split.h"
 #include "engine/prep/prep_options.h"
 #include "engine/prep/preprocessing.h"
+#include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zoning_mask.h"

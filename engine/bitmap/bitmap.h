@@ -36,6 +36,7 @@
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/rect.h"
 #include "ipcore/ip_blit.h"
+#include "ipcore/ip_rows.h"
 
 namespace dorvane {
 
@@ -208,6 +209,33 @@ int BitmapCopyRect(const Bitmap& source, int x, int y, int width, int height, Bi
 // 32 * row_block: morphology surrounds images with white this way.
 void BitmapPasteTile(const Bitmap& small, Bitmap& large, int word_column, int row_block);
 void BitmapCopyTile(const Bitmap& large, Bitmap& small, int word_column, int row_block);
+
+// --- For the image library (image_library.h) ---
+
+// The image from its first pixel on.
+inline IpRows ImageRows(Bitmap& bitmap) {
+  return {bitmap.Words(0), static_cast<uint32_t>(bitmap.stride())};
+}
+inline IpSourceRows ImageRows(const Bitmap& bitmap) {
+  return {bitmap.Words(0), static_cast<uint32_t>(bitmap.stride())};
+}
+
+// The image with the border of kIpMargin pixels that many operations ask for. Sizes that go with
+// it count the border: BorderedWidth and BorderedHeight.
+inline IpRows BorderedRows(Bitmap& bitmap) {
+  assert(bitmap.HasLibraryMargins());
+  return {bitmap.Words(-kIpMargin) - 1, static_cast<uint32_t>(bitmap.stride())};
+}
+inline IpSourceRows BorderedRows(const Bitmap& bitmap) {
+  assert(bitmap.HasLibraryMargins());
+  return {bitmap.Words(-kIpMargin) - 1, static_cast<uint32_t>(bitmap.stride())};
+}
+inline int BorderedWidth(const Bitmap& bitmap) {
+  return bitmap.width() + 2 * kIpMargin;
+}
+inline int BorderedHeight(const Bitmap& bitmap) {
+  return bitmap.height() + 2 * kIpMargin;
+}
 
 }  // namespace dorvane
 

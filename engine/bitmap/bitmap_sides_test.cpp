@@ -10,7 +10,6 @@
 #include "engine/bitmap/bitmap_turn.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/reconstruct.h"
-#include "engine/bitmap/run_filter.h"
 #include "engine/bitmap/run_profile.h"
 
 namespace dorvane {

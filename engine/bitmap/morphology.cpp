@@ -122,6 +122,14 @@ void MorphDilateRunsH(const Bitmap& source, Bitmap& destination, int n) {
   });
 }
 
+void BitmapRunFilterH(const Bitmap& source, int n, Bitmap& destination) {
+  MorphOpenBox(source, destination, std::max(n, 0) + 1, 1);
+}
+
+void BitmapRunFilterV(const Bitmap& source, int n, Bitmap& destination) {
+  MorphOpenBox(source, destination, 1, std::max(n, 0) + 1);
+}
+
 void RunLengthClose(const Bitmap& source, Bitmap& destination, int longest, EdgeGaps edge_gaps) {
   const IpRunSelection gaps = {.outside_ink = edge_gaps == EdgeGaps::kFill, .greatest = longest};
   Run(source, destination, [&](IpRows to, IpSourceRows from, int width, int height) {

@@ -65,6 +65,11 @@ inline void MorphCloseVLine(const Bitmap& source, Bitmap& destination, int lengt
 void MorphErodeRunsH(const Bitmap& source, Bitmap& destination, int n);
 void MorphDilateRunsH(const Bitmap& source, Bitmap& destination, int n);
 
+// The destination becomes the source without the black runs of up to n pixels, along rows (H) or
+// columns (V).
+void BitmapRunFilterH(const Bitmap& source, int n, Bitmap& destination);
+void BitmapRunFilterV(const Bitmap& source, int n, Bitmap& destination);
+
 // Fills the white gaps of up to `longest` pixels in each row or column. A gap at the image's edge
 // stays, or counts like any other.
 enum class EdgeGaps { kKeep, kFill };

@@ -4,7 +4,6 @@
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/image_library.h"
-#include "engine/bitmap/morphology.h"
 
 namespace dorvane {
 namespace {
@@ -49,14 +48,6 @@ void BitmapRunWalk(const Bitmap& source, Bitmap& destination, IpFunctionRef<bool
     });
     for (const IpRun& run : kept) BitSpanSet(destination.Row(y), run.first, run.last);
   }
-}
-
-void BitmapRunFilterH(const Bitmap& source, int n, Bitmap& destination) {
-  MorphOpenBox(source, destination, std::max(n, 0) + 1, 1);
-}
-
-void BitmapRunFilterV(const Bitmap& source, int n, Bitmap& destination) {
-  MorphOpenBox(source, destination, 1, std::max(n, 0) + 1);
 }
 
 Bitmap BitmapSelectLongRunComponents(const Bitmap& source, const Bitmap& reference,

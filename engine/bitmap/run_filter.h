@@ -12,11 +12,6 @@ namespace dorvane {
 // it answers false are left out. The two bitmaps have the same size and may be the same.
 void BitmapRunWalk(const Bitmap& source, Bitmap& destination, IpFunctionRef<bool(IpRun&)> change);
 
-// The destination becomes the source without the black runs of up to n pixels, along rows (H) or
-// columns (V). The two bitmaps have the same size and may be the same.
-void BitmapRunFilterH(const Bitmap& source, int n, Bitmap& destination);
-void BitmapRunFilterV(const Bitmap& source, int n, Bitmap& destination);
-
 struct LongRunSelection {
   int least_mean_run;  // in hundredths of a pixel, each run weighted by its length
   int longest_run;     // longer ones count as this

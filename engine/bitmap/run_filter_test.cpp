@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "engine/bitmap/morphology.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/failing_heap.h"
 

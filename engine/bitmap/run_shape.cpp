@@ -1,7 +1,5 @@
 #include "engine/bitmap/run_shape.h"
 
-#include "engine/bitmap/components.h"
-
 namespace dorvane {
 namespace {
 

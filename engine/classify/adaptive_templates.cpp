@@ -188,7 +188,9 @@ bool HasImage(const Letter& letter) {
 
 const MpdTemplate& LetterTemplate(Letter& letter) {
   if (letter.learnt_template == nullptr) {
-    letter.learnt_template = MpdTemplateBuild(letter, g_templates.cell);
+    ByteMap scratch;
+    letter.learnt_template =
+        MpdTemplateBuild(LetterGlyph(letter, scratch), letter.stroke_width, g_templates.cell);
   }
   return *letter.learnt_template;
 }

@@ -7,7 +7,7 @@
 #include <span>
 
 #include "engine/classify/letter.h"
-#include "engine/classify/signature_classifier.h"
+#include "engine/classify/signature_candidates.h"
 
 namespace dorvane {
 

@@ -5,11 +5,12 @@
 
 #include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
-#include "engine/classify/figure_style.h"
 #include "engine/classify/languages.h"
 
 namespace dorvane {
 namespace {
+
+bool g_figures_are_old_style = false;
 
 const CharInfo* InfoAmong(const CharFlags& codes, const CharacterSet& set, int code) {
   const bool is_there = code >= 0 && code < kCharCodes && codes[code] && set.chars[code].exists;
@@ -98,6 +99,26 @@ uint32_t CharExtentGet(int code, uint32_t mask) {
     return static_cast<uint32_t>(OldStyleExtent(code)) & mask;
   }
   return FieldOr0(KnownInfo(code), &CharInfo::extent) & mask;
+}
+
+void SetFiguresAreOldStyle(bool are_old_style) {
+  g_figures_are_old_style = are_old_style;
+}
+bool FiguresAreOldStyle() {
+  return g_figures_are_old_style;
+}
+int OldStyleExtent(int digit) {
+  switch (digit) {
+    case '0':
+    case '1':
+    case '2':
+      return kTopAtXLine | kBottomAtBaseline;
+    case '6':
+    case '8':
+      return kTopAtCapitalLine | kBottomAtBaseline;
+    default:
+      return kTopAtXLine | kBottomAtDescender;
+  }
 }
 
 int CharStyleWord(int code) {

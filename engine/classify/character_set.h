@@ -15,7 +15,7 @@
 #include <span>
 #include <string_view>
 
-#include "engine/classify/character_codes.h"
+#include "engine/classify/character_properties.h"
 
 namespace dorvane {
 

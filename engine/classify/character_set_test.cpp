@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/charset_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/lexicon_sets.h"

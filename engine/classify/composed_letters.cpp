@@ -9,7 +9,7 @@
 #include <utility>
 
 #include "engine/classify/character_codes.h"
-#include "engine/classify/letter_recognizer.h"
+#include "engine/classify/letter_candidates.h"
 #include "engine/lines/blob.h"
 
 namespace dorvane {

@@ -69,6 +69,7 @@ void Vote(const Letter& left, const Letter& right) {
   const int lines = (lower != 0) + (higher != 0);
   if (6 * steps >= lines * height) ++g_votes.old_style;
   if (10 * steps <= lines * height) ++g_votes.lining;
+  SetFiguresAreOldStyle(g_votes.old_style > g_votes.lining);
 }
 
 void Measure(const Letter& left, const Letter& right) {
@@ -107,26 +108,9 @@ double FigureStep(int left, int right) {
   return (usual + more_to_one + more_from_one) / 100.0;
 }
 
-bool FiguresAreOldStyle() {
-  return g_votes.old_style > g_votes.lining;
-}
-
-int OldStyleExtent(int digit) {
-  switch (digit) {
-    case '0':
-    case '1':
-    case '2':
-      return kTopAtXLine | kBottomAtBaseline;
-    case '6':
-    case '8':
-      return kTopAtCapitalLine | kBottomAtBaseline;
-    default:
-      return kTopAtXLine | kBottomAtDescender;
-  }
-}
-
 void FigureStyleReset() {
   g_votes = {};
+  SetFiguresAreOldStyle(false);
   g_steps = {};
 }
 

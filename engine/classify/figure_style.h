@@ -1,6 +1,5 @@
-// Old-style figures stand in the line as small letters do: 0 1 2 are as high as an x, 3 4 5 7 9
-// hang below the baseline, and 6 8 rise to the capitals. The numbers of a page show whether it has
-// them.
+// How the figures of a page are made, as its numbers show: whether they are old-style ones
+// (FiguresAreOldStyle of character_codes.h tells), and how far they lie apart.
 #ifndef DORVANE_ENGINE_CLASSIFY_FIGURE_STYLE_H_
 #define DORVANE_ENGINE_CLASSIFY_FIGURE_STYLE_H_
 
@@ -10,10 +9,6 @@
 namespace dorvane {
 
 void NoteFigureStyle(const WordChunk& word);  // looks at its digits
-
-// Whether most numbers so far stand like that. CharExtentGet() answers accordingly.
-bool FiguresAreOldStyle();
-int OldStyleExtent(int digit);  // of a digit's code
 
 // What a digit's height would be if it were a 6 or an 8.
 int FigureHeight(const Letter& digit);

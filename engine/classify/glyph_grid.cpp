@@ -4,7 +4,6 @@
 #include <array>
 #include <utility>
 
-#include "engine/classify/letter_shape.h"
 #include "engine/runtime/pool.h"
 
 namespace dorvane {
@@ -72,11 +71,9 @@ int SquaredDifferences(const uint8_t* cells, const uint8_t* others, int count) {
 
 }  // namespace
 
-MpdTemplate* MpdTemplateBuild(const Letter& letter, MpdCellSize cell) {
-  ByteMap scratch;
-  const ByteMap& glyph = LetterGlyph(letter, scratch);
+MpdTemplate* MpdTemplateBuild(const ByteMap& glyph, int stroke_width, MpdCellSize cell) {
   MpdTemplate learnt;
-  learnt.stroke_width = letter.stroke_width;
+  learnt.stroke_width = static_cast<uint16_t>(stroke_width);
   const std::array across = {HalfSide(glyph.width, false, cell.width),
                              HalfSide(glyph.width, true, cell.width)};
   const std::array down = {HalfSide(glyph.height, false, cell.height),

@@ -10,7 +10,7 @@
 #include <array>
 #include <cstdint>
 
-#include "engine/classify/letter.h"
+#include "engine/bitmap/byte_map.h"
 #include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
@@ -40,8 +40,7 @@ struct MpdTemplate {
   EngineVector<uint8_t> cells;   // ink pixels, 255 for more
 };
 
-// The letter must have a glyph or blobs.
-MpdTemplate* MpdTemplateBuild(const Letter& letter, MpdCellSize cell);
+MpdTemplate* MpdTemplateBuild(const ByteMap& glyph, int stroke_width, MpdCellSize cell);
 void MpdTemplateFree(MpdTemplate* learnt);  // ignores null
 
 // The squared differences of the cells of one quarter; cells that only one grid has count in full.

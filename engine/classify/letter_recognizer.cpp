@@ -6,7 +6,6 @@
 #include <string_view>
 
 #include "engine/classify/adaptive_templates.h"
-#include "engine/classify/candidate_readings.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/composed_letters.h"
@@ -15,10 +14,8 @@
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/look_alikes.h"
-#include "engine/classify/net_opinion.h"
 #include "engine/classify/net_passes.h"
 #include "engine/classify/reading_listener.h"
-#include "engine/classify/signature_classifier.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/classify/underlined_letter.h"
 #include "engine/classify/word.h"
@@ -35,55 +32,17 @@ namespace {
 struct RecognizeMode {
   int learnt_floor;      // lowest confidence of what the document has taught
   int coarse_threshold;  // readings below it are weak on a coarse page
-  int net_threshold;     // template results below it are put to the networks, too
   uint32_t done;
 };
 constexpr std::array<RecognizeMode, 3> kRecognizeModes = {{
-    {110, 250, 700, kChosenInMode0},
-    {100, 400, 600, kChosenInMode1},
-    {100, 200, 500, kChosenInMode2},
+    {110, 250, kChosenInMode0},
+    {100, 400, kChosenInMode1},
+    {100, 200, kChosenInMode2},
 }};
 
 int FirstConfidence(const Letter& letter) {
   return letter.guesses != nullptr ? letter.guesses->confidence : 0;
 }
-
-// --- The candidate chooser ---
-
-bool WantsSecondOpinion(const SignatureCandidateList& list, const Letter& letter, int mode,
-                        LetterOrigin origin, int confidence) {
-  if (ReadsSectionSign(list) || PageIsCoarse() || list.candidates.empty() ||
-      SettingGet(Setting::kSecondOpinion) == 0 ||
-      (origin == LetterOrigin::kPiece && LexiconsLoaded())) {
-    return false;
-  }
-  const int height = letter.box.Height();
-  return !LexiconsLoaded() || height <= kSmallLetterHeight ||
-         confidence < kRecognizeModes[static_cast<size_t>(mode)].net_threshold ||
-         height > CurrentResolution().tall_letter_limit;
-}
-
-// In small print the thin strokes are the first to go. Pieces on trial are left alone: to the
-// network any ink is some letter.
-bool MayBeWorn(const Letter& letter, LetterOrigin origin) {
-  constexpr int kPerInch = 12;
-  return PageIsCoarse() ||
-         (origin == LetterOrigin::kWord && kPerInch * letter.box.Height() <= CurrentResolution().y);
-}
-
-// What the letter looks like: the confidence of the first candidate.
-int ChooseBlobCandidatesScore(SignatureCandidateList& list, Letter& letter, const WordChunk& word,
-                              int mode, LetterOrigin origin) {
-  const int confidence = SignatureClassifyLetter(list, letter, &word, mode);
-  if (MayBeWorn(letter, origin)) {
-    ByteMap scratch;
-    WeighWornLetter(list, LetterGlyph(letter, scratch));
-  }
-  if (!WantsSecondOpinion(list, letter, mode, origin, confidence)) return confidence;
-  return NnSecondOpinion(list, letter).value_or(confidence);
-}
-
-// --- The recogniser ---
 
 int WeakThreshold(int mode) {
   if (!LexiconsLoaded()) return 700;
@@ -234,30 +193,6 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   ReadUnderlinedLetter(word, letter, mode);
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnLetterRead(word, letter);
   return FirstConfidence(letter);
-}
-
-int ChooseBlobCandidates(Letter& letter, const WordChunk& word, int mode, LetterOrigin origin) {
-  letter.flags &= ~(kJoinsNext | kJoinsPrevious);
-  SignatureCandidateList list;
-  const int best = ChooseBlobCandidatesScore(list, letter, word, mode, origin);
-  if (list.candidates.empty() || best == 0) return 0;
-  const int floor = std::min(std::max(best - list.score_floor, 0), best / 5);
-  const bool is_drawn_piece = origin == LetterOrigin::kPiece && !letter.glyph.IsEmpty();
-  return ApplyCandidates(letter, list,
-                         {.floor = floor,
-                          .is_first_in_word = MayOpenWord(word, letter),
-                          .sources = static_cast<uint16_t>(is_drawn_piece ? kFromSegmentTest : 0)});
-}
-
-int ChooseBlobCandidatesFor(Letter& letter, const WordChunk& word, int count,
-                            std::span<const int> wanted) {
-  letter.flags &= ~(kJoinsNext | kJoinsPrevious);
-  SignatureCandidateList list;
-  SignatureClassifyFor(list, letter, &word, count, wanted);
-  return ApplyCandidates(letter, list,
-                         {.wanted = wanted,
-                          .is_first_in_word = MayOpenWord(word, letter),
-                          .marks = kRestrictedReading});
 }
 
 }  // namespace dorvane

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "engine/classify/letter.h"
-#include "engine/classify/signature_classifier.h"
+#include "engine/classify/signature_candidates.h"
 
 namespace dorvane {
 

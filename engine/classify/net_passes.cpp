@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/glyph_top.h"
 #include "engine/classify/net_features.h"

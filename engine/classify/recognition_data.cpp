@@ -6,7 +6,7 @@
 #include "engine/classify/data_reader.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/networks.h"
-#include "engine/classify/signature_classifier.h"
+#include "engine/classify/signature_data.h"
 #include "engine/classify/word_table.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"

@@ -6,6 +6,7 @@
 #include <functional>
 #include <utility>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"

@@ -3,7 +3,7 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_SIGNATURE_RULES_H_
 #define DORVANE_ENGINE_CLASSIFY_SIGNATURE_RULES_H_
 
-#include "engine/classify/signature_classifier.h"
+#include "engine/classify/signature_candidates.h"
 #include "engine/runtime/rect.h"
 
 namespace dorvane {

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
-#include "engine/classify/letter_recognizer.h"
+#include "engine/classify/letter_candidates.h"
 #include "engine/classify/letter_shape.h"
 
 namespace dorvane {

@@ -12,7 +12,7 @@
 
 #include "engine/classify/letter.h"
 #include "engine/classify/neural_net.h"
-#include "engine/classify/signature_classifier.h"
+#include "engine/classify/signature_candidates.h"
 
 namespace dorvane {
 

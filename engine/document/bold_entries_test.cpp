@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
 #include "testkit/told_page.h"
 

@@ -8,6 +8,7 @@
 #include "engine/document/format_analysis.h"
 #include "engine/document/fuzzy_average.h"
 #include "engine/document/label_paragraphs.h"
+#include "engine/document/line_groups.h"
 #include "engine/document/page_document.h"
 #include "engine/document/paragraph_description.h"
 
@@ -112,6 +113,25 @@ bool CenteredAsLearnt(const DocLine& line) {
 }
 
 // ---- Runs of centred lines ----
+
+// A paragraph of the zone, or else a learnt one, has the same value in the slot.
+bool IsUsualIn(FuzzyType slot, const FuzzyAverage& average, const DocZone& zone) {
+  for (const LineGroup* group = zone.groups; group != nullptr; group = group->next) {
+    if (group->first_line->label_white != nullptr || LineGroupIsCentered(*group)) continue;
+    for (const LineGroupMember* member = group->members; member != nullptr; member = member->next) {
+      const FuzzyAverage* other = member->paragraph->Average(slot);
+      if (other != nullptr && FaCompatible(&average, other)) return true;
+    }
+  }
+  for (const PpdRecord& paragraph : LearntFormats().paragraphs) {
+    const FuzzyAverage* other = paragraph.Average(slot);
+    if (paragraph.kind == ParagraphKind::kNormal && other != nullptr &&
+        FaCompatible(&average, other)) {
+      return true;
+    }
+  }
+  return false;
+}
 
 // How many lines below are centred with the group's first one, each with the one before. Marks
 // them.
@@ -250,7 +270,7 @@ bool RunTest::HasUsualMargins() const {
   const auto is_usual = [&zone](const FuzzyAverage* average,
                                 std::initializer_list<FuzzyType> slots) {
     return average != nullptr && std::ranges::any_of(slots, [&](FuzzyType slot) {
-             return FaMatchesZone(*average, slot, zone) != nullptr;
+             return IsUsualIn(slot, *average, zone);
            });
   };
   constexpr auto kFirst = FuzzyType::kFirstLineLeft, kOthers = FuzzyType::kOtherLinesLeft,

@@ -5,6 +5,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/document/word_patterns.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/trace.h"
 

@@ -9,7 +9,6 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/lexicon_sets.h"
 #include "engine/document/page_document.h"
-#include "engine/document/word_patterns.h"
 #include "engine/runtime/trace.h"
 #include "engine/zones/zone_table.h"
 
@@ -201,19 +200,6 @@ bool LineEndsHyphenated(const DocLine& line) {
     if (event.tag == 'H' && event.position > line.last_position) return true;
   }
   return false;
-}
-
-bool IsNullValueWord(std::span<const DocChar> characters) {
-  constexpr std::string_view kNullValues[] = {"-",    "--",  "---", "-0-", "NONE", "None",
-                                              "none", "N/A", "n/a", "N/a", "n/A"};
-  const auto equals = [characters](std::string_view text) {
-    return std::ranges::equal(characters, text, {}, &DocChar::code,
-                              [](char c) { return static_cast<uint8_t>(c); });
-  };
-  if (std::ranges::any_of(kNullValues, equals)) return true;
-  const bool is_initial = characters.size() == 2 && characters[1].code == '.' &&
-                          CharClassTest(characters[0].code, kLetterClass);
-  return !is_initial && ClassifyWordPattern(characters) != WordPattern::kNone;
 }
 
 // --- Widths and white runs ---

@@ -63,7 +63,6 @@ int LineCapitalCount(const DocLine& line);
 int LineSmallLetterCount(const DocLine& line);
 int LinePiecesStartingSmall(const DocLine& line);
 bool LineEndsHyphenated(const DocLine& line);
-bool IsNullValueWord(std::span<const DocChar> characters);  // "N/A", "--" and their like
 
 // --- Widths and white runs ---
 

@@ -4,7 +4,9 @@
 
 #include <string_view>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/page_document.h"
+#include "engine/document/word_patterns.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "testkit/told_page.h"

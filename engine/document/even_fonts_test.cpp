@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
 #include "testkit/told_page.h"
 #include "testkit/word_reader.h"

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cassert>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/font_passes.h"
 #include "engine/document/format_analysis.h"

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/line_blocks.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/status.h"

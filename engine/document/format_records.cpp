@@ -1,18 +1,13 @@
 #include "engine/document/format_records.h"
 
-#include "engine/document/fuzzy_average.h"
-#include "engine/document/paragraph_description.h"
-#include "engine/document/table_description.h"
-#include "engine/document/table_relations.h"
+#include <algorithm>
+
 #include "engine/runtime/pool.h"
 
 namespace dorvane {
 namespace {
 
-struct {
-  Pool<LineGroup> groups{"line group", kFormatAnalysisLifetime, 60};
-  Pool<LineGroupMember> members{"line group member", kFormatAnalysisLifetime, 60};
-} g_records;
+constinit Pool<RelationRecord> g_relations{"relation", kFormatAnalysisLifetime, 20};
 
 FormatLists g_lists;
 
@@ -22,53 +17,18 @@ FormatLists& LearntFormats() {
   return g_lists;
 }
 
-void FaListsFree() {
-  while (g_lists.paragraphs.first != nullptr) PpdDelete(g_lists.paragraphs.first);
-  RelationListFree();
-  while (g_lists.tables.first != nullptr) TpdDelete(g_lists.tables.first);
-  PermFuzzyListsFree();
-  g_lists.last_id = 0;
+RelationRecord* RelationNew() {
+  return g_relations.New();
+}
+void RelationFree(RelationRecord* relation) {
+  g_relations.Free(relation);
 }
 
-// Groups stand in the order of their lines.
-LineGroup* LineGroupAtLine(DocLine& line, ParagraphKind kind) {
-  LineGroup** link = &line.zone->groups;
-  while (*link != nullptr && (*link)->first_line->number < line.number) link = &(*link)->next;
-  if (*link != nullptr && (*link)->first_line == &line) return *link;
-  LineGroup* group = g_records.groups.New();
-  group->next = *link;
-  group->first_line = &line;
-  group->members = LineGroupMemberNew(*group, line, PpdCreateForLine(line, kind));
-  *link = group;
-  return group;
-}
-
-LineGroupMember* LineGroupMemberNew(LineGroup& group, DocLine& line, PpdRecord* paragraph) {
-  LineGroupMember* member = g_records.members.New();
-  member->group = &group;
-  member->line = &line;
-  member->paragraph = paragraph;
-  return member;
-}
-
-void LineGroupMemberFree(LineGroup& group, LineGroupMember* member) {
-  LineGroupMember** link = &group.members;
-  while (*link != member) link = &(*link)->next;
-  *link = member->next;
-  if (!member->paragraph->IsPermanent()) PpdDelete(member->paragraph);
-  g_records.members.Free(member);
-}
-
-void LineGroupFree(DocZone& zone, LineGroup* group) {
-  while (group->members != nullptr) LineGroupMemberFree(*group, group->members);
-  LineGroup** link = &zone.groups;
-  while (*link != group) link = &(*link)->next;
-  *link = group->next;
-  g_records.groups.Free(group);
-}
-
-void LineGroupsFree(DocZone& zone) {
-  while (zone.groups != nullptr) LineGroupFree(zone, zone.groups);
+RelationRecord* RelationOfTpd(const DocList<RelationRecord>& relations, const TpdRecord& table) {
+  for (RelationRecord& relation : relations) {
+    if (std::ranges::find(relation.tables, &table) != relation.tables.end()) return &relation;
+  }
+  return nullptr;
 }
 
 }  // namespace dorvane

@@ -145,7 +145,22 @@ struct LineBlock {
   bool is_exempt = false;             // from rejection, and from being split again
 };
 
-struct RelationRecord;  // table_relations.h
+struct LineBlockList;
+
+// Tables that share one layout of columns, within a zone or across pages.
+struct RelationRecord {
+  static constexpr size_t kMostTables = 400;
+  static constexpr size_t kMostBlocks = 500;
+  static constexpr size_t kMostColumns = 400;
+
+  RelationRecord* next = nullptr;
+  RelationRecord* previous = nullptr;
+  LineBlockList* list = nullptr;  // that it was built from
+  EngineVector<TpdRecord*> tables;
+  EngineVector<LineBlock*> blocks;  // none in a permanent relation
+  EngineVector<DocSpan> columns;    // by their left edge
+  bool is_matched = false;          // goes into a permanent relation at the end of the zone
+};
 
 struct LineBlockList {
   static constexpr size_t kMaxBlocks = 60;
@@ -182,17 +197,12 @@ struct FormatLists {
   int32_t last_id = 0;
 };
 FormatLists& LearntFormats();
-void FaListsFree();  // all of them, and what the document's values name of them
 
-// The group that starts at a line. There is one from then on.
-LineGroup* LineGroupAtLine(DocLine& line, ParagraphKind kind);
+RelationRecord* RelationNew();                // in no list
+void RelationFree(RelationRecord* relation);  // taken out of its list before
 
-// Frees the groups of a zone with their members, and the descriptions that are nobody else's.
-void LineGroupsFree(DocZone& zone);
-void LineGroupFree(DocZone& zone, LineGroup* group);
-LineGroupMember* LineGroupMemberNew(LineGroup& group, DocLine& line, PpdRecord* paragraph);
-void LineGroupMemberFree(LineGroup& group, LineGroupMember* member);
-void LineBlocksFree(DocZone& zone);
+// The relation that holds a table; null for none.
+RelationRecord* RelationOfTpd(const DocList<RelationRecord>& relations, const TpdRecord& table);
 
 }  // namespace dorvane
 

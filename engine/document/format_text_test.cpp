@@ -6,6 +6,7 @@
 #include <random>
 #include <string>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/format_text_reader.h"
 #include "engine/document/page_document.h"
 #include "engine/document/page_geometry.h"

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "engine/document/document_queries.h"
-#include "engine/document/format_analysis.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/pool.h"
 
@@ -116,25 +115,6 @@ DocSpan RightFitRange(const FuzzyAverage& average) {
 
 bool FaCompatible(const FuzzyAverage* a, const FuzzyAverage* b) {
   return a == nullptr || b == nullptr || !HasTolerance(*a) || Agree(*a, *b);
-}
-
-const FuzzyAverage* FaMatchesZone(const FuzzyAverage& average, FuzzyType slot,
-                                  const DocZone& zone) {
-  for (const LineGroup* group = zone.groups; group != nullptr; group = group->next) {
-    if (group->first_line->label_white != nullptr || LineGroupIsCentered(*group)) continue;
-    for (const LineGroupMember* member = group->members; member != nullptr; member = member->next) {
-      const FuzzyAverage* other = member->paragraph->Average(slot);
-      if (other != nullptr && FaCompatible(&average, other)) return other;
-    }
-  }
-  for (const PpdRecord& paragraph : LearntFormats().paragraphs) {
-    const FuzzyAverage* other = paragraph.Average(slot);
-    if (paragraph.kind == ParagraphKind::kNormal && other != nullptr &&
-        FaCompatible(&average, other)) {
-      return other;
-    }
-  }
-  return nullptr;
 }
 
 void FaTolerancesWiden() {

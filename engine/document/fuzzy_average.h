@@ -27,9 +27,6 @@ DocSpan RightFitRange(const FuzzyAverage& average);
 // A missing average suits all, and so do kFlushRight and kRightFit.
 bool FaCompatible(const FuzzyAverage* a, const FuzzyAverage* b);
 
-// An average that matches in the slot: of a paragraph of the zone, or else of a permanent one.
-const FuzzyAverage* FaMatchesZone(const FuzzyAverage& average, FuzzyType slot, const DocZone& zone);
-
 // Tabs and left edges count as equal from farther apart until the restoring call.
 void FaTolerancesWiden();
 void FaTolerancesRestore();

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/page_document.h"
 #include "engine/document/paragraph_description.h"
 #include "engine/document/table_description.h"

@@ -15,6 +15,7 @@ LineBlockList& LineBlocksOf(DocZone& zone);  // its list; there is one from then
 
 // Frees the blocks that are left in a list, with the descriptions that only they have.
 void LineBlockListClear(LineBlockList& list);
+void LineBlocksFree(DocZone& zone);  // with the list
 
 // Takes a block out of its relation first.
 void LineBlockDissolve(LineBlockList& list, size_t index);

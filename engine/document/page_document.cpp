@@ -1,10 +1,7 @@
 #include "engine/document/page_document.h"
 
 #include <algorithm>
-#include <memory>
-#include <string_view>
 
-#include "engine/document/veld_builder.h"
 #include "engine/runtime/pool.h"
 
 namespace dorvane {
@@ -13,7 +10,6 @@ namespace {
 constexpr uint32_t kOfPage = kFormatAnalysisLifetime;
 
 struct {
-  Pool<DocZone> zones{"document zone", kOfPage, 20};
   Pool<DocLine> lines{"document line", kOfPage, 60};
   Pool<WhiteMarkup> whites{"white markup", kOfPage, 120};
   Pool<LineAttrEvent> events{"line attribute", kOfPage, 60};
@@ -24,17 +20,6 @@ struct {
 } g_records;
 
 PageDocument g_document;
-
-DocFont DefaultFont() {
-  DocFont font = {.char_width = 2540,
-                  .line_height = 41,
-                  .pitch = 10,
-                  .style = DocFontStyle::kRoman,
-                  .point_size = 10,
-                  .width_percent = 100};
-  std::ranges::copy(std::string_view("<DEFAULT>"), font.name.begin());
-  return font;
-}
 
 template <typename Record>
 Record* FindById(const DocList<Record>& records, int32_t id) {
@@ -50,25 +35,6 @@ PageDocument& CurrentDocument() {
   return g_document;
 }
 
-void PageDocumentNewPage() {
-  PageDocumentClear();
-  FaListsFree();
-  // Assigned texts would keep the memory of longer ones.
-  std::destroy_at(&g_document);
-  std::construct_at(&g_document);
-  g_document.fonts[0] = DefaultFont();
-}
-
-void PageDocumentClear() {
-  VeldBuilderReset();
-  DocPage& page = g_document.page;
-  page.zones.Clear(DocZoneFree);
-  page.extra_zones.Clear([](DocExtraZone* zone) { g_records.extra_zones.Free(zone); });
-  page.rule_lines.Clear([](DocRuleLine* rule) { g_records.rule_lines.Free(rule); });
-  page.tables.Clear([](DocTable* table) { g_records.tables.Free(table); });
-  page = {};
-}
-
 bool PageDocumentHasPage() {
   return g_document.page.IsStarted();
 }
@@ -76,18 +42,6 @@ bool PageDocumentHasPage() {
 int PageDocumentCodePage() {
   const DocZone* zone = g_document.page.zones.first;
   return zone == nullptr ? 0 : zone->code_page;
-}
-
-DocZone* DocZoneNew() {
-  return g_records.zones.New();
-}
-
-void DocZoneFree(DocZone* zone) {
-  LineBlocksFree(*zone);
-  LineGroupsFree(*zone);
-  zone->lines.Clear(DocLineFree);
-  zone->font_changes.Clear(FontChangeFree);
-  g_records.zones.Free(zone);
 }
 
 DocLine* DocLineNew(DocZone& zone) {
@@ -151,6 +105,11 @@ DocRuleLine* DocRuleLineNew(DocPage& page) {
 void DocRuleLineFree(DocPage& page, DocRuleLine* rule) {
   page.rule_lines.Remove(rule);
   g_records.rule_lines.Free(rule);
+}
+
+void DocTableFree(DocPage& page, DocTable* table) {
+  page.tables.Remove(table);
+  g_records.tables.Free(table);
 }
 
 DocZone* DocZoneById(const DocPage& page, int32_t id) {

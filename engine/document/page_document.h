@@ -54,12 +54,39 @@ struct HtmlSeries {
   EngineVector<HtmlPageEntry> pages;
 };
 
+// Where the builder of the page stands (veld_builder.h).
+struct PageBuilding {
+  static constexpr Rect kNoCharBox = {-1, -1, -1, -1};
+
+  std::array<DocZone*, kLastDocZone + 1> zones = {};  // by their number
+
+  DocZone* zone = nullptr;  // the current ones
+  DocLine* line = nullptr;
+  DocTable* table = nullptr;
+
+  // For what comes next.
+  Rect char_box = kNoCharBox;
+  int16_t confidence = kNoConfidence;
+  Rect leader_box = {0, 0, 0, 0};
+  bool has_first_word_box = false;
+  bool is_underlined = false;
+
+  // The line's beginning was dropped, or another zone came between: so is the rest.
+  bool skips_line = false;
+};
+
 struct PageDocument {
   // True once for each time that the records become due.
   bool TakeDue(PageTextDue records) {
     const bool is_due = (due & records) != 0;
     due &= ~uint32_t{records};
     return is_due;
+  }
+
+  // The builder forgets the current zone and line, and all that was told in advance.
+  void ClosePage() {
+    building = {};
+    is_page_open = false;
   }
 
   // Before a writer begins with the page: it knows nothing from the last time.
@@ -80,6 +107,7 @@ struct PageDocument {
   EngineString producer_version;
 
   DocPage page;
+  PageBuilding building;
 
   std::array<DocFont, kLastDocFont + 1> fonts;  // 0 is the default font
   int32_t highest_font = 0;
@@ -103,16 +131,11 @@ struct PageDocument {
 
 PageDocument& CurrentDocument();
 
-// Starts a new document: no fonts, no name, no header, and nothing learnt of its format.
-void PageDocumentNewPage();
-void PageDocumentClear();  // forgets the page
 bool PageDocumentHasPage();
 int PageDocumentCodePage();  // of its first zone, 0 without one
 
 // --- Records ---
 
-DocZone* DocZoneNew();
-void DocZoneFree(DocZone* zone);  // with all it holds, when no list has it any more
 DocLine* DocLineNew(DocZone& zone);
 void DocLineFree(DocLine* line);
 WhiteMarkup* WhiteMarkupNew(DocLine& line);  // behind the others
@@ -125,6 +148,7 @@ DocExtraZone* DocExtraZoneNew(DocPage& page);
 void DocExtraZoneFree(DocPage& page, DocExtraZone* zone);
 DocRuleLine* DocRuleLineNew(DocPage& page);
 void DocRuleLineFree(DocPage& page, DocRuleLine* rule);
+void DocTableFree(DocPage& page, DocTable* table);
 
 DocZone* DocZoneById(const DocPage& page, int32_t id);  // null when there is none
 DocExtraZone* DocExtraZoneById(const DocPage& page, int32_t id);

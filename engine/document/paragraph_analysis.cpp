@@ -6,6 +6,7 @@
 #include "engine/document/document_queries.h"
 #include "engine/document/format_analysis.h"
 #include "engine/document/label_paragraphs.h"
+#include "engine/document/line_groups.h"
 #include "engine/document/paragraph_description.h"
 #include "engine/document/paragraph_indent.h"
 #include "engine/document/table_relations.h"

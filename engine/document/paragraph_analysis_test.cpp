@@ -5,9 +5,12 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/format_analysis.h"
 #include "engine/document/label_paragraphs.h"
+#include "engine/document/line_blocks.h"
+#include "engine/document/line_groups.h"
 #include "engine/document/paragraph_description.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"

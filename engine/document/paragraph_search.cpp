@@ -10,6 +10,7 @@
 #include "engine/document/document_queries.h"
 #include "engine/document/format_analysis.h"
 #include "engine/document/fuzzy_average.h"
+#include "engine/document/line_groups.h"
 #include "engine/document/paragraph_description.h"
 #include "engine/document/paragraph_votes.h"
 #include "engine/runtime/status.h"

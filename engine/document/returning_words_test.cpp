@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/page_document.h"
 #include "testkit/text_page.h"
 #include "testkit/told_page.h"

@@ -12,6 +12,7 @@
 #include "engine/document/block_rejection.h"
 #include "engine/document/column_measures.h"
 #include "engine/document/line_blocks.h"
+#include "engine/document/line_groups.h"
 #include "engine/document/paragraph_description.h"
 #include "engine/runtime/status.h"
 

@@ -4,7 +4,6 @@
 
 #include "engine/document/description_marks.h"
 #include "engine/document/page_document.h"
-#include "engine/document/table_relations.h"
 #include "engine/runtime/pool.h"
 
 namespace dorvane {
@@ -17,6 +16,21 @@ bool ColumnsAgree(const TpdColumn& a, const TpdColumn& b) {
       a.kind == b.kind || a.kind == TabKind::kUnset || b.kind == TabKind::kUnset;
   return is_same_kind && a.leader == b.leader && a.second_leader == b.second_leader &&
          FaCompatible(a.position, b.position);
+}
+
+// Takes a record that is about to go out of all relations, permanent and local.
+void RelationsForgetTpd(const TpdRecord& table) {
+  DocList<RelationRecord>& learnt = LearntFormats().relations;
+  while (RelationRecord* relation = RelationOfTpd(learnt, table)) {
+    std::erase(relation->tables, &table);
+    if (!relation->tables.empty()) continue;
+    learnt.Remove(relation);
+    RelationFree(relation);
+  }
+  for (const DocZone& zone : CurrentDocument().page.zones) {
+    if (zone.blocks == nullptr) continue;
+    for (RelationRecord& relation : zone.blocks->relations) std::erase(relation.tables, &table);
+  }
 }
 
 }  // namespace

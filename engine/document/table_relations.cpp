@@ -10,12 +10,9 @@
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
 #include "engine/document/table_description.h"
-#include "engine/runtime/pool.h"
 
 namespace dorvane {
 namespace {
-
-constinit Pool<RelationRecord> g_relations{"relation", kFormatAnalysisLifetime, 20};
 
 // Of 600.
 constexpr int32_t kSameTable = 351;
@@ -230,16 +227,6 @@ void RemoveTable(RelationRecord& relation, const TpdRecord& table) {
 
 }  // namespace
 
-RelationRecord* RelationNew() {
-  return g_relations.New();
-}
-void RelationFree(RelationRecord* relation) {
-  g_relations.Free(relation);
-}
-void RelationListFree() {
-  LearntFormats().relations.Clear(RelationFree);
-}
-
 void RelationsCluster(LineBlockList& list) {
   for (size_t i = list.blocks.size(); i-- > 0;) {
     LineBlock* block = list.blocks[i];
@@ -332,27 +319,6 @@ TpdRecord* RelationMatchPermanent(LineBlockList& list, TpdRecord& table) {
   }
   relation->is_matched = true;
   return known;
-}
-
-RelationRecord* RelationOfTpd(const DocList<RelationRecord>& relations, const TpdRecord& table) {
-  for (RelationRecord& relation : relations) {
-    if (std::ranges::find(relation.tables, &table) != relation.tables.end()) return &relation;
-  }
-  return nullptr;
-}
-
-void RelationsForgetTpd(const TpdRecord& table) {
-  DocList<RelationRecord>& learnt = LearntFormats().relations;
-  while (RelationRecord* relation = RelationOfTpd(learnt, table)) {
-    std::erase(relation->tables, &table);
-    if (!relation->tables.empty()) continue;
-    learnt.Remove(relation);
-    RelationFree(relation);
-  }
-  for (const DocZone& zone : CurrentDocument().page.zones) {
-    if (zone.blocks == nullptr) continue;
-    for (RelationRecord& relation : zone.blocks->relations) std::erase(relation.tables, &table);
-  }
 }
 
 void RelationReplaceTpd(RelationRecord& relation, TpdRecord* old_table, TpdRecord* new_table) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/line_cut.h"
 #include "engine/document/page_document.h"

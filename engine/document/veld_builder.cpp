@@ -6,6 +6,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
+#include "engine/document/document_lifetime.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -14,29 +15,7 @@
 namespace dorvane {
 namespace {
 
-constexpr Rect kNoCharBox = {-1, -1, -1, -1};
 constexpr size_t kMaxZoneText = 59;
-
-struct Builder {
-  // By zone number. Zones leave the page only together, or through VeldBuilderReset.
-  std::array<DocZone*, kLastDocZone + 1> zones = {};
-
-  DocZone* zone = nullptr;  // the current ones
-  DocLine* line = nullptr;
-  DocTable* table = nullptr;
-
-  // For what comes next.
-  Rect char_box = kNoCharBox;
-  int16_t confidence = kNoConfidence;
-  Rect leader_box = {0, 0, 0, 0};
-  bool has_first_word_box = false;
-  bool is_underlined = false;
-
-  // The line's beginning was dropped, or another zone came between: so is the rest.
-  bool skips_line = false;
-};
-
-Builder g_builder;
 
 void ReportBadToken() {
   ReportFatalStep(FatalStepCode::kBadPageTextToken);
@@ -44,6 +23,9 @@ void ReportBadToken() {
 
 DocPage& Page() {
   return CurrentDocument().page;
+}
+PageBuilding& Building() {
+  return CurrentDocument().building;
 }
 
 // False after the report.
@@ -55,13 +37,13 @@ bool CheckZoneId(int32_t id) {
 
 // The line that a token needs, or null after the report.
 DocLine* NeedLine() {
-  if (g_builder.line == nullptr && !g_builder.skips_line) ReportBadToken();
-  return g_builder.line;
+  if (Building().line == nullptr && !Building().skips_line) ReportBadToken();
+  return Building().line;
 }
 
 void LeaveLine() {
-  g_builder.line = nullptr;
-  g_builder.skips_line = true;
+  Building().line = nullptr;
+  Building().skips_line = true;
 }
 
 int32_t NextPosition(const DocLine& line) {
@@ -150,7 +132,7 @@ void EndPage(const VeldToken& token) {
     // Without its table it is an ordinary zone.
     if (zone.table == nullptr) zone.layout_flags &= ~uint32_t{kTableCell};
   }
-  VeldBuilderReset();
+  CurrentDocument().ClosePage();
 }
 
 // --- Zones and what is not text ---
@@ -158,13 +140,13 @@ void EndPage(const VeldToken& token) {
 void StartZone(const VeldToken& token) {
   const int32_t id = token.Number(0);
   if (!CheckZoneId(id)) return;
-  DocZone*& zone = g_builder.zones[id];
+  DocZone*& zone = Building().zones[id];
   if (zone == nullptr) {
     zone = DocZoneNew();
     Page().zones.Append(zone);
   }
-  if (g_builder.zone != zone) LeaveLine();
-  g_builder.zone = zone;
+  if (Building().zone != zone) LeaveLine();
+  Building().zone = zone;
   zone->id = id;
   zone->order = token.Number(1);
   zone->text_box.top = token.Place(2);
@@ -193,7 +175,7 @@ DocZoneKind ToZoneKind(int32_t number) {
 
 void SetZoneLayout(const VeldToken& token) {
   constexpr size_t kFirstPair = 11;
-  DocZone* zone = g_builder.zone;
+  DocZone* zone = Building().zone;
   if (zone == nullptr) return;
   zone->table_id = token.Number(0);
   zone->kind = ToZoneKind(token.Number(1));
@@ -218,9 +200,9 @@ void SetZoneLayout(const VeldToken& token) {
 
 void SetZoneLanguages(const VeldToken& token) {
   constexpr size_t kMaxLanguages = 89;
-  if (g_builder.zone == nullptr) return;
-  g_builder.zone->code_page = token.Number(0);
-  EngineVector<int32_t>& languages = g_builder.zone->languages;
+  if (Building().zone == nullptr) return;
+  Building().zone->code_page = token.Number(0);
+  EngineVector<int32_t>& languages = Building().zone->languages;
   languages.clear();
   for (size_t i = 1; i < token.args.size() && languages.size() < kMaxLanguages; ++i) {
     if (token.Number(i) == 0) break;
@@ -245,7 +227,7 @@ void DefineTable(const VeldToken& token) {
     table->id = token.Number(0);
     table->box = {token.Place(1), token.Place(2), token.Place(3), token.Place(4)};
   }
-  g_builder.table = table;
+  Building().table = table;
   const size_t pairs = token.args.size() < kFirstPair ? 0 : (token.args.size() - kFirstPair) / 2;
   const size_t columns = std::clamp<int64_t>(token.Number(5), 0, pairs);
   const size_t rows = std::clamp<int64_t>(token.Number(6), 0, pairs - columns);
@@ -254,11 +236,11 @@ void DefineTable(const VeldToken& token) {
 }
 
 void JoinTable() {
-  DocZone* zone = g_builder.zone;
-  if (zone == nullptr || g_builder.table == nullptr) return;
+  DocZone* zone = Building().zone;
+  if (zone == nullptr || Building().table == nullptr) return;
   zone->layout_flags |= kTableCell;
-  zone->table = g_builder.table;
-  zone->table_id = g_builder.table->id;
+  zone->table = Building().table;
+  zone->table_id = Building().table->id;
 }
 
 void AddExtraZone(const VeldToken& token) {
@@ -294,21 +276,21 @@ void AddRuleLine(const VeldToken& token) {
 // Makes a zone current. The line of another zone can't go on then.
 void SelectZone(int32_t id) {
   if (!CheckZoneId(id)) return;
-  DocZone* zone = g_builder.zones[id];
-  if (g_builder.line != nullptr && g_builder.line->zone != zone) LeaveLine();
-  if (zone != nullptr) g_builder.zone = zone;
+  DocZone* zone = Building().zones[id];
+  if (Building().line != nullptr && Building().line->zone != zone) LeaveLine();
+  if (zone != nullptr) Building().zone = zone;
 }
 
 void AddAttribute(char tag, std::string_view text = {}) {
   if (DocLine* line = NeedLine()) LineAttrNew(*line, tag, NextPosition(*line))->text = text;
-  if (tag == 'U') g_builder.is_underlined = !g_builder.is_underlined;
+  if (tag == 'U') Building().is_underlined = !Building().is_underlined;
 }
 
 // An underline ends with its line and begins again in the next one.
 void CarryUnderline() {
-  if (!g_builder.is_underlined) return;
+  if (!Building().is_underlined) return;
   AddAttribute('U');
-  g_builder.is_underlined = true;
+  Building().is_underlined = true;
 }
 
 void TakeSmaller(int32_t& value, int32_t other) {
@@ -322,8 +304,8 @@ void TakeLarger(int32_t& value, int32_t other) {
 void StartLine(const VeldToken& token) {
   LeaveLine();
   const int32_t id = token.Number(0);
-  if (!CheckZoneId(id) || g_builder.zones[id] == nullptr) return;
-  DocZone& zone = *g_builder.zones[id];
+  if (!CheckZoneId(id) || Building().zones[id] == nullptr) return;
+  DocZone& zone = *Building().zones[id];
   DocLine* line = DocLineNew(zone);
   if (!zone.lines.IsEmpty()) {
     line->number = zone.lines.last->number + 1;
@@ -338,10 +320,10 @@ void StartLine(const VeldToken& token) {
   line->start_font = zone.current_font;
   TakeSmaller(zone.text_box.left, token.Place(1));
   TakeSmaller(zone.line_left, line->left);
-  g_builder.zone = &zone;
-  g_builder.line = line;
-  g_builder.skips_line = false;
-  g_builder.has_first_word_box = false;
+  Building().zone = &zone;
+  Building().line = line;
+  Building().skips_line = false;
+  Building().has_first_word_box = false;
   CarryUnderline();
 }
 
@@ -359,7 +341,7 @@ void EndLine(const VeldToken& token) {
 }
 
 void SetLeadBox(const VeldToken& token) {
-  DocLine* line = g_builder.line;
+  DocLine* line = Building().line;
   if (line == nullptr) return;
   line->has_lead_box = true;
   line->lead_box = {.kind = token.Number(4),
@@ -379,14 +361,14 @@ void SetWordBox(const VeldToken& token) {
   if (box.right == box.left) ++box.right;
   // The box of a line's first leader is not always told apart from that of its first word.
   const bool is_leader =
-      token.Number(5) != 0 || (line->whites.IsEmpty() && g_builder.has_first_word_box);
+      token.Number(5) != 0 || (line->whites.IsEmpty() && Building().has_first_word_box);
   if (is_leader) {
-    g_builder.leader_box = box;
+    Building().leader_box = box;
     return;
   }
   LastWord(*line).box = box;
   LastWord(*line).baseline = token.Place(4);
-  g_builder.has_first_word_box = true;
+  Building().has_first_word_box = true;
 }
 
 // Where a line has several leaders in one gap, those near each other become one; of others the
@@ -424,7 +406,7 @@ void AddWhite(const VeldToken& token) {
   int32_t end = std::max(start, ToPlace(x + token.Place(first + 1)));
   white->sequence = token.Number(first + 2);
   if (has_leader) {
-    white->leader_box = g_builder.leader_box;
+    white->leader_box = Building().leader_box;
     if (white->start != kDocUnset) start = std::max(start, white->start);
     end = std::max(end, start);
     AddLeader(*white, token.Text(0), start, end);
@@ -574,7 +556,7 @@ VeldResult VeldTokenWrite(const VeldToken& token) {
       if (DocLine* line = NeedLine()) LastWord(*line).confidence = ToConfidence(token.Number(0));
       break;
     case 'v':
-      if (DocLine* line = g_builder.line) {
+      if (DocLine* line = Building().line) {
         LastWord(*line).mark = token.args.empty() ? 1 : token.Number(0);
       }
       break;
@@ -589,10 +571,10 @@ VeldResult VeldTokenWrite(const VeldToken& token) {
       DefineFont(token);
       break;
     case 'Y':
-      g_builder.char_box = {token.Place(0), token.Place(1), token.Place(2), token.Place(3)};
+      Building().char_box = {token.Place(0), token.Place(1), token.Place(2), token.Place(3)};
       break;
     case 'q':
-      g_builder.confidence = ToConfidence(token.Number(0));
+      Building().confidence = ToConfidence(token.Number(0));
       break;
     case 'E':
       VeldCharAdd(kUnrecognisedCode);
@@ -614,16 +596,11 @@ VeldResult VeldTokenWrite(const VeldToken& token) {
 void VeldCharAdd(uint8_t code) {
   constexpr std::string_view kLeftOut = "\t\n\f\r ";  // white runs say where there is space
   if (kLeftOut.find(static_cast<char>(code)) != kLeftOut.npos) return;
-  if (g_builder.zone == nullptr) return ReportBadToken();
-  DocLine* line = g_builder.line;
+  if (Building().zone == nullptr) return ReportBadToken();
+  DocLine* line = Building().line;
   if (line == nullptr) return;
-  line->zone->characters.push_back({g_builder.confidence, code, g_builder.char_box});
+  line->zone->characters.push_back({Building().confidence, code, Building().char_box});
   ++line->last_position;
-}
-
-void VeldBuilderReset() {
-  g_builder = {};
-  CurrentDocument().is_page_open = false;
 }
 
 }  // namespace dorvane

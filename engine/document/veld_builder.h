@@ -61,9 +61,6 @@ VeldResult VeldTokenWrite(const VeldToken& token);
 // A character of the current line, with the box and the confidence that were told last.
 void VeldCharAdd(uint8_t code);
 
-// Forgets the current zone and line, and all that was told in advance.
-void VeldBuilderReset();
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_DOCUMENT_VELD_BUILDER_H_

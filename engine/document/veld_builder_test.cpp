@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/pool.h"

@@ -103,6 +103,19 @@ bool IsPlainNumber(Word word) {
 
 }  // namespace
 
+bool IsNullValueWord(std::span<const DocChar> characters) {
+  constexpr std::string_view kNullValues[] = {"-",    "--",  "---", "-0-", "NONE", "None",
+                                              "none", "N/A", "n/a", "N/a", "n/A"};
+  const auto equals = [characters](std::string_view text) {
+    return std::ranges::equal(characters, text, {}, &DocChar::code,
+                              [](char c) { return static_cast<uint8_t>(c); });
+  };
+  if (std::ranges::any_of(kNullValues, equals)) return true;
+  const bool is_initial = characters.size() == 2 && characters[1].code == '.' &&
+                          CharClassTest(characters[0].code, kLetterClass);
+  return !is_initial && ClassifyWordPattern(characters) != WordPattern::kNone;
+}
+
 bool IsDigit(const DocChar& character) {
   return CharClassTest(character.code, kDigit);
 }

@@ -20,6 +20,8 @@ enum class WordPattern : int32_t {
 };
 WordPattern ClassifyWordPattern(std::span<const DocChar> characters);
 
+bool IsNullValueWord(std::span<const DocChar> characters);  // "N/A", "--" and their like
+
 bool IsDigit(const DocChar& character);
 
 // Up to the first white run.

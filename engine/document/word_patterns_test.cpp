@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "engine/document/column_measures.h"
+#include "engine/document/document_lifetime.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/status.h"
 #include "testkit/told_page.h"

@@ -5,6 +5,7 @@
 #include <sstream>
 #include <string>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
 #include "testkit/told_page.h"
 #include "testkit/word_reader.h"

@@ -7,6 +7,7 @@
 #include "engine/document/document_queries.h"
 #include "engine/document/format_analysis.h"
 #include "engine/document/fuzzy_average.h"
+#include "engine/document/line_groups.h"
 #include "engine/document/paragraph_analysis.h"
 #include "engine/document/tab_whites.h"
 #include "engine/document/table_analysis.h"

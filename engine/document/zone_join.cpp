@@ -4,8 +4,10 @@
 #include <cstdlib>
 #include <utility>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/line_blocks.h"
+#include "engine/document/line_groups.h"
 #include "engine/document/page_document.h"
 #include "engine/document/zone_text_builder.h"
 #include "engine/runtime/settings.h"

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/line_blocks.h"
 #include "engine/document/zone_metrics.h"

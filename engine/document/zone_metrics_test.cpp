@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/runtime/settings.h"
 #include "testkit/told_page.h"
 

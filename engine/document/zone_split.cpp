@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/line_blocks.h"
 #include "engine/document/line_cut.h"
+#include "engine/document/line_groups.h"
 #include "engine/document/page_document.h"
 #include "engine/document/zone_text_builder.h"
 

@@ -9,9 +9,7 @@
 #include <cstdint>
 #include <utility>
 
-#include "engine/bitmap/bitmap.h"
 #include "engine/bitmap/run_shape.h"
-#include "engine/bitmap/shape_drawing.h"
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
@@ -56,7 +54,7 @@ struct Fragment {
   // False for a piece of another fragment: its shape can't be found in the image again.
   bool is_component = true;
 
-  RunShape shape = {};            // empty until it is asked for; see FragmentGetShape
+  RunShape shape = {};            // empty until it is asked for; see fragment_shape.h
   bool shape_is_settled = false;  // it has been asked for, so that an empty one stays empty
 
   FragmentType type = FragmentType::kNone;
@@ -64,7 +62,7 @@ struct Fragment {
   bool side_mark = false;  // stands on every other side of the vertical rules that cross its line
   int32_t row_offset = 0;  // row + row_offset is the row after deskewing
 
-  int8_t hole_count = -1;   // -1: not counted yet; see FragmentHoleCount
+  int8_t hole_count = -1;   // -1: not counted yet; see fragment_shape.h
   uint32_t references = 0;  // kept by SmartFragmentPointer
 };
 
@@ -101,18 +99,6 @@ class SmartFragmentPointer {
 
 //   FragmentCreate({.owner = &query, .box = box, .pixel_count = 40, .run_count = 8});
 SmartFragmentPointer FragmentCreate(Fragment fragment);
-
-// The fragment's runs, in page coordinates. Extraction can build them at once; otherwise they are
-// taken from the image on first use. Empty when the image no longer shows the fragment.
-const RunShape& FragmentGetShape(Fragment& fragment);
-
-// Its ink, in a bitmap of somebody else or in one as large as its box.
-void FragmentDrawInto(Fragment& fragment, Bitmap& bitmap, const DrawPlace& place = {});
-Bitmap FragmentToBitmap(Fragment& fragment);
-
-// How many areas of white it encloses, up to 14. Those lower than a hundredth of an inch don't
-// count. Counted once.
-int FragmentHoleCount(Fragment& fragment);
 
 }  // namespace dorvane
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/fragments/fragment_containers.h"
+#include "engine/fragments/fragment_shape.h"
 #include "engine/runtime/pool.h"
 
 namespace dorvane {

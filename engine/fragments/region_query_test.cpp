@@ -5,6 +5,7 @@
 #include <random>
 
 #include "engine/bitmap/bitmap_measures.h"
+#include "engine/fragments/fragment_shape.h"
 #include "testkit/bitmap_art.h"
 
 namespace dorvane {

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/zone_metrics.h"
 #include "engine/layout/document_backend.h"
 #include "engine/layout/zone_graph.h"

@@ -10,6 +10,7 @@
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/raster_op.h"
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/fragments/fragment_shape.h"
 #include "engine/lines/ink_extents.h"
 
 namespace dorvane {

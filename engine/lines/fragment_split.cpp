@@ -4,8 +4,8 @@
 #include <cstdlib>
 #include <utility>
 
+#include "engine/fragments/fragment_shape.h"
 #include "engine/fragments/region_query.h"
-#include "engine/lines/line_record.h"
 
 namespace dorvane {
 namespace {
@@ -44,30 +44,6 @@ int64_t DistanceInRow(std::span<const ShapeRun> row, int32_t x, int64_t none) {
     nearest = x - run.last;
   }
   return nearest;
-}
-
-// Of the line's letters. 0 where none of them tells.
-FragmentRuns MeanRuns(const LineRecord& line) {
-  struct Mean {
-    void Add(int32_t value) {
-      if (value <= 0) return;
-      sum += value;
-      ++count;
-    }
-    int32_t Get() const { return count == 0 ? 0 : sum / count; }
-
-    int32_t sum = 0;
-    int32_t count = 0;
-  };
-  Mean strokes, gaps;
-  for (const SmartFragmentPointer& fragment : line.main) {
-    const int32_t half_height = fragment->box.Height() / 2;
-    if (half_height <= line.x_height_rows / 3) continue;
-    const FragmentRuns runs = FragmentRunStats(*fragment, half_height);
-    strokes.Add(runs.run);
-    gaps.Add(runs.gap);
-  }
-  return {.run = strokes.Get(), .gap = gaps.Get()};
 }
 
 }  // namespace
@@ -128,14 +104,6 @@ FragmentRuns FragmentRunStats(Fragment& fragment, int32_t limit) {
   const int32_t gaps = std::max(runs - fragment.box.Height(), 1);
   return {.run = runs > limit ? (run_sum + runs / 2) / runs : 0,
           .gap = gaps > limit ? (gap_sum + gaps / 2) / gaps : 0};
-}
-
-bool FragmentStrokeOutlier(Fragment& fragment, LineRecord& line) {
-  if (!line.has_reference_rows) return false;
-  if (!line.mean_runs) line.mean_runs = MeanRuns(line);
-  const FragmentRuns runs = FragmentRunStats(fragment, fragment.box.Height() / 2);
-  const auto [stroke, gap] = *line.mean_runs;
-  return (stroke != 0 && runs.run > 2 * stroke) || (gap != 0 && runs.gap > 2 * gap + gap / 2);
 }
 
 }  // namespace dorvane

@@ -31,11 +31,6 @@ struct FragmentRuns {
 };
 FragmentRuns FragmentRunStats(Fragment& fragment, int32_t limit);
 
-struct LineRecord;
-
-// True when the fragment's strokes or gaps are much wider than those of the line.
-bool FragmentStrokeOutlier(Fragment& fragment, LineRecord& line);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_LINES_FRAGMENT_SPLIT_H_

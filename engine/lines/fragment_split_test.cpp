@@ -6,7 +6,9 @@
 #include <random>
 #include <vector>
 
+#include "engine/fragments/fragment_shape.h"
 #include "engine/fragments/region_query.h"
+#include "engine/lines/line_measures.h"
 #include "engine/lines/line_record.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/solid_fragment.h"

@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <span>
 
+#include "engine/fragments/fragment_shape.h"
+
 namespace dorvane {
 namespace {
 

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/lines/fragment_split.h"
+#include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"
 
 namespace dorvane {

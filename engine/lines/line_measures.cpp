@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "engine/fragments/fragment_shape.h"
 #include "engine/lines/blob.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/histogram.h"
@@ -147,6 +148,30 @@ int32_t WithoutAccents(const Histogram& heights, int32_t small, int32_t height) 
   return x_height;
 }
 
+// Of the line's letters. 0 where none of them tells.
+FragmentRuns MeanRuns(const LineRecord& line) {
+  struct Mean {
+    void Add(int32_t value) {
+      if (value <= 0) return;
+      sum += value;
+      ++count;
+    }
+    int32_t Get() const { return count == 0 ? 0 : sum / count; }
+
+    int32_t sum = 0;
+    int32_t count = 0;
+  };
+  Mean strokes, gaps;
+  for (const SmartFragmentPointer& fragment : line.main) {
+    const int32_t half_height = fragment->box.Height() / 2;
+    if (half_height <= line.x_height_rows / 3) continue;
+    const FragmentRuns runs = FragmentRunStats(*fragment, half_height);
+    strokes.Add(runs.run);
+    gaps.Add(runs.gap);
+  }
+  return {.run = strokes.Get(), .gap = gaps.Get()};
+}
+
 }  // namespace
 
 void LineComputeReferences(LineRecord& line) {
@@ -200,6 +225,14 @@ void LineMoveFragmentToSecondary(LineRecord& line, FragmentList::iterator fragme
   LeaveWord(line.word_starts, fragment, line.main.end());
   LeaveWord(line.gap_starts, fragment, line.main.end());
   line.secondary.splice(line.secondary.end(), line.main, fragment);
+}
+
+bool FragmentStrokeOutlier(Fragment& fragment, LineRecord& line) {
+  if (!line.has_reference_rows) return false;
+  if (!line.mean_runs) line.mean_runs = MeanRuns(line);
+  const FragmentRuns runs = FragmentRunStats(fragment, fragment.box.Height() / 2);
+  const auto [stroke, gap] = *line.mean_runs;
+  return (stroke != 0 && runs.run > 2 * stroke) || (gap != 0 && runs.gap > 2 * gap + gap / 2);
 }
 
 }  // namespace dorvane

@@ -9,6 +9,9 @@ namespace dorvane {
 // Measures line.box and line.references on the main fragments.
 void LineComputeReferences(LineRecord& line);
 
+// True when the fragment's strokes or gaps are much wider than those of the line.
+bool FragmentStrokeOutlier(Fragment& fragment, LineRecord& line);
+
 // Takes a fragment out of the text of the line; its words stay right.
 void LineMoveFragmentToSecondary(LineRecord& line, FragmentList::iterator fragment);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "engine/fragments/fragment_shape.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/fragments/fragment.h"
+#include "engine/fragments/fragment_shape.h"
 #include "engine/lines/blob_shape.h"
 #include "engine/lines/level_text.h"
 #include "engine/lines/recognition_resolution.h"

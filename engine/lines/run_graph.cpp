@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/fragments/fragment_shape.h"
+
 namespace dorvane {
 namespace {
 

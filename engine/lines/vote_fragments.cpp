@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "engine/fragments/fragment_shape.h"
 #include "engine/lines/fragment_split.h"
 #include "engine/lines/vote_steps.h"
 #include "engine/runtime/median.h"

@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "engine/fragments/fragment_shape.h"
 #include "engine/lines/fragment_split.h"
 #include "engine/lines/vote_steps.h"
 

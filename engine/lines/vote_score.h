@@ -2,7 +2,7 @@
 #ifndef DORVANE_ENGINE_LINES_VOTE_SCORE_H_
 #define DORVANE_ENGINE_LINES_VOTE_SCORE_H_
 
-#include "engine/lines/orientation_vote.h"
+#include "engine/lines/vote_record.h"
 
 namespace dorvane {
 

@@ -10,7 +10,7 @@
 #include <cstdint>
 #include <span>
 
-#include "engine/lines/orientation_vote.h"
+#include "engine/lines/vote_record.h"
 
 namespace dorvane {
 

@@ -5,6 +5,7 @@
 #include "engine/fragments/region_query.h"
 #include "engine/lines/line_course.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {

@@ -4,6 +4,7 @@
 
 #include "engine/lines/orientation_vote.h"
 #include "engine/zones/zone_shape.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
 #include "testkit/zoned_page.h"

@@ -10,6 +10,7 @@
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/raster_op.h"
 #include "engine/bitmap/reconstruct.h"
+#include "engine/fragments/fragment_shape.h"
 #include "engine/lines/fragment_texture.h"
 #include "engine/lines/line_passes.h"
 #include "engine/zones/working_resolution.h"

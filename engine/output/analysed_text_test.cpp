@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/veld_page_writer.h"

@@ -8,7 +8,7 @@
 #ifndef DORVANE_ENGINE_OUTPUT_HTML_PAGE_WRITER_H_
 #define DORVANE_ENGINE_OUTPUT_HTML_PAGE_WRITER_H_
 
-#include "engine/output/page_writers.h"
+#include "engine/output/page_text_request.h"
 
 namespace dorvane {
 

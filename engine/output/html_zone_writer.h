@@ -11,7 +11,7 @@
 #include "engine/document/page_document.h"
 #include "engine/output/html_row_table.h"
 #include "engine/output/html_text.h"
-#include "engine/output/page_writers.h"
+#include "engine/output/page_text_request.h"
 
 namespace dorvane {
 

@@ -1,40 +1,10 @@
-// The formats that a page's text can be written in.
+// The door to the page writers: each format has its own.
 #ifndef DORVANE_ENGINE_OUTPUT_PAGE_WRITERS_H_
 #define DORVANE_ENGINE_OUTPUT_PAGE_WRITERS_H_
 
-#include <cstdint>
-#include <span>
+#include "engine/output/page_text_request.h"
 
 namespace dorvane {
-
-// Any other number is refused.
-enum class OutputFormat : int32_t {
-  kPlainText0 = 0,
-  kVeld = 1,
-  kVeldColumns = 3,
-  kVeldLayout = 4,
-  kPostScript = 13,
-  kPlainText = 102,
-  kPdf = 104,
-  kPlainText105 = 105,
-  kPlainText106 = 106,
-  kHtml = 107,
-  kHtml108 = 108,
-  kHtml109 = 109,
-  kHtml110 = 110,
-};
-
-inline constexpr int32_t kTextSelected = 1, kExtraSelected = 2;
-struct OutputZone {
-  int32_t zone;
-  int32_t selected;
-};
-
-struct PageTextRequest {
-  OutputFormat format = OutputFormat::kVeld;
-  int page = 0;
-  std::span<const OutputZone> zones = {};  // empty: all
-};
 
 // Writes into the page-text buffer. Ends early when EngineState::kOutputCloseRequested appears.
 void WritePageText(const PageTextRequest& request);

@@ -5,6 +5,7 @@
 #include <random>
 #include <string>
 
+#include "engine/document/document_lifetime.h"
 #include "engine/document/page_document.h"
 #include "engine/document/veld_tags.h"
 #include "engine/runtime/settings.h"

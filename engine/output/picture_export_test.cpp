@@ -10,6 +10,7 @@
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
 #include "engine/zones/zone_shape.h"
+#include "engine/zones/zone_table.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/zoned_page.h"
 

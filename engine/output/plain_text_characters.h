@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "engine/output/page_writers.h"
+#include "engine/output/page_text_request.h"
 #include "engine/runtime/settings.h"
 
 namespace dorvane {

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "engine/document/document_queries.h"
+#include "engine/document/line_groups.h"
 #include "engine/document/page_document.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/ps_emitters.h"

@@ -6,7 +6,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
-#include "engine/output/page_writers.h"
+#include "engine/output/page_text_request.h"
 #include "engine/output/plain_text_characters.h"
 #include "engine/output/text_columns.h"
 #include "engine/runtime/settings.h"

@@ -8,7 +8,7 @@
 #define DORVANE_ENGINE_OUTPUT_VELD_LINE_WRITER_H_
 
 #include "engine/document/page_document.h"
-#include "engine/output/page_writers.h"
+#include "engine/output/page_text_request.h"
 #include "engine/output/veld_records.h"
 
 namespace dorvane {

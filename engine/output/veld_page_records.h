@@ -7,7 +7,7 @@
 #include <span>
 
 #include "engine/document/page_document.h"
-#include "engine/output/page_writers.h"
+#include "engine/output/page_text_request.h"
 #include "engine/runtime/status.h"
 
 namespace dorvane {

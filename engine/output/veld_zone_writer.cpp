@@ -4,6 +4,7 @@
 
 #include "engine/document/document_queries.h"
 #include "engine/document/fuzzy_average.h"
+#include "engine/document/line_groups.h"
 #include "engine/output/veld_page_records.h"
 #include "engine/runtime/settings.h"
 

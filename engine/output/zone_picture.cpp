@@ -3,6 +3,7 @@
 #include "engine/output/picture_export.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/zone_table.h"
+#include "engine/zones/zoning_labels.h"
 
 namespace dorvane {
 

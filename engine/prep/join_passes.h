@@ -10,14 +10,24 @@
 #include <cstdint>
 #include <initializer_list>
 
+#include "engine/bitmap/bitmap.h"
 #include "engine/bitmap/label_map.h"
 #include "engine/bitmap/polygon.h"
-#include "engine/prep/zone_joins.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/rect.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
+
+// The masks of the page at the label map's scale. Those that haven't been made are empty bitmaps.
+struct ZoneJoinMasks {
+  const Bitmap& text;
+  const Bitmap& solid;
+  const Bitmap& picture;
+  const Bitmap& h_rules;
+  const Bitmap& v_rules;
+  bool is_worn = false;  // see PrepMaskParams
+};
 
 struct TracedZone {
   int zone = 0;

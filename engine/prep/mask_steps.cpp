@@ -2,7 +2,6 @@
 
 #include "engine/bitmap/bitmap_scale.h"
 #include "engine/bitmap/morphology.h"
-#include "engine/bitmap/run_filter.h"
 
 namespace dorvane {
 

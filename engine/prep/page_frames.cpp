@@ -9,7 +9,6 @@
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/morphology.h"
-#include "engine/bitmap/run_filter.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"

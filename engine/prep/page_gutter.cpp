@@ -8,6 +8,8 @@
 #include "engine/bitmap/int_profile.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/run_profile.h"
+#include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/mask_steps.h"
 
 namespace dorvane {
 namespace {
@@ -69,9 +71,8 @@ std::optional<PageGutter> DarkGutter(const Bitmap& ink, const Rect& middle) {
   return PageGutter{column - kDistance, column + kDistance};
 }
 
-}  // namespace
-
-std::optional<PageGutter> FindGutter(const Bitmap& ink) {
+// In columns of the ink.
+std::optional<PageGutter> GutterIn(const Bitmap& ink) {
   constexpr int32_t kSmallestContent = 25;
   const Rect content = ContentBounds(ink);
   if (content.Width() < kSmallestContent || content.Height() < kSmallestContent) {
@@ -94,6 +95,43 @@ std::optional<PageGutter> FindGutter(const Bitmap& ink) {
     return PageGutter{left_end, std::max(std::min(cut + kDistance, columns.last), left_end + 1)};
   }
   return std::nullopt;
+}
+
+// A page that is higher than wide holds columns, not pages.
+bool IsWide(const PageRecord& page) {
+  return int64_t{page.width} * page.y_resolution >= int64_t{page.height} * page.x_resolution;
+}
+
+// Pictures, and the shadow around them.
+Bitmap SolidRegions(const Bitmap& level3_solid) {
+  Bitmap solid = BitmapCloneBlank(level3_solid);
+  MorphOpen(level3_solid, solid, kStrelBox6x6);
+  MorphDilate(solid, solid, kStrelBox5x5);
+  return solid;
+}
+
+// The dark edges of the scan: all that hangs together with the edge of the image.
+Bitmap ScanEdges(const Bitmap& ink) {
+  const int right = ink.width() - 1, bottom = ink.height() - 1;
+  Bitmap frame = BitmapCloneBlank(ink);
+  for (const Rect& side : {Rect{0, 0, right, 0}, Rect{0, 0, 0, bottom},
+                           Rect{right, 0, right, bottom}, Rect{0, bottom, right, bottom}}) {
+    RowsFillBox(frame, side);
+  }
+  return MaskReached(frame, ink, ReconstructMode::kEightConnected);
+}
+
+}  // namespace
+
+std::optional<PageGutter> FindGutter(const PageRecord& page, const PrepBitmaps& bitmaps) {
+  if (!IsWide(page)) return std::nullopt;
+  Bitmap ink = MaskReduced(MaskReduced(bitmaps.page_level1));
+  MaskRemove(ink, SolidRegions(bitmaps.page_level3_solid));
+  MaskRemove(ink, ScanEdges(ink));
+  const std::optional<PageGutter> gutter = GutterIn(ink);
+  if (!gutter) return std::nullopt;
+  const int32_t scale = page.stride * 8 / ink.width();
+  return PageGutter{(gutter->left_end + 1) * scale - 1, gutter->right_start * scale};
 }
 
 }  // namespace dorvane

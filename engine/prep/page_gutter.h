@@ -5,7 +5,8 @@
 #include <cstdint>
 #include <optional>
 
-#include "engine/bitmap/bitmap.h"
+#include "engine/prep/prep_bitmaps.h"
+#include "engine/zones/page_record.h"
 
 namespace dorvane {
 
@@ -15,9 +16,8 @@ struct PageGutter {
   int32_t right_start;
 };
 
-// Looks at the ink of the page at the scale of level 3, without its solid regions. Nothing for a
-// single page.
-std::optional<PageGutter> FindGutter(const Bitmap& ink);
+// Looks at the ink of the page without its solid regions. Nothing for a single page.
+std::optional<PageGutter> FindGutter(const PageRecord& page, const PrepBitmaps& bitmaps);
 
 }  // namespace dorvane
 

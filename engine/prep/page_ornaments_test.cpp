@@ -84,7 +84,8 @@ TEST(PageOrnaments, AreTakenOutOfThePageAndTextStays) {
 }
 
 TEST(PageOrnaments, LettersBelowOneAnotherAreNoDashes) {
-  testkit::TextBlock list = {.line_spacing = 1};
+  testkit::TextBlock list;
+  list.line_spacing = 1;
   for (int line = 0; line < 14; ++line) {
     list.runs.push_back({"e ", {.points = 8}});
     list.runs.push_back({"(S)\n"});

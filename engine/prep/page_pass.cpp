@@ -21,7 +21,6 @@
 #include "engine/prep/page_levels.h"
 #include "engine/prep/page_ornaments.h"
 #include "engine/prep/page_rings.h"
-#include "engine/prep/page_split.h"
 #include "engine/prep/page_strips.h"
 #include "engine/prep/page_tests.h"
 #include "engine/prep/picture_candidates.h"
@@ -120,8 +119,7 @@ class Pass {
     PrepCheckAbort();
     FindInverseBlocks();
     if (pass == PrepPass::kSplitTest) {
-      PageSplitDetect(bitmaps_);
-      return {.end = PassEnd::kEarly};
+      return {.end = PassEnd::kEarly, .gutter = FindGutter(page_, bitmaps_)};
     }
     // The page is known already, and has no white text that would change it.
     if (pass == PrepPass::kWhole && options_ == kFindInverted && !bitmaps_.inverse_block_mask) {

@@ -5,6 +5,9 @@
 #ifndef DORVANE_ENGINE_PREP_PAGE_PASS_H_
 #define DORVANE_ENGINE_PREP_PAGE_PASS_H_
 
+#include <optional>
+
+#include "engine/prep/page_gutter.h"
 #include "engine/prep/prep_options.h"
 #include "engine/zones/page_record.h"
 
@@ -24,6 +27,7 @@ enum class PassEnd {
 struct PassResult {
   int error = 0;  // kPreprocessingRefused for a page whose two resolutions don't go together
   PassEnd end = PassEnd::kWhole;
+  std::optional<PageGutter> gutter = {};  // that PrepPass::kSplitTest has found
 };
 
 PassResult PreprocessPage(const PageRecord& page, PrepOption options,

@@ -11,7 +11,6 @@
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/rect_list.h"
-#include "engine/bitmap/run_filter.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"

@@ -2,13 +2,8 @@
 
 #include <array>
 #include <cstdlib>
-#include <optional>
 
-#include "engine/bitmap/morphology.h"
 #include "engine/bitmap/rect_list.h"
-#include "engine/bitmap/shape_drawing.h"
-#include "engine/prep/mask_steps.h"
-#include "engine/prep/page_gutter.h"
 #include "engine/prep/page_pass.h"
 #include "engine/prep/page_skew.h"
 #include "engine/prep/page_strips.h"
@@ -39,36 +34,17 @@ bool IsCutApart() {
   return !g_state.halves[0].pixels.empty();
 }
 
-// A page that is higher than wide holds columns, not pages.
-bool IsWide(const PageRecord& page) {
-  return int64_t{page.width} * page.y_resolution >= int64_t{page.height} * page.x_resolution;
-}
-
-// Pictures, and the shadow around them.
-Bitmap SolidRegions(const Bitmap& level3_solid) {
-  Bitmap solid = BitmapCloneBlank(level3_solid);
-  MorphOpen(level3_solid, solid, kStrelBox6x6);
-  MorphDilate(solid, solid, kStrelBox5x5);
-  return solid;
-}
-
-// The dark edges of the scan: all that hangs together with the edge of the image.
-Bitmap ScanEdges(const Bitmap& ink) {
-  const int right = ink.width() - 1, bottom = ink.height() - 1;
-  Bitmap frame = BitmapCloneBlank(ink);
-  for (const Rect& side : {Rect{0, 0, right, 0}, Rect{0, 0, 0, bottom},
-                           Rect{right, 0, right, bottom}, Rect{0, bottom, right, bottom}}) {
-    RowsFillBox(frame, side);
-  }
-  return MaskReached(frame, ink, ReconstructMode::kEightConnected);
-}
-
 // The image may have been turned since the last time.
 void FindPages() {
   if (IsCutApart()) return;
   g_state.split = {.left = CurrentPage().Box(), .rotation = g_state.split.rotation};
   const PassResult result = PreprocessPage(CurrentPage(), PrepOption::kNone, PrepPass::kSplitTest);
   if (result.error != 0) throw EngineStop{EngineError{result.error}};
+  if (!result.gutter) return;
+  const Rect whole = CurrentPage().Box();
+  g_state.split = {.is_spread = true,
+                   .left = {0, 0, result.gutter->left_end, whole.bottom},
+                   .right = {result.gutter->right_start, 0, whole.right, whole.bottom}};
 }
 
 // Copies a part of the page. Its sides are filled up to whole words.
@@ -159,22 +135,7 @@ int PageSplitSwitch() {
   return result != 0 ? result : static_cast<int>(g_state.current) + 1;
 }
 
-void PageSplitDetect(const PrepBitmaps& bitmaps) {
-  const PageRecord& page = CurrentPage();
-  if (!IsWide(page)) return;
-  Bitmap ink = MaskReduced(MaskReduced(bitmaps.page_level1));
-  MaskRemove(ink, SolidRegions(bitmaps.page_level3_solid));
-  MaskRemove(ink, ScanEdges(ink));
-  const std::optional<PageGutter> gutter = FindGutter(ink);
-  if (!gutter) return;
-  const int32_t scale = page.stride * 8 / ink.width();
-  const Rect whole = page.Box();
-  g_state.split = {.is_spread = true,
-                   .left = {0, 0, (gutter->left_end + 1) * scale - 1, whole.bottom},
-                   .right = {gutter->right_start * scale, 0, whole.right, whole.bottom}};
-}
-
-void BandPrepStateReset() {
+void PageSplitReset() {
   g_state = {};
 }
 

@@ -8,7 +8,6 @@
 
 #include <cstdint>
 
-#include "engine/prep/prep_bitmaps.h"
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
@@ -35,13 +34,7 @@ int PageSplitApply(const PageSplit& split);
 // single page, which stays.
 int PageSplitSwitch();
 
-// --- For page preparation ---
-
-// The search itself, which is a step of PrepPass::kSplitTest.
-void PageSplitDetect(const PrepBitmaps& bitmaps);
-
-// For a new page, and when the page ends.
-void BandPrepStateReset();
+void PageSplitReset();  // for a new image, and when the page ends
 
 }  // namespace dorvane
 

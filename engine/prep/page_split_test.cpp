@@ -78,11 +78,16 @@ PageImage Draw(const Look& look, int dpi) {
 
 class PageSplitTest : public testing::Test {
  protected:
-  void SetUp() override { PrepAcquisitionReset(); }
+  void SetUp() override { StartImage(); }
   void TearDown() override {
     PrepPageDataFree();
-    PrepAcquisitionReset();
+    StartImage();
     StatusSet(StatusWord::kPageIsHalfSpread, 0);
+  }
+
+  static void StartImage() {
+    PageSplitReset();
+    PrepAcquisitionReset();
   }
 };
 
@@ -91,7 +96,7 @@ TEST_F(PageSplitTest, TellsTwoPagesFromOne) {
     for (const Look& look : Looks()) {
       SCOPED_TRACE(testing::Message() << look.name << " at " << dpi);
       const testkit::ZonedPage zoned(Draw(look, dpi), dpi);
-      PrepAcquisitionReset();
+      StartImage();
       const int64_t ink = BitmapCountPixels(PageView(CurrentPage()));
       PageSplit split;
       ASSERT_EQ(PageSplitGeometry(split), 0);  // which may change when the image is straightened
@@ -120,7 +125,7 @@ TEST_F(PageSplitTest, GoesFromOnePageToTheOther) {
   Bitmap image = testkit::RandomBitmap(300, 100, 1);
   const Bitmap original = BitmapClone(image);
   const testkit::ZonedPage zoned(std::move(image));
-  PrepAcquisitionReset();
+  StartImage();
   const Rect left = {10, 5, 109, 94}, right = {150, 5, 299, 94};
   EXPECT_EQ(PageSplitApply({.left = left, .right = {150, 5, 300, 94}}),
             Result(EngineError::kBadArgument));

@@ -9,6 +9,7 @@
 #include "engine/prep/join_passes.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_table.h"
 #include "engine/zones/zoning_labels.h"
 
 namespace dorvane {

@@ -8,7 +8,6 @@
 #include "engine/prep/page_changes.h"
 #include "engine/prep/page_pass.h"
 #include "engine/prep/page_skew.h"
-#include "engine/prep/page_split.h"
 #include "engine/prep/page_tests.h"
 #include "engine/prep/page_turn.h"
 #include "engine/prep/preparation_scope.h"
@@ -229,7 +228,6 @@ int PrepAcquisitionReset() {
   SkewStateReset();
   TextureStateReset();
   ZoneImageStatsReset();
-  BandPrepStateReset();
   StatusSet(StatusWord::kPageRotation, 0);
   RowBandReset();
   return 0;
@@ -251,7 +249,6 @@ void PrepPageDataFree() {
 }
 
 void PrepEndPage() {
-  BandPrepStateReset();
   PartitionsClear(Partition::kAcquisition);
 }
 

@@ -7,7 +7,6 @@
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/image_region.h"
 #include "engine/bitmap/morphology.h"
-#include "engine/bitmap/run_filter.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 

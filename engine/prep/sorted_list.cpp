@@ -4,6 +4,8 @@
 #include <array>
 #include <cstdlib>
 
+#include "engine/fragments/fragment_shape.h"
+
 namespace dorvane {
 namespace {
 

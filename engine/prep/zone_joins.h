@@ -6,20 +6,10 @@
 #ifndef DORVANE_ENGINE_PREP_ZONE_JOINS_H_
 #define DORVANE_ENGINE_PREP_ZONE_JOINS_H_
 
-#include "engine/bitmap/bitmap.h"
+#include "engine/prep/join_passes.h"
 #include "engine/runtime/zone_property.h"
 
 namespace dorvane {
-
-// The masks of the page at the label map's scale. Those that haven't been made are empty bitmaps.
-struct ZoneJoinMasks {
-  const Bitmap& text;
-  const Bitmap& solid;
-  const Bitmap& picture;
-  const Bitmap& h_rules;
-  const Bitmap& v_rules;
-  bool is_worn = false;  // see PrepMaskParams
-};
 
 // Runs all passes. Afterwards the label map says which zone has taken over which.
 void ZoneOverlapResolve(const ZoneJoinMasks& masks);

@@ -33,7 +33,6 @@ int MemoryLimitsSet(int64_t limit, int64_t reserve);
 int MemoryInit(int64_t limit, int64_t reserve);
 
 bool MemoryIsLow();
-bool MemoryCanAllocate(size_t bytes);
 
 // The heap is operator new and delete. Both calls answer null when it refuses, after telling the
 // refusal hook; C_malloc fills with zeros. Who takes a block charges it.
@@ -44,17 +43,6 @@ void MemoryCharge(int64_t bytes);  // negative: gives back
 
 // Called with the size of every request that the heap refuses; the host logs it.
 void SetHeapRefusalHook(void (*hook)(size_t bytes));
-
-// Blocks without a type, for the few callers that hand plain bytes across an interface. MemAlloc
-// takes memory of the page, PermAlloc memory that lives until the engine shuts down. All of them
-// go back through MemFree, which ignores null. Only tests call MemAlloc, PermAlloc, MemCalloc and
-// MemRealloc so far.
-void* MemAlloc(size_t bytes);
-void* PermAlloc(size_t bytes);
-void* MemAllocTry(size_t bytes);
-void* MemCalloc(int64_t count, int64_t size);
-void* MemRealloc(void* block, size_t bytes);
-void MemFree(void* block);
 
 }  // namespace dorvane
 

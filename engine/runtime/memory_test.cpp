@@ -10,6 +10,7 @@
 
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/plain_memory.h"
 #include "engine/runtime/pool.h"
 #include "testkit/failing_heap.h"
 

@@ -16,7 +16,7 @@
 #include <string_view>
 #include <type_traits>
 
-#include "engine/runtime/status.h"
+#include "engine/runtime/engine_state.h"
 
 namespace dorvane {
 

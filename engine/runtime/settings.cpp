@@ -4,6 +4,8 @@
 #include <array>
 #include <utility>
 
+#include "engine/runtime/status.h"
+
 namespace dorvane {
 namespace {
 

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/runtime/error.h"
+#include "engine/runtime/status.h"
 
 namespace dorvane {
 namespace {

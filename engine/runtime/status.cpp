@@ -89,6 +89,7 @@ constexpr CallRule kCallRules[] = {
 
 void StatusInit() {
   g_status = {};
+  StateClear(StateGet());
   StateSet(EngineState::kStarted);
   StatusSet(StatusWord::kStartedUp, 1);
 }
@@ -98,12 +99,10 @@ int StatusSet(StatusWord word, int32_t value) {
   int32_t& stored = Word(word);
   switch (word) {
     case StatusWord::kState:
-      if (value == 0) {
-        stored = 0;
-      } else if (value > 0) {
-        stored |= value;
+      if (value > 0) {
+        StateSet(static_cast<EngineState>(value));
       } else {
-        stored &= ~-static_cast<int64_t>(value);
+        StateClear(value == 0 ? StateGet() : static_cast<EngineState>(-int64_t{value}));
       }
       break;
     case StatusWord::kWordsStarted:
@@ -127,6 +126,7 @@ int StatusSet(StatusWord word, int32_t value) {
 }
 
 int32_t StatusGet(StatusWord word) {
+  if (word == StatusWord::kState) return static_cast<int32_t>(StateGet());
   return IsStatusWord(word) && word != StatusWord::kVersion ? Word(word) : kNotRead;
 }
 
@@ -139,22 +139,10 @@ int StatusGetList(std::span<PropertyRequest> requests) {
     if (word == StatusWord::kVersion) {
       request.AnswerText(kEngineVersion);
     } else {
-      request.value = Word(word);
+      request.value = StatusGet(word);
     }
   }
   return 0;
-}
-
-bool StateHasAny(EngineState bits) {
-  return (static_cast<uint32_t>(Word(StatusWord::kState)) & static_cast<uint32_t>(bits)) != 0;
-}
-
-void StateSet(EngineState bits) {
-  if (bits != kNone) StatusSet(StatusWord::kState, static_cast<int32_t>(bits));
-}
-
-void StateClear(EngineState bits) {
-  if (bits != kNone) StatusSet(StatusWord::kState, -static_cast<int32_t>(bits));
 }
 
 bool CodePageMatches(int32_t code_page) {
@@ -163,7 +151,7 @@ bool CodePageMatches(int32_t code_page) {
 }
 
 int ApiStateCheck(ApiCall call) {
-  const auto state = static_cast<EngineState>(Word(StatusWord::kState));
+  const EngineState state = StateGet();
   for (const CallRule& rule : kCallRules) {
     if (rule.call != call) continue;
     const bool allowed =

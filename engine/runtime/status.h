@@ -9,41 +9,11 @@
 #include <cstdint>
 #include <span>
 
+#include "engine/runtime/engine_state.h"
+
 namespace dorvane {
 
 struct PropertyRequest;
-
-enum class EngineState : uint32_t {
-  kNone = 0,
-  kStarted = 0x1,  // and no session is open
-  kSessionOpen = 0x2,
-  kCancelRequested = 0x4,
-  kOutputCloseRequested = 0x8,
-  kAcquisitionSetUp = 0x10,
-  kLoadingImage = 0x20,
-  kReadyToRecognize = 0x40,
-  kRecognizing = 0x80,
-  kPreprocessing = 0x100,
-  kWritingOutput = 0x200,
-  kZoneRecheck = 0x400,
-  kRecognitionDataLoaded = 0x800,
-  kWordEventPending = 0x1000,
-  kHostExchangePending = 0x2000,
-  kImageLoaded = 0x10000,
-  kLoadingPageText = 0x80000,
-  kPageTextAnalysed = 0x200000,
-  kAnalysingPageText = 0x400000,
-  kPageAutoZoned = 0x800000,
-  kFatalError = 0x1000000,  // until the engine is shut down
-  kCharsetTableLoaded = 0x2000000,
-};
-
-constexpr EngineState operator|(EngineState a, EngineState b) {
-  return static_cast<EngineState>(static_cast<uint32_t>(a) | static_cast<uint32_t>(b));
-}
-constexpr EngineState operator&(EngineState a, EngineState b) {
-  return static_cast<EngineState>(static_cast<uint32_t>(a) & static_cast<uint32_t>(b));
-}
 
 // How StatusSet treats a word: a counter adds the value and never goes below 0, and 0 resets it;
 // a maximum keeps the largest value, and 0 or less resets it; a value is stored.
@@ -93,22 +63,6 @@ int32_t StatusGet(StatusWord word);
 
 // Reads several words for the host; stops at the first that does not exist.
 int StatusGetList(std::span<PropertyRequest> requests);
-
-bool StateHasAny(EngineState bits);
-void StateSet(EngineState bits);
-void StateClear(EngineState bits);
-
-// Holds state bits for as long as it lives.
-class StateScope {
- public:
-  explicit StateScope(EngineState bits) : bits_(bits) { StateSet(bits); }
-  ~StateScope() { StateClear(bits_); }
-  StateScope(const StateScope&) = delete;
-  StateScope& operator=(const StateScope&) = delete;
-
- private:
-  EngineState bits_;
-};
 
 // True when no recognition data is loaded or it has this code page.
 bool CodePageMatches(int32_t code_page);

@@ -8,6 +8,7 @@
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
+#include "engine/zones/zoning_labels.h"
 
 namespace dorvane {
 

@@ -7,18 +7,12 @@
 
 #include "engine/bitmap/zone_shape_rows.h"
 #include "engine/runtime/partitions.h"
-#include "engine/runtime/pool.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
-#include "engine/zones/zoning_labels.h"
 
 namespace dorvane {
 namespace {
-
-Pool<OutlineShape> g_pool("zone shape", kPageLifetime, 16);
-
-constexpr ZoneAttachment<OutlineShape> kOutlineShape(ZoneProperty::kOutlineShape);
 
 // What other zones take from its boxes: those that come later in drawing order, and cut-outs.
 RectList BoxesOver(int zone) {
@@ -39,24 +33,6 @@ RectList BoxesOver(int zone) {
 }
 
 }  // namespace
-
-const OutlineShape* ZoneGetOutlineShape(int zone) {
-  return kOutlineShape.Get(zone);
-}
-
-void ZoneSetOutlineShape(int zone, OutlineShape outline) {
-  if (ZoneCheck(zone) > 0) kOutlineShape.Set(zone, g_pool.New(std::move(outline)));
-}
-
-void ZoneClearOutlineShape(int zone) {
-  kOutlineShape.Set(zone, nullptr);
-}
-
-void ZoneOutlinesClear() {
-  for (const int zone : ZoneWalk(kEveryZone)) {
-    if (ZoneGetClass(zone) != ZoneClass::kParked) ZoneClearOutlineShape(zone);
-  }
-}
 
 bool ZoneOutlinesUnion(int a, int b, int target) {
   const OutlineShape* const first = ZoneGetOutlineShape(a);
@@ -116,18 +92,6 @@ void ZonePaint(int zone, Bitmap& bitmap, const PolygonPlace& place) {
   } else {
     PolygonFill({outline->box, outline->polygon}, bitmap, place);
   }
-}
-
-void ZoneOutlineRelease(void* outline) {
-  g_pool.Free(static_cast<OutlineShape*>(outline));
-}
-
-void ZoneOutlineRotate180(int zone) {
-  OutlineShape* outline = kOutlineShape.Get(zone);
-  if (outline == nullptr) return;
-  const PageRecord& page = CurrentPage();
-  const int32_t rows = ((page.height - 1) >> outline->row_shift) + 1;
-  RunShapeRotate180(outline->shape, page.width, rows);
 }
 
 }  // namespace dorvane

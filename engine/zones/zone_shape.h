@@ -1,7 +1,7 @@
 // The pixels that belong to a zone.
 //
 // A zone of boxes owns them but for the parts that later zones cover. A zone with a polygon owns
-// what automatic zoning has found for it and left here as its OutlineShape.
+// what automatic zoning has found for it and left as its OutlineShape (zone_table.h).
 #ifndef DORVANE_ENGINE_ZONES_ZONE_SHAPE_H_
 #define DORVANE_ENGINE_ZONES_ZONE_SHAPE_H_
 
@@ -16,17 +16,6 @@
 namespace dorvane {
 
 struct ZoneShape;  // zone_shape_rows.h
-
-// Columns are those of the page; a row stands for 2^row_shift rows of the page.
-struct OutlineShape {
-  RunShape shape;
-  int row_shift = 0;
-};
-
-const OutlineShape* ZoneGetOutlineShape(int zone);  // null without one
-void ZoneSetOutlineShape(int zone, OutlineShape outline);
-void ZoneClearOutlineShape(int zone);
-void ZoneOutlinesClear();  // but for those of parked zones
 
 // Gives the target the pixels of both shapes. False, and no change, unless both zones have one.
 bool ZoneOutlinesUnion(int a, int b, int target);
@@ -46,13 +35,9 @@ ZoneShape ZoneGetRunShape(int zone, RunShape& built);
 // How many pixels of the page its outline holds.
 int64_t ZoneArea(int zone);
 
-// Draws the zone into a bitmap at a reduced scale: its OutlineShape while that is valid
-// (zoning_labels.h), else its outline.
+// Draws the zone into a bitmap at a reduced scale: its OutlineShape while that is valid,
+// else its outline.
 void ZonePaint(int zone, Bitmap& bitmap, const PolygonPlace& place);
-
-// For the zone table, which calls them when a zone ends or the page is turned.
-void ZoneOutlineRelease(void* outline);
-void ZoneOutlineRotate180(int zone);
 
 }  // namespace dorvane
 

@@ -10,8 +10,6 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
-#include "engine/zones/zone_shape.h"
-#include "engine/zones/zoning_labels.h"
 
 namespace dorvane {
 namespace {
@@ -94,6 +92,7 @@ struct ZoneTable {
   ZoneRecord defaults;
   std::array<ZoneRecord*, kLastZone + 1> records{};  // null for a free number
   ZoneHooks hooks;
+  bool shapes_are_valid = true;  // see ZoningLabelsValidGet
 
   // Made again after changes, when somebody asks for them.
   bool lists_are_valid = false;
@@ -102,6 +101,13 @@ struct ZoneTable {
 
 Pool<ZoneRecord> g_pool("region", kPageLifetime, 10);
 ZoneTable g_table;
+
+Pool<OutlineShape> g_shapes("zone shape", kPageLifetime, 16);
+constexpr ZoneAttachment<OutlineShape> kOutlineShape(ZoneProperty::kOutlineShape);
+
+void OutlineShapeFree(OutlineShape* shape) {
+  g_shapes.Free(shape);
+}
 
 int32_t& ZoneRecord::Int(ZoneProperty property) {
   return PropertyFieldAddress(static_cast<uint32_t>(property), g_table.properties, properties)
@@ -174,7 +180,7 @@ int NumberOf(int zone, ZoneView view) {
 }
 
 void ShapesChanged() {
-  ZoningLabelsInvalidate();
+  g_table.shapes_are_valid = false;
   if (g_table.hooks.outlines_changed != nullptr) g_table.hooks.outlines_changed();
 }
 
@@ -420,6 +426,33 @@ void ZonesReleaseLexiconData() {
   for (int zone = 1; zone <= kLastZone; ++zone) ZoneReleaseLexiconData(zone);
 }
 
+// --- Outline shapes ---
+
+const OutlineShape* ZoneGetOutlineShape(int zone) {
+  return kOutlineShape.Get(zone);
+}
+
+void ZoneSetOutlineShape(int zone, OutlineShape outline) {
+  if (ZoneCheck(zone) > 0) kOutlineShape.Set(zone, g_shapes.New(std::move(outline)));
+}
+
+void ZoneClearOutlineShape(int zone) {
+  kOutlineShape.Set(zone, nullptr);
+}
+
+void ZoneOutlinesClear() {
+  for (const int zone : ZoneWalk(kEveryZone)) {
+    if (ZoneGetClass(zone) != ZoneClass::kParked) ZoneClearOutlineShape(zone);
+  }
+}
+
+bool ZoningLabelsValidGet() {
+  return g_table.shapes_are_valid;
+}
+void ZoningLabelsMarkValid() {
+  g_table.shapes_are_valid = true;
+}
+
 // --- Walks ---
 
 ZoneWalk::ZoneWalk(int selector) : selector_(selector) {
@@ -488,7 +521,7 @@ void ZoneTableInit() {
   ListsChanged();
   PropertyDefaults(g_table.properties, g_table.defaults.properties);
   g_table.defaults.Int(Id::kShapeForm) = StartupPropertyGet(StartupProperty::kZoneShapeForm);
-  ZoneSetReleaseCallback(Id::kOutlineShape, ZoneOutlineRelease);
+  kOutlineShape.ReleaseWith<OutlineShapeFree>();
 }
 
 void ZonesRotate180() {
@@ -502,17 +535,13 @@ void ZonesRotate180() {
     if (!outline.IsEmpty()) turn(outline.box);
     for (Rect& box : outline.boxes) turn(box);
     for (Point& corner : outline.polygon) corner = {right - corner.x, bottom - corner.y};
-    ZoneOutlineRotate180(zone);
+    if (OutlineShape* shape = kOutlineShape.Get(zone)) {
+      RunShapeRotate180(shape->shape, page.width, ((page.height - 1) >> shape->row_shift) + 1);
+    }
   }
   if (g_table.hooks.zone_again != nullptr) {
     g_table.hooks.zone_again();
   }
-}
-
-int ZonesRefreshAfterLoad() {
-  if (!StateHasAny(EngineState::kImageLoaded)) return 0;
-  const StateScope recheck(EngineState::kZoneRecheck);
-  return ZoningLabelsFromZones();
 }
 
 }  // namespace dorvane

@@ -23,6 +23,7 @@
 
 #include "engine/bitmap/polygon.h"
 #include "engine/bitmap/rect_list.h"
+#include "engine/bitmap/run_shape.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/property.h"
 #include "engine/runtime/rect.h"
@@ -138,6 +139,24 @@ class ZoneAttachment {
 void ZoneReleaseLexiconData(int zone);
 void ZonesReleaseLexiconData();
 
+// --- Outline shapes ---
+
+// The pixels that a zone owns, as zoning has found them (zoning_labels.h).
+// Columns are those of the page; a row stands for 2^row_shift rows of the page.
+struct OutlineShape {
+  RunShape shape;
+  int row_shift = 0;
+};
+
+const OutlineShape* ZoneGetOutlineShape(int zone);  // null without one
+void ZoneSetOutlineShape(int zone, OutlineShape outline);
+void ZoneClearOutlineShape(int zone);
+void ZoneOutlinesClear();  // but for those of parked zones
+
+// True while the zones' outline shapes are what they own now. Every change of zones ends that.
+bool ZoningLabelsValidGet();
+void ZoningLabelsMarkValid();
+
 // --- Walks ---
 
 // Goes through the zones of a class, through kEveryZone, or in one of the two orders. Whatever
@@ -199,9 +218,6 @@ void ZoneTableInit();
 
 // Turns all zones by half a turn, together with the page.
 void ZonesRotate180();
-
-// Brings the zones' shapes up to date with a page that has been loaded. 0 or an error.
-int ZonesRefreshAfterLoad();
 
 }  // namespace dorvane
 

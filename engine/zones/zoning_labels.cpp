@@ -5,6 +5,7 @@
 
 #include "engine/bitmap/run_shape.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/working_resolution.h"
 #include "engine/zones/zone_shape.h"
@@ -16,7 +17,6 @@ namespace {
 struct State {
   LabelEquivTable table;
   bool has_table = false;
-  bool is_valid = true;
 };
 State g_state;
 
@@ -112,16 +112,6 @@ int32_t ZoningMapHeightAt(int level) {
   return level > 1 ? height << (level - 1) : height >> (1 - level);
 }
 
-bool ZoningLabelsValidGet() {
-  return g_state.is_valid;
-}
-void ZoningLabelsMarkValid() {
-  g_state.is_valid = true;
-}
-void ZoningLabelsInvalidate() {
-  g_state.is_valid = false;
-}
-
 void LabelMapClearRuleCrossings(LabelEquivTable& table) {
   const OutlineShape* const crossings = ZoneGetOutlineShape(kRuleCrossingsZone);
   if (crossings == nullptr) return;
@@ -148,7 +138,7 @@ void ZoneShapesFromLabels(LabelEquivTable& table) {
 }
 
 int ZoningLabelsFromZones() {
-  if (g_state.is_valid) return 0;
+  if (ZoningLabelsValidGet()) return 0;
   if (ZonesHaveBoxes()) {
     ZoneOutlinesClear();
     return 0;
@@ -162,6 +152,12 @@ int ZoningLabelsFromZones() {
     ZoningLabelsMarkValid();
     return 0;
   });
+}
+
+int ZonesRefreshAfterLoad() {
+  if (!StateHasAny(EngineState::kImageLoaded)) return 0;
+  const StateScope recheck(EngineState::kZoneRecheck);
+  return ZoningLabelsFromZones();
 }
 
 }  // namespace dorvane

@@ -27,15 +27,13 @@ int ZoningShiftY(int level);
 int32_t ZoningMapWidthAt(int level);
 int32_t ZoningMapHeightAt(int level);
 
-// True while the zones' outline shapes are what they own now. Every change of zones ends that.
-bool ZoningLabelsValidGet();
-void ZoningLabelsMarkValid();
-void ZoningLabelsInvalidate();
-
 // Settles who owns the pixels where zones overlap: the one that is drawn last, and nobody under
 // blank zones. Afterwards each zone with a polygon has its outline shape; zones of boxes have none.
 // 0 or an error.
 int ZoningLabelsFromZones();
+
+// Brings the zones' shapes up to date with a page that has been loaded. 0 or an error.
+int ZonesRefreshAfterLoad();
 
 // Takes the places where rules cross out of the label map.
 void LabelMapClearRuleCrossings(LabelEquivTable& table);

@@ -1,0 +1,461 @@
+#include "engine/words/building/type_runs.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <optional>
+#include <utility>
+
+#include "engine/lines/recognition_resolution.h"
+#include "engine/words/measure/word_white.h"
+
+// Sizes are told apart by the tallest letters of each group, since low ones are in any size half as
+// high. Typed words are those whose letters keep a pitch rather than the white between them.
+
+namespace dorvane {
+namespace {
+
+// Blobs that stand above one another, as a letter and its accent, and the strokes of a quote.
+struct Character {
+  Rect box;
+  int first;  // blob
+  int end;
+  int type = 0;
+  int left = 0;  // of its place, with a fixed pitch
+  int right = 0;
+};
+using Characters = EngineVector<Character>;
+
+bool IsMuchLower(const Rect& letter, const Rect& mark) {
+  return 2 * (letter.bottom - mark.bottom) > mark.Height();
+}
+
+// Whether the second stroke of a quote is at this place.
+bool EndsQuote(std::span<const Blob* const> blobs, size_t at) {
+  if (at == 0) return false;
+  const Rect &first = blobs[at - 1]->box, &second = blobs[at]->box;
+  return StandAlike(first, second, 1) && second.left - first.right < second.Height() &&
+         ((at >= 2 && IsMuchLower(blobs[at - 2]->box, first)) ||
+          (at + 1 < blobs.size() && IsMuchLower(blobs[at + 1]->box, second)));
+}
+
+Characters FindCharacters(std::span<const Blob* const> blobs) {
+  Characters characters;
+  for (int i = 0; i < static_cast<int>(blobs.size()); ++i) {
+    const Rect& box = blobs[static_cast<size_t>(i)]->box;
+    if (!characters.empty()) {
+      Character& last = characters.back();
+      const int shared = last.box.right - box.left + 1;
+      if (2 * shared > std::min(box.Width(), last.box.Width()) ||
+          EndsQuote(blobs, static_cast<size_t>(i))) {
+        BoxUnion(last.box, box);
+        last.end = i + 1;
+        continue;
+      }
+    }
+    characters.push_back({box, i, i + 1});
+  }
+  return characters;
+}
+
+// --- Sizes ---
+
+// Letters that stand near to one another. A few may be marks as well, and say nothing of a size.
+struct Group {
+  int first;  // character
+  int end;
+  int height;  // of the tallest
+  int letters;
+};
+
+// A comma and the quote behind it are marks of one word, but share no row.
+bool AreNeighbours(const Rect& letter, const Rect& next) {
+  return 2 * (next.left - letter.right) <= std::min(letter.Height(), next.Height()) &&
+         letter.top <= next.bottom && next.top <= letter.bottom;
+}
+
+EngineVector<Group> FindGroups(const Characters& characters) {
+  constexpr int kFewestLetters = 3;
+  const int least_height = CurrentResolution().min_char_height;
+  EngineVector<Group> groups;
+  const auto drop_short = [&groups] {
+    if (!groups.empty() && groups.back().letters < kFewestLetters) groups.pop_back();
+  };
+  const Character* previous = nullptr;  // letter
+  for (int i = 0; i < static_cast<int>(characters.size()); ++i) {
+    const Character& character = characters[static_cast<size_t>(i)];
+    const int height = character.box.Height();
+    if (height < least_height) continue;
+    const bool goes_on = previous != nullptr && AreNeighbours(previous->box, character.box);
+    previous = &character;
+    if (!goes_on) {
+      drop_short();
+      groups.push_back({i, i, 0, 0});
+    }
+    Group& group = groups.back();
+    group.end = i + 1;
+    group.height = std::max(group.height, height);
+    ++group.letters;
+  }
+  drop_short();
+  return groups;
+}
+
+// Whether most letters of these groups are less than half as high as those of a larger type.
+bool IsSmallType(const Characters& characters, const EngineVector<const Group*>& groups,
+                 int larger) {
+  int letters = 0, low = 0;
+  for (const Group* group : groups) {
+    letters += group->letters;
+    for (int i = group->first; i < group->end; ++i) {
+      if (2 * characters[static_cast<size_t>(i)].box.Height() < larger) ++low;
+    }
+  }
+  return 2 * low > letters;
+}
+
+// What stands between two groups belongs to the nearer.
+void ShareOthers(Characters& characters, const EngineVector<Group>& groups) {
+  const auto at = [&](int i) -> Character& { return characters[static_cast<size_t>(i)]; };
+  for (size_t next = 0; next <= groups.size(); ++next) {
+    const bool has_previous = next > 0, has_next = next < groups.size();
+    int first = has_previous ? groups[next - 1].end : 0;
+    int end = has_next ? groups[next].first : static_cast<int>(characters.size());
+    while (first < end) {
+      if (!has_next || (has_previous && at(first).box.left - at(first - 1).box.right <=
+                                            at(end).box.left - at(end - 1).box.right)) {
+        at(first).type = at(first - 1).type;
+        ++first;
+      } else {
+        at(end - 1).type = at(end).type;
+        --end;
+      }
+    }
+  }
+}
+
+// Returns how many sizes there are.
+int FindSizes(Characters& characters) {
+  const EngineVector<Group> groups = FindGroups(characters);
+  EngineVector<const Group*> left;
+  for (const Group& group : groups) left.push_back(&group);
+  int sizes = 0;
+  while (!left.empty()) {
+    int height = 0;
+    for (const Group* group : left) height = std::max(height, group->height);
+    EngineVector<const Group*> smaller;
+    for (const Group* group : left) {
+      if (16 * group->height < 9 * height) smaller.push_back(group);
+    }
+    if (!IsSmallType(characters, smaller, height)) smaller.clear();
+    for (const Group* group : left) {
+      for (int i = group->first; i < group->end; ++i) {
+        characters[static_cast<size_t>(i)].type = sizes;
+      }
+    }
+    ++sizes;
+    left = smaller;
+  }
+  if (sizes > 1) ShareOthers(characters, groups);
+  return std::max(sizes, 1);
+}
+
+// --- Typed words ---
+
+// How badly the white before a character suits prose. All misfits are negative logarithms of
+// likelihoods.
+struct Step {
+  double in_prose;
+  double at_change;  // where a typed word begins or ends
+  bool may_be_typed;
+};
+
+double CentreOf(const Rect& box) {
+  return (box.left + box.right) / 2.0;
+}
+
+// Letters that touch take a place each. Returns how many places the middles of the first and the
+// last one lie from the centre.
+double ReachOf(const Rect& box, double pitch) {
+  return std::max(std::ceil(box.Width() / pitch - 1.0 / 8) - 1, 0.0) / 2;
+}
+
+constexpr double kBlanksAreRarer = 1.5, kColumnsPart = 3.5;
+
+// As parts of the height, as all whites.
+constexpr double kWhiteSpread = 0.09, kBlank = 0.36, kBlankSpread = 0.12;
+
+// A comma, a quote, a dash or a bracket.
+bool IsMark(const Rect& box, int height) {
+  return 9 * box.Height() < 4 * height || 3 * box.Width() <= box.Height();
+}
+
+// What stands between letters of prose. Wide letters of typed words leave as little, and narrow
+// ones more. Only where characters stand alone as words, there is much white everywhere.
+double UsualWhite(EngineVector<double> whites) {
+  constexpr double kWidest = 0.37;
+  if (whites.empty()) return 0;
+  std::sort(whites.begin(), whites.end());
+  return std::min(whites[whites.size() / 2], std::max(kWidest, whites[whites.size() / 4]));
+}
+
+Step StepTo(const Character& next, const Character& previous, double white, double usual,
+            bool is_at_mark) {
+  constexpr double kLettersTouch = 2.5, kIsStray = 5, kTypeChanges = 1.5, kAtMark = 2,
+                   kWithinWord = 3;
+  const auto misfit = [white](double expected, double spread) {
+    const double miss = (white - expected) / spread;
+    return miss * miss / 2;
+  };
+  const double as_blank = misfit(usual + kBlank, kBlankSpread) + kBlanksAreRarer;
+  const bool is_blank = white > usual + kBlank / 2;
+  const double as_other = white < usual            ? kLettersTouch
+                          : white > usual + kBlank ? kColumnsPart
+                                                   : kIsStray;
+  return {.in_prose = std::min({misfit(usual, kWhiteSpread), as_blank, as_other}),
+          .at_change = kTypeChanges + (is_blank     ? kBlanksAreRarer
+                                       : is_at_mark ? kAtMark
+                                                    : kWithinWord),
+          .may_be_typed = next.type == previous.type};
+}
+
+// From one character to another where all take places of one width.
+struct PlaceStep {
+  double Places() const { return whole + reach; }
+
+  double whole;  // 0 between parts of one character
+  double reach;  // more than 0 where letters touch
+  double off;    // how far the other one stands beside its place
+};
+PlaceStep StepInPlaces(const Character& from, const Character& to, double pitch) {
+  const double reach = ReachOf(from.box, pitch) + ReachOf(to.box, pitch);
+  const double places = (CentreOf(to.box) - CentreOf(from.box)) / pitch - reach;
+  const double whole = std::floor(places + 0.5);
+  if (whole < 1) return {0, 0, 0};
+  return {whole, reach, places - whole};
+}
+
+class TypedWords {
+ public:
+  TypedWords(std::span<Character> characters, std::span<const Blob* const> blobs);
+
+  // Gives the characters of typed words this type, and places. Returns the pitch, 0 without any.
+  double Mark(double& known_pitch, int type);
+
+ private:
+  // The likeliest way to tell typed words of one pitch from prose.
+  struct Fit {
+    double gain = 0;  // how much likelier it is than that all is prose, as a logarithm
+    double pitch = 0;
+    EngineVector<bool> is_typed;  // each character
+  };
+
+  void MeasureHeight();
+  std::optional<Fit> FitTo(double pitch, double least_gain) const;
+  Fit FindFit(double known_pitch) const;
+  double MisfitInPlaces(size_t character, double pitch) const;
+  void Place(size_t first, size_t end, double pitch, int type);
+
+  const std::span<Character> characters_;
+  EngineVector<Step> steps_;  // to each character; that to the first one says nothing
+  int height_ = 0;            // of tall letters
+};
+
+TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* const> blobs)
+    : characters_(characters), steps_(1) {
+  MeasureHeight();
+  const double width = CurrentResolution().Columns(height_);
+  EngineVector<double> whites(1);
+  for (size_t i = 1; i < characters.size(); ++i) {
+    const auto last = static_cast<size_t>(characters[i - 1].end) - 1;
+    const auto first = static_cast<size_t>(characters[i].first);
+    whites.push_back(WhiteBetween({blobs[last], blobs[first]}, width));
+  }
+  const double usual = UsualWhite({whites.begin() + 1, whites.end()});
+  for (size_t i = 1; i < characters.size(); ++i) {
+    const Character &previous = characters[i - 1], &next = characters[i];
+    const bool is_at_mark = IsMark(previous.box, height_) || IsMark(next.box, height_);
+    steps_.push_back(StepTo(next, previous, whites[i], usual, is_at_mark));
+  }
+}
+
+// Brackets are taller, and so is an initial. A drawing beside the text may have left more specks
+// than there are letters.
+void TypedWords::MeasureHeight() {
+  EngineVector<int> heights;
+  for (const Character& character : characters_) heights.push_back(character.box.Height());
+  const auto is_speck = [least = CurrentResolution().min_char_height](int height) {
+    return height < least;
+  };
+  if (!std::ranges::all_of(heights, is_speck)) std::erase_if(heights, is_speck);
+  std::sort(heights.begin(), heights.end());
+  const int highest = heights[heights.size() / 2] * 3 / 2;
+  height_ = *(std::upper_bound(heights.begin(), heights.end(), highest) - 1);
+}
+
+// Marks often stand to one side in their places. A comma of prose stands nearer to the letter
+// before it, though what follows may keep the pitch by chance.
+double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
+  constexpr double kSpread = 0.055, kMarkSpread = 0.1, kNearMarkSpread = 0.07, kPixelSpread = 0.4;
+  constexpr double kWidestAside = 0.18, kIsAside = 2.2;
+  constexpr double kIsOff = 12, kIsBroken = 4, kTouches = 1, kRarelyByChance = 0.5;
+  const Character &previous = characters_[character - 1], &next = characters_[character];
+  const PlaceStep step = StepInPlaces(previous, next, pitch);
+  if (step.whole < 1) return kIsBroken;
+  if (step.whole > 3) return kColumnsPart;
+  const bool ends_at_mark = IsMark(next.box, height_),
+             starts_at_mark = IsMark(previous.box, height_);
+  const bool is_near = (ends_at_mark && step.off < 0) || (starts_at_mark && step.off > 0);
+  const double spread = is_near                          ? kNearMarkSpread
+                        : ends_at_mark || starts_at_mark ? kMarkSpread
+                                                         : kSpread;
+  const double pixel = kPixelSpread / pitch;
+  const double misfit = step.off * step.off / (2 * (spread * spread + pixel * pixel));
+  // An r or a k may stand to one side, too.
+  const double most = std::abs(step.off) < kWidestAside ? kIsAside : kIsOff;
+  return std::min(misfit, most) + (step.whole > 1 ? kBlanksAreRarer : 0) +
+         (step.reach > 0 ? kTouches : 0) - kRarelyByChance;
+}
+
+// None when it doesn't gain more than that.
+std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double least_gain) const {
+  // The least misfit up to a character that is set in prose, and to one that is typed.
+  double in_prose = 0, typed = 0, all_prose = 0;
+  // Whether the likeliest way to either begins with a change before it.
+  EngineVector<std::pair<bool, bool>> changes(steps_.size());
+  for (size_t i = 1; i < steps_.size(); ++i) {
+    const Step& step = steps_[i];
+    const double placed =
+        step.may_be_typed ? MisfitInPlaces(i, pitch) : std::numeric_limits<double>::infinity();
+    const double to_prose = typed + step.at_change, to_typed = in_prose + step.at_change;
+    all_prose += step.in_prose;
+    in_prose += step.in_prose;
+    typed += placed;
+    changes[i] = {to_prose < in_prose, to_typed < typed};
+    in_prose = std::min(in_prose, to_prose);
+    typed = std::min(typed, to_typed);
+  }
+  const double gain = all_prose - std::min(in_prose, typed);
+  if (gain <= least_gain) return std::nullopt;
+  Fit fit{gain, pitch, EngineVector<bool>(characters_.size())};
+  bool is_typed = typed < in_prose;
+  for (size_t i = characters_.size(); i-- > 0;) {
+    fit.is_typed[i] = is_typed;
+    if (is_typed ? changes[i].second : changes[i].first) is_typed = !is_typed;
+  }
+  return fit;
+}
+
+TypedWords::Fit TypedWords::FindFit(double known_pitch) const {
+  constexpr double kNarrowest = 0.5, kWidest = 1.15, kFactor = 1.03;  // of the height
+  constexpr double kSure = 6, kSureOfKnown = 2;
+  Fit best;
+  double most = 0;
+  const auto try_pitch = [&](double pitch, double least_gain) {
+    std::optional<Fit> fit = FitTo(pitch, most + least_gain);
+    if (!fit) return;
+    most = fit->gain - least_gain;
+    best = *std::move(fit);
+  };
+  if (known_pitch > 0) try_pitch(known_pitch, kSureOfKnown);
+  const double width = CurrentResolution().Columns(height_);
+  for (double pitch = kNarrowest * width; pitch < kWidest * width; pitch *= kFactor) {
+    try_pitch(pitch, kSure);
+  }
+  return best;
+}
+
+double TypedWords::Mark(double& known_pitch, int type) {
+  const Fit fit = FindFit(known_pitch);
+  if (fit.pitch == 0) return 0;
+  known_pitch = fit.pitch;
+  for (size_t first = 0, end = 0; first < fit.is_typed.size(); first = end) {
+    end = first + 1;
+    if (!fit.is_typed[first]) continue;
+    while (end < fit.is_typed.size() && fit.is_typed[end]) ++end;
+    Place(first, end, fit.pitch, type);
+  }
+  return fit.pitch;
+}
+
+// The middles of the places lie on the line through the centres that fits best.
+void TypedWords::Place(size_t first, size_t end, double pitch, int type) {
+  EngineVector<double> places(1);
+  double count = 0, place_sum = 0, centres = 0, place_squares = 0, products = 0;
+  for (size_t i = first; i < end; ++i) {
+    if (i > first) {
+      places.push_back(places.back() +
+                       StepInPlaces(characters_[i - 1], characters_[i], pitch).Places());
+    }
+    const double place = places.back(), centre = CentreOf(characters_[i].box);
+    ++count;
+    place_sum += place;
+    centres += centre;
+    place_squares += place * place;
+    products += place * centre;
+  }
+  constexpr int kEnoughPlaces = 6;
+  double own_pitch = pitch;
+  if (places.back() >= kEnoughPlaces) {
+    own_pitch =
+        (count * products - place_sum * centres) / (count * place_squares - place_sum * place_sum);
+  }
+  const double start = (centres - own_pitch * place_sum) / count;
+  for (size_t i = first; i < end; ++i) {
+    Character& character = characters_[i];
+    const double middle = start + places[i - first] * own_pitch;
+    const double half_width = (ReachOf(character.box, own_pitch) + 0.5) * own_pitch;
+    character.left = static_cast<int>(std::lround(middle - half_width));
+    character.right = static_cast<int>(std::lround(middle + half_width));
+    character.type = type;
+  }
+}
+
+// Marks those of typed words with `type`. The dots of a leader keep a pitch, too, but say nothing
+// of letters.
+double MarkTypedWords(Characters& characters, std::span<const Blob* const> blobs,
+                      double& known_pitch, int type) {
+  const auto leaders = std::ranges::stable_partition(characters, [blobs](const Character& letter) {
+    return (blobs[static_cast<size_t>(letter.first)]->flags & kBlobLeader) == 0;
+  });
+  const std::span letters(characters.begin(), leaders.begin());
+  const double pitch = letters.empty() ? 0 : TypedWords(letters, blobs).Mark(known_pitch, type);
+  std::ranges::sort(characters, {}, &Character::first);
+  return pitch;
+}
+
+void AddBlobs(const Characters& characters, LineTypes& types) {
+  for (const Character& character : characters) {
+    for (int i = character.first; i < character.end; ++i) {
+      types.blobs.push_back({character.type, character.left, character.right});
+    }
+  }
+}
+
+}  // namespace
+
+LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch) {
+  Characters characters = FindCharacters(blobs);
+  LineTypes types;
+  types.pitches.resize(static_cast<size_t>(FindSizes(characters)));
+  const int typed = static_cast<int>(types.pitches.size());
+  const double pitch = MarkTypedWords(characters, blobs, known_pitch, typed);
+  if (pitch > 0) types.pitches.push_back(pitch);
+  AddBlobs(characters, types);
+  return types;
+}
+
+LineTypes PlaceTypedLine(std::span<const Blob* const> blobs, const TypedPlaces& places) {
+  Characters characters = FindCharacters(blobs);
+  for (Character& character : characters) {
+    const PlaceRange range = places.Of(character.box.left, character.box.right);
+    character.left = static_cast<int>(std::lround(places.LeftEdge(range.first)));
+    character.right = static_cast<int>(std::lround(places.LeftEdge(range.end)));
+  }
+  LineTypes types;
+  types.pitches.push_back(places.pitch);
+  AddBlobs(characters, types);
+  return types;
+}
+
+}  // namespace dorvane

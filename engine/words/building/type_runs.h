@@ -1,0 +1,37 @@
+// The types that a line is set in: small print may stand beside a large name, and prose holds words
+// as a typewriter sets them. Each has letters and gaps of its own.
+#ifndef DORVANE_ENGINE_WORDS_BUILDING_TYPE_RUNS_H_
+#define DORVANE_ENGINE_WORDS_BUILDING_TYPE_RUNS_H_
+
+#include <span>
+
+#include "engine/lines/blob.h"
+#include "engine/lines/line_record.h"
+#include "engine/runtime/engine_vector.h"
+
+namespace dorvane {
+
+struct TypedBlob {
+  int type;
+  // With a fixed pitch, the columns of the place that its character takes.
+  int left;
+  int right;
+};
+
+struct LineTypes {
+  EngineVector<TypedBlob> blobs;  // from left to right
+  // Of each type, the distance from centre to centre that all its characters keep; 0 where each
+  // takes as much room as it needs.
+  EngineVector<double> pitches;
+};
+
+// The blobs are sorted by left edge. `known_pitch` is the last one that
+// was found for sure on the page, 0 before.
+LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch);
+
+// Of a line that is typewritten as a whole.
+LineTypes PlaceTypedLine(std::span<const Blob* const> blobs, const TypedPlaces& places);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_BUILDING_TYPE_RUNS_H_

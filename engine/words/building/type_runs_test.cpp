@@ -1,0 +1,137 @@
+#include "engine/words/building/type_runs.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/lines/recognition_resolution.h"
+#include "testkit/blob_chain.h"
+
+namespace dorvane {
+namespace {
+
+// A word's letters, in this order: small ones stand on the baseline at row 130.
+struct Word {
+  std::vector<int> widths;
+  int height;
+  int pitch = 0;  // 0: the letters stand 3 columns apart. A wider one is two that touch
+};
+
+class TypeRunsTest : public testing::Test {
+ protected:
+  void SetUp() override { SetRecognitionResolution(300, 300); }
+
+  // The type of each letter, as a digit, with a blank between words.
+  std::string TypesOf(const std::vector<Word>& words, LineTypes* found = nullptr) {
+    std::vector<Rect> boxes;
+    int left = 100;
+    for (const Word& word : words) {
+      for (const int width : word.widths) {
+        const int room = word.pitch == 0      ? width + 3
+                         : width > word.pitch ? 2 * word.pitch
+                                              : word.pitch;
+        const int start = left + (word.pitch > 0 ? (room - width) / 2 : 0);
+        boxes.push_back({start, 130 - word.height, start + width - 1, 130});
+        left += room;
+      }
+      left += 12;
+    }
+    const LineTypes types = TypesOf(boxes);
+    if (found != nullptr) *found = types;
+    std::string text;
+    size_t next = 0;
+    for (const Word& word : words) {
+      if (!text.empty()) text += ' ';
+      for (size_t i = 0; i < word.widths.size(); ++i) {
+        text += static_cast<char>('0' + types.blobs[next++].type);
+      }
+    }
+    return text;
+  }
+
+  // Boxes of this height are dots of a leader.
+  LineTypes TypesOf(const std::vector<Rect>& boxes, int leader_height = 0) {
+    Blob* const first = testkit::MakeBlobChain(boxes);
+    EngineVector<const Blob*> blobs;
+    for (Blob* blob = first; blob != nullptr; blob = blob->next) {
+      if (blob->box.Height() == leader_height) blob->flags |= kBlobLeader;
+      blobs.push_back(blob);
+    }
+    LineTypes types = FindLineTypes(blobs, known_pitch_);
+    BlobFreeChain(first);
+    return types;
+  }
+
+  double known_pitch_ = 0;
+};
+
+const std::vector<int> kProse = {17, 9, 22, 14, 19}, kMoreProse = {12, 20, 8, 16, 23, 13};
+const std::vector<int> kTyped = {20, 18, 5, 20, 8, 5, 19, 20};
+
+TEST_F(TypeRunsTest, LettersHalfAsHighAreAnotherType) {
+  EXPECT_EQ(TypesOf({{kProse, 24}, {kMoreProse, 70}}), "11111 000000");
+  EXPECT_EQ(TypesOf({{kProse, 24}, {kMoreProse, 35}}), "00000 000000");  // low letters
+  EXPECT_EQ(TypesOf({{kProse, 24}, {{10}, 24}, {kMoreProse, 70}}), "11111 1 000000");
+  EXPECT_EQ(TypesOf({{{5}, 14}, {kMoreProse, 35}, {{5}, 14}}), "0 000000 0");  // marks
+}
+
+TEST_F(TypeRunsTest, TypedWordsInProseKeepAPitch) {
+  LineTypes types;
+  EXPECT_EQ(TypesOf({{kProse, 30}, {kTyped, 30, 27}, {kMoreProse, 30}}, &types),
+            "00000 11111111 000000");
+  ASSERT_EQ(types.pitches.size(), 2u);
+  EXPECT_EQ(types.pitches[0], 0);
+  EXPECT_NEAR(types.pitches[1], 27, 0.5);
+  // Neighbouring places touch, however narrow the ink.
+  for (size_t i = kProse.size() + 1; i < kProse.size() + kTyped.size(); ++i) {
+    EXPECT_NEAR(types.blobs[i].left, types.blobs[i - 1].right, 1) << i;
+  }
+
+  EXPECT_EQ(TypesOf({{kProse, 30}, {kMoreProse, 30}, {kProse, 30}}), "00000 000000 00000");
+}
+
+// Its dots keep a pitch from one end of the line to the other.
+TEST_F(TypeRunsTest, ALeaderMakesNoTypedWords) {
+  std::vector<Rect> boxes = {{302, 100, 328, 128}, {331, 100, 343, 128}, {345, 100, 357, 128},
+                             {359, 109, 368, 128}, {371, 109, 385, 128}, {390, 109, 404, 128}};
+  for (int left = 420; left < 2140; left += 14) boxes.push_back({left, 123, left + 5, 128});
+  EXPECT_EQ(TypesOf(boxes, 6).pitches.size(), 1u);
+}
+
+// A name in large type beside a ring of thin ink that broke up.
+TEST_F(TypeRunsTest, SpecksDontMakeTypedWordsOfProse) {
+  const std::vector<Rect> boxes = {
+      {224, 239, 370, 373},   {388, 276, 466, 375},   {488, 276, 545, 373},
+      {556, 236, 585, 265},   {559, 278, 582, 373},   {599, 277, 669, 375},
+      {683, 277, 776, 375},   {794, 236, 817, 373},   {881, 239, 1022, 400},
+      {2306, 350, 2308, 352}, {2309, 344, 2311, 346}, {2312, 338, 2314, 340},
+      {2336, 302, 2338, 304}, {2351, 284, 2353, 286}, {2354, 275, 2362, 283},
+      {2363, 272, 2365, 274}, {2366, 269, 2368, 271}, {2377, 257, 2383, 262},
+      {2390, 251, 2392, 253}, {2393, 248, 2395, 250}, {2404, 239, 2410, 245}};
+  EXPECT_EQ(TypesOf(boxes).pitches.size(), 1u);
+}
+
+// It may stand a little to one side in its place, and fills little of it.
+TEST_F(TypeRunsTest, ACommaDoesntEndATypedWord) {
+  std::vector<Rect> boxes;
+  int middle = 100;
+  for (const int width : kTyped) {
+    boxes.push_back({middle - width / 2, 100, middle + width / 2, 130});
+    middle += 27;
+  }
+  boxes.push_back({middle + 2, 124, middle + 7, 136});
+  boxes.push_back({middle + 18, 100, middle + 36, 130});
+  for (const TypedBlob& blob : TypesOf(boxes).blobs) EXPECT_EQ(blob.type, 1);
+}
+
+TEST_F(TypeRunsTest, TouchingLettersOfATypedWordTakeAPlaceEach) {
+  const std::vector<int> touching = {20, 18, 5, 20, 8, 5, 47, 19, 46};
+  LineTypes types;
+  EXPECT_EQ(TypesOf({{kProse, 30}, {touching, 30, 27}, {kMoreProse, 30}}, &types),
+            "00000 111111111 000000");
+  const TypedBlob& last = types.blobs[kProse.size() + touching.size() - 1];
+  EXPECT_NEAR(last.right - last.left, 2 * 27, 1);
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,137 @@
+#include "engine/words/building/word_gaps.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <span>
+
+// Here a gap runs from a right edge to the next left one, and widths and heights are measured
+// likewise, one short of a count of pixels.
+
+namespace dorvane {
+namespace {
+
+// A line of stars or bullets: all of one size, and about as wide as high. So may letters be, as in
+// "A B C D", but not with as much ink each.
+bool AreAllOneMark(std::span<const Blob* const> blobs) {
+  constexpr size_t kFewest = 2;
+  const Rect& first = blobs.front()->box;
+  const auto ink = static_cast<int>(blobs.front()->pixel_count);
+  const int size = std::max(first.Width(), first.Height());
+  const int tolerance = std::max(size / 8, 1);
+  return blobs.size() >= kFewest && 4 * std::min(first.Width(), first.Height()) >= 3 * size &&
+         std::ranges::all_of(blobs, [&](const Blob* blob) {
+           return std::abs(blob->box.Width() - first.Width()) <= tolerance &&
+                  std::abs(blob->box.Height() - first.Height()) <= tolerance &&
+                  6 * std::abs(static_cast<int>(blob->pixel_count) - ink) <= ink;
+         });
+}
+
+}  // namespace
+
+WordGaps::WordGaps(TextLineRec& line, const Blob* first, KnownSpacing& known)
+    : line_(line.references) {
+  for (const Blob* blob = first; blob != nullptr; blob = blob->next) {
+    blobs_.push_back(blob);
+  }
+  const TypedPlaces& places = line_.places;
+  const LineTypes found =
+      places.IsNone() ? FindLineTypes(blobs_, known.pitch) : PlaceTypedLine(blobs_, places);
+  places_ = found.blobs;
+  types_.resize(found.pitches.size());
+  EngineVector<BlobRuns> runs(types_.size());
+  // The dots of a leader say nothing about the gaps of the text on both sides of it.
+  const auto is_of_leader = [this](size_t blob) {
+    return (blobs_[blob]->flags & kBlobLeader) != 0;
+  };
+  for (size_t begin = 0, end = 0; begin < blobs_.size(); begin = end) {
+    const auto type = static_cast<size_t>(places_[begin].type);
+    while (end < blobs_.size() && places_[end].type == places_[begin].type &&
+           is_of_leader(end) == is_of_leader(begin)) {
+      ++end;
+    }
+    if (is_of_leader(begin)) continue;
+    runs[type].push_back(std::span<const Blob* const>(blobs_).subspan(begin, end - begin));
+    types_[type].blobs += static_cast<int>(end - begin);
+  }
+  for (size_t i = 0; i < types_.size(); ++i) {
+    Type& type = types_[i];
+    if (type.blobs == 0) continue;
+    if (type.blobs > types_[main_type_].blobs) main_type_ = i;
+    const double pitch = found.pitches[i];
+    if (pitch > 0) {
+      FixedPitchStats(runs[i], pitch, type.spacing);
+      type.has_places = true;
+      type.limit.gap = static_cast<int>(pitch / 4);
+    } else {
+      type.limit = GapStats(runs[i], line_, known.blank, type.spacing);
+      const bool has_letters = type.spacing.letter_height > 0;
+      if (!has_letters && line_.is_known) {
+        type.limit.gap = std::max(type.limit.gap, line_.x_height / 2);  // dots
+      }
+    }
+  }
+  line.spacing = types_[main_type_].spacing;
+  if (line.spacing.letter_height > 0 && AreAllOneMark(blobs_)) {
+    // All their gaps are alike, but marks without blanks between them nearly touch.
+    for (Type& type : types_) type.limit = {blobs_.front()->box.Width() * 2 / 3, std::nullopt};
+  }
+}
+
+// The foot of a j reaches under the space before it.
+int WordGaps::LeftAboveBaseline(const Blob& blob) const {
+  const int left = blob.box.left;
+  if (!line_.is_known || blob.box.bottom <= line_.baseline + line_.x_height / 6) return left;
+  const int lowest_row = line_.baseline - line_.x_height / 10;
+  int above = blob.box.right;
+  for (const Span& span : blob.spans) {
+    if (span.row <= lowest_row) above = std::min(above, static_cast<int>(span.first));
+  }
+  return above < blob.box.right ? above : left;
+}
+
+// A dash that ends the line or stands close to what follows. Where one stands between blanks, both
+// are alike.
+bool WordGaps::IsHyphen(size_t blob) const {
+  const Rect& box = blobs_[blob]->box;
+  const bool is_dash = 3 * box.Width() > 4 * box.Height() && 5 * box.Height() < 2 * line_.x_height;
+  if (!is_dash || blob + 1 == blobs_.size()) return is_dash;
+  const std::optional<WordWhite>& white = TypeOf(blob).limit.white;
+  return white && !white->Parts({blobs_[blob], blobs_[blob + 1]});
+}
+
+bool WordGaps::IsBetween(size_t previous, size_t next) const {
+  constexpr double kWhiteBeforeHyphen = 0.07;  // more than many types have between letters
+  const Type &type = TypeOf(previous), &next_type = TypeOf(next);
+  const int right = type.has_places ? places_[previous].right : blobs_[previous]->box.right;
+  const int left = next_type.has_places ? places_[next].left : LeftAboveBaseline(*blobs_[next]);
+  const int gap = left - right;
+  if (type.limit.white && next_type.limit.white) {
+    const Neighbours neighbours{blobs_[previous], blobs_[next]};
+    const double allowance = IsHyphen(next) ? kWhiteBeforeHyphen : 0;
+    return type.limit.white->Parts(neighbours, allowance) ||
+           (&next_type != &type && next_type.limit.white->Parts(neighbours, allowance));
+  }
+  if (gap <= (type.has_places ? type : next_type).limit.gap) return false;
+  return !EndsTypedWord(previous, next, gap);
+}
+
+// Typed words may stand on a panel of their own, which leaves white before a comma of the prose.
+bool WordGaps::EndsTypedWord(size_t previous, size_t next, int gap) const {
+  if (!TypeOf(previous).has_places || TypeOf(next).has_places) return false;
+  const Rect &mark = blobs_[next]->box, &letter = blobs_[previous]->box;
+  const bool is_low = mark.top > letter.MiddleY() && mark.bottom >= letter.bottom;
+  const bool has_blank_behind =
+      next + 1 == blobs_.size() || 3 * (blobs_[next + 1]->box.left - mark.right) > 2 * gap;
+  return is_low && has_blank_behind;
+}
+
+std::optional<LineSpacing> WordGaps::OwnSpacing(size_t first, size_t end) const {
+  EngineVector<int> blobs(types_.size());
+  for (size_t i = first; i < end; ++i) ++blobs[static_cast<size_t>(places_[i].type)];
+  const auto most =
+      static_cast<size_t>(std::max_element(blobs.begin(), blobs.end()) - blobs.begin());
+  if (blobs[main_type_] == blobs[most]) return std::nullopt;
+  return types_[most].spacing;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,115 @@
+#include "engine/words/building/word_gaps.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <sstream>
+#include <string>
+#include <utility>
+
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+// Lines whose words can't be told by one gap for all letters.
+TEST(WordGaps, LinesReadWithTheirBlanks) {
+  const struct {
+    const char* family;
+    const char* text;
+  } cases[] = {
+      {"Liberation Mono", "apt-get --help /etc/inetd.conf 00:10:DC:27 pxelinux.0\n"},
+      {"Lato", "Tel. 01584 496 017 and 07700 900 123\n"},
+      {"Liberation Serif", "a | b | c and x | y\n"},
+      {"Lato", "Home | News | Contact\n"},
+      {"Caladea", "N L Q\n"},
+      {"Caladea", "1 2 3 4\n"},
+      {"Caladea", "4 E 2 Q\n"},
+      {"DejaVu Sans", "07/02/1988\n"},
+      {"Lato", "The HAProxy server\n"},
+      {"Caladea", "65 471 may 18 11 281 come +1 413 367 8119 5:44\n"},
+      {"Caladea", "drives the van 14 61 101 -10.2\n"},
+      {"Lato", "the name [ CASCADE ] or [ IF EXISTS ] goes here\n"},
+      {"Caladea", "the name [ CASCADE ] or [ IF EXISTS ] goes here\n"},
+      {"DejaVu Serif", "Ann Miller in the shop      901      54 117      +11.2\n"},
+  };
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const auto& test : cases) {
+    const testkit::TextPage page =
+        testkit::DrawText(test.text, {.font = testkit::InstalledFont(test.family), .points = 11});
+    std::string words = test.text;  // whatever the blanks between them are
+    const auto is_blank_behind = [](char a, char b) { return a == ' ' && b == ' '; };
+    words.erase(std::unique(words.begin(), words.end(), is_blank_behind), words.end());
+    EXPECT_EQ(reader.ReadTrueLines(page), words) << test.family;
+  }
+}
+
+// Narrow letters of a typewriter font stand in wide white. What stands between two ` is set in one.
+TEST(WordGaps, TypedWordsInProseStayWhole) {
+  const std::string texts[] = {
+      "An `optional` and `important` part is `debian-archive-stretch-stable.gpg` here.\n",
+      "One of `INSERT`, `UPDATE`, `DELETE`, `EXCLUSIVE` or `true` is set.\n",
+      "This is `style=\"filled\"`, as in the `--reinstall` of `btree_gin` or `nodeflate`.\n",
+  };
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const auto& [prose, typed] : {std::pair("Liberation Serif", "Liberation Mono"),
+                                     {"Lato", "DejaVu Sans Mono"},
+                                     {"Liberation Sans", "Nimbus Mono PS"}}) {
+    const testkit::TextStyle styles[] = {{.font = testkit::InstalledFont(prose), .points = 11},
+                                         {.font = testkit::InstalledFont(typed), .points = 10}};
+    for (const std::string& text : texts) {
+      testkit::TextBlock line;
+      std::istringstream parts(text);
+      for (std::string part; std::getline(parts, part, '`');) {
+        line.runs.push_back({part, styles[line.runs.size() % 2]});
+      }
+      std::string words = text;
+      std::erase(words, '`');
+      EXPECT_EQ(reader.ReadTrueLines(testkit::DrawPage({.width = 800, .height = 100}, {line})),
+                words)
+          << typed;
+    }
+  }
+}
+
+// In some types a hyphen has nearly as much white before it as a narrow blank is wide.
+TEST(WordGaps, HyphensBelongToTheirWords) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle plain = {.font = testkit::InstalledFont("Caladea"), .points = 11};
+  testkit::TextStyle before_hyphen = plain;
+  before_hyphen.tracking = 1.2;
+  const testkit::TextBlock line = {.runs = {{"the red - or blue - house of the proc", plain},
+                                            {"e", before_hyphen},
+                                            {"-", plain}}};
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawPage({.width = 1500, .height = 100}, {line})),
+            "the red - or blue - house of the proce\u00AD\n");
+}
+
+// Typed words often stand on a panel that is a little wider than they are.
+TEST(WordGaps, ACommaBehindATypedWordIsNoWord) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle prose = {.font = testkit::InstalledFont("Liberation Serif"),
+                                    .points = 11},
+                           typed = {.font = testkit::InstalledFont("Liberation Mono"),
+                                    .points = 10},
+                           edge = {.font = prose.font, .points = 8};
+  const testkit::TextPage page = testkit::DrawPage(
+      {.width = 500, .height = 100},
+      {{.runs = {
+            {"Set the ", prose}, {"important", typed}, {" ", edge}, {", then go.\n", prose}}}});
+  EXPECT_EQ(reader.ReadTrueLines(page), "Set the important, then go.\n");
+}
+
+// Their blanks are no wider than the white of spaced words, but like others of the page.
+TEST(WordGaps, LettersAsFarApartAsWordsAreWords) {
+  const std::string text =
+      "The answers are as follows\nb c d f g\nJ F M A M J J A S\nM 4 N 5 P 6\n";
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const char* family : {"Nimbus Sans", "Liberation Serif"}) {
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(family), .points = 11};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text) << family;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,280 @@
+#include "engine/words/cut/accent_pieces.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
+#include "engine/classify/code_page_table.h"
+#include "engine/classify/languages.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/runtime/status.h"
+#include "engine/words/records/word_records.h"
+
+namespace dorvane {
+namespace {
+
+int BaseLetter(int code) {
+  const int base = CharLookalikeKey(code);
+  return base != 0 ? base : code;
+}
+
+bool IsHigherThanX(const LineReferences& line, int height) {
+  return 16 * height > 17 * line.x_height;
+}
+
+// Ink in one piece, and no higher than an x: there is no place for an accent.
+bool HasNoRoomForAccent(const WordChunk& word, const Letter& letter) {
+  const TextLineRec* line = word.line;
+  return letter.piece_count == 1 && line != nullptr && line->references.is_known &&
+         !IsHigherThanX(line->references, letter.box.Height()) &&
+         CharShapeTest(letter.guesses->FirstCode(), kBodyOfXHeight);
+}
+
+// Ink above an x may be in one piece with its letter, but is no part of an "a" or an "o".
+bool StandsOut(const WordChunk& word, const Letter& letter, int code) {
+  const TextLineRec* line = word.line;
+  return line != nullptr && line->references.is_known && CharExtentTest(code, kTopAtXLine) &&
+         IsHigherThanX(line->references, line->references.baseline - letter.box.top + 1);
+}
+
+// The letter with an accent that stands beside its top; 0 when it is no such accent.
+int WithAccentBeside(const Letter& letter, const Letter& accent) {
+  constexpr int kAcute = 1, kGrave = 7;  // positions of a group
+  constexpr std::string_view kLikeAcutes = "'/\x92";
+  if (letter.guesses == nullptr || accent.guesses == nullptr || !accent.guesses->IsSingleChar() ||
+      2 * accent.box.bottom >= letter.box.top + letter.box.bottom ||
+      std::max(letter.box.left, accent.box.left) > std::min(letter.box.right, accent.box.right)) {
+    return 0;
+  }
+  const char mark = accent.guesses->text[0];
+  const int position = mark == '`'                                  ? kGrave
+                       : kLikeAcutes.find(mark) != kLikeAcutes.npos ? kAcute
+                                                                    : 0;
+  const LookalikeGroup* group = LookalikeGroupFind(letter.guesses->FirstCode());
+  return position != 0 && group != nullptr ? group->AtPosition(position) : 0;
+}
+
+// An i with a dot below is three pieces, and no other letter of its shape is.
+void ReadDotBelow(Letter& letter) {
+  constexpr int kDotBelow = 5, kPieces = 3;  // its position in a group
+  const LookalikeGroup* group = letter.Text() == "i" ? LookalikeGroupFind('i') : nullptr;
+  const int code = group != nullptr ? group->AtPosition(kDotBelow) : 0;
+  if (code != 0 && letter.piece_count == kPieces) GuessChangeText(*letter.guesses, CodeText(code));
+}
+
+bool HasAccent(const Letter& letter) {
+  if (!FirstReadingIs(&letter, kLetterClass)) return false;
+  const int code = letter.guesses->FirstCode();
+  return letter.guesses->IsSingleChar() && BaseLetter(code) != code;
+}
+
+// The capital with the accent that stands before it; 0 when it has none. Only one letter of a Greek
+// word has an accent, so that 'Αθήνα' is a quotation. Where a lexicon has already given the letter
+// its accent, there's still no second piece of ink in it.
+int WithAccentBefore(const Letter& accent, const Letter& letter) {
+  constexpr int kTonos = 13;  // its position in a group
+  constexpr std::string_view kLikeTonos = "'\x91\x92";
+  if (accent.Text().size() != 1 || kLikeTonos.find(accent.Text()[0]) == kLikeTonos.npos ||
+      !FirstReadingIs(&letter, kLetterClass) ||
+      3 * (letter.box.left - accent.box.right) > letter.box.Width()) {
+    return 0;
+  }
+  const bool is_accented = HasAccent(letter) && letter.piece_count == 1;
+  int capital = letter.FirstCode();
+  if (is_accented && CharClassTest(capital, kSmallLetter)) capital = CharAltCode(capital);
+  capital = BaseLetter(capital);
+  if (!CharClassTest(capital, kTakesAccentBefore)) return 0;
+  for (const Letter* other = letter.next; !is_accented && FirstReadingIs(other, kLetterClass);
+       other = other->next) {
+    if (HasAccent(*other)) return 0;
+  }
+  const LookalikeGroup* group = LookalikeGroupFind(capital);
+  return group != nullptr ? group->AtPosition(kTonos) : 0;
+}
+
+// Whether letters with accents are among the usual ones of the zone's language.
+bool LanguageHasAccents() {
+  const CharacterSet* set = CurrentCharacterSet();
+  return set == nullptr || std::ranges::any_of(set->letters_by_frequency, [](char character) {
+           const int code = static_cast<uint8_t>(character);
+           return BaseLetter(code) != code;
+         });
+}
+
+// A dot, which is round or nearly gone, over a stem that is no higher than an x.
+bool IsDottedStem(const WordChunk& word, const Letter& letter) {
+  if (word.line == nullptr || !word.line->references.is_known || letter.piece_count != 2 ||
+      letter.combs == nullptr || letter.combs->next == nullptr) {
+    return false;
+  }
+  const LineReferences& line = word.line->references;
+  const Blob *dot = letter.combs->blob, *stem = letter.combs->next->blob;
+  if (stem->box.top < dot->box.top) std::swap(dot, stem);
+  const Rect& box = dot->box;
+  const int slack = line.x_height / 6;
+  const bool is_stem = 2 * stem->box.Width() <= line.x_height + 1 &&
+                       std::abs(stem->box.Height() - line.x_height) <= slack &&
+                       std::abs(stem->box.bottom - line.baseline) <= slack;
+  const bool is_over = box.bottom + 1 < stem->box.top && box.MiddleX() >= stem->box.left &&
+                       box.MiddleX() <= stem->box.right;
+  const bool is_round = 10 * int64_t{dot->pixel_count} >= 7 * int64_t{box.Width()} * box.Height() &&
+                        4 * std::abs(box.Width() - box.Height()) <= box.Width() + box.Height();
+  return is_stem && is_over && is_round && 3 * box.Height() <= line.x_height;
+}
+
+// Blurred accents touch their letters, or each other. Or it's another letter.
+bool HasTouchingPieces(const Letter& letter) {
+  return letter.piece_count < CharWeight(letter.FirstCode());
+}
+
+// Where pieces may touch, an ö that has two is no ô of another language, and an ó of one is no o,
+// nor a 6 where the language has it.
+bool ExplainsInk(const WordChunk& word, const Letter& letter, int code) {
+  if (!HasTouchingPieces(letter)) return true;
+  const bool is_strange = CharIsScriptLetter(code) || CharClassTest(code, kDigit);
+  return (!is_strange || CharIsScriptLetter(letter.FirstCode())) && !StandsOut(word, letter, code);
+}
+
+// The form of the letter that has as many pieces as were printed, if it looks nearly as well as the
+// first reading; 0 when that has as many, or there is none.
+int FormOfItsPieces(const WordChunk& word, const Letter& letter) {
+  constexpr int kFarBehind = 250;
+  const Guess* first = letter.guesses;
+  if (first == nullptr || !first->IsSingleChar() || letter.HasFlags(kCutLeft | kCutRight) ||
+      !CharClassTest(first->FirstCode(), kLetterClass)) {
+    return 0;
+  }
+  const int pieces = letter.piece_count, base = BaseLetter(first->FirstCode());
+  if (CharWeight(first->FirstCode()) == pieces || base == 'i' || base == 'j' ||
+      CharClassTest(base, kTakesAccentBefore)) {
+    return 0;
+  }
+  if (HasNoRoomForAccent(word, letter)) return base;
+  for (const Guess* guess = first->next; guess != nullptr; guess = guess->next) {
+    if (guess->confidence + kFarBehind < first->confidence) return 0;
+    const int code = guess->FirstCode();
+    const bool may_be_meant = BaseLetter(code) == base || CharClassTest(code, kDigit);
+    if (guess->IsSingleChar() && may_be_meant && CharWeight(code) == pieces &&
+        ExplainsInk(word, letter, code)) {
+      return code;
+    }
+  }
+  return 0;
+}
+
+void PreferForm(Letter& letter, int code) {
+  Guess* first = letter.guesses;
+  if (Guess* form = LetterFindGuess(letter, CodeText(code))) {
+    form->confidence = first->confidence;
+    first->confidence /= 2;
+    LetterSortGuesses(letter);
+    return;
+  }
+  const StyleMarks style = first->style;
+  GuessInsert(letter, CodeText(code), &style, std::min(first->confidence + 1, kFullConfidence),
+              first->sources);
+}
+
+// The letters that this one stands among, with another code in its place.
+std::string TextAround(const WordChunk& word, const Letter& letter, int code) {
+  std::string text;
+  bool is_passed = false;
+  for (const Letter* other = word.letters; other != nullptr; other = other->next) {
+    if (other == &letter) {
+      text += static_cast<char>(code);
+      is_passed = true;
+    } else if (FirstReadingIs(other, kLetterClass)) {
+      text += other->Text();
+    } else if (is_passed) {
+      break;
+    } else {
+      text.clear();
+    }
+  }
+  return text;
+}
+
+// Pieces that may touch tell less than the lexicons.
+bool IsKnownOnlyWithout(int code, const WordChunk& word, const Letter& letter) {
+  return HasTouchingPieces(letter) &&
+         LexiconsAcceptString(TextAround(word, letter, letter.FirstCode())) &&
+         !LexiconsAcceptString(TextAround(word, letter, code));
+}
+
+}  // namespace
+
+void ReadDottedStem(const WordChunk& word, Letter& letter) {
+  constexpr int kBadReading = 400;
+  const Guess* first = letter.guesses;
+  const bool is_well_read =
+      first != nullptr && ((first->confidence >= kBadReading && first->Text() != "t") ||
+                           CharWeight(first->FirstCode()) == letter.piece_count);
+  if (is_well_read || !IsDottedStem(word, letter)) return;
+  const int confidence = first != nullptr ? std::min(first->confidence + 1, kFullConfidence) : 0;
+  GuessInsertCode(letter, 'i', std::max(confidence, kBadReading), kFromClassifier);
+}
+
+void SettleSecondAccents(WordChunk& word) {
+  if (!VietnameseEnabled()) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    ReadDotBelow(*letter);
+  }
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
+       letter = letter->next) {
+    Letter* next = letter->next;
+    int code = WithAccentBeside(*next, *letter);
+    if (code == 0) code = WithAccentBeside(*letter, *next);
+    if (code == 0) continue;
+    const int confidence = std::min(letter->guesses->confidence, next->guesses->confidence);
+    letter = WordMergeLettersAs(word, letter, next, CodeText(code), confidence);
+  }
+}
+
+void SettleGreekAccents(WordChunk& word) {
+  if (StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
+       before = letter, letter = letter->next) {
+    const int code =
+        FirstReadingIs(before, kLetterClass) ? 0 : WithAccentBefore(*letter, *letter->next);
+    if (code == 0) continue;
+    letter = WordMergeLettersAs(word, letter, letter->next, CodeText(code),
+                                letter->next->guesses->confidence);
+  }
+}
+
+void PreferFormOfItsPieces(const WordChunk& word, Letter& letter) {
+  if (const int code = FormOfItsPieces(word, letter)) PreferForm(letter, code);
+}
+
+void PreferFormsOfTheirPieces(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const int code = FormOfItsPieces(word, *letter);
+    if (code != 0 && !IsKnownOnlyWithout(code, word, *letter)) PreferForm(*letter, code);
+  }
+}
+
+void DropStrangeAccents(WordChunk& word) {
+  if (VietnameseEnabled() || LanguageHasAccents()) return;
+  std::string text, plain_text;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!FirstReadingIs(letter, kLetterOrDigit)) {
+      if (text.empty()) continue;  // a quote before the word
+      break;
+    }
+    text += letter->Text();
+    const CodeText plain(BaseLetter(letter->FirstCode()));
+    plain_text += HasAccent(*letter) ? std::string_view(plain) : letter->Text();
+  }
+  if (plain_text == text || LexiconsAcceptString(text) || !LexiconsAcceptString(plain_text)) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!HasAccent(*letter)) continue;
+    const int base = BaseLetter(letter->FirstCode());
+    LetterPreferGuess(*letter, LetterFindGuess(*letter, CodeText(base)), letter->guesses, base);
+  }
+}
+
+}  // namespace dorvane

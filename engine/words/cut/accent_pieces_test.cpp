@@ -1,0 +1,122 @@
+#include "engine/words/cut/accent_pieces.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "testkit/letter_art.h"
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+TEST(AccentPieces, TellTheFormsOfALetterApart) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    const char* readings;
+    int pieces;
+    const char* text;
+  } kCases[] = {
+      {"o 800 \xF6 700", 1, "o"},       {"o 800 \xF6 700", 3, "\xF6"},
+      {"\xF6 800 \xF3 700", 2, "\xF3"}, {"\xF3 800 o 700", 1, "o"},
+      {"\xF6 800 \xF3 500", 2, "\xF6"},  // looked clear
+      {"o 800 e 700", 2, "o"},          {"i 800 \xEC 700", 1, "i"},
+  };
+  for (const auto& [readings, pieces, text] : kCases) {
+    testkit::MadeWord word({readings});
+    word.letter(0).piece_count = static_cast<uint16_t>(pieces);
+    PreferFormOfItsPieces(*word, word.letter(0));
+    EXPECT_EQ(word.Text(), text) << readings << ", " << pieces;
+  }
+}
+
+// The dots of an ö may touch: what has two pieces then is no ó where lexicons know the word.
+TEST(AccentPieces, KnownWordsKeepAccentsThatTouch) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    std::vector<std::string> letters;
+    const char* text;
+  } kCases[] = {{{"K 800", "\xF6 800 \xF3 700", "l 800", "n 800"}, "K\xF6ln"},
+                {{"T 800", "\xF6 800 \xF3 700", "k 800", "n 800"}, "T\xF3kn"}};
+  for (const auto& [letters, text] : kCases) {
+    testkit::MadeWord word(letters);
+    word.letter(1).piece_count = 2;
+    PreferFormsOfTheirPieces(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST(AccentPieces, SmallLettersAreHigherWithAnAccent) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const int x_height : {20, 30}) {
+    testkit::MadeWord word({"\xE2 800"});
+    word.line().references.is_known = true;
+    word.line().references.x_height = x_height;
+    word.letter(0).piece_count = 1;
+    PreferFormOfItsPieces(*word, word.letter(0));
+    EXPECT_EQ(word.Text(), x_height == 30 ? "a" : "\xE2");
+  }
+}
+
+TEST(AccentPieces, AccentsThatTouchStandOut) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const int x_height : {22, testkit::MadeWord::kLetterHeight - 1}) {
+    testkit::MadeWord word({"\xE1 800 a 790"});
+    word.line().references = {
+        .is_known = true, .baseline = testkit::MadeWord::kLetterHeight - 1, .x_height = x_height};
+    word.letter(0).piece_count = 1;
+    PreferFormOfItsPieces(*word, word.letter(0));
+    EXPECT_EQ(word.Text(), x_height == 22 ? "\xE1" : "a");
+  }
+}
+
+TEST(AccentPieces, AStemWithADotIsAnI) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  testkit::MadeWord word({"x 700"});
+  word.line().references = {.is_known = true, .baseline = 11, .x_height = 8};
+  const std::vector<std::string> kDotted = {"oo..", "oo..", "....", "....", "##..", ".#..",
+                                            ".#..", ".#..", ".#..", ".#..", ".#..", "####"};
+  std::vector<std::string> accented = kDotted;
+  accented[0] = "..oo";
+  accented[1] = "oo..";
+  const struct {
+    const std::vector<std::string>& art;
+    int confidence;  // as an L
+    const char* text;
+  } kCases[] = {{kDotted, 285, "i"}, {kDotted, 800, "L"}, {accented, 285, "L"}};
+  for (const auto& [art, confidence, text] : kCases) {
+    testkit::DrawnLetter letter(art);
+    GuessInsert(letter.letter, "L", nullptr, confidence, kFromClassifier);
+    ReadDottedStem(*word, letter.letter);
+    EXPECT_EQ(letter.letter.Text(), text) << confidence;
+  }
+}
+
+TEST(AccentPieces, SpecksAreNoAccentsInEnglish) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    std::vector<std::string> letters;
+    const char* text;
+  } kCases[] = {
+      {{"f 800", "\xF4 700 \xF3 600", "r 800"}, "for"},
+      {{"\" 800", "h 800", "\xE1 700", "n 800", "d 800", ", 800"}, "\"hand,"},
+      {{"c 800", "a 800", "f 800", "\xE9 700"}, "caf\xE9"},
+      {{"S 800", "v 800", "\xF6 800", "r 800"}, "Sv\xF6r"},  // known neither way
+  };
+  for (const auto& [letters, text] : kCases) {
+    testkit::MadeWord word(letters);
+    DropStrangeAccents(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

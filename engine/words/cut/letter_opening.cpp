@@ -1,0 +1,89 @@
+#include "engine/words/cut/letter_opening.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+
+#include "engine/classify/letter_shape.h"
+
+namespace dorvane {
+namespace {
+
+// As the first letter of a pair has it, or as the second.
+enum class Opening { kUnclear, kOfFirst, kOfSecond };
+
+// The bowl of a b turns back to the stem. The leg of an h goes straight down.
+Opening FootOpening(const Letter& letter) {
+  const EngineVector<int32_t> right = LetterRightProfile(letter);
+  const ptrdiff_t height = std::ssize(right), foot = height / 12 + 1;
+  const int32_t widest = *std::max_element(right.begin() + height / 2, right.end());
+  const int32_t turn = widest - *std::max_element(right.end() - foot, right.end());
+  if (20 * turn >= 3 * letter.box.Width()) return Opening::kOfSecond;
+  return turn == 0 ? Opening::kOfFirst : Opening::kUnclear;
+}
+
+// The rows of white above and below the ink in a letter's middle; all of them where there is none.
+struct MiddleWhite {
+  explicit MiddleWhite(const Letter& letter) {
+    ByteMap scratch;
+    const ByteMap& glyph = LetterGlyph(letter, scratch);
+    height = glyph.height;
+    for (int x = 2 * glyph.width / 5; x <= 3 * glyph.width / 5; ++x) {
+      int top = 0, bottom = 0;
+      while (top < height && glyph.Row(top)[x] == 0) ++top;
+      while (bottom < height && glyph.Row(height - 1 - bottom)[x] == 0) ++bottom;
+      above = std::max(above, top);
+      below = std::max(below, bottom);
+    }
+  }
+
+  int height = 0, above = 0, below = 0;
+};
+
+// Between its stems an n has white below its arch, and a u above it.
+Opening MiddleOpening(const Letter& letter) {
+  const MiddleWhite white(letter);
+  if (5 * std::abs(white.above - white.below) < 2 * white.height) return Opening::kUnclear;
+  return white.below > white.above ? Opening::kOfFirst : Opening::kOfSecond;
+}
+
+// A u that is closed above is the a of italics.
+void ReadClosedUAsA(Letter& letter) {
+  constexpr int kSure = 600;
+  if (letter.Text() != "u" || letter.guesses->confidence >= kSure) return;
+  const MiddleWhite white(letter);
+  if (4 * std::max(white.above, white.below) > white.height) return;
+  GuessInsert(letter, "a", nullptr, letter.guesses->confidence + 1, kFromClassifier);
+}
+
+// An o turns back at its foot, where the a of italics goes on to the next letter.
+void ReadFootedOAsA(Letter& letter) {
+  const std::string_view text = letter.Text();
+  Guess* a = text == "o" || text == "O" || text == "0" ? LetterFindGuess(letter, "a") : nullptr;
+  if (a != nullptr && a->style.italic == kMarkYes && FootOpening(letter) == Opening::kOfFirst) {
+    LetterPreferGuess(letter, a, letter.guesses, 0);
+  }
+}
+
+}  // namespace
+
+void TellByOpening(Letter& letter) {
+  ReadClosedUAsA(letter);
+  ReadFootedOAsA(letter);
+  struct Pair {
+    std::string_view first, second;
+    Opening (*opening)(const Letter& letter);
+  };
+  static constexpr Pair kPairs[] = {{"h", "b", FootOpening}, {"n", "u", MiddleOpening}};
+  for (const auto& [first, second, opening] : kPairs) {
+    const bool is_first = letter.Text() == first;
+    if (!is_first && letter.Text() != second) continue;
+    Guess* other = LetterFindGuess(letter, is_first ? second : first);
+    const Opening other_opening = is_first ? Opening::kOfSecond : Opening::kOfFirst;
+    if (other == nullptr || opening(letter) != other_opening) return;
+    LetterPreferGuess(letter, other, letter.guesses, 0);
+    return;
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,162 @@
+#include "engine/words/cut/line_vote.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+#include "engine/lines/recognition_resolution.h"
+#include "engine/prep/zone_image_stats.h"
+#include "engine/runtime/status.h"
+#include "engine/words/cut/word_recognition.h"
+#include "engine/words/records/word_runs.h"
+#include "engine/zones/page_record.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kUpright = 2, kUpsideDown = -2;
+
+struct LineVote {
+  int32_t total = 0;      // of all lines: characters that read well upright, less those upside down
+  int32_t first_row = 0;  // headers and footers don't vote on a page of several lines
+  int32_t last_row = 0;
+  int32_t text_lines = 0;  // that were seen on the page before it was read
+};
+constinit LineVote g_vote;
+
+bool IsTrial() {
+  return StateHasAny(EngineState::kPreprocessing);
+}
+
+void Decide(int verdict) {
+  StatusSet(StatusWord::kLineVote, verdict);
+}
+
+// How many characters were read with some certainty that would not be the same upside down.
+int WordReadingScore(const WordChunk& word) {
+  constexpr int kSureReading = 350;
+  int characters = 0, unread = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr) {
+      ++unread;
+    } else if (letter->guesses->confidence > kSureReading) {
+      for (const char character : letter->guesses->Text()) {
+        const int code = static_cast<uint8_t>(character);
+        if (code != '_' && !CharShapeTest(code, kSameUpsideDown)) ++characters;
+      }
+    }
+  }
+  const int score = std::max(characters - unread / 2, 0);
+  return (word.flags & kMatchedLexicon) != 0 ? 2 * score : score;
+}
+
+// Turns the word's ink by half a turn. The same once more restores all of it.
+void TurnWord(WordChunk& word, int32_t width, int32_t height) {
+  const auto turn = [width, height](const Rect& box) {
+    return Rect{width - box.right, height - box.bottom, width - box.left, height - box.top};
+  };
+  word.box = turn(word.box);
+  Blob* turned = nullptr;
+  for (Blob* blob = word.blobs; blob != nullptr;) {
+    blob->box = turn(blob->box);
+    for (Span& span : blob->spans) {
+      span = {height - span.row, width - span.last, width - span.first};
+    }
+    std::reverse(blob->spans.begin(), blob->spans.end());
+    Blob* next = std::exchange(blob->next, turned);
+    turned = blob;
+    blob = next;
+  }
+  word.blobs = turned;
+}
+
+// A word is upside down and without letters for as long as this lives.
+class TurnedWord {
+ public:
+  explicit TurnedWord(WordChunk& word)
+      : word_(word),
+        letters_(std::exchange(word.letters, nullptr)),
+        flags_(word.flags),
+        marks_(word.marks),
+        box_(word.box),
+        width_(word.box.right + 1),
+        height_(word.box.bottom + 1) {
+    for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+      blob_flags_.push_back(blob->flags);
+    }
+    word.flags &= ~kMatchedLexicon;
+    TurnWord(word, width_, height_);
+  }
+  ~TurnedWord() {
+    LetterFreeChain(word_.letters);
+    TurnWord(word_, width_, height_);
+    // Reading may take blobs for strays, as none stands where letters do.
+    auto flags = blob_flags_.begin();
+    for (Blob* blob = word_.blobs; blob != nullptr; blob = blob->next) blob->flags = *flags++;
+    word_.box = box_;  // reading widens it
+    word_.letters = letters_;
+    word_.flags = flags_;
+    word_.marks = marks_;
+  }
+  TurnedWord(const TurnedWord&) = delete;
+  TurnedWord& operator=(const TurnedWord&) = delete;
+
+ private:
+  WordChunk& word_;
+  Letter* letters_;
+  uint32_t flags_;
+  uint16_t marks_;
+  EngineVector<uint16_t> blob_flags_;
+  Rect box_;
+  int32_t width_;
+  int32_t height_;
+};
+
+int ScoreUpsideDown(WordChunk& word, int mode) {
+  const TurnedWord turned(word);
+  WordChunk* reference = &word;
+  WordRecognizeStage(reference, mode);
+  return WordReadingScore(word);
+}
+
+}  // namespace
+
+void LineVotePass(WordChunk*& word, int mode) {
+  // A line of numbers or capitals may read well either way, and turning a page for it loses all.
+  constexpr int kClear = 5, kSurelyUpsideDown = 10, kManyLines = 4;
+  word->flags |= kLineVoteDone;
+  if ((word->marks & kOutsideRowBand) != 0) return;
+  if (!IsTrial() && mode == kFinalRun) Decide(g_vote.total <= -kClear ? kUpsideDown : kUpright);
+  if (StatusGet(StatusWord::kLineVote) != 0) return;
+  TextLineRec* line = word->line;
+  if (line == nullptr || std::exchange(line->has_voted, true)) return;
+  if (!IsTrial() && g_vote.text_lines >= kManyLines &&
+      (word->box.bottom < g_vote.first_row || word->box.top > g_vote.last_row)) {
+    return;
+  }
+  for (const WordChunk* other = line->first_word; other != nullptr; other = other->next) {
+    g_vote.total += WordReadingScore(*other);
+  }
+  for (WordChunk* other = line->first_word; other != nullptr; other = other->next) {
+    // A leader keeps but one of its dots when it is read. It looks the same upside down.
+    if ((other->marks & kLeaderWord) != 0) continue;
+    g_vote.total -= ScoreUpsideDown(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
+  }
+  if (g_vote.total >= kClear) Decide(kUpright);
+  if (g_vote.total <= -kSurelyUpsideDown) Decide(kUpsideDown);
+}
+
+void LineVoteReset() {
+  g_vote.total = 0;
+  if (IsTrial()) return;
+  const int32_t height = CurrentPage().height;
+  const int32_t resolution = CurrentResolution().y;
+  const int32_t margin = height > 2 * resolution ? resolution / 2 : 0;
+  g_vote.text_lines = ZoneImageStatTotal();
+  g_vote.first_row = margin;
+  g_vote.last_row = height - margin;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,154 @@
+#include "engine/words/cut/reseg_path_table.h"
+
+#include <algorithm>
+
+#include "engine/classify/character_codes.h"
+#include "engine/words/cut/reseg_chunks.h"
+
+namespace dorvane {
+namespace {
+
+// Whether text stands on both sides of the chunk, as far as the word's letters were read. The
+// question mark of "(Why?)" has none behind it.
+bool IsBetweenText(const ResegContext& context, const ResegCut& first, const ResegCut& last) {
+  const auto is_text = [](const Letter* letter) {
+    return letter->guesses == nullptr || !CharClassTest(letter->guesses->FirstCode(), kPunctuation);
+  };
+  const EngineVector<Letter*>& letters = context.letters;
+  const auto begin = std::find_if(letters.begin(), letters.end(), is_text);
+  if (begin == letters.end()) return false;
+  const auto end = std::find_if(letters.rbegin(), letters.rend(), is_text);
+  const int word_left = context.word.box.left;
+  return first.position > (*begin)->box.left - word_left &&
+         last.position < (*end)->box.right - word_left;
+}
+
+// No letter is a bar of the height of an x. An i may have lost its dot, but what was cut off and
+// has none is the half of an n.
+bool IsLowBar(const ResegContext& context, const Letter& letter) {
+  const bool is_half = letter.HasFlags(kCutLeft | kCutRight) && letter.Text() == "i";
+  if (!context.HasLines() || !(is_half || ReadsSingleStroke(&letter))) return false;
+  const int mean_line = context.bands.x.value;
+  const int top = context.bands.cap.count > 0 && context.bands.cap.value < mean_line
+                      ? (context.bands.cap.value + mean_line) / 2
+                      : mean_line - context.XHeight() / 5;
+  return letter.box.top > top;
+}
+
+// Letters that touch have no gap between them.
+bool HasGap(const ResegContext& context, const ResegChunk& chunk) {
+  for (int cut = chunk.first_cut + 1; cut < chunk.last_cut; ++cut) {
+    if (context.Cut(cut).ink_rows == 0) return true;
+  }
+  return false;
+}
+
+// A mark may touch the letters around it, but most that were cut off are pieces of one.
+bool IsLikelyPiece(const ResegContext& context, const ResegChunk& chunk) {
+  const int code = chunk.letter->guesses->FirstCode();
+  if (code == '\'' || code == '`') return true;
+  if (code != ',' && code != '.') return false;
+  return IsCutOffSerif(context, chunk) ||
+         IsBetweenText(context, context.Cut(chunk.first_cut), context.Cut(chunk.last_cut));
+}
+
+// The halves of most letters look like letters, too, so a cut has to make better ones.
+constexpr double kCutThroughInk = 0.8;
+
+// A pair that touches has the shape of several others, ry that of ty, so two letters tell more.
+constexpr double kPair = 0.75;
+
+// A letter with the dot of an i above it is rather an i and another.
+constexpr double kStrangeDot = 0.5;
+
+// What a chunk adds to a path, and how much that counts.
+struct ChunkValue {
+  int64_t value;
+  int64_t weight;
+};
+
+ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
+  const ResegCut& first = context.Cut(chunk.first_cut);
+  const ResegCut& last = context.Cut(chunk.last_cut);
+  const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
+  const int width = std::max(last.position - first.position, 1);
+  const int confidence = LetterTopConfidence(chunk.letter);
+  int value = std::min(
+      confidence,
+      static_cast<int>(std::min(first.confidence, last.confidence) * 0.3 + confidence * 0.7));
+  if (confidence > 0) {
+    const Guess& guess = *chunk.letter->guesses;
+    const int code = guess.FirstCode();
+    double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
+    if (IsLowBar(context, *chunk.letter)) factor = 0.3;
+    if (HasStrangeDot(context.dots, *chunk.letter)) factor *= kStrangeDot;
+    if (LooksLikePair(guess)) factor *= HasGap(context, chunk) ? 0.5 : kPair;
+    if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
+    if (first.ink_rows > 0) factor *= kCutThroughInk;
+    if (last.ink_rows > 0) factor *= kCutThroughInk;
+    if (is_cut_out && CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark) &&
+        IsBetweenText(context, first, last)) {
+      factor = 0;
+    }
+    // A 9 and a 6 that touch look like a percent sign, which has nothing behind it.
+    if (code == '%' && IsBetweenText(context, first, last)) factor *= 0.5;
+    if (is_cut_out && IsLikelyPiece(context, chunk)) factor *= 0.3;
+    value = static_cast<int>(value * factor);
+  }
+  if (value <= 0) return {0, context.letter_width + 2 * width};
+  // A sliver that was cut off to make the rest look better counts as much as a narrow letter.
+  const int weight = is_cut_out ? std::max(width, 2 * context.letter_width / 5) : width;
+  return {int64_t{value} * weight, weight};
+}
+
+}  // namespace
+
+void PathTable::Build(const ResegContext& context, int paths) {
+  cuts_ = static_cast<int>(context.cuts.size());
+  paths_ = paths;
+  entries_.assign(static_cast<size_t>(cuts_ * paths_), {});
+  entries_[0].total = 1;
+  for (int cut = 1; cut < cuts_; ++cut) {
+    for (const ResegChunk* chunk : context.cuts[static_cast<size_t>(cut)].ending) {
+      if (chunk == nullptr) continue;
+      const auto [value, weight] = ValueOf(context, *chunk);
+      for (int i = 0; i < paths_; ++i) {
+        const Entry& start = At(chunk->first_cut, i);
+        if (start.total == 0) break;
+        Entry entry;
+        entry.total = start.total + value;
+        entry.weight = start.weight + weight;
+        entry.average = static_cast<int>(entry.total / entry.weight);
+        entry.letters = start.letters + 1;
+        entry.previous_cut = chunk->first_cut;
+        entry.previous_entry = i;
+        Insert(cut, entry);
+      }
+    }
+  }
+}
+
+void PathTable::Insert(int cut, const Entry& entry) {
+  const auto first = entries_.begin() + cut * paths_;
+  const auto last = first + paths_;
+  const auto place = std::find_if(first, last, [&entry](const Entry& other) {
+    return other.total == 0 || other.average <= entry.average;
+  });
+  if (place == last) return;
+  std::move_backward(place, last - 1, last);
+  *place = entry;
+}
+
+EngineVector<ResegChunk*> PathTable::Chunks(const ResegContext& context, int path) const {
+  EngineVector<ResegChunk*> chunks;
+  for (int cut = cuts_ - 1; cut > 0;) {
+    const Entry& entry = At(cut, path);
+    if (entry.total == 0) return {};
+    chunks.push_back(FindChunk(context, entry.previous_cut, cut));
+    cut = entry.previous_cut;
+    path = entry.previous_entry;
+  }
+  return chunks;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,444 @@
+#include "engine/words/cut/resegmentation.h"
+
+#include <algorithm>
+#include <iterator>
+#include <memory>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/classify/reading_listener.h"
+#include "engine/lines/recognition_resolution.h"
+#include "engine/words/cut/reseg_chunks.h"
+#include "engine/words/cut/reseg_context.h"
+#include "engine/words/cut/reseg_cuts.h"
+#include "engine/words/cut/reseg_overhangs.h"
+#include "engine/words/cut/reseg_path_table.h"
+#include "engine/words/cut/reseg_seeds.h"
+#include "engine/words/cut/touching_marks.h"
+#include "engine/words/records/word_runs.h"
+#include "engine/words/verify/text_language.h"
+#include "engine/words/verify/word_verification.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kReadable = 400;
+constexpr int kDoubtful = 600;
+constexpr int kGoodLetter = 700;
+constexpr int kGoodRow = 470;  // what its letters must be worth on average
+
+// Chunks that cover the word from one end to the other, the last one first.
+struct Row {
+  EngineVector<ResegChunk*> chunks;
+  int average = 0;  // what its letters are worth
+  int lowest = 0;   // the confidence of the worst one
+};
+
+class Search {
+ public:
+  Search(ResegContext& context, int mode) : context_(context), mode_(mode) {}
+
+  void Run();
+  void TakeBestRow();
+
+ private:
+  // Reading.
+  int Read(ResegChunk& chunk, int mode);
+  void ReadLater(ResegChunk* chunk);
+  void ReadWaiting();
+  void ReadNext(ResegChunk& chunk);
+  void ShareResult(const ResegChunk& read, int confidence);
+  void ReadPartsOf(const ResegChunk& chunk);
+
+  // From one end of the word to the other.
+  ResegChunk* MostPromising() const;
+  bool ReadAcross();
+  bool IsAllInkRead() const;
+  int FarthestReached() const;
+  void ReadUnsure();
+
+  // Judging rows.
+  Row BestRow();
+  int DoubtfulConfidence(const Row& row, int round);
+  EngineVector<ResegChunk*> DoubtfulChunks(const Row& row, int round);
+  bool IsKnownWord();
+  bool LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average);
+  void LinkLetters(const EngineVector<ResegChunk*>& chunks);
+
+  // Other ways to read doubtful chunks.
+  bool ReadAnew(const EngineVector<ResegChunk*>& doubtful);
+  void CutAnew(ResegChunk& chunk);
+  void ReadInside(const ResegChunk& chunk);
+  void ReadAround(const ResegChunk& chunk);
+  bool ReadSpan(int first_cut, int last_cut);
+  int LeastWidth() const;
+  void RemoveDirt(ResegChunk& chunk);
+  void Split(int first_cut);
+
+  ResegContext& context_;
+  const int mode_;
+  EngineVector<ResegChunk*> waiting_;  // to be read before rows are judged; the first one first
+  PathTable rows_;
+};
+
+// Letters that touch, read as one, and not well.
+bool MayBePair(const ResegChunk& chunk) {
+  const Guess* guess = chunk.letter != nullptr ? chunk.letter->guesses : nullptr;
+  return guess != nullptr && LooksLikePair(*guess) && guess->confidence < kGoodLetter;
+}
+
+void Search::Run() {
+  constexpr int kMostRounds = 4;
+  if (!ReadAcross() || TextIsOfOtherAlphabet()) return;
+  for (int round = 0; round < kMostRounds; ++round) {
+    const EngineVector<ResegChunk*> doubtful = DoubtfulChunks(BestRow(), round);
+    if (doubtful.empty() || ReadAnew(doubtful)) return;
+  }
+}
+
+// --- Reading chunks ---
+
+int Search::Read(ResegChunk& chunk, int mode) {
+  const ChunkReading reading = ReadChunk(context_, chunk, mode);
+  ReadLater(reading.whole);
+  return reading.confidence;
+}
+
+void Search::ReadLater(ResegChunk* chunk) {
+  if (chunk == nullptr || chunk->is_read) return;
+  if (std::find(waiting_.begin(), waiting_.end(), chunk) == waiting_.end()) {
+    waiting_.push_back(chunk);
+  }
+}
+
+void Search::ReadWaiting() {
+  for (size_t i = 0; i < waiting_.size(); ++i) {  // more come in meanwhile
+    if (!waiting_[i]->is_read) ReadNext(*waiting_[i]);
+  }
+  waiting_.clear();
+}
+
+void Search::ReadNext(ResegChunk& chunk) {
+  const int confidence = Read(chunk, mode_);
+  if (confidence >= std::min(context_.usual_confidence, kReadable)) ShareResult(chunk, confidence);
+  if (confidence > 0 && confidence < kGoodLetter) ReadPartsOf(chunk);
+}
+
+// A good letter speaks for the chunks beside it and against those that share its ink.
+void Search::ShareResult(const ResegChunk& read, int confidence) {
+  for (const auto& chunk : context_.chunks) {
+    if (chunk->is_read) continue;
+    const int change = chunk->score * confidence / 1000;
+    if (chunk->first_cut == read.last_cut || chunk->last_cut == read.first_cut) {
+      chunk->score = std::min(chunk->score + change, 1000);
+    } else if (chunk->first_cut < read.last_cut && chunk->last_cut > read.first_cut) {
+      chunk->score = std::max(chunk->score - change, 1);
+    }
+  }
+}
+
+// A wide chunk that reads badly may be two letters.
+void Search::ReadPartsOf(const ResegChunk& chunk) {
+  if (chunk.Steps() != 2 || chunk.letter->box.Width() <= context_.letter_width) return;
+  const int middle = chunk.first_cut + 1;
+  const int outer =
+      std::min(context_.Cut(chunk.first_cut).confidence, context_.Cut(chunk.last_cut).confidence);
+  if (context_.Cut(middle).confidence < 0.6 * outer) return;
+  ReadLater(FindChunk(context_, chunk.first_cut, middle));
+  ReadLater(FindChunk(context_, middle, chunk.last_cut));
+}
+
+// --- From one end of the word to the other ---
+
+ResegChunk* Search::MostPromising() const {
+  ResegChunk* best = nullptr;
+  for (auto chunk = context_.chunks.rbegin(); chunk != context_.chunks.rend(); ++chunk) {
+    if (!(*chunk)->is_read && (best == nullptr || (*chunk)->score > best->score)) {
+      best = chunk->get();
+    }
+  }
+  return best;
+}
+
+// Reads chunks, the most promising ones first, until they make a row. False when none does.
+bool Search::ReadAcross() {
+  for (;;) {
+    ReadWaiting();
+    ResegChunk* next = MostPromising();
+    if (next == nullptr) return false;
+    ReadNext(*next);
+    if (!IsAllInkRead()) continue;
+    const int farthest = FarthestReached();
+    if (farthest == context_.LastCut()) break;
+    for (ResegChunk* chunk : context_.Cut(farthest).starting) ReadLater(chunk);
+  }
+  ReadUnsure();
+  ReadWaiting();
+  return true;
+}
+
+bool Search::IsAllInkRead() const {
+  EngineVector<bool> is_read(static_cast<size_t>(context_.LastCut()));  // up to the next cut
+  for (const auto& chunk : context_.chunks) {
+    if (!chunk->is_read) continue;
+    std::fill(is_read.begin() + chunk->first_cut, is_read.begin() + chunk->last_cut, true);
+  }
+  return std::find(is_read.begin(), is_read.end(), false) == is_read.end();
+}
+
+// The last cut that chunks lead to which were read, each starting where the one before ends.
+int Search::FarthestReached() const {
+  int farthest = 0;
+  EngineVector<bool> is_reached(context_.cuts.size());
+  is_reached[0] = true;
+  for (int cut = 0; cut <= context_.LastCut(); ++cut) {
+    if (!is_reached[static_cast<size_t>(cut)]) continue;
+    farthest = cut;
+    for (const ResegChunk* next : context_.Cut(cut).starting) {
+      if (next != nullptr && next->is_read) is_reached[static_cast<size_t>(next->last_cut)] = true;
+    }
+  }
+  return farthest;
+}
+
+// Letters that came in and were passed over so far.
+void Search::ReadUnsure() {
+  if (mode_ == kFirstRun) return;
+  for (size_t i = 0; i < context_.chunks.size(); ++i) {
+    ResegChunk& chunk = *context_.chunks[i];
+    if (chunk.letter != nullptr && !chunk.is_read &&
+        LetterTopConfidence(chunk.letter) < kGoodLetter) {
+      Read(chunk, mode_);
+    }
+  }
+}
+
+// --- Judging rows ---
+
+Row Search::BestRow() {
+  constexpr int kRows = 3;
+  rows_.Build(context_, kRows);
+  Row row = {rows_.Chunks(context_, 0), rows_.Last(0).average, kFullConfidence};
+  for (const ResegChunk* chunk : row.chunks) {
+    row.lowest = std::min(row.lowest, LetterTopConfidence(chunk->letter));
+  }
+  return row;
+}
+
+// A letter reads as well without its serif. Where letters often touch, marks do, too.
+void Search::LinkLetters(const EngineVector<ResegChunk*>& chunks) {
+  constexpr int kOftenMerged = 2;
+  const bool drops_serifs = chunks.size() > 1 && context_.merged_class < kOftenMerged;
+  Letter* next = nullptr;
+  for (const ResegChunk* chunk : chunks) {
+    if (chunk == nullptr || chunk->letter == nullptr) continue;
+    if (drops_serifs && IsCutOffSerif(context_, *chunk)) continue;
+    chunk->letter->next = next;
+    next = chunk->letter;
+  }
+  context_.word.letters = next;
+}
+
+bool Search::LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average) {
+  LinkLetters(chunks);
+  const WordVerdict verdict = VerifyWordScore(context_.word, mode_);
+  const bool is_known = (verdict.flags & kMatchedLexicon) != 0;
+  if (ReadingListener* listener = CurrentReadingListener()) {
+    listener->OnRowJudged(context_.word, average, is_known);
+  }
+  context_.word.letters = nullptr;
+  return is_known;
+}
+
+// Chunks of the row that read no better than this are doubtful; 0 when the row will do.
+int Search::DoubtfulConfidence(const Row& row, int round) {
+  constexpr size_t kLongWord = 5;
+  int sum = context_.usual_confidence;
+  for (const ResegChunk* chunk : row.chunks) sum += LetterTopConfidence(chunk->letter);
+  const int mean = sum / (static_cast<int>(row.chunks.size()) + 1);
+  int limit = round == 0 ? mean * 7 / 10 : mean / 2;
+  if (row.lowest > limit && row.average >= kGoodRow) {
+    // In a word that no lexicon knows a fair letter may be two, unless they know hardly any.
+    if (row.lowest >= kDoubtful || round > 1 || !LexiconsKnowLanguage() ||
+        LexiconKnows(row.chunks, row.average)) {
+      return 0;
+    }
+    limit = kDoubtful;
+  }
+  const bool is_fair = row.lowest > 0 && (limit < 350 || limit - row.lowest < 200);
+  if (is_fair && row.chunks.size() >= kLongWord && LexiconKnows(row.chunks, row.average)) return 0;
+  return std::max(limit, row.lowest);
+}
+
+// The worst one first. Each is doubted only once.
+EngineVector<ResegChunk*> Search::DoubtfulChunks(const Row& row, int round) {
+  const int confidence = DoubtfulConfidence(row, round);
+  EngineVector<ResegChunk*> doubtful;
+  for (ResegChunk* chunk : row.chunks) {
+    const bool is_doubtful = LetterTopConfidence(chunk->letter) <= confidence || MayBePair(*chunk);
+    if (is_doubtful && !std::exchange(chunk->is_read_around, true)) doubtful.push_back(chunk);
+  }
+  std::ranges::stable_sort(
+      doubtful, {}, [](const ResegChunk* chunk) { return LetterTopConfidence(chunk->letter); });
+  return doubtful;
+}
+
+// Fair letters that make a word of the lexicons. Those pass over marks, which may be strokes of a
+// letter that has fallen apart; only the last one may be a full stop or the like.
+bool Search::IsKnownWord() {
+  if (!LexiconsLoaded()) return false;
+  const Row row = BestRow();
+  return row.average >= kGoodRow && row.lowest >= kReadable &&
+         std::all_of(row.chunks.begin() + 1, row.chunks.end(),
+                     [](const ResegChunk* chunk) {
+                       return CharClassTest(chunk->letter->FirstCode(), kLetterOrDigit);
+                     }) &&
+         LexiconKnows(row.chunks, row.average);
+}
+
+// --- Doubtful chunks ---
+
+// Cuts the chunks in other places and reads whatever else may be a letter there. Most words are
+// known before all of that is done, and then the result is true.
+bool Search::ReadAnew(const EngineVector<ResegChunk*>& doubtful) {
+  const bool may_move_cuts = context_.places.IsNone();
+  for (ResegChunk* chunk : doubtful) {
+    CutAnew(*chunk);
+    if (!may_move_cuts) continue;
+    ReadInside(*chunk);
+    ReadWaiting();
+    if (IsKnownWord()) return true;
+  }
+  if (may_move_cuts) {
+    for (const ResegChunk* chunk : doubtful) ReadAround(*chunk);
+  }
+  ReadWaiting();
+  return false;
+}
+
+// Reads the chunk with all classifiers and without dirt, and cuts it wherever a path leads through
+// it.
+void Search::CutAnew(ResegChunk& chunk) {
+  if (!chunk.is_read_thoroughly) Read(chunk, kFinalRun);
+  RemoveDirt(chunk);
+  if (!context_.places.IsNone()) return;
+  for (int cut = chunk.last_cut - 1; cut >= chunk.first_cut && !context_.is_light; --cut) {
+    if (context_.Columns(cut, cut + 1) > LeastWidth()) Split(cut);
+  }
+  IndexChunks(context_);
+}
+
+void Search::ReadInside(const ResegChunk& chunk) {
+  for (int first = chunk.first_cut; first < chunk.last_cut; ++first) {
+    for (int last = first + 1; last <= chunk.last_cut && ReadSpan(first, last);) ++last;
+  }
+  IndexChunks(context_);
+}
+
+// What touches the chunk may have to be cut elsewhere, too.
+void Search::ReadAround(const ResegChunk& chunk) {
+  int start = chunk.first_cut, end = chunk.last_cut;
+  while (start > 0 && context_.Cut(start).ink_rows > 0) --start;
+  while (end < context_.LastCut() && context_.Cut(end).ink_rows > 0) ++end;
+  for (int first = 0; first < end; ++first) {
+    int last = std::max(first, start) + 1;
+    while (last <= context_.LastCut() && ReadSpan(first, last)) ++last;
+  }
+  IndexChunks(context_);
+}
+
+// False when the span, and any longer one, is too wide for a letter.
+bool Search::ReadSpan(int first_cut, int last_cut) {
+  const int width = context_.Columns(first_cut, last_cut);
+  if (width > context_.MostColumns()) return false;
+  if (width < LeastWidth() / 2) return true;
+  ResegChunk* span = FindChunk(context_, first_cut, last_cut);
+  ReadLater(span != nullptr ? span : &AddChunk(context_, first_cut, last_cut, nullptr, width));
+  return true;
+}
+
+int Search::LeastWidth() const {
+  return std::max(3 * context_.letter_width / 10, CurrentResolution().min_char_width);
+}
+
+void Search::RemoveDirt(ResegChunk& chunk) {
+  if (context_.is_light || !HasSmallPieces(context_, chunk)) return;
+  if (RemoveSmallPieces(context_, chunk)) Read(chunk, mode_);
+  ReadWithoutSpecks(context_, chunk, mode_);
+}
+
+void Search::Split(int first_cut) {
+  EngineVector<ResegCut> cuts =
+      ResegFindCuts(context_, context_.Cut(first_cut), context_.Cut(first_cut + 1));
+  const int added = static_cast<int>(cuts.size());
+  context_.cuts.insert(context_.cuts.begin() + first_cut + 1, std::make_move_iterator(cuts.begin()),
+                       std::make_move_iterator(cuts.end()));
+  for (const auto& chunk : context_.chunks) {
+    if (chunk->first_cut > first_cut) chunk->first_cut += added;
+    if (chunk->last_cut > first_cut) chunk->last_cut += added;
+  }
+}
+
+// --- The end ---
+
+void Search::TakeBestRow() {
+  constexpr int kNone = -1, kMostRows = 30;
+  rows_.Build(context_, kMostRows);
+  int first_valid = kNone;
+  for (int row = 0; row < kMostRows && rows_.Last(row).total > 0; ++row) {
+    const EngineVector<ResegChunk*> chunks = rows_.Chunks(context_, row);
+    const bool is_valid = std::all_of(chunks.begin(), chunks.end(), [](const ResegChunk* chunk) {
+      return LetterTopConfidence(chunk->letter) > 0;
+    });
+    if (!is_valid) continue;
+    if (first_valid == kNone) first_valid = row;
+    if (row > first_valid && !LexiconsKnowLanguage()) break;
+    // No word of the lexicons is worth letters that read much worse.
+    if (6 * rows_.Last(row).average < 5 * rows_.Last(first_valid).average) break;
+    if (LexiconKnows(chunks, rows_.Last(row).average)) {
+      context_.word.flags &= ~kMatchedLexicon;
+      LinkLetters(chunks);
+      return;
+    }
+  }
+  LinkLetters(rows_.Chunks(context_, std::max(first_valid, 0)));
+  if (context_.word.letters != nullptr) return;
+
+  // Nothing better was found than what there was.
+  Letter* next = nullptr;
+  for (auto letter = context_.letters.rbegin(); letter != context_.letters.rend(); ++letter) {
+    (*letter)->next = std::exchange(next, *letter);
+  }
+  context_.word.letters = next;
+}
+
+// Letters that have fallen apart are closed before they are cut.
+void RefineBrokenInk(ResegContext& context) {
+  constexpr int kMostMerged = 2;
+  if (context.broken_class < 2 || context.merged_class > kMostMerged) return;
+  const bool is_inverted = ZoneGetInt(context.word.zone_id, ZoneProperty::kInversion) ==
+                           static_cast<int32_t>(ZoneInversion::kWhiteOnBlack);
+  if (!is_inverted) ResegRefineImage(context);
+}
+
+}  // namespace
+
+void WordResegment(WordChunk& word, int mode) {
+  if (word.blobs == nullptr || word.box.Width() < CurrentResolution().min_char_width) return;
+  std::unique_ptr<ResegContext> context = ResegContextBuild(word, mode);
+  if (context == nullptr) return;
+  if (mode == kLaterRun) word.flags |= kKeepLetters;
+  context->overhangs = FindOverhangs(*context);
+  RefineBrokenInk(*context);
+  ResegCutsBuild(*context);
+  ResegSeedChunks(*context);
+  Search search(*context, mode);
+  search.Run();
+  search.TakeBestRow();
+  context.reset();  // frees the letters that weren't taken
+  PartTouchingMarks(word, mode);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,307 @@
+#include "engine/words/cut/resegmentation.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "engine/classify/reading_listener.h"
+#include "engine/words/cut/reseg_context.h"
+#include "engine/words/records/word_runs.h"
+#include "testkit/drawn_line.h"
+#include "testkit/text_page.h"
+#include "testkit/wear.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+// In this font, at this size, r touches the letter behind it.
+TEST(Resegmentation, PartsLettersThatTouch) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "forty words carry the party forward\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea"), .points = 11});
+  EXPECT_EQ(reader.ReadTrueLines(page), text);
+  EXPECT_EQ(reader.live_records(), 0);
+}
+
+class PieceCounter : public ReadingListener {
+ public:
+  PieceCounter() { SetReadingListener(this); }
+  ~PieceCounter() override { SetReadingListener(nullptr); }
+  void OnLetterRead(const WordChunk&, const Letter&) override {}
+  void OnPieceRead(const WordChunk&, const Letter&) override { ++pieces; }
+  void OnRowJudged(const WordChunk&, int, bool) override {}
+  void OnPass(const WordChunk&, const char*, int) override {}
+
+  size_t pieces = 0;
+};
+
+// A word that a lexicon knows need not be cut in all other ways, too.
+TEST(Resegmentation, EndsWithAWordThatIsKnown) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "the government explained another country\n";
+  const testkit::TextStyle tight = {
+      .font = testkit::InstalledFont("Caladea"), .points = 9, .tracking = -0.5};
+  PieceCounter counter;
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
+  EXPECT_LT(counter.pieces, 350);  // 390 when everything is tried
+}
+
+// Nor need fair letters be cut where the lexicons know hardly any word.
+TEST(Resegmentation, TrustsFairLettersOfStrangeLanguages) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text =
+      "uestibulumque lapis penetrabile concipit unus\n"
+      "nomina apostolici fulgent bis sena senatus\n"
+      "spiritus his titulis arcana recondita mentis\n"
+      "ambit et electos uocat in praecordia sensus\n"
+      "cordis adit castisque colit sacraria uotis\n"
+      "seu pueros sol primus agat, seu feruor ephebos\n";
+  const testkit::TextStyle small = {.font = testkit::InstalledFont("Lato"), .points = 7};
+  const testkit::TextPage page =
+      testkit::Worn(testkit::DrawText(text, small), testkit::kSmeared, 1);
+  PieceCounter counter;
+  EXPECT_EQ(reader.ReadTrueLines(page), text);
+  EXPECT_LT(counter.pieces, 400);  // 487 when they are
+}
+
+// Read as English, Russian letters are never words, however they are cut.
+TEST(Resegmentation, SearchesNoWordsInOtherAlphabets) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextPage page = testkit::DrawText(
+      "Когда дым рассеялся, на берегу уже никого не было. Старый рыбак\n"
+      "медленно поднялся, отряхнул колени и посмотрел на воду. Река текла\n"
+      "спокойно, как будто ничего не случилось, и только сломанная лодка\n"
+      "напоминала о ночной буре. Он вспомнил, как много лет назад его отец\n"
+      "учил его читать погоду по облакам и по крику птиц.\n",
+      {.font = testkit::InstalledFont("DejaVu Serif"), .points = 11});
+  PieceCounter counter;
+  reader.ReadTrueLines(page);
+  EXPECT_LT(counter.pieces, 2500);  // 4766 when all cuts are tried
+}
+
+// An earlier search may have found that nothing of it belongs to the line.
+TEST(Resegmentation, SearchesNoWordThatHasLostAllBlobs) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  SetRecognitionResolution(300, 300);
+  const testkit::TextPage page = testkit::DrawText("dart");
+  testkit::DrawnLine line(page);
+  line.ReadTruly(page);
+  WordChunk& word = *line.word(0);
+  Letter* letter = word.letters;
+  for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next, letter = letter->next) {
+    blob->flags |= kBlobRemoved;
+    LetterAddComb(*letter, blob);
+  }
+  EXPECT_EQ(ResegContextBuild(word, kLaterRun), nullptr);
+  EXPECT_EQ(word.letters, nullptr);
+}
+
+// Letters that touch look like others: ey like ty, re like m, ru like m, 96 like a percent sign.
+// Only their parts tell, however many touch.
+TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
+  const struct {
+    const char *font, *style;
+    double points, tracking;
+    std::string text;
+  } kCases[] = {{"Caladea", "Regular", 9, -0.4, "the money came right over\n"},
+                {"Liberation Serif", "Regular", 10, -0.7, "there are roads from here\n"},
+                {"Caladea", "Bold", 12, -0.6, "that in 1967, the price\n"},
+                {"Liberation Serif", "Regular", 9, -0.5, "running in the morning\n"},
+                {"Liberation Serif", "Bold", 11, -0.7, "a count of the time\n"},
+                {"Caladea", "Regular", 9, -0.7, "a count of the time\n"},
+                {"Liberation Sans", "Regular", 9, -0.7, "swim under a bridge\n"},
+                {"Liberation Serif", "Bold", 11, -0.5, "Prudentius is a city boy\n"}};
+  for (const auto& [font, style, points, tracking, text] : kCases) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    const testkit::TextStyle tight = {
+        .font = testkit::InstalledFont(font, style), .points = points, .tracking = tracking};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
+  }
+}
+
+TEST(Resegmentation, PartsColonsFromTheLetterBefore) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const auto& [style, text] : {std::pair("Regular", "by the track; there it was\n"),
+                                    std::pair("Bold", "they are back: why?\n")}) {
+    const testkit::TextStyle tight = {
+        .font = testkit::InstalledFont("Liberation Serif", style), .points = 9, .tracking = -0.7};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
+  }
+}
+
+// In faint print the tail of the y read as a full stop.
+TEST(Resegmentation, SerifsAreNoMarks) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "Verney Papers, KENT\n";
+  const testkit::TextStyle faint = {
+      .font = testkit::InstalledFont("Lato"), .points = 10, .weight = -0.2, .tracking = 1.5};
+  const testkit::TextPage page =
+      testkit::Worn(testkit::DrawText(text, faint), testkit::kThinned, 1);
+  EXPECT_EQ(reader.ReadTrueLines(page), text);
+}
+
+// Dirt beside a letter, too large to be removed at once.
+TEST(Resegmentation, ReadsLettersWithoutTheDirtBesideThem) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "in any country\n";
+  testkit::TextPage page = testkit::DrawText(text, {.points = 11});
+  const auto n = std::find_if(page.chars.rbegin(), page.chars.rend(),
+                              [](const testkit::TrueChar& c) { return c.code == U'n'; });
+  const Rect& box = n->box;
+  page.image.Fill({box.right - 2, box.top - 7, box.right + 1, box.top - 5});
+  EXPECT_EQ(reader.ReadTrueLines(page), text);
+}
+
+// Ink that worn letters have lost or gained: parts of a letter's box, in percent.
+TEST(Resegmentation, ReadsWornLetters) {
+  const struct {
+    std::string text;
+    const char* font;
+    double points;
+    char32_t letter;
+    int left, top, right, bottom;
+    bool has_gained;
+  } kCases[] = {
+      {"any way by my house\n", "Liberation Serif", 10, U'y', 0, 78, 100, 92, false},  // its tail
+      {"go for a form of forward\n", "Caladea", 12, U'f', 56, 0, 73, 30, false},       // its drop
+      {"some good food\n", "Liberation Serif", 11, U'o', 10, -25, 40, 0, true},
+      {"a long distance from here\n", "Liberation Serif", 11, U't', 20, 20, 60, 35, false},
+  };
+  for (const auto& [text, font, points, letter, left, top, right, bottom, has_gained] : kCases) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(font), .points = points});
+    for (const testkit::TrueChar& c : page.chars) {
+      if (c.code != letter) continue;
+      const Rect& box = c.box;
+      const int width = box.Width(), height = box.Height();
+      page.image.Fill({box.left + left * width / 100, box.top + top * height / 100,
+                       box.left + right * width / 100, box.top + bottom * height / 100},
+                      has_gained);
+    }
+    EXPECT_EQ(reader.ReadTrueLines(page), text);
+  }
+}
+
+// It has no other letters to tell where its lines are. Its arm, which broke off, gives wrong ones.
+TEST(Resegmentation, ReadsALoneLetterThatFellApart) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::TextPage page = testkit::DrawText("V\n", {.points = 10, .weight = -0.2});
+  const Rect& box = page.chars[0].box;
+  const int gap = box.top + 35 * box.Height() / 100;
+  page.image.Fill({box.MiddleX(), gap, box.right, gap + 1}, false);
+  EXPECT_EQ(reader.ReadTrueLines(page), "v\n");
+}
+
+// In small print a comma is as small as dirt.
+TEST(Resegmentation, KeepsTheCommasOfNumbers) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "from 74,313 to 57,427 and 31,991\n";
+  const struct {
+    const char* font;
+    double points;
+  } kCases[] = {{"Lato", 6.5}, {"Liberation Sans", 7}, {"DejaVu Sans", 6}};
+  for (const auto& [font, points] : kCases) {
+    const testkit::TextStyle small = {.font = testkit::InstalledFont(font), .points = points};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, small)), text);
+  }
+}
+
+// In heavy italics the tail of an f lies under the i before it, whose dot is as large as dirt.
+TEST(Resegmentation, PartsLettersThatReachUnderEachOther) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Caladea", "Bold Italic"),
+                                    .points = 14};
+  const std::string text = "it is difficult to lift\n";
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+}
+
+// The dot of an i tells it from what it touches: "is" isn't an a, and "ig" no y.
+TEST(Resegmentation, PartsHeavyItalics) {
+  const struct {
+    const char *font, *style;
+    double weight, tracking;
+    std::string text;
+  } kCases[] = {
+      {"Caladea", "Italic", 0.15, -0.1, "at night it is in sight\n"},
+      {"Liberation Serif", "Italic", 0.15, -0.3, "at night it is in sight\n"},
+      {"Liberation Serif", "Bold Italic", 0.05, -0.2, "at night it is in sight\n"},
+      {"Liberation Serif", "Bold Italic", 0.05, -0.2, "by the end of the day, it fell.\n"}};
+  for (const auto& [font, style, weight, tracking, text] : kCases) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    const testkit::TextStyle heavy = {.font = testkit::InstalledFont(font, style),
+                                      .points = 8,
+                                      .weight = weight,
+                                      .tracking = tracking};
+    const testkit::TextPage page =
+        testkit::Worn(testkit::DrawText(text, heavy), testkit::kSmeared, 1);
+    EXPECT_EQ(reader.ReadTrueLines(page), text);
+  }
+}
+
+// The search took the question mark and both strokes of the quote for one letter.
+TEST(Resegmentation, KeepsTheMarksBehindAMark) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextPage page =
+      testkit::DrawText("\u201CWhy should it?\u201D asked Mr. Jackson, who kept the only shop.\n",
+                        {.font = testkit::InstalledFont("Lato"), .points = 14});
+  EXPECT_EQ(reader.ReadTrueLines(page),
+            "\"Why should it?\" asked Mr. Jackson, who kept the only shop.\n");
+}
+
+// Typewriter letters may touch on both sides, and only their pitch tells where one ends.
+TEST(Resegmentation, CutsTypedWordsBetweenTheirPlaces) {
+  const std::string text =
+      "The same winter 1,588 people came home\n"
+      "from 268 camps near Minneapolis, Kansas\n"
+      "where they had been told to stay until\n"
+      "the books were sold in 1926 or later.\n";
+  for (const char* weight : {"Regular", "Bold"}) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    const testkit::TextStyle tight = {
+        .font = testkit::InstalledFont("Liberation Mono", weight), .points = 11, .tracking = -1.4};
+    const testkit::ZonedPage page(testkit::DrawText(text, tight).image);
+    EXPECT_EQ(reader.Read(page.AddPageZone()), text) << weight;
+  }
+}
+
+// Beside typed words they stand anywhere in the places of the line.
+TEST(Resegmentation, CutsNoOrdinaryWordsBetweenTypedPlaces) {
+  const testkit::TextStyle typed = {.font = testkit::InstalledFont("Liberation Mono"),
+                                    .points = 11};
+  for (const char* family : {"Liberation Serif", "Caladea", "DejaVu Sans", "Lato"}) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    const testkit::TextStyle prose = {
+        .font = testkit::InstalledFont(family), .points = 11, .tracking = -0.6};
+    testkit::TextBlock block;
+    std::string text;
+    for (const char* answer : {"Always\n", "Never\n", "Always\n", "Never\n"}) {
+      const std::string option = "cursor format reset module ";
+      block.runs.push_back({option, typed});
+      block.runs.push_back({answer, prose});
+      text += option + answer;
+    }
+    const testkit::ZonedPage page(testkit::DrawPage({.width = 600, .height = 200}, {block}).image);
+    EXPECT_EQ(reader.Read(page.AddPageZone()), text) << family;
+  }
+}
+
+// An underscore is a hyphen at another place. It touches the letter before it, or lies as low as
+// dirt.
+TEST(Resegmentation, KeepsUnderscores) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "ask total_final_9.txt, ending_07.pdf and plan_email@filter.net\n";
+  for (const auto& [font, points] : {std::pair("Caladea", 10), std::pair("DejaVu Serif", 11)}) {
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(font),
+                                      .points = static_cast<double>(points)};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

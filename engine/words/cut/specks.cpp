@@ -1,0 +1,252 @@
+#include "engine/words/cut/specks.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cstdlib>
+#include <iterator>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/lines/worn_dot.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/runtime/median.h"
+#include "engine/words/building/word_building.h"
+#include "engine/words/measure/estimate.h"
+#include "engine/words/records/word_records.h"
+
+namespace dorvane {
+namespace {
+
+// The usual length of a run of ink. Most runs cross a stem, but in a word of few letters they may
+// cross one that has filled in, or the foot of a 2. Then the line knows better. And where a whole
+// line has filled in, strokes are at least no wider than those of fat types.
+int StrokeWidth(const WordChunk& word) {
+  constexpr int kFewBlobs = 3, kFattestOfX = 3;
+  const LineReferences& line = word.line->references;
+  EngineVector<int32_t> runs;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    for (const Span& span : blob->spans) runs.push_back(span.last - span.first + 1);
+  }
+  if (runs.empty()) return 0;
+  const int own = Median(runs), usual = line.median_stroke_width;
+  const bool is_longer = WordBlobCount(word) <= kFewBlobs ? own > usual : 2 * own > 3 * usual;
+  const int stroke = usual > 0 && is_longer ? usual : own;
+  return line.x_height > 0 ? std::min(stroke, line.x_height / kFattestOfX) : stroke;
+}
+
+// What lies so near to other ink may have broken off it.
+bool TouchesOther(const WordChunk& word, const Blob& blob) {
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    if (other == &blob) continue;
+    const Rect &a = blob.box, &b = other->box;
+    const int across = std::max(a.left - b.right, b.left - a.right);
+    const int down = std::max(a.top - b.bottom, b.top - a.bottom);
+    if (std::max(across, down) <= 1) return true;
+  }
+  return false;
+}
+
+// Whether it's no piece of a letter, but would be read as a mark: there is white between its
+// columns and those of all other ink, or it lies at the baseline with white all around.
+bool StandsApart(const WordChunk& word, const Blob& blob, int stroke) {
+  constexpr int kLeastGap = 3;
+  const auto is_near = [](const Rect& a, int first, int last, int gap) {
+    return a.left - last < gap && first - a.right < gap;
+  };
+  const Rect& box = blob.box;
+  const LineReferences& line = word.line->references;
+  bool has_own_columns = true;
+  bool is_low = line.is_known && box.bottom >= line.baseline - stroke;
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    if (other == &blob || !is_near(box, other->box.left, other->box.right, stroke + kLeastGap)) {
+      continue;
+    }
+    has_own_columns &= !is_near(box, other->box.left, other->box.right, kLeastGap);
+    is_low &= std::ranges::none_of(other->spans, [&](const Span& span) {
+      return span.row >= box.top - stroke && span.row <= box.bottom + stroke &&
+             is_near(box, span.first, span.last, stroke + 1);
+    });
+  }
+  return has_own_columns || is_low;
+}
+
+// Above the middle of a letter like x, where only quotes and the like stand.
+bool IsRaised(const WordChunk& word, const Blob& blob) {
+  const LineReferences& line = word.line->references;
+  return line.is_known && 2 * (line.baseline - blob.box.bottom) > line.x_height;
+}
+
+bool IsDotInWord(const WordChunk& word, const Blob& blob) {
+  const LineReferences& line = word.line->references;
+  if (!line.is_known) return false;
+  const Blob* other = word.blobs;
+  while (other != nullptr &&
+         !IsDotOfStem(blob.box, {other->box, other->pixel_count, std::ssize(other->spans)},
+                      line.x_height)) {
+    other = other->next;
+  }
+  return other != nullptr;
+}
+
+// The point of a question or an exclamation mark, which ends as high above the baseline as no
+// letter does.
+bool IsPointOfMark(const WordChunk& word, const Blob& blob) {
+  const LineReferences& line = word.line->references;
+  const Rect& point = blob.box;
+  if (!line.is_known || 6 * std::abs(line.baseline - point.bottom) > line.x_height) return false;
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    const Rect& mark = other->box;
+    const int gap = point.top - mark.bottom;
+    if (mark.left <= point.left && point.right <= mark.right && 0 < gap &&
+        2 * gap < line.x_height && mark.top < line.baseline - line.x_height &&
+        2 * mark.Height() > line.x_height) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// Whether the ink is too small for any mark in print of such strokes.
+bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
+  constexpr int kThinnestStroke = 5;  // thinner print falls into pieces as small as specks
+  const int64_t square = stroke * stroke, ink = blob.pixel_count;
+  const int64_t dot = word.line->references.dot_ink;
+  if (2 * ink >= square || (dot > 0 && ink >= dot) || IsPointOfMark(word, blob)) return false;
+  if (StandsApart(word, blob, static_cast<int>(stroke))) {
+    // Even the smallest full stop fills three tenths of a square of the stroke's width, and a
+    // quote half of it.
+    return IsRaised(word, blob) ? 2 * ink < square : 10 * ink < 3 * square;
+  }
+  return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob) &&
+         !IsDotInWord(word, blob) && !IsDotOfPair(word, blob.box);
+}
+
+// Whether it reads as a small mark, but has less ink than those of the text.
+bool IsSpeckReadAsMark(const Letter& letter, const LineReferences& line) {
+  constexpr std::string_view kMarks = ".,'-\xB7";
+  const std::string_view text = letter.Text();
+  if (text.size() != 1 || kMarks.find(text) == kMarks.npos) return false;
+  const int64_t ink = LetterPixelCount(letter);
+  const bool is_less_than_quote = text == "'" && ink <= line.dot_ink;
+  return ink > 0 && (is_less_than_quote || IsLessThanADot(letter.box, ink, line));
+}
+
+// Whether it ends above the foot of the line and of the letter beside it.
+bool Floats(const TextLineRec& line, const Letter& mark, const Letter& beside) {
+  const std::optional<int32_t> baseline = BaselineUnder(line, mark);
+  if (!baseline || !FirstReadingIs(&beside, kLetterOrDigit)) return false;
+  return 5 * (std::min(*baseline, beside.box.bottom) - mark.box.bottom) > line.references.x_height;
+}
+
+// Print has no full stop that floats, and no apostrophe as low as one. In small pictures of text
+// nothing is so exact. `beside` is another letter of the word.
+bool IsUnlikeMarksOfPrint(const TextLineRec& line, const Letter& letter, const Letter& beside) {
+  constexpr int kLeastXHeight = 15;
+  const int x_height = line.references.x_height;
+  const int width = letter.box.Width(), height = letter.box.Height();
+  if (x_height < kLeastXHeight) return false;
+  const auto is_apostrophe = [](const Letter* other) {
+    return other != nullptr && other->Text() == "'";
+  };
+  if (is_apostrophe(&letter)) {
+    const bool is_half_of_quote = is_apostrophe(&beside) || is_apostrophe(letter.next);
+    return 10 * height < 3 * x_height && height <= width + 1 && !is_half_of_quote;
+  }
+  return letter.Text() == "." && Floats(line, letter, beside);
+}
+
+// `before` and `behind` are the letters beside it.
+bool IsSpeckBeside(const TextLineRec& line, const Letter& mark, const Letter* before,
+                   const Letter* behind) {
+  const Letter* const beside = before != nullptr ? before : behind;
+  if (beside == nullptr) return false;
+  const bool ends_word = before != nullptr && behind == nullptr;
+  if (ends_word && mark.Text() == "." &&
+      IsWornFullStop(mark.box, LetterPixelCount(mark), before->box, line.references)) {
+    return false;
+  }
+  return IsSpeckReadAsMark(mark, line.references) || IsUnlikeMarksOfPrint(line, mark, *beside);
+}
+
+}  // namespace
+
+bool IsDotOfPair(const WordChunk& word, const Rect& dot) {
+  if (word.line == nullptr) return false;
+  const int reach = word.line->references.x_height / 2;
+  const auto is_twin = [&](const Rect& box) {
+    const int gap = std::max(box.left - dot.right, dot.left - box.right);
+    return gap > 0 && gap <= reach && std::abs(box.top - dot.top) <= 1 &&
+           std::abs(box.bottom - dot.bottom) <= 1;
+  };
+  const auto is_letter = [&](const Rect& box) {
+    return box.left <= dot.left && dot.right <= box.right && box.Height() > reach &&
+           dot.bottom < box.top && box.top - dot.bottom <= reach;
+  };
+  bool has_twin = false, has_letter = false;
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    has_twin |= is_twin(other->box);
+    has_letter |= is_letter(other->box);
+  }
+  return has_twin && has_letter;
+}
+
+void DropSpecks(WordChunk& word) {
+  assert(word.letters == nullptr);
+  const int64_t stroke = StrokeWidth(word);
+  const auto is_speck = [&](const Blob& blob) { return IsSpeck(word, blob, stroke); };
+  const Blob* ink = word.blobs;
+  while (ink != nullptr && is_speck(*ink)) ink = ink->next;
+  if (ink == nullptr) return;  // a dash, whose runs are no strokes
+  word.box = {};
+  for (Blob** link = &word.blobs; *link != nullptr;) {
+    Blob* blob = *link;
+    if (is_speck(*blob)) {
+      *link = blob->next;
+      BlobFree(blob);
+    } else {
+      BoxUnion(word.box, blob->box);
+      link = &blob->next;
+    }
+  }
+}
+
+void DropMarkBeforeWord(WordChunk& word) {
+  constexpr size_t kFewestLetters = 2;
+  Letter* mark = word.letters;
+  if (mark == nullptr || (mark->Text() != "." && mark->Text() != ",") ||
+      !FirstReadingIs(mark->next, kCapital)) {
+    return;
+  }
+  std::string text;
+  for (const Letter* letter = mark->next; FirstReadingIs(letter, kLetterClass);
+       letter = letter->next) {
+    text += letter->Text();
+  }
+  if (text.size() < kFewestLetters || !LexiconsAcceptString(text)) return;
+  word.letters = std::exchange(mark->next, nullptr);
+  LetterFree(mark);
+}
+
+void DropSpecksAmongLetters(WordChunk& word) {
+  Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr;) {
+    Letter* const mark = std::exchange(letter, letter->next);
+    if (!IsSpeckBeside(*word.line, *mark, before, letter)) {
+      before = mark;
+      continue;
+    }
+    WordRemoveLetter(word, mark);
+    if (before != nullptr && letter != nullptr &&
+        letter->box.left - before->box.right > SpacingOf(word).word_gap) {
+      before->flags |= kBlankBehind;
+    }
+  }
+}
+
+}  // namespace dorvane

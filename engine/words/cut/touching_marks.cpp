@@ -1,0 +1,238 @@
+#include "engine/words/cut/touching_marks.h"
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_recognizer.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/words/measure/letter_gaps.h"
+
+namespace dorvane {
+namespace {
+
+// How many columns the top row of italics stands further right than this one.
+int LeanAt(int row) {
+  return row / 4;
+}
+
+// Where the mark lies in the letter's glyph: from row `top` on, behind column `neck`. The tail of a
+// comma reaches back under the foot of the letter.
+struct MarkPlace {
+  bool Contains(int x, int y) const {
+    x += is_italic ? LeanAt(y) : 0;
+    return (y >= top && x > neck) || (y > foot && x >= tail);
+  }
+
+  int top;
+  int neck;
+  int foot;
+  int tail;
+  bool is_italic = false;  // its columns are those of the upright glyph then
+};
+
+// The last column with ink in these rows, or -1.
+int RightEdge(const ByteMap& glyph, int first_row, int end_row) {
+  int right = -1;
+  for (int y = first_row; y < end_row; ++y) {
+    const uint8_t* row = glyph.Row(y);
+    for (int x = glyph.width - 1; x > right; --x) {
+      if (row[x] != 0) right = x;
+    }
+  }
+  return right;
+}
+
+// Low down a mark sticks out to the right of the letter's middle. It is as thick as a stroke, and
+// thicker than the serif that leads to it.
+std::optional<MarkPlace> FindMark(const ByteMap& glyph, int baseline, int x_height, int stroke) {
+  const int top = std::max(baseline - x_height / 2, 0);
+  const int body_top = std::max(baseline - 3 * x_height / 4, 0);
+  if (top >= glyph.height) return std::nullopt;
+  const int body_right = RightEdge(glyph, body_top, top);
+  if (body_right < 0) return std::nullopt;
+
+  // Column by column, the last one first.
+  const int right = RightEdge(glyph, top, glyph.height);
+  EngineVector<int> ink;
+  for (int x = right; x > body_right; --x) {
+    ink.push_back(0);
+    for (int y = top; y < glyph.height; ++y) ink.back() += glyph.Row(y)[x] != 0;
+  }
+  const auto reach = ink.begin() + std::min<ptrdiff_t>(stroke, std::ssize(ink));
+  const auto thickest = std::max_element(ink.begin(), reach);
+  if (thickest == reach || *thickest < std::max({3 * stroke / 4, x_height / 5, 3}))
+    return std::nullopt;
+  const auto thinnest = std::min_element(thickest, ink.end());
+  const int width = std::min(static_cast<int>(thinnest - ink.begin()), *thickest + *thickest / 3);
+  if (3 * *thinnest > 2 * *thickest || 4 * width < 3 * std::min(stroke, *thickest))
+    return std::nullopt;
+
+  const int neck = right - width;
+  const int tail = std::max(neck - stroke, 0);
+  int foot = glyph.height - 1;
+  while (foot > top && std::all_of(glyph.Row(foot), glyph.Row(foot) + tail,
+                                   [](uint8_t pixel) { return pixel == 0; })) {
+    --foot;
+  }
+  const bool has_tail = glyph.height - 1 - foot > x_height / 8;
+  if (!has_tail) foot = glyph.height - 1;
+  return MarkPlace{top, neck, foot, tail};
+}
+
+ByteMap UprightGlyph(const ByteMap& glyph) {
+  ByteMap upright(glyph.width + LeanAt(glyph.height - 1), glyph.height);
+  for (int y = 0; y < glyph.height; ++y) {
+    std::copy_n(glyph.Row(y), glyph.width, upright.Row(y) + LeanAt(y));
+  }
+  return upright;
+}
+
+// The ink of the mark, or all other, as a letter of its own.
+LetterPointer CutOut(const Letter& whole, const ByteMap& glyph, const MarkPlace& place,
+                     bool is_mark) {
+  LetterPointer part(LetterAlloc());
+  part->glyph = glyph;
+  for (int y = 0; y < glyph.height; ++y) {
+    for (int x = 0; x < glyph.width; ++x) {
+      if (place.Contains(x, y) != is_mark) part->glyph.Row(y)[x] = 0;
+    }
+  }
+  int top = 0, left = 0;
+  ByteMapInkBox(part->glyph, top, left);
+  part->box.left = whole.box.left + left;
+  part->box.top = whole.box.top + top;
+  part->box.right = part->box.left + part->glyph.width - 1;
+  part->box.bottom = part->box.top + part->glyph.height - 1;
+  part->piece_count = is_mark ? 1 : whole.piece_count;
+  part->flags = is_mark ? kCutLeft : kCutRight;
+  return part;
+}
+
+// How well it reads as a mark. Commas go below the letter; full stops don't, and are round.
+int MarkConfidence(const Letter& mark, const Letter& body, int x_height) {
+  const bool goes_below = mark.box.bottom - body.box.bottom > x_height / 8;
+  if (!goes_below && 2 * mark.box.Height() > 3 * mark.box.Width()) return 0;
+  const Guess* guess = LetterFindGuess(mark, goes_below ? "," : ".");
+  return guess != nullptr ? guess->confidence : 0;
+}
+
+// The letter alone, and behind it the mark; null when the two read worse than the whole, which is
+// worth `confidence`.
+Letter* PartMark(const WordChunk& word, const Letter& whole, int confidence, int mode) {
+  constexpr int kReadable = 400;
+  const LineReferences& line = word.line->references;
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(whole, scratch);
+  const bool is_italic = WordIsItalic(word);
+  std::optional<MarkPlace> place =
+      FindMark(is_italic ? UprightGlyph(glyph) : glyph, line.baseline - whole.box.top,
+               line.x_height, std::max<int>(whole.stroke_width, 2));
+  if (!place) return nullptr;
+  place->is_italic = is_italic;
+  LetterPointer body = CutOut(whole, glyph, *place, false),
+                mark = CutOut(whole, glyph, *place, true);
+  RecognizeLetter(word, *mark, mode, true);
+  const int mark_confidence = MarkConfidence(*mark, *body, line.x_height);
+  if (mark_confidence < kReadable ||
+      RecognizeLetter(word, *body, mode, true) + mark_confidence <= 2 * confidence) {
+    return nullptr;
+  }
+  body->next = mark.release();
+  return body.release();
+}
+
+// No small letter has a piece of its own at the foot, but the arm of an f may hang over a full
+// stop.
+bool HasPieceAtFoot(const WordChunk& word, const Letter& letter) {
+  const LineReferences& line = word.line->references;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    const Rect& box = blob->box;
+    if (box.left > letter.box.MiddleX() && box.right <= letter.box.right &&
+        box.top > line.baseline - line.x_height / 2 && box.bottom <= letter.box.bottom) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// What the letter's reading is worth. A capital behind a small letter is none: "pL" is "pl."
+int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before) {
+  constexpr int kStrange = 300;
+  const int confidence = letter.guesses != nullptr ? letter.guesses->confidence : 0;
+  const bool is_strange = (FirstReadingIs(&letter, kCapital) && before != nullptr &&
+                           FirstReadingIs(before, kSmallLetter)) ||
+                          (FirstReadingIs(&letter, kSmallLetter) && HasPieceAtFoot(word, letter));
+  return is_strange ? std::min(confidence, kStrange) : confidence;
+}
+
+// A mark that was cut off the letter, but doesn't reach below it.
+bool IsFootOf(const Letter& letter, const Letter& mark, int x_height) {
+  return FirstReadingIs(&letter, kSmallLetter) &&
+         mark.box.bottom - letter.box.bottom <= x_height / 8;
+}
+
+// A cut that parts it from the arm of an r or a y crosses ink, too, but none of its own.
+bool HasOwnBlob(const WordChunk& word, const Letter& mark) {
+  const Rect& box = mark.box;
+  const Blob* blob = word.blobs;
+  while (blob != nullptr && (blob->box.left < box.left || blob->box.right > box.right ||
+                             blob->box.top < box.top || blob->box.bottom > box.bottom)) {
+    blob = blob->next;
+  }
+  return blob != nullptr && 2 * blob->box.Width() > box.Width() &&
+         2 * blob->box.Height() > box.Height();
+}
+
+bool ReadsAny(const Letter& letter, std::string_view marks) {
+  return letter.Text().size() == 1 && marks.find(letter.Text()) != marks.npos;
+}
+
+}  // namespace
+
+void RejoinCurledFeet(WordChunk& word) {
+  constexpr std::string_view kCommas = ",\x82", kMarks = ".,\x82";
+  if (word.line == nullptr || !word.line->references.is_known) return;
+  const int x_height = word.line->references.x_height;
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
+    Letter* mark = letter->next;
+    Letter* next = mark->next;
+    const bool is_right_foot = mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) &&
+                               IsFootOf(*letter, *mark, x_height) && !HasOwnBlob(word, *mark);
+    const bool is_left_foot = !is_right_foot && next != nullptr && mark->HasFlags(kCutRight) &&
+                              ReadsAny(*mark, kMarks) && FirstReadingIs(letter, kSmallLetter) &&
+                              IsFootOf(*next, *mark, x_height);
+    if (is_right_foot || is_left_foot) {
+      BoxUnion((is_right_foot ? letter : next)->box, mark->box);
+      letter->next = next;
+      LetterFree(mark);
+    }
+    letter = letter->next;
+  }
+}
+
+void PartTouchingMarks(WordChunk& word, int mode) {
+  constexpr int kSure = 700;
+  if (word.line == nullptr || !word.line->references.is_known) return;
+  const LineReferences& line = word.line->references;
+  const Letter* before = nullptr;
+  for (Letter** link = &word.letters; *link != nullptr; before = *link, link = &(*link)->next) {
+    Letter* whole = *link;
+    const Letter* next = whole->next;
+    const bool is_last = next == nullptr || CharIsBracket(next->FirstCode()) ||
+                         next->box.bottom < line.baseline - line.x_height / 2;
+    const int confidence = WorthOf(word, *whole, before);
+    if (!is_last || confidence >= kSure) continue;
+    Letter* parted = PartMark(word, *whole, confidence, mode);
+    if (parted == nullptr) continue;
+    parted->next->next = std::exchange(whole->next, nullptr);
+    *link = parted;
+    LetterFree(whole);
+    link = &parted->next;
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,105 @@
+#include "engine/words/cut/touching_marks.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/words/records/word_runs.h"
+#include "testkit/blob_chain.h"
+#include "testkit/font.h"
+#include "testkit/glyph_image.h"
+#include "testkit/made_word.h"
+#include "testkit/text_page.h"
+#include "testkit/wear.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+// The tails of t, l and d run into the marks behind them.
+TEST(TouchingMarks, StandBehindTheirLetters) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle style = {
+      .font = testkit::InstalledFont("Caladea", "Italic"), .points = 11, .tracking = -0.4};
+  const std::string text = "at last, the mill, they said.\n";
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+  EXPECT_EQ(reader.live_records(), 0);
+}
+
+// Where letters lean, the mark lies below the end of the last one.
+TEST(TouchingMarks, StandBehindHeavyItalics) {
+  const struct {
+    const char *font, *style;
+    double points, weight;
+    std::string text;
+  } kCases[] = {{"Caladea", "Italic", 8, 0.15, "six days, then move.\n"},
+                {"Caladea", "Italic", 8, 0.15, "an inch. The line.\n"},
+                {"Liberation Serif", "Bold Italic", 9, 0, "if this is right, it is his.\n"},
+                {"Charis SIL", "Italic", 8, 0, "six mills, pl. and al. alike.\n"}};
+  for (const auto& [font, style, points, weight, text] : kCases) {
+    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    const testkit::TextStyle heavy = {.font = testkit::InstalledFont(font, style),
+                                      .points = points,
+                                      .weight = weight,
+                                      .tracking = -0.3};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, heavy)), text);
+  }
+}
+
+// When the word was cut anew, the full stop under the arm went with the f.
+TEST(TouchingMarks, AFullStopUnderAnArmIsNoPartOfTheLetter) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  testkit::Font font({.font = testkit::InstalledFont("P052", "Italic"), .points = 9}, 300);
+  testkit::MadeWord word({"c 900", "f 750", ") 600"});
+  Letter& f = word.letter(1);
+  f.glyph = testkit::GlyphFromImage(Worn(font.Draw(U"f.", 3).ink, testkit::kCleanScan, 1));
+  f.box.right = f.box.left + f.glyph.width - 1;
+  f.box.bottom = f.box.top + f.glyph.height - 1;
+  LineReferences& line = word.line().references;
+  line.is_known = true;
+  line.x_height = 17;
+  line.baseline = f.box.top + 27;
+  const Rect dot = {f.box.right - 3, line.baseline - 3, f.box.right, line.baseline};
+  word->blobs = testkit::MakeBlobChain({word.letter(0).box, f.box, dot, word.letter(2).box});
+  PartTouchingMarks(*word, kFinalRun);
+  EXPECT_EQ(word.Text(), "cf.)");
+}
+
+TEST(TouchingMarks, AFootIsNoMark) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  const struct {
+    const char* mark;
+    uint32_t cut;
+    int below;
+    const char* text;
+  } kCases[] = {
+      {", 600", kCutLeft, 0, "un"},  {", 600", kCutLeft, 8, "u,n"}, {", 600", 0, 0, "u,n"},
+      {". 600", kCutLeft, 0, "u.n"},  // a full stop may touch the letter before it
+      {". 600", kCutRight, 0, "un"},
+  };
+  for (const auto& [mark, cut, below, text] : kCases) {
+    testkit::MadeWord word({"u 900", mark, "n 900"});
+    word.line().references.is_known = true;
+    word.line().references.x_height = 30;
+    word.letter(1).flags |= cut;
+    word.letter(1).box.bottom += below;
+    RejoinCurledFeet(*word);
+    EXPECT_EQ(word.Text(), text) << mark << ' ' << cut << ' ' << below;
+  }
+}
+
+// The arm of the r reaches over the comma, so that a cut between them crosses ink.
+TEST(TouchingMarks, ACommaUnderAnArmIsNoFoot) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  testkit::MadeWord word({"r 900", ", 600"});
+  word.line().references.is_known = true;
+  word.line().references.x_height = 30;
+  word.letter(1).flags |= kCutLeft;
+  word->blobs = testkit::MakeBlobChain({word.letter(0).box, word.letter(1).box});
+  RejoinCurledFeet(*word);
+  EXPECT_EQ(word.Text(), "r,");
+}
+
+}  // namespace
+}  // namespace dorvane

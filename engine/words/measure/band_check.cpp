@@ -1,0 +1,469 @@
+#include "engine/words/measure/band_check.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "engine/classify/adaptive_templates.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/classify/template_store.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+#include "engine/words/measure/place_readings.h"
+
+namespace dorvane {
+namespace {
+
+int LetterWidthOf(const WordChunk& word) {
+  return word.line != nullptr ? SpacingOf(word).letter_width : 0;
+}
+bool IsCoarse() {
+  return SettingGet(Setting::kResolutionMode) == static_cast<int32_t>(ResolutionMode::kCoarse);
+}
+
+// A confidence that shrinks with every rule that the reading breaks.
+class Judgement {
+ public:
+  explicit Judgement(const Guess& guess) : confidence_(guess.confidence) {}
+
+  // All of it is gone at `tolerance`.
+  void Cut(int excess, int tolerance) {
+    if (excess < 1) return;
+    Lower(excess >= tolerance ? 0 : confidence_ - confidence_ * excess / tolerance);
+  }
+  void Lower(int confidence) {
+    confidence_ = confidence;
+    is_lowered_ = true;
+  }
+  void Store(Guess& guess) const {
+    if (!is_lowered_) return;
+    GuessSetConfidence(guess, confidence_, 0);
+    guess.marks |= kLoweredByBands;
+  }
+
+  int confidence() const { return confidence_; }
+
+ private:
+  int confidence_;
+  bool is_lowered_ = false;
+};
+
+struct Reading {
+  const Guess& guess;
+  int kinds;
+  int32_t top;
+  int32_t bottom;
+
+  int TopKind() const { return kinds & kTopKinds; }
+  int BottomKind() const { return kinds & kBottomKinds; }
+};
+
+void JudgeTop(const WordChunk& word, const ReferenceBands& bands, const Reading& reading,
+              Judgement& judgement) {
+  const RefBand &cap = bands.cap, &x = bands.x, &base = bands.base;
+  const int32_t top = reading.top;
+  const int code = reading.guess.FirstCode();
+  switch (reading.TopKind()) {
+    case kTopAtCapitalLine:
+      if ((word.flags & kTopsFitUpperLine) != 0 && CharClassTest(code, kCapital)) break;
+      cap.is_excluded ? judgement.Lower(0) : judgement.Cut(top - cap.upper_limit, cap.tolerance);
+      break;
+    case kTopAtXLine:
+      x.is_excluded
+          ? judgement.Lower(0)
+          : judgement.Cut(std::max(x.lower_limit - top, top - x.upper_limit), x.tolerance);
+      break;
+    case kTopNotAboveXLine:
+      judgement.Cut(x.value - top, x.tolerance);
+      break;
+    case kTopUndecided:
+      judgement.Cut(top - x.upper_limit, x.tolerance);
+      break;
+    case kTopBelowBaseline: {
+      judgement.Cut(base.lower_limit - top, base.tolerance);
+      break;
+    }
+    default:
+      break;
+  }
+}
+
+void JudgeBottom(const ReferenceBands& bands, const Reading& reading, Judgement& judgement) {
+  const RefBand &base = bands.base, &descender = bands.descender;
+  const int32_t bottom = reading.bottom;
+  switch (reading.BottomKind()) {
+    case kBottomAtBaseline:
+      base.is_excluded
+          ? judgement.Lower(0)
+          : judgement.Cut(std::max(bottom - base.upper_limit, base.lower_limit - bottom),
+                          base.tolerance);
+      if (reading.TopKind() == kTopAtXLine && !IsCoarse()) {
+        constexpr int kTooHigh = 8;
+        const int32_t x_size = bands.x.size;
+        judgement.Cut((bottom - reading.top + 1) - x_size - (x_size >> 3), kTooHigh);
+      }
+      break;
+    case kBottomAtDescender:
+      descender.is_excluded ? judgement.Lower(0)
+                            : judgement.Cut(descender.lower_limit - bottom, descender.tolerance);
+      break;
+    case kBottomUndecided:
+      judgement.Cut(base.lower_limit - bottom, base.tolerance);
+      break;
+    case kBottomAboveBaseline:
+      judgement.Cut(bottom - base.lower_limit, base.tolerance);
+      break;
+    default:
+      break;
+  }
+}
+
+// Small letters and marks that are too large.
+void JudgeSize(const ReferenceBands& bands, const Reading& reading, Judgement& judgement) {
+  const bool is_mark = CharShapeTest(reading.guess.FirstCode(), kSmallMark);
+  const bool is_small_letter =
+      reading.TopKind() == kTopAtXLine && reading.BottomKind() == kBottomAtBaseline;
+  if (!is_mark && !is_small_letter) return;
+  const int32_t size = bands.x.size;
+  const int32_t most = std::max(is_mark ? (size >> 1) - (size >> 4) : size + (size >> 3), 1);
+  const int32_t excess = (reading.bottom - reading.top) - most;
+  if (judgement.confidence() != 0 && excess >= 1 && 8 * excess >= most) {
+    judgement.Cut(4 * excess, most);
+  }
+}
+
+// Readings that stand on only one line, like quotes, are no larger than half a letter.
+void JudgeHalfLetter(const ReferenceBands& bands, const Reading& reading, bool has_marked_neighbour,
+                     Judgement& judgement) {
+  const bool has_top = (reading.kinds & kReachesTopLine) != 0;
+  const bool has_bottom = (reading.kinds & kReachesBottomLine) != 0;
+  if (has_top == has_bottom || judgement.confidence() == 0) return;
+  if (has_marked_neighbour) {
+    judgement.Lower(0);
+    return;
+  }
+  const int32_t body = bands.base.upper_limit - bands.x.lower_limit;
+  const int32_t most = (body >> 2) + (body >> 1);
+  const int32_t height = reading.bottom - reading.top;
+  if (0 < most && most < height) {
+    judgement.Lower(judgement.confidence() * most / height);
+  }
+}
+
+// Takes the guesses with these marks out of the letter.
+Guess* SetAside(Letter& letter, uint16_t marks) {
+  Guess* first = nullptr;
+  Guess** end = &first;
+  Guess* cursor = nullptr;
+  while (Guess* guess = LetterNextGuess(letter, cursor)) {
+    if ((guess->marks & marks) == 0) continue;
+    LetterUnlinkGuess(letter, cursor);
+    *end = guess;
+    end = &guess->next;
+  }
+  return first;
+}
+
+// Puts them back at their new places. What is known from the page's own glyphs keeps some trust.
+void RescoredGuessesMerge(Guess* guesses, Letter& letter, int floor) {
+  constexpr int kLoneRaisedReading = 120;
+  while (guesses != nullptr) {
+    Guess* guess = guesses;
+    guesses = guess->next;
+    guess->next = nullptr;
+    const bool is_punctuation =
+        guess->IsSingleChar() && CharClassTest(guess->FirstCode(), kPunctuation);
+    int confidence = guess->confidence;
+    if ((guess->sources & kFromSteadiestTemplate) != 0 && !is_punctuation) {
+      const MpdAlter* alter = MpdFindAlter(*guess);
+      const int known =
+          alter != nullptr ? MpdMatchConfidence(guess->match_distance, *alter, floor) : floor;
+      if (confidence < known) confidence = (known + confidence) / 2;
+    } else if ((guess->marks & (kRaisedReading | kLoweredReading)) != 0) {
+      confidence = letter.guesses != nullptr ? letter.guesses->confidence / 2 : kLoneRaisedReading;
+    } else if (confidence < floor) {
+      if (CharClassTest(guess->FirstCode(), kCapital)) letter.flags |= kCapitalDropped;
+      GuessFree(guess);
+      continue;
+    }
+    GuessSetConfidence(*guess, confidence, 0);
+    LetterMergeGuess(letter, guess);
+  }
+  if (letter.guesses == nullptr) letter.flags |= kClassifyAgain;
+}
+
+// --- Letters of re-segmentation ---
+
+// The lines of the word, and the rows halfway between them.
+struct LetterRows {
+  LetterRows(const WordChunk& word, const ReferenceBands& bands)
+      : mean_line(bands.x.value),
+        baseline(bands.base.value),
+        descender(bands.descender.value),
+        middle((baseline + mean_line) / 2) {
+    const int32_t x_height = baseline - mean_line + 1;
+    if (bands.cap.count != 0 && bands.cap.value < mean_line) {
+      above_mean_line = (bands.cap.value + mean_line) / 2;
+    }
+    if (bands.descender.count != 0 && descender > baseline) {
+      below_baseline = (descender + baseline) / 2;
+    }
+    if (above_mean_line == 0 || mean_line - above_mean_line > x_height ||
+        below_baseline - baseline > x_height) {
+      // What the word says is no use; the line it came from says how high its letters are.
+      below_baseline = 0;
+      above_mean_line = 0;
+      if (word.line != nullptr && word.line->references.is_known) {
+        const LineReferences& line = word.line->references;
+        above_mean_line = (line.top - line.baseline - 1 + mean_line + baseline) / 2;
+      }
+    }
+    if (below_baseline <= baseline) below_baseline = 0;
+  }
+
+  int32_t mean_line;
+  int32_t baseline;
+  int32_t descender;
+  int32_t middle;
+  int32_t above_mean_line = 0;  // these two are 0 when they are not known
+  int32_t below_baseline = 0;
+};
+
+// A colon may touch the letter before it. The serifs of a letter that was cut are thinner.
+bool MayBeColonBehindLetter(const Letter& letter) {
+  if (letter.HasFlags(kCutRight)) return false;
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const auto ink_rows =
+      std::count_if(rows.begin(), rows.end(), [](const InkExtent& row) { return row.HasInk(); });
+  return 2 * ink_rows >= 3 * letter.stroke_width;
+}
+
+// Two dots above each other are a colon at any height: beside old figures, which have several, the
+// lines of a word are uncertain.
+bool IsClearColon(const Guess& guess, const Letter& letter) {
+  constexpr int kClear = 900;
+  return guess.Text() == ":" && guess.confidence >= kClear && letter.piece_count == 2 &&
+         !letter.HasFlags(kCutLeft | kCutRight);
+}
+
+// A mark at a place where none of its kind stands.
+bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
+  const int32_t top = letter.box.top, bottom = letter.box.bottom;
+  const bool is_cut = letter.HasFlags(kCutLeft | kCutRight);
+  const bool starts_low = rows.above_mean_line != 0 && top > rows.above_mean_line;
+  switch (code) {
+    case '"':
+    case '^':
+    case '`':
+      return bottom > rows.middle;
+    case '~':  // in some fonts an accent, in others as high as a hyphen
+      return bottom > (rows.middle + rows.baseline) / 2;
+    case '(':
+    case ')':
+    case '{':
+    case '}':
+      return starts_low && rows.below_baseline != 0 && bottom < rows.below_baseline;
+    case '=': {  // up to the mean line in many fonts, but it doesn't stand on the baseline
+      const int32_t margin = (rows.baseline - rows.mean_line) / 8;
+      return top < rows.mean_line - margin || top > rows.middle || bottom < rows.middle ||
+             bottom > rows.baseline - margin;
+    }
+    case '-':
+      return top <= rows.mean_line || bottom >= rows.baseline ||
+             bottom < (rows.middle + rows.mean_line) / 2 || top > (rows.middle + rows.baseline) / 2;
+    case ':':
+    case ';':
+      return (is_cut && !MayBeColonBehindLetter(letter)) ||
+             (rows.above_mean_line != 0 && top < rows.above_mean_line);
+    case '[':
+    case ']':
+      return starts_low && bottom < rows.baseline;
+    case kBulletMark:
+      return is_cut || bottom <= rows.middle;
+    default:
+      return false;
+  }
+}
+
+// Marks whose place says little, and codes that are no characters.
+bool IsJudgedByPlace(int code) {
+  constexpr std::string_view kLooseMarks = "\"';^_`";
+  constexpr int kLastCommonCode = 125;
+  if (code <= kRightPieceCode || kLooseMarks.find(static_cast<char>(code)) != kLooseMarks.npos) {
+    return false;
+  }
+  return code <= kLastCommonCode || StatusGet(StatusWord::kCodePage) != kCyrillicCodePage;
+}
+
+// In percent, what is left of a reading whose sides lie off its lines.
+int PlacePercent(const Guess& guess, const Letter& letter, const LetterRows& rows) {
+  const int32_t top = letter.box.top, bottom = letter.box.bottom;
+  const int code = guess.FirstCode();
+  // As high as a small letter it is a stem.
+  if (code == ',') return 2 * top < rows.mean_line + rows.middle && bottom > rows.middle ? 20 : 100;
+  const int kinds = guess.IsSingleChar()
+                        ? static_cast<int>(CharExtentGet(code, kTopMask | kBottomMask))
+                        : TextExtentKinds(guess.Text());
+  const auto starts_below_capitals = [&] {
+    return rows.above_mean_line != 0 && top > rows.above_mean_line + 1;
+  };
+  if (guess.IsSingleChar() && code == 'j') {
+    const bool ends_early =
+        rows.below_baseline != 0 && bottom < (rows.baseline + 2 * rows.descender) / 3;
+    return starts_below_capitals() || ends_early ? 50 : 100;
+  }
+
+  int percent = 100;
+  const int32_t above_baseline =
+      std::min(rows.baseline + 3, (rows.mean_line + 2 * rows.baseline) / 3);
+  if ((kinds & kBottomMask) != 0 && (kinds & kBottomAboveBaseline) == 0 &&
+      bottom < above_baseline && !CharClassTest(code, kRaisedOrLowered)) {
+    if (bottom < rows.middle) return 0;
+    percent = 50;
+  } else if ((kinds & kBottomMask) == kBottomAtDescender) {
+    const int32_t early = (rows.descender + 2 * rows.baseline) / 3;
+    if (rows.below_baseline != 0 && bottom < early) percent = 50;
+  } else if ((kinds & kBottomAtDescender) == 0 && rows.below_baseline != 0 &&
+             bottom > rows.below_baseline) {
+    percent = 8 * (bottom - top + 1) >= 100 * (bottom - rows.below_baseline) ? 80 : 50;
+  }
+
+  if ((kinds & kReachesTopLine) != 0 && (kinds & kTopNotAboveXLine) == 0 && top > rows.middle) {
+    return percent / 2;
+  }
+  if ((kinds & kReachesTopLine) == kReachesTopLine) return percent;  // a t may be of any height
+  if ((kinds & kTopAtCapitalLine) != 0) return starts_below_capitals() ? percent / 2 : percent;
+  const bool starts_high = rows.above_mean_line != 0 && top <= rows.above_mean_line;
+  return starts_high ? percent * 7 / 10 : percent;
+}
+
+// A stroke below the baseline is an underscore, which has the shape of a hyphen. One that is cut
+// off a letter is still as wide as others, but no half of one.
+bool IsUnderscore(const WordChunk& word, const Letter& letter, const Guess& guess,
+                  const LetterRows& rows) {
+  if (!guess.IsSingleChar() || !CharIsFlatStroke(guess.FirstCode()) ||
+      letter.box.top <= rows.baseline) {
+    return false;
+  }
+  return !letter.HasFlags(kCutLeft | kCutRight) ||
+         4 * letter.box.Width() >= 3 * LetterWidthOf(word);
+}
+
+// The number of a note stands above the baseline and ends its word. Before that, a figure that
+// stands high may be a part of a Y. A 0 may be a degree sign, and what is short an apostrophe.
+bool IsOfNoteNumber(const WordChunk& word, const ReferenceBands& bands, const Letter& letter) {
+  if (!FirstReadingIs(&letter, kDigit) || letter.Text() == "0") return false;
+  if (bands.base.count == 0 || bands.x.count == 0) return false;
+  const Rect& box = letter.box;
+  const int32_t baseline = bands.base.value;
+  return 3 * (baseline - box.bottom) > baseline - bands.x.value && box.top < bands.x.value &&
+         2 * box.Height() >= baseline - box.top && word.box.right - box.right <= 3 * box.Height();
+}
+
+}  // namespace
+
+void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceBands& bands,
+                     bool is_close, bool is_unmatched) {
+  constexpr uint16_t kRaisedOrLoweredMarks = kRaisedReading | kLoweredReading;
+  const int32_t usual_width = LetterWidthOf(word);
+  bool previous_is_marked = false;
+  for (Letter* letter = &first; letter != nullptr; letter = letter->next) {
+    if (letter->HasFlags(kBandChecked)) continue;
+    letter->flags |= kBandChecked;
+    if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
+    if (IsOfNoteNumber(word, bands, *letter)) continue;
+    OfferReadingsByPlace(word, bands, *letter);
+    const bool has_marked_neighbour =
+        previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
+    for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
+      if ((guess->marks & (kLoweredByBands | kRaisedOrLoweredMarks)) != 0) continue;
+      if (IsClearColon(*guess, *letter)) continue;
+      const Reading reading{*guess, GuessExtentKinds(*guess, *letter),
+                            LetterCorrectedTop(*letter, guess->Text()), letter->box.bottom};
+      Judgement judgement(*guess);
+      JudgeTop(word, bands, reading, judgement);
+      if (reading.TopKind() == kTopBelowBaseline && guess->Text() == "_" &&
+          letter->box.Width() < usual_width - (usual_width >> 2)) {
+        judgement.Lower(0);
+      }
+      JudgeBottom(bands, reading, judgement);
+      if (is_unmatched) JudgeSize(bands, reading, judgement);
+      JudgeHalfLetter(bands, reading, has_marked_neighbour, judgement);
+      if (guess->IsSingleChar() && guess->FirstCode() == kBulletMark &&
+          (letter != &first || is_close)) {
+        judgement.Lower(judgement.confidence() / 4);
+      }
+      judgement.Store(*guess);
+    }
+    Guess* lowered = SetAside(*letter, kLoweredByBands | kRaisedOrLoweredMarks);
+    previous_is_marked = has_marked_neighbour;
+    if (lowered == nullptr) continue;
+    RescoredGuessesMerge(lowered, *letter, floor);
+    previous_is_marked =
+        letter->guesses != nullptr && (letter->guesses->marks & kRaisedOrLoweredMarks) != 0;
+  }
+}
+
+void WordPartialBandCheck(WordChunk& word, int floor, const ReferenceBands& bands) {
+  const TextLineRec* line = word.line;
+  if (line == nullptr || line->first_word == line->last_word || bands.top.count == 0 ||
+      bands.bottom.count == 0) {
+    return;
+  }
+  const int32_t usual_height = SpacingOf(word).letter_height;
+  if (word.box.Down() <= usual_height - (usual_height >> 3) - 1) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    OfferReadingsByPlace(word, bands, *letter);
+    for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
+      if ((guess->marks & kLoweredByBands) != 0) continue;
+      const int kinds = GuessExtentKinds(*guess, *letter);
+      Judgement judgement(*guess);
+      if ((kinds & kTopKinds) == kTopNotAboveXLine) {
+        judgement.Cut(bands.x.value - LetterCorrectedTop(*letter, guess->Text()),
+                      bands.x.tolerance);
+      }
+      if ((kinds & kBottomKinds) == kBottomAboveBaseline) {
+        judgement.Cut(letter->box.bottom - bands.base.lower_limit, bands.base.tolerance);
+      }
+      judgement.Store(*guess);
+    }
+    if (Guess* lowered = SetAside(*letter, kLoweredByBands)) {
+      RescoredGuessesMerge(lowered, *letter, floor);
+    }
+  }
+}
+
+void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Letter& letter) {
+  constexpr int kLeastXHeight = 5;
+  if (letter.guesses == nullptr || bands.x.count == 0 || bands.base.count == 0 ||
+      bands.base.value - bands.x.value + 1 < kLeastXHeight) {
+    return;
+  }
+  const LetterRows rows(word, bands);
+  letter.flags |= kPositionChecked;
+  OfferReadingsByPlace(word, bands, letter);
+  for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    if (IsUnderscore(word, letter, *guess, rows)) GuessChangeText(*guess, "_");
+    if (IsClearColon(*guess, letter) || !IsMisplaced(guess->FirstCode(), letter, rows)) continue;
+    GuessSetText(*guess, {});
+    GuessSetConfidence(*guess, 0, 0);
+  }
+  if (letter.guesses->confidence == 0) return;
+
+  const bool has_capitals_alone = (word.flags & kTopsFitUpperLine) != 0;
+  bool has_changed = false;
+  for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    const int code = guess->FirstCode();
+    if (!IsJudgedByPlace(code) || CharIsOfBothCases(code) || IsClearColon(*guess, letter)) continue;
+    const int percent = !has_capitals_alone                 ? PlacePercent(*guess, letter, rows)
+                        : CharClassTest(code, kSmallLetter) ? 50
+                                                            : 100;
+    if (percent == 100) continue;
+    GuessSetConfidence(*guess, guess->confidence * percent / 100, 0);
+    has_changed = true;
+  }
+  if (has_changed) LetterSortGuesses(letter);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,136 @@
+#include "engine/words/measure/place_readings.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
+#include "engine/classify/code_page_table.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/runtime/status.h"
+
+namespace dorvane {
+namespace {
+
+struct PlacedLetter {
+  bool BeginsWord() const { return letter.box.left <= word.box.left; }
+  bool EndsWord() const { return letter.box.right >= word.box.right; }
+
+  const WordChunk& word;
+  const Letter& letter;
+  const Guess& guess;  // its first
+  int32_t x_line, baseline;
+};
+
+// Each rule answers the character that its place makes of a letter, or kNone.
+constexpr int kNone = 0;
+
+// A short stroke high above the baseline is an apostrophe, whatever else is a stroke, too. In many
+// fonts it's a raised comma.
+int ApostropheAt(const PlacedLetter& at) {
+  if (!at.guess.IsSingleChar() ||
+      (!CharShapeTest(at.guess.FirstCode(), kSingleStroke) && at.guess.FirstCode() != ',')) {
+    return kNone;
+  }
+  const Rect& box = at.letter.box;
+  const bool is_high = 2 * box.bottom < at.x_line + at.baseline;
+  const bool is_short = 2 * box.Height() < at.baseline - box.top;
+  return is_high && is_short ? '\'' : kNone;
+}
+
+// The character that a raised letter stands for: "2ª", "n.º", "°C".
+int RaisedSignAt(const PlacedLetter& at) {
+  const int32_t height = at.letter.box.Height();
+  const bool is_raised = 3 * (at.baseline - at.letter.box.bottom) >= height &&
+                         4 * height <= 5 * (at.baseline - at.x_line);
+  if (!is_raised || !at.guess.IsSingleChar()) return kNone;
+  const int ordinal = OrdinalLike(at.guess.FirstCode());
+  if (!at.BeginsWord() && CharIsOrdinal(ordinal)) return ordinal;
+  return ordinal == kMasculineOrdinal ? kDegreeSign : kNone;
+}
+
+// In many Greek book faces a κ is a curved cross, as a χ is. But it ends on the baseline, and is no
+// higher than an x. Some new ones have a χ that does so, too: there the lexicons decide.
+int KappaAt(const PlacedLetter& at) {
+  constexpr int kKappa = 0xEA;
+  constexpr std::string_view kCrosses = "\xF7\xD7xX";
+  if (StatusGet(StatusWord::kCodePage) != kGreekCodePage ||
+      (at.word.flags & kMatchedLexicon) != 0 || !at.guess.IsSingleChar() ||
+      kCrosses.find(at.guess.text[0]) == kCrosses.npos) {
+    return kNone;
+  }
+  const int32_t slack = (at.baseline - at.x_line) / 6;
+  const bool is_small = std::abs(at.letter.box.top - at.x_line) <= slack &&
+                        std::abs(at.letter.box.bottom - at.baseline) <= slack;
+  return is_small ? kKappa : kNone;
+}
+
+// A dot that floats within a word is the one of "col·legi", and Greek has one as its semicolon. It
+// has the shape of a full stop, so only its place tells. Vietnamese has a letter in its place of
+// the code page.
+int MiddleDotAt(const PlacedLetter& at) {
+  const CharacterSet* characters = CurrentCharacterSet();
+  const bool is_dot = at.guess.IsSingleChar() &&
+                      (at.guess.FirstCode() == '.' || at.guess.FirstCode() == kBulletMark);
+  if (!is_dot || at.BeginsWord() || at.letter.HasFlags(kCutLeft | kCutRight) ||
+      (at.EndsWord() && StatusGet(StatusWord::kCodePage) != kGreekCodePage) ||
+      characters == nullptr || !characters->enabled[kMiddleDot] ||
+      !CharClassTest(kMiddleDot, kPunctuation)) {
+    return kNone;
+  }
+  const Rect& box = at.letter.box;
+  const bool floats = box.top > at.x_line && at.baseline - box.bottom >= box.Height();
+  return floats ? kMiddleDot : kNone;
+}
+
+// In types without serifs it's an i, but hangs from the mean line.
+int InvertedExclamationAt(const PlacedLetter& at) {
+  constexpr int kInvertedExclamation = 161;
+  const int32_t slack = (at.baseline - at.x_line) / 6;
+  const bool hangs =
+      at.letter.box.top >= at.x_line - slack && at.letter.box.bottom > at.baseline + slack;
+  return hangs && at.guess.Text() == "i" && CharIsKnown(kInvertedExclamation) &&
+                 CharClassTest(kInvertedExclamation, kPunctuation) &&
+                 MayOpenWord(at.word, at.letter)
+             ? kInvertedExclamation
+             : kNone;
+}
+
+// How many rows the ink on the left side of a letter starts above that on the right.
+int32_t StepAtTop(const Letter& letter) {
+  const int32_t right_third = letter.box.left + 2 * letter.box.Width() / 3;
+  int32_t rows = 0;
+  for (const InkExtent& row : LetterRowExtents(letter)) {
+    if (row.HasInk() && row.last >= right_third) break;
+    ++rows;
+  }
+  return rows;
+}
+
+// Touching pairs with a y look alike. But an r is as high as the y, and a t a little higher.
+void TellRyFromTy(Letter& letter, int32_t x_height) {
+  if (letter.Text() != "ty") return;
+  Guess* ry = LetterFindGuess(letter, "ry");
+  if (ry == nullptr || 10 * StepAtTop(letter) > x_height) return;
+  LetterPreferGuess(letter, ry, letter.guesses, 0);
+}
+
+}  // namespace
+
+void OfferReadingsByPlace(const WordChunk& word, const ReferenceBands& bands, Letter& letter) {
+  if (bands.x.count == 0 || bands.base.count == 0) return;
+  for (const auto find_at :
+       {ApostropheAt, RaisedSignAt, KappaAt, MiddleDotAt, InvertedExclamationAt}) {
+    const Guess* guess = letter.guesses;
+    if (guess == nullptr) return;
+    const int code = find_at({word, letter, *guess, bands.x.value, bands.base.value});
+    if (code == kNone) continue;
+    const int confidence = std::min(guess->confidence + 1, kFullConfidence);
+    GuessInsertCode(letter, code, confidence, guess->sources);
+  }
+  TellRyFromTy(letter, bands.base.value - bands.x.value);
+}
+
+}  // namespace dorvane

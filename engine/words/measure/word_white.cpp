@@ -1,0 +1,208 @@
+#include "engine/words/measure/word_white.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "engine/classify/letter_shape.h"
+#include "engine/lines/ink_extents.h"
+#include "engine/runtime/engine_vector.h"
+
+namespace dorvane {
+namespace {
+
+// "S P A C E D   O U T": where all letters stand apart, wider white sets words of some length
+// apart. Returns what stands between letters at most; 0 where each character is a word, as in
+// "A B C", in "7 C   9 D" and in "1 2 3         4 5 6", whose widest white parts columns.
+double WidestInSpacedWords(const EngineVector<double>& sorted) {
+  constexpr size_t kFewestLetters = 3;
+  const double usual = sorted[sorted.size() / 2], widest = usual * 3 / 2;
+  const auto wider =
+      static_cast<size_t>(sorted.end() - std::upper_bound(sorted.begin(), sorted.end(), widest));
+  const bool parts_words = wider > 0 && sorted.back() < 3 * usual;
+  return parts_words && sorted.size() + 1 >= kFewestLetters * (wider + 1) ? widest : 0;
+}
+
+// Their white has no gap to be measured, but says as much of how tightly the line is set.
+constexpr double kWhiteWhereLettersTouch = 0.15;
+
+int TouchingPairs(const Rect& box, double height) {
+  constexpr double kWidestLetter = 1.5, kUsualWidth = 0.75;
+  const double letter_height = std::max<double>(box.Height(), height);  // large in an initial
+  const bool is_of_several =
+      box.Width() > kWidestLetter * letter_height && 2 * box.Height() > height;
+  return is_of_several ? static_cast<int>(box.Width() / (kUsualWidth * height)) - 1 : 0;
+}
+
+// "A B C", where letters stand apart as words do elsewhere on the page. A speck may lie between
+// two.
+constexpr double kLeastOfKnownBlank = 0.85;  // of the known one
+
+bool AreBlanks(const EngineVector<double>& sorted, double known_blank) {
+  constexpr double kWidest = 1.2;
+  return sorted[sorted.size() / 6] > kLeastOfKnownBlank * known_blank &&
+         sorted[sorted.size() / 2] < kWidest * known_blank;
+}
+
+// The white between a letter's outline and one side of its box.
+class SideWhite {
+ public:
+  // The white of a row counts no deeper into a letter: an L is open, but no space.
+  explicit SideWhite(double deepest) : deepest_(deepest) {}
+
+  void AddRow(int32_t depth) {
+    sum_ += std::min<double>(depth, deepest_);
+    ++rows_;
+  }
+  // Where there is no ink, as above and below a dash, it's as deep as can be.
+  double OfRows(int32_t rows) const { return sum_ + (rows - rows_) * deepest_; }
+
+ private:
+  double deepest_, sum_ = 0;
+  int32_t rows_ = 0;
+};
+
+enum class Side { kLeft, kRight };
+
+void AddRows(const Blob& blob, Side side, SideWhite& white) {
+  const EngineVector<Span>& spans = blob.spans;  // the outermost ones of each row are its outline
+  for (size_t i = 0; i < spans.size(); ++i) {
+    if (side == Side::kLeft) {
+      if (i == 0 || spans[i - 1].row != spans[i].row) white.AddRow(spans[i].first - blob.box.left);
+    } else if (i + 1 == spans.size() || spans[i + 1].row != spans[i].row) {
+      white.AddRow(blob.box.right - spans[i].last);
+    }
+  }
+}
+
+void AddRows(const Letter& letter, Side side, SideWhite& white) {
+  for (const InkExtent& row : LetterRowExtents(letter)) {
+    if (!row.HasInk()) continue;
+    white.AddRow(side == Side::kLeft ? row.first - letter.box.left : letter.box.right - row.last);
+  }
+}
+
+// The mean of all rows, as a part of the height.
+template <typename Shape>
+double MeanWhiteBetween(const Shape& left, const Shape& right, double height) {
+  constexpr double kDeepest = 1.0 / 8;
+  SideWhite in_left(kDeepest * height), in_right(kDeepest * height);
+  AddRows(left, Side::kRight, in_left);
+  AddRows(right, Side::kLeft, in_right);
+  const int32_t rows =
+      std::max(left.box.bottom, right.box.bottom) - std::min(left.box.top, right.box.top) + 1;
+  const double inner = in_left.OfRows(rows) + in_right.OfRows(rows);
+  return (right.box.left - left.box.right + inner / rows) / height;
+}
+
+// --- A line's letters and blanks ---
+
+// What stands between the letters of a word, and what a blank adds.
+struct LineWhite {
+  double letter;
+  double blank;
+};
+constexpr LineWhite kUsualWhite = {0.28, 0.36};
+
+// Type that is set tightly or loosely is so at its blanks as well.
+double UsualBlank(double letter) {
+  return std::max(kUsualWhite.blank + letter - kUsualWhite.letter, 0.1);
+}
+
+double Square(double value) {
+  return value * value;
+}
+
+// How badly a line's whites fit, as a negative logarithm of their likelihood; once that exceeds
+// `limit`, it doesn't matter by how much.
+double Misfit(const EngineVector<double>& whites, const LineWhite& line, double spread,
+              double limit) {
+  constexpr double kLetterSpread = 0.09;  // between types
+  constexpr double kNarrowBlankSpread = 0.2, kWideBlankSpread = 0.35;
+  constexpr double kBlanksAreRarer = 1.5, kLettersTouch = 2.5, kColumnsPart = 3.5, kIsStray = 5;
+  const double blank_factor = std::log(line.blank / UsualBlank(line.letter));
+  const double blank_spread = blank_factor < 0 ? kNarrowBlankSpread : kWideBlankSpread;
+  const double precision = 1 / (2 * spread * spread);
+  double misfit = Square((line.letter - kUsualWhite.letter) / kLetterSpread) / 2 +
+                  Square(blank_factor / blank_spread) / 2;
+  for (const double white : whites) {
+    if (misfit > limit) break;
+    const double wider = white - line.letter;
+    const double as_letter = Square(wider) * precision;
+    const double as_blank = Square(wider - line.blank) * precision + kBlanksAreRarer;
+    const double as_other = wider < 0            ? kLettersTouch
+                            : wider > line.blank ? kColumnsPart
+                                                 : kIsStray;
+    misfit += std::min({as_letter, as_blank, as_other});
+  }
+  return misfit;
+}
+
+// Looks in wide steps first, then closely around the best.
+LineWhite FitLine(const EngineVector<double>& whites, double height) {
+  constexpr double kSpread = 0.07, kPixelSpread = 0.4;
+  const double spread = std::hypot(kSpread, kPixelSpread / height);
+  LineWhite best = kUsualWhite;
+  double least = Misfit(whites, best, spread, std::numeric_limits<double>::max());
+  const auto try_line = [&](const LineWhite& line) {
+    const double misfit = Misfit(whites, line, spread, least);
+    if (misfit >= least) return;
+    least = misfit;
+    best = line;
+  };
+  constexpr double kWidestLetter = 0.8, kStep = 0.04;
+  constexpr double kNarrowestBlank = 0.7, kWidestBlank = 4, kFactor = 1.12;  // of the usual one
+  for (double letter = 0; letter < kWidestLetter; letter += kStep) {
+    for (double blank = kNarrowestBlank; blank < kWidestBlank; blank *= kFactor) {
+      try_line({letter, blank * UsualBlank(letter)});
+    }
+  }
+  const LineWhite rough = best;
+  for (const double letter : {rough.letter - kStep / 2, rough.letter, rough.letter + kStep / 2}) {
+    for (const double blank :
+         {rough.blank / std::sqrt(kFactor), rough.blank, rough.blank * std::sqrt(kFactor)}) {
+      try_line({letter, blank});
+    }
+  }
+  return best;
+}
+
+}  // namespace
+
+WordWhite::WordWhite(std::span<const Neighbours> line, double height, double& known_blank)
+    : height_(height) {
+  EngineVector<double> whites;
+  for (const Neighbours& neighbours : line) {
+    whites.push_back(WhiteBetween(neighbours, height));
+    whites.insert(whites.end(), static_cast<size_t>(TouchingPairs(neighbours.left->box, height)),
+                  kWhiteWhereLettersTouch);
+  }
+  std::sort(whites.begin(), whites.end());
+  constexpr double kPartOfBlank = 0.57;  // hardly anything lies in the middle
+  constexpr double kWidestUsualLetter = 0.4;
+  const LineWhite found = FitLine(whites, height);
+  widest_ = found.letter + kPartOfBlank * found.blank;
+  if (whites.empty()) return;
+  const double in_spaced_words = WidestInSpacedWords(whites);
+  if (in_spaced_words == 0 && AreBlanks(whites, known_blank)) {
+    widest_ = kLeastOfKnownBlank * known_blank;
+  } else if (whites.front() > widest_) {
+    widest_ = std::max(widest_, in_spaced_words);
+  } else if (whites.back() > widest_ && found.letter < kWidestUsualLetter) {
+    known_blank = found.letter + found.blank;
+  }
+}
+
+bool WordWhite::Parts(const Neighbours& neighbours, double allowance) const {
+  return WhiteBetween(neighbours, height_) > widest_ + allowance;
+}
+
+double WhiteBetween(const Neighbours& neighbours, double height) {
+  return MeanWhiteBetween(*neighbours.left, *neighbours.right, height);
+}
+
+double WhiteBetween(const Letter& left, const Letter& right, double height) {
+  return MeanWhiteBetween(left, right, height);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,185 @@
+#include "engine/words/page/page_letters.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+#include <cstdlib>
+#include <functional>
+#include <span>
+#include <string>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_shade.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/words/measure/letter_gaps.h"
+
+namespace dorvane {
+namespace {
+
+struct PageLetter {
+  Rect box;
+  char reading;
+  bool is_italic;
+  size_t place;  // in the text of its word
+  LetterShade shade;
+};
+
+struct PageWord {
+  std::string text;
+  EngineVector<PageLetter> letters;
+};
+
+constexpr size_t kLetters = 'z' - 'a' + 1;
+
+struct PageLetters {
+  size_t& CountOf(char reading, bool is_italic) {
+    return counts[is_italic][static_cast<size_t>(reading - 'a')];
+  }
+
+  EngineVector<PageLetter> proven;  // by the words that they stand in
+  std::array<std::array<size_t, kLetters>, 2> counts{};
+  EngineVector<PageWord> open;
+};
+PageLetters g_letters;
+
+struct Change {
+  const PageLetter* letter;
+  char meant;
+  float odds;
+};
+
+// What the few proven letters that look most like it are. It means the letter itself where those
+// are of its own kind.
+Change ChangeOf(const PageLetter& letter) {
+  constexpr size_t kNearest = 5;
+  constexpr float kFade = 10, kNone = 0.2f;
+  struct Peer {
+    int difference;
+    char reading;
+  };
+  std::array<Peer, kNearest> peers;
+  peers.fill({INT32_MAX, letter.reading});
+  const Rect& box = letter.box;
+  const int reach = std::max(box.Height() / 6, 2);
+  for (const PageLetter& other : g_letters.proven) {
+    if (other.is_italic != letter.is_italic ||
+        std::abs(other.box.Height() - box.Height()) > reach ||
+        std::abs(other.box.Width() - box.Width()) > reach) {
+      continue;
+    }
+    const int difference = letter.shade.DifferenceFrom(other.shade);
+    if (difference >= peers.back().difference) continue;
+    size_t at = kNearest - 1;
+    for (; at > 0 && peers[at - 1].difference > difference; --at) peers[at] = peers[at - 1];
+    peers[at] = {difference, other.reading};
+  }
+  std::array<float, kLetters> votes{};
+  const auto vote_for = [&votes](char reading) -> float& {
+    return votes[static_cast<size_t>(reading - 'a')];
+  };
+  for (const Peer& peer : peers) {
+    vote_for(peer.reading) += std::exp(-kFade * static_cast<float>(peer.difference) /
+                                       static_cast<float>(letter.shade.weight + 1));
+  }
+  const auto best = std::ranges::max_element(votes);
+  return {&letter, static_cast<char>('a' + (best - votes.begin())),
+          *best / (vote_for(letter.reading) + kNone)};
+}
+
+// Whether a lexicon knows the word with these letters changed.
+bool MakeWord(const PageWord& word, std::span<const Change> changes) {
+  std::string text = word.text;
+  for (const Change& change : changes) text[change.letter->place] = change.meant;
+  return LexiconsAcceptString(text);
+}
+
+// Those that make it a word, or another word. Names are in no lexicon: there only what looks like
+// no other of its kind is another letter, and nothing speaks for one that stands alone, as in
+// "12(b)".
+EngineVector<Change> ChangesIn(const PageWord& word) {
+  constexpr float kPossible = 1, kLikely = 6, kSure = 10;
+  constexpr size_t kFewProven = 3;
+  constexpr size_t kLongWord = 5;  // hardly any such word is another by chance
+  const float least_odds = word.letters.size() >= kLongWord ? kPossible : kLikely;
+  EngineVector<Change> changes;
+  for (const PageLetter& letter : word.letters) {
+    // Where the page shows none of its own kind, the next best proves nothing.
+    if (g_letters.CountOf(letter.reading, letter.is_italic) == 0) continue;
+    const Change change = ChangeOf(letter);
+    if (change.meant != letter.reading && change.odds >= least_odds) changes.push_back(change);
+  }
+  std::ranges::sort(changes, std::greater<>(), &Change::odds);
+  for (size_t count = changes.size(); count > 0; --count) {
+    if (!MakeWord(word, std::span(changes).first(count))) continue;
+    changes.resize(count);
+    return changes;
+  }
+  if (word.letters.size() == 1 || LexiconsAcceptString(word.text)) return {};
+  std::erase_if(changes, [](const Change& change) {
+    return change.odds < kSure ||
+           g_letters.CountOf(change.letter->reading, change.letter->is_italic) < kFewProven;
+  });
+  return changes;
+}
+
+bool IsRejected(const Letter* letter) {
+  return letter != nullptr && letter->FirstCode() == kRejectedCode;
+}
+
+// What follows without a reading is a part of it.
+bool IsPlainLetter(const Letter& letter) {
+  return letter.Text().size() == 1 && letter.Text()[0] >= 'a' && letter.Text()[0] <= 'z' &&
+         !IsRejected(letter.next) && letter.HasInk();
+}
+
+}  // namespace
+
+void NotePageLetters(const WordChunk& word) {
+  constexpr int kFewLetters = 3;  // many words of fewer are other words, too
+  constexpr float kCellsOfXHeight = 7;
+  constexpr size_t kEnoughProven = 40;  // of a letter, to show how it's printed
+  if (word.line == nullptr || word.line->references.x_height <= 0) return;
+  // Letters of all sizes compare.
+  const float cell_size = static_cast<float>(word.line->references.x_height) / kCellsOfXHeight;
+  PageWord noted;
+  int letters = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!IsRejected(letter)) noted.text += letter->Text();
+    letters += FirstReadingIs(letter, kLetterClass);
+  }
+  const bool is_proven = letters >= kFewLetters && LexiconsAcceptString(noted.text);
+  const bool is_italic = WordIsItalic(word);
+  EngineVector<PageLetter>& noted_letters = is_proven ? g_letters.proven : noted.letters;
+  size_t place = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (IsRejected(letter)) continue;
+    const size_t at = std::exchange(place, place + letter->Text().size());
+    if (!IsPlainLetter(*letter)) continue;
+    const char reading = letter->Text()[0];
+    if (is_proven && ++g_letters.CountOf(reading, is_italic) > kEnoughProven) continue;
+    ByteMap scratch;
+    noted_letters.push_back({BoxOnPage(word, letter->box), reading, is_italic, at,
+                             LetterShade(LetterGlyph(*letter, scratch), cell_size)});
+  }
+  if (!noted.letters.empty()) g_letters.open.push_back(std::move(noted));
+}
+
+EngineVector<SettledCharacter> SettlePageLetters() {
+  EngineVector<SettledCharacter> settled;
+  for (const PageWord& word : g_letters.open) {
+    for (const Change& change : ChangesIn(word)) {
+      settled.push_back({change.letter->box, change.letter->reading, change.meant});
+    }
+  }
+  return settled;
+}
+
+void PageLettersReset() {
+  g_letters = {};
+}
+
+}  // namespace dorvane

@@ -1,0 +1,23 @@
+// The small letters of a page, compared with each other when all are read.
+//
+// In small or worn print a letter loses its thin strokes and looks like another. The same strokes
+// are gone from all of its kind on the page, and those in words of the lexicon show what they are.
+#ifndef DORVANE_ENGINE_WORDS_PAGE_PAGE_LETTERS_H_
+#define DORVANE_ENGINE_WORDS_PAGE_PAGE_LETTERS_H_
+
+#include "engine/classify/settled_character.h"
+#include "engine/classify/word.h"
+#include "engine/runtime/engine_vector.h"
+
+namespace dorvane {
+
+void NotePageLetters(const WordChunk& word);  // a finished one
+
+// Those in unknown and short words that look like others than they were read as.
+EngineVector<SettledCharacter> SettlePageLetters();
+
+void PageLettersReset();  // before and after each run
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_PAGE_PAGE_LETTERS_H_

@@ -1,0 +1,59 @@
+#include "engine/words/page/page_letters.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+
+#include "testkit/font.h"
+#include "testkit/made_word.h"
+#include "testkit/printed_letters.h"
+#include "testkit/settled_text.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+class PageLettersOf : public testing::Test {
+ protected:
+  void SetUp() override { reader_.SelectEnglish(); }
+  void TearDown() override { PageLettersReset(); }
+
+  void Read(std::string_view printed, std::string_view readings) {
+    testkit::Font font({.font = testkit::InstalledFont("Liberation Serif", "Italic"), .points = 9},
+                       300);
+    testkit::MadeWord word = testkit::MadeWord::Of(readings);
+    word.line().references.is_known = true;
+    word.line().references.x_height = 17;
+    testkit::PrintLetters(word, printed, font, seed_);
+    NotePageLetters(*word);
+  }
+
+  static std::string Settled() { return testkit::SettledText(SettlePageLetters()); }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  int seed_ = 0;
+};
+
+TEST_F(PageLettersOf, UnknownWordsLookLikeThoseOfKnownOnes) {
+  for (int i = 0; i < 4; ++i) {
+    for (const char* word : {"nature", "across", "ocean"}) Read(word, word);
+  }
+  Read("nature", "noture");
+  Read("Tarsus", "Torsus");
+  Read("an", "on");
+  Read("zeta", "zeta");
+  EXPECT_EQ(Settled(), "o is a\no is a\no is a\n");
+}
+
+// An l looks most like an i where the page has no other l.
+TEST_F(PageLettersOf, LettersWithoutOthersOfTheirKindStay) {
+  for (int i = 0; i < 4; ++i) {
+    for (const char* word : {"civic", "minimum"}) Read(word, word);
+  }
+  Read("cillum", "cillum");
+  EXPECT_EQ(Settled(), "");
+}
+
+}  // namespace
+}  // namespace dorvane

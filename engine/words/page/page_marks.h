@@ -1,0 +1,25 @@
+// The full stops and commas of a page, compared with each other when all are read, and likewise its
+// colons and semicolons.
+//
+// Worn commas lose their tails and look like full stops. But what is left still hangs lower, and is
+// larger than a full stop. How much differs from type to type and from page to page: the words
+// around them tell most marks, and those show what both kinds look like here.
+#ifndef DORVANE_ENGINE_WORDS_PAGE_PAGE_MARKS_H_
+#define DORVANE_ENGINE_WORDS_PAGE_PAGE_MARKS_H_
+
+#include "engine/classify/settled_character.h"
+#include "engine/classify/word.h"
+#include "engine/runtime/engine_vector.h"
+
+namespace dorvane {
+
+// For a line whose words are finished, while the next one is there.
+void NotePageMarks(const TextLineRec& line);
+
+EngineVector<SettledCharacter> SettlePageMarks();
+
+void PageMarksReset();  // before and after each run
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_PAGE_PAGE_MARKS_H_

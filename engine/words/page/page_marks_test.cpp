@@ -1,0 +1,121 @@
+#include "engine/words/page/page_marks.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "engine/classify/letter.h"
+#include "engine/words/measure/estimate.h"
+#include "engine/zones/page_record.h"
+#include "testkit/drawn_line.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::DrawnLine;
+
+class PageMarks : public testing::Test {
+ protected:
+  void SetUp() override {
+    SetRecognitionResolution(300, 300);
+    reader_.SelectEnglish();
+  }
+  void TearDown() override {
+    PageMarksReset();
+    CurrentPage() = {};
+  }
+
+  // Reads a line in which each mark behind a ~ has lost its tail, but for `rest` rows, or reads as
+  // if it had one. Returns it as it comes out. Every other full stop lies `stray` rows lower than
+  // it should, and colons twice as many.
+  static std::string Read(std::string text, int rest, int stray = 0) {
+    std::vector<size_t> worn;  // characters but for blanks
+    size_t count = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+      if (text[i] == '~') text.erase(i, 1), worn.push_back(count);
+      count += text[i] != ' ';
+    }
+    testkit::TextPage page = testkit::DrawText(text);
+    CurrentPage() = {.data = page.image.Row(0),
+                     .stride = static_cast<int32_t>(page.image.stride),
+                     .width = page.image.width,
+                     .height = page.image.height};
+    DrawnLine line(page);
+    line.ReadTruly(page);
+    TextLineRec& record = line.record();
+    record.references.x_height = 20;
+    record.estimate = EstimateCreate();
+    size_t place = 0, full_stops = 0;
+    for (WordChunk* word = record.first_word; word != nullptr; word = word->next) {
+      for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+        EstimateAddLetter(*word, *letter, *record.estimate);
+        if (letter->Text() == "." && ++full_stops % 2 == 0) letter->box.bottom += stray;
+        if (letter->Text() == ":") {
+          letter->box.top += 2 * stray;
+          letter->box.bottom += 2 * stray;
+        }
+        if (std::ranges::find(worn, place++) == worn.end()) continue;
+        letter->box.bottom = record.references.baseline + rest;
+        const char printed = letter->Text()[0];
+        letter->guesses->text[0] = printed == ';' ? ':' : printed == '.' ? ',' : '.';
+      }
+    }
+    PageMarksReset();
+    NotePageMarks(record);
+    std::string read;
+    const EngineVector<SettledCharacter> settled = SettlePageMarks();
+    for (WordChunk* word = record.first_word; word != nullptr; word = word->next) {
+      if (!read.empty()) read += ' ';
+      for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+        const auto other = std::ranges::find(settled, letter->box, &SettledCharacter::box);
+        read += other != settled.end() ? std::string(1, other->meant) : std::string(letter->Text());
+      }
+    }
+    return read;
+  }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+};
+
+TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
+  const struct {
+    const char *printed, *read;  // ~ stands before a worn tail
+    int rest;                    // of tails, in rows
+  } kCases[] = {{"Leeds, York~, Bath. Mr. Lee saw hail~, snow; rain~; fog. No wind, no sun. So",
+                 "Leeds, York, Bath. Mr. Lee saw hail, snow; rain; fog. No wind, no sun. So", 3},
+                // Without a rest only the words tell.
+                {"Leeds~, York. Mr. Lee saw hail~, snow~, etc. and rain. No wind~, no sun",
+                 "Leeds. York. Mr. Lee saw hail, snow, etc. and rain. No wind, no sun", 0},
+                {"\"Then~,\" said she", "\"Then,\" said she", 2},
+                // Full stops read as commas, too, so the reading tells nothing.
+                {"wind~, rain~, snow~, hail~, frost~, fire~, and mist. No sun~. We left~. It fell",
+                 "wind, rain, snow, hail, frost, fire, and mist. No sun. We left. It fell", 0},
+                // The stump of a tail leans.
+                {"hail~, snow~, rain~, fog~, wind and Leeds~, York. Mr. Lee saw it. No wind. So",
+                 "hail, snow, rain, fog, wind and Leeds, York. Mr. Lee saw it. No wind. So", 2},
+                // Few sentences have two words.
+                {"hail~, snow~, rain~, fog~, wind~. Mr. Lee saw it. Of course~, Tom fell. No wind",
+                 "hail, snow, rain, fog, wind. Mr. Lee saw it. Of course, Tom fell. No wind", 2},
+                {"by hand, e.g. when cold", "by hand, e.g. when cold", 0},
+                // A dictionary has more full stops before small letters than commas.
+                {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
+                 "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
+                // Nor has an index full stops.
+                {"churches~, 8~, 19~, 56~, 130; wardens~, 37~, 41~, 60; So. No. It",
+                 "churches, 8, 19, 56, 130; wardens, 37, 41, 60; So. No. It", 2},
+                {"Harris~, J. S. Wind. London~, 1887~, pp. 4. Rain 34 (5)~, 17",
+                 "Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 2}};
+  for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
+}
+
+TEST_F(PageMarks, TypedMarksStray) {
+  const std::string text =
+      "A. Lee, B. Fox, C. Dee, D. May and E. Roe saw: tea. York was far. So. It";
+  EXPECT_EQ(Read(text, 0, 2), text);
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,40 @@
+// The runs that a word goes through until it is finished, and the queue of the words that wait for
+// their next one (word_stages.h).
+#ifndef DORVANE_ENGINE_WORDS_RECORDS_WORD_RUNS_H_
+#define DORVANE_ENGINE_WORDS_RECORDS_WORD_RUNS_H_
+
+#include <cstdint>
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+// The mode of a run, which all passes get.
+inline constexpr int kFirstRun = 0;
+inline constexpr int kLaterRun = 1;
+inline constexpr int kFinalRun = 2;
+
+// What a queued word waits for (WordChunk::state).
+enum WordState : uint8_t {
+  kReady = 0,
+  kWaitingForMore = 1,   // templates or lines
+  kWaitingForLines = 2,  // below its own
+  kWaitingForEnd = 3,    // of the input
+  kLastRun = 4,          // finished after the next run
+};
+
+WordChunk* WordQueueFirst();
+inline bool WordQueueIsEmpty() {
+  return WordQueueFirst() == nullptr;
+}
+void WordQueueAppend(WordChunk& word);
+void WordQueueInsertAfter(WordChunk* after, WordChunk& word);  // null: at the head
+void WordQueueUnlink(WordChunk& word);
+void WordQueueReset();
+
+// Whether a word of the zone that begins above `row` is waiting.
+bool WordQueueHasWordAbove(int zone, int32_t row);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_RECORDS_WORD_RUNS_H_

@@ -1,0 +1,154 @@
+#include "engine/words/run/word_boundaries.h"
+
+#include <algorithm>
+
+#include "engine/classify/letter.h"
+#include "engine/words/building/zone_text_lines.h"
+#include "engine/words/host_words/host_words.h"
+#include "engine/words/measure/letter_gaps.h"
+#include "engine/words/records/word_records.h"
+#include "engine/words/records/word_runs.h"
+#include "engine/words/run/word_merge.h"
+#include "engine/words/run/word_noise.h"
+#include "engine/words/run/word_split.h"
+#include "engine/words/verify/hyphen_join.h"
+#include "engine/words/verify/word_verification.h"
+
+namespace dorvane {
+namespace {
+
+bool HasFlags(const WordChunk& word, uint32_t flags) {
+  return (word.flags & flags) != 0;
+}
+
+// The host sees the word while it is being cut and joined, and once more as it comes out.
+class ReportWord {
+ public:
+  explicit ReportWord(const WordChunk& word) : word_(word) {}
+  ~ReportWord() {
+    if (is_on_) ReportWordBox(WordEventKind::kInWork, word_);
+  }
+  ReportWord(const ReportWord&) = delete;
+  ReportWord& operator=(const ReportWord&) = delete;
+
+  void Start() {
+    is_on_ = true;
+    ReportWordBox(WordEventKind::kInWork, word_);
+  }
+
+ private:
+  const WordChunk& word_;
+  bool is_on_ = false;
+};
+
+// --- Cutting and joining in the line ---
+
+bool MayBeSeveralWords(const WordChunk& word) {
+  constexpr uint32_t kIsSettled =
+      kMatchedLexicon | kSpecialOrJoined | kKeepPassResults | kCommaRefused | kVerdictOpen;
+  constexpr int32_t kOneWordClasses = 0x20 | 0x80, kNumberClass = 8;
+  if (!HasFlags(word, kIsSettled)) {
+    return word.verification_class <= 0 || (word.verification_class & kOneWordClasses) == 0;
+  }
+  return HasFlags(word, kVerdictOpen) && word.verification_class == kNumberClass &&
+         word.verification_flags == kLettersAndDigits;
+}
+
+bool IsOfSingleLetters(const TextLineRec& line) {
+  const auto is_wide_beside = [](const WordChunk* neighbour, const WordChunk& word) {
+    return neighbour != nullptr && 3 * neighbour->box.Width() > 2 * word.box.Width();
+  };
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    const int letters = WordLetterCount(*word);
+    if (letters == 1) continue;
+    if (letters != 2 ||
+        (!is_wide_beside(word->previous, *word) && !is_wide_beside(word->next, *word))) {
+      return false;
+    }
+  }
+  return true;
+}
+
+bool MayBeJoined(const WordChunk& word) {
+  if ((word.marks & kCutFromWord) != 0 || HasFlags(word, kSpecialOrJoined | kKeepPassResults)) {
+    return false;
+  }
+  const bool is_word = (word.flags & (kMatchedLexicon | kFitsPattern)) == kMatchedLexicon;
+  return !is_word || (word.verification_flags & kCodeNumber) != 0;
+}
+
+void JoinNeighbours(WordChunk& word, int mode) {
+  constexpr int kEnoughLetters = 3;
+  SpacingStats stats;
+  WideSides sides;
+  if (WordLetterCount(word) >= kEnoughLetters && LetterSpacingStats(word, stats)) {
+    sides = WordGapSides(word, stats);
+  }
+  GapLimits limits = GapLimitsOf(word);
+  if (!sides.right) MergeWithNext(word, limits, mode);
+  if (!sides.left) MergeWithPrevious(word, limits, mode);
+}
+
+// Letters of a special kind may be one word with what follows, as an initial is.
+void TryWithNextWord(WordChunk& word, int mode) {
+  WordChunk* next = word.next;
+  if (!HasFlags(word, kSpecialOrJoined) || next == nullptr || next->letters == nullptr ||
+      HasFlags(*next, kSpecialOrJoined) || IsHostsWord(*next) ||
+      (word.previous != nullptr && HasFlags(*word.previous, kSpecialOrJoined))) {
+    return;
+  }
+  constexpr uint32_t kIsPart = kPassesDone | kMatchedLexicon | kKeepPassResults;
+  WordChunk joined = word;
+  const LetterSplice splice(LastLetter(word), next->letters);
+  if ((VerifyWordScore(joined, mode).flags & kMatchedLexicon) == 0) {
+    if (mode != kFinalRun && !HasFlags(*next, kMatchedLexicon)) word.flags &= ~kLetterPassDone;
+    return;
+  }
+  WordChunk* verified = &joined;
+  VerifyWord(verified, mode);
+  word.flags |= kIsPart | kSpecialOrJoined;
+  next->flags = (next->flags & ~kSpecialOrJoined) | kIsPart;
+  for (WordChunk* part : {&word, next}) {
+    part->verification_signature = joined.verification_signature;
+    part->verification_class = joined.verification_class;
+    part->verification_flags = 0;
+  }
+}
+
+}  // namespace
+
+void WordLetterPass(WordChunk*& word_reference, int mode) {
+  WordChunk& word = *word_reference;
+  if (word.line == nullptr || word.line->estimate == nullptr) WordAttachToLine(word, 0);
+  if (word.letters == nullptr || word.line == nullptr) return;
+  word.flags |= kLetterPassDone;
+  if ((word.marks & kLeaderWord) != 0) return;
+
+  ReportWord report(word);
+  // Its places have told already where a typed word ends.
+  const bool is_typed = SpacingOf(word).is_typed;
+  if (!is_typed && MayBeSeveralWords(word)) {
+    report.Start();
+    SplitWord(word, LetterGapTableOf(word), mode);
+  }
+  if (mode != kFirstRun && word.line->first_word == &word) {
+    word.line->spacing.line_class =
+        IsOfSingleLetters(*word.line) ? kLineOfSingleLetters : kOrdinaryLine;
+  }
+  if (!is_typed && MayBeJoined(word)) JoinNeighbours(word, mode);
+  if (word.letters == nullptr) return;
+
+  TryWithNextWord(word, mode);
+  if (!HasFlags(word, kSpecialOrJoined | kKeepPassResults)) HyphenJoinLines(word, mode);
+  if (HasFlags(word, kMatchedLexicon | kSegmented | kSpecialOrJoined | kKeepPassResults) ||
+      !WordNoiseTest(word, mode)) {
+    return;
+  }
+  RejectNoise(word);
+}
+
+void WordLetterPassInit() {
+  WordNoiseReset();
+}
+
+}  // namespace dorvane

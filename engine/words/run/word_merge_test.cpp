@@ -1,0 +1,114 @@
+#include "engine/words/run/word_merge.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/words/records/word_runs.h"
+#include "testkit/made_word.h"
+#include "testkit/text_page.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+// Puts the other word's record behind the word, in the word's line.
+void PutBehind(testkit::MadeWord& word, testkit::MadeWord& other, int gap) {
+  WordChunk& last = *word.line().last_word;
+  WordChunk& added = *other;
+  const int shift = last.box.right + gap - added.box.left;
+  for (Letter* letter = added.letters; letter != nullptr; letter = letter->next) {
+    letter->box.left += shift;
+    letter->box.right += shift;
+  }
+  added.box.left += shift;
+  added.box.right += shift;
+  other.line().first_word = other.line().last_word = nullptr;
+  added.line = &word.line();
+  added.previous = &last;
+  last.next = word.line().last_word = &added;
+}
+
+// A mark takes its neighbour with it even when that one must be read again. What follows is a word
+// of its own.
+TEST(WordMerge, AWordBehindUnreadInkKeepsItsLetters) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  testkit::MadeWord word = testkit::MadeWord::Of("x"), unread = testkit::MadeWord::Of("x"),
+                    next = testkit::MadeWord::Of("qzq");
+  PutBehind(word, unread, 4);
+  PutBehind(word, next, 4);
+  LetterFreeChain(unread->letters);
+  unread->letters = nullptr;
+  GapLimits limits = {.tight = 2, .join = 5, .attaches_right = true};
+  MergeWithNext(*word, limits, kLaterRun);
+  unread.get() = nullptr;
+  EXPECT_EQ(word->letters, nullptr);
+  EXPECT_EQ(word->next, next.get());
+  EXPECT_EQ(next.Text(), "qzq");
+}
+
+// Together they would still have the form of a number. A 1 leaves white in front of wider digits.
+TEST(WordMerge, NumbersEndAtSpaces) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const struct {
+    const char *left, *right;
+    int gap, join;
+    const char* read;
+  } cases[] = {
+      {"62", "805", 6, 20, "62805"}, {"62", "805", 14, 20, "62"}, {"B1", "2", 8, 5, "B12"},
+      {"B1", "1", 10, 5, "B1"},      {"B2", "2", 10, 5, "B2"},    {"set,", "16", 8, 5, "set,"},
+      {"14,", "16", 8, 5, "14,16"},  {"7", "11ums", 8, 5, "7"},   {"1", "1th", 8, 5, "11th"},
+      {"(", "1954", 12, 5, "(1954"}, {"(x", "1954", 12, 5, "(x"}};
+  for (const auto& [left, right, gap, join, read] : cases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(left), next = testkit::MadeWord::Of(right);
+    PutBehind(word, next, gap);
+    GapLimits limits = {.tight = 2, .join = join};
+    MergeWithNext(*word, limits, kLaterRun);
+    EXPECT_EQ(word.Text(), read) << left << ' ' << right << ' ' << gap;
+    if (word->next == nullptr) next.get() = nullptr;
+  }
+}
+
+// "(pl. )": hardly nearer to its word than to the next.
+TEST(WordMerge, ABracketBelongsToTheWordWithTheOneThatItCloses) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  for (const char* before : {"(pl.", "pl."}) {
+    testkit::MadeWord word = testkit::MadeWord::Of(before), bracket = testkit::MadeWord::Of(")"),
+                      next = testkit::MadeWord::Of("cat");
+    PutBehind(word, bracket, 8);
+    PutBehind(word, next, 10);
+    EXPECT_EQ(GapLimitsOf(*bracket).attaches_left, before[0] == '(');
+  }
+}
+
+TEST(WordMerge, SlashesStandInWideGaps) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  for (const char* behind : {"/qz", "qz"}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("xzq"), next = testkit::MadeWord::Of(behind);
+    PutBehind(word, next, 5);
+    GapLimits limits = {.tight = 4, .join = 8};
+    MergeWithNext(*word, limits, kLaterRun);
+    EXPECT_EQ(word.Text(), behind[0] == '/' ? "xzq/qz" : "xzq");
+    if (word->next == nullptr) next.get() = nullptr;
+  }
+}
+
+TEST(WordMerge, SpacedCharactersAreWordsUnlessTheyMakeOneTogether) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string apart =
+      "1 2 3 4 5\nA B C D\n7 C 9 K\nRow 1 A\n10 11 12 13\np q r\n1.10 or 11\n";
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Sans")};
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(apart, style)), apart);
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText("N O T I C E\n", style)), "NOTICE\n");
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText("See the\nC O N T E N T S\n", style)),
+            "See the\nCONTENTS\n");
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,503 @@
+#include "engine/words/run/word_noise.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/font_table.h"
+#include "engine/classify/letter.h"
+#include "engine/lines/recognition_resolution.h"
+#include "engine/words/building/filler_runs.h"
+#include "engine/words/building/word_building.h"
+#include "engine/words/measure/estimate.h"
+#include "engine/words/records/letter_choice.h"
+#include "engine/words/records/word_records.h"
+#include "engine/words/records/word_runs.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kWeakReading = 170;
+
+// Whether the last line that could begin with a bullet did.
+bool g_lines_have_bullets = false;
+
+bool HasMark(const WordChunk& word, int marks) {
+  return (word.marks & marks) != 0;
+}
+
+// The word is one speck. Its own ink says nothing of the strokes around it, and those of the line
+// may be of a larger type.
+bool IsLoneSpeck(const WordChunk& word) {
+  const int64_t stroke =
+      std::min(word.line->references.median_stroke_width, SpacingOf(word).letter_height / 4);
+  return word.blobs != nullptr && word.blobs->next == nullptr &&
+         3 * int64_t{word.blobs->pixel_count} < stroke * stroke;
+}
+
+// --- Bullets ---
+
+bool StartsWithBullet(const TextLineRec& line) {
+  const Letter* letter = line.first_word != nullptr ? line.first_word->letters : nullptr;
+  return letter != nullptr && FindOfClass(*letter, kBullet) != nullptr;
+}
+
+// A line at the same left edge that begins with a bullet, in one direction. Upwards the search ends
+// with the first other line beyond the tenth.
+bool HasBulletNearby(const WordChunk& word, bool upwards) {
+  const int tolerance = SpacingOf(word).letter_width;
+  int lines_left = 10;
+  const TextLineRec* line = upwards ? word.line->previous : word.line->next;
+  for (; line != nullptr; line = upwards ? line->previous : line->next) {
+    const bool is_aligned = std::abs(line->box.left - word.box.left) <= tolerance &&
+                            line->first_word != nullptr && line->first_word->letters != nullptr;
+    if (is_aligned) {
+      if (StartsWithBullet(*line)) return true;
+      if (upwards && lines_left < 0) return false;
+    }
+    --lines_left;
+  }
+  return false;
+}
+
+// Without a bullet nearby, by what follows the word.
+bool LooksLikeBullet(const WordChunk& word, const WordChunk& next, bool had_bullets) {
+  const TextLineRec& line = *word.line;
+  if (line.previous != nullptr) return false;
+  const int gap = next.box.left - word.box.right;
+  if (line.next != nullptr) {
+    const int indent = 4 * line.spacing.letter_width;
+    return had_bullets || (gap < indent && line.next->box.left + indent > word.box.left);
+  }
+  const int height = word.box.Height(), next_height = next.box.Height();
+  return next_height / 4 < height && height < next_height / 2 && height + height / 2 < gap &&
+         gap < 3 * height;
+}
+
+bool BulletTest(const WordChunk& word) {
+  const bool had_bullets = std::exchange(g_lines_have_bullets, false);
+  const int least_height = CurrentResolution().min_char_height;
+  const Letter& letter = *word.letters;
+  if (word.line->first_word != &word || word.box.left <= least_height || letter.next != nullptr ||
+      FindOfClass(letter, kBullet) == nullptr ||
+      word.box.Down() > 2 * SpacingOf(word).letter_height) {
+    return false;
+  }
+  const WordChunk* next = word.next;
+  while (next != nullptr && next->box.Down() < least_height) next = next->next;
+  if (next == nullptr) return false;
+  const int shared_rows =
+      std::min(word.box.bottom, next->box.bottom) - std::max(word.box.top, next->box.top);
+  if (2 * shared_rows < std::min(word.box.Down(), next->box.Down())) return false;
+
+  g_lines_have_bullets = letter.guesses->FirstCode() == kBulletMark ||
+                         HasBulletNearby(word, true) || HasBulletNearby(word, false) ||
+                         LooksLikeBullet(word, *next, had_bullets);
+  return g_lines_have_bullets;
+}
+
+bool LineHasText(const TextLineRec& line) {
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (FirstReadingIs(letter, kLetterOrDigit)) return true;
+    }
+  }
+  return false;
+}
+
+// Whether a mark like a bullet or a dash may be a word by itself.
+bool ShortMarkAccept(const WordChunk& word, const Guess& mark) {
+  const int margin = CurrentResolution().min_char_height;
+  const PageRecord& page = CurrentPage();
+  const bool is_inside = word.box.left > margin && word.box.top > margin &&
+                         word.box.right < page.width - margin &&
+                         word.box.bottom < page.height - margin;
+  const Guess& first = *word.letters->guesses;
+  if (CharClassTest(mark.FirstCode(), kStandsAlone) && mark.confidence > kWeakReading &&
+      is_inside &&
+      (HasMark(word, kNearLargeBlobs) || !CharShapeTest(mark.FirstCode(), kSmallMark)) &&
+      first.Text() == mark.Text()) {
+    return true;
+  }
+  return BulletTest(word) || (first.text[0] == '-' && LineHasText(*word.line));
+}
+
+// --- Size ---
+
+struct WordSize {
+  int height = 0;
+  int width = 0;
+};
+
+// From the other words of the line that are set in its type, or from what is known of its font.
+WordSize WordMinSize(const WordChunk& word) {
+  const RecognitionResolution& resolution = CurrentResolution();
+  const WordChunk* reference = nullptr;
+  const WordChunk* with_font = nullptr;
+  int letters = 0;
+  for (const WordChunk* other = word.line->first_word; other != nullptr; other = other->next) {
+    const bool is_same_type = other->own_spacing.has_value() == word.own_spacing.has_value();
+    if (other == &word || !is_same_type || (other->flags & kSpecialOrJoined) != 0) continue;
+    const int count = WordLetterCount(*other);
+    if ((other->flags & (kMatchedLexicon | kFitsPattern)) != 0 && count > 2) {
+      letters += count;
+      reference = other;
+    }
+    if (with_font == nullptr && other->font_id != 0) with_font = other;
+    if (with_font != nullptr && letters > 3) break;
+  }
+  if (reference != nullptr && letters > 3) {
+    WordSize size{static_cast<int>((reference->box.Down() + 1) / 2.3 + 0.5),
+                  2 * resolution.min_char_width};
+    if (with_font == nullptr) size.height = std::min(size.height, resolution.min_char_height);
+    return size;
+  }
+
+  WordSize size;
+  if (const FontRecord* font = with_font != nullptr ? FontRecordGet(with_font->font_id) : nullptr) {
+    const int third = font->third_height.mean, first = font->big_height.mean;
+    size.height = third != 0 ? third - third / 4 : first - first / 2;
+    const int narrow = font->widths[0].mean;
+    size.width = narrow != 0 ? narrow / 2 : font->fourth_height.mean / 4;
+  }
+  if (word.previous != nullptr || word.next != nullptr) {
+    const int half = SpacingOf(word).letter_width / 2;
+    if (size.height == 0) size.height = half;
+    if (size.width == 0) size.width = half;
+  }
+  return {std::max(size.height, resolution.min_char_height),
+          std::max(size.width, resolution.min_char_width)};
+}
+
+bool IsTooSmall(const WordChunk& word) {
+  const WordSize least = WordMinSize(word);
+  if (word.box.Across() < least.width) {
+    const Guess* guess = word.letters != nullptr ? word.letters->guesses : nullptr;
+    while (guess != nullptr &&
+           !(guess->IsSingleChar() && CharShapeTest(guess->FirstCode(), kSingleStroke))) {
+      guess = guess->next;
+    }
+    if (!HasMark(word, kNearLargeBlobs) || guess == nullptr) return true;
+  }
+  return word.box.Down() < least.height || !HasMark(word, int{kBlobLetterSize} | kNearLargeBlobs);
+}
+
+// --- What the letters say ---
+
+bool HasFairLetter(const WordChunk& word) {
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses != nullptr && letter->guesses->confidence > kWeakReading) return true;
+  }
+  return false;
+}
+
+// The word stands between the rows of its near neighbours.
+bool StandsInLine(const WordChunk& word) {
+  if (!HasMark(word, kBlobLetterSize) || !HasMark(word, kNearLargeBlobs)) return false;
+  Rect band;
+  const auto add = [&band](const WordChunk* neighbour, int gap) {
+    if (neighbour == nullptr || gap >= CurrentResolution().wide_gap) return;
+    const Letter* first = neighbour->letters;
+    if (first != nullptr && first->guesses != nullptr &&
+        first->guesses->confidence > kWeakReading) {
+      BoxUnion(band, neighbour->box);
+    }
+  };
+  if (word.previous != nullptr) add(word.previous, word.box.left - word.previous->box.right);
+  if (word.next != nullptr) add(word.next, word.next->box.left - word.box.right);
+  if (band.IsEmpty()) return false;
+  const LineReferences& line = word.line->references;
+  if (line.is_known) {
+    band.top = std::min(band.top, line.baseline - line.x_height);
+    band.bottom = std::max(band.bottom, line.baseline);
+  }
+  const int reach = band.Down() * 3 / 4;  // that of an f beside an e
+  return word.box.top + reach > band.top && word.box.bottom - reach < band.bottom;
+}
+
+// ".1", though the point may look like a comma, and the figure like a letter.
+bool IsDecimalPoint(const Letter& letter) {
+  const int mark = letter.guesses->FirstCode();
+  if ((mark != '.' && mark != ',') || letter.next == nullptr) return false;
+  const Guess* digit = FindOfClass(*letter.next, kDigit);
+  return digit != nullptr && digit->confidence > kWeakReading;
+}
+
+bool IsGoodCharacter(int code, bool in_first, bool in_last) {
+  constexpr std::string_view kOpening = "([{", kClosing = ")]}";
+  const char character = static_cast<char>(code);
+  return CharClassTest(code, kLetterOrDigit) ||
+         (in_first && kOpening.find(character) != std::string_view::npos) ||
+         (in_last && kClosing.find(character) != std::string_view::npos) ||
+         (in_last && !in_first && character == '.');
+}
+
+struct LetterCounts {
+  int letters = 0;
+  int good = 0;  // characters of text in readings that are not too weak
+};
+
+LetterCounts CountLetters(const WordChunk& word) {
+  LetterCounts counts;
+  int unread = 0, by_classifier = 0, dashes = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    ++counts.letters;
+    const Guess* guess = letter->guesses;
+    if (guess == nullptr) {
+      ++unread;
+      continue;
+    }
+    if (guess->sources == kFromClassifier) ++by_classifier;
+    if (guess->confidence <= kWeakReading) continue;
+    if (IsDecimalPoint(*letter)) ++counts.good;
+    if (letter->guesses->FirstCode() == '-') ++dashes;
+    for (const char character : guess->Text()) {
+      if (IsGoodCharacter(static_cast<uint8_t>(character), letter == word.letters,
+                          letter->next == nullptr)) {
+        ++counts.good;
+      }
+    }
+  }
+  if (counts.good > 0) counts.good += dashes;  // as in the page number "-8-"
+  if (unread >= 2 && unread + by_classifier == counts.letters) counts.good -= counts.letters / 4;
+  return counts;
+}
+
+// "36" or "7.50" in figures of which some hang below the baseline: they count as weak where the
+// page hasn't shown yet that its figures do. Dirt doesn't read as two digits or more, and one of
+// them well.
+bool ReadsSurelyAsNumber(const WordChunk& word) {
+  constexpr int kSureReading = 600;
+  int digits = 0;
+  bool has_sure = false;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kDigit)) {
+      ++digits;
+      has_sure |= letter->guesses->confidence > kSureReading;
+    } else if (digits == 0 || (letter->Text() != "." && letter->Text() != ",")) {
+      return false;
+    }
+  }
+  return digits > 1 && has_sure;
+}
+
+bool LettersAreNoText(const WordChunk& word) {
+  constexpr int kFairMark = 301, kSureMark = 701, kSmallArea = 26;
+  if (ReadsSurelyAsNumber(word)) return false;
+  const LetterCounts counts = CountLetters(word);
+  const bool has_few = counts.good <= (counts.letters + 1) / 3;
+  const Letter* first = word.letters;
+  if (first == nullptr || first->guesses == nullptr) return has_few;
+  if (!has_few) return false;
+  const int area = first->box.Across() * first->box.Down();
+  const Guess& guess = *first->guesses;
+  if (guess.confidence >= kFairMark && guess.text[0] == '>' && area >= kSmallArea) return false;
+  return guess.confidence < kSureMark || area < kSmallArea;
+}
+
+// Alone in a part of a compound zone, like a number in the cell of a table.
+bool IsAloneInItsPart(const WordChunk& word) {
+  if (!ZoneTypeIsCompound(word.zone_id)) return false;
+  const int part = ZoneChainFindOverlap(word.zone_id, word.box);
+  if (part <= 0) return false;
+  const Rect box = ZoneGetBox(part);
+  return (word.previous == nullptr || word.previous->box.right < box.left) &&
+         (word.next == nullptr || word.next->box.left > box.right);
+}
+
+// A mark that is a word by itself becomes the letter's reading, and the word is finished.
+bool AcceptAsMark(WordChunk& word) {
+  constexpr uint32_t kMarks = kStandsAlone | kBullet;
+  Letter& letter = *word.letters;
+  Guess* mark = FindOfClass(letter, kMarks);
+  if (mark == nullptr || !ShortMarkAccept(word, *mark)) return false;
+  LetterMakeFirstGuess(letter, mark, kMarkAccepted);
+  word.flags |= kWordFinished | kMatchedLexicon;
+  return true;
+}
+
+bool IsTallAndAlone(const WordChunk& word) {
+  return word.previous == nullptr && word.next == nullptr &&
+         word.box.Down() >= 2 * CurrentResolution().min_char_height;
+}
+
+// The brace that ends a block of code, however narrow it is.
+bool IsLoneBrace(const WordChunk& word) {
+  constexpr int kSureReading = 700;
+  const Guess* guess = word.letters->guesses;
+  return IsTallAndAlone(word) && guess != nullptr && guess->confidence > kSureReading &&
+         CharIsBracket(guess->FirstCode());
+}
+
+// A bar alone in its line is a letter or a digit, such as the number of page 1, though it may look
+// more like an apostrophe.
+bool AcceptAsLoneStroke(WordChunk& word, int mode) {
+  Letter& letter = *word.letters;
+  if (mode == kFirstRun || !IsTallAndAlone(word)) return false;
+  Guess* stroke = letter.guesses;
+  while (stroke != nullptr && !(stroke->IsSingleChar() && stroke->confidence > kWeakReading &&
+                                CharShapeTest(stroke->FirstCode(), kSingleStroke))) {
+    stroke = stroke->next;
+  }
+  if (stroke == nullptr) return false;
+  if (stroke != letter.guesses) {
+    LetterPreferGuess(letter, stroke, letter.guesses, stroke->FirstCode());
+  }
+  return true;
+}
+
+// A dot of ". . .": alone it would be dirt.
+bool IsDotOfRow(const WordChunk& word) {
+  const Letter& letter = *word.letters;
+  if (letter.guesses == nullptr || letter.guesses->FirstCode() != '.' ||
+      !StandsOnBaseline(*word.line, letter)) {
+    return false;
+  }
+  const int reach = CurrentResolution().wide_gap;
+  const WordChunk *previous = word.previous, *next = word.next;
+  int count = 0;
+  return (previous != nullptr && word.box.left - previous->box.right < reach &&
+          FillerNeighbourTest(word, previous, WordSide::kLeft, count)) ||
+         (next != nullptr && next->box.left - word.box.right < reach &&
+          FillerNeighbourTest(word, next, WordSide::kRight, count));
+}
+
+// A mark that French sets apart from the word before it.
+bool IsMarkBehindWord(const WordChunk& word) {
+  constexpr std::string_view kMarks = ":;!?";
+  constexpr int kSureReading = 700;
+  const WordChunk* previous = word.previous;
+  const Guess* guess = word.letters->guesses;
+  return previous != nullptr && guess != nullptr && guess->IsSingleChar() &&
+         guess->confidence > kSureReading && kMarks.find(guess->text[0]) != kMarks.npos &&
+         word.box.left - previous->box.right < CurrentResolution().wide_gap &&
+         FirstReadingIs(previous->letters, kLetterOrDigit);
+}
+
+bool IsRowOf(std::string_view mark, const WordChunk& word) {
+  const auto is_mark = [mark](const Letter& letter) {
+    return letter.Text() == mark && letter.guesses->confidence > kWeakReading;
+  };
+  const Letter* letter = word.letters;
+  while (letter != nullptr && is_mark(*letter)) letter = letter->next;
+  return letter == nullptr && WordLetterCount(word) > 1;
+}
+
+// The dots of "and so on ..." stand in a row at the line's foot, as dirt seldom does.
+bool IsEllipsis(const WordChunk& word) {
+  if (WordLetterCount(word) < 3 || !IsRowOf(".", word) || !LineHasText(*word.line)) return false;
+  const Letter* letter = word.letters;
+  while (letter != nullptr && StandsOnBaseline(*word.line, *letter)) letter = letter->next;
+  return letter == nullptr;
+}
+
+// Lines so low are only built of marks that the text around them tells from dirt.
+bool IsInLineOfMarks(const WordChunk& word) {
+  return word.line->box.Down() < CurrentResolution().min_char_height;
+}
+
+// A small bullet looks like a full stop, but stands higher.
+void PreferRaisedBullet(WordChunk& word) {
+  const LineReferences& line = word.line->references;
+  Letter* const letter = word.letters;
+  if (letter == nullptr || letter->next != nullptr || letter->Text() != "." || !line.is_known ||
+      4 * (line.baseline - letter->box.bottom) <= line.x_height) {
+    return;
+  }
+  Guess* bullet = letter->guesses;
+  while (bullet != nullptr && bullet->FirstCode() != kBulletMark) bullet = bullet->next;
+  if (bullet != nullptr) LetterMakeFirstGuess(*letter, bullet, kMarkAccepted);
+}
+
+// Dust of this size reads as a bullet. But those are larger than a full stop where they begin a
+// line, and none ends one.
+bool IsStrayBullet(const WordChunk& word) {
+  const Letter* letter = word.letters;
+  const LineReferences& line = word.line->references;
+  if (letter == nullptr || letter->next != nullptr || letter->FirstCode() != kBulletMark ||
+      !line.is_known) {
+    return false;
+  }
+  const auto is_text = [](const WordChunk* other) { return HasMark(*other, kBlobLetterSize); };
+  const WordChunk *before = word.previous, *behind = word.next;
+  while (before != nullptr && !is_text(before)) before = before->previous;
+  while (behind != nullptr && !is_text(behind)) behind = behind->next;
+  if (before != nullptr) return behind == nullptr;
+  return behind != nullptr && 3 * letter->box.Height() < line.x_height;
+}
+
+bool IsNoise(WordChunk& word, int mode) {
+  if (IsAloneInItsPart(word)) return false;
+  if (word.previous == nullptr && word.next == nullptr) PreferRaisedBullet(word);
+  if (IsInLineOfMarks(word)) return false;
+  if (IsLoneSpeck(word) || IsStrayBullet(word)) return true;
+  const int letters = WordLetterCount(word);
+  if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
+    return true;
+  }
+  if ((letters == 1 || letters == 2) && AcceptAsMark(word)) return false;
+  if (IsRowOf("*", word) || IsEllipsis(word)) return false;  // "***" may part paragraphs
+  if (letters == 1 && (IsLoneBrace(word) || AcceptAsLoneStroke(word, mode) || IsDotOfRow(word) ||
+                       IsMarkBehindWord(word)))
+    return false;
+  const bool is_inner = word.previous != nullptr && word.next != nullptr;
+  const bool stands_in_line = StandsInLine(word);
+  if (!((is_inner || stands_in_line) && HasFairLetter(word)) && IsTooSmall(word)) return true;
+  return mode == kFinalRun && !stands_in_line && LettersAreNoText(word);
+}
+
+// --- Words that are no text ---
+
+void RejectWord(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess* guess = GuessAlloc();
+    GuessSetText(*guess, CodeText(kRejectedCode));
+    GuessSetConfidence(*guess, kFullConfidence, 0);
+    guess->next = letter->guesses;
+    letter->guesses = guess;
+  }
+  word.flags |= kWordFinished | kMatchedLexicon | kPassesDone | kWordVerified | kPunctuationDone |
+                kFontPassDone | kLetterPassDone;
+}
+
+// A word that is near large blobs stays so only while they are really there.
+void CheckNeighbourMarks(WordChunk& word) {
+  const auto check = [](WordChunk* neighbour, const WordChunk* behind, int gap) {
+    if (neighbour == nullptr || (neighbour->marks & kNearLargeBlobs) == 0) return;
+    if (behind == nullptr || gap >= CurrentResolution().wide_gap ||
+        (behind->marks & kBlobLetterSize) == 0) {
+      neighbour->marks &= static_cast<uint16_t>(~kNearLargeBlobs);
+    }
+  };
+  if (WordChunk* previous = word.previous) {
+    const WordChunk* behind = previous->previous;
+    check(previous, behind, behind != nullptr ? previous->box.left - behind->box.right : 0);
+  }
+  if (WordChunk* next = word.next) {
+    const WordChunk* behind = next->next;
+    check(next, behind, behind != nullptr ? behind->box.left - next->box.right : 0);
+  }
+}
+
+}  // namespace
+
+bool WordNoiseTest(WordChunk& word, int mode) {
+  if (IsNoise(word, mode)) return true;
+  word.marks |= kBlobLetterSize;
+  return false;
+}
+
+void RejectNoise(WordChunk& word) {
+  RejectWord(word);
+  CheckNeighbourMarks(word);
+}
+
+void WordNoiseReset() {
+  g_lines_have_bullets = false;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,126 @@
+#include "engine/words/run/word_noise.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "engine/words/building/filler_runs.h"
+#include "engine/words/records/word_runs.h"
+#include "testkit/drawn_line.h"
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+// In the last run a word that no lexicon knows is text if its letters are.
+TEST(WordNoise, LettersOfAnUnknownWordAreText) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  struct Case {
+    std::vector<std::string> letters;
+    uint16_t first_sources;
+    bool is_noise;
+  };
+  const Case kCases[] = {
+      {{"d 600", "o 600", "x 600", "y 600"}, kFromClassifier, false},
+      {{"d 600", "o 600", "x 600", "y 600"}, kFromLearnt | kFromSteadiestTemplate, false},
+      {{". 600", "1 600"}, kFromClassifier, false},
+      {{", 600", "l 600 1 590"}, kFromClassifier, false},
+      {{"~ 600", "o 100", "~ 600", "y 100"}, kFromClassifier, true},
+      {{"7 120", ". 900", "5 120", "0 800"}, kFromClassifier, false},  // figures below the baseline
+      {{"7 120", ". 900", "5 120", "0 130"}, kFromClassifier, true},
+  };
+  for (const Case& test : kCases) {
+    testkit::MadeWord word(test.letters);
+    word->marks |= kBlobLetterSize;
+    word.letter(0).guesses->sources = test.first_sources;
+    EXPECT_EQ(WordNoiseTest(*word, kFinalRun), test.is_noise) << word.Text();
+  }
+}
+
+// Some of a row of dots may read as something else; a mark above them is none of the row.
+TEST(FillerRuns, OnlyWhatStandsInTheRowBecomesAFiller) {
+  SetRecognitionResolution(300, 300);
+  testkit::MadeWord word({". 900", ". 900", ". 900", ", 900", "' 900"});
+  word->marks |= int{kBlobLetterSize} | kNearLargeBlobs;
+  for (int i = 0; i < 4; ++i) word.letter(i).box.top = 24;
+  word.letter(4).box.bottom = 8;
+  EXPECT_TRUE(FillerRunCheck(*word));
+  EXPECT_EQ(word.Text(), "....'");
+}
+
+// Each of them is a word, so small that it would be dirt if it stood alone; so is "..." at either
+// end of a line.
+TEST(WordNoise, SpacedFullStopsAreText) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const char* family : {"Liberation Sans", "Lato"}) {
+    const std::string text = reader.ReadTrueLines(testkit::DrawText(
+        "Well . . . I do not know . . . maybe.\n... The next day came and went ...\n",
+        {.font = testkit::InstalledFont(family), .points = 11}));
+    EXPECT_EQ(std::count(text.begin(), text.end(), '.'), 13) << text;
+  }
+}
+
+// They reach far beyond the small letters beside them.
+TEST(WordNoise, ANarrowLetterMayEndItsLine) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "a b c d e f\nRow a j\nmeans x = f\n";
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(
+                text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 11})),
+            text);
+}
+
+// In such a line most characters are no higher than the strokes of a letter.
+TEST(WordNoise, DashesMayStandAroundAPageNumber) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  for (const double points : {10, 12}) {
+    const std::string text = reader.ReadTrueLines(testkit::DrawText(
+        "– 8 –\n", {.font = testkit::InstalledFont("Liberation Serif"), .points = points}));
+    EXPECT_NE(text.find('8'), text.npos) << points;
+  }
+}
+
+TEST(WordNoise, BulletsStandBeforeText) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const struct {
+    bool has_text_before, has_text_behind;
+    int size;
+    bool is_noise;
+  } kCases[] = {{false, true, 12, false},
+                {true, true, 6, false},
+                {true, false, 12, true},
+                {false, true, 6, true}};
+  for (const auto& [has_text_before, has_text_behind, size, is_noise] : kCases) {
+    testkit::MadeWord bullet({"\x95 900"}), before = testkit::MadeWord::Of("tea"),
+                                            behind = testkit::MadeWord::Of("tea");
+    bullet->marks |= int{kBlobLetterSize} | kNearLargeBlobs;
+    before->marks |= kBlobLetterSize;
+    behind->marks |= kBlobLetterSize;
+    bullet->previous = has_text_before ? before.get() : nullptr;
+    bullet->next = has_text_behind ? behind.get() : nullptr;
+    bullet.line().references = {.is_known = true, .baseline = 29, .x_height = 20};
+    bullet.letter(0).box = bullet->box = {100, 100, 100 + size - 1, 100 + size - 1};
+    EXPECT_EQ(WordNoiseTest(*bullet, kFirstRun), is_noise) << size << has_text_behind;
+    bullet->previous = bullet->next = nullptr;
+  }
+}
+
+// A full stop would stand there, too.
+TEST(WordNoise, ASpeckBetweenWordsIsNoText) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::TextPage page = testkit::DrawText("TRENCHES             27\n", {.points = 14});
+  const Rect &left = page.chars[7].box, &right = page.chars[8].box;
+  const int middle = (left.right + right.left) / 2;
+  page.image.Fill({middle, left.bottom - 2, middle + 1, left.bottom});
+  EXPECT_EQ(reader.ReadTrueLines(page), "TRENCHES 27\n");
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,147 @@
+#include "engine/words/run/word_split.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/words/building/word_building.h"
+#include "engine/words/measure/letter_gaps.h"
+#include "engine/words/records/word_runs.h"
+#include "testkit/drawn_line.h"
+#include "testkit/text_page.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+// The foot of an italic f fills most of the space before it.
+TEST(WordSplit, WordsPartBeforeAnItalicF) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text =
+      "reviewing the facts about\nsummer in Oklahoma, for instance, and\nfascination for editors\n"
+      "only a few of them\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea", "Italic"), .points = 11});
+  EXPECT_EQ(reader.ReadTrueLines(page), text);
+}
+
+// And so does the foot of any j.
+TEST(WordSplit, WordsPartBeforeAJ) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "an object, jumps at jilt, jars and jam\n";
+  const testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea", "Italic"), .points = 8});
+  EXPECT_EQ(reader.ReadTrueLines(page), text);
+}
+
+// All figures are equally wide, and a 1 leaves much of that white. Numbers are no words that would
+// speak for a cut.
+TEST(WordSplit, CodesStayWhole) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string text = "TL-7710 Pruning shears\nTL-7101 Hand rake\nGX-1018 Food 2.5KG\n";
+  for (const double points : {9, 10, 11}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont("Lato"), .points = points});
+    EXPECT_EQ(reader.ReadTrueLines(page), text);
+  }
+}
+
+// Only the widest gap is cut at first. What lies behind it is looked at again unless it is a word.
+TEST(WordSplit, APieceThatIsNoWordIsCutAgain) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const testkit::TextPage page = testkit::DrawText("inch half  of them were");
+  testkit::DrawnLine line(page);
+  line.ReadTruly(page);
+  WordChunk& word = *line.word(1);
+  WordJoinNext(word, line.word(2));
+  WordJoinNext(word, line.word(3));
+  word.flags |= kLetterPassDone;
+
+  const auto cut = [](WordChunk& whole) {
+    return SplitWord(whole, LetterGapTableOf(whole), kLaterRun);
+  };
+  ASSERT_TRUE(cut(word));
+  WordChunk* rest = word.next;
+  EXPECT_EQ(testkit::DrawnLine::TextOf(word) + ' ' + testkit::DrawnLine::TextOf(*rest),
+            "half ofthem");
+  EXPECT_EQ(rest->flags & kLetterPassDone, 0U);
+  WordFree(rest);
+}
+
+// In a tight line, words tell a blank that is hardly wider than the gaps between letters.
+TEST(WordSplit, WordsTellNarrowBlanks) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const testkit::TextStyle plain = {.points = 14}, before_blank = {.points = 14, .tracking = 1.6};
+  const struct {
+    const char *start, *end, *first_word;
+  } kCases[] = {{"system bu", "also there", "but"}, {"system ba", "olso there", "batolso"}};
+  for (const auto& [start, end, first_word] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawPage({}, {{.runs = {{start, plain}, {"t", before_blank}, {end, plain}}}});
+    testkit::DrawnLine line(page);
+    line.ReadTruly(page);
+    line.record().spacing.word_gap_floor = 12;
+    WordChunk& word = *line.word(1);
+    const bool is_cut = SplitWord(word, LetterGapTableOf(word), kLaterRun);
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), first_word);
+    if (is_cut) WordFree(word.next);
+  }
+}
+
+// Where a line has wide blanks, too, several narrow ones may be left in what counts as one word.
+TEST(WordSplit, SeveralNarrowBlanksAreFoundAtOnce) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const testkit::TextStyle plain = {.points = 14}, before_blank = {.points = 14, .tracking = 2.2};
+  const testkit::TextPage page = testkit::DrawPage({}, {{.runs = {{"political syste", plain},
+                                                                  {"m", before_blank},
+                                                                  {"bu", plain},
+                                                                  {"t", before_blank},
+                                                                  {"als", plain},
+                                                                  {"o", before_blank},
+                                                                  {"of us", plain}}}});
+  testkit::DrawnLine line(page);
+  line.ReadTruly(page);
+  line.record().spacing.word_gap_floor = 14;
+  WordChunk& word = *line.word(1);
+  ASSERT_TRUE(SplitWord(word, LetterGapTableOf(word), kLaterRun));
+  std::string text = testkit::DrawnLine::TextOf(word);
+  for (int i = 0; i < 3; ++i) {
+    WordChunk* next = word.next;
+    text += ' ' + testkit::DrawnLine::TextOf(*next);
+    word.next = next->next;
+    WordFree(next);
+  }
+  EXPECT_EQ(text, "system but also of");
+}
+
+// An italic J reaches back below a narrow blank.
+TEST(WordSplit, WordsPartBehindAFullStop) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const testkit::TextStyle plain = {.points = 14}, before_blank = {.points = 14, .tracking = 0.4};
+  const testkit::TextStyle italic = {.font = testkit::InstalledFont("Liberation Serif", "Italic"),
+                                     .points = 14};
+  const struct {
+    testkit::TextStyle mark, behind;
+    const char *text_behind, *first_word;
+  } kCases[] = {{before_blank, italic, "Journal of", "liver."},
+                {plain, plain, "Max of", "liver.Max"}};
+  for (const auto& [mark, behind, text_behind, first_word] : kCases) {
+    const testkit::TextPage page = testkit::DrawPage(
+        {}, {{.runs = {{"the liver", plain}, {".", mark}, {text_behind, behind}}}});
+    testkit::DrawnLine line(page);
+    line.ReadTruly(page);
+    WordChunk& word = *line.word(1);
+    const bool is_cut = SplitWord(word, LetterGapTableOf(word), kLaterRun);
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), first_word);
+    if (is_cut) WordFree(word.next);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

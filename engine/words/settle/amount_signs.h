@@ -1,0 +1,23 @@
+// The currencies of amounts, and the points and commas between their figures.
+#ifndef DORVANE_ENGINE_WORDS_SETTLE_AMOUNT_SIGNS_H_
+#define DORVANE_ENGINE_WORDS_SETTLE_AMOUNT_SIGNS_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+// What looks like an E, a C or a 6 behind an amount may be its currency: "12,50 €".
+void SettleEuroSigns(WordChunk& word);
+
+// In front of an amount it may look like an E, a C or a t.
+void SettlePoundSigns(WordChunk& word);
+
+// In small print it looks like a bullet, but that has a blank behind it: "-384.10".
+void SettleMinus(WordChunk& word);
+
+// In small print "1,150.00" may read "1.150.00", but its comma reaches lower than its point.
+void SettleMarksOfNumbers(WordChunk& word);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_SETTLE_AMOUNT_SIGNS_H_

@@ -1,0 +1,18 @@
+// A capital I and a small l are the same bar in most faces without serifs. Their heights tell them
+// apart where small letters reach above capitals.
+#ifndef DORVANE_ENGINE_WORDS_SETTLE_BAR_HEIGHT_H_
+#define DORVANE_ENGINE_WORDS_SETTLE_BAR_HEIGHT_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+// For a line whose words are finished. They stay as they are when the lines so far don't show how
+// high letters of this type are, and when they only make sense as they were read.
+void TellBarsByHeight(TextLineRec& line);
+
+void BarHeightsReset();  // before and after each run
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_SETTLE_BAR_HEIGHT_H_

@@ -1,0 +1,145 @@
+#include "engine/words/settle/bracket_pairs.h"
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_recognizer.h"
+#include "engine/runtime/median.h"
+#include "engine/words/records/letter_choice.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kLongestText = 3;   // words within the brackets
+constexpr int kLongestNote = 20;  // and if they end in a full stop
+
+bool IsBracket(const Letter& letter) {
+  return letter.Text() == "[" || letter.Text() == "]";
+}
+
+const WordChunk* WordBefore(const WordChunk& word) {
+  if (word.previous != nullptr) return word.previous;
+  const TextLineRec* above = word.line != nullptr ? word.line->previous : nullptr;
+  return above != nullptr ? above->last_word : nullptr;
+}
+
+// The last bracket before `end`, here or in the words in front; null if there is none nearby.
+const Letter* BracketBefore(const WordChunk& word, const Letter* end, int longest_text) {
+  const WordChunk* in = &word;
+  for (int words = 0; in != nullptr && words < longest_text; ++words, in = WordBefore(*in)) {
+    const Letter* last = nullptr;
+    for (const Letter* letter = in->letters; letter != nullptr && letter != end;
+         letter = letter->next) {
+      if (IsBracket(*letter)) last = letter;
+    }
+    if (last != nullptr) return last;
+  }
+  return nullptr;
+}
+
+const Letter* BracketBehind(const WordChunk& word, const Letter& place) {
+  const WordChunk* in = &word;
+  const Letter* letter = place.next;
+  for (int words = 0; words < kLongestText; ++words) {
+    for (; letter != nullptr; letter = letter->next) {
+      if (IsBracket(*letter)) return letter;
+    }
+    in = in->next;
+    if (in == nullptr) return nullptr;
+    letter = in->letters;
+  }
+  return nullptr;
+}
+
+bool Reads(const Letter* bracket, std::string_view text) {
+  return bracket != nullptr && bracket->Text() == text;
+}
+
+bool MayBeBracket(const Letter& letter, char bracket) {
+  const std::string_view like_it = bracket == '[' ? "1Il|{tf" : "1Il|}Jj";
+  return letter.Text().size() == 1 && like_it.find(letter.Text()) != like_it.npos;
+}
+
+void ReadAsBracket(const WordChunk& word, Letter& letter, char bracket) {
+  constexpr int kLeastShare = 20;  // percent of the first reading's confidence
+  if (!MayBeBracket(letter, bracket)) return;
+  const int needed = letter.guesses->confidence * kLeastShare / 100;
+  const int code = bracket;
+  if (ChooseBlobCandidatesFor(letter, word, 1, {&code, 1}) <= needed) return;
+  LetterMakeFirstGuess(letter, LetterFindGuess(letter, {&bracket, 1}), 0);
+}
+
+// At how many of its two ends the bar reaches further to the right than its stem does; to the left
+// for `side` -1.
+int CountHooks(const Letter& bar, int side) {
+  const Rect& box = bar.box;
+  EngineVector<int32_t> reach(static_cast<size_t>(box.Height()), INT32_MIN);  // of each row
+  for (const LetterComb* comb = bar.combs; comb != nullptr; comb = comb->next) {
+    for (const Span& span : comb->blob->spans) {
+      if (span.row < box.top || span.row > box.bottom) continue;
+      int32_t& row = reach[static_cast<size_t>(span.row - box.top)];
+      row = std::max(row, side > 0 ? span.last : -span.first);
+    }
+  }
+  const auto rows_of_end = static_cast<ptrdiff_t>(reach.size() / 12 + 1);
+  const int32_t upper = *std::max_element(reach.begin(), reach.begin() + rows_of_end);
+  const int32_t lower = *std::max_element(reach.end() - rows_of_end, reach.end());
+  const int32_t stem = Median(reach);
+  return (upper > stem) + (lower > stem);
+}
+
+// Whether a bracket was opened, and this one would close it behind a full stop: "to leap.]". There
+// it reaches below the baseline, unlike the figure of "fig.1", and in "T.J" stands an initial.
+bool EndsNote(const WordChunk& word, const Letter& last) {
+  const Letter *stop = nullptr, *text = nullptr;
+  for (const Letter* letter = word.letters; letter != &last; letter = letter->next) {
+    text = std::exchange(stop, letter);
+  }
+  return last.next == nullptr && Reads(stop, ".") && !FirstReadingIs(text, kCapital) &&
+         12 * (last.box.bottom - stop->box.bottom) > last.box.Height() &&
+         Reads(BracketBefore(word, &last, kLongestNote), "[");
+}
+
+}  // namespace
+
+void SettleBarsAroundWord(WordChunk& word) {
+  constexpr int kEnoughHooks = 3;
+  Letter *const first = word.letters, *last = nullptr;
+  for (Letter* letter = first; letter != nullptr; letter = letter->next) {
+    if (letter->Text() == "|") last = letter;
+  }
+  if (last == nullptr) return;
+  const bool is_opened = first->Text() == "|" && FirstReadingIs(first->next, kLetterOrDigit);
+  const bool is_closed = last != first && !FirstReadingIs(last->next, kLetterOrDigit);
+  if (is_opened && is_closed) {
+    if (CountHooks(*first, 1) + CountHooks(*last, -1) < kEnoughHooks) return;
+    ReadAs(*first, '[');
+    ReadAs(*last, ']');
+  } else if (is_opened && last == first && FirstReadingIs(first->next, kLetterClass)) {
+    if (CountHooks(*first, 1) > 0) ReadAs(*first, '[');
+  }
+}
+
+void SettleBrackets(WordChunk& word) {
+  Letter* first = word.letters;
+  if (first == nullptr) return;
+  if (first->next != nullptr && Reads(BracketBehind(word, *first), "]") &&
+      !Reads(BracketBefore(word, first, kLongestText), "[")) {
+    ReadAsBracket(word, *first, '[');
+  }
+  Letter* last = nullptr;
+  for (Letter* letter = first; letter != nullptr; letter = letter->next) {
+    if (!FirstReadingIs(letter, kPunctuation) || letter->Text() == "|") last = letter;
+  }
+  if (last == nullptr || Reads(BracketBehind(word, *last), "]")) return;
+  if (MayBeBracket(*last, ']') && EndsNote(word, *last)) {
+    ReadAs(*last, ']');
+  } else if (Reads(BracketBefore(word, last, kLongestText), "[")) {
+    ReadAsBracket(word, *last, ']');
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,19 @@
+// Square brackets come in pairs. In small print one of "[1]" looks like a figure or a J, and only
+// the other one tells what it is.
+#ifndef DORVANE_ENGINE_WORDS_SETTLE_BRACKET_PAIRS_H_
+#define DORVANE_ENGINE_WORDS_SETTLE_BRACKET_PAIRS_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+// Reads the first or last character of the word as the bracket that its line lacks, if it looks a
+// little like one.
+void SettleBrackets(WordChunk& word);
+
+// Reads "|this|" as "[this]" where a little is left of the brackets' ends.
+void SettleBarsAroundWord(WordChunk& word);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_SETTLE_BRACKET_PAIRS_H_

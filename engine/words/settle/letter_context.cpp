@@ -1,0 +1,503 @@
+#include "engine/words/settle/letter_context.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/classify/stroke_letter.h"
+#include "engine/words/measure/letter_gaps.h"
+#include "engine/words/measure/reference_bands.h"
+#include "engine/words/records/letter_choice.h"
+#include "engine/words/settle/roman_numbers.h"
+#include "engine/words/settle/sentence_context.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int kNearAmongDigits = 250;
+
+// Printed in two pieces, and an i among other readings.
+bool HasDot(const Letter& letter) {
+  return letter.piece_count == 2 && LetterFindGuess(letter, "i") != nullptr;
+}
+
+bool LooksLikeOne(const Letter& letter) {
+  return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
+}
+
+bool MayBeCapitalI(const Letter& letter) {
+  return !IsRuledOut('I', letter);
+}
+
+bool IsClearly(const Letter* letter, uint32_t char_class) {
+  return FirstReadingIs(letter, char_class) && !ReadsAsStroke(letter) &&
+         FindNear(*letter, kLetterOrDigit & ~char_class) == nullptr;
+}
+
+void Promote(Letter& letter, uint32_t char_class, int near = kNear) {
+  if (FirstReadingIs(&letter, char_class)) return;
+  if (Guess* guess = FindNear(letter, char_class, near)) LetterMakeFirstGuess(letter, guess, 0);
+}
+
+// A 6 looks like an ó whose accent touches it. Only those of Greek capitals stand apart.
+void ReadAsDigitIfWhole(int digits_before, Letter& letter) {
+  if (!FirstReadingIs(&letter, kLetterClass) || letter.piece_count != 1) return;
+  const int code = letter.guesses->FirstCode(), base = CharLookalikeKey(code);
+  const bool has_accent = base != 0 && base != code && CharShapeTest(code, kSeparateParts);
+  if (has_accent && !CharClassTest(base, kTakesAccentBefore)) {
+    Promote(letter, kDigit, kNearAmongDigits);
+    if (digits_before > 0 && base == 'o' && !FirstReadingIs(&letter, kDigit)) ReadAs(letter, '6');
+  }
+}
+
+// Some fonts have figures of several heights, and a 0 that looks like an o: "1906". Behind one or
+// two figures the o may be an ordinal's.
+void ReadAsZeroAmongDigits(int digits_before, Letter& letter) {
+  constexpr int kLongNumber = 3;
+  if (letter.Text() != "o" || digits_before == 0) return;
+  const bool ends_number =
+      digits_before >= kLongNumber && !FirstReadingIs(letter.next, kLetterOrDigit);
+  if (ends_number || FirstReadingIs(letter.next, kDigit)) ReadAs(letter, '0');
+}
+
+bool HasOpenBracket(const WordChunk& word, const Letter* end) {
+  for (const Letter* letter = word.letters; letter != end; letter = letter->next) {
+    if (letter->Text() == "[") return true;
+  }
+  return false;
+}
+
+// In some fonts the flag of a 1 is a bar, as that of a bracket is. But no bracket closes a number
+// before its end, or without being opened.
+void ReadAsOneInNumber(const WordChunk& word, Letter& letter) {
+  if (letter.Text() != "]" || letter.next == nullptr) return;
+  const Letter* next = letter.next;
+  if (next->Text() == "," || next->Text() == "." || next->Text() == "-") {
+    if (HasOpenBracket(word, &letter)) return;
+    next = next->next;
+  }
+  if (FirstReadingIs(next, kDigit)) ReadAs(letter, '1');
+}
+
+// An L looks like a bracket that nothing closes, and so does a worn l between small letters.
+void ReadAsLetterIfOpen(const Letter* before, Letter& letter) {
+  constexpr int kHardlyBehind = 60;
+  if (letter.guesses == nullptr || letter.guesses->text[0] != '[' ||
+      !FirstReadingIs(letter.next, kLetterClass)) {
+    return;
+  }
+  for (const Letter* other = letter.next; other != nullptr; other = other->next) {
+    if (other->guesses != nullptr && other->guesses->text[0] == ']') return;
+  }
+  Promote(letter, kCapital, kHardlyBehind);
+  if (letter.Text() == "[" && FirstReadingIs(before, kSmallLetter) &&
+      FirstReadingIs(letter.next, kSmallLetter)) {
+    ReadAs(letter, 'l');
+  }
+}
+
+// A worn l looks like a bracket, too, as in "e]]er" and "te].". Within a word none closes what it
+// didn't open, nor at the end of one that the lexicons know with an l.
+void ReadAsLIfNotOpened(const WordChunk& word, const Letter* before, Letter& letter) {
+  if (letter.Text() != "]" || !FirstReadingIs(before, kLetterClass) ||
+      HasOpenBracket(word, &letter)) {
+    return;
+  }
+  const Letter* next = &letter;
+  while (next != nullptr && next->Text() == "]") next = next->next;
+  if (!FirstReadingIs(next, kLetterClass)) {
+    std::string text;
+    for (const Letter* other = word.letters; other != next; other = other->next) {
+      text += other->Text() == "]" ? "l" : other->Text();
+    }
+    if (!LexiconsLoaded() || !LexiconsAcceptString(text)) return;
+    for (const WordChunk* other = word.previous; other != nullptr; other = other->previous) {
+      if (HasOpenBracket(*other, nullptr)) return;
+    }
+  }
+  ReadAs(letter, 'l');
+}
+
+// Its strokes end in one point each, as figures do; letters have serifs there, too.
+bool TapersUpwards(const Letter& letter) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  if (rows.size() < 4) return false;
+  const auto width = [&rows](size_t row) { return rows[row].last - rows[row].first; };
+  return 2 * (width(rows.size() - 2) - width(1)) > letter.stroke_width;
+}
+
+// In "X11" and "11/06" the figures may touch, and look like "ll".
+void ReadAsTouchingOnes(const Letter* before, Letter& letter) {
+  Guess* ones = letter.Text() == "ll" ? LetterFindGuess(letter, "11") : nullptr;
+  const Letter* next = letter.next;
+  if (ones == nullptr || FirstReadingIs(next, kLetterClass) || !TapersUpwards(letter)) return;
+  const bool starts_number = next != nullptr && FirstReadingIs(next->next, kDigit);
+  if (starts_number || FirstReadingIs(before, kCapital | kDigit)) {
+    LetterMakeFirstGuess(letter, ones, 0);
+  }
+}
+
+// "fcn()" looks like "fcnO" where the brackets touch, but they reach below the line.
+void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& lines) {
+  constexpr std::string_view kRound = "O0Q";
+  const bool ends_name = FirstReadingIs(before, kSmallLetter) &&
+                         (letter.next == nullptr || FirstReadingIs(letter.next, kPunctuation));
+  if (!ends_name || letter.guesses == nullptr || !letter.guesses->IsSingleChar() ||
+      kRound.find(letter.guesses->text[0]) == kRound.npos || !lines.is_known ||
+      12 * (letter.box.bottom - lines.baseline) < letter.box.Height()) {
+    return;
+  }
+  const int confidence = letter.guesses->confidence;
+  Guess* brackets = GuessInsert(letter, "()", nullptr, confidence, kFromClassifier);
+  if (brackets != nullptr) LetterMakeFirstGuess(letter, brackets, 0);
+}
+
+// --- One run of letters and digits ---
+
+struct Run {
+  Letter* before = nullptr;  // the letter in front of it
+  Letter* first = nullptr;
+  Letter* end = nullptr;
+  int length = 0, digits = 0, capitals = 0, small = 0;  // clear ones
+  int strokes = 0;
+  int number_length = 0;  // of what may be a number in front
+};
+
+Run RunAt(Letter* first, Letter* before, int near) {
+  Run run{.before = before, .first = first};
+  Letter* letter = first;
+  for (; FirstReadingIs(letter, kLetterOrDigit) || ReadsAsStroke(letter); letter = letter->next) {
+    ++run.length;
+    run.digits += IsClearly(letter, kDigit);
+    run.capitals += IsClearly(letter, kCapital);
+    run.small += IsClearly(letter, kSmallLetter);
+    run.strokes += ReadsAsStroke(letter);
+    // Codes such as "B12" start with a letter.
+    const int needed = run.length == 1 && letter->Text() != "O" ? kNear : near;
+    if (run.number_length + 1 == run.length && FindNear(*letter, kDigit, needed) != nullptr) {
+      ++run.number_length;
+    }
+  }
+  run.end = letter;
+  return run;
+}
+
+void ReadAsNumber(const Run& run, int near) {
+  Letter* letter = run.first;
+  for (int i = 0; i < run.number_length; ++i, letter = letter->next) {
+    Promote(*letter, kDigit, near);
+  }
+}
+
+// "0x1F"
+bool IsHexadecimal(const Run& run) {
+  const Letter* next = run.first->next;
+  return run.length > 2 && run.first->Text() == "0" && next->Text() == "x";
+}
+
+// "OS", "Open": no number.
+bool StartsWithO(const Run& run) {
+  return run.digits == 0 && run.first->Text() == "0" && run.number_length == 1 &&
+         FindNear(*run.first, kCapital) != nullptr &&
+         FirstReadingIs(run.first->next, kLetterClass) && !IsHexadecimal(run);
+}
+
+// "10:02", "100b", "11th"
+bool IsNumber(const Run& run, bool is_beside_digits) {
+  constexpr int kLongestEnding = 2;
+  const int ending = run.length - run.number_length;
+  if (run.number_length == 0 || ending > kLongestEnding) return false;
+  if (run.digits > 0) return true;
+  if (ending > 0) return FirstReadingIs(run.first, kDigit);
+  return is_beside_digits || (run.length > 1 && run.strokes < run.length);
+}
+
+// "l'11/06/2024". Word lists have the article either by itself or with what may follow.
+bool IsElidedArticle(const Run& run) {
+  return run.length == 1 && run.strokes == 1 && run.end != nullptr && run.end->Text() == "'" &&
+         (LexiconsAcceptString("l'") || LexiconsAcceptString("l'a"));
+}
+
+// Where the figures begin that the code ends with, if they are many enough to be a number of its
+// own: "IMG1101".
+const Letter* NumberAtEnd(const Run& run) {
+  constexpr int kLeastLength = 3;
+  const Letter* number = run.first;
+  int length = 0;
+  for (const Letter* letter = run.first; letter != run.end; letter = letter->next) {
+    ++length;
+    if (FindNear(*letter, kDigit) != nullptr) continue;
+    number = letter->next;
+    length = 0;
+  }
+  return length >= kLeastLength ? number : run.end;
+}
+
+// "H2O"
+bool IsOxygen(const Run& run, const Letter& letter, const Letter& before) {
+  return letter.next == run.end && letter.guesses->text[0] == 'O' && &before != run.first &&
+         before.guesses->text[0] == '2';
+}
+
+// "B5" and "S8" are as usual as two capitals. A zero looks like an O there, too.
+bool IsFigureOfShortCode(const Run& run, const Letter& letter) {
+  return run.length == 2 && letter.next == run.end && FirstReadingIs(run.first, kCapital) &&
+         FirstReadingIs(&letter, kDigit) && letter.Text() != "0";
+}
+
+// "V50", "CO2": what is like both is what stands before it.
+void ReadAsCode(const Run& run) {
+  const Letter* number = NumberAtEnd(run);
+  Letter* letter = run.first;
+  for (const Letter* before = nullptr; letter != number; before = letter, letter = letter->next) {
+    const Letter* beside = before != nullptr ? before : letter->next;
+    if (ReadsAsStroke(letter)) {
+      if (LooksLikeOne(*letter)) continue;
+      const bool is_digit = FirstReadingIs(beside, kDigit) ||
+                            FirstReadingIs(letter->next, kDigit) || !MayBeCapitalI(*letter);
+      ReadAs(*letter, is_digit && !IsPlainBar(*letter) ? '1' : 'I');
+    } else if (beside != run.end && !IsOxygen(run, *letter, *beside) &&
+               !IsFigureOfShortCode(run, *letter)) {
+      Promote(*letter, FirstReadingIs(beside, kDigit) ? kDigit : kCapital);
+    }
+  }
+  for (; letter != run.end; letter = letter->next) Promote(*letter, kDigit);
+}
+
+// Spanish and Catalan words do, as "llum". Both have an inverted question mark, as no others have.
+bool MayStartWithLl() {
+  constexpr int kInvertedQuestion = 191;
+  return CharIsKnown(kInvertedQuestion) && CharClassTest(kInvertedQuestion, kPunctuation);
+}
+
+// Few words start with l and a consonant.
+bool StartsWithI(const Run& run) {
+  constexpr std::string_view kNeverBehindL = "bcdfghkmnpqrstvwxz";
+  const Letter* next = run.first->next;
+  if (ReadsAsStroke(next) && !ReadsAsStroke(next->next) && MayStartWithLl()) return false;
+  if (ReadsAsStroke(next)) return ReadsAsStroke(next->next) || FirstReadingIs(run.first, kCapital);
+  return FirstReadingIs(next, kCapital) ||
+         (FirstReadingIs(next, kSmallLetter) &&
+          kNeverBehindL.find(next->guesses->text[0]) != kNeverBehindL.npos);
+}
+
+void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
+  const Letter* before = nullptr;
+  for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
+    if (IsClearly(before, kDigit) || IsClearly(letter->next, kDigit)) continue;  // "libc6"
+    if (!ReadsAsStroke(letter)) {
+      // "LibreOffice" and "LaTeX", but "nl0"
+      const bool is_round = letter->Text() == "O" || letter->Text() == "0";
+      const bool ends_small =
+          is_round && FirstReadingIs(before, kSmallLetter) && letter->next == run.end;
+      const uint32_t kinds = ends_small ? kSmallLetter : kLetterClass;
+      if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
+    } else if (HasDot(*letter)) {
+      ReadAs(*letter, 'i');
+    } else if (letter->next == run.end && EndsInOne(*run.first, *letter)) {
+      continue;  // "file1.txt"
+    } else if (before != nullptr) {
+      ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
+    } else {
+      // "a.lux", but "USt-IdNr."
+      const bool is_inner =
+          run.before != nullptr && FirstReadingIs(run.before, kInnerMark) && run.capitals == 0;
+      const bool is_capital = !is_inner && !is_address && MayBeCapitalI(*letter) &&
+                              (starts_sentence || StartsWithI(run) || IsRuledOut('l', *letter));
+      ReadAs(*letter, is_capital ? 'I' : 'l');
+    }
+  }
+}
+
+// "III" or "111". No word is an l alone, but for "l'" and for the one of "-l", which many programs
+// take beside "-1".
+void ReadAsStrokes(const Run& run) {
+  if (run.end != nullptr && run.end->guesses != nullptr && run.end->guesses->text[0] == '\'')
+    return;
+  if (run.length == 1 && run.before != nullptr && !FirstReadingIs(run.before, kOpeningMark)) {
+    if (FirstReadingIs(run.before, kHyphenMark) && !LooksLikeOne(*run.first)) {
+      ReadAs(*run.first, 'l');
+    }
+    return;
+  }
+  bool may_be_one = true, may_be_i = true, reads_one = true;
+  for (const Letter* letter = run.first; letter != run.end; letter = letter->next) {
+    may_be_one &= !IsPlainBar(*letter);
+    may_be_i &= MayBeCapitalI(*letter);
+    reads_one &= letter->guesses->text[0] == '1';
+  }
+  const bool is_number = may_be_one && (reads_one || !may_be_i);
+  for (Letter* letter = run.first; letter != run.end; letter = letter->next) {
+    ReadAs(*letter, is_number ? '1' : 'I');
+  }
+}
+
+// "l.fielding@example.org"
+void ReadAsSmallStrokes(const Run& run) {
+  for (Letter* letter = run.first; letter != run.end; letter = letter->next) {
+    if (letter->Text() == "I" && !IsRuledOut('l', *letter)) ReadAs(*letter, 'l');
+  }
+}
+
+// --- Slashes ---
+
+// As wide at its top as at its foot. A 1 has a flag in italics, too.
+bool HasNoFlag(const Letter& letter) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const size_t end = rows.size() / 8;
+  int widest = 0, narrowest = letter.box.Width();
+  for (size_t row = end; row + end < rows.size(); ++row) {
+    const int width = rows[row].HasInk() ? rows[row].last - rows[row].first + 1 : 0;
+    widest = std::max(widest, width);
+    narrowest = std::min(narrowest, width);
+  }
+  return 2 * widest <= 3 * narrowest + 2;
+}
+
+// A Z has bars at its top and its foot, which are as wide as all of it.
+bool IsZWithoutBars(const Letter& letter) {
+  if (letter.guesses == nullptr || (letter.Text() != "Z" && letter.Text() != "z")) return false;
+  return std::ranges::all_of(LetterRowExtents(letter), [&letter](const InkExtent& row) {
+    return row.HasInk() && 2 * (row.last - row.first + 1) < letter.box.Width();
+  });
+}
+
+// Everything leans in "1857" and "I" then.
+bool StandsAmongItalics(const WordChunk& word) {
+  const auto is_italic = [](const WordChunk* other) {
+    return other != nullptr && WordIsItalic(*other);
+  };
+  return is_italic(word.previous) || is_italic(word.next);
+}
+
+// Exclamation marks have a dot; the strokes of "14!03!2025" have none.
+bool IsMarkWithoutDot(const Letter& letter) {
+  return letter.Text() == "!" && letter.piece_count == 1;
+}
+
+// Slashes make a date look italic: "2/6/1959".
+bool IsSlash(const WordChunk& word, const Letter& letter) {
+  if (IsZWithoutBars(letter)) return true;
+  if (!ReadsAsStroke(&letter) && !IsMarkWithoutDot(letter)) return false;
+  if (!LeansFar(letter)) return false;
+  if (!WordIsItalic(word)) return true;
+  if (StandsAmongItalics(word)) return false;
+  const Letter* other = word.letters;
+  while (other != nullptr && (ReadsAsStroke(other) || !FirstReadingIs(other, kLetterClass))) {
+    other = other->next;
+  }
+  return other == nullptr && HasNoFlag(letter);
+}
+
+// They reach below the line, and stand in "a|b" and "|x|". Slashes do so in "/etc/fstab".
+bool HasBars(const WordChunk& word) {
+  const WordLines lines = WordLineEstimate(word);
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses != nullptr && letter->guesses->text[0] == '|' && !IsSlash(word, *letter) &&
+        (!lines.is_known || 8 * (letter->box.bottom - lines.baseline) > letter->box.Height())) {
+      return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+bool EndsInOne(const Letter& first, const Letter& last) {
+  if (!LooksLikeOne(last)) return false;
+  std::string word;
+  for (const Letter* letter = &first; letter != &last; letter = letter->next) {
+    word += letter->Text();
+  }
+  return !LexiconsAcceptString(word + "l");
+}
+
+void SettleSlashes(WordChunk& word) {
+  if (StandsAmongItalics(word)) return;
+  int letters = 0, strokes = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
+    const bool is_stroke = ReadsAsStroke(letter) || letter->Text() == "/";
+    const bool may_be_slash = is_stroke || LetterFindGuess(*letter, "/") != nullptr;
+    if (!may_be_slash || !LeansFar(*letter) || !HasNoFlag(*letter)) return;
+    strokes += is_stroke;
+  }
+  const bool is_within_line = word.previous != nullptr && word.next != nullptr;  // "yes / no"
+  if (strokes == 0 || (letters == 1 && !is_within_line)) return;                 // "7", "77"
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    ReadAs(*letter, '/');
+  }
+}
+
+void SettleBarsAmongCapitals(WordChunk& word) {
+  const auto find_capital = [](const WordChunk* in) {
+    const Letter* letter = in != nullptr ? in->letters : nullptr;
+    while (letter != nullptr && !FirstReadingIs(letter, kCapital)) letter = letter->next;
+    return letter;
+  };
+  const Letter* capital = find_capital(&word);
+  if (capital == nullptr) capital = find_capital(word.next);
+  if (capital == nullptr) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->Text() == "|" && StandAlike(letter->box, capital->box, letter->box.Height() / 20)) {
+      ReadAs(*letter, 'I');
+    }
+  }
+}
+
+void SettleLookAlikes(WordChunk& word) {
+  if (HasBars(word) || ReadsRomanNumber(word)) return;
+  int digits = 0, digits_before = 0;
+  bool is_address = false;
+  const WordLines lines = WordLineEstimate(word);
+  const Letter* previous = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
+    ReadAsTouchingOnes(previous, *letter);
+    ReadAsBracketsIfLow(*letter, previous, lines);
+    ReadAsDigitIfWhole(digits_before, *letter);
+    ReadAsZeroAmongDigits(digits_before, *letter);
+    ReadAsOneInNumber(word, *letter);
+    ReadAsLetterIfOpen(previous, *letter);
+    ReadAsLIfNotOpened(word, previous, *letter);
+    if (IsSlash(word, *letter)) ReadAs(*letter, '/');
+    is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
+    digits += IsClearly(letter, kDigit);
+    digits_before = FirstReadingIs(letter, kDigit) ? digits_before + 1 : 0;
+  }
+  // What the page has taught may speak against a digit among others.
+  const int near = digits > 0 ? kNearAmongDigits : kNear;
+  Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr;) {
+    const Run run = RunAt(letter, before, near);
+    if (run.length == 0) {
+      before = letter;
+      letter = letter->next;
+      continue;
+    }
+    if (StartsWithO(run)) Promote(*run.first, kCapital);
+    if (IsElidedArticle(run)) {
+      ReadAs(*run.first, 'l');
+    } else if (IsNumber(run, digits > 0)) {
+      ReadAsNumber(run, near);
+    } else if (run.small == 0 && run.capitals + run.digits > 0) {
+      ReadAsCode(run);
+    } else if (run.small > 0 && !IsClearly(run.first, kDigit) && !IsHexadecimal(run)) {
+      // Where lexicons know the usual words, names of files and programs are left.
+      const bool starts_sentence =
+          !LexiconsLoaded() && run.first == word.letters && StartsSentence(word);
+      ReadAsWord(run, is_address, starts_sentence);
+    } else if (run.strokes == run.length && is_address) {
+      ReadAsSmallStrokes(run);
+    } else if (run.strokes == run.length) {
+      ReadAsStrokes(run);
+    }
+    before = nullptr;
+    letter = run.end;
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,210 @@
+#include "engine/words/settle/letter_context.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/lines/recognition_resolution.h"
+#include "engine/words/cut/word_recognition.h"
+#include "engine/words/records/word_runs.h"
+#include "testkit/drawn_line.h"
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::MadeWord;
+
+class LetterContext : public testing::Test {
+ protected:
+  void SetUp() override {
+    SetRecognitionResolution(300, 300);
+    reader_.SelectEnglish();
+  }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+};
+
+TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
+  const std::string stroke = "l 706 1 704 I 702", one = "1 706 l 704 I 702", bar = "| 706 l 704";
+  const std::string zero = "O 800 0 796", five = "S 800 5 700";
+  const struct {
+    std::vector<std::string> letters;
+    const char* text;
+  } kCases[] = {
+      {{stroke, zero, ": 900", zero, "2 900"}, "10:02"},
+      {{"2 900", five, ". 900", zero, "3 900"}, "25.03"},
+      {{one, zero, zero, "b 900"}, "100b"},
+      {{"V 900", "5 800", zero}, "V50"},
+      {{"B 624 8 413", one, "2 900"}, "B12"},
+      {{"B 900", "5 832 S 703"}, "B5"},
+      {{"U 900", "0 832 O 832"}, "UO"},
+      {{"C 900", zero, "2 900"}, "CO2"},
+      {{"H 900", "2 900", zero}, "H2O"},
+      {{"0 895 O 895", "S 832"}, "OS"},
+      {{"0 895 O 895", "p 900", "e 900", "n 900"}, "Open"},
+      {{"0 895 O 895", "x 900", one, "F 900"}, "0x1F"},
+      {{"I 900", "M 900", "G 900", stroke, one, zero, stroke}, "IMG1101"},
+      {{"W 900", "S 900", stroke}, "WSI"},
+      {{stroke, "P 900", "v 900", "4 900"}, "IPv4"},
+      {{"k 900", "a 900", bar, "e 900"}, "kale"},
+      {{"v 900", "i 700 1 600", "e 900"}, "vie"},
+      {{"T 900", "e 900", "X 822 x 680"}, "TeX"},
+      {{stroke, "n 900", "c 900", ". 900"}, "Inc."},
+      {{"( 900", stroke, ") 900", ", 900"}, "(I),"},
+      {{stroke, "o 900", "t 900"}, "lot"},
+      {{stroke, "' 900", "u 900"}, "l'u"},
+      {{"- 900", stroke}, "-l"},
+      {{"I 810 l 808", ". 900", "f 900", "@ 900", "a 900"}, "l.f@a"},
+      {{"- 900", one}, "-1"},
+      {{"a 900", "s 900", "n 900", one, "_ 900", "n 900"}, "asn1_n"},
+      {{"s 900", "e 900", "a 900", one, ": 900", "n 900"}, "seal:n"},
+      {{"s 900", "q 900", stroke, "_ 900", "n 900"}, "sql_n"},
+      {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
+      {{"t 900", "- 900", "l 706 I 704", "d 900", "N 900", "r 900"}, "t-IdNr"},
+      {{"[ 732 L 716", "i 900", "n 900", "u 900", "x 900"}, "Linux"},
+      {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
+      {{"n 900", "o 900", "b 900", "[ 793", "y 900"}, "nobly"},
+      {{"a 900", "[ 793", "i 900", "] 900"}, "a[i]"},
+      {{"e 900", "] 800", "] 800", "e 900", "r 900"}, "eller"},
+      {{"f 900", "e 900", "e 900", "] 800", ". 900"}, "feel."},
+      {{"f 900", "e 900", "e 900", "t 900", "] 800"}, "feet]"},
+      {{"] 800", "2 900", "0 900"}, "120"},
+      {{"] 800", ", 900", "3 900"}, "1,3"},
+      {{"[ 900", "4 900", "] 900", ", 900", "3 900"}, "[4],3"},
+      {{"1 900", "9 900", "o 900", "6 900"}, "1906"},
+      {{"1 900", "9 900", "8 900", "o 900"}, "1980"},
+      {{"2 900", "o 900"}, "2o"},
+      {{zero}, "O"},                               // its line decides
+      {{"s 900", "O 900 0 500", "s 900"}, "sOs"},  // was clear
+  };
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      letter->piece_count = 1;
+    }
+    SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
+  for (const int pieces : {1, 2}) {
+    MadeWord word({"\xF3 800 6 700"});
+    word.letter(0).piece_count = static_cast<uint16_t>(pieces);
+    SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), pieces == 1 ? "6" : "\xF3");
+
+    MadeWord number({"3 900", "1 900", "\xF3 800", "0 900"});
+    number.letter(2).piece_count = static_cast<uint16_t>(pieces);
+    SettleLookAlikes(*number);
+    EXPECT_EQ(number.Text() == "3160", pieces == 1);
+  }
+}
+
+// "X11", but "XII": figures are narrower at their tops than at their feet.
+TEST_F(LetterContext, TouchingOnesAreToldFromLetters) {
+  for (const bool has_serifs_above : {false, true}) {
+    MadeWord word({"X 900", "ll 771 11 716"});
+    Letter& pair = word.letter(1);
+    pair.stroke_width = 3;
+    pair.glyph.Reset(pair.box.Width(), pair.box.Height());
+    for (int y = 0; y < pair.glyph.height; ++y) {
+      const bool is_serif = y > pair.glyph.height - 4 || (y < 3 && has_serifs_above);
+      for (int x = 0; x < pair.glyph.width; ++x) {
+        pair.glyph.Row(y)[x] = is_serif || x / 3 == 1 || x / 3 == 5;
+      }
+    }
+    SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), has_serifs_above ? "Xll" : "X11");
+  }
+}
+
+TEST_F(LetterContext, ABarAsHighAsCapitalsIsALetter) {
+  for (const int below : {0, 5}) {
+    MadeWord word = MadeWord::Of("|."), next = MadeWord::Of("THE");
+    word.letter(0).box.bottom += below;
+    word->next = next.get();
+    SettleBarsAmongCapitals(*word);
+    word->next = nullptr;
+    EXPECT_EQ(word.Text(), below == 0 ? "I." : "|.");
+  }
+}
+
+TEST_F(LetterContext, BarsReachBelowTheLine) {
+  MadeWord word({"a 900", "| 706 l 704", "b 900"});
+  word.letter(1).box.bottom += 8;
+  SettleLookAlikes(*word);
+  EXPECT_EQ(word.Text(), "a|b");
+}
+
+TEST_F(LetterContext, SlashesOfPathsReachBelowTheLineToo) {
+  testkit::DrawnLine line(
+      testkit::DrawText("/data/tar", {.font = testkit::InstalledFont("Caladea")}));
+  WordChunk& word = *line.word(0);
+  SegmentWord(word, kFirstRun);
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->Text() == "/") {
+      LetterFreeGuesses(*letter);
+      GuessInsert(*letter, "|", nullptr, 850, kFromClassifier);
+    }
+    letter->guesses->style.italic = kMarkNo;
+  }
+  SettleLookAlikes(word);
+  EXPECT_EQ(testkit::DrawnLine::TextOf(word), "/data/tar");
+}
+
+TEST_F(LetterContext, EmptyBracketsReachBelowTheLine) {
+  for (const int below : {0, 4}) {
+    MadeWord word({"f 900", "u 900", "n 900", "O 780", "; 900"});
+    word.letter(3).box.bottom += below;
+    SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), below == 0 ? "funO;" : "fun();");
+  }
+}
+
+TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
+  const struct {
+    uint8_t italic;  // its slashes make a date look so
+    const char* reading;
+    const char* before;  // in italics
+    const char* text;
+  } kCases[] = {{kMarkNo, "1", "", "07/02/22"},
+                {kMarkYes, "1", "", "07/02/22"},
+                {kMarkNo, "Z", "", "07/02/22"},
+                {kMarkNo, "!", "", "07/02/22"},
+                {kMarkYes, "1", "in", "07102/22"}};
+  for (const auto& [italic, reading, text_before, text] : kCases) {
+    MadeWord before = MadeWord::Of(text_before);
+    for (Letter* letter = before->letters; letter != nullptr; letter = letter->next) {
+      letter->guesses->style.italic = kMarkYes;
+    }
+    testkit::DrawnLine line(testkit::DrawText("07/02/22"));
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    Letter& slash = *word.letters->next->next;
+    LetterFreeGuesses(slash);
+    GuessInsert(slash, reading, nullptr, 700, kFromClassifier);
+    for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+      letter->guesses->style.italic = italic;
+    }
+    word.previous = before.get();
+    SettleLookAlikes(word);
+    word.previous = nullptr;
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
+  }
+}
+
+// Few words begin with l and a consonant or end with a 1, but their feet and flags tell more.
+TEST_F(LetterContext, NamesAreReadAsTheirStrokesLook) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"Liberation Mono", "ls asn1_node.c test1 xyzl // done\n"},
+      {"Liberation Serif", "Old Iulvett was lazy.\n"}};
+  for (const auto& [family, text] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11});
+    EXPECT_EQ(reader_.ReadTrueLines(page), text);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

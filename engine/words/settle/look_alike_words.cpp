@@ -1,0 +1,503 @@
+#include "engine/words/settle/look_alike_words.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdlib>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
+#include "engine/classify/code_page_table.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_recognizer.h"
+#include "engine/classify/lexicon.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+#include "engine/words/building/word_building.h"
+#include "engine/words/cut/letter_building.h"
+#include "engine/words/records/letter_choice.h"
+#include "engine/words/records/word_records.h"
+#include "engine/words/records/word_runs.h"
+#include "engine/words/settle/digit_runs.h"
+#include "engine/words/settle/zero_width.h"
+#include "engine/words/verify/misread_letters.h"
+#include "engine/words/verify/text_language.h"
+#include "engine/words/verify/word_verification.h"
+
+namespace dorvane {
+namespace {
+
+// Looks the word up as it reads now. What the lexicons know well is stored at once.
+bool StoreIfKnown(WordChunk& word) {
+  const WordVerdict verdict = VerifyWordScore(word, kFinalRun);
+  if ((verdict.flags & kMatchedLexicon) == 0 ||
+      (static_cast<uint32_t>(verdict.word_class) & kFallbackWord) != 0) {
+    return false;
+  }
+  WordChunk* verified = &word;
+  VerifyWord(verified, kFinalRun);
+  return true;
+}
+
+// What a letter hardly looks like is neither its meaning nor a half of another.
+bool IsNear(const Guess& guess, const Letter& letter) {
+  constexpr int kFarBehind = 200;
+  return guess.confidence + kFarBehind >= letter.guesses->confidence;
+}
+
+// --- Two letters that are one, or were cut in the wrong place ---
+
+struct NewReading {
+  std::string text;
+  StyleMarks style;
+  int confidence;
+  uint16_t sources;
+};
+using NewReadings = EngineVector<NewReading>;
+
+void Insert(Letter& letter, const NewReadings& readings) {
+  for (const NewReading& reading : readings) {
+    GuessInsert(letter, reading.text, &reading.style, reading.confidence, reading.sources);
+  }
+}
+
+// What a letter looks like that fell in two where its strokes are thin. Capitals stand first.
+struct BrokenLetter {
+  char first, second, whole;
+  int shortest_word = 1;  // "Ilan" is no "Han"
+};
+constexpr BrokenLetter kBrokenLetters[] = {
+    {'t', 'l', 'd'}, {'l', ')', 'D'}, {'I', ')', 'D'},  {'1', ')', 'D'}, {'l', 'l', 'H', 5},
+    {'I', 'J', 'U'}, {'l', 'J', 'U'}, {'\\', 'V', 'W'}, {'(', ')', 'o'},
+};
+
+// The letter that two characters really are; 0 for none. Only the first two of a word can be a
+// broken capital.
+char JoinedFrom(char first, char second, bool starts_word, int letters) {
+  for (const Digraph& digraph : Digraphs()) {
+    if (digraph.first == first && digraph.second == second) return static_cast<char>(digraph.code);
+  }
+  for (const BrokenLetter& letter : kBrokenLetters) {
+    if (letter.first == first && letter.second == second && letters >= letter.shortest_word &&
+        (starts_word || !CharClassTest(letter.whole, kCapital))) {
+      return letter.whole;
+    }
+  }
+  return 0;
+}
+
+// The readings that two neighbours get when the last character of `a` and the first of `b` are
+// really one, the `whole`.
+void AddJoined(const Guess& a, const Guess& b, char whole, NewReadings& for_a, NewReadings& for_b) {
+  const std::string a_text(a.Text()), b_text(b.Text()), joined(1, whole);
+  const std::string a_start = a_text.substr(0, a_text.size() - 1), b_end = b_text.substr(1);
+  const int a_confidence = std::max(a.confidence - 1, 0);
+  const int b_confidence = std::max(b.confidence - 1, 0);
+  if (a_start.empty() && b_end.empty()) {
+    // Verification passes over the letter behind such a reading.
+    for_a.push_back({joined, a.style, a_confidence, kFromVerification});
+  } else if (!a_start.empty()) {
+    for_a.push_back({a_start, a.style, a_confidence, 0});
+    for_b.push_back({joined + b_end, b.style, b_confidence, 0});
+  } else {
+    for_a.push_back({joined, a.style, a_confidence, 0});
+    for_b.push_back({b_end, b.style, b_confidence, 0});
+  }
+}
+
+// An i that stands apart with its dot is no half of an m.
+bool IsDottedAlone(const Letter& letter) {
+  return letter.piece_count > 1 && !letter.HasFlags(kCutLeft | kCutRight) &&
+         letter.guesses != nullptr && letter.guesses->Text() == "i";
+}
+
+bool DigraphResplitPass(WordChunk& word) {
+  Letter* first = word.letters;
+  if (first == nullptr || first->next == nullptr) return false;
+  const Letter* second = first->next;
+  if (second->next == nullptr && FirstReadingIs(second, kClosingMark)) return false;
+  const int letters = WordLetterCount(word);
+  bool has_added = false;
+  for (Letter* letter = first; letter->next != nullptr; letter = letter->next) {
+    Letter* next = letter->next;
+    const Letter* behind = next->next;
+    const bool ends_in_g =
+        behind != nullptr && behind->guesses != nullptr && behind->guesses->text[0] == 'g';
+    if (IsDottedAlone(*letter) || IsDottedAlone(*next)) continue;
+    if (letter->Text() == "/" || next->Text() == "/") continue;  // "and/or" is no "anchor"
+    NewReadings for_letter, for_next;
+    for (const Guess* a = letter->guesses; a != nullptr; a = a->next) {
+      for (const Guess* b = next->guesses; b != nullptr; b = b->next) {
+        if (a->Text().empty() || b->Text().empty()) continue;
+        if (!IsNear(*a, *letter) || !IsNear(*b, *next)) continue;
+        if (ends_in_g && a->Text().back() == 'i' && b->text[0] == 'n') continue;  // "ing"
+        const char whole = JoinedFrom(a->Text().back(), b->text[0], letter == first, letters);
+        if (whole != 0) AddJoined(*a, *b, whole, for_letter, for_next);
+      }
+    }
+    Insert(*letter, for_letter);
+    Insert(*next, for_next);
+    has_added |= !for_letter.empty();
+  }
+  return has_added && StoreIfKnown(word);
+}
+
+// --- Single letters ---
+
+// The end of a tail that broke off stands below the letter.
+bool HasPieceOfTail(const WordChunk& word, const Letter& letter) {
+  const Rect& box = letter.box;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    const Rect& piece = blob->box;
+    if (piece.top > box.bottom && 2 * (piece.top - box.bottom) < box.Height() &&
+        piece.left + 2 >= box.left && piece.right <= box.MiddleX() + 1) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// An underline that was cut off may have had the tail of a y with it. A whole v in a short word is
+// one: lexicons know "Prey", but not the "Prev" of many pages.
+bool MayHaveLostItsTail(const WordChunk& word, const Letter& letter) {
+  constexpr int kShortWord = 4;
+  return letter.combs == nullptr || letter.HasFlags(kHoldsSplitPiece) ||
+         WordLetterCount(word) > kShortWord;
+}
+
+bool OfferYForV(WordChunk& word) {
+  bool is_known = false;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const Guess* v = LetterFindGuess(*letter, "v");
+    if (v == nullptr) continue;
+    const bool has_piece = HasPieceOfTail(word, *letter);
+    const bool is_offered = LetterFindGuess(*letter, "y") != nullptr;
+    if (!has_piece && (is_offered || !MayHaveLostItsTail(word, *letter))) continue;
+    const StyleMarks style = v->style;
+    GuessInsert(*letter, "y", &style, v->confidence * 9 / 10, v->sources);
+    is_known |= StoreIfKnown(word);
+  }
+  return is_known;
+}
+
+// Hairlines are the first to go in faint print: the bars of an e and an f, the foot of a b, the
+// arch of an n.
+// Short words and the n prove little before other words of the page have shown that it lost some.
+struct LostHairline {
+  char remains;
+  char whole;
+  int shortest_word;
+  int shortest_on_faint_page;
+};
+constexpr int kAnyWord = 1, kNoWord = INT_MAX;
+constexpr LostHairline kLostHairlines[] = {
+    {'c', 'e', 5, kAnyWord},
+    {'h', 'b', 5, 5},
+    {'l', 'f', 5, 5},
+    {'u', 'n', kNoWord, kAnyWord},
+};
+
+constinit int g_restored_words = 0;  // long ones, on this page
+
+bool OfferWithHairlines(Letter& letter, const WordChunk& word) {
+  constexpr int kFaintPage = 3;
+  const bool is_faint = g_restored_words >= kFaintPage;
+  for (const LostHairline& lost : kLostHairlines) {
+    const int shortest = is_faint ? lost.shortest_on_faint_page : lost.shortest_word;
+    if (letter.Text() != std::string_view(&lost.remains, 1) || WordLetterCount(word) < shortest) {
+      continue;
+    }
+    const int code = lost.whole;
+    if (ChooseBlobCandidatesFor(letter, word, 1, {&code, 1}) == 0) return false;
+    // On such a page both look the same.
+    if (is_faint) {
+      LetterFindGuess(letter, {&lost.whole, 1})->confidence = letter.guesses->confidence;
+    }
+    return true;
+  }
+  return false;
+}
+
+bool RestoreHairlines(WordChunk& word) {
+  constexpr int kLongWord = 5;
+  if ((word.flags & kMatchedLexicon) != 0) return false;
+  bool is_offered = false;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    is_offered |= OfferWithHairlines(*letter, word);
+  }
+  if (is_offered && StoreIfKnown(word)) {
+    if (WordLetterCount(word) >= kLongWord) ++g_restored_words;
+    return true;
+  }
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    LetterRemoveGuessesByMask(*letter, kRestrictedReading);
+  }
+  return false;
+}
+
+// Letters of a second alphabet may be meant as those that look the same in the language's own.
+bool ReplaceScriptLetters(WordChunk& word) {
+  bool is_kept = false;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    for (size_t i = 0; letter->guesses != nullptr && i < letter->guesses->Text().size(); ++i) {
+      Guess* guess = letter->guesses;
+      const char character = guess->text[i];
+      const int code = static_cast<uint8_t>(character);
+      CharSpellings spellings(code, kReadingSpelling);
+      if (!CharIsScriptLetter(code) || !spellings.Next()) continue;
+      const Guess* own = LetterFindGuess(*letter, spellings.text);
+      if (own != nullptr && !IsNear(*own, *letter)) continue;  // a clear n is no п
+      guess->text[i] = spellings.text[0];
+      is_kept = StoreIfKnown(word);
+      if (!is_kept) guess->text[i] = character;
+    }
+  }
+  return is_kept;
+}
+
+// --- Letters that were cut ---
+
+// The one letter that two halves of a blob look like, if it's far more frequent than both together.
+std::string_view CutLetter(const Letter& left, const Letter& right) {
+  constexpr std::string_view kCutLetters[][3] = {{"r", "n", "m"}, {"c", "l", "d"}, {"v", "v", "w"}};
+  if (!left.HasFlags(kCutRight) || !right.HasFlags(kCutLeft)) return {};
+  for (const auto& [first, second, whole] : kCutLetters) {
+    if (left.Text() == first && right.Text() == second) return whole;
+  }
+  return {};
+}
+
+// The arms of a k may stand apart from its stem. They're as high as small letters.
+bool AreHalvesOfK(const Letter& stem, const Letter& arms) {
+  const int32_t height = stem.box.Height();
+  return ReadsSingleStroke(&stem) && arms.Text() == "<" &&
+         8 * (arms.box.left - stem.box.right) <= height &&
+         8 * std::abs(arms.box.bottom - stem.box.bottom) <= height &&
+         5 * arms.box.Height() >= 3 * height && 5 * arms.box.Height() <= 4 * height;
+}
+
+// The stem and the bow of a worn capital D. Brackets reach below the line, and were opened.
+bool AreHalvesOfD(const WordChunk& word, const Letter& stem, const Letter& bow) {
+  if ((stem.Text() != "I" && stem.Text() != "l") || bow.Text() != ")") return false;
+  const int32_t height = stem.box.Height();
+  if (8 * std::abs(bow.box.top - stem.box.top) > height ||
+      8 * std::abs(bow.box.bottom - stem.box.bottom) > height ||
+      5 * (bow.box.left - stem.box.right) > 2 * height) {
+    return false;
+  }
+  for (const Letter* letter = word.letters; letter != &stem; letter = letter->next) {
+    if (!FirstReadingIs(letter, kCapital)) return false;
+  }
+  const auto opens_bracket = [](const Letter* letter) {
+    while (letter != nullptr && letter->Text() != "(") letter = letter->next;
+    return letter != nullptr;
+  };
+  const WordChunk* before = word.previous;
+  while (before != nullptr && !opens_bracket(before->letters)) before = before->previous;
+  return before == nullptr;
+}
+
+// All that is left of a worn capital L may be its stem and the tip of its foot. "UNBOI.T" is no
+// word, but "UNBOLT" is.
+bool AreHalvesOfL(const WordChunk& word, const Letter& stem, const Letter& tip) {
+  if (!ReadsSingleStroke(&stem) || tip.Text() != "." ||
+      4 * (tip.box.left - stem.box.right) > stem.box.Height()) {
+    return false;
+  }
+  std::string text;
+  const Letter* letter = word.letters;
+  for (; FirstReadingIs(letter, kCapital) || letter == &stem; letter = letter->next) {
+    text += letter == &stem ? "L" : letter->Text();
+    if (letter == &stem) letter = &tip;
+  }
+  constexpr size_t kShortest = 4;
+  return (letter == nullptr || !FirstReadingIs(letter, kLetterOrDigit)) &&
+         text.find('L') != text.npos && text.size() >= kShortest && LexiconsAcceptString(text);
+}
+
+// "++" whose signs touch was cut into "-H-".
+bool StartsTouchingPluses(const Letter& first) {
+  const Letter* middle = first.next;
+  const Letter* last = middle != nullptr ? middle->next : nullptr;
+  return last != nullptr && first.Text() == "-" && middle->Text() == "H" && last->Text() == "-" &&
+         first.HasFlags(kCutRight) && last->HasFlags(kCutLeft);
+}
+
+Blob* FindBlob(const WordChunk& word, int32_t left, int32_t right) {
+  Blob* blob = word.blobs;
+  while (blob != nullptr && (blob->box.left != left || blob->box.right != right)) blob = blob->next;
+  return blob;
+}
+
+// But no j with a dot.
+bool MayBeWornF(const Letter& letter) {
+  constexpr std::string_view kLikeWornF = "|/j";
+  return letter.Text().size() == 1 && kLikeWornF.find(letter.Text()) != kLikeWornF.npos &&
+         letter.piece_count <= 1;
+}
+
+// --- Greek ---
+
+bool IsAccentLetter(const Letter& letter) {
+  if (letter.guesses == nullptr) return false;
+  const int code = letter.guesses->FirstCode();
+  const LexiconHeaderTable& header = LexiconHeader();
+  return code != 0 && (code == '\'' || code == header.opening_single_quote ||
+                       code == header.closing_single_quote);
+}
+
+// The letter with the accent that was printed before it; 0 when there is none.
+int AccentedForm(const Letter& letter) {
+  constexpr int kAccentPosition = 13;
+  if (letter.guesses == nullptr) return 0;
+  const int code = letter.guesses->FirstCode();
+  const LookalikeGroup* group =
+      CharClassTest(code, kTakesAccentBefore) ? LookalikeGroupFind(code) : nullptr;
+  const int accented = group != nullptr ? group->AtPosition(kAccentPosition) : 0;
+  return CharIsKnown(accented) ? accented : 0;
+}
+
+void SetCode(Guess& guess, int code) {
+  const char text = static_cast<char>(code);
+  GuessChangeText(guess, {&text, 1});
+}
+
+// An accent in front of a capital is a letter of its own until it is joined with it.
+void GreekAccentJoin(WordChunk& word) {
+  Letter* letter = word.letters;
+  while (letter != nullptr && letter->guesses == nullptr) letter = letter->next;
+  if (letter == nullptr || !IsAccentLetter(*letter)) return;
+
+  for (; letter != nullptr; letter = letter->next) {
+    if (!IsAccentLetter(*letter)) continue;
+    if (letter->next != nullptr) {
+      Letter* accented = letter->next;
+      if (accented->guesses == nullptr || IsAccentLetter(*accented)) continue;
+      const int code = AccentedForm(*accented);
+      if (code == 0) return;
+      SetCode(*letter->guesses, code);
+      letter->guesses->confidence = accented->guesses->confidence;
+      WordRemoveLetter(word, accented);
+      return;
+    }
+    // The accent stands alone at the end; it belongs to the next word.
+    Letter* accented = word.next != nullptr ? word.next->letters : nullptr;
+    const int code =
+        accented != nullptr && !IsAccentLetter(*accented) ? AccentedForm(*accented) : 0;
+    if (code == 0) return;
+    SetCode(*accented->guesses, code);
+    WordRemoveLetter(word, letter);
+    return;
+  }
+}
+
+}  // namespace
+
+void VyConfusionPass(WordChunk& word) {
+  if (SettingGet(Setting::kSecondOpinion) == 0) return;
+  if (LexiconsLoaded() && LexiconsKnowLanguage() &&
+      (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
+       ReplaceScriptLetters(word) || (MendMisreadLetters(word) && StoreIfKnown(word)))) {
+    return;
+  }
+  TellZerosByWidth(word);
+  if (!WordDigitRunPass(word) || StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
+  GreekAccentJoin(word);
+  GreekMapInnerLetters(word);
+}
+
+void LookAlikeWordsReset() {
+  g_restored_words = 0;
+}
+
+void RejoinHalvesOfD(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
+       letter = letter->next) {
+    if (!AreHalvesOfD(word, *letter, *letter->next)) continue;
+    letter = WordMergeLettersAs(word, letter, letter->next, "D", letter->next->guesses->confidence);
+  }
+}
+
+void RejoinCutLetters(WordChunk& word) {
+  const LetterLimits limits = LetterLimitsFor(word, kFinalRun);
+  for (Letter** link = &word.letters; *link != nullptr && (*link)->next != nullptr;
+       link = &(*link)->next) {
+    Letter *left = *link, *right = left->next;
+    if (AreHalvesOfK(*left, *right)) {
+      WordMergeLettersAs(word, left, right, "k", right->guesses->confidence);
+      continue;
+    }
+    if (AreHalvesOfL(word, *left, *right)) {
+      WordMergeLettersAs(word, left, right, "L", left->guesses->confidence);
+      continue;
+    }
+    if (StartsTouchingPluses(*left)) {
+      WordMergeLettersAs(word, left, right->next, "++", right->guesses->confidence);
+      continue;
+    }
+    const std::string_view meant = CutLetter(*left, *right);
+    Blob* blob = meant.empty() ? nullptr : FindBlob(word, left->box.left, right->box.right);
+    if (blob == nullptr) continue;
+    LetterPointer whole = LetterFromBlobs(word, *blob, 1, 1, limits);
+    RecognizeLetter(word, *whole, kFinalRun, true);
+    if (whole->Text() != meant) continue;
+    whole->next = std::exchange(right->next, nullptr);
+    LetterFreeChain(std::exchange(*link, whole.release()));
+  }
+}
+
+void JoinWsOfAddresses(WordChunk& word) {
+  constexpr int kStrokePairs = 6;  // of "www", where a v has one
+  int pairs = 0;
+  const Letter* end = word.letters;
+  for (; end != nullptr && (end->Text() == "w" || end->Text() == "v"); end = end->next) {
+    pairs += end->Text() == "w" ? 2 : 1;
+  }
+  if (pairs != kStrokePairs || end == nullptr || end->Text() != "." ||
+      !FirstReadingIs(end->next, kLetterOrDigit)) {
+    return;
+  }
+  for (Letter* letter = word.letters; letter != end && letter->next != end; letter = letter->next) {
+    if (letter->Text() != "v" || letter->next->Text() != "v") continue;
+    letter = WordMergeLettersAs(word, letter, letter->next, "w", letter->guesses->confidence);
+  }
+}
+
+void SettleWornF(WordChunk& word) {
+  Letter *worn = nullptr, *letter = word.letters;
+  std::string text;
+  for (; letter != nullptr; letter = letter->next) {
+    if (MayBeWornF(*letter)) {
+      if (worn != nullptr) return;
+      worn = letter;
+      text += 'f';
+    } else if (FirstReadingIs(letter, kLetterClass)) {
+      text += letter->Text();
+    } else {
+      break;
+    }
+  }
+  const bool ends_word = !FirstReadingIs(letter, kLetterOrDigit);
+  // "O/T" and "roo/" have a slash.
+  if (worn != nullptr && worn->Text() == "/" && (text.size() != 2 || worn->next != letter)) return;
+  if (worn != nullptr && text.size() > 1 && ends_word && LexiconsLoaded() &&
+      LexiconsAcceptString(text)) {
+    ReadAs(*worn, 'f');
+  }
+}
+
+void GreekMapInnerLetters(WordChunk& word) {
+  Letter* first = word.letters;
+  while (first != nullptr && !FirstReadingIs(first, kLetterOrDigit)) first = first->next;
+  if (first == nullptr) return;
+  for (Letter* letter = first->next; letter != nullptr; letter = letter->next) {
+    Guess* guess = letter->guesses;
+    if (guess == nullptr || !CharClassTest(guess->FirstCode(), kCapital)) continue;
+    if (const int key = CharLookalikeKey(guess->FirstCode())) SetCode(*guess, key);
+  }
+}
+
+}  // namespace dorvane

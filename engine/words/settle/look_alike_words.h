@@ -1,0 +1,33 @@
+// Decisions between look-alikes that take a whole word: letters that were cut in the wrong place, v
+// and y, l and 1. The lexicons are asked whether the word makes sense with another reading.
+#ifndef DORVANE_ENGINE_WORDS_SETTLE_LOOK_ALIKE_WORDS_H_
+#define DORVANE_ENGINE_WORDS_SETTLE_LOOK_ALIKE_WORDS_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+void VyConfusionPass(WordChunk& word);
+
+// "I)." is a worn "D.", though lexicons know the I.
+void RejoinHalvesOfD(WordChunk& word);
+
+// For a word that no lexicon knows. There an m that was cut reads "rn", as its halves look better,
+// and a k whose arms stand apart "l<".
+void RejoinCutLetters(WordChunk& word);
+
+// Capitals behind a word's first letter become the small letters that look the same.
+void GreekMapInnerLetters(WordChunk& word);
+
+// In tight print they touch, and were cut into "wvvw.example.com".
+void JoinWsOfAddresses(WordChunk& word);
+
+// Small italics lose the arms of an f, so that "of" reads "o|" or "o/". For a word that no lexicon
+// knows.
+void SettleWornF(WordChunk& word);
+
+void LookAlikeWordsReset();  // before and after each run
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_SETTLE_LOOK_ALIKE_WORDS_H_

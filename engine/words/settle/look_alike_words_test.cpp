@@ -1,0 +1,291 @@
+#include "engine/words/settle/look_alike_words.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/words/cut/word_recognition.h"
+#include "engine/words/records/word_runs.h"
+#include "engine/words/settle/digit_runs.h"
+#include "testkit/drawn_line.h"
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::DrawnLine;
+using testkit::MadeWord;
+using Readings = std::vector<std::string>;
+
+class LookAlikeWords : public testing::Test {
+ protected:
+  void SetUp() override {
+    SetRecognitionResolution(300, 300);
+    reader_.SelectEnglish();
+    LookAlikeWordsReset();
+  }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+};
+
+TEST_F(LookAlikeWords, RunsAgreeOnOneKind) {
+  const struct {
+    Readings letters;
+    const char* text;
+  } kCases[] = {
+      {{"1 900", "O 700 0 690", "7 900"}, "107"},
+      {{"A 900", "8 700 B 690", "C 900"}, "ABC"},
+      {{"c 900", "0 700 o 690", "d 900", "e 900"}, "code"},
+      {{"y 620 Y 618", "0 705 O 703 o 701", "u 789 U 787"}, "you"},
+      {{"5 810 S 700", "K 900", "G 900"}, "5KG"},
+      {{"S 893 5 557", "5 832 S 703"}, "S5"},
+      {{"x 900", "5 900", "y 900"}, "x5y"},                // no other reading
+      {{"N 900", "o 900"}, "No"},                          // a capital may start a word
+      {{"5 900", "O 700 00 650", "O 700 0 600"}, "5000"},  // several zeros printed touching
+      {{"M 900", "o 900 O 800 0 790", "c 900 O 500 0 490", "o 900 O 800 0 790"}, "Moco"},
+      {{"i 900", "t 900", "' 900", "5 700 s 600"}, "it's"},  // nothing but letters fits
+      {{"1 900", "O 700 0 690", ""}, "1O~"},
+  };
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    WordDigitRunPass(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+// Only a 1 can be joined with the figures beside it.
+TEST_F(LookAlikeWords, NoWordIsAnLAlone) {
+  const std::pair<Readings, const char*> kCases[] = {{{"l 900 1 890"}, "1"},
+                                                     {{"l 900 1 890", ". 900"}, "1."},
+                                                     {{"l 900 1 890", "' 900"}, "l'"},
+                                                     {{"l 900 1 890", "o 900"}, "lo"}};
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    ReadLoneStroke(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LookAlikeWords, AWholeVIsNoY) {
+  const std::string text = "Next and Prev\n";
+  EXPECT_EQ(reader_.ReadTrueLines(testkit::DrawText(text, {.points = 11})), text);
+}
+
+TEST_F(LookAlikeWords, AnotherReadingThatTheLexiconKnowsWins) {
+  MadeWord yes({"v 900", "e 900", "s 900"});
+  VyConfusionPass(*yes);
+  EXPECT_EQ(yes.Text(), "yes");
+  EXPECT_TRUE(yes->flags & kMatchedLexicon);
+  MadeWord vest({"v 900", "e 900", "s 900", "t 900"});
+  VyConfusionPass(*vest);
+  EXPECT_EQ(vest.Text(), "vest");
+
+  // The letter behind the joined one reads as nothing.
+  MadeWord modern({"m 900", "o 900", "c 900", "l 900", "e 900", "r 900", "n 900"});
+  VyConfusionPass(*modern);
+  EXPECT_EQ(modern.Text(),
+            "mod\x01"
+            "ern");
+}
+
+// The letter behind the joined one reads as nothing.
+TEST_F(LookAlikeWords, LettersThatFellInTwoAreJoinedWhereTheyMakeAWord) {
+  const std::pair<Readings, std::string> kCases[] = {
+      {{"c 900", "o 900", "u 900", "l 900", "t 700", "l 700"}, "could\x01"},
+      {{"\\ 700", "V 700", "h 900", "a 900", "t 900"}, "W\x01hat"},
+      {{"l 700", "l 700", "o 900", "w 900", "e 900", "v 900", "e 900", "r 900"}, "H\x01owever"},
+      {{"b 900", "u 900", "t 900", "l 900", "e 900", "r 900"}, "butler"}};
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    VyConfusionPass(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LookAlikeWords, ABracketAsHighAsTheStrokeBeforeItIsHalfAD) {
+  const struct {
+    Readings letters;
+    int deeper;  // rows that the bracket reaches below the stroke
+    const char* text;
+  } kCases[] = {{{"I 900", ") 700", ". 900"}, 0, "D."},
+                {{"A 900", "N 900", "I 900", ") 700"}, 0, "AND"},
+                {{"I 900", ") 700", ". 900"}, 6, "I)."},
+                {{"a 900", "l 900", ") 700"}, 0, "al)"},
+                {{"( 900", "I 900", ") 700"}, 0, "(I)"}};
+  for (const auto& [letters, deeper, text] : kCases) {
+    MadeWord word(letters);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (letter->Text() == ")") letter->box.bottom += deeper;
+    }
+    RejoinHalvesOfD(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+// "norma" is a word, "nomina" isn't.
+TEST_F(LookAlikeWords, AnIWithItsDotIsNoHalfOfAnM) {
+  const Readings letters = {"n 830", "o 810", "m 768 rn 719", "i 555", "n 789", "a 647"};
+  MadeWord without_dot(letters);
+  VyConfusionPass(*without_dot);
+  EXPECT_EQ(without_dot.Text(),
+            "norm\x01"
+            "a");
+  MadeWord nomina(letters);
+  nomina.letter(3).piece_count = 2;
+  VyConfusionPass(*nomina);
+  EXPECT_EQ(nomina.Text(), "nomina");
+}
+
+// "han" is a word, "Ilan" isn't.
+TEST_F(LookAlikeWords, WhatALetterHardlyLooksLikeIsNoHalf) {
+  MadeWord name({"I 726 l 726", "l 902 I 885 i 464", "a 797", "n 924"});
+  VyConfusionPass(*name);
+  EXPECT_EQ(name.Text(), "Ilan");
+}
+
+TEST_F(LookAlikeWords, ASlashIsNoPartOfALetter) {
+  MadeWord both({"a 895", "n 962", "d 953 cl 811", "/ 580 l 576 i 514", "o 958", "r 937"});
+  VyConfusionPass(*both);
+  EXPECT_EQ(both.Text(), "and/or");
+}
+
+TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
+  DrawnLine line(testkit::DrawText("kitchen"));
+  WordChunk& word = *line.word(0);
+  SegmentWord(word, kFirstRun);
+  LetterFreeGuesses(*word.letters->next->next->next->next);
+  VyConfusionPass(word);
+  EXPECT_EQ(DrawnLine::TextOf(word), "kitchen");
+}
+
+// A name stays as it was read, and what looks like no other letter.
+TEST_F(LookAlikeWords, AClearLetterIsTheOneLikeItThatMakesAWord) {
+  const std::pair<const char*, const char*> kCases[] = {{"a capitatist", "capitalist"},
+                                                        {"a Capitatist", "Capitatist"},
+                                                        {"a capitamist", "capitamist"},
+                                                        {"a tbink", "tbink"}};
+  for (const auto& [drawn, text] : kCases) {
+    DrawnLine line(testkit::DrawText(drawn));
+    WordChunk& word = *(line.word(0)->next != nullptr ? line.word(0)->next : line.word(0));
+    SegmentWord(word, kFirstRun);
+    VyConfusionPass(word);
+    EXPECT_EQ(DrawnLine::TextOf(word), text);
+  }
+}
+
+TEST_F(LookAlikeWords, AWeakLetterIsReadWhereOnlyOneMakesAWord) {
+  const std::pair<Readings, const char*> kCases[] = {
+      {{"e 650", "x 600", "c 500", "q 200", "p 760", "t 600"}, "except"},
+      {{"E 650", "X 600", "C 500", "Q 200", "P 760", "T 600"}, "EXCEPT"},
+      {{"( 900", "e 650", "x 600", "c 500", "q 200", "p 760", "t 600", ", 900"}, "(except,"},
+      {{"e 650", "x 600", "c 500", "q 500", "p 760", "t 600"}, "excqpt"},  // it's fairly clear
+      {{"q 200", "i 600", "g 600", "h 600", "t 600"}, "qight"},            // light, might, night
+      {{"s 600", "q 200", "y 600"}, "sqy"},
+      {{"T 600", "e 600", "n 600", "n 600", "e 600", "o 170", "s 270", "e 600", "e 600"},
+       "Tennessee"},
+      {{"c 200", "o 700", "n 700", "s 330", "u 790", "n 250", "p 570", "t 650", "i 670", "o 580",
+        "u 200"},
+       "consumption"},
+  };
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    VyConfusionPass(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+// The second letter is as high as an x, the stem as a capital.
+TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
+  const struct {
+    const char *stem, *arms;
+    int top, gap;
+    const char* expected;
+  } kCases[] = {{"l 800", "< 700", 9, 1, "ak"},
+                {"I 800", "< 700", 9, 1, "ak"},
+                {"l 800", "< 700", 9, 8, "al<"},
+                {"l 800", "< 700", 0, 1, "al<"},
+                {"e 800", "< 700", 9, 1, "ae<"}};
+  for (const auto& [stem, arms, top, gap, expected] : kCases) {
+    MadeWord word({"a 800", stem, arms});
+    word.letter(2).box.top = top;
+    word.letter(2).box.left = word.letter(1).box.right + gap;
+    RejoinCutLetters(*word);
+    EXPECT_EQ(word.Text(), expected) << top << ", " << gap;
+  }
+}
+
+TEST_F(LookAlikeWords, AStrokeInPlaceOfAnFMakesAWord) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"o|", "of"},   {"o/", "of"},     {"jrom", "from"}, {"o/2", "o/2"},
+      {"O/T", "O/T"}, {"roo/", "roo/"}, {"x|", "x|"},     {"|", "|"}};
+  for (const auto& [read, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    SettleWornF(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LookAlikeWords, AddressesStartWithThreeWs) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"wvvw.a", "www.a"}, {"vvvvvv.a", "www.a"}, {"wvv.a", "wvv.a"}, {"wvvw", "wvvw"}};
+  for (const auto& [read, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    JoinWsOfAddresses(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LookAlikeWords, PlusesThatTouchWereCut) {
+  for (const bool is_cut : {false, true}) {
+    MadeWord word({"- 900", "H 700", "- 900", "i 900"});
+    if (is_cut) {
+      word.letter(0).flags |= kCutRight;
+      word.letter(2).flags |= kCutLeft;
+    }
+    RejoinCutLetters(*word);
+    EXPECT_EQ(word.Text(), is_cut ? "++i" : "-H-i");
+  }
+}
+
+TEST_F(LookAlikeWords, AWornCapitalLMayLookLikeAStrokeAndADot) {
+  const struct {
+    const char* read;
+    int gap;
+    const char* text;
+  } kCases[] = {{"ECHEI.ON", 3, "ECHELON"}, {"ECHEI.ON", 12, "ECHEI.ON"}, {"C.I.A.", 3, "C.I.A."}};
+  for (const auto& [read, gap, text] : kCases) {
+    MadeWord word = MadeWord::Of(read);
+    for (Letter* letter = word->letters; letter->next != nullptr; letter = letter->next) {
+      if (letter->Text() == "I") letter->next->box.left = letter->box.right + gap;
+    }
+    RejoinCutLetters(*word);
+    EXPECT_EQ(word.Text(), text) << gap;
+  }
+}
+
+// Without its bar an e is a c and an f an l, without its foot a b an h, and without its tail a y a
+// v.
+TEST_F(LookAlikeWords, LostLinesAreRestoredWhereTheyMakeAWord) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"somcthing", "something"},
+      {"hecause", "because"},
+      {"hugelv", "hugely"},
+      {"schuchter", "schuchter"},
+      {"thc", "thc"},
+      {"schoolbook", "schoolbook"},
+      {"rcmcmhcr", "remember"},
+      {"thc", "the"},  // the page has shown by now that it lost its
+                       // bars
+      {"thcu", "then"},
+      {"belore", "before"},
+  };
+  for (const auto& [drawn, text] : kCases) {
+    DrawnLine line(testkit::DrawText(drawn));
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    VyConfusionPass(word);
+    EXPECT_EQ(DrawnLine::TextOf(word), text);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

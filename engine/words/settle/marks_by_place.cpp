@@ -1,0 +1,401 @@
+#include "engine/words/settle/marks_by_place.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <string_view>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/runtime/status.h"
+#include "engine/words/measure/estimate.h"
+#include "engine/words/records/letter_choice.h"
+#include "engine/words/records/word_records.h"
+
+namespace dorvane {
+namespace {
+
+// --- An "i" that reads as a stroke ---
+
+// Only a letter that other readings than "i" take for a stroke.
+bool OthersReadStroke(const Letter& letter) {
+  constexpr std::string_view kStrokes = "1Il|";
+  for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    if (!guess->IsSingleChar() || guess->FirstCode() == 'i') continue;
+    return kStrokes.find(guess->text[0]) != std::string_view::npos;
+  }
+  return false;
+}
+
+// There is white between a dot above the mean line and the rest.
+bool DotAboveStrokeTest(const Letter& letter, const ReferenceBands& bands) {
+  const Rect& box = letter.box;
+  const int32_t height = box.Height(), width = box.Width();
+  if (width == 0 || 2 * height < 5 * width) return false;
+  if (bands.descender.count != 0 && box.bottom > (bands.base.value + bands.descender.value) / 2) {
+    return false;
+  }
+  const int32_t half = (bands.x.value - bands.cap.value) >> 1;
+  const int32_t highest = bands.x.value - half, lowest = bands.x.value + (half >> 1);
+  if (box.top >= highest) return false;
+  const int32_t first = std::max(highest - box.top, 0);
+  const int32_t last = std::min(lowest - box.top, height - 1);
+  if (first >= last) return false;
+
+  EngineVector<int32_t> ink(static_cast<size_t>(height));
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    for (const Span& span : comb->blob->spans) {
+      if (span.row < box.top || span.row > box.bottom) continue;
+      ink[static_cast<size_t>(span.row - box.top)] += span.last - span.first + 1;
+    }
+  }
+  const int32_t thin = letter.stroke_width / 3;
+  int32_t gap = first;
+  while (gap <= last && ink[static_cast<size_t>(gap)] > thin) ++gap;
+  if (gap > last || gap == 0) return false;
+  const int32_t widest = *std::max_element(ink.begin(), ink.begin() + gap);
+  return widest != 0 && 5 * (gap - 1) <= 9 * widest;
+}
+
+// --- Underscores ---
+
+// Their shape is that of a hyphen.
+void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
+  if (bands.base.count == 0) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr || letter->box.top <= bands.base.lower_limit ||
+        !CharIsFlatStroke(letter->guesses->FirstCode())) {
+      continue;
+    }
+    GuessChangeText(*letter->guesses, "_");
+  }
+}
+
+void KeepOnly(Letter& letter, Guess* guess) {
+  LetterDetachGuess(letter, guess);
+  LetterFreeGuesses(letter);
+  letter.guesses = guess;
+}
+
+// --- Bars ---
+
+// It is taller than a capital, too, where the line knows how tall they are.
+bool ReachesBelowBaseline(const TextLineRec& line, const Letter& letter) {
+  if (line.estimate == nullptr) return false;
+  if (8 * letter.box.Height() < 9 * EstimateBodyHeight(*line.estimate)) return false;
+  const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
+  return baseline.weight > 0 && letter.box.bottom - baseline.value > letter.box.Height() / 10 + 1;
+}
+
+// An I, an l and a 1 look like a bar, but stand on the baseline. An i with a dot below doesn't, but
+// has three pieces.
+void MakeBars(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess* bar = LetterFindGuess(*letter, "|");
+    const bool is_upright = 6 * letter->box.Width() <= letter->box.Height();
+    if (bar == nullptr || !is_upright || letter->piece_count > 1 || !OthersReadStroke(*letter) ||
+        !ReachesBelowBaseline(*word.line, *letter)) {
+      continue;
+    }
+    bar->confidence = std::max(bar->confidence, letter->guesses->confidence);
+    KeepOnly(*letter, bar);
+  }
+}
+
+// --- Daggers ---
+
+// "edition†": unlike a t and an upright f, it hangs below the baseline.
+void MakeDaggers(WordChunk& word) {
+  constexpr std::string_view kLikeDagger = "ft+";
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess* dagger = LetterFindGuess(*letter, CodeText(kDagger));
+    if (dagger == nullptr || letter->Text().size() != 1 ||
+        kLikeDagger.find(letter->Text()) == kLikeDagger.npos || LeansFar(*letter)) {
+      continue;
+    }
+    const std::optional<int32_t> baseline = BaselineUnder(*word.line, *letter);
+    if (!baseline || 8 * (letter->box.bottom - *baseline) <= letter->box.Height()) continue;
+    LetterPreferGuess(*letter, dagger, letter->guesses, kDagger);
+  }
+}
+
+// --- The numbers of notes ---
+
+bool IsRaisedZero(const Letter& letter) {
+  return letter.Text() == CodeText(kDegreeSign) || letter.Text() == CodeText(kMasculineOrdinal);
+}
+
+// What the letter is if it's a figure; 0 when it looks like none.
+char FigureOf(const Letter& letter) {
+  const std::string_view text = letter.Text();
+  if (text == "'" || text == CodeText(kClosingSingleQuote)) return '1';
+  if (IsRaisedZero(letter)) return '0';
+  if (!letter.HasFlags(kHasRaisedReading)) return 0;
+  const Guess* figure = FindOfClass(letter, kDigit);
+  return figure != nullptr ? figure->text[0] : char{0};
+}
+
+// --- Letters without their hairlines ---
+
+// A real backslash is as tall as a capital.
+bool IsLowBackslash(const TextLineRec& line, const Letter& letter) {
+  if (letter.guesses == nullptr || letter.guesses->FirstCode() != '\\' ||
+      line.estimate == nullptr ||
+      7 * letter.box.Height() > 6 * EstimateBodyHeight(*line.estimate)) {
+    return false;
+  }
+  const std::optional<int32_t> baseline = BaselineUnder(line, letter);
+  return baseline && 4 * std::abs(*baseline - letter.box.bottom) <= letter.box.Height();
+}
+
+// In faint print, all that is left of a v is \, and of a w \\.
+void MakeVs(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!IsLowBackslash(*word.line, *letter)) continue;
+    Letter* next = letter->next;
+    int confidence = letter->guesses->confidence;
+    const bool is_w = next != nullptr && IsLowBackslash(*word.line, *next) &&
+                      next->box.left - letter->box.right < letter->box.Width();
+    if (is_w) {
+      confidence = std::min(confidence, int{next->guesses->confidence});
+      letter = WordMergeLettersAs(word, letter, next, "w", confidence + 1);
+    } else {
+      GuessInsertCode(*letter, 'v', confidence + 1, kFromClassifier);
+      GuessInsertCode(*letter, 'y', confidence, kFromClassifier);
+    }
+  }
+}
+
+// --- Letters that have filled in ---
+
+// A typed e without its opening looks like a full stop or a bullet, but is as high as an x. What it
+// is must be told by the word.
+void MakeFilledLetters(WordChunk& word) {
+  constexpr std::string_view kRoundLetters = "eaosc";  // those that fill in most first
+  if (std::ranges::none_of(kRoundLetters, CharIsKnown)) return;
+  const int32_t x_height = word.line->references.x_height;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    const int32_t height = letter->box.Height();
+    const bool is_dot = letter->Text() == "." || letter->FirstCode() == kBulletMark;
+    if (!is_dot || x_height == 0 || 4 * height < 3 * x_height) continue;
+    // The x of a line that has little but full stops may be one of them.
+    const auto is_letter_beside = [height](const Letter* other) {
+      return FirstReadingIs(other, kLetterClass) && other->box.Height() < 2 * height;
+    };
+    if (!is_letter_beside(before) && !is_letter_beside(letter->next)) continue;
+    int confidence = letter->guesses->confidence;
+    LetterFreeGuesses(*letter);
+    for (const char round : kRoundLetters) {
+      GuessInsertCode(*letter, round, confidence--, kFromClassifier);
+    }
+  }
+}
+
+// --- Marks on the baseline ---
+
+// A full stop may reach a little below the baseline, but is no longer than wide, nor does it lean.
+bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
+  const int32_t height = letter.box.Height();
+  if (line.estimate == nullptr || (height <= letter.box.Width() + 1 && !LeansFar(letter))) {
+    return false;
+  }
+  if (16 * height > 9 * EstimateBodyHeight(*line.estimate)) return false;
+  const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
+  return baseline.weight > 0 && letter.box.top <= baseline.value &&
+         5 * (letter.box.bottom - baseline.value) > height;
+}
+
+// In some fonts they are straight strokes, and everywhere they look like apostrophes.
+void MakeCommas(WordChunk& word) {
+  constexpr int kSure = 500;
+  const auto may_be_comma = [](const Letter& letter) {
+    const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
+    return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
+           code == '/' || OthersReadStroke(letter) ||
+           (code == kRejectedCode && LetterFindGuess(letter, ",")) ||
+           (code == '.' && (letter.guesses->confidence < kSure || LetterFindGuess(letter, ",")));
+  };
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!may_be_comma(*letter) || !HangsFromBaseline(*word.line, *letter)) continue;
+    GuessInsert(*letter, ",", nullptr, letter->guesses->confidence + 1, kFromClassifier);
+  }
+}
+
+// All that is left of an apostrophe may look like a full stop, but stands above small letters.
+void MakeApostrophes(WordChunk& word, const ReferenceBands& bands) {
+  if (bands.base.count == 0 || bands.x.count == 0) return;
+  const int32_t middle = (bands.x.value + bands.base.value) / 2;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    const Letter* next = letter->next;
+    const Rect& box = letter->box;
+    if (letter->Text() != "." || !FirstReadingIs(before, kLetterClass) ||
+        !FirstReadingIs(next, kLetterClass) || box.left <= before->box.right ||
+        box.right >= next->box.left || box.top >= bands.x.value || box.bottom >= middle) {
+      continue;
+    }
+    GuessInsert(*letter, "'", nullptr, letter->guesses->confidence + 1, kFromClassifier);
+  }
+}
+
+// In worn print a bar may read as a comma, but that is no taller than small letters.
+void MakeStrokes(WordChunk& word) {
+  if (word.line->estimate == nullptr) return;
+  const int32_t body = EstimateBodyHeight(*word.line->estimate);
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->Text() != "," || body == 0 || 8 * letter->box.Height() < 7 * body ||
+        !StandsOnBaseline(*word.line, *letter)) {
+      continue;
+    }
+    const int confidence = letter->guesses->confidence;
+    for (const char stroke : {'l', '1', 'I'}) {
+      GuessInsertCode(*letter, stroke, confidence + 1, kFromClassifier);
+    }
+  }
+}
+
+// The points of numbers in small pictures may be flat, and then look like no character. Pieces of a
+// broken figure lie closer to it.
+bool MayBeFlatPoint(const Letter* before, const Letter& letter, int32_t body) {
+  const int32_t width = letter.box.Width();
+  return letter.guesses == nullptr && letter.box.Height() <= width && 4 * width <= body &&
+         FirstReadingIs(before, kDigit) && FirstReadingIs(letter.next, kDigit) &&
+         letter.box.left - before->box.right >= width &&
+         letter.next->box.left - letter.box.right >= width;
+}
+
+// About as high as wide, and nearly full of ink. Nothing else on a baseline is so small and so
+// plain.
+bool IsSolidDot(const TextLineRec& line, const Letter* before, const Letter& letter) {
+  const int32_t width = letter.box.Width(), height = letter.box.Height();
+  if (line.estimate == nullptr) return false;
+  const int32_t body = EstimateBodyHeight(*line.estimate);
+  const bool is_square = 4 * std::abs(width - height) <= std::max(width, height);
+  if (3 * height > body || (!is_square && !MayBeFlatPoint(before, letter, body))) return false;
+  const int64_t ink = LetterPixelCount(letter), area = int64_t{width} * height;
+  return 10 * ink >= 7 * area && ink <= area;
+}
+
+// Small dots read as bullets and apostrophes, too, and worn ones as dirt; those on the baseline are
+// none.
+void MakeFullStops(WordChunk& word) {
+  constexpr int kSure = 700;
+  const auto may_be_full_stop = [](const Letter& letter) {
+    const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
+    return code == kBulletMark ||
+           (code == kRejectedCode && LetterFindGuess(letter, ".") != nullptr &&
+            !FirstReadingIs(letter.next, kSmallLetter)) ||
+           (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
+  };
+  const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence >= kSure;
+    const bool is_dot = !is_alone && !is_sure && IsSolidDot(*word.line, before, *letter);
+    if ((!is_dot && !may_be_full_stop(*letter)) || !StandsOnBaseline(*word.line, *letter)) continue;
+    if (is_dot) {
+      GuessInsert(*letter, ".", nullptr, kSure, kFromClassifier);
+      continue;
+    }
+    Guess* full_stop = LetterFindGuess(*letter, ".");
+    if (is_alone && full_stop == nullptr) continue;
+    LetterPreferGuess(*letter, full_stop, letter->guesses, '.');
+  }
+}
+
+// A semicolon hangs below the baseline.
+void MakeColons(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess* colon = letter->Text() == ";" ? LetterFindGuess(*letter, ":") : nullptr;
+    const std::optional<int32_t> baseline =
+        colon != nullptr ? BaselineUnder(*word.line, *letter) : std::nullopt;
+    if (!baseline || 10 * (letter->box.bottom - *baseline) > letter->box.Height()) continue;
+    LetterPreferGuess(*letter, colon, letter->guesses, ':');
+  }
+}
+
+// An underscore lies below the baseline.
+void MakeDashes(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr || letter->guesses->FirstCode() != '_') continue;
+    const std::optional<int32_t> baseline = BaselineUnder(*word.line, *letter);
+    if (!baseline || letter->box.bottom >= *baseline) continue;
+    Guess* dash = letter->guesses->next;
+    while (dash != nullptr && !CharClassTest(dash->FirstCode(), kHyphenMark)) dash = dash->next;
+    LetterPreferGuess(*letter, dash, letter->guesses, '-');
+  }
+}
+
+// Hyphens of small type may be so short that they look like dots. Within a word, none is as wide.
+void MakeHyphens(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
+    const Letter& before = *letter;
+    letter = letter->next;
+    const int code = letter->guesses != nullptr ? letter->guesses->FirstCode() : 0;
+    if ((code == kMiddleDot || code == kBulletMark) &&
+        5 * letter->box.Width() > 6 * letter->box.Height() &&
+        FirstReadingIs(&before, kLetterOrDigit) && FirstReadingIs(letter->next, kLetterOrDigit)) {
+      LetterPreferGuess(*letter, LetterFindGuess(*letter, "-"), letter->guesses, '-');
+    }
+  }
+}
+
+}  // namespace
+
+void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands) {
+  MakeUnderscores(word, bands);
+  if (word.line == nullptr) return;
+  MakeBars(word);
+  MakeDaggers(word);
+  MakeVs(word);
+  MakeFilledLetters(word);
+  MakeCommas(word);
+  MakeApostrophes(word, bands);
+  MakeStrokes(word);
+  MakeFullStops(word);
+  MakeColons(word);
+  MakeDashes(word);
+  MakeHyphens(word);
+}
+
+void ReadStrokesWithDots(WordChunk& word, const ReferenceBands& bands) {
+  if (StatusGet(StatusWord::kCodePage) == kGreekCodePage || bands.base.count == 0 ||
+      bands.x.count == 0 || bands.cap.count == 0) {
+    return;
+  }
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->combs == nullptr || !OthersReadStroke(*letter) || letter->guesses->Text() == "i" ||
+        !DotAboveStrokeTest(*letter, bands)) {
+      continue;
+    }
+    const Guess* known = LetterFindGuess(*letter, "i");
+    const Guess& like = known != nullptr ? *known : *letter->guesses;
+    const StyleMarks style = like.style;
+    Guess* inserted =
+        GuessInsert(*letter, "i", &style, letter->guesses->confidence + 1, like.sources);
+    if (inserted != nullptr) inserted->marks |= kGuessLearnt;
+  }
+}
+
+void MakeRaisedFigures(WordChunk& word) {
+  const auto is_figure_beside = [](const Letter* figure, const Letter& letter) {
+    return figure != nullptr && (FirstReadingIs(figure, kDigit) || IsRaisedZero(*figure)) &&
+           StandAlike(figure->box, letter.box, letter.box.Height() / 8 + 1);
+  };
+  const Letter* previous = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
+    const char figure = FigureOf(*letter);
+    if (figure == 0 || FirstReadingIs(letter, kDigit) ||
+        !(is_figure_beside(previous, *letter) || is_figure_beside(letter->next, *letter))) {
+      continue;
+    }
+    Guess* reading = letter->guesses;
+    if (GuessChangeText(*reading, {&figure, 1})) KeepOnly(*letter, reading);
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,22 @@
+// Marks, strokes and worn letters that look alike, told apart by where they stand on their line.
+#ifndef DORVANE_ENGINE_WORDS_SETTLE_MARKS_BY_PLACE_H_
+#define DORVANE_ENGINE_WORDS_SETTLE_MARKS_BY_PLACE_H_
+
+#include "engine/classify/word.h"
+#include "engine/words/measure/reference_bands.h"
+
+namespace dorvane {
+
+// A comma hangs from the baseline, a full stop stands on it, an apostrophe high above.
+void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands);
+
+// What reads as an l is an i if there is white below its top.
+void ReadStrokesWithDots(WordChunk& word, const ReferenceBands& bands);
+
+// In "Jr.13" the 1 may look like an apostrophe or a t, and in "Jr.30" the 0 like a degree sign. But
+// none of these stands like the figure beside it.
+void MakeRaisedFigures(WordChunk& word);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_SETTLE_MARKS_BY_PLACE_H_

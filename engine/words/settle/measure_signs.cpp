@@ -1,0 +1,101 @@
+#include "engine/words/settle/measure_signs.h"
+
+#include <algorithm>
+#include <string>
+
+#include "engine/bitmap/byte_map.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
+#include "engine/classify/languages.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/runtime/status.h"
+#include "engine/words/records/letter_choice.h"
+
+namespace dorvane {
+namespace {
+
+constexpr char kPlusMinusSign = '\xB1', kDivisionSign = '\xF7', kMicroSign = '\xB5';
+
+// Greek and Cyrillic pages have a letter in its place.
+bool HasDivisionSign() {
+  const int page = StatusGet(StatusWord::kCodePage);
+  return page != kGreekCodePage && page != kCyrillicCodePage;
+}
+
+// What the rows of the letter look like from its top to its foot: '-' for a bar as wide as the
+// letter, '.' for a stem or a dot in its middle, ' ' for white, each once for all its rows. Empty
+// when there is more to see than these, or the letter is narrow. Rows at the edge of a bar may be
+// anything.
+std::string BarsAndDots(const Letter& letter) {
+  const int width = letter.box.Width();
+  if (3 * width < 2 * letter.box.Height()) return "";  // an i
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const int middle = letter.box.left + letter.box.right;
+  std::string parts;
+  int others = 0;
+  for (const InkExtent& row : rows) {
+    const int reach = row.HasInk() ? row.last - row.first + 1 : 0;
+    char part = ' ';
+    if (8 * reach >= 7 * width) {
+      part = '-';
+    } else if (reach > 0) {
+      const bool is_central = 4 * std::abs(row.first + row.last - middle) <= width;
+      if (5 * reach > 2 * width || !is_central) {
+        ++others;
+        continue;
+      }
+      part = '.';
+    }
+    if (!parts.ends_with(part)) parts += part;
+  }
+  return 8 * others <= static_cast<int>(rows.size()) ? parts : "";
+}
+
+// White beside its stem from the top down to where the bowl of a p is long closed. Further right,
+// a µ may have a serif.
+bool IsOpenAtTop(const Letter& letter) {
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  const int first = glyph.width * 2 / 5, last = glyph.width / 2;
+  for (int y = 0; y < glyph.height / 2; ++y) {
+    const uint8_t* row = glyph.Row(y);
+    if (std::any_of(row + first, row + last + 1, [](uint8_t pixel) { return pixel != 0; })) {
+      return false;
+    }
+  }
+  return true;
+}
+
+// "µg" and "µmol" begin with the sign, and have no more letters.
+bool MayBeginUnit(const Letter* before, const Letter& letter) {
+  constexpr int kMostBehind = 3;
+  int letters = 0;
+  for (const Letter* next = letter.next; FirstReadingIs(next, kLetterClass); next = next->next) {
+    ++letters;
+  }
+  return !FirstReadingIs(before, kLetterClass) && letters <= kMostBehind;
+}
+
+}  // namespace
+
+void SettlePlusMinus(WordChunk& word) {
+  if (VietnameseEnabled()) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr || letter->piece_count < 2) continue;
+    const std::string parts = BarsAndDots(*letter);
+    if (parts == ".-. -" || parts == ".-.-") ReadAs(*letter, kPlusMinusSign);
+    if (parts == ". - ." && HasDivisionSign()) ReadAs(*letter, kDivisionSign);
+  }
+}
+
+void SettleMicro(WordChunk& word) {
+  if (VietnameseEnabled()) return;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    if (letter->Text() == "p" && MayBeginUnit(before, *letter) && IsOpenAtTop(*letter)) {
+      ReadAs(*letter, kMicroSign);
+    }
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,74 @@
+#include "engine/words/settle/quote_marks.h"
+
+#include <gtest/gtest.h>
+
+#include <tuple>
+
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+// Its strokes ran together. Within a word it's an apostrophe, however wide.
+TEST(QuoteMarks, AMarkWiderThanHighIsADoubleOne) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [read, height, text] : {std::tuple("no'", 8, "no\""),
+                                           {"no'", 25, "no'"},
+                                           {"'no", 8, "\"no"},
+                                           {"o'no", 8, "o'no"}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of(read);
+    word.line().references = {.is_known = true, .baseline = 29, .x_height = 20};
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (letter->Text() == "'") letter->box.bottom = height - 1;
+    }
+    QuoteMarksFix(*word, 5);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST(QuoteMarks, WideAnglesAreSignsOfTheirOwn) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [width, text] : {std::pair(20, "<<"), {12, "\xAB"}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("<<");
+    for (const int half : {0, 1}) word.letter(half).box = {half * 22, 0, half * 22 + width - 1, 19};
+    QuoteMarksFix(*word, 15);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+// In "Leeds.”" the quote may begin right above the end of the full stop. But a ! stands on its
+// point.
+TEST(QuoteMarks, APointIsPartedFromTheQuoteBesideIt) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [left, text] : {std::pair(5, ".\""), {2, "!'"}}) {
+    testkit::MadeWord word({"! 700", "' 700"});
+    for (const Rect& box : {Rect{0, 25, 5, 29}, Rect{left, 0, left + 4, 9}}) {
+      Blob* blob = BlobAlloc();
+      blob->box = box;
+      blob->next = word->blobs;
+      word->blobs = blob;
+      LetterAddComb(word.letter(0), blob);
+    }
+    word.letter(1).box = {left + 8, 0, left + 12, 9};
+    PartPointFromQuote(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST(QuoteMarks, DirtLikeAStrokeBesideItIsTheOtherOne) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [top, text] : {std::pair(0, "''No"), {20, "'\x01No"}}) {
+    testkit::MadeWord word({"' 700", "~ 200", "N 700", "o 700"});
+    word.letter(1).box.top = top;
+    RestoreQuoteStrokes(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,117 @@
+#include "engine/words/settle/settled_readings.h"
+
+#include <string_view>
+
+#include "engine/classify/letter.h"
+#include "engine/classify/lexicon.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/classify/reading_listener.h"
+#include "engine/words/cut/accent_pieces.h"
+#include "engine/words/cut/specks.h"
+#include "engine/words/cut/touching_marks.h"
+#include "engine/words/cut/touching_zeros.h"
+#include "engine/words/host_words/host_words.h"
+#include "engine/words/records/word_runs.h"
+#include "engine/words/settle/amount_signs.h"
+#include "engine/words/settle/bracket_pairs.h"
+#include "engine/words/settle/letter_case.h"
+#include "engine/words/settle/letter_context.h"
+#include "engine/words/settle/look_alike_words.h"
+#include "engine/words/settle/measure_signs.h"
+#include "engine/words/settle/ordinals.h"
+#include "engine/words/settle/quote_marks.h"
+#include "engine/words/settle/roman_numbers.h"
+#include "engine/words/settle/sentence_context.h"
+#include "engine/words/settle/word_script.h"
+#include "engine/words/settle/zero_width.h"
+
+namespace dorvane {
+namespace {
+
+enum class For { kEveryWord, kUnknownWords };  // unknown to the lexicons
+
+struct Settling {
+  const char* name;  // in the story of a word (testkit/word_story.h)
+  void (*settle)(WordChunk& word);
+  For words = For::kEveryWord;
+};
+
+constexpr Settling kSettlings[] = {
+    // One character or several?
+    {"quote strokes", RestoreQuoteStrokes},                 // "'No"
+    {"point and quote", PartPointFromQuote},                // "!'" is ."
+    {"specks", DropSpecksAmongLetters},                     // "net.work"
+    {"mark before word", DropMarkBeforeWord},               // ".Such"
+    {"curled foot", RejoinCurledFeet},                      // "a," is an a
+    {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
+    {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
+    {"www", JoinWsOfAddresses},                             // "vvww."
+    {"halves of D", RejoinHalvesOfD},                       // "I)."
+    {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
+
+    // A letter, a digit or a mark?
+    {"bars around a word", SettleBarsAroundWord},              // "|this|"
+    {"brackets", SettleBrackets, For::kUnknownWords},          // "[1J"
+    {"ordinals", SettleOrdinals},                              // "2°" is "2º"
+    {"euro signs", SettleEuroSigns},                           // "12,50 E"
+    {"pound signs", SettlePoundSigns},                         // "t836"
+    {"minus", SettleMinus},                                    // "•384.10"
+    {"marks of numbers", SettleMarksOfNumbers},                // "1.150.00"
+    {"plus-minus", SettlePlusMinus},                           // "20 + 2"
+    {"bars", SettleBarsAmongCapitals},                         // "|. INTRODUCTION"
+    {"Roman numbers", SettleRomanNumber},                      // "VHI"
+    {"width of zeros", TellZerosByWidth, For::kUnknownWords},  // "1O1"
+    {"look-alikes", SettleLookAlikes, For::kUnknownWords},     // "1O:02", "lista_0l.png"
+    {"lone zero", SettleLoneZero},                             // "O errors"
+    {"worn f", SettleWornF, For::kUnknownWords},               // "o|"
+    {"slashes", SettleSlashes},                                // "yes I no"
+    {"first stroke", SettleFirstStroke},                       // "is In it"
+    {"lone one", SettleLoneOne},                               // "n. I. a jump"
+    {"III", SettleRomanThree},                                 // "Part Ill"
+
+    // Of which alphabet?
+    {"alphabet", WordScriptDecide},
+
+    // A capital or a small letter?
+    {"case by line", SettleCaseByLine},
+    {"case by neighbour", SettleCaseByNeighbour},
+    {"small capitals", SettleSmallCapitals},
+    {"case within the word", SettleInnerCapitals},
+
+    // With an accent?
+    {"Greek accent", SettleGreekAccents},
+    {"pieces", PreferFormsOfTheirPieces},
+    {"strange accents", DropStrangeAccents},
+
+    // A letter to all passes above
+    {"micro", SettleMicro, For::kUnknownWords},  // "5 pmol"
+};
+
+bool HasAtSign(const WordChunk& word) {
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->Text().find('@') != std::string_view::npos) return true;
+  }
+  return false;
+}
+
+// Patterns prove little, as of numbers and addresses, and without lexicons every word counts as
+// known.
+bool IsInLexicon(const WordChunk& word) {
+  constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
+  return LexiconsLoaded() && (word.flags & kVerdictOpen) == 0 &&
+         (static_cast<uint32_t>(word.verification_class) & ~kUnproven) != 0 && !HasAtSign(word);
+}
+
+}  // namespace
+
+void SettleReadings(WordChunk& word) {
+  if (IsHostsWord(word)) return;
+  const bool is_known = IsInLexicon(word);
+  for (const Settling& settling : kSettlings) {
+    if (is_known && settling.words == For::kUnknownWords) continue;
+    settling.settle(word);
+    ReportPass(word, settling.name, kFinalRun);
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,25 @@
+// Whether the lexicons know the language of the text: in Latin, English ones know one word in ten.
+// There they may not choose other letters than those that were read, as "bone" for "bene".
+#ifndef DORVANE_ENGINE_WORDS_VERIFY_TEXT_LANGUAGE_H_
+#define DORVANE_ENGINE_WORDS_VERIFY_TEXT_LANGUAGE_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+// True until many words have shown otherwise.
+bool LexiconsKnowLanguage();
+
+// Whether its very letters are strange: Russian reads as English like "paCCeHJIC5I". No other cuts
+// make words of that.
+bool TextIsOfOtherAlphabet();
+
+// For each word that was looked up for the first time. The latest ones count most, as the language
+// may change.
+void NoteWordOfText(const WordChunk& word, bool is_known);
+
+void TextLanguageReset();  // before and after each run
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_VERIFY_TEXT_LANGUAGE_H_
