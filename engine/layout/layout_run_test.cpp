@@ -24,12 +24,14 @@ TEST(BorderNoise, TextOfTheNextPageGoes) {
     double left;  // of the strip
     bool is_cut;
     bool stays;
+    ZoneFlag flag = {};
   } kCases[] = {
       {"the next page", 200, true, false},
+      {"zones of the host", 200, true, true, ZoneFlag::kMadeByHost},
       {"a narrow column that ends before the edge", 200, false, true},
       {"notes in the margin, up to the edge", 185, true, true},
   };
-  for (const auto& [name, left, is_cut, stays] : kCases) {
+  for (const auto& [name, left, is_cut, stays, flag] : kCases) {
     SCOPED_TRACE(name);
     const testkit::TextPage spread =
         testkit::DrawPage({.width = 400, .height = 140, .margin = 10},
@@ -46,6 +48,7 @@ TEST(BorderNoise, TextOfTheNextPageGoes) {
     const int text = scan.AddZone(page);
     const int strip = scan.AddZone({next_page.left, next_page.top, end, next_page.bottom});
     const int number = scan.AddZone(blocks[2]);  // whole, and a little further in
+    for (const int zone : {strip, number}) ZoneSetFlags(zone, flag);
     ZonesDropBorderNoise();
     EXPECT_EQ(ZoneGetClass(text), ZoneClass::kText);
     EXPECT_EQ(ZoneGetClass(number), ZoneGetClass(strip));

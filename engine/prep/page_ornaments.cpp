@@ -31,6 +31,7 @@ using Pieces = EngineVector<Piece>;
 Pieces TextPieces() {
   Pieces pieces;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    if (ZoneTestFlags(zone, ZoneFlag::kMadeByHost)) continue;
     for (const LineRecord& line : BuildZoneLines(zone)) {
       for (const FragmentList* fragments : {&line.main, &line.secondary}) {
         for (const auto& fragment : *fragments) {
