@@ -13,6 +13,7 @@
 #include "engine/classify/lexicon_sets.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/zones/zone_table.h"
+#include "testkit/bitmap_art.h"
 #include "testkit/data_writer.h"
 #include "testkit/text_page.h"
 
@@ -40,19 +41,11 @@ inline int LoadEnglish() {
 }
 
 // Its rows are as LoadPage wants them.
-inline Bitmap BitmapOf(const PageImage& page) {
-  Bitmap image(page.width, page.height);
-  for (int y = 0; y < page.height; ++y) {
-    std::copy_n(page.Row(y), (page.width + 7) / 8, image.Row(y));
-  }
-  return image;
-}
-
 inline constexpr size_t kCharactersOfText = 14 * 3;
 inline Bitmap ThreeLinesOfText() {
   static const PageImage page =
       DrawText("Three tall trees\nThree tall trees\nThree tall trees").image;
-  return BitmapOf(page);
+  return BitmapFromPage(page);
 }
 
 }  // namespace dorvane::testkit

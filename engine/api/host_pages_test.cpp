@@ -142,5 +142,16 @@ TEST_F(HostPages, SayWhatTheHostHasAnswered) {
   }
 }
 
+// Blanks of all kinds stand between characters, not among them.
+TEST_F(HostPages, BlanksThatTheHostAnswersAreNoCharacters) {
+  testkit::PrepareAsHost(
+      {.name = "tabs", .page = testkit::DrawText("Three tall trees"), .preparations = {}});
+  testkit::WordHost host({}, true);
+  SettingSet(Setting::kSuspectConfidence, kFullConfidence);
+  host.reads = [] { return std::string("\t\n\r\t\n"); };
+  const PlainWords read(testkit::ReadAsHost()[OutputFormat::kPlainText]);
+  EXPECT_EQ(read.words.find_first_not_of("~ "), std::string::npos) << read.words;  // ~: unread
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -338,7 +338,7 @@ TEST_F(Recognition, WordsStayAsTheHostHasAnsweredThem) {
       "Some more lines of the usual text that any page is made of\n"
       "and one with a harbour, a hacbour and \"quoted\" words in-\n"
       "side the text of the last paragraph on this page.");
-  ASSERT_EQ(testkit::LoadPage(testkit::BitmapOf(page.image)), 0);
+  ASSERT_EQ(testkit::LoadPage(testkit::BitmapFromPage(page.image)), 0);
   SettingSet(Setting::kSuspectConfidence, kFullConfidence);
   std::vector<std::string> words;
   std::string text;
@@ -375,7 +375,7 @@ TEST_F(Recognition, EventsTellWhereWordsStand) {
       "so that a host can see on each of them where the engine reads.\n"
       "A page of plain words that stand in long lines across the paper\n"
       "so that a host can see on each of them where the engine reads.");
-  ASSERT_EQ(testkit::LoadPage(testkit::BitmapOf(page.image)), 0);
+  ASSERT_EQ(testkit::LoadPage(testkit::BitmapFromPage(page.image)), 0);
   SettingSet(Setting::kReportWordEvents, 1);
   SetInteractionHook([](TraceStepCode code) {
     WordEventRecord event;

@@ -291,7 +291,7 @@ void CountExactMatches(const Letter& letter, int distance) {
 }
 
 int MpdApplyMatches(Letter& letter, const MatchList& matches, int floor, bool is_first_in_word) {
-  const int first_confidence = letter.guesses != nullptr ? letter.guesses->confidence : 0;
+  const int first_confidence = LetterTopConfidence(&letter);
   int best = 0;
   for (const Match& match : matches) {
     for (MpdAlter* alter = match.learnt->alters; alter != nullptr; alter = alter->next) {

@@ -322,7 +322,7 @@ int LetterPreferGuess(Letter& letter, Guess* winner, Guess* loser, int code) {
     loser->confidence = static_cast<uint16_t>(loser->confidence * 80 / 100);
     LetterSortGuesses(letter);
   }
-  return letter.guesses != nullptr ? letter.guesses->confidence : 0;
+  return LetterTopConfidence(&letter);
 }
 
 Guess* GuessAlloc() {

@@ -40,10 +40,6 @@ constexpr std::array<RecognizeMode, 3> kRecognizeModes = {{
     {100, 200, kChosenInMode2},
 }};
 
-int FirstConfidence(const Letter& letter) {
-  return letter.guesses != nullptr ? letter.guesses->confidence : 0;
-}
-
 int WeakThreshold(int mode) {
   if (!LexiconsLoaded()) return 700;
   return PageIsCoarse() ? kRecognizeModes[static_cast<size_t>(mode)].coarse_threshold : 400;
@@ -75,8 +71,8 @@ bool MustBeClassified(const WordChunk& word, const Letter& letter, int learnt, u
 // Weak readings behind a strong one are dropped; a c and an e stay together.
 void PruneGuesses(Letter& letter) {
   constexpr int kSureReading = 500;
-  if (FirstConfidence(letter) <= kSureReading) return;
-  const int least = FirstConfidence(letter) - kSureReading;
+  if (LetterTopConfidence(&letter) <= kSureReading) return;
+  const int least = LetterTopConfidence(&letter) - kSureReading;
   const auto reads_c_or_e = [](const Guess& guess) {
     return guess.text[0] == 'c' || guess.text[0] == 'e';
   };
@@ -159,7 +155,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
                     LetterOrigin origin) {
   const RecognizeMode& limits = kRecognizeModes[static_cast<size_t>(mode)];
   LetterStrokeWidth(letter);
-  int best = FirstConfidence(letter);
+  int best = LetterTopConfidence(&letter);
   int learnt = 0;
   if (!letter.HasFlags(kSkipTemplates)) {
     learnt = MpdPrecheckLetter(letter, word, limits.learnt_floor, mode);
@@ -192,7 +188,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   PruneGuesses(letter);
   ReadUnderlinedLetter(word, letter, mode);
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnLetterRead(word, letter);
-  return FirstConfidence(letter);
+  return LetterTopConfidence(&letter);
 }
 
 }  // namespace dorvane

@@ -69,7 +69,7 @@ class Walker {
 
   // True when the walk was ended.
   bool Walk(const Letter& letter, LexiconCursor cursor, bool is_covered) {
-    const int top = letter.guesses != nullptr ? letter.guesses->confidence : 0;
+    const int top = LetterTopConfidence(&letter);
     for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
       if ((guess->marks & kLexiconMayTry) == 0) continue;
       if (search_.is_strict && top - guess->confidence > kFarBehind) return false;

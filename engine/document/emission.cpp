@@ -89,7 +89,7 @@ bool HasReading(const WordChunk& word) {
 // What stands for characters in a reading, but for the soft hyphen, is written.
 bool IsWritten(char character) {
   const auto code = static_cast<uint8_t>(character);
-  return code != kRejectedCode && code != kSoftHyphen && code != ' ';
+  return code != kRejectedCode && code != kSoftHyphen && !VeldCharIsBlank(code);
 }
 
 int CountCharacters(const WordChunk& word) {
@@ -357,12 +357,6 @@ void SendWord(const WordChunk& word, ZoneProgress& progress) {
   runs.Set(false, false);
 }
 
-// The last characters of the zone.
-void MarkAsHosts(int zone, int count) {
-  EngineVector<DocChar>& characters = DocZoneById(CurrentDocument().page, zone)->characters;
-  for (DocChar& character : std::span(characters).last(count)) character.is_hosts = true;
-}
-
 void EmitWord(WordChunk& word) {
   const bool is_hosts = IsHostsWord(word);
   if (!is_hosts) CollapseUnreadable(word);
@@ -400,11 +394,10 @@ void EmitWord(WordChunk& word) {
     SendToken('U');
     g_emission.is_underlined = true;
   }
+  CurrentDocument().building.is_hosts = is_hosts;
   SendWord(word, progress);
   progress.last_right = word.box.right;
-  const int count = CountCharacters(word);
-  g_emission.character_count += count;
-  if (is_hosts) MarkAsHosts(word.zone_id, count);
+  g_emission.character_count += CountCharacters(word);
 }
 
 // Word after word, until the page ends or the host has enough.

@@ -70,6 +70,7 @@ struct PageBuilding {
   Rect leader_box = {0, 0, 0, 0};
   bool has_first_word_box = false;
   bool is_underlined = false;
+  bool is_hosts = false;  // DocChar::is_hosts
 
   // The line's beginning was dropped, or another zone came between: so is the rest.
   bool skips_line = false;

@@ -593,13 +593,18 @@ VeldResult VeldTokenWrite(const VeldToken& token) {
   return VeldResult::kGoOn;
 }
 
+bool VeldCharIsBlank(uint8_t code) {
+  constexpr std::string_view kBlanks = "\t\n\f\r ";
+  return kBlanks.find(static_cast<char>(code)) != kBlanks.npos;
+}
+
 void VeldCharAdd(uint8_t code) {
-  constexpr std::string_view kLeftOut = "\t\n\f\r ";  // white runs say where there is space
-  if (kLeftOut.find(static_cast<char>(code)) != kLeftOut.npos) return;
+  if (VeldCharIsBlank(code)) return;
   if (Building().zone == nullptr) return ReportBadToken();
   DocLine* line = Building().line;
   if (line == nullptr) return;
-  line->zone->characters.push_back({Building().confidence, code, Building().char_box});
+  line->zone->characters.push_back(
+      {Building().confidence, code, Building().char_box, Building().is_hosts});
   ++line->last_position;
 }
 

@@ -61,6 +61,9 @@ VeldResult VeldTokenWrite(const VeldToken& token);
 // A character of the current line, with the box and the confidence that were told last.
 void VeldCharAdd(uint8_t code);
 
+// Blanks are left out: white runs say where there is space.
+bool VeldCharIsBlank(uint8_t code);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_DOCUMENT_VELD_BUILDER_H_

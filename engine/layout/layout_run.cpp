@@ -12,6 +12,7 @@
 #include "engine/runtime/median.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
+#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -102,7 +103,7 @@ void DropNeighbouringPage(LaCallbackTable& table, const Side& side) {
   if (cut_lines < kFewestLines || 2 * cut_lines < std::ssize(line_ends)) return;
   if (!MostAgree(line_ends) || MostAgree(word_ends)) return;
   for (const LaZone& zone : zones) {
-    if (ZoneTestFlags(static_cast<int>(zone.id), ZoneFlag::kMadeByHost)) continue;
+    if (ZoneIsOfHost(static_cast<int>(zone.id))) continue;
     const Rect box = table.ZoneTextBox(zone.id);
     if (side.OuterEnd(box) < width && side.InnerEnd(box) <= kWidest) table.ZoneReclassify(zone.id);
   }

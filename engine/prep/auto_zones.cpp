@@ -23,10 +23,6 @@ namespace {
 // Cells that belong to no zone yet, but may.
 constexpr uint16_t kAllowed = 2501;
 
-bool IsMadeByHost(int zone) {
-  return ZoneTestFlags(zone, ZoneFlag::kMadeByHost);
-}
-
 void PaintPolygon(int zone, uint16_t label, ZoneClass zone_class, LabelEquivTable& table) {
   const ZoneOutline* const outline = ZoneGetOutline(zone);
   PolygonPaintLabel({outline->box, outline->polygon}, table, label, zone_class);
@@ -153,7 +149,7 @@ bool TraceMasks(const MasksFound& found, const PrepBitmaps& bitmaps, LabelEquivT
 // Zones that were there before and stay cover what has been found below them.
 void PaintKeptZones(LabelEquivTable& table) {
   for (const int zone : ZoneWalk(kZonesInDrawingOrder)) {
-    if (!IsMadeByHost(zone) && ZoneGetType(zone) != ZoneType::kSeparate) continue;
+    if (!ZoneIsOfHost(zone) && ZoneGetType(zone) != ZoneType::kSeparate) continue;
     if (!ZoneRectList(zone).empty() || zone > kLastHostZone) continue;
     PaintPolygon(zone, static_cast<uint16_t>(zone), ZoneGetClass(zone), table);
     ++table.zone_count;
@@ -287,7 +283,7 @@ void ZonesTypeSettle() {
     if (type == ZoneType::kSolidBlock) {
       ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
       ZoneSetFlags(zone, ZoneFlag::kSpeckled);
-    } else if (type == ZoneType::kTable && !IsMadeByHost(zone) &&
+    } else if (type == ZoneType::kTable && !ZoneIsOfHost(zone) &&
                ZoneGetClass(zone) != ZoneClass::kParked) {
       ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kFramed}});
     }

@@ -7,6 +7,7 @@
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/box_zones.h"
 #include "engine/runtime/error.h"
+#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 #include "engine/zones/zoning_labels.h"
@@ -84,7 +85,7 @@ void ZoneBoxListsNormalize() {
 
 int ZoneReshapeAvoidingOthers(int zone, const Rect& box) {
   if (ZoneCheck(zone) <= 0) return Result(EngineError::kNoSuchZone);
-  if (!ZonesHaveBoxes() || ZoneTestFlags(zone, ZoneFlag::kMadeByHost)) {
+  if (!ZonesHaveBoxes() || ZoneIsOfHost(zone)) {
     return Result(EngineError::kNotAllowed);
   }
   Rect around = ZoneGetBox(zone);

@@ -100,8 +100,7 @@ int MergeInto(std::span<const int> zones, const MergeOptions& options, OtherZone
 }
 
 bool IsMergeable(int zone) {
-  const bool is_host_picture =
-      ZoneGetClass(zone) == ZoneClass::kPicture && ZoneTestFlags(zone, ZoneFlag::kMadeByHost);
+  const bool is_host_picture = ZoneGetClass(zone) == ZoneClass::kPicture && ZoneIsOfHost(zone);
   return !ZoneTypeIsCompound(zone) && !is_host_picture;
 }
 
@@ -137,7 +136,7 @@ void ZonesMergeBlankGaps(bool check_touch) {
     const ReducedMask others = {mask, ZoningShiftX(1), ZoningShiftY(1)};
     for (const int zone : ZoneWalk(zone_class)) {
       if (ZoneRectList(zone).empty()) continue;
-      if (zone_class == ZoneClass::kPicture && ZoneTestFlags(zone, ZoneFlag::kMadeByHost)) continue;
+      if (zone_class == ZoneClass::kPicture && ZoneIsOfHost(zone)) continue;
       RectList boxes = ZoneRectListCopy(zone);
       RectListClipToRect(boxes, page.Box());
       RectListMergeBlankGaps(boxes, page.x_resolution / 2, page.y_resolution / 2, others);
@@ -156,7 +155,7 @@ void PictureZonesAbsorbBlankZones() {
   if (!ZonesHaveBoxes()) return;
   const PageRecord& page = CurrentPage();
   for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
-    if (ZoneTestFlags(picture, ZoneFlag::kMadeByHost)) continue;
+    if (ZoneIsOfHost(picture)) continue;
     RectList reach =
         RectListGrow(ZoneRectList(picture), page.x_resolution / 2, page.y_resolution / 2);
     for (const int blank : ZoneWalk(ZoneClass::kBlank)) {

@@ -89,7 +89,7 @@ class LargeTypeSearch {
 
 bool MayHoldColumn(int zone) {
   return ZoneRectList(zone).size() > 1 && ZoneGetType(zone) == ZoneType::kPlain &&
-         !ZoneTestFlags(zone, ZoneFlag::kMadeByHost) && !ZoneIsInvertedFlag(zone);
+         !ZoneIsOfHost(zone) && !ZoneIsInvertedFlag(zone);
 }
 
 }  // namespace

@@ -31,7 +31,7 @@ using TextZones = EngineVector<TextZone>;
 TextZones FindTextZones() {
   TextZones zones;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (ZoneIsInvertedFlag(zone) || ZoneTestFlags(zone, ZoneFlag::kMadeByHost)) continue;
+    if (ZoneIsInvertedFlag(zone) || ZoneIsOfHost(zone)) continue;
     zones.push_back({zone, ZoneGetBox(zone)});
   }
   return zones;

@@ -13,6 +13,7 @@
 #include "engine/prep/page_strips.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
@@ -31,7 +32,7 @@ using Pieces = EngineVector<Piece>;
 Pieces TextPieces() {
   Pieces pieces;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (ZoneTestFlags(zone, ZoneFlag::kMadeByHost)) continue;
+    if (ZoneIsOfHost(zone)) continue;
     for (const LineRecord& line : BuildZoneLines(zone)) {
       for (const FragmentList* fragments : {&line.main, &line.secondary}) {
         for (const auto& fragment : *fragments) {
@@ -197,7 +198,7 @@ BoxedTexts PageEraseOrnaments(const PageFrames& frames) {
   if (!dashes.empty()) ZoneLinesResetAll();
   if (frames.empty() && dashes.empty()) return texts;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (!ZoneTestFlags(zone, ZoneFlag::kMadeByHost) && IsBlank(zone)) ZoneRemove(zone);
+    if (!ZoneIsOfHost(zone) && IsBlank(zone)) ZoneRemove(zone);
   }
   return texts;
 }

@@ -16,6 +16,7 @@
 #include "engine/prep/page_strips.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -303,7 +304,7 @@ class Stamp {
 // What a host's zone shows is the host's own.
 bool ReachesHostZone(const Rect& box) {
   for (const int zone : ZoneWalk(kEveryZone)) {
-    if (ZoneTestFlags(zone, ZoneFlag::kMadeByHost) && RectsOverlap(ZoneGetBox(zone), box)) {
+    if (ZoneIsOfHost(zone) && RectsOverlap(ZoneGetBox(zone), box)) {
       return true;
     }
   }

@@ -38,14 +38,10 @@ std::optional<int32_t> RowAboveFoot(const TextCells& lines) {
   return std::nullopt;
 }
 
-bool IsOfHost(int zone) {
-  return ZoneTestFlags(zone, ZoneFlag::kMadeByHost);
-}
-
 // The zone keeps what lies outside `rest`. What lies outside `own` becomes a new one with the same
 // layout, to be read last. Zones of polygons stay whole.
 void PartZone(int zone, const Rect& own, const Rect& rest) {
-  if (IsOfHost(zone)) return;
+  if (ZoneIsOfHost(zone)) return;
   RectList kept = ZoneRectListCopy(zone), other = kept;
   RectListSubtractList(kept, RectList{rest});
   RectListSubtractList(other, RectList{own});
@@ -159,7 +155,7 @@ constexpr int kPicture = 0;
 TextCells ZonesAsCells() {
   TextCells cells;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (IsOfHost(zone)) continue;
+    if (ZoneIsOfHost(zone)) continue;
     TextCell cell;
     cell.zone = zone;
     EngineVector<int32_t> heights;

@@ -125,6 +125,7 @@ int SettingsGetList(std::span<PropertyRequest> requests) {
 }
 
 void SettingSet(Setting setting, int32_t value) {
+  if (setting == Setting::kResolutionMode) g_settings.is_found_coarse = false;
   PropertySet({setting, value}, g_settings.settings.table, g_settings.settings.record);
 }
 

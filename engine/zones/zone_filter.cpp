@@ -22,6 +22,10 @@ bool ZoneIsInversionCandidate(int zone) {
   return ZoneGetClass(zone) == ZoneClass::kText && HasInversion(zone, ZoneInversion::kToBeTested);
 }
 
+bool ZoneIsOfHost(int zone) {
+  return ZoneTestFlags(zone, ZoneFlag::kMadeByHost);
+}
+
 bool ZoneIsCover(int zone) {
   switch (ZoneGetClass(zone)) {
     case ZoneClass::kText:

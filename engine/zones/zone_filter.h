@@ -17,6 +17,7 @@ using ZoneFilter = bool (*)(int zone);
 
 bool ZoneIsInvertedFlag(int zone);        // white on black
 bool ZoneIsInversionCandidate(int zone);  // text that may turn out to be
+bool ZoneIsOfHost(int zone);              // the host has made it, so that zoning leaves it alone
 
 // Whether other zones have to keep out of its area, and whether there is anything in it to see.
 bool ZoneIsCover(int zone);

@@ -323,7 +323,7 @@ int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimi
   ReadDottedStem(word, letter);
   TellByOpening(letter);
   ReadCurvedL(letter);
-  return letter.guesses != nullptr ? letter.guesses->confidence : 0;
+  return LetterTopConfidence(&letter);
 }
 
 int LetterCombCount(const Letter& letter) {

@@ -162,7 +162,7 @@ bool HasPieceAtFoot(const WordChunk& word, const Letter& letter) {
 // What the letter's reading is worth. A capital behind a small letter is none: "pL" is "pl."
 int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before) {
   constexpr int kStrange = 300;
-  const int confidence = letter.guesses != nullptr ? letter.guesses->confidence : 0;
+  const int confidence = LetterTopConfidence(&letter);
   const bool is_strange = (FirstReadingIs(&letter, kCapital) && before != nullptr &&
                            FirstReadingIs(before, kSmallLetter)) ||
                           (FirstReadingIs(&letter, kSmallLetter) && HasPieceAtFoot(word, letter));

@@ -5,6 +5,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/words/building/word_building.h"
+#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -20,7 +21,7 @@ bool ZoneDust::IsDust(const WordChunk& word) {
   constexpr int64_t kEnough = 1000;
   if (word.zone_id != zone_) *this = {};
   zone_ = word.zone_id;
-  if ((word.marks & kLeaderWord) != 0 || ZoneTestFlags(zone_, ZoneFlag::kMadeByHost)) return false;
+  if ((word.marks & kLeaderWord) != 0 || ZoneIsOfHost(zone_)) return false;
   Reading own;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ++own.shapes;

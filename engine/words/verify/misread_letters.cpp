@@ -133,7 +133,7 @@ int Likeness(const std::string& text, const WordChunk& word, const ReadLetters& 
     const auto& [letter, reading, is_weak] = letters[i];
     if (text[i] == reading) continue;
     const int likeness = LikenessTo(text[i], word, *letter);
-    const int own = letter->guesses != nullptr ? letter->guesses->confidence : 0;
+    const int own = LetterTopConfidence(letter);
     if (likeness < (reading == kUnread ? kLeastOfUnread : kLeast) ||
         100 * likeness < kLeastPercent * own || IsSurelyOther(*letter, likeness)) {
       return 0;
@@ -185,7 +185,7 @@ void Prefer(const std::string& text, const ReadLetters& letters) {
     const auto& [letter, reading, is_weak] = letters[i];
     if (text[i] == reading) continue;
     const int code = static_cast<uint8_t>(text[i]);
-    const int confidence = letter->guesses != nullptr ? letter->guesses->confidence : 0;
+    const int confidence = LetterTopConfidence(letter);
     GuessInsertCode(*letter, IsCapitalInWord(letters, *letter, code) ? CharAltCode(code) : code,
                     confidence, kFromConfusables);
   }
