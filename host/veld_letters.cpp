@@ -5,16 +5,16 @@
 #include <limits>
 #include <vector>
 
+#include "engine/classify/romanian.h"
+#include "engine/classify/vietnamese.h"
 #include "engine/zones/page_record.h"
 #include "host/customisation.h"
 #include "host/host_log.h"
 #include "host/ink_marks.h"
 #include "host/language_setup.h"
 #include "host/paragraphs.h"
-#include "host/romanian.h"
 #include "host/streams.h"
 #include "host/veld_parser.h"
-#include "host/vietnamese.h"
 #include "host/vietnamese_capitals.h"
 #include "host/zones.h"
 

@@ -7,11 +7,11 @@
 
 #include "engine/classify/character_set.h"
 #include "engine/classify/lexicon_sets.h"
+#include "engine/classify/romanian.h"
 #include "engine/runtime/error.h"
 #include "engine/zones/zone_calls.h"
 #include "host/host_log.h"
 #include "host/language_setup.h"
-#include "host/romanian.h"
 
 namespace dorvane {
 namespace {

@@ -6,6 +6,7 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <charconv>
 #include <cstdint>
 #include <cstdio>
@@ -47,10 +48,8 @@ constexpr std::string_view kUsageFromZones =
     "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"
     "                                 engine's own tagged text; text if not given.\n"
     "                                 ps is a picture of the page with its zones drawn in.\n"
-    "                                 pdf and ps refuse pages in greek, polish, czech, hungarian,\n"
-    "                                 romanian, turkish, latvian, russian and vietnamese.\n"
     "                                 Languages of different alphabets, as polish and russian,\n"
-    "                                 are read together in text alone\n"
+    "                                 are read line by line in text, and page by page in these\n"
     "  --letters                      one letter a line: its box, also in these pixels, its\n"
     "                                 confidence in percent and what else it may be\n"
     "  -h, --help                     this text\n";
@@ -324,13 +323,46 @@ void PreparePage(const std::vector<HostRect>& zones, const std::vector<HostLangu
   AddZones(zones, page);
 }
 
+void ReadLetters(HostPage& page, const ImageFile& file, const std::vector<HostLanguage>& languages,
+                 const Options& options, CLetterCont* letters) {
+  PreparePage(options.zones, languages, page);
+  PageJob job = PictureJob(page, letters);
+  job.finds_zones = options.zones.empty();
+  ReadPage(job, file.path());
+}
+
+// A page of a document is in the alphabet that it's surest in. All of them have the letters of
+// English.
+std::vector<HostLanguage> LanguagesOfPage(const ImageFile& file, int32_t number,
+                                          const Options& options) {
+  std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
+  if (alphabets.size() == 1) return alphabets.front();
+  const bool has_english = std::ranges::count(options.languages, HostLanguage::kEnglish) > 0;
+  std::vector<HostLanguage> best;
+  double most = -1;
+  for (std::vector<HostLanguage>& languages : alphabets) {
+    if (has_english && std::ranges::count(languages, HostLanguage::kEnglish) == 0) {
+      languages.push_back(HostLanguage::kEnglish);
+    }
+    HostPage page(file.ReadPage(number), file.path(), number);
+    CLetterCont letters;
+    ReadLetters(page, file, languages, options, &letters);
+    const double certainty = CertaintyOf(letters);
+    if (certainty <= most) continue;
+    most = certainty;
+    best = languages;
+  }
+  return best;
+}
+
 void AddToDocument(const ImageFile& file, int32_t number, const Options& options,
                    DocumentOutput& document) {
+  const std::vector<HostLanguage> languages = LanguagesOfPage(file, number, options);
   const bool finds_zones = options.zones.empty();  // or else only those areas are wanted
   const bool has_pictures = finds_zones && document.ShowsPictures();
   PixPointer overview;
   HostPage page(file.ReadPage(number, has_pictures ? &overview : nullptr), file.path(), number);
-  PreparePage(options.zones, options.languages, page);
+  PreparePage(options.zones, languages, page);
   FilePictures pictures(file, page, std::move(overview));
   PageJob job = PictureJob(page, nullptr);
   job.finds_zones = finds_zones;
@@ -342,20 +374,13 @@ void AddToDocument(const ImageFile& file, int32_t number, const Options& options
 void PrintPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
   if (output.document) return AddToDocument(file, number, options, *output.document);
   const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
-  const auto read = [&](const std::vector<HostLanguage>& languages, HostPage& page,
-                        CLetterCont* letters) {
-    PreparePage(options.zones, languages, page);
-    PageJob job = PictureJob(page, letters);
-    job.finds_zones = options.zones.empty();
-    ReadPage(job, file.path());
-  };
   HostPage page(file.ReadPage(number), file.path(), number);
   CLetterCont letters;
-  read(alphabets.front(), page, &letters);
+  ReadLetters(page, file, alphabets.front(), options, &letters);
   for (size_t i = 1; i < alphabets.size() && g_interrupted == 0; ++i) {
     HostPage same_page(file.ReadPage(number), file.path(), number);
     CLetterCont other;
-    read(alphabets[i], same_page, &other);
+    ReadLetters(same_page, file, alphabets[i], options, &other);
     TakeSurerLines(letters, other);
   }
   if (g_interrupted != 0 || !std::cout) return;
