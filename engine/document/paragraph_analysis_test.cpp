@@ -184,6 +184,17 @@ TEST_F(ParagraphAnalysis, SpeechBeginsParagraphs) {
   for (size_t i = 0; i < found_.size(); ++i) EXPECT_EQ(found_[i].last_line, last_lines[i]);
 }
 
+// All lines are full.
+TEST_F(ParagraphAnalysis, AnswersBeginParagraphs) {
+  const std::vector<int> last_lines =
+      TellPage({{.text = "\"They sold the boat in the old town.\""},
+                {.text = "\"To whom was it sold in the old town?\""},
+                {.text = "\"A man who wants to live on it alone.\""},
+                {.text = "\"Then we must find him before he goes.\""}});
+  ASSERT_EQ(found_.size(), last_lines.size());
+  for (size_t i = 0; i < found_.size(); ++i) EXPECT_EQ(found_[i].last_line, last_lines[i]);
+}
+
 // Replies of one line each, between longer ones. Nothing else tells where they begin.
 TEST_F(ParagraphAnalysis, IndentedLinesBeginParagraphs) {
   std::vector<Paragraph> dialogue;
