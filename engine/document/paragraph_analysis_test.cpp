@@ -196,6 +196,14 @@ TEST_F(ParagraphAnalysis, AnswersBeginParagraphs) {
   for (size_t i = 0; i < found_.size(); ++i) EXPECT_EQ(found_[i].last_line, last_lines[i]);
 }
 
+// Both are full lines, but each has its label.
+TEST_F(ParagraphAnalysis, RowsAreParagraphsOfTheirOwn) {
+  TellPage({{.hanging = 300, .label = "Monday", .text = "Soup with a small salad"},
+            {.hanging = 300, .label = "Tuesday", .text = "Baked potatoes and herbs"}});
+  ParagraphGroupsBuild(Zone());
+  EXPECT_EQ(MemberBetween(0, 1), nullptr);
+}
+
 // Replies of one line each, between longer ones. Nothing else tells where they begin.
 TEST_F(ParagraphAnalysis, IndentedLinesBeginParagraphs) {
   std::vector<Paragraph> dialogue;

@@ -133,6 +133,21 @@ int32_t NextLineFontChange(const LineEnd& end) {
   return LinearInterpolate(2 * std::abs(font.point_size - next_font.point_size), 2, 4, 100);
 }
 
+// Both begin with labels, and behind wide gaps their texts stand below each other.
+int32_t NextLineIsRow(const LineEnd& end) {
+  if (end.next == nullptr || AlignDiff(end.line.left, end.next->left, false, end.line) != 0) {
+    return 0;
+  }
+  for (const WhiteMarkup& white : end.line.whites) {
+    if ((white.tab_flags & kVeryWideWhite) == 0) continue;
+    for (const WhiteMarkup& other : end.next->whites) {
+      const bool is_wide = (other.tab_flags & kVeryWideWhite) != 0;
+      if (is_wide && AlignDiff(white.end, other.end, false, end.line) == 0) return 100;
+    }
+  }
+  return 0;
+}
+
 // Speech is answered in a paragraph of its own.
 int32_t NextLineAnswers(const LineEnd& end) {
   const auto characters = LineCharacters(end.line);
@@ -419,6 +434,7 @@ constexpr FeatureVote kFeatureVotes[] = {
     {LineEndJoins, 500},
     {NextLineChangesCase, 500},
     {NextLineFontChange, 400},
+    {NextLineIsRow, 500},
     {NextLineAnswers, 500},
     {SentenceEnd, 200},
     {NextLineIndented, 500},
