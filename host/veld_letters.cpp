@@ -357,7 +357,12 @@ LETTER LetterMaker::OnHostImage(LETTER letter) const {
 }
 
 void LetterMaker::HandOver() {
-  if (is_vietnamese_) RestoreVietnameseCapitals(letters_);
+  if (is_vietnamese_) {
+    RestoreVietnameseCapitals(letters_, [this](const LETTER& letter, char16_t character) {
+      return letter.zone >= page_.OCRZoneCount() ||
+             ZoneAllows(page_.OCRZone(letter.zone), character);
+    });
+  }
   for (LETTER& letter : letters_) letter = OnHostImage(letter);
   if (!letters_.empty()) letters_.back().flags |= kLetterPageEnd;
   const auto is_space = [&](size_t i) { return letters_[i].code == u' '; };
