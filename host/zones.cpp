@@ -13,6 +13,7 @@
 #include "engine/zones/zone_calls.h"
 #include "host/host_log.h"
 #include "host/language_setup.h"
+#include "host/plain_marks.h"
 #include "host/romanian.h"
 #include "host/vietnamese.h"
 #include "host/vietnamese_capitals.h"
@@ -49,13 +50,24 @@ uint8_t EngineCode(char16_t character) {
   return result == 0 ? code : 0;
 }
 
+// The character, and marks that are the same to the host: it gets their plain form.
+std::u16string FormsOf(char16_t character) {
+  std::u16string forms = {character, PlainMark(character)};
+  for (const char16_t mark : kPrintedMarks) {
+    if (PlainMark(mark) == character) forms += mark;
+  }
+  return forms;
+}
+
 std::string EngineCodes(std::u16string_view characters) {
   std::string codes;
   for (const char16_t character : characters) {
-    const auto code = static_cast<char>(EngineCode(character));
-    if (code == 0 || codes.find(code) != codes.npos) continue;
-    codes += code;
-    if (codes.size() == kMostFilterCharacters) break;
+    for (const char16_t form : FormsOf(character)) {
+      const auto code = static_cast<char>(EngineCode(form));
+      if (code != 0 && codes.find(code) == codes.npos && codes.size() < kMostFilterCharacters) {
+        codes += code;
+      }
+    }
   }
   return codes;
 }

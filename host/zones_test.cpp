@@ -28,7 +28,7 @@ TEST(ZonesTest, EngineZonesAreThoseOfTheHost) {
   ASSERT_TRUE(DVN_SetUpLanguages(page));
 
   const uint32_t digits = page.AddCharacterSet(u"0123456789"),
-                 letters = page.AddCharacterSet(u"ab\u0416");
+                 letters = page.AddCharacterSet(u"'ab\u0416\u2013");  // also in other forms
   const HostRect corner[] = {{100, 100, 200, 150}, {100, 140, 130, 300}};
   page.AddZone({0, 0, 90, 90})->type = kZoneTypePicture;
   page.AddZone(corner);
@@ -49,8 +49,12 @@ TEST(ZonesTest, EngineZonesAreThoseOfTheHost) {
   EXPECT_EQ(ZoneGetBox(zones[4]), (Rect{300, 60, 399, 79}));
 
   EXPECT_EQ(LexiconSetOfZone(zones[0]), PageLexiconSetId());
-  EXPECT_EQ(LexiconSetCharFilter(LexiconSetOfZone(zones[1])), "0123456789ab");
-  EXPECT_EQ(LexiconSetCharFilter(LexiconSetOfZone(zones[2])), "ab");
+  EXPECT_EQ(LexiconSetCharFilter(LexiconSetOfZone(zones[1])),
+            "'\x91\x92"
+            "0123456789ab\x96-");
+  EXPECT_EQ(LexiconSetCharFilter(LexiconSetOfZone(zones[2])),
+            "'\x91\x92"
+            "ab\x96-");
   EXPECT_EQ(LexiconSetOfZone(zones[2]), LexiconSetOfZone(zones[3]));
   FreeZoneFilters();
   EXPECT_EQ(LexiconSetCharFilter(LexiconSetOfZone(zones[2])), "");
