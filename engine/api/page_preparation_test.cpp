@@ -285,5 +285,18 @@ TEST_F(PagePreparation, ManagesOddPages) {
   }
 }
 
+// As images that don't know their resolution say.
+TEST_F(PagePreparation, TakesOneDotAnInch) {
+  for (const uint32_t ink : {0u, ~0u}) {
+    Bitmap page(100, 60);
+    for (int y = 0; y < page.height(); ++y) std::fill_n(page.Words(y), 4, ink);
+    ASSERT_EQ(testkit::LoadPage(page, 1), 0);
+    EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(
+                  PrepOption::kFindZones | PrepOption::kFindPictures | PrepOption::kFindInverted)),
+              0);
+    EXPECT_EQ(EndPage(), 0);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane
