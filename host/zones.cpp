@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/classify/character_properties.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/lexicon_sets.h"
@@ -59,6 +60,8 @@ std::u16string FormsOf(char16_t character) {
   return forms;
 }
 
+// A zone whose characters this page's languages don't have isn't free to have all others: it's left
+// unread.
 std::string EngineCodes(std::u16string_view characters) {
   std::string codes;
   for (const char16_t character : characters) {
@@ -69,6 +72,7 @@ std::string EngineCodes(std::u16string_view characters) {
       }
     }
   }
+  if (codes.empty() && !characters.empty()) codes += static_cast<char>(kRejectedCode);
   return codes;
 }
 
