@@ -11,6 +11,8 @@
 //                                     tells about its letters alone.
 //   page_score --pictures FOLDER ...  also draws the mistakes over each page
 //   page_score --save FOLDER ...      also writes each page as ./recognise can read it
+//   page_score --rules ...            also tells what each pass and late rule did to words, and
+//                                     every word that it took farther from its true text
 #include <leptonica/allheaders.h>
 
 #include <chrono>
@@ -28,6 +30,7 @@
 #include "testkit/read_page.h"
 #include "testkit/reading_pages.h"
 #include "testkit/reading_score.h"
+#include "testkit/rule_effects.h"
 #include "testkit/utf8.h"
 
 namespace dorvane::testkit {
@@ -136,21 +139,24 @@ PageReading ReadingOf(const Read& read) {
   }
 }
 
-// Where pictures go; empty: nowhere.
-struct Folders {
-  std::string mistakes, pages;
+struct Options {
+  std::string mistakes, pages;  // the folders where pictures go; empty: nowhere
+  bool tells_rules = false;
 };
 
 class Report {
  public:
-  explicit Report(Folders folders) : folders_(std::move(folders)) {}
+  explicit Report(Options options) : options_(std::move(options)) {
+    if (options_.tells_rules) SetReadingListener(&effects_);
+  }
+  ~Report() { SetReadingListener(nullptr); }
 
   void Save(const std::string& name, const TextPage& page) const {
-    if (!folders_.pages.empty()) page.image.WritePng(PngOf(folders_.pages, name), page.dpi);
+    if (!options_.pages.empty()) page.image.WritePng(PngOf(options_.pages, name), page.dpi);
   }
   void Save(const std::string& name, const PixPointer& picture) const {
-    if (folders_.pages.empty()) return;
-    const std::string file = PngOf(folders_.pages, name);
+    if (options_.pages.empty()) return;
+    const std::string file = PngOf(options_.pages, name);
     if (pixWrite(file.c_str(), picture.get(), IFF_PNG) != 0) {
       throw std::runtime_error("can't write " + file);
     }
@@ -164,7 +170,10 @@ class Report {
     const PageReading reading = ReadingOf([&] { return ReadPicture(scan); });
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
     const ReadingScore score = ScoreInAnyOrder(truth, reading.text);
-    if (!folders_.mistakes.empty()) picture.Draw(score, reading);
+    if (!options_.mistakes.empty()) picture.Draw(score, reading);
+    if (options_.tells_rules) {
+      effects_.AddPage(reading, truth, score, scan.x_scale, scan.y_scale);
+    }
     Add(groups, name, time, score, picture);
   }
 
@@ -179,7 +188,10 @@ class Report {
       const PageReading reading = ReadingOf([&] { return ReadPage(scan, zone.area, languages); });
       time += std::chrono::steady_clock::now() - start;
       const ReadingScore of_zone = ScoreReading(zone.text, reading.text);
-      if (!folders_.mistakes.empty()) picture.Draw(of_zone, reading);
+      if (!options_.mistakes.empty()) picture.Draw(of_zone, reading);
+      if (options_.tells_rules) {
+        effects_.AddPage(reading, zone.text, of_zone, scan.x_scale, scan.y_scale);
+      }
       score.Add(of_zone);
     }
     Add(groups, name, time, score, picture);
@@ -189,6 +201,7 @@ class Report {
   bool PrintGroups() const {
     std::cout << '\n';
     for (const auto& [group, score] : groups_) PrintScore(group, score, std::cout, 0);
+    if (options_.tells_rules) effects_.Print(std::cout);
     return !groups_.empty();
   }
 
@@ -202,11 +215,12 @@ class Report {
            const MistakePicture& picture) {
     std::cout << static_cast<int>(1000 * time.count()) << " ms  ";
     PrintScore(name, score, std::cout);
-    if (!folders_.mistakes.empty()) picture.WritePng(PngOf(folders_.mistakes, name));
+    if (!options_.mistakes.empty()) picture.WritePng(PngOf(options_.mistakes, name));
     for (const std::string& group : groups) groups_[group].Add(score);
   }
 
-  const Folders folders_;
+  const Options options_;
+  RuleEffects effects_;
   std::map<std::string, ReadingScore> groups_;
 };
 
@@ -292,15 +306,23 @@ void Read(const std::vector<std::string>& arguments, Report& report) {
 }
 
 int Main(std::vector<std::string> arguments) {
-  Folders folders;
-  while (arguments.size() >= 2 && (arguments[0] == "--pictures" || arguments[0] == "--save")) {
-    (arguments[0] == "--save" ? folders.pages : folders.mistakes) = arguments[1];
-    std::filesystem::create_directories(arguments[1]);
-    arguments.erase(arguments.begin(), arguments.begin() + 2);
+  Options options;
+  while (!arguments.empty()) {
+    const bool is_save = arguments[0] == "--save";
+    if (arguments[0] == "--rules") {
+      options.tells_rules = true;
+      arguments.erase(arguments.begin());
+    } else if (arguments.size() >= 2 && (is_save || arguments[0] == "--pictures")) {
+      (is_save ? options.pages : options.mistakes) = arguments[1];
+      std::filesystem::create_directories(arguments[1]);
+      arguments.erase(arguments.begin(), arguments.begin() + 2);
+    } else {
+      break;
+    }
   }
   const char* data = std::getenv("DORVANE_DATA");  // other data, to compare
   SetHostDataFolder(data != nullptr ? data : DORVANE_SOURCE_DIR "/data");
-  Report report(folders);
+  Report report(options);
   Read(arguments, report);
   const bool has_pages = report.PrintGroups();
   DorvaneQuit();

@@ -8,10 +8,8 @@
 #include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
 #include "engine/api/session.h"
-#include "engine/classify/character_codes.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
-#include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "host/customisation.h"
@@ -20,6 +18,7 @@
 #include "host/host_log.h"
 #include "host/language_setup.h"
 #include "host/progress.h"
+#include "host/upright_page.h"
 #include "host/word_pass.h"
 #include "host/zones.h"
 
@@ -68,42 +67,6 @@ void SaveText(std::string_view text, const char* path) {
   if (file != nullptr) std::fwrite(text.data(), 1, text.size(), file.get());
 }
 
-bool IsUpsideDown() {
-  return StatusGet(StatusWord::kLineVote) < 0;
-}
-
-// How sure the page's text is. Letters that lie on their sides look like marks, one to a line.
-struct Certainty {
-  bool IsSure() const {
-    return doubtful == 0 && 2 * letters > characters && characters > 2 * lines;
-  }
-
-  int lines = 0;
-  int characters = 0;
-  int letters = 0;  // digits among them
-  int doubtful = 0;
-  double of_letters = 0;  // from 0 to 1
-};
-
-Certainty MeasureCertainty() {
-  constexpr int kNoDoubt = 810;
-  Certainty certainty;
-  for (const DocZone& zone : CurrentDocument().page.zones) {
-    for (const DocLine& line : zone.lines) certainty.lines += line.IsDeleted() ? 0 : 1;
-    for (const DocChar& character : zone.characters) {
-      ++certainty.characters;
-      if (character.code == kUnrecognisedCode || character.confidence < kNoDoubt) {
-        ++certainty.doubtful;
-      }
-      if (!CharClassTest(character.code, kLetterOrDigit)) continue;
-      ++certainty.letters;
-      certainty.of_letters += 1.0 * std::clamp<int>(character.confidence, 0, kNoDoubt) / kNoDoubt;
-    }
-  }
-  if (certainty.characters > 0) certainty.of_letters /= certainty.characters;
-  return certainty;
-}
-
 // Ends page and session, wherever a page has come to.
 void TearDown(bool keeps_session) {
   if (StateHasAny(EngineState::kReadyToRecognize)) RecognitionTeardown(RunEnd::kDrop);
@@ -147,7 +110,9 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   HostResult result = LoadPageImage(page);
   if (result != HostResult::kOk) return Code(result);
   if (job_.finds_zones) {
-    if (const uint32_t stopped = ReadUpright()) return stopped;
+    const PageSteps steps = {.find_zones = [this](PrepOption turn) { return FindZones(turn); },
+                             .recognise = [this] { return Recognise(); }};
+    if (const uint32_t stopped = ReadUpright(steps, job_.has_rows)) return stopped;
   } else {
     result = SetRegionIntoDorvane(job_.page, page);
     if (result != HostResult::kOk) return Code(result);
@@ -189,7 +154,8 @@ HostResult PageDriver::GetHostImage(CPage& page) {
 // coordinates of the letters rely on this order.
 HostResult PageDriver::LoadPageImage(CPage& page) {
   LogStep("D_Preprocess");
-  D_Preprocess(job_.has_dots ? 0x20001 : 0x20000);
+  const PrepOption dots = job_.has_dots ? PrepOption::kDotMatrix : PrepOption::kNone;
+  D_Preprocess(static_cast<uint32_t>(PrepOption::kTestResolution | dots));
   if (const HostResult result = GetHostImage(page); result != HostResult::kOk) return result;
 
   const IMG_INFO& info = image_info_;
@@ -207,53 +173,6 @@ HostResult PageDriver::LoadPageImage(CPage& page) {
   MemStream stream({image_.get(), size}, size);
   LogStep("D_LoadImage");
   return Failed("D_LoadImage", D_LoadImage(stream)) ? HostResult::kPageTextFailed : HostResult::kOk;
-}
-
-// The engine tells from many letters how a page lies. A few words are read as they come out best.
-uint32_t PageDriver::ReadUpright() {
-  constexpr int kFewCharacters = 30;
-  const uint32_t stopped = ReadByVote();
-  if (stopped != 0) return stopped;
-  const Certainty certainty = MeasureCertainty();
-  const bool has_few = certainty.characters > 0 && certainty.characters <= kFewCharacters;
-  return has_few && !certainty.IsSure() ? ReadAllWays(certainty.of_letters) : 0;
-}
-
-// Turns the page by a quarter each time, and back to the best. Numbers often look like others when
-// they are turned, so the way it came is only left for a clearly better one.
-uint32_t PageDriver::ReadAllWays(double most) {
-  constexpr double kClearlyBetter = 0.1;
-  most += kClearlyBetter;
-  constexpr PrepOption kBack[] = {PrepOption::kTurnClockwise, PrepOption::kTurnHalf,
-                                  PrepOption::kTurnCounter};
-  const auto read = [this](PrepOption turn) {
-    DeleteZone(kAllZones);  // their size is that of the page as it lay
-    const uint32_t stopped = FindZones(turn);
-    return stopped != 0 ? stopped : Recognise();
-  };
-  int best = 0;
-  for (int turns = 1; turns < 4; ++turns) {
-    if (const uint32_t stopped = read(PrepOption::kTurnClockwise)) return stopped;
-    const Certainty certainty = MeasureCertainty();
-    if (certainty.IsSure()) return 0;
-    if (certainty.of_letters <= most) continue;
-    most = certainty.of_letters;
-    best = turns;
-  }
-  return best == 3 ? 0 : read(kBack[best]);
-}
-
-// The reading that is given up takes along what it has learnt from letters upside down. A page on
-// which both ways look wrong is read as it came.
-uint32_t PageDriver::ReadByVote() {
-  const PrepOption upright = job_.has_rows ? PrepOption::kNone : PrepOption::kTurnVertical;
-  for (const PrepOption turn : {upright, PrepOption::kTurnHalf}) {
-    if (const uint32_t stopped = FindZones(turn)) return stopped;
-    const uint32_t stopped = RecogniseUnlessUpsideDown();
-    if (ProgressCancelCode() != 0 || !IsUpsideDown()) return stopped;
-  }
-  if (const uint32_t stopped = FindZones(PrepOption::kTurnHalf)) return stopped;
-  return Recognise();
 }
 
 uint32_t PageDriver::FindZones(PrepOption turn) {
@@ -291,17 +210,6 @@ uint32_t PageDriver::Recognise() {
   ProgressSetStep(PageStep::kRecognised);
   if (recognised == kCancelled) return StoppedPage("D_Recognize");
   return failed ? Code(HostResult::kPageTextFailed) : 0;
-}
-
-// Ends as soon as the lines tell that they stand on their heads.
-uint32_t PageDriver::RecogniseUnlessUpsideDown() {
-  SetInteractionHook([](TraceStepCode code) {
-    C_interact(code);
-    if (IsUpsideDown()) StopRecognition();
-  });
-  const uint32_t stopped = Recognise();
-  SetInteractionHook(C_interact);
-  return stopped;
 }
 
 uint32_t PageDriver::Analyse() {

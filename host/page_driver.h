@@ -53,12 +53,8 @@ class PageDriver {
 
  private:
   uint32_t ReadPage(CPage& page, bool is_new_session);
-  uint32_t ReadUpright();
-  uint32_t ReadByVote();
-  uint32_t ReadAllWays(double most);
   uint32_t FindZones(PrepOption turn);
   uint32_t Recognise();
-  uint32_t RecogniseUnlessUpsideDown();
   uint32_t Analyse();
   HostResult LoadPageImage(CPage& page);
   HostResult GetHostImage(CPage& page);

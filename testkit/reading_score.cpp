@@ -235,6 +235,7 @@ ReadingScore ScoreReading(std::u32string_view truth, std::u32string_view read,
     in_mistake = step != Step::kSame;
     if (in_mistake && step != Step::kAdded) score.mistakes.back().truth += truth[i];
     if (in_mistake && step != Step::kMissing) score.mistakes.back().read += read[k];
+    if (step != Step::kMissing) score.places.push_back(i);
     if (step != Step::kAdded) ++i;
     if (step != Step::kMissing) ++k;
   }
@@ -272,6 +273,9 @@ ReadingScore ScoreInAnyOrder(std::string_view true_text, std::string_view read_t
   if (score.wrong >= as_read.wrong) return as_read;
   score.jumps = jumps;
   for (ReadingMistake& mistake : score.mistakes) mistake.read_place = places[mistake.read_place];
+  std::vector<size_t> in_truth(read.size(), truth.size());
+  for (size_t k = 0; k < score.places.size(); ++k) in_truth[places[k]] = score.places[k];
+  score.places = std::move(in_truth);
   return score;
 }
 

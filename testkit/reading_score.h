@@ -28,6 +28,7 @@ struct ReadingScore {
   int words_right = 0;  // read as they stand there, wherever they came out
   int jumps = 0;        // places where the text goes on elsewhere than the true text does
   std::vector<ReadingMistake> mistakes;
+  std::vector<size_t> places;  // in the true text, of each character that was read
 };
 
 // Runs of spaces count as one, spaces at the ends of lines and empty lines not at all. Quotes are

@@ -66,6 +66,12 @@ class WordStory final : public ReadingListener {
     letters_ = std::move(letters);
   }
 
+  void OnPageRule(const Rect& place, const char* rule, std::string_view text) override {
+    if (x_ < place.left || x_ > place.right || y_ < place.top || y_ > place.bottom) return;
+    out_ << "whole page, " << rule << ": " << Columns(place) << " is \"" << ReadingToUtf8(text)
+         << "\"\n";
+  }
+
   bool HasWord() const { return !box_.IsEmpty(); }  // whether one was at the place
 
  private:

@@ -3,6 +3,10 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_READING_LISTENER_H_
 #define DORVANE_ENGINE_CLASSIFY_READING_LISTENER_H_
 
+#include <string_view>
+
+#include "engine/runtime/rect.h"
+
 namespace dorvane {
 
 struct Letter;
@@ -24,6 +28,9 @@ class ReadingListener {
 
   // A pass over the word has ended. `mode` is that of the run.
   virtual void OnPass(const WordChunk& word, const char* pass, int mode) = 0;
+
+  // What stands at a place of the page has become another text when all words were read.
+  virtual void OnPageRule(const Rect& place, const char* rule, std::string_view text) = 0;
 };
 
 // Null for none.
@@ -32,6 +39,10 @@ ReadingListener* CurrentReadingListener();
 
 inline void ReportPass(const WordChunk& word, const char* pass, int mode) {
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnPass(word, pass, mode);
+}
+
+inline void ReportPageRule(const Rect& place, const char* rule, std::string_view text) {
+  if (ReadingListener* listener = CurrentReadingListener()) listener->OnPageRule(place, rule, text);
 }
 
 }  // namespace dorvane

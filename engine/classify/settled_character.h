@@ -10,6 +10,7 @@ struct SettledCharacter {
   Rect box;  // the letter's
   char reading;
   char meant;
+  const char* rule = "";  // by which comparison, for those who listen
 };
 
 }  // namespace dorvane

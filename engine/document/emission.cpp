@@ -7,6 +7,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/reading_listener.h"
 #include "engine/classify/word.h"
 #include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
@@ -442,6 +443,7 @@ void CorrectCharacters() {
         }
         if (MayBeReadAs(zone, {&character, 1}, {&other.meant, 1})) {
           character.code = static_cast<uint8_t>(other.meant);
+          ReportPageRule(other.box, other.rule, {&other.meant, 1});
         }
         break;
       }

@@ -12,6 +12,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/reading_listener.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/word_patterns.h"
 #include "engine/document/word_picture.h"
@@ -289,7 +290,9 @@ void MendReturningWords(DocPage& page) {
   for (const PageWord& word : words) {
     if (!IsDoubtful(word)) continue;
     const PageWord* twin = TwinOf(word, words, samples);
-    if (twin != nullptr) mends.push_back({&word, LettersFrom(*twin, word)});
+    if (twin == nullptr) continue;
+    mends.push_back({&word, LettersFrom(*twin, word)});
+    ReportPageRule(word.box, "returning words", twin->text);
   }
   // From the last one, as those behind it move.
   while (!mends.empty()) {

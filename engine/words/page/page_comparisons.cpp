@@ -22,11 +22,20 @@ void NoteForComparisons(const TextLineRec& line) {
 }
 
 EngineVector<SettledCharacter> ComparePageCharacters() {
+  constexpr struct {
+    const char* name;
+    EngineVector<SettledCharacter> (*settle)();
+  } kComparisons[] = {
+      {"page decimals", SettlePageDecimals}, {"page twins", SettlePageTwins},
+      {"page digits", SettlePageDigits},     {"page strokes", SettlePageStrokes},
+      {"page letters", SettlePageLetters},   {"page marks", SettlePageMarks},
+  };
   EngineVector<SettledCharacter> all;
-  for (const auto settle : {SettlePageDecimals, SettlePageTwins, SettlePageDigits,
-                            SettlePageStrokes, SettlePageLetters, SettlePageMarks}) {
-    const EngineVector<SettledCharacter> settled = settle();
-    all.insert(all.end(), settled.begin(), settled.end());
+  for (const auto& [name, settle] : kComparisons) {
+    for (SettledCharacter& character : settle()) {
+      character.rule = name;
+      all.push_back(character);
+    }
   }
   return all;
 }

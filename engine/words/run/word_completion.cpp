@@ -7,6 +7,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/reading_listener.h"
 #include "engine/classify/template_store.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
@@ -282,6 +283,7 @@ bool ResultIsGood(WordChunk& word, int mode, bool has_doubts) {
 
   if (((word.flags & kAccepted) == 0 && mode != kFinalRun) || !LexiconsLoaded()) {
     VyConfusionPass(word);
+    ReportPass(word, "look-alike words", mode);
   }
   if ((word.flags & kCommaRefused) == 0) return true;
   word.flags = (word.flags & ~kAccepted) | kVerdictOpen;
@@ -294,7 +296,10 @@ bool WordCompletionTest(WordChunk& word, int mode) {
   if ((word.verification_flags & kOtherReading) != 0 && mode != kFinalRun) {
     word.flags &= ~kAccepted;
   }
-  if ((word.flags & kAccepted) == 0 && mode == kFinalRun) VyConfusionPass(word);
+  if ((word.flags & kAccepted) == 0 && mode == kFinalRun) {
+    VyConfusionPass(word);
+    ReportPass(word, "look-alike words", mode);
+  }
   if ((word.flags & kPassesDone) == 0) return false;
 
   FeedWordEstimates(word, WordFeed::kEstimateOnly);

@@ -9,10 +9,12 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/reading_listener.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/words/measure/letter_gaps.h"
 #include "engine/words/measure/reference_bands.h"
 #include "engine/words/records/letter_choice.h"
+#include "engine/words/records/word_runs.h"
 #include "engine/words/settle/roman_numbers.h"
 #include "engine/words/settle/sentence_context.h"
 
@@ -455,15 +457,23 @@ void SettleLookAlikes(WordChunk& word) {
   bool is_address = false;
   const WordLines lines = WordLineEstimate(word);
   const Letter* previous = nullptr;
+  const auto report = [&word](const char* rule) { ReportPass(word, rule, kFinalRun); };
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
     ReadAsTouchingOnes(previous, *letter);
+    report("look-alikes: touching ones");
     ReadAsBracketsIfLow(*letter, previous, lines);
+    report("look-alikes: low brackets");
     ReadAsDigitIfWhole(digits_before, *letter);
+    report("look-alikes: digit or accent");
     ReadAsZeroAmongDigits(digits_before, *letter);
+    report("look-alikes: zero among digits");
     ReadAsOneInNumber(word, *letter);
+    report("look-alikes: one or bracket");
     ReadAsLetterIfOpen(previous, *letter);
     ReadAsLIfNotOpened(word, previous, *letter);
+    report("look-alikes: letter or bracket");
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
+    report("look-alikes: slash");
     is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
     digits += IsClearly(letter, kDigit);
     digits_before = FirstReadingIs(letter, kDigit) ? digits_before + 1 : 0;
@@ -479,22 +489,28 @@ void SettleLookAlikes(WordChunk& word) {
       continue;
     }
     if (StartsWithO(run)) Promote(*run.first, kCapital);
+    report("look-alikes: first O");
     if (IsElidedArticle(run)) {
       ReadAs(*run.first, 'l');
+      report("look-alikes: article");
     } else if (IsNumber(run, digits > 0)) {
       ReadAsNumber(run, near);
+      report("look-alikes: number");
     } else if (run.small == 0 && run.capitals + run.digits > 0) {
       ReadAsCode(run);
+      report("look-alikes: code");
     } else if (run.small > 0 && !IsClearly(run.first, kDigit) && !IsHexadecimal(run)) {
       // Where lexicons know the usual words, names of files and programs are left.
       const bool starts_sentence =
           !LexiconsLoaded() && run.first == word.letters && StartsSentence(word);
       ReadAsWord(run, is_address, starts_sentence);
+      report("look-alikes: word");
     } else if (run.strokes == run.length && is_address) {
       ReadAsSmallStrokes(run);
     } else if (run.strokes == run.length) {
       ReadAsStrokes(run);
     }
+    report("look-alikes: strokes");
     before = nullptr;
     letter = run.end;
   }
