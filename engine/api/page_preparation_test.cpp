@@ -298,5 +298,17 @@ TEST_F(PagePreparation, TakesOneDotAnInch) {
   }
 }
 
+TEST_F(PagePreparation, EndsBeforeAnotherBegins) {
+  ASSERT_EQ(testkit::LoadPage(testkit::BitmapFromPage(testkit::DrawText("Three tall trees").image)),
+            0);
+  static int answer;
+  answer = 0;
+  SetInteractionHook([](TraceStepCode) { answer = D_ResetRecognition(1); });
+  EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(PrepOption::kFindZones)), 0);
+  SetInteractionHook(nullptr);
+  EXPECT_EQ(answer, Result(EngineError::kNotAllowed));
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
 }  // namespace
 }  // namespace dorvane
