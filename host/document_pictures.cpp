@@ -94,19 +94,20 @@ bool HasWords(const DocLine& line) {
   return letters >= kFewest && 3 * letters >= 2 * characters && confidence >= kSure * characters;
 }
 
-// Has a word of fair letters: a title, or a caption between photographs that touch.
+// Has a word of fair letters, or a short one of sure letters and figures: a title, a price, or a
+// caption between photographs that touch.
 bool MayBeText(const DocLine& line) {
-  constexpr int kFewest = 4, kFair = 500;
-  int in_row = 0;
+  constexpr int kLong = 4, kShort = 2, kFair = 500, kSure = 900;
+  int fair = 0, sure = 0;
   const WhiteMarkup* white = line.whites.first;
   for (int32_t position = line.first_position; position <= line.last_position; ++position) {
     while (white != nullptr && white->position < position) white = white->next;
-    if (white != nullptr && white->position == position) in_row = 0;
+    if (white != nullptr && white->position == position) fair = sure = 0;
     const DocChar& character = line.zone->characters[static_cast<size_t>(position)];
-    const bool is_fair =
-        character.confidence >= kFair && CharClassTest(character.code, kLetterOrDigit);
-    in_row = is_fair ? in_row + 1 : 0;
-    if (in_row == kFewest) return true;
+    const bool is_letter = CharClassTest(character.code, kLetterOrDigit);
+    fair = is_letter && character.confidence >= kFair ? fair + 1 : 0;
+    sure = is_letter && character.confidence >= kSure ? sure + 1 : 0;
+    if (fair == kLong || sure == kShort) return true;
   }
   return false;
 }

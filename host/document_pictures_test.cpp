@@ -28,12 +28,12 @@ class KnownPhotographs : public PagePictures {
   const std::vector<HostRect> photographs_;
 };
 
-// A caption may stand between two photographs that touch.
+// A caption may stand between two photographs that touch, and a number on one.
 TEST(DocumentPictures, OnlyTextIsReadInPhotographs) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
   constexpr char kText[] = "The harbour of the old town\nwas built by hand";
-  constexpr char kMarks[] = "x7 z4 n2 a9 r3";
-  constexpr char kCaption[] = "Boats in winter";
+  constexpr char kMarks[] = "x z n r v";
+  constexpr char kCaption[] = "Boats in winter\nB4";
   const testkit::TextPage page =
       testkit::DrawPage({.width = 400, .height = 300}, {{.runs = {{kText}}},
                                                         {.runs = {{kMarks}}, .top = 100},
@@ -60,8 +60,9 @@ TEST(DocumentPictures, OnlyTextIsReadInPhotographs) {
     job.pictures = &pictures;
     const std::string text = testkit::TakeReading(RecognisePage(job), letters, host_page).text;
     EXPECT_NE(text.find("harbour"), std::string::npos) << text;
-    EXPECT_NE(text.find(kCaption), std::string::npos) << text;
-    EXPECT_EQ(text.find("z4") != std::string::npos, has_marks) << text;
+    EXPECT_NE(text.find("Boats in winter"), std::string::npos) << text;
+    EXPECT_NE(text.find("B4"), std::string::npos) << text;
+    EXPECT_EQ(text.find('z') != std::string::npos, has_marks) << text;
   }
   DorvaneQuit();
 }

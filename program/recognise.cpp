@@ -325,6 +325,7 @@ class FilePage {
            const std::vector<HostLanguage>& languages)
       : file_(file),
         finds_zones_(options.zones.empty()),
+        reads_all_(languages.size() == options.languages.size()),
         page_(file.ReadPage(number, finds_zones_ ? &overview_ : nullptr), file.path(), number) {
     for (const HostLanguage language : languages) page_.EnableLanguage(language);
     AddZones(options.zones, page_);
@@ -336,7 +337,8 @@ class FilePage {
     PageJob job = PictureJob(page_, letters);
     job.document = document;
     job.finds_zones = finds_zones_;  // or else only those areas are wanted
-    if (finds_zones_) job.pictures = &pictures;
+    // What looks like noise in one alphabet may be text in another.
+    if (finds_zones_ && reads_all_) job.pictures = &pictures;
     ReadPage(job, file_.path());
   }
 
@@ -344,7 +346,7 @@ class FilePage {
 
  private:
   const ImageFile& file_;
-  const bool finds_zones_;
+  const bool finds_zones_, reads_all_;
   PixPointer overview_;
   HostPage page_;
 };
