@@ -123,7 +123,10 @@ class ScanMaker {
 
     const SheetSize sheet = LayLevel();
     const PrintSizes print = is_grey_ ? MeasurePrint(shapes_, ink_.get()) : CleanAndMeasure();
-    RemoveDashedFrames(shapes_, print.text, ink_.get(), is_grey_ ? picture_.get() : nullptr);
+    // On a page that lies on its side, leaders stand upright.
+    if (scan_.has_rows) {
+      RemoveDashedFrames(shapes_, print.text, ink_.get(), is_grey_ ? picture_.get() : nullptr);
+    }
     if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
