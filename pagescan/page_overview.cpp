@@ -41,11 +41,13 @@ PixPointer WithWhitePaper(Pix* picture) {
 PixPointer OverviewOf(Pix* picture) {
   const int32_t width = pixGetWidth(picture) / kSmaller, height = pixGetHeight(picture) / kSmaller;
   if (std::min(width, height) < kPlace) return nullptr;
-  const bool is_ink = pixGetDepth(picture) == 1;
-  const PixPointer grey =
-      is_ink ? Checked(pixConvert1To8(nullptr, picture, UINT8_MAX, 0)) : WithWhitePaper(picture);
-  PixPointer overview = Checked(pixScaleToSize(grey.get(), width, height));
-  return is_ink ? Checked(pixBlockconv(overview.get(), 1, 1)) : std::move(overview);
+  if (pixGetDepth(picture) != 1) {
+    return Checked(pixScaleToSize(WithWhitePaper(picture).get(), width, height));
+  }
+  constexpr l_int32 kAtOnce = 8 * kSmaller;  // columns that are made smaller at once; others go
+  const PixPointer whole = Checked(pixAddBorderGeneral(picture, 0, kAtOnce, 0, 0, 0));
+  const PixPointer shares = Checked(pixScaleToGray3(whole.get()));
+  return Checked(pixBlockconv(Clipped(shares.get(), 0, 0, width, height).get(), 1, 1));
 }
 
 std::vector<ShapeBox> PhotographsIn(Pix* overview, const PictureCorners& corners, int32_t width,
@@ -54,6 +56,7 @@ std::vector<ShapeBox> PhotographsIn(Pix* overview, const PictureCorners& corners
   width /= kSmaller;
   height /= kSmaller;
   if (overview == nullptr || std::min(width, height) < kPlace) return {};
+  if (FindCoveredAreas(overview, kPlace, kPaper, kGap).empty()) return {};  // as on most pages
   PictureCorners small = corners;
   for (PicturePoint& corner : small) corner = {corner.x / kSmaller, corner.y / kSmaller};
   const PixPointer seen = SeenFromAbove(overview, small).picture;
