@@ -342,6 +342,19 @@ Guess* FindLoneStroke(const WordChunk& word, int mode) {
   return stroke;
 }
 
+// The 1 of a table's last column, far from the other words of its row. Scratches and rules seldom
+// end where its figures do.
+bool IsFigureOfRow(const WordChunk& word) {
+  constexpr int kSureReading = 700;
+  const LineReferences& line = word.line->references;
+  const Letter& letter = *word.letters;
+  const int height = line.baseline - line.top;
+  return line.is_known && LetterTopConfidence(&letter) > kSureReading &&
+         FirstReadingIs(&letter, kLetterOrDigit) &&
+         8 * std::abs(letter.box.bottom - line.baseline) <= height &&
+         8 * std::abs(letter.box.top - line.top) <= height;
+}
+
 // A dot of ". . .": alone it would be dirt.
 bool IsDotOfRow(const WordChunk& word) {
   const Letter& letter = *word.letters;
@@ -428,7 +441,7 @@ Verdict JudgeNoise(const WordChunk& word, int mode) {
   }
   if (IsRowOf("*", word) || IsEllipsis(word)) return kText;  // "***" may part paragraphs
   if (letters == 1) {
-    if (IsLoneBrace(word)) return kText;
+    if (IsLoneBrace(word) || IsFigureOfRow(word)) return kText;
     if (Guess* const stroke = FindLoneStroke(word, mode)) return {.stroke = stroke};
     if (IsDotOfRow(word) || IsMarkBehindWord(word)) return kText;
   }

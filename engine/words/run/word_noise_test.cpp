@@ -75,6 +75,18 @@ TEST(WordNoise, ANarrowLetterMayEndItsLine) {
             text);
 }
 
+// Nothing but its height tells it from a scratch.
+TEST(WordNoise, AOneMayStandFarFromTheWordsOfItsRow) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const std::string gap(30, ' ');
+  const std::string rows = "Leeds United" + gap + "1\nYork Rovers" + gap + "  1\n";
+  for (const char* family : {"Liberation Sans", "Liberation Serif"}) {
+    const std::string text = reader.ReadTrueLines(
+        testkit::DrawText(rows, {.font = testkit::InstalledFont(family), .points = 10}));
+    EXPECT_EQ(std::ranges::count(text, '1'), 2) << text;
+  }
+}
+
 // In such a line most characters are no higher than the strokes of a letter.
 TEST(WordNoise, DashesMayStandAroundAPageNumber) {
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
