@@ -82,6 +82,7 @@ TEST(TouchingMarks, AFootIsNoMark) {
     word.line().references.is_known = true;
     word.line().references.x_height = 30;
     word.letter(1).flags |= cut;
+    word.letter(1).box.top = word.letter(1).box.bottom - 5;
     word.letter(1).box.bottom += below;
     RejoinCurledFeet(*word);
     EXPECT_EQ(word.Text(), text) << mark << ' ' << cut << ' ' << below;

@@ -42,7 +42,7 @@ constexpr Settling kSettlings[] = {
     {"point and quote", PartPointFromQuote},                // "!'" is ."
     {"specks", DropSpecksAmongLetters},                     // "net.work"
     {"mark before word", DropMarkBeforeWord},               // ".Such"
-    {"curled foot", RejoinCurledFeet},                      // "a," is an a
+    {"curled foot", RejoinCurledFeet, For::kUnknownWords},  // "u,n" is un
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
     {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
     {"www", JoinWsOfAddresses},                             // "vvww."
