@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/runtime/median.h"
-
 namespace dorvane {
 namespace {
 
@@ -57,19 +55,26 @@ bool IsDotOfStem(const Rect& speck, const LetterInk& letter, int32_t x_height) {
 }
 
 int32_t LeastInkOfDots(const ZoneLineList& lines) {
-  constexpr size_t kFewestDots = 10, kLighter = 10;  // one of so many
-  constexpr size_t kFewestFullStops = 5;
-  EngineVector<int32_t> inks, full_stops;
+  constexpr size_t kFewestDots = 10, kFewestFullStops = 5;
+  constexpr double kLighterDots = 0.1;  // nearly every dot has more
+  constexpr double kOtherMarks = 0.75;  // of those at a letter's foot, as dirt is lighter
+  EngineVector<int32_t> dots, full_stops;
   for (const LineRecord& line : lines) {
-    AddDots(line.main, line, inks);
-    AddDots(line.secondary, line, inks);
+    AddDots(line.main, line, dots);
+    AddDots(line.secondary, line, dots);
     AddFullStops(line, full_stops);
   }
-  if (inks.size() < kFewestDots) return 0;
-  const auto least = inks.begin() + static_cast<ptrdiff_t>(inks.size() / kLighter);
-  std::nth_element(inks.begin(), least, inks.end());
+  if (dots.size() < kFewestDots) return 0;
+  const auto ink_above = [](EngineVector<int32_t>& inks, double share) {
+    const auto place =
+        inks.begin() + static_cast<ptrdiff_t>(share * static_cast<double>(inks.size()));
+    std::nth_element(inks.begin(), place, inks.end());
+    return *place;
+  };
+  const int32_t least = ink_above(dots, kLighterDots);
   // Some types have smaller full stops.
-  return full_stops.size() < kFewestFullStops ? *least : std::min(*least, Median(full_stops));
+  return full_stops.size() < kFewestFullStops ? least
+                                              : std::min(least, ink_above(full_stops, kOtherMarks));
 }
 
 bool IsLessThanADot(const Rect& box, int64_t pixels, const LineReferences& line) {

@@ -201,14 +201,12 @@ void RejoinCurledFeet(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
     Letter* mark = letter->next;
     Letter* next = mark->next;
-    const bool is_right_foot = mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) &&
+    const bool is_low = 4 * mark->box.Height() < line.x_height;  // as few marks are
+    const bool is_right_foot = is_low && mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) &&
                                IsFootOf(*letter, *mark, line) && !HasOwnBlob(word, *mark);
-    // A full stop is higher than a foot.
-    const bool may_be_foot =
-        ReadsAny(*mark, 4 * mark->box.Height() < line.x_height ? kMarks : kCommas);
     const bool is_left_foot = !is_right_foot && next != nullptr && mark->HasFlags(kCutRight) &&
-                              may_be_foot && FirstReadingIs(letter, kSmallLetter) &&
-                              IsFootOf(*next, *mark, line);
+                              ReadsAny(*mark, is_low ? kMarks : kCommas) &&
+                              FirstReadingIs(letter, kSmallLetter) && IsFootOf(*next, *mark, line);
     if (is_right_foot || is_left_foot) {
       BoxUnion((is_right_foot ? letter : next)->box, mark->box);
       letter->next = next;

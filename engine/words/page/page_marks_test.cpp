@@ -114,6 +114,23 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 
+// No lexicon knows whether "212,29" should have a point, but an invoice writes all its sums alike.
+TEST_F(PageMarks, APageWritesItsNumbersAlike) {
+  const struct {
+    const char *printed, *read;
+    int rest;
+  } kCases[] = {
+      {"Paid 1~,150.00 by hand", "Paid 1,150.00 by hand", 2},
+      {"Paid 1,150~.00 by hand", "Paid 1,150.00 by hand", 0},
+      {"Paid 1.150~,00 by hand", "Paid 1.150,00 by hand", 2},
+      {"Sums 21.29 34.50 18.70 66.10 51.05 22~.40", "Sums 21.29 34.50 18.70 66.10 51.05 22.40", 0},
+      {"Sums 21.29 34.50 18.70 66.10 51.05 22,40", "Sums 21.29 34.50 18.70 66.10 51.05 22,40", 0},
+      {"Paid $276~,000 by hand", "Paid $276,000 by hand", 0},
+      {"Paid $1.200 or $12.375", "Paid $1.200 or $12.375", 0},
+      {"On 12.11.20 see 2.150.7", "On 12.11.20 see 2.150.7", 0}};
+  for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
+}
+
 TEST_F(PageMarks, TypedMarksStray) {
   const std::string text =
       "A. Lee, B. Fox, C. Dee, D. May and E. Roe saw: tea. York was far. So. It";

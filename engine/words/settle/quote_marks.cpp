@@ -340,18 +340,22 @@ void PartPointFromQuote(WordChunk& word) {
 }
 
 void RestoreQuoteStrokes(WordChunk& word) {
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    Letter* next = letter->next;
     if (IsRaisedBar(*word.line, *letter) && CharIsKnown('\'')) {
-      GuessChangeText(*letter->guesses, "'");
+      const bool is_apostrophe =
+          FirstReadingIs(before, kLetterClass) && FirstReadingIs(next, kLetterClass);
+      const bool has_twin = next != nullptr && AreStrokesOfOne(*letter, *next) &&
+                            (IsStroke(*next) || IsRaisedBar(*word.line, *next));
+      if (has_twin) GuessChangeText(*next->guesses, "'");
+      if (has_twin || is_apostrophe) GuessChangeText(*letter->guesses, "'");
     }
-  }
-  for (Letter* left = word.letters; left != nullptr && left->next != nullptr; left = left->next) {
-    Letter* right = left->next;
-    if (!AreStrokesOfOne(*left, *right)) continue;
-    if (IsStroke(*left) && right->FirstCode() == kRejectedCode) {
-      GuessChangeText(*right->guesses, left->Text());
-    } else if (IsStroke(*right) && left->FirstCode() == kRejectedCode) {
-      GuessChangeText(*left->guesses, right->Text());
+    if (next == nullptr || !AreStrokesOfOne(*letter, *next)) continue;
+    if (IsStroke(*letter) && next->FirstCode() == kRejectedCode) {
+      GuessChangeText(*next->guesses, letter->Text());
+    } else if (IsStroke(*next) && letter->FirstCode() == kRejectedCode) {
+      GuessChangeText(*letter->guesses, next->Text());
     }
   }
 }
