@@ -89,6 +89,17 @@ TEST(TouchingMarks, AFootIsNoMark) {
   }
 }
 
+TEST(TouchingMarks, ACommaMayEndAboveTheFootOfItsLetter) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  testkit::MadeWord word({"g 900", ", 600"});
+  word.line().references = {.is_known = true, .baseline = 20, .x_height = 30};
+  word.letter(1).flags |= kCutLeft;
+  word.letter(1).box = {40, 20, 45, 25};
+  RejoinCurledFeet(*word);
+  EXPECT_EQ(word.Text(), "g,");
+}
+
 // The arm of the r reaches over the comma, so that a cut between them crosses ink.
 TEST(TouchingMarks, ACommaUnderAnArmIsNoFoot) {
   const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
