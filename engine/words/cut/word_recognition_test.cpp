@@ -110,7 +110,7 @@ TEST_F(WordRecognition, AFullStopInItalicsIsALetterOfItsOwn) {
 }
 
 TEST_F(WordRecognition, AColonUnderAnArmKeepsBothDots) {
-  for (const auto& [text, blobs] : {std::pair("LIMIT:", "1 1 1 1 1 2"), {"yr:", "1 1 2"}}) {
+  for (const auto& [text, blobs] : {std::pair("LIMIT:", "1 1 1 1 1 2"), {"SKY:", "1 1 1 2"}}) {
     TextPage page = DrawText(text, {.font = testkit::InstalledFont("Liberation Sans")});
     const Rect& letter = page.chars[page.chars.size() - 2].box;
     const Rect colon = page.chars.back().box;
