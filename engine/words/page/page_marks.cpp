@@ -415,9 +415,17 @@ bool IsEndMark(const Letter& letter, const std::string& text) {
   return behind == nullptr;
 }
 
+// "13:37".
+bool IsMarkOfTime(const Letter& letter, const std::string& text) {
+  return letter.Text().size() == 1 && IsDouble(letter.Text()[0]) && !text.empty() &&
+         CharClassTest(static_cast<uint8_t>(text.back()), kDigit) &&
+         FirstReadingIs(letter.next, kDigit);
+}
+
 }  // namespace
 
 void NotePageMarks(const TextLineRec& line) {
+  constexpr double kOfTime = -3;
   if (!line.references.is_known || line.references.x_height <= 0) return;
   for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     const size_t first_mark = g_marks.size();
@@ -428,6 +436,8 @@ void NotePageMarks(const TextLineRec& line) {
                  InNumber::kNone, first_mark);
       } else if (const InNumber place = PlaceInNumber(*word, *letter); place != InNumber::kNone) {
         NoteMark(line, *letter, TailOddsInNumber(*word, place), place, first_mark);
+      } else if (IsMarkOfTime(*letter, text)) {
+        NoteMark(line, *letter, kOfTime, InNumber::kNone, first_mark);
       }
       const bool is_opening_mark = text.empty() && !FirstReadingIs(letter, kLetterOrDigit);
       if (!is_opening_mark) text += letter->Text();

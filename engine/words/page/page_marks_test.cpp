@@ -63,7 +63,10 @@ class PageMarks : public testing::Test {
         if (std::ranges::find(worn, place++) == worn.end()) continue;
         letter->box.bottom = record.references.baseline + rest;
         const char printed = letter->Text()[0];
-        letter->guesses->text[0] = printed == ';' ? ':' : printed == '.' ? ',' : '.';
+        letter->guesses->text[0] = printed == ';'   ? ':'
+                                   : printed == ':' ? ';'
+                                   : printed == '.' ? ','
+                                                    : '.';
       }
     }
     PageMarksReset();
@@ -87,30 +90,32 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
   const struct {
     const char *printed, *read;  // ~ stands before a worn tail
     int rest;                    // of tails, in rows
-  } kCases[] = {{"Leeds, York~, Bath. Mr. Lee saw hail~, snow; rain~; fog. No wind, no sun. So",
-                 "Leeds, York, Bath. Mr. Lee saw hail, snow; rain; fog. No wind, no sun. So", 3},
-                // Without a rest only the words tell.
-                {"Leeds~, York. Mr. Lee saw hail~, snow~, etc. and rain. No wind~, no sun",
-                 "Leeds. York. Mr. Lee saw hail, snow, etc. and rain. No wind, no sun", 0},
-                {"\"Then~,\" said she", "\"Then,\" said she", 2},
-                // Full stops read as commas, too, so the reading tells nothing.
-                {"wind~, rain~, snow~, hail~, frost~, fire~, and mist. No sun~. We left~. It fell",
-                 "wind, rain, snow, hail, frost, fire, and mist. No sun. We left. It fell", 0},
-                // The stump of a tail leans.
-                {"hail~, snow~, rain~, fog~, wind and Leeds~, York. Mr. Lee saw it. No wind. So",
-                 "hail, snow, rain, fog, wind and Leeds, York. Mr. Lee saw it. No wind. So", 2},
-                // Few sentences have two words.
-                {"hail~, snow~, rain~, fog~, wind~. Mr. Lee saw it. Of course~, Tom fell. No wind",
-                 "hail, snow, rain, fog, wind. Mr. Lee saw it. Of course, Tom fell. No wind", 2},
-                {"by hand, e.g. when cold", "by hand, e.g. when cold", 0},
-                // A dictionary has more full stops before small letters than commas.
-                {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
-                 "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
-                // Nor has an index full stops.
-                {"churches~, 8~, 19~, 56~, 130; wardens~, 37~, 41~, 60; So. No. It",
-                 "churches, 8, 19, 56, 130; wardens, 37, 41, 60; So. No. It", 2},
-                {"Harris~, J. S. Wind. London~, 1887~, pp. 4. Rain 34 (5)~, 17",
-                 "Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 2}};
+  } kCases[] = {
+      {"Leeds, York~, Bath. Mr. Lee saw hail~, snow; rain~; fog. No wind, no sun. So",
+       "Leeds, York, Bath. Mr. Lee saw hail, snow; rain; fog. No wind, no sun. So", 3},
+      // Without a rest only the words tell.
+      {"Leeds~, York. Mr. Lee saw hail~, snow~, etc. and rain. No wind~, no sun",
+       "Leeds. York. Mr. Lee saw hail, snow, etc. and rain. No wind, no sun", 0},
+      {"\"Then~,\" said she", "\"Then,\" said she", 2},
+      // Full stops read as commas, too, so the reading tells nothing.
+      {"wind~, rain~, snow~, hail~, frost~, fire~, and mist. No sun~. We left~. It fell",
+       "wind, rain, snow, hail, frost, fire, and mist. No sun. We left. It fell", 0},
+      // The stump of a tail leans.
+      {"hail~, snow~, rain~, fog~, wind and Leeds~, York. Mr. Lee saw it. No wind. So",
+       "hail, snow, rain, fog, wind and Leeds, York. Mr. Lee saw it. No wind. So", 2},
+      // Few sentences have two words.
+      {"hail~, snow~, rain~, fog~, wind~. Mr. Lee saw it. Of course~, Tom fell. No wind",
+       "hail, snow, rain, fog, wind. Mr. Lee saw it. Of course, Tom fell. No wind", 2},
+      {"At 13~:37 rain; then hail; so: we left", "At 13:37 rain; then hail; so: we left", 0},
+      {"by hand, e.g. when cold", "by hand, e.g. when cold", 0},
+      // A dictionary has more full stops before small letters than commas.
+      {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
+       "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
+      // Nor has an index full stops.
+      {"churches~, 8~, 19~, 56~, 130; wardens~, 37~, 41~, 60; So. No. It",
+       "churches, 8, 19, 56, 130; wardens, 37, 41, 60; So. No. It", 2},
+      {"Harris~, J. S. Wind. London~, 1887~, pp. 4. Rain 34 (5)~, 17",
+       "Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 2}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 
