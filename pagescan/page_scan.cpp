@@ -12,6 +12,7 @@
 
 #include "pagescan/chart_bars.h"
 #include "pagescan/creases.h"
+#include "pagescan/dashed_frames.h"
 #include "pagescan/dot_grid.h"
 #include "pagescan/dot_screen.h"
 #include "pagescan/dotted_panels.h"
@@ -122,6 +123,10 @@ class ScanMaker {
 
     const SheetSize sheet = LayLevel();
     const PrintSizes print = is_grey_ ? MeasurePrint(shapes_, ink_.get()) : CleanAndMeasure();
+    // On a page that lies on its side, leaders stand upright.
+    if (scan_.has_rows) {
+      RemoveDashedFrames(shapes_, print.text, ink_.get(), is_grey_ ? picture_.get() : nullptr);
+    }
     if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
