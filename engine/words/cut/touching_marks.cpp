@@ -201,7 +201,7 @@ void RejoinCurledFeet(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
     Letter* mark = letter->next;
     Letter* next = mark->next;
-    const bool is_low = 4 * mark->box.Height() < line.x_height;  // as few marks are
+    const bool is_low = 4 * mark->box.Height() < line.x_height;  // for a comma or a full stop
     const bool is_right_foot = is_low && mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) &&
                                IsFootOf(*letter, *mark, line) && !HasOwnBlob(word, *mark);
     const bool is_left_foot = !is_right_foot && next != nullptr && mark->HasFlags(kCutRight) &&

@@ -146,6 +146,11 @@ bool MayBeginRemark(const Letter& next, const Letter& behind) {
 
 // --- Within numbers ---
 
+// With a figure behind it.
+bool PartsFigures(const Letter& letter) {
+  return (letter.Text() == "." || letter.Text() == ",") && FirstReadingIs(letter.next, kDigit);
+}
+
 // "$276,000", but petrol costs "$1.200", and a screw "$0.050".
 bool IsRoundAmount(const WordChunk& word) {
   constexpr std::string_view kPoundOrDollar = "$\xA3";
@@ -197,13 +202,13 @@ double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_d
 
 InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
   constexpr int kThousands = 3, kCents = 2;
+  if (!PartsFigures(mark)) return InNumber::kNone;
   EngineVector<int> groups = {0};  // how many figures each has
   size_t behind_mark = 0;          // the group there
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (FirstReadingIs(letter, kDigit)) {
       ++groups.back();
-    } else if (groups.back() > 0 && (letter->Text() == "." || letter->Text() == ",") &&
-               FirstReadingIs(letter->next, kDigit)) {
+    } else if (groups.back() > 0 && PartsFigures(*letter)) {
       if (letter == &mark) behind_mark = groups.size();
       groups.push_back(0);
     } else if (behind_mark > 0) {
