@@ -172,6 +172,22 @@ TEST(LineMarks, TypedHyphensAreNoDashes) {
             "d");
 }
 
+// "(0-9)" with a wide hyphen, but "here - and" in the same width.
+TEST(LineMarks, MediumDashesJoinWords) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  LineOfWords words({{"a", "-", "b"}, {"-"}, {"-", "c"}, {"d", "-", "e"}});
+  words.line().references = {.is_known = true, .baseline = 130, .x_height = 20};
+  for (WordChunk* word = words.line().first_word; word != nullptr; word = word->next) {
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (letter->Text() == "-") letter->box.right = letter->box.left + (word->next ? 22 : 29);
+    }
+  }
+  EXPECT_EQ(words.Read(),
+            "a-b \x97 -c d\x97"
+            "e");
+}
+
 TEST(LineMarks, NoQuotesJoinAcrossAnUnreadLetter) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
