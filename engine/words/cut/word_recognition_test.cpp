@@ -109,6 +109,7 @@ TEST_F(WordRecognition, AFullStopInItalicsIsALetterOfItsOwn) {
   }
 }
 
+// Its upper dot is the first to be looked at where the lower one is a little worn.
 TEST_F(WordRecognition, AColonUnderAnArmKeepsBothDots) {
   for (const auto& [text, blobs] : {std::pair("LIMIT:", "1 1 1 1 1 2"), {"SKY:", "1 1 1 2"}}) {
     TextPage page = DrawText(text, {.font = testkit::InstalledFont("Liberation Sans")});
@@ -118,7 +119,8 @@ TEST_F(WordRecognition, AColonUnderAnArmKeepsBothDots) {
     page.image.Fill(colon, false);
     for (int y = 0; y < dots.height; ++y) {
       for (int x = 0; x < dots.width; ++x) {
-        if (dots.Get(x, y)) page.image.Set(letter.right - 2 + x, colon.top + y);
+        const bool is_worn = x == 0 && 2 * y > dots.height;
+        if (dots.Get(x, y) && !is_worn) page.image.Set(letter.right - 2 + x, colon.top + y);
       }
     }
     DrawnLine line(page);
