@@ -125,9 +125,11 @@ void JoinBrokenSigns(WordChunk& word, const TextLineRec& line) {
 bool HasQuoteAbove(const TextLineRec& line, const Letter& letter) {
   const int code = letter.Text().size() == 1 ? letter.FirstCode() : 0;
   const std::optional<int32_t> baseline = BaselineUnder(line, letter);
-  return (code == ';' || code == ':') && TextIsKnown("',.") && baseline &&
-         line.references.x_height > 0 &&
-         6 * (*baseline - letter.box.top) > 7 * line.references.x_height;
+  if ((code != ';' && code != ':') || !TextIsKnown("',.") || !baseline) return false;
+  // A line of few letters may know one of the two badly.
+  const int32_t height = *baseline - letter.box.top, x_height = line.references.x_height;
+  const int32_t body = line.estimate != nullptr ? EstimateBodyHeight(*line.estimate) : 0;
+  return x_height > 0 && 6 * height > 7 * x_height && 5 * height > 4 * body;
 }
 
 void PartFromQuotes(WordChunk& word, const TextLineRec& line) {
