@@ -21,6 +21,7 @@
 #include <iostream>
 #include <iterator>
 #include <map>
+#include <span>
 
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
@@ -246,16 +247,21 @@ void ReadLanguages(const std::vector<std::string>& names, Report& report) {
 }
 
 void ReadDocuments(const std::vector<std::string>& names, Report& report) {
-  for (const DocumentKind& kind : AllDocumentKinds()) {
-    if (!IsWanted(kind.name, names)) continue;
-    for (const DocumentFile& file : kDocumentFiles) {
-      DrawnDocument drawn = DrawDocumentPage(kind, file);
-      const std::string name = kind.name + ", " + file.name;
-      report.Save(name, drawn.picture);
-      report.ReadWhole({kind.name, file.name, "documents"}, name,
-                       MakePageScan(std::move(drawn.picture)), drawn.text);
+  const auto read = [&](const std::string& group, const std::vector<DocumentKind>& kinds,
+                        std::span<const DocumentFile> files) {
+    for (const DocumentKind& kind : kinds) {
+      if (!IsWanted(kind.name, names)) continue;
+      for (const DocumentFile& file : files) {
+        DrawnDocument drawn = DrawDocumentPage(kind, file);
+        const std::string name = kind.name + ", " + file.name;
+        report.Save(name, drawn.picture);
+        report.ReadWhole({kind.name, group, group + ", " + file.name}, name,
+                         MakePageScan(std::move(drawn.picture)), drawn.text);
+      }
     }
-  }
+  };
+  read("documents", AllDocumentKinds(), kDocumentFiles);
+  read("pages in order", DocumentsInOrder(), kOrderFiles);
 }
 
 void ReadScan(const std::string& file, Report& report) {

@@ -1,6 +1,9 @@
 // zone_pictures FOLDER [SCAN]...: draws the zones that automatic zoning finds over each scan, into
 // SCAN.png in the folder. Without a scan, it shows the drawn pages that zoning is tested with.
 // Labels say: place in the reading order (zone, type).
+//
+// It also tells how the page's text was planned: which gutters part columns (green) and which don't
+// (orange), and why.
 #include <chrono>
 #include <filesystem>
 #include <iostream>
@@ -10,6 +13,7 @@
 #include "bench/scan_image.h"
 #include "engine/api/acquisition.h"
 #include "engine/api/session.h"
+#include "engine/prep/page_plan.h"
 #include "engine/runtime/settings.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
@@ -29,6 +33,21 @@ void Check(const std::string& name, int result) {
 Colour ColourOf(int zone) {
   if (ZoneGetClass(zone) == ZoneClass::kPicture) return kRed;
   return ZoneGetInt(zone, ZoneProperty::kInversion) != 0 ? kPurple : kBlue;
+}
+
+void ShowPlan(Overlay& picture) {
+  int number = 0;
+  for (const PlanGutter& gutter : LastPagePlan().gutters) {
+    const auto& [left, top, right, bottom] = gutter.box;
+    const Colour colour = gutter.parts_columns ? kGreen : kOrange;
+    const std::string name = "g" + std::to_string(++number);
+    picture.Box(gutter.box, colour);
+    picture.Label(left, top, name, colour);
+    std::cout << "  " << name << ", columns " << left << '-' << right << ", rows " << top << '-'
+              << bottom << (gutter.parts_columns ? ": parts columns, " : ": within a table, ")
+              << gutter.reason << "; above it " << gutter.above << ", below " << gutter.below
+              << '\n';
+  }
 }
 
 void DrawZones(const PageImage& image, int dpi, const std::string& name,
@@ -51,13 +70,14 @@ void DrawZones(const PageImage& image, int dpi, const std::string& name,
                       std::to_string(ZoneGetInt(zone, ZoneProperty::kType)) + ")",
                   ColourOf(zone));
   }
-  picture.WritePng(folder / (name + ".png"));
   std::cout << name << ": " << count << " zones, " << time.count() << " ms";
   if (truth != nullptr) {
     const ZoningScore score = ScoreZones(*truth);
     if (!score.IsGood()) std::cout << ": " << score;
   }
   std::cout << '\n';
+  ShowPlan(picture);
+  picture.WritePng(folder / (name + ".png"));
   EndPage();
   ZonesRemoveAll();
 }

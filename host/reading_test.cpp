@@ -71,6 +71,28 @@ TEST(Reading, DocumentsAreReadAlmostWithoutMistakes) {
   DorvaneQuit();
 }
 
+// Columns, tables, notes and pictures. Each page comes as one of several files, or with
+// DORVANE_LONG as all of them.
+TEST(Reading, PagesAreReadInTheirOrder) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const bool all = std::getenv("DORVANE_LONG") != nullptr;
+  size_t number = 0;
+  for (const testkit::DocumentKind& kind : testkit::DocumentsInOrder()) {
+    const size_t chosen = number++ % std::size(testkit::kOrderFiles);
+    for (size_t i = 0; i < std::size(testkit::kOrderFiles); ++i) {
+      if (i != chosen && !all) continue;
+      const testkit::DocumentFile& file = testkit::kOrderFiles[i];
+      testkit::DrawnDocument drawn = testkit::DrawDocumentPage(kind, file);
+      const testkit::PageReading reading =
+          testkit::ReadPicture(MakePageScan(std::move(drawn.picture)));
+      const ReadingScore score = testkit::ScoreInAnyOrder(drawn.text, reading.text);
+      EXPECT_GE(20 * score.words_right, 19 * score.words) << kind.name << ", " << file.name;
+      EXPECT_LE(100 * score.words_moved, score.words) << kind.name << ", " << file.name;
+    }
+  }
+  DorvaneQuit();
+}
+
 // One language of each code page, or with DORVANE_LONG all of them.
 TEST(Reading, EveryLanguageIsRead) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");

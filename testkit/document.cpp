@@ -111,6 +111,19 @@ class Canvas {
     });
   }
 
+  // Shades without an edge, and the grain of a camera.
+  void Photograph(const Rect& area) {
+    uint32_t seed = 1;
+    Paint(area, [&](int x, int y, Colour) {
+      const double across = 1.0 * (x - area.left) / area.Width();
+      const double down = 1.0 * (y - area.top) / area.Height();
+      seed = seed * 1664525 + 1013904223;
+      const double grain = (seed >> 24) / 2550.0;
+      const double light = 0.4 + 0.3 * std::sin(9 * across) * std::cos(7 * down) + grain;
+      return Mixed(kBlack, kWhite, std::clamp(light, 0.0, 1.0));
+    });
+  }
+
   void Ink(const PlacedPart& place, Colour colour) {
     Paint(place.Area(), [&](int x, int y, Colour ground) {
       const uint8_t covered = place.page.ink.Row(y - place.top)[x - place.left];
@@ -156,6 +169,8 @@ void PaintGround(const PlacedPart& place, Colour paper, int line, Canvas& canvas
     canvas.Screen(area, part.ground.value_or(paper));
   } else if (part.filling == Filling::kBars) {
     canvas.Bars(area);
+  } else if (part.filling == Filling::kPhotograph) {
+    canvas.Photograph(area);
   } else if (part.ground || part.frame) {
     canvas.Fill(area, part.ground.value_or(paper));
   }
@@ -172,7 +187,9 @@ DrawnDocument Draw(const Document& document, int dpi) {
   for (const DocumentPart& part : document.parts) {
     const double width =
         part.width > 0 ? part.width : document.width - 2 * document.margin - part.left;
-    const int top = part.beside ? placed.back().top : bottom + pixels(part.space);
+    const int top = part.top      ? pixels(document.margin + *part.top)
+                    : part.beside ? placed.back().top
+                                  : bottom + pixels(part.space);
     placed.push_back(
         {part,
          DrawPage({.width = width, .margin = part.padding, .dpi = dpi}, BlocksOf(part, document)),

@@ -25,6 +25,7 @@ enum class Filling {
   kEven,
   kDots,  // black ones that look like the colour from afar, as in newspapers
   kBars,  // as a barcode's
+  kPhotograph,
 };
 
 struct DocumentPart {
@@ -42,9 +43,10 @@ struct DocumentPart {
   Filling filling = Filling::kEven;  // of the ground
   double padding = 0;                // between the text and the edge of its ground
 
-  double left = 0, width = 0;  // within the margins; a width of 0 reaches to the right one
-  double space = 6;            // above it
-  bool beside = false;         // begins as high as the part before
+  double left = 0, width = 0;      // within the margins; a width of 0 reaches to the right one
+  double space = 6;                // above it
+  bool beside = false;             // begins as high as the part before
+  std::optional<double> top = {};  // within the margins, if it doesn't follow the parts before
 };
 
 struct Document {

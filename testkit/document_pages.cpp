@@ -488,6 +488,7 @@ const std::vector<DocumentKind>& AllDocumentKinds() {
 DrawnDocument DrawDocumentPage(const DocumentKind& kind, const DocumentFile& file) {
   DrawnDocument drawn = Draw(kind.document, file.dpi);
   if (file.scanned) drawn.picture = Scanned(drawn.picture.get());
+  if (file.upside_down) pixRotate180(drawn.picture.get(), drawn.picture.get());
   if (file.jpeg_quality != 0) {
     drawn.picture = ThroughJpeg(drawn.picture.get(), file.jpeg_quality);
   }

@@ -16,6 +16,10 @@ struct DocumentKind {
 };
 const std::vector<DocumentKind>& AllDocumentKinds();
 
+// Pages on which a reader may lose his way: columns, tables, pictures and notes. Their parts stand
+// in reading order.
+const std::vector<DocumentKind>& DocumentsInOrder();
+
 // How a picture came to its file.
 struct DocumentFile {
   const char* name;
@@ -23,6 +27,7 @@ struct DocumentFile {
   int stated_dpi;        // 0: the file says nothing
   int jpeg_quality = 0;  // 0: kept without a loss
   bool scanned = false;  // from paper: a little skewed and blurred
+  bool upside_down = false;
 };
 inline constexpr DocumentFile kDocumentFiles[] = {
     {"75 dpi", 75, 96},
@@ -33,6 +38,13 @@ inline constexpr DocumentFile kDocumentFiles[] = {
     {"150 dpi, JPEG", 150, 96, 60},
     {"200 dpi, JPEG", 200, 0, 75},
     {"200 dpi, scanned", 200, 200, 75, true},
+};
+
+// Those in which DocumentsInOrder are drawn.
+inline constexpr DocumentFile kOrderFiles[] = {
+    {"150 dpi, JPEG", 150, 150, 75},
+    {"200 dpi, scanned", 200, 200, 75, true},
+    {.name = "200 dpi, upside down", .dpi = 200, .stated_dpi = 200, .upside_down = true},
 };
 
 // `text` is what a person reads there, row by row.

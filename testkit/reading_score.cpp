@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <iomanip>
 #include <map>
+#include <numeric>
 
 #include "testkit/utf8.h"
 
@@ -65,24 +66,65 @@ bool IsWhite(char32_t code) {
   return code == U' ' || code == U'\n' || code == U'\t' || code == U'\r';
 }
 
-std::map<std::u32string_view, int> WordsOf(std::u32string_view text) {
-  std::map<std::u32string_view, int> words;
+std::vector<std::u32string_view> WordsOf(std::u32string_view text) {
+  std::vector<std::u32string_view> words;
   for (size_t i = 0; i < text.size();) {
     const size_t end = std::min(text.find_first_of(U" \n", i), text.size());
-    if (end > i) ++words[text.substr(i, end - i)];
+    if (end > i) words.push_back(text.substr(i, end - i));
     i = end + 1;
   }
   return words;
 }
 
-void CountWords(std::u32string_view truth, std::u32string_view read, ReadingScore& score) {
-  const std::map<std::u32string_view, int> true_words = WordsOf(truth), read_words = WordsOf(read);
-  for (const auto& [word, count] : true_words) {
-    score.words += count;
-    const auto found = read_words.find(word);
-    if (found != read_words.end()) score.words_right += std::min(count, found->second);
+// The fewest characters to change, add or take away.
+int Distance(std::u32string_view a, std::u32string_view b) {
+  std::vector<int> cost(b.size() + 1), before(b.size() + 1);
+  std::iota(cost.begin(), cost.end(), 0);
+  for (const char32_t code : a) {
+    std::swap(cost, before);
+    cost[0] = before[0] + 1;
+    for (size_t k = 0; k < b.size(); ++k) {
+      cost[k + 1] = std::min({before[k] + (code != b[k]), before[k + 1] + 1, cost[k] + 1});
+    }
   }
-  for (const auto& [word, count] : read_words) score.words_read += count;
+  return cost.back();
+}
+
+void CountWords(std::u32string_view truth, std::u32string_view read, ReadingScore& score) {
+  std::vector<std::u32string_view> true_words = WordsOf(truth), read_words = WordsOf(read);
+  score.words = static_cast<int>(true_words.size());
+  score.words_read = static_cast<int>(read_words.size());
+  std::map<std::u32string_view, int> left;
+  for (const std::u32string_view word : true_words) ++left[word];
+  std::erase_if(read_words, [&left](std::u32string_view word) {
+    const auto found = left.find(word);
+    return found != left.end() && found->second-- > 0;
+  });
+  score.words_right = score.words_read - static_cast<int>(read_words.size());
+  // The others are misread, unless nothing like them is left.
+  for (const std::u32string_view word : read_words) {
+    const auto found = std::ranges::find_if(left, [word](const auto& other) {
+      return other.second > 0 && 2 * Distance(other.first, word) <= std::ssize(word);
+    });
+    if (found != left.end()) {
+      --found->second;
+    } else {
+      ++score.words_added;
+    }
+  }
+}
+
+// The most words that both texts have in one order.
+int WordsInOrder(std::u32string_view truth, std::u32string_view read) {
+  const std::vector<std::u32string_view> true_words = WordsOf(truth);
+  std::vector<int> most(true_words.size() + 1), before;
+  for (const std::u32string_view word : WordsOf(read)) {
+    before = most;
+    for (size_t i = 0; i < true_words.size(); ++i) {
+      most[i + 1] = true_words[i] == word ? before[i] + 1 : std::max(before[i + 1], most[i]);
+    }
+  }
+  return most.back();
 }
 
 enum class Step : uint8_t { kSame, kChanged, kMissing, kAdded, kJump };
@@ -169,6 +211,8 @@ void ReadingScore::Add(const ReadingScore& other) {
   words += other.words;
   words_read += other.words_read;
   words_right += other.words_right;
+  words_moved += other.words_moved;
+  words_added += other.words_added;
   jumps += other.jumps;
   mistakes.insert(mistakes.end(), other.mistakes.begin(), other.mistakes.end());
 }
@@ -249,6 +293,7 @@ ReadingScore ScoreReading(std::string_view truth, std::string_view read, LetterC
 ReadingScore ScoreInAnyOrder(std::string_view true_text, std::string_view read_text) {
   const std::u32string truth = OnOneLine(true_text), read = OnOneLine(read_text);
   ReadingScore as_read = ScoreReading(truth, read);
+  as_read.words_moved = as_read.words_right - WordsInOrder(truth, read);
   std::vector<Piece> pieces = PiecesInReadOrder(truth, read);
   std::ranges::stable_sort(pieces, {}, &Piece::truth_place);
 
@@ -272,6 +317,7 @@ ReadingScore ScoreInAnyOrder(std::string_view true_text, std::string_view read_t
   ReadingScore score = ScoreReading(truth, ordered);
   if (score.wrong >= as_read.wrong) return as_read;
   score.jumps = jumps;
+  score.words_moved = as_read.words_moved;
   for (ReadingMistake& mistake : score.mistakes) mistake.read_place = places[mistake.read_place];
   std::vector<size_t> in_truth(read.size(), truth.size());
   for (size_t k = 0; k < score.places.size(); ++k) in_truth[places[k]] = score.places[k];
@@ -285,7 +331,11 @@ void PrintScore(std::string_view name, const ReadingScore& score, std::ostream& 
       << score.characters << " characters wrong; words: " << std::setprecision(1)
       << Percent(score.words_right, score.words) << " % found, "
       << Percent(score.words_right, score.words_read) << " % right";
-  if (score.jumps != 0) out << "; " << score.jumps << " out of order";
+  if (score.words_moved != 0 || score.jumps != 0) {
+    out << ", " << Percent(score.words_moved, score.words_right) << " % out of order in "
+        << score.jumps << " jumps";
+  }
+  if (score.words_added != 0) out << "; " << score.words_added << " not on the page";
   out << '\n';
   std::map<std::pair<std::u32string, std::u32string>, int> counts;
   for (const ReadingMistake& mistake : score.mistakes) ++counts[{mistake.truth, mistake.read}];

@@ -26,6 +26,8 @@ struct ReadingScore {
   int words = 0;       // of the true text, with the marks at their ends
   int words_read = 0;
   int words_right = 0;  // read as they stand there, wherever they came out
+  int words_moved = 0;  // those of them that stand out of the true order
+  int words_added = 0;  // words read that nothing on the page is like
   int jumps = 0;        // places where the text goes on elsewhere than the true text does
   std::vector<ReadingMistake> mistakes;
   std::vector<size_t> places;  // in the true text, of each character that was read
@@ -46,8 +48,9 @@ ReadingScore ScoreReading(std::string_view truth, std::string_view read,
 ReadingScore ScoreInAnyOrder(std::string_view truth, std::string_view read);
 
 // The score in a line (of the words, how many of the true ones were found, how many of the read
-// ones are right, and how often the text goes on out of order), and below it the kinds of mistakes,
-// most frequent first.
+// ones are right, how many of those found stand out of order, how many of the read ones aren't on
+// the page, and how often the text goes on elsewhere), and below it the kinds of mistakes, most
+// frequent first.
 void PrintScore(std::string_view name, const ReadingScore& score, std::ostream& out,
                 size_t most_kinds = 40);
 

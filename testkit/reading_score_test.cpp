@@ -38,19 +38,21 @@ TEST(ReadingScore, TextInAnotherOrderIsRightButForItsJumps) {
   const std::string truth = first + '\n' + second + '\n' + last;
   const struct {
     std::string read;
-    int wrong, words_right, jumps;
+    int wrong, words_right, jumps, words_moved, words_added;
   } cases[] = {
-      {first + ' ' + second + ' ' + last, 0, 17, 0},
-      {second + '\n' + first + '\n' + last, 0, 17, 2},
-      {last + "\nThe first co1umn tells how it began,\n" + second, 1, 16, 1},
-      {first + '\n' + last, 24, 12, 0},
-      {first + '\n' + second + "\nsmudge\n" + last, 7, 17, 0},
+      {first + ' ' + second + ' ' + last, 0, 17, 0, 0, 0},
+      {second + '\n' + first + '\n' + last, 0, 17, 2, 5, 0},
+      {last + "\nThe first co1umn tells how it began,\n" + second, 1, 16, 1, 5, 0},
+      {first + '\n' + last, 24, 12, 0, 0, 0},
+      {first + '\n' + second + "\nsmudge\n" + last, 7, 17, 0, 0, 1},
   };
   for (const auto& c : cases) {
     const ReadingScore score = ScoreInAnyOrder(truth, c.read);
     EXPECT_EQ(score.wrong, c.wrong) << c.read;
     EXPECT_EQ(score.words_right, c.words_right) << c.read;
     EXPECT_EQ(score.jumps, c.jumps) << c.read;
+    EXPECT_EQ(score.words_moved, c.words_moved) << c.read;
+    EXPECT_EQ(score.words_added, c.words_added) << c.read;
   }
 }
 

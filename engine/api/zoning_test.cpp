@@ -217,6 +217,24 @@ TEST_F(Zoning, ATickBoxTakesNoTextAlong) {
   }
 }
 
+// A host may zone a page first, and then read a field of its own with a frame in it.
+TEST_F(Zoning, LeavesThePageAsItIs) {
+  testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 200, .margin = 20},
+                        {{.runs = {{"The river had been low all summer, and by the end of August "
+                                    "the ferry lay on the mud like a thing forgotten."}}},
+                         {.runs = {{"I agree to the terms"}}, .left = 30, .top = 80}});
+  const Rect box = {90, 410, 130, 450};
+  text.image.Fill(box, true);
+  text.image.Fill(RectGrown(box, -3, -3), false);
+  Load(testkit::BitmapFromPage(text.image), 300);
+  const PageRecord& page = CurrentPage();
+  const auto image = [&page] { return std::vector<uint8_t>(page.Row(0), page.Row(page.height)); };
+  const std::vector<uint8_t> before = image();
+  ASSERT_EQ(Preprocess(kZoning), 0);
+  EXPECT_EQ(image(), before);
+}
+
 TEST_F(Zoning, ColumnsStayInPiecesWithoutLayoutAnalysis) {
   const ZoningPage& page = Pages(150)[2];
   const auto count_zones = [&page](PrepOption options) {

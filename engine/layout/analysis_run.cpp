@@ -14,7 +14,6 @@ void Analyze(LaPage& page, LaCallbackTable& table, const LaRunOptions& run, bool
                   .frame_merge = run.regions.frame_merge,
                   .keep_lists = run.regions.keep_lists,
                   .flatten_margins = run.regions.flatten_margins,
-                  .find_tables = run.regions.find_tables,
                   .join_zones = run.regions.join_zones};
   page.group_text_pass = !run.text_mode;
   ZoneToLaRegions(page, table, true);

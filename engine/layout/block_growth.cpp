@@ -287,7 +287,7 @@ void MarkAsTable(LaPage& page, LATextRgn& region) {
 
 void LaRegroupPageBlock(LaPage& page, LaTextBlock& page_block) {
   LaTextBlocks blocks = LaTextBlockPartition(page, page_block.regions, false);
-  if (page.options.find_tables) LaMarkTableBlocks(page, blocks);
+  LaMarkTableBlocks(page, blocks);
   const auto tables = std::stable_partition(
       blocks.begin(), blocks.end(), [](const auto& block) { return !block->looks_like_table; });
   LaTextBlock rest;

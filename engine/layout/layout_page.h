@@ -20,7 +20,6 @@ struct LaOptions {
   bool margin_zones = true;      // headers and footers get a position, and are merged by it
   bool merge_margins = false;    // all headers become one, and all footers
   bool flatten_margins = false;  // headers and footers become plain text
-  bool find_tables = true;       // three blocks in a row are a table
   bool join_zones = true;        // merging regions across a picture joins their zones, too
 };
 

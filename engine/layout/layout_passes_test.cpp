@@ -194,23 +194,19 @@ TEST(LayoutMargins, TheOuterRowsOfTablesAreNoHeadersOrFooters) {
   }
 }
 
-// Columns that are known to be read one after the other don't become one.
-TEST(LayoutBlocks, ColumnsInARowAreATableOnlyWhereThereMayBeOne) {
-  for (const bool find_tables : {true, false}) {
-    BoxPage boxes;
-    boxes.joins = true;
-    for (const int32_t left : {20, 420, 820, 1220}) boxes.AddText({left, 20, left + 360, 2500});
-    LaPage page(boxes.page_box.right, boxes.page_box.bottom, &boxes);
-    page.options.find_tables = find_tables;
-    ZoneToLaRegions(page, boxes, true);
-    LaTextBlock apart;
-    for (LATextRgn& region : page.regions.texts) {
-      region.SetApart(LaReason::kPageEdge);
-      apart.Add(region);
-    }
-    LaRegroupPageBlock(page, apart);
-    EXPECT_EQ(boxes.zones.size(), find_tables ? 1U : 4U);
+TEST(LayoutBlocks, ColumnsInARowAreATable) {
+  BoxPage boxes;
+  boxes.joins = true;
+  for (const int32_t left : {20, 420, 820, 1220}) boxes.AddText({left, 20, left + 360, 2500});
+  LaPage page(boxes.page_box.right, boxes.page_box.bottom, &boxes);
+  ZoneToLaRegions(page, boxes, true);
+  LaTextBlock apart;
+  for (LATextRgn& region : page.regions.texts) {
+    region.SetApart(LaReason::kPageEdge);
+    apart.Add(region);
   }
+  LaRegroupPageBlock(page, apart);
+  EXPECT_EQ(boxes.zones.size(), 1U);
 }
 
 // Whatever a page looks like, each zone that is left is read once.

@@ -6,9 +6,9 @@
 #include <optional>
 
 #include "engine/layout/analysis_run.h"
+#include "engine/layout/plan_zones.h"
 #include "engine/prep/box_zones.h"
 #include "engine/prep/layout_hooks.h"
-#include "engine/prep/text_columns.h"
 #include "engine/runtime/median.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -33,6 +33,61 @@ LaRunOptions OptionsFromSettings() {
 }
 
 // --- Before the analysis ---
+
+struct LineShape {
+  int32_t words = 0;   // in a line, on average
+  int32_t length = 0;  // of a line, in heights of its first word
+};
+
+LineShape ZoneLineShape(LaCallbackTable& table, uint32_t zone) {
+  const EngineVector<LaWord> words = table.ZoneWords(zone);
+  if (words.empty()) return {};
+  int32_t lines = 1, sum = 0, length = 0;
+  size_t first = 0;
+  for (size_t i = 1; i < words.size(); ++i) {
+    if (words[i].line == words[i - 1].line) continue;
+    const Rect& start = words[first].box;
+    const int32_t height = start.bottom - start.top;
+    if (height != 0) length = (words[i - 1].box.right - start.left + 1) / height + 1;
+    sum += length;
+    first = i;
+    ++lines;
+  }
+  return {static_cast<int32_t>(words.size()) / lines, sum / lines};
+}
+
+bool IsText(const LineShape& shape) {
+  return shape.words > 2 || shape.length > 12;
+}
+
+// Whether text stands beside a zone, to the right of its left edge. Beside a table any will do.
+bool StandsBesideText(LaCallbackTable& table, const EngineVector<LaZone>& zones,
+                      const LaZone& zone) {
+  constexpr int32_t kFewLines = 3;
+  const Rect box = table.ZoneTextBox(zone.id);
+  EngineVector<LaZone> beside;
+  for (const LaZone& other : zones) {
+    const Rect place = table.ZoneTextBox(other.id);
+    if (other.id == zone.id || other.table_id != -1 || place.top > box.bottom ||
+        place.bottom < box.top) {
+      continue;
+    }
+    if (table.ZoneFlag(zone.id, kTableZone) && (place.left > box.left || place.right < box.right)) {
+      return true;
+    }
+    if (place.left > box.left) beside.push_back(other);
+  }
+  const auto is_text = [&table](const LaZone& other) {
+    return table.ZoneLineCount(other.id) > kFewLines && IsText(ZoneLineShape(table, other.id));
+  };
+  return std::any_of(beside.begin(), beside.end(), is_text) && is_text(zone);
+}
+
+bool HasColumns(LaCallbackTable& table) {
+  const EngineVector<LaZone> zones = table.Zones();
+  return std::any_of(zones.begin(), zones.end(),
+                     [&](const LaZone& zone) { return StandsBesideText(table, zones, zone); });
+}
 
 // A page with little but text: larger than a card, without pictures inside its margins.
 bool IsPlainPage(LaCallbackTable& table) {
@@ -117,8 +172,7 @@ void LayoutInit(LaTrialFunction trial) {
   SetLayoutHooks({.reset_settings = AutoZoneSettingsReset,
                   .drop_border_noise = ZonesDropBorderNoise,
                   .precheck = AutoZonePrecheck,
-                  .auto_zone = AutoZone,
-                  .copy_layout = ZoneLayoutCopy});
+                  .auto_zone = AutoZone});
 }
 
 void AutoZoneSettingsReset() {
@@ -138,7 +192,7 @@ void ZonesDropBorderNoise() {
 
 void AutoZonePrecheck() {
   LaZoneTable table;
-  if (!IsPlainPage(table) || FindTextBeside().columns) return;
+  if (!IsPlainPage(table) || HasColumns(table)) return;
   EngineVector<int> plain;
   for (const LaZone& zone : table.Zones()) {
     if (table.ZoneFlag(zone.id, kTableZone) || table.ZoneMark(zone.id)) {
@@ -155,16 +209,10 @@ void AutoZonePrecheck() {
 
 void AutoZone() {
   LaZoneTable table;
-  LaRunOptions run = OptionsFromSettings();
-  const TextBeside beside = FindTextBeside();
-  run.merge.may_merge &= !beside.columns;
-  run.regions.find_tables = !beside.columns;
-  run.regions.caption_merge &= !beside.columns;
-  // The text in the boxes of a form belongs to nothing else.
-  if (!beside.boxes) {
-    LaPrepass(table, run);
-    LaRunOnZones(table, run);
-  }
+  const LaRunOptions run = OptionsFromSettings();
+  LaPrepass(table, run);
+  LaRunOnZones(table, run);
+  ZonesFollowPlan();
   StateSet(EngineState::kPageAutoZoned);
 }
 

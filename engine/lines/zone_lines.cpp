@@ -18,6 +18,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
@@ -81,7 +82,9 @@ struct PageImage {
 struct State {
   LineBuildParams params;
   bool are_lines_valid = false;
-  std::optional<PageImage> page;  // made when the first zone needs it: only then it's complete
+  std::optional<PageImage> page;   // made when the first zone needs it: only then it's complete
+  std::optional<PageImage> found;  // for zones that zoning finds, if it isn't the same
+  EngineVector<uint32_t> found_memory;
 };
 State g_state;
 
@@ -192,15 +195,22 @@ void FindText(int zone, ZoneText& found) {
   if (!chosen.empty()) ZoneLinePass(zone, chosen, query, found);
 }
 
+void ForgetImages() {
+  g_state.page.reset();
+  g_state.found.reset();
+  VectorFree(g_state.found_memory);
+}
+
 ZoneInk ZoneInkOf(int zone) {
   if (!g_state.page) g_state.page.emplace(CurrentPage());
+  PageImage& image = g_state.found && !ZoneIsOfHost(zone) ? *g_state.found : *g_state.page;
   const PartitionScope memory(Partition::kPage);
 
   // Text that is thin or broken is held together by its corners.
   constexpr int32_t kThinRuns = 1;
   const bool joins_corners = StatusGet(StatusWord::kRunLengthClass) == kThinRuns || PageIsCoarse();
   ZoneInk ink = {
-      .query = {.allocator = &g_state.page->allocator,
+      .query = {.allocator = &image.allocator,
                 .connectivity = joins_corners ? IpConnectivity::kEight : IpConnectivity::kFour,
                 .inverted = ZoneGetInt(zone, ZoneProperty::kInversion) ==
                             static_cast<int32_t>(ZoneInversion::kWhiteOnBlack)},
@@ -227,17 +237,24 @@ LineBuildParams LineBuildParamsFor(int32_t x_resolution, int32_t y_resolution) {
 void PageLinesInit() {
   ZoneLinesResetAll();
   const PageRecord& page = CurrentPage();
-  g_state.page.reset();
+  ForgetImages();
   g_state.params = LineBuildParamsFor(page.x_resolution, page.y_resolution);
   kZoneText.ReleaseWith<ZoneTextFree>();
   kZoneInk.ReleaseWith<ZoneInkFree>();
   g_state.are_lines_valid = true;
 }
 
+void PageLinesSetFoundImage(const PageRecord& image, EngineVector<uint32_t> memory) {
+  ZoneLinesResetAll();
+  g_state.page.emplace(CurrentPage());
+  g_state.found.emplace(image);
+  g_state.found_memory = std::move(memory);
+}
+
 void PageLinesFree() {
   ZoneLinesResetAll();
   RuleSegmentsFree();
-  g_state.page.reset();
+  ForgetImages();
 }
 
 void ZoneLinesReset(int zone) {

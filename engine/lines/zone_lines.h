@@ -5,11 +5,16 @@
 
 #include "engine/fragments/region_query.h"
 #include "engine/lines/line_record.h"
+#include "engine/zones/page_record.h"
 
 namespace dorvane {
 
 // For a new image: the measures that lines are built by, and the memory that all lines share.
 void PageLinesInit();
+
+// Has zones that zoning finds read from another image of the page, in `memory`: one without frames
+// and other ink that is no text. Zones of the host show the page as it is. Until PageLinesInit.
+void PageLinesSetFoundImage(const PageRecord& image, EngineVector<uint32_t> memory);
 
 // Frees all lines, and then what all lines of the page share.
 void PageLinesFree();

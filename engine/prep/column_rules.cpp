@@ -52,6 +52,16 @@ bool IsRowOfGrid(const Rect& row) {
 
 }  // namespace
 
+bool RuleGoesOn(const TextColumn& left, const TextColumn& right) {
+  Rect row = left.box;
+  BoxUnion(row, right.box);
+  return std::ranges::any_of(RuleLinesVertical(), [&](const RuleLine& rule) {
+    return std::min(rule.x0, rule.x1) > left.box.right &&
+           std::max(rule.x0, rule.x1) < right.box.left && TopOf(rule) < row.bottom &&
+           BottomOf(rule) > row.top && BottomOf(rule) - TopOf(rule) > 3 * row.Height();
+  });
+}
+
 Ruling RulingBetween(const TextColumn& left, const TextColumn& right) {
   constexpr ptrdiff_t kMostLines = 3;
   const ptrdiff_t lines = std::max(left.size(), right.size());

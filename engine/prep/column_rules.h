@@ -12,6 +12,9 @@ enum class Ruling { kNone, kBoxes, kGrid };
 // read box by box, those of a table row by row.
 Ruling RulingBetween(const TextColumn& left, const TextColumn& right);
 
+// Whether a rule between them goes on through further rows, as the one beside the names in a table.
+bool RuleGoesOn(const TextColumn& left, const TextColumn& right);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PREP_COLUMN_RULES_H_

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "engine/prep/text_sections.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
@@ -44,6 +44,21 @@ bool IsWithinTable(const TextCells& left, const TextCells& right) {
     }
   }
   return std::ssize(shared) > kMostSharedLines && 2 * running.size() < shared.size();
+}
+
+// By a picture, or by a headline in white on black.
+bool IsCrossed(const Gutter& gutter) {
+  const auto is_across = [&gutter](int zone) {
+    const Rect box = ZoneGetBox(zone);
+    return box.left < gutter.left && box.right > gutter.right;
+  };
+  for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
+    if (is_across(picture)) return true;
+  }
+  for (const int text : ZoneWalk(ZoneClass::kText)) {
+    if (ZoneGetInt(text, ZoneProperty::kInversion) != 0 && is_across(text)) return true;
+  }
+  return false;
 }
 
 }  // namespace

@@ -7,11 +7,10 @@ namespace dorvane {
 
 // Called in this order; hooks that aren't set do nothing.
 struct LayoutHooks {
-  void (*reset_settings)() = [] {};                         // AutoZoneSettingsReset
-  void (*drop_border_noise)() = [] {};                      // ZonesDropBorderNoise
-  void (*precheck)() = [] {};                               // AutoZonePrecheck
-  void (*auto_zone)() = [] {};                              // AutoZone
-  void (*copy_layout)(int from, int to) = [](int, int) {};  // ZoneLayoutCopy
+  void (*reset_settings)() = [] {};     // AutoZoneSettingsReset
+  void (*drop_border_noise)() = [] {};  // ZonesDropBorderNoise
+  void (*precheck)() = [] {};           // AutoZonePrecheck
+  void (*auto_zone)() = [] {};          // AutoZone
 };
 
 void SetLayoutHooks(const LayoutHooks& hooks);

@@ -18,14 +18,14 @@ using PageFrames = EngineVector<PageFrame>;
 
 // Those that no letter touches. What they hold is no part of them. Boxes with words in them that
 // are joined by lines are no frames, but would pass for a picture as a whole: these boxes and lines
-// are taken out of the page at once, and leave the words. So it comes before anything else is
-// looked for.
+// are taken out of the image that zones are made from at once, and leave the words. So it comes
+// before anything else is looked for.
 PageFrames FindPageFrames();
 
 // The vertical rules of all, in a mask of that size and scale.
 Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const ReductionShifts& scale);
 
-// Takes them out of the page, but for those that belong to a picture.
+// Takes them out of the image that zones are made from, but for those that belong to a picture.
 void ErasePageFrames(const PageFrames& frames);
 
 }  // namespace dorvane

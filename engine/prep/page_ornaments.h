@@ -16,8 +16,8 @@ struct BoxedText {
 };
 using BoxedTexts = EngineVector<BoxedText>;
 
-// Takes them out of the page. Zones without other text go. Boxed text is plain from then on, so
-// that the fields of a form may join their labels.
+// Takes them out of the image that zones are made from. Zones without other text go. Boxed text is
+// plain from then on, so that the fields of a form may join their labels.
 BoxedTexts PageEraseOrnaments(const PageFrames& frames);
 
 // What has joined nothing is framed text in the end.

@@ -1,5 +1,6 @@
 #include "engine/prep/page_pass.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/bitmap/bitmap_scale.h"
@@ -30,11 +31,9 @@
 #include "engine/prep/signature_zones.h"
 #include "engine/prep/solid_blobs.h"
 #include "engine/prep/solid_mask.h"
-#include "engine/prep/text_columns.h"
 #include "engine/prep/text_direction.h"
 #include "engine/prep/text_masks.h"
 #include "engine/prep/zone_image_stats.h"
-#include "engine/prep/zone_order.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/prep_abort.h"
 #include "engine/runtime/settings.h"
@@ -93,16 +92,42 @@ class BoxZonesScope {
   BoxZonesScope& operator=(const BoxZonesScope&) = delete;
 };
 
-// One pass over the page. What its steps find is kept here for those that follow.
+// The page as its zones are made from it. Rings, frames and other ink that is no text are taken out
+// of this image, and stay on the page for everybody else.
+class ZoningImage {
+ public:
+  ZoningImage() : own_(CurrentPage()) {
+    const size_t bytes = static_cast<size_t>(own_.stride) * static_cast<size_t>(own_.height);
+    EngineVector<uint32_t> memory;
+    PageRecord image = own_;
+    image.data = PageMemoryMake(own_, bytes, memory);
+    std::copy_n(own_.data, bytes, image.data);
+    PageLinesSetFoundImage(image, std::move(memory));
+    CurrentPage().data = image.data;
+  }
+  ~ZoningImage() { CurrentPage().data = own_.data; }
+  ZoningImage(const ZoningImage&) = delete;
+  ZoningImage& operator=(const ZoningImage&) = delete;
+
+  const PageRecord& page() const { return own_; }
+
+ private:
+  const PageRecord own_;
+};
+
+// One pass over the page. What its steps find is kept here for those that follow. `image` is what
+// zones are made from, and otherwise the page itself.
 class Pass {
  public:
-  Pass(const PageRecord& page, PrepOption options, const WorkingResolution& resolution)
-      : page_(page),
+  Pass(const PageRecord& page, const PageRecord& image, PrepOption options,
+       const WorkingResolution& resolution)
+      : own_page_(page),
+        page_(image),
         options_(options),
         params_(PrepMaskParamsBuild(resolution, HasAny(options, kWorn))),
         level2_{resolution.shifts.x + 1, resolution.shifts.y + 1},
-        image_(PageRows(page, 0, page.height)),
-        bitmaps_(page, resolution) {
+        image_(PageRows(image, 0, image.height)),
+        bitmaps_(image, resolution) {
     params_.spares_pictures = HasAny(options, kSparePictures);
     if (Has(kFindInverted) && (Has(kFindZones) || HasCandidates())) {
       bitmaps_.page_level1_strict = BitmapCloneBlank(bitmaps_.page_level1);
@@ -142,7 +167,7 @@ class Pass {
     JudgePrint();
     if (Has(kFindZones)) FindText();
     if (masks_.solid) SolidMaskClose(params_, bitmaps_);
-    RunStatsEvaluate(page_, params_, bitmaps_.solid_mask,
+    RunStatsEvaluate(own_page_, params_, bitmaps_.solid_mask,
                      Has(kErasePictures) ? SolidRegions::kErase : SolidRegions::kKeep);
     PrepCheckAbort();
     if (Has(kFindZones)) return {.error = MakeZones()};
@@ -343,16 +368,10 @@ class Pass {
     ZonesSplitDisconnected();
     const BoxedTexts boxed_texts = PageEraseOrnaments(frames_);
     const bool finds_layout = !Has(kSkipLayout);
-    if (finds_layout) {
-      ZonesFollowColumns();
-      SignatureZonesJoin();
-    }
+    if (finds_layout) SignatureZonesJoin();
     MeasureZones();
     PrepCheckAbort();
-    if (finds_layout) {
-      AnalyseLayout();
-      ZonesOrderBySections();
-    }
+    if (finds_layout) AnalyseLayout();
     ZoneBoxListsNormalize();
     ZonesMergeBlankGaps(true);
     ZonesTypeSettle();
@@ -386,6 +405,7 @@ class Pass {
     SettingSet(Setting::kLayoutMergeMode, merge_mode);
   }
 
+  const PageRecord& own_page_;
   const PageRecord& page_;
   const PrepOption options_;
   PrepMaskParams params_;
@@ -412,7 +432,9 @@ PassResult PreprocessPage(const PageRecord& page, PrepOption options, PrepPass p
   if (HasAny(options, kFindZones)) InvertedZonesRestore();
   const auto resolution = WorkingResolutionOf(page.x_resolution, page.y_resolution);
   if (!resolution) return {.error = Result(EngineError::kPreprocessingRefused)};
-  return Pass(page, options, *resolution).Run(pass);
+  if (!HasAny(options, kFindZones)) return Pass(page, page, options, *resolution).Run(pass);
+  const ZoningImage image;
+  return Pass(image.page(), CurrentPage(), options, *resolution).Run(pass);
 }
 
 }  // namespace dorvane

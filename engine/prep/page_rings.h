@@ -6,9 +6,9 @@
 
 namespace dorvane {
 
-// Takes them out of the page and leaves what they hold, but for the inscription that goes round a
-// stamp. So it comes before anything is looked for. A stamp that stands alone is a picture, and
-// stays, and so does all that reaches into a zone of the host's own.
+// Takes them out of the image that zones are made from and leaves what they hold, but for the
+// inscription that goes round a stamp. So it comes before anything is looked for. A stamp that
+// stands alone is a picture, and stays, and so does all that reaches into a zone of the host's own.
 void ErasePageRings();
 
 }  // namespace dorvane

@@ -7,6 +7,7 @@
 #include "engine/prep/auto_zones.h"
 #include "engine/prep/page_changes.h"
 #include "engine/prep/page_pass.h"
+#include "engine/prep/page_plan.h"
 #include "engine/prep/page_skew.h"
 #include "engine/prep/page_tests.h"
 #include "engine/prep/page_turn.h"
@@ -63,7 +64,7 @@ class Preparation {
   explicit Preparation(PrepOption options) : options_(options) {}
 
   int Run() {
-    ZoneLinesResetAll();  // they show the image as it was
+    PageLinesInit();  // lines show the image as it was
     if (Has(kDotMatrix | kInvert | kTurnClockwise | kTurnCounter)) g_state.is_page_prepared = false;
     if (Has(kTurnClockwise | kTurnCounter)) RowBandReset();
     if (Has(kTurnClockwise | kTurnCounter | kTurnHalf)) ForgetPrint();
@@ -243,6 +244,7 @@ void PrepPageReplaced() {
 }
 
 void PrepPageDataFree() {
+  PagePlanFree();
   ZoningLabelTableFree();
   RuleLinesFree();
   ZoningMaskFree();

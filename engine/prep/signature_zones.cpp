@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "engine/prep/box_zones.h"
-#include "engine/prep/text_sections.h"
+#include "engine/prep/page_plan.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_shape.h"
 
@@ -42,14 +42,14 @@ void SignatureZonesJoin() {
   int rows = 0;
   int32_t bottom = *rules;
   EngineVector<int> zones;
-  VisitTextRows(below, [&](const TextCells& row) {
+  for (const TextCells& row : PlanRows(below)) {
     ++rows;
-    if (row[0].box.top - bottom > kWidestGap * size) return;  // the foot of the page
+    if (row[0].box.top - bottom > kWidestGap * size) continue;  // the foot of the page
     for (const TextCell& cell : row) {
       bottom = std::max(bottom, cell.box.bottom);
       zones.push_back(cell.zone);
     }
-  });
+  }
   const bool reach_above = std::ranges::any_of(cells, [&](const TextCell& cell) {
     return cell.box.bottom <= *rules - size / 2 &&
            std::ranges::find(zones, cell.zone) != zones.end();

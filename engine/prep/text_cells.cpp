@@ -10,6 +10,7 @@
 
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/median.h"
+#include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -49,27 +50,40 @@ bool IsFigure(EngineVector<int32_t>& heights) {
       heights, [digit](int32_t height) { return 2 * height >= digit && 8 * height < 7 * digit; });
 }
 
-// Parts a line at its wide gaps.
+EngineVector<int32_t> HeightsOf(const FragmentList& letters) {
+  EngineVector<int32_t> heights;
+  heights.reserve(letters.size());
+  for (const auto& letter : letters) heights.push_back(letter->box.Height());
+  return heights;
+}
+
+// Parts a line at its wide gaps, and before the given letters.
 class CellMaker {
  public:
-  CellMaker(int zone, const LineRecord& line, int32_t number, TextCells& cells)
+  CellMaker(int zone, const LineRecord& line, int32_t number,
+            std::span<const Fragment* const> starts, TextCells& cells)
       : line_(line), cells_(cells) {
-    EngineVector<int32_t> heights;
-    heights.reserve(line.main.size());
-    for (const auto& fragment : line.main) heights.push_back(fragment->box.Height());
+    EngineVector<int32_t> heights = HeightsOf(line.main);
     if (heights.empty()) return;
     letters_.reserve(heights.size());
-    const int32_t wide_gap = 9 * SizeOf(heights) / 8;
+    const PageRecord& page = CurrentPage();  // whose pixels need not be square
+    const int32_t wide_gap =
+        9 * SizeOf(heights) * page.x_resolution / std::max(8 * page.y_resolution, 1);
     auto word = line.word_starts.begin();
     for (auto fragment = line.main.begin(); fragment != line.main.end(); ++fragment) {
       const Rect& box = (*fragment)->box;
       const bool starts_word = word != line.word_starts.end() && *word == fragment;
       if (starts_word) ++word;
-      if (letters_.empty() || box.left - cell_.box.right > wide_gap) {
+      const int32_t gap = letters_.empty() ? 0 : box.left - cell_.box.right;
+      const bool is_apart =
+          !letters_.empty() && (gap > wide_gap || (starts_word && IsOtherType(gap, fragment)) ||
+                                std::ranges::find(starts, fragment->get()) != starts.end());
+      if (letters_.empty() || is_apart) {
         Finish();
         cell_ = TextCell();
         cell_.zone = zone;
         cell_.line = number;
+        cell_.source = &line;
         cell_.box = box;
         cell_.first_letter = fragment->get();
       }
@@ -82,6 +96,20 @@ class CellMaker {
   }
 
  private:
+  // Whether other type begins there, as beside a quotation: lines of small letters have narrower
+  // gaps between columns.
+  bool IsOtherType(int32_t gap, FragmentList::const_iterator letter) const {
+    constexpr ptrdiff_t kFewestLetters = 2;
+    EngineVector<int32_t> before = HeightsOf(std::span(letters_).subspan(words_.back())), after;
+    auto next = std::ranges::find(line_.word_starts, letter);
+    const auto end = ++next != line_.word_starts.end() ? *next : line_.main.end();
+    for (; letter != end; ++letter) after.push_back((*letter)->box.Height());
+    if (std::min(std::ssize(before), std::ssize(after)) < kFewestLetters) return false;
+    const auto [smaller, larger] = std::minmax({SizeOf(before), SizeOf(after)});
+    const bool are_marks = 4 * smaller < larger;
+    return !are_marks && 2 * smaller <= larger && 8 * gap > 9 * smaller;
+  }
+
   // A leader joins what stands on both sides of it. Where its other end became a line of its own,
   // it would fill the gap between two columns. True when there was one.
   bool DropOpenLeader() {
@@ -168,10 +196,13 @@ class CellMaker {
   EngineVector<size_t> words_;  // where they start among the letters
 };
 
-bool IsPlainText(int zone, FramedText framed) {
+bool IsAmong(TextZones zones, int zone) {
   const ZoneType type = ZoneGetType(zone);
-  return (type == ZoneType::kPlain || type == ZoneType::kList || type == ZoneType::kTable ||
-          (type == ZoneType::kFramed && framed == FramedText::kIncluded)) &&
+  if (zones == TextZones::kAll) {
+    return type != ZoneType::kVerticalRule && type != ZoneType::kHorizontalRule &&
+           type != ZoneType::kTableCell;
+  }
+  return (type == ZoneType::kPlain || type == ZoneType::kList || type == ZoneType::kTable) &&
          ZoneGetInt(zone, ZoneProperty::kInversion) == 0;
 }
 
@@ -232,14 +263,14 @@ void ShareSlopes(TextCells& cells) {
 
 }  // namespace
 
-TextCells FindTextCells(FramedText framed) {
+TextCells FindTextCells(TextZones zones, std::span<const Fragment* const> starts) {
   TextCells cells;
   int32_t lines = 0;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (!IsPlainText(zone, framed)) continue;
+    if (!IsAmong(zones, zone)) continue;
     for (const LineRecord& line : BuildZoneLines(zone)) {
       const bool is_of_marks = line.letters_beside != nullptr;  // and no small print
-      if (!is_of_marks) CellMaker(zone, line, lines++, cells);
+      if (!is_of_marks) CellMaker(zone, line, lines++, starts, cells);
     }
   }
   const int32_t size = LetterSize(cells);
@@ -248,6 +279,48 @@ TextCells FindTextCells(FramedText framed) {
   });
   ShareSlopes(cells);
   return cells;
+}
+
+namespace {
+
+// Dirt, unlike the marks that stand on the baseline.
+bool IsSpeck(const Rect& letter, const TextCell& cell) {
+  const int32_t baseline = static_cast<int32_t>(std::lround(cell.BaselineAt(letter.MiddleX())));
+  return 3 * std::max(letter.Width(), letter.Height()) < cell.size &&
+         (letter.top > baseline || 8 * (baseline - letter.bottom) > cell.size);
+}
+
+}  // namespace
+
+Gutter ColumnsOf(const TextCell& cell) {
+  Gutter columns = {cell.box.right, cell.box.left};
+  for (const auto& letter : cell.source->main) {
+    const Rect& box = letter->box;
+    if (IsSpeck(box, cell) || box.left < cell.box.left || box.right > cell.box.right) continue;
+    columns = {std::min(columns.left, box.left), std::max(columns.right, box.right)};
+  }
+  return columns;
+}
+
+EngineVector<WordSpace> SpacesIn(const TextCell& cell) {
+  EngineVector<WordSpace> spaces;
+  const auto& starts = cell.source->word_starts;
+  auto word = starts.begin();
+  const Fragment* start = nullptr;  // of a word, or a speck before it
+  int32_t end = 0;
+  const FragmentList& letters = cell.source->main;
+  for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
+    const Rect& box = (*letter)->box;
+    const bool starts_word = word != starts.end() && *word == letter;
+    if (starts_word) ++word;
+    if (box.left < cell.box.left || box.right > cell.box.right) continue;
+    if (starts_word && start == nullptr) start = letter->get();
+    if (IsSpeck(box, cell)) continue;
+    if (start != nullptr && end != 0 && box.left > end) spaces.push_back({{end, box.left}, start});
+    start = nullptr;
+    end = std::max(end, box.right);
+  }
+  return spaces;
 }
 
 int32_t LetterSize(const TextCells& cells) {
@@ -276,6 +349,19 @@ EngineVector<Gutter> FindGutters(const TextCells& cells) {
   return gutters;
 }
 
+EngineVector<TextCells> PartsBetweenGutters(const TextCells& cells) {
+  return PartsBetween(FindGutters(cells), cells);
+}
+
+EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const TextCells& cells) {
+  EngineVector<TextCells> parts(gutters.size() + 1);
+  for (const TextCell& cell : cells) {
+    const auto is_left = [&cell](const Gutter& gutter) { return gutter.right < cell.box.left; };
+    parts[static_cast<size_t>(std::ranges::count_if(gutters, is_left))].push_back(cell);
+  }
+  return parts;
+}
+
 TextColumn::TextColumn(TextCells all)
     : cells(std::move(all)), lines(LinesOf(cells)), letter_size(LetterSize(cells)) {
   constexpr double kLongLine = 15, kShortestProse = 12, kShortestVerse = 8;
@@ -299,10 +385,11 @@ TextColumn::TextColumn(TextCells all)
   length = static_cast<double>(width) / static_cast<double>(letter_size * size());
   holds_figures = 4 * figures >= 3 * size();
   holds_labels = 2 * colons > size();
-  holds_references = 5 * references > size();  // worn digits aren't known as such
-  runs_on = 2 * full >= size();
+  holds_references = 5 * references > size();                   // worn digits aren't known as such
+  const bool is_of_cells = 2 * std::ssize(cells) > 3 * size();  // as the rows of a table are
+  runs_on = !is_of_cells && 2 * full >= size();
   is_running =
-      size() >= 3 && !StartsAlike() &&
+      size() >= 3 && !is_of_cells && !StartsAlike() &&
       (length >= kLongLine || (length >= kShortestProse && words >= 4 * size() && runs_on));
   const bool is_verse = length >= kShortestVerse && words >= 4 * size();
   holds_entries = !is_running && !runs_on && !is_verse && 2 * justified < size();

@@ -5,9 +5,11 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <utility>
 
 #include "engine/fragments/fragment.h"
+#include "engine/lines/line_record.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/rect.h"
 
@@ -21,7 +23,8 @@ struct TextCell {
   Rect first_word = {};
   int32_t baseline = 0;  // in the middle
   double slope = 0;      // of the zone's text: by how many rows it goes down in a column
-  Fragment* first_letter = nullptr;  // there as long as the zone keeps its lines
+  const LineRecord* source = nullptr;  // there as long as the zone keeps its lines
+  Fragment* first_letter = nullptr;    // likewise
   int32_t words = 0;
   bool is_figure = false;  // its letters are as high as one another, as those of numbers are
   bool ends_in_colon = false;
@@ -32,10 +35,12 @@ struct TextCell {
 };
 using TextCells = EngineVector<TextCell>;
 
-enum class FramedText { kLeftOut, kIncluded };
+enum class TextZones { kPlain, kAll };
 
-// Those of all zones of plain text, without specks.
-TextCells FindTextCells(FramedText framed = FramedText::kLeftOut);
+// Those of the page's zones, without specks. Cells also begin with the letters `starts`, as narrow
+// as the gap before them may be.
+TextCells FindTextCells(TextZones zones = TextZones::kPlain,
+                        std::span<const Fragment* const> starts = {});
 
 int32_t LetterSize(const TextCells& cells);
 Rect BoundsOf(const TextCells& cells);
@@ -45,6 +50,20 @@ struct Gutter {
   int32_t left, right;
 };
 EngineVector<Gutter> FindGutters(const TextCells& cells);
+
+// From left to right. Cells without gutters are a single part.
+EngineVector<TextCells> PartsBetweenGutters(const TextCells& cells);
+EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const TextCells& cells);
+
+// From its first letter to the last one. There may be specks beside them.
+Gutter ColumnsOf(const TextCell& cell);
+
+// Between the words of a cell.
+struct WordSpace {
+  Gutter gap;
+  const Fragment* next_letter;
+};
+EngineVector<WordSpace> SpacesIn(const TextCell& cell);
 
 struct TextColumn {
   explicit TextColumn(TextCells all);

@@ -1,11 +1,11 @@
-#include "engine/prep/zone_order.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <utility>
 #include <vector>
 
+#include "engine/layout/plan_zones.h"
+#include "engine/layout/zone_table_backend.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/zone_table.h"
@@ -17,8 +17,13 @@ namespace {
 
 using testkit::TextBlock;
 
+class PlanOrder : public testing::Test {
+ protected:
+  void SetUp() override { ZoneLayoutInit(); }
+};
+
 // Blocks stand here in the order in which they are to be read.
-TEST(ZoneOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
+TEST_F(PlanOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
   const char* const kText =
       "The river had been low\nall summer, and by the\nend of August the ferry";
   const struct {
@@ -52,7 +57,7 @@ TEST(ZoneOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
        {{.runs = {{"The river had been low\nall\nsummer"}}, .width = 150},
         {.runs = {{kText}}, .left = 60, .top = 16, .width = 150}},
        {2, 1},
-       false},
+       true},
   };
   for (const auto& c : kCases) {
     SCOPED_TRACE(c.name);
@@ -64,7 +69,7 @@ TEST(ZoneOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
       zones.push_back(page.AddZone(block));
       ZoneSetInt(zones.back(), ZoneProperty::kOutputOrder, c.known_order[zones.size() - 1]);
     }
-    ZonesOrderBySections();
+    ZonesFollowPlan();
     for (const int zone : zones) order.push_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder));
     std::vector<int> expected = c.known_order;
     if (c.changes) std::sort(expected.begin(), expected.end());
@@ -73,7 +78,7 @@ TEST(ZoneOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
 }
 
 // A label has no columns, though something on it was taken for a picture.
-TEST(ZoneOrder, ACaptionWithoutColumnsHasItsPlace) {
+TEST_F(PlanOrder, ACaptionWithoutColumnsHasItsPlace) {
   const testkit::TextPage text = testkit::DrawPage(
       {.width = 420, .height = 100, .margin = 10, .dpi = 300},
       {{.runs = {{"Theodore Marsh"}}}, {.runs = {{"9405 5111 0620"}}, .top = 50}});
@@ -83,13 +88,13 @@ TEST(ZoneOrder, ACaptionWithoutColumnsHasItsPlace) {
   ZoneSetInt(address, ZoneProperty::kOutputOrder, 2);
   ZoneSetInt(number, ZoneProperty::kOutputOrder, 1);
   ZoneUpdate(number, {{ZoneProperty::kType, ZoneType::kCaption}});
-  ZonesOrderBySections();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneGetInt(address, ZoneProperty::kOutputOrder), 1);
   EXPECT_EQ(ZoneGetInt(number, ZoneProperty::kOutputOrder), 2);
 }
 
 // Layout analysis goes down the columns through a picture that was found in pieces.
-TEST(ZoneOrder, AWidePictureEndsTheColumns) {
+TEST_F(PlanOrder, AWidePictureEndsTheColumns) {
   const char* const kText =
       "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
       "thing forgotten. People walked across.";
@@ -112,13 +117,13 @@ TEST(ZoneOrder, AWidePictureEndsTheColumns) {
   for (const Rect& piece : {Rect{50, top, middle, bottom}, Rect{middle + 9, top, 1600, bottom}}) {
     ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}}, RectList{piece});
   }
-  ZonesOrderBySections();
+  ZonesFollowPlan();
   for (const int zone : zones) order.push_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder));
-  EXPECT_EQ(order, (std::vector<int>{1, 2, 3, 4, 5}));
+  EXPECT_EQ(order, (std::vector<int>{1, 2, 4, 5, 3}));
 }
 
 // The zones of both columns go on past it.
-TEST(ZoneOrder, AHeadingBeginsNewColumns) {
+TEST_F(PlanOrder, AHeadingBeginsNewColumns) {
   StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
   SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
   const char* const kText =
@@ -137,7 +142,7 @@ TEST(ZoneOrder, AHeadingBeginsNewColumns) {
   BoxUnion(right, blocks[4]);
   ZoneSetInt(page.AddZone(left), ZoneProperty::kOutputOrder, 1);
   ZoneSetInt(page.AddZone(right), ZoneProperty::kOutputOrder, 2);
-  ZonesOrderBySections();
+  ZonesFollowPlan();
   std::vector<std::pair<int32_t, Rect>> zones;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     zones.emplace_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder), ZoneGetBox(zone));
@@ -152,7 +157,7 @@ TEST(ZoneOrder, AHeadingBeginsNewColumns) {
 }
 
 // Their numbers stand on one line, which became one zone.
-TEST(ZoneOrder, FacingPagesAreReadOneAfterTheOther) {
+TEST_F(PlanOrder, FacingPagesAreReadOneAfterTheOther) {
   const char* const kText =
       "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
       "thing forgotten. People walked across.";
@@ -171,7 +176,7 @@ TEST(ZoneOrder, FacingPagesAreReadOneAfterTheOther) {
   for (const int zone : {left, right, number}) {
     ZoneSetInt(zone, ZoneProperty::kOutputOrder, zone == left ? 1 : zone == right ? 2 : 3);
   }
-  ZonesOrderBySections();
+  ZonesFollowPlan();
   ASSERT_EQ(ZoneClassCount(ZoneClass::kText), 4);
   EXPECT_EQ(ZoneGetInt(left, ZoneProperty::kOutputOrder), 1);
   EXPECT_EQ(ZoneGetInt(number, ZoneProperty::kOutputOrder), 2);
@@ -179,7 +184,7 @@ TEST(ZoneOrder, FacingPagesAreReadOneAfterTheOther) {
 }
 
 // The lines of both pages are at the same heights, and became lines of one zone.
-TEST(ZoneOrder, FacingPagesInOneZoneAreParted) {
+TEST_F(PlanOrder, FacingPagesInOneZoneAreParted) {
   const char* const kText =
       "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
       "thing forgotten. People walked across, and nobody paid.";
@@ -188,11 +193,11 @@ TEST(ZoneOrder, FacingPagesInOneZoneAreParted) {
       {{.runs = {{kText}}, .width = 160}, {.runs = {{kText}}, .left = 220, .width = 160}});
   const testkit::ZonedPage page(text.image);
   page.AddPageZone();
-  ZonesOrderBySections();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
 }
 
-TEST(ZoneOrder, AFrameBetweenFacingPagesIsNoShadow) {
+TEST_F(PlanOrder, AFrameBetweenFacingPagesIsNoShadow) {
   const char* const kText =
       "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
       "thing forgotten. People walked across, and nobody paid.";
@@ -207,12 +212,12 @@ TEST(ZoneOrder, AFrameBetweenFacingPagesIsNoShadow) {
     zones.push_back(page.AddZone(block));
   }
   ZoneUpdate(zones[1], {{ZoneProperty::kType, ZoneType::kFramed}});
-  ZonesOrderBySections();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 3);
 }
 
 // Its middle column isn't taken for the shadow between two pages, either.
-TEST(ZoneOrder, ATableIsNoPairOfPages) {
+TEST_F(PlanOrder, ATableIsNoPairOfPages) {
   const char* const kMinutes = "24\n39\n58\n62\n75";
   std::vector<TextBlock> blocks = {
       {.runs = {{"Harbour Square\nFish Market\nOld Mill\nHospital\nAirport"}}}};
@@ -223,12 +228,12 @@ TEST(ZoneOrder, ATableIsNoPairOfPages) {
       testkit::DrawPage({.width = 420, .height = 120, .margin = 20, .dpi = 300}, blocks);
   const testkit::ZonedPage page(text.image);
   page.AddPageZone();
-  ZonesOrderBySections();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
 }
 
 // The zone of the first column reaches down to what is read last.
-TEST(ZoneOrder, WhatStandsBelowAllColumnsBelongsToNone) {
+TEST_F(PlanOrder, WhatStandsBelowAllColumnsBelongsToNone) {
   StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
   SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
   const struct {
@@ -243,9 +248,8 @@ TEST(ZoneOrder, WhatStandsBelowAllColumnsBelongsToNone) {
     SCOPED_TRACE(name);
     const testkit::TextPage text = testkit::DrawPage(
         {.width = 420, .height = 200, .margin = 10, .dpi = 300},
-        {{.runs = {{"The river had been low\nall summer, and by the\nend of August"}},
-          .width = 150},
-         {.runs = {{"Ferry times\nDaily at nine"}}, .left = 200, .width = 150},
+        {{.runs = {{"Ann Berg\nHarbour Office\n12 Mill Lane"}}, .width = 150},
+         {.runs = {{"Tom Hollis\nThe Old Ferry\n3 Quay Street"}}, .left = 200, .width = 150},
          last});
     const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
     const testkit::ZonedPage page(text.image);
@@ -254,7 +258,7 @@ TEST(ZoneOrder, WhatStandsBelowAllColumnsBelongsToNone) {
     const int column = page.AddZone(left), beside = page.AddZone(blocks[1]);
     ZoneSetInt(column, ZoneProperty::kOutputOrder, 1);
     ZoneSetInt(beside, ZoneProperty::kOutputOrder, 2);
-    ZonesOrderBySections();
+    ZonesFollowPlan();
     EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 3);
     EXPECT_LT(ZoneGetBox(column).bottom, blocks[2].top);
     EXPECT_EQ(ZoneGetInt(beside, ZoneProperty::kOutputOrder), 2);

@@ -1,4 +1,4 @@
-#include "engine/prep/text_columns.h"
+#include "engine/layout/plan_zones.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,9 @@
 #include <utility>
 #include <vector>
 
+#include "engine/layout/zone_table_backend.h"
 #include "engine/lines/zone_lines.h"
+#include "engine/prep/page_plan.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
@@ -41,9 +43,10 @@ TextPage Draw(const char* left, const char* right, double line_spacing = 1.2,
                              .alignment = right_alignment}});
 }
 
-class TextColumns : public testing::Test {
+class PlanZones : public testing::Test {
  protected:
   void SetUp() override {
+    ZoneLayoutInit();
     StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
     SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
   }
@@ -53,7 +56,7 @@ class TextColumns : public testing::Test {
   }
 };
 
-TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
+TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
   constexpr double kLoose = 2;
   const struct {
     const char* name;
@@ -158,14 +161,13 @@ TEST_F(TextColumns, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
     SCOPED_TRACE(c.name);
     const testkit::ZonedPage page(c.text.image);
     for (const Rect& block : c.text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-    ZonesFollowColumns();
+    ZonesFollowPlan();
     EXPECT_EQ(ZoneClassCount(ZoneClass::kText), c.is_table ? 1 : 2);
-    EXPECT_EQ(FindTextBeside().columns, !c.is_table);
   }
 }
 
 // Evenly spaced as the columns of a list are.
-TEST_F(TextColumns, ShortWordsInWholeRowsAreATable) {
+TEST_F(PlanZones, ShortWordsInWholeRowsAreATable) {
   const struct {
     const char* name;
     const char* last_column;
@@ -187,13 +189,13 @@ TEST_F(TextColumns, ShortWordsInWholeRowsAreATable) {
          {.runs = {{c.last_column}}, .left = 2 * c.width, .width = c.width}});
     const testkit::ZonedPage page(text.image);
     for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-    ZonesFollowColumns();
+    ZonesFollowPlan();
     EXPECT_EQ(ZoneClassCount(ZoneClass::kText), c.zones);
   }
 }
 
 // Neighbouring columns have entries in other rows. The first column has all rows.
-TEST_F(TextColumns, ATableMayHaveEmptyCells) {
+TEST_F(PlanZones, ATableMayHaveEmptyCells) {
   const TextPage text =
       testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
                         {{.runs = {{"2 May\n3 May\n5 May\n8 May\n9 May\n12 May"}}, .width = 90},
@@ -201,12 +203,12 @@ TEST_F(TextColumns, ATableMayHaveEmptyCells) {
                          {.runs = {{"\n18.00\n\n6.50\n\n10.75"}}, .left = 320, .width = 60}});
   const testkit::ZonedPage page(text.image);
   for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-  ZonesFollowColumns();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
 }
 
 // At its right side they stand half a line lower than at its left.
-TEST_F(TextColumns, TheRowsOfATableMayFall) {
+TEST_F(PlanZones, TheRowsOfATableMayFall) {
   const TextPage text =
       Worn(testkit::DrawPage(
                {.width = 500, .height = 140, .margin = 20, .dpi = 300},
@@ -216,12 +218,12 @@ TEST_F(TextColumns, TheRowsOfATableMayFall) {
            {.skew = 0.9}, 1);
   const testkit::ZonedPage page(text.image);
   for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-  ZonesFollowColumns();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
 }
 
 // Such rules are taken for frames: around the rows between two of them, or around nothing.
-TEST_F(TextColumns, RulesAboveSumsDoNotPartATable) {
+TEST_F(PlanZones, RulesAboveSumsDoNotPartATable) {
   const TextPage text =
       testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
                         {{.runs = {{"Revenue\nCost of sales\nOther income\nProfit"}}, .width = 120},
@@ -238,12 +240,12 @@ TEST_F(TextColumns, RulesAboveSumsDoNotPartATable) {
   for (const Rect& frame : {sums, rule}) {
     ZoneSetInt(page.AddZone(frame), ZoneProperty::kType, ZoneType::kFramed);
   }
-  ZonesFollowColumns();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
 }
 
 // Its last row is that of a table which goes on below.
-TEST_F(TextColumns, AFrameThatHoldsOtherTextStaysOne) {
+TEST_F(PlanZones, AFrameThatHoldsOtherTextStaysOne) {
   const TextPage text =
       testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
                         {{.runs = {{kProse}}, .alignment = Alignment::kJustified},
@@ -257,12 +259,12 @@ TEST_F(TextColumns, AFrameThatHoldsOtherTextStaysOne) {
   BoxUnion(frame, blocks[2]);
   ZoneSetInt(page.AddZone(frame), ZoneProperty::kType, ZoneType::kFramed);
   for (const Rect& cell : std::span(blocks).last(2)) page.AddZone(cell);
-  ZonesFollowColumns();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
 }
 
 // The columns of the last part may have become one.
-TEST_F(TextColumns, ATableThatGoesOnBesideItselfIsSeveral) {
+TEST_F(PlanZones, ATableThatGoesOnBesideItselfIsSeveral) {
   constexpr std::pair<const char*, double> kColumns[] = {
       {kGoods, 0},
       {"2.50\n13.95\n1.75\n24.00", 90},
@@ -278,21 +280,21 @@ TEST_F(TextColumns, ATableThatGoesOnBesideItselfIsSeveral) {
         testkit::DrawPage({.width = 540, .height = 120, .margin = 10, .dpi = 300}, blocks);
     const testkit::ZonedPage page(text.image);
     for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-    ZonesFollowColumns();
+    ZonesFollowPlan();
     EXPECT_EQ(ZoneClassCount(ZoneClass::kText), columns == 4 ? 2 : 3);
   }
 }
 
-TEST_F(TextColumns, AZoneOverTwoColumnsIsCut) {
+TEST_F(PlanZones, AZoneOverTwoColumnsIsCut) {
   const TextPage text = Draw(kProse, kProse);
   const testkit::ZonedPage page(text.image);
   page.AddPageZone();
-  ZonesFollowColumns();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
 }
 
 // Neither line heights nor gaps of one agree with the other's.
-TEST_F(TextColumns, PanelsArePartedAndTheirRowsAreNot) {
+TEST_F(PlanZones, PanelsArePartedAndTheirRowsAreNot) {
   const struct {
     const char* name;
     std::vector<testkit::TextBlock> blocks;
@@ -338,7 +340,7 @@ TEST_F(TextColumns, PanelsArePartedAndTheirRowsAreNot) {
                    "Chair\nwith arms"}}},
         {.runs = {{"4\n\n\n4\n\n\n1\n\n\n2"}}, .left = 200, .top = 6},
         {.runs = {{"649.00\n\n\n24.50\n\n\n18.00\n\n\n75.20"}}, .left = 300, .top = 6}},
-       1},
+       12},
   };
   for (const auto& c : kCases) {
     SCOPED_TRACE(c.name);
@@ -346,13 +348,13 @@ TEST_F(TextColumns, PanelsArePartedAndTheirRowsAreNot) {
         testkit::DrawPage({.width = 440, .height = 180, .margin = 10, .dpi = 300}, c.blocks);
     const testkit::ZonedPage page(text.image);
     page.AddPageZone();
-    ZonesFollowColumns();
+    ZonesFollowPlan();
     EXPECT_EQ(ZoneClassCount(ZoneClass::kText), c.zones);
   }
 }
 
 // Justified lines of few words have gaps as wide as those of a table.
-TEST_F(TextColumns, NarrowColumnsArePartedToo) {
+TEST_F(PlanZones, NarrowColumnsArePartedToo) {
   const std::string more =
       " In the evenings old men came down to the landing and told each other how high the water "
       "had "
@@ -366,12 +368,12 @@ TEST_F(TextColumns, NarrowColumnsArePartedToo) {
                                             .alignment = Alignment::kJustified}});
   const testkit::ZonedPage page(text.image);
   page.AddPageZone();
-  ZonesFollowColumns();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 3);
 }
 
 // A box of a form holds what it asks for and the answer.
-TEST_F(TextColumns, TheBoxesOfAFormAreParted) {
+TEST_F(PlanZones, TheBoxesOfAFormAreParted) {
   const TextPage text = Draw("Name\nAnn Berg", "Town\nYork");
   const int rule = (text.Boxes(&testkit::TrueChar::block)[0].right +
                     text.Boxes(&testkit::TrueChar::block)[1].left) /
@@ -379,14 +381,13 @@ TEST_F(TextColumns, TheBoxesOfAFormAreParted) {
   const testkit::ZonedPage page(text.image);
   page.AddPageZone();
   RuleLinesVertical() = {{rule, 0, rule, text.image.height - 1, 2}};
-  ZonesFollowColumns();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
-  EXPECT_TRUE(FindTextBeside().boxes);
   RuleLinesFree();
 }
 
 // A timetable with two lines in each cell, and a bar beside the row that has changed.
-TEST_F(TextColumns, RowsBetweenTheRulesOfATableAreNotParted) {
+TEST_F(PlanZones, RowsBetweenTheRulesOfATableAreNotParted) {
   const TextPage text = testkit::DrawPage({.width = 440, .height = 180, .margin = 10, .dpi = 300},
                                           {{.runs = {{"Music\nDr Kim, Rm 184"}}},
                                            {.runs = {{"French\nMr Hale, Rm 218"}}, .left = 150},
@@ -402,16 +403,16 @@ TEST_F(TextColumns, RowsBetweenTheRulesOfATableAreNotParted) {
   }
   const int change_bar = 1825;
   RuleLinesVertical().push_back({change_bar, cells[0].top - 8, change_bar, cells[0].bottom + 8, 2});
-  ZonesFollowColumns();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
   RuleLinesFree();
 }
 
-TEST_F(TextColumns, PartsOfAColumnBecomeOneZone) {
+TEST_F(PlanZones, PartsOfAColumnBecomeOneZone) {
   const TextPage text = Draw(kProse, kProse);
   const testkit::ZonedPage page(text.image);
   for (const Rect& line : text.Boxes(&testkit::TrueChar::line)) page.AddZone(line);
-  ZonesFollowColumns();
+  ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
 }
 

@@ -1,7 +1,8 @@
-#include "engine/prep/text_panels.h"
+#include "engine/prep/page_plan.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <vector>
 
 #include "testkit/text_page.h"
@@ -10,7 +11,7 @@
 namespace dorvane {
 namespace {
 
-TEST(TextPanels, ListsThatStandSideBySideAreParted) {
+TEST(PagePlan, ListsThatStandSideBySideAreParted) {
   constexpr char kHeading[] = "The keys of the editor";
   constexpr char kKeys[] = "C-a\nC-e\nC-k\nC-y\nC-s", kMeanings[] = "back\nend\ncut\npaste\nfind";
   constexpr char kProse[] =
@@ -19,10 +20,10 @@ TEST(TextPanels, ListsThatStandSideBySideAreParted) {
     const char* name;
     const char *left_column, *right_column;  // below the heading; the right one may be missing
     double drop;                             // of the second panel's lines
-    size_t gutters;
+    ptrdiff_t gutters;
   } kCases[] = {{"lists", kKeys, kMeanings, 6, 1},
                 {"a table with a heading above each half", kKeys, kMeanings, 0, 0},
-                {"prose", kProse, nullptr, 6, 0}};
+                {"prose", kProse, nullptr, 6, 1}};
   for (const auto& [name, left_column, right_column, drop, gutters] : kCases) {
     std::vector<testkit::TextBlock> blocks;
     for (const bool is_second : {false, true}) {
@@ -36,7 +37,9 @@ TEST(TextPanels, ListsThatStandSideBySideAreParted) {
         testkit::DrawPage({.width = 400, .height = 150, .margin = 10, .dpi = 300}, blocks);
     const testkit::ZonedPage page(text.image);
     for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-    EXPECT_EQ(FindListGutters(FindTextCells()).size(), gutters) << name;
+    EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), gutters)
+        << name;
+    PagePlanFree();
   }
 }
 

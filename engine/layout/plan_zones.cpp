@@ -1,0 +1,217 @@
+#include "engine/layout/plan_zones.h"
+
+#include <algorithm>
+#include <iterator>
+#include <span>
+#include <utility>
+
+#include "engine/document/zone_layout.h"
+#include "engine/layout/zone_table_backend.h"
+#include "engine/lines/zone_lines.h"
+#include "engine/prep/box_zones.h"
+#include "engine/prep/page_plan.h"
+#include "engine/zones/zone_filter.h"
+#include "engine/zones/zone_shape.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+using ZoneSet = EngineVector<int>;
+
+bool Holds(const ZoneSet& zones, int zone) {
+  return std::ranges::find(zones, zone) != zones.end();
+}
+
+ZoneSet ZonesIn(const TextCells& part) {
+  ZoneSet zones;
+  for (const TextCell& cell : part) {
+    if (!Holds(zones, cell.zone)) zones.push_back(cell.zone);
+  }
+  return zones;
+}
+
+// The zone's lines in a part, and what little belongs to them.
+Rect LinesOf(int zone, const TextCells& part) {
+  Rect lines;
+  for (const TextCell& cell : part) {
+    if (cell.zone == zone) BoxUnion(lines, cell.box);
+  }
+  const int32_t margin = LetterSize(part) / 4;
+  return lines.IsEmpty() ? lines : RectGrown(lines, margin, margin);
+}
+
+// The zone keeps what it has in `part`. A new one takes the rest, which belongs to later parts.
+void CutZone(int zone, const TextCells& part, std::span<PlanPart> later_parts) {
+  RectList others;
+  for (const PlanPart& later : later_parts) {
+    for (const TextCell& cell : later.cells) {
+      if (cell.zone == zone) others.push_back(cell.box);
+    }
+  }
+  if (others.empty()) return;
+  RectList own = ZoneRectListCopy(zone), rest = own;
+  RectListClipToRect(own, LinesOf(zone, part));
+  RectListSubtractList(own, others);
+  RectListSubtractList(rest, own);
+  if (own.empty() || rest.empty()) return;
+  ZoneUpdate(zone, {}, std::move(own));
+  const int added =
+      ZoneUpdate(kNewZone,
+                 {{ZoneProperty::kClass, ZoneClass::kText},
+                  {ZoneProperty::kInversion, ZoneGetInt(zone, ZoneProperty::kInversion)}},
+                 std::move(rest));
+  ZoneLayoutCopy(zone, added);
+  for (PlanPart& later : later_parts) {
+    for (TextCell& cell : later.cells) {
+      if (cell.zone == zone) cell.zone = added;
+    }
+  }
+}
+
+// What belongs together in a part: zones that share rows, and plain ones that follow each other as
+// closely as lines do.
+struct ZoneGroup {
+  ZoneSet zones;
+  Rect text;
+  int32_t size = 0;  // of its letters
+};
+
+bool IsPlain(int zone) {
+  return ZoneGetType(zone) == ZoneType::kPlain;
+}
+
+bool GoesOn(const ZoneGroup& above, const ZoneGroup& below) {
+  const auto [smaller, larger] = std::minmax(above.size, below.size);
+  return below.text.top - above.text.bottom < smaller && 5 * larger <= 6 * smaller &&
+         std::ranges::all_of(above.zones, IsPlain) && std::ranges::all_of(below.zones, IsPlain);
+}
+
+EngineVector<ZoneGroup> GroupsIn(const TextCells& part) {
+  EngineVector<ZoneGroup> groups;
+  for (const TextCells& row : PlanRows(part)) {
+    ZoneGroup own = {ZonesIn(row), BoundsOf(row), LetterSize(row)};
+    const auto take = [&](EngineVector<ZoneGroup>::iterator group) {
+      for (const int zone : own.zones) {
+        if (!Holds(group->zones, zone)) group->zones.push_back(zone);
+      }
+      own.zones = std::move(group->zones);
+      BoxUnion(own.text, group->text);
+      groups.erase(group);
+    };
+    const auto shares_zone = [&own](const ZoneGroup& group) {
+      return std::ranges::find_first_of(group.zones, own.zones) != group.zones.end();
+    };
+    for (auto known = std::ranges::find_if(groups, shares_zone); known != groups.end();
+         known = std::ranges::find_if(groups, shares_zone)) {
+      take(known);
+    }
+    if (!groups.empty() && GoesOn(groups.back(), own)) take(std::prev(groups.end()));
+    groups.push_back(std::move(own));
+  }
+  return groups;
+}
+
+// Rules around a few rows, or around nothing, look like a frame, but are the table's.
+void Join(ZoneSet zones) {
+  if (zones.size() < 2 || std::ranges::any_of(zones, ZoneIsOfHost)) return;
+  Rect bounds;
+  for (const int zone : zones) BoxUnion(bounds, ZoneGetBox(zone));
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    if (ZoneGetType(zone) == ZoneType::kFramed && !ZoneIsOfHost(zone) && !Holds(zones, zone) &&
+        RectsOverlap(ZoneGetBox(zone), bounds) && BuildZoneLines(zone).empty()) {
+      zones.push_back(zone);
+    }
+  }
+  for (const int zone : zones) {
+    if (ZoneGetType(zone) != ZoneType::kPlain) {
+      ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
+    }
+  }
+  ZonesMerge(zones, {});
+}
+
+struct PlannedZone {
+  int zone;
+  int32_t group, column;
+};
+
+// What the plan doesn't know comes last, in the order that it had: pictures, and zones without
+// text.
+void OrderZones(const EngineVector<PlannedZone>& planned) {
+  EngineVector<std::pair<int32_t, int>> others;
+  for (const ZoneClass zone_class : {ZoneClass::kText, ZoneClass::kPicture}) {
+    for (const int zone : ZoneWalk(zone_class)) {
+      if (std::ranges::find(planned, zone, &PlannedZone::zone) == planned.end()) {
+        others.emplace_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder), zone);
+      }
+    }
+  }
+  std::ranges::sort(others);
+  int32_t place = 0;
+  for (const PlannedZone& zone : planned) {
+    ZoneSetInt(zone.zone, ZoneProperty::kOutputOrder, ++place);
+  }
+  for (const auto& [order, zone] : others) ZoneSetInt(zone, ZoneProperty::kOutputOrder, ++place);
+}
+
+// For the page text: which zones stand in common columns. The first one of a group tells them.
+void WriteGroups(const EngineVector<PlannedZone>& zones) {
+  for (auto first = zones.begin(); first != zones.end();) {
+    const auto end = std::find_if(first, zones.end(), [first](const PlannedZone& zone) {
+      return zone.group != first->group;
+    });
+    EngineVector<DocSpan> columns;
+    for (auto zone = first; zone != end; ++zone) {
+      const Rect box = ZoneGetBox(zone->zone);
+      const auto column = static_cast<size_t>(zone->column);
+      if (column >= columns.size()) columns.resize(column + 1, {INT32_MAX, 0});
+      columns[column] = {std::min(columns[column].start, box.left),
+                         std::max(columns[column].end, box.right)};
+    }
+    for (auto zone = first; zone != end; ++zone) {
+      ZoneLayout& layout = *kZoneLayout.Get(zone->zone);
+      layout.column_index = zone->column;
+      layout.column_count = static_cast<int32_t>(columns.size());
+      layout.columns.clear();
+      layout.layout_flags &= ~kGroupStart;
+      if (zone != first) continue;
+      layout.layout_flags |= kGroupStart;
+      layout.columns = columns;
+    }
+    first = end;
+  }
+}
+
+}  // namespace
+
+void ZonesFollowPlan() {
+  const LaZoneTable layouts;  // for zones that have none yet
+  const PagePlan& plan = PlanPage();
+  EngineVector<PlanPart> parts = plan.parts;
+  for (size_t i = 0; i + 1 < parts.size(); ++i) {
+    for (const int zone : ZonesIn(parts[i].cells)) {
+      if (!ZoneIsOfHost(zone)) CutZone(zone, parts[i].cells, std::span(parts).subspan(i + 1));
+    }
+  }
+  for (const int zone : ZonesIn(plan.shadow)) {
+    const bool is_plain = ZoneGetType(zone) == ZoneType::kPlain && !ZoneIsOfHost(zone);
+    const auto has_text = [zone](const PlanPart& part) { return Holds(ZonesIn(part.cells), zone); };
+    if (is_plain && std::ranges::none_of(parts, has_text)) ZoneRemove(zone);
+  }
+  EngineVector<PlannedZone> zones;
+  for (const PlanPart& part : parts) {
+    for (const ZoneGroup& group : GroupsIn(part.cells)) {
+      Join(group.zones);
+      for (const int zone : group.zones) {
+        const bool is_there = !ZoneGetBox(zone).IsEmpty();
+        const bool is_known = std::ranges::find(zones, zone, &PlannedZone::zone) != zones.end();
+        if (is_there && !is_known) zones.push_back({zone, part.group, part.column});
+      }
+    }
+  }
+  OrderZones(zones);
+  WriteGroups(zones);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,213 @@
+#include "engine/prep/column_judge.h"
+
+#include <algorithm>
+#include <iterator>
+#include <optional>
+#include <tuple>
+#include <utility>
+
+#include "engine/prep/column_lists.h"
+#include "engine/prep/column_rules.h"
+#include "engine/runtime/median.h"
+
+namespace dorvane {
+namespace {
+
+constexpr ColumnVerdict Columns(std::string_view reason) {
+  return {true, reason};
+}
+constexpr ColumnVerdict Table(std::string_view reason) {
+  return {false, reason};
+}
+constexpr ColumnVerdict kAlike = Columns("a list that goes on");
+
+bool AreMost(ptrdiff_t count, ptrdiff_t all) {
+  return 4 * count >= 3 * all;
+}
+
+double PitchOf(const TextCells& cells) {
+  constexpr double kUsualPitch = 1.5, kClosest = 1.25;
+  constexpr int32_t kWordsInLine = 6;
+  EngineVector<double> pitches;
+  for (auto cell = cells.begin(); cell != cells.end(); ++cell) {
+    const auto next = std::next(cell);
+    if (next == cells.end()) break;
+    if (next->zone == cell->zone && next->box.top > cell->box.top + cell->size / 2 &&
+        cell->words >= kWordsInLine) {
+      pitches.push_back(static_cast<double>(next->box.bottom - cell->box.bottom) / cell->size);
+    }
+  }
+  return pitches.empty() ? kUsualPitch : std::max(Median(pitches), kClosest);
+}
+
+// The columns of one side, by most of its rows: a few lines may reach over several.
+void AddColumns(const TextCells& side, EngineVector<TextColumn>& columns) {
+  EngineVector<std::pair<int32_t, int>> edges;  // and how many cells more there are from there on
+  EngineVector<int32_t> lines;
+  for (const TextCell& cell : side) {
+    edges.emplace_back(cell.box.left, 1);
+    edges.emplace_back(cell.box.right + 1, -1);
+    lines.push_back(cell.line);
+  }
+  std::ranges::sort(edges);
+  std::ranges::sort(lines);
+  const ptrdiff_t rows = std::unique(lines.begin(), lines.end()) - lines.begin();
+  const ptrdiff_t few = rows / 6;
+  const int32_t narrowest = LetterSize(side);
+  EngineVector<Gutter> gutters;
+  ptrdiff_t covered = 0;
+  std::optional<int32_t> end;  // where the last column does
+  for (const auto& [column, change] : edges) {
+    const ptrdiff_t before = std::exchange(covered, covered + change);
+    if (before > few && covered <= few) end = column;
+    if (before <= few && covered > few && end) {
+      if (column - *end > narrowest) gutters.push_back({*end, column - 1});
+    }
+  }
+  EngineVector<TextCells> parts(gutters.size() + 1);
+  for (const TextCell& cell : side) {
+    const auto is_left = [&cell](const Gutter& gutter) {
+      return gutter.left + gutter.right < 2 * cell.box.MiddleX();
+    };
+    parts[static_cast<size_t>(std::ranges::count_if(gutters, is_left))].push_back(cell);
+  }
+  for (TextCells& part : parts) {
+    if (!part.empty()) columns.emplace_back(std::move(part));
+  }
+}
+
+bool ShareRows(const TextColumn& a, const TextColumn& b) {
+  const auto& [shorter, longer] = a.size() <= b.size() ? std::tie(a, b) : std::tie(b, a);
+  return AreMost(shorter.CountRowsWith(longer), shorter.size());
+}
+
+// Whether a line stands beside each block of a few lines, as the price of a thing that's described.
+bool StandBesideBlocks(const TextColumn& lines, const TextColumn& blocks) {
+  constexpr size_t kFewest = 3;
+  EngineVector<Rect> boxes;
+  for (const TextCell& line : blocks.lines) {
+    const bool goes_on = !boxes.empty() && line.box.top - boxes.back().bottom < blocks.letter_size;
+    if (!goes_on) boxes.emplace_back();
+    BoxUnion(boxes.back(), line.box);
+  }
+  return boxes.size() >= kFewest && std::ssize(boxes) == lines.size() &&
+         std::ranges::equal(boxes, lines.lines, [](const Rect& block, const TextCell& line) {
+           return line.box.MiddleY() > block.top && line.box.MiddleY() < block.bottom;
+         });
+}
+
+// Rows of words, as in a list of words in two languages: all of them are whole. Those of two poems
+// may be, too.
+bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
+  return left.size() == right.size() && left.CountRowsWith(right) == left.size() &&
+         (left.holds_entries || right.holds_entries);
+}
+
+// Whether each line of the text says something of the entry beside it. Prose would fill its lines.
+bool HasRemarks(const TextColumn& entries, const TextColumn& text) {
+  constexpr ptrdiff_t kFewestRows = 5;  // fewer may agree by chance
+  return text.size() >= kFewestRows && !text.runs_on && AreWholeRows(entries, text);
+}
+
+// Whether heads stand where the text beside them begins anew, below lines that end early.
+bool BeginEntries(const TextColumn& heads, const TextColumn& text) {
+  ptrdiff_t with_head = 0, anew = 0, both = 0;
+  for (ptrdiff_t i = 1; i < text.size(); ++i) {
+    const bool has_head = heads.HasRowWith(text.lines[i]), begins = !text.IsFull(i - 1);
+    with_head += has_head;
+    anew += begins;
+    both += has_head && begins;
+  }
+  return both > 1 && AreMost(both, with_head) && AreMost(both, anew);
+}
+
+// In large type, between two columns. Labels in brackets are as high.
+bool IsQuotationBeside(const TextColumn& quotation, const TextColumn& text) {
+  constexpr double kLongestLabel = 3;
+  return quotation.length > kLongestLabel && 5 * quotation.letter_size > 7 * text.letter_size &&
+         quotation.size() < text.size();
+}
+
+}  // namespace
+
+ColumnJudge::ColumnJudge(const TextCells& page) : text_pitch_(PitchOf(page)) {}
+
+// Heads beside running text stand at the beginnings of its paragraphs. `table` is `a` with the
+// columns that belong to it: where `a` has an empty cell, another of them has the row.
+ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
+                                   const TextColumn& b, const EngineVector<TextColumn>& columns,
+                                   bool is_of_lists) const {
+  switch (RulingBetween(a, b)) {
+    case Ruling::kBoxes:
+      return Columns("boxes");
+    case Ruling::kGrid:
+      return Table("the rules of a table");
+    case Ruling::kNone:
+      break;
+  }
+  if (!ShareRows(a, b) && !ShareRows(table, b)) {
+    const bool are_entries = StandBesideBlocks(a, b) || StandBesideBlocks(b, a);
+    return are_entries ? Table("a line beside each entry") : Columns("lines that don't agree");
+  }
+  if (a.size() == 1 && b.size() == 1) return Table("a single row");
+  if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Columns("a quotation");
+  if (a.is_flush_right || b.is_flush_right) return Table("flush right");
+  if (a.is_running && b.is_running) return Columns("running text");
+  if (is_of_lists) return Table("entries of a list");
+  if (a.is_running || b.is_running) {
+    const TextColumn& text = a.is_running ? a : b;
+    const TextColumn& heads = a.is_running ? b : a;
+    constexpr double kLongHead = 10;
+    const bool are_heads =
+        heads.CountRowsWith(text) == heads.size() &&
+        (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
+         (heads.holds_figures && heads.size() == text.size()) ||
+         (heads.length < kLongHead && BeginEntries(heads, text)) || HasRemarks(heads, text));
+    return are_heads ? Table("heads beside their text") : Columns("text beside a list");
+  }
+  if (a.holds_labels) return Table("labels");
+  if (a.holds_figures || b.holds_figures) return Table("figures");
+  // The first column of a table has all its rows.
+  const bool may_be_rows = b.lines.back().box.top <= a.box.bottom;
+  const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
+  if (may_be_rows && longer_lines > 1.6 * shorter_lines) return Table("entries of other lengths");
+  if (IsLoose(a)) return Table("loose rows");
+  const ReadingOrder order = OrderOfShortLines(columns);
+  const bool are_rows = (order == ReadingOrder::kAcross && !a.runs_on && !b.runs_on) ||
+                        (order == ReadingOrder::kByRows && AreWholeRows(a, b));
+  return are_rows ? Table("whole rows") : kAlike;
+}
+
+ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
+                                 bool is_of_lists) const {
+  EngineVector<TextColumn> columns;
+  AddColumns(left, columns);
+  const size_t middle = columns.size();
+  AddColumns(right, columns);
+  const size_t period = PeriodOf(columns);
+  if (period < columns.size() && middle % period == 0) return Columns("a table beside itself");
+
+  const TextColumn table(left);
+  // Specks and page numbers may stand between the texts.
+  const auto is_whole = [&columns](const TextColumn& column) { return !IsSparse(column, columns); };
+  const auto begin = columns.begin(), gutter = begin + static_cast<ptrdiff_t>(middle);
+  const auto nearest = std::find_if(std::reverse_iterator(gutter), columns.rend(), is_whole);
+  const auto b = std::find_if(gutter, columns.end(), is_whole);
+  if (nearest == columns.rend() || b == columns.end()) {
+    const bool are_rows = ShareRows(table, TextColumn(right));
+    return are_rows ? Table("rows with empty cells") : Columns("lines that don't agree");
+  }
+  const TextColumn& a = *nearest;
+  const ColumnVerdict verdict = Compare(table, a, *b, columns, is_of_lists);
+  if (verdict.reason != kAlike.reason) return verdict;
+  // Among columns that are alike, one pair that belongs to a table tells about all.
+  for (size_t i = 1; i < columns.size(); ++i) {
+    if (!is_whole(columns[i - 1]) || !is_whole(columns[i])) continue;
+    const ColumnVerdict other =
+        Compare(columns[i - 1], columns[i - 1], columns[i], columns, is_of_lists);
+    if (!other.are_columns) return other;
+  }
+  return verdict;
+}
+
+}  // namespace dorvane

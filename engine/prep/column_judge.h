@@ -1,0 +1,40 @@
+// What two texts that stand side by side are to each other: columns, which are read one after the
+// other, or parts of a table, which is read row by row.
+//
+// Both look alike from afar. What tells them apart is what a column goes on with: the text of
+// columns runs on from one to the next, so they are all of one kind and set as close as other text.
+// The cells of a row belong to each other: they stand on one line, and numbers, labels and words
+// have columns of their own.
+#ifndef DORVANE_ENGINE_PREP_COLUMN_JUDGE_H_
+#define DORVANE_ENGINE_PREP_COLUMN_JUDGE_H_
+
+#include <string_view>
+
+#include "engine/prep/text_cells.h"
+
+namespace dorvane {
+
+struct ColumnVerdict {
+  bool are_columns;
+  std::string_view reason;  // "running text"
+};
+
+class ColumnJudge {
+ public:
+  explicit ColumnJudge(const TextCells& page);
+
+  // Of all text on both sides of a gutter; there may be further columns on each. Within one of
+  // several lists, entries stand beside what they mean.
+  ColumnVerdict Judge(const TextCells& left, const TextCells& right, bool is_of_lists) const;
+
+ private:
+  ColumnVerdict Compare(const TextColumn& table, const TextColumn& a, const TextColumn& b,
+                        const EngineVector<TextColumn>& columns, bool is_of_lists) const;
+  bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
+
+  double text_pitch_;  // how close the lines of running text are set on this page
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PREP_COLUMN_JUDGE_H_

@@ -1,0 +1,553 @@
+#include "engine/prep/page_plan.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "engine/bitmap/rect_list.h"
+#include "engine/prep/column_judge.h"
+#include "engine/prep/facing_pages.h"
+#include "engine/prep/row_blocks.h"
+#include "engine/runtime/median.h"
+#include "engine/zones/page_record.h"
+#include "engine/zones/zone_table.h"
+
+namespace dorvane {
+namespace {
+
+using TextRows = EngineVector<TextCells>;
+
+PagePlan g_plan;
+
+double SlopeOf(const TextCells& cells) {
+  EngineVector<double> slopes;
+  for (const TextCell& cell : cells) slopes.push_back(cell.slope);
+  return Median(slopes);
+}
+
+// Lines in large type that belong together.
+struct LargeBlock {
+  Rect box;
+  int32_t size;
+  bool is_inset = false;  // columns run around it
+};
+
+class Planner {
+ public:
+  Planner(const TextCells& cells, bool parts_lines, PagePlan& plan)
+      : judge_(cells),
+        size_(std::max(LetterSize(cells), 1)),
+        slope_(SlopeOf(cells)),
+        parts_lines_(parts_lines),
+        plan_(plan) {}
+
+  // Answers where lines that reach over several columns have to be parted first. Then the plan is
+  // to be made anew.
+  EngineVector<const Fragment*> Run(const TextCells& cells) {
+    constexpr int32_t kSmallestTypes = 18;                      // of four points, in an inch
+    if (size_ * kSmallestTypes < CurrentPage().y_resolution) {  // dust
+      plan_.parts.push_back({cells});
+      return {};
+    }
+    const std::optional<Gutter> book = FindBookGutter(cells, CurrentPage());
+    if (!book) {
+      Part(cells, {});
+      return std::move(starts_);
+    }
+    const Rect text = BoundsOf(cells);
+    const Rect gutter = {book->left, text.top, book->right, text.bottom};
+    plan_.gutters.push_back({gutter, true, "two pages", "no text", "no text"});
+    TextCells pages = cells;
+    const auto between = std::ranges::stable_partition(pages, [&book](const TextCell& cell) {
+      return cell.box.left < book->left || cell.box.right > book->right;
+    });
+    plan_.shadow.assign(between.begin(), between.end());
+    pages.erase(between.begin(), between.end());
+    for (const TextCells& page : PartsBetween({*book}, pages)) Part(page, {});
+    return std::move(starts_);
+  }
+
+ private:
+  // The columns that a part stands in: none of a group, or one of them. Where further gutters part
+  // a column all the way down, it is several.
+  struct Place {
+    bool is_in_group = false;
+    bool is_column = false;
+    bool is_of_lists = false;  // whose entries stand beside what they mean
+  };
+
+  void Part(const TextCells& cells, Place place) {
+    if (!starts_.empty()) return;
+    const TextRows rows = PlanRows(cells);
+    const EngineVector<LargeBlock> blocks = FindLargeBlocks(cells);
+    if (parts_lines_ && FindNarrowGutter(rows, blocks)) return;
+    std::optional<Section> best;
+    EngineVector<PlanGutter> refused;
+    for (size_t i = 0; i < rows.size(); ++i) {
+      for (const Gutter& seed : GapsAt(rows, i)) {
+        Section found = Grow(rows, blocks, i, seed, Lines::kWhole);
+        if (found.height < kFewestRows) continue;
+        // The gaps of other rows may lead to the same gutter.
+        const auto is_same = [&found](const PlanGutter& other) {
+          return other.box == found.gutter.box;
+        };
+        if (std::ranges::any_of(refused, is_same)) continue;
+        if (best && (found.height < best->height || found.gutter.box == best->gutter.box)) continue;
+        const ColumnVerdict verdict = JudgeShared(found, place.is_of_lists);
+        found.gutter.parts_columns = verdict.are_columns;
+        found.gutter.reason = verdict.reason;
+        if (verdict.are_columns) {
+          best = std::move(found);
+        } else {
+          refused.push_back(found.gutter);
+        }
+      }
+    }
+    if (!best) {
+      plan_.gutters.insert(plan_.gutters.end(), refused.begin(), refused.end());
+      if (!place.is_in_group) {
+        ++group_;
+        column_ = 0;
+      } else if (!place.is_column) {
+        ++column_;
+      }
+      RectList tables;
+      for (const PlanGutter& gutter : refused) tables.push_back(gutter.box);
+      for (TextCells& part : PartRows(rows, judge_, {size_, tables, place.is_of_lists})) {
+        plan_.parts.push_back({std::move(part), group_, column_});
+      }
+      return;
+    }
+    plan_.gutters.push_back(best->gutter);
+    const bool is_whole =
+        best->above.empty() && best->lead.empty() && best->insets.empty() && best->below.empty();
+    if (place.is_in_group && !place.is_column && !is_whole) {
+      ++column_;
+      place.is_column = true;
+    }
+    const auto part = [&](const TextCells& some, Place where) {
+      if (!some.empty()) Part(some, where);
+    };
+    part(best->above, place);
+    part(best->lead, place);
+    if (!place.is_in_group) {
+      ++group_;
+      column_ = -1;
+    }
+    const Place column = {true, place.is_column,
+                          place.is_of_lists || AreLists(best->left, best->right)};
+    part(best->left, column);
+    part(best->right, column);
+    part(best->insets, place);
+    part(best->below, place);
+  }
+
+  // Lists have headings that go across from the entries to what they mean. The sides of one table
+  // have none.
+  static bool AreLists(const TextCells& left, const TextCells& right) {
+    constexpr ptrdiff_t kFewestEntries = 4;
+    const auto is_list = [](const TextCells& side) {
+      return std::ranges::count_if(PlanRows(side), [](const TextCells& row) {
+               return row.size() > 1;
+             }) >= kFewestEntries;
+    };
+    const bool has_heading = FindGutters(left).empty() || FindGutters(right).empty();
+    return has_heading && is_list(left) && is_list(right);
+  }
+
+  // Between cells of a row, and between those of two rows that stand side by side: lines of columns
+  // may stand on one side and on the other in turn.
+  static EngineVector<Gutter> GapsAt(const TextRows& rows, size_t row) {
+    EngineVector<Gutter> gaps;
+    for (size_t i = 1; i < rows[row].size(); ++i) {
+      gaps.push_back({rows[row][i - 1].box.right, rows[row][i].box.left});
+    }
+    if (row + 1 == rows.size()) return gaps;
+    TextCells pair = rows[row];
+    pair.insert(pair.end(), rows[row + 1].begin(), rows[row + 1].end());
+    for (const Gutter& gutter : FindGutters(pair)) {
+      const auto is_in_row = [&gutter](const Gutter& gap) {
+        return gap.left < gutter.right && gap.right > gutter.left;
+      };
+      if (std::ranges::none_of(gaps, is_in_row)) gaps.push_back(gutter);
+    }
+    return gaps;
+  }
+
+  // In letter sizes.
+  static constexpr double kNarrowestSeed = 0.7, kNarrowestGutter = 0.2;
+  static constexpr size_t kFewestRows = 3;
+
+  struct Section {
+    size_t height = 0;  // rows of the shorter side
+    PlanGutter gutter;
+    TextCells above, left, right, below;
+    TextCells lead, insets;  // what the columns run around; a lead stands at their head
+    EngineVector<const Fragment*> starts;  // of the right column, in lines that go on into it
+  };
+
+  // Whether a gutter may lie in the spaces between words.
+  enum class Lines { kWhole, kParted };
+
+  // How many lines end and begin at the gutter, or go on across it.
+  ptrdiff_t LinesAt(const Section& section) const {
+    constexpr double kNear = 1.5;
+    const Rect& gutter = section.gutter.box;
+    ptrdiff_t end = 0, begin = 0;
+    for (const TextCells* side : {&section.left, &section.right}) {
+      for (const TextCell& cell : *side) {
+        end += cell.box.left < gutter.left && cell.box.right >= gutter.left - kNear * size_;
+        begin += cell.box.right > gutter.right && cell.box.left <= gutter.right + kNear * size_;
+      }
+    }
+    return std::min(end, begin);
+  }
+
+  // Newspapers leave less than an em between columns, so that a line may reach over several. Unlike
+  // other word spaces, theirs stand below one another.
+  bool FindNarrowGutter(const TextRows& rows, const EngineVector<LargeBlock>& blocks) {
+    constexpr ptrdiff_t kFewestLinesOfGutter = 10;
+    for (size_t i = 0; i < rows.size(); ++i) {
+      for (const TextCell& cell : rows[i]) {
+        for (const WordSpace& space : SpacesIn(cell)) {
+          if (space.gap.right - space.gap.left < kNarrowestSeed * size_) continue;
+          Section found = Grow(rows, blocks, i, space.gap, Lines::kParted);
+          if (found.starts.empty() || LinesAt(found) < kFewestLinesOfGutter) continue;
+          starts_ = std::move(found.starts);
+          return true;
+        }
+      }
+    }
+    return false;
+  }
+
+  // Only where text stands on both sides: what is left over of one may be a title of both. The
+  // longer of two lists ends a line or two below the other.
+  ColumnVerdict JudgeShared(const Section& section, bool is_of_lists) const {
+    const Rect left = BoundsOf(section.left), right = BoundsOf(section.right);
+    const int32_t top = std::max(left.top, right.top);
+    const int32_t bottom = std::min(left.bottom, right.bottom) + 5 * size_ / 2;
+    const auto shared = [=](TextCells cells) {
+      std::erase_if(cells, [=](const TextCell& cell) {
+        return cell.box.bottom < top || cell.box.top > bottom;
+      });
+      return cells;
+    };
+    return judge_.Judge(shared(section.left), shared(section.right), is_of_lists);
+  }
+
+  // Whether a row at the end of columns is read across, as it stands so far from them: the menu of
+  // a web page, the foot of a magazine.
+  static bool IsAcross(const Gutter& gutter, const TextCells& row, const TextCells& next,
+                       int32_t distance) {
+    const auto right = std::ranges::find_if(
+        row, [&gutter](const TextCell& cell) { return cell.box.left >= gutter.right; });
+    if (right == row.begin() || right == row.end()) return false;
+    const Rect own = BoundsOf(row), others = BoundsOf(next);
+    return std::max(others.top - own.bottom, own.top - others.bottom) > distance * LetterSize(row);
+  }
+
+  bool IsLarge(const TextCell& cell) const { return 3 * cell.size >= 4 * size_; }
+
+  // Quotations in the midst of columns. A heading over columns looks the same, but stands closer to
+  // the text that it heads, and no text makes way for it.
+  EngineVector<LargeBlock> FindLargeBlocks(const TextCells& cells) const {
+    EngineVector<LargeBlock> blocks;
+    for (const TextCell& cell : cells) {
+      if (!IsLarge(cell)) continue;
+      LargeBlock joined = {cell.box, cell.size};
+      const auto is_near = [&joined](const LargeBlock& block) {
+        const auto [smaller, larger] = std::minmax(joined.size, block.size);
+        return RectsOverlap(RectGrown(joined.box, 0, larger), block.box) &&
+               3 * larger <= 4 * smaller;
+      };
+      for (auto near = std::ranges::find_if(blocks, is_near); near != blocks.end();
+           near = std::ranges::find_if(blocks, is_near)) {
+        BoxUnion(joined.box, near->box);
+        blocks.erase(near);
+      }
+      blocks.push_back(joined);
+    }
+    for (LargeBlock& block : blocks) block.is_inset = IsInset(block, cells);
+    return blocks;
+  }
+
+  bool IsInset(const LargeBlock& block, const TextCells& cells) const {
+    const Rect& box = block.box;
+    const auto overlap_across = [](const Rect& a, const Rect& b) {
+      return a.left <= b.right && b.left <= a.right;
+    };
+    const TextCell *above = nullptr, *below = nullptr;
+    size_t lines_above = 0;
+    for (const TextCell& cell : cells) {
+      if (IsLarge(cell) || !overlap_across(cell.box, box)) continue;
+      if (cell.box.bottom <= box.top) {
+        ++lines_above;
+        if (!above || cell.box.bottom > above->box.bottom) above = &cell;
+      }
+      if (cell.box.top >= box.bottom && (!below || cell.box.top < below->box.top)) below = &cell;
+    }
+    if (below == nullptr) return false;
+    const auto makes_way = [&](const TextCell& cell) {
+      return !IsLarge(cell) && cell.box.top < box.bottom && cell.box.bottom > box.top &&
+             (overlap_across(cell.box, below->box) ||
+              (above != nullptr && overlap_across(cell.box, above->box)));
+    };
+    if (std::ranges::any_of(cells, makes_way)) return true;
+    return lines_above >= kFewestRows && below->box.top - box.bottom >= box.top - above->box.bottom;
+  }
+
+  const LargeBlock* InsetOf(const TextCell& cell, const EngineVector<LargeBlock>& blocks) const {
+    if (!IsLarge(cell)) return nullptr;
+    const auto found = std::ranges::find_if(blocks, [&cell](const LargeBlock& block) {
+      return block.is_inset && RectIntersection(block.box, cell.box) == cell.box;
+    });
+    return found != blocks.end() ? &*found : nullptr;
+  }
+
+  // On a skewed page gutters lean. They are kept as they would be at the top of the page.
+  Gutter Leaning(const Gutter& gutter, const TextCells& row, int direction = 1) const {
+    const int32_t shift = direction * static_cast<int32_t>(std::lround(slope_ * row[0].box.top));
+    return {gutter.left - shift, gutter.right - shift};
+  }
+  Gutter Upright(const Gutter& gutter, const TextCells& row) const {
+    return Leaning(gutter, row, -1);
+  }
+
+  // Takes what the row covers out of the gutter. False if too little of it is left.
+  bool Pass(Gutter& gutter, const TextCells& row, const EngineVector<LargeBlock>& blocks,
+            Lines lines, EngineVector<const Fragment*>& starts) const {
+    const double narrowest = kNarrowestGutter * size_;
+    Gutter rest = Leaning(gutter, row);
+    const Fragment* start = nullptr;
+    for (const TextCell& cell : row) {
+      if (cell.box.right <= rest.left || cell.box.left >= rest.right) continue;
+      if (InsetOf(cell, blocks) != nullptr) continue;
+      const auto [left, right] = ColumnsOf(cell);
+      if (right <= rest.left || left >= rest.right) continue;
+      const bool is_left = left - rest.left <= rest.right - right;
+      const Gutter outside = is_left ? Gutter{right, rest.right} : Gutter{rest.left, left};
+      if (outside.right - outside.left >= narrowest) {
+        rest = outside;
+        continue;
+      }
+      if (lines == Lines::kWhole || IsLarge(cell)) return false;
+      Gutter widest = {0, 0};
+      for (const WordSpace& space : SpacesIn(cell)) {
+        const Gutter common = {std::max(space.gap.left, rest.left),
+                               std::min(space.gap.right, rest.right)};
+        if (common.right - common.left <= widest.right - widest.left) continue;
+        widest = common;
+        start = space.next_letter;
+      }
+      if (widest.right - widest.left < narrowest) return false;
+      rest = widest;
+    }
+    gutter = Upright(rest, row);
+    if (start != nullptr) starts.push_back(start);
+    return true;
+  }
+
+  // Whether the left column goes on by itself below a blank band, as beside a figure.
+  static bool GoesOnBelow(const TextRows& rows, size_t next, const Gutter& gutter) {
+    TextCells rest;
+    for (; next < rows.size(); ++next)
+      rest.insert(rest.end(), rows[next].begin(), rows[next].end());
+    return 2 * BoundsOf(rest).right <= gutter.left + gutter.right && TextColumn(rest).is_running;
+  }
+
+  // A few lines in smaller print, below all columns.
+  static bool IsFoot(const TextRows& rows, size_t first, int32_t gap) {
+    constexpr size_t kMostRows = 3;
+    const int32_t size = LetterSize(rows[first]);
+    return rows.size() - first <= kMostRows && gap > size &&
+           6 * size <= 5 * LetterSize(rows[first - 1]);
+  }
+
+  // Pictures that stand side by side may be one that was found in pieces.
+  static bool IsAcross(const Rect& picture, const Gutter& gutter, int32_t play) {
+    Rect whole = picture;
+    for (const int other : ZoneWalk(ZoneClass::kPicture)) {
+      const Rect box = ZoneGetBox(other);
+      if (std::abs(box.top - picture.top) <= play &&
+          std::abs(box.bottom - picture.bottom) <= play) {
+        BoxUnion(whole, box);
+      }
+    }
+    return whole.left < gutter.left && whole.right > gutter.right;
+  }
+
+  // How much of the rows between two lines a picture fills that stands in one of the columns.
+  int32_t PictureIn(int32_t top, int32_t bottom, const Gutter& gutter) const {
+    int32_t most = 0;
+    for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
+      const Rect box = ZoneGetBox(picture);
+      const int32_t common = std::min(box.bottom, bottom) - std::max(box.top, top);
+      if (common > most && !IsAcross(box, gutter, size_)) most = common;
+    }
+    return most;
+  }
+
+  // What ends the columns between two rows; empty if they go on.
+  std::string_view EndBetween(const TextRows& rows, const EngineVector<LargeBlock>& blocks,
+                              size_t upper, const Gutter& gutter) const {
+    const auto is_inset = [&](const TextCell& cell) { return InsetOf(cell, blocks) != nullptr; };
+    if (std::ranges::all_of(rows[upper], is_inset) ||
+        std::ranges::all_of(rows[upper + 1], is_inset)) {
+      return {};
+    }
+    // Headings within columns have more space above them. A line by itself needs less to be apart.
+    const bool is_heading =
+        upper + 2 < rows.size() &&
+        BoundsOf(rows[upper + 2]).top - BoundsOf(rows[upper + 1]).bottom > size_;
+    const int32_t blank_band = rows[upper + 1].size() == 1 ? 2 : is_heading ? 4 : 3;
+    const int32_t end = BoundsOf(rows[upper]).bottom, next = BoundsOf(rows[upper + 1]).top;
+    const int32_t gap = next - end;
+    if (gap - PictureIn(end, next, gutter) > blank_band * size_) {
+      return GoesOnBelow(rows, upper + 1, gutter) ? std::string_view() : "a blank band";
+    }
+    if (IsFoot(rows, upper + 1, gap)) return "the foot of the page";
+    // A heading that's too short to cross the gutter has nothing beside it, either.
+    const TextCell& heading = rows[upper + 1][0];
+    if (rows[upper + 1].size() > 1 || 5 * heading.size < 6 * size_ || gap < size_) return {};
+    if (upper + 2 == rows.size()) return {};
+    const Rect below = BoundsOf(rows[upper + 2]);
+    const bool is_closer_below = below.top - heading.box.bottom < gap;
+    const bool has_columns = below.left < gutter.left && below.right > gutter.right;
+    return is_closer_below && has_columns ? "a heading" : std::string_view();
+  }
+
+  // Goes up and down from a gap in a row.
+  Section Grow(const TextRows& rows, const EngineVector<LargeBlock>& blocks, size_t seed,
+               Gutter gutter, Lines lines) const {
+    size_t first = seed, last = seed;
+    Section found;
+    gutter = Upright(gutter, rows[seed]);
+    if (gutter.right - gutter.left < kNarrowestGutter * size_ ||
+        !Pass(gutter, rows[seed], blocks, lines, found.starts)) {
+      return found;
+    }
+    const auto end_at = [&](size_t upper, size_t next) -> std::string_view {
+      const std::string_view end = EndBetween(rows, blocks, upper, Leaning(gutter, rows[upper]));
+      return !end.empty() || Pass(gutter, rows[next], blocks, lines, found.starts)
+                 ? end
+                 : "a line across";
+    };
+    std::string_view &above = found.gutter.above, &below = found.gutter.below;
+    while (first > 0 && above.empty()) {
+      above = end_at(first - 1, first - 1);
+      first -= above.empty();
+    }
+    while (last + 1 < rows.size() && below.empty()) {
+      below = end_at(last, last + 1);
+      last += below.empty();
+    }
+    while (first < last &&
+           IsAcross(Leaning(gutter, rows[first]), rows[first], rows[first + 1], 2)) {
+      ++first;
+      above = "a row of its own";
+    }
+    while (first < last && IsAcross(Leaning(gutter, rows[last]), rows[last], rows[last - 1],
+                                    last + 1 == rows.size() ? 1 : 2)) {
+      --last;
+      below = "a row of its own";
+    }
+    if (above.empty()) above = "no text";
+    if (below.empty()) below = "no text";
+    Share(rows, blocks, first, last, gutter, found);
+    return found;
+  }
+
+  void Share(const TextRows& rows, const EngineVector<LargeBlock>& blocks, size_t first,
+             size_t last, const Gutter& upright, Section& found) const {
+    Gutter gutter = upright;
+    const auto is_across = [&](const TextCell& cell) {
+      const LargeBlock* const inset = InsetOf(cell, blocks);
+      return inset != nullptr && inset->box.left < gutter.right && inset->box.right > gutter.left;
+    };
+    size_t left_rows = 0, right_rows = 0;
+    for (size_t i = 0; i < rows.size(); ++i) {
+      const size_t left_before = found.left.size(), right_before = found.right.size();
+      bool is_both = false;
+      gutter = Leaning(upright, rows[i]);
+      for (const TextCell& cell : rows[i]) {
+        const bool is_left = cell.box.left + cell.box.right < gutter.left + gutter.right;
+        TextCells& part = i < first         ? found.above
+                          : i > last        ? found.below
+                          : is_across(cell) ? found.insets
+                          : is_left         ? found.left
+                                            : found.right;
+        part.push_back(cell);
+        is_both |=
+            i >= first && i <= last && cell.box.left < gutter.left && cell.box.right > gutter.right;
+      }
+      left_rows += is_both || found.left.size() > left_before;
+      right_rows += is_both || found.right.size() > right_before;
+    }
+    found.height = std::min(left_rows, right_rows);
+    Rect text = BoundsOf(found.left);
+    BoxUnion(text, BoundsOf(found.right));
+    gutter = Leaning(upright, rows[(first + last) / 2]);
+    found.gutter.box = {gutter.left, text.top, gutter.right, text.bottom};
+    if (!found.insets.empty() && BoundsOf(found.insets).top < text.top + found.insets[0].size) {
+      std::swap(found.lead, found.insets);
+    }
+  }
+
+  const ColumnJudge judge_;
+  const int32_t size_;
+  const double slope_;
+  const bool parts_lines_;
+  PagePlan& plan_;
+  EngineVector<const Fragment*> starts_;
+  int32_t group_ = -1, column_ = -1;  // of the part that is added next
+};
+
+}  // namespace
+
+EngineVector<TextCells> PlanRows(TextCells cells) {
+  constexpr double kSameRow = 0.45;
+  if (cells.empty()) return {};
+  const int32_t size = LetterSize(cells);
+  const double slope = SlopeOf(cells);
+  const auto level = [slope](const TextCell& cell) {
+    return cell.baseline - slope * cell.box.MiddleX();
+  };
+  std::ranges::stable_sort(cells, {}, level);
+  TextRows rows;
+  for (const TextCell& cell : cells) {
+    const bool is_new =
+        rows.empty() || level(cell) - level(rows.back()[rows.back().size() / 2]) >= kSameRow * size;
+    if (is_new) rows.emplace_back();
+    rows.back().push_back(cell);
+  }
+  for (TextCells& row : rows) {
+    std::ranges::sort(row, {}, [](const TextCell& cell) { return cell.box.left; });
+  }
+  return rows;
+}
+
+const PagePlan& PlanPage() {
+  constexpr int kMostRounds = 40;  // one for each narrow gutter
+  EngineVector<const Fragment*> starts;
+  for (int round = 0;; ++round) {
+    g_plan = {};
+    const TextCells cells = FindTextCells(TextZones::kAll, starts);
+    if (cells.empty()) break;
+    const EngineVector<const Fragment*> found =
+        Planner(cells, round < kMostRounds, g_plan).Run(cells);
+    if (found.empty()) break;
+    starts.insert(starts.end(), found.begin(), found.end());
+  }
+  return g_plan;
+}
+
+const PagePlan& LastPagePlan() {
+  return g_plan;
+}
+void PagePlanFree() {
+  g_plan = {};
+}
+
+}  // namespace dorvane

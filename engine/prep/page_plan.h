@@ -1,0 +1,47 @@
+// The plan of a page: how its text is read. It is made once, from the text alone, and says what is
+// a column, where columns begin and end, and what comes after what.
+//
+// The tallest gutter between columns parts the page into what stands above them, at its left, at
+// its right and below. Each of these is planned in the same way. What has no gutter is read row by
+// row.
+#ifndef DORVANE_ENGINE_PREP_PAGE_PLAN_H_
+#define DORVANE_ENGINE_PREP_PAGE_PLAN_H_
+
+#include <string_view>
+
+#include "engine/prep/text_cells.h"
+
+namespace dorvane {
+
+// A gutter that was looked at, with the rows that it goes through.
+struct PlanGutter {
+  Rect box;
+  bool parts_columns = false;
+  std::string_view reason;        // "running text"
+  std::string_view above, below;  // what ended it there
+};
+
+// What is read without a break. Parts that stand side by side are columns of one group.
+struct PlanPart {
+  TextCells cells;
+  int32_t group = 0;
+  int32_t column = 0;
+};
+
+struct PagePlan {
+  EngineVector<PlanPart> parts;  // in reading order
+  TextCells shadow;              // what stands between two facing pages, and is no text
+  EngineVector<PlanGutter> gutters;
+};
+
+// Of all text zones. The plan is kept to be looked at, until the next one is made.
+const PagePlan& PlanPage();
+const PagePlan& LastPagePlan();
+void PagePlanFree();
+
+// Cells on one line, from left to right; the uppermost line first.
+EngineVector<TextCells> PlanRows(TextCells cells);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PREP_PAGE_PLAN_H_

@@ -1,0 +1,104 @@
+#include "engine/prep/row_blocks.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/prep/column_rules.h"
+
+namespace dorvane {
+namespace {
+
+// Rows that stand closer to one another than to others. In a table with cells of several lines
+// that's one of its rows.
+struct Band {
+  TextCells cells;
+  EngineVector<TextCells> blocks;  // from left to right
+  size_t rows = 0;
+};
+
+EngineVector<Band> BandsOf(std::span<const TextCells> rows, int32_t letter_size) {
+  EngineVector<int32_t> gaps;
+  for (size_t i = 1; i < rows.size(); ++i) {
+    gaps.push_back(BoundsOf(rows[i]).top - BoundsOf(rows[i - 1]).bottom);
+  }
+  const int32_t closest = gaps.empty() ? 0 : std::max(std::ranges::min(gaps), 0);
+  EngineVector<Band> bands;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    if (i == 0 || 2 * (gaps[i - 1] - closest) > letter_size) bands.emplace_back();
+    Band& band = bands.back();
+    band.cells.insert(band.cells.end(), rows[i].begin(), rows[i].end());
+    ++band.rows;
+  }
+  for (Band& band : bands) band.blocks = PartsBetweenGutters(band.cells);
+  return bands;
+}
+
+// Whether one line stands beside several that are about as high, as a name beside an address.
+bool IsBesideSeveral(const TextColumn& a, const TextColumn& b) {
+  const TextColumn &low = a.size() < b.size() ? a : b, &high = a.size() < b.size() ? b : a;
+  return low.size() == 1 && high.size() > 1 && 2 * low.box.Height() > high.box.Height();
+}
+
+// Whether its blocks can't be rows of cells. In a table only those in the boxes of a form can't.
+bool HoldsBlocks(const Band& band, const ColumnJudge& judge, const RowsPlace& place) {
+  const Rect box = BoundsOf(band.cells);
+  const bool is_in_table = std::ranges::any_of(place.tables, [&box](const Rect& gutter) {
+    return gutter.top <= box.top && gutter.bottom >= box.bottom;
+  });
+  TextCells left;
+  for (size_t i = 0; i + 1 < band.blocks.size(); ++i) {
+    left.insert(left.end(), band.blocks[i].begin(), band.blocks[i].end());
+    TextCells right;
+    for (const TextCells& block : std::span(band.blocks).subspan(i + 1)) {
+      right.insert(right.end(), block.begin(), block.end());
+    }
+    const TextColumn a(band.blocks[i]), b(band.blocks[i + 1]);
+    const bool are_boxes = RulingBetween(a, b) == Ruling::kBoxes;
+    if (are_boxes && !(is_in_table && RuleGoesOn(a, b))) return true;
+    if (is_in_table) continue;
+    if (judge.Judge(left, right, place.is_of_lists).are_columns || IsBesideSeveral(a, b)) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// Whether it may be a row of cells with several lines each.
+bool HasUnevenCells(const Band& band) {
+  constexpr ptrdiff_t kMostLines = 3;
+  if (band.blocks.size() < 2) return false;
+  EngineVector<TextColumn> blocks;
+  for (const TextCells& block : band.blocks) blocks.emplace_back(block);
+  const auto [low, high] = std::ranges::minmax(blocks, {}, &TextColumn::size);
+  return 2 * low.size() <= high.size() && (high.size() <= kMostLines || high.runs_on);
+}
+
+}  // namespace
+
+EngineVector<TextCells> PartRows(std::span<const TextCells> rows, const ColumnJudge& judge,
+                                 const RowsPlace& place) {
+  EngineVector<Band> bands = BandsOf(rows, place.letter_size);
+  ptrdiff_t tall = 0, uneven = 0;
+  for (const Band& band : bands) {
+    tall += band.rows > 1 && band.blocks.size() > 1;
+    uneven += HasUnevenCells(band);
+  }
+  const bool has_tall_cells = uneven > 1 && 4 * uneven >= 3 * tall;
+  EngineVector<TextCells> parts;
+  bool goes_on = false;  // the last part
+  for (Band& band : bands) {
+    const bool has_blocks = band.rows > 1 && band.blocks.size() > 1 &&
+                            (has_tall_cells || HoldsBlocks(band, judge, place));
+    if (has_blocks) {
+      for (TextCells& block : band.blocks) parts.push_back(std::move(block));
+    } else if (goes_on) {
+      parts.back().insert(parts.back().end(), band.cells.begin(), band.cells.end());
+    } else {
+      parts.push_back(std::move(band.cells));
+    }
+    goes_on = !has_blocks;
+  }
+  return parts;
+}
+
+}  // namespace dorvane
