@@ -1,11 +1,10 @@
 #include "engine/words/page/page_comparisons.h"
 
 #include "engine/classify/page_digits.h"
-#include "engine/classify/page_strokes.h"
+#include "engine/words/page/look_alike_judge.h"
 #include "engine/words/page/page_decimals.h"
 #include "engine/words/page/page_letters.h"
 #include "engine/words/page/page_marks.h"
-#include "engine/words/page/page_twins.h"
 
 namespace dorvane {
 
@@ -13,8 +12,6 @@ void NoteForComparisons(const WordChunk& word) {
   NotePageDecimals(word);
   NotePageDigits(word);
   NotePageLetters(word);
-  NotePageStrokes(word);
-  NotePageTwins(word);
 }
 
 void NoteForComparisons(const TextLineRec& line) {
@@ -26,9 +23,10 @@ EngineVector<SettledCharacter> ComparePageCharacters() {
     const char* name;
     EngineVector<SettledCharacter> (*settle)();
   } kComparisons[] = {
-      {"page decimals", SettlePageDecimals}, {"page twins", SettlePageTwins},
-      {"page digits", SettlePageDigits},     {"page strokes", SettlePageStrokes},
-      {"page letters", SettlePageLetters},   {"page marks", SettlePageMarks},
+      {"page decimals", SettlePageDecimals},
+      {"page digits", SettlePageDigits},
+      {"page letters", SettlePageLetters},
+      {"page marks", SettlePageMarks},
   };
   EngineVector<SettledCharacter> all;
   for (const auto& [name, settle] : kComparisons) {
@@ -44,9 +42,8 @@ void PageComparisonsReset() {
   PageDecimalsReset();
   PageDigitsReset();
   PageLettersReset();
-  PageStrokesReset();
   PageMarksReset();
-  PageTwinsReset();
+  LookAlikeJudgeReset();
 }
 
 }  // namespace dorvane

@@ -23,7 +23,6 @@
 #include "engine/words/settle/roman_numbers.h"
 #include "engine/words/settle/sentence_context.h"
 #include "engine/words/settle/word_script.h"
-#include "engine/words/settle/zero_width.h"
 
 namespace dorvane {
 namespace {
@@ -60,8 +59,7 @@ constexpr Settling kSettlings[] = {
     {"plus-minus", SettlePlusMinus},                           // "20 + 2"
     {"bars", SettleBarsAmongCapitals},                         // "|. INTRODUCTION"
     {"Roman numbers", SettleRomanNumber},                      // "VHI"
-    {"width of zeros", TellZerosByWidth, For::kUnknownWords},  // "1O1"
-    {"look-alikes", SettleLookAlikes, For::kUnknownWords},     // "1O:02", "lista_0l.png"
+    {"look-alikes", SettleLookAlikes, For::kUnknownWords},     // "12/24", "feel"
     {"lone zero", SettleLoneZero},                             // "O errors"
     {"worn f", SettleWornF, For::kUnknownWords},               // "o|"
     {"slashes", SettleSlashes},                                // "yes I no"
