@@ -143,14 +143,14 @@ bool HasUsualCase(std::span<const Character> run) {
   return capitals == 0 || capitals == run.size() || (capitals == 1 && is_capital(run[0]));
 }
 
-// A 1 alone may be an I, and "11" may be "II".
+// A 1 alone may be an I, "11" may be "II", and "00" the end of "WOO".
 bool IsNumber(std::span<const Character> run) {
   const auto reads = [run](char figure) {
     return std::ranges::find(run, figure, &Character::reading) != run.end();
   };
+  const auto is_other = [](const Character& c) { return c.reading != '0' && c.reading != '1'; };
   return std::ranges::all_of(run, [](const Character& c) { return c.kind == kFigure; }) &&
-         ((reads('0') && reads('1')) ||
-          std::ranges::any_of(run, [](const Character& c) { return !c.place; }));
+         ((reads('0') && reads('1')) || std::ranges::any_of(run, is_other));
 }
 
 void AddRun(Word& word, size_t begin, size_t end) {
@@ -161,7 +161,10 @@ void AddRun(Word& word, size_t begin, size_t end) {
   for (const Character& character : characters) text += character.reading;
   const bool is_number = IsNumber(characters);
   Run run{begin, end};
-  run.is_known = is_number || (HasUsualCase(characters) && LexiconsAcceptString(text));
+  const bool is_figures = std::ranges::all_of(
+      characters, [](const Character& character) { return character.kind == kFigure; });
+  run.is_known =
+      is_number || (!is_figures && HasUsualCase(characters) && LexiconsAcceptString(text));
   run.is_clear =
       is_number || std::ranges::any_of(characters, [](const Character& c) { return !c.place; });
   for (char& character : text) {
@@ -243,10 +246,12 @@ bool MayBe(const Place& place, size_t form) {
 }
 
 // By its look alone. A form that the page doesn't show is hardly better or worse than the others,
-// only an i without a dot is strange where all others have theirs.
-Prices PricesOfShape(const Character& character, size_t run, const Shape& usual) {
+// only an i without a dot is strange where all others have theirs. None where it shows none of
+// them.
+std::optional<Prices> PricesOfShape(const Character& character, size_t run, const Shape& usual) {
   constexpr float kSame = 2, kStrange = 50, kStrangeI = 200, kUnseen = 1.5f;
-  const auto [family, own] = *character.place;
+  if (!character.shape) return std::nullopt;
+  const size_t family = character.place->family;
   Prices prices{};
   std::array<std::optional<float>, kMostForms> differences;
   float least = std::numeric_limits<float>::infinity();
@@ -255,71 +260,102 @@ Prices PricesOfShape(const Character& character, size_t run, const Shape& usual)
     differences[form] = DifferenceFrom(g_judge.proven[family][form], *character.shape, run, usual);
     if (differences[form]) least = std::min(least, *differences[form]);
   }
-  if (std::isinf(least)) return prices;
+  if (std::isinf(least)) return std::nullopt;
   for (size_t form = 0; form < kMostForms; ++form) {
     const bool is_i = form < kFamilies[family].size() && kFamilies[family][form] == 'i';
     const float difference = differences[form].value_or(is_i ? kStrangeI : kStrange);
     prices[form] = std::log2((difference + kSame) / (least + kSame));
-    if (!differences[form] && !is_i) prices[form] = std::clamp(prices[form], -kUnseen, kUnseen);
+    if (!differences[form] && !is_i) prices[form] = std::clamp(prices[form], 0.0f, kUnseen);
   }
   return prices;
 }
 
 Prices PricesOf(const Run& run, const Character& character, const Shape& usual) {
-  constexpr float kOther = 1, kFarBehind = 1, kOtherRound = 1.5f, kNumberOrWord = 4, kBareWord = 3;
+  constexpr float kOther = 1, kUnclear = 0.25f, kFarBehind = 1, kOtherThanOne = 2.5f,
+                  kOtherRound = 1.5f, kNumberOrWord = 4, kBareWord = 3;
   Prices prices;
   prices.fill(kImpossible);
   if (!character.place) {
     prices[character.kind] = 0;
     return prices;
   }
-  const bool is_round = character.place->family == kRounds;
-  const Prices of_shape = character.shape ? PricesOfShape(character, run.name, usual) : Prices{};
+  const bool is_round = character.place->family == kRounds, is_one = character.reading == '1';
+  const std::optional<Prices> of_shape = PricesOfShape(character, run.name, usual);
   for (size_t form = 0; form < kMostForms; ++form) {
     if (!MayBe(*character.place, form)) continue;
-    prices[form] = of_shape[form];
+    prices[form] = of_shape ? (*of_shape)[form] : 0;
     if (form == character.place->form) continue;
     if (run.is_known && run.is_clear) {
       prices[form] += kNumberOrWord;
+    } else if (!of_shape) {
+      // In many types an I looks like an l, but a 1 has a flag.
+      const bool is_far = character.place->family > kRounds && character.is_far_behind[form];
+      prices[form] += kUnclear + (is_one ? kOtherThanOne : is_far ? kFarBehind : 0);
     } else if (is_round) {
       prices[form] += kOtherRound;  // the classifiers can't tell an O from a 0
     } else if (run.is_known) {
       prices[form] += kBareWord;
     } else {
-      prices[form] += kOther + (character.is_far_behind[form] ? kFarBehind : 0);
+      // The classifiers tell figures from letters, but hardly an I from an l.
+      const bool is_figure = form == kFigure || character.place->form == kFigure;
+      prices[form] += kOther + (is_figure && character.is_far_behind[form] ? kFarBehind : 0);
     }
   }
   return prices;
 }
 
-// Whether a word of its own begins there with a capital, as in "getItem".
+bool IsStroke(const Character& character) {
+  return character.place && character.place->family == kStrokes;
+}
+
+// Whether a word begins there with a capital, as in "getItem".
 bool BeginsWord(const Word& word, const Run& run, size_t place) {
   const Character& first = word.characters[place];
-  if (place == run.begin || !first.place || first.place->family != kStrokes) return false;
+  if (run.is_known || !IsStroke(first)) return false;
   std::string text = "I";
   for (size_t i = place + 1; i < run.end && word.characters[i].kind == kSmall; ++i) {
     text += word.characters[i].reading;
   }
+  const size_t shortest = place == run.begin ? 3 : 2;  // "ls" is as good as "Is"
+  return text.size() >= shortest && LexiconsAcceptString(text);
+}
+
+// Whether a lexicon knows the run with an l there: "seal".
+bool MakesWord(const Word& word, const Run& run, size_t place) {
+  if (run.is_known || !IsStroke(word.characters[place])) return false;
+  std::string text;
+  for (size_t i = run.begin; i < run.end; ++i) {
+    text += i == place ? 'l' : word.characters[i].reading;
+  }
   return text.size() > 1 && LexiconsAcceptString(text);
+}
+
+// Hardly any word has an I before a vowel.
+bool IsBeforeVowel(const Word& word, const Run& run, size_t place) {
+  constexpr std::string_view kVowels = "aeiouy";
+  return place + 1 < run.end && IsStroke(word.characters[place]) &&
+         kVowels.find(word.characters[place + 1].reading) != kVowels.npos;
 }
 
 // Of a kind by itself, at its place in the word.
 float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) {
-  constexpr float kLoneStroke = 3, kWordWithin = -2, kCapitalOfAddress = 1.5f;
+  constexpr float kBeforeVowel = 1, kLoneStroke = 3, kWordWithin = -2, kCapitalOfAddress = 1.5f;
   const Character& character = word.characters[place];
+  float price = 0;
   if (kind == kCapitalLetter) {
-    return (word.is_address ? kCapitalOfAddress : 0) +
-           (BeginsWord(word, run, place) ? kWordWithin : 0);
+    if (!run.is_known && IsBeforeVowel(word, run, place)) price += kBeforeVowel;
+    if (word.is_address) price += kCapitalOfAddress;
+    if (BeginsWord(word, run, place)) price += kWordWithin;
   }
+  if (kind == kSmall && MakesWord(word, run, place)) price += kWordWithin;
   // No word is an l alone, but for "-l" and "l'".
-  if (kind != kSmall || !character.place || character.place->family != kStrokes ||
-      std::ranges::any_of(word.runs, &Run::is_clear)) {
-    return 0;
+  if (kind == kSmall && IsStroke(character) && std::ranges::none_of(word.runs, &Run::is_clear)) {
+    const bool is_option = run.begin > 0 && word.characters[run.begin - 1].reading == '-';
+    const bool is_article =
+        run.end < word.characters.size() && word.characters[run.end].reading == '\'';
+    if (!is_option && !is_article) price += kLoneStroke;
   }
-  const bool is_option = run.begin > 0 && word.characters[run.begin - 1].reading == '-';
-  const bool is_article =
-      run.end < word.characters.size() && word.characters[run.end].reading == '\'';
-  return is_option || is_article ? 0 : kLoneStroke;
+  return price;
 }
 
 // From one kind to the next, in one run.
@@ -331,7 +367,9 @@ float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, s
   if (from == kFigure && is_second && characters[place].reading == 'x' && place + 1 < run.end) {
     return 0;  // "0x1F"
   }
-  if (from == kSmall && to == kCapitalLetter && is_second) return kSecondCapital;
+  if (from == kSmall && to == kCapitalLetter && is_second && IsStroke(characters[run.begin])) {
+    return kSecondCapital;
+  }
   if (from == kCapitalLetter && to == kSmall) {
     return !is_second && characters[place - 2].kind == kCapitalLetter ? 1 : 0;  // "EBlTDA"
   }
@@ -403,6 +441,7 @@ void NoteLookAlikes(const WordChunk& word) {
     begin = noted.characters.size();
   }
   AddRun(noted, begin, noted.characters.size());
+  for (Run& run : noted.runs) run.is_known &= run.is_clear || !noted.is_address;  // "l.f@a.org"
   const bool is_open = std::ranges::any_of(
       noted.characters, [](const Character& character) { return character.place.has_value(); });
   if (is_open) g_judge.words.push_back(std::move(noted));

@@ -269,8 +269,8 @@ void PromoteZeros(WordChunk& word) {
   }
 }
 
-// "it's", not "it'5": when letters fit everywhere behind an apostrophe, there are no digits. What no
-// letter stands before is a quotation mark.
+// "it's", not "it'5": when letters fit everywhere behind an apostrophe, there are no digits. What
+// no letter stands before is a quotation mark.
 void PromoteLettersBehindApostrophe(WordChunk& word) {
   const auto starts_with_digit = [](const Letter& letter) {
     return CharClassTest(letter.guesses->FirstCode(), kDigit);

@@ -1,6 +1,6 @@
-// Letters, figures and marks that look the same, told apart by those beside them: a slash and a 1, a
-// bracket and an l. Whether one is a figure, a capital or a small letter, the page decides in the end
-// (look_alike_judge.h).
+// Letters, figures and marks that look the same, told apart by those beside them: a slash and a 1,
+// a bracket and an l. Whether one is a figure, a capital or a small letter, the page decides in the
+// end (look_alike_judge.h).
 #ifndef DORVANE_ENGINE_WORDS_SETTLE_LETTER_CONTEXT_H_
 #define DORVANE_ENGINE_WORDS_SETTLE_LETTER_CONTEXT_H_
 

@@ -1,5 +1,4 @@
 #include "engine/words/settle/word_script.h"
-#include "engine/words/cut/accent_pieces.h"
 
 #include <algorithm>
 #include <string_view>
@@ -9,6 +8,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/runtime/status.h"
+#include "engine/words/cut/accent_pieces.h"
 #include "engine/words/measure/letter_gaps.h"
 
 namespace dorvane {
