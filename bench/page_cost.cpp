@@ -5,7 +5,8 @@
 //
 // Machines differ, and busy ones differ from minute to minute. So time is also given as a ratio to
 // that of a fixed piece of work, which is measured in turn with the page; each is the best of many.
-// Page faults tell how much fresh memory a page needs.
+// Page faults tell how much fresh memory a page needs. No drawn page should take more than five
+// times as long as the first one, and one whose letters all touch no more than ten times.
 #include <fcntl.h>
 #include <leptonica/allheaders.h>
 #include <spawn.h>
@@ -111,16 +112,80 @@ TextPage DrawTable() {
   return Worn(page, kSmeared, 1);
 }
 
+// Labels, and rows of dots to write on.
+TextPage DrawForm() {
+  const std::string dots(90, '.');
+  std::string rows;
+  for (int i = 0; i < 22; ++i)
+    rows += "Surname and first names " + dots + "\n" + dots + dots + "\n";
+  return DrawPage(kA4, {{.runs = {{rows}}, .width = 480}});
+}
+
+void DrawFrame(const Rect& box, int stroke, PageImage* image) {
+  image->Fill({box.left, box.top, box.right, box.top + stroke - 1});
+  image->Fill({box.left, box.bottom - stroke + 1, box.right, box.bottom});
+  image->Fill({box.left, box.top, box.left + stroke - 1, box.bottom});
+  image->Fill({box.right - stroke + 1, box.top, box.right, box.bottom});
+}
+
+// Frames within frames around the text, and one around each word.
+TextPage DrawFrames(TextPage page) {
+  constexpr int kStroke = 3, kStep = 12, kRoom = 6;
+  for (int i = 1; i < 15; ++i) {
+    const int edge = i * kStep;
+    DrawFrame({edge, edge, page.image.width - edge, page.image.height - edge}, kStroke,
+              &page.image);
+  }
+  for (const Rect& word : page.Boxes(&TrueChar::word)) {
+    DrawFrame({word.left - kRoom, word.top - kRoom, word.right + kRoom, word.bottom + kRoom},
+              kStroke, &page.image);
+  }
+  return page;
+}
+
+// The page on a dark table, in the light of a lamp.
+void WritePhotograph(const std::string& path, const TextPage& page) {
+  constexpr int kTable = 150, kGrain = 5;
+  constexpr double kTurn = 0.03;  // as the camera was held
+  std::mt19937 random(1);
+  std::normal_distribution<double> grain(0, kGrain);
+  const int width = page.ink.width, height = page.ink.height;
+  const PixPointer picture(pixCreate(width + 2 * kTable, height + 2 * kTable, 8));
+  for (int y = 0; y < pixGetHeight(picture.get()); ++y) {
+    for (int x = 0; x < pixGetWidth(picture.get()); ++x) {
+      const int column = static_cast<int>(x - kTable + kTurn * (y - kTable));
+      const int row = static_cast<int>(y - kTable - kTurn * (x - kTable));
+      const bool is_paper = column >= 0 && row >= 0 && column < width && row < height;
+      const double light = 0.55 + 0.4 * x / width;
+      const double shown = is_paper ? 250 - 0.8 * page.ink.Row(row)[column] : 60;
+      const double grey = std::clamp(light * shown + grain(random), 0.0, 255.0);
+      pixSetPixel(picture.get(), x, y, static_cast<l_uint32>(grey));
+    }
+  }
+  pixWriteJpeg(path.c_str(), picture.get(), 85, 0);
+}
+
 void MeasureDrawnPages() {
   const TemporaryFolder folder;
   const TextPage full = DrawFullReadingPage();
   std::string text = full.Text();
   std::ranges::replace(text, '\n', ' ');
+  const auto draw = [&text](const TextStyle& style, int dpi = 300) {
+    PageSetup setup = kA4;
+    setup.dpi = dpi;
+    return DrawPage(setup, {{.runs = {{text, style}}}});
+  };
+  constexpr Wear kDirty = {.blur = 0.5, .specks = 1500, .speck_size = 12};
   const std::pair<const char*, TextPage> pages[] = {
       {"3,000 characters", full},
       {"two columns", DrawPage(kA4, {{.runs = {{text}}, .columns = 2}})},
       {"table, touching", DrawTable()},
       {"blank page", DrawPage(kA4, {})},
+      {"form", DrawForm()},
+      {"thin scan", Worn(draw({.points = 9}, 150), kThinned, 1)},
+      {"touching letters", draw({.points = 10, .tracking = -0.8})},
+      {"specks", Worn(full, kDirty, 1)},
+      {"frames", DrawFrames(full)},
   };
   for (const auto& [name, page] : pages) {
     WriteTiff(folder.Path("page.tif"), page, 1);
@@ -128,6 +193,8 @@ void MeasureDrawnPages() {
   }
   WriteGreyPng(folder.Path("page.png"), full);
   Measure("3,000 in grey", folder.Path("page.png"));
+  WritePhotograph(folder.Path("page.jpg"), full);
+  Measure("photographed", folder.Path("page.jpg"));
   WriteTiff(folder.Path("pages.tif"), DrawPage(kA4, {{.runs = {{"Fifty of these."}}}}), 50);
   Measure("file of 50 pages", folder.Path("pages.tif"));
 }

@@ -266,7 +266,7 @@ void ReadScan(const std::string& file, Report& report) {
   }
   const std::string name = std::filesystem::path(file).stem();
   const ImageFile image(file);
-  report.Save(name, image.ReadPicture(0));
+  report.Save(name, image.ReadPicture(0).pixels);
   const PageScan scan = image.ReadPage(0);
   report.ReadWhole({"scans"}, name, scan, page.text);
   if (page.zones.empty()) return;

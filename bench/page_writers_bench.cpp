@@ -3,6 +3,7 @@
 
 #include "bench/full_page.h"
 #include "engine/document/document_lifetime.h"
+#include "engine/document/finalisation.h"
 #include "engine/document/page_document.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/page_writers.h"

@@ -21,10 +21,6 @@ class DocumentOutput {
  public:
   DocumentOutput(DocumentFormat format, std::ostream& stream) : format_(format), stream_(stream) {}
 
-  bool ShowsPictures() const {
-    return format_ == DocumentFormat::kPdf || format_ == DocumentFormat::kHtml;
-  }
-
   // Writes the page that the engine holds; `text` is its tagged text. Without `pictures`, they are
   // those of the engine's image.
   HostResult WritePage(std::string_view text, bool is_new_session,

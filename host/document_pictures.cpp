@@ -1,6 +1,8 @@
 #include "host/document_pictures.h"
 
 #include <algorithm>
+#include <new>
+#include <stdexcept>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
@@ -92,6 +94,24 @@ bool HasWords(const DocLine& line) {
   return letters >= kFewest && 3 * letters >= 2 * characters && confidence >= kSure * characters;
 }
 
+// Has a word of fair letters, or a short one of sure letters and figures: a title, a price, or a
+// caption between photographs that touch.
+bool MayBeText(const DocLine& line) {
+  constexpr int kLong = 4, kShort = 2, kFair = 500, kSure = 900;
+  int fair = 0, sure = 0;
+  const WhiteMarkup* white = line.whites.first;
+  for (int32_t position = line.first_position; position <= line.last_position; ++position) {
+    while (white != nullptr && white->position < position) white = white->next;
+    if (white != nullptr && white->position == position) fair = sure = 0;
+    const DocChar& character = line.zone->characters[static_cast<size_t>(position)];
+    const bool is_letter = CharClassTest(character.code, kLetterOrDigit);
+    fair = is_letter && character.confidence >= kFair ? fair + 1 : 0;
+    sure = is_letter && character.confidence >= kSure ? sure + 1 : 0;
+    if (fair == kLong || sure == kShort) return true;
+  }
+  return false;
+}
+
 // A panel, or paper in the shade.
 bool IsGroundOfText(const Rect& area) {
   constexpr int64_t kMuch = 10;  // percent
@@ -105,13 +125,13 @@ bool IsGroundOfText(const Rect& area) {
   return 100 * text > kMuch * Area(area);
 }
 
-// Noise leaves the document.
-void MarkText(const Rect& photograph, DocZone& zone) {
-  for (DocLine& line : zone.lines) {
-    const Rect box = LineBox(line);
-    if (box.IsEmpty() || !IsMostlyWithin(box, photograph)) continue;
-    line.flags |= kLineInPhotograph;
-    if (!HasWords(line)) DeleteLine(line);
+template <class Visit>
+void ForEachLineIn(const Rect& photograph, Visit visit) {
+  for (DocZone& zone : Page().zones) {
+    for (DocLine& line : zone.lines) {
+      const Rect box = LineBox(line);
+      if (!box.IsEmpty() && IsMostlyWithin(box, photograph)) visit(line);
+    }
   }
 }
 
@@ -139,13 +159,13 @@ Rect TakeOver(const Rect& photograph, const std::vector<Rect>& photographs) {
     }
     zone = next;
   }
-  for (DocZone& zone : Page().zones) MarkText(photograph, zone);
+  ForEachLineIn(photograph, [](DocLine& line) { line.flags |= kLineInPhotograph; });
   const auto overlaps = std::ranges::count_if(
       photographs, [&](const Rect& other) { return !Common(all, other).IsEmpty(); });
   return overlaps > 1 ? photograph : all;
 }
 
-void FindPhotographs(PagePictures& host) {
+std::vector<Rect> PhotographsOfPage(PagePictures& host) {
   const Rect page = CurrentPage().Box();
   std::vector<Rect> photographs;
   for (const HostRect& rect :
@@ -153,7 +173,7 @@ void FindPhotographs(PagePictures& host) {
     const Rect area = {rect.left, rect.top, rect.right - 1, rect.bottom - 1};
     if (!IsGroundOfText(area)) photographs.push_back(area);
   }
-  for (const Rect& photograph : photographs) AddPicture(TakeOver(photograph, photographs));
+  return photographs;
 }
 
 // Logos, signatures and the like. Letters that were read in them leave the document.
@@ -261,8 +281,19 @@ PictureSide PlaceInOrder(const Rect& picture, DocExtraZone& zone) {
 
 }  // namespace
 
+void DropNoiseInPhotographs(PagePictures& host) try {
+  for (const Rect& photograph : PhotographsOfPage(host)) {
+    ForEachLineIn(photograph, [](DocLine& line) {
+      if (!MayBeText(line)) line.first_position = line.last_position = -1;
+    });
+  }
+} catch (const std::runtime_error&) {  // a host that can't tell them is no reason to lose the page
+} catch (const std::bad_alloc&) {
+}
+
 std::vector<DocumentPicture> PicturesOfPage(PagePictures& host) {
-  FindPhotographs(host);
+  const std::vector<Rect> photographs = PhotographsOfPage(host);
+  for (const Rect& photograph : photographs) AddPicture(TakeOver(photograph, photographs));
   FindDrawings();
   std::vector<DocumentPicture> pictures;
   for (DocExtraZone& zone : Page().extra_zones) {

@@ -20,6 +20,9 @@ struct DocumentPicture {
   PictureSide side = PictureSide::kNone;
 };
 
+// What was read in photographs and isn't text leaves the document, before its lines are analysed.
+void DropNoiseInPhotographs(PagePictures& host);
+
 // Those that the host can show. In the document, photographs take the place of what the engine has
 // found in them, and their lines of text are marked (kLineInPhotograph). Text beside a picture is
 // left out of it.

@@ -13,6 +13,7 @@
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "host/customisation.h"
+#include "host/document_pictures.h"
 #include "host/engine_start.h"
 #include "host/fault_guard.h"
 #include "host/host_log.h"
@@ -118,6 +119,7 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
     if (result != HostResult::kOk) return Code(result);
     if (const uint32_t stopped = Recognise()) return stopped;
   }
+  if (job_.pictures != nullptr) DropNoiseInPhotographs(*job_.pictures);
   if (const uint32_t stopped = Analyse()) return stopped;
   result = GetPageText();
   if (result != HostResult::kOk) return Code(result);

@@ -29,7 +29,7 @@ struct PageJob {
 
   DocumentOutput* document = nullptr;  // takes the page in place of `letters`
   double size_on_paper = 1;            // of the document's page: PageScan::size_on_paper
-  PagePictures* pictures = nullptr;    // for the document; null: only the engine's image
+  PagePictures* pictures = nullptr;    // null: only the engine's image
 
   LettersFor letters_for = LettersFor::kHost;
 

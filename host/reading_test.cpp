@@ -371,6 +371,23 @@ TEST(Reading, VietnameseCapitalsKeepTheirCase) {
   DorvaneQuit();
 }
 
+// The engine has no code for the capital, and reads it as the small letter.
+TEST(Reading, VietnameseZonesKeepToTheirCharacters) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextPage page =
+      testkit::DrawText("MỤC LỤC", {.font = testkit::InstalledFont("Lato")});
+  for (const auto& [allowed, text] :
+       {std::pair(u"CLMUcluụ ", "MụC LụC\n"), std::pair(u"CLMUcluỤ ", "MỤC LỤC\n")}) {
+    HostPage host(testkit::ScanOf(page.image, page.dpi));
+    host.EnableLanguage(HostLanguage::kVietnamese);
+    host.AddZone(host.Area(), host.AddCharacterSet(allowed));
+    CLetterCont letters;
+    const uint32_t result = DorvaneRec(host.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
+    EXPECT_EQ(testkit::TakeReading(result, letters, host).text, text);
+  }
+  DorvaneQuit();
+}
+
 // No lexicon knows all compounds, and in small print the halves of an m look like an r and an n.
 TEST(Reading, UnknownWordsKeepTheirM) {
   SetHostDataFolder(DORVANE_SOURCE_DIR "/data");

@@ -11,6 +11,7 @@
 #include "host/ink_marks.h"
 #include "host/language_setup.h"
 #include "host/paragraphs.h"
+#include "host/plain_marks.h"
 #include "host/romanian.h"
 #include "host/streams.h"
 #include "host/veld_parser.h"
@@ -70,27 +71,10 @@ char16_t ToUnicode(uint8_t code, bool is_vietnamese) {
   return character == 0 ? kUnknownCharacter : character;
 }
 
-// Hosts get the plain form of dashes and quotes, and the printed one as its alternative.
 HostCharacter Simplified(char16_t character) {
-  switch (character) {
-    case u'\x2013':
-    case u'\x2014':
-      return {u'-', character};
-    case u'\x00BE':
-    case u'\x00F7':
-      return {kUnknownCharacter, character};
-    case u'\x2018':
-    case u'\x2019':
-      if (!sts_quoteInDvn) return {u'\'', character};
-      break;
-    case u'\x201C':
-    case u'\x201D':
-      if (!sts_quoteInDvn) return {u'"', character};
-      break;
-    default:
-      break;
-  }
-  return {character};
+  if (character == u'\x00BE' || character == u'\x00F7') return {kUnknownCharacter, character};
+  const char16_t plain = PlainMark(character);
+  return plain == character ? HostCharacter{character} : HostCharacter{plain, character};
 }
 
 // Letters that don't end on the baseline, or may not.
@@ -357,7 +341,12 @@ LETTER LetterMaker::OnHostImage(LETTER letter) const {
 }
 
 void LetterMaker::HandOver() {
-  if (is_vietnamese_) RestoreVietnameseCapitals(letters_);
+  if (is_vietnamese_) {
+    RestoreVietnameseCapitals(letters_, [this](const LETTER& letter, char16_t character) {
+      return letter.zone >= page_.OCRZoneCount() ||
+             ZoneAllows(page_.OCRZone(letter.zone), character);
+    });
+  }
   for (LETTER& letter : letters_) letter = OnHostImage(letter);
   if (!letters_.empty()) letters_.back().flags |= kLetterPageEnd;
   const auto is_space = [&](size_t i) { return letters_[i].code == u' '; };

@@ -90,14 +90,14 @@ std::optional<bool> IsAmongCapitals(std::span<const LETTER> word, size_t place) 
 }
 
 // "HỘl", "TẠ0": these followed the letters that were read as small ones.
-void RestoreLookAlikes(std::span<LETTER> word) {
+void RestoreLookAlikes(std::span<LETTER> word, const MayBecome& may_become) {
   const auto is_small = [](const LETTER& letter) {
     return (HasCase(letter) && IsSmall(letter.code)) || FindOpenLetter(letter.code).capital != 0;
   };
   if (std::ranges::any_of(word, is_small)) return;
   for (LETTER& letter : word.subspan(1)) {
-    if (letter.code == u'l') letter.code = u'I';
-    if (letter.code == u'0') letter.code = u'O';
+    if (letter.code == u'l' && may_become(letter, u'I')) letter.code = u'I';
+    if (letter.code == u'0' && may_become(letter, u'O')) letter.code = u'O';
   }
 }
 
@@ -111,32 +111,42 @@ void ForEachPart(std::span<LETTER> letters, auto ends_part, auto use) {
   }
 }
 
-void RestoreInLine(std::span<LETTER> line) {
+void RestoreInLine(std::span<LETTER> line, const MayBecome& may_become) {
   const int32_t capital_height = CapitalHeight(line);
   const std::optional<bool> is_in_capitals = IsInCapitals(line);
-  const auto is_capital = [&](std::span<const LETTER> word, size_t place, int32_t highest_small) {
+  const auto is_capital = [&](std::span<const LETTER> word, size_t place, const OpenLetter& open) {
+    if (!may_become(word[place], open.capital)) return false;
+    if (!may_become(word[place], word[place].code)) return true;
     if (const auto is_among_capitals = IsAmongCapitals(word, place)) return *is_among_capitals;
     if (place > 0 && is_in_capitals) return *is_in_capitals;
-    return capital_height > 0 && 100 * Rise(word[place]) > highest_small * capital_height;
+    return capital_height > 0 && 100 * Rise(word[place]) > open.highest_small * capital_height;
   };
   const auto is_space = [](const LETTER& letter) { return letter.code == u' '; };
   ForEachPart(line, is_space, [&](std::span<LETTER> word) {
     bool is_restored = false;
     for (size_t i = 0; i < word.size(); ++i) {
       const OpenLetter open = FindOpenLetter(word[i].code);
-      if (open.capital == 0 || !is_capital(word, i, open.highest_small)) continue;
+      if (open.capital == 0 || !is_capital(word, i, open)) continue;
       word[i].code = open.capital;
       is_restored = true;
     }
-    if (is_restored) RestoreLookAlikes(word);
+    if (is_restored) RestoreLookAlikes(word, may_become);
   });
 }
 
 }  // namespace
 
-void RestoreVietnameseCapitals(std::span<LETTER> letters) {
+char16_t SmallOfVietnameseCapital(char16_t character) {
+  for (const Kind& kind : kKinds) {
+    const size_t place = kind.letters.find(character);
+    if (place != kind.letters.npos && place % 2 == 1) return kind.letters[place - 1];
+  }
+  return 0;
+}
+
+void RestoreVietnameseCapitals(std::span<LETTER> letters, const MayBecome& may_become) {
   const auto ends_line = [](const LETTER& letter) { return (letter.flags & kLetterLineEnd) != 0; };
-  ForEachPart(letters, ends_line, RestoreInLine);
+  ForEachPart(letters, ends_line, [&](std::span<LETTER> line) { RestoreInLine(line, may_become); });
 }
 
 }  // namespace dorvane

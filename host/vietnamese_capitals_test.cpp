@@ -35,7 +35,7 @@ TEST(VietnameseCapitals, AreToldByTheirNeighboursAndTheirHeight) {
       letter.y = static_cast<uint16_t>(letter.baseline - letter.height);
       letters.push_back(letter);
     }
-    RestoreVietnameseCapitals(letters);
+    RestoreVietnameseCapitals(letters, [](const LETTER&, char16_t) { return true; });
     std::u16string result;
     for (const LETTER& letter : letters) result += letter.code;
     EXPECT_EQ(result, text);

@@ -2,16 +2,22 @@
 
 #include <algorithm>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
+#include "engine/classify/character_properties.h"
 #include "engine/classify/character_set.h"
+#include "engine/classify/languages.h"
 #include "engine/classify/lexicon_sets.h"
 #include "engine/runtime/error.h"
 #include "engine/zones/zone_calls.h"
 #include "host/host_log.h"
 #include "host/language_setup.h"
+#include "host/plain_marks.h"
 #include "host/romanian.h"
+#include "host/vietnamese.h"
+#include "host/vietnamese_capitals.h"
 
 namespace dorvane {
 namespace {
@@ -21,39 +27,71 @@ constexpr size_t kMostFilterCharacters = 256;
 // What the zones with one set of characters share.
 struct ZoneFilter {
   uint32_t character_set;
+  std::u16string characters;
   int char_filter;
   int lexicon_set;
 };
 std::vector<ZoneFilter> g_zone_filters;
 
-// The set's characters as far as the page's code page has them.
-std::string CharactersOfSet(PageHandle page, uint32_t character_set) {
+std::u16string CharactersOfSet(PageHandle page, uint32_t character_set) {
   std::u16string characters(
       static_cast<size_t>(std::max(ChrPageGetNumberOfEnabledInSet(page, character_set), 0)), 0);
   ChrPageUGetEnabledInSet(page, character_set, characters.data());
+  return characters;
+}
+
+// 0 for what the engine can't read on this page.
+uint8_t EngineCode(char16_t character) {
+  if (VietnameseEnabled()) {
+    const char16_t small = SmallOfVietnameseCapital(character);
+    return UnicodeToVietCode(small != 0 ? small : character);
+  }
+  uint8_t code = 0;
+  const uint32_t result = ChrConvUnicode2CP(CedillaForComma(character), CurrentCodePage(), &code);
+  return result == 0 ? code : 0;
+}
+
+// The character, and marks that are the same to the host: it gets their plain form.
+std::u16string FormsOf(char16_t character) {
+  std::u16string forms = {character, PlainMark(character)};
+  for (const char16_t mark : kPrintedMarks) {
+    if (PlainMark(mark) == character) forms += mark;
+  }
+  return forms;
+}
+
+// A zone whose characters this page's languages don't have isn't free to have all others: it's left
+// unread.
+std::string EngineCodes(std::u16string_view characters) {
   std::string codes;
   for (const char16_t character : characters) {
-    uint8_t code = 0;
-    if (ChrConvUnicode2CP(CedillaForComma(character), CurrentCodePage(), &code) != 0 || code == 0) {
-      continue;
+    for (const char16_t form : FormsOf(character)) {
+      const auto code = static_cast<char>(EngineCode(form));
+      if (code != 0 && codes.find(code) == codes.npos && codes.size() < kMostFilterCharacters) {
+        codes += code;
+      }
     }
-    codes += static_cast<char>(code);
-    if (codes.size() == kMostFilterCharacters) break;
   }
+  if (codes.empty() && !characters.empty()) codes += static_cast<char>(kRejectedCode);
   return codes;
+}
+
+const ZoneFilter* FindFilter(const CZone& zone) {
+  const auto known =
+      std::ranges::find(g_zone_filters, zone.character_set, &ZoneFilter::character_set);
+  return known != g_zone_filters.end() ? &*known : nullptr;
 }
 
 int LexiconSetOf(const CZone& zone, PageHandle page) {
   if (zone.character_set == kCharacterSetAll || !sts_DvnEnableConstraints) {
     return PageLexiconSetId();
   }
-  const auto known =
-      std::ranges::find(g_zone_filters, zone.character_set, &ZoneFilter::character_set);
-  if (known != g_zone_filters.end()) return known->lexicon_set;
-  const int filter = CreateCharFilter(CharactersOfSet(page, zone.character_set));
+  if (const ZoneFilter* known = FindFilter(zone)) return known->lexicon_set;
+  std::u16string characters = CharactersOfSet(page, zone.character_set);
+  const int filter = CreateCharFilter(EngineCodes(characters));
   const LexiconSetEntry item = {LexiconItem::kCharFilter, filter};
   const int set = CreateLexiconSet({&item, 1}, 1);
-  g_zone_filters.push_back({zone.character_set, filter, set});
+  g_zone_filters.push_back({zone.character_set, std::move(characters), filter, set});
   return set;
 }
 
@@ -101,6 +139,11 @@ HostResult SetRegionIntoDorvane(PageHandle handle, const CPage& page) {
   }
   SetEnableSubstitutions(sts_bEnableSubstitutions);
   return TraceReturn("SetRegionIntoDorvane", result);
+}
+
+bool ZoneAllows(const CZone& zone, char16_t character) {
+  const ZoneFilter* filter = FindFilter(zone);
+  return filter == nullptr || filter->characters.find(character) != std::u16string::npos;
 }
 
 void FreeZoneFilters() {

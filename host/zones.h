@@ -16,6 +16,7 @@ inline bool IsReadHere(const CZone& zone) {
 HostResult SetRegionIntoDorvane(PageHandle handle, const CPage& page);
 
 // A zone may allow only some characters. Their filters end with the page.
+bool ZoneAllows(const CZone& zone, char16_t character);
 void FreeZoneFilters();
 
 // The engine has ended, and its filters with it.

@@ -128,6 +128,47 @@ bool ComponentsDifferInSize(std::span<const uint8_t> jpeg2000) {
   return false;
 }
 
+// How much memory a picture may take while it's decoded.
+bool HasRoomFor(const StatedSize& size, int32_t bits) {
+  constexpr int64_t kMostBytes = 257'000'000;
+  return int64_t{size.width} * size.height * bits / 8 <= kMostBytes;
+}
+
+// A page of A3 at 600 dpi is read as it is.
+int32_t TimesTooLarge(const StatedSize& size, Colours colours) {
+  constexpr int64_t kMostGreys = 72'000'000, kMostColours = 40'000'000;
+  constexpr int32_t kInk = 2;
+  if (size.bits <= kInk) return 1;  // see SmallerIfInk()
+  const int64_t most = colours == Colours::kMayBecomeGrey ? kMostGreys : kMostColours;
+  int32_t times = 1;
+  while (times < 8 && int64_t{size.width} * size.height > most * times * times) times *= 2;
+  return times;
+}
+
+// Ink takes little room until it's looked at.
+ImageFile::Picture SmallerIfInk(ImageFile::Picture picture) {
+  constexpr int64_t kMostInk = 150'000'000;
+  constexpr l_int32 kHalfOfThem = 2;  // of four pixels, that make a black one
+  const auto pixels = [&picture]() -> Pix* { return picture.pixels.get(); };
+  while (pixels() != nullptr && pixGetDepth(pixels()) == 1 &&
+         int64_t{pixGetWidth(pixels())} * pixGetHeight(pixels()) > kMostInk) {
+    picture.pixels = Checked(pixReduceRankBinary2(pixels(), kHalfOfThem, nullptr));
+    picture.times_smaller *= 2;
+  }
+  return picture;
+}
+
+// The scan was made from a picture of this size, which was smaller than that of the file.
+void PlaceInLargerFile(int32_t width, int32_t height, int32_t times, PageScan* scan) {
+  PlaceInFile place = scan->place.value_or(PlaceInFile{{}, width, height});
+  const double right = 1.0 * times * place.width, bottom = 1.0 * times * place.height;
+  place.to_file = place.to_file.Then(PictureMap::OfCorners(
+      place.width, place.height, {{{0, 0}, {right, 0}, {right, bottom}, {0, bottom}}}));
+  place.width *= times;
+  place.height *= times;
+  scan->place = place;
+}
+
 }  // namespace
 
 ImageFile::ImageFile(std::string path) : path_(std::move(path)), file_(OpenSeekable(path_)) {
@@ -165,26 +206,45 @@ std::string ImageFile::NameOf(int32_t number) const {
   return PageCount() == 1 ? path_ : path_ + ", page " + std::to_string(number + 1) + ",";
 }
 
-// Null for a damaged page.
-PixPointer ImageFile::Decode(int32_t number, Colours colours) const {
+ImageFile::Picture ImageFile::Decode(int32_t number, Colours colours) const {
+  const int32_t image = directories_[static_cast<size_t>(number)];
+  const std::vector<uint8_t> content = is_tiff_ ? std::vector<uint8_t>() : Content();
+  const StatedSize size = is_tiff_ ? SizeOfTiffPage(file_.get(), image) : StatedSizeOf(content);
+  if (content.size() < size.least_bytes) return {};
+  const int32_t times = TimesTooLarge(size, colours);
+  const auto refuse_unless = [&](bool has_room) {
+    if (has_room) return;
+    Fail(NameOf(number), "can't be read at its size of " + std::to_string(size.width) + " x " +
+                             std::to_string(size.height) + " pixels");
+  };
+
   if (is_tiff_) {
-    return ReadTiffPage(file_.get(), directories_[static_cast<size_t>(number)], colours);
+    refuse_unless(times > 1 || HasRoomFor(size, size.bits));
+    PixPointer picture = ReadTiffPage(file_.get(), image, colours, times);
+    refuse_unless(picture != nullptr || times == 1);
+    return SmallerIfInk({std::move(picture), times});
   }
-  const std::vector<uint8_t> content = Content();
+  refuse_unless(HasRoomFor(size, size.least_bits));
   PixPointer picture;
-  if (colours == Colours::kMayBecomeGrey) {
-    if (PixPointer grey = GreyOfPng(content)) return grey;
-    picture = GreyOfJpeg(content);
+  if (colours == Colours::kMayBecomeGrey || times > 1) {
+    picture = GreyOfPng(content, times);
+    if (picture) return {std::move(picture), times};
+    picture = GreyOfJpeg(content, times);
   }
-  if (!picture) picture.reset(pixReadMem(content.data(), content.size()));
-  if (picture == nullptr || pixGetInputFormat(picture.get()) != IFF_JFIF_JPEG) return picture;
-  return TurnedUpright(std::move(picture), JpegOrientation(content));
+  if (!picture) {
+    refuse_unless(times == 1 && HasRoomFor(size, size.bits));
+    picture.reset(pixReadMem(content.data(), content.size()));
+  }
+  if (picture != nullptr && pixGetInputFormat(picture.get()) == IFF_JFIF_JPEG) {
+    picture = TurnedUpright(std::move(picture), JpegOrientation(content));
+  }
+  return SmallerIfInk({std::move(picture), times});
 }
 
-PixPointer ImageFile::ReadPicture(int32_t number) const {
+ImageFile::Picture ImageFile::ReadPicture(int32_t number) const {
   const QuietLibraries quiet;
-  PixPointer picture = Decode(number, Colours::kKeep);
-  if (!picture) Fail(NameOf(number), "is a damaged image");
+  Picture picture = Decode(number, Colours::kKeep);
+  if (!picture.pixels) Fail(NameOf(number), "is a damaged image");
   return picture;
 }
 
@@ -192,10 +252,20 @@ PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview) const try {
   const std::string page = NameOf(number);
   const QuietLibraries quiet;
   errno = 0;
-  PixPointer picture = Decode(number, Colours::kMayBecomeGrey);
+  auto [picture, times_smaller] = Decode(number, Colours::kMayBecomeGrey);
   if (!picture) Fail(page, errno == ENOMEM ? kTooLarge : "is a damaged image");
+  const int32_t width = pixGetWidth(picture.get()), height = pixGetHeight(picture.get());
+  pixSetResolution(picture.get(), pixGetXRes(picture.get()) / times_smaller,
+                   pixGetYRes(picture.get()) / times_smaller);
   try {
-    return MakePageScan(std::move(picture), overview);
+    PageScan scan = MakePageScan(std::move(picture), overview);
+    if (times_smaller == 1) return scan;
+    PlaceInLargerFile(width, height, times_smaller, &scan);
+    if (overview != nullptr && *overview) {  // its places are told by those in the file
+      const auto times = static_cast<float>(times_smaller);
+      *overview = Checked(pixScale(overview->get(), times, times));
+    }
+    return scan;
   } catch (const std::runtime_error& error) {
     Fail(page, error.what());
   }

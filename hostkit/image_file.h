@@ -1,6 +1,7 @@
 // An image file of any kind that Leptonica reads, page by page: a multi-page TIFF has several, all
 // others one. A damaged page does not keep the others from being read. Only one page at a time
-// takes memory. Pictures are turned as viewers show them, where a JPEG or TIFF says how.
+// takes memory, and huge ones are made smaller while they're decoded. Pictures are turned as
+// viewers show them, where a JPEG or TIFF says how.
 #ifndef DORVANE_HOSTKIT_IMAGE_FILE_H_
 #define DORVANE_HOSTKIT_IMAGE_FILE_H_
 
@@ -29,13 +30,17 @@ class ImageFile {
   // Pages are counted from 0. `overview` is for FilePictures.
   PageScan ReadPage(int32_t number, PixPointer* overview = nullptr) const;
 
-  // As it is in the file; throws as well.
-  PixPointer ReadPicture(int32_t number) const;
+  // As it is in the file, but for its size; throws as well.
+  struct Picture {
+    PixPointer pixels;
+    int32_t times_smaller = 1;
+  };
+  Picture ReadPicture(int32_t number) const;
 
  private:
   std::vector<uint8_t> Content() const;
   std::string NameOf(int32_t number) const;
-  PixPointer Decode(int32_t number, Colours colours) const;
+  Picture Decode(int32_t number, Colours colours) const;  // without pixels: a damaged page
 
   struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }

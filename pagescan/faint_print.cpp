@@ -63,20 +63,20 @@ void Grow(Pix* ink, std::initializer_list<std::pair<int, int>> steps) {
 
 }  // namespace
 
-bool ThickenFaintPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
-  // Pixels; smaller letters have thin strokes anyway. Small ones are filled in by much more ink.
-  constexpr int32_t kLeastHeight = 10, kRoomyHeight = 14;
-  constexpr double kSomePieces = 0.15, kManyPieces = 0.25, kSomeThin = 0.06, kManyThin = 0.2;
+FaintPrint FindFaintPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
+  constexpr int32_t kLeastHeight = 7, kRoomyHeight = 14;  // pixels
+  constexpr double kSomePieces = 0.1, kManyPieces = 0.25, kSomeThin = 0.06, kManyThin = 0.2;
   const double pieces = PiecesPerLetter(shapes, text_height);
-  if (text_height < kLeastHeight || pieces <= kSomePieces) return false;
+  if (text_height < kLeastHeight || pieces <= kSomePieces) return FaintPrint::kNone;
   const double thin = ShareOfThinStrokes(ink);
   if (text_height >= kRoomyHeight && pieces > kManyPieces && thin > kSomeThin) {
-    Grow(ink, {{1, 0}, {-1, 0}, {0, 1}, {0, -1}});
-    return true;
+    return FaintPrint::kLarge;
   }
-  if (thin <= kManyThin) return false;
-  Grow(ink, {{1, 0}, {0, 1}, {1, 1}});
-  return true;
+  return thin > kManyThin ? FaintPrint::kSmall : FaintPrint::kNone;
+}
+
+void Thicken(Pix* ink) {
+  Grow(ink, {{1, 0}, {-1, 0}, {0, 1}, {0, -1}});
 }
 
 }  // namespace dorvane

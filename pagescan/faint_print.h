@@ -12,10 +12,18 @@
 
 namespace dorvane {
 
-// `shapes` are those of `ink`, which has 1 bit a pixel, and `text_height` is that of its text, in
-// pixels, or 0. Where letters are broken and their strokes thin, all ink grows, which joins many of
-// the pieces: by a pixel to each side, or in small print by one in all. True when it did.
-bool ThickenFaintPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink);
+enum class FaintPrint {
+  kNone,
+  kSmall,  // a whole pixel more to each side would fill its letters: it is to be enlarged before
+  kLarge,
+};
+
+// Whether letters are broken and their strokes thin. `shapes` are those of `ink`, which has 1 bit a
+// pixel, and `text_height` is that of its text, in pixels, or 0.
+FaintPrint FindFaintPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink);
+
+// All ink grows by a pixel to each side, which joins many of the pieces.
+void Thicken(Pix* ink);
 
 }  // namespace dorvane
 

@@ -12,6 +12,7 @@
 
 #include "pagescan/chart_bars.h"
 #include "pagescan/creases.h"
+#include "pagescan/dashed_frames.h"
 #include "pagescan/dot_grid.h"
 #include "pagescan/dot_screen.h"
 #include "pagescan/dotted_panels.h"
@@ -98,15 +99,6 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed) {
   return picture;
 }
 
-// For scans in black and white, whose ink is all there is.
-PrintSizes CleanAndMeasure(std::vector<ShapeBox>& shapes, Pix* ink) {
-  const bool had_dots = RemoveDotGrids(shapes, ink);
-  RemoveDust(shapes, ink);
-  const PrintSizes print = MeasurePrint(shapes, ink);
-  if (had_dots || !ThickenFaintPrint(shapes, print.text, ink)) return print;
-  return MeasurePrint(ShapeBoxes(ink), ink);
-}
-
 class ScanMaker {
  public:
   explicit ScanMaker(PixPointer picture)
@@ -130,8 +122,11 @@ class ScanMaker {
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();
-    const PrintSizes print =
-        is_grey_ ? MeasurePrint(shapes_, ink_.get()) : CleanAndMeasure(shapes_, ink_.get());
+    const PrintSizes print = is_grey_ ? MeasurePrint(shapes_, ink_.get()) : CleanAndMeasure();
+    // On a page that lies on its side, leaders stand upright.
+    if (scan_.has_rows) {
+      RemoveDashedFrames(shapes_, print.text, ink_.get(), is_grey_ ? picture_.get() : nullptr);
+    }
     if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
@@ -170,12 +165,31 @@ class ScanMaker {
     return sheet;
   }
 
+  // For scans in black and white, whose ink is all there is.
+  PrintSizes CleanAndMeasure() {
+    Pix* const ink = ink_.get();
+    const bool had_dots = RemoveDotGrids(shapes_, ink);
+    RemoveDust(shapes_, ink);
+    const PrintSizes print = MeasurePrint(shapes_, ink);
+    const FaintPrint faint =
+        had_dots ? FaintPrint::kNone : FindFaintPrint(shapes_, print.text, ink);
+    has_small_faint_print_ = faint == FaintPrint::kSmall;
+    if (faint != FaintPrint::kLarge) return print;
+    Thicken(ink);
+    return MeasurePrint(ShapeBoxes(ink), ink);
+  }
+
   // Gives the page a resolution at which its print is as large as the engine likes it.
   void ScaleToRead(const PrintSizes& print, const SheetSize& sheet) {
     const Resolution resolution =
         PlausibleResolution(stated_, print, SheetResolution(sheet.width, sheet.height), is_grey_);
     Resolution even = EvenedResolution(resolution);
     if (is_grey_) even = RoomyResolution(even, pixGetWidth(ink_.get()), pixGetHeight(ink_.get()));
+    // Grown by a pixel then, letters are thicker by half of one to each side.
+    const bool thicken =
+        has_small_faint_print_ &&
+        2 * std::max(pixGetWidth(ink_.get()), pixGetHeight(ink_.get())) <= kLongestPageSide;
+    if (thicken) even = {2 * even.x, 2 * even.y};
     scan_.x_resolution = even.x;
     scan_.y_resolution = even.y;
     scan_.size_on_paper = 1.0 * std::max(resolution.x, resolution.y) /
@@ -189,11 +203,13 @@ class ScanMaker {
     picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
     RefuseLongSides(picture_.get());
     FindInk();
+    if (thicken) Thicken(ink_.get());
   }
 
   PixPointer picture_;
   const Resolution stated_;
   const bool is_grey_;
+  bool has_small_faint_print_ = false;
   PageScan scan_;
   PixPointer ink_;  // of the picture, which it shares its pixels with if that is black and white
   std::vector<ShapeBox> shapes_;

@@ -153,14 +153,37 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
                                const testkit::Wear& wear = testkit::kThinned) {
     const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), wear, 1).image);
     const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-    ThickenFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get());
+    const PrintSizes print = MeasurePrint(shapes, ink.get());
+    if (FindFaintPrint(shapes, print.text, ink.get()) == FaintPrint::kLarge) Thicken(ink.get());
     return 1.0 * static_cast<double>(ShapeBoxes(ink.get()).size()) /
            static_cast<double>(shapes.size());
   };
   EXPECT_LT(pieces_after({.points = 10, .weight = -0.23}), 0.7);
-  EXPECT_LT(pieces_after({.points = 7, .weight = -0.2}), 1);
   EXPECT_EQ(pieces_after({.points = 10}), 1);
   EXPECT_EQ(pieces_after({.points = 7}, {}), 1);
+}
+
+// Where letters are as small as that, a pixel more to each side would fill them.
+TEST(WornScan, SmallFaintPrintIsEnlargedBeforeItIsThickened) {
+  constexpr int kDpi = 300;
+  const auto scan = [](float weight, const testkit::Wear& wear) {
+    const testkit::TextPage page = DrawLetter({.points = 7, .weight = weight});
+    const PixPointer ink = ToPix(testkit::Worn(page, wear, 1).image);
+    pixSetResolution(ink.get(), kDpi, kDpi);
+    const size_t pieces = ShapeBoxes(ink.get()).size();
+    const PageScan made = MakePageScan(Checked(pixCopy(nullptr, ink.get())));
+    PageImage read(made.width, made.height);
+    for (int y = 0; y < made.height; ++y) {
+      std::copy_n(&made.bits[static_cast<size_t>(y * made.row_bytes)], (made.width + 7) / 8,
+                  read.Row(y));
+    }
+    return std::pair(made.x_scale, 1.0 * static_cast<double>(ShapeBoxes(ToPix(read).get()).size()) /
+                                       static_cast<double>(pieces));
+  };
+  const auto [scale, pieces] = scan(-0.2f, testkit::kThinned);
+  EXPECT_EQ(scale, 2);
+  EXPECT_LT(pieces, 1);
+  EXPECT_EQ(scan(0, {}), std::pair(1.0, 1.0));
 }
 
 TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {
@@ -170,7 +193,8 @@ TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {
   }
   const PixPointer ink = ToPix(page);
   const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  EXPECT_FALSE(ThickenFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get()));
+  EXPECT_EQ(FindFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get()),
+            FaintPrint::kNone);
 }
 
 }  // namespace

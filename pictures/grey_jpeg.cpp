@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "pictures/grey_rows.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -27,33 +28,58 @@ class JpegReader {
   JpegReader(const JpegReader&) = delete;
   JpegReader& operator=(const JpegReader&) = delete;
 
-  PixPointer Read() { return ReadRows() ? std::move(grey_) : nullptr; }
+  PixPointer Read(int32_t times_smaller) {
+    return ReadRows(times_smaller) ? greys_.Picture() : nullptr;
+  }
+
+  StatedSize Size() {
+    if (!ReadHeader()) return {};
+    // Of one that becomes clearer step by step all is kept until the last step.
+    const int32_t kept = jpeg_has_multiple_scans(&jpeg_) ? 16 * jpeg_.num_components : 0;
+    const int32_t shown = jpeg_.num_components > 1 ? 32 : 8;
+    return {.width = static_cast<int32_t>(jpeg_.image_width),
+            .height = static_cast<int32_t>(jpeg_.image_height),
+            .bits = kept + shown,
+            .least_bits = kept};
+  }
 
  private:
   // The library leaves by a jump when the file is damaged, so everything that must be freed belongs
   // to the reader.
-  bool ReadRows() {
+  bool ReadHeader() {
     if (setjmp(on_error_) != 0) return false;
+    OpenHeader();
+    return true;
+  }
+
+  void OpenHeader() {
     jpeg_create_decompress(&jpeg_);
     jpeg_mem_src(&jpeg_, content_.data(), content_.size());
     jpeg_read_header(&jpeg_, TRUE);
+  }
+
+  bool ReadRows(int32_t times_smaller) {
+    if (setjmp(on_error_) != 0) return false;
+    OpenHeader();
+    jpeg_.scale_num = 1;
+    jpeg_.scale_denom = static_cast<unsigned>(times_smaller);
     jpeg_start_decompress(&jpeg_);
     const int channels = jpeg_.output_components;
     if (channels != 1 && channels != 3) return false;
-    grey_.reset(pixCreateNoInit(static_cast<int32_t>(jpeg_.output_width),
-                                static_cast<int32_t>(jpeg_.output_height), 8));
-    if (!grey_) return false;
-    pixSetInputFormat(grey_.get(), IFF_JFIF_JPEG);
-    pixSetResolution(grey_.get(), DotsPerInch(jpeg_.X_density), DotsPerInch(jpeg_.Y_density));
+    greys_ = GreyRows(static_cast<int32_t>(jpeg_.output_width),
+                      static_cast<int32_t>(jpeg_.output_height), 1);
+    if (!greys_.HasRoom()) return false;
+    pixSetInputFormat(greys_.picture(), IFF_JFIF_JPEG);
+    pixSetResolution(greys_.picture(), DotsPerInch(jpeg_.X_density), DotsPerInch(jpeg_.Y_density));
     row_.resize(static_cast<size_t>(channels) * jpeg_.output_width);
     while (jpeg_.output_scanline < jpeg_.output_height) {
-      uint8_t* const greys = PlainRow(grey_.get(), static_cast<int32_t>(jpeg_.output_scanline));
+      uint8_t* const greys = greys_.Next();
       JSAMPLE* row = channels == 1 ? greys : row_.data();
       jpeg_read_scanlines(&jpeg_, &row, 1);
       if (channels == 3) SetGreys(row, jpeg_.output_width, greys);
+      greys_.Take();
     }
     jpeg_finish_decompress(&jpeg_);
-    TurnFromPlain(grey_.get());
     return errors_.num_warnings == 0;
   }
 
@@ -67,14 +93,18 @@ class JpegReader {
   jpeg_decompress_struct jpeg_ = {};
   jpeg_error_mgr errors_ = {};
   std::jmp_buf on_error_;
-  PixPointer grey_;
+  GreyRows greys_;
   std::vector<uint8_t> row_;
 };
 
 }  // namespace
 
-PixPointer GreyOfJpeg(std::span<const uint8_t> content) {
-  return JpegReader(content).Read();
+PixPointer GreyOfJpeg(std::span<const uint8_t> content, int32_t times_smaller) {
+  return JpegReader(content).Read(times_smaller);
+}
+
+StatedSize SizeOfJpeg(std::span<const uint8_t> content) {
+  return JpegReader(content).Size();
 }
 
 }  // namespace dorvane

@@ -6,14 +6,17 @@
 #include <span>
 
 #include "pictures/pix_pointer.h"
+#include "pictures/stated_size.h"
 
 #pragma GCC visibility push(default)
 
 namespace dorvane {
 
-// The picture in grey, as it's stored. Null for files of any other kind, for those in the colours
-// of printers, and for damaged ones.
-PixPointer GreyOfJpeg(std::span<const uint8_t> content);
+// The picture in grey, as it's stored, or smaller by 2, 4 or 8 times. Null for files of any other
+// kind, for those in the colours of printers, and for damaged ones.
+PixPointer GreyOfJpeg(std::span<const uint8_t> content, int32_t times_smaller = 1);
+
+StatedSize SizeOfJpeg(std::span<const uint8_t> content);
 
 }  // namespace dorvane
 

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "pictures/grey_rows.h"
 #include "pictures/inflated_png.h"
 #include "pictures/pix_parts.h"
 
@@ -38,36 +39,34 @@ class PngReader {
   PngReader(const PngReader&) = delete;
   PngReader& operator=(const PngReader&) = delete;
 
-  PixPointer Read() { return info_ != nullptr && ReadRows() ? std::move(grey_) : nullptr; }
+  PixPointer Read(int32_t times_smaller) {
+    if (info_ == nullptr || !ReadRows(times_smaller)) return nullptr;
+    if (greys_.HasRoom()) grey_ = greys_.Picture();
+    pixSetResolution(grey_.get(), DotsPerInch(png_get_x_pixels_per_meter(png_, info_)),
+                     DotsPerInch(png_get_y_pixels_per_meter(png_, info_)));
+    return std::move(grey_);
+  }
 
  private:
   // The library leaves by a jump when the file is damaged, so everything that must be freed belongs
   // to the reader.
-  bool ReadRows() {
+  bool ReadRows(int32_t times_smaller) {
     if (setjmp(png_jmpbuf(png_)) != 0) return false;
     png_set_read_fn(png_, &left_, TakeBytes);
     png_set_option(png_, PNG_IGNORE_ADLER32, PNG_OPTION_ON);  // chunks have checksums of their own
     png_read_info(png_, info_);
-    if (!IsPlain()) return false;
+    const bool has_fine_greys = png_get_bit_depth(png_, info_) == 16 && times_smaller > 1;
+    if (has_fine_greys) png_set_strip_16(png_);
+    if (!IsPlain(has_fine_greys ? 16 : 8)) return false;
     TakePalette();
-    if (!InflateRows() && !DecodeRows()) return false;
-    TurnFromPlain(grey_.get());
-    return true;
+    return (times_smaller == 1 && InflateRows()) || DecodeRows(times_smaller);
   }
 
-  bool IsPlain() const {
+  bool IsPlain(int depth) const {
     return png_get_color_type(png_, info_) != PNG_COLOR_TYPE_GRAY_ALPHA &&
-           png_get_bit_depth(png_, info_) == 8 && png_get_valid(png_, info_, PNG_INFO_tRNS) == 0 &&
+           png_get_bit_depth(png_, info_) == depth &&
+           png_get_valid(png_, info_, PNG_INFO_tRNS) == 0 &&
            png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE;
-  }
-
-  bool MakeGrey(size_t height) {
-    grey_.reset(pixCreateNoInit(static_cast<int32_t>(png_get_image_width(png_, info_)),
-                                static_cast<int32_t>(height), 8));
-    if (!grey_) return false;
-    pixSetResolution(grey_.get(), DotsPerInch(png_get_x_pixels_per_meter(png_, info_)),
-                     DotsPerInch(png_get_y_pixels_per_meter(png_, info_)));
-    return true;
   }
 
   // The quick way for all but huge pictures. False when the file isn't quite sound.
@@ -80,14 +79,18 @@ class PngReader {
     if (room > kMost) return false;
     // The greys take the place of their colours in a picture that is high enough for these.
     const size_t whole_words = (size_t{png_get_image_width(png_, info_)} + 3) / 4 * 4;
-    if (!MakeGrey(room / whole_words + 1)) return false;
+    const auto width = static_cast<int32_t>(png_get_image_width(png_, info_));
+    grey_.reset(pixCreateNoInit(width, static_cast<int32_t>(room / whole_words + 1), 8));
+    if (!grey_) return false;
     InflatedPng rows({left_.data() - kChunkStart, left_.size() + kChunkStart},
                      png_get_channels(png_, info_), row_size, height, PlainRow(grey_.get(), 0));
     for (size_t y = 0; y < height; ++y) {
       const uint8_t* const row = rows.NextRow();
-      if (row == nullptr || !SetRow(static_cast<int32_t>(y), row)) return false;
+      uint8_t* const greys = PlainRow(grey_.get(), static_cast<int32_t>(y));
+      if (row == nullptr || !SetRow(row, greys)) return false;
     }
     CutOff(height);
+    TurnFromPlain(grey_.get());
     return true;
   }
 
@@ -99,12 +102,18 @@ class PngReader {
     if (data != nullptr) pixSetData(grey_.get(), static_cast<l_uint32*>(data));
   }
 
-  bool DecodeRows() {
-    if (!MakeGrey(png_get_image_height(png_, info_))) return false;
+  bool DecodeRows(int32_t times_smaller) {
+    grey_.reset();
+    const auto height = static_cast<int32_t>(png_get_image_height(png_, info_));
+    greys_ =
+        GreyRows(static_cast<int32_t>(png_get_image_width(png_, info_)), height, times_smaller);
+    if (!greys_.HasRoom()) return false;
+    png_read_update_info(png_, info_);
     row_.resize(png_get_rowbytes(png_, info_));
-    for (int32_t y = 0; y < pixGetHeight(grey_.get()); ++y) {
+    for (int32_t y = 0; y < height; ++y) {
       png_read_row(png_, row_.data(), nullptr);
-      if (!SetRow(y, row_.data())) return false;
+      if (!SetRow(row_.data(), greys_.Next())) return false;
+      greys_.Take();
     }
     png_read_end(png_, nullptr);
     return true;
@@ -119,9 +128,8 @@ class PngReader {
   }
 
   // False when it has a colour that the palette lacks.
-  bool SetRow(int32_t y, const uint8_t* row) const {
-    uint8_t* const greys = PlainRow(grey_.get(), y);
-    const auto width = static_cast<size_t>(pixGetWidth(grey_.get()));
+  bool SetRow(const uint8_t* row, uint8_t* greys) const {
+    const size_t width = png_get_image_width(png_, info_);
     switch (png_get_color_type(png_, info_)) {
       case PNG_COLOR_TYPE_GRAY:
         std::copy_n(row, width, greys);
@@ -154,15 +162,16 @@ class PngReader {
   std::span<const uint8_t> left_;
   png_structp png_;
   png_infop info_;
-  PixPointer grey_;
+  PixPointer grey_;               // of all rows at once
+  GreyRows greys_;                // of one after the other
   std::vector<uint8_t> palette_;  // the greys of its colours
   std::vector<png_byte> row_;
 };
 
 }  // namespace
 
-PixPointer GreyOfPng(std::span<const uint8_t> content) {
-  return PngReader(content).Read();
+PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller) {
+  return PngReader(content).Read(times_smaller);
 }
 
 }  // namespace dorvane

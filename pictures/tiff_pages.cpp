@@ -8,6 +8,7 @@
 #include <memory>
 #include <utility>
 
+#include "pictures/grey_rows.h"
 #include "pictures/jpeg_orientation.h"
 #include "pictures/pix_parts.h"
 
@@ -58,6 +59,18 @@ uint32_t Height(TIFF* tiff) {
   return height;
 }
 
+bool HasPlainRows(TIFF* tiff) {
+  return Field(tiff, TIFFTAG_BITSPERSAMPLE) == 8 &&
+         Field(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_CONTIG && !TIFFIsTiled(tiff) &&
+         Field(tiff, TIFFTAG_ORIENTATION) == ORIENTATION_TOPLEFT &&
+         TIFFScanlineSize64(tiff) == uint64_t{Field(tiff, TIFFTAG_SAMPLESPERPIXEL)} * Width(tiff);
+}
+
+bool HasRowsOfGreys(TIFF* tiff) {
+  return Field(tiff, TIFFTAG_PHOTOMETRIC) == PHOTOMETRIC_MINISBLACK &&
+         Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 1 && HasPlainRows(tiff);
+}
+
 // Whether its rows can be had as they are shown: red, green and blue in turn.
 bool HasRowsOfColours(TIFF* tiff) {
   const uint16_t colours = Field(tiff, TIFFTAG_PHOTOMETRIC);
@@ -66,10 +79,7 @@ bool HasRowsOfColours(TIFF* tiff) {
   } else if (colours != PHOTOMETRIC_RGB) {
     return false;
   }
-  return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 3 && Field(tiff, TIFFTAG_BITSPERSAMPLE) == 8 &&
-         Field(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_CONTIG && !TIFFIsTiled(tiff) &&
-         Field(tiff, TIFFTAG_ORIENTATION) == ORIENTATION_TOPLEFT &&
-         TIFFScanlineSize64(tiff) == uint64_t{3} * Width(tiff);
+  return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 3 && HasPlainRows(tiff);
 }
 
 int32_t DotsPerInch(TIFF* tiff, uint32_t tag) {
@@ -80,34 +90,34 @@ int32_t DotsPerInch(TIFF* tiff, uint32_t tag) {
   return static_cast<int32_t>(is_metric ? 2.54 * resolution + 0.5 : resolution);
 }
 
-// Null when there is no memory.
-PixPointer PictureFor(TIFF* tiff, int32_t depth) {
-  PixPointer picture(pixCreateNoInit(static_cast<int32_t>(Width(tiff)),
-                                     static_cast<int32_t>(Height(tiff)), depth));
-  if (!picture) return nullptr;
-  pixSetResolution(picture.get(), DotsPerInch(tiff, TIFFTAG_XRESOLUTION),
+void TakeResolution(TIFF* tiff, Pix* picture) {
+  pixSetResolution(picture, DotsPerInch(tiff, TIFFTAG_XRESOLUTION),
                    DotsPerInch(tiff, TIFFTAG_YRESOLUTION));
-  return picture;
 }
 
-// Null when they are damaged.
-PixPointer GreyOfRows(TIFF* tiff) {
+// Of greys or colours. Null when they are damaged.
+PixPointer GreyOfRows(TIFF* tiff, int32_t times_smaller) {
   const uint32_t width = Width(tiff), height = Height(tiff);
-  PixPointer grey = PictureFor(tiff, 8);
-  if (!grey) return nullptr;
-  std::vector<uint8_t> colours(size_t{3} * width);
+  GreyRows rows(static_cast<int32_t>(width), static_cast<int32_t>(height), times_smaller);
+  if (!rows.HasRoom()) return nullptr;
+  TakeResolution(tiff, rows.picture());
+  const bool has_colours = Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 3;
+  std::vector<uint8_t> colours(has_colours ? size_t{3} * width : 0);
   for (uint32_t y = 0; y < height; ++y) {
-    if (TIFFReadScanline(tiff, colours.data(), y, 0) < 0) return nullptr;
-    SetGreys(colours.data(), width, PlainRow(grey.get(), static_cast<int32_t>(y)));
+    uint8_t* const greys = rows.Next();
+    if (TIFFReadScanline(tiff, has_colours ? colours.data() : greys, y, 0) < 0) return nullptr;
+    if (has_colours) SetGreys(colours.data(), width, greys);
+    rows.Take();
   }
-  TurnFromPlain(grey.get());
-  return grey;
+  return rows.Picture();
 }
 
 // However they are stored. Null when they are damaged.
 PixPointer ReadColours(TIFF* tiff) {
-  PixPointer picture = PictureFor(tiff, 32);
+  PixPointer picture(
+      pixCreateNoInit(static_cast<int32_t>(Width(tiff)), static_cast<int32_t>(Height(tiff)), 32));
   if (!picture) return nullptr;
+  TakeResolution(tiff, picture.get());
   const uint16_t orientation = Field(tiff, TIFFTAG_ORIENTATION);
   if (!TIFFReadRGBAImageOriented(tiff, Width(tiff), Height(tiff), pixGetData(picture.get()),
                                  orientation, 1)) {
@@ -142,11 +152,26 @@ std::vector<int32_t> TiffPages(std::FILE* file) {
   return pages;
 }
 
-PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours) {
+StatedSize SizeOfTiffPage(std::FILE* file, int32_t image) {
+  const TiffPointer opened = OpenTiff(file);
+  TIFF* const tiff = opened.get();
+  if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(image))) return {};
+  const int32_t bits = Field(tiff, TIFFTAG_BITSPERSAMPLE) * Field(tiff, TIFFTAG_SAMPLESPERPIXEL);
+  const bool has_colours = Field(tiff, TIFFTAG_SAMPLESPERPIXEL) > 1;
+  return {.width = static_cast<int32_t>(Width(tiff)),
+          .height = static_cast<int32_t>(Height(tiff)),
+          .bits = has_colours ? 32 : bits};
+}
+
+PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours, int32_t times_smaller) {
   const TiffPointer opened = OpenTiff(file);
   TIFF* const tiff = opened.get();
   if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(image))) return nullptr;
-  if (colours == Colours::kMayBecomeGrey && HasRowsOfColours(tiff)) return GreyOfRows(tiff);
+  const bool has_colours = HasRowsOfColours(tiff);
+  if (times_smaller > 1) {
+    return has_colours || HasRowsOfGreys(tiff) ? GreyOfRows(tiff, times_smaller) : nullptr;
+  }
+  if (colours == Colours::kMayBecomeGrey && has_colours) return GreyOfRows(tiff, 1);
   // Leptonica knows no tiles. It fills up what is damaged in colours, and turns some the wrong way.
   if (Field(tiff, TIFFTAG_SAMPLESPERPIXEL) > 2 || TIFFIsTiled(tiff)) return ReadColours(tiff);
   std::rewind(file);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "pictures/pix_parts.h"
+#include "pictures/stated_size.h"
 
 #pragma GCC visibility push(default)
 
@@ -19,8 +20,11 @@ uint64_t SizeOf(std::FILE* file);  // in bytes
 // be read.
 std::vector<int32_t> TiffPages(std::FILE* file);
 
-// Null when the image is damaged.
-PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours);
+StatedSize SizeOfTiffPage(std::FILE* file, int32_t image);
+
+// Null when the image is damaged. One that is made smaller becomes grey; null when it's stored so
+// that this can't be.
+PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours, int32_t times_smaller = 1);
 
 }  // namespace dorvane
 

@@ -75,7 +75,9 @@ std::vector<uint8_t> Jpeg(Pix* picture) {
 
 void FilePictures::Read() {
   if (picture_ != nullptr) return;
-  PixPointer picture = OnWhitePaper(file_.ReadPicture(page_.GetPage()));
+  auto [pixels, times_smaller] = file_.ReadPicture(page_.GetPage());
+  times_smaller_ = times_smaller;
+  PixPointer picture = OnWhitePaper(std::move(pixels));
   is_ink_ = pixGetDepth(picture.get()) == 1 && pixGetColormap(picture.get()) == nullptr;
   if (is_ink_) {
     picture_ = Checked(pixConvert1To8(nullptr, picture.get(), UINT8_MAX, 0));
@@ -98,7 +100,11 @@ std::vector<HostRect> FilePictures::Photographs(const PictureCorners& corners, H
 PagePicture FilePictures::Part(const PictureCorners& corners, HostPoint size,
                                std::span<const HostRect> text) {
   Read();
-  PixPointer part = Upright(page_.CornersInFile(corners), picture_.get());
+  PictureCorners place = page_.CornersInFile(corners);
+  for (PicturePoint& corner : place) {
+    corner = {corner.x / times_smaller_, corner.y / times_smaller_};
+  }
+  PixPointer part = Upright(place, picture_.get());
   if (is_ink_) {
     PixPointer shades = ShadesOfDots(part.get());
     if (HasShades(shades.get())) part = std::move(shades);

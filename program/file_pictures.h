@@ -28,8 +28,9 @@ class FilePictures final : public PagePictures {
   const ImageFile& file_;
   const HostPage& page_;
   const PixPointer overview_;
-  PixPointer picture_;   // 8 or 32 bits a pixel, on white paper
-  bool is_ink_ = false;  // the file has 1 bit a pixel
+  PixPointer picture_;         // 8 or 32 bits a pixel, on white paper
+  int32_t times_smaller_ = 1;  // than in the file
+  bool is_ink_ = false;        // the file has 1 bit a pixel
 };
 
 }  // namespace dorvane

@@ -318,50 +318,56 @@ void ReadPage(PageJob job, const std::string& path) {
   if (result != 0) throw std::runtime_error(Reason(result));
 }
 
-void PreparePage(const std::vector<HostRect>& zones, const std::vector<HostLanguage>& languages,
-                 HostPage& page) {
-  for (const HostLanguage language : languages) page.EnableLanguage(language);
-  AddZones(zones, page);
-}
+// A page of a file for one reading, with its zones and pictures.
+class FilePage {
+ public:
+  FilePage(const ImageFile& file, int32_t number, const Options& options,
+           const std::vector<HostLanguage>& languages)
+      : file_(file),
+        finds_zones_(options.zones.empty()),
+        reads_all_(languages.size() == options.languages.size()),
+        page_(file.ReadPage(number, finds_zones_ ? &overview_ : nullptr), file.path(), number) {
+    for (const HostLanguage language : languages) page_.EnableLanguage(language);
+    AddZones(options.zones, page_);
+  }
 
-void AddToDocument(const ImageFile& file, int32_t number, const Options& options,
-                   DocumentOutput& document) {
-  const bool finds_zones = options.zones.empty();  // or else only those areas are wanted
-  const bool has_pictures = finds_zones && document.ShowsPictures();
-  PixPointer overview;
-  HostPage page(file.ReadPage(number, has_pictures ? &overview : nullptr), file.path(), number);
-  PreparePage(options.zones, options.languages, page);
-  FilePictures pictures(file, page, std::move(overview));
-  PageJob job = PictureJob(page, nullptr);
-  job.finds_zones = finds_zones;
-  job.document = &document;
-  if (has_pictures) job.pictures = &pictures;
-  ReadPage(job, file.path());
-}
+  // One of both takes the text.
+  void Read(CLetterCont* letters, DocumentOutput* document = nullptr) {
+    FilePictures pictures(file_, page_, std::move(overview_));
+    PageJob job = PictureJob(page_, letters);
+    job.document = document;
+    job.finds_zones = finds_zones_;  // or else only those areas are wanted
+    // What looks like noise in one alphabet may be text in another.
+    if (finds_zones_ && reads_all_) job.pictures = &pictures;
+    ReadPage(job, file_.path());
+  }
+
+  const HostPage& page() const { return page_; }
+
+ private:
+  const ImageFile& file_;
+  const bool finds_zones_, reads_all_;
+  PixPointer overview_;
+  HostPage page_;
+};
 
 void PrintPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
-  if (output.document) return AddToDocument(file, number, options, *output.document);
+  if (output.document) {
+    return FilePage(file, number, options, options.languages).Read(nullptr, &*output.document);
+  }
   const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
-  const auto read = [&](const std::vector<HostLanguage>& languages, HostPage& page,
-                        CLetterCont* letters) {
-    PreparePage(options.zones, languages, page);
-    PageJob job = PictureJob(page, letters);
-    job.finds_zones = options.zones.empty();
-    ReadPage(job, file.path());
-  };
-  HostPage page(file.ReadPage(number), file.path(), number);
+  FilePage page(file, number, options, alphabets.front());
   CLetterCont letters;
-  read(alphabets.front(), page, &letters);
+  page.Read(&letters);
   for (size_t i = 1; i < alphabets.size() && g_interrupted == 0; ++i) {
-    HostPage same_page(file.ReadPage(number), file.path(), number);
     CLetterCont other;
-    read(alphabets[i], same_page, &other);
+    FilePage(file, number, options, alphabets[i]).Read(&other);
     TakeSurerLines(letters, other);
   }
   if (g_interrupted != 0 || !std::cout) return;
   if (std::exchange(output.has_pages, true)) std::cout << "\f\n";
   if (options.letters) {
-    PrintLetters(letters, page);
+    PrintLetters(letters, page.page());
   } else {
     std::cout << TextOf(letters);
   }

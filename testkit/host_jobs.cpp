@@ -148,11 +148,12 @@ HostJob LyingPage() {
 }
 
 // Its figures are printed with letters, as typewriters did.
-HostJob Figures() {
-  HostJob job = {"a zone of figures",
+HostJob Figures(const char* font) {
+  HostJob job = {std::string("a zone of figures in ") + font,
                  DrawText("In Illinois Irene said: I will sell it if I can.\n"
                           "Is it sold? I sold oil in Iowa. SOLD. BOIL.\n"
-                          "Oil will boil. I know Otto is in Oslo.\n47 I 20 O I5"),
+                          "Oil will boil. I know Otto is in Oslo.\n47 I 20 O I5",
+                          {.font = InstalledFont(font)}),
                  {kTestResolution}};
   const HostZone whole = WholeOf(job.page);
   const int32_t top = job.page.Boxes(&TrueChar::line).back().top - 6;
@@ -182,8 +183,17 @@ HostJob OddWords() {
 }  // namespace
 
 std::vector<HostJob> DrawHostJobs() {
-  return {FramedText(), TickBoxes(),     CroppedTable(), Rules(),         Columns(),
-          LyingPage(),  PreparedTwice(), Figures(),      SlantingLines(), OddWords()};
+  return {FramedText(),
+          TickBoxes(),
+          CroppedTable(),
+          Rules(),
+          Columns(),
+          LyingPage(),
+          PreparedTwice(),
+          Figures("Liberation Serif"),
+          Figures("Liberation Sans"),
+          SlantingLines(),
+          OddWords()};
 }
 
 }  // namespace dorvane::testkit

@@ -14,6 +14,7 @@
 #include <string_view>
 
 #include "engine/document/document_lifetime.h"
+#include "engine/document/finalisation.h"
 #include "engine/document/line_blocks.h"
 #include "engine/document/line_groups.h"
 #include "engine/document/page_document.h"

@@ -108,6 +108,29 @@ TEST_F(HostPages, ZonesAreReadOneByOne) {
   }
 }
 
+// Whatever form the engine was started for, and however far beyond the page they reach.
+TEST_F(HostPages, ZonesMayHaveEitherForm) {
+  using enum ZoneShapeForm;
+  const testkit::TextPage page = testkit::DrawText("Three tall trees\nNobody knows\nCome home");
+  const std::vector<Rect> lines = page.Boxes(&TrueChar::line);
+  const Rect everywhere = {-30'000, -30'000, 30'000, 30'000};
+  const Rect second = {0, lines[1].top - 4, page.image.width - 1, lines[2].top - 5};
+  const int32_t form_before = StatusGet(StatusWord::kZoneShapeForm);
+  for (const ZoneShapeForm engine : {kPolygon, kBoxes}) {
+    for (const auto& [below, above] : {std::pair(kPolygon, kPolygon), std::pair(kPolygon, kBoxes),
+                                       std::pair(kBoxes, kPolygon)}) {
+      StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(engine));
+      testkit::PrepareAsHost({.name = "a zone over another",
+                              .page = page,
+                              .preparations = {},
+                              .zones = {{everywhere, "", below}, {second, "", above}}});
+      const PlainWords read(testkit::ReadAsHost()[OutputFormat::kPlainText]);
+      EXPECT_EQ(read.words, "Three tall trees Come home Nobody knows");
+    }
+  }
+  StatusSet(StatusWord::kZoneShapeForm, form_before);
+}
+
 // What the host sees where the engine sees something else.
 char SeenByHost(char character) {
   constexpr std::string_view kPrinted = "lIOa\xBA", kSeen = "Il0\xE4\xB0";

@@ -285,5 +285,30 @@ TEST_F(PagePreparation, ManagesOddPages) {
   }
 }
 
+// As images that don't know their resolution say.
+TEST_F(PagePreparation, TakesOneDotAnInch) {
+  for (const uint32_t ink : {0u, ~0u}) {
+    Bitmap page(100, 60);
+    for (int y = 0; y < page.height(); ++y) std::fill_n(page.Words(y), 4, ink);
+    ASSERT_EQ(testkit::LoadPage(page, 1), 0);
+    EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(
+                  PrepOption::kFindZones | PrepOption::kFindPictures | PrepOption::kFindInverted)),
+              0);
+    EXPECT_EQ(EndPage(), 0);
+  }
+}
+
+TEST_F(PagePreparation, EndsBeforeAnotherBegins) {
+  ASSERT_EQ(testkit::LoadPage(testkit::BitmapFromPage(testkit::DrawText("Three tall trees").image)),
+            0);
+  static int answer;
+  answer = 0;
+  SetInteractionHook([](TraceStepCode) { answer = D_ResetRecognition(1); });
+  EXPECT_EQ(D_Preprocess(static_cast<uint32_t>(PrepOption::kFindZones)), 0);
+  SetInteractionHook(nullptr);
+  EXPECT_EQ(answer, Result(EngineError::kNotAllowed));
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -3,6 +3,7 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/document/document_lifetime.h"
 #include "engine/document/emission.h"
+#include "engine/document/finalisation.h"
 #include "engine/document/page_document.h"
 #include "engine/document/veld_text_reader.h"
 #include "engine/runtime/error.h"

@@ -6,11 +6,13 @@
 #include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
+#include "engine/runtime/reading_state.h"
 
 namespace dorvane {
 namespace {
 
 bool g_figures_are_old_style = false;
+const ReadingState g_figures_state(g_figures_are_old_style);
 
 const CharInfo* InfoAmong(const CharFlags& codes, const CharacterSet& set, int code) {
   const bool is_there = code >= 0 && code < kCharCodes && codes[code] && set.chars[code].exists;

@@ -435,6 +435,14 @@ void CharsetFilterSpellings(CharacterSet& set) {
   for (int code = 0; code < kCharCodes; ++code) set.filtered[code] |= added[code];
 }
 
+// One stroke is much like another: those that a filter refuses still offer those that it allows.
+void EnableStrokes(CharacterSet& set) {
+  const std::string_view strokes = set.code_string;
+  const auto is_allowed = [&set](char c) { return set.filtered[uint8_t(c)]; };
+  if (std::ranges::none_of(strokes, is_allowed)) return;
+  for (const char c : strokes) set.enabled[uint8_t(c)] = true;
+}
+
 void CharsetFilterApply(CharacterSet& set, std::string_view filter) {
   set.has_filter = true;
   set.filtered = {};
@@ -443,6 +451,7 @@ void CharsetFilterApply(CharacterSet& set, std::string_view filter) {
   CollectAccents(set, set.filtered, IsOwnLetter(set));
   if (g_charsets.substitutions) CharsetFilterSpellings(set);
   CharsetEnabledRebuild(set);
+  EnableStrokes(set);
   CharsetSpellingAvailability(set);
 }
 

@@ -5,6 +5,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/runtime/reading_state.h"
 
 namespace dorvane {
 namespace {
@@ -14,6 +15,7 @@ struct FigureVotes {
   int lining = 0;
 };
 FigureVotes g_votes;
+const ReadingState g_votes_state(g_votes);
 
 // How far the middles of neighbours lie apart, in hundredths of their height.
 class FigureSteps {
@@ -44,6 +46,7 @@ struct {
   FigureSteps to_one;
   FigureSteps from_one;
 } g_steps;
+const ReadingState g_steps_state(g_steps);
 
 int DigitOf(const Letter& letter) {
   constexpr int kReadable = 400, kNone = -1;
@@ -106,12 +109,6 @@ double FigureStep(int left, int right) {
   const int more_to_one = right == '1' ? g_steps.to_one.Median(usual) - usual : 0;
   const int more_from_one = left == '1' ? g_steps.from_one.Median(usual) - usual : 0;
   return (usual + more_to_one + more_from_one) / 100.0;
-}
-
-void FigureStyleReset() {
-  g_votes = {};
-  SetFiguresAreOldStyle(false);
-  g_steps = {};
 }
 
 }  // namespace dorvane

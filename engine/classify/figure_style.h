@@ -18,8 +18,6 @@ int FigureHeight(const Letter& digit);
 // lie apart in the page's numbers, as a part of the figures' height.
 double FigureStep(int left, int right);
 
-void FigureStyleReset();  // before and after each run
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_CLASSIFY_FIGURE_STYLE_H_

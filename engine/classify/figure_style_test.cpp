@@ -8,6 +8,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
+#include "engine/runtime/reading_state.h"
 #include "testkit/character_set_writer.h"
 
 namespace dorvane {
@@ -26,7 +27,7 @@ class FigureStyle : public testing::Test {
     ASSERT_TRUE(testkit::LoadCharacters(rows));
   }
   void TearDown() override {
-    FigureStyleReset();
+    ReadingState::ForgetAll();
     CharacterSetsFree();
   }
 
@@ -69,7 +70,7 @@ TEST_F(FigureStyle, IsThatOfMostNumbers) {
   NoteLining("1834,567");
   EXPECT_FALSE(ThreeHangs());
   NoteOldStyle("1834567890");
-  FigureStyleReset();
+  ReadingState::ForgetAll();
   EXPECT_FALSE(ThreeHangs());
 }
 

@@ -115,6 +115,7 @@ enum LetterFlag : uint32_t {
   kMergeRequested = 0x200000,
   kCapitalDropped = 0x400000,
   kBlankBehind = 0x800000,  // a speck had joined two words
+  kIsSettled = 0x1000000,   // whether it's kept, at the end of a search for cuts
 };
 
 struct LetterComb {

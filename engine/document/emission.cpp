@@ -162,7 +162,7 @@ void EndLine() {
   progress.is_line_open = false;
   CloseUnderline();
   const Rect zone = ZoneGetBox(g_emission.zone);
-  int32_t baseline = BaselineOf(*progress.line, zone.left);
+  int32_t baseline = BaselineOf(*progress.line, std::max(zone.left, 0));
   g_emission.baseline.Clear();
   // Lines of a zone follow each other downwards.
   if (progress.last_baseline != kDocUnset) {

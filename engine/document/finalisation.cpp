@@ -1,6 +1,7 @@
-// FinalizePageDocument: what recognition has left, or page text has brought, becomes the page that
-// the writers write. The order of the steps matters: places are corrected while lines still stand
-// in page coordinates, and fonts are in order before anything is measured in them.
+// The order of the steps matters: places are corrected while lines still stand in page coordinates,
+// and fonts are in order before anything is measured in them.
+#include "engine/document/finalisation.h"
+
 #include <algorithm>
 #include <cassert>
 

@@ -1,3 +1,5 @@
+#include "engine/document/finalisation.h"
+
 #include <gtest/gtest.h>
 
 #include <string>

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/document/document_lifetime.h"
+#include "engine/document/finalisation.h"
 #include "engine/document/line_blocks.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/status.h"

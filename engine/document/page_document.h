@@ -155,11 +155,6 @@ DocZone* DocZoneById(const DocPage& page, int32_t id);  // null when there is no
 DocExtraZone* DocExtraZoneById(const DocPage& page, int32_t id);
 DocTable* DocTableById(const DocPage& page, int32_t id);  // the last one
 
-// Finds paragraphs, columns, tables and fonts. Ends early when EngineState::kOutputCloseRequested
-// appears.
-enum class Finalisation { kAnalysis, kOutput };
-void FinalizePageDocument(Finalisation purpose);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_DOCUMENT_PAGE_DOCUMENT_H_

@@ -7,6 +7,7 @@
 
 #include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
+#include "engine/document/finalisation.h"
 #include "engine/document/format_analysis.h"
 #include "engine/document/label_paragraphs.h"
 #include "engine/document/line_blocks.h"

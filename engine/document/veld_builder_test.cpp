@@ -7,6 +7,7 @@
 
 #include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
+#include "engine/document/finalisation.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"

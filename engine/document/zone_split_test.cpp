@@ -6,6 +6,7 @@
 
 #include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
+#include "engine/document/finalisation.h"
 #include "engine/document/zone_metrics.h"
 #include "engine/runtime/settings.h"
 #include "testkit/told_page.h"

@@ -13,6 +13,7 @@
 #include "engine/fragments/fragment_shape.h"
 #include "engine/lines/fragment_texture.h"
 #include "engine/lines/line_passes.h"
+#include "engine/zones/page_record.h"
 #include "engine/zones/working_resolution.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
@@ -36,13 +37,13 @@ Bitmap Reconstruct(Bitmap& marker, Bitmap& mask) {
 
 // --- Places of texture ---
 
-// A mask over the zone's box, at half the scale of zone labels.
+// A mask over the zone's part of the page, at half the scale of zone labels.
 struct ZoneMask {
   ZoneMask(int zone, const LineBuildParams& params) {
     const ReductionShifts shifts = ZoningReductionShifts(params.x_resolution, params.y_resolution);
     place.x_shift = shifts.x + 1;
     place.y_shift = shifts.y + 1;
-    const Rect box = ZoneGetBox(zone);
+    const Rect box = RectIntersection(ZoneGetBox(zone), CurrentPage().Box());
     place.x0 = box.left >> place.x_shift;
     place.y0 = box.top >> place.y_shift;
     const int32_t right = (box.right + (1 << (place.x_shift - 1))) >> place.x_shift;

@@ -7,6 +7,7 @@
 
 #include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
+#include "engine/document/finalisation.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/veld_page_writer.h"
 #include "engine/runtime/pool.h"

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/document/document_lifetime.h"
+#include "engine/document/finalisation.h"
 #include "engine/document/page_document.h"
 #include "engine/document/veld_tags.h"
 #include "engine/runtime/settings.h"

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/document/finalisation.h"
 #include "engine/document/page_document.h"
 #include "engine/output/pdf_line_writer.h"
 #include "engine/runtime/settings.h"

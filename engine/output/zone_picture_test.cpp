@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/document/document_lifetime.h"
+#include "engine/document/finalisation.h"
 #include "engine/document/page_document.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/pdf_document.h"

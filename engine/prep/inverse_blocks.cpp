@@ -183,7 +183,7 @@ class InverseBlockSearch {
     MaskRemove(ink, gaps);
 
     Bitmap runs = BitmapCloneBlank(bitmaps_.page_level2), stacks = BitmapCloneBlank(runs);
-    MorphErodeRunsH(bitmaps_.page_level2, runs, 2 * x_resolution_ / 3);
+    MorphErodeRunsH(bitmaps_.page_level2, runs, std::max(2 * x_resolution_ / 3, 1));
     RunLengthCloseV(runs, stacks, x_resolution_ / 2);
     MorphOpenVLine(stacks, stacks, x_resolution_ / 10);
     MaskKeep(runs, stacks);

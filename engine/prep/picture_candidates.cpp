@@ -28,10 +28,11 @@ RunClasses RunClassesOf(const PageRecord& page, int32_t working_resolution, int 
                         int y_shift) {
   const int32_t x = page.x_resolution, y = page.y_resolution;
   const int32_t largest_letter = SettingGet(Setting::kLargestCharacter) * 5 / 4;
-  return {{{3 * x >> x_shift, largest_letter * working_resolution / 144},
-           {2 * x >> x_shift, y / 2 >> y_shift},
-           {x >> x_shift, y / 4 >> y_shift},
-           {x / 2 >> x_shift, y / 8 >> y_shift}}};
+  const auto length = [x_shift](int32_t columns) { return std::max(columns >> x_shift, 1); };
+  return {{{length(3 * x), largest_letter * working_resolution / 144},
+           {length(2 * x), y / 2 >> y_shift},
+           {length(x), y / 4 >> y_shift},
+           {length(x / 2), y / 8 >> y_shift}}};
 }
 
 // The page at full height and reduced width, without any ink lost.

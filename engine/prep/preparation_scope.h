@@ -19,9 +19,10 @@ class PreparationScope {
 };
 
 // Does the work, which answers 0 or an error. A host that has stopped it doesn't stop the next call
-// as well.
+// as well. It can't begin another one from its interaction hook.
 template <typename Work>
 int RunPreparation(Work work) {
+  if (StateHasAny(EngineState::kPreprocessing)) return Result(EngineError::kNotAllowed);
   if (!PageHasPixels()) return Result(EngineError::kEmptyImage);
   const int result = CallResult([&work] {
     const PreparationScope scope;

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <span>
 #include <utility>
 
+#include "engine/bitmap/run_shape.h"
+#include "engine/bitmap/shape_drawing.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
@@ -46,6 +49,14 @@ bool PictureCanBeMade(int zone) {
          });
 }
 
+// Outlines may reach beyond the page, but zones are measured, grown and scaled.
+bool CanBeMeasured(const ZoneOutline& outline) {
+  constexpr int32_t kFarthest = 1'000'000;
+  const auto [left, top, right, bottom] = outline.box;
+  return outline.IsEmpty() ||
+         (left >= -kFarthest && top >= -kFarthest && right <= kFarthest && bottom <= kFarthest);
+}
+
 // The image's area, in the form that zones have on this page.
 ZoneOutline ImageOutline() {
   const PageRecord& page = CurrentPage();
@@ -55,6 +66,18 @@ ZoneOutline ImageOutline() {
     return RectList{{left, top, right, bottom}};
   }
   return EngineVector<Point>{{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+}
+
+// The boxes that hold what the polygon covers of any page. None when it covers nothing.
+RectList BoxesOfPolygon(std::span<const Point> corners) {
+  constexpr int32_t kMargin = 1;  // scan conversion has its own ways at an image's edges
+  constexpr int32_t kSide = kMaxPageSide + 2 * kMargin;
+  RectList spans;
+  PolygonScanConvert(corners, {.x0 = -kMargin, .y0 = -kMargin}, kSide, kSide,
+                     [&spans](ShapeRun columns, int32_t row) {
+                       spans.push_back({columns.first, row, columns.last, row});
+                     });
+  return RunShapeToRectList(RectListToRunShape(spans), 0, 0, -kMargin, -kMargin);
 }
 
 int AddImageZone(ZoneClass zone_class, ZoneView view) {
@@ -70,12 +93,19 @@ int AddImageZone(ZoneClass zone_class, ZoneView view) {
 int CreateZone(int zone, PropertyRequests requests, ZoneOutline outline) {
   if (const int refused = ApiStateCheck(ApiCall::kCreateZone)) return refused;
   if (std::ranges::any_of(requests, IsForTheEngineOnly)) return Result(EngineError::kBadArgument);
+  if (!CanBeMeasured(outline)) return Result(EngineError::kBadOutline);
   if (!outline.IsEmpty() || Asks(requests, ZoneProperty::kClass) ||
       Asks(requests, ZoneProperty::kType) || Asks(requests, ZoneProperty::kOutputOrder)) {
     StateClear(EngineState::kPageAutoZoned);
   }
-  zone =
-      CallResult([&] { return ZoneUpdate(zone, requests, std::move(outline), ZoneView::kHost); });
+  zone = CallResult([&] {
+    if (ZonesHaveBoxes() && !outline.polygon.empty()) {
+      if (RectList boxes = BoxesOfPolygon(outline.polygon); !boxes.empty()) {
+        outline = std::move(boxes);
+      }
+    }
+    return ZoneUpdate(zone, requests, std::move(outline), ZoneView::kHost);
+  });
   if (zone <= 0) return zone;
   ZoneSetFlags(zone, ZoneFlag::kMadeByHost);
 

@@ -13,7 +13,8 @@
 namespace dorvane {
 
 // Makes a zone (kNewZone) or changes one. Returns its number or an error. kNoSuchZone also when a
-// reduced picture is asked for that the page's resolution does not allow: that zone stays.
+// reduced picture is asked for that the page's resolution does not allow: that zone stays. An
+// engine that was started for zones of boxes keeps a polygon as the boxes that it covers.
 int CreateZone(int zone, PropertyRequests requests, ZoneOutline outline = {});
 
 // Deletes a zone, or all of them (kAllZones). Returns its number, 0 for all, or an error.

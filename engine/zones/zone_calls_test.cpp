@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <limits>
 
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
@@ -46,6 +47,15 @@ TEST_F(ZoneCallsTest, HostsMakeOrdinaryZonesAlone) {
   const StateScope recognizing(EngineState::kRecognizing);
   EXPECT_EQ(CreateZone(kNewZone, {}), Result(EngineError::kNotAllowed));
   EXPECT_EQ(DeleteZone(kAllZones), Result(EngineError::kNotAllowed));
+}
+
+TEST_F(ZoneCallsTest, OutlinesThatCannotBeMeasuredAreRefused) {
+  constexpr int32_t kFar = std::numeric_limits<int32_t>::max();
+  constexpr int kBadOutline = Result(EngineError::kBadOutline);
+  EXPECT_EQ(CreateZone(kNewZone, {}, RectList{{0, 0, kFar, 9}}), kBadOutline);
+  EXPECT_EQ(CreateZone(kNewZone, {}, EngineVector<Point>{{-kFar, 0}, {kFar, 0}, {0, kFar}}),
+            kBadOutline);
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 0);
 }
 
 TEST_F(ZoneCallsTest, ReducedPicturesNeedAMatchingResolution) {

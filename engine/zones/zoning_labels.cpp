@@ -20,6 +20,11 @@ struct State {
 };
 State g_state;
 
+OrthoPolygon PolygonOfBox(const Rect& box) {
+  const auto [left, top, right, bottom] = box;
+  return {box, {{left, top}, {right, top}, {right, bottom}, {left, bottom}}};
+}
+
 void PaintZones(LabelEquivTable& table) {
   for (const int zone : ZoneWalk(kZonesInDrawingOrder)) {
     const ZoneClass zone_class = ZoneGetClass(zone);
@@ -28,8 +33,11 @@ void PaintZones(LabelEquivTable& table) {
     if (is_cell || zone_class == ZoneClass::kParked) continue;
     const ZoneOutline& outline = *ZoneGetOutline(zone);
     const int label = zone_class == ZoneClass::kBlank ? 0 : zone;
-    PolygonPaintLabel({outline.box, outline.polygon}, table, static_cast<uint16_t>(label),
-                      zone_class);
+    const auto paint = [&](const OrthoPolygon& area) {
+      PolygonPaintLabel(area, table, static_cast<uint16_t>(label), zone_class);
+    };
+    if (!outline.polygon.empty()) paint({outline.box, outline.polygon});
+    for (const Rect& box : outline.boxes) paint(PolygonOfBox(box));
     ++table.zone_count;
     table.highest_label = std::max(table.highest_label, label);
   }

@@ -20,7 +20,6 @@ struct GapList {
 
   void Add(int value, int count = 1);
   int CountUpTo(int value) const;
-  int CountAbove(int value) const { return total - CountUpTo(value); }
   int CountOf(int value) const { return CountUpTo(value) - CountUpTo(value - 1); }
 
   EngineVector<GapEntry> entries;  // in ascending order

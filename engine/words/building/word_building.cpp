@@ -9,6 +9,7 @@
 #include "engine/lines/blob.h"
 #include "engine/lines/next_line.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/runtime/row_band.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/word_event.h"
@@ -32,6 +33,7 @@ struct WordBuilder {
   KnownSpacing known_spacing;
 };
 constinit WordBuilder g_builder;
+const ReadingState g_builder_state(g_builder);
 
 void PendingLineUnlink(TextLineRec& line) {
   if (g_builder.pending_lines == &line) g_builder.pending_lines = line.next;
@@ -388,9 +390,6 @@ int32_t LowestPreparedRow() {
 
 void WordBuildSelectContext() {
   g_builder.prepared_lines = 0;
-}
-void WordBuildReset() {
-  g_builder = {};
 }
 void WordReleaseCurrent(const WordChunk& word) {
   if (g_builder.next_word == &word) g_builder.next_word = nullptr;

@@ -61,7 +61,6 @@ void WordJoinKeepFont(WordChunk& a, WordChunk*& b);
 // --- Resets ---
 
 void WordBuildSelectContext();  // when the recognition resolution changes
-void WordBuildReset();          // before each run
 void WordReleaseCurrent(const WordChunk& word);
 
 }  // namespace dorvane

@@ -7,6 +7,7 @@
 #include "engine/classify/letter.h"
 #include "engine/lines/next_line.h"
 #include "engine/runtime/pool.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/words/records/word_records.h"
 #include "engine/zones/zone_row_scan.h"
 #include "testkit/blob_chain.h"
@@ -23,13 +24,13 @@ class WordBuilding : public testing::Test {
  protected:
   void SetUp() override {
     SetWordHooks({.word_building = WordReleaseCurrent});
-    WordBuildReset();
+    ReadingState::ForgetAll();
     ZoneLineIterStart([] { return 0; });
   }
   void TearDown() override {
     LinePoolRelease();
     SetWordHooks({});
-    WordBuildReset();
+    ReadingState::ForgetAll();
     EXPECT_EQ(PoolsLiveCount(kPassLifetime), 0);
   }
 

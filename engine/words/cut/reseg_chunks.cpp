@@ -284,6 +284,7 @@ double ChunkFactor(const ResegContext& context, const ResegChunk& chunk, int bro
 ResegChunk& AddChunk(ResegContext& context, int first_cut, int last_cut, Letter* letter,
                      int width) {
   auto chunk = std::make_unique<ResegChunk>();
+  chunk->number = context.chunks.size();
   chunk->letter = letter;
   chunk->first_cut = first_cut;
   chunk->last_cut = last_cut;
@@ -308,18 +309,24 @@ ResegChunk& AddChunk(ResegContext& context, int first_cut, int last_cut, Letter*
 }
 
 void IndexChunks(ResegContext& context) {
-  for (ResegCut& cut : context.cuts) {
-    cut.starting.clear();
-    cut.ending.clear();
+  ResegContext::Filed& filed = context.filed;
+  if (filed.cuts != context.cuts.size()) {
+    for (ResegCut& cut : context.cuts) {
+      cut.starting.clear();
+      cut.ending.clear();
+    }
+    filed = {.cuts = context.cuts.size()};
   }
   const auto file = [](EngineVector<ResegChunk*>& list, ResegChunk& chunk) {
     const auto place = static_cast<size_t>(chunk.Steps() - 1);
     if (list.size() <= place) list.resize(place + 1);
     list[place] = &chunk;
   };
-  for (const auto& chunk : context.chunks) {
-    file(context.cuts[static_cast<size_t>(chunk->first_cut)].starting, *chunk);
-    file(context.cuts[static_cast<size_t>(chunk->last_cut)].ending, *chunk);
+  for (; filed.chunks < context.chunks.size(); ++filed.chunks) {
+    ResegChunk& chunk = *context.chunks[filed.chunks];
+    filed.most_steps = std::max(filed.most_steps, chunk.Steps());
+    file(context.cuts[static_cast<size_t>(chunk.first_cut)].starting, chunk);
+    file(context.cuts[static_cast<size_t>(chunk.last_cut)].ending, chunk);
   }
 }
 

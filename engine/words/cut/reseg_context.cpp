@@ -449,22 +449,20 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode) {
   return context;
 }
 
-// Frees every letter that didn't go back to the word. Takes no memory: there may be none left.
+// Frees every letter that didn't go back to the word; several chunks may share one. Takes no
+// memory: there may be none left.
 ResegContext::~ResegContext() {
-  const auto forget = [this](Letter* letter) {
-    std::replace(letters.begin(), letters.end(), letter, {});
-    for (const auto& chunk : chunks) {
-      if (chunk->letter == letter) chunk->letter = nullptr;
-    }
+  ForEachLetter(word, [](Letter& kept) { kept.flags |= kIsSettled; });
+  Letter* dropped = nullptr;
+  const auto drop = [&dropped](Letter* letter) {
+    if (letter == nullptr || letter->HasFlags(kIsSettled)) return;
+    letter->flags |= kIsSettled;
+    letter->next = std::exchange(dropped, letter);
   };
-  for (Letter* kept = word.letters; kept != nullptr; kept = kept->next) forget(kept);
-  const auto release = [&forget](Letter* letter) {
-    if (letter == nullptr) return;
-    forget(letter);
-    LetterFree(letter);
-  };
-  for (Letter* letter : letters) release(letter);
-  for (const auto& chunk : chunks) release(chunk->letter);
+  for (Letter* letter : letters) drop(letter);
+  for (const auto& chunk : chunks) drop(chunk->letter);
+  LetterFreeChain(dropped);
+  ForEachLetter(word, [](Letter& kept) { kept.flags &= ~kIsSettled; });
 }
 
 void ResegRefineImage(ResegContext& context) {

@@ -30,12 +30,14 @@ struct ResegPiece {
 struct ResegChunk {
   int Steps() const { return last_cut - first_cut; }
 
+  size_t number = 0;         // among the word's chunks
   Letter* letter = nullptr;  // perhaps one of the incoming letters
   int score = 0;             // 1 to 1000: how much it looks like a letter before it is read
   int first_cut = 0;
   int last_cut = 0;
   EngineVector<ResegPiece> pieces;  // empty for a letter of one
 
+  bool is_waiting = false;  // to be read
   bool is_read = false;
   bool is_read_thoroughly = false;  // with all that classifiers can tell
   bool is_read_around = false;      // and all that may stand in its place
@@ -106,6 +108,13 @@ struct ResegContext {
   EngineVector<Letter*> letters;
   EngineVector<ResegCut> cuts;
   EngineVector<std::unique_ptr<ResegChunk>> chunks;  // the newest one last
+
+  struct Filed {  // with their cuts, by IndexChunks()
+    size_t cuts = 0;
+    size_t chunks = 0;
+    int most_steps = 0;  // that one of the chunks has
+  };
+  Filed filed;
 
   ReferenceBands bands;
   bool has_bands = false;

@@ -53,9 +53,10 @@ class Search {
   void ReadPartsOf(const ResegChunk& chunk);
 
   // From one end of the word to the other.
-  ResegChunk* MostPromising() const;
+  ResegChunk* MostPromising();
+  void AddPromising(ResegChunk& chunk);
   bool ReadAcross();
-  bool IsAllInkRead() const;
+  void NoteReadInk(const ResegChunk& chunk);
   int FarthestReached() const;
   void ReadUnsure();
 
@@ -63,6 +64,7 @@ class Search {
   Row BestRow();
   int DoubtfulConfidence(const Row& row, int round);
   EngineVector<ResegChunk*> DoubtfulChunks(const Row& row, int round);
+  bool HasReadableRow() const;
   bool IsKnownWord();
   bool LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average);
   void LinkLetters(const EngineVector<ResegChunk*>& chunks);
@@ -81,6 +83,19 @@ class Search {
   const int mode_;
   EngineVector<ResegChunk*> waiting_;  // to be read before rows are judged; the first one first
   PathTable rows_;
+
+  // Only while chunks are read from one end of the word to the other.
+  struct Promise {
+    bool operator<(const Promise& other) const {
+      return score != other.score ? score < other.score : chunk->number < other.chunk->number;
+    }
+
+    int score;  // the chunk's own may have changed since
+    ResegChunk* chunk;
+  };
+  EngineVector<Promise> promises_;  // a heap
+  EngineVector<bool> is_ink_read_;  // from a cut to the next one
+  int unread_ = 0;                  // how much isn't
 };
 
 // Letters that touch, read as one, and not well.
@@ -102,39 +117,43 @@ void Search::Run() {
 
 int Search::Read(ResegChunk& chunk, int mode) {
   const ChunkReading reading = ReadChunk(context_, chunk, mode);
+  if (!is_ink_read_.empty()) NoteReadInk(chunk);
   ReadLater(reading.whole);
   return reading.confidence;
 }
 
 void Search::ReadLater(ResegChunk* chunk) {
-  if (chunk == nullptr || chunk->is_read) return;
-  if (std::find(waiting_.begin(), waiting_.end(), chunk) == waiting_.end()) {
-    waiting_.push_back(chunk);
-  }
+  if (chunk == nullptr || chunk->is_read || std::exchange(chunk->is_waiting, true)) return;
+  waiting_.push_back(chunk);
 }
 
 void Search::ReadWaiting() {
   for (size_t i = 0; i < waiting_.size(); ++i) {  // more come in meanwhile
     if (!waiting_[i]->is_read) ReadNext(*waiting_[i]);
   }
+  for (ResegChunk* chunk : waiting_) chunk->is_waiting = false;
   waiting_.clear();
 }
 
 void Search::ReadNext(ResegChunk& chunk) {
   const int confidence = Read(chunk, mode_);
-  if (confidence >= std::min(context_.usual_confidence, kReadable)) ShareResult(chunk, confidence);
+  if (!promises_.empty() && confidence >= std::min(context_.usual_confidence, kReadable)) {
+    ShareResult(chunk, confidence);
+  }
   if (confidence > 0 && confidence < kGoodLetter) ReadPartsOf(chunk);
 }
 
 // A good letter speaks for the chunks beside it and against those that share its ink.
 void Search::ShareResult(const ResegChunk& read, int confidence) {
-  for (const auto& chunk : context_.chunks) {
-    if (chunk->is_read) continue;
-    const int change = chunk->score * confidence / 1000;
-    if (chunk->first_cut == read.last_cut || chunk->last_cut == read.first_cut) {
-      chunk->score = std::min(chunk->score + change, 1000);
-    } else if (chunk->first_cut < read.last_cut && chunk->last_cut > read.first_cut) {
-      chunk->score = std::max(chunk->score - change, 1);
+  for (int cut = std::max(read.first_cut - context_.filed.most_steps, 0); cut <= read.last_cut;
+       ++cut) {
+    for (ResegChunk* chunk : context_.Cut(cut).starting) {
+      if (chunk == nullptr || chunk->is_read || chunk->last_cut < read.first_cut) continue;
+      const int change = chunk->score * confidence / 1000;
+      const bool is_beside = chunk->first_cut == read.last_cut || chunk->last_cut == read.first_cut;
+      chunk->score =
+          is_beside ? std::min(chunk->score + change, 1000) : std::max(chunk->score - change, 1);
+      AddPromising(*chunk);
     }
   }
 }
@@ -152,40 +171,50 @@ void Search::ReadPartsOf(const ResegChunk& chunk) {
 
 // --- From one end of the word to the other ---
 
-ResegChunk* Search::MostPromising() const {
-  ResegChunk* best = nullptr;
-  for (auto chunk = context_.chunks.rbegin(); chunk != context_.chunks.rend(); ++chunk) {
-    if (!(*chunk)->is_read && (best == nullptr || (*chunk)->score > best->score)) {
-      best = chunk->get();
-    }
+void Search::AddPromising(ResegChunk& chunk) {
+  promises_.push_back({chunk.score, &chunk});
+  std::push_heap(promises_.begin(), promises_.end());
+}
+
+// Of those with the same score the newest one. Null when all are read.
+ResegChunk* Search::MostPromising() {
+  while (!promises_.empty()) {
+    std::pop_heap(promises_.begin(), promises_.end());
+    const Promise best = promises_.back();
+    promises_.pop_back();
+    if (!best.chunk->is_read && best.chunk->score == best.score) return best.chunk;
   }
-  return best;
+  return nullptr;
 }
 
 // Reads chunks, the most promising ones first, until they make a row. False when none does.
 bool Search::ReadAcross() {
+  for (const auto& chunk : context_.chunks) AddPromising(*chunk);
+  unread_ = context_.LastCut();
+  is_ink_read_.resize(static_cast<size_t>(unread_));
   for (;;) {
     ReadWaiting();
     ResegChunk* next = MostPromising();
     if (next == nullptr) return false;
     ReadNext(*next);
-    if (!IsAllInkRead()) continue;
+    if (unread_ > 0) continue;
     const int farthest = FarthestReached();
     if (farthest == context_.LastCut()) break;
     for (ResegChunk* chunk : context_.Cut(farthest).starting) ReadLater(chunk);
   }
+  promises_.clear();
+  is_ink_read_.clear();
   ReadUnsure();
   ReadWaiting();
   return true;
 }
 
-bool Search::IsAllInkRead() const {
-  EngineVector<bool> is_read(static_cast<size_t>(context_.LastCut()));  // up to the next cut
-  for (const auto& chunk : context_.chunks) {
-    if (!chunk->is_read) continue;
-    std::fill(is_read.begin() + chunk->first_cut, is_read.begin() + chunk->last_cut, true);
+void Search::NoteReadInk(const ResegChunk& chunk) {
+  for (int cut = chunk.first_cut; cut < chunk.last_cut; ++cut) {
+    const auto place = static_cast<size_t>(cut);
+    unread_ -= is_ink_read_[place] ? 0 : 1;
+    is_ink_read_[place] = true;
   }
-  return std::find(is_read.begin(), is_read.end(), false) == is_read.end();
 }
 
 // The last cut that chunks lead to which were read, each starting where the one before ends.
@@ -285,10 +314,27 @@ EngineVector<ResegChunk*> Search::DoubtfulChunks(const Row& row, int round) {
   return doubtful;
 }
 
+// Whether fair letters lead from one end of the word to the other. Most words that have none tell
+// it soon, and needn't be judged then.
+bool Search::HasReadableRow() const {
+  EngineVector<bool> is_reached(context_.cuts.size());
+  is_reached[0] = true;
+  int farthest = 0;
+  for (int cut = 0; cut <= farthest; ++cut) {
+    if (!is_reached[static_cast<size_t>(cut)]) continue;
+    for (const ResegChunk* next : context_.Cut(cut).starting) {
+      if (next == nullptr || LetterTopConfidence(next->letter) < kReadable) continue;
+      is_reached[static_cast<size_t>(next->last_cut)] = true;
+      farthest = std::max(farthest, next->last_cut);
+    }
+  }
+  return farthest == context_.LastCut();
+}
+
 // Fair letters that make a word of the lexicons. Those pass over marks, which may be strokes of a
 // letter that has fallen apart; only the last one may be a full stop or the like.
 bool Search::IsKnownWord() {
-  if (!LexiconsLoaded()) return false;
+  if (!LexiconsLoaded() || !HasReadableRow()) return false;
   const Row row = BestRow();
   return row.average >= kGoodRow && row.lowest >= kReadable &&
          std::all_of(row.chunks.begin() + 1, row.chunks.end(),

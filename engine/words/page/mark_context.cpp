@@ -1,5 +1,6 @@
 #include "engine/words/page/mark_context.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <string_view>
 
@@ -13,6 +14,23 @@ namespace {
 const WordChunk* WordBehind(const WordChunk& word) {
   if (word.next != nullptr || word.line->next == nullptr) return word.next;
   return word.line->next->first_word;
+}
+
+int32_t RightEdge(const TextLineRec& line) {
+  int32_t right = 0;
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    right = std::max(right, word->box.right);
+  }
+  return right;
+}
+
+// The first word of the next line would have had room behind it.
+bool EndsParagraph(const WordChunk& word) {
+  if (word.next != nullptr || word.line->next == nullptr) return false;
+  const TextLineRec& next = *word.line->next;
+  const int32_t space = word.line->references.x_height;
+  return next.first_word != nullptr &&
+         word.box.right + 2 * space + next.first_word->box.Width() < RightEdge(next);
 }
 
 const Letter* FirstLetterFrom(const Letter* letter) {
@@ -143,7 +161,7 @@ double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_d
   const Letter* behind = FirstLetterFrom(next);
   if (behind == nullptr) return kBeforeNothing;
   if (FirstReadingIs(behind, kSmallLetter)) {
-    if (MayBeginRemark(*next, *behind)) return 0;
+    if (EndsParagraph(word) || MayBeginRemark(*next, *behind)) return 0;
     return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(text);
   }
   const bool is_initial =

@@ -4,10 +4,13 @@
 
 #include <algorithm>
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/classify/letter.h"
 #include "engine/words/measure/estimate.h"
+#include "engine/words/page/mark_context.h"
 #include "engine/zones/page_record.h"
 #include "testkit/drawn_line.h"
 #include "testkit/word_reader.h"
@@ -115,6 +118,20 @@ TEST_F(PageMarks, TypedMarksStray) {
   const std::string text =
       "A. Lee, B. Fox, C. Dee, D. May and E. Roe saw: tea. York was far. So. It";
   EXPECT_EQ(Read(text, 0, 2), text);
+}
+
+// The small letter behind it begins another paragraph, or an item of a list.
+TEST_F(PageMarks, AFullStopMayEndAShortLineBeforeASmallLetter) {
+  for (const auto& [text, may_end] :
+       {std::pair("We saw rain and hail", false), {"We saw rain", true}}) {
+    SCOPED_TRACE(text);
+    DrawnLine line(testkit::DrawText(text)), next(testkit::DrawText("and then we left York"));
+    next.ReadTruly(testkit::DrawText("and then we left York"));
+    line.record().next = &next.record();
+    line.record().references.x_height = 20;
+    const std::string last = std::string(text).substr(std::string_view(text).rfind(' ') + 1);
+    EXPECT_EQ(TailOddsByWords(*line.record().last_word, last, false) <= 0, may_end);
+  }
 }
 
 }  // namespace

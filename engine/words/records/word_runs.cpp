@@ -1,5 +1,7 @@
 #include "engine/words/records/word_runs.h"
 
+#include "engine/runtime/reading_state.h"
+
 namespace dorvane {
 namespace {
 
@@ -8,6 +10,7 @@ struct WordQueue {
   WordChunk* last = nullptr;
 };
 constinit WordQueue g_queue;
+const ReadingState g_queue_state(g_queue);
 
 }  // namespace
 
@@ -33,10 +36,6 @@ void WordQueueUnlink(WordChunk& word) {
   if (word.queue_next != nullptr) word.queue_next->queue_previous = word.queue_previous;
   word.queue_next = nullptr;
   word.queue_previous = nullptr;
-}
-
-void WordQueueReset() {
-  g_queue = {};
 }
 
 bool WordQueueHasWordAbove(int zone, int32_t row) {

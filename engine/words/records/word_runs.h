@@ -30,7 +30,6 @@ inline bool WordQueueIsEmpty() {
 void WordQueueAppend(WordChunk& word);
 void WordQueueInsertAfter(WordChunk* after, WordChunk& word);  // null: at the head
 void WordQueueUnlink(WordChunk& word);
-void WordQueueReset();
 
 // Whether a word of the zone that begins above `row` is waiting.
 bool WordQueueHasWordAbove(int zone, int32_t row);

@@ -140,15 +140,9 @@ void WordLetterPass(WordChunk*& word_reference, int mode) {
 
   TryWithNextWord(word, mode);
   if (!HasFlags(word, kSpecialOrJoined | kKeepPassResults)) HyphenJoinLines(word, mode);
-  if (HasFlags(word, kMatchedLexicon | kSegmented | kSpecialOrJoined | kKeepPassResults) ||
-      !WordNoiseTest(word, mode)) {
-    return;
+  if (!HasFlags(word, kMatchedLexicon | kSegmented | kSpecialOrJoined | kKeepPassResults)) {
+    WordNoisePass(word, mode);
   }
-  RejectNoise(word);
-}
-
-void WordLetterPassInit() {
-  WordNoiseReset();
 }
 
 }  // namespace dorvane

@@ -10,7 +10,6 @@ namespace dorvane {
 
 // May take neighbours into the word, but never frees the word itself.
 void WordLetterPass(WordChunk*& word, int mode);
-void WordLetterPassInit();  // before each page
 
 }  // namespace dorvane
 

@@ -9,6 +9,7 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/words/building/filler_runs.h"
 #include "engine/words/building/word_building.h"
 #include "engine/words/measure/estimate.h"
@@ -25,6 +26,7 @@ constexpr int kWeakReading = 170;
 
 // Whether the last line that could begin with a bullet did.
 bool g_lines_have_bullets = false;
+const ReadingState g_bullets_state(g_lines_have_bullets);
 
 bool HasMark(const WordChunk& word, int marks) {
   return (word.marks & marks) != 0;
@@ -309,15 +311,10 @@ bool IsAloneInItsPart(const WordChunk& word) {
          (word.next == nullptr || word.next->box.left > box.right);
 }
 
-// A mark that is a word by itself becomes the letter's reading, and the word is finished.
-bool AcceptAsMark(WordChunk& word) {
-  constexpr uint32_t kMarks = kStandsAlone | kBullet;
-  Letter& letter = *word.letters;
-  Guess* mark = FindOfClass(letter, kMarks);
-  if (mark == nullptr || !ShortMarkAccept(word, *mark)) return false;
-  LetterMakeFirstGuess(letter, mark, kMarkAccepted);
-  word.flags |= kWordFinished | kMatchedLexicon;
-  return true;
+// The reading of its first letter as a mark that is a word by itself, or null.
+Guess* FindLoneMark(const WordChunk& word) {
+  Guess* const mark = FindOfClass(*word.letters, kStandsAlone | kBullet);
+  return mark != nullptr && ShortMarkAccept(word, *mark) ? mark : nullptr;
 }
 
 bool IsTallAndAlone(const WordChunk& word) {
@@ -335,19 +332,14 @@ bool IsLoneBrace(const WordChunk& word) {
 
 // A bar alone in its line is a letter or a digit, such as the number of page 1, though it may look
 // more like an apostrophe.
-bool AcceptAsLoneStroke(WordChunk& word, int mode) {
-  Letter& letter = *word.letters;
-  if (mode == kFirstRun || !IsTallAndAlone(word)) return false;
-  Guess* stroke = letter.guesses;
+Guess* FindLoneStroke(const WordChunk& word, int mode) {
+  if (mode == kFirstRun || !IsTallAndAlone(word)) return nullptr;
+  Guess* stroke = word.letters->guesses;
   while (stroke != nullptr && !(stroke->IsSingleChar() && stroke->confidence > kWeakReading &&
                                 CharShapeTest(stroke->FirstCode(), kSingleStroke))) {
     stroke = stroke->next;
   }
-  if (stroke == nullptr) return false;
-  if (stroke != letter.guesses) {
-    LetterPreferGuess(letter, stroke, letter.guesses, stroke->FirstCode());
-  }
-  return true;
+  return stroke;
 }
 
 // A dot of ". . .": alone it would be dirt.
@@ -400,19 +392,6 @@ bool IsInLineOfMarks(const WordChunk& word) {
   return word.line->box.Down() < CurrentResolution().min_char_height;
 }
 
-// A small bullet looks like a full stop, but stands higher.
-void PreferRaisedBullet(WordChunk& word) {
-  const LineReferences& line = word.line->references;
-  Letter* const letter = word.letters;
-  if (letter == nullptr || letter->next != nullptr || letter->Text() != "." || !line.is_known ||
-      4 * (line.baseline - letter->box.bottom) <= line.x_height) {
-    return;
-  }
-  Guess* bullet = letter->guesses;
-  while (bullet != nullptr && bullet->FirstCode() != kBulletMark) bullet = bullet->next;
-  if (bullet != nullptr) LetterMakeFirstGuess(*letter, bullet, kMarkAccepted);
-}
-
 // Dust of this size reads as a bullet. But those are larger than a full stop where they begin a
 // line, and none ends one.
 bool IsStrayBullet(const WordChunk& word) {
@@ -430,27 +409,49 @@ bool IsStrayBullet(const WordChunk& word) {
   return behind != nullptr && 3 * letter->box.Height() < line.x_height;
 }
 
-bool IsNoise(WordChunk& word, int mode) {
-  if (IsAloneInItsPart(word)) return false;
-  if (word.previous == nullptr && word.next == nullptr) PreferRaisedBullet(word);
-  if (IsInLineOfMarks(word)) return false;
-  if (IsLoneSpeck(word) || IsStrayBullet(word)) return true;
+struct Verdict {
+  bool is_noise = false;
+  Guess* mark = nullptr;    // a word by itself, as its one letter is to be read
+  Guess* stroke = nullptr;  // a letter or digit, likewise
+};
+
+Verdict JudgeNoise(const WordChunk& word, int mode) {
+  constexpr Verdict kText, kNoise{.is_noise = true};
+  if (IsInLineOfMarks(word)) return kText;
+  if (IsLoneSpeck(word) || IsStrayBullet(word)) return kNoise;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
-    return true;
+    return kNoise;
   }
-  if ((letters == 1 || letters == 2) && AcceptAsMark(word)) return false;
-  if (IsRowOf("*", word) || IsEllipsis(word)) return false;  // "***" may part paragraphs
-  if (letters == 1 && (IsLoneBrace(word) || AcceptAsLoneStroke(word, mode) || IsDotOfRow(word) ||
-                       IsMarkBehindWord(word)))
-    return false;
+  if (letters == 1 || letters == 2) {
+    if (Guess* const mark = FindLoneMark(word)) return {.mark = mark};
+  }
+  if (IsRowOf("*", word) || IsEllipsis(word)) return kText;  // "***" may part paragraphs
+  if (letters == 1) {
+    if (IsLoneBrace(word)) return kText;
+    if (Guess* const stroke = FindLoneStroke(word, mode)) return {.stroke = stroke};
+    if (IsDotOfRow(word) || IsMarkBehindWord(word)) return kText;
+  }
   const bool is_inner = word.previous != nullptr && word.next != nullptr;
   const bool stands_in_line = StandsInLine(word);
-  if (!((is_inner || stands_in_line) && HasFairLetter(word)) && IsTooSmall(word)) return true;
-  return mode == kFinalRun && !stands_in_line && LettersAreNoText(word);
+  if (!((is_inner || stands_in_line) && HasFairLetter(word)) && IsTooSmall(word)) return kNoise;
+  return {.is_noise = mode == kFinalRun && !stands_in_line && LettersAreNoText(word)};
 }
 
-// --- Words that are no text ---
+// --- What becomes of the word ---
+
+// A small bullet looks like a full stop, but stands higher.
+void PreferRaisedBullet(const WordChunk& word) {
+  const LineReferences& line = word.line->references;
+  Letter* const letter = word.letters;
+  if (letter == nullptr || letter->next != nullptr || letter->Text() != "." || !line.is_known ||
+      4 * (line.baseline - letter->box.bottom) <= line.x_height) {
+    return;
+  }
+  Guess* bullet = letter->guesses;
+  while (bullet != nullptr && bullet->FirstCode() != kBulletMark) bullet = bullet->next;
+  if (bullet != nullptr) LetterMakeFirstGuess(*letter, bullet, kMarkAccepted);
+}
 
 void RejectWord(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -485,19 +486,26 @@ void CheckNeighbourMarks(WordChunk& word) {
 
 }  // namespace
 
-bool WordNoiseTest(WordChunk& word, int mode) {
-  if (IsNoise(word, mode)) return true;
+bool WordNoisePass(WordChunk& word, int mode) {
+  Verdict verdict;
+  if (!IsAloneInItsPart(word)) {
+    if (word.previous == nullptr && word.next == nullptr) PreferRaisedBullet(word);
+    verdict = JudgeNoise(word, mode);
+  }
+  if (verdict.is_noise) {
+    RejectWord(word);
+    CheckNeighbourMarks(word);
+    return true;
+  }
+  Letter* const letter = word.letters;
+  if (verdict.mark != nullptr) {
+    LetterMakeFirstGuess(*letter, verdict.mark, kMarkAccepted);
+    word.flags |= kWordFinished | kMatchedLexicon;
+  } else if (verdict.stroke != nullptr && verdict.stroke != letter->guesses) {
+    LetterPreferGuess(*letter, verdict.stroke, letter->guesses, verdict.stroke->FirstCode());
+  }
   word.marks |= kBlobLetterSize;
   return false;
-}
-
-void RejectNoise(WordChunk& word) {
-  RejectWord(word);
-  CheckNeighbourMarks(word);
-}
-
-void WordNoiseReset() {
-  g_lines_have_bullets = false;
 }
 
 }  // namespace dorvane

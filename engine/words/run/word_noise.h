@@ -6,11 +6,9 @@
 
 namespace dorvane {
 
-// True when the word is no text. A bullet or dash that may stand alone is finished at once.
-bool WordNoiseTest(WordChunk& word, int mode);
-void RejectNoise(WordChunk& word);  // its letters read as nothing then
-
-void WordNoiseReset();  // before each page
+// True when the word is no text: its letters read as nothing then. A bullet or dash that may stand
+// alone is finished at once.
+bool WordNoisePass(WordChunk& word, int mode);
 
 }  // namespace dorvane
 

@@ -39,7 +39,7 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
     testkit::MadeWord word(test.letters);
     word->marks |= kBlobLetterSize;
     word.letter(0).guesses->sources = test.first_sources;
-    EXPECT_EQ(WordNoiseTest(*word, kFinalRun), test.is_noise) << word.Text();
+    EXPECT_EQ(WordNoisePass(*word, kFinalRun), test.is_noise) << word.Text();
   }
 }
 
@@ -107,7 +107,7 @@ TEST(WordNoise, BulletsStandBeforeText) {
     bullet->next = has_text_behind ? behind.get() : nullptr;
     bullet.line().references = {.is_known = true, .baseline = 29, .x_height = 20};
     bullet.letter(0).box = bullet->box = {100, 100, 100 + size - 1, 100 + size - 1};
-    EXPECT_EQ(WordNoiseTest(*bullet, kFirstRun), is_noise) << size << has_text_behind;
+    EXPECT_EQ(WordNoisePass(*bullet, kFirstRun), is_noise) << size << has_text_behind;
     bullet->previous = bullet->next = nullptr;
   }
 }

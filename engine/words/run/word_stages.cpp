@@ -11,6 +11,7 @@
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/memory.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
@@ -77,6 +78,7 @@ struct WordStages {
   ZoneDust dust;
 };
 constinit WordStages g_stages;
+const ReadingState g_stages_state(g_stages);
 
 bool IsCancelled() {
   return StateHasAny(EngineState::kCancelRequested);
@@ -501,15 +503,11 @@ void WordEventWordRelease(const WordChunk& word) {
 }
 
 void WordStagesReset() {
-  g_stages = {};
-  WordQueueReset();
-  FigureStyleReset();
+  ReadingState::ForgetAll();
   BarHeightsReset();
   SentenceContextReset();
   LookAlikeWordsReset();
   PageComparisonsReset();
-  TextLanguageReset();
-  TextProofReset();
 }
 
 }  // namespace dorvane

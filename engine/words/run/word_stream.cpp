@@ -277,10 +277,8 @@ void LineRecReset(ZoneSource zones, std::optional<int32_t> enough_certain) {
   g_stream = {};
   g_stream.enough_certain = enough_certain;
   ZoneLineIterStart(std::move(zones));
-  WordBuildReset();
   WordStagesReset();
   if (enough_certain == 0) SeekText();
-  WordLetterPassInit();
   LineVoteReset();
   HostWordInit();
 }

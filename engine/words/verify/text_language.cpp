@@ -2,6 +2,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/runtime/reading_state.h"
 
 namespace dorvane {
 namespace {
@@ -23,6 +24,7 @@ struct WordCounts {
   int mixed = 0;
 };
 WordCounts g_ordinary, g_words;
+const ReadingState g_ordinary_state(g_ordinary), g_words_state(g_words);
 
 // Of small letters, and maybe a capital in front and a mark behind: no name in capitals, no number.
 bool IsOrdinary(const WordChunk& word) {
@@ -87,10 +89,6 @@ bool TextIsOfOtherAlphabet() {
 void NoteWordOfText(const WordChunk& word, bool is_known) {
   if (IsOrdinary(word) && (is_known || IsClear(word))) g_ordinary.Add(is_known, false);
   if (IsLongEnough(word)) g_words.Add(is_known, IsMixed(word));
-}
-
-void TextLanguageReset() {
-  g_ordinary = g_words = {};
 }
 
 }  // namespace dorvane

@@ -18,8 +18,6 @@ bool TextIsOfOtherAlphabet();
 // may change.
 void NoteWordOfText(const WordChunk& word, bool is_known);
 
-void TextLanguageReset();  // before and after each run
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_VERIFY_TEXT_LANGUAGE_H_

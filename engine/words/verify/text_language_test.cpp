@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/runtime/reading_state.h"
 #include "engine/words/records/word_runs.h"
 #include "engine/words/verify/word_verification.h"
 #include "testkit/made_word.h"
@@ -24,7 +25,7 @@ TEST(TextLanguage, LexiconsOnlyMendTextThatTheyKnow) {
   reader.SelectEnglish();
   const std::vector<std::string> bene = {"b 832", "e 367 o 129", "n 303", "e 455"};
   const std::vector<std::string> line = {"1 706 l 700", "i 900", "n 900", "e 900"};
-  TextLanguageReset();
+  ReadingState::ForgetAll();
   EXPECT_EQ(Verified(bene), "bone");
   MadeWord worn({"h 350", "o 700", "i 400", "s 700", "c 500"});
   for (int i = 0; i < kManyWords; ++i) NoteWordOfText(*worn, false);
@@ -36,7 +37,7 @@ TEST(TextLanguage, LexiconsOnlyMendTextThatTheyKnow) {
   MadeWord english = MadeWord::Of("house");
   for (int i = 0; i < kManyWords; ++i) NoteWordOfText(*english, true);
   EXPECT_EQ(Verified(bene), "bone") << "the language may change";
-  TextLanguageReset();
+  ReadingState::ForgetAll();
 }
 
 TEST(TextLanguage, LettersOfOtherAlphabetsReadAsAMixture) {
@@ -48,13 +49,13 @@ TEST(TextLanguage, LettersOfOtherAlphabetsReadAsAMixture) {
     bool is_known, is_other_alphabet;
   } kCases[] = {{"paCCeHJI", false, true}, {"paCCeHJI", true, false}, {"uirtus", false, false},
                 {"XK47B", false, false},   {"paCCeHJI", false, true}, {"house", true, false}};
-  TextLanguageReset();
+  ReadingState::ForgetAll();
   for (const auto& [text, is_known, is_other_alphabet] : kCases) {
     MadeWord word = MadeWord::Of(text);
     for (int i = 0; i < kManyWords; ++i) NoteWordOfText(*word, is_known);
     EXPECT_EQ(TextIsOfOtherAlphabet(), is_other_alphabet) << text << is_known;
   }
-  TextLanguageReset();
+  ReadingState::ForgetAll();
 }
 
 }  // namespace

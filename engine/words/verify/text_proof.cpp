@@ -2,6 +2,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/runtime/reading_state.h"
 
 namespace dorvane {
 namespace {
@@ -11,6 +12,7 @@ struct TextProof {
   int characters = 0;  // of the words that didn't settle it
 };
 constinit TextProof g_proof;
+const ReadingState g_proof_state(g_proof);
 
 // A letter or digit that was never taken for something else than text. Dirt reads as one with less
 // confidence, or with none.
@@ -35,9 +37,6 @@ int CharacterCount(const WordChunk& word) {
 
 }  // namespace
 
-void TextProofReset() {
-  g_proof = {};
-}
 void SeekText() {
   g_proof = {.is_sought = true};
 }

@@ -7,8 +7,6 @@
 
 namespace dorvane {
 
-void TextProofReset();  // before and after each run
-
 // The run only asks whether there is text: StatusWord::kItemsRead tells it as soon as it's certain.
 void SeekText();
 bool SeeksText();

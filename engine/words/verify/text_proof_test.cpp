@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/runtime/reading_state.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -38,7 +39,7 @@ TEST(TextProof, IsTwoCharacters) {
     }
     EXPECT_EQ(is_proof, test.is_proof) << text;
   }
-  TextProofReset();
+  ReadingState::ForgetAll();
 }
 
 }  // namespace

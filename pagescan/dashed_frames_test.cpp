@@ -1,0 +1,79 @@
+#include "pagescan/dashed_frames.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include "pagescan/even_light.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kTextHeight = 10;
+
+void Fill(int32_t left, int32_t top, int32_t width, int32_t height, Pix* ink) {
+  pixRasterop(ink, left, top, width, height, PIX_SET, nullptr, 0, 0);
+}
+
+// Down or across, dashes of this length at this distance, which move aside after so many.
+void DrawDashes(bool is_row, int32_t left, int32_t top, int32_t length, int32_t thickness,
+                int32_t dash, int32_t pitch, int32_t aside_after, Pix* ink) {
+  for (int32_t at = 0; at + dash <= length; at += pitch) {
+    const int32_t aside = aside_after == 0 ? 0 : at / pitch / aside_after;
+    if (is_row) {
+      Fill(left + at, top + aside, dash, thickness, ink);
+    } else {
+      Fill(left + aside, top + at, thickness, dash, ink);
+    }
+  }
+}
+
+// A word beside the left upright, and a leader behind it that ends at the right one.
+void DrawText(Pix* ink) {
+  for (int32_t x = 40; x < 100; x += 12) Fill(x, 60, 8, kTextHeight, ink);
+  DrawDashes(true, 110, 68, 130, 2, 2, 6, 0, ink);
+}
+
+TEST(DashedFrames, OnlyTheirSidesBecomePaper) {
+  const struct {
+    const char* what;
+    int32_t thickness, dash, pitch, aside_after;
+    int32_t uprights, distance;
+    bool is_frame;
+  } cases[] = {
+      {"dots", 2, 2, 4, 0, 2, 220, true},
+      {"dashes", 2, 8, 12, 0, 2, 220, true},
+      {"strokes across", 5, 1, 3, 0, 2, 220, true},
+      {"skewed", 2, 6, 9, 5, 2, 220, true},
+      {"bars of a table in letters", 2, 20, 24, 0, 2, 220, false},
+      {"figures below each other", 2, 14, 24, 0, 2, 220, false},
+      {"a ground of dots", 2, 2, 6, 0, 38, 6, false},
+  };
+  for (const auto& [what, thickness, dash, pitch, aside_after, uprights, distance, is_frame] :
+       cases) {
+    SCOPED_TRACE(what);
+    const PixPointer ink(pixCreate(300, 200, 1)), text(pixCreate(300, 200, 1));
+    DrawText(text.get());
+    DrawText(ink.get());
+    for (int32_t i = 0; i < uprights; ++i) {
+      DrawDashes(false, 25 + i * distance, 20, 150, thickness, dash, pitch, aside_after, ink.get());
+    }
+    if (is_frame) {
+      for (const int32_t top : {20 - pitch, 172}) {
+        DrawDashes(true, 25, top, 222, thickness, dash, pitch, aside_after, ink.get());
+      }
+    }
+    const PixPointer before(pixCopy(nullptr, ink.get()));
+    const PixPointer even(pixConvert1To8(nullptr, ink.get(), kPaper, 0));
+    RemoveDashedFrames(ShapeBoxes(ink.get()), kTextHeight, ink.get(), even.get());
+    const PixPointer still_dark = DarkerThan(even.get(), kPaper / 2);
+    l_int32 is_same = 0, is_same_in_grey = 0;
+    Pix* const expected = is_frame ? text.get() : before.get();
+    pixEqual(ink.get(), expected, &is_same);
+    pixEqual(still_dark.get(), expected, &is_same_in_grey);
+    EXPECT_TRUE(is_same != 0) << CountPixels(ink.get()) << " for " << CountPixels(expected);
+    EXPECT_TRUE(is_same_in_grey != 0);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
