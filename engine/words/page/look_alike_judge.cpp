@@ -25,7 +25,7 @@ enum Kind : size_t { kFigure, kCapitalLetter, kSmall, kKinds };
 
 // Characters that look alike, ordered by their kinds. An i belongs to them when its dot has run
 // into its stem.
-constexpr std::string_view kFamilies[] = {"1Ili", "0Oo", "5S", "8B"};
+constexpr std::string_view kFamilies[] = {"1Ili", "0Oo"};
 constexpr size_t kStrokes = 0, kRounds = 1;
 constexpr size_t kMostForms = 4;
 
@@ -245,29 +245,35 @@ bool MayBe(const Place& place, size_t form) {
   return forms[place.form] == 'i' ? forms[form] == 'I' : forms[form] != 'i';
 }
 
-// By its look alone. A form that the page doesn't show is hardly better or worse than the others,
-// only an i without a dot is strange where all others have theirs. None where it shows none of
-// them.
-std::optional<Prices> PricesOfShape(const Character& character, size_t run, const Shape& usual) {
-  constexpr float kSame = 2, kStrange = 50, kStrangeI = 200, kUnseen = 1.5f;
-  if (!character.shape) return std::nullopt;
-  const size_t family = character.place->family;
+struct ShapePrices {
   Prices prices{};
+  std::array<bool, kMostForms> is_seen{};  // on the page
+};
+
+// By its look alone. A form that the page doesn't show is hardly better or worse than the others,
+// only an i without a dot is strange where all others have theirs.
+ShapePrices PricesOfShape(const Character& character, size_t run, const Shape& usual) {
+  constexpr float kSame = 2, kStrange = 50, kStrangeI = 200, kUnseen = 1.5f;
+  ShapePrices result;
+  if (!character.shape) return result;
+  const size_t family = character.place->family;
   std::array<std::optional<float>, kMostForms> differences;
   float least = std::numeric_limits<float>::infinity();
   for (size_t form = 0; form < kMostForms; ++form) {
     if (!MayBe(*character.place, form)) continue;
     differences[form] = DifferenceFrom(g_judge.proven[family][form], *character.shape, run, usual);
+    result.is_seen[form] = differences[form].has_value();
     if (differences[form]) least = std::min(least, *differences[form]);
   }
-  if (std::isinf(least)) return std::nullopt;
+  if (std::isinf(least)) return result;
   for (size_t form = 0; form < kMostForms; ++form) {
     const bool is_i = form < kFamilies[family].size() && kFamilies[family][form] == 'i';
     const float difference = differences[form].value_or(is_i ? kStrangeI : kStrange);
-    prices[form] = std::log2((difference + kSame) / (least + kSame));
-    if (!differences[form] && !is_i) prices[form] = std::clamp(prices[form], 0.0f, kUnseen);
+    float& price = result.prices[form];
+    price = std::log2((difference + kSame) / (least + kSame));
+    if (!differences[form] && !is_i) price = std::clamp(price, 0.0f, kUnseen);
   }
-  return prices;
+  return result;
 }
 
 Prices PricesOf(const Run& run, const Character& character, const Shape& usual) {
@@ -280,17 +286,16 @@ Prices PricesOf(const Run& run, const Character& character, const Shape& usual) 
     return prices;
   }
   const bool is_round = character.place->family == kRounds, is_one = character.reading == '1';
-  const std::optional<Prices> of_shape = PricesOfShape(character, run.name, usual);
+  const ShapePrices of_shape = PricesOfShape(character, run.name, usual);
   for (size_t form = 0; form < kMostForms; ++form) {
     if (!MayBe(*character.place, form)) continue;
-    prices[form] = of_shape ? (*of_shape)[form] : 0;
+    prices[form] = of_shape.prices[form];
     if (form == character.place->form) continue;
-    if (run.is_known && run.is_clear) {
+    if ((run.is_known && run.is_clear) || character.reading == 'i') {
       prices[form] += kNumberOrWord;
-    } else if (!of_shape) {
+    } else if (!of_shape.is_seen[form] && !of_shape.is_seen[character.place->form]) {
       // In many types an I looks like an l, but a 1 has a flag.
-      const bool is_far = character.place->family > kRounds && character.is_far_behind[form];
-      prices[form] += kUnclear + (is_one ? kOtherThanOne : is_far ? kFarBehind : 0);
+      prices[form] += kUnclear + (is_one ? kOtherThanOne : 0);
     } else if (is_round) {
       prices[form] += kOtherRound;  // the classifiers can't tell an O from a 0
     } else if (run.is_known) {
@@ -330,43 +335,59 @@ bool MakesWord(const Word& word, const Run& run, size_t place) {
   return text.size() > 1 && LexiconsAcceptString(text);
 }
 
-// Hardly any word has an I before a vowel.
+// Hardly any word has an I before a vowel, but for names, which begin with it.
 bool IsBeforeVowel(const Word& word, const Run& run, size_t place) {
   constexpr std::string_view kVowels = "aeiouy";
-  return place + 1 < run.end && IsStroke(word.characters[place]) &&
+  return place > run.begin && place + 1 < run.end && IsStroke(word.characters[place]) &&
          kVowels.find(word.characters[place + 1].reading) != kVowels.npos;
+}
+
+// Spanish and Catalan words do, as "llum". Both have an inverted question mark, as no others have.
+bool MayBeginWithLl(const Word& word, const Run& run, size_t place) {
+  constexpr int kInvertedQuestion = 191;
+  return place == run.begin && place + 2 < run.end && IsStroke(word.characters[place]) &&
+         IsStroke(word.characters[place + 1]) && !IsStroke(word.characters[place + 2]) &&
+         CharIsKnown(kInvertedQuestion) && CharClassTest(kInvertedQuestion, kPunctuation);
 }
 
 // Of a kind by itself, at its place in the word.
 float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) {
-  constexpr float kBeforeVowel = 1, kLoneStroke = 3, kWordWithin = -2, kCapitalOfAddress = 1.5f;
+  constexpr float kBeforeVowel = 1, kLoneStroke = 3, kArticle = 4, kBeforeL = 2, kWordWithin = -2,
+                  kCapitalOfAddress = 1.5f;
   const Character& character = word.characters[place];
   float price = 0;
   if (kind == kCapitalLetter) {
     if (!run.is_known && IsBeforeVowel(word, run, place)) price += kBeforeVowel;
+    if (!run.is_known && MayBeginWithLl(word, run, place)) price += kBeforeL;
     if (word.is_address) price += kCapitalOfAddress;
     if (BeginsWord(word, run, place)) price += kWordWithin;
   }
   if (kind == kSmall && MakesWord(word, run, place)) price += kWordWithin;
-  // No word is an l alone, but for "-l" and "l'".
-  if (kind == kSmall && IsStroke(character) && std::ranges::none_of(word.runs, &Run::is_clear)) {
-    const bool is_option = run.begin > 0 && word.characters[run.begin - 1].reading == '-';
-    const bool is_article =
-        run.end < word.characters.size() && word.characters[run.end].reading == '\'';
-    if (!is_option && !is_article) price += kLoneStroke;
+  if (kind != kSmall || run.is_clear || !IsStroke(character)) return price;
+  const char before = run.begin > 0 ? word.characters[run.begin - 1].reading : 0;
+  const char behind = run.end < word.characters.size() ? word.characters[run.end].reading : 0;
+  if (behind == '\'') {  // word lists have the article by itself, or with what may follow
+    return LexiconsAcceptString("l'") || LexiconsAcceptString("l'a") ? price - kArticle : price;
   }
-  return price;
+  // No word is an l alone, but for "-l", and "'ll" is the end of one.
+  const bool is_alone = std::ranges::none_of(word.runs, &Run::is_clear);
+  return is_alone && before != '-' && before != '\'' ? price + kLoneStroke : price;
 }
 
 // From one kind to the next, in one run.
 float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, size_t to) {
-  constexpr float kSecondCapital = 2.5f;  // "lMG"
+  constexpr float kSecondCapital = 2.5f, kOxygen = -0.5f;  // "lMG", "H2O"
   const EngineVector<Character>& characters = word.characters;
   const bool is_second = place == run.begin + 1;
   if (from == to) return 0;
   if (from == kFigure && is_second && characters[place].reading == 'x' && place + 1 < run.end) {
     return 0;  // "0x1F"
   }
+  const bool ends_oxide = from == kFigure && to == kCapitalLetter && place + 1 == run.end &&
+                          !is_second && characters[place].place &&
+                          characters[place - 1].reading == '2' &&
+                          characters[place - 2].kind == kCapitalLetter;
+  if (ends_oxide) return kOxygen;
   if (from == kSmall && to == kCapitalLetter && is_second && IsStroke(characters[run.begin])) {
     return kSecondCapital;
   }
@@ -378,8 +399,10 @@ float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, s
 
 // The same across a mark.
 float PriceOfCrossing(char mark, size_t from, size_t to) {
-  constexpr float kBehindFigure = 1.5f, kOther = 0.5f;
-  if (mark == '(') return to == kFigure ? 0 : 1;  // "ls(1)"
+  constexpr float kBehindApostrophe = 2, kBehindFigure = 1.5f, kOther = 0.5f;
+  if (mark == '\'' && from != kFigure)
+    return to == kCapitalLetter ? kBehindApostrophe : 0;  // "I'll"
+  if (mark == '(') return to == kFigure ? 0 : 1;          // "ls(1)"
   if (from == to || (from == kCapitalLetter && to == kSmall)) return 0;
   return from == kFigure ? kBehindFigure : kOther;
 }

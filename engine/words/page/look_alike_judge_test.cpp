@@ -41,7 +41,6 @@ TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
   const struct {
     const char *printed, *read, *settled;
   } kCases[] = {
-      {"1.", "I.", "I is 1\n"},
       {"1.", "1.", ""},
       {"II", "11", "1 is I\n1 is I\n"},
       {"III", "Ill", "l is I\nl is I\n"},
@@ -53,9 +52,6 @@ TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
       {"sha1sums", "sha1sums", ""},
       {"isInteger", "islnteger", "l is I\n"},
       {"H1N1", "H1N1", ""},
-      {"B12.", "812.", "8 is B\n"},
-      {"812.", "B12.", "B is 8\n"},
-      {"5S", "SS", "S is 5\n"},
       {"O", "0", "0 is O\n"},
       {"0", "O", "O is 0\n"},
       {"0", "0", ""},
@@ -66,6 +62,7 @@ TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
       {"IMG1101", "IMGII0l", "l is 1\nI is 1\nI is 1\n"},
       {"(I),", "(1),", "1 is I\n"},
       {"asn1", "asnl", "l is 1\n"},
+      {"1.", "I.", "I is 1\n"},
   };
   for (const auto& [printed, read, settled] : kCases) {
     for (const char* word : {"Bolts", "Oslo", "Street", "580,850", "1985", "2001", "It", "In",
@@ -81,13 +78,12 @@ TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
 // Without ink, only their neighbours and the classifiers tell.
 TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
   const std::string stroke = "l 706 1 704 I 702", one = "1 706 l 704 I 702";
-  const std::string zero = "O 800 0 796", five = "S 800 5 700";
+  const std::string zero = "O 800 0 796";
   const struct {
     std::vector<std::string> letters;
     const char* text;
   } kCases[] = {
       {{stroke, zero, ": 900", zero, "2 900"}, "10:02"},
-      {{"2 900", five, ". 900", zero, "3 900"}, "25.03"},
       {{"V 900", "5 800", zero}, "V50"},
       {{"B 624 8 413", one, "2 900"}, "B12"},
       {{"B 900", "5 832 S 703"}, "B5"},

@@ -5,6 +5,7 @@
 #include "engine/words/page/page_decimals.h"
 #include "engine/words/page/page_letters.h"
 #include "engine/words/page/page_marks.h"
+#include "engine/words/page/page_twins.h"
 
 namespace dorvane {
 
@@ -12,6 +13,7 @@ void NoteForComparisons(const WordChunk& word) {
   NotePageDecimals(word);
   NotePageDigits(word);
   NotePageLetters(word);
+  NotePageTwins(word);
 }
 
 void NoteForComparisons(const TextLineRec& line) {
@@ -23,9 +25,8 @@ EngineVector<SettledCharacter> ComparePageCharacters() {
     const char* name;
     EngineVector<SettledCharacter> (*settle)();
   } kComparisons[] = {
-      {"page decimals", SettlePageDecimals},
-      {"page digits", SettlePageDigits},
-      {"page letters", SettlePageLetters},
+      {"page decimals", SettlePageDecimals}, {"page twins", SettlePageTwins},
+      {"page digits", SettlePageDigits},     {"page letters", SettlePageLetters},
       {"page marks", SettlePageMarks},
   };
   EngineVector<SettledCharacter> all;
@@ -43,6 +44,7 @@ void PageComparisonsReset() {
   PageDigitsReset();
   PageLettersReset();
   PageMarksReset();
+  PageTwinsReset();
   LookAlikeJudgeReset();
 }
 

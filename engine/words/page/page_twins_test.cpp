@@ -1,0 +1,69 @@
+#include "engine/words/page/page_twins.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+
+#include "testkit/font.h"
+#include "testkit/made_word.h"
+#include "testkit/printed_letters.h"
+#include "testkit/settled_text.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+class PageTwinsOf : public testing::Test {
+ protected:
+  void SetUp() override { reader_.SelectEnglish(); }
+  void TearDown() override { PageTwinsReset(); }
+
+  void Read(std::string_view printed, std::string_view readings) {
+    testkit::Font font({.font = testkit::InstalledFont("Liberation Serif"), .points = 10}, 300);
+    testkit::MadeWord word = testkit::MadeWord::Of(readings);
+    testkit::PrintLetters(word, printed, font, seed_);
+    NotePageTwins(*word);
+  }
+
+  static std::string Settled() { return testkit::SettledText(SettlePageTwins()); }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  int seed_ = 0;
+};
+
+TEST_F(PageTwinsOf, CodesLookLikeCapitalsOfWordsAndFiguresOfNumbers) {
+  const struct {
+    const char *printed, *read, *settled;
+  } kCases[] = {
+      {"B12.", "812.", "8 is B\n"}, {"812.", "B12.", "B is 8\n"},
+      {"812.", "812.", ""},         {"B", "8", "8 is B\n"},
+      {"S,", "8,", "8 is S\n"},     {"5S", "SS", "S is 5\n"},
+      {"O", "0", "0 is O\n"},       {"0", "0", ""},
+      {"805th", "805th", ""},
+  };
+  for (const auto& [printed, read, settled] : kCases) {
+    for (const char* word : {"Bolts", "Oslo", "Street", "580,850"}) Read(word, word);
+    Read(printed, read);
+    EXPECT_EQ(Settled(), settled) << printed;
+    PageTwinsReset();
+  }
+}
+
+// It's wider than the page's zeros.
+TEST_F(PageTwinsOf, LoneOIsFoundOnPagesWithoutOthers) {
+  Read("20,500", "20,500");
+  Read("O", "0");
+  Read("0", "0");
+  EXPECT_EQ(Settled(), "0 is O\n");
+}
+
+// "MS" may be "M5" itself.
+TEST_F(PageTwinsOf, ShortWordsProveNothing) {
+  Read("M5", "MS");
+  Read("5", "5");
+  EXPECT_EQ(Settled(), "");
+}
+
+}  // namespace
+}  // namespace dorvane
