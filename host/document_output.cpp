@@ -8,19 +8,16 @@
 #include "engine/api/page_text.h"
 #include "engine/api/session.h"
 #include "engine/classify/code_page_table.h"
-#include "engine/classify/languages.h"
 #include "engine/document/bold_entries.h"
 #include "engine/document/even_fonts.h"
 #include "engine/document/page_document.h"
 #include "engine/output/html_parts.h"
 #include "engine/output/pdf_document.h"
+#include "engine/output/text_encoding.h"
 #include "engine/runtime/settings.h"
 #include "host/engine_start.h"
 #include "host/fault_guard.h"
-#include "host/language_table.h"
-#include "host/romanian.h"
 #include "host/streams.h"
-#include "host/vietnamese.h"
 
 namespace dorvane {
 namespace {
@@ -70,11 +67,6 @@ bool WritePdfPictures(const std::vector<DocumentPicture>& pictures, EngineStream
 
 HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session,
                                      PagePictures* host) {
-  const bool is_western = format_ == DocumentFormat::kPdf || format_ == DocumentFormat::kPostScript;
-  if (const int code_page = PageDocumentCodePage();
-      is_western && (VietnameseEnabled() || (code_page != 0 && code_page != kWesternCodePage))) {
-    return Fail("PDF and PostScript can only show the letters of Windows-1252");
-  }
   is_lost_ = is_lost_ || (format_ == DocumentFormat::kPdf && page_count_ > 0 && is_new_session);
   if (is_lost_) return Fail("the engine broke off, and the PDF with it");
 
@@ -118,7 +110,7 @@ HostResult DocumentOutput::Finish() {
 }
 
 HostResult DocumentOutput::WriteEnd() {
-  if (is_in_body_) {
+  if (html_code_page_ != nullptr) {
     stream_ << kHtmlEnd << std::flush;
     return stream_ ? HostResult::kOk : Fail("can't write the document");
   }
@@ -177,11 +169,21 @@ std::string HtmlTitle() {
   return title;
 }
 
-bool HasRomanianText() {
-  const auto row = std::ranges::find(kLanguageTable, static_cast<int32_t>(HostLanguage::kRomanian),
-                                     &LanguageRow::host_language);
-  const DocZone* const zone = CurrentDocument().page.zones.first;
-  return zone != nullptr && std::ranges::count(zone->languages, row->engine_language) > 0;
+// The document names the code page of its first page. Letters that it hasn't at the same places are
+// told by number.
+std::string HtmlInCodePage(std::string_view html, const CodePage& code_page) {
+  const TextEncoding encoding = EncodingOf(CurrentDocument().page);
+  std::string text;
+  for (const char byte : html) {
+    const auto code = static_cast<uint8_t>(byte);
+    const char16_t letter = encoding.letters[code];
+    if (letter == 0 || letter == (code < 0x80 ? code : code_page.upper_half[code - 0x80])) {
+      text += byte;
+    } else {
+      text += "&#" + std::to_string(letter) + ';';
+    }
+  }
+  return text;
 }
 
 std::string Base64(std::span<const uint8_t> bytes) {
@@ -240,17 +242,18 @@ bool DocumentOutput::WriteHtmlPage(const std::vector<DocumentPicture>& pictures)
   HtmlStyleSheetWrite(styles);
   std::string text(page.written());
   text.insert(text.find("</TITLE>"), HtmlTitle());
-  if (VietnameseEnabled()) text = HtmlWithVietLetters(text);
-  if (HasRomanianText()) text = HtmlWithRomanianLetters(text);
+  const CodePage* code_page = html_code_page_;
+  if (code_page == nullptr) code_page = FindCodePage(CurrentDocument().html.code_page);
+  text = HtmlInCodePage(text, *code_page);
   PutPicturesIn(pictures, text);
   const size_t body = text.find('\n', text.find("<BODY")) + 1;
-  if (!is_in_body_) {
+  if (html_code_page_ == nullptr) {
     const size_t link = text.find("<LINK REL=STYLESHEET");
     const size_t rest = text.find('\n', link) + 1;
     stream_ << text.substr(0, link) << "<STYLE TYPE=\"text/css\">\n<!--\n"
             << kPageStyles << "-->\n</STYLE>\n"
             << text.substr(rest, body - rest);
-    is_in_body_ = true;
+    html_code_page_ = code_page;
   }
   const std::string name = "p" + std::to_string(page_count_ + 1);
   WritePageStyles(styles.written(), name, stream_);

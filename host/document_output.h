@@ -14,6 +14,8 @@
 
 namespace dorvane {
 
+struct CodePage;
+
 enum class DocumentFormat { kVeld, kPostScript, kPdf, kHtml };
 
 // A document is one session of the engine, which stays open from page to page.
@@ -41,8 +43,8 @@ class DocumentOutput {
   const DocumentFormat format_;
   std::ostream& stream_;
   int page_count_ = 0;
-  bool is_lost_ = false;      // a PDF whose beginning doesn't fit what would follow
-  bool is_in_body_ = false;   // of an HTML document
+  bool is_lost_ = false;                      // a PDF whose beginning doesn't fit what would follow
+  const CodePage* html_code_page_ = nullptr;  // that the document's head names
   std::string_view problem_;  // of a text that stays; there may be no memory for another
 };
 

@@ -4,31 +4,43 @@
 
 #include <sstream>
 
+#include "engine/api/page_text.h"
 #include "engine/classify/languages.h"
-#include "host/romanian.h"
-#include "host/vietnamese.h"
+#include "testkit/engine_fixture.h"
+#include "testkit/told_page.h"
 
 namespace dorvane {
 namespace {
 
-// The engine has codes of its own for these letters, though it calls them Windows-1252.
-TEST(DocumentOutput, VietnameseLettersAreRightOrRefused) {
-  EXPECT_EQ(HtmlWithVietLetters("<DIV>\nVi\x1At \xF0\x13o\n</DIV>"),
-            "<DIV>\nVi&#7879;t &#273;&#7843;o\n</DIV>");
-  SetHostLanguages(false, true);
-  for (const DocumentFormat format : {DocumentFormat::kPdf, DocumentFormat::kPostScript}) {
-    std::ostringstream stream;
-    DocumentOutput document(format, stream);
-    EXPECT_EQ(document.WritePage("", true), HostResult::kPageTextFailed);
-    EXPECT_NE(document.TakeProblem(), "");
-    EXPECT_EQ(stream.str(), "");
+using DocumentOutputTest = testkit::EngineSessionTest;
+
+// The head names the first page's code page. Vietnamese has codes of its own, though the engine
+// calls them Windows-1252, and Romanian s and t have a comma where theirs has a cedilla.
+TEST_F(DocumentOutputTest, HtmlHasTheLettersOfEachPage) {
+  const struct {
+    int code_page, language;
+    const char* word;
+    const char* expected;
+  } pages[] = {
+      {1250, 32, "\xB3\xBA", "\xB3\xBA"},
+      {1250, kRomanianId, "\xAA\xBA\xDE\xFE\xE3", "&#536;&#537;&#538;&#539;\xE3"},
+      {1252, kVietnameseId, "Vi\x1At\xF0\x13o", "Vi&#7879;t\xF0&#7843;o"},
+      {1252, 1, "\xE9\xB3", "\xE9&#179;"},
+  };
+  std::ostringstream stream;
+  DocumentOutput document(DocumentFormat::kHtml, stream);
+  for (const auto& [code_page, language, word, expected] : pages) {
+    SetHostLanguages(false, language == kVietnameseId);
+    stream.str({});
+    testkit::ToldPage page;
+    page.Zone(1, {0, 0, 2000, 3000}).Token('e', {1}).Token('O', {code_page, language});
+    page.Line(1, 40).Word(word).EndLine().End();
+    EXPECT_EQ(D_AnalyzePageText(), 0);
+    EXPECT_EQ(document.WritePage("", false), HostResult::kOk) << document.TakeProblem();
+    EXPECT_NE(stream.str().find("\n" + std::string(expected) + "</DIV>"), std::string::npos)
+        << stream.str();
   }
   SetHostLanguages(false, false);
-}
-
-TEST(DocumentOutput, RomanianLettersHaveCommas) {
-  EXPECT_EQ(HtmlWithRomanianLetters("<P>\xAA\xBA \xDE\xFE \xE3</P>"),
-            "<P>&#536;&#537; &#538;&#539; \xE3</P>");
 }
 
 }  // namespace

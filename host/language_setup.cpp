@@ -10,13 +10,13 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/lexicon_sets.h"
 #include "engine/classify/recognition_data.h"
+#include "engine/classify/vietnamese.h"
 #include "engine/runtime/property.h"
 #include "engine/runtime/settings.h"
 #include "host/customisation.h"
 #include "host/host_log.h"
 #include "host/language_table.h"
 #include "host/streams.h"
-#include "host/vietnamese.h"
 
 namespace dorvane {
 namespace {

@@ -77,7 +77,7 @@ inline constexpr LanguageRow kLanguageTable[] = {
     {16, ShapeGroup::kLatin2, 32, "polish.lng", "polish", "pl"},
     {17, ShapeGroup::kLatin2, 33, "czech.lng", "czech", "cs"},
     {19, ShapeGroup::kLatin2, 34, "hungar.lng", "hungarian", "hu"},
-    {22, ShapeGroup::kLatin2, 40, "romanian_dic.txt", "romanian", "ro", "\x82'\x84\".,"},
+    {22, ShapeGroup::kLatin2, kRomanianId, "romanian_dic.txt", "romanian", "ro", "\x82'\x84\".,"},
     {23, ShapeGroup::kLatin2, 51},
     {21, ShapeGroup::kLatin2, 56},
     {114, ShapeGroup::kLatin2, 70},

@@ -95,7 +95,7 @@ uint32_t PageDriver::Run() {
   LogStep("D_StartSession");
   const bool is_new_session = D_StartSession() == 0;
   uint32_t result = ReadPage(*reference.page, is_new_session);
-  TearDown(job_.document != nullptr);
+  TearDown(job_.document != nullptr || !is_new_session);
   if (result == 0) result = ProgressFinish();
   TraceReturn(kDriver, static_cast<HostResult>(result));
   return result;

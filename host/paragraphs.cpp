@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/quote_codes.h"
 
 namespace dorvane {
 namespace {
@@ -15,7 +16,8 @@ struct Paragraph {
   int line_count = 0;
   int32_t left = 0;           // of its first line
   bool begins_small = false;  // with a small letter
-  VELD_CBOX* end = nullptr;   // of its last line
+  bool begins_speech = false;
+  VELD_CBOX* end = nullptr;  // of its last line
 };
 
 bool HasOneLine(const VELD_TZONE& zone) {
@@ -84,8 +86,8 @@ class ParagraphMarker {
   }
 
   // Zones stand apart, but for the cells of a table. In a zone, paragraphs of one line that follow
-  // one another closely are a list, a table or an address, unless they are indented as others are.
-  // First lines that hang out show where paragraphs begin.
+  // one another closely are a list, a table or an address, unless they are indented as others are
+  // or somebody answers. First lines that hang out show where paragraphs begin.
   bool AreApart(const Paragraph& above, const Paragraph& below) const {
     if (IsOneParagraph(above, below)) return false;
     if (above.zone != below.zone) return above.zone->kind != 'c' || below.zone->kind != 'c';
@@ -93,7 +95,8 @@ class ParagraphMarker {
     if (has_room || first_lines_.hang_out) return has_room;
     const std::optional<int32_t>& indent = first_lines_.indent;
     const bool is_indented = indent && std::abs(below.left - *indent) < least_indent_ / 2;
-    return above.line_count > 1 || below.line_count > 1 || is_indented;
+    const bool is_answer = below.begins_speech && CodeClosesQuote(above.end->character);
+    return above.line_count > 1 || below.line_count > 1 || is_indented || is_answer;
   }
 
   void AddBox(VELD_CBOX& box) {
@@ -102,6 +105,7 @@ class ParagraphMarker {
       line_has_begun_ = false;
     } else if (!std::exchange(line_has_begun_, true) && current_.line_count == 1) {
       current_.begins_small = CharClassTest(box.character, kSmallLetter);
+      current_.begins_speech = CodeOpensQuote(box.character);
     }
     if (!box.ends_line) return;
     current_.end = &box;

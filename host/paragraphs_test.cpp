@@ -61,6 +61,7 @@ TEST_F(Paragraphs, AreSetApart) {
       {"a heading", {"A|B/c|"}, "A//B/c/"},
       {"a list below a text", {"A/b|C|D|E|"}, "A/b//C/D/E/"},
       {"short replies in indented text", {">A|>B|>C/d|>E|>F|"}, "A//B//C/d//E//F/"},
+      {"short replies without an indent", {"A/b|\"C\"|\"D\"|E|"}, "A/b//\"C\"//\"D\"/E/"},
       {"a list in indented text", {">A/b|C|D|"}, "A/b//C/D/"},
       {"lines with room between them", {"A|B=C|"}, "A/B//C/"},
       {"what only seems to be a new paragraph", {"A/b.|c/d|"}, "A/b./c/d/"},

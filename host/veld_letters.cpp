@@ -5,6 +5,8 @@
 #include <limits>
 #include <vector>
 
+#include "engine/classify/romanian.h"
+#include "engine/classify/vietnamese.h"
 #include "engine/zones/page_record.h"
 #include "host/customisation.h"
 #include "host/host_log.h"
@@ -12,10 +14,8 @@
 #include "host/language_setup.h"
 #include "host/paragraphs.h"
 #include "host/plain_marks.h"
-#include "host/romanian.h"
 #include "host/streams.h"
 #include "host/veld_parser.h"
-#include "host/vietnamese.h"
 #include "host/vietnamese_capitals.h"
 #include "host/zones.h"
 

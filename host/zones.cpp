@@ -10,13 +10,13 @@
 #include "engine/classify/character_set.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/lexicon_sets.h"
+#include "engine/classify/romanian.h"
+#include "engine/classify/vietnamese.h"
 #include "engine/runtime/error.h"
 #include "engine/zones/zone_calls.h"
 #include "host/host_log.h"
 #include "host/language_setup.h"
 #include "host/plain_marks.h"
-#include "host/romanian.h"
-#include "host/vietnamese.h"
 #include "host/vietnamese_capitals.h"
 
 namespace dorvane {

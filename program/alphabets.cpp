@@ -88,6 +88,12 @@ std::vector<std::vector<HostLanguage>> ByAlphabet(const std::vector<HostLanguage
   return groups;
 }
 
+double CertaintyOf(CLetterCont& letters) {
+  int32_t count = 0;
+  const LETTER* const text = letters.GetText(&count);
+  return Certainty({text, static_cast<size_t>(count)});
+}
+
 void TakeSurerLines(CLetterCont& letters, CLetterCont& other) {
   const std::vector<Line> other_lines = LinesOf(other);
   CLetterCont best;

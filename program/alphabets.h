@@ -1,6 +1,6 @@
 // Pages in languages of different alphabets. The engine reads a page with the letters of one code
 // page, so it reads such a page once for each, and every line stays as the reading has it that
-// knows it best.
+// knows it best. In a document, it's the page that is in one alphabet.
 #ifndef DORVANE_PROGRAM_ALPHABETS_H_
 #define DORVANE_PROGRAM_ALPHABETS_H_
 
@@ -14,6 +14,9 @@ namespace dorvane {
 
 // The languages that can be read together, in the order in which they are first named.
 std::vector<std::vector<HostLanguage>> ByAlphabet(const std::vector<HostLanguage>& languages);
+
+// How sure a page's letters are, 1 at most.
+double CertaintyOf(CLetterCont& letters);
 
 // Takes those lines of another reading of the page that are surer there.
 void TakeSurerLines(CLetterCont& letters, CLetterCont& other);

@@ -13,10 +13,12 @@
 namespace dorvane {
 namespace {
 
-// Printed dots become the greys that they stand for.
+// Printed dots become the greys that they stand for. Flat pictures have no room for any.
 PixPointer ShadesOfDots(Pix* grey) {
   constexpr l_int32 kAround = 2;  // pixels: they are about so far apart
-  return Checked(pixBlockconv(grey, kAround, kAround));
+  const l_int32 room = (std::min(pixGetWidth(grey), pixGetHeight(grey)) - 1) / 2;
+  const l_int32 around = std::min(kAround, room);
+  return Checked(pixBlockconv(grey, around, around));
 }
 
 PixPointer Upright(const PictureCorners& corners, Pix* picture) {

@@ -6,6 +6,7 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <charconv>
 #include <cstdint>
 #include <cstdio>
@@ -47,10 +48,8 @@ constexpr std::string_view kUsageFromZones =
     "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"
     "                                 engine's own tagged text; text if not given.\n"
     "                                 ps is a picture of the page with its zones drawn in.\n"
-    "                                 pdf and ps refuse pages in greek, polish, czech, hungarian,\n"
-    "                                 romanian, turkish, latvian, russian and vietnamese.\n"
     "                                 Languages of different alphabets, as polish and russian,\n"
-    "                                 are read together in text alone\n"
+    "                                 are read line by line in text, and page by page in these\n"
     "  --letters                      one letter a line: its box, also in these pixels, its\n"
     "                                 confidence in percent and what else it may be\n"
     "  -h, --help                     this text\n";
@@ -325,7 +324,7 @@ class FilePage {
            const std::vector<HostLanguage>& languages)
       : file_(file),
         finds_zones_(options.zones.empty()),
-        reads_all_(languages.size() == options.languages.size()),
+        has_one_alphabet_(ByAlphabet(options.languages).size() == 1),
         page_(file.ReadPage(number, finds_zones_ ? &overview_ : nullptr), file.path(), number) {
     for (const HostLanguage language : languages) page_.EnableLanguage(language);
     AddZones(options.zones, page_);
@@ -337,8 +336,8 @@ class FilePage {
     PageJob job = PictureJob(page_, letters);
     job.document = document;
     job.finds_zones = finds_zones_;  // or else only those areas are wanted
-    // What looks like noise in one alphabet may be text in another.
-    if (finds_zones_ && reads_all_) job.pictures = &pictures;
+    // What looks like noise in one alphabet may be text in another. A document's page is in one.
+    if (finds_zones_ && (has_one_alphabet_ || document != nullptr)) job.pictures = &pictures;
     ReadPage(job, file_.path());
   }
 
@@ -346,14 +345,38 @@ class FilePage {
 
  private:
   const ImageFile& file_;
-  const bool finds_zones_, reads_all_;
+  const bool finds_zones_, has_one_alphabet_;
   PixPointer overview_;
   HostPage page_;
 };
 
+// A page of a document is in the alphabet that it's surest in. All of them have the letters of
+// English.
+std::vector<HostLanguage> LanguagesOfPage(const ImageFile& file, int32_t number,
+                                          const Options& options) {
+  std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
+  if (alphabets.size() == 1) return alphabets.front();
+  const bool has_english = std::ranges::count(options.languages, HostLanguage::kEnglish) > 0;
+  std::vector<HostLanguage> best;
+  double most = -1;
+  for (std::vector<HostLanguage>& languages : alphabets) {
+    if (has_english && std::ranges::count(languages, HostLanguage::kEnglish) == 0) {
+      languages.push_back(HostLanguage::kEnglish);
+    }
+    CLetterCont letters;
+    FilePage(file, number, options, languages).Read(&letters);
+    const double certainty = CertaintyOf(letters);
+    if (certainty <= most) continue;
+    most = certainty;
+    best = languages;
+  }
+  return best;
+}
+
 void PrintPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
   if (output.document) {
-    return FilePage(file, number, options, options.languages).Read(nullptr, &*output.document);
+    const std::vector<HostLanguage> languages = LanguagesOfPage(file, number, options);
+    return FilePage(file, number, options, languages).Read(nullptr, &*output.document);
   }
   const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
   FilePage page(file, number, options, alphabets.front());

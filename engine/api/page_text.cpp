@@ -47,16 +47,10 @@ bool IsFormat(OutputFormat format) {
   return false;
 }
 
-// The others can write any letter.
-bool IsWesternFormat(OutputFormat format) {
-  return format == OutputFormat::kPlainText || format == OutputFormat::kPostScript ||
-         format == OutputFormat::kPdf;
-}
-
 // The column layout makes its own analysis, PDF takes the text as it is, all others need it.
 int PrepareText(OutputFormat format) {
   if (const int code_page = PageDocumentCodePage();
-      IsWesternFormat(format) && code_page != 0 && code_page != kWesternCodePage) {
+      format == OutputFormat::kPlainText && code_page != 0 && code_page != kWesternCodePage) {
     return Result(EngineError::kWrongCodePage);
   }
   const bool is_analysed = StateHasAny(EngineState::kPageTextAnalysed);

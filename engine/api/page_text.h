@@ -17,9 +17,8 @@ int D_AnalyzePageText();
 
 // The number of bytes that the stream has taken; what it has no room for stays pending
 // (PageTextPending). kNotAllowed before the analysis, kBadArgument for an unknown format or a
-// second analysis (kVeldColumns makes its own), kWrongCodePage for plain text, PostScript and PDF
-// of a page that is not in 1252, kNothingToOutput when nothing was written or the output was
-// closed.
+// second analysis (kVeldColumns makes its own), kWrongCodePage for kPlainText of a page that is not
+// in 1252, kNothingToOutput when nothing was written or the output was closed.
 int D_GetPageText(EngineStream& stream, const PageTextRequest& request);
 
 // Builds the page's text from a stream of tagged page text, which may come in pieces: 0 when the

@@ -68,20 +68,16 @@ TEST_F(PageText, IsWrittenAfterItsAnalysis) {
   EXPECT_EQ(StatusGet(StatusWord::kOutputPage), 3);
 }
 
-TEST_F(PageText, SomeFormatsKnowOnlyWesternLetters) {
+TEST_F(PageText, OnlyPlainTextIsBoundToWesternLetters) {
   for (const int code_page : {1252, 1251}) {
     testkit::ToldPage page;
     page.Zone(1, {0, 0, 2000, 3000}).Token('e', {1}).Token('O', {code_page});
     page.Line(1, 40).Word("word").EndLine().End();
     EXPECT_EQ(D_AnalyzePageText(), 0);
-    for (const OutputFormat format : {OutputFormat::kPostScript, OutputFormat::kPdf}) {
-      const int result = Get(format, 20'000);
-      if (code_page == 1252) {
-        EXPECT_GT(result, 100);
-      } else {
-        EXPECT_EQ(result, Result(EngineError::kWrongCodePage));
-      }
-    }
+    EXPECT_GT(Get(OutputFormat::kPostScript, 20'000), 100);
+    EXPECT_GT(Get(OutputFormat::kPdf, 20'000), 100);
+    const int plain = Get(OutputFormat::kPlainText);
+    EXPECT_EQ(plain, code_page == 1252 ? 6 : Result(EngineError::kWrongCodePage));
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "engine/classify/recognition_data.h"
 #include "engine/classify/word.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
@@ -178,6 +179,14 @@ TEST_F(AdaptiveTemplates, ThePageEndsByKeepingOrDropping) {
   EXPECT_EQ(Read(Ring(20, 25, 4)), "") << "each resolution has its own";
   StartPage(300, 0);
   EXPECT_EQ(Read(Ring(20, 25, 4)), "o 900");
+}
+
+TEST_F(AdaptiveTemplates, OtherRecognitionDataHasOtherCodes) {
+  Learn(Cross(22), "x");
+  MpdKeepForDocument();
+  EXPECT_EQ(StatusGet(StatusWord::kTemplateClasses), 1);
+  EXPECT_EQ(UnloadRecognitionData(), 0);
+  EXPECT_EQ(StatusGet(StatusWord::kTemplateClasses), 0);
 }
 
 TEST_F(AdaptiveTemplates, TheDocumentKeepsTheLatest800) {

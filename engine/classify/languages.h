@@ -18,6 +18,7 @@ std::span<const int> LanguageSetLanguages(int set);  // empty when there is no s
 inline constexpr int kEnglishId = 1;
 inline constexpr int kFrenchId = 3;
 inline constexpr int kVietnameseId = 31;
+inline constexpr int kRomanianId = 40;
 inline constexpr int kPlainEnglishId = 47;  // without accents, beside languages of other code pages
 
 // Two languages of the host change how some letters are decided.

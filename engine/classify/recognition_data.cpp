@@ -7,6 +7,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/networks.h"
 #include "engine/classify/signature_data.h"
+#include "engine/classify/template_store.h"
 #include "engine/classify/word_table.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/status.h"
@@ -95,6 +96,7 @@ int LoadRecognitionData(EngineStream& stream) {
 
 int UnloadRecognitionData() {
   if (const int refused = ApiStateCheck(ApiCall::kUnloadRecognitionData)) return refused;
+  MpdSessionEnd();  // what the document has taught are codes of this data
   RecognitionDataFree();
   return 0;
 }

@@ -185,6 +185,25 @@ TEST_F(ParagraphAnalysis, SpeechBeginsParagraphs) {
   for (size_t i = 0; i < found_.size(); ++i) EXPECT_EQ(found_[i].last_line, last_lines[i]);
 }
 
+// All lines are full.
+TEST_F(ParagraphAnalysis, AnswersBeginParagraphs) {
+  const std::vector<int> last_lines =
+      TellPage({{.text = "\"They sold the boat in the old town.\""},
+                {.text = "\"To whom was it sold in the old town?\""},
+                {.text = "\"A man who wants to live on it alone.\""},
+                {.text = "\"Then we must find him before he goes.\""}});
+  ASSERT_EQ(found_.size(), last_lines.size());
+  for (size_t i = 0; i < found_.size(); ++i) EXPECT_EQ(found_[i].last_line, last_lines[i]);
+}
+
+// Both are full lines, but each has its label.
+TEST_F(ParagraphAnalysis, RowsAreParagraphsOfTheirOwn) {
+  TellPage({{.hanging = 300, .label = "Monday", .text = "Soup with a small salad"},
+            {.hanging = 300, .label = "Tuesday", .text = "Baked potatoes and herbs"}});
+  ParagraphGroupsBuild(Zone());
+  EXPECT_EQ(MemberBetween(0, 1), nullptr);
+}
+
 // Replies of one line each, between longer ones. Nothing else tells where they begin.
 TEST_F(ParagraphAnalysis, IndentedLinesBeginParagraphs) {
   std::vector<Paragraph> dialogue;

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/quote_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/format_analysis.h"
 #include "engine/document/fuzzy_average.h"
@@ -132,17 +133,37 @@ int32_t NextLineFontChange(const LineEnd& end) {
   return LinearInterpolate(2 * std::abs(font.point_size - next_font.point_size), 2, 4, 100);
 }
 
+// Both begin with labels, and behind wide gaps their texts stand below each other.
+int32_t NextLineIsRow(const LineEnd& end) {
+  if (end.next == nullptr || AlignDiff(end.line.left, end.next->left, false, end.line) != 0) {
+    return 0;
+  }
+  for (const WhiteMarkup& white : end.line.whites) {
+    if ((white.tab_flags & kVeryWideWhite) == 0) continue;
+    for (const WhiteMarkup& other : end.next->whites) {
+      const bool is_wide = (other.tab_flags & kVeryWideWhite) != 0;
+      if (is_wide && AlignDiff(white.end, other.end, false, end.line) == 0) return 100;
+    }
+  }
+  return 0;
+}
+
+// Speech is answered in a paragraph of its own.
+int32_t NextLineAnswers(const LineEnd& end) {
+  const auto characters = LineCharacters(end.line);
+  if (end.next == nullptr || characters.size() < 2) return 0;
+  const bool ends_speech = CodeClosesQuote(characters.back().code) &&
+                           CharClassTest(characters[characters.size() - 2].code, kSentenceEnd);
+  return ends_speech && CodeOpensQuote(FirstCode(*end.next)) ? 100 : 0;
+}
+
 int32_t SentenceEnd(const LineEnd& end) {
   const uint8_t last = LastCode(end.line);
-  const bool closes_quote =
-      IsAnyOf(last, '"', kClosingSingleQuote, kClosingDoubleQuote, kClosingAngleQuote);
+  const bool closes_quote = CodeClosesQuote(last);
   int32_t score =
       closes_quote || CharClassTest(last, kSentenceEnd) || IsAnyOf(last, ')', ':', ']', '}') ? 50
                                                                                              : 0;
-  const bool opens_quote =
-      end.next != nullptr && IsAnyOf(FirstCode(*end.next), '"', kOpeningSingleQuote,
-                                     kOpeningDoubleQuote, kOpeningAngleQuote);
-  if (opens_quote) score += closes_quote ? 100 : 50;
+  if (end.next != nullptr && CodeOpensQuote(FirstCode(*end.next))) score += closes_quote ? 100 : 50;
   return score;
 }
 
@@ -413,6 +434,8 @@ constexpr FeatureVote kFeatureVotes[] = {
     {LineEndJoins, 500},
     {NextLineChangesCase, 500},
     {NextLineFontChange, 400},
+    {NextLineIsRow, 500},
+    {NextLineAnswers, 500},
     {SentenceEnd, 200},
     {NextLineIndented, 500},
     {ListLineBreak, 500},

@@ -139,26 +139,33 @@ int32_t UsualLetters::Compare(const DocChar& letter, Face face) const {
 struct MeasuredWord {
   int32_t first = 0;
   int32_t letters = 0;  // that have their like
-  int32_t weight = 0;   // their mean, in percent of the usual one
+  int32_t weight = 0;   // that of their lighter half, in percent of the usual one
 };
 
 using MeasuredLine = EngineVector<MeasuredWord>;
 
+// Strokes of a few pixels come out one wider or not, letter by letter. Bold words have no light
+// ones.
+int32_t LighterHalf(EngineVector<int32_t>& weights) {
+  if (weights.empty()) return 0;
+  const auto end = weights.begin() + std::ssize(weights) / 2 + 1;
+  std::partial_sort(weights.begin(), end, weights.end());
+  return std::accumulate(weights.begin(), end, 0) / static_cast<int32_t>(end - weights.begin());
+}
+
 MeasuredLine MeasureWords(const DocLine& line, const UsualLetters& usual) {
   MeasuredLine words;
   const Face face = FaceOf(line);
+  EngineVector<int32_t> weights;
   const auto add = [&](int32_t first, int32_t end) {
     if (end <= first) return;
-    MeasuredWord word = {.first = first};
+    weights.clear();
     for (const DocChar& letter : ZoneCharacters(*line.zone, first, end - 1)) {
-      const int32_t weight = usual.Compare(letter, face);
-      word.weight += weight;
-      word.letters += weight > 0;
+      if (const int32_t weight = usual.Compare(letter, face)) weights.push_back(weight);
     }
     // A few letters of a headline may be as high as others in the text.
-    if (2 * word.letters < end - first) word.letters = 0;
-    word.weight = word.letters > 0 ? word.weight / word.letters : 0;
-    words.push_back(word);
+    if (2 * std::ssize(weights) < end - first) weights.clear();
+    words.push_back({first, static_cast<int32_t>(weights.size()), LighterHalf(weights)});
   };
   int32_t first = line.first_position;
   for (const WhiteMarkup& white : line.whites) {

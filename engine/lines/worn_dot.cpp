@@ -24,6 +24,26 @@ void AddDots(const FragmentList& marks, const LineRecord& line, EngineVector<int
   }
 }
 
+// Close behind a letter and at its foot, where nothing but full stops is so small.
+bool StandsAsFullStop(const Rect& mark, const Rect& letter, int32_t x_height) {
+  const int32_t gap = mark.left - letter.right;
+  // The arm of a T may reach over it.
+  return -letter.Width() / 2 < gap && 2 * gap <= x_height &&
+         std::abs(mark.bottom - letter.bottom) <= 1 && 3 * letter.Height() > 2 * x_height;
+}
+
+void AddFullStops(const LineRecord& line, EngineVector<int32_t>& inks) {
+  const int32_t x_height = line.references.x_height;
+  const Fragment* before = nullptr;
+  for (const SmartFragmentPointer& mark : line.main) {
+    if (before != nullptr && 2 * mark->box.Height() <= x_height &&
+        2 * mark->box.Width() <= x_height && StandsAsFullStop(mark->box, before->box, x_height)) {
+      inks.push_back(static_cast<int32_t>(mark->pixel_count));
+    }
+    before = mark.get();
+  }
+}
+
 }  // namespace
 
 bool IsDotOfStem(const Rect& speck, const LetterInk& letter, int32_t x_height) {
@@ -35,16 +55,26 @@ bool IsDotOfStem(const Rect& speck, const LetterInk& letter, int32_t x_height) {
 }
 
 int32_t LeastInkOfDots(const ZoneLineList& lines) {
-  constexpr size_t kFewestDots = 10, kLighter = 10;  // one of so many
-  EngineVector<int32_t> inks;
+  constexpr size_t kFewestDots = 10, kFewestFullStops = 5;
+  constexpr double kLighterDots = 0.1;  // nearly every dot has more
+  constexpr double kOtherMarks = 0.75;  // of those at a letter's foot, as dirt is lighter
+  EngineVector<int32_t> dots, full_stops;
   for (const LineRecord& line : lines) {
-    AddDots(line.main, line, inks);
-    AddDots(line.secondary, line, inks);
+    AddDots(line.main, line, dots);
+    AddDots(line.secondary, line, dots);
+    AddFullStops(line, full_stops);
   }
-  if (inks.size() < kFewestDots) return 0;
-  const auto least = inks.begin() + static_cast<ptrdiff_t>(inks.size() / kLighter);
-  std::nth_element(inks.begin(), least, inks.end());
-  return *least;
+  if (dots.size() < kFewestDots) return 0;
+  const auto ink_above = [](EngineVector<int32_t>& inks, double share) {
+    const auto place =
+        inks.begin() + static_cast<ptrdiff_t>(share * static_cast<double>(inks.size()));
+    std::nth_element(inks.begin(), place, inks.end());
+    return *place;
+  };
+  const int32_t least = ink_above(dots, kLighterDots);
+  // Some types have smaller full stops.
+  return full_stops.size() < kFewestFullStops ? least
+                                              : std::min(least, ink_above(full_stops, kOtherMarks));
 }
 
 bool IsLessThanADot(const Rect& box, int64_t pixels, const LineReferences& line) {
@@ -53,9 +83,7 @@ bool IsLessThanADot(const Rect& box, int64_t pixels, const LineReferences& line)
 
 bool IsWornFullStop(const Rect& box, int64_t pixels, const Rect& letter,
                     const LineReferences& line) {
-  const int32_t gap = box.left - letter.right;
-  return 2 * pixels >= line.dot_ink && 0 < gap && 2 * gap <= line.x_height &&
-         std::abs(box.bottom - letter.bottom) <= 1 && 3 * letter.Height() > 2 * line.x_height;
+  return 2 * pixels >= line.dot_ink && StandsAsFullStop(box, letter, line.x_height);
 }
 
 }  // namespace dorvane

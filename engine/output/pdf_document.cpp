@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdarg>
 #include <cstdio>
+#include <span>
 #include <string_view>
 
 #include "engine/document/page_document.h"
@@ -12,6 +13,7 @@
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/pdf_emitters.h"
 #include "engine/output/standard_fonts.h"
+#include "engine/output/text_encoding.h"
 #include "engine/output/zone_picture.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/stream.h"
@@ -52,11 +54,18 @@ struct PdfObjectEntry {
   PdfObjectKind kind = PdfObjectKind::kOther;
 };
 
+// Fonts with other letters than those of code page 1252.
+struct PdfFonts {
+  std::array<char16_t, 256> letters;
+  int32_t first = 0;
+};
+
 struct PdfFile {
   EngineVector<PdfObjectEntry> objects;  // in the order of the file
   int32_t next_number = kFirstFree;
   int32_t image_list = kFirstImageList;  // of the current page, as the next one
   int32_t content_list = kFirstContentList;
+  EngineVector<PdfFonts> other_fonts;
   int64_t offset = 0;     // bytes written so far
   int content_start = 0;  // in the page-text buffer
 };
@@ -114,13 +123,31 @@ void PdfHeaderCatalog(FileWriter& file) {
   file.End();
 }
 
-void PdfStdFonts(FileWriter& file) {
+// What the fonts have in common. Readers know the letters of code page 1252 by the names of their
+// glyphs, and the widths of all letters in their own fonts.
+struct FontCodes {
+  int32_t encoding = kEncoding;
+  int32_t to_unicode = 0;
+  const TextEncoding* widths = nullptr;
+};
+
+void PdfWidths(FileWriter& file, const StandardFont& font, const TextEncoding& encoding) {
+  file.Put("/FirstChar 0\n/LastChar 255\n/Widths [");
+  for (size_t code = 0; code < encoding.like.size(); ++code) {
+    file.Print(code % 16 == 0 ? "\n%d" : " %d", StdFontWidth(font, encoding.like[code]));
+  }
+  file.Put("\n]\n");
+}
+
+void PdfStdFonts(FileWriter& file, int32_t first, const FontCodes& codes) {
   int32_t font = 0;
   for (const char* name : kFontNames) {
-    file.Begin(kFirstFont + font++);
-    file.Print(
-        "<<\n/Type /Font\n/Subtype /Type1\n/Name /F%d\n/BaseFont /%s\n/Encoding %d 0 R\n>>\n", font,
-        name, kEncoding);
+    file.Begin(first + font++);
+    file.Print("<<\n/Type /Font\n/Subtype /Type1\n/Name /F%d\n/BaseFont /%s\n/Encoding %d 0 R\n",
+               font, name, codes.encoding);
+    if (codes.to_unicode != 0) file.Print("/ToUnicode %d 0 R\n", codes.to_unicode);
+    if (codes.widths != nullptr) PdfWidths(file, StandardFontAt(font - 1), *codes.widths);
+    file.Put(">>\n");
     file.End();
   }
 }
@@ -140,7 +167,7 @@ void PdfEncodingObject(FileWriter& file) {
   file.End();
 }
 
-// ---- Pages ----
+// ---- Streams ----
 
 template <class Write>
 void PdfContentObject(FileWriter& file, PdfObjectKind layer, Write write) {
@@ -156,6 +183,53 @@ void PdfContentObject(FileWriter& file, PdfObjectKind layer, Write write) {
   file.LengthObject(number + 1, length);
 }
 
+// ---- Other letters ----
+
+// Which letter each code stands for.
+void PdfToUnicode(FileWriter& file, const TextEncoding& encoding) {
+  file.Put(
+      "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
+      "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
+      "/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n"
+      "1 begincodespacerange\n<00> <FF>\nendcodespacerange\n");
+  constexpr size_t kBlock = 64;  // readers take up to 100
+  const std::span letters(encoding.letters);
+  for (size_t start = 0; start < letters.size(); start += kBlock) {
+    const auto block = letters.subspan(start, kBlock);
+    file.Print("%d beginbfchar\n", static_cast<int>(kBlock - std::ranges::count(block, 0)));
+    for (size_t code = start; code < start + kBlock; ++code) {
+      if (letters[code] == 0) continue;
+      file.Print("<%02X> <%04X>\n", static_cast<unsigned>(code), unsigned{letters[code]});
+    }
+    file.Put("endbfchar\n");
+  }
+  file.Put("endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n");
+}
+
+// The first of the fonts that have the page's letters. All pages with the same letters share them.
+int32_t PdfFontsOfPage(FileWriter& file, const DocPage& page) {
+  const TextEncoding encoding = EncodingOf(page);
+  if (encoding.other_letters.empty()) return kFirstFont;
+  const auto known = std::ranges::find(g_file.other_fonts, encoding.letters, &PdfFonts::letters);
+  if (known != g_file.other_fonts.end()) return known->first;
+
+  FontCodes codes = {.encoding = g_file.next_number++, .to_unicode = g_file.next_number};
+  file.Begin(codes.encoding);
+  file.Put("<<\n/Type /Encoding\n/BaseEncoding /WinAnsiEncoding\n/Differences [");
+  file.Put(encoding.other_letters);
+  file.Put("\n]\n>>\n");
+  file.End();
+  PdfContentObject(file, PdfObjectKind::kOther, [&] { PdfToUnicode(file, encoding); });
+  if (std::ranges::count(encoding.is_missing, true) > 0) codes.widths = &encoding;
+  const int32_t first = g_file.next_number;
+  g_file.next_number += std::ssize(kFontNames);
+  PdfStdFonts(file, first, codes);
+  g_file.other_fonts.push_back({encoding.letters, first});
+  return first;
+}
+
+// ---- Pages ----
+
 // What the other layers hold shrinks with the paper.
 void PdfPaperSize(FileWriter& file, double size_on_paper) {
   PdfContentObject(file, PdfObjectKind::kPaperSize, [&] {
@@ -165,13 +239,14 @@ void PdfPaperSize(FileWriter& file, double size_on_paper) {
 }
 
 void PdfPageObject(FileWriter& file, const DocPage& page) {
+  const int32_t first_font = PdfFontsOfPage(file, page);
   file.Begin(g_file.next_number++, PdfObjectKind::kPage);
   file.Print("<<\n/Type /Page\n/Parent %d 0 R\n/Resources\n<<\n/ProcSet %d 0 R\n/Font <<\n",
              kPageTree, kProcedureSet);
   for (int32_t font = 1; font < 12; ++font) {
-    file.Print("/F%d %d 0 R\n", font, kFirstFont + font - 1);
+    file.Print("/F%d %d 0 R\n", font, first_font + font - 1);
   }
-  file.Print("/F12 %d 0 R >>\n/XObject %d 0 R\n>>\n", kFirstFont + 11, g_file.image_list);
+  file.Print("/F12 %d 0 R >>\n/XObject %d 0 R\n>>\n", first_font + 11, g_file.image_list);
   const auto on_paper = [&](int32_t length) {
     return PdfNumber(static_cast<int32_t>(std::lround(PdfUnits(length) * page.size_on_paper)));
   };
@@ -348,7 +423,7 @@ int PdfDocumentBegin(EngineStream& stream, PdfStart start) {
   if (start == PdfStart::kFile) {
     PdfDocumentFree();
     PdfHeaderCatalog(file);
-    PdfStdFonts(file);
+    PdfStdFonts(file, kFirstFont, {});
     PdfProcSetObject(file);
     PdfEncodingObject(file);
   } else {

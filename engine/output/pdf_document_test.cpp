@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 
+#include "engine/classify/languages.h"
 #include "engine/document/page_document.h"
 #include "engine/output/pdf_page_writer.h"
 #include "engine/output/picture_info.h"
@@ -94,6 +95,52 @@ TEST_F(PdfDocumentTest, FileOfOnePage) {
   EXPECT_EQ(reader.objects.at(17), "<<\n>>\n");
   EXPECT_EQ(reader.objects.at(18), "[ 21 0 R ]\n");
   EXPECT_EQ(reader.objects.at(2), "<<\n/Type /Pages\n/Kids [ 20 0 R\n ]\n/Count 1\n>>\n");
+}
+
+// Their fonts come once for all pages with the same letters. Those of western pages always do.
+TEST_F(PdfDocumentTest, PagesHaveTheirOwnLetters) {
+  constexpr int kEnglish = 1, kPolish = 32;
+  const struct {
+    int code_page, language;
+    int fonts;
+    const char* glyph;   // of the code 0xFE
+    const char* letter;  // likewise
+  } pages[] = {
+      {1250, kPolish, 23, "\n254/tcommaaccent/dotaccent\n", "<FE> <0163>\n"},
+      {1250, kRomanianId, 43, "\n254/tcommaaccent/dotaccent\n", "<FE> <021B>\n"},
+      {1252, kEnglish, 3, "/thorn/ydieresis\n", ""},
+      {1250, kPolish, 23, "\n254/tcommaaccent/dotaccent\n", "<FE> <0163>\n"},
+      {1253, kEnglish, 73, "/uni03CE\n", "<FE> <03CE>\n"},
+  };
+  for (const auto& [code_page, language, fonts, glyph, letter] : pages) {
+    TellPage("\xFE");
+    DocZone& zone = *CurrentDocument().page.zones.first;
+    zone.code_page = code_page;
+    zone.languages = {language};
+    EXPECT_EQ(PdfDocumentBegin(file, file.text.empty() ? PdfStart::kFile : PdfStart::kPage), 0);
+    PdfPageWriter();
+    file.text += TakePageText();
+    EXPECT_EQ(PdfPageResourcesWrite(file), 0);
+  }
+  EXPECT_EQ(PdfDocumentEnd(file), 0);
+  const PdfReader reader(file.text);
+  auto page = reader.objects.begin();
+  for (const auto& [code_page, language, fonts, glyph, letter] : pages) {
+    while (page->second.find("/Type /Page\n") == std::string::npos) ++page;
+    const std::string& object = (page++)->second;
+    const int font = std::stoi(object.substr(object.find("/F1 ") + 4));
+    EXPECT_EQ(font, fonts);
+    const auto referred = [&](const std::string& key) {
+      const std::string& text = reader.objects.at(font);
+      const size_t at = text.find(key);
+      return at == text.npos ? 0 : std::stoi(text.substr(at + key.size()));
+    };
+    EXPECT_NE(reader.objects.at(referred("/Encoding ")).find(glyph), std::string::npos);
+    const int letters = referred("/ToUnicode ");
+    EXPECT_EQ(letters == 0, *letter == 0);
+    if (letters == 0) continue;
+    EXPECT_NE(reader.StreamOf(letters).find(letter), std::string::npos);
+  }
 }
 
 TEST_F(PdfDocumentTest, PageIsAsLargeAsItsPaper) {

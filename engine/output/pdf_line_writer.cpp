@@ -17,12 +17,6 @@ namespace {
 constexpr int32_t kRise = 5;  // points
 constexpr int32_t kUnstretched = 100 * 100;
 
-int32_t TextWidth(const StandardFont& font, std::span<const TextCode> codes) {
-  int64_t thousandths = 0;
-  for (const TextCode& code : codes) thousandths += StdFontWidth(font, code.code);
-  return static_cast<int32_t>(thousandths * font.size * kPdfPoint / 1000);
-}
-
 // In short lines. Readers want both characters of the end mark in the same one.
 void PdfRawBytes(std::span<const uint8_t> text) {
   constexpr size_t kFirstLine = 32, kOtherLines = 31;
@@ -39,17 +33,17 @@ void PdfRawBytes(std::span<const uint8_t> text) {
 
 }  // namespace
 
-int32_t PdfFitPercent(int32_t width, const StandardFont& font, std::span<const TextCode> codes) {
-  const int64_t natural = TextWidth(font, codes);
+int32_t PdfFitPercent(int32_t width, int32_t natural) {
   if (width < 1 || natural == width) return kUnstretched;
-  const int64_t percent = natural > width
-                              ? (natural / 2 + int64_t{width} * kUnstretched) / natural
-                              : 2 * kUnstretched - (width / 2 + natural * kUnstretched) / width;
+  const int64_t percent =
+      natural > width ? (natural / 2 + int64_t{width} * kUnstretched) / natural
+                      : 2 * kUnstretched - (width / 2 + int64_t{natural} * kUnstretched) / width;
   return percent < 1 ? kUnstretched : static_cast<int32_t>(percent);
 }
 
 PdfLineWriter::PdfLineWriter(const DocPage& page, int32_t page_height, bool as_printed)
     : page_(page),
+      encoding_(EncodingOf(page)),
       page_height_(page_height),
       as_printed_(as_printed),
       lowest_confidence_(SettingGet(Setting::kPdfWordPictures)),
@@ -61,7 +55,9 @@ void PdfLineWriter::StartZone(const DocZone& zone) {
   is_underlined_ = false;
 }
 
-void PdfLineWriter::PdfLineWrite(const DocLine& line) {
+void PdfLineWriter::PdfLineWrite(const DocLine& line, bool is_hidden) {
+  if (is_hidden) PdfRenderMode(true);
+  const bool shows_print = as_printed_ && HasMissingLetters(line, encoding_);
   event_ = line.events.first;
   for (TextRuns runs(page_, line); !runs.IsAtEnd(); runs.Next()) {
     const TextRun& run = *runs;
@@ -70,13 +66,14 @@ void PdfLineWriter::PdfLineWrite(const DocLine& line) {
       PdfFontSelect(font_);
     }
     std::optional<PrintedWord> picture;
-    if (IsPicture(run.Word())) picture = PrintedWordOf(run);
+    if (!is_hidden && (shows_print || IsPicture(run.Word()))) picture = PrintedWordOf(run);
     if (picture) PdfRenderMode(true);
     PdfRunWrite(run);
     if (!picture) continue;
     PdfRenderMode(false);
     WritePicture(*picture);
   }
+  if (is_hidden) PdfRenderMode(false);
 }
 
 bool PdfLineWriter::IsPicture(const DocWord& word) const {
@@ -88,12 +85,18 @@ bool PdfLineWriter::IsPicture(const DocWord& word) const {
          (marked_as_pictures_ && (word.mark & kMarked) != 0);
 }
 
+int32_t PdfLineWriter::TextWidth(std::span<const TextCode> codes) const {
+  int64_t thousandths = 0;
+  for (const TextCode& code : codes) thousandths += StdFontWidth(font_, encoding_.like[code.code]);
+  return static_cast<int32_t>(thousandths * font_.size * kPdfPoint / 1000);
+}
+
 void PdfLineWriter::PdfRunWrite(const TextRun& run) {
   TextRunCodes(run, codes_);
   const PdfPoint place = PdfPointAt(run.left, run.baseline, page_height_);
-  const int32_t percent = PdfFitPercent(PdfUnits(run.right - run.left), font_, codes_);
+  const int32_t percent = PdfFitPercent(PdfUnits(run.right - run.left), TextWidth(codes_));
   const auto place_of = [&](size_t index) {
-    const int64_t width = TextWidth(font_, std::span(codes_).first(index));
+    const int64_t width = TextWidth(std::span(codes_).first(index));
     return place.x + static_cast<int32_t>(width * percent / kUnstretched);
   };
   ApplyEvents(run.first, false);

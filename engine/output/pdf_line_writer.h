@@ -1,6 +1,6 @@
 // The lines of a zone in PDF. Each word is a text at its own place, scaled to the width that it has
-// on the page. Words that recognition is not sure of can show as pictures of themselves; their text
-// is there, too, but hidden.
+// on the page. Words that recognition is not sure of can show as pictures of themselves, and lines
+// with letters that no standard font has do; their text is there, too, but hidden.
 #ifndef DORVANE_ENGINE_OUTPUT_PDF_LINE_WRITER_H_
 #define DORVANE_ENGINE_OUTPUT_PDF_LINE_WRITER_H_
 
@@ -9,6 +9,7 @@
 #include "engine/document/page_document.h"
 #include "engine/output/pdf_emitters.h"
 #include "engine/output/printed_word.h"
+#include "engine/output/text_encoding.h"
 #include "engine/output/text_runs.h"
 
 namespace dorvane {
@@ -25,7 +26,8 @@ class PdfLineWriter {
   PdfLineWriter(const DocPage& page, int32_t page_height, bool as_printed);
 
   void StartZone(const DocZone& zone);
-  void PdfLineWrite(const DocLine& line);
+  // `is_hidden`: the text may be found, but shows in another way already.
+  void PdfLineWrite(const DocLine& line, bool is_hidden);
 
  private:
   struct Underline {
@@ -38,7 +40,10 @@ class PdfLineWriter {
   void ApplyEvents(int32_t position, bool is_open);
   void WritePicture(const PrintedWord& word) const;
 
+  int32_t TextWidth(std::span<const TextCode> codes) const;
+
   const DocPage& page_;
+  const TextEncoding encoding_;
   const int32_t page_height_;
   const bool as_printed_;
   const int32_t lowest_confidence_;
@@ -55,8 +60,9 @@ class PdfLineWriter {
   bool is_lowered_ = false;
 };
 
-// How much a text of that font must be stretched to fill a width, in hundredths of a percent.
-int32_t PdfFitPercent(int32_t width, const StandardFont& font, std::span<const TextCode> codes);
+// How much a text must be stretched from its natural width to fill another, in hundredths of a
+// percent.
+int32_t PdfFitPercent(int32_t width, int32_t natural);
 
 }  // namespace dorvane
 

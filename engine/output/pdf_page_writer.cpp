@@ -88,9 +88,7 @@ class Writer {
     lines_.StartZone(zone);
     for (const DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
       const bool is_shown_already = !is_hidden_ && (line->flags & kLineInPhotograph) != 0;
-      if (is_shown_already) PdfRenderMode(true);
-      lines_.PdfLineWrite(*line);
-      if (is_shown_already) PdfRenderMode(false);
+      lines_.PdfLineWrite(*line, is_shown_already);
     }
     if (zone.is_marked) PdfFillBlack();
     if (is_hidden_) PdfRenderMode(true);

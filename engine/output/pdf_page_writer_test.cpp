@@ -147,16 +147,12 @@ TEST_F(PdfPageWriterTest, LevelLinesStandWhereTheirWordsDo) {
 }
 
 TEST_F(PdfPageWriterTest, TextIsFittedIntoItsWidth) {
-  const StandardFont courier = {.size = 10};
-  const std::vector<TextCode> ten(10, TextCode{'a'}), none(3, TextCode{16});
   const struct {
-    int32_t width;
-    const std::vector<TextCode>& codes;
-    int32_t expected;
-  } cases[] = {{60, ten, 100}, {75, ten, 120},  {48, ten, 80},
-               {-5, ten, 100}, {-5, none, 100}, {0, none, 100}};
-  for (const auto& [width, codes, expected] : cases) {
-    EXPECT_EQ(PdfFitPercent(width * kPdfPoint, courier, codes), expected * 100) << width;
+    int32_t width, natural, expected;
+  } cases[] = {{60, 60, 100}, {75, 60, 120}, {48, 60, 80},
+               {-5, 60, 100}, {-5, 0, 100},  {0, 0, 100}};
+  for (const auto& [width, natural, expected] : cases) {
+    EXPECT_EQ(PdfFitPercent(width * kPdfPoint, natural * kPdfPoint), expected * 100) << width;
   }
 }
 

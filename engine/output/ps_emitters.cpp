@@ -40,6 +40,19 @@ constexpr std::string_view kEncodingStart =
     "/.notdef/.notdef/quoteleft/quoteright/quotedblleft/quotedblright/bullet/endash\n"
     "/emdash/tilde/trademark/scaron/guilsinglright/oe/.notdef/zcaron/Ydieresis\n";
 
+// Programs that take the text out of a page know letters by the names of their glyphs, and these by
+// their old meaning, with a cedilla.
+constexpr std::string_view kRomanianNames =
+    "/RU {\n"
+    "  dup findfont dup length dict copy dup /FID undef\n"
+    "  dup /FontInfo known {\n"
+    "    dup /FontInfo get dup length 1 add dict copy\n"
+    "    dup /GlyphNames2Unicode << /Tcommaaccent 16#021A /tcommaaccent 16#021B >> put\n"
+    "    1 index exch /FontInfo exch put\n"
+    "  } if\n"
+    "  definefont pop\n"
+    "} bind def\n";
+
 constexpr const char* kFontNames[] = {"Times-Roman",
                                       "Times-Italic",
                                       "Times-Bold",
@@ -147,6 +160,21 @@ void PsVintShowDefine() {
 
 void PsPageComment(int32_t page_number) {
   PageTextPrint("%%%%Page: %d %d\n", page_number, page_number);
+}
+
+void PsOtherLettersBegin(std::string_view letters) {
+  Put("/pagestate save def\n/pageencoding [");
+  Put(letters);
+  Put("\n] def\n");
+  Put(kRomanianNames);
+  for (const char* name : kFontNames) {
+    PageTextPrint("/_%s RU pageencoding /_%s /_%s RE\n", name, name, name);
+  }
+}
+
+// Brings back the fonts, too.
+void PsOtherLettersEnd() {
+  Put("pagestate restore\n");
 }
 
 void PsDocumentLabel(const char* name) {

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 #include "engine/output/picture_info.h"
 #include "engine/output/standard_fonts.h"
@@ -46,6 +47,9 @@ void PsVintShowDefine();
 // --- The page ---
 
 void PsPageComment(int32_t page_number);
+// Around what a page shows in other letters (text_encoding.h).
+void PsOtherLettersBegin(std::string_view letters);
+void PsOtherLettersEnd();
 void PsDocumentLabel(const char* name);
 // Onto a sheet. The page is in tenths of a millimetre, but shrinks with its paper.
 void PsPageScale(const Rect& page, double size_on_paper);

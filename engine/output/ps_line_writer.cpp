@@ -33,23 +33,25 @@ int32_t LastWithoutLeader(const TextRun& run, const LineBlock& block) {
 
 }  // namespace
 
-PsLineWriter::PsLineWriter(const DocPage& page, int32_t page_height)
+PsLineWriter::PsLineWriter(const DocPage& page, const TextEncoding& encoding, int32_t page_height)
     : page_(page),
+      encoding_(encoding),
       page_height_(page_height),
       fits_text_(SettingGet(Setting::kPsFitText) != 0),
       word_pictures_(SettingGet(Setting::kPsWordPictures) != 0) {}
 
 void PsLineWriter::PsLineWrite(const DocLine& line, const LineBlock* block) {
   if (line.IsDeleted()) return;
+  const bool shows_print = HasMissingLetters(line, encoding_);
   for (TextRuns runs(page_, line); !runs.IsAtEnd(); runs.Next()) {
     TextRun run = *runs;
     PsMoveTo(PsPointAt(run.left, run.baseline, page_height_));
     if (const DocFont* font = fonts_.FontFrom(run.first)) PsFontSelect(PsFontOf(*font));
     if (block != nullptr && run.after != nullptr) run.last = LastWithoutLeader(run, *block);
-    const bool is_doubtful = word_pictures_ && run.Word().confidence < kReadable;
-    if (!is_doubtful || !WritePicture(run)) PsRunWrite(run);
+    const bool is_picture = shows_print || (word_pictures_ && run.Word().confidence < kReadable);
+    if (!is_picture || !WritePicture(run)) PsRunWrite(run);
     // Fitted texts and pictures leave the current point where they began.
-    const bool is_end = run.after == nullptr && (fits_text_ || is_doubtful);
+    const bool is_end = run.after == nullptr && (fits_text_ || is_picture);
     if (is_end) PsMoveTo(PsPointAt(run.right, run.baseline, page_height_));
   }
 }
@@ -61,8 +63,9 @@ void PsLineWriter::PsRunWrite(const TextRun& run) {
   for (const TextCode& code : codes_) PutStringCharacter(code.code);
 
   // Only what has a width can be fitted into one.
-  const bool has_ink = std::ranges::any_of(
-      codes_, [](const TextCode& code) { return StdFontWidth(StandardFont(), code.code) != 0; });
+  const bool has_ink = std::ranges::any_of(codes_, [this](const TextCode& code) {
+    return StdFontWidth(StandardFont(), encoding_.like[code.code]) != 0;
+  });
   if (fits_text_ && has_ink && PsUnits(run.right) > PsUnits(run.left)) {
     PsRunCloseFitted(PsUnits(run.right));
   } else {

@@ -1,16 +1,17 @@
 // The lines of a zone in PostScript. The words are texts at their places, or pictures of themselves
-// when recognition has its doubts.
+// when recognition has its doubts or a letter of the line is in no standard font.
 #ifndef DORVANE_ENGINE_OUTPUT_PS_LINE_WRITER_H_
 #define DORVANE_ENGINE_OUTPUT_PS_LINE_WRITER_H_
 
 #include "engine/document/page_document.h"
+#include "engine/output/text_encoding.h"
 #include "engine/output/text_runs.h"
 
 namespace dorvane {
 
 class PsLineWriter {
  public:
-  PsLineWriter(const DocPage& page, int32_t page_height);
+  PsLineWriter(const DocPage& page, const TextEncoding& encoding, int32_t page_height);
 
   void StartZone(const DocZone& zone) { fonts_.StartZone(zone); }
 
@@ -23,6 +24,7 @@ class PsLineWriter {
   bool WritePicture(const TextRun& run) const;
 
   const DocPage& page_;
+  const TextEncoding& encoding_;
   const int32_t page_height_;
   const bool fits_text_;
   const bool word_pictures_;

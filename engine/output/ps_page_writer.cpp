@@ -10,6 +10,7 @@
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/ps_emitters.h"
 #include "engine/output/ps_line_writer.h"
+#include "engine/output/text_encoding.h"
 #include "engine/output/zone_picture.h"
 #include "engine/runtime/settings.h"
 
@@ -70,7 +71,8 @@ class Writer {
       : document_(document),
         page_(document.page),
         page_height_(page_.box.Down()),
-        lines_(page_, page_height_) {}
+        encoding_(EncodingOf(page_)),
+        lines_(page_, encoding_, page_height_) {}
 
   void Run(int page_number) {
     document_.StartWriting();
@@ -82,6 +84,7 @@ class Writer {
       document_.due &= ~kPostScriptPrologDue;
     }
     PsPageComment(page_.number != 0 ? page_.number : page_number);
+    if (!encoding_.other_letters.empty()) PsOtherLettersBegin(encoding_.other_letters);
     PsDocumentLabel(document_.name.c_str());
     PsPageScale(page_.box, page_.size_on_paper);
     PsBoxOutline(PsBoxAt(page_.box, page_height_));
@@ -94,6 +97,7 @@ class Writer {
       PsZoneFrame(PsBoxAt(zone.box, page_height_), zone.borders, colour_);
     }
     for (DocZone& zone : page_.zones) PsZoneBodyWrite(zone);
+    if (!encoding_.other_letters.empty()) PsOtherLettersEnd();
     PsShowpage();
   }
 
@@ -119,6 +123,7 @@ class Writer {
   PageDocument& document_;
   DocPage& page_;
   const int32_t page_height_;
+  const TextEncoding encoding_;
   PsColour colour_ = kPsBlack;  // of the text
   PsLineWriter lines_;
 };

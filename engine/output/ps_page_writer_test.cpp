@@ -96,6 +96,23 @@ TEST_F(PsPageWriterTest, PagesOfADocumentAreOneProgram) {
   EXPECT_TRUE(Write().starts_with("%%Page: 3 3\n"));
 }
 
+// The next page has the fonts of the document again.
+TEST_F(PsPageWriterTest, PagesHaveTheirOwnLetters) {
+  const auto write = [](int code_page) {
+    ToldPage page;
+    page.Zone(1, {353, 353, 1765, 1765}).Line(1, 706).Word("\xB3").EndLine().End();
+    CurrentDocument().page.zones.first->code_page = code_page;
+    testkit::FinaliseLines();
+    return Write();
+  };
+  const std::string polish = write(1250);
+  EXPECT_TRUE(Has(polish, "/pagestate save def\n/pageencoding [\n140/Sacute/Tcaron\n"));
+  EXPECT_TRUE(Has(polish, "\n178/ogonek/lslash\n"));
+  EXPECT_TRUE(Has(polish, "pageencoding /_Courier /_Courier RE\n"));
+  EXPECT_TRUE(polish.ends_with("\npagestate restore\nshowpage\n"));
+  EXPECT_FALSE(Has(write(1252), "pagestate"));
+}
+
 // Marks stand beside the text before them: without any there is no current point.
 TEST_F(PsPageWriterTest, ZonesWithoutText) {
   ToldPage page;

@@ -20,6 +20,9 @@ struct StandardFont {
 
   int Index() const { return 4 * static_cast<int>(family) + style; }  // 0 to 11
 };
+constexpr StandardFont StandardFontAt(int index) {
+  return {.family = static_cast<StandardFamily>(index / 4), .style = index % 4};
+}
 
 // PostScript shows fonts with an unknown name by their pitch, PDF in Courier.
 StandardFont PsFontOf(const DocFont& font);

@@ -130,9 +130,8 @@ void TextRunCodes(const TextRun& run, EngineVector<TextCode>& codes) {
 
 void PutStringCharacter(uint8_t code) {
   constexpr std::string_view kSpecial = "%()<>[\\]{}";
-  constexpr uint8_t kLastPlain = 126;
-  if (code > kLastPlain) {
-    PageTextPrint("\\%o", code);
+  if (code < ' ' || code > '~') {
+    PageTextPrint("\\%03o", code);
     return;
   }
   if (kSpecial.find(static_cast<char>(code)) != kSpecial.npos) PageTextPutByte('\\');

@@ -132,6 +132,33 @@ TEST_F(PagePicturesTest, InPdf) {
   EXPECT_LT(page.find("~>\nEI\nQ\nBT\n"), page.find("(cd) Tj\n"));
 }
 
+// Both words of the line, though only one has such a letter.
+TEST_F(PagePicturesTest, LettersThatNoFontHasAreShownAsPrinted) {
+  const struct {
+    int code_page;
+    uint8_t letter;
+    int pictures;
+  } cases[] = {{1253, 0xE1, 2}, {1253, 'a', 0}, {1250, 0xB3, 0}};
+  const auto count = [](const std::string& text, std::string_view part) {
+    int found = 0;
+    for (size_t i = 0; (i = text.find(part, i)) != text.npos; ++i) ++found;
+    return found;
+  };
+  FinalizePageDocument(Finalisation::kAnalysis);
+  DocZone& zone = *CurrentDocument().page.zones.first;
+  for (const auto& [code_page, letter, pictures] : cases) {
+    zone.code_page = code_page;
+    zone.characters.front().code = letter;
+    PdfPageWriter();
+    const std::string pdf = TakePageText();
+    EXPECT_EQ(count(pdf, "\n3 Tr\n"), pictures) << code_page;
+    EXPECT_EQ(count(pdf, "\nBI\n"), pictures);
+    EXPECT_EQ(count(pdf, "b ) Tj\n"), 1);
+    PsPageWriter(1);
+    EXPECT_EQ(count(TakePageText(), "\nimagemask\n"), pictures);
+  }
+}
+
 // Loaded page text may have been recognised anywhere.
 TEST_F(PagePicturesTest, WithoutAnImageAllTextIsVisible) {
   for (const Setting setting :

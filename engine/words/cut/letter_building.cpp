@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
@@ -122,6 +123,17 @@ bool KeepsClearOf(const Letter& letter, const Rect& mark) {
   return true;
 }
 
+// The lower dot of a colon under the letter's arm, for its upper one. Any other blob stands for
+// itself, as do the dots of a ÷.
+const Blob& FootOfMark(const Letter& letter, const Blob& blob) {
+  const Blob* below = blob.next;
+  const bool is_colon = below != nullptr && below->box.top > blob.box.bottom &&
+                        letter.box.top < blob.box.top &&
+                        std::abs(below->box.left - blob.box.left) <= 1 &&
+                        std::abs(below->box.right - blob.box.right) <= 1;
+  return is_colon ? *below : blob;
+}
+
 // A mark on the baseline is no piece of a letter that reaches over it, nor, at the end of a word,
 // of letters that touch. If it is one such letter, the letter keeps its readings.
 bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob, int mode) {
@@ -129,8 +141,9 @@ bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob,
   const int stroke = line.median_stroke_width;
   if (stroke < 3 || letter.box.Across() <= 2 * blob.box.Across()) return false;
   const bool ends_word = word.box.right - blob.box.right < stroke;
-  const int above = line.baseline - blob.box.top;
-  const int below = blob.box.bottom - line.baseline;
+  const Rect& foot = FootOfMark(letter, blob).box;
+  const int above = line.baseline - foot.top;
+  const int below = foot.bottom - line.baseline;
   const auto is_near = [stroke](int distance) {
     return distance > -stroke && distance < 2 * stroke;
   };

@@ -137,16 +137,25 @@ bool IsSpeckReadAsMark(const Letter& letter, const LineReferences& line) {
   return ink > 0 && (is_less_than_quote || IsLessThanADot(letter.box, ink, line));
 }
 
-// Whether it ends above the foot of the line and of the letter beside it.
-bool Floats(const TextLineRec& line, const Letter& mark, const Letter& beside) {
+// Whether it ends above the foot of the line and of the letters beside it. Some figures hang below
+// the line.
+bool Floats(const TextLineRec& line, const Letter& mark, const Letter* before,
+            const Letter* behind) {
   const std::optional<int32_t> baseline = BaselineUnder(line, mark);
-  if (!baseline || !FirstReadingIs(&beside, kLetterOrDigit)) return false;
-  return 5 * (std::min(*baseline, beside.box.bottom) - mark.box.bottom) > line.references.x_height;
+  if (!baseline || !FirstReadingIs(before != nullptr ? before : behind, kLetterOrDigit)) {
+    return false;
+  }
+  int32_t foot = *baseline;
+  for (const Letter* beside : {before, behind}) {
+    if (FirstReadingIs(beside, kLetterOrDigit)) foot = std::min(foot, beside->box.bottom);
+  }
+  return 5 * (foot - mark.box.bottom) > line.references.x_height;
 }
 
 // Print has no full stop that floats, and no apostrophe as low as one. In small pictures of text
-// nothing is so exact. `beside` is another letter of the word.
-bool IsUnlikeMarksOfPrint(const TextLineRec& line, const Letter& letter, const Letter& beside) {
+// nothing is so exact. `before` and `behind` are the letters beside it, of which there is one.
+bool IsUnlikeMarksOfPrint(const TextLineRec& line, const Letter& letter, const Letter* before,
+                          const Letter* behind) {
   constexpr int kLeastXHeight = 15;
   const int x_height = line.references.x_height;
   const int width = letter.box.Width(), height = letter.box.Height();
@@ -155,23 +164,23 @@ bool IsUnlikeMarksOfPrint(const TextLineRec& line, const Letter& letter, const L
     return other != nullptr && other->Text() == "'";
   };
   if (is_apostrophe(&letter)) {
-    const bool is_half_of_quote = is_apostrophe(&beside) || is_apostrophe(letter.next);
+    const bool is_half_of_quote = is_apostrophe(before) || is_apostrophe(behind);
     return 10 * height < 3 * x_height && height <= width + 1 && !is_half_of_quote;
   }
-  return letter.Text() == "." && Floats(line, letter, beside);
+  return letter.Text() == "." && Floats(line, letter, before, behind);
 }
 
 // `before` and `behind` are the letters beside it.
 bool IsSpeckBeside(const TextLineRec& line, const Letter& mark, const Letter* before,
                    const Letter* behind) {
-  const Letter* const beside = before != nullptr ? before : behind;
-  if (beside == nullptr) return false;
+  if (before == nullptr && behind == nullptr) return false;
   const bool ends_word = before != nullptr && behind == nullptr;
   if (ends_word && mark.Text() == "." &&
       IsWornFullStop(mark.box, LetterPixelCount(mark), before->box, line.references)) {
     return false;
   }
-  return IsSpeckReadAsMark(mark, line.references) || IsUnlikeMarksOfPrint(line, mark, *beside);
+  return IsSpeckReadAsMark(mark, line.references) ||
+         IsUnlikeMarksOfPrint(line, mark, before, behind);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "engine/words/measure/estimate.h"
 #include "engine/words/records/word_records.h"
 #include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
@@ -135,6 +136,24 @@ TEST(Specks, FilledLettersKeepTheirFullStop) {
   }
 }
 
+// The 4 of some types hangs below the line, and its baseline then runs too low.
+TEST(Specks, APointBesideAHangingFigureDoesNotFloat) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  SetRecognitionResolution(300, 300);
+  const testkit::TextPage page = testkit::DrawText("4.1", {.points = 12});
+  testkit::DrawnLine line(page);
+  line.ReadTruly(page);
+  TextLineRec& record = line.record();
+  record.references.x_height = 22;
+  record.estimate = EstimateCreate();
+  WordChunk& word = *line.word(0);
+  word.letters->box.bottom += 7;
+  EstimateAddLetter(word, *word.letters, *record.estimate);
+  DropSpecksAmongLetters(word);
+  EXPECT_EQ(testkit::DrawnLine::TextOf(word), "4.1");
+}
+
 class SpecksAmongText : public testing::Test {
  protected:
   void SetUp() override { reader_.SelectEnglish(); }
@@ -165,6 +184,21 @@ TEST_F(SpecksAmongText, WhatIsLessThanTheDotsOfTheTextIsNoMark) {
   } kSpecks[] = {
       {s.right + 2, s.bottom - 2}, {a.left - 5, a.MiddleY()}, {l.right + 4, l.bottom - 2}};
   for (const auto& [x, y] : kSpecks) EXPECT_EQ(ReadWith({x, y, x + 2, y + 2}), text_) << x;
+}
+
+// Some types have much smaller ones than dots.
+TEST_F(SpecksAmongText, SmallFullStopsStayWhereAllAre) {
+  const std::string text =
+      "This is still 1.5 inches. It will sit.\nIn 3.7 bits, i.e. his ship is thin. It is.\n";
+  testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 14});
+  for (const testkit::TrueChar& character : page.chars) {
+    const Rect& dot = character.box;
+    if (character.code != '.') continue;
+    page.image.Fill(dot, false);
+    page.image.Fill({dot.left + 1, dot.bottom - 3, dot.left + 4, dot.bottom});
+  }
+  EXPECT_EQ(Read(page), text);
 }
 
 TEST_F(SpecksAmongText, HalfAFullStopIsOneAtItsPlace) {

@@ -169,10 +169,11 @@ int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before) {
   return is_strange ? std::min(confidence, kStrange) : confidence;
 }
 
-// A mark that was cut off the letter, but doesn't reach below it.
-bool IsFootOf(const Letter& letter, const Letter& mark, int x_height) {
-  return FirstReadingIs(&letter, kSmallLetter) &&
-         mark.box.bottom - letter.box.bottom <= x_height / 8;
+// A mark that was cut off the letter, but doesn't reach below it. Some letters do so themselves.
+bool IsFootOf(const Letter& letter, const Letter& mark, const LineReferences& line) {
+  const int foot =
+      line.baseline > 0 ? std::min(letter.box.bottom, line.baseline) : letter.box.bottom;
+  return FirstReadingIs(&letter, kSmallLetter) && mark.box.bottom - foot <= line.x_height / 8;
 }
 
 // A cut that parts it from the arm of an r or a y crosses ink, too, but none of its own.
@@ -196,15 +197,16 @@ bool ReadsAny(const Letter& letter, std::string_view marks) {
 void RejoinCurledFeet(WordChunk& word) {
   constexpr std::string_view kCommas = ",\x82", kMarks = ".,\x82";
   if (word.line == nullptr || !word.line->references.is_known) return;
-  const int x_height = word.line->references.x_height;
+  const LineReferences& line = word.line->references;
   for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
     Letter* mark = letter->next;
     Letter* next = mark->next;
-    const bool is_right_foot = mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) &&
-                               IsFootOf(*letter, *mark, x_height) && !HasOwnBlob(word, *mark);
+    const bool is_low = 4 * mark->box.Height() < line.x_height;  // for a comma or a full stop
+    const bool is_right_foot = is_low && mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) &&
+                               IsFootOf(*letter, *mark, line) && !HasOwnBlob(word, *mark);
     const bool is_left_foot = !is_right_foot && next != nullptr && mark->HasFlags(kCutRight) &&
-                              ReadsAny(*mark, kMarks) && FirstReadingIs(letter, kSmallLetter) &&
-                              IsFootOf(*next, *mark, x_height);
+                              ReadsAny(*mark, is_low ? kMarks : kCommas) &&
+                              FirstReadingIs(letter, kSmallLetter) && IsFootOf(*next, *mark, line);
     if (is_right_foot || is_left_foot) {
       BoxUnion((is_right_foot ? letter : next)->box, mark->box);
       letter->next = next;

@@ -82,10 +82,22 @@ TEST(TouchingMarks, AFootIsNoMark) {
     word.line().references.is_known = true;
     word.line().references.x_height = 30;
     word.letter(1).flags |= cut;
+    word.letter(1).box.top = word.letter(1).box.bottom - 5;
     word.letter(1).box.bottom += below;
     RejoinCurledFeet(*word);
     EXPECT_EQ(word.Text(), text) << mark << ' ' << cut << ' ' << below;
   }
+}
+
+TEST(TouchingMarks, ACommaMayEndAboveTheFootOfItsLetter) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  testkit::MadeWord word({"g 900", ", 600"});
+  word.line().references = {.is_known = true, .baseline = 20, .x_height = 30};
+  word.letter(1).flags |= kCutLeft;
+  word.letter(1).box = {40, 20, 45, 25};
+  RejoinCurledFeet(*word);
+  EXPECT_EQ(word.Text(), "g,");
 }
 
 // The arm of the r reaches over the comma, so that a cut between them crosses ink.

@@ -109,6 +109,26 @@ TEST_F(WordRecognition, AFullStopInItalicsIsALetterOfItsOwn) {
   }
 }
 
+// Its upper dot is the first to be looked at where the lower one is a little worn.
+TEST_F(WordRecognition, AColonUnderAnArmKeepsBothDots) {
+  for (const auto& [text, blobs] : {std::pair("LIMIT:", "1 1 1 1 1 2"), {"SKY:", "1 1 1 2"}}) {
+    TextPage page = DrawText(text, {.font = testkit::InstalledFont("Liberation Sans")});
+    const Rect& letter = page.chars[page.chars.size() - 2].box;
+    const Rect colon = page.chars.back().box;
+    const testkit::PageImage dots = page.image.Crop(colon);
+    page.image.Fill(colon, false);
+    for (int y = 0; y < dots.height; ++y) {
+      for (int x = 0; x < dots.width; ++x) {
+        const bool is_worn = x == 0 && 2 * y > dots.height;
+        if (dots.Get(x, y) && !is_worn) page.image.Set(letter.right - 2 + x, colon.top + y);
+      }
+    }
+    DrawnLine line(page);
+    SegmentWord(*line.word(0), kFirstRun);
+    EXPECT_EQ(BlobCounts(*line.word(0)), blobs) << text;
+  }
+}
+
 // Together they look like 's.
 TEST_F(WordRecognition, AnApostropheIsNoPartOfTheLetterBehindIt) {
   DrawnLine line(DrawText(

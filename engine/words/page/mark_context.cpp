@@ -5,8 +5,11 @@
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/words/records/letter_choice.h"
 
 namespace dorvane {
 namespace {
@@ -141,6 +144,31 @@ bool MayBeginRemark(const Letter& next, const Letter& behind) {
   return next.FirstCode() == '(' || next.FirstCode() == '[' || BeginsAbbreviation(behind);
 }
 
+// --- Within numbers ---
+
+// With a figure behind it.
+bool PartsFigures(const Letter& letter) {
+  return (letter.Text() == "." || letter.Text() == ",") && FirstReadingIs(letter.next, kDigit);
+}
+
+// "$276,000", but petrol costs "$1.200", and a screw "$0.050".
+bool IsRoundAmount(const WordChunk& word) {
+  constexpr std::string_view kPoundOrDollar = "$\xA3";
+  constexpr int kThousands = 3;
+  const Letter* sign = FirstBehindOpeningMarks(word);
+  if (sign == nullptr || sign->Text().size() != 1 ||
+      kPoundOrDollar.find(sign->Text()) == kPoundOrDollar.npos || !LanguageIsEnglish() ||
+      !FirstReadingIs(sign->next, kDigit) || sign->next->Text() == "0") {
+    return false;
+  }
+  int noughts = 0;
+  for (const Letter* letter = sign; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kLetterOrDigit)) noughts = letter->Text() == "0" ? noughts + 1 : 0;
+  }
+  const bool is_over_ten = FirstReadingIs(sign->next->next, kDigit);
+  return noughts >= (is_over_ten ? kThousands - 1 : kThousands);
+}
+
 }  // namespace
 
 bool IsClosingBehindMark(int code) {
@@ -170,6 +198,37 @@ double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_d
   if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : OddsBeforeFigure(word, text);
   if (!is_double && IsNameBeforeInitial(text, *behind)) return kBehindName;
   return OddsBeforeCapital(word, *behind);
+}
+
+InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
+  constexpr int kThousands = 3, kCents = 2;
+  if (!PartsFigures(mark)) return InNumber::kNone;
+  EngineVector<int> groups = {0};  // how many figures each has
+  size_t behind_mark = 0;          // the group there
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kDigit)) {
+      ++groups.back();
+    } else if (groups.back() > 0 && PartsFigures(*letter)) {
+      if (letter == &mark) behind_mark = groups.size();
+      groups.push_back(0);
+    } else if (behind_mark > 0) {
+      break;
+    } else {
+      groups = {0};
+    }
+  }
+  const size_t whole = groups.size() - (groups.back() == kCents ? 1 : 0);
+  const bool is_number =
+      whole <= 1 ||
+      (groups[0] <= kThousands && std::all_of(&groups[1], &groups[whole - 1] + 1,
+                                              [](int figures) { return figures == kThousands; }));
+  if (behind_mark == 0 || !is_number) return InNumber::kNone;
+  return behind_mark < whole ? InNumber::kEndsThousands : InNumber::kBeginsDecimals;
+}
+
+double TailOddsInNumber(const WordChunk& word, InNumber place) {
+  constexpr double kInRoundAmount = 4;
+  return place == InNumber::kEndsThousands && IsRoundAmount(word) ? kInRoundAmount : 0;
 }
 
 }  // namespace dorvane

@@ -16,6 +16,13 @@ bool IsClosingBehindMark(int code);
 // do. These odds are logarithms: above 0 it's likely. `is_double`: it's a colon or a semicolon.
 double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_double);
 
+// What a comma or a full stop does in a number like "1,150.00".
+enum class InNumber { kNone, kEndsThousands, kBeginsDecimals };
+InNumber PlaceInNumber(const WordChunk& word, const Letter& mark);
+
+// For one that does either: such odds again.
+double TailOddsInNumber(const WordChunk& word, InNumber place);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_PAGE_MARK_CONTEXT_H_

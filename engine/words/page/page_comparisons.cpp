@@ -2,7 +2,6 @@
 
 #include "engine/classify/page_digits.h"
 #include "engine/words/page/look_alike_judge.h"
-#include "engine/words/page/page_decimals.h"
 #include "engine/words/page/page_letters.h"
 #include "engine/words/page/page_marks.h"
 #include "engine/words/page/page_twins.h"
@@ -10,7 +9,6 @@
 namespace dorvane {
 
 void NoteForComparisons(const WordChunk& word) {
-  NotePageDecimals(word);
   NotePageDigits(word);
   NotePageLetters(word);
   NotePageTwins(word);
@@ -25,8 +23,9 @@ EngineVector<SettledCharacter> ComparePageCharacters() {
     const char* name;
     EngineVector<SettledCharacter> (*settle)();
   } kComparisons[] = {
-      {"page decimals", SettlePageDecimals}, {"page twins", SettlePageTwins},
-      {"page digits", SettlePageDigits},     {"page letters", SettlePageLetters},
+      {"page twins", SettlePageTwins},
+      {"page digits", SettlePageDigits},
+      {"page letters", SettlePageLetters},
       {"page marks", SettlePageMarks},
   };
   EngineVector<SettledCharacter> all;
@@ -40,7 +39,6 @@ EngineVector<SettledCharacter> ComparePageCharacters() {
 }
 
 void PageComparisonsReset() {
-  PageDecimalsReset();
   PageDigitsReset();
   PageLettersReset();
   PageMarksReset();

@@ -27,10 +27,12 @@ constexpr double kUnknown = -1000;
 struct PageMark {
   Rect box;
   char reading;
-  double depth;          // below the baseline
-  double height;         // of a colon or a semicolon, that of its lower half; or kUnknown
-  double lean;           // how far its foot lies beside its top; or kUnknown
-  double words_odds;     // by the words around it
+  double depth;       // below the baseline
+  double height;      // of a colon or a semicolon, that of its lower half; or kUnknown
+  double lean;        // how far its foot lies beside its top; or kUnknown
+  double words_odds;  // by the words around it
+  InNumber in_number;
+  size_t word;           // the same for marks of one word
   double look_odds = 0;  // by everything but its reading
   double odds = 0;       // by everything
 };
@@ -126,7 +128,8 @@ double LeanOfMark(const Rect& box) {
   return top && foot ? 2 * (*foot - *top) : kUnknown;
 }
 
-void NoteMark(const TextLineRec& line, const Letter& letter, double words_odds) {
+void NoteMark(const TextLineRec& line, const Letter& letter, double words_odds, InNumber in_number,
+              size_t word) {
   const std::optional<double> baseline = BaselineAt(line, letter.box.MiddleX());
   if (!baseline) return;
   const double depth = letter.box.bottom - *baseline;
@@ -134,7 +137,7 @@ void NoteMark(const TextLineRec& line, const Letter& letter, double words_odds) 
   const char reading = letter.Text()[0];
   const Rect box = line.references.level.OnPage(letter.box);
   g_marks.push_back({box, reading, depth, HeightOfMark(line, letter),
-                     IsDouble(reading) ? kUnknown : LeanOfMark(box), words_odds});
+                     IsDouble(reading) ? kUnknown : LeanOfMark(box), words_odds, in_number, word});
 }
 
 // --- How marks of both kinds look ---
@@ -304,6 +307,48 @@ class ReadingTrust {
   double odds_of_tail_ = kMost;
 };
 
+// A page writes its numbers alike: its thousands end with a comma and the decimals begin with a
+// point, or the other way round.
+class NumberHabit {
+ public:
+  void Learn(std::span<const PageMark> marks) {
+    double with_commas = 1, with_points = 1;  // for pages that have few
+    for (const PageMark& mark : marks) {
+      if (mark.in_number == InNumber::kNone) continue;
+      const double share = ShareWithTail(mark.odds);
+      const double commas = mark.in_number == InNumber::kEndsThousands ? share : 1 - share;
+      with_commas += commas;
+      with_points += 1 - commas;
+    }
+    odds_ = std::log(with_commas / with_points);
+  }
+
+  double Odds(const PageMark& mark) const {
+    return mark.in_number == InNumber::kNone            ? 0
+           : mark.in_number == InNumber::kEndsThousands ? odds_
+                                                        : -odds_;
+  }
+
+ private:
+  double odds_ = 0;
+};
+
+// In "1,150.00" one mark is a comma and the other is none, which both may have lost their looks.
+void CompareWithinNumbers(std::span<PageMark> marks) {
+  constexpr double kClear = 1.5;
+  for (size_t i = 1; i < marks.size(); ++i) {
+    PageMark &thousands = marks[i - 1], &decimals = marks[i];
+    if (thousands.word != decimals.word || thousands.in_number != InNumber::kEndsThousands ||
+        decimals.in_number != InNumber::kBeginsDecimals) {
+      continue;
+    }
+    const double odds = thousands.odds - decimals.odds;
+    if (std::abs(odds) < kClear) continue;
+    thousands.odds = odds;
+    decimals.odds = -odds;
+  }
+}
+
 // A tail makes the mark both lower and higher. What is only lower stands where the baseline runs
 // too high, and what is only higher is a full stop in bold type.
 void LimitToTail(PageMark& mark, const Measure& depths, const Measure& heights) {
@@ -341,18 +386,21 @@ void FindTails(std::span<PageMark> marks) {
     mark.odds = HasTail(mark.reading) ? kAsRead : -kAsRead;
   }
   Lean leans;
+  NumberHabit numbers;
   ReadingTrust trust;
   for (int round = 0; round < kRounds; ++round) {
     depths.Learn(marks);
     heights.Learn(marks);
     leans.Learn(marks);
+    numbers.Learn(marks);
     for (PageMark& mark : marks) {
       // What is lower is higher, too, so that the height tells little more.
-      mark.look_odds =
-          mark.words_odds + depths.Odds(mark) + heights.Odds(mark) / 2 + leans.Odds(mark);
+      mark.look_odds = mark.words_odds + numbers.Odds(mark) + depths.Odds(mark) +
+                       heights.Odds(mark) / 2 + leans.Odds(mark);
     }
     trust.Learn(marks);
     for (PageMark& mark : marks) mark.odds = mark.look_odds + trust.Odds(mark);
+    CompareWithinNumbers(marks);
   }
 }
 
@@ -367,15 +415,29 @@ bool IsEndMark(const Letter& letter, const std::string& text) {
   return behind == nullptr;
 }
 
+// "13:37".
+bool IsMarkOfTime(const Letter& letter, const std::string& text) {
+  return letter.Text().size() == 1 && IsDouble(letter.Text()[0]) && !text.empty() &&
+         CharClassTest(static_cast<uint8_t>(text.back()), kDigit) &&
+         FirstReadingIs(letter.next, kDigit);
+}
+
 }  // namespace
 
 void NotePageMarks(const TextLineRec& line) {
+  constexpr double kOfTime = -3;
   if (!line.references.is_known || line.references.x_height <= 0) return;
   for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    const size_t first_mark = g_marks.size();
     std::string text;
     for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       if (IsEndMark(*letter, text)) {
-        NoteMark(line, *letter, TailOddsByWords(*word, text, IsDouble(letter->Text()[0])));
+        NoteMark(line, *letter, TailOddsByWords(*word, text, IsDouble(letter->Text()[0])),
+                 InNumber::kNone, first_mark);
+      } else if (const InNumber place = PlaceInNumber(*word, *letter); place != InNumber::kNone) {
+        NoteMark(line, *letter, TailOddsInNumber(*word, place), place, first_mark);
+      } else if (IsMarkOfTime(*letter, text)) {
+        NoteMark(line, *letter, kOfTime, InNumber::kNone, first_mark);
       }
       const bool is_opening_mark = text.empty() && !FirstReadingIs(letter, kLetterOrDigit);
       if (!is_opening_mark) text += letter->Text();

@@ -63,7 +63,10 @@ class PageMarks : public testing::Test {
         if (std::ranges::find(worn, place++) == worn.end()) continue;
         letter->box.bottom = record.references.baseline + rest;
         const char printed = letter->Text()[0];
-        letter->guesses->text[0] = printed == ';' ? ':' : printed == '.' ? ',' : '.';
+        letter->guesses->text[0] = printed == ';'   ? ':'
+                                   : printed == ':' ? ';'
+                                   : printed == '.' ? ','
+                                                    : '.';
       }
     }
     PageMarksReset();
@@ -87,30 +90,49 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
   const struct {
     const char *printed, *read;  // ~ stands before a worn tail
     int rest;                    // of tails, in rows
-  } kCases[] = {{"Leeds, York~, Bath. Mr. Lee saw hail~, snow; rain~; fog. No wind, no sun. So",
-                 "Leeds, York, Bath. Mr. Lee saw hail, snow; rain; fog. No wind, no sun. So", 3},
-                // Without a rest only the words tell.
-                {"Leeds~, York. Mr. Lee saw hail~, snow~, etc. and rain. No wind~, no sun",
-                 "Leeds. York. Mr. Lee saw hail, snow, etc. and rain. No wind, no sun", 0},
-                {"\"Then~,\" said she", "\"Then,\" said she", 2},
-                // Full stops read as commas, too, so the reading tells nothing.
-                {"wind~, rain~, snow~, hail~, frost~, fire~, and mist. No sun~. We left~. It fell",
-                 "wind, rain, snow, hail, frost, fire, and mist. No sun. We left. It fell", 0},
-                // The stump of a tail leans.
-                {"hail~, snow~, rain~, fog~, wind and Leeds~, York. Mr. Lee saw it. No wind. So",
-                 "hail, snow, rain, fog, wind and Leeds, York. Mr. Lee saw it. No wind. So", 2},
-                // Few sentences have two words.
-                {"hail~, snow~, rain~, fog~, wind~. Mr. Lee saw it. Of course~, Tom fell. No wind",
-                 "hail, snow, rain, fog, wind. Mr. Lee saw it. Of course, Tom fell. No wind", 2},
-                {"by hand, e.g. when cold", "by hand, e.g. when cold", 0},
-                // A dictionary has more full stops before small letters than commas.
-                {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
-                 "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
-                // Nor has an index full stops.
-                {"churches~, 8~, 19~, 56~, 130; wardens~, 37~, 41~, 60; So. No. It",
-                 "churches, 8, 19, 56, 130; wardens, 37, 41, 60; So. No. It", 2},
-                {"Harris~, J. S. Wind. London~, 1887~, pp. 4. Rain 34 (5)~, 17",
-                 "Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 2}};
+  } kCases[] = {
+      {"Leeds, York~, Bath. Mr. Lee saw hail~, snow; rain~; fog. No wind, no sun. So",
+       "Leeds, York, Bath. Mr. Lee saw hail, snow; rain; fog. No wind, no sun. So", 3},
+      // Without a rest only the words tell.
+      {"Leeds~, York. Mr. Lee saw hail~, snow~, etc. and rain. No wind~, no sun",
+       "Leeds. York. Mr. Lee saw hail, snow, etc. and rain. No wind, no sun", 0},
+      {"\"Then~,\" said she", "\"Then,\" said she", 2},
+      // Full stops read as commas, too, so the reading tells nothing.
+      {"wind~, rain~, snow~, hail~, frost~, fire~, and mist. No sun~. We left~. It fell",
+       "wind, rain, snow, hail, frost, fire, and mist. No sun. We left. It fell", 0},
+      // The stump of a tail leans.
+      {"hail~, snow~, rain~, fog~, wind and Leeds~, York. Mr. Lee saw it. No wind. So",
+       "hail, snow, rain, fog, wind and Leeds, York. Mr. Lee saw it. No wind. So", 2},
+      // Few sentences have two words.
+      {"hail~, snow~, rain~, fog~, wind~. Mr. Lee saw it. Of course~, Tom fell. No wind",
+       "hail, snow, rain, fog, wind. Mr. Lee saw it. Of course, Tom fell. No wind", 2},
+      {"At 13~:37 rain; then hail; so: we left", "At 13:37 rain; then hail; so: we left", 0},
+      {"by hand, e.g. when cold", "by hand, e.g. when cold", 0},
+      // A dictionary has more full stops before small letters than commas.
+      {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
+       "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
+      // Nor has an index full stops.
+      {"churches~, 8~, 19~, 56~, 130; wardens~, 37~, 41~, 60; So. No. It",
+       "churches, 8, 19, 56, 130; wardens, 37, 41, 60; So. No. It", 2},
+      {"Harris~, J. S. Wind. London~, 1887~, pp. 4. Rain 34 (5)~, 17",
+       "Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 2}};
+  for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
+}
+
+// No lexicon knows whether "212,29" should have a point, but an invoice writes all its sums alike.
+TEST_F(PageMarks, APageWritesItsNumbersAlike) {
+  const struct {
+    const char *printed, *read;
+    int rest;
+  } kCases[] = {
+      {"Paid 1~,150.00 by hand", "Paid 1,150.00 by hand", 2},
+      {"Paid 1,150~.00 by hand", "Paid 1,150.00 by hand", 0},
+      {"Paid 1.150~,00 by hand", "Paid 1.150,00 by hand", 2},
+      {"Sums 21.29 34.50 18.70 66.10 51.05 22~.40", "Sums 21.29 34.50 18.70 66.10 51.05 22.40", 0},
+      {"Sums 21.29 34.50 18.70 66.10 51.05 22,40", "Sums 21.29 34.50 18.70 66.10 51.05 22,40", 0},
+      {"Paid $276~,000 by hand", "Paid $276,000 by hand", 0},
+      {"Paid $1.200 or $12.375", "Paid $1.200 or $12.375", 0},
+      {"On 12.11.20 see 2.150.7", "On 12.11.20 see 2.150.7", 0}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 

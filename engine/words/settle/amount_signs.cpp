@@ -46,24 +46,6 @@ bool EndsInCents(const WordChunk& word, const Letter* end) {
          FirstReadingIs(last[3], kDigit);
 }
 
-// "$276,000", but petrol costs "$1.200", and a screw "$0.050".
-bool IsRoundAmount(const WordChunk& word) {
-  constexpr std::string_view kPoundOrDollar = "$\xA3";
-  constexpr int kThousands = 3;
-  const Letter* sign = FirstBehindOpeningMarks(word);
-  if (sign == nullptr || sign->Text().size() != 1 ||
-      kPoundOrDollar.find(sign->Text()) == kPoundOrDollar.npos || !LanguageIsEnglish() ||
-      !FirstReadingIs(sign->next, kDigit) || sign->next->Text() == "0") {
-    return false;
-  }
-  int noughts = 0;
-  for (const Letter* letter = sign; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kLetterOrDigit)) noughts = letter->Text() == "0" ? noughts + 1 : 0;
-  }
-  const bool is_over_ten = FirstReadingIs(sign->next->next, kDigit);
-  return noughts >= (is_over_ten ? kThousands - 1 : kThousands);
-}
-
 }  // namespace
 
 void SettleEuroSigns(WordChunk& word) {
@@ -112,31 +94,6 @@ void SettleMinus(WordChunk& word) {
   const Guess* minus = LetterFindGuess(*sign, "-");
   const bool is_near = minus != nullptr && minus->confidence + kNear >= sign->guesses->confidence;
   if (is_near && sign->box.Width() > sign->box.Height()) ReadAs(*sign, '-');
-}
-
-void SettleMarksOfNumbers(WordChunk& word) {
-  constexpr int kGroup = 3, kCents = 2;
-  Letter *group_mark = nullptr, *last_mark = nullptr;
-  int digits = 0;  // behind the last mark
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kDigit)) {
-      ++digits;
-    } else if (letter->Text() == "." || letter->Text() == ",") {
-      if (last_mark != nullptr && digits != kGroup) return;
-      group_mark = last_mark;
-      last_mark = letter;
-      digits = 0;
-    } else if (last_mark != nullptr) {
-      break;
-    }
-  }
-  if (last_mark == nullptr) return;
-  if (group_mark == nullptr && digits == kGroup && IsRoundAmount(word)) ReadAs(*last_mark, ',');
-  if (group_mark == nullptr || digits != kCents || group_mark->Text() != last_mark->Text()) return;
-  const int32_t lower = group_mark->box.Height() - last_mark->box.Height();
-  if (lower == 0) return;
-  ReadAs(lower > 0 ? *group_mark : *last_mark, ',');
-  ReadAs(lower > 0 ? *last_mark : *group_mark, '.');
 }
 
 }  // namespace dorvane

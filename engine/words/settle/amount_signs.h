@@ -1,4 +1,4 @@
-// The currencies of amounts, and the points and commas between their figures.
+// The signs before and behind amounts: currencies and minus.
 #ifndef DORVANE_ENGINE_WORDS_SETTLE_AMOUNT_SIGNS_H_
 #define DORVANE_ENGINE_WORDS_SETTLE_AMOUNT_SIGNS_H_
 
@@ -14,9 +14,6 @@ void SettlePoundSigns(WordChunk& word);
 
 // In small print it looks like a bullet, but that has a blank behind it: "-384.10".
 void SettleMinus(WordChunk& word);
-
-// In small print "1,150.00" may read "1.150.00", but its comma reaches lower than its point.
-void SettleMarksOfNumbers(WordChunk& word);
 
 }  // namespace dorvane
 

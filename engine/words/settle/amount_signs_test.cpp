@@ -24,26 +24,6 @@ class AmountSigns : public testing::Test {
   testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
 };
 
-TEST_F(AmountSigns, TheLowerMarkOfANumberIsItsComma) {
-  const struct {
-    const char* reading;
-    int lower;  // the mark that reaches lower; -1: none
-    const char* text;
-  } kCases[] = {
-      {"1.150.00", 1, "1,150.00"},  {"1,150,00", 1, "1,150.00"}, {"1.150.00", 5, "1.150,00"},
-      {"1.150.00", -1, "1.150.00"}, {"12.150.7", 2, "12.150.7"}, {"12.11.20", 2, "12.11.20"},
-      {"$276.000", -1, "$276,000"}, {"$12.375", -1, "$12.375"},  {"276.000", -1, "276.000"},
-      {"$5.000", -1, "$5,000"},     {"$1.200", -1, "$1.200"},    {"$0.500", -1, "$0.500"},
-      {"$200", -1, "$200"},
-  };
-  for (const auto& [reading, lower, text] : kCases) {
-    MadeWord word = MadeWord::Of(reading);
-    if (lower >= 0) ++word.letter(lower).box.bottom;
-    SettleMarksOfNumbers(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
 TEST_F(AmountSigns, AnAmountHasACurrency) {
   const struct {
     const char *before, *drawn, *read, *text;

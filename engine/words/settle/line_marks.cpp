@@ -125,9 +125,11 @@ void JoinBrokenSigns(WordChunk& word, const TextLineRec& line) {
 bool HasQuoteAbove(const TextLineRec& line, const Letter& letter) {
   const int code = letter.Text().size() == 1 ? letter.FirstCode() : 0;
   const std::optional<int32_t> baseline = BaselineUnder(line, letter);
-  return (code == ';' || code == ':') && TextIsKnown("',.") && baseline &&
-         line.references.x_height > 0 &&
-         6 * (*baseline - letter.box.top) > 7 * line.references.x_height;
+  if ((code != ';' && code != ':') || !TextIsKnown("',.") || !baseline) return false;
+  // A line of few letters may know one of the two badly.
+  const int32_t height = *baseline - letter.box.top, x_height = line.references.x_height;
+  const int32_t body = line.estimate != nullptr ? EstimateBodyHeight(*line.estimate) : 0;
+  return x_height > 0 && 6 * height > 7 * x_height && 5 * height > 4 * body;
 }
 
 void PartFromQuotes(WordChunk& word, const TextLineRec& line) {
@@ -152,13 +154,24 @@ bool IsTyped(const WordChunk& word) {
   return font != nullptr && font->pitch.FirstLeads();
 }
 
-// The least width of a long dash. A typewriter's hyphen is about as wide as its letters.
-int LongDashWidth(const TextLineRec& line) {
-  const WordChunk* word = line.first_word;
-  while (word != nullptr && !IsTyped(*word)) word = word->next;
-  const int width = line.spacing.letter_width;
-  return word != nullptr ? width + width / 4 : width;
-}
+// The least width of a long dash. A typewriter's hyphen is about as wide as its letters, and others
+// than long ones join words, numbers and options, too.
+struct LongDash {
+  explicit LongDash(const TextLineRec& line) {
+    const WordChunk* word = line.first_word;
+    while (word != nullptr && !IsTyped(*word)) word = word->next;
+    const int width = line.spacing.letter_width;
+    by_itself = word != nullptr ? width + width / 4 : width;
+    const int of_type = std::min(line.references.x_height * 4 / 3, 2 * width);  // or of narrow type
+    in_word = std::max(by_itself, of_type);
+  }
+  int Width(const WordChunk& word) const {
+    return word.letters != nullptr && word.letters->next == nullptr ? by_itself : in_word;
+  }
+
+  int by_itself;
+  int in_word;
+};
 
 // Letters are read whatever their size is, so a hyphen may have come as a dash.
 void ShortenDash(Letter& letter, int long_width) {
@@ -220,7 +233,8 @@ void SettleMarkWords(TextLineRec& line) {
 }  // namespace
 
 void DashPercentPass(TextLineRec& line) {
-  const int width = line.spacing.letter_width, long_dash = LongDashWidth(line);
+  const int width = line.spacing.letter_width;
+  const LongDash long_dash(line);
   // Worn letters fall into narrow pieces.
   const int join_gap = std::max(width / 4 + width / 2, line.references.x_height / 2);
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
@@ -229,7 +243,7 @@ void DashPercentPass(TextLineRec& line) {
     JoinYeru(*word);
     PartFromQuotes(*word, line);
     QuoteMarksFix(*word, join_gap);
-    JoinDashes(*word, long_dash);
+    JoinDashes(*word, long_dash.Width(*word));
   }
   SoftHyphenMark(line);
   LineUnderlines(line);

@@ -96,9 +96,13 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
 TEST(LineMarks, OnlyQuotesReachAsHighAsCapitals) {
   const WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
-  for (const auto& [top, expected] : {std::pair(0, "l,\""), {10, "l;'"}}) {
+  const struct {
+    int top, x_height;
+    const char* text;
+  } kCases[] = {{0, 20, "l,\""}, {10, 20, "l;'"}, {10, 14, "l;'"}};
+  for (const auto& [top, x_height, expected] : kCases) {
     testkit::MadeWord word({"l 700", "; 700", "' 700"});
-    word.line().references = {.is_known = true, .baseline = 29, .x_height = 20};
+    word.line().references = {.is_known = true, .baseline = 29, .x_height = x_height};
     word.line().estimate = EstimateCreate();
     EstimateAddLetter(*word, word.letter(0), *word.line().estimate);
     word.letter(1).box.top = top;
@@ -166,6 +170,22 @@ TEST(LineMarks, TypedHyphensAreNoDashes) {
   EXPECT_EQ(words.Read(),
             "a-b-c\x97"
             "d");
+}
+
+// "(0-9)" with a wide hyphen, but "here - and" in the same width.
+TEST(LineMarks, MediumDashesJoinWords) {
+  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  LineOfWords words({{"a", "-", "b"}, {"-"}, {"-", "c"}, {"d", "-", "e"}});
+  words.line().references = {.is_known = true, .baseline = 130, .x_height = 20};
+  for (WordChunk* word = words.line().first_word; word != nullptr; word = word->next) {
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (letter->Text() == "-") letter->box.right = letter->box.left + (word->next ? 22 : 29);
+    }
+  }
+  EXPECT_EQ(words.Read(),
+            "a-b \x97 -c d\x97"
+            "e");
 }
 
 TEST(LineMarks, NoQuotesJoinAcrossAnUnreadLetter) {

@@ -307,17 +307,6 @@ void MakeFullStops(WordChunk& word) {
   }
 }
 
-// A semicolon hangs below the baseline.
-void MakeColons(WordChunk& word) {
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    Guess* colon = letter->Text() == ";" ? LetterFindGuess(*letter, ":") : nullptr;
-    const std::optional<int32_t> baseline =
-        colon != nullptr ? BaselineUnder(*word.line, *letter) : std::nullopt;
-    if (!baseline || 10 * (letter->box.bottom - *baseline) > letter->box.Height()) continue;
-    LetterPreferGuess(*letter, colon, letter->guesses, ':');
-  }
-}
-
 // An underscore lies below the baseline.
 void MakeDashes(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -357,7 +346,6 @@ void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands) {
   MakeApostrophes(word, bands);
   MakeStrokes(word);
   MakeFullStops(word);
-  MakeColons(word);
   MakeDashes(word);
   MakeHyphens(word);
 }

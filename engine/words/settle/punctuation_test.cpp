@@ -165,22 +165,6 @@ TEST_F(Punctuation, NoCommaIsAsTallAsACapital) {
   EXPECT_EQ(CheckAll(line), "Here l am");  // or an I, as the lexicons will say
 }
 
-TEST_F(Punctuation, OnlySemicolonsHangFromTheBaseline) {
-  const std::string text = "At 13:37; then";
-  const TextPage page = DrawText(text);
-  DrawnLine line(page);
-  line.ReadTruly(page);
-  for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
-  for (const int place : {2, 5}) {
-    Letter* mark = line.word(1)->letters;
-    for (int i = 0; i < place; ++i) mark = mark->next;
-    LetterFreeGuesses(*mark);
-    GuessInsert(*mark, ";", nullptr, 450, kFromClassifier);
-    GuessInsert(*mark, ":", nullptr, 380, kFromClassifier);
-  }
-  EXPECT_EQ(CheckAll(line), text);
-}
-
 // Worn ones read badly, and as anything.
 TEST_F(Punctuation, ASolidDotOnTheBaselineIsAFullStop) {
   const TextPage page = DrawText("Said Ernst.");

@@ -1,14 +1,18 @@
 #include "engine/words/settle/quote_marks.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/settings.h"
+#include "engine/words/measure/estimate.h"
 #include "engine/words/measure/reference_bands.h"
 
 namespace dorvane {
@@ -284,6 +288,17 @@ bool IsStroke(const Letter& letter) {
   return letter.Text().size() == 1 && kStrokes.find(letter.Text()) != kStrokes.npos;
 }
 
+// What reads as an I or a 1, but is nothing but a stroke that ends high above the baseline. The 1
+// of a note is as high, but has a flag.
+bool IsRaisedBar(const TextLineRec& line, const Letter& letter) {
+  constexpr std::string_view kBars = "1Il|";
+  if (letter.Text().size() != 1 || kBars.find(letter.Text()) == kBars.npos) return false;
+  const std::optional<int32_t> baseline = BaselineUnder(line, letter);
+  const int64_t area = int64_t{letter.box.Width()} * letter.box.Height();
+  return baseline && 2 * (*baseline - letter.box.bottom) > line.references.x_height &&
+         3 * LetterPixelCount(letter) >= 2 * area;
+}
+
 // The upper piece of a letter of two pieces, which the other one doesn't stand under; or null.
 LetterComb* FindPieceAside(const Letter& letter) {
   LetterComb* const first = letter.combs;
@@ -325,13 +340,22 @@ void PartPointFromQuote(WordChunk& word) {
 }
 
 void RestoreQuoteStrokes(WordChunk& word) {
-  for (Letter* left = word.letters; left != nullptr && left->next != nullptr; left = left->next) {
-    Letter* right = left->next;
-    if (!AreStrokesOfOne(*left, *right)) continue;
-    if (IsStroke(*left) && right->FirstCode() == kRejectedCode) {
-      GuessChangeText(*right->guesses, left->Text());
-    } else if (IsStroke(*right) && left->FirstCode() == kRejectedCode) {
-      GuessChangeText(*left->guesses, right->Text());
+  Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    Letter* next = letter->next;
+    if (IsRaisedBar(*word.line, *letter) && CharIsKnown('\'')) {
+      const bool is_apostrophe =
+          FirstReadingIs(before, kLetterClass) && FirstReadingIs(next, kLetterClass);
+      const bool has_twin = next != nullptr && AreStrokesOfOne(*letter, *next) &&
+                            (IsStroke(*next) || IsRaisedBar(*word.line, *next));
+      if (has_twin) GuessChangeText(*next->guesses, "'");
+      if (has_twin || is_apostrophe) GuessChangeText(*letter->guesses, "'");
+    }
+    if (next == nullptr || !AreStrokesOfOne(*letter, *next)) continue;
+    if (IsStroke(*letter) && next->FirstCode() == kRejectedCode) {
+      GuessChangeText(*next->guesses, letter->Text());
+    } else if (IsStroke(*next) && letter->FirstCode() == kRejectedCode) {
+      GuessChangeText(*letter->guesses, next->Text());
     }
   }
 }

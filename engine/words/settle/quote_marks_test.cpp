@@ -4,6 +4,8 @@
 
 #include <tuple>
 
+#include "engine/words/measure/estimate.h"
+#include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -67,6 +69,31 @@ TEST(QuoteMarks, DirtLikeAStrokeBesideItIsTheOtherOne) {
     word.letter(1).box.top = top;
     RestoreQuoteStrokes(*word);
     EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST(QuoteMarks, StraightStrokesHighAboveTheLineAreQuotes) {
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  SetRecognitionResolution(300, 300);
+  const struct {
+    const char *drawn, *text;  // every ' reads as a 1
+  } kCases[] = {{"didn't", "didn't"}, {"''No", "''No"}, {"note'", "note1"}, {"1'12", "1112"}};
+  for (const auto& [drawn, text] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawText(drawn, {.font = testkit::InstalledFont("Liberation Sans")});
+    testkit::DrawnLine line(page);
+    line.ReadTruly(page);
+    TextLineRec& record = line.record();
+    record.references.x_height = 22;
+    record.estimate = EstimateCreate();
+    WordChunk& word = *line.word(0);
+    for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+      EstimateAddLetter(word, *letter, *record.estimate);
+      if (letter->Text() == "'") GuessChangeText(*letter->guesses, "1");
+    }
+    RestoreQuoteStrokes(word);
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
   }
 }
 

@@ -41,7 +41,7 @@ constexpr Settling kSettlings[] = {
     {"point and quote", PartPointFromQuote},                // "!'" is ."
     {"specks", DropSpecksAmongLetters},                     // "net.work"
     {"mark before word", DropMarkBeforeWord},               // ".Such"
-    {"curled foot", RejoinCurledFeet},                      // "a," is an a
+    {"curled foot", RejoinCurledFeet},                      // "u,n" is un
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
     {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
     {"www", JoinWsOfAddresses},                             // "vvww."
@@ -55,7 +55,6 @@ constexpr Settling kSettlings[] = {
     {"euro signs", SettleEuroSigns},                        // "12,50 E"
     {"pound signs", SettlePoundSigns},                      // "t836"
     {"minus", SettleMinus},                                 // "•384.10"
-    {"marks of numbers", SettleMarksOfNumbers},             // "1.150.00"
     {"plus-minus", SettlePlusMinus},                        // "20 + 2"
     {"bars", SettleBarsAmongCapitals},                      // "|. INTRODUCTION"
     {"Roman numbers", SettleRomanNumber},                   // "VHI"

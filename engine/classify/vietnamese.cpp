@@ -1,4 +1,4 @@
-#include "host/vietnamese.h"
+#include "engine/classify/vietnamese.h"
 
 #include <algorithm>
 #include <iterator>
@@ -52,20 +52,6 @@ uint8_t UnicodeToVietCode(char16_t character) {
   if (!IsVietnameseLetter(character)) return 0;
   const VietCode* found = std::ranges::find(kVietCodes, character, &VietCode::character);
   return found == std::end(kVietCodes) ? 0 : found->code;
-}
-
-std::string HtmlWithVietLetters(std::string_view page) {
-  std::string html;
-  for (const char byte : page) {
-    const auto code = static_cast<uint8_t>(byte);
-    const char16_t character = VietCodeToUnicode(code);
-    if (character > 0x7E) {
-      html += "&#" + std::to_string(character) + ';';
-    } else {
-      html += byte;
-    }
-  }
-  return html;
 }
 
 }  // namespace dorvane
