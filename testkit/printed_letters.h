@@ -14,11 +14,12 @@
 namespace dorvane::testkit {
 
 // One character for each letter. The seed goes on with each of them.
-inline void PrintLetters(MadeWord& word, std::string_view printed, Font& font, int& seed) {
+inline void PrintLetters(MadeWord& word, std::string_view printed, Font& font, int& seed,
+                         const Wear& wear = kOfficeScan) {
   for (size_t i = 0; i < printed.size(); ++i) {
     const char32_t character = static_cast<uint8_t>(printed[i]);
     Letter& letter = word.letter(static_cast<int>(i));
-    letter.glyph = GlyphFromImage(Worn(font.Draw({&character, 1}, 3).ink, kOfficeScan, ++seed));
+    letter.glyph = GlyphFromImage(Worn(font.Draw({&character, 1}, 3).ink, wear, ++seed));
     letter.box = {seed, 0, seed + letter.glyph.width - 1, letter.glyph.height - 1};
   }
 }

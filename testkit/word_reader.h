@@ -1,5 +1,5 @@
 // Reads the zones of a ZonedPage word by word, with the recognition data of English: all of reading
-// without the page's text.
+// without the page's text, but for what the judge of look-alikes says of it in the end.
 //
 //   WordReader reader(DORVANE_SOURCE_DIR "/data");
 //   ZonedPage page(DrawText("Hello, world").image);
@@ -30,6 +30,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/building/word_building.h"
+#include "engine/words/page/look_alike_judge.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/run/word_stream.h"
 #include "engine/zones/zone_row_scan.h"
@@ -165,8 +166,11 @@ class WordReader {
   }
 
   std::string ReadWords() {
-    std::string text;
-    bool starts_line = true;
+    struct ReadLetter {
+      Rect box;
+      std::string text;
+    };
+    std::vector<std::vector<ReadLetter>> letters;  // of each word
     int line = 0;
     words_.clear();
     for (;;) {
@@ -175,29 +179,39 @@ class WordReader {
       const WordResult result = NextRecognizedWord(word, zone);
       if (result == WordResult::kPageEnd) break;
       if (result == WordResult::kLineEnd) {
-        text += '\n';
-        starts_line = true;
         ++line;
       }
       if (word == nullptr) continue;
-      words_.push_back({TextOf(*word), word->box, line, word->flags});
-      if (!std::exchange(starts_line, false)) text += ' ';
-      text += words_.back().text;
+      words_.push_back({{}, word->box, line, word->flags});
+      letters.emplace_back();
+      for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+        letters.back().push_back({letter->box, letter->guesses != nullptr
+                                                   ? ReadingToUtf8(letter->guesses->Text())
+                                                   : "~"});
+      }
       WordFree(word);
     }
+    for (const SettledCharacter& settled : JudgeLookAlikes()) {
+      for (std::vector<ReadLetter>& of_word : letters) {
+        const auto letter = std::ranges::find(of_word, settled.box, &ReadLetter::box);
+        if (letter != of_word.end()) letter->text = settled.meant;
+      }
+    }
+    std::string text;
+    int last_line = 0;
+    for (size_t i = 0; i < words_.size(); ++i) {
+      for (const ReadLetter& letter : letters[i]) words_[i].text += letter.text;
+      const auto ends =
+          static_cast<size_t>(words_[i].line - std::exchange(last_line, words_[i].line));
+      text += ends > 0 ? std::string(ends, '\n') : i > 0 ? " " : "";
+      text += words_[i].text;
+    }
+    text += std::string(static_cast<size_t>(line - last_line), '\n');
     LineRecRelease();
     ZonesReleaseLexiconData();
     MpdDropPageTemplates();
     live_records_ = PoolsLiveCount(kPassLifetime);
     PoolsClearByLifetime(kPassLifetime);
-    return text;
-  }
-
-  static std::string TextOf(const WordChunk& word) {
-    std::string text;
-    for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-      text += letter->guesses != nullptr ? ReadingToUtf8(letter->guesses->Text()) : "~";
-    }
     return text;
   }
 

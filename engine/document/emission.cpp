@@ -19,6 +19,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/estimate.h"
+#include "engine/words/page/look_alike_judge.h"
 #include "engine/words/page/page_comparisons.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/run/word_stream.h"
@@ -430,8 +431,7 @@ void EmitWords() {
 }
 
 // Characters that turned out to be others when the whole page was known.
-void CorrectCharacters() {
-  EngineVector<SettledCharacter> settled = ComparePageCharacters();
+void CorrectCharacters(EngineVector<SettledCharacter> settled) {
   const auto left_of = [](const SettledCharacter& character) { return character.box.left; };
   std::ranges::stable_sort(settled, {}, left_of);
   for (DocZone& zone : CurrentDocument().page.zones) {
@@ -473,8 +473,9 @@ void EmitPageText() {
   EmitWords();
   if (StateHasAny(EngineState::kCancelRequested)) return;
   assert(IsAllTextThere());
-  CorrectCharacters();
+  CorrectCharacters(ComparePageCharacters());
   MendReturningWords(CurrentDocument().page);
+  CorrectCharacters(JudgeLookAlikes());
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();
 }

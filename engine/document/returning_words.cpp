@@ -215,12 +215,12 @@ bool IsMoreCommon(const PageWord& word, const PageWord& other, const PageWords& 
 }
 
 // The word elsewhere on the page that this one is: only that one has the letters that are printed
-// here. Null where there is none.
+// here. Null where there is none. No word of the lexicon is one that is none.
 const PageWord* TwinOf(const PageWord& word, const PageWords& words, LetterSamples& samples) {
   constexpr float kOdd = 0.04f, kClear = 3;
   EngineVector<float> own;
   for (const PageWord& other : words) {
-    if (!MayBeSame(word, other) || HasFigure(other) ||
+    if (!MayBeSame(word, other) || HasFigure(other) || (word.is_known && !other.is_known) ||
         !MayBeReadAs(*word.zone, word.Characters(), other.text)) {
       continue;
     }

@@ -138,6 +138,11 @@ bool ExplainsInk(const WordChunk& word, const Letter& letter, int code) {
   return (!is_strange || CharIsScriptLetter(letter.FirstCode())) && !StandsOut(word, letter, code);
 }
 
+// An Ü may read as a small u, and ü as U.
+bool IsOtherCaseWithAccent(int code, int base) {
+  return BaseLetter(code) != code && BaseLetter(CharAltCode(code)) == base;
+}
+
 // The form of the letter that has as many pieces as were printed, if it looks nearly as well as the
 // first reading; 0 when that has as many, or there is none.
 int FormOfItsPieces(const WordChunk& word, const Letter& letter) {
@@ -156,7 +161,8 @@ int FormOfItsPieces(const WordChunk& word, const Letter& letter) {
   for (const Guess* guess = first->next; guess != nullptr; guess = guess->next) {
     if (guess->confidence + kFarBehind < first->confidence) return 0;
     const int code = guess->FirstCode();
-    const bool may_be_meant = BaseLetter(code) == base || CharClassTest(code, kDigit);
+    const bool may_be_meant = BaseLetter(code) == base || IsOtherCaseWithAccent(code, base) ||
+                              CharClassTest(code, kDigit);
     if (guess->IsSingleChar() && may_be_meant && CharWeight(code) == pieces &&
         ExplainsInk(word, letter, code)) {
       return code;
@@ -205,6 +211,11 @@ bool IsKnownOnlyWithout(int code, const WordChunk& word, const Letter& letter) {
 }
 
 }  // namespace
+
+bool HasInkOfAccent(const Letter& letter) {
+  const int code = letter.FirstCode();
+  return CharWeight(code) > 1 && letter.piece_count == CharWeight(code);
+}
 
 void ReadDottedStem(const WordChunk& word, Letter& letter) {
   constexpr int kBadReading = 400;
@@ -271,7 +282,7 @@ void DropStrangeAccents(WordChunk& word) {
   }
   if (plain_text == text || LexiconsAcceptString(text) || !LexiconsAcceptString(plain_text)) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!HasAccent(*letter)) continue;
+    if (!HasAccent(*letter) || HasInkOfAccent(*letter)) continue;
     const int base = BaseLetter(letter->FirstCode());
     LetterPreferGuess(*letter, LetterFindGuess(*letter, CodeText(base)), letter->guesses, base);
   }

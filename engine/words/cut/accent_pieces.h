@@ -22,6 +22,9 @@ void ReadDottedStem(const WordChunk& word, Letter& letter);
 // know only without them has none.
 void DropStrangeAccents(WordChunk& word);
 
+// Whether the letter is printed in as many pieces as its accent needs.
+bool HasInkOfAccent(const Letter& letter);
+
 // Vietnamese letters have up to two accents. The second stands beside the first, where it may have
 // been read as a mark of its own, or below.
 void SettleSecondAccents(WordChunk& word);

@@ -1,7 +1,7 @@
 #include "engine/words/page/page_comparisons.h"
 
 #include "engine/classify/page_digits.h"
-#include "engine/classify/page_strokes.h"
+#include "engine/words/page/look_alike_judge.h"
 #include "engine/words/page/page_letters.h"
 #include "engine/words/page/page_marks.h"
 #include "engine/words/page/page_twins.h"
@@ -11,7 +11,6 @@ namespace dorvane {
 void NoteForComparisons(const WordChunk& word) {
   NotePageDigits(word);
   NotePageLetters(word);
-  NotePageStrokes(word);
   NotePageTwins(word);
 }
 
@@ -24,8 +23,9 @@ EngineVector<SettledCharacter> ComparePageCharacters() {
     const char* name;
     EngineVector<SettledCharacter> (*settle)();
   } kComparisons[] = {
-      {"page twins", SettlePageTwins},     {"page digits", SettlePageDigits},
-      {"page strokes", SettlePageStrokes}, {"page letters", SettlePageLetters},
+      {"page twins", SettlePageTwins},
+      {"page digits", SettlePageDigits},
+      {"page letters", SettlePageLetters},
       {"page marks", SettlePageMarks},
   };
   EngineVector<SettledCharacter> all;
@@ -41,9 +41,9 @@ EngineVector<SettledCharacter> ComparePageCharacters() {
 void PageComparisonsReset() {
   PageDigitsReset();
   PageLettersReset();
-  PageStrokesReset();
   PageMarksReset();
   PageTwinsReset();
+  LookAlikeJudgeReset();
 }
 
 }  // namespace dorvane

@@ -22,6 +22,7 @@
 #include "engine/words/cut/word_recognition.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/word_font.h"
+#include "engine/words/page/look_alike_judge.h"
 #include "engine/words/page/page_comparisons.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/records/word_runs.h"
@@ -277,6 +278,7 @@ void LineWordsFinish(WordChunk& word) {
   ReportPass(word, "completion", kFinalRun);
   SettleReadings(word);
   SettleBaseline(word);
+  NoteLookAlikes(word);
   const bool is_rejected = WordGuessPrune(word);
   NoteForComparisons(word);
   ReportPass(word, "end", kFinalRun);

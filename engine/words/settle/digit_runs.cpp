@@ -2,12 +2,13 @@
 
 #include <algorithm>
 #include <string_view>
+#include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/stroke_letter.h"
-#include "engine/words/settle/letter_context.h"
+#include "engine/words/records/letter_choice.h"
 
 namespace dorvane {
 namespace {
@@ -190,8 +191,10 @@ RunKind DecideRun(const RunCounts& run) {
              : RunKind::kUndecided;
 }
 
+// What kind of stroke one is, the rest of the run doesn't tell: "sha1sums", "getItem".
 void PromoteRun(Letter* first, const Letter* end, RunKind kind) {
   for (Letter* letter = first; letter != end; letter = letter->next) {
+    if (ReadsAsStroke(letter)) continue;
     switch (kind) {
       case RunKind::kUndecided:
         return;
@@ -202,9 +205,7 @@ void PromoteRun(Letter* first, const Letter* end, RunKind kind) {
         PromoteGuessOfClass(kCapital, *letter);
         break;
       case RunKind::kSmallLetters:
-        if (letter->next != end || !EndsInOne(*first, *letter)) {
-          PromoteGuessOfClass(kSmallLetter, *letter);
-        }
+        PromoteGuessOfClass(kSmallLetter, *letter);
         break;
       case RunKind::kCapitalsOrDigits:
         PromoteGuessOfClass(kCapital | kDigit, *letter);
@@ -268,16 +269,18 @@ void PromoteZeros(WordChunk& word) {
   }
 }
 
-// "it's", not "it'5": when letters fit everywhere behind an apostrophe, there are no digits.
+// "it's", not "it'5": when letters fit everywhere behind an apostrophe, there are no digits. What
+// no letter stands before is a quotation mark.
 void PromoteLettersBehindApostrophe(WordChunk& word) {
   const auto starts_with_digit = [](const Letter& letter) {
     return CharClassTest(letter.guesses->FirstCode(), kDigit);
   };
-  Letter* apostrophe = word.letters;
+  const Letter* before = nullptr;
+  const Letter* apostrophe = word.letters;
   while (apostrophe != nullptr && apostrophe->guesses->text[0] != '\'') {
-    apostrophe = apostrophe->next;
+    before = std::exchange(apostrophe, apostrophe->next);
   }
-  if (apostrophe == nullptr) return;
+  if (apostrophe == nullptr || !FirstReadingIs(before, kLetterClass)) return;
   for (const Letter* letter = apostrophe->next; letter != nullptr; letter = letter->next) {
     const Guess* second = letter->guesses->next;
     if (starts_with_digit(*letter) && (second == nullptr || !IsOfClass(*second, kLetterClass))) {

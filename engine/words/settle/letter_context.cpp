@@ -23,24 +23,6 @@ namespace {
 
 constexpr int kNearAmongDigits = 250;
 
-// Printed in two pieces, and an i among other readings.
-bool HasDot(const Letter& letter) {
-  return letter.piece_count == 2 && LetterFindGuess(letter, "i") != nullptr;
-}
-
-bool LooksLikeOne(const Letter& letter) {
-  return letter.guesses != nullptr && letter.guesses->Text() == "1" && !IsPlainBar(letter);
-}
-
-bool MayBeCapitalI(const Letter& letter) {
-  return !IsRuledOut('I', letter);
-}
-
-bool IsClearly(const Letter* letter, uint32_t char_class) {
-  return FirstReadingIs(letter, char_class) && !ReadsAsStroke(letter) &&
-         FindNear(*letter, kLetterOrDigit & ~char_class) == nullptr;
-}
-
 void Promote(Letter& letter, uint32_t char_class, int near = kNear) {
   if (FirstReadingIs(&letter, char_class)) return;
   if (Guess* guess = FindNear(letter, char_class, near)) LetterMakeFirstGuess(letter, guess, 0);
@@ -159,193 +141,6 @@ void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& 
   if (brackets != nullptr) LetterMakeFirstGuess(letter, brackets, 0);
 }
 
-// --- One run of letters and digits ---
-
-struct Run {
-  Letter* before = nullptr;  // the letter in front of it
-  Letter* first = nullptr;
-  Letter* end = nullptr;
-  int length = 0, digits = 0, capitals = 0, small = 0;  // clear ones
-  int strokes = 0;
-  int number_length = 0;  // of what may be a number in front
-};
-
-Run RunAt(Letter* first, Letter* before, int near) {
-  Run run{.before = before, .first = first};
-  Letter* letter = first;
-  for (; FirstReadingIs(letter, kLetterOrDigit) || ReadsAsStroke(letter); letter = letter->next) {
-    ++run.length;
-    run.digits += IsClearly(letter, kDigit);
-    run.capitals += IsClearly(letter, kCapital);
-    run.small += IsClearly(letter, kSmallLetter);
-    run.strokes += ReadsAsStroke(letter);
-    // Codes such as "B12" start with a letter.
-    const int needed = run.length == 1 && letter->Text() != "O" ? kNear : near;
-    if (run.number_length + 1 == run.length && FindNear(*letter, kDigit, needed) != nullptr) {
-      ++run.number_length;
-    }
-  }
-  run.end = letter;
-  return run;
-}
-
-void ReadAsNumber(const Run& run, int near) {
-  Letter* letter = run.first;
-  for (int i = 0; i < run.number_length; ++i, letter = letter->next) {
-    Promote(*letter, kDigit, near);
-  }
-}
-
-// "0x1F"
-bool IsHexadecimal(const Run& run) {
-  const Letter* next = run.first->next;
-  return run.length > 2 && run.first->Text() == "0" && next->Text() == "x";
-}
-
-// "OS", "Open": no number.
-bool StartsWithO(const Run& run) {
-  return run.digits == 0 && run.first->Text() == "0" && run.number_length == 1 &&
-         FindNear(*run.first, kCapital) != nullptr &&
-         FirstReadingIs(run.first->next, kLetterClass) && !IsHexadecimal(run);
-}
-
-// "10:02", "100b", "11th"
-bool IsNumber(const Run& run, bool is_beside_digits) {
-  constexpr int kLongestEnding = 2;
-  const int ending = run.length - run.number_length;
-  if (run.number_length == 0 || ending > kLongestEnding) return false;
-  if (run.digits > 0) return true;
-  if (ending > 0) return FirstReadingIs(run.first, kDigit);
-  return is_beside_digits || (run.length > 1 && run.strokes < run.length);
-}
-
-// "l'11/06/2024". Word lists have the article either by itself or with what may follow.
-bool IsElidedArticle(const Run& run) {
-  return run.length == 1 && run.strokes == 1 && run.end != nullptr && run.end->Text() == "'" &&
-         (LexiconsAcceptString("l'") || LexiconsAcceptString("l'a"));
-}
-
-// Where the figures begin that the code ends with, if they are many enough to be a number of its
-// own: "IMG1101".
-const Letter* NumberAtEnd(const Run& run) {
-  constexpr int kLeastLength = 3;
-  const Letter* number = run.first;
-  int length = 0;
-  for (const Letter* letter = run.first; letter != run.end; letter = letter->next) {
-    ++length;
-    if (FindNear(*letter, kDigit) != nullptr) continue;
-    number = letter->next;
-    length = 0;
-  }
-  return length >= kLeastLength ? number : run.end;
-}
-
-// "H2O"
-bool IsOxygen(const Run& run, const Letter& letter, const Letter& before) {
-  return letter.next == run.end && letter.guesses->text[0] == 'O' && &before != run.first &&
-         before.guesses->text[0] == '2';
-}
-
-// "B5" and "S8" are as usual as two capitals. A zero looks like an O there, too.
-bool IsFigureOfShortCode(const Run& run, const Letter& letter) {
-  return run.length == 2 && letter.next == run.end && FirstReadingIs(run.first, kCapital) &&
-         FirstReadingIs(&letter, kDigit) && letter.Text() != "0";
-}
-
-// "V50", "CO2": what is like both is what stands before it.
-void ReadAsCode(const Run& run) {
-  const Letter* number = NumberAtEnd(run);
-  Letter* letter = run.first;
-  for (const Letter* before = nullptr; letter != number; before = letter, letter = letter->next) {
-    const Letter* beside = before != nullptr ? before : letter->next;
-    if (ReadsAsStroke(letter)) {
-      if (LooksLikeOne(*letter)) continue;
-      const bool is_digit = FirstReadingIs(beside, kDigit) ||
-                            FirstReadingIs(letter->next, kDigit) || !MayBeCapitalI(*letter);
-      ReadAs(*letter, is_digit && !IsPlainBar(*letter) ? '1' : 'I');
-    } else if (beside != run.end && !IsOxygen(run, *letter, *beside) &&
-               !IsFigureOfShortCode(run, *letter)) {
-      Promote(*letter, FirstReadingIs(beside, kDigit) ? kDigit : kCapital);
-    }
-  }
-  for (; letter != run.end; letter = letter->next) Promote(*letter, kDigit);
-}
-
-// Spanish and Catalan words do, as "llum". Both have an inverted question mark, as no others have.
-bool MayStartWithLl() {
-  constexpr int kInvertedQuestion = 191;
-  return CharIsKnown(kInvertedQuestion) && CharClassTest(kInvertedQuestion, kPunctuation);
-}
-
-// Few words start with l and a consonant.
-bool StartsWithI(const Run& run) {
-  constexpr std::string_view kNeverBehindL = "bcdfghkmnpqrstvwxz";
-  const Letter* next = run.first->next;
-  if (ReadsAsStroke(next) && !ReadsAsStroke(next->next) && MayStartWithLl()) return false;
-  if (ReadsAsStroke(next)) return ReadsAsStroke(next->next) || FirstReadingIs(run.first, kCapital);
-  return FirstReadingIs(next, kCapital) ||
-         (FirstReadingIs(next, kSmallLetter) &&
-          kNeverBehindL.find(next->guesses->text[0]) != kNeverBehindL.npos);
-}
-
-void ReadAsWord(const Run& run, bool is_address, bool starts_sentence) {
-  const Letter* before = nullptr;
-  for (Letter* letter = run.first; letter != run.end; before = letter, letter = letter->next) {
-    if (IsClearly(before, kDigit) || IsClearly(letter->next, kDigit)) continue;  // "libc6"
-    if (!ReadsAsStroke(letter)) {
-      // "LibreOffice" and "LaTeX", but "nl0"
-      const bool is_round = letter->Text() == "O" || letter->Text() == "0";
-      const bool ends_small =
-          is_round && FirstReadingIs(before, kSmallLetter) && letter->next == run.end;
-      const uint32_t kinds = ends_small ? kSmallLetter : kLetterClass;
-      if (run.digits == 0 && before != nullptr) Promote(*letter, kinds);
-    } else if (HasDot(*letter)) {
-      ReadAs(*letter, 'i');
-    } else if (letter->next == run.end && EndsInOne(*run.first, *letter)) {
-      continue;  // "file1.txt"
-    } else if (before != nullptr) {
-      ReadAs(*letter, IsClearly(before, kCapital) && IsClearly(letter->next, kCapital) ? 'I' : 'l');
-    } else {
-      // "a.lux", but "USt-IdNr."
-      const bool is_inner =
-          run.before != nullptr && FirstReadingIs(run.before, kInnerMark) && run.capitals == 0;
-      const bool is_capital = !is_inner && !is_address && MayBeCapitalI(*letter) &&
-                              (starts_sentence || StartsWithI(run) || IsRuledOut('l', *letter));
-      ReadAs(*letter, is_capital ? 'I' : 'l');
-    }
-  }
-}
-
-// "III" or "111". No word is an l alone, but for "l'" and for the one of "-l", which many programs
-// take beside "-1".
-void ReadAsStrokes(const Run& run) {
-  if (run.end != nullptr && run.end->guesses != nullptr && run.end->guesses->text[0] == '\'')
-    return;
-  if (run.length == 1 && run.before != nullptr && !FirstReadingIs(run.before, kOpeningMark)) {
-    if (FirstReadingIs(run.before, kHyphenMark) && !LooksLikeOne(*run.first)) {
-      ReadAs(*run.first, 'l');
-    }
-    return;
-  }
-  bool may_be_one = true, may_be_i = true, reads_one = true;
-  for (const Letter* letter = run.first; letter != run.end; letter = letter->next) {
-    may_be_one &= !IsPlainBar(*letter);
-    may_be_i &= MayBeCapitalI(*letter);
-    reads_one &= letter->guesses->text[0] == '1';
-  }
-  const bool is_number = may_be_one && (reads_one || !may_be_i);
-  for (Letter* letter = run.first; letter != run.end; letter = letter->next) {
-    ReadAs(*letter, is_number ? '1' : 'I');
-  }
-}
-
-// "l.fielding@example.org"
-void ReadAsSmallStrokes(const Run& run) {
-  for (Letter* letter = run.first; letter != run.end; letter = letter->next) {
-    if (letter->Text() == "I" && !IsRuledOut('l', *letter)) ReadAs(*letter, 'l');
-  }
-}
-
 // --- Slashes ---
 
 // As wide at its top as at its foot. A 1 has a flag in italics, too.
@@ -408,16 +203,15 @@ bool HasBars(const WordChunk& word) {
   return false;
 }
 
-}  // namespace
-
-bool EndsInOne(const Letter& first, const Letter& last) {
-  if (!LooksLikeOne(last)) return false;
-  std::string word;
-  for (const Letter* letter = &first; letter != &last; letter = letter->next) {
-    word += letter->Text();
+// In a word without bars. What kind of stroke it is, the page decides (look_alike_judge.h).
+void ReadAsLetterIfBar(const Letter* before, Letter& letter) {
+  if (letter.Text() == "|" &&
+      (FirstReadingIs(before, kLetterClass) || FirstReadingIs(letter.next, kLetterClass))) {
+    ReadAs(letter, 'l');
   }
-  return !LexiconsAcceptString(word + "l");
 }
+
+}  // namespace
 
 void SettleSlashes(WordChunk& word) {
   if (StandsAmongItalics(word)) return;
@@ -452,9 +246,8 @@ void SettleBarsAmongCapitals(WordChunk& word) {
 }
 
 void SettleLookAlikes(WordChunk& word) {
-  if (HasBars(word) || ReadsRomanNumber(word)) return;
-  int digits = 0, digits_before = 0;
-  bool is_address = false;
+  if (HasBars(word)) return;
+  int digits_before = 0;
   const WordLines lines = WordLineEstimate(word);
   const Letter* previous = nullptr;
   const auto report = [&word](const char* rule) { ReportPass(word, rule, kFinalRun); };
@@ -474,45 +267,9 @@ void SettleLookAlikes(WordChunk& word) {
     report("look-alikes: letter or bracket");
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     report("look-alikes: slash");
-    is_address |= letter->guesses != nullptr && letter->guesses->text[0] == '@';
-    digits += IsClearly(letter, kDigit);
+    ReadAsLetterIfBar(previous, *letter);
+    report("look-alikes: letter or bar");
     digits_before = FirstReadingIs(letter, kDigit) ? digits_before + 1 : 0;
-  }
-  // What the page has taught may speak against a digit among others.
-  const int near = digits > 0 ? kNearAmongDigits : kNear;
-  Letter* before = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr;) {
-    const Run run = RunAt(letter, before, near);
-    if (run.length == 0) {
-      before = letter;
-      letter = letter->next;
-      continue;
-    }
-    if (StartsWithO(run)) Promote(*run.first, kCapital);
-    report("look-alikes: first O");
-    if (IsElidedArticle(run)) {
-      ReadAs(*run.first, 'l');
-      report("look-alikes: article");
-    } else if (IsNumber(run, digits > 0)) {
-      ReadAsNumber(run, near);
-      report("look-alikes: number");
-    } else if (run.small == 0 && run.capitals + run.digits > 0) {
-      ReadAsCode(run);
-      report("look-alikes: code");
-    } else if (run.small > 0 && !IsClearly(run.first, kDigit) && !IsHexadecimal(run)) {
-      // Where lexicons know the usual words, names of files and programs are left.
-      const bool starts_sentence =
-          !LexiconsLoaded() && run.first == word.letters && StartsSentence(word);
-      ReadAsWord(run, is_address, starts_sentence);
-      report("look-alikes: word");
-    } else if (run.strokes == run.length && is_address) {
-      ReadAsSmallStrokes(run);
-    } else if (run.strokes == run.length) {
-      ReadAsStrokes(run);
-    }
-    report("look-alikes: strokes");
-    before = nullptr;
-    letter = run.end;
   }
 }
 

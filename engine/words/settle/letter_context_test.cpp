@@ -25,42 +25,11 @@ class LetterContext : public testing::Test {
 };
 
 TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
-  const std::string stroke = "l 706 1 704 I 702", one = "1 706 l 704 I 702", bar = "| 706 l 704";
-  const std::string zero = "O 800 0 796", five = "S 800 5 700";
   const struct {
     std::vector<std::string> letters;
     const char* text;
   } kCases[] = {
-      {{stroke, zero, ": 900", zero, "2 900"}, "10:02"},
-      {{"2 900", five, ". 900", zero, "3 900"}, "25.03"},
-      {{one, zero, zero, "b 900"}, "100b"},
-      {{"V 900", "5 800", zero}, "V50"},
-      {{"B 624 8 413", one, "2 900"}, "B12"},
-      {{"B 900", "5 832 S 703"}, "B5"},
-      {{"U 900", "0 832 O 832"}, "UO"},
-      {{"C 900", zero, "2 900"}, "CO2"},
-      {{"H 900", "2 900", zero}, "H2O"},
-      {{"0 895 O 895", "S 832"}, "OS"},
-      {{"0 895 O 895", "p 900", "e 900", "n 900"}, "Open"},
-      {{"0 895 O 895", "x 900", one, "F 900"}, "0x1F"},
-      {{"I 900", "M 900", "G 900", stroke, one, zero, stroke}, "IMG1101"},
-      {{"W 900", "S 900", stroke}, "WSI"},
-      {{stroke, "P 900", "v 900", "4 900"}, "IPv4"},
-      {{"k 900", "a 900", bar, "e 900"}, "kale"},
-      {{"v 900", "i 700 1 600", "e 900"}, "vie"},
-      {{"T 900", "e 900", "X 822 x 680"}, "TeX"},
-      {{stroke, "n 900", "c 900", ". 900"}, "Inc."},
-      {{"( 900", stroke, ") 900", ", 900"}, "(I),"},
-      {{stroke, "o 900", "t 900"}, "lot"},
-      {{stroke, "' 900", "u 900"}, "l'u"},
-      {{"- 900", stroke}, "-l"},
-      {{"I 810 l 808", ". 900", "f 900", "@ 900", "a 900"}, "l.f@a"},
-      {{"- 900", one}, "-1"},
-      {{"a 900", "s 900", "n 900", one, "_ 900", "n 900"}, "asn1_n"},
-      {{"s 900", "e 900", "a 900", one, ": 900", "n 900"}, "seal:n"},
-      {{"s 900", "q 900", stroke, "_ 900", "n 900"}, "sql_n"},
-      {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
-      {{"t 900", "- 900", "l 706 I 704", "d 900", "N 900", "r 900"}, "t-IdNr"},
+      {{"k 900", "a 900", "| 706 l 704", "e 900"}, "kale"},
       {{"[ 732 L 716", "i 900", "n 900", "u 900", "x 900"}, "Linux"},
       {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
       {{"n 900", "o 900", "b 900", "[ 793", "y 900"}, "nobly"},
@@ -74,8 +43,6 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"1 900", "9 900", "o 900", "6 900"}, "1906"},
       {{"1 900", "9 900", "8 900", "o 900"}, "1980"},
       {{"2 900", "o 900"}, "2o"},
-      {{zero}, "O"},                               // its line decides
-      {{"s 900", "O 900 0 500", "s 900"}, "sOs"},  // was clear
   };
   for (const auto& [letters, text] : kCases) {
     MadeWord word(letters);

@@ -17,6 +17,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/building/word_building.h"
+#include "engine/words/cut/accent_pieces.h"
 #include "engine/words/cut/letter_building.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
@@ -242,6 +243,7 @@ bool RestoreHairlines(WordChunk& word) {
 bool ReplaceScriptLetters(WordChunk& word) {
   bool is_kept = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (HasInkOfAccent(*letter)) continue;
     for (size_t i = 0; letter->guesses != nullptr && i < letter->guesses->Text().size(); ++i) {
       Guess* guess = letter->guesses;
       const char character = guess->text[i];

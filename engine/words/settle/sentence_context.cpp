@@ -67,11 +67,15 @@ bool StandsAmongCapitals(const WordChunk& word) {
          (next == nullptr || IsInCapitals(*next));
 }
 
-// The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow.
+// The only letter or digit of "O", "(0)" and "O(s)"; null when figures follow, and in "O'Neil".
 Letter* LoneCharacter(const WordChunk& word) {
   Letter* lone = FirstBehindOpeningMarks(word);
   if (!FirstReadingIs(lone, kLetterOrDigit) || FirstReadingIs(lone->next, kLetterOrDigit))
     return nullptr;
+  if (lone->next != nullptr && lone->next->Text() == "'" &&
+      FirstReadingIs(lone->next->next, kLetterClass)) {
+    return nullptr;
+  }
   for (const Letter* letter = lone->next; letter != nullptr; letter = letter->next) {
     if (FirstReadingIs(letter, kDigit)) return nullptr;
   }

@@ -23,7 +23,6 @@
 #include "engine/words/settle/roman_numbers.h"
 #include "engine/words/settle/sentence_context.h"
 #include "engine/words/settle/word_script.h"
-#include "engine/words/settle/zero_width.h"
 
 namespace dorvane {
 namespace {
@@ -50,23 +49,22 @@ constexpr Settling kSettlings[] = {
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
     // A letter, a digit or a mark?
-    {"bars around a word", SettleBarsAroundWord},              // "|this|"
-    {"brackets", SettleBrackets, For::kUnknownWords},          // "[1J"
-    {"ordinals", SettleOrdinals},                              // "2°" is "2º"
-    {"euro signs", SettleEuroSigns},                           // "12,50 E"
-    {"pound signs", SettlePoundSigns},                         // "t836"
-    {"minus", SettleMinus},                                    // "•384.10"
-    {"plus-minus", SettlePlusMinus},                           // "20 + 2"
-    {"bars", SettleBarsAmongCapitals},                         // "|. INTRODUCTION"
-    {"Roman numbers", SettleRomanNumber},                      // "VHI"
-    {"width of zeros", TellZerosByWidth, For::kUnknownWords},  // "1O1"
-    {"look-alikes", SettleLookAlikes, For::kUnknownWords},     // "1O:02", "lista_0l.png"
-    {"lone zero", SettleLoneZero},                             // "O errors"
-    {"worn f", SettleWornF, For::kUnknownWords},               // "o|"
-    {"slashes", SettleSlashes},                                // "yes I no"
-    {"first stroke", SettleFirstStroke},                       // "is In it"
-    {"lone one", SettleLoneOne},                               // "n. I. a jump"
-    {"III", SettleRomanThree},                                 // "Part Ill"
+    {"bars around a word", SettleBarsAroundWord},           // "|this|"
+    {"brackets", SettleBrackets, For::kUnknownWords},       // "[1J"
+    {"ordinals", SettleOrdinals},                           // "2°" is "2º"
+    {"euro signs", SettleEuroSigns},                        // "12,50 E"
+    {"pound signs", SettlePoundSigns},                      // "t836"
+    {"minus", SettleMinus},                                 // "•384.10"
+    {"plus-minus", SettlePlusMinus},                        // "20 + 2"
+    {"bars", SettleBarsAmongCapitals},                      // "|. INTRODUCTION"
+    {"Roman numbers", SettleRomanNumber},                   // "VHI"
+    {"look-alikes", SettleLookAlikes, For::kUnknownWords},  // "12/24", "feel"
+    {"lone zero", SettleLoneZero},                          // "O errors"
+    {"worn f", SettleWornF, For::kUnknownWords},            // "o|"
+    {"slashes", SettleSlashes},                             // "yes I no"
+    {"first stroke", SettleFirstStroke},                    // "is In it"
+    {"lone one", SettleLoneOne},                            // "n. I. a jump"
+    {"III", SettleRomanThree},                              // "Part Ill"
 
     // Of which alphabet?
     {"alphabet", WordScriptDecide},

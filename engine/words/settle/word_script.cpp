@@ -8,6 +8,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/runtime/status.h"
+#include "engine/words/cut/accent_pieces.h"
 #include "engine/words/measure/letter_gaps.h"
 
 namespace dorvane {
@@ -204,7 +205,7 @@ void PreferOwnLetters(WordChunk& word) {
   constexpr int kFarBehind = 300;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess* guess = letter->guesses;
-    if (guess == nullptr || !is_foreign(*guess)) continue;
+    if (guess == nullptr || !is_foreign(*guess) || HasInkOfAccent(*letter)) continue;
     while (guess != nullptr && (is_foreign(*guess) || !IsLetter(guess->text[0]))) {
       guess = guess->next;
     }

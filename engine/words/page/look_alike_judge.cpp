@@ -1,0 +1,484 @@
+#include "engine/words/page/look_alike_judge.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstddef>
+#include <functional>
+#include <limits>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/runtime/median.h"
+
+namespace dorvane {
+namespace {
+
+enum Kind : size_t { kFigure, kCapitalLetter, kSmall, kKinds };
+
+// Characters that look alike, ordered by their kinds. An i belongs to them when its dot has run
+// into its stem.
+constexpr std::string_view kFamilies[] = {"1Ili", "0Oo"};
+constexpr size_t kStrokes = 0, kRounds = 1;
+constexpr size_t kMostForms = 4;
+
+size_t KindOfForm(size_t form) {
+  return std::min<size_t>(form, kSmall);
+}
+
+struct Place {
+  size_t family, form;
+};
+
+std::optional<Place> PlaceOf(char reading) {
+  for (size_t i = 0; i < std::size(kFamilies); ++i) {
+    const size_t form = kFamilies[i].find(reading);
+    if (form != std::string_view::npos) return Place{i, form};
+  }
+  return std::nullopt;
+}
+
+// --- Shapes ---
+
+// How far the ink reaches to both sides of its stem's middle, from top to bottom, as parts of its
+// height; and its height, as a part of the line's small letters.
+constexpr size_t kBands = 8;
+using Shape = std::array<float, 2 * kBands + 1>;
+
+Shape ShapeOf(const WordChunk& word, const Letter& letter) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  EngineVector<int> middles;
+  for (size_t row = rows.size() / 3; row < rows.size() * 2 / 3; ++row) {
+    if (rows[row].HasInk()) middles.push_back(rows[row].first + rows[row].last);
+  }
+  const float middle = middles.empty() ? static_cast<float>(letter.box.MiddleX())
+                                       : static_cast<float>(Median(middles)) / 2;
+  const auto height = static_cast<float>(rows.size());
+  Shape shape{};
+  std::array<float, kBands> counts{};
+  for (size_t row = 0; row < rows.size(); ++row) {
+    if (!rows[row].HasInk()) continue;
+    const size_t band = row * kBands / rows.size();
+    shape[2 * band] += (middle - static_cast<float>(rows[row].first)) / height;
+    shape[2 * band + 1] += (static_cast<float>(rows[row].last) - middle) / height;
+    ++counts[band];
+  }
+  for (size_t i = 0; i < 2 * kBands; ++i) shape[i] /= std::max(counts[i / 2], 1.0f);
+  const int32_t x_height = word.line != nullptr ? word.line->references.x_height : 0;
+  shape.back() = x_height > 0 ? height / static_cast<float>(x_height) : 0;
+  return shape;
+}
+
+struct ProvenShape {
+  Shape shape;
+  size_t run;  // Run::name
+};
+using ProvenForms = std::array<EngineVector<ProvenShape>, kMostForms>;
+
+// --- Words ---
+
+struct Character {
+  Rect box;
+  char reading = 0;
+  Kind kind = kKinds;  // that of a mark
+  std::optional<Place> place = {};
+  std::optional<Shape> shape = {};
+  std::array<bool, kMostForms> is_far_behind{};  // as a reading of the classifiers
+};
+
+// Letters and figures between two marks.
+struct Run {
+  size_t begin, end;      // its characters
+  size_t name = 0;        // the same for all that read the same, but for their case
+  bool is_known = false;  // a number, or a word of a lexicon
+  bool is_clear = false;  // not all of it looks like something else
+};
+
+struct Word {
+  EngineVector<Character> characters;
+  EngineVector<Run> runs;
+  bool is_address = false;
+};
+
+struct {
+  std::array<ProvenForms, std::size(kFamilies)> proven;
+  EngineVector<Word> words;
+} g_judge;
+
+Kind KindOf(const Letter& letter) {
+  if (FirstReadingIs(&letter, kDigit)) return kFigure;
+  if (FirstReadingIs(&letter, kCapital)) return kCapitalLetter;
+  return FirstReadingIs(&letter, kSmallLetter) ? kSmall : kKinds;
+}
+
+Character CharacterOf(const WordChunk& word, const Letter& letter) {
+  constexpr int kFarBehind = 50;
+  Character character{.box = BoxOnPage(word, letter.box), .kind = KindOf(letter)};
+  if (letter.Text().size() != 1) return character;
+  character.reading = letter.Text()[0];
+  if (letter.piece_count > 1) return character;
+  character.place = PlaceOf(character.reading);
+  if (!character.place) return character;
+  if (letter.HasInk()) character.shape = ShapeOf(word, letter);
+  const std::string_view forms = kFamilies[character.place->family];
+  for (size_t form = 0; form < forms.size(); ++form) {
+    const Guess* guess = LetterFindGuess(letter, forms.substr(form, 1));
+    character.is_far_behind[form] =
+        guess == nullptr || guess->confidence + kFarBehind <= letter.guesses->confidence;
+  }
+  return character;
+}
+
+// "word", "Word" or "WORD"
+bool HasUsualCase(std::span<const Character> run) {
+  const auto is_capital = [](const Character& c) { return c.kind == kCapitalLetter; };
+  const auto capitals = static_cast<size_t>(std::ranges::count_if(run, is_capital));
+  return capitals == 0 || capitals == run.size() || (capitals == 1 && is_capital(run[0]));
+}
+
+// A 1 alone may be an I, "11" may be "II", and "00" the end of "WOO".
+bool IsNumber(std::span<const Character> run) {
+  const auto reads = [run](char figure) {
+    return std::ranges::find(run, figure, &Character::reading) != run.end();
+  };
+  const auto is_other = [](const Character& c) { return c.reading != '0' && c.reading != '1'; };
+  return std::ranges::all_of(run, [](const Character& c) { return c.kind == kFigure; }) &&
+         ((reads('0') && reads('1')) || std::ranges::any_of(run, is_other));
+}
+
+void AddRun(Word& word, size_t begin, size_t end) {
+  constexpr size_t kEnough = 60;
+  if (begin == end) return;
+  const std::span<const Character> characters(&word.characters[begin], end - begin);
+  std::string text;
+  for (const Character& character : characters) text += character.reading;
+  const bool is_number = IsNumber(characters);
+  Run run{begin, end};
+  const bool is_figures = std::ranges::all_of(
+      characters, [](const Character& character) { return character.kind == kFigure; });
+  run.is_known =
+      is_number || (!is_figures && HasUsualCase(characters) && LexiconsAcceptString(text));
+  run.is_clear =
+      is_number || std::ranges::any_of(characters, [](const Character& c) { return !c.place; });
+  for (char& character : text) {
+    if (character >= 'A' && character <= 'Z') character = static_cast<char>(character - 'A' + 'a');
+  }
+  run.name = std::hash<std::string_view>()(text);
+  for (const Character& character : characters) {
+    if (!run.is_known || !run.is_clear || !character.shape) continue;
+    const auto [family, form] = *character.place;
+    EngineVector<ProvenShape>& shapes = g_judge.proven[family][form];
+    if (shapes.size() < kEnough) shapes.push_back({*character.shape, run.name});
+  }
+  word.runs.push_back(run);
+}
+
+// --- Prices ---
+
+// Each kind that a character may be has its price. One more is as bad as looking twice as strange.
+using Prices = std::array<float, kMostForms>;
+constexpr float kImpossible = 1000;
+
+// Shapes of one form differ little in some places, and much in others.
+Shape UsualDifferences() {
+  constexpr float kLeast = 0.01f;
+  Shape differences{};
+  float count = 1;
+  for (const ProvenForms& family : g_judge.proven) {
+    for (const EngineVector<ProvenShape>& form : family) {
+      Shape mean{};
+      for (const ProvenShape& other : form) {
+        for (size_t i = 0; i < mean.size(); ++i) {
+          mean[i] += other.shape[i] / static_cast<float>(form.size());
+        }
+      }
+      for (const ProvenShape& other : form) {
+        for (size_t i = 0; i < mean.size(); ++i) {
+          differences[i] += std::abs(other.shape[i] - mean[i]);
+        }
+      }
+      count += static_cast<float>(form.size());
+    }
+  }
+  for (float& difference : differences) difference = kLeast + difference / count;
+  return differences;
+}
+
+// From the few of a form that look most like it; none where the page has none in other words, as
+// one that was misread would prove itself.
+std::optional<float> DifferenceFrom(const EngineVector<ProvenShape>& form, const Shape& shape,
+                                    size_t run, const Shape& usual) {
+  constexpr size_t kNearest = 3;
+  std::array<float, kNearest> nearest;
+  nearest.fill(std::numeric_limits<float>::infinity());
+  size_t count = 0;
+  for (const ProvenShape& other : form) {
+    if (other.run == run) continue;
+    ++count;
+    float sum = 0;
+    for (size_t i = 0; i < shape.size(); ++i) {
+      const float difference = (shape[i] - other.shape[i]) / usual[i];
+      sum += difference * difference;
+    }
+    if (sum >= nearest.back()) continue;
+    nearest.back() = sum;
+    std::ranges::sort(nearest);
+  }
+  if (count == 0) return std::nullopt;
+  count = std::min(count, kNearest);
+  float sum = 0;
+  for (size_t i = 0; i < count; ++i) sum += nearest[i];
+  return sum / static_cast<float>(count);
+}
+
+// An i without a dot of its own may be an I, but is no other stroke.
+bool MayBe(const Place& place, size_t form) {
+  const std::string_view forms = kFamilies[place.family];
+  if (form >= forms.size() || form == place.form) return form < forms.size();
+  return forms[place.form] == 'i' ? forms[form] == 'I' : forms[form] != 'i';
+}
+
+struct ShapePrices {
+  Prices prices{};
+  std::array<bool, kMostForms> is_seen{};  // on the page
+};
+
+// By its look alone. A form that the page doesn't show is hardly better or worse than the others,
+// only an i without a dot is strange where all others have theirs.
+ShapePrices PricesOfShape(const Character& character, size_t run, const Shape& usual) {
+  constexpr float kSame = 2, kStrange = 50, kStrangeI = 200, kUnseen = 1.5f;
+  ShapePrices result;
+  if (!character.shape) return result;
+  const size_t family = character.place->family;
+  std::array<std::optional<float>, kMostForms> differences;
+  float least = std::numeric_limits<float>::infinity();
+  for (size_t form = 0; form < kMostForms; ++form) {
+    if (!MayBe(*character.place, form)) continue;
+    differences[form] = DifferenceFrom(g_judge.proven[family][form], *character.shape, run, usual);
+    result.is_seen[form] = differences[form].has_value();
+    if (differences[form]) least = std::min(least, *differences[form]);
+  }
+  if (std::isinf(least)) return result;
+  for (size_t form = 0; form < kMostForms; ++form) {
+    const bool is_i = form < kFamilies[family].size() && kFamilies[family][form] == 'i';
+    const float difference = differences[form].value_or(is_i ? kStrangeI : kStrange);
+    float& price = result.prices[form];
+    price = std::log2((difference + kSame) / (least + kSame));
+    if (!differences[form] && !is_i) price = std::clamp(price, 0.0f, kUnseen);
+  }
+  return result;
+}
+
+Prices PricesOf(const Run& run, const Character& character, const Shape& usual) {
+  constexpr float kOther = 1, kUnclear = 0.25f, kFarBehind = 1, kOtherThanOne = 2.5f,
+                  kOtherRound = 1.5f, kNumberOrWord = 4, kBareWord = 3;
+  Prices prices;
+  prices.fill(kImpossible);
+  if (!character.place) {
+    prices[character.kind] = 0;
+    return prices;
+  }
+  const bool is_round = character.place->family == kRounds, is_one = character.reading == '1';
+  const ShapePrices of_shape = PricesOfShape(character, run.name, usual);
+  for (size_t form = 0; form < kMostForms; ++form) {
+    if (!MayBe(*character.place, form)) continue;
+    prices[form] = of_shape.prices[form];
+    if (form == character.place->form) continue;
+    if ((run.is_known && run.is_clear) || character.reading == 'i') {
+      prices[form] += kNumberOrWord;
+    } else if (!of_shape.is_seen[form] && !of_shape.is_seen[character.place->form]) {
+      // In many types an I looks like an l, but a 1 has a flag.
+      prices[form] += kUnclear + (is_one ? kOtherThanOne : 0);
+    } else if (is_round) {
+      prices[form] += kOtherRound;  // the classifiers can't tell an O from a 0
+    } else if (run.is_known) {
+      prices[form] += kBareWord;
+    } else {
+      // The classifiers tell figures from letters, but hardly an I from an l.
+      const bool is_figure = form == kFigure || character.place->form == kFigure;
+      prices[form] += kOther + (is_figure && character.is_far_behind[form] ? kFarBehind : 0);
+    }
+  }
+  return prices;
+}
+
+bool IsStroke(const Character& character) {
+  return character.place && character.place->family == kStrokes;
+}
+
+// Whether a word begins there with a capital, as in "getItem".
+bool BeginsWord(const Word& word, const Run& run, size_t place) {
+  const Character& first = word.characters[place];
+  if (run.is_known || !IsStroke(first)) return false;
+  std::string text = "I";
+  for (size_t i = place + 1; i < run.end && word.characters[i].kind == kSmall; ++i) {
+    text += word.characters[i].reading;
+  }
+  const size_t shortest = place == run.begin ? 3 : 2;  // "ls" is as good as "Is"
+  return text.size() >= shortest && LexiconsAcceptString(text);
+}
+
+// Whether a lexicon knows the run with an l there: "seal".
+bool MakesWord(const Word& word, const Run& run, size_t place) {
+  if (run.is_known || !IsStroke(word.characters[place])) return false;
+  std::string text;
+  for (size_t i = run.begin; i < run.end; ++i) {
+    text += i == place ? 'l' : word.characters[i].reading;
+  }
+  return text.size() > 1 && LexiconsAcceptString(text);
+}
+
+// Hardly any word has an I before a vowel, but for names, which begin with it.
+bool IsBeforeVowel(const Word& word, const Run& run, size_t place) {
+  constexpr std::string_view kVowels = "aeiouy";
+  return place > run.begin && place + 1 < run.end && IsStroke(word.characters[place]) &&
+         kVowels.find(word.characters[place + 1].reading) != kVowels.npos;
+}
+
+// Spanish and Catalan words do, as "llum". Both have an inverted question mark, as no others have.
+bool MayBeginWithLl(const Word& word, const Run& run, size_t place) {
+  constexpr int kInvertedQuestion = 191;
+  return place == run.begin && place + 2 < run.end && IsStroke(word.characters[place]) &&
+         IsStroke(word.characters[place + 1]) && !IsStroke(word.characters[place + 2]) &&
+         CharIsKnown(kInvertedQuestion) && CharClassTest(kInvertedQuestion, kPunctuation);
+}
+
+// Of a kind by itself, at its place in the word.
+float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) {
+  constexpr float kBeforeVowel = 1, kLoneStroke = 3, kArticle = 4, kBeforeL = 2, kWordWithin = -2,
+                  kCapitalOfAddress = 1.5f;
+  const Character& character = word.characters[place];
+  float price = 0;
+  if (kind == kCapitalLetter) {
+    if (!run.is_known && IsBeforeVowel(word, run, place)) price += kBeforeVowel;
+    if (!run.is_known && MayBeginWithLl(word, run, place)) price += kBeforeL;
+    if (word.is_address) price += kCapitalOfAddress;
+    if (BeginsWord(word, run, place)) price += kWordWithin;
+  }
+  if (kind == kSmall && MakesWord(word, run, place)) price += kWordWithin;
+  if (kind != kSmall || run.is_clear || !IsStroke(character)) return price;
+  const char before = run.begin > 0 ? word.characters[run.begin - 1].reading : 0;
+  const char behind = run.end < word.characters.size() ? word.characters[run.end].reading : 0;
+  if (behind == '\'') {  // word lists have the article by itself, or with what may follow
+    return LexiconsAcceptString("l'") || LexiconsAcceptString("l'a") ? price - kArticle : price;
+  }
+  // No word is an l alone, but for "-l", and "'ll" is the end of one.
+  const bool is_alone = std::ranges::none_of(word.runs, &Run::is_clear);
+  return is_alone && before != '-' && before != '\'' ? price + kLoneStroke : price;
+}
+
+// From one kind to the next, in one run.
+float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, size_t to) {
+  constexpr float kSecondCapital = 2.5f, kOxygen = -0.5f;  // "lMG", "H2O"
+  const EngineVector<Character>& characters = word.characters;
+  const bool is_second = place == run.begin + 1;
+  if (from == to) return 0;
+  if (from == kFigure && is_second && characters[place].reading == 'x' && place + 1 < run.end) {
+    return 0;  // "0x1F"
+  }
+  const bool ends_oxide = from == kFigure && to == kCapitalLetter && place + 1 == run.end &&
+                          !is_second && characters[place].place &&
+                          characters[place - 1].reading == '2' &&
+                          characters[place - 2].kind == kCapitalLetter;
+  if (ends_oxide) return kOxygen;
+  if (from == kSmall && to == kCapitalLetter && is_second && IsStroke(characters[run.begin])) {
+    return kSecondCapital;
+  }
+  if (from == kCapitalLetter && to == kSmall) {
+    return !is_second && characters[place - 2].kind == kCapitalLetter ? 1 : 0;  // "EBlTDA"
+  }
+  return 1;
+}
+
+// The same across a mark.
+float PriceOfCrossing(char mark, size_t from, size_t to) {
+  constexpr float kBehindApostrophe = 2, kBehindFigure = 1.5f, kOther = 0.5f;
+  if (mark == '\'' && from != kFigure)
+    return to == kCapitalLetter ? kBehindApostrophe : 0;  // "I'll"
+  if (mark == '(') return to == kFigure ? 0 : 1;          // "ls(1)"
+  if (from == to || (from == kCapitalLetter && to == kSmall)) return 0;
+  return from == kFigure ? kBehindFigure : kOther;
+}
+
+// --- The cheapest reading of a word ---
+
+void JudgeWord(const Word& word, const Shape& usual, EngineVector<SettledCharacter>& settled) {
+  struct Step {
+    size_t place;
+    Prices total;                           // of all up to here, by what this one is
+    std::array<size_t, kMostForms> from{};  // what the one before it is then
+  };
+  EngineVector<Step> steps;
+  for (const Run& run : word.runs) {
+    for (size_t place = run.begin; place < run.end; ++place) {
+      Step step{place, PricesOf(run, word.characters[place], usual)};
+      for (size_t form = 0; form < kMostForms; ++form) {
+        const size_t kind = KindOfForm(form);
+        step.total[form] += PriceOfPlace(word, run, place, kind);
+        if (steps.empty()) continue;
+        float least = std::numeric_limits<float>::infinity();
+        for (size_t from = 0; from < kMostForms; ++from) {
+          const size_t kind_before = KindOfForm(from);
+          const float price =
+              steps.back().total[from] +
+              (place == run.begin
+                   ? PriceOfCrossing(word.characters[place - 1].reading, kind_before, kind)
+                   : PriceOfStep(word, run, place, kind_before, kind));
+          if (price >= least) continue;
+          least = price;
+          step.from[form] = from;
+        }
+        step.total[form] += least;
+      }
+      steps.push_back(step);
+    }
+  }
+  const Prices& last = steps.back().total;
+  auto form = static_cast<size_t>(std::ranges::min_element(last) - last.begin());
+  for (size_t i = steps.size(); i-- > 0; form = steps[i].from[form]) {
+    const Character& character = word.characters[steps[i].place];
+    if (!character.place || form == character.place->form) continue;
+    settled.push_back(
+        {character.box, character.reading, kFamilies[character.place->family][form], "judge"});
+  }
+}
+
+}  // namespace
+
+void NoteLookAlikes(const WordChunk& word) {
+  Word noted;
+  size_t begin = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    noted.characters.push_back(CharacterOf(word, *letter));
+    const Character& character = noted.characters.back();
+    noted.is_address |= character.reading == '@';
+    if (character.kind != kKinds) continue;
+    AddRun(noted, begin, noted.characters.size() - 1);
+    begin = noted.characters.size();
+  }
+  AddRun(noted, begin, noted.characters.size());
+  for (Run& run : noted.runs) run.is_known &= run.is_clear || !noted.is_address;  // "l.f@a.org"
+  const bool is_open = std::ranges::any_of(
+      noted.characters, [](const Character& character) { return character.place.has_value(); });
+  if (is_open) g_judge.words.push_back(std::move(noted));
+}
+
+EngineVector<SettledCharacter> JudgeLookAlikes() {
+  EngineVector<SettledCharacter> settled;
+  const Shape usual = UsualDifferences();
+  for (const Word& word : g_judge.words) JudgeWord(word, usual, settled);
+  return settled;
+}
+
+void LookAlikeJudgeReset() {
+  g_judge = {};
+}
+
+}  // namespace dorvane

@@ -1,0 +1,27 @@
+// Decides whether a character is a figure, a capital or a small letter where these look alike:
+// 1 I l and 0 O o.
+//
+// It speaks last, when all words of the page are read. Two things count: how much the character
+// looks like those that known words and numbers prove on the same page, and how usual a kind is
+// between its neighbours. Few words are like "sha1sums" and "getItem", but where the shape is
+// clear, they stand.
+#ifndef DORVANE_ENGINE_WORDS_PAGE_LOOK_ALIKE_JUDGE_H_
+#define DORVANE_ENGINE_WORDS_PAGE_LOOK_ALIKE_JUDGE_H_
+
+#include "engine/classify/settled_character.h"
+#include "engine/classify/word.h"
+#include "engine/runtime/engine_vector.h"
+
+namespace dorvane {
+
+// For each finished word, while its letters still have their other readings.
+void NoteLookAlikes(const WordChunk& word);
+
+// The characters that are others than they were read as.
+EngineVector<SettledCharacter> JudgeLookAlikes();
+
+void LookAlikeJudgeReset();  // before and after each run
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_PAGE_LOOK_ALIKE_JUDGE_H_

@@ -1,0 +1,135 @@
+#include "engine/words/page/look_alike_judge.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "testkit/font.h"
+#include "testkit/made_word.h"
+#include "testkit/printed_letters.h"
+#include "testkit/settled_text.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::MadeWord;
+
+class LookAlikeJudge : public testing::Test {
+ protected:
+  void SetUp() override { reader_.SelectEnglish(); }
+  void TearDown() override { LookAlikeJudgeReset(); }
+
+  void Read(std::string_view printed, std::string_view readings) {
+    testkit::Font font({.font = testkit::InstalledFont(family_), .points = 14}, 300);
+    MadeWord word = MadeWord::Of(readings);
+    word.line().references.x_height = 27;
+    testkit::PrintLetters(word, printed, font, seed_, testkit::kCleanScan);
+    NoteLookAlikes(*word);
+  }
+
+  static std::string Settled() { return testkit::SettledText(JudgeLookAlikes()); }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  const char* family_ = "Liberation Serif";
+  int seed_ = 0;
+};
+
+TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
+  const struct {
+    const char *printed, *read, *settled;
+  } kCases[] = {
+      {"1.", "1.", ""},
+      {"II", "11", "1 is I\n1 is I\n"},
+      {"III", "Ill", "l is I\nl is I\n"},
+      {"Ill", "Ill", ""},
+      {"15", "15", ""},
+      {"Ilford", "llford", "l is I\n"},
+      {"ICI", "IC1", "1 is I\n"},
+      {"sha1sums", "shalsums", "l is 1\n"},
+      {"sha1sums", "sha1sums", ""},
+      {"isInteger", "islnteger", "l is I\n"},
+      {"H1N1", "H1N1", ""},
+      {"O", "0", "0 is O\n"},
+      {"0", "O", "O is 0\n"},
+      {"0", "0", ""},
+      {"805th", "805th", ""},
+      {"100b", "IOOb", "O is 0\nO is 0\nI is 1\n"},
+      {"H2O", "H20", "0 is O\n"},
+      {"0x1F", "0xIF", "I is 1\n"},
+      {"IMG1101", "IMGII0l", "l is 1\nI is 1\nI is 1\n"},
+      {"(I),", "(1),", "1 is I\n"},
+      {"asn1", "asnl", "l is 1\n"},
+      {"1.", "I.", "I is 1\n"},
+  };
+  for (const auto& [printed, read, settled] : kCases) {
+    for (const char* word : {"Bolts", "Oslo", "Street", "580,850", "1985", "2001", "It", "In",
+                             "Its", "all", "will", "lot", "2011", "6194", "1871"}) {
+      Read(word, word);
+    }
+    Read(printed, read);
+    EXPECT_EQ(Settled(), settled) << printed;
+    LookAlikeJudgeReset();
+  }
+}
+
+// Without ink, only their neighbours and the classifiers tell.
+TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
+  const std::string stroke = "l 706 1 704 I 702", one = "1 706 l 704 I 702";
+  const std::string zero = "O 800 0 796";
+  const struct {
+    std::vector<std::string> letters;
+    const char* text;
+  } kCases[] = {
+      {{stroke, zero, ": 900", zero, "2 900"}, "10:02"},
+      {{"V 900", "5 800", zero}, "V50"},
+      {{"B 624 8 413", one, "2 900"}, "B12"},
+      {{"B 900", "5 832 S 703"}, "B5"},
+      {{"U 900", "0 832 O 832"}, "UO"},
+      {{"C 900", zero, "2 900"}, "CO2"},
+      {{"0 895 O 895", "S 832"}, "OS"},
+      {{"0 895 O 895", "p 900", "e 900", "n 900"}, "Open"},
+      {{"W 900", "S 900", stroke}, "WSI"},
+      {{stroke, "P 900", "v 900", "4 900"}, "IPv4"},
+      {{stroke, "n 900", "c 900", ". 900"}, "Inc."},
+      {{stroke, "o 900", "t 900"}, "lot"},
+      {{stroke, "' 900", "u 900"}, "l'u"},
+      {{"- 900", stroke}, "-l"},
+      {{"I 810 l 808", ". 900", "f 900", "@ 900", "a 900"}, "l.f@a"},
+      {{"- 900", one}, "-1"},
+      {{"s 900", "e 900", "a 900", one, ": 900", "n 900"}, "seal:n"},
+      {{"s 900", "q 900", stroke, "_ 900", "n 900"}, "sql_n"},
+      {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
+      {{"1 900", "9 900", "o 900", "6 900"}, "1906"},
+  };
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      letter->piece_count = 1;
+    }
+    NoteLookAlikes(*word);
+    std::string judged = word.Text();
+    for (const SettledCharacter& settled : JudgeLookAlikes()) {
+      size_t place = 0;
+      while (word.letter(static_cast<int>(place)).box != settled.box) ++place;
+      judged[place] = settled.meant;
+    }
+    EXPECT_EQ(judged, text);
+    LookAlikeJudgeReset();
+  }
+}
+
+// The text has the boxes of the page, while a skewed line is read as if it ran level.
+TEST_F(LookAlikeJudge, FindsCharactersOnTheSkewedPage) {
+  MadeWord word = MadeWord::Of("1O5");
+  word.line().references.level.slope = 1;
+  NoteLookAlikes(*word);
+  const EngineVector<SettledCharacter> settled = JudgeLookAlikes();
+  ASSERT_EQ(settled.size(), 1U);
+  EXPECT_EQ(settled[0].box, BoxOnPage(*word, word.letter(1).box));
+}
+
+}  // namespace
+}  // namespace dorvane
