@@ -175,7 +175,7 @@ HostJob SlantingLines() {
 }
 
 HostJob OddWords() {
-  HostJob job = {"odd words", DrawText("The Bar has a getltem and 20º here."), {kTestResolution}};
+  HostJob job = {"odd words", DrawText("The Bar has a getItem and 20º here."), {kTestResolution}};
   job.zones = {WholeOf(job.page)};
   return job;
 }

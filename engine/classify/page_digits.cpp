@@ -13,6 +13,7 @@
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/worn_glyph.h"
 #include "engine/runtime/median.h"
+#include "engine/runtime/reading_state.h"
 
 namespace dorvane {
 namespace {
@@ -104,6 +105,7 @@ struct PageDigits {
   EngineVector<PageDigit> all;  // as their words were finished
 };
 constinit PageDigits g_digits;
+const ReadingState g_digits_state(g_digits);
 
 DigitVotes OwnVotes(const ByteMap& glyph, char reading) {
   constexpr float kOfReading = 0.3f;
@@ -349,10 +351,6 @@ EngineVector<SettledCharacter> SettlePageDigits() {
     settled.push_back({digit.box, digit.reading, text});
   }
   return settled;
-}
-
-void PageDigitsReset() {
-  g_digits = {};
 }
 
 }  // namespace dorvane

@@ -18,8 +18,6 @@ void NotePageDigits(const WordChunk& word);
 // The letters that are another digit than they were read as.
 EngineVector<SettledCharacter> SettlePageDigits();
 
-void PageDigitsReset();  // before and after each run
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_CLASSIFY_PAGE_DIGITS_H_

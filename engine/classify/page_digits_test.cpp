@@ -9,6 +9,7 @@
 #include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/worn_glyph.h"
+#include "engine/runtime/reading_state.h"
 #include "testkit/character_set_writer.h"
 #include "testkit/font.h"
 #include "testkit/glyph_image.h"
@@ -26,7 +27,7 @@ class PageDigits : public testing::Test {
     ASSERT_TRUE(testkit::LoadCharacters(rows));
   }
   void TearDown() override {
-    PageDigitsReset();
+    ReadingState::ForgetAll();
     WornGlyphNetsFree();
     CharacterSetsFree();
   }

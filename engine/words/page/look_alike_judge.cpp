@@ -17,6 +17,7 @@
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/median.h"
+#include "engine/runtime/reading_state.h"
 
 namespace dorvane {
 namespace {
@@ -111,6 +112,7 @@ struct {
   std::array<ProvenForms, std::size(kFamilies)> proven;
   EngineVector<Word> words;
 } g_judge;
+const ReadingState g_judge_state(g_judge);
 
 Kind KindOf(const Letter& letter) {
   if (FirstReadingIs(&letter, kDigit)) return kFigure;
@@ -475,10 +477,6 @@ EngineVector<SettledCharacter> JudgeLookAlikes() {
   const Shape usual = UsualDifferences();
   for (const Word& word : g_judge.words) JudgeWord(word, usual, settled);
   return settled;
-}
-
-void LookAlikeJudgeReset() {
-  g_judge = {};
 }
 
 }  // namespace dorvane

@@ -20,8 +20,6 @@ void NoteLookAlikes(const WordChunk& word);
 // The characters that are others than they were read as.
 EngineVector<SettledCharacter> JudgeLookAlikes();
 
-void LookAlikeJudgeReset();  // before and after each run
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_PAGE_LOOK_ALIKE_JUDGE_H_

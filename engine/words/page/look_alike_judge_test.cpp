@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/runtime/reading_state.h"
 #include "testkit/font.h"
 #include "testkit/made_word.h"
 #include "testkit/printed_letters.h"
@@ -20,7 +21,7 @@ using testkit::MadeWord;
 class LookAlikeJudge : public testing::Test {
  protected:
   void SetUp() override { reader_.SelectEnglish(); }
-  void TearDown() override { LookAlikeJudgeReset(); }
+  void TearDown() override { ReadingState::ForgetAll(); }
 
   void Read(std::string_view printed, std::string_view readings) {
     testkit::Font font({.font = testkit::InstalledFont(family_), .points = 14}, 300);
@@ -71,7 +72,7 @@ TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
     }
     Read(printed, read);
     EXPECT_EQ(Settled(), settled) << printed;
-    LookAlikeJudgeReset();
+    ReadingState::ForgetAll();
   }
 }
 
@@ -117,7 +118,7 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
       judged[place] = settled.meant;
     }
     EXPECT_EQ(judged, text);
-    LookAlikeJudgeReset();
+    ReadingState::ForgetAll();
   }
 }
 

@@ -38,12 +38,4 @@ EngineVector<SettledCharacter> ComparePageCharacters() {
   return all;
 }
 
-void PageComparisonsReset() {
-  PageDigitsReset();
-  PageLettersReset();
-  PageMarksReset();
-  PageTwinsReset();
-  LookAlikeJudgeReset();
-}
-
 }  // namespace dorvane

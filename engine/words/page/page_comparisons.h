@@ -16,8 +16,6 @@ void NoteForComparisons(const TextLineRec& line);  // whose words are, while the
 // The characters that are others than they were read as. Of several for one place the first counts.
 EngineVector<SettledCharacter> ComparePageCharacters();
 
-void PageComparisonsReset();  // before and after each run
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_PAGE_PAGE_COMPARISONS_H_

@@ -15,6 +15,7 @@
 #include "engine/classify/letter_shade.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/words/measure/letter_gaps.h"
 
 namespace dorvane {
@@ -45,6 +46,7 @@ struct PageLetters {
   EngineVector<PageWord> open;
 };
 PageLetters g_letters;
+const ReadingState g_letters_state(g_letters);
 
 struct Change {
   const PageLetter* letter;
@@ -176,10 +178,6 @@ EngineVector<SettledCharacter> SettlePageLetters() {
     }
   }
   return settled;
-}
-
-void PageLettersReset() {
-  g_letters = {};
 }
 
 }  // namespace dorvane

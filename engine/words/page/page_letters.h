@@ -16,8 +16,6 @@ void NotePageLetters(const WordChunk& word);  // a finished one
 // Those in unknown and short words that look like others than they were read as.
 EngineVector<SettledCharacter> SettlePageLetters();
 
-void PageLettersReset();  // before and after each run
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_PAGE_PAGE_LETTERS_H_

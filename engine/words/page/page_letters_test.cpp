@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/runtime/reading_state.h"
 #include "testkit/font.h"
 #include "testkit/made_word.h"
 #include "testkit/printed_letters.h"
@@ -17,7 +18,7 @@ namespace {
 class PageLettersOf : public testing::Test {
  protected:
   void SetUp() override { reader_.SelectEnglish(); }
-  void TearDown() override { PageLettersReset(); }
+  void TearDown() override { ReadingState::ForgetAll(); }
 
   void Read(std::string_view printed, std::string_view readings) {
     testkit::Font font({.font = testkit::InstalledFont("Liberation Serif", "Italic"), .points = 9},

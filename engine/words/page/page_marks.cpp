@@ -14,6 +14,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/runtime/median.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/page/mark_context.h"
 #include "engine/zones/page_record.h"
@@ -38,6 +39,7 @@ struct PageMark {
 };
 
 EngineVector<PageMark> g_marks;  // of the lines so far
+const ReadingState g_marks_state(g_marks);
 
 bool IsDouble(char reading) {
   return reading == ':' || reading == ';';
@@ -455,10 +457,6 @@ EngineVector<SettledCharacter> SettlePageMarks() {
     settled.push_back({mark.box, mark.reading, forms[mark.odds > 0]});
   }
   return settled;
-}
-
-void PageMarksReset() {
-  g_marks = EngineVector<PageMark>();  // gives its memory back, as {} wouldn't
 }
 
 }  // namespace dorvane

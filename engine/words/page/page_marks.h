@@ -1,5 +1,6 @@
-// Whether a mark on the baseline is a comma or a full stop, a semicolon or a colon, is decided here,
-// for all marks at the ends of words and within numbers. What was decided before is only a reading.
+// Whether a mark on the baseline is a comma or a full stop, a semicolon or a colon, is decided
+// here, for all marks at the ends of words and within numbers. What was decided before is only a
+// reading.
 //
 // Worn commas lose their tails and look like full stops. But what is left still hangs lower, and is
 // larger than a full stop. How much differs from type to type and from page to page: the words
@@ -17,8 +18,6 @@ namespace dorvane {
 void NotePageMarks(const TextLineRec& line);
 
 EngineVector<SettledCharacter> SettlePageMarks();
-
-void PageMarksReset();  // before and after each run
 
 }  // namespace dorvane
 

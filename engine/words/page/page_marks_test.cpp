@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/classify/letter.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/page/mark_context.h"
 #include "engine/zones/page_record.h"
@@ -27,7 +28,7 @@ class PageMarks : public testing::Test {
     reader_.SelectEnglish();
   }
   void TearDown() override {
-    PageMarksReset();
+    ReadingState::ForgetAll();
     CurrentPage() = {};
   }
 
@@ -69,7 +70,7 @@ class PageMarks : public testing::Test {
                                                     : '.';
       }
     }
-    PageMarksReset();
+    ReadingState::ForgetAll();
     NotePageMarks(record);
     std::string read;
     const EngineVector<SettledCharacter> settled = SettlePageMarks();

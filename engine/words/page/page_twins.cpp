@@ -12,6 +12,7 @@
 #include "engine/classify/letter_shade.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/runtime/median.h"
+#include "engine/runtime/reading_state.h"
 
 namespace dorvane {
 namespace {
@@ -34,6 +35,7 @@ struct {
   EngineVector<float> widths_of_zeros;
   EngineVector<PageTwin> open;
 } g_twins;
+const ReadingState g_twins_state(g_twins);
 
 EngineVector<LetterShade>& ProvenOfKind(char kind) {
   return g_twins.proven[kKinds.find(kind)];
@@ -149,10 +151,6 @@ EngineVector<SettledCharacter> SettlePageTwins() {
     if (meaning != twin.reading) settled.push_back({twin.box, twin.reading, meaning});
   }
   return settled;
-}
-
-void PageTwinsReset() {
-  g_twins = {};
 }
 
 }  // namespace dorvane

@@ -18,8 +18,6 @@ void NotePageTwins(const WordChunk& word);  // a finished one
 // Those in codes and by themselves that look like the other one.
 EngineVector<SettledCharacter> SettlePageTwins();
 
-void PageTwinsReset();  // before and after each run
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_PAGE_PAGE_TWINS_H_

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/runtime/reading_state.h"
 #include "testkit/font.h"
 #include "testkit/made_word.h"
 #include "testkit/printed_letters.h"
@@ -17,7 +18,7 @@ namespace {
 class PageTwinsOf : public testing::Test {
  protected:
   void SetUp() override { reader_.SelectEnglish(); }
-  void TearDown() override { PageTwinsReset(); }
+  void TearDown() override { ReadingState::ForgetAll(); }
 
   void Read(std::string_view printed, std::string_view readings) {
     testkit::Font font({.font = testkit::InstalledFont("Liberation Serif"), .points = 10}, 300);
@@ -46,7 +47,7 @@ TEST_F(PageTwinsOf, CodesLookLikeCapitalsOfWordsAndFiguresOfNumbers) {
     for (const char* word : {"Bolts", "Oslo", "Street", "580,850"}) Read(word, word);
     Read(printed, read);
     EXPECT_EQ(Settled(), settled) << printed;
-    PageTwinsReset();
+    ReadingState::ForgetAll();
   }
 }
 

@@ -29,11 +29,9 @@
 #include "engine/words/run/word_boundaries.h"
 #include "engine/words/run/word_completion.h"
 #include "engine/words/run/zone_dust.h"
-#include "engine/words/settle/bar_height.h"
 #include "engine/words/settle/digit_runs.h"
 #include "engine/words/settle/look_alike_words.h"
 #include "engine/words/settle/punctuation.h"
-#include "engine/words/settle/sentence_context.h"
 #include "engine/words/settle/settled_readings.h"
 #include "engine/words/verify/text_language.h"
 #include "engine/words/verify/text_proof.h"
@@ -500,14 +498,6 @@ void WordEventWordRelease(const WordChunk& word) {
   if (g_stages.event_word != &word) return;
   ReportWordBox(WordEventKind::kInWork, word);
   g_stages.event_word = nullptr;
-}
-
-void WordStagesReset() {
-  ReadingState::ForgetAll();
-  BarHeightsReset();
-  SentenceContextReset();
-  LookAlikeWordsReset();
-  PageComparisonsReset();
 }
 
 }  // namespace dorvane

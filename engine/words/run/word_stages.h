@@ -39,8 +39,6 @@ WordRun RunWordStages(WordChunk*& word, int mode);
 // The word of the last word event no longer counts as being looked at.
 void WordEventWordRelease(const WordChunk& word);
 
-void WordStagesReset();  // before and after each run
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_RUN_WORD_STAGES_H_

@@ -11,6 +11,7 @@
 #include "engine/lines/blob.h"
 #include "engine/lines/next_line.h"
 #include "engine/runtime/memory.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
 #include "engine/words/building/word_building.h"
@@ -277,7 +278,7 @@ void LineRecReset(ZoneSource zones, std::optional<int32_t> enough_certain) {
   g_stream = {};
   g_stream.enough_certain = enough_certain;
   ZoneLineIterStart(std::move(zones));
-  WordStagesReset();
+  ReadingState::ForgetAll();
   if (enough_certain == 0) SeekText();
   LineVoteReset();
   HostWordInit();
@@ -286,7 +287,7 @@ void LineRecReset(ZoneSource zones, std::optional<int32_t> enough_certain) {
 void LineRecRelease() {
   ZoneLineIterEnd();
   HostWordInit();
-  WordStagesReset();
+  ReadingState::ForgetAll();
   LinePoolRelease();
   g_stream = {};
 }

@@ -12,6 +12,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
+#include "engine/runtime/reading_state.h"
 
 namespace dorvane {
 namespace {
@@ -64,6 +65,7 @@ struct TypeHeights {
   Heights capitals, small;
 };
 TypeHeights g_heights;  // of the last lines that were in the same size
+const ReadingState g_heights_state(g_heights);
 
 void NoteHeights(const TextLineRec& line) {
   const Heights capitals = HeightsIn(line, "ABDEFHKLMNPRTVWXYZ"), small = HeightsIn(line, "bdhk");
@@ -133,10 +135,6 @@ void TellBarsByHeight(TextLineRec& line) {
       }
     }
   }
-}
-
-void BarHeightsReset() {
-  g_heights = {};
 }
 
 }  // namespace dorvane

@@ -11,8 +11,6 @@ namespace dorvane {
 // high letters of this type are, and when they only make sense as they were read.
 void TellBarsByHeight(TextLineRec& line);
 
-void BarHeightsReset();  // before and after each run
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_BAR_HEIGHT_H_

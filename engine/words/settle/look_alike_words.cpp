@@ -14,6 +14,7 @@
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/building/word_building.h"
@@ -202,6 +203,7 @@ constexpr LostHairline kLostHairlines[] = {
 };
 
 constinit int g_restored_words = 0;  // long ones, on this page
+const ReadingState g_restored_words_state(g_restored_words);
 
 bool OfferWithHairlines(Letter& letter, const WordChunk& word) {
   constexpr int kFaintPage = 3;
@@ -409,10 +411,6 @@ void VyConfusionPass(WordChunk& word) {
   if (!WordDigitRunPass(word) || StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
   GreekAccentJoin(word);
   GreekMapInnerLetters(word);
-}
-
-void LookAlikeWordsReset() {
-  g_restored_words = 0;
 }
 
 void RejoinHalvesOfD(WordChunk& word) {

@@ -26,8 +26,6 @@ void JoinWsOfAddresses(WordChunk& word);
 // knows.
 void SettleWornF(WordChunk& word);
 
-void LookAlikeWordsReset();  // before and after each run
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_LOOK_ALIKE_WORDS_H_

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/runtime/reading_state.h"
 #include "engine/words/cut/word_recognition.h"
 #include "engine/words/records/word_runs.h"
 #include "engine/words/settle/digit_runs.h"
@@ -21,7 +22,7 @@ class LookAlikeWords : public testing::Test {
   void SetUp() override {
     SetRecognitionResolution(300, 300);
     reader_.SelectEnglish();
-    LookAlikeWordsReset();
+    ReadingState::ForgetAll();
   }
 
   testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};

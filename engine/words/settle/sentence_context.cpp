@@ -11,6 +11,7 @@
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/stroke_letter.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/settle/zero_width.h"
 
@@ -49,6 +50,7 @@ struct FinishedLine {
   bool ends_sentence = true;
 };
 FinishedLine g_line_above;
+const ReadingState g_line_above_state(g_line_above);
 
 // A name or a word of a title: no code, nor the first word of a sentence.
 bool IsCapitalised(const WordChunk* word) {
@@ -116,10 +118,6 @@ bool StartsSentence(const WordChunk& word) {
 void NoteFinishedLine(const TextLineRec& line) {
   const WordChunk* last = line.last_word;
   g_line_above = {last != nullptr ? last->zone_id : 0, EndsSentence(last)};
-}
-
-void SentenceContextReset() {
-  g_line_above = {};
 }
 
 // In "O gato" it is a word, which only the beginning of a sentence and titles in capitals, as

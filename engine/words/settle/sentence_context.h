@@ -26,8 +26,6 @@ void SettleRomanThree(WordChunk& word);
 // The next line may go on with the sentence, when this one is gone already.
 void NoteFinishedLine(const TextLineRec& line);
 
-void SentenceContextReset();  // before and after each run
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_SENTENCE_CONTEXT_H_
