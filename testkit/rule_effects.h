@@ -37,7 +37,7 @@ class RuleEffects final : public ReadingListener {
   void OnPieceRead(const WordChunk&, const Letter&) override {}
   void OnRowJudged(const WordChunk&, int, bool) override {}
 
-  void OnPass(const WordChunk& word, const char* pass, int) override {
+  void OnPass(const WordChunk& word, const char* pass, RunMode) override {
     const std::string_view name = pass;
     auto [found, is_new] = places_.try_emplace(&word, words_.size());
     if (!is_new && name == "recognition") {

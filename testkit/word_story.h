@@ -56,7 +56,7 @@ class WordStory final : public ReadingListener {
          << '\n';
   }
 
-  void OnPass(const WordChunk& word, const char* pass, int mode) override {
+  void OnPass(const WordChunk& word, const char* pass, RunMode mode) override {
     if (!Follow(word)) return;
     std::string letters = Letters(word);
     if ((word.flags & kMatchedLexicon) != 0) letters += "  (known)";

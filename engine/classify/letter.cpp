@@ -61,7 +61,7 @@ void Strengthen(Guess& guess, const StyleMarks& style, int confidence, uint16_t 
       static_cast<uint16_t>(known_source ? std::max(old, confidence)
                                          : old - old * confidence / kFullConfidence + confidence);
   guess.sources |= sources;
-  guess.marks &= static_cast<uint16_t>(~(kLoweredByBands | kMark20));
+  guess.marks &= static_cast<uint16_t>(~kLoweredByBands);
 }
 
 // Takes the guesses that the reading strengthens out of the list, strengthened. The walk ends

@@ -55,8 +55,7 @@ enum GuessMark : uint16_t {
   kRaisedReading = 0x2,  // these two are no part of a lexicon's word
   kLoweredReading = 0x4,
   kGuessLearnt = 0x8,
-  kLoweredByBands = 0x10,  // by a band check; this and the next end with every merge
-  kMark20 = 0x20,
+  kLoweredByBands = 0x10,  // by a band check; ends with every merge
   kFedToEstimate = 0x40,
   kSplitMark = 0x80,
   kFiveOfGenerator = 0x100,
@@ -99,7 +98,6 @@ enum LetterFlag : uint32_t {
   kCutRight = 0x10,
   kResegmentedMode1 = 0x20,
   kResegmentedMode2 = 0x40,
-  kLetterFlag80 = 0x80,
   kJoinsNext = 0x200,
   kJoinsPrevious = 0x400,
   kHoldsSplitPiece = 0x800,

@@ -43,7 +43,7 @@ class BhOutline {
 
   Answer Decide() const {
     // A b may have broken below, but its bowl still ends in a curve.
-    if (HasGap()) return IsRaised(width_ - 1) ? Answer::kUndecided : Answer::kH;
+    if (HasGap()) return EndsHigh(width_ - 1) ? Answer::kUndecided : Answer::kH;
     return RightSideIsRaised() ? Answer::kB : Answer::kUndecided;
   }
 
@@ -79,14 +79,14 @@ class BhOutline {
     return false;
   }
 
-  bool IsRaised(int column) const {
+  bool EndsHigh(int column) const {
     return last_row_ - Bottom(column) >= std::max((last_row_ + 1) / 16, 2);
   }
 
   // The bowl of a b ends in a curve.
   bool RightSideIsRaised() const {
     int raised = 0;
-    for (int x = std::max(width_ - 1 - stroke_, 0); x < width_; ++x) raised += IsRaised(x);
+    for (int x = std::max(width_ - 1 - stroke_, 0); x < width_; ++x) raised += EndsHigh(x);
     return raised >= stroke_ - (stroke_ + 2) / 4;
   }
 

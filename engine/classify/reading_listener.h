@@ -5,6 +5,7 @@
 
 #include <string_view>
 
+#include "engine/classify/word.h"
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
@@ -27,7 +28,7 @@ class ReadingListener {
   virtual void OnRowJudged(const WordChunk& word, int average, bool is_known) = 0;
 
   // A pass over the word has ended. `mode` is that of the run.
-  virtual void OnPass(const WordChunk& word, const char* pass, int mode) = 0;
+  virtual void OnPass(const WordChunk& word, const char* pass, RunMode mode) = 0;
 
   // What stands at a place of the page has become another text when all words were read.
   virtual void OnPageRule(const Rect& place, const char* rule, std::string_view text) = 0;
@@ -37,7 +38,7 @@ class ReadingListener {
 void SetReadingListener(ReadingListener* listener);
 ReadingListener* CurrentReadingListener();
 
-inline void ReportPass(const WordChunk& word, const char* pass, int mode) {
+inline void ReportPass(const WordChunk& word, const char* pass, RunMode mode) {
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnPass(word, pass, mode);
 }
 

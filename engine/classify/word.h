@@ -13,6 +13,9 @@
 
 namespace dorvane {
 
+// The run that a word goes through: all passes are told.
+enum RunMode : int { kFirstRun, kLaterRun, kFinalRun };
+
 struct Blob;
 struct Estimate;
 struct Letter;

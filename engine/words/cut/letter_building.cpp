@@ -136,7 +136,7 @@ const Blob& FootOfMark(const Letter& letter, const Blob& blob) {
 
 // A mark on the baseline is no piece of a letter that reaches over it, nor, at the end of a word,
 // of letters that touch. If it is one such letter, the letter keeps its readings.
-bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob, int mode) {
+bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob, RunMode mode) {
   const LineReferences& line = word.line->references;
   const int stroke = line.median_stroke_width;
   if (stroke < 3 || letter.box.Across() <= 2 * blob.box.Across()) return false;
@@ -282,7 +282,7 @@ LetterPointer JoinedLetter(const WordChunk& word, const Letter& left, const Lett
 
 }  // namespace
 
-LetterLimits LetterLimitsFor(const WordChunk& word, int mode) {
+LetterLimits LetterLimitsFor(const WordChunk& word, RunMode mode) {
   const LineSpacing& spacing = SpacingOf(word);
   const int width = spacing.letter_width;
   LetterLimits limits{.mode = mode};

@@ -13,11 +13,11 @@ namespace dorvane {
 
 // How far the blobs of one letter may lie apart, and how wide they may be together.
 struct LetterLimits {
-  int mode = 0;
+  RunMode mode = kFirstRun;
   int gap = 0;
   int width = 0;
 };
-LetterLimits LetterLimitsFor(const WordChunk& word, int mode);
+LetterLimits LetterLimitsFor(const WordChunk& word, RunMode mode);
 
 // A letter of up to `most` blobs from `first` on. The first `least` of them belong to it in any
 // case.

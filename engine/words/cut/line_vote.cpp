@@ -114,7 +114,7 @@ class TurnedWord {
   int32_t height_;
 };
 
-int ScoreUpsideDown(WordChunk& word, int mode) {
+int ScoreUpsideDown(WordChunk& word, RunMode mode) {
   const TurnedWord turned(word);
   WordChunk* reference = &word;
   WordRecognizeStage(reference, mode);
@@ -123,7 +123,7 @@ int ScoreUpsideDown(WordChunk& word, int mode) {
 
 }  // namespace
 
-void LineVotePass(WordChunk*& word, int mode) {
+void LineVotePass(WordChunk*& word, RunMode mode) {
   // A line of numbers or capitals may read well either way, and turning a page for it loses all.
   constexpr int kClear = 5, kSurelyUpsideDown = 10, kManyLines = 4;
   word->flags |= kLineVoteDone;

@@ -6,7 +6,7 @@
 
 namespace dorvane {
 
-void LineVotePass(WordChunk*& word, int mode);
+void LineVotePass(WordChunk*& word, RunMode mode);
 void LineVoteReset();
 
 }  // namespace dorvane

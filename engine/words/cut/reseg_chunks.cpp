@@ -337,7 +337,7 @@ ResegChunk* FindChunk(const ResegContext& context, int first_cut, int last_cut) 
   return place < list.size() ? list[place] : nullptr;
 }
 
-ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode) {
+ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   chunk.is_read = true;
   if (!DrawLetter(context, chunk)) return {};
   Letter& letter = *chunk.letter;
@@ -456,7 +456,7 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
   return true;
 }
 
-bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, int mode) {
+bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   constexpr int kReadable = 400, kClearlyBetter = 100;
   if (chunk.pieces.empty()) return false;
   const Rect& body = std::max_element(chunk.pieces.begin(), chunk.pieces.end(),

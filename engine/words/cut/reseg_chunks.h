@@ -20,7 +20,7 @@ struct ChunkReading {
   int confidence = 0;           // of the first reading; 0 without ink, too
   ResegChunk* whole = nullptr;  // the chunk that this one looks like a part of
 };
-ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, int mode);
+ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode);
 
 // True when small pieces of the chunk may be dirt; only then does RemoveSmallPieces help. It
 // answers whether there is something new to read.
@@ -29,7 +29,7 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk);
 
 // Reads the chunk without pieces that are dirt or its dots. They stay unless the rest reads clearly
 // better.
-bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, int mode);
+bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, RunMode mode);
 
 // A serif that was cut off and looks like a mark, where none can stand or smaller than any.
 bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk);

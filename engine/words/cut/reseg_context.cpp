@@ -428,7 +428,7 @@ void SetStrokeWidth(ResegContext& context) {
 
 }  // namespace
 
-std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode) {
+std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, RunMode mode) {
   constexpr int kTooManyLetters = 100;
   auto context = std::make_unique<ResegContext>(word);
   SetNeighbourStats(*context);

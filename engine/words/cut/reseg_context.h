@@ -137,7 +137,7 @@ struct ResegContext {
 };
 
 // Takes the word's letters over. Null when there is nothing to search.
-std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, int mode);
+std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, RunMode mode);
 
 // Closes small gaps in the ink. All of it is 1 afterwards.
 void ResegRefineImage(ResegContext& context);

@@ -38,14 +38,14 @@ struct Row {
 
 class Search {
  public:
-  Search(ResegContext& context, int mode) : context_(context), mode_(mode) {}
+  Search(ResegContext& context, RunMode mode) : context_(context), mode_(mode) {}
 
   void Run();
   void TakeBestRow();
 
  private:
   // Reading.
-  int Read(ResegChunk& chunk, int mode);
+  int Read(ResegChunk& chunk, RunMode mode);
   void ReadLater(ResegChunk* chunk);
   void ReadWaiting();
   void ReadNext(ResegChunk& chunk);
@@ -80,7 +80,7 @@ class Search {
   void Split(int first_cut);
 
   ResegContext& context_;
-  const int mode_;
+  const RunMode mode_;
   EngineVector<ResegChunk*> waiting_;  // to be read before rows are judged; the first one first
   PathTable rows_;
 
@@ -115,7 +115,7 @@ void Search::Run() {
 
 // --- Reading chunks ---
 
-int Search::Read(ResegChunk& chunk, int mode) {
+int Search::Read(ResegChunk& chunk, RunMode mode) {
   const ChunkReading reading = ReadChunk(context_, chunk, mode);
   if (!is_ink_read_.empty()) NoteReadInk(chunk);
   ReadLater(reading.whole);
@@ -471,7 +471,7 @@ void RefineBrokenInk(ResegContext& context) {
 
 }  // namespace
 
-void WordResegment(WordChunk& word, int mode) {
+void WordResegment(WordChunk& word, RunMode mode) {
   if (word.blobs == nullptr || word.box.Width() < CurrentResolution().min_char_width) return;
   std::unique_ptr<ResegContext> context = ResegContextBuild(word, mode);
   if (context == nullptr) return;

@@ -16,7 +16,7 @@
 
 namespace dorvane {
 
-void WordResegment(WordChunk& word, int mode);
+void WordResegment(WordChunk& word, RunMode mode);
 
 }  // namespace dorvane
 

@@ -34,7 +34,7 @@ class PieceCounter : public ReadingListener {
   void OnLetterRead(const WordChunk&, const Letter&) override {}
   void OnPieceRead(const WordChunk&, const Letter&) override { ++pieces; }
   void OnRowJudged(const WordChunk&, int, bool) override {}
-  void OnPass(const WordChunk&, const char*, int) override {}
+  void OnPass(const WordChunk&, const char*, RunMode) override {}
   void OnPageRule(const Rect&, const char*, std::string_view) override {}
 
   size_t pieces = 0;

@@ -77,7 +77,7 @@ bool StandsApart(const WordChunk& word, const Blob& blob, int stroke) {
 }
 
 // Above the middle of a letter like x, where only quotes and the like stand.
-bool IsRaised(const WordChunk& word, const Blob& blob) {
+bool IsAboveMiddle(const WordChunk& word, const Blob& blob) {
   const LineReferences& line = word.line->references;
   return line.is_known && 2 * (line.baseline - blob.box.bottom) > line.x_height;
 }
@@ -121,7 +121,7 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   if (StandsApart(word, blob, static_cast<int>(stroke))) {
     // Even the smallest full stop fills three tenths of a square of the stroke's width, and a
     // quote half of it.
-    return IsRaised(word, blob) ? 2 * ink < square : 10 * ink < 3 * square;
+    return IsAboveMiddle(word, blob) ? 2 * ink < square : 10 * ink < 3 * square;
   }
   return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob) &&
          !IsDotInWord(word, blob) && !IsDotOfPair(word, blob.box);

@@ -122,7 +122,7 @@ int MarkConfidence(const Letter& mark, const Letter& body, int x_height) {
 
 // The letter alone, and behind it the mark; null when the two read worse than the whole, which is
 // worth `confidence`.
-Letter* PartMark(const WordChunk& word, const Letter& whole, int confidence, int mode) {
+Letter* PartMark(const WordChunk& word, const Letter& whole, int confidence, RunMode mode) {
   constexpr int kReadable = 400;
   const LineReferences& line = word.line->references;
   ByteMap scratch;
@@ -216,7 +216,7 @@ void RejoinCurledFeet(WordChunk& word) {
   }
 }
 
-void PartTouchingMarks(WordChunk& word, int mode) {
+void PartTouchingMarks(WordChunk& word, RunMode mode) {
   constexpr int kSure = 700;
   if (word.line == nullptr || !word.line->references.is_known) return;
   const LineReferences& line = word.line->references;

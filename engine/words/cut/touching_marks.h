@@ -8,7 +8,7 @@
 namespace dorvane {
 
 // Parts them where the letter reads better alone.
-void PartTouchingMarks(WordChunk& word, int mode);
+void PartTouchingMarks(WordChunk& word, RunMode mode);
 
 // The feet of some letters curl up. One that was cut off as a mark, but doesn't reach below its
 // letter, goes back to it.

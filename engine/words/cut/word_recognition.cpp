@@ -410,7 +410,7 @@ bool WordRuleBlobSplit(WordChunk*& word) {
 
 }  // namespace
 
-void SegmentWord(WordChunk& word, int mode) {
+void SegmentWord(WordChunk& word, RunMode mode) {
   // A word of so many blobs is no text; one letter is enough to give up on it.
   constexpr int kNoWord = 192;
   LetterFreeChain(word.letters);
@@ -435,7 +435,7 @@ void SegmentWord(WordChunk& word, int mode) {
   if (is_leader) FinishLeader(word);
 }
 
-void RerecognizeWord(WordChunk& word, int mode) {
+void RerecognizeWord(WordChunk& word, RunMode mode) {
   constexpr int kThickStroke = 4;
   constexpr uint32_t kAsksForIt = kSuspect | kSkipTemplates | kMinorityKind | kMergeRequested;
   const LetterLimits limits = LetterLimitsFor(word, mode);
@@ -452,7 +452,7 @@ void RerecognizeWord(WordChunk& word, int mode) {
   }
 }
 
-void WordRecognizeStage(WordChunk*& word, int mode) {
+void WordRecognizeStage(WordChunk*& word, RunMode mode) {
   if ((word->flags & kSkipRecognition) != 0) {
     word->flags |= kPassesDone;
     return;

@@ -6,10 +6,10 @@
 
 namespace dorvane {
 
-void WordRecognizeStage(WordChunk*& word, int mode);
+void WordRecognizeStage(WordChunk*& word, RunMode mode);
 
-void SegmentWord(WordChunk& word, int mode);      // new letters from the blobs
-void RerecognizeWord(WordChunk& word, int mode);  // the letters that ask for it
+void SegmentWord(WordChunk& word, RunMode mode);      // new letters from the blobs
+void RerecognizeWord(WordChunk& word, RunMode mode);  // the letters that ask for it
 
 }  // namespace dorvane
 

@@ -142,7 +142,7 @@ void CountLetter(Letter& letter, int kinds, int32_t least_height, ReferenceBands
 // --- Which lines the tops and bottoms stand on ---
 
 // Whether a word begins with a capital may still be open when its other letters are known.
-bool HasOpenCase(const WordChunk& word, const Letter& letter) {
+bool MayStartEitherWay(const WordChunk& word, const Letter& letter) {
   return &letter == word.letters && CharRoleTest(letter.FirstCode(), kOfferAltCode);
 }
 
@@ -162,7 +162,8 @@ int KindOfNeighbour(const WordChunk* word, const RefBand& band, int kind_mask, i
   for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
     const Guess* guess = letter->guesses;
     if (guess == nullptr || !guess->IsSingleChar()) continue;
-    if (is_top ? HasOpenCase(*word, *letter) : CharClassTest(guess->FirstCode(), kPunctuation)) {
+    if (is_top ? MayStartEitherWay(*word, *letter)
+               : CharClassTest(guess->FirstCode(), kPunctuation)) {
       continue;
     }
     const int32_t row = is_top ? letter->box.top : letter->box.bottom;

@@ -210,7 +210,7 @@ void TakeFont(WordChunk& word, int font) {
 
 }  // namespace
 
-void InheritWordFont(WordChunk*& word_ref, int mode) {
+void InheritWordFont(WordChunk*& word_ref, RunMode mode) {
   WordChunk& word = *word_ref;
   const bool is_last = mode == kFinalRun;
   if (!is_last && ((word.flags & kFontPassDone) != 0 ||

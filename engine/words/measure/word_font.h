@@ -7,7 +7,7 @@
 
 namespace dorvane {
 
-void InheritWordFont(WordChunk*& word, int mode);
+void InheritWordFont(WordChunk*& word, RunMode mode);
 
 // Looks at a word once more when its line is finished.
 void LineFontPass(WordChunk& word);

@@ -28,7 +28,7 @@ class WordFont : public testing::Test {
   void TearDown() override { FontTableClear(); }
 
   // The fonts that the words get, one after the other.
-  static std::vector<int> FontsOf(const testkit::TextPage& page, DrawnLine& line, int mode) {
+  static std::vector<int> FontsOf(const testkit::TextPage& page, DrawnLine& line, RunMode mode) {
     line.ReadTruly(page);
     std::vector<int> fonts;
     for (size_t i = 0; i < line.size(); ++i) {

@@ -9,11 +9,6 @@
 
 namespace dorvane {
 
-// The mode of a run, which all passes get.
-inline constexpr int kFirstRun = 0;
-inline constexpr int kLaterRun = 1;
-inline constexpr int kFinalRun = 2;
-
 // What a queued word waits for (WordChunk::state).
 enum WordState : uint8_t {
   kReady = 0,

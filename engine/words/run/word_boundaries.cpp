@@ -77,7 +77,7 @@ bool MayBeJoined(const WordChunk& word) {
   return !is_word || (word.verification_flags & kCodeNumber) != 0;
 }
 
-void JoinNeighbours(WordChunk& word, int mode) {
+void JoinNeighbours(WordChunk& word, RunMode mode) {
   constexpr int kEnoughLetters = 3;
   SpacingStats stats;
   WideSides sides;
@@ -90,7 +90,7 @@ void JoinNeighbours(WordChunk& word, int mode) {
 }
 
 // Letters of a special kind may be one word with what follows, as an initial is.
-void TryWithNextWord(WordChunk& word, int mode) {
+void TryWithNextWord(WordChunk& word, RunMode mode) {
   WordChunk* next = word.next;
   if (!HasFlags(word, kSpecialOrJoined) || next == nullptr || next->letters == nullptr ||
       HasFlags(*next, kSpecialOrJoined) || IsHostsWord(*next) ||
@@ -117,7 +117,7 @@ void TryWithNextWord(WordChunk& word, int mode) {
 
 }  // namespace
 
-void WordLetterPass(WordChunk*& word_reference, int mode) {
+void WordLetterPass(WordChunk*& word_reference, RunMode mode) {
   WordChunk& word = *word_reference;
   if (word.line == nullptr || word.line->estimate == nullptr) WordAttachToLine(word, 0);
   if (word.letters == nullptr || word.line == nullptr) return;

@@ -9,7 +9,7 @@
 namespace dorvane {
 
 // May take neighbours into the word, but never frees the word itself.
-void WordLetterPass(WordChunk*& word, int mode);
+void WordLetterPass(WordChunk*& word, RunMode mode);
 
 }  // namespace dorvane
 

@@ -68,7 +68,7 @@ void StrengthenByTemplates(Guess& guess) {
 }
 
 // Another reading comes close to the first one.
-bool HasRival(const Letter& letter, int mode) {
+bool HasRival(const Letter& letter, RunMode mode) {
   constexpr int kClearLead = 201, kClearDistance = 20;
   const Guess& first = *letter.guesses;
   const Guess* second = first.next;
@@ -87,7 +87,7 @@ bool HasRival(const Letter& letter, int mode) {
   return false;
 }
 
-bool IsSound(const WordChunk& word, Letter& letter, int mode) {
+bool IsSound(const WordChunk& word, Letter& letter, RunMode mode) {
   Guess& guess = *letter.guesses;
   if (guess.confidence < kFirmReading || mode == kFinalRun) StrengthenByTemplates(guess);
   if (mode == kFinalRun && (guess.sources & kConfirmedSources) == 0) return false;
@@ -113,7 +113,7 @@ LetterSize UsualLetterSize(const WordChunk& word, bool all_rejected) {
 }
 
 // Small ink that reads as nothing is noise, and no reason to go on.
-bool IsSoundReject(const WordChunk& word, Letter& letter, bool all_rejected, int mode) {
+bool IsSoundReject(const WordChunk& word, Letter& letter, bool all_rejected, RunMode mode) {
   constexpr int kFairTemplate = 200;
   const LetterSize usual = UsualLetterSize(word, all_rejected);
   if (letter.box.Height() <= usual.height / 2 &&
@@ -133,7 +133,7 @@ bool IsSoundReject(const WordChunk& word, Letter& letter, bool all_rejected, int
 }
 
 // Marks the letters whose reading is still doubtful. True when there are none.
-bool DoubtfulLetterMarks(const WordChunk& word, bool all_rejected, int mode) {
+bool DoubtfulLetterMarks(const WordChunk& word, bool all_rejected, RunMode mode) {
   bool all_sound = true;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     letter->flags |= kSuspect;
@@ -149,7 +149,7 @@ bool DoubtfulLetterMarks(const WordChunk& word, bool all_rejected, int mode) {
 
 // In a word that the lexicons know, most doubts about single letters are settled. True when some
 // stay.
-bool KeepsDoubts(const WordChunk& word, int mode) {
+bool KeepsDoubts(const WordChunk& word, RunMode mode) {
   constexpr uint32_t kPartsOfWords = kLetterClass | kHyphenMark | kInnerMark | kStandsAlone;
   bool keeps_doubts = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -248,7 +248,7 @@ bool AllRejected(const WordChunk& word) {
 }
 
 // Finds the doubtful letters. True when there are any.
-bool CheckLetters(WordChunk& word, int mode) {
+bool CheckLetters(WordChunk& word, RunMode mode) {
   constexpr uint32_t kNothingLeft =
       kPassesDone | kWordVerified | kPunctuationDone | kLetterPassDone | kMatchedLexicon;
   const bool is_finished = (word.flags & kWordFinished) != 0;
@@ -260,7 +260,7 @@ bool CheckLetters(WordChunk& word, int mode) {
 }
 
 // All passes are done. True when what they found will do.
-bool ResultIsGood(WordChunk& word, int mode, bool has_doubts) {
+bool ResultIsGood(WordChunk& word, RunMode mode, bool has_doubts) {
   const bool is_leader = (word.marks & kLeaderWord) != 0;
   if (HasAll(word, kAllPasses | kMatchedLexicon) || is_leader) {
     FeedWordEstimates(word, FeedOf(word));
@@ -290,7 +290,7 @@ bool ResultIsGood(WordChunk& word, int mode, bool has_doubts) {
   return false;
 }
 
-bool WordCompletionTest(WordChunk& word, int mode) {
+bool WordCompletionTest(WordChunk& word, RunMode mode) {
   if (word.letters == nullptr) return false;
   const bool has_doubts = CheckLetters(word, mode);
   if ((word.verification_flags & kOtherReading) != 0 && mode != kFinalRun) {
@@ -325,7 +325,7 @@ bool WordCompletionTest(WordChunk& word, int mode) {
 
 }  // namespace
 
-bool WordPassDone(WordChunk*& word, int mode) {
+bool WordPassDone(WordChunk*& word, RunMode mode) {
   const bool is_done = WordCompletionTest(*word, mode);
   if (SettingGet(Setting::kVerifyWordsByHost) == 0 || (!is_done && mode != kFinalRun) ||
       !WordConfidenceCheck(*word)) {

@@ -9,7 +9,7 @@
 
 namespace dorvane {
 
-bool WordPassDone(WordChunk*& word, int mode);
+bool WordPassDone(WordChunk*& word, RunMode mode);
 
 // Whether a word of the zone that begins above `row` has not been recognised yet.
 bool ZoneHasPendingWord(int zone, int32_t row);

@@ -51,13 +51,13 @@ TEST_F(WordCompletion, AWordIsDoneWhenEveryPassIs) {
 TEST_F(WordCompletion, AWordWaitsForWhatComesNext) {
   const struct {
     const char* text;
-    int mode;
+    RunMode mode;
     uint32_t flags;
     bool is_done;
   } kCases[] = {
-      {"hou-", 0, 0, false},  // the next line may end it
-      {"hou-", 1, 0, false}, {"house", 1, kCommaRefused, false},
-      {"house", 1, 0, true}, {"house", 1, kVerdictOpen, false},
+      {"hou-", kFirstRun, 0, false},  // the next line may end it
+      {"hou-", kLaterRun, 0, false}, {"house", kLaterRun, kCommaRefused, false},
+      {"house", kLaterRun, 0, true}, {"house", kLaterRun, kVerdictOpen, false},
   };
   for (const auto& [text, mode, flags, is_done] : kCases) {
     MadeWord word = MadeWord::Of(text);
@@ -86,16 +86,16 @@ TEST_F(WordCompletion, TheLastRunFinishesAWord) {
 TEST_F(WordCompletion, DoubtfulLettersAreMarked) {
   const struct {
     const char* readings;
-    int mode;
+    RunMode mode;
     bool is_doubtful;
   } kCases[] = {
-      {"a 800 o 599", 0, false},
-      {"a 800 o 600", 0, true},
-      {"a 599", 0, true},
-      {"a 600", 0, false},
-      {"", 0, true},
-      {"~ 900", 0, false},
-      {"~ 900", 2, true},  // too large for noise
+      {"a 800 o 599", kFirstRun, false},
+      {"a 800 o 600", kFirstRun, true},
+      {"a 599", kFirstRun, true},
+      {"a 600", kFirstRun, false},
+      {"", kFirstRun, true},
+      {"~ 900", kFirstRun, false},
+      {"~ 900", kFinalRun, true},  // too large for noise
   };
   for (const auto& [readings, mode, is_doubtful] : kCases) {
     MadeWord word({"b 900", readings, "t 900"});
@@ -130,12 +130,9 @@ TEST_F(WordCompletion, WordsTeachOnce) {
     int32_t word_class;
     bool teaches;
   } kCases[] = {
-      {"I", 0, 0, true},
-      {"Il1", 0, 0, false},
-      {"Ill.", 0, 0, false},
-      {"Ilk", 0, 0, true},
-      {"on", kTeachesNothing, 0, false},
-      {"on", 0, 0x200000, false},
+      {"I", kFirstRun, 0, true},         {"Il1", kFirstRun, 0, false},
+      {"Ill.", kFirstRun, 0, false},     {"Ilk", kFirstRun, 0, true},
+      {"on", kTeachesNothing, 0, false}, {"on", kFirstRun, 0x200000, false},
   };
   for (const auto& [text, flags, word_class, teaches] : kCases) {
     MadeWord word = MadeWord::Of(text);

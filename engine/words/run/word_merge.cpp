@@ -125,7 +125,7 @@ bool MayBeLetter(const Letter* letter) {
 
 class WordMerger {
  public:
-  WordMerger(WordChunk& word, GapLimits& limits, int mode, WordSide side)
+  WordMerger(WordChunk& word, GapLimits& limits, RunMode mode, WordSide side)
       : word_(word),
         limits_(limits),
         mode_(mode),
@@ -333,7 +333,7 @@ class WordMerger {
 
   WordChunk& word_;
   GapLimits& limits_;
-  const int mode_;
+  const RunMode mode_;
   const WordSide side_;
   const bool is_forward_;
   const Rect part_;
@@ -353,11 +353,11 @@ class WordMerger {
 
 }  // namespace
 
-void MergeWithNext(WordChunk& word, GapLimits& limits, int mode) {
+void MergeWithNext(WordChunk& word, GapLimits& limits, RunMode mode) {
   WordMerger(word, limits, mode, WordSide::kRight).Run();
 }
 
-void MergeWithPrevious(WordChunk& word, GapLimits& limits, int mode) {
+void MergeWithPrevious(WordChunk& word, GapLimits& limits, RunMode mode) {
   WordMerger(word, limits, mode, WordSide::kLeft).Run();
 }
 

@@ -9,8 +9,8 @@
 namespace dorvane {
 
 // The neighbours that are joined to the word are freed.
-void MergeWithNext(WordChunk& word, GapLimits& limits, int mode);
-void MergeWithPrevious(WordChunk& word, GapLimits& limits, int mode);
+void MergeWithNext(WordChunk& word, GapLimits& limits, RunMode mode);
+void MergeWithPrevious(WordChunk& word, GapLimits& limits, RunMode mode);
 
 }  // namespace dorvane
 

@@ -332,7 +332,7 @@ bool IsLoneBrace(const WordChunk& word) {
 
 // A bar alone in its line is a letter or a digit, such as the number of page 1, though it may look
 // more like an apostrophe.
-Guess* FindLoneStroke(const WordChunk& word, int mode) {
+Guess* FindLoneStroke(const WordChunk& word, RunMode mode) {
   if (mode == kFirstRun || !IsTallAndAlone(word)) return nullptr;
   Guess* stroke = word.letters->guesses;
   while (stroke != nullptr && !(stroke->IsSingleChar() && stroke->confidence > kWeakReading &&
@@ -428,7 +428,7 @@ struct Verdict {
   Guess* stroke = nullptr;  // a letter or digit, likewise
 };
 
-Verdict JudgeNoise(const WordChunk& word, int mode) {
+Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
   constexpr Verdict kText, kNoise{.is_noise = true};
   if (IsInLineOfMarks(word)) return kText;
   if (IsLoneSpeck(word) || IsStrayBullet(word)) return kNoise;
@@ -499,7 +499,7 @@ void CheckNeighbourMarks(WordChunk& word) {
 
 }  // namespace
 
-bool WordNoisePass(WordChunk& word, int mode) {
+bool WordNoisePass(WordChunk& word, RunMode mode) {
   Verdict verdict;
   if (!IsAloneInItsPart(word)) {
     if (word.previous == nullptr && word.next == nullptr) PreferRaisedBullet(word);

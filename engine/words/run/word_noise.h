@@ -8,7 +8,7 @@ namespace dorvane {
 
 // True when the word is no text: its letters read as nothing then. A bullet or dash that may stand
 // alone is finished at once.
-bool WordNoisePass(WordChunk& word, int mode);
+bool WordNoisePass(WordChunk& word, RunMode mode);
 
 }  // namespace dorvane
 

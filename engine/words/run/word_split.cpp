@@ -55,7 +55,8 @@ struct PieceVerdicts {
 
 class SplitTrial {
  public:
-  SplitTrial(WordChunk& word, const Cuts& cuts, int mode) : word_(word), cuts_(cuts), mode_(mode) {}
+  SplitTrial(WordChunk& word, const Cuts& cuts, RunMode mode)
+      : word_(word), cuts_(cuts), mode_(mode) {}
 
   bool Run() {
     pieces_.resize(static_cast<size_t>(cuts_.count) + 1);
@@ -254,7 +255,7 @@ class SplitTrial {
 
   WordChunk& word_;
   const Cuts& cuts_;
-  const int mode_;
+  const RunMode mode_;
   EngineVector<WordChunk> pieces_;
   PieceVerdicts verdicts_;
   bool is_applied_ = false;
@@ -269,7 +270,7 @@ struct SpacedLetter {
 };
 using SpacedLetters = EngineVector<SpacedLetter>;
 
-bool IsRaised(const Letter& letter) {
+bool ReadsRaised(const Letter& letter) {
   return letter.guesses != nullptr && (letter.guesses->marks & kRaisedReading) != 0;
 }
 
@@ -282,7 +283,7 @@ SpacedLetters MeasureGaps(const WordChunk& word, const LetterGapTable& table) {
       gap = letter->box.left - previous->box.right;
       const size_t i = letters.size();
       if (i < static_cast<size_t>(table.letters)) gap = std::max(gap, table.gaps[i]);
-      if (IsRaised(*previous) && !IsRaised(*letter)) gap += gap / 8;
+      if (ReadsRaised(*previous) && !ReadsRaised(*letter)) gap += gap / 8;
     }
     letters.push_back({letter, gap});
     previous = letter;
@@ -342,7 +343,7 @@ bool GapsAreEven(const WordChunk& word, const SpacedLetters& letters, bool is_it
 enum class PeakResult { kCut, kNothing, kTooEven };
 
 // `widest` is the only place that was tried, if there was one.
-PeakResult SplitByGapPeaks(WordChunk& word, const LetterGapTable& table, int mode,
+PeakResult SplitByGapPeaks(WordChunk& word, const LetterGapTable& table, RunMode mode,
                            const Letter*& widest) {
   constexpr int kMostLetters = 119, kShortestText = 5;
   const bool is_italic = WordIsItalic(word);
@@ -423,7 +424,7 @@ bool HasBlankBehind(const Letter& letter) {
   return WhiteBetween(letter, *letter.next, height) > kNarrowest;
 }
 
-bool SplitAtWidestGap(WordChunk& word, int mode, const Letter* tried) {
+bool SplitAtWidestGap(WordChunk& word, RunMode mode, const Letter* tried) {
   constexpr int kFewLetters = 5;
   const LineSpacing& spacing = SpacingOf(word);
   const int threshold = SplitGapThreshold(word);
@@ -479,7 +480,7 @@ int TallestLetter(const WordChunk& word) {
 
 // Justified lines of old print have blanks of several widths, and the narrow ones count as gaps
 // between letters. But they are clearly wider than all others of their word.
-bool SplitAtClearWhite(WordChunk& word, int mode) {
+bool SplitAtClearWhite(WordChunk& word, RunMode mode) {
   constexpr double kNarrowestBlank = 0.4, kLeastStep = 0.08;  // of the height
   constexpr int kFewestLetters = 6;
   const int height = TallestLetter(word);
@@ -501,7 +502,7 @@ bool SplitAtClearWhite(WordChunk& word, int mode) {
 
 // "a few" and "of figure" in italics: the foot of the f fills the space, and no gap rises above its
 // neighbours.
-bool SplitBeforeItalicF(WordChunk& word, const LetterGapTable& table, int mode) {
+bool SplitBeforeItalicF(WordChunk& word, const LetterGapTable& table, RunMode mode) {
   constexpr int kFewestLetters = 3;
   if (table.letters < kFewestLetters || !WordIsItalic(word)) return false;
   int widest = SplitGapThreshold(word) - 1;
@@ -520,7 +521,7 @@ bool SplitBeforeItalicF(WordChunk& word, const LetterGapTable& table, int mode) 
 
 // "Leeds, Mass." and "the end. Journal": small print has narrow blanks, and a J reaches back below
 // them. The letters beside the mark tell better than the mark itself how much white there is.
-bool SplitBehindMark(WordChunk& word, int mode) {
+bool SplitBehindMark(WordChunk& word, RunMode mode) {
   constexpr double kNarrowest = 0.5;  // of the height, with the mark
   constexpr int kShortestWord = 3;    // before a full stop: "v.t."
   const int height = TallestLetter(word);
@@ -544,7 +545,7 @@ bool SplitBehindMark(WordChunk& word, int mode) {
 
 }  // namespace
 
-bool SplitWord(WordChunk& word, const LetterGapTable& table, int mode) {
+bool SplitWord(WordChunk& word, const LetterGapTable& table, RunMode mode) {
   const Letter* tried = nullptr;
   switch (SplitByGapPeaks(word, table, mode, tried)) {
     case PeakResult::kCut:

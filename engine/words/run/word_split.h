@@ -8,7 +8,7 @@
 namespace dorvane {
 
 // True when the word was cut. The new words stand behind it, in its line and in the queue.
-bool SplitWord(WordChunk& word, const LetterGapTable& table, int mode);
+bool SplitWord(WordChunk& word, const LetterGapTable& table, RunMode mode);
 
 }  // namespace dorvane
 

@@ -41,7 +41,7 @@
 namespace dorvane {
 namespace {
 
-void RecognizeWord(WordChunk*& word, int mode) {
+void RecognizeWord(WordChunk*& word, RunMode mode) {
   WordRecognizeStage(word, mode);
   if (word == nullptr) return;
   ReadLoneStroke(*word);
@@ -108,7 +108,7 @@ void ReportWordInWork(WordChunk& word) {
 // --- One word ---
 
 // Which passes a word goes through again when it is run once more.
-void ForgetPasses(WordChunk& word, int mode) {
+void ForgetPasses(WordChunk& word, RunMode mode) {
   const bool keeps_results = (word.flags & kSpecialOrJoined) != 0
                                  ? EveryLetterHasGuess(word)
                                  : (word.flags & kKeepPassResults) != 0;
@@ -121,7 +121,7 @@ void ForgetPasses(WordChunk& word, int mode) {
   }
 }
 
-void RunPasses(WordChunk*& word, int mode) {
+void RunPasses(WordChunk*& word, RunMode mode) {
   do {
     for (const WordStage& stage : kWordStageTable) {
       if ((word->flags & stage.required) != stage.required ||
@@ -158,7 +158,7 @@ WordRun CountFinished(WordChunk& word) {
   return WordRun::kFinished;
 }
 
-WordRun RunOnce(WordChunk*& word, int mode) {
+WordRun RunOnce(WordChunk*& word, RunMode mode) {
   ForgetPasses(*word, mode);
   if (word->state != kLastRun) word->state = kReady;
   if (mode == kFinalRun) word->flags &= ~kVerdictOpen;
@@ -301,7 +301,7 @@ WordChunk* RunQueuedWordStages() {
   WordChunk* word = WordQueueFirst();
   SelectZoneLanguage(*word);
   for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-    if (!letter->HasFlags(kChosenInMode1 | kLetterFlag80)) continue;
+    if (!letter->HasFlags(kChosenInMode1)) continue;
     RunWordStages(word, kFinalRun);
     return word;
   }
@@ -479,7 +479,7 @@ WordResult NextFinishedWord(WordChunk*& word) {
 
 }  // namespace
 
-WordRun RunWordStages(WordChunk*& word, int mode) {
+WordRun RunWordStages(WordChunk*& word, RunMode mode) {
   const bool waited_for_lines = word->state == kWaitingForLines;
   if (WordPassDone(word, waited_for_lines ? kFirstRun : std::min(mode, kLaterRun))) {
     return CountFinished(*word);

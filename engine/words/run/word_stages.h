@@ -14,7 +14,7 @@
 namespace dorvane {
 
 // A pass may free the word; it leaves null then.
-using WordPass = void (*)(WordChunk*& word, int mode);
+using WordPass = void (*)(WordChunk*& word, RunMode mode);
 
 struct WordStage {
   const char* name;
@@ -34,7 +34,7 @@ enum class WordRun {
   kLimitReached,   // waits for the end of the input
   kGone = -1,      // freed, or not finished in the final run
 };
-WordRun RunWordStages(WordChunk*& word, int mode);
+WordRun RunWordStages(WordChunk*& word, RunMode mode);
 
 // The word of the last word event no longer counts as being looked at.
 void WordEventWordRelease(const WordChunk& word);

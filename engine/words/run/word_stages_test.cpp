@@ -32,12 +32,12 @@ TEST(WordStages, TellWhatRulesDoToWords) {
   const auto settle = [&](const char* rule, const char* reading) {
     Letter& stroke = word.letter(1);
     LetterMakeFirstGuess(stroke, LetterFindGuess(stroke, reading), 0);
-    effects.OnPass(*word.get(), rule, 0);
+    effects.OnPass(*word.get(), rule, kFirstRun);
   };
-  effects.OnPass(*word.get(), "recognition", 0);
+  effects.OnPass(*word.get(), "recognition", kFirstRun);
   settle("letters", "l");
   settle("figures", "1");
-  effects.OnPass(*word.get(), "end", 0);
+  effects.OnPass(*word.get(), "end", kFirstRun);
   effects.OnPageRule(word.letter(1).box, "page", "l");
   testkit::PageReading reading = {"all", {}};
   for (int i = 0; i < 3; ++i) {

@@ -85,7 +85,7 @@ int CountSmallLetters(const WordChunk& word) {
 }
 
 // Whether the letter's other case has the same shape.
-bool HasOpenCase(const Letter* letter) {
+bool HasTwinCase(const Letter* letter) {
   return Reads(letter, kLetterClass) && CharRoleTest(letter->FirstCode(), kOfferAltCode) &&
          CharExtentTest(letter->FirstCode(), kTopAtXLine | kTopAtCapitalLine);
 }
@@ -181,7 +181,7 @@ void SettleAccentsAmongCapitals(WordChunk& word) {
   int capitals = 0;  // side by side
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
     const bool ends_capitals = capitals > 1 && !Reads(letter->next, kLetterClass);
-    if (HasOpenCase(letter) && Reads(letter, kSmallLetter) && MayStandOut(letter->FirstCode()) &&
+    if (HasTwinCase(letter) && Reads(letter, kSmallLetter) && MayStandOut(letter->FirstCode()) &&
         Reads(before, kCapital) && (Reads(letter->next, kCapital) || ends_capitals)) {
       PreferOtherCase(*letter);
     }
@@ -203,7 +203,7 @@ const Letter* InnerCapital(const WordChunk& word) {
   while (letter != nullptr && !Reads(letter, kLetterClass)) letter = letter->next;
   const Letter* capital = nullptr;
   while (letter != nullptr && (letter = letter->next) != nullptr) {
-    if (!Reads(letter, kLetterClass) || HasOpenCase(letter) || MayBeCapitalI(*letter)) continue;
+    if (!Reads(letter, kLetterClass) || HasTwinCase(letter) || MayBeCapitalI(*letter)) continue;
     if (Reads(letter, kSmallLetter)) return nullptr;
     capital = letter;
   }
@@ -217,7 +217,7 @@ void SettleSmallCapitals(WordChunk& word) {
   if (capital == nullptr) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!StandAlike(letter->box, capital->box, capital->box.Height() / 12 + 1)) continue;
-    if (HasOpenCase(letter) && Reads(letter, kSmallLetter)) PreferOtherCase(*letter);
+    if (HasTwinCase(letter) && Reads(letter, kSmallLetter)) PreferOtherCase(*letter);
     if (MayBeCapitalI(*letter)) LetterReadAs(*letter, "I", kFromVerification);
   }
 }
@@ -253,7 +253,7 @@ void SettleCaseByLine(WordChunk& word) {
   if (step < kLeastStep || 100 * step < kLeastPercent * heights.small) return;
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    if (!HasOpenCase(letter) || MayStandOut(letter->FirstCode())) continue;
+    if (!HasTwinCase(letter) || MayStandOut(letter->FirstCode())) continue;
     const int32_t above = IsTyped(word) ? RiseOfTyped(*letter, *baseline, heights.small, step)
                                         : *baseline - letter->box.top + 1 - heights.small;
     // Typed capitals may be worn, but sentences begin with one.
@@ -268,7 +268,7 @@ void SettleCaseByLine(WordChunk& word) {
 void SettleCaseByNeighbour(WordChunk& word) {
   Letter* first = word.letters;
   ReferenceBands bands;
-  if (!HasOpenCase(first) || !FirstReadingIs(first->next, kSmallLetter) || word.line == nullptr ||
+  if (!HasTwinCase(first) || !FirstReadingIs(first->next, kSmallLetter) || word.line == nullptr ||
       WordReferenceBands(word, BandsFor::kWordItself, bands) ||
       NeighbourReferenceBands(word, bands) == nullptr || bands.x.count == 0 ||
       bands.cap.count == 0) {

@@ -15,14 +15,15 @@ bool IsRing(const Letter& letter) {
 }
 
 // Its foot is far above that of the character before it, which stands on the baseline.
-bool IsRaised(const Letter& before, const Letter& letter) {
+bool HasRaisedFoot(const Letter& before, const Letter& letter) {
   return 3 * (before.box.bottom - letter.box.bottom) >= letter.box.Height();
 }
 
 // The sign that the letter may be; 0 for none.
 int OrdinalOf(const Letter& before, const Letter& letter) {
   if (IsRing(letter)) return kMasculineOrdinal;
-  if (letter.guesses == nullptr || !letter.guesses->IsSingleChar() || !IsRaised(before, letter)) {
+  if (letter.guesses == nullptr || !letter.guesses->IsSingleChar() ||
+      !HasRaisedFoot(before, letter)) {
     return 0;
   }
   return OrdinalLike(letter.FirstCode());

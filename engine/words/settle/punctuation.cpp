@@ -203,7 +203,7 @@ void MakeBullet(WordChunk& word) {
 
 }  // namespace
 
-void CheckWordPunctuation(WordChunk*& ref, int mode) {
+void CheckWordPunctuation(WordChunk*& ref, RunMode mode) {
   constexpr std::array<int, 3> kFloors = {120, 100, 90};
   WordChunk& word = *ref;
   const int floor = kFloors[static_cast<size_t>(mode)];

@@ -7,7 +7,7 @@
 
 namespace dorvane {
 
-void CheckWordPunctuation(WordChunk*& word, int mode);
+void CheckWordPunctuation(WordChunk*& word, RunMode mode);
 
 }  // namespace dorvane
 

@@ -42,7 +42,7 @@ class Punctuation : public testing::Test {
     }
   }
 
-  static std::string CheckAll(DrawnLine& line, int mode = kFirstRun) {
+  static std::string CheckAll(DrawnLine& line, RunMode mode = kFirstRun) {
     std::string text;
     for (size_t i = 0; i < line.size(); ++i) {
       CheckWordPunctuation(line.word(i), mode);

@@ -80,7 +80,7 @@ void ShareVerdict(const WordPair& pair, const WordChunk& whole) {
 
 }  // namespace
 
-void HyphenJoinLines(WordChunk& word, int mode) {
+void HyphenJoinLines(WordChunk& word, RunMode mode) {
   const WordPair pair = PairAtLineEnd(word);
   if (pair.upper == nullptr) return;
   Letter* last = LastLetter(*pair.upper);

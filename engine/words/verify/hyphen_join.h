@@ -7,7 +7,7 @@
 namespace dorvane {
 
 // When the lexicons know the word and its other half as one, both get the verdict on the whole.
-void HyphenJoinLines(WordChunk& word, int mode);
+void HyphenJoinLines(WordChunk& word, RunMode mode);
 
 }  // namespace dorvane
 

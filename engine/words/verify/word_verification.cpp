@@ -289,7 +289,7 @@ class LexiconPasses {
       : first_(*word.letters), wildcard_(wildcard), work_(work) {}
 
   // True when some lexicon knows the word.
-  bool Run(const ZoneLexicons& zone, int mode, bool has_at_sign) {
+  bool Run(const ZoneLexicons& zone, RunMode mode, bool has_at_sign) {
     for (const Lexicon* lexicon : zone.lexicons) Walk(*lexicon, 0, false);
     if (work_.word_class == 0 && has_at_sign) {
       if (const Lexicon* addresses = LexiconMapFind(kAddressLexicon)) Walk(*addresses, 0, true);
@@ -326,7 +326,7 @@ class LexiconPasses {
 
 enum class Verdict { kNone, kOpen, kAccepted };
 
-Verdict Decide(VerifyCandidate& kept, int mode) {
+Verdict Decide(VerifyCandidate& kept, RunMode mode) {
   const auto classes = static_cast<uint32_t>(kept.word_class);
   const bool has_pattern = (classes & (kWeakFragment | kPatternWord)) != 0;
   const bool is_half =
@@ -522,7 +522,7 @@ void Accept(WordChunk& word, const VerifyCandidate& kept) {
 }
 
 // With `store` the reading that the lexicons know becomes the first one of every letter.
-void VerifyWordCandidates(WordChunk& word, int mode, bool store) {
+void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
   word.flags = (word.flags & ~(kMatchedLexicon | kFitsPattern | kVerdictOpen)) | kWordVerified;
   word.verification_class = 0;
   word.verification_flags = WordCharFlags(word);
@@ -598,7 +598,7 @@ void VerifyLeader(Letter& letter) {
 
 }  // namespace
 
-void VerifyWord(WordChunk*& word, int mode) {
+void VerifyWord(WordChunk*& word, RunMode mode) {
   if ((word->marks & kLeaderWord) != 0 && word->letters != nullptr &&
       word->letters->guesses != nullptr) {
     word->flags |= kWordVerified | kMatchedLexicon;
@@ -608,7 +608,7 @@ void VerifyWord(WordChunk*& word, int mode) {
   VerifyWordCandidates(*word, mode, true);
 }
 
-WordVerdict VerifyWordScore(const WordChunk& word, int mode) {
+WordVerdict VerifyWordScore(const WordChunk& word, RunMode mode) {
   if (!LexiconsLoaded()) return {};
   WordChunk copy = word;
   VerifyWordCandidates(copy, mode, false);

@@ -8,7 +8,7 @@
 
 namespace dorvane {
 
-void VerifyWord(WordChunk*& word, int mode);
+void VerifyWord(WordChunk*& word, RunMode mode);
 
 // What verification would say of the word. Marks of its letters' readings may change, the word
 // itself does not.
@@ -18,7 +18,7 @@ struct WordVerdict {
   uint16_t verification_flags = 0;
   uint64_t signature = 0;
 };
-WordVerdict VerifyWordScore(const WordChunk& word, int mode);
+WordVerdict VerifyWordScore(const WordChunk& word, RunMode mode);
 
 }  // namespace dorvane
 

@@ -31,61 +31,79 @@ constexpr uint32_t kVerdicts = kMatchedLexicon | kFitsPattern | kVerdictOpen;
 TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
   const struct {
     Readings letters;
-    int mode;
+    RunMode mode;
     const char* text;
     uint32_t verdict;
   } kCases[] = {
-      {{"h 900", "o 800", "u 700", "s 700", "e 600"}, 0, "house", kMatchedLexicon},
+      {{"h 900", "o 800", "u 700", "s 700", "e 600"}, kFirstRun, "house", kMatchedLexicon},
       {{"h 900", "0 800 o 780", "u 700", "5 700 s 500", "c 600 e 590"},
-       0,
+       kFirstRun,
        "house",
        kMatchedLexicon},
-      {{"h 900", "rn 800", "q 700"}, 0, "hrnq", 0},
+      {{"h 900", "rn 800", "q 700"}, kFirstRun, "hrnq", 0},
       // A word that differs in most of its letters proves nothing.
-      {{"h 900", "x 500 o 200", "n 500 u 240", "8 500 s 220", "c 600 e 590"}, 1, "hxn8c", 0},
+      {{"h 900", "x 500 o 200", "n 500 u 240", "8 500 s 220", "c 600 e 590"},
+       kLaterRun,
+       "hxn8c",
+       0},
       // Nor does one that has another letter in place of a sure one, or a bad one in a short word.
-      {{"l 813", "a 786", "b 916 h 557", "o 689", "r 907", "e 846"}, 1, "labore", 0},
-      {{"R 874", "G 663 O 384", "B 916"}, 0, "RGB", 0},
+      {{"l 813", "a 786", "b 916 h 557", "o 689", "r 907", "e 846"}, kLaterRun, "labore", 0},
+      {{"R 874", "G 663 O 384", "B 916"}, kFirstRun, "RGB", 0},
       // Small letters among capitals prove even less: "Africa".
-      {{"A 961", "T 473 f 144", "F 578 r 233", "I 916", "C 895", "A 960"}, 2, "ATFICA", 0},
+      {{"A 961", "T 473 f 144", "F 578 r 233", "I 916", "C 895", "A 960"}, kFinalRun, "ATFICA", 0},
       // Strokes without a dot are no "cilium".
-      {{"c 958", "i 900", "I 726 l 724", "I 726 l 724", "u 895", "m 680"}, 2, "ciIIum", 0},
+      {{"c 958", "i 900", "I 726 l 724", "I 726 l 724", "u 895", "m 680"}, kFinalRun, "ciIIum", 0},
       {{"m 800 rn 700", "o 700", "d 900 cl 600", "e 900", "rn 800 m 500"},
-       0,
+       kFirstRun,
        "modern",
        kMatchedLexicon},
-      {{"( 900", "y 800", "e 800", "s 800", ") 800", ". 800"}, 0, "(yes).", kMatchedLexicon},
+      {{"( 900", "y 800", "e 800", "s 800", ") 800", ". 800"},
+       kFirstRun,
+       "(yes).",
+       kMatchedLexicon},
       // Abbreviations have a full stop.
-      {{"n 551 o 460", ". 900"}, 2, "n.", kMatchedLexicon},
-      {{"o 700", "r 700", "i 700", "g 700", ", 750 . 740"}, 1, "orig.", kMatchedLexicon},
+      {{"n 551 o 460", ". 900"}, kFinalRun, "n.", kMatchedLexicon},
+      {{"o 700", "r 700", "i 700", "g 700", ", 750 . 740"}, kLaterRun, "orig.", kMatchedLexicon},
       // A T is no stroke, a capital I may be any.
-      {{"A 900", "T 895 I 557", "M 900"}, 0, "ATM", 0},
-      {{"A 900", "1 895 I 557", "M 900"}, 0, "AIM", kMatchedLexicon},
-      {{"T 680 I 578", "- 900", "s 900", "h 900", "i 900", "r 900", "t 900"}, 0, "T-shirt", 0},
-      {{"@ 350 O 110"}, 2, "@", 0},
+      {{"A 900", "T 895 I 557", "M 900"}, kFirstRun, "ATM", 0},
+      {{"A 900", "1 895 I 557", "M 900"}, kFirstRun, "AIM", kMatchedLexicon},
+      {{"T 680 I 578", "- 900", "s 900", "h 900", "i 900", "r 900", "t 900"},
+       kFirstRun,
+       "T-shirt",
+       0},
+      {{"@ 350 O 110"}, kFinalRun, "@", 0},
       // A first letter that may be its own capital waits until the line is known.
-      {{"O 800 o 798 0 797", "f 900"}, 0, "Of", kVerdictOpen},
-      {{"0 800 o 798", "f 900"}, 1, "of", kMatchedLexicon},
+      {{"O 800 o 798 0 797", "f 900"}, kFirstRun, "Of", kVerdictOpen},
+      {{"0 800 o 798", "f 900"}, kLaterRun, "of", kMatchedLexicon},
       // Groups of thousands need no lexicon, and no other order of marks passes for them.
-      {{"1 900", "' 900", "2 900", "3 900", "4 900", ". 900", "5 900"}, 2, "1'234.5", kFitsPattern},
-      {{"1 900", "' 900", "2 900", "3 900", ". 900", "5 900"}, 2, "1'23.5", 0},
+      {{"1 900", "' 900", "2 900", "3 900", "4 900", ". 900", "5 900"},
+       kFinalRun,
+       "1'234.5",
+       kFitsPattern},
+      {{"1 900", "' 900", "2 900", "3 900", ". 900", "5 900"}, kFinalRun, "1'23.5", 0},
       // Any number fits a pattern, which proves nothing against a capital that looks like one.
-      {{"B 624 8 413", "1 900", "2 900"}, 2, "B12", 0},
-      {{"B 624 8 413", "1 900", "2 900", ". 900"}, 2, "B12.", 0},
-      {{"S 624 $ 600", "1 900", "2 900", ". 900"}, 2, "$12.", kMatchedLexicon | kFitsPattern},
-      {{"B 624 8 600", "1 900", "2 900"}, 2, "812", kMatchedLexicon | kFitsPattern},
+      {{"B 624 8 413", "1 900", "2 900"}, kFinalRun, "B12", 0},
+      {{"B 624 8 413", "1 900", "2 900", ". 900"}, kFinalRun, "B12.", 0},
+      {{"S 624 $ 600", "1 900", "2 900", ". 900"},
+       kFinalRun,
+       "$12.",
+       kMatchedLexicon | kFitsPattern},
+      {{"B 624 8 600", "1 900", "2 900"}, kFinalRun, "812", kMatchedLexicon | kFitsPattern},
       // Nor does a letter behind a dash prove anything against a clear figure.
-      {{"a 900", "t 900", "- 900", "6 798 b 694 A 516"}, 2, "at-6", 0},
-      {{"a 900", "t 900", "\x96 900 - 841", "6 895 A 596"}, 2, "at\x96\x36", 0},
+      {{"a 900", "t 900", "- 900", "6 798 b 694 A 516"}, kFinalRun, "at-6", 0},
+      {{"a 900", "t 900", "\x96 900 - 841", "6 895 A 596"}, kFinalRun, "at\x96\x36", 0},
       // A page number's "S." is as good as a list's "5."
-      {{"S 789 5 642", ". 828"}, 2, "S.", 0},
+      {{"S 789 5 642", ". 828"}, kFinalRun, "S.", 0},
       // "join(dir" has no at sign, though a bracket and the letter it touches look a little like
       // one.
       {{"i 900", "n 900", "@ 700", "i 900", "r 900", ". 900", "d 900", "e 900"},
-       2,
+       kFinalRun,
        "in@ir.de",
        kMatchedLexicon},
-      {{"i 900", "n 900", "@ 156", "i 900", "r 900", ". 900", "d 900", "e 900"}, 2, "in@ir.de", 0},
+      {{"i 900", "n 900", "@ 156", "i 900", "r 900", ". 900", "d 900", "e 900"},
+       kFinalRun,
+       "in@ir.de",
+       0},
   };
   for (const auto& [letters, mode, text, verdict] : kCases) {
     MadeWord word(letters);
