@@ -6,10 +6,10 @@
 #include <utility>
 
 #include "engine/bitmap/zone_shape_rows.h"
+#include "engine/lines/bent_lines.h"
 #include "engine/lines/line_course.h"
 #include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"
-#include "engine/lines/orientation_vote.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/lines/side_by_side.h"
 #include "engine/lines/worn_dot.h"

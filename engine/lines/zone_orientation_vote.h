@@ -2,7 +2,7 @@
 #ifndef DORVANE_ENGINE_LINES_ZONE_ORIENTATION_VOTE_H_
 #define DORVANE_ENGINE_LINES_ZONE_ORIENTATION_VOTE_H_
 
-#include "engine/lines/orientation_vote.h"
+#include "engine/lines/bent_lines.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 

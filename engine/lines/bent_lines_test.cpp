@@ -1,4 +1,4 @@
-#include "engine/lines/orientation_vote.h"
+#include "engine/lines/bent_lines.h"
 
 #include <gtest/gtest.h>
 

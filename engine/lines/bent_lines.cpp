@@ -1,4 +1,4 @@
-#include "engine/lines/orientation_vote.h"
+#include "engine/lines/bent_lines.h"
 
 #include "engine/lines/line_course.h"
 #include "engine/lines/vote_score.h"

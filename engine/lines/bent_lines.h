@@ -1,8 +1,8 @@
-// The orientation vote looks whether a zone's ink runs in straight lines of text. Where it doesn't,
-// because lines bend or step across the zone, it finds the lines strip by strip and builds them
-// itself, in place of the line builder's grouping.
-#ifndef DORVANE_ENGINE_LINES_ORIENTATION_VOTE_H_
-#define DORVANE_ENGINE_LINES_ORIENTATION_VOTE_H_
+// Lines that bend. The orientation vote looks whether a zone's ink runs in straight lines of text.
+// Where it doesn't, because lines bend or step across the zone, it finds the lines strip by strip
+// and builds them itself, in place of the line builder's grouping.
+#ifndef DORVANE_ENGINE_LINES_BENT_LINES_H_
+#define DORVANE_ENGINE_LINES_BENT_LINES_H_
 
 #include <cstdint>
 
@@ -26,4 +26,4 @@ OrientationVoteResult OrientationVoteRun(OrientationVote& vote);
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_LINES_ORIENTATION_VOTE_H_
+#endif  // DORVANE_ENGINE_LINES_BENT_LINES_H_
