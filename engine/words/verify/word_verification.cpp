@@ -280,7 +280,9 @@ class CompoundLetter {
 
 // The classes of words that the zone takes from lexicons.
 uint32_t AcceptedClasses(const ZoneLexicons& lexicons) {
-  return lexicons.mode == 1 ? 0x7000ff : 0;
+  // Those that need no neighbours: no halves, names of places or abbreviations.
+  constexpr uint32_t kWordsByThemselves = 0x7000ff;
+  return lexicons.mode == 1 ? kWordsByThemselves : 0;
 }
 
 class LexiconPasses {
