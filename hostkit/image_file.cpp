@@ -131,7 +131,7 @@ bool ComponentsDifferInSize(std::span<const uint8_t> jpeg2000) {
 // How much memory a picture may take while it's decoded.
 bool HasRoomFor(const StatedSize& size, int32_t bits) {
   constexpr int64_t kMostBytes = 257'000'000;
-  return int64_t{size.width} * size.height * bits / 8 <= kMostBytes;
+  return bits == 0 || int64_t{size.width} * size.height <= 8 * kMostBytes / bits;
 }
 
 // A page of A3 at 600 dpi is read as it is.

@@ -28,8 +28,10 @@ void GreyRows::Take() {
     ++y_;
     return;
   }
-  for (int32_t x = 0; x < width_; ++x)
-    sums_[static_cast<size_t>(x / times_)] += row_[static_cast<size_t>(x)];
+  const auto times = static_cast<size_t>(times_);
+  for (size_t i = 0, x = 0; i < sums_.size(); ++i) {
+    for (const size_t end = std::min(x + times, row_.size()); x < end; ++x) sums_[i] += row_[x];
+  }
   if (++summed_ < times_ && rows_left_ > 0) return;
   uint8_t* const greys = PlainRow(picture_.get(), y_++);
   for (size_t i = 0; i < sums_.size(); ++i) {

@@ -5,20 +5,10 @@
 #include <algorithm>
 #include <string_view>
 
+#include "pictures/file_numbers.h"
+
 namespace dorvane {
 namespace {
-
-enum class ByteOrder { kLowFirst, kHighFirst };
-
-// 0 where the bytes end.
-uint32_t NumberAt(std::span<const uint8_t> bytes, size_t place, size_t size, ByteOrder order) {
-  if (place > bytes.size() || size > bytes.size() - place) return 0;
-  uint32_t number = 0;
-  for (size_t i = 0; i < size; ++i) {
-    number = number << 8 | bytes[place + (order == ByteOrder::kHighFirst ? i : size - 1 - i)];
-  }
-  return number;
-}
 
 bool StartsWith(std::span<const uint8_t> bytes, std::string_view text) {
   return bytes.size() >= text.size() && std::equal(text.begin(), text.end(), bytes.begin());

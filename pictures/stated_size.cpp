@@ -4,35 +4,32 @@
 
 #include <cstdlib>
 
+#include "pictures/file_numbers.h"
 #include "pictures/grey_jpeg.h"
 
 namespace dorvane {
 namespace {
 
-// Low bytes first.
-int32_t NumberAt(std::span<const uint8_t> bytes, size_t place, size_t size) {
-  if (bytes.size() < place + size) return 0;
-  uint32_t number = 0;
-  while (size-- > 0) number = number << 8 | bytes[place + size];
-  return static_cast<int32_t>(number);
+int32_t LowFirst(std::span<const uint8_t> bytes, size_t place, size_t size) {
+  return static_cast<int32_t>(NumberAt(bytes, place, size, ByteOrder::kLowFirst));
 }
 
 StatedSize SizeOfBmp(std::span<const uint8_t> content) {
   constexpr size_t kWidth = 18, kHeight = 22, kBits = 28, kCompression = 30;
-  const int32_t height = NumberAt(content, kHeight, 4);  // below 0: from the top down
-  StatedSize size = {.width = NumberAt(content, kWidth, 4),
+  const int32_t height = LowFirst(content, kHeight, 4);  // below 0: from the top down
+  StatedSize size = {.width = LowFirst(content, kWidth, 4),
                      .height = height == INT32_MIN ? 0 : std::abs(height),
                      .bits = 32};
   if (size.width < 0) size.width = 0;
-  if (NumberAt(content, kCompression, 4) == 0) {
-    const auto bits = static_cast<size_t>(NumberAt(content, kBits, 2));
+  if (LowFirst(content, kCompression, 4) == 0) {
+    const auto bits = static_cast<size_t>(LowFirst(content, kBits, 2));
     size.least_bytes =
         (static_cast<size_t>(size.width) * bits + 31) / 32 * 4 * static_cast<size_t>(size.height);
   }
   return size;
 }
 
-// Each number written out takes two bytes, but for those of 1 bit.
+// Numbers that are written out take a byte or more.
 size_t LeastBytesOfPnm(std::span<const uint8_t> content, const StatedSize& size, int32_t bits) {
   const auto width = static_cast<size_t>(size.width), height = static_cast<size_t>(size.height);
   const bool is_text = content[1] <= '3';
@@ -49,7 +46,7 @@ StatedSize StatedSizeOf(std::span<const uint8_t> content) {
   if (format == IFF_JFIF_JPEG) return SizeOfJpeg(content);
   if (format == IFF_BMP) return SizeOfBmp(content);
   if (format == IFF_GIF) {
-    return {NumberAt(content, kGifWidth, 2), NumberAt(content, kGifHeight, 2), 2 * 8};
+    return {LowFirst(content, kGifWidth, 2), LowFirst(content, kGifHeight, 2), 2 * 8};
   }
   StatedSize size;
   l_int32 bits = 0, samples = 0;

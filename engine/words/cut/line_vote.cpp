@@ -10,7 +10,6 @@
 #include "engine/prep/zone_image_stats.h"
 #include "engine/runtime/status.h"
 #include "engine/words/cut/word_recognition.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {

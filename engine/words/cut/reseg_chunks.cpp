@@ -18,7 +18,6 @@
 #include "engine/words/cut/letter_opening.h"
 #include "engine/words/cut/specks.h"
 #include "engine/words/measure/band_check.h"
-#include "engine/words/records/word_runs.h"
 
 namespace dorvane {
 namespace {

@@ -14,7 +14,6 @@
 #include "engine/prep/preprocessing.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/records/word_records.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {

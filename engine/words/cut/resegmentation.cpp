@@ -16,7 +16,6 @@
 #include "engine/words/cut/reseg_path_table.h"
 #include "engine/words/cut/reseg_seeds.h"
 #include "engine/words/cut/touching_marks.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/words/verify/text_language.h"
 #include "engine/words/verify/word_verification.h"
 #include "engine/zones/zone_table.h"
@@ -57,14 +56,14 @@ class Search {
   void AddPromising(ResegChunk& chunk);
   bool ReadAcross();
   void NoteReadInk(const ResegChunk& chunk);
-  int FarthestReached() const;
+  template <class Leads>
+  int FarthestCut(Leads leads) const;
   void ReadUnsure();
 
   // Judging rows.
   Row BestRow();
   int DoubtfulConfidence(const Row& row, int round);
   EngineVector<ResegChunk*> DoubtfulChunks(const Row& row, int round);
-  bool HasReadableRow() const;
   bool IsKnownWord();
   bool LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average);
   void LinkLetters(const EngineVector<ResegChunk*>& chunks);
@@ -198,7 +197,7 @@ bool Search::ReadAcross() {
     if (next == nullptr) return false;
     ReadNext(*next);
     if (unread_ > 0) continue;
-    const int farthest = FarthestReached();
+    const int farthest = FarthestCut([](const ResegChunk& chunk) { return chunk.is_read; });
     if (farthest == context_.LastCut()) break;
     for (ResegChunk* chunk : context_.Cut(farthest).starting) ReadLater(chunk);
   }
@@ -217,16 +216,18 @@ void Search::NoteReadInk(const ResegChunk& chunk) {
   }
 }
 
-// The last cut that chunks lead to which were read, each starting where the one before ends.
-int Search::FarthestReached() const {
-  int farthest = 0;
+// The last cut that such chunks lead to, each starting where the one before ends.
+template <class Leads>
+int Search::FarthestCut(Leads leads) const {
   EngineVector<bool> is_reached(context_.cuts.size());
   is_reached[0] = true;
-  for (int cut = 0; cut <= context_.LastCut(); ++cut) {
+  int farthest = 0;
+  for (int cut = 0; cut <= farthest; ++cut) {
     if (!is_reached[static_cast<size_t>(cut)]) continue;
-    farthest = cut;
     for (const ResegChunk* next : context_.Cut(cut).starting) {
-      if (next != nullptr && next->is_read) is_reached[static_cast<size_t>(next->last_cut)] = true;
+      if (next == nullptr || !leads(*next)) continue;
+      is_reached[static_cast<size_t>(next->last_cut)] = true;
+      farthest = std::max(farthest, next->last_cut);
     }
   }
   return farthest;
@@ -314,27 +315,14 @@ EngineVector<ResegChunk*> Search::DoubtfulChunks(const Row& row, int round) {
   return doubtful;
 }
 
-// Whether fair letters lead from one end of the word to the other. Most words that have none tell
-// it soon, and needn't be judged then.
-bool Search::HasReadableRow() const {
-  EngineVector<bool> is_reached(context_.cuts.size());
-  is_reached[0] = true;
-  int farthest = 0;
-  for (int cut = 0; cut <= farthest; ++cut) {
-    if (!is_reached[static_cast<size_t>(cut)]) continue;
-    for (const ResegChunk* next : context_.Cut(cut).starting) {
-      if (next == nullptr || LetterTopConfidence(next->letter) < kReadable) continue;
-      is_reached[static_cast<size_t>(next->last_cut)] = true;
-      farthest = std::max(farthest, next->last_cut);
-    }
-  }
-  return farthest == context_.LastCut();
-}
-
 // Fair letters that make a word of the lexicons. Those pass over marks, which may be strokes of a
 // letter that has fallen apart; only the last one may be a full stop or the like.
 bool Search::IsKnownWord() {
-  if (!LexiconsLoaded() || !HasReadableRow()) return false;
+  // Most words have none from one end to the other, which shows long before their rows are judged.
+  const auto is_fair = [](const ResegChunk& chunk) {
+    return LetterTopConfidence(chunk.letter) >= kReadable;
+  };
+  if (!LexiconsLoaded() || FarthestCut(is_fair) < context_.LastCut()) return false;
   const Row row = BestRow();
   return row.average >= kGoodRow && row.lowest >= kReadable &&
          std::all_of(row.chunks.begin() + 1, row.chunks.end(),

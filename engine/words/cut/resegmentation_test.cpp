@@ -8,7 +8,6 @@
 
 #include "engine/classify/reading_listener.h"
 #include "engine/words/cut/reseg_context.h"
-#include "engine/words/records/word_runs.h"
 #include "testkit/drawn_line.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/words/records/word_runs.h"
 #include "testkit/blob_chain.h"
 #include "testkit/font.h"
 #include "testkit/glyph_image.h"

@@ -18,7 +18,6 @@
 #include "engine/words/cut/resegmentation.h"
 #include "engine/words/cut/touching_marks.h"
 #include "engine/words/records/word_records.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/words/verify/text_proof.h"
 
 namespace dorvane {

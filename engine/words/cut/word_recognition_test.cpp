@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "engine/words/cut/letter_building.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/words/verify/word_verification.h"
 #include "testkit/drawn_line.h"
 #include "testkit/wear.h"

@@ -10,7 +10,6 @@
 #include "engine/runtime/status.h"
 #include "engine/words/measure/font_choice.h"
 #include "engine/words/measure/font_style.h"
-#include "engine/words/records/word_runs.h"
 
 namespace dorvane {
 namespace {

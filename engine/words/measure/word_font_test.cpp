@@ -6,7 +6,6 @@
 #include "engine/classify/letter_shape.h"
 #include "engine/words/measure/font_choice.h"
 #include "engine/words/measure/stroke_style.h"
-#include "engine/words/records/word_runs.h"
 #include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"

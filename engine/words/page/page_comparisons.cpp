@@ -1,7 +1,6 @@
 #include "engine/words/page/page_comparisons.h"
 
 #include "engine/classify/page_digits.h"
-#include "engine/words/page/look_alike_judge.h"
 #include "engine/words/page/page_letters.h"
 #include "engine/words/page/page_marks.h"
 #include "engine/words/page/page_twins.h"

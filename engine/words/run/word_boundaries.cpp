@@ -7,7 +7,6 @@
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/letter_gaps.h"
 #include "engine/words/records/word_records.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/words/run/word_merge.h"
 #include "engine/words/run/word_noise.h"
 #include "engine/words/run/word_split.h"

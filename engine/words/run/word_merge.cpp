@@ -13,7 +13,6 @@
 #include "engine/words/building/word_building.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/records/word_records.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/words/verify/word_verification.h"
 #include "engine/zones/zone_table.h"
 

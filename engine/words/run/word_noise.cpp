@@ -15,7 +15,6 @@
 #include "engine/words/measure/estimate.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 

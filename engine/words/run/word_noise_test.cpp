@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "engine/words/building/filler_runs.h"
-#include "engine/words/records/word_runs.h"
 #include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"

@@ -33,7 +33,6 @@
 #include "engine/words/settle/look_alike_words.h"
 #include "engine/words/settle/punctuation.h"
 #include "engine/words/settle/settled_readings.h"
-#include "engine/words/verify/text_language.h"
 #include "engine/words/verify/text_proof.h"
 #include "engine/words/verify/word_verification.h"
 #include "engine/zones/page_record.h"

@@ -22,7 +22,6 @@
 #include "engine/words/measure/word_font.h"
 #include "engine/words/page/page_comparisons.h"
 #include "engine/words/records/word_records.h"
-#include "engine/words/run/word_boundaries.h"
 #include "engine/words/run/word_completion.h"
 #include "engine/words/run/word_stages.h"
 #include "engine/words/settle/bar_height.h"

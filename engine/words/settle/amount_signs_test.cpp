@@ -4,7 +4,6 @@
 
 #include "engine/lines/recognition_resolution.h"
 #include "engine/words/cut/word_recognition.h"
-#include "engine/words/records/word_runs.h"
 #include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"

@@ -10,13 +10,9 @@
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
-#include "engine/classify/stroke_letter.h"
 #include "engine/words/measure/letter_gaps.h"
 #include "engine/words/measure/reference_bands.h"
 #include "engine/words/records/letter_choice.h"
-#include "engine/words/records/word_runs.h"
-#include "engine/words/settle/roman_numbers.h"
-#include "engine/words/settle/sentence_context.h"
 
 namespace dorvane {
 namespace {

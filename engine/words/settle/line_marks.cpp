@@ -16,7 +16,6 @@
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/records/word_records.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/words/settle/quote_marks.h"
 #include "engine/words/settle/yeru.h"
 #include "engine/words/verify/line_end_hyphen.h"

@@ -22,7 +22,6 @@
 #include "engine/words/cut/letter_building.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/words/settle/digit_runs.h"
 #include "engine/words/settle/zero_width.h"
 #include "engine/words/verify/misread_letters.h"

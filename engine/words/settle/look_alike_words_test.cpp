@@ -4,7 +4,6 @@
 
 #include "engine/runtime/reading_state.h"
 #include "engine/words/cut/word_recognition.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/words/settle/digit_runs.h"
 #include "testkit/drawn_line.h"
 #include "testkit/made_word.h"

@@ -15,7 +15,6 @@
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/reference_bands.h"
 #include "engine/words/records/word_records.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/words/settle/marks_by_place.h"
 #include "engine/words/settle/yeru.h"
 

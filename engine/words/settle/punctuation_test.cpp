@@ -10,7 +10,6 @@
 #include "engine/classify/letter_shape.h"
 #include "engine/words/building/zone_text_lines.h"
 #include "engine/words/measure/band_check.h"
-#include "engine/words/records/word_runs.h"
 #include "testkit/character_set_writer.h"
 #include "testkit/drawn_line.h"
 #include "testkit/wear.h"

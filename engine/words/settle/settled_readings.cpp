@@ -11,7 +11,6 @@
 #include "engine/words/cut/touching_marks.h"
 #include "engine/words/cut/touching_zeros.h"
 #include "engine/words/host_words/host_words.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/words/settle/amount_signs.h"
 #include "engine/words/settle/bracket_pairs.h"
 #include "engine/words/settle/letter_case.h"

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/runtime/reading_state.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/words/verify/word_verification.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"

@@ -14,7 +14,6 @@
 #include "engine/runtime/status.h"
 #include "engine/words/building/filler_runs.h"
 #include "engine/words/records/letter_choice.h"
-#include "engine/words/records/word_runs.h"
 #include "engine/words/verify/line_end_hyphen.h"
 #include "engine/words/verify/reading_verdict.h"
 #include "engine/words/verify/text_language.h"

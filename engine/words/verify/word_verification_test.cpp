@@ -5,7 +5,6 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon.h"
 #include "engine/runtime/status.h"
-#include "engine/words/records/word_runs.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
