@@ -60,6 +60,10 @@ int32_t MedianHeight(Letters letters) {
 
 constexpr double kSteepestSkew = 7.0;  // nobody scans a page like that
 
+double DegreesOf(double tangent) {
+  return std::atan(tangent) * 180.0 / std::numbers::pi;
+}
+
 struct ScoredAngle {
   double angle;
   double score;
@@ -125,7 +129,7 @@ class CourseSearch {
     const int32_t width = box_.Across();
     if (letters_.size() < kFewestLetters || width == 0 || box_.top == box_.bottom) return 0;
 
-    const double tolerance = std::atan(2.0 / width) * 180.0 / std::numbers::pi;
+    const double tolerance = DegreesOf(2.0 / width);
     ScoredAngle best = FindBestAngle(tolerance);
     if (std::abs(best.angle) < tolerance || std::abs(best.angle) > kSteepestSkew) best.angle = 0;
     if (!(best.score > Probe(0).score)) best.angle = 0;
@@ -138,8 +142,27 @@ class CourseSearch {
         if (near.score > best.score) best = near;
       }
     }
+    best = SharperHill(best);
     if (best.angle > 2.0 && letters_.size() < kFewestForSteepText) return 0;
     return best.angle;
+  }
+
+  // Names with figures far to their right also look level when each name stands beside the figures
+  // of the next row. But then neither names nor figures are level themselves.
+  ScoredAngle SharperHill(ScoredAngle best) {
+    constexpr double kClearlySharper = 1.02;
+    constexpr double kSteepest = 3.0;  // few scans of tables are steeper
+    const double step = DegreesOf(letter_height_ / 8.0 / Reach(letters_));
+    double quarters = SharpnessOfQuarters(Straight(best.angle));
+    for (double angle = -kSteepest; angle <= kSteepest; angle += step) {
+      const ScoredAngle other = Probe(angle);
+      if (other.score <= kClearlySharper * best.score) continue;
+      const double sharpness = SharpnessOfQuarters(Straight(angle));
+      if (sharpness <= quarters) continue;
+      best = other;
+      quarters = sharpness;
+    }
+    return best;
   }
 
   // By how much the rows of some letters differ from one another.
@@ -149,17 +172,28 @@ class CourseSearch {
     return std::sqrt(std::max(sharpness_.Of(letters, course) - ink * ink / box_.Height(), 0.0));
   }
 
+  template <typename Measure>
+  static double SumOfQuarters(Letters letters, Measure measure) {
+    constexpr size_t kQuarters = 4;
+    double sum = 0;
+    for (size_t i = 0; i < kQuarters; ++i) {
+      const size_t first = letters.size() * i / kQuarters;
+      const size_t end = letters.size() * (i + 1) / kQuarters;
+      sum += measure(letters.subspan(first, end - first));
+    }
+    return sum;
+  }
+
+  double SharpnessOfQuarters(const LevelShift& course) {
+    return SumOfQuarters(letters_, [&](Letters quarter) { return sharpness_.Of(quarter, course); });
+  }
+
   // Where lines run level, each quarter of their letters has its rows where all others have them,
   // and then the contrasts add up.
   bool RunsLevel(const LevelShift& course) {
     constexpr double kAlike = 0.9;
-    constexpr size_t kQuarters = 4;
-    double sum = 0;
-    for (size_t i = 0; i < kQuarters; ++i) {
-      const size_t first = letters_.size() * i / kQuarters;
-      const size_t end = letters_.size() * (i + 1) / kQuarters;
-      sum += Contrast(Letters(letters_).subspan(first, end - first), course);
-    }
+    const double sum =
+        SumOfQuarters(letters_, [&](Letters quarter) { return Contrast(quarter, course); });
     return Contrast(letters_, course) > kAlike * sum;
   }
 

@@ -74,5 +74,22 @@ TEST(LineCourse, PutsLinesOntoTheirOwnRows) {
   }
 }
 
+// On the slope that puts each name beside the figures of the next row, all rows are as full.
+TEST(LineCourse, PutsFiguresBesideTheirOwnNames) {
+  for (const double degrees : {1.2, -1.2}) {
+    FragmentVector text;
+    for (int row = 0; row < 13; ++row) {
+      for (const int start : {100, 1150}) {
+        for (int i = 0; i < 8; ++i) {
+          const int32_t left = start + 16 * i;
+          const auto top = static_cast<int32_t>(500 + 36 * row - left * TangentOf(degrees));
+          text.push_back(Solid({left, top, left + 12, top + 17}));
+        }
+      }
+    }
+    EXPECT_NEAR(CourseOfFragments(text).slope, TangentOf(degrees), 0.004) << degrees;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -81,6 +81,28 @@ bool ShareRows(const TextColumn& a, const TextColumn& b) {
   return AreMost(shorter.CountRowsWith(longer), shorter.size());
 }
 
+bool AreLevel(const TextCell& a, const TextCell& b) {
+  const double baseline = a.BaselineAt(b.box.MiddleX());
+  return baseline - (a.baseline - a.box.top) <= b.baseline && baseline >= b.box.top;
+}
+
+// Whether these are the figures of a table's rows. Those may be set in much smaller type than the
+// names of the rows, stand a little higher or lower, or beside the middle of two lines: what counts
+// is that each has a name of its own.
+bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
+  const auto has_name = [&](const TextCell& figure) {
+    return std::ranges::any_of(names.lines, [&](const TextCell& name) {
+      return AreLevel(name, figure) &&
+             std::ranges::count_if(figures.lines, [&name](const TextCell& other) {
+               return AreLevel(name, other);
+             }) == 1;
+    });
+  };
+  const bool may_be_figures = figures.holds_figures || figures.is_flush_right;
+  return may_be_figures && figures.size() > 1 && !names.holds_figures && !names.is_running &&
+         AreMost(std::ranges::count_if(figures.lines, has_name), figures.size());
+}
+
 // Whether a line stands beside each block of a few lines, as the price of a thing that's described.
 bool StandBesideBlocks(const TextColumn& lines, const TextColumn& blocks) {
   constexpr size_t kFewest = 3;
@@ -145,6 +167,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
     case Ruling::kNone:
       break;
   }
+  if (AreFiguresOf(a, b)) return Table("figures of the rows");
   if (!ShareRows(a, b) && !ShareRows(table, b)) {
     const bool are_entries = StandBesideBlocks(a, b) || StandBesideBlocks(b, a);
     return are_entries ? Table("a line beside each entry") : Columns("lines that don't agree");

@@ -43,5 +43,38 @@ TEST(PagePlan, ListsThatStandSideBySideAreParted) {
   }
 }
 
+// The figures of a statement stay with their names, however these are set.
+TEST(PagePlan, FiguresBelongToTheNamesBesideThem) {
+  constexpr char kNames[] = "Salaries\nOffice rent\nInsurance\nPostage\nRepairs";
+  constexpr char kFigures[] = "1,250.40\n310.75\n96.20\n1,418.05\n587.60";
+  const struct {
+    const char* what;
+    double size, line;  // of the names
+    double drop;        // of the figures
+    ptrdiff_t columns_apart;
+  } kCases[] = {{"names in large type", 15, 18, 5, 0},
+                {"figures a little higher", 9, 14, -4, 0},
+                {"figures a little lower", 9, 14, 4, 0},
+                {"two lists that don't agree", 9, 14, 7.5, 1}};
+  for (const auto& [what, size, line, drop, columns_apart] : kCases) {
+    const std::vector<testkit::TextBlock> blocks = {
+        {.runs = {{kNames, {.points = size}}}, .top = 5, .line_spacing = line / size},
+        {.runs = {{kFigures, {.points = 9}}},
+         .left = 200,
+         .top = 5 + drop,
+         .width = 60,
+         .line_spacing = line / 9,
+         .alignment = testkit::Alignment::kRight}};
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 300, .height = 130, .margin = 10, .dpi = 300}, blocks);
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+    EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns),
+              columns_apart)
+        << what;
+    PagePlanFree();
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -40,14 +40,16 @@ EngineVector<int32_t> HeightsOf(std::span<const Rect> letters) {
   return heights;
 }
 
-// Points and commas are low, and a sign of money may reach above the digits.
+// Points and commas are low, those of typewriters half as high as digits, and a sign of money may
+// reach above the digits.
 bool IsFigure(EngineVector<int32_t>& heights) {
   std::ranges::partial_sort(heights, heights.begin() + std::min<ptrdiff_t>(2, std::ssize(heights)),
                             std::greater());
   const bool has_sign = heights.size() > 1 && 10 * heights[0] <= 13 * heights[1];
   const int32_t digit = heights[has_sign ? 1 : 0];
-  return std::ranges::none_of(
-      heights, [digit](int32_t height) { return 2 * height >= digit && 8 * height < 7 * digit; });
+  return std::ranges::none_of(heights, [digit](int32_t height) {
+    return 9 * height >= 5 * digit && 8 * height < 7 * digit;
+  });
 }
 
 EngineVector<int32_t> HeightsOf(const FragmentList& letters) {
@@ -114,7 +116,9 @@ class CellMaker {
   // it would fill the gap between two columns. True when there was one.
   bool DropOpenLeader() {
     constexpr ptrdiff_t kFewestDots = 5;
-    const auto is_dot = [this](const Rect& letter) { return 5 * letter.Height() < cell_.size; };
+    const auto is_dot = [this](const Rect& letter) {
+      return 3 * std::max(letter.Width(), letter.Height()) < cell_.size;
+    };
     const auto text_end = std::find_if_not(letters_.rbegin(), letters_.rend(), is_dot).base();
     if (text_end == letters_.begin() || letters_.end() - text_end < kFewestDots) return false;
     letters_.erase(text_end, letters_.end());
