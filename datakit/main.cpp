@@ -20,6 +20,7 @@
 #include "datakit/lexicon_compiler.h"
 #include "datakit/property_table.h"
 #include "datakit/recognition_file.h"
+#include "datakit/restorer_training.h"
 #include "datakit/word_lists.h"
 #include "datakit/worn_glyph_training.h"
 
@@ -31,8 +32,9 @@ constexpr std::string_view kUsage =
     "Makes the recognition data: all files of FOLDER (data), or those named. Templates take "
     "minutes;\n"
     "those of the files that are there can be kept when only characters or networks have changed.\n"
-    "confidence_nets.inc, confusable_net.inc, worn_letter_net.inc, worn_digit_net.inc and\n"
-    "built_in_templates.inc, parts of sources, are made only when they are named.\n";
+    "confidence_nets.inc, confusable_net.inc, worn_letter_net.inc, worn_digit_net.inc,\n"
+    "built_in_templates.inc and print_restorer.inc, parts of sources, are made only when they are\n"
+    "named.\n";
 
 constexpr struct {
   std::string_view name;
@@ -69,6 +71,7 @@ std::vector<DataFile> DataFiles(const Options& options) {
       {"confusable_net.inc", [](auto& writer) { WriteConfusableNet(writer, std::cout); }, true},
       {"worn_letter_net.inc", [](auto& writer) { WriteWornLetterNet(writer, std::cout); }, true},
       {"worn_digit_net.inc", [](auto& writer) { WriteWornDigitNet(writer, std::cout); }, true},
+      {"print_restorer.inc", [](auto& writer) { WritePrintRestorer(writer, std::cout); }, true},
       {"built_in_templates.inc", [](auto& writer) { WriteBuiltInTemplates(writer, std::cout); },
        true},
   };

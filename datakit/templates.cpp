@@ -1,7 +1,6 @@
 #include "datakit/templates.h"
 
 #include <algorithm>
-#include <atomic>
 #include <bit>
 #include <cstdlib>
 #include <functional>
@@ -11,7 +10,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <thread>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -19,6 +17,7 @@
 #include "datakit/broken_letter.h"
 #include "datakit/fonts.h"
 #include "datakit/glyph_samples.h"
+#include "datakit/in_parallel.h"
 #include "engine/bitmap/byte_map.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/signature_data.h"
@@ -72,17 +71,6 @@ constexpr testkit::Wear kCoarsePrints[] = {
 };
 // Typewriters strike until letters fill in. In other faces an n would become a u.
 constexpr testkit::Wear kTypedPrints[] = {{.blur = 0.5, .spread = 1.3, .roughness = 0.1}};
-
-// Calls work(i) for each i below `count`, on all processors.
-void InParallel(size_t count, const std::function<void(size_t)>& work) {
-  std::atomic<size_t> next = 0;
-  std::vector<std::jthread> threads;
-  for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) {
-    threads.emplace_back([&] {
-      for (size_t item = next++; item < count; item = next++) work(item);
-    });
-  }
-}
 
 // Most western pages need nothing else. Letters that print as one count, too.
 bool IsOfEnglish(char32_t drawn, const Character& character) {

@@ -14,7 +14,7 @@ namespace dorvane {
 
 enum class FaintPrint {
   kNone,
-  kSmall,  // a whole pixel more to each side would fill its letters: it is to be enlarged before
+  kSmall,  // a whole pixel more to each side would fill its letters; see restored_print.h
   kLarge,
 };
 

@@ -28,6 +28,7 @@
 #include "pagescan/pale_rules.h"
 #include "pagescan/panels.h"
 #include "pagescan/print_size.h"
+#include "pagescan/restored_print.h"
 #include "pagescan/scaling.h"
 #include "pagescan/sheet.h"
 #include "pagescan/specks.h"
@@ -185,25 +186,26 @@ class ScanMaker {
         PlausibleResolution(stated_, print, SheetResolution(sheet.width, sheet.height), is_grey_);
     Resolution even = EvenedResolution(resolution);
     if (is_grey_) even = RoomyResolution(even, pixGetWidth(ink_.get()), pixGetHeight(ink_.get()));
-    // Grown by a pixel then, letters are thicker by half of one to each side.
-    const bool thicken =
-        has_small_faint_print_ &&
-        2 * std::max(pixGetWidth(ink_.get()), pixGetHeight(ink_.get())) <= kLongestPageSide;
-    if (thicken) even = {2 * even.x, 2 * even.y};
-    scan_.x_resolution = even.x;
-    scan_.y_resolution = even.y;
     scan_.size_on_paper = 1.0 * std::max(resolution.x, resolution.y) /
                           PaperResolution(stated_, resolution, sheet.width, sheet.height);
-    if (even == resolution) {
-      if (is_grey_) ink_ = InkToRead(picture_.get());
-      return;
+    if (even != resolution) {
+      scan_.x_scale = 1.0 * even.x / resolution.x;
+      scan_.y_scale = 1.0 * even.y / resolution.y;
+      picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
+      RefuseLongSides(picture_.get());
+      FindInk();
+    } else if (is_grey_) {
+      ink_ = InkToRead(picture_.get());
     }
-    scan_.x_scale = 1.0 * even.x / resolution.x;
-    scan_.y_scale = 1.0 * even.y / resolution.y;
-    picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
-    RefuseLongSides(picture_.get());
-    FindInk();
-    if (thicken) Thicken(ink_.get());
+    if (has_small_faint_print_ &&
+        2 * std::max(pixGetWidth(ink_.get()), pixGetHeight(ink_.get())) <= kLongestPageSide) {
+      ink_ = RestoredPrint(ink_.get());
+      even = {2 * even.x, 2 * even.y};
+      scan_.x_scale *= 2;
+      scan_.y_scale *= 2;
+    }
+    scan_.x_resolution = even.x;
+    scan_.y_resolution = even.y;
   }
 
   PixPointer picture_;

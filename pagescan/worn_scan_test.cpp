@@ -164,7 +164,7 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
 }
 
 // Where letters are as small as that, a pixel more to each side would fill them.
-TEST(WornScan, SmallFaintPrintIsEnlargedBeforeItIsThickened) {
+TEST(WornScan, SmallFaintPrintIsRestored) {
   constexpr int kDpi = 300;
   const auto scan = [](float weight, const testkit::Wear& wear) {
     const testkit::TextPage page = DrawLetter({.points = 7, .weight = weight});

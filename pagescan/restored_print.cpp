@@ -1,0 +1,173 @@
+#include "pagescan/restored_print.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <numeric>
+#include <vector>
+
+#include "ipcore/ip_row_scan.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// Trained by datakit.
+constexpr PrintRestorer kRestorer = {
+#include "pagescan/print_restorer.inc"
+};
+
+constexpr size_t kNotes = PrintRestorer::kNotes;
+constexpr int32_t kInkSide = PrintRestorer::kInkSide, kInkReach = kInkSide / 2;
+constexpr int32_t kLongestStep = std::ranges::max(PrintRestorer::kSteps);
+
+using Notes = std::array<PrintRestorer::Note, kNotes>;
+
+// What the first layer adds up for a row of its square, by the black pixels there.
+using NotesByRow = std::array<std::array<Notes, 1 << kInkSide>, kInkSide>;
+constexpr NotesByRow kNotesByRow = [] {
+  NotesByRow by_row = {};
+  for (size_t y = 0; y < kInkSide; ++y) {
+    for (size_t row = 0; row < by_row[y].size(); ++row) {
+      for (size_t x = 0; x < kInkSide; ++x) {
+        if ((row >> (kInkSide - 1 - x) & 1) == 0) continue;
+        for (size_t i = 0; i < kNotes; ++i) {
+          by_row[y][row][i] = static_cast<PrintRestorer::Note>(by_row[y][row][i] +
+                                                               kRestorer.ink[y * kInkSide + x][i]);
+        }
+      }
+    }
+  }
+  return by_row;
+}();
+
+// The last rows of a layer's notes, with paper on both sides. More aren't needed at a time.
+class NotedRows {
+ public:
+  explicit NotedRows(int32_t width)
+      : width_(static_cast<size_t>(width + 2 * kLongestStep)), notes_(kRows * width_) {}
+
+  Notes* Row(int32_t y) { return &notes_[Number(y) * width_ + kLongestStep]; }
+
+  // Nothing is noted there yet, only what a row had that is no longer needed.
+  Notes* BeginRow(int32_t y, bool has_notes) {
+    Notes* const row = Row(y);
+    bool& had_notes = had_notes_[Number(y)];
+    if (had_notes) std::fill_n(row, width_ - 2 * kLongestStep, Notes{});
+    had_notes = has_notes;
+    return row;
+  }
+
+ private:
+  static constexpr size_t kRows = 16;
+  static_assert(kRows > 2 * kLongestStep);
+  static size_t Number(int32_t y) { return static_cast<size_t>(y) % kRows; }
+
+  size_t width_;
+  std::vector<Notes> notes_;
+  std::array<bool, kRows> had_notes_ = {};
+};
+
+Notes NotesOfInk(const PixRows& ink, int32_t left, int32_t top) {
+  Notes notes;
+  std::ranges::copy(kRestorer.ink_bias, notes.begin());
+  for (int32_t y = 0; y < kInkSide; ++y) {
+    constexpr int32_t kWord = 32;
+    const uint32_t* const words = ink[top + y] + left / kWord;
+    const uint64_t pixels = (uint64_t{words[0]} << kWord | words[1]) << left % kWord;
+    const Notes& of_row = kNotesByRow[static_cast<size_t>(y)][pixels >> (2 * kWord - kInkSide)];
+    for (size_t i = 0; i < kNotes; ++i) {
+      notes[i] = static_cast<PrintRestorer::Note>(notes[i] + of_row[i]);
+    }
+  }
+  for (PrintRestorer::Note& note : notes) note = std::max<PrintRestorer::Note>(note, 0);
+  return notes;
+}
+
+Notes NotesOfNotes(const PrintRestorer::Layer& layer, const std::array<const Notes*, 3>& rows,
+                   int32_t x, int32_t step) {
+  constexpr int32_t kMost = 8191;  // the sum of all products stays within 32 bits
+  std::array<Notes, PrintRestorer::kAround> around;
+  for (size_t i = 0; i < around.size(); ++i) {
+    around[i] = rows[i / 3][x + (static_cast<int32_t>(i % 3) - 1) * step];
+  }
+  const PrintRestorer::Note* const values = around[0].data();
+  Notes notes;
+  for (size_t i = 0; i < kNotes; i += 4) {  // the compiler sums up eight products at a time of each
+    const int16_t *const a = layer.weights[i][0], *const b = layer.weights[i + 1][0],
+                         *const c = layer.weights[i + 2][0], *const d = layer.weights[i + 3][0];
+    std::array<int32_t, 4> sums = {};
+    for (size_t k = 0; k < PrintRestorer::kAround * kNotes; ++k) {
+      sums[0] += values[k] * a[k];
+      sums[1] += values[k] * b[k];
+      sums[2] += values[k] * c[k];
+      sums[3] += values[k] * d[k];
+    }
+    for (size_t k = 0; k < sums.size(); ++k) {
+      const int32_t note = sums[k] / PrintRestorer::kOneOfWeight + layer.biases[i + k];
+      notes[i + k] = static_cast<PrintRestorer::Note>(std::clamp(note, 0, kMost));
+    }
+  }
+  return notes;
+}
+
+void Draw(const Notes& notes, int32_t x, int32_t y, const PixRows& restored) {
+  for (size_t i = 0; i < PrintRestorer::kDrawn; ++i) {
+    const int32_t bias = kRestorer.drawn_biases[i] * PrintRestorer::kOneOfWeight;
+    if (std::inner_product(notes.begin(), notes.end(), kRestorer.drawn[i], bias) > 0) {
+      const auto down = static_cast<int32_t>(i / 2), right = static_cast<int32_t>(i % 2);
+      SET_DATA_BIT(restored[2 * y + down], 2 * x + right);
+    }
+  }
+}
+
+}  // namespace
+
+PixPointer RestoredPrint(Pix* ink) {
+  constexpr int32_t kNear = 2 * PrintRestorer::kNear + 1;
+  constexpr int32_t kSpare = 64;  // rows are read by two words
+  constexpr size_t kLayers = PrintRestorer::kLayers;
+  const int32_t width = pixGetWidth(ink), height = pixGetHeight(ink);
+  const PixPointer near = Checked(pixDilateBrick(nullptr, ink, kNear, kNear));
+  const PixPointer seen =
+      Checked(pixAddBorderGeneral(ink, kInkReach, kSpare, kInkReach, kInkReach, 0));
+  PixPointer restored = Checked(pixCreate(2 * width, 2 * height, 1));
+  pixSetResolution(restored.get(), 2 * pixGetXRes(ink), 2 * pixGetYRes(ink));
+  const PixRows near_rows(near.get()), seen_rows(seen.get()), restored_rows(restored.get());
+
+  // Calls note(x) for the pixels near ink of a row.
+  const auto for_each_near = [&](int32_t y, auto note) {
+    IpVisitRuns(near_rows[y], {0, width - 1}, true, [&](IpRun run) {
+      for (int32_t x = run.first; x <= run.last; ++x) note(x);
+    });
+  };
+  // Each layer follows the one before it as soon as the rows are there that it needs.
+  std::vector<NotedRows> noted(kLayers + 1, NotedRows(width));
+  const int32_t delay =
+      std::accumulate(std::begin(PrintRestorer::kSteps), std::end(PrintRestorer::kSteps), 0);
+  for (int32_t first = 0; first < height + delay; ++first) {
+    const auto is_on_page = [height](int32_t y) { return y >= 0 && y < height; };
+    int32_t y = first;
+    Notes* row = noted[0].BeginRow(y, is_on_page(y));
+    if (is_on_page(y)) {
+      for_each_near(y, [&](int32_t x) { row[x] = NotesOfInk(seen_rows, x, y); });
+    }
+    for (size_t i = 0; i < kLayers; ++i) {
+      const int32_t step = PrintRestorer::kSteps[i];
+      y -= step;
+      row = noted[i + 1].BeginRow(y, is_on_page(y));
+      if (!is_on_page(y)) continue;
+      const std::array<const Notes*, 3> rows = {noted[i].Row(y - step), noted[i].Row(y),
+                                                noted[i].Row(y + step)};
+      for_each_near(y,
+                    [&](int32_t x) { row[x] = NotesOfNotes(kRestorer.layers[i], rows, x, step); });
+    }
+    if (is_on_page(y)) {
+      for_each_near(y, [&](int32_t x) { Draw(row[x], x, y, restored_rows); });
+    }
+  }
+  return restored;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,49 @@
+// Faint print in small letters as it was before a scanner lost its hairlines.
+//
+// An e of nine rows keeps its left curve and a dot, and no growing of the ink makes an e of them. A
+// network of the program's own has learnt how letters look that a scan has left like that. It draws
+// each pixel as four, by the ink around it, as far as a letter reaches. datakit makes it from text
+// that is drawn twice: as it was printed, and as a thin scan has it.
+#ifndef DORVANE_PAGESCAN_RESTORED_PRINT_H_
+#define DORVANE_PAGESCAN_RESTORED_PRINT_H_
+
+#include <cstddef>
+#include <cstdint>
+#include <iterator>
+
+#include "pictures/pix_pointer.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+// Twice as wide and high as `ink`, which has 1 bit a pixel.
+PixPointer RestoredPrint(Pix* ink);
+
+// The network. Each layer notes some things about each pixel near ink, from what the layer before
+// it noted about that one and the eight around it; the first one, from the ink. All else is paper,
+// of which every note is 0. No note is below 0, either.
+struct PrintRestorer {
+  static constexpr int32_t kNear = 3;                   // pixels from ink, each way
+  static constexpr int32_t kInkSide = 5;                // of the square that the first layer sees
+  static constexpr int32_t kSteps[] = {1, 2, 4, 2, 1};  // from a pixel to those around it
+  static constexpr size_t kInk = size_t{kInkSide} * kInkSide, kLayers = std::size(kSteps),
+                          kAround = 9, kNotes = 16, kDrawn = 4;
+  static constexpr int32_t kOneOfWeight = 256, kOneOfNote = 128;  // what stands for 1
+
+  using Note = int16_t;
+  Note ink[kInk][kNotes];  // what each black pixel adds to the first notes, row by row
+  Note ink_bias[kNotes];
+  struct Layer {
+    int16_t weights[kNotes][kAround][kNotes];  // row by row
+    Note biases[kNotes];
+  } layers[kLayers];
+  int16_t drawn[kDrawn][kNotes];  // upper left, upper right, lower left, lower right
+  Note drawn_biases[kDrawn];      // the sum is above 0 for ink
+};
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PAGESCAN_RESTORED_PRINT_H_
