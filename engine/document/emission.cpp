@@ -1,5 +1,3 @@
-
-
 #include "engine/document/emission.h"
 
 #include <algorithm>

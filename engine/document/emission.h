@@ -12,7 +12,7 @@ void EmitSessionEnd();
 void EmitPageText();
 
 // Forgets where the emission stood; the page text counts as not analysed. The document outlives the
-// reading, and has to be told that its page ends: so that this is no ReadingState.
+// reading and has to be told that its page ends, so this is no ReadingState.
 void EmitStateReset();
 
 }  // namespace dorvane

@@ -51,8 +51,8 @@ class NormalZoneDefaults {
   const int32_t inversion_ = ZoneGetInt(kDefaults, ZoneProperty::kInversion);
 };
 
-// Belongs to the image, not to one reading (ReadingState): zones may be read while others are
-// sought.
+// This belongs to the image, not to one reading (ReadingState): zones are read while others are
+// still sought.
 void ForgetMeasures() {
   SkewStateReset();
   TextureStateReset();

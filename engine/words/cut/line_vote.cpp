@@ -25,7 +25,7 @@ bool IsTrial() {
   return StateHasAny(EngineState::kPreprocessing);
 }
 
-// They don't vote on a page of several lines.
+// These don't vote on a page of several lines.
 bool IsHeaderOrFooter(const Rect& word) {
   constexpr int kManyLines = 4;
   const int32_t height = CurrentPage().height, inch = CurrentResolution().y;

@@ -1,5 +1,3 @@
-
-
 #include "engine/words/measure/letter_gaps.h"
 
 #include <algorithm>

@@ -1,5 +1,3 @@
-
-
 #include "engine/words/run/word_boundaries.h"
 
 #include <algorithm>

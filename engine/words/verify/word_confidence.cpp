@@ -1,5 +1,3 @@
-
-
 #include "engine/words/verify/word_confidence.h"
 
 #include <algorithm>
