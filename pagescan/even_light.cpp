@@ -94,11 +94,6 @@ bool RemovePrintedGround(Pix* map) {
 
 constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
 
-// Where Leptonica keeps a pixel of 8 bits, from the beginning of its row.
-size_t InMemory(int32_t x) {
-  return static_cast<size_t>(x ^ 3);
-}
-
 constexpr int32_t kTileStep = 2;  // every other row tells enough
 using TileGreys = std::array<uint8_t, size_t{kTileWidth * ((kTileHeight + 1) / kTileStep)}>;
 
@@ -195,28 +190,7 @@ PixPointer EvenlyLit(Pix* grey, const PaperLight& light) {
                                      : nullptr);
   // A picture without any paper, or smaller than a few tiles, has no light to even out.
   if (!factors) return Checked(pixClone(grey));
-  PixPointer even = Checked(pixCreateTemplateNoInit(grey));
-  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
-  const PixRows from(grey), to(even.get());
-  std::vector<uint16_t> in_row(4 * static_cast<size_t>(pixGetWpl(grey)));  // a factor a pixel
-  for (int32_t y = 0; y < height; ++y) {
-    if (y % kTileHeight == 0) {
-      const l_uint32* const of_tiles = PixRow(factors.get(), y / kTileHeight);
-      for (int32_t x = 0; x < width; ++x) {
-        in_row[InMemory(x)] = GET_DATA_TWO_BYTES(of_tiles, x / kTileWidth);
-      }
-    }
-    const uint8_t* const greys = from.Plain(y);
-    uint8_t* const lit = to.Plain(y);
-    for (size_t i = 0; i < in_row.size(); ++i) {
-      // In 16 bits: the whole part of the factor, and the rest of it.
-      const auto whole = static_cast<uint16_t>(greys[i] * (in_row[i] >> 8));
-      const auto rest = static_cast<uint16_t>(greys[i] * (in_row[i] & 255));
-      lit[i] = static_cast<uint8_t>(
-          std::min<uint16_t>(static_cast<uint16_t>(whole + (rest >> 8)), UINT8_MAX));
-    }
-  }
-  return even;
+  return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));
 }
 
 }  // namespace dorvane

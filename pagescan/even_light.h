@@ -19,6 +19,8 @@ struct PaperLight {
   PixPointer map;  // how bright the paper is, a pixel for some of the page's; null without paper
   bool is_uneven = false;  // shadows lie on the page
 };
+// Pale strokes don't count as paper. They do for pixBackgroundNorm(), which costs the small letters
+// of a screen a quarter more mistakes.
 PaperLight LightOf(Pix* grey);
 
 // Light falls off slowly: one threshold serves for the whole page then. `grey` has 8 bits a pixel.

@@ -1,4 +1,5 @@
-// Which pixels of an evenly lit picture are ink.
+// Which pixels of an evenly lit picture are ink. Scans and pictures of a screen need no settings of
+// their own, as they do with pixSauvolaBinarize(), which also takes ten times as long.
 #ifndef DORVANE_PAGESCAN_INK_H_
 #define DORVANE_PAGESCAN_INK_H_
 

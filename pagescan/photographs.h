@@ -17,7 +17,8 @@ PaperGrey PaperOf(Pix* grey);
 // Areas that are darker than paper all over, as those between the letters and lines of text aren't:
 // photographs, but panels, too. `page` has 8 bits a pixel, and is small enough for printed dots to
 // be greys. It's looked at by places of so many pixels to each side, a twentieth of an inch or so;
-// the gap is how many of them may be light between two parts of an area.
+// the gap is how many of them may be light between two parts of an area. Small pictures have some,
+// too, which pixGenerateHalftoneMask() refuses.
 struct CoveredArea {
   ShapeBox box;
   double share;  // of the box that is covered; the rest are light places at its edge

@@ -17,7 +17,8 @@ inline constexpr double kDegree = std::numbers::pi / 180;
 
 // How the lines of a page run. Nothing is known where there are too few letters to tell, or no
 // slope stands out, or a picture made of dots hides the lines. `shapes` are those of the page's
-// ink.
+// ink. pixFindSkew() knows slopes up to 7 degrees alone; its kin that look further take receipts
+// for pages on their side.
 struct LineDirection {
   double slope;      // how far the page has to be turned for them to run along its sides, in
                      // radians, positive clockwise; up to 45 degrees

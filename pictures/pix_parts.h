@@ -110,7 +110,8 @@ PixPointer Within(const PixPart& part, Pix* ink);
 std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity, int32_t least_width = 1,
                                      int32_t least_height = 1);
 
-// The rectangles around the shapes whose pixels touch at sides or corners, from the top down.
+// The rectangles around the shapes whose pixels touch at sides or corners, from the top down. They
+// are those of pixConnCompBB(), in a third of its time, and in less where much is black.
 struct ShapeBox {
   int32_t left, top, width, height;
 };

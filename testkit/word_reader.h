@@ -162,7 +162,6 @@ class WordReader {
     MpdResolutionChanged(0);
     MpdPageStart();
     LineRecReset(std::move(zones));
-    ResetZoneLanguage();
   }
 
   std::string ReadWords() {

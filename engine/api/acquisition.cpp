@@ -159,7 +159,7 @@ int SetUpAcquisition(const AcquisitionRequest& request) {
   SettingSet(Setting::kResolutionMode, static_cast<int32_t>(ResolutionMode::kNormal));
   SelectResolutionContext(page.x_resolution, page.y_resolution);
   PageSplitReset();
-  if (const int error = PrepAcquisitionReset()) return error;
+  PrepAcquisitionReset();
   PageLinesInit();
   if (request.mode == 0) return Result(EngineError::kAcquisitionDisabled);
   StateSet(EngineState::kAcquisitionSetUp);

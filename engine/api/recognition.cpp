@@ -6,7 +6,6 @@
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/font_table.h"
-#include "engine/classify/zone_language.h"
 #include "engine/document/emission.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/lines/zone_lines.h"
@@ -87,7 +86,6 @@ using TrialLimit = std::optional<int32_t>;
 int RecognitionWorker(ZoneSource zones, TrialLimit trial = {}) {
   MpdPageStart();
   LineRecReset(std::move(zones), trial);
-  ResetZoneLanguage();
   StateSet(EngineState::kRecognizing);
   EmitPageText();
   if (IsCancelled()) {

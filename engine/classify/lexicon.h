@@ -38,6 +38,10 @@ enum WordClass : uint32_t {
   kOrdinaryWord = 0x1,
   kWeakFragment = 0x2,
   kPatternWord = 0x4,      // by its form, as numbers are
+  kBesideNumbers = 0x8,    // keeps its distance from a number behind it
+  kWordWithMarks = 0x20,   // has marks within that end other words
+  kCompoundWord = 0x80,    // isn't joined with another one
+  kSpecialWords = 0xf8,    // these and others that are words as they stand, even fragments
   kAbbreviation = 0x100,   // stands before a full stop
   kPlaceName = 0x1000,     // stands before a region
   kRegionName = 0x2000,    // stands before a postcode
@@ -48,6 +52,7 @@ enum WordClass : uint32_t {
   kSecondHalf = 0x40000,
   kFallbackWord = 0x80000,  // counts only where nothing else fits
   kPostcode = 0x100000,
+  kMarkedWords = 0x600000,     // page text marks them, and their letters teach nothing
   kExactSpelling = 0x1000000,  // in the word list (word_list.h)
 };
 

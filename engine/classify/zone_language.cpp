@@ -4,6 +4,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/lexicon_sets.h"
 #include "engine/classify/word.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -11,11 +12,13 @@ namespace {
 
 constexpr int kNone = -1;
 
+// Languages may be loaded anew between two readings.
 struct ZoneLanguageState {
   int zone = kNone;
   int lexicon_set = kNone;
 };
 ZoneLanguageState g_current;
+const ReadingState g_current_state(g_current);
 
 // The part of a compound zone that the word lies in may be written in a language of its own.
 int LexiconSetOf(const WordChunk& word) {
@@ -35,10 +38,6 @@ void SelectZoneLanguage(const WordChunk& word) {
   g_current.lexicon_set = lexicon_set;
   CharacterSetSelect(LexiconSetLanguageSet(lexicon_set), LexiconSetCharFilter(lexicon_set));
   SelectLanguageLexicons(lexicon_set);
-}
-
-void ResetZoneLanguage() {
-  g_current = {};
 }
 
 }  // namespace dorvane

@@ -9,9 +9,6 @@ struct WordChunk;
 // Makes the character set and the lexicons of the word's zone the current ones.
 void SelectZoneLanguage(const WordChunk& word);
 
-// Before the first word of a run: languages may have been loaded anew.
-void ResetZoneLanguage();
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_CLASSIFY_ZONE_LANGUAGE_H_

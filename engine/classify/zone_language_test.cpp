@@ -12,6 +12,7 @@
 #include "engine/classify/lexicon_sets.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/classify/word.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/zone_table.h"
@@ -55,7 +56,7 @@ TEST(ZoneLanguage, FollowsTheWordsFromZoneToZone) {
     EXPECT_TRUE(CharIsKnown('7') && !CharIsKnown('a'));
     EXPECT_EQ(CurrentZoneLexicons(), nullptr) << "digits are in no lexicon";
   }
-  ResetZoneLanguage();
+  ReadingState::ForgetAll();
   ZonesRemoveAll();
   RecognitionDataFree();
   LanguagesShutdown();

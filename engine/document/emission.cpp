@@ -7,6 +7,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/word.h"
 #include "engine/document/document_lifetime.h"
@@ -329,7 +330,6 @@ void SendLeader(const WordChunk& word, ZoneProgress& progress) {
 
 void SendWord(const WordChunk& word, ZoneProgress& progress) {
   constexpr int32_t kMustBeInLexicon = 2;
-  constexpr int32_t kMarkedClasses = 0x600000;
   SendWordBox(word);
   if ((word.marks & kLeaderWord) != 0) return SendLeader(word, progress);
   if (!progress.is_told) {
@@ -340,7 +340,7 @@ void SendWord(const WordChunk& word, ZoneProgress& progress) {
     }
   }
   ChangeFont(word.font_id, progress);
-  if ((word.verification_class & kMarkedClasses) != 0) SendToken('v');
+  if ((word.verification_class & kMarkedWords) != 0) SendToken('v');
   const bool is_refused = word.verification_class == 0 &&
                           ZoneGetInt(word.zone_id, ZoneProperty::kWordChecking) == kMustBeInLexicon;
   SendToken('w', {is_refused ? 0 : word.confidence});

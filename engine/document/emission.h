@@ -11,7 +11,8 @@ void EmitSessionEnd();
 // EngineState::kCancelRequested appears.
 void EmitPageText();
 
-// Forgets where the emission stood; the page text counts as not analysed.
+// Forgets where the emission stood; the page text counts as not analysed. The document outlives the
+// reading and has to be told that its page ends, so this is no ReadingState.
 void EmitStateReset();
 
 }  // namespace dorvane

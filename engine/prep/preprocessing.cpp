@@ -51,6 +51,14 @@ class NormalZoneDefaults {
   const int32_t inversion_ = ZoneGetInt(kDefaults, ZoneProperty::kInversion);
 };
 
+// This belongs to the image, not to one reading (ReadingState): zones are read while others are
+// still sought.
+void ForgetMeasures() {
+  SkewStateReset();
+  TextureStateReset();
+  RowBandReset();
+}
+
 void ForgetPageData() {
   g_state.is_page_prepared = false;
   PrepPageDataFree();
@@ -223,23 +231,18 @@ void ImageProcessingShutdown() {
   SetZoneHooks({});
 }
 
-int PrepAcquisitionReset() {
+void PrepAcquisitionReset() {
   PartitionsClear(Partition::kAcquisition);
   g_state = {};
-  SkewStateReset();
-  TextureStateReset();
+  ForgetMeasures();
   ZoneImageStatsReset();
   StatusSet(StatusWord::kPageRotation, 0);
-  RowBandReset();
-  return 0;
 }
 
 void PrepPageReplaced() {
   g_state.is_page_zoned = false;
   ForgetPageData();
-  SkewStateReset();
-  TextureStateReset();
-  RowBandReset();
+  ForgetMeasures();
   PageLinesInit();
 }
 

@@ -12,8 +12,8 @@ int ImageProcessingStartup();
 void ImageProcessingShutdown();
 
 // For a new image, whose size and resolution are known: forgets what was found out about the one
-// before. 0 or an error.
-int PrepAcquisitionReset();
+// before.
+void PrepAcquisitionReset();
 
 // The current page shows something else than before: it has to be looked at anew. Its zones stay.
 void PrepPageReplaced();

@@ -8,6 +8,7 @@
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/zone_image_stats.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
 #include "engine/words/cut/word_recognition.h"
 #include "engine/zones/page_record.h"
@@ -17,16 +18,19 @@ namespace {
 
 constexpr int kUpright = 2, kUpsideDown = -2;
 
-struct LineVote {
-  int32_t total = 0;      // of all lines: characters that read well upright, less those upside down
-  int32_t first_row = 0;  // headers and footers don't vote on a page of several lines
-  int32_t last_row = 0;
-  int32_t text_lines = 0;  // that were seen on the page before it was read
-};
-constinit LineVote g_vote;
+int32_t g_vote = 0;  // of all lines: characters that read well upright, less those upside down
+const ReadingState g_vote_state(g_vote);
 
 bool IsTrial() {
   return StateHasAny(EngineState::kPreprocessing);
+}
+
+// These don't vote on a page of several lines.
+bool IsHeaderOrFooter(const Rect& word) {
+  constexpr int kManyLines = 4;
+  const int32_t height = CurrentPage().height, inch = CurrentResolution().y;
+  const int32_t margin = height > 2 * inch ? inch / 2 : 0;
+  return ZoneImageStatTotal() >= kManyLines && (word.bottom < margin || word.top > height - margin);
 }
 
 void Decide(int verdict) {
@@ -124,38 +128,24 @@ int ScoreUpsideDown(WordChunk& word, RunMode mode) {
 
 void LineVotePass(WordChunk*& word, RunMode mode) {
   // A line of numbers or capitals may read well either way, and turning a page for it loses all.
-  constexpr int kClear = 5, kSurelyUpsideDown = 10, kManyLines = 4;
+  constexpr int kClear = 5, kSurelyUpsideDown = 10;
   word->flags |= kLineVoteDone;
   if ((word->marks & kOutsideRowBand) != 0) return;
-  if (!IsTrial() && mode == kFinalRun) Decide(g_vote.total <= -kClear ? kUpsideDown : kUpright);
+  if (!IsTrial() && mode == kFinalRun) Decide(g_vote <= -kClear ? kUpsideDown : kUpright);
   if (StatusGet(StatusWord::kLineVote) != 0) return;
   TextLineRec* line = word->line;
   if (line == nullptr || std::exchange(line->has_voted, true)) return;
-  if (!IsTrial() && g_vote.text_lines >= kManyLines &&
-      (word->box.bottom < g_vote.first_row || word->box.top > g_vote.last_row)) {
-    return;
-  }
+  if (!IsTrial() && IsHeaderOrFooter(word->box)) return;
   for (const WordChunk* other = line->first_word; other != nullptr; other = other->next) {
-    g_vote.total += WordReadingScore(*other);
+    g_vote += WordReadingScore(*other);
   }
   for (WordChunk* other = line->first_word; other != nullptr; other = other->next) {
     // A leader keeps but one of its dots when it is read. It looks the same upside down.
     if ((other->marks & kLeaderWord) != 0) continue;
-    g_vote.total -= ScoreUpsideDown(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
+    g_vote -= ScoreUpsideDown(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
   }
-  if (g_vote.total >= kClear) Decide(kUpright);
-  if (g_vote.total <= -kSurelyUpsideDown) Decide(kUpsideDown);
-}
-
-void LineVoteReset() {
-  g_vote.total = 0;
-  if (IsTrial()) return;
-  const int32_t height = CurrentPage().height;
-  const int32_t resolution = CurrentResolution().y;
-  const int32_t margin = height > 2 * resolution ? resolution / 2 : 0;
-  g_vote.text_lines = ZoneImageStatTotal();
-  g_vote.first_row = margin;
-  g_vote.last_row = height - margin;
+  if (g_vote >= kClear) Decide(kUpright);
+  if (g_vote <= -kSurelyUpsideDown) Decide(kUpsideDown);
 }
 
 }  // namespace dorvane

@@ -7,7 +7,6 @@
 namespace dorvane {
 
 void LineVotePass(WordChunk*& word, RunMode mode);
-void LineVoteReset();
 
 }  // namespace dorvane
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
 #include "engine/words/cut/word_recognition.h"
 #include "engine/words/records/word_runs.h"
@@ -23,7 +24,7 @@ class LineVoting : public testing::Test {
   void SetUp() override {
     SetRecognitionResolution(300, 300);
     reader_.SelectEnglish();
-    LineVoteReset();
+    ReadingState::ForgetAll();
     StatusSet(StatusWord::kLineVote, 0);
   }
 

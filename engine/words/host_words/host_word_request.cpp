@@ -7,6 +7,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
@@ -43,6 +44,7 @@ struct {
   HostWordAnswer answer;
   bool has_restart = false;
 } g_exchange;
+const ReadingState g_exchange_state(g_exchange);
 
 bool IsOpen() {
   return StateHasAny(EngineState::kHostExchangePending);
@@ -267,14 +269,6 @@ HostWordAnswer HostWordRequest(const WordChunk& word, HostWordMap& map, const Ho
 
 bool HostWordTakeRestart() {
   return std::exchange(g_exchange.has_restart, false);
-}
-
-void HostWordRequestReset() {
-  g_exchange.word = nullptr;
-  g_exchange.request = {};
-  g_exchange.image = {};
-  g_exchange.reply_size = 0;
-  g_exchange.has_restart = false;
 }
 
 }  // namespace dorvane

@@ -80,7 +80,6 @@ HostWordAnswer HostWordRequest(const WordChunk& word, HostWordMap& map, const Ho
                                const HostWordRead& before);
 
 bool HostWordTakeRestart();  // true once after kRestart without a request
-void HostWordRequestReset();
 
 }  // namespace dorvane
 

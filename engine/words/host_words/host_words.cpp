@@ -4,6 +4,7 @@
 
 #include "engine/classify/letter.h"
 #include "engine/classify/zone_language.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/trace.h"
 #include "engine/words/host_words/host_word_answer.h"
@@ -20,6 +21,7 @@ struct WaitingWord {
   HostWordCode answer = HostWordCode::kNotTold;
 };
 WaitingWord g_waiting;
+const ReadingState g_waiting_state(g_waiting);
 
 HostWordAnswer Ask(const WordChunk& word, HostWordMap& map, const HostWordFocus& focus) {
   return HostWordRequest(word, map, focus, {g_waiting.word, &g_waiting.map});
@@ -154,11 +156,6 @@ bool IsHostsWord(const WordChunk& word) {
     letter = letter->next;
   }
   return letter != nullptr;
-}
-
-void HostWordInit() {
-  g_waiting = {};
-  HostWordRequestReset();
 }
 
 }  // namespace dorvane

@@ -28,9 +28,6 @@ void HostWordRelease(const WordChunk& word);  // it is freed, and waits no more
 // any more, nor joins it with others.
 bool IsHostsWord(const WordChunk& word);
 
-// Before and after each run.
-void HostWordInit();
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_HOST_WORDS_HOST_WORDS_H_

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/runtime/error.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
 #include "testkit/made_word.h"
 #include "testkit/word_host.h"
@@ -46,7 +47,7 @@ class InkedWord : public MadeWord {
 class HostWords : public testing::Test {
  protected:
   void SetUp() override { reader_.SelectEnglish(); }
-  void TearDown() override { HostWordInit(); }
+  void TearDown() override { ReadingState::ForgetAll(); }
 
   // Offers the word and takes it back.
   static std::string Ask(MadeWord& word) {

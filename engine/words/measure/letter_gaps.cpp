@@ -8,6 +8,7 @@
 #include "engine/classify/figure_style.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/lexicon.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/measure/estimate.h"
@@ -296,9 +297,8 @@ GapLimits GapLimitsOf(const WordChunk& word) {
   if (ConsistsOf(word, kPunctuation, kStandsAlone)) AttachMarks(word, limits);
 
   const WordChunk* previous = word.previous;
-  constexpr int kPreviousStandsAlone = 8;
   if (((word.flags & kFitsPattern) == 0 && !IsMostlyNumber(word)) ||
-      (previous != nullptr && (previous->verification_class & kPreviousStandsAlone) != 0)) {
+      (previous != nullptr && (previous->verification_class & kBesideNumbers) != 0)) {
     return limits;
   }
   limits.outer = width + (width + 1) / 2;

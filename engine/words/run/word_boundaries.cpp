@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon.h"
 #include "engine/words/building/zone_text_lines.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/letter_gaps.h"
@@ -45,11 +46,11 @@ class ReportWord {
 bool MayBeSeveralWords(const WordChunk& word) {
   constexpr uint32_t kIsSettled =
       kMatchedLexicon | kSpecialOrJoined | kKeepPassResults | kCommaRefused | kVerdictOpen;
-  constexpr int32_t kOneWordClasses = 0x20 | 0x80, kNumberClass = 8;
   if (!HasFlags(word, kIsSettled)) {
-    return word.verification_class <= 0 || (word.verification_class & kOneWordClasses) == 0;
+    return word.verification_class <= 0 ||
+           (word.verification_class & (kWordWithMarks | kCompoundWord)) == 0;
   }
-  return HasFlags(word, kVerdictOpen) && word.verification_class == kNumberClass &&
+  return HasFlags(word, kVerdictOpen) && word.verification_class == kBesideNumbers &&
          word.verification_flags == kLettersAndDigits;
 }
 

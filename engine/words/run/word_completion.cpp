@@ -173,9 +173,8 @@ bool KeepsDoubts(const WordChunk& word, RunMode mode) {
 // --- What a trusted word teaches ---
 
 bool WordTemplateWorthy(const WordChunk& word) {
-  constexpr uint32_t kNeverLearnt = 0x600000;
   constexpr std::string_view kSingleStrokes = "1Iil";
-  if ((word.flags & kTeachesNothing) != 0 || HasVerifiedClass(word, kNeverLearnt)) return false;
+  if ((word.flags & kTeachesNothing) != 0 || HasVerifiedClass(word, kMarkedWords)) return false;
   int characters = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr) continue;

@@ -286,15 +286,13 @@ class WordMerger {
   }
 
   bool IsAccepted(int32_t neighbour_class) const {
-    constexpr int32_t kMayFollowEnd = 0x20, kJoinedForm = 0x80;
-    constexpr uint32_t kIsWord = kMatchedLexicon | 0x400;
-    if ((verdict_.flags & kIsWord) == 0) return false;
+    if ((verdict_.flags & kMatchedLexicon) == 0) return false;
     if (is_spaced_out_) {
       return word_.previous == nullptr && word_.next == nullptr && WordLetterCount(word_) > 2;
     }
-    if (ends_here_ && (verdict_.word_class & kMayFollowEnd) == 0) return false;
-    return !is_forward_ || (verdict_.word_class & kJoinedForm) == 0 ||
-           (neighbour_class & kJoinedForm) == 0;
+    if (ends_here_ && (verdict_.word_class & kWordWithMarks) == 0) return false;
+    return !is_forward_ || (verdict_.word_class & kCompoundWord) == 0 ||
+           (neighbour_class & kCompoundWord) == 0;
   }
 
   // What is left of a word's ink: letters of finished words can't be recognised again.

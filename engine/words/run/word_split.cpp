@@ -130,7 +130,6 @@ class SplitTrial {
   }
 
   void VerifyPiece(WordChunk& piece, const Letter* cut) {
-    constexpr uint32_t kStrongClasses = 0xf8;
     const WordVerdict verdict = VerifyWordScore(piece, mode_);
     const Letter& first = *piece.letters;
     const bool is_single =
@@ -147,7 +146,7 @@ class SplitTrial {
     verdicts_.words += (classes & ~uint32_t{kPatternWord}) != 0;
     if (is_fragment) {
       ++verdicts_.fragments;
-      if ((classes & kStrongClasses) != 0) ++verdicts_.strong_fragments;
+      if ((classes & kSpecialWords) != 0) ++verdicts_.strong_fragments;
     }
     if (is_single) ++verdicts_.single_letters;
     piece.verification_signature = verdict.signature;

@@ -16,7 +16,6 @@
 #include "engine/runtime/trace.h"
 #include "engine/words/building/word_building.h"
 #include "engine/words/building/zone_text_lines.h"
-#include "engine/words/cut/line_vote.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/word_font.h"
@@ -42,6 +41,7 @@ struct WordStream {
   std::optional<int32_t> enough_certain;  // characters, in a trial
 };
 constinit WordStream g_stream;
+const ReadingState g_stream_state(g_stream);
 
 bool TrialIsDecided() {
   return g_stream.enough_certain && StatusGet(StatusWord::kItemsRead) > 0 &&
@@ -274,21 +274,16 @@ void WordStreamInit() {
 }
 
 void LineRecReset(ZoneSource zones, std::optional<int32_t> enough_certain) {
-  g_stream = {};
+  ReadingState::ForgetAll();
   g_stream.enough_certain = enough_certain;
   ZoneLineIterStart(std::move(zones));
-  ReadingState::ForgetAll();
   if (enough_certain == 0) SeekText();
-  LineVoteReset();
-  HostWordInit();
 }
 
 void LineRecRelease() {
   ZoneLineIterEnd();
-  HostWordInit();
   ReadingState::ForgetAll();
   LinePoolRelease();
-  g_stream = {};
 }
 
 }  // namespace dorvane

@@ -7,6 +7,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/networks.h"
 #include "engine/lines/recognition_resolution.h"
@@ -77,14 +78,16 @@ void WriteWordFeatures(const WordChunk& word, NnValues& values) {
   features.Switch(ZoneTestFlags(word.zone_id, ZoneFlag::kSpeckled));
 
   uint32_t word_class = word.verification_class < 0 ? 1 : word.verification_class;
-  if (word.verification_class > 0 && !LexiconsLoaded()) word_class &= ~1u;
-  features.Switches(word_class, {0x1, 0x2, 0x4, 0xf8, 0x8000, 0x10000, 0x60000, 0x80000});
+  if (word.verification_class > 0 && !LexiconsLoaded()) word_class &= ~uint32_t{kOrdinaryWord};
+  features.Switches(word_class,
+                    {kOrdinaryWord, kWeakFragment, kPatternWord, kSpecialWords, kCapitalisedWord,
+                     kWordOfOneCase, kFirstHalf | kSecondHalf, kFallbackWord});
   features.Switches(
       word.verification_flags,
       {kNotReadable, kReadByLetters, kOtherReading, kClassRefused, kLostCapital,
        kMixedCase | kLettersAndDigits | kMixedSlant, kHasRaisedLetters, kHasStrokeLetter});
-  features.Switches(word.marks, {kBlobSplitPiece, kLeaderWord, kNearLargeBlobs, kUnderlined, 0x2000,
-                                 kOutsideRowBand});
+  features.Switches(word.marks, {kBlobSplitPiece, kLeaderWord, kNearLargeBlobs, kUnderlined,
+                                 kCutFromWord, kOutsideRowBand});
 }
 
 // What the network makes of each reading of one word.

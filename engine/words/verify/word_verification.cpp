@@ -127,7 +127,7 @@ bool ChooseReadings(const WordChunk& word, const VerifyCandidate& work, LetterCh
     longest_text += longest;
   }
 
-  const int64_t limit = (work.options & kOnlyLexiconWords) != 0 ? 0x400000 : 0x40000;
+  const int64_t limit = (work.options & kOnlyLexiconWords) != 0 ? 1 << 22 : 1 << 18;
   int cap = largest;
   while (cap > 1 && CountWays(counts, letters, cap, limit) >= limit) --cap;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -280,7 +280,8 @@ class CompoundLetter {
 // The classes of words that the zone takes from lexicons.
 uint32_t AcceptedClasses(const ZoneLexicons& lexicons) {
   // Those that need no neighbours: no halves, names of places or abbreviations.
-  constexpr uint32_t kWordsByThemselves = 0x7000ff;
+  constexpr uint32_t kWordsByThemselves =
+      kOrdinaryWord | kWeakFragment | kPatternWord | kSpecialWords | kPostcode | kMarkedWords;
   return lexicons.mode == 1 ? kWordsByThemselves : 0;
 }
 
