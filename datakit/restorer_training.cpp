@@ -307,9 +307,11 @@ class Trainer {
     return result;
   }
 
+  static constexpr size_t kScansAtOnce = 8;
+
   const ThinScans scans_;
   Net net_ = RandomNet(), means_ = {}, squares_ = {};
-  std::vector<Part> parts_ = std::vector<Part>(8);
+  std::vector<Part> parts_ = std::vector<Part>(kScansAtOnce);
   Result learnt_;
 };
 
