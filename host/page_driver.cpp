@@ -186,8 +186,12 @@ uint32_t PageDriver::FindZones(PrepOption turn) {
                                     PrepOption::kFindPictures | PrepOption::kFindInverted |
                                     PrepOption::kUninvert | PrepOption::kTestDotMatrix |
                                     PrepOption::kTestHeaderBand;
-  const PrepOption straighten = job_.is_level ? PrepOption::kNone : PrepOption::kDeskew;
-  const int prepared = D_Preprocess(static_cast<uint32_t>(kAutomatic | straighten | turn));
+  PrepOption way = turn | (job_.is_level ? PrepOption::kNone : PrepOption::kDeskew);
+  if (!job_.photographs.empty()) {  // lie on the page as it is once it was turned
+    D_Preprocess(static_cast<uint32_t>(std::exchange(way, PrepOption::kNone)));
+    AddPhotographs();
+  }
+  const int prepared = D_Preprocess(static_cast<uint32_t>(kAutomatic | way));
   if (prepared == kCancelled) return StoppedPage("D_Preprocess");
   Failed("D_Preprocess", prepared);
   // Read as a whole, the page would mix its columns.
@@ -197,6 +201,18 @@ uint32_t PageDriver::FindZones(PrepOption turn) {
   const int whole = CreateZone(kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}},
                                RectList{CurrentPage().Box()});
   return Failed("CreateZone", whole) ? Code(HostResult::kZoneRefused) : 0;
+}
+
+void PageDriver::AddPhotographs() {
+  for (const HostRect& place : job_.photographs) {
+    const Rect area =
+        CurrentPage().origin.WithinPage({place.left, place.top, place.right - 1, place.bottom - 1});
+    if (area.IsEmpty()) continue;
+    CreateZone(kNewZone,
+               {{ZoneProperty::kClass, ZoneClass::kPicture},
+                {ZoneProperty::kType, ZoneType::kSolidPicture}},
+               RectList{area});
+  }
 }
 
 uint32_t PageDriver::Recognise() {

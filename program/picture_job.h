@@ -20,7 +20,8 @@ inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
           .letters_for = LettersFor::kReader,
           .finds_zones = true,
           .is_level = page.IsLevel(),
-          .has_rows = page.HasRows()};
+          .has_rows = page.HasRows(),
+          .photographs = page.Photographs()};
 }
 
 }  // namespace dorvane
