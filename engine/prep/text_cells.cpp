@@ -282,14 +282,14 @@ void PartLines(TextCells& cells) {
 
 }  // namespace
 
-TextCells FindTextCells(TextZones zones, std::span<const Fragment* const> starts) {
+TextCells FindTextCells(TextZones zones) {
   TextCells cells;
   int32_t lines = 0;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     if (!IsAmong(zones, zone)) continue;
     for (const LineRecord& line : BuildZoneLines(zone)) {
       const bool is_of_marks = line.letters_beside != nullptr;  // and no small print
-      if (!is_of_marks) CellMaker(zone, line, lines++, starts, cells);
+      if (!is_of_marks) CellMaker(zone, line, lines++, {}, cells);
     }
   }
   const int32_t size = LetterSize(cells);
@@ -299,6 +299,16 @@ TextCells FindTextCells(TextZones zones, std::span<const Fragment* const> starts
   ShareSlopes(cells);
   PartLines(cells);
   return cells;
+}
+
+TextCells PartedCell(const TextCell& cell, std::span<const Fragment* const> starts) {
+  TextCells parts;
+  CellMaker(cell.zone, *cell.source, cell.line, starts, parts);
+  std::erase_if(parts, [&cell](const TextCell& part) {
+    return part.box.left < cell.box.left || part.box.right > cell.box.right;
+  });
+  for (TextCell& part : parts) part.slope = cell.slope;
+  return parts;
 }
 
 namespace {
