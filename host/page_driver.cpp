@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 #include <string_view>
+#include <utility>
 
 #include "engine/api/acquisition.h"
 #include "engine/api/page_text.h"
@@ -18,6 +19,7 @@
 #include "host/fault_guard.h"
 #include "host/host_log.h"
 #include "host/language_setup.h"
+#include "host/noise_lines.h"
 #include "host/progress.h"
 #include "host/upright_page.h"
 #include "host/word_pass.h"
@@ -119,6 +121,7 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
     if (result != HostResult::kOk) return Code(result);
     if (const uint32_t stopped = Recognise()) return stopped;
   }
+  if (job_.drops_noise) DropNoiseLines();
   if (job_.pictures != nullptr) DropNoiseInPhotographs(*job_.pictures);
   if (const uint32_t stopped = Analyse()) return stopped;
   result = GetPageText();
@@ -187,11 +190,14 @@ uint32_t PageDriver::FindZones(PrepOption turn) {
                                     PrepOption::kUninvert | PrepOption::kTestDotMatrix |
                                     PrepOption::kTestHeaderBand;
   PrepOption way = turn | (job_.is_level ? PrepOption::kNone : PrepOption::kDeskew);
-  if (!job_.photographs.empty()) {  // lie on the page as it is once it was turned
-    D_Preprocess(static_cast<uint32_t>(std::exchange(way, PrepOption::kNone)));
+  int prepared = 0;
+  if (!job_.photographs.empty()) {  // their places are told on the page as it lies in the end
+    prepared = D_Preprocess(static_cast<uint32_t>(std::exchange(way, PrepOption::kNone)));
     AddPhotographs();
   }
-  const int prepared = D_Preprocess(static_cast<uint32_t>(kAutomatic | way));
+  if (prepared != kCancelled) {
+    prepared = D_Preprocess(static_cast<uint32_t>(kAutomatic | way));
+  }
   if (prepared == kCancelled) return StoppedPage("D_Preprocess");
   Failed("D_Preprocess", prepared);
   // Read as a whole, the page would mix its columns.

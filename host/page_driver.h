@@ -36,8 +36,9 @@ struct PageJob {
 
   // The engine turns the page upright and looks for its zones itself, whatever those of the host.
   bool finds_zones = false;
-  bool is_level = false;  // then it isn't straightened, whatever slopes on it
-  bool has_rows = false;  // then it isn't turned by a quarter unless it can't be read
+  bool drops_noise = false;  // what was read where there's hardly any text
+  bool is_level = false;     // then it isn't straightened, whatever slopes on it
+  bool has_rows = false;     // then it isn't turned by a quarter unless it can't be read
   // Places on its image that are blank for reading. Text isn't looked for across them.
   std::vector<HostRect> photographs = {};
 };

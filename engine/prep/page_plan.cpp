@@ -198,8 +198,7 @@ class Planner {
   }
 
   // Newspapers leave less than an em between columns, so that a line may reach over several. Unlike
-  // other word spaces, theirs stand below one another.
-  // Answers the letters with which the right column begins in such lines.
+  // other word spaces, theirs stand below one another. Answers the letters behind them.
   EngineVector<const Fragment*> FindNarrowGutter(const TextRows& rows,
                                                  const EngineVector<LargeBlock>& blocks) const {
     constexpr ptrdiff_t kFewestLinesOfGutter = 10;
@@ -558,7 +557,7 @@ EngineVector<TextCells> PlanRows(TextCells cells) {
 
 const PagePlan& PlanPage() {
   g_plan = {};
-  const TextCells cells = FindTextCells(TextZones::kAll);
+  const TextCells cells = FindTextCells();
   if (!cells.empty()) Planner(cells, g_plan).Run(cells);
   return g_plan;
 }

@@ -196,14 +196,10 @@ class CellMaker {
   EngineVector<size_t> words_;  // where they start among the letters
 };
 
-bool IsAmong(TextZones zones, int zone) {
+bool HoldsText(int zone) {
   const ZoneType type = ZoneGetType(zone);
-  if (zones == TextZones::kAll) {
-    return type != ZoneType::kVerticalRule && type != ZoneType::kHorizontalRule &&
-           type != ZoneType::kTableCell;
-  }
-  return (type == ZoneType::kPlain || type == ZoneType::kList || type == ZoneType::kTable) &&
-         ZoneGetInt(zone, ZoneProperty::kInversion) == 0;
+  return type != ZoneType::kVerticalRule && type != ZoneType::kHorizontalRule &&
+         type != ZoneType::kTableCell;
 }
 
 int32_t MedianOf(EngineVector<int32_t> values) {
@@ -282,11 +278,11 @@ void PartLines(TextCells& cells) {
 
 }  // namespace
 
-TextCells FindTextCells(TextZones zones) {
+TextCells FindTextCells() {
   TextCells cells;
   int32_t lines = 0;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (!IsAmong(zones, zone)) continue;
+    if (!HoldsText(zone)) continue;
     for (const LineRecord& line : BuildZoneLines(zone)) {
       const bool is_of_marks = line.letters_beside != nullptr;  // and no small print
       if (!is_of_marks) CellMaker(zone, line, lines++, {}, cells);

@@ -35,10 +35,8 @@ struct TextCell {
 };
 using TextCells = EngineVector<TextCell>;
 
-enum class TextZones { kPlain, kAll };
-
 // Those of the page's zones, without specks.
-TextCells FindTextCells(TextZones zones = TextZones::kPlain);
+TextCells FindTextCells();
 
 // The parts of a cell that begin with some of the letters `starts`, as narrow as the gaps before
 // them may be. Those at which other cells of its line were parted are to be among them.
