@@ -1,4 +1,4 @@
-#include "host/noise_lines.h"
+#include "engine/document/noise_lines.h"
 
 #include <algorithm>
 #include <cstdint>

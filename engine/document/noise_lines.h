@@ -1,7 +1,7 @@
 // Drawings, hatching and the rules of forms are read as lines of strokes, marks and doubtful
 // letters. Where nobody said that there's text, such lines are none.
-#ifndef DORVANE_HOST_NOISE_LINES_H_
-#define DORVANE_HOST_NOISE_LINES_H_
+#ifndef DORVANE_ENGINE_DOCUMENT_NOISE_LINES_H_
+#define DORVANE_ENGINE_DOCUMENT_NOISE_LINES_H_
 
 namespace dorvane {
 
@@ -10,4 +10,4 @@ void DropNoiseLines();
 
 }  // namespace dorvane
 
-#endif  // DORVANE_HOST_NOISE_LINES_H_
+#endif  // DORVANE_ENGINE_DOCUMENT_NOISE_LINES_H_
