@@ -4,6 +4,7 @@
 
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "hostkit/image_file.h"
 #include "testkit/page_image.h"
@@ -18,10 +19,12 @@ struct ScanImage {
     image.height = scan.height;
     image.stride = static_cast<size_t>(scan.row_bytes);
     image.bytes = std::move(scan.bits);
+    photographs = std::move(scan.photographs);
   }
 
   testkit::PageImage image;
   int dpi = 0;
+  std::vector<ShapeBox> photographs;
 };
 
 }  // namespace dorvane

@@ -15,6 +15,7 @@
 #include "engine/api/session.h"
 #include "engine/prep/page_plan.h"
 #include "engine/runtime/settings.h"
+#include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/bitmap_art.h"
@@ -51,8 +52,15 @@ void ShowPlan(Overlay& picture) {
 }
 
 void DrawZones(const PageImage& image, int dpi, const std::string& name,
-               const std::filesystem::path& folder, const ZoningPage* truth = nullptr) {
+               const std::filesystem::path& folder, const ZoningPage* truth = nullptr,
+               const std::vector<ShapeBox>& photographs = {}) {
   Check(name, LoadPage(BitmapFromPage(image), dpi));
+  for (const auto& [left, top, width, height] : photographs) {
+    CreateZone(kNewZone,
+               {{ZoneProperty::kClass, ZoneClass::kPicture},
+                {ZoneProperty::kType, ZoneType::kSolidPicture}},
+               RectList{{left, top, left + width - 1, top + height - 1}});
+  }
   constexpr uint32_t kOptions = 0x324004;
   const auto start = std::chrono::steady_clock::now();
   Check(name, D_Preprocess(kOptions));
@@ -84,7 +92,7 @@ void DrawZones(const PageImage& image, int dpi, const std::string& name,
 
 void DrawScan(const std::filesystem::path& file, const std::filesystem::path& folder) {
   const ScanImage scan(file);
-  DrawZones(scan.image, scan.dpi, file.stem(), folder);
+  DrawZones(scan.image, scan.dpi, file.stem(), folder, nullptr, scan.photographs);
 }
 
 }  // namespace

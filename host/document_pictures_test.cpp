@@ -67,5 +67,41 @@ TEST(DocumentPictures, OnlyTextIsReadInPhotographs) {
   DorvaneQuit();
 }
 
+// Without them, the columns would end where both have a blank place.
+TEST(Photographs, ColumnsGoOnBesideThem) {
+  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  constexpr char kText[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across.";
+  constexpr double kWidth = 180, kSecond = 200;
+  const testkit::TextPage page =
+      testkit::DrawPage({.width = 420, .height = 300, .margin = 20},
+                        {{.runs = {{kText}}, .width = kWidth},
+                         {.runs = {{"Boats in winter"}}, .top = 160, .width = kWidth},
+                         {.runs = {{kText}}, .left = kSecond, .width = kWidth},
+                         {.runs = {{kText}}, .left = kSecond, .top = 180, .width = kWidth}});
+  const std::vector<Rect> blocks = page.Boxes(&testkit::TrueChar::block);
+  HostPage host_page(testkit::ScanOf(page.image, page.dpi));
+  host_page.EnableLanguage(HostLanguage::kEnglish);
+  host_page.AddZone(host_page.Area());
+  const auto read = [&](std::vector<HostRect> photographs) {
+    CLetterCont letters;
+    PageJob job = PictureJob(host_page, &letters);
+    job.photographs = std::move(photographs);
+    const std::string text = testkit::TakeReading(RecognisePage(job), letters, host_page).text;
+    const size_t caption = text.find("Boats"), second = text.find("The river", 1);
+    EXPECT_NE(caption, std::string::npos) << text;
+    EXPECT_NE(second, std::string::npos) << text;
+    return caption < second;
+  };
+  constexpr int32_t kMargin = 10;
+  const auto between = [&](const Rect& above, const Rect& below) {
+    return HostRect{above.left, above.bottom + kMargin, above.right, below.top - kMargin};
+  };
+  EXPECT_FALSE(read({}));
+  EXPECT_TRUE(read({between(blocks[0], blocks[1]), between(blocks[2], blocks[3])}));
+  DorvaneQuit();
+}
+
 }  // namespace
 }  // namespace dorvane

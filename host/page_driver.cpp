@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <span>
 #include <string_view>
+#include <utility>
 
 #include "engine/api/acquisition.h"
 #include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
 #include "engine/api/session.h"
+#include "engine/document/noise_lines.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
 #include "engine/zones/page_record.h"
@@ -119,6 +121,7 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
     if (result != HostResult::kOk) return Code(result);
     if (const uint32_t stopped = Recognise()) return stopped;
   }
+  if (job_.drops_noise) DropNoiseLines();
   if (job_.pictures != nullptr) DropNoiseInPhotographs(*job_.pictures);
   if (const uint32_t stopped = Analyse()) return stopped;
   result = GetPageText();
@@ -186,8 +189,15 @@ uint32_t PageDriver::FindZones(PrepOption turn) {
                                     PrepOption::kFindPictures | PrepOption::kFindInverted |
                                     PrepOption::kUninvert | PrepOption::kTestDotMatrix |
                                     PrepOption::kTestHeaderBand;
-  const PrepOption straighten = job_.is_level ? PrepOption::kNone : PrepOption::kDeskew;
-  const int prepared = D_Preprocess(static_cast<uint32_t>(kAutomatic | straighten | turn));
+  PrepOption way = turn | (job_.is_level ? PrepOption::kNone : PrepOption::kDeskew);
+  int prepared = 0;
+  if (!job_.photographs.empty()) {  // their places are told on the page as it lies in the end
+    prepared = D_Preprocess(static_cast<uint32_t>(std::exchange(way, PrepOption::kNone)));
+    AddPhotographs();
+  }
+  if (prepared != kCancelled) {
+    prepared = D_Preprocess(static_cast<uint32_t>(kAutomatic | way));
+  }
   if (prepared == kCancelled) return StoppedPage("D_Preprocess");
   Failed("D_Preprocess", prepared);
   // Read as a whole, the page would mix its columns.
@@ -197,6 +207,18 @@ uint32_t PageDriver::FindZones(PrepOption turn) {
   const int whole = CreateZone(kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}},
                                RectList{CurrentPage().Box()});
   return Failed("CreateZone", whole) ? Code(HostResult::kZoneRefused) : 0;
+}
+
+void PageDriver::AddPhotographs() {
+  for (const HostRect& place : job_.photographs) {
+    const Rect area =
+        CurrentPage().origin.WithinPage({place.left, place.top, place.right - 1, place.bottom - 1});
+    if (area.IsEmpty()) continue;
+    CreateZone(kNewZone,
+               {{ZoneProperty::kClass, ZoneClass::kPicture},
+                {ZoneProperty::kType, ZoneType::kSolidPicture}},
+               RectList{area});
+  }
 }
 
 uint32_t PageDriver::Recognise() {

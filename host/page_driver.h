@@ -4,6 +4,7 @@
 #define DORVANE_HOST_PAGE_DRIVER_H_
 
 #include <memory>
+#include <vector>
 
 #include "engine/prep/prep_options.h"
 #include "host/document_output.h"
@@ -35,8 +36,11 @@ struct PageJob {
 
   // The engine turns the page upright and looks for its zones itself, whatever those of the host.
   bool finds_zones = false;
-  bool is_level = false;  // then it isn't straightened, whatever slopes on it
-  bool has_rows = false;  // then it isn't turned by a quarter unless it can't be read
+  bool drops_noise = false;  // what was read where there's hardly any text
+  bool is_level = false;     // then it isn't straightened, whatever slopes on it
+  bool has_rows = false;     // then it isn't turned by a quarter unless it can't be read
+  // Places on its image that are blank for reading. Text isn't looked for across them.
+  std::vector<HostRect> photographs = {};
 };
 
 // Owns what a page needs outside the engine, so that it's released whatever becomes of Run. After
@@ -54,6 +58,7 @@ class PageDriver {
  private:
   uint32_t ReadPage(CPage& page, bool is_new_session);
   uint32_t FindZones(PrepOption turn);
+  void AddPhotographs();
   uint32_t Recognise();
   uint32_t Analyse();
   HostResult LoadPageImage(CPage& page);

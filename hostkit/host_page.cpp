@@ -191,7 +191,11 @@ HostPage::HostPage(PageScan scan, std::string path, int32_t number)
       is_level_(scan.is_level),
       has_rows_(scan.has_rows),
       path_(std::move(path)),
-      number_(number) {}
+      number_(number) {
+  for (const auto& [left, top, width, height] : scan.photographs) {
+    photographs_.push_back({left, top, left + width, top + height});
+  }
+}
 
 HostPage::~HostPage() = default;
 

@@ -54,6 +54,8 @@ class HostPage final : public CPage {
   double SizeOnPaper() const { return size_on_paper_; }
   bool IsLevel() const { return is_level_; }
   bool HasRows() const { return has_rows_; }
+  // On the engine's image, where they are blank.
+  const std::vector<HostRect>& Photographs() const { return photographs_; }
 
   int32_t GetPage() const override { return number_; }
   const char* GetPathName() const override { return path_.empty() ? nullptr : path_.c_str(); }
@@ -74,6 +76,7 @@ class HostPage final : public CPage {
   std::optional<PlaceInFile> place_;
   double x_scale_, y_scale_, size_on_paper_;
   bool is_level_, has_rows_;
+  std::vector<HostRect> photographs_;
   std::string path_;
   int32_t number_;
   std::array<uint32_t, kHostLanguageCount> languages_ = {};

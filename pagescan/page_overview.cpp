@@ -16,20 +16,6 @@ namespace {
 constexpr int32_t kSmaller = 3;  // than the picture: then printed dots are greys
 constexpr int32_t kPlace = 4;    // pixels; no picture is narrower
 
-// Panels have one grey.
-bool HasManyGreys(Pix* grey) {
-  constexpr l_int32 kStep = 16, kFewest = 5;
-  constexpr double kShare = 0.03;  // of the picture that a grey takes
-  std::array<int32_t, 256 / kStep> counts = {};
-  const l_int32 width = pixGetWidth(grey), height = pixGetHeight(grey);
-  for (l_int32 y = 0; y < height; ++y) {
-    const uint32_t* const row = PixRow(grey, y);
-    for (l_int32 x = 0; x < width; ++x) ++counts[GET_DATA_BYTE(row, x) / kStep];
-  }
-  return std::ranges::count_if(
-             counts, [=](int32_t count) { return count > kShare * width * height; }) >= kFewest;
-}
-
 }  // namespace
 
 PixPointer WithWhitePaper(Pix* picture) {

@@ -22,24 +22,6 @@ namespace {
 
 constexpr int32_t kSmaller = 4, kPlace = 3;  // times, and pixels of the smaller page
 
-// Whether much of it is alike, as of panels and drawings.
-bool HasOneGround(Pix* grey) {
-  constexpr int32_t kAlike = 7;  // greys
-  constexpr double kMuch = 0.25;
-  std::array<int32_t, 256> counts = {};
-  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
-  for (int32_t y = 0; y < height; ++y) {
-    const uint32_t* const row = PixRow(grey, y);
-    for (int32_t x = 0; x < width; ++x) ++counts[GET_DATA_BYTE(row, x)];
-  }
-  int32_t alike = 0, most = 0;
-  for (size_t i = 0; i < counts.size(); ++i) {
-    alike += counts[i] - (i < kAlike ? 0 : counts[i - kAlike]);
-    most = std::max(most, alike);
-  }
-  return most >= kMuch * width * height;
-}
-
 // A photograph was found by places that it covers. It may go on for most of another, or end where a
 // line of text begins that is too small to leave a place free.
 class EdgeFinder {
@@ -197,14 +179,17 @@ PagePhotographs::PagePhotographs(Pix* grey) {
   for (const auto& [area, share] : FindCoveredAreas(small.get(), kPlace, paper_, kGap)) {
     const auto& [left, top, width, height] = area;
     if (share < kLeastCovered) continue;  // the shade on a sheet has any form
-    if (HasOneGround(Clipped(small.get(), left, top, width, height).get())) continue;
+    const PixPointer lightest = Checked(pixScaleGrayMinMax(
+        Clipped(small.get(), left, top, width, height).get(), kPlace, kPlace, L_CHOOSE_MAX));
+    if (!HasManyGreys(lightest.get())) continue;
     photographs_.push_back({kSmaller * left, kSmaller * top, kSmaller * width, kSmaller * height});
   }
   if (!photographs_.empty()) grey_ = Checked(pixCopy(nullptr, grey));
 }
 
-void PagePhotographs::LeavePrintAlone(Pix* even) const {
-  if (photographs_.empty()) return;
+std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
+  if (photographs_.empty()) return {};
+  std::vector<ShapeBox> blank;
   const PixPointer ink = Ink(even);
   const EdgeFinder edges(grey_.get(), paper_);
   for (const ShapeBox& photograph : photographs_) {
@@ -218,7 +203,9 @@ void PagePhotographs::LeavePrintAlone(Pix* even) const {
     pixSetInRectArbitrary(even, box, kPaper);
     boxDestroy(&box);
     for (const TitleLetter& letter : letters) Draw(letter, part.get(), left, top, even);
+    if (letters.empty()) blank.push_back({left, top, width, height});
   }
+  return blank;
 }
 
 }  // namespace dorvane

@@ -17,8 +17,8 @@ class PagePhotographs {
   explicit PagePhotographs(Pix* grey);
 
   // `even` is what EvenlyLit() made of the page. Photographs become paper there, and what is
-  // printed over them becomes dark.
-  void LeavePrintAlone(Pix* even) const;
+  // printed over them becomes dark. Answers those that are blank now.
+  std::vector<ShapeBox> LeavePrintAlone(Pix* even) const;
 
  private:
   int paper_ = 0;  // what is darker is none

@@ -67,6 +67,17 @@ TEST(PagePhotographs, OnlyWhatIsPrintedOverThemIsInk) {
   }
 }
 
+// As much of it is alike as of a panel.
+TEST(PagePhotographs, MayShowMuchSky) {
+  const PixPointer page = Photograph();
+  Box* sky = boxCreate(30, 30, kWidth - 60, kHeight / 3);
+  pixSetInRectArbitrary(page.get(), sky, 190);
+  boxDestroy(&sky);
+  const PixPointer even = EvenlyLit(page.get(), LightOf(page.get()));
+  EXPECT_EQ(PagePhotographs(page.get()).LeavePrintAlone(even.get()).size(), 1u);
+  EXPECT_EQ(CountPixels(DarkerThan(even.get(), kPaper * 2 / 3).get()), 0);
+}
+
 // It has as many greys, and no white paper either.
 TEST(PagePhotographs, TextOnASheetInTheShadeStays) {
   std::string lines;

@@ -74,7 +74,8 @@ void CopyBits(Pix* ink, PageScan* scan) {
 
 // A picture of 8 bits a pixel as a page of dark print on evenly lit paper. A sheet that was
 // photographed lies in light that looks much like another photograph.
-PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed) {
+PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
+                            std::vector<ShapeBox>* blank_places) {
   picture = WellExposed(std::move(picture));
   std::optional<PagePhotographs> photographs;
   if (!is_photographed) photographs.emplace(picture.get());
@@ -96,7 +97,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed) {
   picture = std::move(even);
   // Grain that was lit up is as dark as pale print.
   if (!has_shadows) SettlePalePrint(picture.get());
-  if (photographs) photographs->LeavePrintAlone(picture.get());
+  if (photographs) *blank_places = photographs->LeavePrintAlone(picture.get());
   return picture;
 }
 
@@ -120,7 +121,7 @@ class ScanMaker {
     if (is_grey_) {
       const std::optional<PictureCorners> corners = FindSheet(picture_.get());
       if (corners) Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
-      picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value());
+      picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value(), &scan_.photographs);
     } else {
       JoinDotsAroundLightPrint(picture_.get());
     }
@@ -139,6 +140,7 @@ class ScanMaker {
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
     CopyBits(ink_.get(), &scan_);
+    ScalePhotographs();
     return std::move(scan_);
   }
 
@@ -167,6 +169,7 @@ class ScanMaker {
     if (std::abs(lines->slope) <= kSteep || std::hypot(width, height) >= kLongestPageSide) {
       return {width, height};
     }
+    scan_.photographs.clear();  // steep, they would cover what stands beside them
     const SheetSize sheet = SheetWithin(picture_.get(), lines->slope);
     Replace(&picture_, Turned(picture_.get(), lines->slope), &scan_);
     FindInkAndShapes();
@@ -213,6 +216,18 @@ class ScanMaker {
     }
     scan_.x_resolution = even.x;
     scan_.y_resolution = even.y;
+  }
+
+  void ScalePhotographs() {
+    const auto scaled = [](int32_t length, double scale) {
+      return static_cast<int32_t>(length * scale);
+    };
+    for (auto& [left, top, width, height] : scan_.photographs) {
+      left = scaled(left, scan_.x_scale);
+      top = scaled(top, scan_.y_scale);
+      width = scaled(width, scan_.x_scale);
+      height = scaled(height, scan_.y_scale);
+    }
   }
 
   PixPointer picture_;

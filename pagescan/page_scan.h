@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "pictures/picture_map.h"
+#include "pictures/pix_parts.h"
 #include "pictures/pix_pointer.h"
 
 #pragma GCC visibility push(default)
@@ -32,6 +33,7 @@ struct PageScan {
   double size_on_paper = 1.0;
   bool is_level = false;  // its letters stand in level lines, whatever else slopes
   bool has_rows = false;  // its lines run from one side to the other; or else that isn't known
+  std::vector<ShapeBox> photographs = {};  // places that are blank for reading
 };
 
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.

@@ -25,6 +25,9 @@ struct CoveredArea {
 };
 std::vector<CoveredArea> FindCoveredAreas(Pix* page, int place, int paper, int gap);
 
+// Panels have one grey.
+bool HasManyGreys(Pix* grey);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_PAGESCAN_PHOTOGRAPHS_H_

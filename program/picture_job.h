@@ -19,8 +19,10 @@ inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
           .size_on_paper = page.SizeOnPaper(),
           .letters_for = LettersFor::kReader,
           .finds_zones = true,
+          .drops_noise = true,
           .is_level = page.IsLevel(),
-          .has_rows = page.HasRows()};
+          .has_rows = page.HasRows(),
+          .photographs = page.Photographs()};
 }
 
 }  // namespace dorvane

@@ -337,7 +337,8 @@ class FilePage {
     job.document = document;
     job.finds_zones = finds_zones_;  // or else only those areas are wanted
     // What looks like noise in one alphabet may be text in another. A document's page is in one.
-    if (finds_zones_ && (has_one_alphabet_ || document != nullptr)) job.pictures = &pictures;
+    job.drops_noise = finds_zones_ && (has_one_alphabet_ || document != nullptr);
+    if (job.drops_noise) job.pictures = &pictures;
     ReadPage(job, file_.path());
   }
 

@@ -28,7 +28,6 @@
 #include "engine/prep/picture_confirm.h"
 #include "engine/prep/rule_masks.h"
 #include "engine/prep/run_statistics.h"
-#include "engine/prep/signature_zones.h"
 #include "engine/prep/solid_blobs.h"
 #include "engine/prep/solid_mask.h"
 #include "engine/prep/text_direction.h"
@@ -367,11 +366,9 @@ class Pass {
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
     const BoxedTexts boxed_texts = PageEraseOrnaments(frames_);
-    const bool finds_layout = !Has(kSkipLayout);
-    if (finds_layout) SignatureZonesJoin();
     MeasureZones();
     PrepCheckAbort();
-    if (finds_layout) AnalyseLayout();
+    if (!Has(kSkipLayout)) AnalyseLayout();
     ZoneBoxListsNormalize();
     ZonesMergeBlankGaps(true);
     ZonesTypeSettle();

@@ -35,26 +35,17 @@ struct LargeBlock {
 
 class Planner {
  public:
-  Planner(const TextCells& cells, bool parts_lines, PagePlan& plan)
-      : judge_(cells),
-        size_(std::max(LetterSize(cells), 1)),
-        slope_(SlopeOf(cells)),
-        parts_lines_(parts_lines),
-        plan_(plan) {}
+  Planner(const TextCells& cells, PagePlan& plan)
+      : judge_(cells), size_(std::max(LetterSize(cells), 1)), slope_(SlopeOf(cells)), plan_(plan) {}
 
-  // Answers where lines that reach over several columns have to be parted first. Then the plan is
-  // to be made anew.
-  EngineVector<const Fragment*> Run(const TextCells& cells) {
+  void Run(const TextCells& cells) {
     constexpr int32_t kSmallestTypes = 18;                      // of four points, in an inch
     if (size_ * kSmallestTypes < CurrentPage().y_resolution) {  // dust
       plan_.parts.push_back({cells});
-      return {};
+      return;
     }
     const std::optional<Gutter> book = FindBookGutter(cells, CurrentPage());
-    if (!book) {
-      Part(cells, {});
-      return std::move(starts_);
-    }
+    if (!book) return Part(cells, {});
     const Rect text = BoundsOf(cells);
     const Rect gutter = {book->left, text.top, book->right, text.bottom};
     plan_.gutters.push_back({gutter, true, "two pages", "no text", "no text"});
@@ -65,7 +56,6 @@ class Planner {
     plan_.shadow.assign(between.begin(), between.end());
     pages.erase(between.begin(), between.end());
     for (const TextCells& page : PartsBetween({*book}, pages)) Part(page, {});
-    return std::move(starts_);
   }
 
  private:
@@ -77,11 +67,13 @@ class Planner {
     bool is_of_lists = false;  // whose entries stand beside what they mean
   };
 
-  void Part(const TextCells& cells, Place place) {
-    if (!starts_.empty()) return;
-    const TextRows rows = PlanRows(cells);
-    const EngineVector<LargeBlock> blocks = FindLargeBlocks(cells);
-    if (parts_lines_ && FindNarrowGutter(rows, blocks)) return;
+  void Part(TextCells cells, Place place) {
+    TextRows rows = PlanRows(cells);
+    EngineVector<LargeBlock> blocks = FindLargeBlocks(cells);
+    while (PartLines(cells, FindNarrowGutter(rows, blocks))) {
+      rows = PlanRows(cells);
+      blocks = FindLargeBlocks(cells);
+    }
     std::optional<Section> best;
     EngineVector<PlanGutter> refused;
     for (size_t i = 0; i < rows.size(); ++i) {
@@ -104,6 +96,7 @@ class Planner {
         }
       }
     }
+    if (best && PartLines(cells, best->starts)) return Part(std::move(cells), place);
     if (!best) {
       plan_.gutters.insert(plan_.gutters.end(), refused.begin(), refused.end());
       if (!place.is_in_group) {
@@ -205,8 +198,9 @@ class Planner {
   }
 
   // Newspapers leave less than an em between columns, so that a line may reach over several. Unlike
-  // other word spaces, theirs stand below one another.
-  bool FindNarrowGutter(const TextRows& rows, const EngineVector<LargeBlock>& blocks) {
+  // other word spaces, theirs stand below one another. Answers the letters behind them.
+  EngineVector<const Fragment*> FindNarrowGutter(const TextRows& rows,
+                                                 const EngineVector<LargeBlock>& blocks) const {
     constexpr ptrdiff_t kFewestLinesOfGutter = 10;
     for (size_t i = 0; i < rows.size(); ++i) {
       for (const TextCell& cell : rows[i]) {
@@ -214,12 +208,27 @@ class Planner {
           if (space.gap.right - space.gap.left < kNarrowestSeed * size_) continue;
           Section found = Grow(rows, blocks, i, space.gap, Lines::kParted);
           if (found.starts.empty() || LinesAt(found) < kFewestLinesOfGutter) continue;
-          starts_ = std::move(found.starts);
-          return true;
+          return std::move(found.starts);
         }
       }
     }
-    return false;
+    return {};
+  }
+
+  // False if there was nothing to part.
+  bool PartLines(TextCells& cells, const EngineVector<const Fragment*>& starts) {
+    starts_.insert(starts_.end(), starts.begin(), starts.end());
+    TextCells parted;
+    for (const TextCell& cell : cells) {
+      const bool is_across = std::ranges::any_of(starts, [&cell](const Fragment* start) {
+        return start != cell.first_letter && RectIntersection(start->box, cell.box) == start->box;
+      });
+      const TextCells parts = is_across ? PartedCell(cell, starts_) : TextCells{cell};
+      parted.insert(parted.end(), parts.begin(), parts.end());
+    }
+    const bool is_done = parted.size() > cells.size();
+    cells = std::move(parted);
+    return is_done;
   }
 
   // Only where text stands on both sides: what is left over of one may be a title of both. The
@@ -315,6 +324,18 @@ class Planner {
     return Leaning(gutter, row, -1);
   }
 
+  // The part of a space within the cell that lies in the gutter.
+  static WordSpace WidestSpace(const TextCell& cell, const Gutter& gutter) {
+    WordSpace widest = {{0, 0}, nullptr};
+    for (const auto& [gap, next_letter] : SpacesIn(cell)) {
+      const Gutter common = {std::max(gap.left, gutter.left), std::min(gap.right, gutter.right)};
+      if (common.right - common.left > widest.gap.right - widest.gap.left) {
+        widest = {common, next_letter};
+      }
+    }
+    return widest;
+  }
+
   // Takes what the row covers out of the gutter. False if too little of it is left.
   bool Pass(Gutter& gutter, const TextCells& row, const EngineVector<LargeBlock>& blocks,
             Lines lines, EngineVector<const Fragment*>& starts) const {
@@ -323,26 +344,28 @@ class Planner {
     const Fragment* start = nullptr;
     for (const TextCell& cell : row) {
       if (cell.box.right <= rest.left || cell.box.left >= rest.right) continue;
-      if (InsetOf(cell, blocks) != nullptr) continue;
       const auto [left, right] = ColumnsOf(cell);
       if (right <= rest.left || left >= rest.right) continue;
+      // Headings that stand side by side may have letters as large as the gutter is wide.
+      const bool is_large = IsLarge(cell);
+      const WordSpace space =
+          is_large || lines == Lines::kParted ? WidestSpace(cell, rest) : WordSpace();
+      const int32_t width = space.gap.right - space.gap.left;
+      if (is_large && width >= kNarrowestSeed * cell.size) {
+        rest = space.gap;
+        start = space.next_letter;
+        continue;
+      }
+      if (InsetOf(cell, blocks) != nullptr) continue;
       const bool is_left = left - rest.left <= rest.right - right;
       const Gutter outside = is_left ? Gutter{right, rest.right} : Gutter{rest.left, left};
       if (outside.right - outside.left >= narrowest) {
         rest = outside;
         continue;
       }
-      if (lines == Lines::kWhole || IsLarge(cell)) return false;
-      Gutter widest = {0, 0};
-      for (const WordSpace& space : SpacesIn(cell)) {
-        const Gutter common = {std::max(space.gap.left, rest.left),
-                               std::min(space.gap.right, rest.right)};
-        if (common.right - common.left <= widest.right - widest.left) continue;
-        widest = common;
-        start = space.next_letter;
-      }
-      if (widest.right - widest.left < narrowest) return false;
-      rest = widest;
+      if (lines == Lines::kWhole || is_large || width < narrowest) return false;
+      rest = space.gap;
+      start = space.next_letter;
     }
     gutter = Upright(rest, row);
     if (start != nullptr) starts.push_back(start);
@@ -358,11 +381,11 @@ class Planner {
   }
 
   // A few lines in smaller print, below all columns.
-  static bool IsFoot(const TextRows& rows, size_t first, int32_t gap) {
+  bool IsFoot(const TextRows& rows, size_t first, int32_t gap) const {
     constexpr size_t kMostRows = 3;
     const int32_t size = LetterSize(rows[first]);
     return rows.size() - first <= kMostRows && gap > size &&
-           6 * size <= 5 * LetterSize(rows[first - 1]);
+           6 * size <= 5 * std::min(size_, LetterSize(rows[first - 1]));
   }
 
   // Pictures that stand side by side may be one that was found in pieces.
@@ -503,10 +526,9 @@ class Planner {
   const ColumnJudge judge_;
   const int32_t size_;
   const double slope_;
-  const bool parts_lines_;
   PagePlan& plan_;
-  EngineVector<const Fragment*> starts_;
-  int32_t group_ = -1, column_ = -1;  // of the part that is added next
+  EngineVector<const Fragment*> starts_;  // at which lines were parted
+  int32_t group_ = -1, column_ = -1;      // of the part that is added next
 };
 
 }  // namespace
@@ -534,17 +556,9 @@ EngineVector<TextCells> PlanRows(TextCells cells) {
 }
 
 const PagePlan& PlanPage() {
-  constexpr int kMostRounds = 40;  // one for each narrow gutter
-  EngineVector<const Fragment*> starts;
-  for (int round = 0;; ++round) {
-    g_plan = {};
-    const TextCells cells = FindTextCells(TextZones::kAll, starts);
-    if (cells.empty()) break;
-    const EngineVector<const Fragment*> found =
-        Planner(cells, round < kMostRounds, g_plan).Run(cells);
-    if (found.empty()) break;
-    starts.insert(starts.end(), found.begin(), found.end());
-  }
+  g_plan = {};
+  const TextCells cells = FindTextCells();
+  if (!cells.empty()) Planner(cells, g_plan).Run(cells);
   return g_plan;
 }
 

@@ -200,14 +200,10 @@ class CellMaker {
   EngineVector<size_t> words_;  // where they start among the letters
 };
 
-bool IsAmong(TextZones zones, int zone) {
+bool HoldsText(int zone) {
   const ZoneType type = ZoneGetType(zone);
-  if (zones == TextZones::kAll) {
-    return type != ZoneType::kVerticalRule && type != ZoneType::kHorizontalRule &&
-           type != ZoneType::kTableCell;
-  }
-  return (type == ZoneType::kPlain || type == ZoneType::kList || type == ZoneType::kTable) &&
-         ZoneGetInt(zone, ZoneProperty::kInversion) == 0;
+  return type != ZoneType::kVerticalRule && type != ZoneType::kHorizontalRule &&
+         type != ZoneType::kTableCell;
 }
 
 int32_t MedianOf(EngineVector<int32_t> values) {
@@ -265,16 +261,35 @@ void ShareSlopes(TextCells& cells) {
   }
 }
 
+// A line of the zone may hold cells of two rows that stand half a line apart.
+void PartLines(TextCells& cells) {
+  int32_t lines = 0;
+  for (auto first = cells.begin(); first != cells.end();) {
+    const auto end = std::find_if(first, cells.end(), [line = first->line](const TextCell& cell) {
+      return cell.line != line;
+    });
+    for (auto cell = first; cell != end; ++cell) {
+      const auto before = std::find_if(
+          std::reverse_iterator(cell), std::reverse_iterator(first), [cell](const TextCell& other) {
+            return 5 * std::abs(other.BaselineAt(cell->box.MiddleX()) - cell->baseline) <=
+                   2 * std::min(other.size, cell->size);
+          });
+      cell->line = before.base() != first ? before->line : lines++;
+    }
+    first = end;
+  }
+}
+
 }  // namespace
 
-TextCells FindTextCells(TextZones zones, std::span<const Fragment* const> starts) {
+TextCells FindTextCells() {
   TextCells cells;
   int32_t lines = 0;
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (!IsAmong(zones, zone)) continue;
+    if (!HoldsText(zone)) continue;
     for (const LineRecord& line : BuildZoneLines(zone)) {
       const bool is_of_marks = line.letters_beside != nullptr;  // and no small print
-      if (!is_of_marks) CellMaker(zone, line, lines++, starts, cells);
+      if (!is_of_marks) CellMaker(zone, line, lines++, {}, cells);
     }
   }
   const int32_t size = LetterSize(cells);
@@ -282,7 +297,18 @@ TextCells FindTextCells(TextZones zones, std::span<const Fragment* const> starts
     return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || cell.size > 4 * size;
   });
   ShareSlopes(cells);
+  PartLines(cells);
   return cells;
+}
+
+TextCells PartedCell(const TextCell& cell, std::span<const Fragment* const> starts) {
+  TextCells parts;
+  CellMaker(cell.zone, *cell.source, cell.line, starts, parts);
+  std::erase_if(parts, [&cell](const TextCell& part) {
+    return part.box.left < cell.box.left || part.box.right > cell.box.right;
+  });
+  for (TextCell& part : parts) part.slope = cell.slope;
+  return parts;
 }
 
 namespace {

@@ -35,12 +35,12 @@ struct TextCell {
 };
 using TextCells = EngineVector<TextCell>;
 
-enum class TextZones { kPlain, kAll };
+// Those of the page's zones, without specks.
+TextCells FindTextCells();
 
-// Those of the page's zones, without specks. Cells also begin with the letters `starts`, as narrow
-// as the gap before them may be.
-TextCells FindTextCells(TextZones zones = TextZones::kPlain,
-                        std::span<const Fragment* const> starts = {});
+// The parts of a cell that begin with some of the letters `starts`, as narrow as the gaps before
+// them may be. Those at which other cells of its line were parted are to be among them.
+TextCells PartedCell(const TextCell& cell, std::span<const Fragment* const> starts);
 
 int32_t LetterSize(const TextCells& cells);
 Rect BoundsOf(const TextCells& cells);

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <map>
 #include <string>
+#include <vector>
 
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
@@ -34,6 +37,25 @@ TEST(TextCells, ALeaderWithoutAnEndBelongsToNone) {
   EXPECT_EQ(with_leader.box.Width(), entry.box.Width());
   EXPECT_EQ(with_leader.words, 2);
   EXPECT_TRUE(with_leader.ends_in_reference);
+}
+
+// A label of several lines stands beside them.
+TEST(TextCells, RowsHalfALineApartAreTwo) {
+  constexpr double kSpacing = 1.1, kHalfALine = 5.5;
+  const testkit::ZonedPage page(
+      testkit::DrawPage({.width = 300, .height = 80, .margin = 10, .dpi = 150},
+                        {{.runs = {{"Estimated travel from\ntax-paid gasoline as\nper cent"}},
+                          .line_spacing = kSpacing},
+                         {.runs = {{"1926"}}, .left = 160, .top = kHalfALine},
+                         {.runs = {{"1927"}}, .left = 200, .top = kHalfALine}})
+          .image);
+  page.AddPageZone();
+  std::map<int32_t, int> cells_in_line;
+  for (const TextCell& cell : FindTextCells()) ++cells_in_line[cell.line];
+  std::vector<int> counts;
+  for (const auto& [line, count] : cells_in_line) counts.push_back(count);
+  std::ranges::sort(counts);
+  EXPECT_EQ(counts, (std::vector<int>{1, 1, 1, 2}));
 }
 
 }  // namespace

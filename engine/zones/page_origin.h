@@ -40,6 +40,10 @@ class PageOrigin {
   // The box around what lies in `box` on the page.
   Rect OnImage(const Rect& box) const;
 
+  // What `box` on the image covers of the page from side to side, without the corners of a skewed
+  // one.
+  Rect WithinPage(const Rect& box) const;
+
  private:
   Axis x_ = {1, 0, 0};
   Axis y_ = {0, 1, 0};

@@ -1,0 +1,88 @@
+#include "engine/document/noise_lines.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <string_view>
+
+#include "engine/classify/character_codes.h"
+#include "engine/document/document_queries.h"
+#include "engine/document/page_document.h"
+
+namespace dorvane {
+namespace {
+
+bool IsStroke(uint8_t code) {
+  constexpr std::string_view kStrokes = "I1il|!";
+  return kStrokes.find(static_cast<char>(code)) != std::string_view::npos;
+}
+
+// What speaks for a line: how sure its characters are, in percent, and a sure word above all.
+class LineProof {
+ public:
+  explicit LineProof(const DocLine& line) {
+    const WhiteMarkup* white = line.whites.first;
+    for (int32_t position = line.first_position; position <= line.last_position; ++position) {
+      while (white != nullptr && white->position < position) white = white->next;
+      if (white != nullptr && white->position == position) EndWord();
+      Add(line.zone->characters[static_cast<size_t>(position)]);
+    }
+    EndWord();
+    for (const WhiteMarkup& gap : line.whites) leaders_ += gap.HasLeader();
+  }
+
+  bool IsText() const {
+    if (leaders_ >= 2 && !has_shape_) return false;  // a dotted frame
+    constexpr int64_t kFair = 60, kFairLetters = 30, kFairWithoutStrokes = 20;
+    if (count_ < kFew || is_row_ || has_sure_word_ || sureness_ >= kFair * count_) return true;
+    return of_letters_ >= kFairLetters * count_ &&
+           (count_ < kMany || of_letters_ - of_strokes_ >= kFairWithoutStrokes * count_);
+  }
+
+ private:
+  static constexpr int32_t kFew = 5;  // "- 8 -" is the number of a page
+  static constexpr int32_t kMany = 12;
+  static constexpr int32_t kLongWord = 3;
+
+  void Add(const DocChar& character) {
+    constexpr int kNone = 80, kSure = 810, kHalfSure = 50;
+    const int sureness =
+        100 * (std::clamp<int>(character.confidence, kNone, kSure) - kNone) / (kSure - kNone);
+    is_row_ &= count_ == 0 || character.code == first_code_;  // "*****" parts paragraphs
+    if (count_++ == 0) first_code_ = character.code;
+    sureness_ += sureness;
+    if (!CharClassTest(character.code, kLetterOrDigit)) return EndWord();
+    const bool is_stroke = IsStroke(character.code);
+    of_letters_ += sureness;
+    if (is_stroke) of_strokes_ += sureness;
+    ++word_letters_;
+    word_has_shape_ |= !is_stroke;
+    has_shape_ |= !is_stroke;
+    word_is_sure_ &= sureness >= kHalfSure;
+  }
+
+  void EndWord() {
+    has_sure_word_ |= word_letters_ >= kLongWord && word_has_shape_ && word_is_sure_;
+    word_letters_ = 0;
+    word_has_shape_ = false;
+    word_is_sure_ = true;
+  }
+
+  int64_t sureness_ = 0, of_letters_ = 0, of_strokes_ = 0;
+  int32_t count_ = 0, word_letters_ = 0, leaders_ = 0;
+  uint8_t first_code_ = 0;
+  bool is_row_ = true, has_sure_word_ = false, has_shape_ = false;
+  bool word_has_shape_ = false, word_is_sure_ = true;
+};
+
+}  // namespace
+
+void DropNoiseLines() {
+  for (DocZone& zone : CurrentDocument().page.zones) {
+    for (DocLine& line : zone.lines) {
+      if (line.IsDeleted() || LineProof(line).IsText()) continue;
+      line.first_position = line.last_position = -1;
+    }
+  }
+}
+
+}  // namespace dorvane

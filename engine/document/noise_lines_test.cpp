@@ -1,0 +1,56 @@
+#include "engine/document/noise_lines.h"
+
+#include <gtest/gtest.h>
+
+#include <string_view>
+#include <vector>
+
+#include "testkit/told_page.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+struct Word {
+  std::string_view text;
+  int confidence;
+};
+
+TEST(NoiseLines, OnlyLinesWithoutAnyProofGo) {
+  constexpr int kSure = 800, kFair = 500, kUnsure = 150;
+  const struct {
+    const char* what;
+    std::vector<Word> words;
+    char leader;  // between and behind them
+    bool stays;
+  } cases[] = {
+      {"hatching", {{"/|'x", kUnsure}, {"-r.J", kUnsure}}, 0, false},
+      {"a sure word among others", {{"/|'x", kUnsure}, {"boat", kSure}}, 0, true},
+      {"letters that are fairly sure", {{"f1g", kFair}, {"A-7x", kFair}}, 0, true},
+      {"the number of a page", {{"-", kUnsure}, {"8", kUnsure}, {"-", kUnsure}}, 0, true},
+      {"stars that part paragraphs", {{"*****", kUnsure}}, 0, true},
+      {"a dotted frame", {{"I", kSure}, {"I", kSure}}, '.', false},
+      {"an entry of a list", {{"York", kSure}, {"11", kSure}}, '.', true},
+  };
+  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  reader.SelectEnglish();
+  for (const auto& [what, words, leader, stays] : cases) {
+    testkit::ToldPage page;
+    page.Zone(1, {100, 100, 1400, 500}).Line(1, 200);
+    for (const auto& [text, confidence] : words) {
+      if (leader != 0) {
+        page.Word(text, confidence).Leader(leader, 100);
+      } else {
+        page.Word(text, confidence).Gap();
+      }
+    }
+    page.Word(words.back().text, words.back().confidence).EndLine().End();
+    DropNoiseLines();
+    const DocLine& line = *CurrentDocument().page.zones.first->lines.first;
+    EXPECT_EQ(!line.IsDeleted(), stays) << what;
+  }
+  PageDocumentNewPage();
+}
+
+}  // namespace
+}  // namespace dorvane
