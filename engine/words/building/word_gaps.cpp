@@ -115,6 +115,12 @@ bool WordGaps::IsBetween(size_t previous, size_t next) const {
   return !EndsTypedWord(previous, next, gap);
 }
 
+std::optional<double> WordGaps::BlankBetween(size_t previous, size_t next) const {
+  const std::optional<WordWhite>& white = TypeOf(previous).limit.white;
+  if (!white || !TypeOf(next).limit.white) return std::nullopt;
+  return white->Blank({blobs_[previous], blobs_[next]});
+}
+
 // Typed words may stand on a panel of their own, which leaves white before a comma of the prose.
 bool WordGaps::EndsTypedWord(size_t previous, size_t next, int gap) const {
   if (!TypeOf(previous).has_places || TypeOf(next).has_places) return false;

@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
+#include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/rect_list.h"
+#include "engine/classify/figure_style.h"
 #include "engine/classify/letter.h"
+#include "engine/words/building/word_building.h"
 #include "engine/words/building/zone_text_lines.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/letter_gaps.h"
@@ -12,6 +16,7 @@
 #include "engine/words/run/word_split.h"
 #include "engine/words/verify/hyphen_join.h"
 #include "engine/words/verify/word_verification.h"
+#include "engine/zones/page_record.h"
 
 namespace dorvane {
 namespace {
@@ -114,7 +119,47 @@ void TryWithNextWord(WordChunk& word, RunMode mode) {
   }
 }
 
+// --- The free sides of a 1 ---
+
+// An I or an l that reads as a 1 in type without serifs. Those of other types are as wide as a 1.
+bool IsPlainBar(const TextLineRec& line, const Letter& letter) {
+  const Rect box = line.references.level.OnPage(letter.box);
+  if (!PageHasPixels() || RectIntersection(box, CurrentPage().Box()) != box) return false;
+  int64_t ink = 0;
+  for (int32_t y = box.top; y <= box.bottom; ++y) {
+    for (int32_t x = box.left; x <= box.right; ++x) ink += BitRowTest(CurrentPage().Row(y), x);
+  }
+  return 8 * ink > 7 * RectArea(box);
+}
+
+// Figures take places of one width, and a 1 leaves columns free on both sides that are no blank.
+double FreeBeside(const TextLineRec& line, const Letter& letter) {
+  constexpr double kBesideOthers = 0.06;  // of the height
+  if (letter.Text() != "1" || IsPlainBar(line, letter)) return 0;
+  const int height = FigureHeight(letter);
+  const double place = (FigureStep('1', '1') - 2 * kBesideOthers) * height;
+  return std::max((place - letter.box.Width()) / 2, 0.0);
+}
+
+bool ArePartedByOne(const WordChunk& left, const WordChunk& right) {
+  if (!left.blank_behind || left.letters == nullptr || right.letters == nullptr ||
+      ((left.marks | right.marks) & kLeaderWord) != 0 || IsHostsWord(left) || IsHostsWord(right)) {
+    return false;
+  }
+  return *left.blank_behind <
+         FreeBeside(*left.line, *LastLetter(left)) + FreeBeside(*left.line, *right.letters);
+}
+
 }  // namespace
+
+void JoinWordsBesideOnes(TextLineRec& line) {
+  for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    while (word->next != nullptr && ArePartedByOne(*word, *word->next)) {
+      WordChunk* next = word->next;
+      WordJoinKeepFont(*word, next);
+    }
+  }
+}
 
 void WordLetterPass(WordChunk*& word_reference, RunMode mode) {
   WordChunk& word = *word_reference;

@@ -11,6 +11,10 @@ namespace dorvane {
 // May take neighbours into the word, but never frees the word itself.
 void WordLetterPass(WordChunk*& word, RunMode mode);
 
+// In a finished line: words that only the free sides of a 1 keep apart are one, as in "No.1" and
+// "log10".
+void JoinWordsBesideOnes(TextLineRec& line);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_RUN_WORD_BOUNDARIES_H_
