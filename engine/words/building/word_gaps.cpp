@@ -116,9 +116,11 @@ bool WordGaps::IsBetween(size_t previous, size_t next) const {
 }
 
 std::optional<double> WordGaps::BlankBetween(size_t previous, size_t next) const {
-  const std::optional<WordWhite>& white = TypeOf(previous).limit.white;
-  if (!white || !TypeOf(next).limit.white) return std::nullopt;
-  return white->Blank({blobs_[previous], blobs_[next]});
+  const Neighbours neighbours{blobs_[previous], blobs_[next]};
+  const std::optional<WordWhite>&white = TypeOf(previous).limit.white,
+        &next_white = TypeOf(next).limit.white;
+  if (!white || !next_white) return std::nullopt;
+  return std::max(white->Blank(neighbours), next_white->Blank(neighbours));
 }
 
 // Typed words may stand on a panel of their own, which leaves white before a comma of the prose.

@@ -9,6 +9,7 @@
 #include "engine/words/building/word_building.h"
 #include "engine/words/building/zone_text_lines.h"
 #include "engine/words/host_words/host_words.h"
+#include "engine/words/measure/estimate.h"
 #include "engine/words/measure/letter_gaps.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/run/word_merge.h"
@@ -133,21 +134,23 @@ bool IsPlainBar(const TextLineRec& line, const Letter& letter) {
 }
 
 // Figures take places of one width, and a 1 leaves columns free on both sides that are no blank.
+// That of a raised number of a note is another matter.
 double FreeBeside(const TextLineRec& line, const Letter& letter) {
   constexpr double kBesideOthers = 0.06;  // of the height
-  if (letter.Text() != "1" || IsPlainBar(line, letter)) return 0;
+  if (letter.Text() != "1" || !StandsOnBaseline(line, letter) || IsPlainBar(line, letter)) return 0;
   const int height = FigureHeight(letter);
   const double place = (FigureStep('1', '1') - 2 * kBesideOthers) * height;
   return std::max((place - letter.box.Width()) / 2, 0.0);
 }
 
 bool ArePartedByOne(const WordChunk& left, const WordChunk& right) {
-  if (!left.blank_behind || left.letters == nullptr || right.letters == nullptr ||
+  // An initial stands apart without any.
+  const double blank = left.blank_behind.value_or(0);
+  if (blank <= 0 || left.letters == nullptr || right.letters == nullptr ||
       ((left.marks | right.marks) & kLeaderWord) != 0 || IsHostsWord(left) || IsHostsWord(right)) {
     return false;
   }
-  return *left.blank_behind <
-         FreeBeside(*left.line, *LastLetter(left)) + FreeBeside(*left.line, *right.letters);
+  return blank < FreeBeside(*left.line, *LastLetter(left)) + FreeBeside(*left.line, *right.letters);
 }
 
 }  // namespace
