@@ -4,6 +4,7 @@
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/rect_list.h"
+#include "engine/classify/character_codes.h"
 #include "engine/classify/figure_style.h"
 #include "engine/classify/letter.h"
 #include "engine/words/building/word_building.h"
@@ -120,7 +121,7 @@ void TryWithNextWord(WordChunk& word, RunMode mode) {
   }
 }
 
-// --- The free sides of a 1 ---
+// --- White that is no blank ---
 
 // An I or an l that reads as a 1 in type without serifs. Those of other types are as wide as a 1.
 bool IsPlainBar(const TextLineRec& line, const Letter& letter) {
@@ -143,21 +144,30 @@ double FreeBeside(const TextLineRec& line, const Letter& letter) {
   return std::max((place - letter.box.Width()) / 2, 0.0);
 }
 
-bool ArePartedByOne(const WordChunk& left, const WordChunk& right) {
+// A slanted apostrophe stands further right than it would in the rows of the letter before it.
+double LeanOfApostrophe(const WordChunk& left, const WordChunk& right) {
+  constexpr double kSlant = 0.25;
+  if (!TextHasClass(right.letters->Text(), kPunctuation) || !WordIsItalic(left)) return 0;
+  const double rows = LastLetter(left)->box.MiddleY() - right.letters->box.MiddleY();
+  return std::max(kSlant * rows, 0.0);
+}
+
+bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   // An initial stands apart without any.
   const double blank = left.blank_behind.value_or(0);
   if (blank <= 0 || left.letters == nullptr || right.letters == nullptr ||
       ((left.marks | right.marks) & kLeaderWord) != 0 || IsHostsWord(left) || IsHostsWord(right)) {
     return false;
   }
-  return blank < FreeBeside(*left.line, *LastLetter(left)) + FreeBeside(*left.line, *right.letters);
+  return blank < FreeBeside(*left.line, *LastLetter(left)) +
+                     FreeBeside(*left.line, *right.letters) + LeanOfApostrophe(left, right);
 }
 
 }  // namespace
 
-void JoinWordsBesideOnes(TextLineRec& line) {
+void JoinWordsWithoutBlank(TextLineRec& line) {
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
-    while (word->next != nullptr && ArePartedByOne(*word, *word->next)) {
+    while (word->next != nullptr && AreOneWord(*word, *word->next)) {
       WordChunk* next = word->next;
       WordJoinKeepFont(*word, next);
     }

@@ -11,9 +11,9 @@ namespace dorvane {
 // May take neighbours into the word, but never frees the word itself.
 void WordLetterPass(WordChunk*& word, RunMode mode);
 
-// In a finished line: words that only the free sides of a 1 keep apart are one, as in "No.1" and
-// "log10".
-void JoinWordsBesideOnes(TextLineRec& line);
+// In a finished line: words are one where the white between them comes from a 1, which is narrower
+// than its place, or from a slanted apostrophe: "No.1", "log10", "don't".
+void JoinWordsWithoutBlank(TextLineRec& line);
 
 }  // namespace dorvane
 
