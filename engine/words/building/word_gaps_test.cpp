@@ -31,6 +31,9 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
       {"Caladea", "drives the van 14 61 101 -10.2\n"},
       {"Lato", "the name [ CASCADE ] or [ IF EXISTS ] goes here\n"},
       {"Caladea", "the name [ CASCADE ] or [ IF EXISTS ] goes here\n"},
+      {"Liberation Serif", "see No.1 and file-1 or part:1 of chapter 1 in step 1: here\n"},
+      {"DejaVu Serif", "see No.1 and log10 or A10 of chapter 1 in step 1: here\n"},
+      {"Liberation Sans", "Italy and I saw all 1 or 11 of No.1 here\n"},
       {"DejaVu Serif", "Ann Miller in the shop      901      54 117      +11.2\n"},
   };
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
@@ -50,6 +53,7 @@ TEST(WordGaps, TypedWordsInProseStayWhole) {
       "An `optional` and `important` part is `debian-archive-stretch-stable.gpg` here.\n",
       "One of `INSERT`, `UPDATE`, `DELETE`, `EXCLUSIVE` or `true` is set.\n",
       "This is `style=\"filled\"`, as in the `--reinstall` of `btree_gin` or `nodeflate`.\n",
+      "The `\"/dev/sda\"` has a major number and the `\"old\"` one is here.\n",
   };
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   for (const auto& [prose, typed] : {std::pair("Liberation Serif", "Liberation Mono"),

@@ -90,9 +90,6 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
         IsBetweenText(context, first, last)) {
       factor = 0;
     }
-    // The foot of many a letter looks like a full stop or a comma, but within a word those seldom
-    // touch anything.
-    if (is_cut_out && (code == '.' || code == ',') && &last != &context.cuts.back()) factor *= 0.6;
     // A 9 and a 6 that touch look like a percent sign, which has nothing behind it.
     if (code == '%' && IsBetweenText(context, first, last)) factor *= 0.5;
     if (is_cut_out && IsLikelyPiece(context, chunk)) factor *= 0.3;
