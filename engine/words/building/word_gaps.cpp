@@ -121,10 +121,10 @@ bool WordGaps::IsBetween(size_t previous, size_t next) const {
 }
 
 std::optional<double> WordGaps::BlankBetween(size_t previous, size_t next) const {
-  const Neighbours neighbours{blobs_[previous], blobs_[next]};
-  const std::optional<WordWhite>&white = TypeOf(previous).limit.white,
-        &next_white = TypeOf(next).limit.white;
+  const std::optional<WordWhite>& white = TypeOf(previous).limit.white;
+  const std::optional<WordWhite>& next_white = TypeOf(next).limit.white;
   if (!white || !next_white) return std::nullopt;
+  const Neighbours neighbours{blobs_[previous], blobs_[next]};
   return std::max(white->Blank(neighbours), next_white->Blank(neighbours));
 }
 

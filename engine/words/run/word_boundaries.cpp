@@ -137,8 +137,12 @@ bool IsPlainBar(const TextLineRec& line, const Letter& letter) {
 // Figures take places of one width, and a 1 leaves columns free on both sides that are no blank.
 // That of a raised number of a note is another matter.
 double FreeBeside(const TextLineRec& line, const Letter& letter) {
-  constexpr double kBesideOthers = 0.06;  // of the height
-  if (letter.Text() != "1" || !StandsOnBaseline(line, letter) || IsPlainBar(line, letter)) return 0;
+  constexpr double kBesideOthers = 0.06;                                            // of the height
+  const bool may_be_letter = letter.next != nullptr && letter.next->Text() == "'";  // "l'11"
+  if (letter.Text() != "1" || may_be_letter || !StandsOnBaseline(line, letter) ||
+      IsPlainBar(line, letter)) {
+    return 0;
+  }
   const int height = FigureHeight(letter);
   const double place = (FigureStep('1', '1') - 2 * kBesideOthers) * height;
   return std::max((place - letter.box.Width()) / 2, 0.0);
@@ -159,8 +163,10 @@ bool AreOneWord(const WordChunk& left, const WordChunk& right) {
       ((left.marks | right.marks) & kLeaderWord) != 0 || IsHostsWord(left) || IsHostsWord(right)) {
     return false;
   }
-  return blank < FreeBeside(*left.line, *LastLetter(left)) +
-                     FreeBeside(*left.line, *right.letters) + LeanOfApostrophe(left, right);
+  // The arm of an f hides some of a real one.
+  const double free =
+      FreeBeside(*left.line, *LastLetter(left)) + FreeBeside(*left.line, *right.letters);
+  return blank < free * 2 / 3 + LeanOfApostrophe(left, right);
 }
 
 }  // namespace

@@ -129,7 +129,7 @@ void SettleBrackets(WordChunk& word) {
   Letter* first = word.letters;
   if (first == nullptr) return;
   for (Letter* letter = first; letter != nullptr && !IsBracket(*letter); letter = letter->next) {
-    if (letter->Text() == "|") first = letter;  // "name|i]"
+    if (letter->Text() == "|" && letter->next != nullptr) first = letter;  // "name|i]"
   }
   if (first->next != nullptr && Reads(BracketBehind(word, *first), "]") &&
       !Reads(BracketBefore(word, first, kLongestText), "[")) {
