@@ -261,7 +261,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
       const bool changes_side =
           is_compound && ((blob->flags ^ previous->flags) & kBlobSideMark) != 0;
       if (!is_leader && (gaps.IsBetween(rightmost, at) || ends_initial || changes_side)) {
-        cut_before(*previous);
+        cut_before(*previous).blank_behind = gaps.BlankBetween(rightmost, at);
       }
     } else {
       continue;
@@ -403,6 +403,7 @@ Letter* WordJoinLetters(WordChunk& a, WordChunk& b) {
   if (a.next == &b) a.next = b.next;
   BoxUnion(a.box, b.box);
   a.marks |= b.marks;
+  if (!b_first) a.blank_behind = b.blank_behind;
 
   Letter* left = b_first ? b.letters : a.letters;
   Letter* right = b_first ? a.letters : b.letters;

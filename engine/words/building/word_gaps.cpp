@@ -111,8 +111,21 @@ bool WordGaps::IsBetween(size_t previous, size_t next) const {
     return type.limit.white->Parts(neighbours, allowance) ||
            (&next_type != &type && next_type.limit.white->Parts(neighbours, allowance));
   }
-  if (gap <= (type.has_places ? type : next_type).limit.gap) return false;
+  // Where typed words and prose meet, a blank may be narrower than a free place.
+  const int limit = (type.has_places ? type : next_type).limit.gap;
+  const std::optional<WordWhite>& white = (type.has_places ? next_type : type).limit.white;
+  const bool is_blank_of_prose = white && white->Parts({blobs_[previous], blobs_[next]},
+                                                       IsHyphen(next) ? kWhiteBeforeHyphen : 0);
+  if (gap <= (is_blank_of_prose ? limit / 2 : limit)) return false;
   return !EndsTypedWord(previous, next, gap);
+}
+
+std::optional<double> WordGaps::BlankBetween(size_t previous, size_t next) const {
+  const std::optional<WordWhite>& white = TypeOf(previous).limit.white;
+  const std::optional<WordWhite>& next_white = TypeOf(next).limit.white;
+  if (!white || !next_white) return std::nullopt;
+  const Neighbours neighbours{blobs_[previous], blobs_[next]};
+  return std::max(white->Blank(neighbours), next_white->Blank(neighbours));
 }
 
 // Typed words may stand on a panel of their own, which leaves white before a comma of the prose.

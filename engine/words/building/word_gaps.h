@@ -27,6 +27,9 @@ class WordGaps {
   // Whether a new word starts with the blob `next`, behind `previous`.
   bool IsBetween(size_t previous, size_t next) const;
 
+  // See WordChunk; nothing in type whose characters have places.
+  std::optional<double> BlankBetween(size_t previous, size_t next) const;
+
   // The spacing of the type that most of these blobs are set in, unless it is the line's.
   std::optional<LineSpacing> OwnSpacing(size_t first, size_t end) const;
 

@@ -31,6 +31,9 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
       {"Caladea", "drives the van 14 61 101 -10.2\n"},
       {"Lato", "the name [ CASCADE ] or [ IF EXISTS ] goes here\n"},
       {"Caladea", "the name [ CASCADE ] or [ IF EXISTS ] goes here\n"},
+      {"Liberation Serif", "see file-1 or part:1 of chapter 1 in step 1: here\n"},
+      {"DejaVu Serif", "see No.1 and log10 or A10 of chapter 1 in step 1: here\n"},
+      {"Liberation Sans", "Italy and I saw all 1 or 11 of No.1 here\n"},
       {"DejaVu Serif", "Ann Miller in the shop      901      54 117      +11.2\n"},
   };
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
@@ -98,6 +101,21 @@ TEST(WordGaps, ACommaBehindATypedWordIsNoWord) {
       {{.runs = {
             {"Set the ", prose}, {"important", typed}, {" ", edge}, {", then go.\n", prose}}}});
   EXPECT_EQ(reader.ReadTrueLines(page), "Set the important, then go.\n");
+}
+
+// In a tight line a blank of prose is much narrower than a free place of the typed word before it.
+TEST(WordGaps, ATypedWordInQuotesEndsAtABlank) {
+  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::TextStyle prose = {.font = testkit::InstalledFont("Liberation Serif"),
+                                    .points = 10},
+                           typed = {.font = testkit::InstalledFont("Liberation Mono"),
+                                    .points = 10},
+                           tight = {.font = prose.font, .points = 5};
+  const testkit::TextPage page = testkit::DrawPage(
+      {.width = 1200, .height = 100},
+      {{.runs = {
+            {"\"/dev/sda\"", typed}, {" ", tight}, {"has the major device number\n", prose}}}});
+  EXPECT_EQ(reader.ReadTrueLines(page), "\"/dev/sda\" has the major device number\n");
 }
 
 // Their blanks are no wider than the white of spaced words, but like others of the page.

@@ -5,14 +5,12 @@
 #include <cstdlib>
 #include <iterator>
 #include <optional>
-#include <string>
 #include <string_view>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
-#include "engine/classify/lexicon_registry.h"
 #include "engine/lines/worn_dot.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
@@ -223,23 +221,6 @@ void DropSpecks(WordChunk& word) {
       link = &blob->next;
     }
   }
-}
-
-void DropMarkBeforeWord(WordChunk& word) {
-  constexpr size_t kFewestLetters = 2;
-  Letter* mark = word.letters;
-  if (mark == nullptr || (mark->Text() != "." && mark->Text() != ",") ||
-      !FirstReadingIs(mark->next, kCapital)) {
-    return;
-  }
-  std::string text;
-  for (const Letter* letter = mark->next; FirstReadingIs(letter, kLetterClass);
-       letter = letter->next) {
-    text += letter->Text();
-  }
-  if (text.size() < kFewestLetters || !LexiconsAcceptString(text)) return;
-  word.letters = std::exchange(mark->next, nullptr);
-  LetterFree(mark);
 }
 
 void DropSpecksAmongLetters(WordChunk& word) {

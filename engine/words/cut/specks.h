@@ -13,10 +13,7 @@ bool IsDotOfPair(const WordChunk& word, const Rect& dot);
 // and one below it as a part of the letter.
 void DropSpecks(WordChunk& word);
 
-// The same for a finished word: ".Such" in prose.
-void DropMarkBeforeWord(WordChunk& word);
-
-// The same for what reads as a mark, but has less ink than any of the text.
+// The same for a finished word: what reads as a mark, but has less ink than any of the text.
 void DropSpecksAmongLetters(WordChunk& word);
 
 }  // namespace dorvane

@@ -3,12 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <string>
-#include <utility>
 
 #include "engine/words/measure/estimate.h"
 #include "engine/words/records/word_records.h"
 #include "testkit/drawn_line.h"
-#include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 #include "testkit/zoned_page.h"
 
@@ -48,17 +46,6 @@ TEST(Specks, AWornFullStopStaysBehindAFigure) {
   line.record().references.median_stroke_width = 4;
   DropSpecks(*line.word(0));
   EXPECT_EQ(WordBlobCount(*line.word(0)), 2);
-}
-
-TEST(Specks, NoWordOfProseBeginsWithAFullStop) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
-  reader.SelectEnglish();
-  for (const auto& [read, text] :
-       {std::pair(".Such", "Such"), {".such", ".such"}, {".Xqz", ".Xqz"}, {".5", ".5"}}) {
-    testkit::MadeWord word = testkit::MadeWord::Of(read);
-    DropMarkBeforeWord(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
 }
 
 // Its ink is less than that of a full stop, but it stands above a stem, however wide its foot is.

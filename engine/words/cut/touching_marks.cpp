@@ -192,6 +192,11 @@ bool ReadsAny(const Letter& letter, std::string_view marks) {
   return letter.Text().size() == 1 && marks.find(letter.Text()) != marks.npos;
 }
 
+// It may read as one, but is higher than wide, or leans.
+bool IsNoFullStop(const Letter& mark) {
+  return mark.Text() == "." && (mark.box.Height() > mark.box.Width() + 1 || LeansFar(mark));
+}
+
 }  // namespace
 
 void RejoinCurledFeet(WordChunk& word) {
@@ -202,7 +207,8 @@ void RejoinCurledFeet(WordChunk& word) {
     Letter* mark = letter->next;
     Letter* next = mark->next;
     const bool is_low = 4 * mark->box.Height() < line.x_height;  // for a comma or a full stop
-    const bool is_right_foot = is_low && mark->HasFlags(kCutLeft) && ReadsAny(*mark, kCommas) &&
+    const bool is_right_foot = is_low && mark->HasFlags(kCutLeft) &&
+                               (ReadsAny(*mark, kCommas) || IsNoFullStop(*mark)) &&
                                IsFootOf(*letter, *mark, line) && !HasOwnBlob(word, *mark);
     const bool is_left_foot = !is_right_foot && next != nullptr && mark->HasFlags(kCutRight) &&
                               ReadsAny(*mark, is_low ? kMarks : kCommas) &&

@@ -197,6 +197,10 @@ bool WordWhite::Parts(const Neighbours& neighbours, double allowance) const {
   return WhiteBetween(neighbours, height_) > widest_ + allowance;
 }
 
+double WordWhite::Blank(const Neighbours& neighbours) const {
+  return (WhiteBetween(neighbours, height_) - widest_) * height_;
+}
+
 double WhiteBetween(const Neighbours& neighbours, double height) {
   return MeanWhiteBetween(*neighbours.left, *neighbours.right, height);
 }

@@ -32,6 +32,9 @@ class WordWhite {
   // the height.
   bool Parts(const Neighbours& neighbours, double allowance = 0) const;
 
+  // How much wider the white is than any within a word, in columns.
+  double Blank(const Neighbours& neighbours) const;
+
  private:
   // Both as parts of the height.
   double widest_ = 0;  // within a word

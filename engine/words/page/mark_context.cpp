@@ -201,7 +201,7 @@ double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_d
 }
 
 InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
-  constexpr int kThousands = 3, kCents = 2;
+  constexpr int kThousands = 3;
   if (!PartsFigures(mark)) return InNumber::kNone;
   EngineVector<int> groups = {0};  // how many figures each has
   size_t behind_mark = 0;          // the group there
@@ -217,7 +217,7 @@ InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
       groups = {0};
     }
   }
-  const size_t whole = groups.size() - (groups.back() == kCents ? 1 : 0);
+  const size_t whole = groups.size() - (groups.back() < kThousands ? 1 : 0);  // but "4.5", "0.75"
   const bool is_number =
       whole <= 1 ||
       (groups[0] <= kThousands && std::all_of(&groups[1], &groups[whole - 1] + 1,

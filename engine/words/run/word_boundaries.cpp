@@ -2,10 +2,16 @@
 
 #include <algorithm>
 
+#include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/rect_list.h"
+#include "engine/classify/character_codes.h"
+#include "engine/classify/figure_style.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
+#include "engine/words/building/word_building.h"
 #include "engine/words/building/zone_text_lines.h"
 #include "engine/words/host_words/host_words.h"
+#include "engine/words/measure/estimate.h"
 #include "engine/words/measure/letter_gaps.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/run/word_merge.h"
@@ -13,6 +19,7 @@
 #include "engine/words/run/word_split.h"
 #include "engine/words/verify/hyphen_join.h"
 #include "engine/words/verify/word_verification.h"
+#include "engine/zones/page_record.h"
 
 namespace dorvane {
 namespace {
@@ -115,7 +122,64 @@ void TryWithNextWord(WordChunk& word, RunMode mode) {
   }
 }
 
+// --- White that is no blank ---
+
+// An I or an l that reads as a 1 in type without serifs. Those of other types are as wide as a 1.
+bool IsPlainBar(const TextLineRec& line, const Letter& letter) {
+  const Rect box = line.references.level.OnPage(letter.box);
+  if (!PageHasPixels() || RectIntersection(box, CurrentPage().Box()) != box) return false;
+  int64_t ink = 0;
+  for (int32_t y = box.top; y <= box.bottom; ++y) {
+    for (int32_t x = box.left; x <= box.right; ++x) ink += BitRowTest(CurrentPage().Row(y), x);
+  }
+  return 8 * ink > 7 * RectArea(box);
+}
+
+// Figures take places of one width, and a 1 leaves columns free on both sides that are no blank.
+// That of a raised number of a note is another matter.
+double FreeBeside(const TextLineRec& line, const Letter& letter) {
+  constexpr double kBesideOthers = 0.06;                                            // of the height
+  const bool may_be_letter = letter.next != nullptr && letter.next->Text() == "'";  // "l'11"
+  if (letter.Text() != "1" || may_be_letter || !StandsOnBaseline(line, letter) ||
+      IsPlainBar(line, letter)) {
+    return 0;
+  }
+  const int height = FigureHeight(letter);
+  const double place = (FigureStep('1', '1') - 2 * kBesideOthers) * height;
+  return std::max((place - letter.box.Width()) / 2, 0.0);
+}
+
+// A slanted apostrophe stands further right than it would in the rows of the letter before it.
+double LeanOfApostrophe(const WordChunk& left, const WordChunk& right) {
+  constexpr double kSlant = 0.25;
+  if (!TextHasClass(right.letters->Text(), kPunctuation) || !WordIsItalic(left)) return 0;
+  const double rows = LastLetter(left)->box.MiddleY() - right.letters->box.MiddleY();
+  return std::max(kSlant * rows, 0.0);
+}
+
+bool AreOneWord(const WordChunk& left, const WordChunk& right) {
+  // An initial stands apart without any.
+  const double blank = left.blank_behind.value_or(0);
+  if (blank <= 0 || left.letters == nullptr || right.letters == nullptr ||
+      ((left.marks | right.marks) & kLeaderWord) != 0 || IsHostsWord(left) || IsHostsWord(right)) {
+    return false;
+  }
+  // The arm of an f hides some of a real one.
+  const double free =
+      FreeBeside(*left.line, *LastLetter(left)) + FreeBeside(*left.line, *right.letters);
+  return blank < free * 2 / 3 + LeanOfApostrophe(left, right);
+}
+
 }  // namespace
+
+void JoinWordsWithoutBlank(TextLineRec& line) {
+  for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    while (word->next != nullptr && AreOneWord(*word, *word->next)) {
+      WordChunk* next = word->next;
+      WordJoinKeepFont(*word, next);
+    }
+  }
+}
 
 void WordLetterPass(WordChunk*& word_reference, RunMode mode) {
   WordChunk& word = *word_reference;

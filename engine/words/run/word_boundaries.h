@@ -11,6 +11,10 @@ namespace dorvane {
 // May take neighbours into the word, but never frees the word itself.
 void WordLetterPass(WordChunk*& word, RunMode mode);
 
+// In a finished line: words are one where the white between them comes from a 1, which is narrower
+// than its place, or from a slanted apostrophe: "No.1", "log10", "don't".
+void JoinWordsWithoutBlank(TextLineRec& line);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_RUN_WORD_BOUNDARIES_H_

@@ -189,6 +189,7 @@ class SplitTrial {
     VerifyWord(piece, mode_);
     for (int i = 1; i <= cuts_.count; ++i) {
       const WordChunk& trial = pieces_[static_cast<size_t>(i)];
+      piece->blank_behind.reset();
       WordChunk* added = WordAlloc();
       *added = pattern;
       added->queue_next = added->queue_previous = nullptr;

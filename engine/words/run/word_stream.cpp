@@ -21,6 +21,7 @@
 #include "engine/words/measure/word_font.h"
 #include "engine/words/page/page_comparisons.h"
 #include "engine/words/records/word_records.h"
+#include "engine/words/run/word_boundaries.h"
 #include "engine/words/run/word_completion.h"
 #include "engine/words/run/word_stages.h"
 #include "engine/words/settle/bar_height.h"
@@ -160,6 +161,7 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   line = kZoneTextLines.Get(zone);
   if (line->first_word != nullptr) SelectZoneLanguage(*line->first_word);
   NoteFinishedLine(*line);
+  JoinWordsWithoutBlank(*line);
   TellBarsByHeight(*line);
   DashPercentPass(*line);
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) LineFontPass(*word);

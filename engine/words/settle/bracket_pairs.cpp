@@ -107,18 +107,20 @@ bool EndsNote(const WordChunk& word, const Letter& last) {
 
 void SettleBarsAroundWord(WordChunk& word) {
   constexpr int kEnoughHooks = 3;
-  Letter *const first = word.letters, *last = nullptr;
-  for (Letter* letter = first; letter != nullptr; letter = letter->next) {
-    if (letter->Text() == "|") last = letter;
+  Letter *first = nullptr, *last = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->Text() != "|") continue;
+    if (first == nullptr) first = letter;
+    last = letter;
   }
   if (last == nullptr) return;
-  const bool is_opened = first->Text() == "|" && FirstReadingIs(first->next, kLetterOrDigit);
+  const bool is_opened = FirstReadingIs(first->next, kLetterOrDigit);
   const bool is_closed = last != first && !FirstReadingIs(last->next, kLetterOrDigit);
   if (is_opened && is_closed) {
     if (CountHooks(*first, 1) + CountHooks(*last, -1) < kEnoughHooks) return;
     ReadAs(*first, '[');
     ReadAs(*last, ']');
-  } else if (is_opened && last == first && FirstReadingIs(first->next, kLetterClass)) {
+  } else if (is_opened && last == word.letters && FirstReadingIs(first->next, kLetterClass)) {
     if (CountHooks(*first, 1) > 0) ReadAs(*first, '[');
   }
 }
@@ -126,6 +128,9 @@ void SettleBarsAroundWord(WordChunk& word) {
 void SettleBrackets(WordChunk& word) {
   Letter* first = word.letters;
   if (first == nullptr) return;
+  for (Letter* letter = first; letter != nullptr && !IsBracket(*letter); letter = letter->next) {
+    if (letter->Text() == "|" && letter->next != nullptr) first = letter;  // "name|i]"
+  }
   if (first->next != nullptr && Reads(BracketBehind(word, *first), "]") &&
       !Reads(BracketBefore(word, first, kLongestText), "[")) {
     ReadAsBracket(word, *first, '[');

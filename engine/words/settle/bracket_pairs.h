@@ -7,11 +7,11 @@
 
 namespace dorvane {
 
-// Reads the first or last character of the word as the bracket that its line lacks, if it looks a
-// little like one.
+// Reads the first or last character of the word, or a bar within it, as the bracket that its line
+// lacks, if it looks a little like one.
 void SettleBrackets(WordChunk& word);
 
-// Reads "|this|" as "[this]" where a little is left of the brackets' ends.
+// Reads "|this|" as "[this]" and "row|0|" as "row[0]" where a little is left of the brackets' ends.
 void SettleBarsAroundWord(WordChunk& word);
 
 }  // namespace dorvane

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <utility>
 
 #include "engine/lines/recognition_resolution.h"
 #include "engine/words/cut/word_recognition.h"
@@ -27,7 +28,7 @@ TEST(BracketPairs, OneTellsTheOther) {
   } kCases[] = {
       {"[12]", "and", 3, "J", "[12]"}, {"[12]", "and", 0, "|", "[12]"},
       {"[11", "7]", 2, "1", "[11"},    {"A12]", "and", 3, "J", "A12J"},
-      {"[12a", "and", 3, "t", "[12t"},
+      {"[12a", "and", 3, "t", "[12t"}, {"a[12]", "and", 1, "|", "a[12]"},
   };
   for (const auto& [drawn, text_next, place, read, text] : kCases) {
     testkit::DrawnLine line(testkit::DrawText(drawn));
@@ -50,9 +51,11 @@ TEST(BracketPairs, BarsWithEndsAreBrackets) {
   SetRecognitionResolution(300, 300);
   testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
   reader.SelectEnglish();
-  for (const bool has_ends : {false, true}) {
-    testkit::TextPage page = testkit::DrawText("|we|");
-    const Rect &left = page.chars[0].box, &right = page.chars[3].box;
+  for (const auto& [text_before, has_ends] :
+       {std::pair("", false), {"", true}, {"row", false}, {"row", true}}) {
+    const std::string before = text_before;
+    testkit::TextPage page = testkit::DrawText(before + "|we|");
+    const Rect &left = page.chars[before.size()].box, &right = page.chars[before.size() + 3].box;
     for (const int row : {left.top, left.bottom}) {
       if (!has_ends) continue;
       page.image.Fill({left.right + 1, row, left.right + 1, row});
@@ -61,13 +64,15 @@ TEST(BracketPairs, BarsWithEndsAreBrackets) {
     testkit::DrawnLine line(page);
     WordChunk& word = *line.word(0);
     SegmentWord(word, kFirstRun);
-    for (Letter* letter : {word.letters, word.letters->next->next->next}) {
+    Letter* opening = word.letters;
+    for (size_t i = 0; i < before.size(); ++i) opening = opening->next;
+    for (Letter* letter : {opening, opening->next->next->next}) {
       LetterFreeGuesses(*letter);
       GuessInsert(*letter, "|", nullptr, kFullConfidence, kFromClassifier);
     }
     SettleBarsAroundWord(word);
     const std::string text = testkit::DrawnLine::TextOf(word);
-    EXPECT_EQ(text.front() == '[' && text.back() == ']', has_ends) << text;
+    EXPECT_EQ(text[before.size()] == '[' && text.back() == ']', has_ends) << text;
   }
 }
 

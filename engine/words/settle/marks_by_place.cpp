@@ -211,13 +211,11 @@ bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
 
 // In some fonts they are straight strokes, and everywhere they look like apostrophes.
 void MakeCommas(WordChunk& word) {
-  constexpr int kSure = 500;
   const auto may_be_comma = [](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
     return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
            code == '/' || OthersReadStroke(letter) ||
-           (code == kRejectedCode && LetterFindGuess(letter, ",")) ||
-           (code == '.' && (letter.guesses->confidence < kSure || LetterFindGuess(letter, ",")));
+           (code == kRejectedCode && LetterFindGuess(letter, ","));
   };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!may_be_comma(*letter) || !HangsFromBaseline(*word.line, *letter)) continue;

@@ -119,21 +119,14 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
   const std::string text = "Paid 2,851.75";
   for (const char* family : {"Liberation Sans", "CMU Typewriter Text"}) {  // whose marks are large
     const TextPage page = DrawText(text, {.font = testkit::InstalledFont(family)});
-    constexpr const char *kUnsureStop = "..", *kRejected = "\x01";
-    for (const char* reading : {"1", "/", "'", "\x91", ".", kUnsureStop, kRejected, ","}) {
+    constexpr const char* kRejected = "\x01";
+    for (const char* reading : {"1", "/", "'", "\x91", kRejected, ","}) {
       DrawnLine line(page);
       line.ReadTruly(page);
       for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
       Letter& comma = *line.word(1)->letters->next;
-      if (reading == kUnsureStop) {
-        GuessSetText(*comma.guesses, ".");
-        comma.guesses->confidence = 300;
-      } else {
-        GuessSetText(*comma.guesses, reading);
-        if (*reading == '.' || reading == kRejected) {
-          GuessInsert(comma, ",", nullptr, 100, kFromClassifier);
-        }
-      }
+      GuessSetText(*comma.guesses, reading);
+      if (reading == kRejected) GuessInsert(comma, ",", nullptr, 100, kFromClassifier);
       EXPECT_EQ(CheckAll(line), text) << family << ' ' << reading;
     }
   }

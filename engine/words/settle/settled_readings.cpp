@@ -39,7 +39,6 @@ constexpr Settling kSettlings[] = {
     {"quote strokes", RestoreQuoteStrokes},                 // "'No"
     {"point and quote", PartPointFromQuote},                // "!'" is ."
     {"specks", DropSpecksAmongLetters},                     // "net.work"
-    {"mark before word", DropMarkBeforeWord},               // ".Such"
     {"curled foot", RejoinCurledFeet},                      // "u,n" is un
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
     {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
