@@ -10,6 +10,7 @@
 #include "engine/api/session.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/settings.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "host/customisation.h"
@@ -186,6 +187,9 @@ uint32_t PageDriver::FindZones(PrepOption turn) {
                                     PrepOption::kFindPictures | PrepOption::kFindInverted |
                                     PrepOption::kUninvert | PrepOption::kTestDotMatrix |
                                     PrepOption::kTestHeaderBand;
+  // Small print reads better once it's level, and rules are only found where they are nearly so.
+  constexpr int32_t kThirdOfDegree = 30;  // of 32768 in a full turn
+  SettingSet(Setting::kCoarseDeskewAngle, kThirdOfDegree);
   const PrepOption straighten = job_.is_level ? PrepOption::kNone : PrepOption::kDeskew;
   const int prepared = D_Preprocess(static_cast<uint32_t>(kAutomatic | straighten | turn));
   if (prepared == kCancelled) return StoppedPage("D_Preprocess");
