@@ -188,8 +188,10 @@ uint32_t PageDriver::FindZones(PrepOption turn) {
                                     PrepOption::kUninvert | PrepOption::kTestDotMatrix |
                                     PrepOption::kTestHeaderBand;
   // Small print reads better once it's level, and rules are only found where they are nearly so.
-  constexpr int32_t kThirdOfDegree = 30;  // of 32768 in a full turn
+  constexpr int32_t kThirdOfDegree = 30;    // of 32768 in a full turn
+  constexpr int32_t kLeastConfidence = 25;  // percent; dust has a direction, too
   SettingSet(Setting::kCoarseDeskewAngle, kThirdOfDegree);
+  SettingSet(Setting::kDeskewConfidence, kLeastConfidence);
   const PrepOption straighten = job_.is_level ? PrepOption::kNone : PrepOption::kDeskew;
   const int prepared = D_Preprocess(static_cast<uint32_t>(kAutomatic | straighten | turn));
   if (prepared == kCancelled) return StoppedPage("D_Preprocess");
