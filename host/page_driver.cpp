@@ -12,6 +12,7 @@
 #include "engine/document/noise_lines.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/settings.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "host/customisation.h"
@@ -189,6 +190,11 @@ uint32_t PageDriver::FindZones(PrepOption turn) {
                                     PrepOption::kFindPictures | PrepOption::kFindInverted |
                                     PrepOption::kUninvert | PrepOption::kTestDotMatrix |
                                     PrepOption::kTestHeaderBand;
+  // Small print reads better once it's level, and rules are only found where they are nearly so.
+  constexpr int32_t kThirdOfDegree = 30;    // of 32768 in a full turn
+  constexpr int32_t kLeastConfidence = 25;  // percent; dust has a direction, too
+  SettingSet(Setting::kCoarseDeskewAngle, kThirdOfDegree);
+  SettingSet(Setting::kDeskewConfidence, kLeastConfidence);
   PrepOption way = turn | (job_.is_level ? PrepOption::kNone : PrepOption::kDeskew);
   int prepared = 0;
   if (!job_.photographs.empty()) {  // their places are told on the page as it lies in the end

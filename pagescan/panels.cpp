@@ -138,7 +138,12 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
   const int64_t rectangle = int64_t{pixGetWidth(even.mask.get())} * pixGetHeight(even.mask.get());
   if (CountPixels(gaps.mask.get()) == 0 || 5 * area < 3 * rectangle) return {};
 
+  // Most even parts are paper between rules. What they hold may be the whole page.
+  constexpr l_int32 kAround = 2;  // pixels
   panel.ground = GreyOf(grey, even, kHalf);
+  panel.around = GreyOf(grey, RingAround(Grown(panel.area, kRim), kAround), kHalf);
+  if (panel.ground >= kSame * panel.around) return {};
+
   const l_float32 darkest = GreyOf(grey, gaps, kDarkest);
   const l_float32 lightest = GreyOf(grey, gaps, kLightest);
   const bool is_light = lightest - panel.ground > panel.ground - darkest;
@@ -149,10 +154,6 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
       LineHeightOfPrint(LightPrint(grey, gaps, panel).get(), area, kSmallestLetter) == 0) {
     return {};
   }
-
-  constexpr l_int32 kAround = 2;  // pixels
-  panel.around = GreyOf(grey, RingAround(Grown(panel.area, kRim), kAround), kHalf);
-  if (panel.ground >= kSame * panel.around) return {};
   return panel;
 }
 

@@ -186,10 +186,12 @@ TEST_F(RecogniseTest, SkewedPagesAreTurned) {
   std::string text;
   for (int line = 0; line < 30; ++line) text += "Two words and two words and two words\n";
   const testkit::TextPage page = testkit::DrawPage(testkit::kA4, {{.runs = {{text}}}});
-  testkit::Worn(page, {.skew = 2}, 1).image.WritePng(page_, 300);
   constexpr char kNotTurned[] = ";P;0;S;0;";
-  EXPECT_EQ(Run("--format veld " + page_), 0) << errors_;
-  EXPECT_EQ(output_.find(kNotTurned), std::string::npos) << output_.substr(0, 100);
+  for (const double skew : {0.6, 2.0}) {
+    testkit::Worn(page, {.skew = skew}, 1).image.WritePng(page_, 300);
+    EXPECT_EQ(Run("--format veld " + page_), 0) << errors_;
+    EXPECT_EQ(output_.find(kNotTurned), std::string::npos) << skew << output_.substr(0, 100);
+  }
   EXPECT_EQ(Run("--format veld --zone 0,0,2400,3400 " + page_), 0) << errors_;
   EXPECT_NE(output_.find(kNotTurned), std::string::npos) << output_.substr(0, 100);
 }
