@@ -247,6 +247,69 @@ bool MayBe(const Place& place, size_t form) {
   return forms[place.form] == 'i' ? forms[form] == 'I' : forms[form] != 'i';
 }
 
+// How strange the character looks as each form; none that the page doesn't show.
+using Strangeness = std::array<std::optional<float>, kMostForms>;
+
+Strangeness StrangenessOf(size_t family, const Shape& shape, size_t run, const Shape& usual) {
+  constexpr float kSame = 2;
+  Strangeness strangeness;
+  for (size_t form = 0; form < kFamilies[family].size(); ++form) {
+    const auto difference = DifferenceFrom(g_judge.proven[family][form], shape, run, usual);
+    if (difference) strangeness[form] = std::log2(*difference + kSame);
+  }
+  return strangeness;
+}
+
+// Of two forms, how much stranger a character looks as the first one where both are as likely, and
+// how much that tells. In many types an I differs from an l by less than the scanner makes of it,
+// and the form that the page has more of always finds a twin.
+struct Border {
+  float middle = 0, weight = 1;
+};
+
+struct PageShapes {
+  Shape usual;  // differences within a form
+  std::array<std::array<std::array<Border, kMostForms>, kMostForms>, std::size(kFamilies)> borders;
+};
+
+Border BorderBetween(std::span<const Strangeness> of_first, std::span<const Strangeness> of_second,
+                     size_t first, size_t second) {
+  constexpr float kLeastSpread = 0.3f;
+  float means[2] = {}, squares = 0, count = 0;
+  for (const size_t side : {0, 1}) {
+    EngineVector<float> leads;
+    for (const Strangeness& one : side == 0 ? of_first : of_second) {
+      if (one[first] && one[second]) leads.push_back(*one[first] - *one[second]);
+    }
+    if (leads.empty()) return {};
+    for (const float lead : leads) means[side] += lead / static_cast<float>(leads.size());
+    for (const float lead : leads) squares += (lead - means[side]) * (lead - means[side]);
+    count += static_cast<float>(leads.size());
+  }
+  const float spread = kLeastSpread + squares / count;
+  return {(means[0] + means[1]) / 2, std::clamp((means[1] - means[0]) / spread, 0.0f, 1.0f)};
+}
+
+PageShapes ShapesOfPage() {
+  PageShapes page{UsualDifferences(), {}};
+  for (size_t family = 0; family < std::size(kFamilies); ++family) {
+    std::array<EngineVector<Strangeness>, kMostForms> proven;
+    for (size_t form = 0; form < kMostForms; ++form) {
+      for (const ProvenShape& one : g_judge.proven[family][form]) {
+        proven[form].push_back(StrangenessOf(family, one.shape, one.run, page.usual));
+      }
+    }
+    for (size_t first = 0; first < kMostForms; ++first) {
+      for (size_t second = 0; second < kMostForms; ++second) {
+        if (first == second) continue;
+        page.borders[family][first][second] =
+            BorderBetween(proven[first], proven[second], first, second);
+      }
+    }
+  }
+  return page;
+}
+
 struct ShapePrices {
   Prices prices{};
   std::array<bool, kMostForms> is_seen{};  // on the page
@@ -254,33 +317,34 @@ struct ShapePrices {
 
 // By its look alone. A form that the page doesn't show is hardly better or worse than the others,
 // only an i without a dot is strange where all others have theirs.
-ShapePrices PricesOfShape(const Character& character, size_t run, const Shape& usual) {
-  constexpr float kSame = 2, kStrange = 50, kStrangeI = 200, kUnseen = 1.5f;
+ShapePrices PricesOfShape(const Character& character, size_t run, const PageShapes& page) {
+  constexpr float kStrange = 5.7f, kStrangeI = 7.7f, kUnseen = 1.5f;
   ShapePrices result;
   if (!character.shape) return result;
   const size_t family = character.place->family;
-  std::array<std::optional<float>, kMostForms> differences;
-  float least = std::numeric_limits<float>::infinity();
+  const Strangeness strangeness = StrangenessOf(family, *character.shape, run, page.usual);
+  std::optional<size_t> best;
   for (size_t form = 0; form < kMostForms; ++form) {
-    if (!MayBe(*character.place, form)) continue;
-    differences[form] = DifferenceFrom(g_judge.proven[family][form], *character.shape, run, usual);
-    result.is_seen[form] = differences[form].has_value();
-    if (differences[form]) least = std::min(least, *differences[form]);
+    if (!MayBe(*character.place, form) || !strangeness[form]) continue;
+    result.is_seen[form] = true;
+    if (!best || *strangeness[form] < *strangeness[*best]) best = form;
   }
-  if (std::isinf(least)) return result;
+  if (!best) return result;
   for (size_t form = 0; form < kMostForms; ++form) {
     const bool is_i = form < kFamilies[family].size() && kFamilies[family][form] == 'i';
-    const float difference = differences[form].value_or(is_i ? kStrangeI : kStrange);
+    const float lead =
+        strangeness[form].value_or(is_i ? kStrangeI : kStrange) - *strangeness[*best];
+    const Border& border = page.borders[family][form][*best];
     float& price = result.prices[form];
-    price = std::log2((difference + kSame) / (least + kSame));
-    if (!differences[form] && !is_i) price = std::clamp(price, 0.0f, kUnseen);
+    price = result.is_seen[form] && form != *best ? (lead - border.middle) * border.weight : lead;
+    if (!result.is_seen[form] && !is_i) price = std::clamp(price, 0.0f, kUnseen);
   }
   return result;
 }
 
-Prices PricesOf(const Run& run, const Character& character, const Shape& usual) {
-  constexpr float kOther = 1, kUnclear = 0.25f, kFarBehind = 1, kOtherThanOne = 2.5f,
-                  kOtherRound = 1.5f, kNumberOrWord = 4, kBareWord = 3;
+Prices PricesOf(const Run& run, const Character& character, const PageShapes& page) {
+  constexpr float kOther = 1, kOtherLetter = 0.5f, kUnclear = 0.25f, kFarBehind = 1,
+                  kOtherThanOne = 2.5f, kOtherRound = 1.5f, kNumberOrWord = 4, kBareWord = 3;
   Prices prices;
   prices.fill(kImpossible);
   if (!character.place) {
@@ -288,7 +352,7 @@ Prices PricesOf(const Run& run, const Character& character, const Shape& usual) 
     return prices;
   }
   const bool is_round = character.place->family == kRounds, is_one = character.reading == '1';
-  const ShapePrices of_shape = PricesOfShape(character, run.name, usual);
+  const ShapePrices of_shape = PricesOfShape(character, run.name, page);
   for (size_t form = 0; form < kMostForms; ++form) {
     if (!MayBe(*character.place, form)) continue;
     prices[form] = of_shape.prices[form];
@@ -305,7 +369,8 @@ Prices PricesOf(const Run& run, const Character& character, const Shape& usual) 
     } else {
       // The classifiers tell figures from letters, but hardly an I from an l.
       const bool is_figure = form == kFigure || character.place->form == kFigure;
-      prices[form] += kOther + (is_figure && character.is_far_behind[form] ? kFarBehind : 0);
+      prices[form] +=
+          is_figure ? kOther + (character.is_far_behind[form] ? kFarBehind : 0) : kOtherLetter;
     }
   }
   return prices;
@@ -315,10 +380,14 @@ bool IsStroke(const Character& character) {
   return character.place && character.place->family == kStrokes;
 }
 
-// Whether a word begins there with a capital, as in "getItem".
+// Whether a word begins there with a capital, as in "getItem", or a name as in "McIntyre".
 bool BeginsWord(const Word& word, const Run& run, size_t place) {
   const Character& first = word.characters[place];
   if (run.is_known || !IsStroke(first)) return false;
+  if (place == run.begin + 2 && word.characters[run.begin].reading == 'M' &&
+      word.characters[run.begin + 1].reading == 'c') {
+    return true;
+  }
   std::string text = "I";
   for (size_t i = place + 1; i < run.end && word.characters[i].kind == kSmall; ++i) {
     text += word.characters[i].reading;
@@ -411,7 +480,7 @@ float PriceOfCrossing(char mark, size_t from, size_t to) {
 
 // --- The cheapest reading of a word ---
 
-void JudgeWord(const Word& word, const Shape& usual, EngineVector<SettledCharacter>& settled) {
+void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCharacter>& settled) {
   struct Step {
     size_t place;
     Prices total;                           // of all up to here, by what this one is
@@ -420,7 +489,7 @@ void JudgeWord(const Word& word, const Shape& usual, EngineVector<SettledCharact
   EngineVector<Step> steps;
   for (const Run& run : word.runs) {
     for (size_t place = run.begin; place < run.end; ++place) {
-      Step step{place, PricesOf(run, word.characters[place], usual)};
+      Step step{place, PricesOf(run, word.characters[place], page)};
       for (size_t form = 0; form < kMostForms; ++form) {
         const size_t kind = KindOfForm(form);
         step.total[form] += PriceOfPlace(word, run, place, kind);
@@ -474,8 +543,8 @@ void NoteLookAlikes(const WordChunk& word) {
 
 EngineVector<SettledCharacter> JudgeLookAlikes() {
   EngineVector<SettledCharacter> settled;
-  const Shape usual = UsualDifferences();
-  for (const Word& word : g_judge.words) JudgeWord(word, usual, settled);
+  const PageShapes page = ShapesOfPage();
+  for (const Word& word : g_judge.words) JudgeWord(word, page, settled);
   return settled;
 }
 

@@ -20,6 +20,7 @@
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/word_font.h"
+#include "engine/words/page/case_judge.h"
 #include "engine/words/page/page_comparisons.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/run/word_completion.h"
@@ -163,6 +164,7 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   TellBarsByHeight(*line);
   DashPercentPass(*line);
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) LineFontPass(*word);
+  JudgeCase(*line);
   NoteForComparisons(*line);
   ZoneTextLineUnlink(zone, *line);
   return WordResult::kWord;

@@ -13,7 +13,6 @@
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/settle/amount_signs.h"
 #include "engine/words/settle/bracket_pairs.h"
-#include "engine/words/settle/letter_case.h"
 #include "engine/words/settle/letter_context.h"
 #include "engine/words/settle/look_alike_words.h"
 #include "engine/words/settle/measure_signs.h"
@@ -67,12 +66,6 @@ constexpr Settling kSettlings[] = {
 
     // Of which alphabet?
     {"alphabet", WordScriptDecide},
-
-    // A capital or a small letter?
-    {"case by line", SettleCaseByLine},
-    {"case by neighbour", SettleCaseByNeighbour},
-    {"small capitals", SettleSmallCapitals},
-    {"case within the word", SettleInnerCapitals},
 
     // With an accent?
     {"Greek accent", SettleGreekAccents},
