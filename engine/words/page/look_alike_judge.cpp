@@ -240,10 +240,12 @@ std::optional<float> DifferenceFrom(const EngineVector<ProvenShape>& form, const
   return sum / static_cast<float>(count);
 }
 
-// An i without a dot of its own may be an I, but is no other stroke.
+// An i without a dot of its own may be an I, but is no other stroke. Whether an O is a small one,
+// the judge of that tells (case_judge.h).
 bool MayBe(const Place& place, size_t form) {
   const std::string_view forms = kFamilies[place.family];
   if (form >= forms.size() || form == place.form) return form < forms.size();
+  if (place.family == kRounds) return form == kFigure || place.form == kFigure;
   return forms[place.form] == 'i' ? forms[form] == 'I' : forms[form] != 'i';
 }
 
@@ -323,28 +325,33 @@ ShapePrices PricesOfShape(const Character& character, size_t run, const PageShap
   if (!character.shape) return result;
   const size_t family = character.place->family;
   const Strangeness strangeness = StrangenessOf(family, *character.shape, run, page.usual);
-  std::optional<size_t> best;
   for (size_t form = 0; form < kMostForms; ++form) {
-    if (!MayBe(*character.place, form) || !strangeness[form]) continue;
-    result.is_seen[form] = true;
-    if (!best || *strangeness[form] < *strangeness[*best]) best = form;
+    result.is_seen[form] = MayBe(*character.place, form) && strangeness[form].has_value();
   }
-  if (!best) return result;
+  size_t base = character.place->form;  // what all others are compared with
+  for (size_t form = 0; form < kMostForms && !result.is_seen[character.place->form]; ++form) {
+    if (!result.is_seen[form]) continue;
+    if (!strangeness[base] || *strangeness[form] < *strangeness[base]) base = form;
+  }
+  if (!strangeness[base]) return result;
   for (size_t form = 0; form < kMostForms; ++form) {
     const bool is_i = form < kFamilies[family].size() && kFamilies[family][form] == 'i';
-    const float lead =
-        strangeness[form].value_or(is_i ? kStrangeI : kStrange) - *strangeness[*best];
-    const Border& border = page.borders[family][form][*best];
+    const Border& border = page.borders[family][form][base];
     float& price = result.prices[form];
-    price = result.is_seen[form] && form != *best ? (lead - border.middle) * border.weight : lead;
-    if (!result.is_seen[form] && !is_i) price = std::clamp(price, 0.0f, kUnseen);
+    if (form == base) continue;
+    price = strangeness[form].value_or(is_i ? kStrangeI : kStrange) - *strangeness[base];
+    if (result.is_seen[form]) {
+      price = (price - border.middle) * border.weight;
+    } else if (!is_i) {
+      price = std::clamp(price, 0.0f, kUnseen);
+    }
   }
   return result;
 }
 
 Prices PricesOf(const Run& run, const Character& character, const PageShapes& page) {
-  constexpr float kOther = 1, kOtherLetter = 0.5f, kUnclear = 0.25f, kFarBehind = 1,
-                  kOtherThanOne = 2.5f, kOtherRound = 1.5f, kNumberOrWord = 4, kBareWord = 3;
+  constexpr float kOther = 0.5f, kUnclear = 0.25f, kFarBehind = 1.5f, kOtherThanOne = 2.5f,
+                  kOtherRound = 1.5f, kNumberOrWord = 4, kBareWord = 3;
   Prices prices;
   prices.fill(kImpossible);
   if (!character.place) {
@@ -369,8 +376,7 @@ Prices PricesOf(const Run& run, const Character& character, const PageShapes& pa
     } else {
       // The classifiers tell figures from letters, but hardly an I from an l.
       const bool is_figure = form == kFigure || character.place->form == kFigure;
-      prices[form] +=
-          is_figure ? kOther + (character.is_far_behind[form] ? kFarBehind : 0) : kOtherLetter;
+      prices[form] += kOther + (is_figure && character.is_far_behind[form] ? kFarBehind : 0);
     }
   }
   return prices;
@@ -392,8 +398,11 @@ bool BeginsWord(const Word& word, const Run& run, size_t place) {
   for (size_t i = place + 1; i < run.end && word.characters[i].kind == kSmall; ++i) {
     text += word.characters[i].reading;
   }
-  const size_t shortest = place == run.begin ? 3 : 2;  // "ls" is as good as "Is"
-  return text.size() >= shortest && LexiconsAcceptString(text);
+  if (text.size() == 2 && (place == run.begin || IsStroke(word.characters[place - 1]) ||
+                           IsStroke(word.characters[place + 1]))) {
+    return false;  // "ls" is as good as "Is"
+  }
+  return text.size() > 1 && LexiconsAcceptString(text);
 }
 
 // Whether a lexicon knows the run with an l there: "seal".
@@ -406,10 +415,10 @@ bool MakesWord(const Word& word, const Run& run, size_t place) {
   return text.size() > 1 && LexiconsAcceptString(text);
 }
 
-// Hardly any word has an I before a vowel, but for names, which begin with it.
+// Hardly any word has an I before a vowel, but for names that begin with it.
 bool IsBeforeVowel(const Word& word, const Run& run, size_t place) {
   constexpr std::string_view kVowels = "aeiouy";
-  return place > run.begin && place + 1 < run.end && IsStroke(word.characters[place]) &&
+  return place + 1 < run.end && IsStroke(word.characters[place]) &&
          kVowels.find(word.characters[place + 1].reading) != kVowels.npos;
 }
 
@@ -423,12 +432,14 @@ bool MayBeginWithLl(const Word& word, const Run& run, size_t place) {
 
 // Of a kind by itself, at its place in the word.
 float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) {
-  constexpr float kBeforeVowel = 1, kLoneStroke = 3, kArticle = 4, kBeforeL = 2, kWordWithin = -2,
-                  kCapitalOfAddress = 1.5f;
+  constexpr float kBeforeVowel = 1, kFirstBeforeVowel = 0.4f, kLoneStroke = 3, kArticle = 4,
+                  kBeforeL = 2, kWordWithin = -2, kCapitalOfAddress = 1.5f;
   const Character& character = word.characters[place];
   float price = 0;
   if (kind == kCapitalLetter) {
-    if (!run.is_known && IsBeforeVowel(word, run, place)) price += kBeforeVowel;
+    if (!run.is_known && IsBeforeVowel(word, run, place)) {
+      price += place > run.begin ? kBeforeVowel : kFirstBeforeVowel;
+    }
     if (!run.is_known && MayBeginWithLl(word, run, place)) price += kBeforeL;
     if (word.is_address) price += kCapitalOfAddress;
     if (BeginsWord(word, run, place)) price += kWordWithin;
