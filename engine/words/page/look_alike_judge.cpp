@@ -351,7 +351,7 @@ ShapePrices PricesOfShape(const Character& character, size_t run, const PageShap
 
 Prices PricesOf(const Run& run, const Character& character, const PageShapes& page) {
   constexpr float kOther = 0.5f, kUnclear = 0.25f, kFarBehind = 1.5f, kOtherThanOne = 2.5f,
-                  kOtherRound = 1.5f, kNumberOrWord = 4, kBareWord = 3;
+                  kOtherRound = 1.5f, kNumber = 3, kWord = 4, kBareWord = 3;
   Prices prices;
   prices.fill(kImpossible);
   if (!character.place) {
@@ -365,14 +365,14 @@ Prices PricesOf(const Run& run, const Character& character, const PageShapes& pa
     prices[form] = of_shape.prices[form];
     if (form == character.place->form) continue;
     if ((run.is_known && run.is_clear) || character.reading == 'i') {
-      prices[form] += kNumberOrWord;
+      prices[form] += character.kind == kFigure ? kNumber : kWord;
     } else if (!of_shape.is_seen[form] && !of_shape.is_seen[character.place->form]) {
       // In many types an I looks like an l, but a 1 has a flag.
       prices[form] += kUnclear + (is_one ? kOtherThanOne : 0);
+    } else if (run.is_known && (!is_round || run.end - run.begin > 1)) {
+      prices[form] += kBareWord;
     } else if (is_round) {
       prices[form] += kOtherRound;  // the classifiers can't tell an O from a 0
-    } else if (run.is_known) {
-      prices[form] += kBareWord;
     } else {
       // The classifiers tell figures from letters, but hardly an I from an l.
       const bool is_figure = form == kFigure || character.place->form == kFigure;
@@ -452,13 +452,14 @@ float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) 
     return LexiconsAcceptString("l'") || LexiconsAcceptString("l'a") ? price - kArticle : price;
   }
   // No word is an l alone, but for "-l", and "'ll" is the end of one.
-  const bool is_alone = std::ranges::none_of(word.runs, &Run::is_clear);
+  const bool is_unit = place > run.begin && word.characters[place - 1].kind == kFigure;  // "1l"
+  const bool is_alone = !is_unit && std::ranges::none_of(word.runs, &Run::is_clear);
   return is_alone && before != '-' && before != '\'' ? price + kLoneStroke : price;
 }
 
 // From one kind to the next, in one run.
 float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, size_t to) {
-  constexpr float kSecondCapital = 2.5f, kOxygen = -0.5f;  // "lMG", "H2O"
+  constexpr float kSecondCapital = 2.5f, kOxygen = -0.5f, kBehindCapitals = 2;  // "lMG", "H2O"
   const EngineVector<Character>& characters = word.characters;
   const bool is_second = place == run.begin + 1;
   if (from == to) return 0;
@@ -476,15 +477,17 @@ float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, s
   if (from == kCapitalLetter && to == kSmall) {
     return !is_second && characters[place - 2].kind == kCapitalLetter ? 1 : 0;  // "EBlTDA"
   }
-  return 1;
+  // "FBI" is more usual than "FB1".
+  const bool ends_capitals = from == kCapitalLetter && !is_second && IsStroke(characters[place]) &&
+                             characters[place - 2].kind == kCapitalLetter;
+  return ends_capitals ? kBehindCapitals : 1;
 }
 
 // The same across a mark.
 float PriceOfCrossing(char mark, size_t from, size_t to) {
   constexpr float kBehindApostrophe = 2, kBehindFigure = 1.5f, kOther = 0.5f;
-  if (mark == '\'' && from != kFigure)
-    return to == kCapitalLetter ? kBehindApostrophe : 0;  // "I'll"
-  if (mark == '(') return to == kFigure ? 0 : 1;          // "ls(1)"
+  if (mark == '\'' && from != kFigure) return to == kSmall ? 0 : kBehindApostrophe;  // "I'll"
+  if (mark == '(') return to == kFigure ? 0 : 1;                                     // "ls(1)"
   if (from == to || (from == kCapitalLetter && to == kSmall)) return 0;
   return from == kFigure ? kBehindFigure : kOther;
 }
