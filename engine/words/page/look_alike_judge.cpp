@@ -18,6 +18,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
+#include "engine/words/settle/sentence_context.h"
 
 namespace dorvane {
 namespace {
@@ -88,6 +89,7 @@ using ProvenForms = std::array<EngineVector<ProvenShape>, kMostForms>;
 struct Character {
   Rect box;
   char reading = 0;
+  size_t count = 1;    // of strokes that touch and were read as one letter
   Kind kind = kKinds;  // that of a mark
   std::optional<Place> place = {};
   std::optional<Shape> shape = {};
@@ -100,6 +102,7 @@ struct Run {
   size_t name = 0;        // the same for all that read the same, but for their case
   bool is_known = false;  // a number, or a word of a lexicon
   bool is_clear = false;  // not all of it looks like something else
+  bool is_three = false;  // "Ill", which only a sentence starts with
 };
 
 struct Word {
@@ -123,15 +126,17 @@ Kind KindOf(const Letter& letter) {
 Character CharacterOf(const WordChunk& word, const Letter& letter) {
   constexpr int kFarBehind = 50;
   Character character{.box = BoxOnPage(word, letter.box), .kind = KindOf(letter)};
-  if (letter.Text().size() != 1) return character;
-  character.reading = letter.Text()[0];
+  const std::string_view text = letter.Text();
+  if (text.empty() || text.find_first_not_of(text[0]) != text.npos) return character;
+  character.reading = text[0];
+  character.count = text.size();
   if (letter.piece_count > 1) return character;
   character.place = PlaceOf(character.reading);
   if (!character.place) return character;
-  if (letter.HasInk()) character.shape = ShapeOf(word, letter);
+  if (letter.HasInk() && text.size() == 1) character.shape = ShapeOf(word, letter);
   const std::string_view forms = kFamilies[character.place->family];
   for (size_t form = 0; form < forms.size(); ++form) {
-    const Guess* guess = LetterFindGuess(letter, forms.substr(form, 1));
+    const Guess* guess = LetterFindGuess(letter, std::string(text.size(), forms[form]));
     character.is_far_behind[form] =
         guess == nullptr || guess->confidence + kFarBehind <= letter.guesses->confidence;
   }
@@ -155,18 +160,21 @@ bool IsNumber(std::span<const Character> run) {
          ((reads('0') && reads('1')) || std::ranges::any_of(run, is_other));
 }
 
-void AddRun(Word& word, size_t begin, size_t end) {
+void AddRun(Word& word, size_t begin, size_t end, bool starts_sentence) {
   constexpr size_t kEnough = 60;
   if (begin == end) return;
   const std::span<const Character> characters(&word.characters[begin], end - begin);
   std::string text;
-  for (const Character& character : characters) text += character.reading;
+  for (const Character& character : characters) text.append(character.count, character.reading);
   const bool is_number = IsNumber(characters);
   Run run{begin, end};
   const bool is_figures = std::ranges::all_of(
       characters, [](const Character& character) { return character.kind == kFigure; });
-  run.is_known =
-      is_number || (!is_figures && HasUsualCase(characters) && LexiconsAcceptString(text));
+  const bool has_full_stop =
+      end < word.characters.size() && word.characters[end].reading == '.';  // "III. DISCUSSION"
+  run.is_three = text == "Ill" && (!starts_sentence || has_full_stop);
+  run.is_known = is_number || (!is_figures && !run.is_three && HasUsualCase(characters) &&
+                               LexiconsAcceptString(text));
   run.is_clear =
       is_number || std::ranges::any_of(characters, [](const Character& c) { return !c.place; });
   for (char& character : text) {
@@ -241,7 +249,7 @@ std::optional<float> DifferenceFrom(const EngineVector<ProvenShape>& form, const
 }
 
 // An i without a dot of its own may be an I, but is no other stroke. Whether an O is a small one,
-// the judge of that tells (case_judge.h).
+// another judge tells (case_judge.h).
 bool MayBe(const Place& place, size_t form) {
   const std::string_view forms = kFamilies[place.family];
   if (form >= forms.size() || form == place.form) return form < forms.size();
@@ -320,7 +328,7 @@ struct ShapePrices {
 // By its look alone. A form that the page doesn't show is hardly better or worse than the others,
 // only an i without a dot is strange where all others have theirs.
 ShapePrices PricesOfShape(const Character& character, size_t run, const PageShapes& page) {
-  constexpr float kStrange = 5.7f, kStrangeI = 7.7f, kUnseen = 1.5f;
+  constexpr float kStrange = 5.7f, kStrangeI = 7.7f, kUnseen = 1.5f, kUnseenAsRead = 0.5f;
   ShapePrices result;
   if (!character.shape) return result;
   const size_t family = character.place->family;
@@ -343,8 +351,13 @@ ShapePrices PricesOfShape(const Character& character, size_t run, const PageShap
     if (result.is_seen[form]) {
       price = (price - border.middle) * border.weight;
     } else if (!is_i) {
-      price = std::clamp(price, 0.0f, kUnseen);
+      price = std::clamp(price, 0.0f, form == character.place->form ? kUnseenAsRead : kUnseen);
     }
+  }
+  if (family == kRounds && character.place->form == kFigure) {
+    // What looks like a letter is a capital or a small one by its neighbours.
+    float &capital = result.prices[kCapitalLetter], &small = result.prices[kSmall];
+    capital = small = std::min(capital, small);
   }
   return result;
 }
@@ -407,7 +420,7 @@ bool BeginsWord(const Word& word, const Run& run, size_t place) {
 
 // Whether a lexicon knows the run with an l there: "seal".
 bool MakesWord(const Word& word, const Run& run, size_t place) {
-  if (run.is_known || !IsStroke(word.characters[place])) return false;
+  if (run.is_known || run.is_three || !IsStroke(word.characters[place])) return false;
   std::string text;
   for (size_t i = run.begin; i < run.end; ++i) {
     text += i == place ? 'l' : word.characters[i].reading;
@@ -415,11 +428,14 @@ bool MakesWord(const Word& word, const Run& run, size_t place) {
   return text.size() > 1 && LexiconsAcceptString(text);
 }
 
-// Hardly any word has an I before a vowel, but for names that begin with it.
-bool IsBeforeVowel(const Word& word, const Run& run, size_t place) {
+// Few names begin with an I before a vowel, and hardly any word has one between small letters.
+bool IsUnlikelyI(const Word& word, const Run& run, size_t place) {
   constexpr std::string_view kVowels = "aeiouy";
-  return place + 1 < run.end && IsStroke(word.characters[place]) &&
-         kVowels.find(word.characters[place + 1].reading) != kVowels.npos;
+  if (place + 1 == run.end || !IsStroke(word.characters[place])) return false;
+  const Character& next = word.characters[place + 1];
+  if (place > run.begin) return next.kind == kSmall;
+  const int base = CharLookalikeKey(static_cast<uint8_t>(next.reading));
+  return kVowels.find(base != 0 ? static_cast<char>(base) : next.reading) != kVowels.npos;
 }
 
 // Spanish and Catalan words do, as "llum". Both have an inverted question mark, as no others have.
@@ -432,20 +448,22 @@ bool MayBeginWithLl(const Word& word, const Run& run, size_t place) {
 
 // Of a kind by itself, at its place in the word.
 float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) {
-  constexpr float kBeforeVowel = 1, kFirstBeforeVowel = 0.4f, kLoneStroke = 3, kArticle = 4,
-                  kBeforeL = 2, kWordWithin = -2, kCapitalOfAddress = 1.5f;
+  constexpr float kUnlikely = 2, kUnlikelyFirst = 0.4f, kLoneStroke = 3, kArticle = 4, kBeforeL = 2,
+                  kWordWithin = -2, kCapitalOfAddress = 1.5f;
   const Character& character = word.characters[place];
   float price = 0;
   if (kind == kCapitalLetter) {
-    if (!run.is_known && IsBeforeVowel(word, run, place)) {
-      price += place > run.begin ? kBeforeVowel : kFirstBeforeVowel;
+    if (BeginsWord(word, run, place)) {
+      price += kWordWithin;
+    } else if (!run.is_known && IsUnlikelyI(word, run, place)) {
+      price += place > run.begin ? kUnlikely : kUnlikelyFirst;
     }
     if (!run.is_known && MayBeginWithLl(word, run, place)) price += kBeforeL;
     if (word.is_address) price += kCapitalOfAddress;
-    if (BeginsWord(word, run, place)) price += kWordWithin;
   }
   if (kind == kSmall && MakesWord(word, run, place)) price += kWordWithin;
   if (kind != kSmall || run.is_clear || !IsStroke(character)) return price;
+  if (run.is_three) return price + kLoneStroke;
   const char before = run.begin > 0 ? word.characters[run.begin - 1].reading : 0;
   const char behind = run.end < word.characters.size() ? word.characters[run.end].reading : 0;
   if (behind == '\'') {  // word lists have the article by itself, or with what may follow
@@ -539,16 +557,17 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
 
 void NoteLookAlikes(const WordChunk& word) {
   Word noted;
+  const bool starts_sentence = StartsSentence(word);
   size_t begin = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     noted.characters.push_back(CharacterOf(word, *letter));
     const Character& character = noted.characters.back();
     noted.is_address |= character.reading == '@';
     if (character.kind != kKinds) continue;
-    AddRun(noted, begin, noted.characters.size() - 1);
+    AddRun(noted, begin, noted.characters.size() - 1, starts_sentence);
     begin = noted.characters.size();
   }
-  AddRun(noted, begin, noted.characters.size());
+  AddRun(noted, begin, noted.characters.size(), starts_sentence);
   for (Run& run : noted.runs) run.is_known &= run.is_clear || !noted.is_address;  // "l.f@a.org"
   const bool is_open = std::ranges::any_of(
       noted.characters, [](const Character& character) { return character.place.has_value(); });

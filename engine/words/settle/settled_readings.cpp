@@ -55,14 +55,10 @@ constexpr Settling kSettlings[] = {
     {"minus", SettleMinus},                                 // "•384.10"
     {"plus-minus", SettlePlusMinus},                        // "20 + 2"
     {"bars", SettleBarsAmongCapitals},                      // "|. INTRODUCTION"
-    {"Roman numbers", SettleRomanNumber},                   // "VHI"
     {"look-alikes", SettleLookAlikes, For::kUnknownWords},  // "12/24", "feel"
     {"lone zero", SettleLoneZero},                          // "O errors"
     {"worn f", SettleWornF, For::kUnknownWords},            // "o|"
     {"slashes", SettleSlashes},                             // "yes I no"
-    {"first stroke", SettleFirstStroke},                    // "is In it"
-    {"lone one", SettleLoneOne},                            // "n. I. a jump"
-    {"III", SettleRomanThree},                              // "Part Ill"
 
     // Of which alphabet?
     {"alphabet", WordScriptDecide},
