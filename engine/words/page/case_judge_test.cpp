@@ -70,7 +70,7 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
       {"setup", "xxXXp", "setUp"},       {"Covox", "xxxxx", "covox"},
       {"covox", "XXXXX", "COVOX"},       {"noOn", "xxxx", "noon"},
       {"maPs", "xxpx", "maps"},          {"maps", "xxXx", "maPs"},
-      {"PHYsics", "Xssssss", "PHYSICS"}, {"PHYsics", "XXXxxxx", "PHYsics"},
+      {"PHYsucs", "Xssssss", "PHYSUCS"}, {"PHYsucs", "XXXxxxx", "PHYsucs"},
       {"S-0031", "X.XXXX", "S-0031"},    {"s-0031", "X.XXXX", "S-0031"},
       {"\xCAvo", "Xxx", "\xCAvo"},
   };

@@ -89,7 +89,6 @@ using ProvenForms = std::array<EngineVector<ProvenShape>, kMostForms>;
 struct Character {
   Rect box;
   char reading = 0;
-  size_t count = 1;    // of strokes that touch and were read as one letter
   Kind kind = kKinds;  // that of a mark
   std::optional<Place> place = {};
   std::optional<Shape> shape = {};
@@ -117,20 +116,22 @@ struct {
 } g_judge;
 const ReadingState g_judge_state(g_judge);
 
-Kind KindOf(const Letter& letter) {
-  if (FirstReadingIs(&letter, kDigit)) return kFigure;
-  if (FirstReadingIs(&letter, kCapital)) return kCapitalLetter;
-  return FirstReadingIs(&letter, kSmallLetter) ? kSmall : kKinds;
+Kind KindOf(char character) {
+  const auto code = static_cast<uint8_t>(character);
+  if (CharClassTest(code, kDigit)) return kFigure;
+  if (CharClassTest(code, kCapital)) return kCapitalLetter;
+  return CharClassTest(code, kSmallLetter) ? kSmall : kKinds;
 }
 
-Character CharacterOf(const WordChunk& word, const Letter& letter) {
+// One of those that the letter reads as, if strokes touch.
+Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) {
   constexpr int kFarBehind = 50;
-  Character character{.box = BoxOnPage(word, letter.box), .kind = KindOf(letter)};
   const std::string_view text = letter.Text();
-  if (text.empty() || text.find_first_not_of(text[0]) != text.npos) return character;
-  character.reading = text[0];
-  character.count = text.size();
-  if (letter.piece_count > 1) return character;
+  Character character{.box = BoxOnPage(word, BoxOfPart(letter.box, part, text.size())),
+                      .reading = text[part],
+                      .kind = KindOf(text[part])};
+  const bool is_one_kind = text.find_first_not_of(text[0]) == text.npos;  // "ll"
+  if (letter.piece_count > text.size() || !is_one_kind) return character;
   character.place = PlaceOf(character.reading);
   if (!character.place) return character;
   if (letter.HasInk() && text.size() == 1) character.shape = ShapeOf(word, letter);
@@ -165,7 +166,7 @@ void AddRun(Word& word, size_t begin, size_t end, bool starts_sentence) {
   if (begin == end) return;
   const std::span<const Character> characters(&word.characters[begin], end - begin);
   std::string text;
-  for (const Character& character : characters) text.append(character.count, character.reading);
+  for (const Character& character : characters) text += character.reading;
   const bool is_number = IsNumber(characters);
   Run run{begin, end};
   const bool is_figures = std::ranges::all_of(
@@ -448,7 +449,7 @@ bool MayBeginWithLl(const Word& word, const Run& run, size_t place) {
 
 // Of a kind by itself, at its place in the word.
 float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) {
-  constexpr float kUnlikely = 2, kUnlikelyFirst = 0.4f, kLoneStroke = 3, kArticle = 4, kBeforeL = 2,
+  constexpr float kUnlikely = 2, kUnlikelyFirst = 0.2f, kLoneStroke = 3, kArticle = 4, kBeforeL = 2,
                   kWordWithin = -2, kCapitalOfAddress = 1.5f;
   const Character& character = word.characters[place];
   float price = 0;
@@ -560,12 +561,14 @@ void NoteLookAlikes(const WordChunk& word) {
   const bool starts_sentence = StartsSentence(word);
   size_t begin = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    noted.characters.push_back(CharacterOf(word, *letter));
-    const Character& character = noted.characters.back();
-    noted.is_address |= character.reading == '@';
-    if (character.kind != kKinds) continue;
-    AddRun(noted, begin, noted.characters.size() - 1, starts_sentence);
-    begin = noted.characters.size();
+    for (size_t part = 0; part < letter->Text().size(); ++part) {
+      noted.characters.push_back(CharacterOf(word, *letter, part));
+      const Character& character = noted.characters.back();
+      noted.is_address |= character.reading == '@';
+      if (character.kind != kKinds) continue;
+      AddRun(noted, begin, noted.characters.size() - 1, starts_sentence);
+      begin = noted.characters.size();
+    }
   }
   AddRun(noted, begin, noted.characters.size(), starts_sentence);
   for (Run& run : noted.runs) run.is_known &= run.is_clear || !noted.is_address;  // "l.f@a.org"

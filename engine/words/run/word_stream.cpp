@@ -161,6 +161,7 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   line = kZoneTextLines.Get(zone);
   if (line->first_word != nullptr) SelectZoneLanguage(*line->first_word);
   NoteFinishedLine(*line);
+  TellBarsByHeight(*line);
   DashPercentPass(*line);
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) LineFontPass(*word);
   JudgeCase(*line);

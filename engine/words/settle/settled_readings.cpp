@@ -43,6 +43,7 @@ constexpr Settling kSettlings[] = {
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
     {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
     {"www", JoinWsOfAddresses},                             // "vvww."
+    {"touching strokes", PartTouchingStrokes},              // "VHI" is VIII
     {"halves of D", RejoinHalvesOfD},                       // "I)."
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
