@@ -51,6 +51,7 @@ bool LooksLikeOtherCase(int code) {
 
 // What has dots or accents, which may touch it, or the horns of Vietnamese.
 bool StandsOut(int code) {
+  if (IsKappa(code)) return false;
   return (VietnameseEnabled() && (code < 'a' || code > 'z')) ||
          CharShapeTest(code, kSeparateParts) || CharShapeTest(CharAltCode(code), kSeparateParts);
 }
@@ -99,19 +100,25 @@ Heights HeightsIn(const TextLineRec& line, bool proven_words_only) {
   return {small.empty() ? 0 : Median(small), capital.empty() ? 0 : Median(capital)};
 }
 
+constexpr float kLeastRatio = 1.2f;  // less is set in small capitals
+
 // Nothing where the line has no letter that tells.
 Heights HeightsOf(const TextLineRec& line) {
-  constexpr float kLeastRatio = 1.2f;  // less is set in small capitals
   Heights heights = HeightsIn(line, true);
   if (heights.small == 0 && heights.capital == 0) heights = HeightsIn(line, false);
-  if (heights.small > 0 && heights.capital > kLeastRatio * heights.small) {
-    g_case.ratios.push_back(heights.capital / heights.small);
-  } else if (heights.small > 0) {
-    heights.capital = heights.small * RatioOfPage();
-  } else {
+  if (heights.small == 0) {
     heights.small = heights.capital / RatioOfPage();
+  } else if (heights.capital <= kLeastRatio * heights.small) {
+    heights.capital = heights.small * RatioOfPage();
   }
   return heights;
+}
+
+void NoteRatio(const TextLineRec& line) {
+  const Heights heights = HeightsIn(line, true);
+  if (heights.small > 0 && heights.capital > kLeastRatio * heights.small) {
+    g_case.ratios.push_back(heights.capital / heights.small);
+  }
 }
 
 // A word may be set in another size than its line, and "Physics" in small capitals: its own letters
@@ -136,16 +143,22 @@ Heights HeightsFor(const WordChunk& word, const Heights& of_line) {
 
 // --- Judgement ---
 
-// Where the word's letters stand, if it has such without tails.
-int32_t BaselineOf(const WordChunk& word) {
-  EngineVector<int32_t> bottoms;
+void AddBottoms(const WordChunk& word, EngineVector<int32_t>& bottoms) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (IsSingle(*letter) && FirstReadingIs(letter, kLetterClass) &&
         !MayHang(letter->FirstCode())) {
       bottoms.push_back(letter->box.bottom);
     }
   }
-  return bottoms.empty() ? word.baseline_row : Median(bottoms);
+}
+
+// Where the word's letters stand, or those of its line if all may hang below.
+int32_t BaselineOf(const WordChunk& word) {
+  EngineVector<int32_t> bottoms;
+  AddBottoms(word, bottoms);
+  const WordChunk* other = bottoms.empty() ? word.line->first_word : nullptr;
+  for (; other != nullptr; other = other->next) AddBottoms(*other, bottoms);
+  return bottoms.empty() ? word.box.bottom : Median(bottoms);
 }
 
 // 0 for a small letter, 1 for a capital. Letters may stand higher or lower than others, so that
@@ -173,8 +186,15 @@ bool StandsAmongCapitals(const Letter* before, const Letter* second_before, cons
                                                    : FirstReadingIs(second_before, kCapital);
 }
 
+// Whether a letter of the word shows how high its type is. Words of several types may share a line.
+bool TellsItsSize(const WordChunk& word) {
+  const Letter* letter = word.letters;
+  while (letter != nullptr && CaseProvenBy(*letter) == Case::kNone) letter = letter->next;
+  return letter != nullptr;
+}
+
 void JudgeWord(WordChunk& word, const Heights& of_line) {
-  constexpr float kLeastStep = 2, kWithinWord = 0.6f, kUnclear = 0.1f, kHighest = 2,
+  constexpr float kLeastStep = 2, kWithinWord = 0.7f, kUnclear = 0.1f, kHighest = 2,
                   kUnclearRows = 0.5f;
   const Heights heights = HeightsFor(word, of_line);
   const float step = heights.capital - heights.small;
@@ -192,7 +212,8 @@ void JudgeWord(WordChunk& word, const Heights& of_line) {
     bool is_meant = is_capital || StandsAmongCapitals(before, second_before, *letter);
     if (!stands_out) {
       if (std::abs(rise - 0.5f) > unclear) {
-        is_meant = rise > 0.5f;
+        const bool may_rise = !FirstReadingIs(before, kSmallLetter) || TellsItsSize(word);
+        is_meant = rise > 0.5f && (is_capital || may_rise);
       } else if (before == nullptr) {
         is_meant |= StartsSentence(word);
       } else if (FirstReadingIs(before, kSmallLetter)) {
@@ -203,26 +224,34 @@ void JudgeWord(WordChunk& word, const Heights& of_line) {
   }
 }
 
-// Dutch names begin with two capitals, as "IJssel" does. A j would have a dot.
-void JudgeDutchCapitals(WordChunk& word) {
-  const Letter* first = word.letters;
-  Letter* second = first != nullptr ? first->next : nullptr;
-  if (second != nullptr && first->Text() == "I" && second->Text() == "j" &&
-      second->piece_count == 1) {
-    LetterReadAs(*second, "J", kFromVerification);
+// Letters that would have a dot: an i among capitals, and the second one of Dutch names, as of
+// "IJssel".
+void JudgeDotless(WordChunk& word) {
+  const Letter *before = nullptr, *second_before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr;
+       second_before = before, before = letter, letter = letter->next) {
+    if (letter->piece_count != 1) continue;
+    if (letter->Text() == "i" && StandsAmongCapitals(before, second_before, *letter)) {
+      LetterReadAs(*letter, "I", kFromVerification);
+    } else if (letter->Text() == "j" && before == word.letters && before->Text() == "I") {
+      LetterReadAs(*letter, "J", kFromVerification);
+    }
   }
 }
 
 }  // namespace
 
+void JudgeCase(WordChunk& word) {
+  if (word.line == nullptr || IsHostsWord(word)) return;
+  const Heights heights = HeightsOf(*word.line);
+  if (heights.small > 0) JudgeWord(word, heights);
+  JudgeDotless(word);
+  ReportPass(word, "case judge", kFinalRun);
+}
+
 void JudgeCase(TextLineRec& line) {
-  const Heights heights = HeightsOf(line);
-  for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
-    if (IsHostsWord(*word)) continue;
-    JudgeDutchCapitals(*word);
-    if (heights.small > 0) JudgeWord(*word, heights);
-    ReportPass(*word, "case judge", kFinalRun);
-  }
+  NoteRatio(line);
+  for (WordChunk* word = line.first_word; word != nullptr; word = word->next) JudgeCase(*word);
 }
 
 }  // namespace dorvane

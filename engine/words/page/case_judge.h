@@ -12,6 +12,10 @@
 
 namespace dorvane {
 
+// For a finished word, as others are still measured by it.
+void JudgeCase(WordChunk& word);
+
+// When all words of the line are finished: the last word.
 void JudgeCase(TextLineRec& line);
 
 }  // namespace dorvane

@@ -54,7 +54,9 @@ class CaseJudge : public testing::Test {
     first->next = has_number ? number.get() : word.get();
     number->next = word.get();
     word->previous = first.get();
+    word->line = &first.line();
     JudgeCase(first.line());
+    word->line = &word.line();
     first->next = number->next = word->previous = nullptr;
     return word.Text();
   }
@@ -70,7 +72,7 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
       {"setup", "xxXXp", "setUp"},       {"Covox", "xxxxx", "covox"},
       {"covox", "XXXXX", "COVOX"},       {"noOn", "xxxx", "noon"},
       {"maPs", "xxpx", "maps"},          {"maps", "xxXx", "maPs"},
-      {"PHYsucs", "Xssssss", "PHYSUCS"}, {"PHYsucs", "XXXxxxx", "PHYsucs"},
+      {"PHYsics", "Xssssss", "PHYSICS"}, {"PHYsics", "XXXxxxx", "PHYsics"},
       {"S-0031", "X.XXXX", "S-0031"},    {"s-0031", "X.XXXX", "S-0031"},
       {"\xCAvo", "Xxx", "\xCAvo"},
   };

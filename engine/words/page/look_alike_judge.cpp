@@ -365,7 +365,7 @@ ShapePrices PricesOfShape(const Character& character, size_t run, const PageShap
 
 Prices PricesOf(const Run& run, const Character& character, const PageShapes& page) {
   constexpr float kOther = 0.5f, kUnclear = 0.25f, kFarBehind = 1.5f, kOtherThanOne = 2.5f,
-                  kOtherRound = 1.5f, kNumber = 3, kWord = 4, kBareWord = 3;
+                  kOtherRound = 1.5f, kUnit = 3, kNumberOrWord = 4, kBareWord = 3;
   Prices prices;
   prices.fill(kImpossible);
   if (!character.place) {
@@ -379,7 +379,7 @@ Prices PricesOf(const Run& run, const Character& character, const PageShapes& pa
     prices[form] = of_shape.prices[form];
     if (form == character.place->form) continue;
     if ((run.is_known && run.is_clear) || character.reading == 'i') {
-      prices[form] += character.kind == kFigure ? kNumber : kWord;
+      prices[form] += character.kind == kFigure && form == kSmall ? kUnit : kNumberOrWord;
     } else if (!of_shape.is_seen[form] && !of_shape.is_seen[character.place->form]) {
       // In many types an I looks like an l, but a 1 has a flag.
       prices[form] += kUnclear + (is_one ? kOtherThanOne : 0);
@@ -434,7 +434,7 @@ bool IsUnlikelyI(const Word& word, const Run& run, size_t place) {
   constexpr std::string_view kVowels = "aeiouy";
   if (place + 1 == run.end || !IsStroke(word.characters[place])) return false;
   const Character& next = word.characters[place + 1];
-  if (place > run.begin) return next.kind == kSmall;
+  if (place > run.begin) return next.kind == kSmall && !IsStroke(next);
   const int base = CharLookalikeKey(static_cast<uint8_t>(next.reading));
   return kVowels.find(base != 0 ? static_cast<char>(base) : next.reading) != kVowels.npos;
 }

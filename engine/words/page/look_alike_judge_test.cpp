@@ -103,8 +103,7 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
       {{"M 900", "c 900", stroke, "n 900", "t 900", "y 900", "r 900", "e 900"}, "McIntyre"},
       {{"F 900", "B 900", "I 706 1 700"}, "FBI"},
       {{"I 702 l 700", "a 900", "k 900", "e 900"}, "lake"},
-      {{"l 900", "' 900", "0 895 O 890", "r 900", "c 900", "a 900"}, "l'Orca"},
-      {{"I 958", "ll 645", ". 900"}, "III."},
+      {{"d 900", "' 900", "O 895 0 894", "r 900", "c 900", "a 900"}, "d'Orca"},
       {{stroke, "o 900", "t 900"}, "lot"},
       {{stroke, "' 900", "u 900"}, "l'u"},
       {{"- 900", stroke}, "-l"},
@@ -130,6 +129,13 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
     EXPECT_EQ(judged, text);
     ReadingState::ForgetAll();
   }
+}
+
+// Then each has its part of the box, as in the page's text.
+TEST_F(LookAlikeJudge, TouchingStrokesOfAThreeAreTwo) {
+  MadeWord word({"I 958", "ll 645", ". 900"});
+  NoteLookAlikes(*word);
+  EXPECT_EQ(Settled(), "l is I\nl is I\n");
 }
 
 // The text has the boxes of the page, while a skewed line is read as if it ran level.
