@@ -188,8 +188,13 @@ bool StandsAmongCapitals(const Letter* before, const Letter* second_before, cons
 
 // Whether a letter of the word shows how high its type is. Words of several types may share a line.
 bool TellsItsSize(const WordChunk& word) {
+  const auto tells = [](const Letter& letter) {
+    return CaseProvenBy(letter) != Case::kNone ||
+           (IsSingle(letter) && FirstReadingIs(&letter, kSmallLetter) &&
+            CharExtentGet(letter.FirstCode(), kTopMask) == kTopAtCapitalLine);  // "kWh"
+  };
   const Letter* letter = word.letters;
-  while (letter != nullptr && CaseProvenBy(*letter) == Case::kNone) letter = letter->next;
+  while (letter != nullptr && !tells(*letter)) letter = letter->next;
   return letter != nullptr;
 }
 

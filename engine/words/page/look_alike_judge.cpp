@@ -365,7 +365,7 @@ ShapePrices PricesOfShape(const Character& character, size_t run, const PageShap
 
 Prices PricesOf(const Run& run, const Character& character, const PageShapes& page) {
   constexpr float kOther = 0.5f, kUnclear = 0.25f, kFarBehind = 1.5f, kOtherThanOne = 2.5f,
-                  kOtherRound = 1.5f, kUnit = 3, kNumberOrWord = 4, kBareWord = 3;
+                  kOtherRound = 1.5f, kUnsure = 3, kNumberOrWord = 4, kBareWord = 3;
   Prices prices;
   prices.fill(kImpossible);
   if (!character.place) {
@@ -379,7 +379,9 @@ Prices PricesOf(const Run& run, const Character& character, const PageShapes& pa
     prices[form] = of_shape.prices[form];
     if (form == character.place->form) continue;
     if ((run.is_known && run.is_clear) || character.reading == 'i') {
-      prices[form] += character.kind == kFigure && form == kSmall ? kUnit : kNumberOrWord;
+      const bool is_unit = character.kind == kFigure && form == kSmall;   // "100l"
+      const bool is_short = run.end - run.begin == 2 && form == kFigure;  // "a1"
+      prices[form] += is_unit || is_short ? kUnsure : kNumberOrWord;
     } else if (!of_shape.is_seen[form] && !of_shape.is_seen[character.place->form]) {
       // In many types an I looks like an l, but a 1 has a flag.
       prices[form] += kUnclear + (is_one ? kOtherThanOne : 0);
