@@ -14,8 +14,7 @@
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
-#include "engine/words/host_words/host_words.h"
-#include "engine/words/settle/sentence_context.h"
+#include "engine/words/records/sentence_start.h"
 
 namespace dorvane {
 namespace {
@@ -112,13 +111,6 @@ Heights HeightsOf(const TextLineRec& line) {
     heights.capital = heights.small * RatioOfPage();
   }
   return heights;
-}
-
-void NoteRatio(const TextLineRec& line) {
-  const Heights heights = HeightsIn(line, true);
-  if (heights.small > 0 && heights.capital > kLeastRatio * heights.small) {
-    g_case.ratios.push_back(heights.capital / heights.small);
-  }
 }
 
 // A word may be set in another size than its line, and "Physics" in small capitals: its own letters
@@ -246,17 +238,19 @@ void JudgeDotless(WordChunk& word) {
 
 }  // namespace
 
+void NoteCaseHeights(const TextLineRec& line) {
+  const Heights heights = HeightsIn(line, true);
+  if (heights.small > 0 && heights.capital > kLeastRatio * heights.small) {
+    g_case.ratios.push_back(heights.capital / heights.small);
+  }
+}
+
 void JudgeCase(WordChunk& word) {
-  if (word.line == nullptr || IsHostsWord(word)) return;
+  if (word.line == nullptr) return;
   const Heights heights = HeightsOf(*word.line);
   if (heights.small > 0) JudgeWord(word, heights);
   JudgeDotless(word);
   ReportPass(word, "case judge", kFinalRun);
-}
-
-void JudgeCase(TextLineRec& line) {
-  NoteRatio(line);
-  for (WordChunk* word = line.first_word; word != nullptr; word = word->next) JudgeCase(*word);
 }
 
 }  // namespace dorvane

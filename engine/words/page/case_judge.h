@@ -12,11 +12,11 @@
 
 namespace dorvane {
 
-// For a finished word, as others are still measured by it.
-void JudgeCase(WordChunk& word);
+// Of a line whose words are finished.
+void NoteCaseHeights(const TextLineRec& line);
 
-// When all words of the line are finished: the last word.
-void JudgeCase(TextLineRec& line);
+// For a finished word, as others are measured by it, and once more when all of its line are.
+void JudgeCase(WordChunk& word);
 
 }  // namespace dorvane
 

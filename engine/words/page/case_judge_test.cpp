@@ -55,7 +55,8 @@ class CaseJudge : public testing::Test {
     number->next = word.get();
     word->previous = first.get();
     word->line = &first.line();
-    JudgeCase(first.line());
+    NoteCaseHeights(first.line());
+    JudgeCase(*word);
     word->line = &word.line();
     first->next = number->next = word->previous = nullptr;
     return word.Text();

@@ -18,7 +18,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
-#include "engine/words/settle/sentence_context.h"
+#include "engine/words/records/sentence_start.h"
 
 namespace dorvane {
 namespace {
