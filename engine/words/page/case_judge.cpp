@@ -221,6 +221,16 @@ void JudgeWord(WordChunk& word, const Heights& of_line) {
   }
 }
 
+// In "VIỆT" accents hide how high the others are, but the letter beside the first one tells.
+void JudgeFirstByNext(WordChunk& word) {
+  Letter* first = word.letters;
+  if (first != nullptr && IsSingle(*first) && FirstReadingIs(first, kSmallLetter) &&
+      LooksLikeOtherCase(first->FirstCode()) && FirstReadingIs(first->next, kCapital) &&
+      StandAlike(first->box, first->next->box, first->box.Height() / 12 + 1)) {
+    ReadInOtherCase(*first);
+  }
+}
+
 // Letters that would have a dot: an i among capitals, and the second one of Dutch names, as of
 // "IJssel".
 void JudgeDotless(WordChunk& word) {
@@ -249,6 +259,7 @@ void JudgeCase(WordChunk& word) {
   if (word.line == nullptr) return;
   const Heights heights = HeightsOf(*word.line);
   if (heights.small > 0) JudgeWord(word, heights);
+  JudgeFirstByNext(word);
   JudgeDotless(word);
   ReportPass(word, "case judge", kFinalRun);
 }

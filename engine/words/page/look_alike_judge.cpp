@@ -505,10 +505,13 @@ float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, s
 }
 
 // The same across a mark.
-float PriceOfCrossing(char mark, size_t from, size_t to) {
+float PriceOfCrossing(char mark, const Run& run, size_t from, size_t to) {
   constexpr float kBehindApostrophe = 2, kBehindFigure = 1.5f, kOther = 0.5f;
-  if (mark == '\'' && from != kFigure) return to == kSmall ? 0 : kBehindApostrophe;  // "I'll"
-  if (mark == '(') return to == kFigure ? 0 : 1;                                     // "ls(1)"
+  if (mark == '\'' && from != kFigure) {  // "I'll", "l'Orca", "l'11"
+    const bool may_be = to == kSmall || (to == kFigure && (run.is_known || !run.is_clear));
+    return may_be ? 0 : kBehindApostrophe;
+  }
+  if (mark == '(') return to == kFigure ? 0 : 1;  // "ls(1)"
   if (from == to || (from == kCapitalLetter && to == kSmall)) return 0;
   return from == kFigure ? kBehindFigure : kOther;
 }
@@ -535,7 +538,7 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
           const float price =
               steps.back().total[from] +
               (place == run.begin
-                   ? PriceOfCrossing(word.characters[place - 1].reading, kind_before, kind)
+                   ? PriceOfCrossing(word.characters[place - 1].reading, run, kind_before, kind)
                    : PriceOfStep(word, run, place, kind_before, kind));
           if (price >= least) continue;
           least = price;
