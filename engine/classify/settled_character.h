@@ -2,9 +2,20 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_SETTLED_CHARACTER_H_
 #define DORVANE_ENGINE_CLASSIFY_SETTLED_CHARACTER_H_
 
+#include <cstddef>
+#include <cstdint>
+
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
+
+// Letters that touch may be read as one. Then each gets its part of the box.
+inline Rect BoxOfPart(const Rect& box, size_t part, size_t parts) {
+  const auto edge = [&](size_t i) {
+    return box.left + static_cast<int32_t>(static_cast<size_t>(box.Width()) * i / parts);
+  };
+  return {edge(part), box.top, edge(part + 1) - 1, box.bottom};
+}
 
 struct SettledCharacter {
   Rect box;  // the letter's

@@ -9,6 +9,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/reading_listener.h"
+#include "engine/classify/settled_character.h"
 #include "engine/classify/word.h"
 #include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
@@ -292,14 +293,6 @@ struct MarkedRuns {
   bool has_first = false;
   bool has_second = false;
 };
-
-// Letters that touch may be read as one. Then each gets its part of the box.
-Rect BoxOfPart(const Rect& box, size_t part, size_t parts) {
-  const auto edge = [&](size_t i) {
-    return box.left + static_cast<int32_t>(static_cast<size_t>(box.Width()) * i / parts);
-  };
-  return {edge(part), box.top, edge(part + 1) - 1, box.bottom};
-}
 
 void SendReading(const Letter& letter, bool marks_uncertain) {
   const Guess& guess = *letter.guesses;

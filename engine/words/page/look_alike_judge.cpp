@@ -18,6 +18,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
+#include "engine/words/records/sentence_start.h"
 
 namespace dorvane {
 namespace {
@@ -100,6 +101,7 @@ struct Run {
   size_t name = 0;        // the same for all that read the same, but for their case
   bool is_known = false;  // a number, or a word of a lexicon
   bool is_clear = false;  // not all of it looks like something else
+  bool is_three = false;  // "Ill", which only a sentence starts with
 };
 
 struct Word {
@@ -114,24 +116,28 @@ struct {
 } g_judge;
 const ReadingState g_judge_state(g_judge);
 
-Kind KindOf(const Letter& letter) {
-  if (FirstReadingIs(&letter, kDigit)) return kFigure;
-  if (FirstReadingIs(&letter, kCapital)) return kCapitalLetter;
-  return FirstReadingIs(&letter, kSmallLetter) ? kSmall : kKinds;
+Kind KindOf(char character) {
+  const auto code = static_cast<uint8_t>(character);
+  if (CharClassTest(code, kDigit)) return kFigure;
+  if (CharClassTest(code, kCapital)) return kCapitalLetter;
+  return CharClassTest(code, kSmallLetter) ? kSmall : kKinds;
 }
 
-Character CharacterOf(const WordChunk& word, const Letter& letter) {
+// One of those that the letter reads as, if strokes touch.
+Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) {
   constexpr int kFarBehind = 50;
-  Character character{.box = BoxOnPage(word, letter.box), .kind = KindOf(letter)};
-  if (letter.Text().size() != 1) return character;
-  character.reading = letter.Text()[0];
-  if (letter.piece_count > 1) return character;
+  const std::string_view text = letter.Text();
+  Character character{.box = BoxOnPage(word, BoxOfPart(letter.box, part, text.size())),
+                      .reading = text[part],
+                      .kind = KindOf(text[part])};
+  const bool is_one_kind = text.find_first_not_of(text[0]) == text.npos;  // "ll"
+  if (letter.piece_count > text.size() || !is_one_kind) return character;
   character.place = PlaceOf(character.reading);
   if (!character.place) return character;
-  if (letter.HasInk()) character.shape = ShapeOf(word, letter);
+  if (letter.HasInk() && text.size() == 1) character.shape = ShapeOf(word, letter);
   const std::string_view forms = kFamilies[character.place->family];
   for (size_t form = 0; form < forms.size(); ++form) {
-    const Guess* guess = LetterFindGuess(letter, forms.substr(form, 1));
+    const Guess* guess = LetterFindGuess(letter, std::string(text.size(), forms[form]));
     character.is_far_behind[form] =
         guess == nullptr || guess->confidence + kFarBehind <= letter.guesses->confidence;
   }
@@ -155,7 +161,7 @@ bool IsNumber(std::span<const Character> run) {
          ((reads('0') && reads('1')) || std::ranges::any_of(run, is_other));
 }
 
-void AddRun(Word& word, size_t begin, size_t end) {
+void AddRun(Word& word, size_t begin, size_t end, bool starts_sentence) {
   constexpr size_t kEnough = 60;
   if (begin == end) return;
   const std::span<const Character> characters(&word.characters[begin], end - begin);
@@ -165,8 +171,11 @@ void AddRun(Word& word, size_t begin, size_t end) {
   Run run{begin, end};
   const bool is_figures = std::ranges::all_of(
       characters, [](const Character& character) { return character.kind == kFigure; });
-  run.is_known =
-      is_number || (!is_figures && HasUsualCase(characters) && LexiconsAcceptString(text));
+  const bool has_full_stop =
+      end < word.characters.size() && word.characters[end].reading == '.';  // "III. DISCUSSION"
+  run.is_three = text == "Ill" && (!starts_sentence || has_full_stop);
+  run.is_known = is_number || (!is_figures && !run.is_three && HasUsualCase(characters) &&
+                               LexiconsAcceptString(text));
   run.is_clear =
       is_number || std::ranges::any_of(characters, [](const Character& c) { return !c.place; });
   for (char& character : text) {
@@ -240,11 +249,76 @@ std::optional<float> DifferenceFrom(const EngineVector<ProvenShape>& form, const
   return sum / static_cast<float>(count);
 }
 
-// An i without a dot of its own may be an I, but is no other stroke.
+// An i without a dot of its own may be an I, but is no other stroke. Whether an O is a small one,
+// another judge tells (case_judge.h).
 bool MayBe(const Place& place, size_t form) {
   const std::string_view forms = kFamilies[place.family];
   if (form >= forms.size() || form == place.form) return form < forms.size();
+  if (place.family == kRounds) return form == kFigure || place.form == kFigure;
   return forms[place.form] == 'i' ? forms[form] == 'I' : forms[form] != 'i';
+}
+
+// How strange the character looks as each form; none that the page doesn't show.
+using Strangeness = std::array<std::optional<float>, kMostForms>;
+
+Strangeness StrangenessOf(size_t family, const Shape& shape, size_t run, const Shape& usual) {
+  constexpr float kSame = 2;
+  Strangeness strangeness;
+  for (size_t form = 0; form < kFamilies[family].size(); ++form) {
+    const auto difference = DifferenceFrom(g_judge.proven[family][form], shape, run, usual);
+    if (difference) strangeness[form] = std::log2(*difference + kSame);
+  }
+  return strangeness;
+}
+
+// Of two forms, how much stranger a character looks as the first one where both are as likely, and
+// how much that tells. In many types an I differs from an l by less than the scanner makes of it,
+// and the form that the page has more of always finds a twin.
+struct Border {
+  float middle = 0, weight = 1;
+};
+
+struct PageShapes {
+  Shape usual;  // differences within a form
+  std::array<std::array<std::array<Border, kMostForms>, kMostForms>, std::size(kFamilies)> borders;
+};
+
+Border BorderBetween(std::span<const Strangeness> of_first, std::span<const Strangeness> of_second,
+                     size_t first, size_t second) {
+  constexpr float kLeastSpread = 0.3f;
+  float means[2] = {}, squares = 0, count = 0;
+  for (const size_t side : {0, 1}) {
+    EngineVector<float> leads;
+    for (const Strangeness& one : side == 0 ? of_first : of_second) {
+      if (one[first] && one[second]) leads.push_back(*one[first] - *one[second]);
+    }
+    if (leads.empty()) return {};
+    for (const float lead : leads) means[side] += lead / static_cast<float>(leads.size());
+    for (const float lead : leads) squares += (lead - means[side]) * (lead - means[side]);
+    count += static_cast<float>(leads.size());
+  }
+  const float spread = kLeastSpread + squares / count;
+  return {(means[0] + means[1]) / 2, std::clamp((means[1] - means[0]) / spread, 0.0f, 1.0f)};
+}
+
+PageShapes ShapesOfPage() {
+  PageShapes page{UsualDifferences(), {}};
+  for (size_t family = 0; family < std::size(kFamilies); ++family) {
+    std::array<EngineVector<Strangeness>, kMostForms> proven;
+    for (size_t form = 0; form < kMostForms; ++form) {
+      for (const ProvenShape& one : g_judge.proven[family][form]) {
+        proven[form].push_back(StrangenessOf(family, one.shape, one.run, page.usual));
+      }
+    }
+    for (size_t first = 0; first < kMostForms; ++first) {
+      for (size_t second = 0; second < kMostForms; ++second) {
+        if (first == second) continue;
+        page.borders[family][first][second] =
+            BorderBetween(proven[first], proven[second], first, second);
+      }
+    }
+  }
+  return page;
 }
 
 struct ShapePrices {
@@ -254,33 +328,44 @@ struct ShapePrices {
 
 // By its look alone. A form that the page doesn't show is hardly better or worse than the others,
 // only an i without a dot is strange where all others have theirs.
-ShapePrices PricesOfShape(const Character& character, size_t run, const Shape& usual) {
-  constexpr float kSame = 2, kStrange = 50, kStrangeI = 200, kUnseen = 1.5f;
+ShapePrices PricesOfShape(const Character& character, size_t run, const PageShapes& page) {
+  constexpr float kStrange = 5.7f, kStrangeI = 7.7f, kUnseen = 1.5f, kUnseenAsRead = 0.5f;
   ShapePrices result;
   if (!character.shape) return result;
   const size_t family = character.place->family;
-  std::array<std::optional<float>, kMostForms> differences;
-  float least = std::numeric_limits<float>::infinity();
+  const Strangeness strangeness = StrangenessOf(family, *character.shape, run, page.usual);
   for (size_t form = 0; form < kMostForms; ++form) {
-    if (!MayBe(*character.place, form)) continue;
-    differences[form] = DifferenceFrom(g_judge.proven[family][form], *character.shape, run, usual);
-    result.is_seen[form] = differences[form].has_value();
-    if (differences[form]) least = std::min(least, *differences[form]);
+    result.is_seen[form] = MayBe(*character.place, form) && strangeness[form].has_value();
   }
-  if (std::isinf(least)) return result;
+  size_t base = character.place->form;  // what all others are compared with
+  for (size_t form = 0; form < kMostForms && !result.is_seen[character.place->form]; ++form) {
+    if (!result.is_seen[form]) continue;
+    if (!strangeness[base] || *strangeness[form] < *strangeness[base]) base = form;
+  }
+  if (!strangeness[base]) return result;
   for (size_t form = 0; form < kMostForms; ++form) {
     const bool is_i = form < kFamilies[family].size() && kFamilies[family][form] == 'i';
-    const float difference = differences[form].value_or(is_i ? kStrangeI : kStrange);
+    const Border& border = page.borders[family][form][base];
     float& price = result.prices[form];
-    price = std::log2((difference + kSame) / (least + kSame));
-    if (!differences[form] && !is_i) price = std::clamp(price, 0.0f, kUnseen);
+    if (form == base) continue;
+    price = strangeness[form].value_or(is_i ? kStrangeI : kStrange) - *strangeness[base];
+    if (result.is_seen[form]) {
+      price = (price - border.middle) * border.weight;
+    } else if (!is_i) {
+      price = std::clamp(price, 0.0f, form == character.place->form ? kUnseenAsRead : kUnseen);
+    }
+  }
+  if (family == kRounds && character.place->form == kFigure) {
+    // What looks like a letter is a capital or a small one by its neighbours.
+    float &capital = result.prices[kCapitalLetter], &small = result.prices[kSmall];
+    capital = small = std::min(capital, small);
   }
   return result;
 }
 
-Prices PricesOf(const Run& run, const Character& character, const Shape& usual) {
-  constexpr float kOther = 1, kUnclear = 0.25f, kFarBehind = 1, kOtherThanOne = 2.5f,
-                  kOtherRound = 1.5f, kNumberOrWord = 4, kBareWord = 3;
+Prices PricesOf(const Run& run, const Character& character, const PageShapes& page) {
+  constexpr float kOther = 0.5f, kUnclear = 0.25f, kFarBehind = 1.5f, kOtherThanOne = 2.5f,
+                  kOtherRound = 1.5f, kUnsure = 3, kNumberOrWord = 4, kBareWord = 3;
   Prices prices;
   prices.fill(kImpossible);
   if (!character.place) {
@@ -288,20 +373,22 @@ Prices PricesOf(const Run& run, const Character& character, const Shape& usual) 
     return prices;
   }
   const bool is_round = character.place->family == kRounds, is_one = character.reading == '1';
-  const ShapePrices of_shape = PricesOfShape(character, run.name, usual);
+  const ShapePrices of_shape = PricesOfShape(character, run.name, page);
   for (size_t form = 0; form < kMostForms; ++form) {
     if (!MayBe(*character.place, form)) continue;
     prices[form] = of_shape.prices[form];
     if (form == character.place->form) continue;
     if ((run.is_known && run.is_clear) || character.reading == 'i') {
-      prices[form] += kNumberOrWord;
+      const bool is_unit = character.kind == kFigure && form == kSmall;   // "100l"
+      const bool is_short = run.end - run.begin == 2 && form == kFigure;  // "a1"
+      prices[form] += is_unit || is_short ? kUnsure : kNumberOrWord;
     } else if (!of_shape.is_seen[form] && !of_shape.is_seen[character.place->form]) {
       // In many types an I looks like an l, but a 1 has a flag.
       prices[form] += kUnclear + (is_one ? kOtherThanOne : 0);
+    } else if (run.is_known && (!is_round || run.end - run.begin > 1)) {
+      prices[form] += kBareWord;
     } else if (is_round) {
       prices[form] += kOtherRound;  // the classifiers can't tell an O from a 0
-    } else if (run.is_known) {
-      prices[form] += kBareWord;
     } else {
       // The classifiers tell figures from letters, but hardly an I from an l.
       const bool is_figure = form == kFigure || character.place->form == kFigure;
@@ -315,21 +402,28 @@ bool IsStroke(const Character& character) {
   return character.place && character.place->family == kStrokes;
 }
 
-// Whether a word begins there with a capital, as in "getItem".
+// Whether a word begins there with a capital, as in "getItem", or a name as in "McIntyre".
 bool BeginsWord(const Word& word, const Run& run, size_t place) {
   const Character& first = word.characters[place];
   if (run.is_known || !IsStroke(first)) return false;
+  if (place == run.begin + 2 && word.characters[run.begin].reading == 'M' &&
+      word.characters[run.begin + 1].reading == 'c') {
+    return true;
+  }
   std::string text = "I";
   for (size_t i = place + 1; i < run.end && word.characters[i].kind == kSmall; ++i) {
     text += word.characters[i].reading;
   }
-  const size_t shortest = place == run.begin ? 3 : 2;  // "ls" is as good as "Is"
-  return text.size() >= shortest && LexiconsAcceptString(text);
+  if (text.size() == 2 && (place == run.begin || IsStroke(word.characters[place - 1]) ||
+                           IsStroke(word.characters[place + 1]))) {
+    return false;  // "ls" is as good as "Is"
+  }
+  return text.size() > 1 && LexiconsAcceptString(text);
 }
 
 // Whether a lexicon knows the run with an l there: "seal".
 bool MakesWord(const Word& word, const Run& run, size_t place) {
-  if (run.is_known || !IsStroke(word.characters[place])) return false;
+  if (run.is_known || run.is_three || !IsStroke(word.characters[place])) return false;
   std::string text;
   for (size_t i = run.begin; i < run.end; ++i) {
     text += i == place ? 'l' : word.characters[i].reading;
@@ -337,11 +431,14 @@ bool MakesWord(const Word& word, const Run& run, size_t place) {
   return text.size() > 1 && LexiconsAcceptString(text);
 }
 
-// Hardly any word has an I before a vowel, but for names, which begin with it.
-bool IsBeforeVowel(const Word& word, const Run& run, size_t place) {
+// Few names begin with an I before a vowel, and hardly any word has one between small letters.
+bool IsUnlikelyI(const Word& word, const Run& run, size_t place) {
   constexpr std::string_view kVowels = "aeiouy";
-  return place > run.begin && place + 1 < run.end && IsStroke(word.characters[place]) &&
-         kVowels.find(word.characters[place + 1].reading) != kVowels.npos;
+  if (place + 1 == run.end || !IsStroke(word.characters[place])) return false;
+  const Character& next = word.characters[place + 1];
+  if (place > run.begin) return next.kind == kSmall && !IsStroke(next);
+  const int base = CharLookalikeKey(static_cast<uint8_t>(next.reading));
+  return kVowels.find(base != 0 ? static_cast<char>(base) : next.reading) != kVowels.npos;
 }
 
 // Spanish and Catalan words do, as "llum". Both have an inverted question mark, as no others have.
@@ -354,31 +451,36 @@ bool MayBeginWithLl(const Word& word, const Run& run, size_t place) {
 
 // Of a kind by itself, at its place in the word.
 float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) {
-  constexpr float kBeforeVowel = 1, kLoneStroke = 3, kArticle = 4, kBeforeL = 2, kWordWithin = -2,
-                  kCapitalOfAddress = 1.5f;
+  constexpr float kUnlikely = 2, kUnlikelyFirst = 0.2f, kLoneStroke = 3, kArticle = 4, kBeforeL = 2,
+                  kWordWithin = -2, kCapitalOfAddress = 1.5f;
   const Character& character = word.characters[place];
   float price = 0;
   if (kind == kCapitalLetter) {
-    if (!run.is_known && IsBeforeVowel(word, run, place)) price += kBeforeVowel;
+    if (BeginsWord(word, run, place)) {
+      price += kWordWithin;
+    } else if (!run.is_known && IsUnlikelyI(word, run, place)) {
+      price += place > run.begin ? kUnlikely : kUnlikelyFirst;
+    }
     if (!run.is_known && MayBeginWithLl(word, run, place)) price += kBeforeL;
     if (word.is_address) price += kCapitalOfAddress;
-    if (BeginsWord(word, run, place)) price += kWordWithin;
   }
   if (kind == kSmall && MakesWord(word, run, place)) price += kWordWithin;
   if (kind != kSmall || run.is_clear || !IsStroke(character)) return price;
+  if (run.is_three) return price + kLoneStroke;
   const char before = run.begin > 0 ? word.characters[run.begin - 1].reading : 0;
   const char behind = run.end < word.characters.size() ? word.characters[run.end].reading : 0;
   if (behind == '\'') {  // word lists have the article by itself, or with what may follow
     return LexiconsAcceptString("l'") || LexiconsAcceptString("l'a") ? price - kArticle : price;
   }
   // No word is an l alone, but for "-l", and "'ll" is the end of one.
-  const bool is_alone = std::ranges::none_of(word.runs, &Run::is_clear);
+  const bool is_unit = place > run.begin && word.characters[place - 1].kind == kFigure;  // "1l"
+  const bool is_alone = !is_unit && std::ranges::none_of(word.runs, &Run::is_clear);
   return is_alone && before != '-' && before != '\'' ? price + kLoneStroke : price;
 }
 
 // From one kind to the next, in one run.
 float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, size_t to) {
-  constexpr float kSecondCapital = 2.5f, kOxygen = -0.5f;  // "lMG", "H2O"
+  constexpr float kSecondCapital = 2.5f, kOxygen = -0.5f, kBehindCapitals = 2;  // "lMG", "H2O"
   const EngineVector<Character>& characters = word.characters;
   const bool is_second = place == run.begin + 1;
   if (from == to) return 0;
@@ -396,22 +498,27 @@ float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, s
   if (from == kCapitalLetter && to == kSmall) {
     return !is_second && characters[place - 2].kind == kCapitalLetter ? 1 : 0;  // "EBlTDA"
   }
-  return 1;
+  // "FBI" is more usual than "FB1".
+  const bool ends_capitals = from == kCapitalLetter && !is_second && IsStroke(characters[place]) &&
+                             characters[place - 2].kind == kCapitalLetter;
+  return ends_capitals ? kBehindCapitals : 1;
 }
 
 // The same across a mark.
-float PriceOfCrossing(char mark, size_t from, size_t to) {
+float PriceOfCrossing(char mark, const Run& run, size_t from, size_t to) {
   constexpr float kBehindApostrophe = 2, kBehindFigure = 1.5f, kOther = 0.5f;
-  if (mark == '\'' && from != kFigure)
-    return to == kCapitalLetter ? kBehindApostrophe : 0;  // "I'll"
-  if (mark == '(') return to == kFigure ? 0 : 1;          // "ls(1)"
+  if (mark == '\'' && from != kFigure) {  // "I'll", "l'Orca", "l'11"
+    const bool may_be = to == kSmall || (to == kFigure && (run.is_known || !run.is_clear));
+    return may_be ? 0 : kBehindApostrophe;
+  }
+  if (mark == '(') return to == kFigure ? 0 : 1;  // "ls(1)"
   if (from == to || (from == kCapitalLetter && to == kSmall)) return 0;
   return from == kFigure ? kBehindFigure : kOther;
 }
 
 // --- The cheapest reading of a word ---
 
-void JudgeWord(const Word& word, const Shape& usual, EngineVector<SettledCharacter>& settled) {
+void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCharacter>& settled) {
   struct Step {
     size_t place;
     Prices total;                           // of all up to here, by what this one is
@@ -420,7 +527,7 @@ void JudgeWord(const Word& word, const Shape& usual, EngineVector<SettledCharact
   EngineVector<Step> steps;
   for (const Run& run : word.runs) {
     for (size_t place = run.begin; place < run.end; ++place) {
-      Step step{place, PricesOf(run, word.characters[place], usual)};
+      Step step{place, PricesOf(run, word.characters[place], page)};
       for (size_t form = 0; form < kMostForms; ++form) {
         const size_t kind = KindOfForm(form);
         step.total[form] += PriceOfPlace(word, run, place, kind);
@@ -431,7 +538,7 @@ void JudgeWord(const Word& word, const Shape& usual, EngineVector<SettledCharact
           const float price =
               steps.back().total[from] +
               (place == run.begin
-                   ? PriceOfCrossing(word.characters[place - 1].reading, kind_before, kind)
+                   ? PriceOfCrossing(word.characters[place - 1].reading, run, kind_before, kind)
                    : PriceOfStep(word, run, place, kind_before, kind));
           if (price >= least) continue;
           least = price;
@@ -456,16 +563,19 @@ void JudgeWord(const Word& word, const Shape& usual, EngineVector<SettledCharact
 
 void NoteLookAlikes(const WordChunk& word) {
   Word noted;
+  const bool starts_sentence = StartsSentence(word);
   size_t begin = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    noted.characters.push_back(CharacterOf(word, *letter));
-    const Character& character = noted.characters.back();
-    noted.is_address |= character.reading == '@';
-    if (character.kind != kKinds) continue;
-    AddRun(noted, begin, noted.characters.size() - 1);
-    begin = noted.characters.size();
+    for (size_t part = 0; part < letter->Text().size(); ++part) {
+      noted.characters.push_back(CharacterOf(word, *letter, part));
+      const Character& character = noted.characters.back();
+      noted.is_address |= character.reading == '@';
+      if (character.kind != kKinds) continue;
+      AddRun(noted, begin, noted.characters.size() - 1, starts_sentence);
+      begin = noted.characters.size();
+    }
   }
-  AddRun(noted, begin, noted.characters.size());
+  AddRun(noted, begin, noted.characters.size(), starts_sentence);
   for (Run& run : noted.runs) run.is_known &= run.is_clear || !noted.is_address;  // "l.f@a.org"
   const bool is_open = std::ranges::any_of(
       noted.characters, [](const Character& character) { return character.place.has_value(); });
@@ -474,8 +584,8 @@ void NoteLookAlikes(const WordChunk& word) {
 
 EngineVector<SettledCharacter> JudgeLookAlikes() {
   EngineVector<SettledCharacter> settled;
-  const Shape usual = UsualDifferences();
-  for (const Word& word : g_judge.words) JudgeWord(word, usual, settled);
+  const PageShapes page = ShapesOfPage();
+  for (const Word& word : g_judge.words) JudgeWord(word, page, settled);
   return settled;
 }
 

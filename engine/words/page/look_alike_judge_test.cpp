@@ -64,6 +64,10 @@ TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
       {"(I),", "(1),", "1 is I\n"},
       {"asn1", "asnl", "l is 1\n"},
       {"1.", "I.", "I is 1\n"},
+      {"XIII.", "XIIl.", "l is I\n"},
+      {"XVIII", "XVI1I", "1 is I\n"},
+      {"X11", "X11", ""},
+      {"100l", "1001", "1 is l\n"},
   };
   for (const auto& [printed, read, settled] : kCases) {
     for (const char* word : {"Bolts", "Oslo", "Street", "580,850", "1985", "2001", "It", "In",
@@ -95,6 +99,11 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
       {{"W 900", "S 900", stroke}, "WSI"},
       {{stroke, "P 900", "v 900", "4 900"}, "IPv4"},
       {{stroke, "n 900", "c 900", ". 900"}, "Inc."},
+      {{"g 900", "e 900", "t 900", stroke, "t 900", "e 900", "m 900"}, "getItem"},
+      {{"M 900", "c 900", stroke, "n 900", "t 900", "y 900", "r 900", "e 900"}, "McIntyre"},
+      {{"F 900", "B 900", "I 706 1 700"}, "FBI"},
+      {{"I 702 l 700", "a 900", "k 900", "e 900"}, "lake"},
+      {{"d 900", "' 900", "O 895 0 894", "r 900", "c 900", "a 900"}, "d'Orca"},
       {{stroke, "o 900", "t 900"}, "lot"},
       {{stroke, "' 900", "u 900"}, "l'u"},
       {{"- 900", stroke}, "-l"},
@@ -120,6 +129,13 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
     EXPECT_EQ(judged, text);
     ReadingState::ForgetAll();
   }
+}
+
+// Then each has its part of the box, as in the page's text.
+TEST_F(LookAlikeJudge, TouchingStrokesOfAThreeAreTwo) {
+  MadeWord word({"I 958", "ll 645", ". 900"});
+  NoteLookAlikes(*word);
+  EXPECT_EQ(Settled(), "l is I\nl is I\n");
 }
 
 // The text has the boxes of the page, while a skewed line is read as if it ran level.

@@ -11,28 +11,21 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shade.h"
 #include "engine/classify/letter_shape.h"
-#include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
 
 namespace dorvane {
 namespace {
 
-constexpr std::string_view kKinds = "B8O0S5";  // capitals, and the figures like them
+constexpr std::string_view kKinds = "B8S5";  // capitals, and the figures like them
 
 struct PageTwin {
   Rect box;
   char reading;
-  bool is_in_number;  // among other figures
   LetterShade shade;
 };
 
-float WidthOf(const Rect& box) {  // as a part of its height
-  return static_cast<float>(box.Width()) / static_cast<float>(box.Height());
-}
-
 struct {
   std::array<EngineVector<LetterShade>, kKinds.size()> proven;
-  EngineVector<float> widths_of_zeros;
   EngineVector<PageTwin> open;
 } g_twins;
 const ReadingState g_twins_state(g_twins);
@@ -77,17 +70,9 @@ int DifferenceFrom(size_t kind, const LetterShade& shade) {
   return least;
 }
 
-// In all types but those with a fixed pitch. Wear may add as much to a zero of "100".
-bool IsWideForZero(const PageTwin& twin) {
-  constexpr float kWider = 1.15f;
-  EngineVector<float>& widths = g_twins.widths_of_zeros;
-  return !twin.is_in_number && !widths.empty() && WidthOf(twin.box) > kWider * Median(widths);
-}
-
 // Where the page has none that is proven to be what it reads as, it must look the same as another.
 char MeaningOf(const PageTwin& twin) {
   constexpr int kAlike = 8, kSame = 25, kClear = 2;  // parts of its ink
-  if (twin.reading == '0' && ProvenOfKind('O').empty() && IsWideForZero(twin)) return 'O';
   const size_t own = kKinds.find(twin.reading);
   size_t best = own;
   int least = INT_MAX;
@@ -135,11 +120,8 @@ void NotePageTwins(const WordChunk& word) {
     if (IsToldByNeighbours(content, before, *letter)) {
       EngineVector<LetterShade>& proven = ProvenOfKind(reading);
       if (proven.size() < kEnough) proven.push_back(ShadeOf(*letter));
-      if (reading == '0') g_twins.widths_of_zeros.push_back(WidthOf(letter->box));
     } else if (content.small == 0) {
-      const bool is_in_number = content.capitals == 0 && content.digits > 1;
-      g_twins.open.push_back(
-          {BoxOnPage(word, letter->box), reading, is_in_number, ShadeOf(*letter)});
+      g_twins.open.push_back({BoxOnPage(word, letter->box), reading, ShadeOf(*letter)});
     }
   }
 }

@@ -1,9 +1,9 @@
 // The capitals and figures of a page that look alike, compared with each other when all are read:
-// B and 8, O and 0, S and 5.
+// B and 8, S and 5.
 //
-// In "Room B12", "Plan B" and "Adams O, 142" no neighbour tells which one it is, and types differ
-// more than the two do within one. But the capitals in words and the figures in long numbers show
-// how this page prints them.
+// In "Room B12" and "Plan B" no neighbour tells which one it is, and types differ more than the two
+// do within one. But the capitals in words and the figures in long numbers show how this page
+// prints them.
 #ifndef DORVANE_ENGINE_WORDS_PAGE_PAGE_TWINS_H_
 #define DORVANE_ENGINE_WORDS_PAGE_PAGE_TWINS_H_
 

@@ -37,10 +37,8 @@ TEST_F(PageTwinsOf, CodesLookLikeCapitalsOfWordsAndFiguresOfNumbers) {
   const struct {
     const char *printed, *read, *settled;
   } kCases[] = {
-      {"B12.", "812.", "8 is B\n"}, {"812.", "B12.", "B is 8\n"},
-      {"812.", "812.", ""},         {"B", "8", "8 is B\n"},
-      {"S,", "8,", "8 is S\n"},     {"5S", "SS", "S is 5\n"},
-      {"O", "0", "0 is O\n"},       {"0", "0", ""},
+      {"B12.", "812.", "8 is B\n"}, {"812.", "B12.", "B is 8\n"}, {"812.", "812.", ""},
+      {"B", "8", "8 is B\n"},       {"S,", "8,", "8 is S\n"},     {"5S", "SS", "S is 5\n"},
       {"805th", "805th", ""},
   };
   for (const auto& [printed, read, settled] : kCases) {
@@ -49,14 +47,6 @@ TEST_F(PageTwinsOf, CodesLookLikeCapitalsOfWordsAndFiguresOfNumbers) {
     EXPECT_EQ(Settled(), settled) << printed;
     ReadingState::ForgetAll();
   }
-}
-
-// It's wider than the page's zeros.
-TEST_F(PageTwinsOf, LoneOIsFoundOnPagesWithoutOthers) {
-  Read("20,500", "20,500");
-  Read("O", "0");
-  Read("0", "0");
-  EXPECT_EQ(Settled(), "0 is O\n");
 }
 
 // "MS" may be "M5" itself.

@@ -22,6 +22,7 @@
 #include "engine/words/cut/word_recognition.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/word_font.h"
+#include "engine/words/page/case_judge.h"
 #include "engine/words/page/look_alike_judge.h"
 #include "engine/words/page/page_comparisons.h"
 #include "engine/words/records/word_records.h"
@@ -274,6 +275,7 @@ void SettleBaseline(WordChunk& word) {
 void LineWordsFinish(WordChunk& word) {
   ReportPass(word, "completion", kFinalRun);
   SettleReadings(word);
+  if (!IsHostsWord(word)) JudgeCase(word);
   SettleBaseline(word);
   NoteLookAlikes(word);
   const bool is_rejected = WordGuessPrune(word);

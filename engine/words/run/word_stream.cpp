@@ -19,14 +19,15 @@
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/word_font.h"
+#include "engine/words/page/case_judge.h"
 #include "engine/words/page/page_comparisons.h"
+#include "engine/words/records/sentence_start.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/run/word_boundaries.h"
 #include "engine/words/run/word_completion.h"
 #include "engine/words/run/word_stages.h"
 #include "engine/words/settle/bar_height.h"
 #include "engine/words/settle/line_marks.h"
-#include "engine/words/settle/sentence_context.h"
 #include "engine/words/verify/text_proof.h"
 #include "engine/words/verify/word_confidence.h"
 #include "engine/zones/zone_row_scan.h"
@@ -165,6 +166,10 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   TellBarsByHeight(*line);
   DashPercentPass(*line);
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) LineFontPass(*word);
+  NoteCaseHeights(*line);
+  for (WordChunk* word = line->first_word; word != nullptr; word = word->next) {
+    if (!IsHostsWord(*word)) JudgeCase(*word);
+  }
   NoteForComparisons(*line);
   ZoneTextLineUnlink(zone, *line);
   return WordResult::kWord;

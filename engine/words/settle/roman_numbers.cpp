@@ -5,7 +5,6 @@
 
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
-#include "engine/classify/stroke_letter.h"
 
 namespace dorvane {
 namespace {
@@ -65,10 +64,6 @@ std::string RomanNumberOf(const WordChunk& word) {
   return IsRomanNumber(number) ? number : std::string();
 }
 
-bool HasOtherLetterThanI(const std::string& number) {
-  return number.find_first_not_of('I') != number.npos;
-}
-
 // The initial of "H. G. Wells" may have lost its bar, but then it's in two pieces.
 bool HasTouchingPair(const WordChunk& word, const std::string& number) {
   const Letter* letter = word.letters;
@@ -76,38 +71,16 @@ bool HasTouchingPair(const WordChunk& word, const std::string& number) {
   return letter != nullptr && (number.size() > 2 || letter->piece_count == 1);
 }
 
-// Whether more strokes look like capitals than like the figures of "X11".
-bool HasCapitalStrokes(const WordChunk& word) {
-  int balance = 0;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (RomanReading(*letter) != "I") continue;
-    const bool is_figure = letter->Text() == "1" || IsRuledOut('I', *letter);
-    balance += is_figure ? -1 : letter->Text() == "I";
-  }
-  return balance > 0;
-}
-
 }  // namespace
 
-void SettleRomanNumber(WordChunk& word) {
+void PartTouchingStrokes(WordChunk& word) {
   const std::string number = RomanNumberOf(word);
-  if (number.size() < 2 || (!HasTouchingPair(word, number) &&
-                            !(HasOtherLetterThanI(number) && HasCapitalStrokes(word)))) {
-    return;
-  }
+  if (number.size() < 2 || !HasTouchingPair(word, number)) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const std::string reading(RomanReading(*letter));
     if (reading.empty() || letter->Text() == reading) continue;
     LetterReadAs(*letter, reading, kFromVerification);
   }
-}
-
-bool ReadsRomanNumber(const WordChunk& word) {
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!IsMarkOfNumbers(*letter) && letter->Text() != RomanReading(*letter)) return false;
-  }
-  const std::string number = RomanNumberOf(word);
-  return number.size() > 1 && HasOtherLetterThanI(number) && HasCapitalStrokes(word);
 }
 
 }  // namespace dorvane

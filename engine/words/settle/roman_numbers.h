@@ -1,5 +1,4 @@
-// Roman numbers: "Chapter XIV", "Table II". Lexicons don't have them, and their strokes look like
-// figures and small letters, or like an H where two of them touch.
+// Two strokes of a Roman number whose serifs touch look like an H: "VHI" is VIII.
 #ifndef DORVANE_ENGINE_WORDS_SETTLE_ROMAN_NUMBERS_H_
 #define DORVANE_ENGINE_WORDS_SETTLE_ROMAN_NUMBERS_H_
 
@@ -7,12 +6,8 @@
 
 namespace dorvane {
 
-// Reads strokes as capitals, and an H without a bar as two, where that makes the word such a
-// number. "X11" stays, as no more of its strokes look like capitals than like figures.
-void SettleRomanNumber(WordChunk& word);
-
-// Not when it's of one letter, or of strokes alone: "II" may still be 11.
-bool ReadsRomanNumber(const WordChunk& word);
+// Where an H without a bar makes the word such a number, read as two strokes.
+void PartTouchingStrokes(WordChunk& word);
 
 }  // namespace dorvane
 

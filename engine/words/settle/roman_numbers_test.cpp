@@ -20,10 +20,9 @@ TEST(RomanNumbers, AreReadWithCapitals) {
     const char* text;
     uint16_t pieces = 1;
   } kCases[] = {
-      {"XIIl.", false, "XIII."}, {"XVI1I", false, "XVIII"}, {"VHI,", false, "VIII,"},
-      {"VHI,", true, "VHI,"},    {"H", false, "II"},        {"H.", false, "H.", 2},
-      {"X11", false, "X11"},     {"XIIII", false, "XIIII"}, {"IIl", false, "IIl"},
-      {"Vl", false, "Vl"},
+      {"VHl,", false, "VIII,"}, {"VHI,", true, "VHI,"}, {"H", false, "II"},
+      {"H.", false, "H.", 2},   {"X11", false, "X11"},  {"XIIII", false, "XIIII"},
+      {"IIl", false, "IIl"},    {"Vl", false, "Vl"},
   };
   for (const auto& [read, has_bar, text, pieces] : kCases) {
     testkit::MadeWord word = testkit::MadeWord::Of(read);
@@ -33,7 +32,7 @@ TEST(RomanNumbers, AreReadWithCapitals) {
       letter->glyph.Reset(letter->box.Width(), letter->box.Height());
       if (has_bar) letter->glyph.Row(letter->glyph.height / 2)[letter->glyph.width / 2] = 1;
     }
-    SettleRomanNumber(*word);
+    PartTouchingStrokes(*word);
     EXPECT_EQ(word.Text(), text) << read;
   }
 }

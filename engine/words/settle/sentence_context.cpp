@@ -1,62 +1,18 @@
 #include "engine/words/settle/sentence_context.h"
 
 #include <cstdint>
-#include <cstdlib>
-#include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
-#include "engine/classify/stroke_letter.h"
-#include "engine/runtime/reading_state.h"
 #include "engine/words/records/letter_choice.h"
+#include "engine/words/records/sentence_start.h"
 #include "engine/words/settle/zero_width.h"
 
 namespace dorvane {
 namespace {
-
-// A quote or a bracket; » may still read ">>".
-bool MayStandBehindSentence(const Letter& letter) {
-  constexpr std::string_view kGoesOn = ",;:";
-  return letter.guesses != nullptr && !FirstReadingIs(&letter, kSentenceEnd | kLetterOrDigit) &&
-         kGoesOn.find(letter.guesses->text[0]) == kGoesOn.npos;
-}
-
-// The full stop of "am 31. Mai" ends none.
-bool EndsSentence(const WordChunk* word) {
-  constexpr int kLongestOrdinal = 2;
-  if (word == nullptr) return true;
-  const Letter* last = nullptr;
-  int digits = 0, count = 0;  // figures right before the last letter, and up to it
-  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-    if (last != nullptr && MayStandBehindSentence(*letter)) {
-      count = kLongestOrdinal + 1;
-      continue;
-    }
-    last = letter;
-    digits = count;
-    count = FirstReadingIs(letter, kDigit) ? count + 1 : kLongestOrdinal + 1;
-  }
-  const bool is_ordinal = 0 < digits && digits <= kLongestOrdinal && last->Text() == ".";
-  return !is_ordinal && FirstReadingIs(last, kSentenceEnd);
-}
-
-// The last line that was finished.
-struct FinishedLine {
-  int zone = 0;
-  bool ends_sentence = true;
-};
-FinishedLine g_line_above;
-const ReadingState g_line_above_state(g_line_above);
-
-// A name or a word of a title: no code, nor the first word of a sentence.
-bool IsCapitalised(const WordChunk* word) {
-  return word != nullptr && FirstReadingIs(word->letters, kCapital) &&
-         FirstReadingIs(word->letters->next, kSmallLetter) && !StartsSentence(*word);
-}
 
 bool IsInCapitals(const WordChunk& word) {
   return FirstReadingIs(word.letters, kCapital) && FirstReadingIs(word.letters->next, kCapital);
@@ -108,18 +64,6 @@ bool IsTooRoundForZero(const WordChunk& word, const Letter& letter) {
 
 }  // namespace
 
-bool StartsSentence(const WordChunk& word) {
-  if (word.previous != nullptr) return EndsSentence(word.previous);
-  const TextLineRec* above = word.line != nullptr ? word.line->previous : nullptr;
-  if (above != nullptr) return EndsSentence(above->last_word);
-  return word.zone_id != g_line_above.zone || g_line_above.ends_sentence;
-}
-
-void NoteFinishedLine(const TextLineRec& line) {
-  const WordChunk* last = line.last_word;
-  g_line_above = {last != nullptr ? last->zone_id : 0, EndsSentence(last)};
-}
-
 // In "O gato" it is a word, which only the beginning of a sentence and titles in capitals, as
 // "PODANIE O ZWROT", have a capital for.
 void SettleLoneZero(WordChunk& word) {
@@ -140,68 +84,6 @@ void SettleLoneZero(WordChunk& word) {
   const bool may_be_word = StartsSentence(word) || StandsAmongCapitals(word);
   const char usual_word = may_be_word ? UsualWord(*capital) : 0;
   ReadAs(*letter, usual_word != 0 ? usual_word : '0');
-}
-
-void SettleFirstStroke(WordChunk& word) {
-  constexpr int kHardlyBehind = 60;
-  Letter* first = word.letters;
-  if (!FirstReadingIs(first, kLetterClass) || first->guesses->text[0] != 'I' ||
-      !FirstReadingIs(first->next, kSmallLetter) || StartsSentence(word) ||
-      IsCapitalised(word.previous) || IsCapitalised(word.next)) {
-    return;
-  }
-  std::string rest;
-  for (const Letter* letter = first->next; FirstReadingIs(letter, kLetterClass);
-       letter = letter->next) {
-    rest += letter->guesses->Text();
-  }
-  // The dot of an i may run into its stem.
-  for (const std::string small : {"l", "i"}) {
-    const Guess* guess = LetterFindGuess(*first, small);
-    if (guess == nullptr || guess->confidence + kHardlyBehind < first->guesses->confidence)
-      continue;
-    if (LexiconsAcceptString(small + rest)) {
-      LetterMakeFirstGuess(*first, LetterFindGuess(*first, small), 0);
-      return;
-    }
-  }
-}
-
-void SettleLoneOne(WordChunk& word) {
-  const auto begins_small_word = [](const WordChunk* next) {
-    const Letter* first = next != nullptr ? next->letters : nullptr;
-    const bool is_abbreviation =  // "Vol. I. p. 5"
-        first != nullptr && first->next != nullptr && first->next->Text() == ".";
-    return FirstReadingIs(first, kSmallLetter) && !is_abbreviation;
-  };
-  Letter* stroke = word.letters;
-  const bool is_in_brackets = stroke != nullptr && stroke->Text() == "(";
-  if (is_in_brackets) stroke = stroke->next;
-  if (!ReadsAsStroke(stroke) || FindNear(*stroke, kDigit) == nullptr || stroke->next == nullptr)
-    return;
-  const std::string_view mark = stroke->next->Text();
-  const bool is_sense = !is_in_brackets && mark == "." && stroke->next->next == nullptr &&
-                        StartsSentence(word) && begins_small_word(word.next);
-  const bool is_issue = is_in_brackets && mark == ")" && word.previous != nullptr &&
-                        FirstReadingIs(word.previous->letters, kDigit) && !IsPlainBar(*stroke) &&
-                        !IsRuledOut('1', *stroke);  // "Part 2 (I)"
-  if (!is_sense && !is_issue) return;
-  ReadAs(*stroke, '1');
-  stroke->guesses->marks |= kToldByNeighbours;
-}
-
-void SettleRomanThree(WordChunk& word) {
-  if (StartsSentence(word)) return;
-  Letter* first = word.letters;
-  std::string text;
-  for (const Letter* letter = first; FirstReadingIs(letter, kLetterClass); letter = letter->next) {
-    if (std::abs(letter->box.Height() - first->box.Height()) > first->box.Height() / 20) return;
-    text += letter->Text();
-  }
-  if (text != "Ill") return;
-  for (Letter* letter = first->next; FirstReadingIs(letter, kLetterClass); letter = letter->next) {
-    ReadAs(*letter, std::string(letter->Text().size(), 'I'));  // "ll" may be one letter
-  }
 }
 
 }  // namespace dorvane

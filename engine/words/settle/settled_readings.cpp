@@ -13,7 +13,6 @@
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/settle/amount_signs.h"
 #include "engine/words/settle/bracket_pairs.h"
-#include "engine/words/settle/letter_case.h"
 #include "engine/words/settle/letter_context.h"
 #include "engine/words/settle/look_alike_words.h"
 #include "engine/words/settle/measure_signs.h"
@@ -43,6 +42,7 @@ constexpr Settling kSettlings[] = {
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
     {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
     {"www", JoinWsOfAddresses},                             // "vvww."
+    {"touching strokes", PartTouchingStrokes},              // "VHI" is VIII
     {"halves of D", RejoinHalvesOfD},                       // "I)."
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
@@ -55,23 +55,13 @@ constexpr Settling kSettlings[] = {
     {"minus", SettleMinus},                                 // "•384.10"
     {"plus-minus", SettlePlusMinus},                        // "20 + 2"
     {"bars", SettleBarsAmongCapitals},                      // "|. INTRODUCTION"
-    {"Roman numbers", SettleRomanNumber},                   // "VHI"
     {"look-alikes", SettleLookAlikes, For::kUnknownWords},  // "12/24", "feel"
     {"lone zero", SettleLoneZero},                          // "O errors"
     {"worn f", SettleWornF, For::kUnknownWords},            // "o|"
     {"slashes", SettleSlashes},                             // "yes I no"
-    {"first stroke", SettleFirstStroke},                    // "is In it"
-    {"lone one", SettleLoneOne},                            // "n. I. a jump"
-    {"III", SettleRomanThree},                              // "Part Ill"
 
     // Of which alphabet?
     {"alphabet", WordScriptDecide},
-
-    // A capital or a small letter?
-    {"case by line", SettleCaseByLine},
-    {"case by neighbour", SettleCaseByNeighbour},
-    {"small capitals", SettleSmallCapitals},
-    {"case within the word", SettleInnerCapitals},
 
     // With an accent?
     {"Greek accent", SettleGreekAccents},

@@ -1,0 +1,267 @@
+#include "engine/words/page/case_judge.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstdlib>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
+#include "engine/classify/languages.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/reading_listener.h"
+#include "engine/runtime/engine_vector.h"
+#include "engine/runtime/median.h"
+#include "engine/runtime/reading_state.h"
+#include "engine/runtime/status.h"
+#include "engine/words/records/sentence_start.h"
+
+namespace dorvane {
+namespace {
+
+// How many times as high capitals are, by the lines that show both kinds.
+struct {
+  EngineVector<float> ratios;
+} g_case;
+const ReadingState g_case_state(g_case);
+
+float RatioOfPage() {
+  constexpr float kUsualRatio = 1.4f;
+  return g_case.ratios.empty() ? kUsualRatio : Median(g_case.ratios);
+}
+
+bool IsSingle(const Letter& letter) {
+  return letter.guesses != nullptr && letter.guesses->IsSingleChar();
+}
+
+// --- Letters ---
+
+// A Greek κ looks like its capital, though not at all like a k.
+bool IsKappa(int code) {
+  constexpr int kCapitalKappa = 0xCA, kSmallKappa = 0xEA;
+  return StatusGet(StatusWord::kCodePage) == kGreekCodePage &&
+         (code == kCapitalKappa || code == kSmallKappa);
+}
+
+bool LooksLikeOtherCase(int code) {
+  return CharClassTest(code, kLetterClass) && CharIsKnown(CharAltCode(code)) &&
+         (CharRoleTest(code, kOfferAltCode) || IsKappa(code));
+}
+
+// What has dots or accents, which may touch it, or the horns of Vietnamese.
+bool StandsOut(int code) {
+  if (IsKappa(code)) return false;
+  return (VietnameseEnabled() && (code < 'a' || code > 'z')) ||
+         CharShapeTest(code, kSeparateParts) || CharShapeTest(CharAltCode(code), kSeparateParts);
+}
+
+bool Hangs(int code) {
+  return CharExtentTest(code, kBottomAtDescender);
+}
+
+bool MayHang(int code) {
+  return Hangs(code) || Hangs(CharAltCode(code));
+}
+
+enum class Case { kNone, kSmall, kCapital };
+
+// What it proves by a shape of its own. Figures are as high as capitals.
+Case CaseProvenBy(const Letter& letter) {
+  if (!IsSingle(letter) || letter.HasFlags(kStackedPieces)) return Case::kNone;
+  const int code = letter.FirstCode();
+  if (!CharClassTest(code, kLetterOrDigit) || LooksLikeOtherCase(code) || StandsOut(code)) {
+    return Case::kNone;
+  }
+  const uint32_t extent = CharExtentGet(code, kTopMask | kBottomMask);
+  if (extent == (kTopAtXLine | kBottomAtBaseline)) return Case::kSmall;
+  return extent == (kTopAtCapitalLine | kBottomAtBaseline) && !CharClassTest(code, kSmallLetter)
+             ? Case::kCapital
+             : Case::kNone;
+}
+
+// --- Heights ---
+
+struct Heights {
+  float small = 0, capital = 0;
+  float Of(Case kind) const { return kind == Case::kSmall ? small : capital; }
+};
+
+Heights HeightsIn(const TextLineRec& line, bool proven_words_only) {
+  EngineVector<float> small, capital;
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    if (proven_words_only && (word->flags & kMatchedLexicon) == 0) continue;
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      const Case kind = CaseProvenBy(*letter);
+      const auto height = static_cast<float>(letter->box.Height());
+      if (kind != Case::kNone) (kind == Case::kSmall ? small : capital).push_back(height);
+    }
+  }
+  return {small.empty() ? 0 : Median(small), capital.empty() ? 0 : Median(capital)};
+}
+
+constexpr float kLeastRatio = 1.2f;  // less is set in small capitals
+
+// Nothing where the line has no letter that tells.
+Heights HeightsOf(const TextLineRec& line) {
+  Heights heights = HeightsIn(line, true);
+  if (heights.small == 0 && heights.capital == 0) heights = HeightsIn(line, false);
+  if (heights.small == 0) {
+    heights.small = heights.capital / RatioOfPage();
+  } else if (heights.capital <= kLeastRatio * heights.small) {
+    heights.capital = heights.small * RatioOfPage();
+  }
+  return heights;
+}
+
+// A word may be set in another size than its line, and "Physics" in small capitals: its own letters
+// behind the first tell.
+Heights HeightsFor(const WordChunk& word, const Heights& of_line) {
+  constexpr float kOtherSize = 0.15f;
+  EngineVector<float> sizes;
+  bool has_capital = false;
+  const Letter* first = word.letters;
+  while (first != nullptr && !FirstReadingIs(first, kLetterClass)) first = first->next;
+  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
+    const Case kind = CaseProvenBy(*letter);
+    if (kind == Case::kNone || letter == first) continue;
+    sizes.push_back(static_cast<float>(letter->box.Height()) / of_line.Of(kind));
+    has_capital |= kind == Case::kCapital;
+  }
+  if (sizes.empty() || (sizes.size() == 1 && !has_capital)) return of_line;
+  const float size = Median(sizes);
+  if (std::abs(size - 1) < kOtherSize) return of_line;
+  return {size * of_line.small, size * of_line.capital};
+}
+
+// --- Judgement ---
+
+void AddBottoms(const WordChunk& word, EngineVector<int32_t>& bottoms) {
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (IsSingle(*letter) && FirstReadingIs(letter, kLetterClass) &&
+        !MayHang(letter->FirstCode())) {
+      bottoms.push_back(letter->box.bottom);
+    }
+  }
+}
+
+// Where the word's letters stand, or those of its line if all may hang below.
+int32_t BaselineOf(const WordChunk& word) {
+  EngineVector<int32_t> bottoms;
+  AddBottoms(word, bottoms);
+  const WordChunk* other = bottoms.empty() ? word.line->first_word : nullptr;
+  for (; other != nullptr; other = other->next) AddBottoms(*other, bottoms);
+  return bottoms.empty() ? word.box.bottom : Median(bottoms);
+}
+
+// 0 for a small letter, 1 for a capital. Letters may stand higher or lower than others, so that
+// only their own height tells, or how far they hang below the baseline.
+float RiseOf(const Letter& letter, const Heights& heights, int32_t baseline) {
+  const int code = letter.FirstCode();
+  const float step = heights.capital - heights.small;
+  if (!MayHang(code)) return (static_cast<float>(letter.box.Height()) - heights.small) / step;
+  const float top = (static_cast<float>(baseline - letter.box.top + 1) - heights.small) / step;
+  if (Hangs(code) == Hangs(CharAltCode(code))) return top;
+  return (top + 1 - static_cast<float>(letter.box.bottom - baseline) / step) / 2;
+}
+
+void ReadInOtherCase(Letter& letter) {
+  const StyleMarks style = letter.guesses->style;
+  Guess* other = GuessInsert(letter, CodeText(CharAltCode(letter.FirstCode())), &style,
+                             letter.guesses->confidence, kFromVerification);
+  if (other != nullptr) LetterMakeFirstGuess(letter, other, 0);
+}
+
+// Whether the letters beside it are capitals, or those before it at the end of a word.
+bool StandsAmongCapitals(const Letter* before, const Letter* second_before, const Letter& letter) {
+  if (!FirstReadingIs(before, kCapital)) return false;
+  return FirstReadingIs(letter.next, kLetterClass) ? FirstReadingIs(letter.next, kCapital)
+                                                   : FirstReadingIs(second_before, kCapital);
+}
+
+// Whether a letter of the word shows how high its type is. Words of several types may share a line.
+bool TellsItsSize(const WordChunk& word) {
+  const auto tells = [](const Letter& letter) {
+    return CaseProvenBy(letter) != Case::kNone ||
+           (IsSingle(letter) && FirstReadingIs(&letter, kSmallLetter) &&
+            CharExtentGet(letter.FirstCode(), kTopMask) == kTopAtCapitalLine);  // "kWh"
+  };
+  const Letter* letter = word.letters;
+  while (letter != nullptr && !tells(*letter)) letter = letter->next;
+  return letter != nullptr;
+}
+
+void JudgeWord(WordChunk& word, const Heights& of_line) {
+  constexpr float kLeastStep = 2, kWithinWord = 0.7f, kUnclear = 0.1f, kHighest = 2,
+                  kUnclearRows = 0.5f;
+  const Heights heights = HeightsFor(word, of_line);
+  const float step = heights.capital - heights.small;
+  if (step < kLeastStep) return;
+  const float unclear = kUnclear + kUnclearRows / step;
+  const int32_t baseline = BaselineOf(word);
+  const Letter *before = nullptr, *second_before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr;
+       second_before = before, before = letter, letter = letter->next) {
+    if (!IsSingle(*letter) || !LooksLikeOtherCase(letter->FirstCode())) continue;
+    const bool is_capital = FirstReadingIs(letter, kCapital);
+    const float rise = RiseOf(*letter, heights, baseline);
+    const bool stands_out = StandsOut(letter->FirstCode());
+    if (!stands_out && std::abs(rise) > kHighest) continue;
+    bool is_meant = is_capital || StandsAmongCapitals(before, second_before, *letter);
+    if (!stands_out) {
+      if (std::abs(rise - 0.5f) > unclear) {
+        const bool may_rise = !FirstReadingIs(before, kSmallLetter) || TellsItsSize(word);
+        is_meant = rise > 0.5f && (is_capital || may_rise);
+      } else if (before == nullptr) {
+        is_meant |= StartsSentence(word);
+      } else if (FirstReadingIs(before, kSmallLetter)) {
+        is_meant = rise > kWithinWord;
+      }
+    }
+    if (is_meant != is_capital) ReadInOtherCase(*letter);
+  }
+}
+
+// In "VIỆT" accents hide how high the others are, but the letter beside the first one tells.
+void JudgeFirstByNext(WordChunk& word) {
+  Letter* first = word.letters;
+  if (first != nullptr && IsSingle(*first) && FirstReadingIs(first, kSmallLetter) &&
+      LooksLikeOtherCase(first->FirstCode()) && FirstReadingIs(first->next, kCapital) &&
+      StandAlike(first->box, first->next->box, first->box.Height() / 12 + 1)) {
+    ReadInOtherCase(*first);
+  }
+}
+
+// Letters that would have a dot: an i among capitals, and the second one of Dutch names, as of
+// "IJssel".
+void JudgeDotless(WordChunk& word) {
+  const Letter *before = nullptr, *second_before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr;
+       second_before = before, before = letter, letter = letter->next) {
+    if (letter->piece_count != 1) continue;
+    if (letter->Text() == "i" && StandsAmongCapitals(before, second_before, *letter)) {
+      LetterReadAs(*letter, "I", kFromVerification);
+    } else if (letter->Text() == "j" && before == word.letters && before->Text() == "I") {
+      LetterReadAs(*letter, "J", kFromVerification);
+    }
+  }
+}
+
+}  // namespace
+
+void NoteCaseHeights(const TextLineRec& line) {
+  const Heights heights = HeightsIn(line, true);
+  if (heights.small > 0 && heights.capital > kLeastRatio * heights.small) {
+    g_case.ratios.push_back(heights.capital / heights.small);
+  }
+}
+
+void JudgeCase(WordChunk& word) {
+  if (word.line == nullptr) return;
+  const Heights heights = HeightsOf(*word.line);
+  if (heights.small > 0) JudgeWord(word, heights);
+  JudgeFirstByNext(word);
+  JudgeDotless(word);
+  ReportPass(word, "case judge", kFinalRun);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,117 @@
+#include "engine/words/page/case_judge.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+
+#include "engine/classify/code_page_table.h"
+#include "engine/runtime/reading_state.h"
+#include "engine/runtime/status.h"
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+using testkit::MadeWord;
+
+constexpr int kBaseline = MadeWord::kLetterHeight - 1, kSmallHeight = 20, kCapitalHeight = 30;
+
+class CaseJudge : public testing::Test {
+ protected:
+  void SetUp() override { reader_.SelectEnglish(); }
+  void TearDown() override { ReadingState::ForgetAll(); }
+
+  // Lets letters stand on the baseline, some below it, each as high as its mark tells: x like an x,
+  // X like a capital, p like a p, - between both, s like a small capital, and a dot leaves it.
+  static void Print(MadeWord& word, std::string_view heights) {
+    constexpr int kTail = 9;
+    for (size_t i = 0; i < heights.size(); ++i) {
+      Rect& box = word.letter(static_cast<int>(i)).box;
+      const char mark = heights[i];
+      const int height = mark == 'X'   ? kCapitalHeight
+                         : mark == '-' ? (kSmallHeight + kCapitalHeight) / 2
+                         : mark == 's' ? kSmallHeight + 1
+                                       : kSmallHeight;
+      if (mark == '.') continue;
+      box.top = kBaseline - height + 1;
+      box.bottom = kBaseline + (mark == 'p' ? kTail : 0);
+    }
+  }
+
+  // In a line with "near 274", or without the number.
+  std::string Judge(std::string_view text, std::string_view heights,
+                    std::string_view before = "near", bool has_number = true) {
+    MadeWord first = MadeWord::Of(before), number = MadeWord::Of("274"), word = MadeWord::Of(text);
+    Print(first, std::string(before.size(), 'x'));
+    Print(word, heights);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      letter->piece_count = pieces_;
+    }
+    first->flags |= kMatchedLexicon;
+    number->flags |= kMatchedLexicon;
+    first->next = has_number ? number.get() : word.get();
+    number->next = word.get();
+    word->previous = first.get();
+    word->line = &first.line();
+    NoteCaseHeights(first.line());
+    JudgeCase(*word);
+    word->line = &word.line();
+    first->next = number->next = word->previous = nullptr;
+    return word.Text();
+  }
+
+  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  uint16_t pieces_ = 1;
+};
+
+TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
+  const struct {
+    const char *read, *heights, *text;
+  } kCases[] = {
+      {"setup", "xxXXp", "setUp"},       {"Covox", "xxxxx", "covox"},
+      {"covox", "XXXXX", "COVOX"},       {"noOn", "xxxx", "noon"},
+      {"maPs", "xxpx", "maps"},          {"maps", "xxXx", "maPs"},
+      {"PHYsics", "Xssssss", "PHYSICS"}, {"PHYsics", "XXXxxxx", "PHYsics"},
+      {"S-0031", "X.XXXX", "S-0031"},    {"s-0031", "X.XXXX", "S-0031"},
+      {"\xCAvo", "Xxx", "\xCAvo"},
+  };
+  for (const auto& [read, heights, text] : kCases) {
+    EXPECT_EQ(Judge(read, heights), text) << heights;
+    EXPECT_EQ(Judge(read, heights, "near", false), text) << heights;
+  }
+}
+
+// The height between both may be either's.
+TEST_F(CaseJudge, NeighboursTellWhereTheHeightDoesNot) {
+  const struct {
+    const char *before, *read, *heights, *text;
+  } kCases[] = {
+      {"near", "NoN", "X-X", "NON"},       {"near", "naSa", "xx-x", "nasa"},
+      {"near", "we", "-x", "we"},          {"near", "We", "-x", "We"},
+      {"near.", "we", "-x", "We"},         {"near", "N\xF6N", "XXX", "N\xD6N"},
+      {"near", "NO\xF6", "XXX", "NO\xD6"}, {"near", "N\xF6", "XX", "N\xF6"},
+  };
+  for (const auto& [before, read, heights, text] : kCases) {
+    EXPECT_EQ(Judge(read, heights, before), text) << before;
+  }
+}
+
+TEST_F(CaseJudge, ADutchNameBeginsWithTwoCapitals) {
+  for (const int pieces : {1, 2}) {
+    pieces_ = static_cast<uint16_t>(pieces);
+    EXPECT_EQ(Judge("Ijssel", "XXxxxx"), pieces == 1 ? "IJssel" : "Ijssel");
+  }
+}
+
+TEST_F(CaseJudge, AKappaIsAsLowAsItsNeighbours) {
+  const int32_t code_page = StatusGet(StatusWord::kCodePage);
+  StatusSet(StatusWord::kCodePage, kGreekCodePage);
+  EXPECT_EQ(Judge("\xCAvo", "xxx"), "\xEAvo");
+  EXPECT_EQ(Judge("\xCAvo", "Xxx"), "\xCAvo");
+  StatusSet(StatusWord::kCodePage, code_page);
+}
+
+}  // namespace
+}  // namespace dorvane
