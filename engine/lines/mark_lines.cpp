@@ -38,10 +38,20 @@ Surroundings SurroundingsOf(RowRange rows, const ZoneLineList& lines) {
   return around;
 }
 
-bool IsDash(const Fragment& mark, int32_t x_height) {
-  const int32_t width = mark.box.Width(), height = mark.box.Height();
+bool IsBar(const Fragment& mark, int32_t height, int32_t x_height) {
+  const int32_t width = mark.box.Width();
   return 3 * width > x_height && width < 3 * x_height && 2 * height < width &&
          10 * int64_t{mark.pixel_count} > 8 * int64_t{width} * height;
+}
+
+bool IsDash(const Fragment& mark, int32_t x_height) {
+  return IsBar(mark, mark.box.Height(), x_height);
+}
+
+// Dashes are only a few pixels high, and scaling may leave them one more, half filled. In a row
+// their even distances still tell them from dirt.
+bool IsDashOfRow(const Fragment& mark, int32_t x_height) {
+  return IsBar(mark, mark.box.Height() - 1, x_height);
 }
 
 // A star or a bullet.
@@ -94,7 +104,7 @@ bool AreMarks(const MarkRow& marks, const ZoneLineList& lines, int32_t x_height)
     return are_all(IsDash) ||
            (are_all(IsOrnament) && HasItsPlace((*marks.front())->box, lines, x_height));
   }
-  return (are_all(IsDash) || are_all(IsDot) || are_all(IsOrnament)) &&
+  return (are_all(IsDashOfRow) || are_all(IsDot) || are_all(IsOrnament)) &&
          AreEvenlySpaced(marks, x_height);
 }
 

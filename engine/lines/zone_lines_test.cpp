@@ -174,15 +174,22 @@ TEST(ZoneLines, AreFoundAmongOtherThings) {
   ExpectLines("mixed", page, page.chars, BuildZoneLines(zoned.AddPageZone()));
 }
 
-// At some distance, its dashes stand where accents of the next line would.
+// At some distance, its dashes stand where accents of the next line would. Scaling has left some a
+// half-filled row below.
 TEST(ZoneLines, ARuleOfDashesIsOne) {
   for (const double spacing : {1.0, 1.1, 1.2, 1.3, 1.4}) {
-    const TextPage page =
+    TextPage page =
         DrawPage({.width = 200, .height = 100, .margin = 10},
                  {{.runs = {{"HARBOUR ROAD\n" + Repeat("- ", 32) + "\nBANANAS AND APPLES\n" +
                                  Repeat("- ", 32) + "\nTOTAL",
                              {.points = 9}}},
                    .line_spacing = spacing}});
+    for (const TrueChar& dash : page.chars) {
+      if (dash.line != 3) continue;
+      for (int32_t x = dash.box.left + 2; x < dash.box.right; x += 2) {
+        page.image.Set(x, dash.box.bottom + 1, true);
+      }
+    }
     ZonedPage zoned(page.image);
     std::vector<size_t> letters;
     for (const LineRecord& line : BuildZoneLines(zoned.AddPageZone())) {
